@@ -1,0 +1,30 @@
+#pragma once
+
+#include <string>
+
+/// The one "Please wait." box of the program, as those see it who wait and those who end the waiting. GUI
+/// thread.
+class IBusyBox
+{
+public:
+    virtual ~IBusyBox() = default;
+
+    /// What follows when the waiting was given up.
+    enum CancelAction { GoOffline = 0, Quit = 1 };
+
+    /// Shows the box with the header and returns when somebody ended it with one of the operations below.
+    virtual void Show(int cancelAction, const std::string& header) = 0;
+    virtual void Close() = 0; ///< ends the box; nothing follows
+    /// Disconnects and ends the box as given up. The message is shown at once when the program was started
+    /// with log-in options, else kept as the pending failure for the start dialog.
+    virtual void Abort(const std::string& message, const std::string& header, int cancelAction) = 0;
+    virtual void ShowConnectionFailure(int cancelAction) = 0;
+    virtual void ShowMessage(const std::string& message, const std::string& header) = 0;
+    virtual bool IsShowing() const = 0;
+
+    struct Failure {
+        std::string message, header;
+    };
+    virtual Failure GetPendingFailure() const = 0; ///< both empty when there is none
+    virtual void ClearPendingFailure() = 0;
+};

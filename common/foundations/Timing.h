@@ -1,0 +1,39 @@
+// Clocks, and the texts and frames that belong to times of a film.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+/// Starts when made; `Stop` holds the reading.
+class Stopwatch
+{
+public:
+    Stopwatch() { Start(); }
+    void Start();
+    void Stop();
+    double GetElapsedMs() const;
+    double ElapsedSeconds() const { return GetElapsedMs() / 1000; }
+
+    /// The steady clock without any start, of which callers compare two readings.
+    static double NowMs();
+
+private:
+    double started = 0;
+    double stopped = -1;
+};
+
+/// "hh:mm:ss.mmm" of numerator / denominator seconds, rounded first; "00:00:00.000" when either is 0.
+std::string FormatTimeHMS(int64_t numerator, int64_t denominator);
+
+/// "hh:mm:ss:ff". The seconds come from the frame's time, the last field counts from the first frame of that
+/// second, so every frame has a timecode of its own at any rate. Without times: frame number and rounded
+/// rate.
+std::string FormatTimecode(int frame, const std::vector<int64_t>& times, int64_t scale,
+                           double framesPerSecond);
+
+/// 0 for an empty list; the first time for a negative frame, the last for one past the end.
+int64_t GetFrameTime(int frame, const std::vector<int64_t>& times);
+
+/// The nearest time's index, on a tie the earlier; 0 for fewer than two times.
+int FindNearestFrame(int64_t time, const std::vector<int64_t>& times);

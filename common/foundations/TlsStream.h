@@ -1,0 +1,44 @@
+#pragma once
+
+#include "common/foundations/TcpStream.h"
+
+#include <memory>
+#include <string>
+
+struct ssl_st;
+struct ssl_ctx_st;
+
+/// What a server's certificate is checked for during the handshake.
+struct TlsCheck {
+    std::string caFile;     ///< empty: nothing is checked
+    std::string cipherList; ///< for TLS up to 1.2; empty: the library's own
+};
+
+/// TLS over a TcpStream. One thread at a time.
+class TlsStream
+{
+public:
+    TlsStream();
+    ~TlsStream();
+    TlsStream(const TlsStream&) = delete;
+    TlsStream& operator=(const TlsStream&) = delete;
+
+    /// Takes the connected stream over and shakes hands. The certificate's chain is checked when a CA file is
+    /// given; the host name is the caller's to compare (GetSsl). The empty text, or why it failed.
+    std::string Open(TcpStream stream, const std::string& host, const TlsCheck& check,
+                     std::chrono::milliseconds limit);
+
+    bool WaitForData(std::chrono::microseconds limit) const;
+    ReadState Read(char* buffer, size_t size, size_t& count, std::chrono::microseconds limit);
+    bool WriteAll(const char* data, size_t size, std::chrono::milliseconds limit);
+    void Shutdown(); ///< any thread
+    void Close();
+
+    ssl_st* GetSsl() const { return ssl; } ///< for looking at the server's certificate
+    long GetVerifyResult() const;          ///< OpenSSL's X509_V_ code of the chain
+
+private:
+    TcpStream tcp;
+    ssl_ctx_st* context = nullptr;
+    ssl_st* ssl = nullptr;
+};

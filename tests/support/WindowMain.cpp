@@ -1,0 +1,118 @@
+// The main function of every test program with windows: a virtual display with a window manager of its own, and the
+// test cases inside the toolkit's running main loop, so that modal boxes, timers and posted work behave as in the
+// program. Nothing starts when the cases are only listed. KEEP_DISPLAY=1 uses the display that is there.
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <wx/wx.h>
+
+#include <csignal>
+#include <cstdlib>
+#include <cstring>
+#include <string>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+extern "C" void gdk_set_allowed_backends(const char*);
+
+namespace {
+
+/// Starts a program that ends with this one, whatever happens here.
+pid_t Start(const std::vector<std::string>& arguments, int keepOpen = -1)
+{
+    const pid_t child = fork();
+    if (child != 0)
+        return child;
+    prctl(PR_SET_PDEATHSIG, SIGKILL);
+    if (keepOpen >= 0)
+        dup2(keepOpen, 3);
+    std::vector<char*> list;
+    for (const std::string& argument : arguments)
+        list.push_back(const_cast<char*>(argument.c_str()));
+    list.push_back(nullptr);
+    freopen("/dev/null", "w", stderr);
+    execvp(list[0], list.data());
+    _exit(127);
+}
+
+/// An X server of our own on a free display number, which it reports when it is ready.
+pid_t StartDisplay()
+{
+    int ends[2];
+    if (pipe(ends) != 0)
+        return -1;
+    const pid_t server =
+        Start({"Xvfb", "-displayfd", "3", "-screen", "0", "1600x1000x24", "-nolisten", "tcp"}, ends[1]);
+    close(ends[1]);
+    std::string number;
+    char byte = 0;
+    while (read(ends[0], &byte, 1) == 1 && byte != '\n')
+        number += byte;
+    close(ends[0]);
+    if (number.empty())
+        return -1;
+    setenv("DISPLAY", (":" + number).c_str(), 1);
+    return server;
+}
+
+class TestApp : public wxApp
+{
+public:
+    bool OnInit() override
+    {
+        SetExitOnFrameDelete(false);
+        wxInitAllImageHandlers();
+        CallAfter([this] {
+            result = RUN_ALL_TESTS();
+            ExitMainLoop();
+        });
+        return true;
+    }
+    void OnAssertFailure(const wxChar* file, int line, const wxChar* function, const wxChar* condition,
+                         const wxChar* message) override
+    {
+        ADD_FAILURE() << "toolkit assertion: " << wxString(file).utf8_string() << ":" << line << " "
+                      << wxString(condition).utf8_string() << " " << wxString(message ? message : L"").utf8_string();
+    }
+    int OnRun() override
+    {
+        wxApp::OnRun();
+        return result;
+    }
+
+private:
+    int result = 1;
+};
+
+} // namespace
+
+wxIMPLEMENT_APP_NO_MAIN(TestApp);
+
+int main(int argc, char** argv)
+{
+    testing::InitGoogleMock(&argc, argv);
+    if (GTEST_FLAG_GET(list_tests))
+        return RUN_ALL_TESTS();
+    pid_t server = 0;
+    pid_t manager = 0;
+    if (!std::getenv("KEEP_DISPLAY")) {
+        server = StartDisplay();
+        if (server < 0) {
+            std::fprintf(stderr, "The virtual display did not start.\n");
+            return 1;
+        }
+        manager = Start({"openbox"});
+    }
+    unsetenv("WAYLAND_DISPLAY");
+    gdk_set_allowed_backends("x11");
+    const int result = wxEntry(argc, argv);
+    std::fflush(nullptr);
+    for (const pid_t child : {manager, server}) {
+        if (child > 0) {
+            kill(child, SIGKILL);
+            waitpid(child, nullptr, 0);
+        }
+    }
+    return result;
+}
