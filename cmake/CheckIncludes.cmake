@@ -1,4 +1,5 @@
 # Fails when a file of FOLDER includes a folder that is not among its LINKS, or a toolkit header outside widgets/.
+cmake_minimum_required(VERSION 3.25)
 file(GLOB files ${ROOT}/${FOLDER}/*.cpp ${ROOT}/${FOLDER}/*.h)
 set(faults "")
 foreach(file IN LISTS files)
