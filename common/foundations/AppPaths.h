@@ -1,4 +1,4 @@
-// The program's own folders. Each is found once; any thread.
+// The program's own folders. Any thread.
 #pragma once
 
 #include <string>

@@ -13,6 +13,8 @@ std::string UrlEncode(std::string_view text, bool spacesAsPlus = false);
 /// "%" and two hexadecimal digits give the byte, unless it is 0; "+" gives a blank; everything else is
 /// copied.
 std::string UrlDecode(std::string_view text);
+/// The same with "+" as itself, as paths have it.
+std::string DecodePercent(std::string_view text);
 
 std::string Base64Encode(std::string_view data);
 /// Skips white space and ends at the first other character that does not belong there, giving what it has by

@@ -3,9 +3,9 @@
 #include <atomic>
 #include <functional>
 #include <memory>
-#include <thread>
 
 /// One long task of one owner: adding, locating, saving, pinging, receiving. The destructor stops and joins.
+/// All operations belong to the owner's thread.
 class Worker
 {
 public:
@@ -25,5 +25,4 @@ public:
 private:
     struct State;
     std::shared_ptr<State> state;
-    std::thread thread;
 };

@@ -1,0 +1,191 @@
+#include "common/foundations/AppPaths.h"
+
+#include "common/foundations/Files.h"
+#include "common/foundations/Text.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <mutex>
+#include <pwd.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace
+{
+
+struct TempDirectory {
+    std::mutex mutex;
+    std::string path;
+};
+
+TempDirectory& GetTemp()
+{
+    static TempDirectory& temp = *new TempDirectory;
+    return temp;
+}
+
+std::string ReadEnvironment(const char* name)
+{
+    const char* value = std::getenv(name);
+    return value ? value : "";
+}
+
+std::string GetHomeDirectory()
+{
+    std::string home = ReadEnvironment("HOME");
+    if (home.empty()) {
+        passwd entry, *found = nullptr;
+        std::string buffer(16384, '\0');
+        getpwuid_r(getuid(), &entry, buffer.data(), buffer.size(), &found);
+        home = found ? found->pw_dir : "/";
+    }
+    while (home.size() > 1 && home.ends_with('/'))
+        home.pop_back();
+    return home;
+}
+
+/// A base folder of the desktop: what the variable names, when that is a full path, else the usual one.
+std::string GetBaseFolder(const char* variable, const std::string& usual)
+{
+    const std::string folder = ReadEnvironment(variable);
+    return folder.starts_with('/') ? folder : usual;
+}
+
+std::string MakePrivateFolder(const std::string& base)
+{
+    MakeDirectories(base);
+    std::string folder = JoinPath(base, "quorvane");
+    mkdir(folder.c_str(), 0700);
+    return folder;
+}
+
+std::string GetConfigBase()
+{
+    return GetBaseFolder("XDG_CONFIG_HOME", JoinPath(GetHomeDirectory(), ".config"));
+}
+
+/// The desktop folder as the desktop's own settings name it; empty when they do not.
+std::string ReadDesktopSetting(const std::string& home)
+{
+    const std::string settings = ReadWholeFile(JoinPath(GetConfigBase(), "user-dirs.dirs")).value_or("");
+    for (const std::string& line : SplitString(settings, '\n')) {
+        constexpr std::string_view key = "XDG_DESKTOP_DIR=\"";
+        const std::string text = TrimWhiteSpace(line);
+        if (!text.starts_with(key) || !text.ends_with('"') || text.size() <= key.size())
+            continue;
+        std::string folder = text.substr(key.size(), text.size() - key.size() - 1);
+        if (folder.starts_with("$HOME"))
+            folder.replace(0, 5, home);
+        return folder;
+    }
+    return "";
+}
+
+std::string FindResourceFolder()
+{
+    const std::string program = GetExecutableDirectory();
+    const std::string developed = program + "/../../../Resources/";
+    if (FileExists(developed + "test_video_1.mov"))
+        return developed;
+    for (const char* installed : {"/share/quorvane/", "/../share/quorvane/"})
+        if (IsReadableDirectory(program + installed))
+            return program + installed;
+    return program + "/";
+}
+
+} // namespace
+
+const std::string& GetClientId()
+{
+    static const std::string id = [] {
+        std::string text;
+        for (int length : {8, 4, 4, 4, 12}) {
+            text += text.empty() ? "" : "-";
+            for (int i = 0; i < length; ++i)
+                text += "0123456789abcdef"[RandomNumber(16)];
+        }
+        text[14] = '4';                     // the kind: made of random numbers
+        text[19] = "89ab"[RandomNumber(4)]; // the layout
+        if (text[0] == '0')
+            text[0] = static_cast<char>('1' + RandomNumber(8));
+        return text;
+    }();
+    return id;
+}
+
+std::string GetTempDirectory()
+{
+    TempDirectory& temp = GetTemp();
+    const std::lock_guard lock(temp.mutex);
+    if (temp.path.empty()) {
+        std::error_code error;
+        const std::string base = std::filesystem::temp_directory_path(error).string();
+        std::string path = JoinPath(base.empty() ? "/tmp" : base, FormatText("Quorvane-%d-XXXXXX", getpid()));
+        if (mkdtemp(path.data()))
+            temp.path = path;
+    }
+    return temp.path;
+}
+
+void DeleteTempDirectory()
+{
+    TempDirectory& temp = GetTemp();
+    const std::lock_guard lock(temp.mutex);
+    std::error_code error;
+    if (!temp.path.empty())
+        std::filesystem::remove_all(temp.path, error);
+    temp.path.clear();
+}
+
+std::string GetExecutableDirectory()
+{
+    static const std::string directory = GetParentDirectory(GetRealPath("/proc/self/exe"));
+    return directory;
+}
+
+std::string GetResourceFolder()
+{
+    static const std::string folder = FindResourceFolder();
+    return folder;
+}
+
+std::string GetDesktopDirectory()
+{
+    const std::string home = GetHomeDirectory();
+    for (std::string folder : {ReadDesktopSetting(home), JoinPath(home, "Desktop")}) {
+        while (folder.size() > 1 && folder.ends_with('/'))
+            folder.pop_back();
+        if (folder.starts_with('/') && IsReadableDirectory(folder))
+            return folder;
+    }
+    return home;
+}
+
+std::string GetUserDataFolder()
+{
+    return MakePrivateFolder(GetBaseFolder("XDG_DATA_HOME", JoinPath(GetHomeDirectory(), ".local/share")));
+}
+
+std::string GetUserConfigFolder()
+{
+    return MakePrivateFolder(GetConfigBase());
+}
+
+std::string GetSystemConfigFolder()
+{
+    // The first of the list is the one that counts most.
+    const std::string folders = GetBaseFolder("XDG_CONFIG_DIRS", "/etc/xdg");
+    return JoinPath(folders.substr(0, folders.find(':')), "quorvane");
+}
+
+std::string GetCaCertificatePath(const std::string& setting)
+{
+    if (!setting.empty())
+        return setting;
+    for (const std::string& path :
+         {GetResourceFolder() + "cacert.pem", JoinPath(GetExecutableDirectory(), "cacert.pem"),
+          std::string("/etc/ssl/certs/ca-certificates.crt"), std::string("/etc/pki/tls/certs/ca-bundle.crt")})
+        if (IsReadable(path))
+            return path;
+    return "/etc/ssl/cert.pem";
+}

@@ -1,0 +1,66 @@
+#include "common/foundations/Worker.h"
+
+#include "common/foundations/GuiQueue.h"
+#include "common/foundations/Log.h"
+
+#include <chrono>
+#include <thread>
+
+struct Worker::State {
+    std::atomic<bool> stop = false;
+    std::atomic<bool> running = true;
+    std::thread thread;
+};
+
+Worker::Worker() = default;
+
+Worker::~Worker()
+{
+    RequestStop();
+    Join();
+}
+
+void Worker::Start(Task task)
+{
+    do {
+        RequestStop();
+        Join(); // may serve work that starts this worker again
+    } while (state && state->thread.joinable());
+    state = std::make_shared<State>();
+    state->thread = std::thread([state = state, task = std::move(task)]() mutable {
+        try {
+            task(state->stop);
+        } catch (...) {
+            LogException("Worker");
+        }
+        task = nullptr; // what it owned is released before it counts as ended
+        state->running = false;
+    });
+}
+
+void Worker::RequestStop()
+{
+    if (state)
+        state->stop = true;
+}
+
+void Worker::Join()
+{
+    // Work that is served meanwhile may join as well, or end this object.
+    const std::shared_ptr<State> joined = state;
+    if (!joined || !joined->thread.joinable())
+        return;
+    if (joined->thread.get_id() == std::this_thread::get_id()) {
+        joined->thread.detach(); // the task itself has ended its owner
+        return;
+    }
+    while (IsGuiThread() && joined->running)
+        GuiQueue::RunUntil([&] { return !joined->running; }, std::chrono::hours(1));
+    if (joined->thread.joinable())
+        joined->thread.join();
+}
+
+bool Worker::IsRunning() const
+{
+    return state && state->running;
+}
