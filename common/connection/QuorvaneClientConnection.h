@@ -1,0 +1,140 @@
+#pragma once
+
+#include "common/connection/ConnectionEvents.h"
+#include "common/connection/ConnectionSettings.h"
+
+#include <atomic>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <set>
+#include <string>
+#include <vector>
+
+class ConnectionData;
+class TiXmlElement;
+
+/// The client of the session service: logs in by XMPP, reports what the server sends through its events, and
+/// carries the lines of the session protocol without reading them.
+///
+/// Run is the body of a thread of the caller's. Everything else may be called from any thread at any time and
+/// returns at once: what is sent is written by the thread in Run, in the order of the calls. Nothing is sent,
+/// or kept for later, unless the user is logged in.
+class QuorvaneClientConnection
+{
+public:
+    explicit QuorvaneClientConnection(ConnectionEvents events);
+    ~QuorvaneClientConnection(); ///< after Run has returned
+    QuorvaneClientConnection(const QuorvaneClientConnection&) = delete;
+    QuorvaneClientConnection& operator=(const QuorvaneClientConnection&) = delete;
+
+    /// Counts for the next Run and TestConnectivity.
+    void SetSettings(const ConnectionSettings& changed);
+
+    // -- The run
+
+    /// Logs in, as user "guest" without an account, and receives until the connection has ended.
+    void Run(const std::string& user, const std::string& password, const std::string& resource);
+
+    /// Ends the run, also one that still connects. What was sent before still goes out; a server that does
+    /// not answer is left after two seconds.
+    void Close();
+
+    bool IsConnected() const { return connected; } ///< from the beginning of a run to its end
+    bool IsLoggingIn() const { return loggingIn; } ///< the server was reached, LoggedIn has not come yet
+
+    /// Whether the server can be reached by the method that worked last. Takes seconds when it cannot.
+    bool TestConnectivity();
+
+    // What the account says; known when LoggedIn comes.
+    int AccountLimit() const { return accountLimit; }
+    bool MiddleFlag() const { return middleFlag; }
+
+    // -- Rooms. Addresses are "key@host", in any case.
+
+    void JoinRoom(const std::string& room, const std::string& nickname);
+    void LeaveRoom(const std::string& room); ///< nothing for a room that was not joined
+    void DestroyRoom(const std::string& room, const std::string& reason);
+    void SetRoomSubject(const std::string& room, const std::string& subject);
+    /// The own JID in a room that was joined, else empty.
+    std::string UserIdForGroupChatId(const std::string& room) const;
+
+    // -- Session keys; the answers are events
+
+    void RequestHostForSessionKey(const std::string& key);
+    void RequestNewSessionKey();
+
+    // -- Protocol lines
+
+    /// Sends the line, which ends with CR LF, to everybody in the room. With a batch size above 1 it waits
+    /// until so many lines have come together, a line for another room comes, or the batch size is set.
+    void QueueGroupChatLine(const std::string& room, const std::string& line);
+    /// Sends what waits. From now on so many lines travel in one message.
+    void SetBatchSize(int lines);
+    /// Tells the server that the client is alive, unless lines wait. The run does so by itself every 30
+    /// seconds.
+    void SendKeepAlive();
+
+private:
+    struct RoomInfo {
+        std::string topic;
+        int participants = 0;
+        bool operator==(const RoomInfo&) const = default;
+    };
+    struct PendingMessage {
+        std::string room, id, body;
+        int lines = 0;
+    };
+
+    std::string NextId();
+    void Send(std::string stanza);
+    std::shared_ptr<ConnectionData> GetOpenConnection() const;
+    void FlushPending(std::vector<std::string>& sent);
+
+    // All below is called by the thread in Run alone.
+    // Log-in (ConnectionLogin.cpp)
+    void Connect();
+    void LogIn(std::string user, const std::string& password, const std::string& resource);
+    void OpenStream();
+    void Compress();
+    void Authenticate(const std::string& password);
+    void Bind(const std::string& resource);
+    void ReadAccount();
+    void SendRaw(std::string text);
+    std::string ReadAnswer();
+    std::string ReadStanza(bool waitForEver);
+    void Receive();
+
+    // What the server sends (IncomingStanzas.cpp)
+    void HandleStanza(const std::string& text);
+    void HandlePresence(const TiXmlElement& presence);
+    void HandlePresenceError(const TiXmlElement& presence);
+    void HandleMessage(const TiXmlElement& message);
+    void HandleIq(const TiXmlElement& iq);
+    void HandleSessionKeyAnswer(const TiXmlElement& iq, const TiXmlElement& query);
+    void HandleRoomInfo(const std::string& from, const TiXmlElement& query);
+    void HandlePubSubEvent(const TiXmlElement& event);
+    void QueryRoomInfo(const std::string& address);
+    void RemoveOwnRoom(const std::string& room);
+    void DisconnectGuest();
+
+    const ConnectionEvents events;
+    std::atomic<bool> connected = false, loggingIn = false, loggedIn = false, closing = false;
+    std::atomic<int> accountLimit = 0;
+    std::atomic<bool> middleFlag = false;
+    std::atomic<unsigned> nextStanzaId;
+
+    std::mutex runMutex; ///< one run at a time
+
+    mutable std::mutex mutex; ///< over what follows; no event is raised while it is held
+    ConnectionSettings settings;
+    std::shared_ptr<ConnectionData> connection;
+    std::map<std::string, std::string> groupChatIdToUserIdMap; ///< room to own JID
+    std::map<std::string, RoomInfo> ownRooms;
+    std::set<std::string> keyQuestions; ///< ids of requests about session keys without an answer
+    PendingMessage pending;
+    int batchSize = 1;
+
+    struct RunState;
+    std::unique_ptr<RunState> run; ///< of the thread in Run
+};
