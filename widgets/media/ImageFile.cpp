@@ -1,0 +1,227 @@
+#include "widgets/media/ImageFile.h"
+
+#include "common/foundations/EncryptionKeys.h"
+#include "common/foundations/Files.h"
+#include "common/foundations/MediaCipher.h"
+
+#include <FreeImage.h>
+#include <Imath/half.h>
+
+#include <algorithm>
+
+static constexpr int thumbnailSize = 256;
+
+namespace
+{
+
+struct MemoryStream {
+    MemoryStream() : stream(FreeImage_OpenMemory()) {}
+    explicit MemoryStream(std::string_view data)
+        : stream(FreeImage_OpenMemory(reinterpret_cast<BYTE*>(const_cast<char*>(data.data())), data.size()))
+    {
+    }
+    ~MemoryStream() { FreeImage_CloseMemory(stream); }
+    MemoryStream(const MemoryStream&) = delete;
+    MemoryStream& operator=(const MemoryStream&) = delete;
+    FIMEMORY* stream;
+};
+
+int GetLoadFlags(int format)
+{
+    return format == FIF_JPEG ? JPEG_EXIFROTATE : 0;
+}
+
+/// A bitmap of the type with the same size, filled row by row by `convert(source row, target row, width)`.
+template <class Convert>
+Bitmap ConvertRows(FIBITMAP* source, FREE_IMAGE_TYPE from, FREE_IMAGE_TYPE to, Convert convert)
+{
+    if (!source || FreeImage_GetImageType(source) != from)
+        return {};
+    const unsigned width = FreeImage_GetWidth(source);
+    const unsigned height = FreeImage_GetHeight(source);
+    Bitmap result(
+        FreeImage_AllocateT(to, width, height, 24, FI_RGBA_RED_MASK, FI_RGBA_GREEN_MASK, FI_RGBA_BLUE_MASK));
+    if (!result)
+        return {};
+    for (unsigned y = 0; y < height; ++y)
+        convert(FreeImage_GetScanLine(source, y), FreeImage_GetScanLine(result.get(), y), width);
+    return result;
+}
+
+unsigned char ToByte(float value)
+{
+    return value > 0 ? static_cast<unsigned char>(std::min(value, 1.0f) * 255 + 0.5f) : 0; // not a number: 0
+}
+
+uint16_t ToHalf(float value)
+{
+    return Imath::half(std::clamp(value, -65504.0f, 65504.0f)).bits();
+}
+
+template <class Pixel> void RowToRgb8(const BYTE* source, BYTE* target, unsigned width)
+{
+    const auto* pixels = reinterpret_cast<const Pixel*>(source);
+    for (unsigned x = 0; x < width; ++x, target += 3) {
+        target[FI_RGBA_RED] = ToByte(pixels[x].red);
+        target[FI_RGBA_GREEN] = ToByte(pixels[x].green);
+        target[FI_RGBA_BLUE] = ToByte(pixels[x].blue);
+    }
+}
+
+template <class Pixel> void RowToHalf(const BYTE* source, BYTE* target, unsigned width)
+{
+    const auto* pixels = reinterpret_cast<const Pixel*>(source);
+    auto* halves = reinterpret_cast<uint16_t*>(target);
+    for (unsigned x = 0; x < width; ++x, halves += 3) {
+        halves[0] = ToHalf(pixels[x].blue);
+        halves[1] = ToHalf(pixels[x].green);
+        halves[2] = ToHalf(pixels[x].red);
+    }
+}
+
+} // namespace
+
+void BitmapDeleter::operator()(FIBITMAP* bitmap) const
+{
+    FreeImage_Unload(bitmap);
+}
+
+ImageFile LoadImageFile(const std::string& path, const std::optional<EncryptionKeys>& keys)
+{
+    if (keys) {
+        const std::optional<std::string> plain = MediaCipher(*keys).DecryptFile(path);
+        return plain ? DecodeImage(*plain) : ImageFile();
+    }
+    if (!IsReadable(path))
+        return {};
+    ImageFile file;
+    file.format = FreeImage_GetFileType(path.c_str());
+    if (file.format != FIF_UNKNOWN)
+        file.bitmap.reset(FreeImage_Load(static_cast<FREE_IMAGE_FORMAT>(file.format), path.c_str(),
+                                         GetLoadFlags(file.format)));
+    return file;
+}
+
+ImageFile DecodeImage(std::string_view data, int format)
+{
+    const MemoryStream memory(data);
+    ImageFile file;
+    file.format = format != FIF_UNKNOWN ? format : FreeImage_GetFileTypeFromMemory(memory.stream);
+    if (file.format != FIF_UNKNOWN)
+        file.bitmap.reset(FreeImage_LoadFromMemory(static_cast<FREE_IMAGE_FORMAT>(file.format), memory.stream,
+                                                   GetLoadFlags(file.format)));
+    return file;
+}
+
+std::string GetImageFormatName(int format)
+{
+    const char* name = FreeImage_GetFormatFromFIF(static_cast<FREE_IMAGE_FORMAT>(format));
+    return name ? name : "";
+}
+
+Bitmap ToDisplayable(Bitmap bitmap)
+{
+    if (!bitmap)
+        return {};
+    switch (FreeImage_GetImageType(bitmap.get())) {
+    case FIT_RGBF:
+    case FIT_RGBAF:
+        return bitmap;
+    case FIT_FLOAT:
+        return Bitmap(FreeImage_ConvertToRGBF(bitmap.get()));
+    case FIT_BITMAP:
+        if (FreeImage_GetBPP(bitmap.get()) == 24)
+            return bitmap;
+        break;
+    case FIT_RGB16:
+    case FIT_RGBA16:
+        break;
+    case FIT_UINT16:
+        bitmap.reset(FreeImage_ConvertTo8Bits(bitmap.get()));
+        break;
+    default:
+        bitmap.reset(FreeImage_ConvertToType(bitmap.get(), FIT_BITMAP, TRUE));
+    }
+    return Bitmap(bitmap ? FreeImage_ConvertTo24Bits(bitmap.get()) : nullptr);
+}
+
+Bitmap ToRgb8(FIBITMAP* bitmap)
+{
+    Bitmap shown = ToDisplayable(Bitmap(FreeImage_Clone(bitmap)));
+    if (!shown)
+        return {};
+    switch (FreeImage_GetImageType(shown.get())) {
+    case FIT_RGBF:
+        return ConvertFloatRGBToRGB8(shown.get());
+    case FIT_RGBAF:
+        return ConvertFloatRGBAToRGB8(shown.get());
+    default:
+        return shown;
+    }
+}
+
+Bitmap ScaleBitmap(FIBITMAP* bitmap, int width, int height)
+{
+    return Bitmap(FreeImage_Rescale(bitmap, width, height, FILTER_BOX));
+}
+
+Bitmap ConvertFloatRGBToRGB8(FIBITMAP* bitmap)
+{
+    return ConvertRows(bitmap, FIT_RGBF, FIT_BITMAP, RowToRgb8<FIRGBF>);
+}
+
+Bitmap ConvertFloatRGBAToRGB8(FIBITMAP* bitmap)
+{
+    return ConvertRows(bitmap, FIT_RGBAF, FIT_BITMAP, RowToRgb8<FIRGBAF>);
+}
+
+Bitmap ConvertFloatRGBToHalf(FIBITMAP* bitmap)
+{
+    return ConvertRows(bitmap, FIT_RGBF, FIT_RGB16, RowToHalf<FIRGBF>);
+}
+
+Bitmap ConvertFloatRGBAToHalf(FIBITMAP* bitmap)
+{
+    return ConvertRows(bitmap, FIT_RGBAF, FIT_RGB16, RowToHalf<FIRGBAF>);
+}
+
+MediaFrameBuffer MakeFrameBuffer(std::shared_ptr<FIBITMAP> bitmap)
+{
+    MediaFrameBuffer buffer;
+    if (!bitmap)
+        return buffer;
+    using Format = MediaFrameBuffer::Format;
+    switch (FreeImage_GetImageType(bitmap.get())) {
+    case FIT_RGBF:
+        buffer.format = Format::RgbFloat;
+        break;
+    case FIT_RGBAF:
+        buffer.format = Format::RgbaFloat;
+        break;
+    case FIT_RGB16:
+        buffer.format = Format::BgrHalf;
+        break;
+    default:
+        buffer.format = FreeImage_GetBPP(bitmap.get()) == 32 ? Format::Bgrx8 : Format::Bgr8;
+    }
+    buffer.width = static_cast<int>(FreeImage_GetWidth(bitmap.get()));
+    buffer.height = static_cast<int>(FreeImage_GetHeight(bitmap.get()));
+    buffer.bottomUp = true;
+    buffer.planes[0] = {FreeImage_GetBits(bitmap.get()), static_cast<int>(FreeImage_GetPitch(bitmap.get())),
+                        buffer.width, buffer.height};
+    buffer.memory = std::move(bitmap);
+    return buffer;
+}
+
+bool WriteThumbnail(FIBITMAP* bitmap, const std::string& path, const std::optional<EncryptionKeys>& keys)
+{
+    const Bitmap small(FreeImage_MakeThumbnail(bitmap, thumbnailSize, TRUE));
+    const MemoryStream memory;
+    BYTE* bytes = nullptr;
+    DWORD size = 0;
+    if (!small || !FreeImage_SaveToMemory(FIF_PNG, small.get(), memory.stream, 0) ||
+        !FreeImage_AcquireMemory(memory.stream, &bytes, &size))
+        return false;
+    const std::string_view png(reinterpret_cast<const char*>(bytes), size);
+    return keys ? MediaCipher(*keys).EncryptToFile(path, png) : WriteWholeFile(path, png);
+}

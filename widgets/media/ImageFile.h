@@ -1,0 +1,49 @@
+// Picture files, read and converted with the image library: for stills, the frames of sequences and
+// thumbnails. Any thread.
+#pragma once
+
+#include "common/foundations/EncryptionKeys.h"
+#include "widgets/media/MediaFrameBuffer.h"
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+
+struct FIBITMAP;
+
+struct BitmapDeleter {
+    void operator()(FIBITMAP* bitmap) const;
+};
+using Bitmap = std::unique_ptr<FIBITMAP, BitmapDeleter>;
+
+struct ImageFile {
+    Bitmap bitmap;   ///< as it was decoded, upright when the file tells how the camera was held
+    int format = -1; ///< the library's number of the file's format
+};
+
+/// Tells the format by the file's contents, whatever its name says. No bitmap when it is no picture or is
+/// damaged beyond use. With keys the file is deciphered first.
+ImageFile LoadImageFile(const std::string& path, const std::optional<EncryptionKeys>& keys = {});
+ImageFile DecodeImage(std::string_view data, int format = -1); ///< -1: told by the contents
+std::string GetImageFormatName(int format);                    ///< "PNG", "JPEG", "EXR", "DPX"...
+
+/// What the screen takes: floats stay floats, everything else gets 8 bits a channel and loses its alpha. Grey
+/// levels keep their place between black and white.
+Bitmap ToDisplayable(Bitmap bitmap);
+Bitmap ToRgb8(FIBITMAP* bitmap); ///< a copy with 24 bits a pixel, floats cut to 0 … 1
+Bitmap ScaleBitmap(FIBITMAP* bitmap, int width, int height); ///< smaller, by averaging
+
+/// Copies of pictures of 32-bit floats; empty for any other kind. The pixels of half floats are blue, green,
+/// red in a bitmap of 16-bit samples; what is too bright for them becomes 65504.
+Bitmap ConvertFloatRGBToRGB8(FIBITMAP* bitmap);
+Bitmap ConvertFloatRGBAToRGB8(FIBITMAP* bitmap);
+Bitmap ConvertFloatRGBToHalf(FIBITMAP* bitmap);
+Bitmap ConvertFloatRGBAToHalf(FIBITMAP* bitmap);
+
+/// The pixels of a displayable or half-float bitmap, for the screen. The record keeps the bitmap.
+MediaFrameBuffer MakeFrameBuffer(std::shared_ptr<FIBITMAP> bitmap);
+
+/// Writes a PNG of at most 256 pixels on the longer side, enciphered for encrypted media. Takes 8-bit
+/// pictures.
+bool WriteThumbnail(FIBITMAP* bitmap, const std::string& path, const std::optional<EncryptionKeys>& keys);

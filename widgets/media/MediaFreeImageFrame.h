@@ -1,0 +1,33 @@
+#pragma once
+
+#include "widgets/media/ImageFile.h"
+#include "widgets/media/MediaBase.h"
+
+/// A still picture of any format that the image library reads. Eight bits a channel, but for pictures of
+/// floats, which stay so; alpha is dropped but for those.
+class MediaFreeImageFrame : public MediaBase
+{
+public:
+    explicit MediaFreeImageFrame(std::optional<EncryptionKeys> keys = {});
+    ~MediaFreeImageFrame() override;
+
+    bool Probe(const std::string& path, MovieListEntry& entry) override;
+    void Open(const std::string& path, int frame, const MediaOpenOptions& options,
+              MovieListEntry& entry) override;
+    void Close() override;
+    std::string GetName() const override;
+
+    int GetWidth() const override { return width; }
+    int GetHeight() const override { return height; }
+    MediaFrameBuffer GetFrameBuffer() const override;
+
+protected:
+    /// Shows this picture from the next paint on; for back-ends that read their files in another way.
+    void SetPicture(Bitmap picture);
+
+private:
+    mutable std::mutex lock; ///< over the three below: a painting thread reads them
+    std::shared_ptr<FIBITMAP> bitmap;
+    std::atomic<int> width{0};
+    std::atomic<int> height{0};
+};

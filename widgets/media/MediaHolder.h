@@ -1,0 +1,94 @@
+#pragma once
+
+#include "common/foundations/EncryptionKeys.h"
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+class IMovieScreen;
+class MediaBase;
+class MovieListEntry;
+
+/// What a window is to show.
+struct MediaRequest {
+    std::string path;
+    std::string secondPath;                ///< file of the item that it is compared with; empty for none
+    MovieListEntry* secondEntry = nullptr; ///< that item
+    int frame = 0;
+    EncryptionKeys keys;
+    bool looping = false;
+    bool planarFrames = false; ///< the window has a shader for YUV frames
+};
+
+/// The opened media of one window: the item's own, and in a compare view those of the item linked to it. The
+/// GUI thread opens, plays and closes them under the lock; playback threads try the lock before they have a
+/// frame shown, so nothing is painted meanwhile. It is the first lock in the order: holder, window, then the
+/// playlist or the state.
+class MediaHolder
+{
+public:
+    explicit MediaHolder(IMovieScreen& screen);
+    ~MediaHolder();
+    MediaHolder(const MediaHolder&) = delete;
+    MediaHolder& operator=(const MediaHolder&) = delete;
+
+    std::recursive_mutex& GetLock() { return lock; }
+
+    // -- Opening ------------------------------------------------------------------------------------------
+
+    /// Closes what was open. When the item's media cannot be opened, the closed object stays: IsOpen is
+    /// false. A second picture that cannot be opened leaves the first one alone.
+    void Open(const MediaRequest& request, MovieListEntry& entry);
+    /// The same for a window that saves frames: no threads, no sound.
+    void OpenForExport(const MediaRequest& request, MovieListEntry& entry);
+    void Stop();         ///< closes the media; the objects stay
+    void ReleaseMedia(); ///< and these go as well
+
+    bool IsOpen() const;
+    MediaBase*
+    GetMedia(int eye) const;     ///< 0 the item's, 1 that of the compared item; null when there is none
+    bool IsMovie(int eye) const; ///< films, also several played as one
+    bool IsFramePlayback(int eye) const;
+    bool IsFreeImageFrame(int eye) const;
+    bool IsPDF(int eye) const;
+
+    // -- Playing ------------------------------------------------------------------------------------------
+
+    void Play(float speed, int frame);
+    void SetPlaybackSpeed(float speed);
+    float GetPlaybackSpeed() const; ///< 0 without media; any thread
+    void SetCurrentFrame(int frame);
+    void SetLooping(bool on);
+    void SetVolume(int volume); ///< 0 to 256
+    void SetFrameRange(int first, int last);
+    int GetFirstFrame() const { return firstFrame; }
+    int GetLastFrame() const { return lastFrame; }
+
+    // -- Questions about the item's media; 0, false and empty without one ----------------------------------
+
+    int GetCurrentFrame() const;
+    int GetFrameCount() const;
+    int GetTimeScale() const;
+    float GetFrameRate() const;
+    std::vector<int64_t> GetFrameTimes() const;
+    bool HasAudio() const;
+    int64_t GetFrameTime(int frame) const;
+    int64_t GetCurrentFrameTime() const;
+    int GetFrameNearestTime(int64_t time) const;
+    int GetFrameAtTime(double seconds) const;
+
+private:
+    void OpenBoth(const MediaRequest& request, MovieListEntry& entry, bool forExport);
+
+    IMovieScreen& screen;
+    mutable std::recursive_mutex lock;
+    std::unique_ptr<MediaBase> primary;
+    std::unique_ptr<MediaBase> secondary;
+    std::atomic<float> speed{0};
+    std::atomic<int> firstFrame{0};
+    std::atomic<int> lastFrame{0};
+};
