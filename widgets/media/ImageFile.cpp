@@ -33,13 +33,13 @@ int GetLoadFlags(int format)
 
 /// A bitmap of the type with the same size, filled row by row by `convert(source row, target row, width)`.
 template <class Convert>
-Bitmap ConvertRows(FIBITMAP* source, FREE_IMAGE_TYPE from, FREE_IMAGE_TYPE to, Convert convert)
+Image ConvertRows(FIBITMAP* source, FREE_IMAGE_TYPE from, FREE_IMAGE_TYPE to, Convert convert)
 {
     if (!source || FreeImage_GetImageType(source) != from)
         return {};
     const unsigned width = FreeImage_GetWidth(source);
     const unsigned height = FreeImage_GetHeight(source);
-    Bitmap result(
+    Image result(
         FreeImage_AllocateT(to, width, height, 24, FI_RGBA_RED_MASK, FI_RGBA_GREEN_MASK, FI_RGBA_BLUE_MASK));
     if (!result)
         return {};
@@ -81,7 +81,7 @@ template <class Pixel> void RowToHalf(const BYTE* source, BYTE* target, unsigned
 
 } // namespace
 
-void BitmapDeleter::operator()(FIBITMAP* bitmap) const
+void ImageDeleter::operator()(FIBITMAP* bitmap) const
 {
     FreeImage_Unload(bitmap);
 }
@@ -119,7 +119,7 @@ std::string GetImageFormatName(int format)
     return name ? name : "";
 }
 
-Bitmap ToDisplayable(Bitmap bitmap)
+Image ToDisplayable(Image bitmap)
 {
     if (!bitmap)
         return {};
@@ -128,7 +128,7 @@ Bitmap ToDisplayable(Bitmap bitmap)
     case FIT_RGBAF:
         return bitmap;
     case FIT_FLOAT:
-        return Bitmap(FreeImage_ConvertToRGBF(bitmap.get()));
+        return Image(FreeImage_ConvertToRGBF(bitmap.get()));
     case FIT_BITMAP:
         if (FreeImage_GetBPP(bitmap.get()) == 24)
             return bitmap;
@@ -142,12 +142,12 @@ Bitmap ToDisplayable(Bitmap bitmap)
     default:
         bitmap.reset(FreeImage_ConvertToType(bitmap.get(), FIT_BITMAP, TRUE));
     }
-    return Bitmap(bitmap ? FreeImage_ConvertTo24Bits(bitmap.get()) : nullptr);
+    return Image(bitmap ? FreeImage_ConvertTo24Bits(bitmap.get()) : nullptr);
 }
 
-Bitmap ToRgb8(FIBITMAP* bitmap)
+Image ToRgb8(FIBITMAP* bitmap)
 {
-    Bitmap shown = ToDisplayable(Bitmap(FreeImage_Clone(bitmap)));
+    Image shown = ToDisplayable(Image(FreeImage_Clone(bitmap)));
     if (!shown)
         return {};
     switch (FreeImage_GetImageType(shown.get())) {
@@ -160,27 +160,27 @@ Bitmap ToRgb8(FIBITMAP* bitmap)
     }
 }
 
-Bitmap ScaleBitmap(FIBITMAP* bitmap, int width, int height)
+Image ScaleBitmap(FIBITMAP* bitmap, int width, int height)
 {
-    return Bitmap(FreeImage_Rescale(bitmap, width, height, FILTER_BOX));
+    return Image(FreeImage_Rescale(bitmap, width, height, FILTER_BOX));
 }
 
-Bitmap ConvertFloatRGBToRGB8(FIBITMAP* bitmap)
+Image ConvertFloatRGBToRGB8(FIBITMAP* bitmap)
 {
     return ConvertRows(bitmap, FIT_RGBF, FIT_BITMAP, RowToRgb8<FIRGBF>);
 }
 
-Bitmap ConvertFloatRGBAToRGB8(FIBITMAP* bitmap)
+Image ConvertFloatRGBAToRGB8(FIBITMAP* bitmap)
 {
     return ConvertRows(bitmap, FIT_RGBAF, FIT_BITMAP, RowToRgb8<FIRGBAF>);
 }
 
-Bitmap ConvertFloatRGBToHalf(FIBITMAP* bitmap)
+Image ConvertFloatRGBToHalf(FIBITMAP* bitmap)
 {
     return ConvertRows(bitmap, FIT_RGBF, FIT_RGB16, RowToHalf<FIRGBF>);
 }
 
-Bitmap ConvertFloatRGBAToHalf(FIBITMAP* bitmap)
+Image ConvertFloatRGBAToHalf(FIBITMAP* bitmap)
 {
     return ConvertRows(bitmap, FIT_RGBAF, FIT_RGB16, RowToHalf<FIRGBAF>);
 }
@@ -215,7 +215,7 @@ MediaFrameBuffer MakeFrameBuffer(std::shared_ptr<FIBITMAP> bitmap)
 
 bool WriteThumbnail(FIBITMAP* bitmap, const std::string& path, const std::optional<EncryptionKeys>& keys)
 {
-    const Bitmap small(FreeImage_MakeThumbnail(bitmap, thumbnailSize, TRUE));
+    const Image small(FreeImage_MakeThumbnail(bitmap, thumbnailSize, TRUE));
     const MemoryStream memory;
     BYTE* bytes = nullptr;
     DWORD size = 0;

@@ -12,13 +12,13 @@
 
 struct FIBITMAP;
 
-struct BitmapDeleter {
+struct ImageDeleter {
     void operator()(FIBITMAP* bitmap) const;
 };
-using Bitmap = std::unique_ptr<FIBITMAP, BitmapDeleter>;
+using Image = std::unique_ptr<FIBITMAP, ImageDeleter>;
 
 struct ImageFile {
-    Bitmap bitmap;   ///< as it was decoded, upright when the file tells how the camera was held
+    Image bitmap;   ///< as it was decoded, upright when the file tells how the camera was held
     int format = -1; ///< the library's number of the file's format
 };
 
@@ -30,16 +30,16 @@ std::string GetImageFormatName(int format);                    ///< "PNG", "JPEG
 
 /// What the screen takes: floats stay floats, everything else gets 8 bits a channel and loses its alpha. Grey
 /// levels keep their place between black and white.
-Bitmap ToDisplayable(Bitmap bitmap);
-Bitmap ToRgb8(FIBITMAP* bitmap); ///< a copy with 24 bits a pixel, floats cut to 0 … 1
-Bitmap ScaleBitmap(FIBITMAP* bitmap, int width, int height); ///< smaller, by averaging
+Image ToDisplayable(Image bitmap);
+Image ToRgb8(FIBITMAP* bitmap); ///< a copy with 24 bits a pixel, floats cut to 0 … 1
+Image ScaleBitmap(FIBITMAP* bitmap, int width, int height); ///< smaller, by averaging
 
 /// Copies of pictures of 32-bit floats; empty for any other kind. The pixels of half floats are blue, green,
 /// red in a bitmap of 16-bit samples; what is too bright for them becomes 65504.
-Bitmap ConvertFloatRGBToRGB8(FIBITMAP* bitmap);
-Bitmap ConvertFloatRGBAToRGB8(FIBITMAP* bitmap);
-Bitmap ConvertFloatRGBToHalf(FIBITMAP* bitmap);
-Bitmap ConvertFloatRGBAToHalf(FIBITMAP* bitmap);
+Image ConvertFloatRGBToRGB8(FIBITMAP* bitmap);
+Image ConvertFloatRGBAToRGB8(FIBITMAP* bitmap);
+Image ConvertFloatRGBToHalf(FIBITMAP* bitmap);
+Image ConvertFloatRGBAToHalf(FIBITMAP* bitmap);
 
 /// The pixels of a displayable or half-float bitmap, for the screen. The record keeps the bitmap.
 MediaFrameBuffer MakeFrameBuffer(std::shared_ptr<FIBITMAP> bitmap);

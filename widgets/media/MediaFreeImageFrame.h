@@ -23,7 +23,7 @@ public:
 
 protected:
     /// Shows this picture from the next paint on; for back-ends that read their files in another way.
-    void SetPicture(Bitmap picture);
+    void SetPicture(Image picture);
 
 private:
     mutable std::mutex lock; ///< over the three below: a painting thread reads them

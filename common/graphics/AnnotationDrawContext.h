@@ -1,0 +1,19 @@
+#pragma once
+
+#include "common/annotations/DrawingCamera.h"
+#include "common/graphics/PictureGeometry.h"
+
+class BrushTexture;
+
+/// What the drawings of a frame need to know of the picture that they are painted on. The projection runs
+/// over the picture's places, 0 to 1, as entries store theirs. Everything is a copy: painting asks nobody.
+struct AnnotationDrawContext {
+    PixelSize pictureSize;  ///< of the picture in its own pixels, stretched for its pixel ratio
+    PixelSize viewportSize; ///< of the view that it is painted in, in pixels of the screen
+    Extents view;           ///< what the view shows before the zoom; with viewportSize the size of a pixel
+    float scale = 1;        ///< the picture's width as a part of its frame's: a half of a stereo pair is 0.5
+    DrawingCamera camera;   ///< the flat view or that of the 360-degree view: others' drawings are hidden
+    bool flip = false;      ///< the item is shown mirrored, left to right
+    bool flop = false;      ///< and top to bottom
+    const BrushTexture* brush = nullptr; ///< the strokes' stamp; without one there are no strokes
+};

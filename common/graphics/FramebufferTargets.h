@@ -1,0 +1,56 @@
+#pragma once
+
+#include "common/graphics/Bitmap.h"
+#include "common/graphics/PictureGeometry.h"
+
+#include <vector>
+
+/// Pictures that are painted outside the screen: the second item of a stacked compare view, the 360-degree
+/// view, frames that are saved. Where GL has no framebuffer objects, or one of them fails, there are none:
+/// AreFBOsReady is false from then on, and everything here does nothing. The GL context must be current for
+/// every call, the destructor included.
+class FramebufferTargets
+{
+public:
+    FramebufferTargets() = default;
+    ~FramebufferTargets();
+    FramebufferTargets(const FramebufferTargets&) = delete;
+    FramebufferTargets& operator=(const FramebufferTargets&) = delete;
+
+    /// Has these targets from now on, keeping those that have their size already. False when there are none.
+    bool CreateTargets(const std::vector<PixelSize>& sizes);
+    void DestroyTargets();
+    bool AreFBOsReady() const { return !targets.empty(); }
+    PixelSize GetTargetSize(int index) const; ///< 0, 0 when there is no such target
+
+    /// Everything is painted into the target until it is unbound; also the viewport is its own meanwhile.
+    /// False when it cannot be used: then it is not bound.
+    bool BindTarget(int index, bool clear);
+    void UnbindTarget();
+    bool IsTargetBound() const { return bound; }
+
+    /// Puts the target's picture over the whole current viewport.
+    void DrawTarget(int index, float alpha);
+
+    /// For reading with glReadPixels, up to the next binding.
+    bool BindTargetForRead(int index);
+    void UnbindFramebuffer();
+
+    Bitmap ReadTarget(int index); ///< 24 bits a pixel
+    Bitmap ReadTargetRegion(int index, const PixelRect& region);
+
+    static void SetUnavailable(); ///< as after a failure, for the rest of the run
+
+private:
+    struct FramebufferTarget {
+        PixelSize size;
+        unsigned framebuffer = 0;
+        unsigned colour = 0;
+        unsigned depthStencil = 0;
+    };
+    static bool Create(FramebufferTarget& target, PixelSize size);
+    static void Release(FramebufferTarget& target);
+
+    std::vector<FramebufferTarget> targets;
+    bool bound = false;
+};
