@@ -1,0 +1,171 @@
+#pragma once
+
+#include "common/annotations/FrameMarker.h"
+#include "common/annotations/IDisplayEntry.h"
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+class LineDisplayEntry;
+struct StrokePoint;
+
+/// All annotations of a session: the drawings of each frame in the order in which they are drawn, and the
+/// notes on frames, items and the session.
+///
+/// A frame that has drawings has a note too, at first an empty one; the two leave together unless somebody
+/// wrote into the note. The store has no lock of its own: SessionState::GetDisplayStore gives it locked, and
+/// it is changed on the GUI thread only.
+class DisplayStore
+{
+public:
+    /// What a frame has: drawings, a note, or both in two items.
+    struct ContentItem {
+        enum Kind { Marker = 0, Drawings = 1 };
+        uint32_t movieIndex;
+        int frame;
+        int kind;
+
+        bool operator==(const ContentItem&) const = default;
+    };
+    /// What EraseAllDrawingsOnFrame takes.
+    enum Filter { Everything = 0, FlatOnly = 1, CameraOnly = 2 };
+
+    DisplayStore() = default;
+    DisplayStore(DisplayStore&&) noexcept = default;
+    DisplayStore& operator=(DisplayStore&&) noexcept = default;
+
+    // -- Drawings
+
+    /// Adds it in front of the frame's other drawings; one that has its id already leaves first. A text note
+    /// and an arrow of which one names the other are attached both ways, and the note moves to the front.
+    IDisplayEntry& AddEntry(uint32_t movieIndex, int frame, std::unique_ptr<IDisplayEntry> entry);
+    std::unique_ptr<IDisplayEntry> RemoveEntry(const std::string& objectId); ///< null when there is none
+    bool DeleteEntry(const std::string& objectId);
+    void EraseAllDrawingsOnFrame(uint32_t movieIndex, int frame, Filter filter = Everything);
+    void RemoveMovieContent(uint32_t movieIndex); ///< its drawings and notes
+    bool MoveToTop(const std::string& objectId);  ///< drawn last from now on
+
+    const IDisplayEntry* FindEntry(const std::string& objectId) const;
+    template <class Kind> const Kind* Find(const std::string& objectId) const
+    {
+        return EntryAs<Kind>(FindEntry(objectId));
+    }
+    /// The same for changing it, which marks the store as changed. Strokes grow through AddLinePoint.
+    template <class Kind> Kind* Edit(const std::string& objectId)
+    {
+        static_assert(!std::is_base_of_v<LineDisplayEntry, Kind>);
+        Kind* const entry = const_cast<Kind*>(Find<Kind>(objectId));
+        changed = changed || entry;
+        return entry;
+    }
+    /// LineDisplayEntry::AddPoint for a stroke of the store; false also when there is none with that id.
+    bool AddLinePoint(const std::string& objectId, const StrokePoint& point, bool filter);
+    const IDisplayEntry* FindEntryLinkedTo(const std::string& objectId) const; ///< its link id is this
+    std::vector<const IDisplayEntry*> GetFrameEntries(uint32_t movieIndex,
+                                                      int frame) const; ///< first drawn first
+    /// The points of all strokes, the eraser's too.
+    int GetLinePointCount() const { return linePointCount; }
+
+    // -- Notes. Where there is none, an empty one is given. Appending puts "\n\n---\n" between old and new.
+
+    void SetFrameMarker(uint32_t movieIndex, int frame, const FrameMarker& marker);
+    void AppendFrameNote(uint32_t movieIndex, int frame, const FrameMarker& marker);
+    void RemoveFrameMarker(uint32_t movieIndex, int frame);
+    FrameMarker GetFrameMarker(uint32_t movieIndex, int frame) const;
+    std::string GetFrameMarkerText(uint32_t movieIndex, int frame) const;
+    bool HasFrameMarker(uint32_t movieIndex, int frame) const;
+
+    void SetMovieMarker(uint32_t movieIndex, const FrameMarker& marker);
+    void AppendMovieNote(uint32_t movieIndex, const FrameMarker& marker);
+    FrameMarker GetMovieMarker(uint32_t movieIndex) const;
+    std::string GetMovieMarkerText(uint32_t movieIndex) const;
+
+    void SetSessionMarker(const FrameMarker& marker);
+    void AppendSessionNote(const FrameMarker& marker);
+    const FrameMarker& GetSessionMarker() const { return sessionMarker; }
+
+    // -- Frames that have something, all ascending
+
+    std::vector<uint32_t> GetAnnotatedMovies() const; ///< with drawings or notes on frames
+    std::vector<ContentItem> GetFramesWithContent(uint32_t movieIndex) const; ///< drawings before the note
+    std::vector<int>
+    GetAnnotatedFrames(uint32_t movieIndex) const; ///< a frame with drawings and a note: twice
+    std::vector<int> GetDrawingFrames(uint32_t movieIndex) const;
+    std::vector<int> GetMarkedFrames(uint32_t movieIndex) const; ///< with a note
+    /// The note itself, or for drawings one of the category "Drawing" in the name of the first one's author.
+    FrameMarker GetMarkerForContent(const ContentItem& item) const;
+    /// Goes up by one with every drawing and note that comes or goes: for those who keep such lists.
+    uint64_t GetContentRevision() const { return contentRevision; }
+
+    /// The next one after the current frame, from the last on to the first; -1 when there is none.
+    int NextAnnotatedFrame(uint32_t movieIndex, int current) const;
+    int PreviousAnnotatedFrame(uint32_t movieIndex, int current) const;
+    int NextAnnotatedFrameOfPair(uint32_t movieA, uint32_t movieB, int current) const;
+    int PreviousAnnotatedFrameOfPair(uint32_t movieA, uint32_t movieB, int current) const;
+
+    // -- Questions
+
+    bool HasContentAt(uint32_t movieIndex, int frame) const; ///< drawings or a note
+    bool HasEntriesAt(uint32_t movieIndex, int frame) const;
+    bool MovieHasEntries(uint32_t movieIndex) const;
+    bool HasContentForMovie(uint32_t movieIndex) const; ///< the item's own note counts too
+    bool HasMarkersForMovie(uint32_t movieIndex) const;
+
+    /// Drawings made in the 360-degree view, and in the flat one.
+    bool HasCameraEntries(uint32_t movieIndex, int frame) const;
+    bool HasFlatEntries(uint32_t movieIndex, int frame) const;
+    bool HasFlatContentAt(uint32_t movieIndex,
+                          int frame) const; ///< or a note where nothing is drawn in 360 degrees
+    bool MovieHasCameraEntries(uint32_t movieIndex) const;
+    bool MovieHasFlatContent(uint32_t movieIndex) const;
+
+    struct CameraView {
+        DrawingCamera camera;
+        int count; ///< drawings made in it
+    };
+    std::vector<CameraView> GetFrameCameras(uint32_t movieIndex, int frame) const; ///< in order of appearance
+
+    // -- The whole
+
+    void Clear();
+    void CopyFrom(const DisplayStore& other); ///< deep; `changed` and `onRemoved` stay
+
+    /// Set by every change, cleared by whoever has saved it.
+    bool changed = false;
+    /// Hears of every drawing that leaves, just before it does. Not called by Clear and the destructor.
+    std::function<void(const IDisplayEntry&)> onRemoved;
+
+private:
+    using Entries = std::vector<std::unique_ptr<IDisplayEntry>>;
+    struct FrameContent {
+        Entries entries;
+        std::optional<FrameMarker> marker;
+    };
+    using Frames = std::map<FrameIdentifier, FrameContent>;
+    struct Range {
+        Frames::const_iterator first, last;
+        auto begin() const { return first; }
+        auto end() const { return last; }
+    };
+
+    Range FramesOf(uint32_t movieIndex) const;
+    const FrameContent* FindFrame(uint32_t movieIndex, int frame) const;
+    IDisplayEntry* Lookup(const std::string& objectId) const;
+    std::unique_ptr<IDisplayEntry> Take(Frames::iterator frame, Entries::iterator entry);
+    void Tidy(Frames::iterator frame);
+    void Attach(IDisplayEntry& entry);
+    void ContentChanged();
+
+    Frames frames; ///< without empty ones
+    std::unordered_map<std::string_view, IDisplayEntry*> entriesById;
+    std::map<uint32_t, FrameMarker> movieMarkers;
+    FrameMarker sessionMarker;
+    int linePointCount = 0;
+    uint64_t contentRevision = 0;
+};

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "common/annotations/IDisplayEntry.h"
+
+#include <string_view>
+
+/// A text note in a box from (x1, y1) at the top left to (x2, y2) at the bottom right, so y1 > y2. Positions
+/// in the text count characters. Lines and wrapping are TextLayout's, in common/graphics.
+///
+/// In a mirrored item the box is mirrored and the text is not: ask a copy, mirrored with Flip and Flop, where
+/// the pointer is.
+class TextDisplayEntry final : public IDisplayEntry
+{
+public:
+    TextDisplayEntry(std::string userName, const QVBox2<float>& box, uint32_t boxColour, uint32_t textColour,
+                     std::string_view text, std::string objectId = "");
+
+    std::unique_ptr<IDisplayEntry> Clone() const override;
+    void Accept(IDisplayEntryVisitor& visitor) const override;
+    void Flip() override;
+    void Flop() override;
+
+    QVBox2<float> box;
+    uint32_t boxColour;
+    uint32_t textColour; ///< its alpha is not used
+
+    // -- The text
+
+    std::string GetText() const;
+    void SetText(std::string_view text); ///< puts the caret at the end
+    const std::u32string& GetCharacters() const { return characters; }
+
+    // -- Places in the box. `picture` is the size of the shown item in pixels; a note never looks smaller
+    // than 48 pixels each way.
+
+    bool IsInBox(QVPoint<float> point, QVPoint<float> picture) const;
+    bool IsOnTitleBar(QVPoint<float> point, QVPoint<float> picture) const;
+    bool IsOnResizeCorner(QVPoint<float> point, QVPoint<float> picture) const;
+    bool IsOnCloseIcon(QVPoint<float> point, QVPoint<float> picture) const;
+    bool IsBigEnough(QVPoint<float> picture) const;
+    QVPoint<float> GetArrowPoint() const; ///< where an attached arrow ends
+
+    // -- Editing, by this client
+
+    bool editing = false;
+    bool closePressed = false; ///< the close icon is held down
+    size_t selectionStart = 0, selectionEnd = 0;
+    size_t caret = 0;
+    size_t anchor = 0; ///< the fixed end while a selection is extended
+
+    /// Puts the caret there; with `extend` the selection goes from the anchor to it, else there is none.
+    void MoveCaret(size_t position, bool extend);
+    void MoveLeft(bool extend, bool word);
+    void MoveRight(bool extend, bool word);
+    void SelectAll();
+    /// A key: 13 makes a new line, 8 and 127 delete the selection or else one character, other control codes
+    /// do nothing, everything else replaces the selection.
+    void TypeCharacter(char32_t code);
+    void InsertText(std::string_view text); ///< replaces the selection
+    std::string GetSelectedText() const;
+
+private:
+    void ReplaceSelection(const std::u32string& text);
+
+    std::u32string characters;
+};

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "common/session/AspectRatioModifiers.h"
+#include "common/session/ColourSettings.h"
+#include "common/session/MovieMask.h"
+#include "common/session/ZoomState.h"
+
+#include <memory>
+#include <optional>
+#include <string>
+
+class FileTransferAccount;
+struct MovieAnnotations;
+
+/// What a session file, a tracker, a URI or the media manager knows about an item that is added. The item's
+/// fields have the same names. What is not given stays as it is or comes from the playlist's first item.
+struct AddMovieOptions {
+    std::shared_ptr<MovieAnnotations> annotations; ///< null: none
+    std::optional<AspectRatioModifiers> aspectRatio;
+    std::optional<MovieMask> mask;
+    std::optional<ColourSettings> colourSettings;
+    std::optional<ZoomState> zoomState;
+    std::optional<std::string> userData;
+
+    std::string hash;
+    std::string fileName; ///< empty: taken from the path
+    std::string linkedHash;
+    std::shared_ptr<FileTransferAccount> transferAccount;
+
+    bool keepWhenMissing = false;                  ///< also when the file cannot be read
+    bool fromScript = false;                       ///< a user script wrote the session file
+    bool ownerShouldAutomaticallyDownload = false; ///< becomes downloadAfterRegistration
+    bool guestShouldAutomaticallyDownload = false; ///< becomes accountHostsMedia
+
+    int currentFrame = 0;     ///< becomes lastDisplayedFrame
+    int savedMovieIndex = -1; ///< becomes fileMovieIndex
+    int totalFrames = 0;
+    int inFrame = -1, outFrame = -1;
+    bool playOnlyRange = true;
+    int inHandle = -1, outHandle = -1;
+    float playbackRate = 1;
+    bool enableFlip = false, enableFlop = false;
+    std::string ocioLook;
+    std::string ocioColourSpace = "default";
+
+    int shotgunProjectId = -1, shotgunVersionId = -1, shotgunPlayListId = -1;
+    std::string shotgunSource;
+    int trackerRefreshTime = -1; ///< becomes urlTime
+    int nimDailiesId = -1, nimTaskId = -1;
+    std::string ftrackAssetVersionId, ftrackResourceId;
+};

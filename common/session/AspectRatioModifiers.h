@@ -1,0 +1,26 @@
+#pragma once
+
+#include "common/annotations/Geometry.h"
+
+struct ViewState;
+
+/// The pixel ratio of an item: the media's own, and the one that it is shown with.
+struct AspectRatioModifiers {
+    float sourceWidth = 1, sourceHeight = 1;
+    float targetWidth = 1, targetHeight = 1;
+    bool applyToAllMovies = false;
+    bool enabled = true;
+
+    /// Nothing is set when one of them is 0 or no number: the picture is divided by them. The menu has a pair
+    /// below 0.
+    void Set(float newSourceWidth, float newSourceHeight, float newTargetWidth, float newTargetHeight);
+    /// Enabled, and not in the 360-degree view, where pixels are square.
+    bool IsActive(const ViewState& view) const;
+    /// Width and height in x and y; (1, 1) when not active. On a stereo display 1 for the preference
+    /// StereoAspectRatio gives (1, 2), and 2 gives (2, 1).
+    QVPoint<float> GetSource(const ViewState& view, int stereoAspectRatio) const;
+    QVPoint<float> GetTarget(const ViewState& view) const;
+    int GetPresetIndex() const; ///< of the source among the ratios of the menu; 11 for any other
+
+    bool operator==(const AspectRatioModifiers&) const = default;
+};

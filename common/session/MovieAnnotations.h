@@ -1,0 +1,18 @@
+#pragma once
+
+#include "common/annotations/FrameMarker.h"
+#include "common/annotations/IDisplayEntry.h"
+
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+/// The notes and drawings that an item brings along, by frame, until it has its number. Whoever puts them
+/// into the session takes them out of here.
+struct MovieAnnotations {
+    std::map<int, FrameMarker> markers;
+    std::map<int, std::vector<std::unique_ptr<IDisplayEntry>>> drawings;
+    std::optional<std::string> notes; ///< on the item as a whole
+};

@@ -1,0 +1,159 @@
+#pragma once
+
+#include "common/annotations/FrameIdentifier.h"
+#include "common/session/AspectRatioModifiers.h"
+#include "common/session/ColourSettings.h"
+#include "common/session/ItemRecord.h"
+#include "common/session/MediaKind.h"
+#include "common/session/MovieMask.h"
+#include "common/session/RemoteMovieInfo.h"
+#include "common/session/ZoomState.h"
+
+#include <cstdint>
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+class FileTransferAccount;
+class IDataStream;
+class IMediaProbe;
+struct MediaInfo;
+
+/// One media item of a session: how everybody knows it, where this client has its copy, what was found out
+/// about the file, how it is looked at, and its transfer.
+///
+/// Entries are values and copied freely; copies share the transfer account and the stream. The playlist's
+/// lock guards those that it holds, and the three view records lock themselves.
+struct MovieListEntry {
+    MovieListEntry(); ///< takes the next registration serial and an account of its own, without a URL
+    MovieListEntry(const MovieListEntry&);
+    MovieListEntry(MovieListEntry&&) noexcept;
+    MovieListEntry& operator=(const MovieListEntry&);
+    MovieListEntry& operator=(MovieListEntry&&) noexcept;
+    ~MovieListEntry();
+
+    // -- Known to everybody
+
+    uint32_t movieIndex = MovieIndex_Invalid;
+    std::string fileName;    ///< without a folder
+    std::string hash;        ///< fingerprint of the content (ComputeFileFingerprint)
+    std::string fullHash;    ///< SHA-1 of the whole file; GetFullHash makes it
+    std::string sequenceCrc; ///< CRC-32C of the text of `hash`: names the item in the names of sequences
+    std::string linkedHash;  ///< `hash` of the item that this one is compared with; empty: none
+    std::string userData;
+    std::set<std::string> usersWhoHaveLocatedThis; ///< user ids of those who have the media
+    RemoteMovieInfo remoteInfo;
+
+    // -- This client's copy
+
+    std::string fullPathFileName; ///< empty: there is none
+    std::string exportedFilePath; ///< where the copy was before, or an exported film of the item
+    std::string localHash;        ///< the fingerprint of the file that was found or chosen
+    std::string thumbnailPath;
+    bool searchForFile = true;  ///< folders may be searched for it
+    bool adoptFileHash = false; ///< without a hash it takes that of the file that the user chooses
+    bool located = false;       ///< viewed: it was played as the current item
+
+    // -- Registration
+
+    int registrationSerial;         ///< names the item until the server has numbered it; copies keep it
+    uint32_t offlineMovieIndex = 0; ///< its number in an off-line session that is taken on line
+    int fileMovieIndex = -1;        ///< its number in the session file that it came from
+    bool addedLocally = false;
+    std::vector<std::string> pendingGroupNames; ///< the groups that it joins once it is numbered
+    uint64_t displayNumber = 0;                 ///< 1, 2, 3 … among items of the same name
+
+    // -- What is in the file
+
+    int mediaKind = MediaKind_Unknown;
+    int width = 0, height = 0;
+    int totalFrames = 0;
+    int probedFrameCount = 0; ///< as the media was first opened
+    int frameDuration = 0;    ///< milliseconds
+    int duration = 0;         ///< in units of durationScale a second
+    int durationScale = 0;
+    float framesPerSecond = 0;
+    int64_t fileSize = 0;
+    std::string codecName;
+    std::vector<int64_t> frameTimes; ///< in units of durationScale; filled when the media is opened
+    std::vector<std::string> embeddedTimecodes; ///< one a frame, for media that has them
+    bool hasEmbeddedTimecode = false;
+    bool rebuildFrameTimes = false; ///< when the media is opened next
+
+    // -- How it is looked at
+
+    int lastDisplayedFrame = 0;
+    int inFrame = -1, outFrame = -1; ///< the play range; -1 unset
+    bool playOnlyRange = true;
+    int inHandle = -1,
+        outHandle = -1; ///< surplus frames at the start, and counted back from the end; -1 unset
+    float playbackRate = 1;
+    bool enableFlip = false;              ///< mirrored left to right
+    bool enableFlop = false;              ///< mirrored top to bottom
+    float cameraPitch = 0, cameraYaw = 0; ///< the 360-degree view: the horizontal and the vertical angle
+    bool notice360Dismissed = false;
+    bool inPlayAllSequence = false;
+    ItemRecord<AspectRatioModifiers> aspectRatioModifiers;
+    ItemRecord<MovieMask> movieMask;
+    ItemRecord<ZoomState> zoomState;
+    ColourSettings colourSettings;
+    std::string ocioLook;
+    std::string ocioColourSpace = "default";
+
+    // -- Transfer
+
+    std::shared_ptr<FileTransferAccount> transferAccount; ///< never null
+    std::shared_ptr<IDataStream> transferStream;          ///< the running or last one
+    unsigned transferFileIndex = 0;                       ///< the item's file in it
+    bool downloadCompleted = false;                       ///< and taken over as the local copy
+    bool uploaded = false;                                ///< the media can be had through the account
+    bool downloadAfterRegistration = false;
+    bool accountHostsMedia = false;
+    bool encryptedTransfer = false; ///< a downloaded file is not checked against `hash`
+    bool packageExcluded = false;
+    int urlTime = -1;                                      ///< when the signed link was made, in seconds
+    double lastSampleSeconds = 0, lastSampleKilobytes = 0; ///< of the last progress text
+
+    // -- Trackers
+
+    int shotgunProjectId = -1, shotgunVersionId = -1, shotgunPlayListId = -1;
+    std::string shotgunSource;
+    int shotgunRefreshCount = 0;
+    std::string ftrackAssetVersionId, ftrackResourceId;
+    int nimDailiesId = -1, nimTaskId = -1;
+
+    // -- Files
+
+    void SetFullPath(const std::string& path); ///< and the name with it
+    void ComputeHash();                        ///< reads the local copy
+    void UpdateSequenceCrc();                  ///< unless it is set
+    std::string GetFullHash();                 ///< reads the whole local copy the first time
+    /// What the media is. Probes the file the first time and remembers the kind and the size; false when it
+    /// cannot be played. For a file that is not the local copy, ask a copy of the entry.
+    bool GetMediaInfo(IMediaProbe& probe, const std::string& path, MediaInfo& info);
+
+    // -- Names and kinds
+
+    std::string GetDisplayName() const;               ///< a sequence without its members
+    std::string GetNameWithoutMediaExtension() const; ///< of the display name
+    bool IsRefFile() const;                           ///< a sequence: plays several items as one
+    bool IsDemoMedia() const;
+    bool IsEncryptedKind() const { return ::IsEncryptedKind(mediaKind); }
+    bool IsMovie() const;
+    bool IsMovieOrSequence() const;
+    bool IsMovieFileForPackage() const; ///< can get a watermark
+
+    // -- Play range
+
+    int GetFirstPlayFrame() const;
+    int GetLastPlayFrame() const;
+    void ClampPlayRange();
+
+    // -- Texts of lists
+
+    int GetListStatus(uint32_t currentMovieIndex) const; ///< 1 the current item, 2 viewed, 0 neither
+    std::string GetDurationText() const;
+    double GetTransferPercent() const;
+    std::string GetTransferStatusText(); ///< each call is a sample for the speed
+};

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+/// What another participant has announced about an item's media, from his own copy.
+struct RemoteMovieInfo {
+    uint32_t movieIndex = 0;
+    int width = 0, height = 0;
+    int totalFrames = 0;
+    int durationScale = 0;
+    int duration = 0; ///< in units of durationScale a second
+    float framesPerSecond = 0;
+    int64_t fileSize = 0;
+    int shotgunVersionId = 0, shotgunProjectId = 0;
+    std::string shotgunSource;
+    std::string codecName;
+    std::string fullPathFileName; ///< of his copy
+};

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "common/annotations/DisplayStore.h"
+#include "common/session/MovieListEntry.h"
+#include "common/session/PlaylistGroup.h"
+#include "common/session/StereoDisplaySettings.h"
+
+#include <string>
+#include <vector>
+
+/// Everything that a session file holds, at one moment. SessionState::TakeSnapshot makes it; nothing in it is
+/// shared with the session, so it is written on any thread while the session goes on.
+struct SessionSnapshot {
+    /// In play order. The lists that come from opened media (frame times, timecodes) and streams are left
+    /// out.
+    std::vector<MovieListEntry> movies;
+    std::vector<PlaylistGroup> groups;
+    DisplayStore annotations;
+    std::string userData;
+    std::string chatText;
+    std::string noteUser; ///< the local participant's name
+
+    struct Stereo {
+        bool enabled = false;
+        int outputLayout = 0, inputLayout = 0; ///< the preferences StereoOutputType and StereoInputType
+        int aspectRatio = 0;                   ///< StereoAspectRatio
+        StereoDisplaySettings settings;
+    };
+    Stereo stereo;
+};

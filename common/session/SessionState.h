@@ -1,0 +1,213 @@
+#pragma once
+
+#include "common/annotations/DisplayStore.h"
+#include "common/annotations/UndoStacks.h"
+#include "common/foundations/EncryptionKeys.h"
+#include "common/foundations/Guarded.h"
+#include "common/session/OrderedMovieList.h"
+#include "common/session/SequenceParts.h"
+#include "common/session/SessionParticipant.h"
+#include "common/session/SessionSnapshot.h"
+#include "common/session/ViewState.h"
+
+#include <atomic>
+#include <map>
+#include <mutex>
+#include <set>
+#include <string>
+#include <vector>
+
+/// The annotations with the state's lock held. The thread that has the lock may take it again.
+class LockedStore
+{
+public:
+    LockedStore(std::unique_lock<std::recursive_mutex> lock, DisplayStore& store)
+        : lock(std::move(lock)), store(&store)
+    {
+    }
+    DisplayStore* operator->() const { return store; }
+    DisplayStore& operator*() const { return *store; }
+    explicit operator bool() const { return lock.owns_lock(); } ///< false after a TryGetDisplayStore in vain
+
+private:
+    std::unique_lock<std::recursive_mutex> lock;
+    DisplayStore* store;
+};
+
+/// The open session: who it is, what it holds, who takes part and what is looked at. There is one from the
+/// start of the program to its end; rooms are joined and left with it.
+///
+/// The GUI thread makes every change. Other threads may read what is atomic or guarded, the playlist with its
+/// own lock, and the annotations with the state's lock. They take only one of the two locks at a time; the
+/// GUI thread may nest them.
+class SessionState
+{
+public:
+    SessionState();
+    ~SessionState();
+    SessionState(const SessionState&) = delete;
+    SessionState& operator=(const SessionState&) = delete;
+
+    // -- Which session
+
+    std::string sessionKey;  ///< the room address before its first "@"
+    std::string roomAddress; ///< lines of this session go there
+    std::string subject;     ///< the session's name
+    std::string userData;
+    std::string chatText;
+    std::string sessionFilePath; ///< as chosen last for saving
+    std::string exportFolder;    ///< once it was made
+
+    // -- This client in it
+
+    std::atomic<bool> isOffline = true; ///< no server session
+    std::atomic<bool> isGuest = true;
+    Guarded<std::string> ownUserId{"offline"};
+    Guarded<EncryptionKeys> encryptionKeys;
+    Guarded<ViewState> view;
+
+    // -- Switches
+
+    std::atomic<bool> sessionActive = false; ///< in step: not while a history is replayed
+    std::atomic<bool> roomOpen = true;
+    bool guestsLocked = false;
+    bool drawingLocked = false; ///< guests cannot draw
+    bool exportingEncryptedMediaLocked = true;
+    bool saved = false; ///< nothing was annotated or added since the session was opened or saved
+
+    // -- Items
+
+    OrderedMovieList playList;
+    std::vector<MovieListEntry> downloads;   ///< copies of items that are being downloaded by themselves
+    std::atomic<int> currentMovieIndex = -1; ///< -1: none
+    std::string pendingCurrentMovieName;     ///< becomes current as soon as the playlist has it
+    uint32_t nextMovieIndex = 0;             ///< for the next item added off line
+    std::atomic<float> cameraPitch = 0, cameraYaw = 0; ///< the 360-degree view: horizontal, vertical; radians
+    std::atomic<bool> flipEnabled = false, flopEnabled = false; ///< the current item is shown mirrored
+    std::atomic<bool> leftFrameActive = true;                   ///< of two compared items; else the right one
+    Guarded<SequenceParts> sequence;                            ///< set by the movie window
+
+    int GetDisplayedMovieIndex() const;  ///< the active one of two compared items; -1 when there is none
+    MovieListEntry& GetDisplayedEntry(); ///< the current one when nothing is compared
+    /// The current item, or the one that the shown sequence plays at that frame.
+    MovieListEntry& GetEntryUnderFrame(int frame);
+    bool IsLeftFrameActive() const { return leftFrameActive; }
+    bool IsRightFrameActive() const { return !leftFrameActive; }
+    void SetLeftFrameActive() { leftFrameActive = true; }
+    void SetRightFrameActive() { leftFrameActive = false; }
+    bool IsFlipEnabled() const { return flipEnabled && currentMovieIndex != -1; }
+    bool IsFlopEnabled() const { return flopEnabled && currentMovieIndex != -1; }
+    bool IsCurrentMovieLocated() const;
+    std::string GetCurrentMovieHash() const;
+    DrawingCamera GetCamera() const; ///< of the 360-degree view while it is on, else the flat one
+
+    int GetNextMovieIndex() const; ///< around the current item, wrapping
+    int GetPreviousMovieIndex() const;
+    int CountMoviesNamed(const std::string& fileName) const; ///< in the play order, as the next three
+    bool HasMovieNamed(const std::string& fileName) const { return CountMoviesNamed(fileName) > 0; }
+    int FindMovieIndexInPlayOrderByHash(const std::string& hash) const;
+    bool AllMoviesLocated() const;
+    int FindMovieIndexForFile(const std::string& path) const; ///< by the file's content
+    void RecomputeNextMovieIndex();
+
+    // Nothing happens for an item that is not there.
+    void SetMovieHandles(uint32_t movieIndex, int inHandle, int outHandle);
+    void SetMoviePlayRange(uint32_t movieIndex, int inFrame, int outFrame, bool playOnlyRange);
+    void SetMovieUserData(uint32_t movieIndex, const std::string& text);
+
+    // -- Annotations
+
+    LockedStore GetDisplayStore();
+    LockedStore TryGetDisplayStore();
+
+    /// These set `saved` to false.
+    const IDisplayEntry& AddDisplayEntry(uint32_t movieIndex, int frame,
+                                         std::unique_ptr<IDisplayEntry> entry);
+    void EraseAllDrawingsOnFrame(uint32_t movieIndex, int frame); ///< those of the current view, flat or not
+    void RemoveFrameMarker(uint32_t movieIndex, int frame);
+    bool DeleteDisplayEntry(const std::string& objectId);
+    void RemoveMovieAnnotations(uint32_t movieIndex);
+    void MoveDisplayEntryToTop(const std::string& objectId);
+    const IDisplayEntry* FindDisplayEntry(const std::string& objectId); ///< to read, on the GUI thread
+    bool HasAnnotationsForMovie(uint32_t movieIndex);
+    std::vector<int> GetDrawingFramesOfMovie(uint32_t movieIndex);
+    bool HasContentOnEncryptedMovie();
+    bool HasContentOnUnencryptedMovie();
+
+    /// Annotated frames of the shown sequence, in its own numbers and without handles, ascending.
+    std::vector<int> GetSequenceAnnotatedFrames(uint32_t sequenceMovieIndex);
+    std::vector<int> GetSequenceDrawingFrames(uint32_t sequenceMovieIndex); ///< drawings alone
+    int NextSequenceAnnotatedFrame(uint32_t sequenceMovieIndex, int current);
+    int PreviousSequenceAnnotatedFrame(uint32_t sequenceMovieIndex, int current);
+
+    // -- Undo, frame by frame, of what this client has drawn. The caller tells the others.
+
+    /// Call it after AddDisplayEntry for a drawing of this client.
+    void PushUndoRecord(const IDisplayEntry& entry);
+    /// Takes the newest drawing away: send REMOVE_ANNOTATION for the object id. Empty: there was none.
+    std::string Undo(FrameIdentifier place);
+    struct Redone {
+        const IDisplayEntry* entry = nullptr; ///< send it; null: there was none
+        /// The arrow of a text note that came back: send REMOVE_ANNOTATION for it and then the arrow itself,
+        /// so that the others attach it again. Null for all others.
+        const IDisplayEntry* arrow = nullptr;
+    };
+    Redone Redo(FrameIdentifier place);
+    bool CanUndo(FrameIdentifier place) const { return undoStacks.CanUndo(place); }
+    bool CanRedo(FrameIdentifier place) const { return undoStacks.CanRedo(place); }
+    void ClearUndo() { undoStacks.ClearAll(); }
+
+    // -- Strokes in progress: by user id, one line and one eraser stroke each. A record is gone when its
+    // drawing has left the store.
+
+    struct StrokeInProgress {
+        FrameIdentifier place;
+        std::string objectId; ///< for DisplayStore::AddLinePoint
+    };
+    std::map<std::string, StrokeInProgress> linesInProgress;
+    std::map<std::string, StrokeInProgress> erasersInProgress;
+
+    // -- Changed frames: annotated since their pictures were saved last
+
+    std::set<FrameIdentifier> changedFrames;
+    void MarkFrameChanged(uint32_t movieIndex, int frame);
+    void MarkMovieFramesChanged(uint32_t movieIndex); ///< all that have a note; the item's look has changed
+    void RebuildChangedFrames();                      ///< all that have anything
+    std::vector<int> GetChangedFrames(uint32_t movieIndex) const;
+    bool HasChangedFrames(uint32_t movieIndex) const;
+    bool AnyMovieHasChangedFrames() const;
+
+    // -- Participants
+
+    std::map<std::string, SessionParticipant> participants; ///< by user id
+    void AddParticipant(const std::string& userId);         ///< "Guest" until he says his name
+    void RemoveParticipant(const std::string& userId) { participants.erase(userId); }
+    std::string GetParticipantLabel(const SessionParticipant& participant, const std::string& viewerId) const;
+
+    struct PointerPosition {
+        float x = 0, y = 0;
+        int64_t time = 0; ///< seconds since the epoch
+    };
+    Guarded<std::map<std::string, PointerPosition>> pointerPositions;
+    void SetParticipantPointer(const std::string& userId, float x, float y); ///< of the others
+    void RemoveParticipantPointer(const std::string& userId);
+
+    // -- Saving
+
+    /// Items, order, groups or annotations have changed since the last snapshot.
+    bool NeedsSaving();
+    /// For a session file. `forSaving` counts the changes as saved; when the file could not be written after
+    /// all, tell SaveFailed, or nobody tries again.
+    SessionSnapshot TakeSnapshot(const SessionSnapshot::Stereo& stereo, bool forSaving);
+    void SaveFailed();
+
+    int drawingTool = 2; ///< 0 eraser, 1 zoom, 2 pencil, 3 arrow, 4 circle, 5 text, 6 mask
+
+private:
+    void ForgetDisplayEntry(const IDisplayEntry& entry);
+    template <class Test> bool AnyPlayOrderEntry(Test test) const;
+
+    std::recursive_mutex stateLock;
+    DisplayStore displayStore;
+    UndoStacks undoStacks;
+};

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+struct RemoteFileEntry {
+    std::string name;
+    int64_t size = 0;
+    int kind = 0; ///< 1 folder, 0 file
+    int64_t time = 0;
+};
+
+enum class RemoteBrowserStatus {
+    Connecting = 0,
+    Authorizing = 1,
+    Listed = 2,
+    Finished = 3,
+    Error = 4,
+    Waiting = 5,
+    NotStartedYet = 6
+};
+
+/// Lists and deletes the files in an account's folder. GUI thread; the work is done elsewhere, and each
+/// change of the status is reported.
+class IRemoteBrowser
+{
+public:
+    virtual ~IRemoteBrowser() = default;
+
+    virtual void Refresh() = 0;
+    virtual void DeleteFiles(std::vector<std::string> names) = 0; ///< a Refresh after it lists what is left
+    virtual void Cancel() = 0;                                    ///< a late listing is dropped
+    /// By 0 name, 1 size, 2 kind, 3 time; sorting by the same column again turns the direction.
+    virtual void Sort(int column) = 0;
+
+    virtual RemoteBrowserStatus GetStatus() const = 0;
+    virtual std::vector<RemoteFileEntry> GetEntries() const = 0;
+    virtual std::string GetErrorText() const = 0;
+};

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "common/transfer/FileTransferAccount.h"
+
+class SFTPAccount : public FileTransferAccount
+{
+public:
+    const char* GetTypeName() const override { return "SFTP"; }
+    std::shared_ptr<FileTransferAccount> Clone() const override;
+
+    bool verifyCertificate = true; ///< compares the host's key with the one seen before
+};
