@@ -7,9 +7,9 @@ class MediaBase;
 class IMovieScreen
 {
 public:
-    /// Asks the object and its companion in a compare view for the frames that are due
-    /// (MediaBase::ShowDueFrame), uploads and paints them. False when somebody else is using the picture:
-    /// nothing was changed or painted, ask again in a moment.
+    /// Has the frames that are due shown: those of the object and, in a compare view, of the other one
+    /// (MediaBase::ShowDueFrame), both uploaded and painted. False when somebody else is using the picture:
+    /// nothing was painted, ask again in a moment.
     virtual bool ShowFrame(MediaBase& media) = 0;
 
     /// One paint on the GUI thread, soon; requests that come before it are served by it.

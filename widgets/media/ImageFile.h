@@ -18,7 +18,7 @@ struct ImageDeleter {
 using Image = std::unique_ptr<FIBITMAP, ImageDeleter>;
 
 struct ImageFile {
-    Image bitmap;   ///< as it was decoded, upright when the file tells how the camera was held
+    Image bitmap;    ///< as it was decoded, upright when the file tells how the camera was held
     int format = -1; ///< the library's number of the file's format
 };
 

@@ -12,7 +12,7 @@
 #include <vector>
 
 class IMovieScreen;
-class MovieListEntry;
+struct MovieListEntry;
 
 struct MediaOpenOptions {
     IMovieScreen* screen = nullptr; ///< shows the frames of playing media; none while a file is only read

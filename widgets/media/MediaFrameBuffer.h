@@ -24,6 +24,7 @@ struct MediaFrameBuffer {
     };
 
     Format format = Format::None;
+    int frame = 0; ///< its number in the media
     int width = 0; ///< of the picture, in pixels
     int height = 0;
     bool bottomUp = false;       ///< the first row in memory is the lowest one of the picture

@@ -11,7 +11,7 @@
 
 class IMovieScreen;
 class MediaBase;
-class MovieListEntry;
+struct MovieListEntry;
 
 /// What a window is to show.
 struct MediaRequest {

@@ -1,0 +1,95 @@
+#include "widgets/media/MediaFreeImageFrame.h"
+
+#include "common/preferences/Preferences.h"
+#include "common/session/MovieListEntry.h"
+
+#include <FreeImage.h>
+
+// Pictures beyond it are made smaller when the user asks for it.
+static constexpr int limitedSide = 4096;
+
+static std::pair<int, int> FitIntoLimit(int width, int height)
+{
+    if (height < width)
+        return {limitedSide, std::max(1, static_cast<int>(int64_t{height} * limitedSide / width))};
+    return {std::max(1, static_cast<int>(int64_t{width} * limitedSide / height)), limitedSide};
+}
+
+MediaFreeImageFrame::MediaFreeImageFrame(std::optional<EncryptionKeys> keys) : MediaBase(std::move(keys)) {}
+
+MediaFreeImageFrame::~MediaFreeImageFrame()
+{
+    MediaFreeImageFrame::Close();
+}
+
+bool MediaFreeImageFrame::Probe(const std::string& path, MovieListEntry& entry)
+{
+    const ImageFile file = LoadImageFile(path, GetKeys());
+    if (!file.bitmap)
+        return false;
+    const Image picture = ToRgb8(file.bitmap.get());
+    if (!picture)
+        return false;
+
+    entry.duration = 1;
+    entry.durationScale = 1;
+    entry.frameDuration = 1;
+    entry.framesPerSecond = 1;
+    entry.totalFrames = 1;
+    entry.probedFrameCount = 1;
+    entry.inFrame = 0;
+    entry.outFrame = 0;
+    entry.width = static_cast<int>(FreeImage_GetWidth(picture.get()));
+    entry.height = static_cast<int>(FreeImage_GetHeight(picture.get()));
+    entry.codecName = GetImageFormatName(file.format);
+    if (entry.ocioColourSpace == "default")
+        entry.ocioColourSpace = file.format == FIF_EXR ? "linear" : "sRGB";
+    if (Preferences::GetInstance()->DisplayThumbnails)
+        WriteThumbnail(picture.get(), entry.thumbnailPath, GetKeys());
+    return true;
+}
+
+void MediaFreeImageFrame::Open(const std::string& path, int, const MediaOpenOptions&, MovieListEntry&)
+{
+    Close();
+    Image picture = ToDisplayable(LoadImageFile(path, GetKeys()).bitmap);
+    if (!picture)
+        return;
+    const int fullWidth = static_cast<int>(FreeImage_GetWidth(picture.get()));
+    const int fullHeight = static_cast<int>(FreeImage_GetHeight(picture.get()));
+    if (Preferences::GetInstance()->LimitSingleFrameMaxTextureSize &&
+        std::max(fullWidth, fullHeight) > limitedSide) {
+        const auto [smallWidth, smallHeight] = FitIntoLimit(fullWidth, fullHeight);
+        picture = ScaleBitmap(picture.get(), smallWidth, smallHeight);
+    }
+    if (!picture)
+        return;
+    SetPicture(std::move(picture));
+    SetOpen(true);
+}
+
+void MediaFreeImageFrame::Close()
+{
+    SetOpen(false);
+    SetPicture({});
+}
+
+std::string MediaFreeImageFrame::GetName() const
+{
+    return IsEncrypted() ? "FreeImage (Encrypted)" : "FreeImage";
+}
+
+MediaFrameBuffer MediaFreeImageFrame::GetFrameBuffer() const
+{
+    const std::lock_guard guard(lock);
+    return MakeFrameBuffer(bitmap);
+}
+
+void MediaFreeImageFrame::SetPicture(Image picture)
+{
+    const std::lock_guard guard(lock);
+    width = picture ? static_cast<int>(FreeImage_GetWidth(picture.get())) : 0;
+    height = picture ? static_cast<int>(FreeImage_GetHeight(picture.get())) : 0;
+    bitmap = std::move(picture);
+    SetFrameDirty(bitmap != nullptr);
+}

@@ -1,0 +1,216 @@
+#include "widgets/media/MediaHolder.h"
+
+#include "common/foundations/Timing.h"
+#include "common/session/MovieListEntry.h"
+#include "widgets/media/IMovieScreen.h"
+#include "widgets/media/MakeMedia.h"
+#include "widgets/media/MediaBase.h"
+
+#include <cmath>
+
+MediaHolder::MediaHolder(IMovieScreen& screen) : screen(screen) {}
+
+MediaHolder::~MediaHolder()
+{
+    ReleaseMedia();
+}
+
+void MediaHolder::Open(const MediaRequest& request, MovieListEntry& entry)
+{
+    OpenBoth(request, entry, false);
+}
+
+void MediaHolder::OpenForExport(const MediaRequest& request, MovieListEntry& entry)
+{
+    OpenBoth(request, entry, true);
+}
+
+void MediaHolder::OpenBoth(const MediaRequest& request, MovieListEntry& entry, bool forExport)
+{
+    const std::lock_guard guard(lock);
+    ReleaseMedia();
+    const auto open = [&](const std::string& path, MovieListEntry& item, bool second) {
+        std::unique_ptr<MediaBase> media =
+            MakeMedia(item.mediaKind, item.IsRefFile() && !second, forExport, request.keys);
+        if (!media)
+            return media;
+        media->SetLooping(request.looping);
+        media->Open(path, request.frame, {&screen, forExport, second, request.planarFrames && !forExport},
+                    item);
+        return media;
+    };
+    if (entry.IsRefFile())
+        entry.mediaKind = MediaKind_Movie;
+    primary = open(request.path, entry, false);
+    if (!IsOpen())
+        return;
+    if (!request.secondPath.empty() && request.secondEntry)
+        secondary = open(request.secondPath, *request.secondEntry, true);
+    screen.RequestRedraw();
+}
+
+void MediaHolder::Stop()
+{
+    const std::lock_guard guard(lock);
+    speed = 0;
+    for (MediaBase* media : {primary.get(), secondary.get()}) {
+        if (media) {
+            media->SetPlaybackSpeed(0);
+            media->Close();
+        }
+    }
+}
+
+void MediaHolder::ReleaseMedia()
+{
+    const std::lock_guard guard(lock);
+    secondary.reset();
+    primary.reset();
+}
+
+bool MediaHolder::IsOpen() const
+{
+    return primary && primary->IsOpen();
+}
+
+MediaBase* MediaHolder::GetMedia(int eye) const
+{
+    return eye == 0 ? primary.get() : secondary.get();
+}
+
+static bool IsOfType(const MediaBase* media, MediaBase::Type type)
+{
+    return media && media->GetType() == type;
+}
+
+bool MediaHolder::IsMovie(int eye) const
+{
+    return IsOfType(GetMedia(eye), MediaBase::Type::Movie);
+}
+
+bool MediaHolder::IsFramePlayback(int eye) const
+{
+    return IsOfType(GetMedia(eye), MediaBase::Type::Sequence);
+}
+
+bool MediaHolder::IsFreeImageFrame(int eye) const
+{
+    return IsOfType(GetMedia(eye), MediaBase::Type::Still);
+}
+
+bool MediaHolder::IsPDF(int eye) const
+{
+    return IsOfType(GetMedia(eye), MediaBase::Type::Page);
+}
+
+void MediaHolder::Play(float newSpeed, int frame)
+{
+    const std::lock_guard guard(lock);
+    if (!primary)
+        return;
+    if (IsMovie(0) || IsFramePlayback(0))
+        speed = newSpeed;
+    if (secondary)
+        secondary->Play(newSpeed, frame);
+    primary->Play(speed, frame);
+    if (speed != 0)
+        return;
+    primary->SetFrameDirty(true);
+    if (secondary)
+        secondary->SetFrameDirty(true);
+    screen.RequestRedraw();
+}
+
+void MediaHolder::SetPlaybackSpeed(float newSpeed)
+{
+    if (!primary)
+        return;
+    speed = newSpeed;
+    primary->SetPlaybackSpeed(newSpeed);
+    if (secondary)
+        secondary->SetPlaybackSpeed(newSpeed);
+}
+
+float MediaHolder::GetPlaybackSpeed() const
+{
+    return primary ? speed.load() : 0;
+}
+
+void MediaHolder::SetCurrentFrame(int frame)
+{
+    const std::lock_guard guard(lock);
+    if (secondary)
+        secondary->SetCurrentFrame(frame);
+    if (primary)
+        primary->SetCurrentFrame(frame);
+}
+
+void MediaHolder::SetLooping(bool on)
+{
+    if (primary)
+        primary->SetLooping(on);
+}
+
+void MediaHolder::SetVolume(int volume)
+{
+    if (primary)
+        primary->SetVolume(volume);
+}
+
+void MediaHolder::SetFrameRange(int first, int last)
+{
+    firstFrame = first;
+    lastFrame = last;
+    if (primary)
+        primary->SetFrameRange(first, last);
+}
+
+int MediaHolder::GetCurrentFrame() const
+{
+    return primary ? primary->GetCurrentFrame() : 0;
+}
+
+int MediaHolder::GetFrameCount() const
+{
+    return primary ? primary->GetFrameCount() : 0;
+}
+
+int MediaHolder::GetTimeScale() const
+{
+    return primary ? primary->GetTimeScale() : 0;
+}
+
+float MediaHolder::GetFrameRate() const
+{
+    return primary ? primary->GetFrameRate() : 0;
+}
+
+std::vector<int64_t> MediaHolder::GetFrameTimes() const
+{
+    return primary ? primary->GetFrameTimes() : std::vector<int64_t>();
+}
+
+bool MediaHolder::HasAudio() const
+{
+    return primary && primary->HasAudio();
+}
+
+int64_t MediaHolder::GetFrameTime(int frame) const
+{
+    return primary ? ::GetFrameTime(frame, primary->GetFrameTimes()) : 0;
+}
+
+int64_t MediaHolder::GetCurrentFrameTime() const
+{
+    return GetFrameTime(GetCurrentFrame());
+}
+
+int MediaHolder::GetFrameNearestTime(int64_t time) const
+{
+    return primary ? FindNearestFrame(time, primary->GetFrameTimes()) : 0;
+}
+
+int MediaHolder::GetFrameAtTime(double seconds) const
+{
+    return GetFrameNearestTime(std::llround(seconds * GetTimeScale()));
+}
