@@ -11,7 +11,7 @@
 /// Owns a libcurl easy handle with its header list and form, and starts with what every request of the
 /// program needs: no signals, certificate chain and host name checked, 30 s to connect, 60 s without a byte
 /// to give up, no proxy whatever the environment says, only the URL's own protocol, redirects only to http
-/// and https.
+/// and https, when they are followed at all (CURLOPT_FOLLOWLOCATION).
 ///
 /// Settings and tokens are copied in before the job is queued; none is read on the worker.
 class CurlHandle
@@ -36,6 +36,7 @@ public:
     /// A part of a multipart form; with a file name the content is sent as that file.
     void AddFormField(const std::string& name, const std::string& content, const std::string& fileName = "",
                       const std::string& contentType = "");
+    /// A file that can't be read makes Perform fail.
     void AddFormFile(const std::string& name, const std::string& path, const std::string& contentType = "");
     void UseProxy(const ProxySettings& proxy);
     CURL* Get() { return handle; }
@@ -51,9 +52,10 @@ public:
     Result Fetch(std::string& body, size_t limit = size_t(256) << 20);
 
 private:
+    curl_mimepart* AddPart(const std::string& name, const std::string& contentType);
+
     CURL* handle = nullptr;
     curl_slist* headers = nullptr;
     curl_mime* form = nullptr;
-    std::string body;
-    std::string errorBuffer;
+    CURLcode prepared = CURLE_OK; ///< why the request can't be sent as it was meant
 };

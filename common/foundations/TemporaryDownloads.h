@@ -3,11 +3,18 @@
 #include <string>
 #include <vector>
 
-/// The downloaded files that are deleted when the program ends. The list is kept in a file in the download
-/// folder, so that the next start can delete what a crash has left. GUI thread.
+/// The downloaded files that are deleted when the program ends. The list is also kept in a file in the
+/// download folder, so that the next start can delete what a crash has left. GUI thread.
+///
+/// Several instances of the program may run: each holds a lock on a list of its own.
 class TemporaryDownloads
 {
 public:
+    TemporaryDownloads() = default;
+    ~TemporaryDownloads(); ///< leaves the files and the list
+    TemporaryDownloads(const TemporaryDownloads&) = delete;
+    TemporaryDownloads& operator=(const TemporaryDownloads&) = delete;
+
     /// At start-up: keeps the list file in `folder` from now on and deletes what an earlier run has left, of
     /// its lines only regular files below one of the download folders.
     void Open(const std::string& folder, const std::vector<std::string>& downloadFolders);
@@ -16,8 +23,10 @@ public:
     void DeleteAll(); ///< the files, what a broken download left of them, and the list
 
 private:
-    void WriteList() const;
+    bool OpenList();
 
     std::string folder;
     std::vector<std::string> paths;
+    std::string listPath;
+    int list = -1;
 };

@@ -14,7 +14,7 @@ struct TlsCheck {
     std::string cipherList; ///< for TLS up to 1.2; empty: the library's own
 };
 
-/// TLS over a TcpStream. One thread at a time.
+/// TLS over a TcpStream. One thread at a time, but for Shutdown.
 class TlsStream
 {
 public:
@@ -24,7 +24,8 @@ public:
     TlsStream& operator=(const TlsStream&) = delete;
 
     /// Takes the connected stream over and shakes hands. The certificate's chain is checked when a CA file is
-    /// given; the host name is the caller's to compare (GetSsl). The empty text, or why it failed.
+    /// given, and a wrong one ends the handshake; the host name is the caller's to compare (GetSsl). The
+    /// empty text, or why it failed.
     std::string Open(TcpStream stream, const std::string& host, const TlsCheck& check,
                      std::chrono::milliseconds limit);
 
@@ -34,11 +35,16 @@ public:
     void Shutdown(); ///< any thread
     void Close();
 
-    ssl_st* GetSsl() const { return ssl; } ///< for looking at the server's certificate
-    long GetVerifyResult() const;          ///< OpenSSL's X509_V_ code of the chain
+    ssl_st* GetSsl() const { return ssl; }                ///< for looking at the server's certificate
+    long GetVerifyResult() const { return verifyResult; } ///< OpenSSL's X509_V_ code of the chain
 
 private:
+    std::string ShakeHands(std::chrono::milliseconds limit);
+    bool WaitFor(int sslError, std::chrono::microseconds limit) const;
+
     TcpStream tcp;
     ssl_ctx_st* context = nullptr;
     ssl_st* ssl = nullptr;
+    long verifyResult = 0;
+    bool broken = false; ///< the library allows no further call but the end
 };

@@ -15,6 +15,7 @@ public:
     struct Reply {
         CurlHandle::Result result;
         std::string contentType;
+        std::string effectiveUrl; ///< the last one, after redirects
         std::string body;
         bool Ok() const { return result.Ok(); }
     };

@@ -1,0 +1,109 @@
+#include "common/foundations/TemporaryDownloads.h"
+
+#include "common/foundations/Files.h"
+#include "common/foundations/Log.h"
+#include "common/foundations/Text.h"
+
+#include <algorithm>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace
+{
+
+constexpr const char* listName = ".QuorvaneDownloads";
+
+/// Opens and locks a list of this user, or is -1 when it belongs to a running instance.
+int LockList(const std::string& path, int flags)
+{
+    const int file =
+        open(path.c_str(), O_RDWR | O_APPEND | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK | flags, 0600);
+    if (file < 0)
+        return -1;
+    struct stat opened, present;
+    // Its last owner may have deleted it between the opening and the lock.
+    if (flock(file, LOCK_EX | LOCK_NB) == 0 && fstat(file, &opened) == 0 && S_ISREG(opened.st_mode) &&
+        opened.st_uid == geteuid() && lstat(path.c_str(), &present) == 0 && present.st_ino == opened.st_ino)
+        return file;
+    close(file);
+    return -1;
+}
+
+void DeleteFile(const std::string& path)
+{
+    struct stat status;
+    for (const std::string& left : {path, path + ".part"})
+        if (lstat(left.c_str(), &status) == 0 && S_ISREG(status.st_mode))
+            unlink(left.c_str());
+}
+
+bool IsBelow(const std::string& path, const std::vector<std::string>& folders)
+{
+    const std::string parent = GetRealPath(GetParentDirectory(path)) + "/";
+    return std::any_of(folders.begin(), folders.end(), [&](const std::string& folder) {
+        const std::string real = GetRealPath(folder);
+        return !real.empty() && parent.starts_with(real.ends_with('/') ? real : real + "/");
+    });
+}
+
+} // namespace
+
+TemporaryDownloads::~TemporaryDownloads()
+{
+    if (list >= 0)
+        close(list);
+}
+
+void TemporaryDownloads::Open(const std::string& listFolder, const std::vector<std::string>& downloadFolders)
+{
+    folder = listFolder;
+    for (const std::string& path : ListDirectory(folder)) {
+        if (!GetFileNameFromPath(path).starts_with(listName))
+            continue;
+        const int left = LockList(path, 0);
+        if (left < 0)
+            continue;
+        for (const std::string& line : SplitString(ReadWholeFile(path).value_or(""), '\n'))
+            if (!line.empty() && IsBelow(line, downloadFolders))
+                DeleteFile(line);
+        unlink(path.c_str());
+        close(left);
+    }
+}
+
+/// The first list that no other instance holds.
+bool TemporaryDownloads::OpenList()
+{
+    constexpr int mostInstances = 100;
+    for (int number = 1; list < 0 && number <= mostInstances; ++number) {
+        listPath = JoinPath(folder, listName + (number == 1 ? "" : std::to_string(number)));
+        list = LockList(listPath, O_CREAT);
+    }
+    return list >= 0;
+}
+
+void TemporaryDownloads::Add(const std::string& path)
+{
+    if (path.empty() || std::find(paths.begin(), paths.end(), path) != paths.end())
+        return;
+    paths.push_back(path);
+    if (folder.empty() || path.find('\n') != std::string::npos)
+        return;
+    const std::string line = path + "\n";
+    if (!OpenList() || write(list, line.data(), line.size()) != static_cast<ssize_t>(line.size()))
+        LogLine("The list of temporary downloads could not be written");
+}
+
+void TemporaryDownloads::DeleteAll()
+{
+    for (const std::string& path : paths)
+        DeleteFile(path);
+    paths.clear();
+    if (list >= 0) {
+        unlink(listPath.c_str());
+        close(list);
+        list = -1;
+    }
+}
