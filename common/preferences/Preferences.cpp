@@ -1,0 +1,352 @@
+#include "common/preferences/Preferences.h"
+
+#include "common/foundations/Files.h"
+#include "common/foundations/GuiQueue.h"
+#include "common/foundations/JobQueue.h"
+#include "common/foundations/Log.h"
+#include "common/foundations/Text.h"
+#include "common/preferences/IPreferencesStore.h"
+#include "common/preferences/PreferenceTable.h"
+#include "common/transfer/AccountArchive.h"
+
+#include <boost/signals2/signal.hpp>
+
+#include <algorithm>
+#include <condition_variable>
+#include <ctime>
+
+// -- Writing the file ---------------------------------------------------------------------------------------
+
+/// Writes the latest texts on a thread of its own, so that a slow disk never holds the GUI thread, and at
+/// most four times a second.
+class Preferences::Writer
+{
+public:
+    explicit Writer(IPreferencesStore& store) : store(store) {}
+    ~Writer() { Flush(); }
+
+    void Put(PreferenceTexts texts)
+    {
+        const std::lock_guard lock(mutex);
+        waiting = std::move(texts);
+        if (!scheduled)
+            queue.Add([this] { WriteWhenDue(); });
+        scheduled = true;
+    }
+
+    /// From now on nothing is put off any more.
+    void Flush()
+    {
+        {
+            const std::lock_guard lock(mutex);
+            flushed = true;
+            changed.notify_all();
+        }
+        WriteWaiting();
+    }
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    void WriteWhenDue()
+    {
+        {
+            std::unique_lock lock(mutex);
+            changed.wait_until(lock, due, [this] { return flushed; });
+            due = Clock::now() + std::chrono::milliseconds(250);
+            scheduled = false;
+        }
+        WriteWaiting();
+    }
+
+    void WriteWaiting()
+    {
+        const std::lock_guard order(writing);
+        std::optional<PreferenceTexts> texts;
+        {
+            const std::lock_guard lock(mutex);
+            texts.swap(waiting);
+        }
+        if (texts && !store.Write(*texts))
+            LogLine("The settings could not be saved.");
+    }
+
+    IPreferencesStore& store;
+    std::mutex writing; ///< held while the file is written, so that an older text never follows a newer one
+    std::mutex mutex;
+    std::condition_variable changed;
+    std::optional<PreferenceTexts> waiting;
+    Clock::time_point due = Clock::now();
+    bool scheduled = false;
+    bool flushed = false;
+    JobQueue queue{1}; // ends first
+};
+
+// -- Scripts and accounts -----------------------------------------------------------------------------------
+
+namespace
+{
+
+constexpr char scriptGroup[] = "UserScripts/script";
+constexpr char accountGroup[] = "TransferAccount/TransferAccount";
+
+std::string GetGroupName(const char* group, size_t number)
+{
+    return FormatText("%s%02zu/", group, number);
+}
+
+/// The groups that begin so, ascending by their number: as texts "100" would stand before "11".
+std::vector<std::string> ListGroups(const PreferenceTexts& texts, const std::string& begin)
+{
+    std::map<int, std::string> groups;
+    for (const auto& [key, text] : texts) {
+        const size_t end = key.find('/', begin.size());
+        if (end != std::string::npos && strncasecmp(key.c_str(), begin.c_str(), begin.size()) == 0)
+            groups.emplace(ParseInt(std::string_view(key).substr(begin.size())), key.substr(0, end + 1));
+    }
+    std::vector<std::string> names;
+    for (const auto& [number, name] : groups)
+        names.push_back(name);
+    return names;
+}
+
+/// The texts of one script's group.
+struct ScriptTexts {
+    const PreferenceTexts& texts;
+    const std::string group;
+
+    std::string Text(const char* key) const
+    {
+        const auto found = texts.find(group + key);
+        return found == texts.end() ? "" : found->second;
+    }
+    bool Flag(const char* key) const { return Text(key) == "1"; }
+    int Number(const char* key, int least, int greatest, int absent) const
+    {
+        double value = 0;
+        return ParseNumber(Text(key), value) && value >= least && value <= greatest ? static_cast<int>(value)
+                                                                                    : absent;
+    }
+};
+
+/// The trigger comes before the scopes: it may lock them.
+UserScript ReadScript(const ScriptTexts& stored)
+{
+    UserScript script;
+    script.SetName(stored.Text("name"));
+    script.SetCommand(stored.Text("command"));
+    script.SetTriggerEventEnabled(stored.Flag("triggerEventEnabled"));
+    script.SetPeriodicTime(stored.Number("periodicTime", 1, 59, 1));
+    script.SetBlocking(stored.Flag("blocking"));
+    script.SetIncludePDF(stored.Flag("includepdf"));
+    script.SetSubMenuName(stored.Text("subMenuName"));
+    script.SetAddToIntegrationsMenu(stored.Flag("addToIntegrationsMenu"));
+    script.SetTriggerEvent(static_cast<TriggerEvent>(stored.Number("triggerEvent", 0, 5, GoingOnlineEvent)));
+    script.SetDrawingsScope(static_cast<MediaScope>(stored.Number("drawingsScope", 0, 2, 0)));
+    script.SetSaveFramesScope(static_cast<MediaScope>(stored.Number("saveFramesScope", 0, 2, 0)));
+    return script;
+}
+
+void WriteScript(const UserScript& script, const std::string& group, PreferenceTexts& texts)
+{
+    texts[group + "name"] = script.GetName();
+    texts[group + "command"] = script.GetCommand();
+    texts[group + "subMenuName"] = script.GetSubMenuName();
+    texts[group + "triggerEventEnabled"] = script.IsTriggerEventEnabled() ? "1" : "0";
+    texts[group + "blocking"] = script.IsBlocking() ? "1" : "0";
+    texts[group + "includepdf"] = script.IncludesPDF() ? "1" : "0";
+    texts[group + "addToIntegrationsMenu"] = script.IsInIntegrationsMenu() ? "1" : "0";
+    texts[group + "periodicTime"] = std::to_string(script.GetPeriodicTime());
+    texts[group + "triggerEvent"] = std::to_string(script.GetTriggerEvent());
+    texts[group + "drawingsScope"] = std::to_string(script.GetDrawingsScope());
+    texts[group + "saveFramesScope"] = std::to_string(script.GetSaveFramesScope());
+}
+
+std::vector<std::shared_ptr<FileTransferAccount>> ReadAccounts(const PreferenceTexts& texts)
+{
+    std::vector<std::shared_ptr<FileTransferAccount>> accounts;
+    for (const std::string& group : ListGroups(texts, accountGroup)) {
+        const auto archive = texts.find(group + "AccountData");
+        if (archive == texts.end())
+            continue;
+        try {
+            accounts.push_back(ReadAccount(archive->second));
+        } catch (...) {
+            LogException("Transfer account " + group);
+        }
+    }
+    return accounts;
+}
+
+// -- Passwords
+// ------------------------------------------------------------------------------------------------
+
+void ReadPasswords(const PreferenceTexts& texts, SavedPasswordList& passwords)
+{
+    passwords.Clear();
+    const std::vector<std::string> servers = ReadTextList(texts, "KeyChainEntryCount", "KeyChainServer_");
+    const std::vector<std::string> users = ReadTextList(texts, "KeyChainEntryCount", "KeyChainUsername_");
+    const std::vector<std::string> secrets = ReadTextList(texts, "KeyChainEntryCount", "KeyChainPassword_");
+    for (size_t i = 0; i < servers.size(); ++i)
+        passwords.AddStored(servers[i], users[i], secrets[i]);
+}
+
+void WritePasswords(const SavedPasswordList& passwords, PreferenceTexts& texts)
+{
+    std::vector<std::string> servers, users, secrets;
+    for (const SavedPasswordList::Entry& entry : passwords.GetEntries()) {
+        servers.push_back(entry.server);
+        users.push_back(entry.username);
+        secrets.push_back(entry.encipheredPassword);
+    }
+    WriteTextList(servers, "KeyChainEntryCount", "KeyChainServer_", texts);
+    WriteTextList(users, "KeyChainEntryCount", "KeyChainUsername_", texts);
+    WriteTextList(secrets, "KeyChainEntryCount", "KeyChainPassword_", texts);
+}
+
+const std::vector<std::string>& GetDefaultMaskPresets()
+{
+    static const std::vector<std::string> presets = ApplicationPreferences().MaskPreset;
+    return presets;
+}
+
+} // namespace
+
+// -- Preferences
+// ----------------------------------------------------------------------------------------------
+
+struct Preferences::Listeners {
+    boost::signals2::signal<void()> saved;
+};
+
+Preferences::Preferences() : credentials(cipher, [this] { Save(); }), listeners(std::make_unique<Listeners>())
+{
+}
+
+Preferences::~Preferences() = default;
+
+Preferences& Preferences::GetInstance()
+{
+    static Preferences& preferences = *new Preferences; // never destroyed: other threads may still read it
+    return preferences;
+}
+
+void Preferences::Load(IPreferencesStore& store)
+{
+    stored = store.Read();
+    ApplicationPreferences loaded;
+    ReadPreferences(stored, cipher, loaded);
+    if (loaded.WatermarkCustomConfig.empty())
+        loaded.WatermarkCustomConfig =
+            ReadWholeFile(JoinPath(GetResourceFolder(), "safeStreamCustomDefault.txt")).value_or("");
+    std::string proxyUser = loaded.ProxyUsername;
+    record.Set(std::move(loaded));
+
+    userScripts.clear();
+    for (const std::string& group : ListGroups(stored, scriptGroup))
+        userScripts.push_back(ReadScript({stored, group}));
+    accounts = ReadAccounts(stored);
+    ReadPasswords(stored, credentials.passwords);
+    std::string proxyPassword;
+    if (!proxyUser.empty() && credentials.passwords.GetWithUser("proxy", proxyUser, proxyPassword))
+        credentials.SetProxyCredentials(proxyUser, proxyPassword);
+    writer = std::make_unique<Writer>(store);
+}
+
+void Preferences::Save()
+{
+    if (!IsGuiThread())
+        return RunLater([this] { Save(); });
+    if (writer) {
+        WritePreferences(record.Copy(), cipher, stored);
+        WritePasswords(credentials.passwords, stored);
+        ErasePreferences(stored, "UserScripts/");
+        for (size_t i = 0; i < userScripts.size(); ++i)
+            WriteScript(userScripts[i], GetGroupName(scriptGroup, i), stored);
+        ErasePreferences(stored, "TransferAccount/");
+        for (size_t i = 0; i < accounts.size(); ++i)
+            stored[GetGroupName(accountGroup, i) + "AccountData"] = WriteAccount(accounts[i]);
+        writer->Put(stored);
+    }
+    listeners->saved();
+}
+
+void Preferences::Flush()
+{
+    if (writer)
+        writer->Flush();
+}
+
+boost::signals2::connection Preferences::OnSaved(std::function<void()> handler)
+{
+    return listeners->saved.connect(std::move(handler));
+}
+
+int Preferences::FindMaskPreset(const std::string& name)
+{
+    auto handle = record.Lock();
+    std::vector<std::string>& presets = handle->MaskPreset;
+    if (presets.empty())
+        presets = GetDefaultMaskPresets();
+    const auto found = std::ranges::find(presets, name);
+    return found == presets.end() ? -1 : static_cast<int>(found - presets.begin());
+}
+
+void Preferences::RemoveMaskPreset(const std::string& name)
+{
+    auto handle = record.Lock();
+    std::vector<std::string>& presets = handle->MaskPreset;
+    if (const auto found = std::ranges::find(presets, name); found != presets.end())
+        presets.erase(found);
+}
+
+bool Preferences::IsDefaultMaskPreset(const std::string& name)
+{
+    return std::ranges::count(GetDefaultMaskPresets(), name) > 0;
+}
+
+std::string Preferences::GetAutoSavePath(const std::string& sessionKey)
+{
+    const ApplicationPreferences settings = record.Copy();
+    const std::time_t now = std::time(nullptr);
+    std::tm day{};
+    localtime_r(&now, &day);
+    const std::string folder =
+        JoinPath(settings.AutoSaveFolder.empty() ? GetDesktopDirectory() : settings.AutoSaveFolder,
+                 FormatText("%04d-%02d-%02d", day.tm_year + 1900, day.tm_mon + 1, day.tm_mday));
+    MakeDirectories(folder);
+    const std::string begin = JoinPath(folder, "autoSave_" + SanitizeFileName(sessionKey));
+    if (settings.AutoSaveType == 0)
+        return begin + ".qvj";
+    std::string path;
+    do // a copy of an earlier run is a copy to keep, too
+        path = begin + "_" + std::to_string(++autoSaveCounter) + ".qvj";
+    while (FileExists(path));
+    return path;
+}
+
+void Preferences::RememberMediaFolder(const std::string& path, bool isFolder)
+{
+    const std::string folder = isFolder ? path : GetParentDirectory(path);
+    if (folder.empty())
+        return;
+    {
+        auto handle = record.Lock();
+        std::vector<std::string>& folders = handle->SavedSearchDir;
+        if (std::ranges::count(folders, folder) > 0)
+            return;
+        folders.insert(folders.begin(), folder);
+        if (folders.size() > 20)
+            folders.pop_back();
+    }
+    Save();
+}
+
+ProxySettings Preferences::GetProxySettings()
+{
+    const ApplicationPreferences settings = record.Copy();
+    if (!settings.UseProxy || settings.LocalProxy.empty())
+        return {};
+    const UserPassword login = credentials.GetProxyCredentials();
+    return {settings.LocalProxy, settings.LocalProxyPort, login.user, login.password};
+}

@@ -1,0 +1,86 @@
+#pragma once
+
+#include "common/foundations/Guarded.h"
+#include "common/foundations/ProxySettings.h"
+#include "common/preferences/ApplicationPreferences.h"
+#include "common/preferences/Credentials.h"
+#include "common/preferences/IPreferencesStore.h"
+#include "common/preferences/PasswordCipher.h"
+#include "common/scripts/UserScript.h"
+
+#include <atomic>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+class FileTransferAccount;
+namespace boost::signals2
+{
+class connection;
+}
+
+/// All settings of the user: the record, the lists beside it, and their file. One object for the whole
+/// program.
+///
+/// `Preferences::GetInstance()->LineColour` reads or writes a field from any thread: the record is locked to
+/// the end of the expression, so copy texts out. Whoever starts work on another thread hands it a copy of
+/// what it needs.
+class Preferences
+{
+public:
+    Preferences();
+    ~Preferences(); ///< writes what is still waiting
+    static Preferences& GetInstance();
+
+    Guarded<ApplicationPreferences>::Handle operator->() { return record.operator->(); }
+    ApplicationPreferences Copy() const { return record.Copy(); }
+
+    std::vector<UserScript> userScripts;                        ///< in the order of the menus; GUI thread
+    std::vector<std::shared_ptr<FileTransferAccount>> accounts; ///< in the user's order; GUI thread
+
+    PasswordCipher cipher;
+    Credentials credentials;
+
+    // -- The file ------------------------------------------------------------------------------------------
+
+    /// At start-up, on the GUI thread. The store is used until this object ends. Values that are damaged or
+    /// out of range count as absent.
+    void Load(IPreferencesStore& store);
+
+    /// Any thread: writes all settings, on a thread of its own: at once, but at most four times a second, so
+    /// sliders may call it at every step. Then whoever asked by OnSaved is called, on the GUI thread.
+    void Save();
+    void Flush(); ///< returns when everything is written; at shut-down
+
+    /// For whoever shows or applies a setting. Keep the result in a boost::signals2::scoped_connection.
+    boost::signals2::connection OnSaved(std::function<void()> handler);
+
+    // -- Rules over the record, any thread
+    // -------------------------------------------------------------------
+
+    int FindMaskPreset(const std::string& name); ///< its position, or -1
+    void RemoveMaskPreset(const std::string& name);
+    static bool IsDefaultMaskPreset(const std::string& name);
+
+    /// Where the session with that key is saved by itself now; makes the day's folder. A new name at every
+    /// call when every copy is to be kept.
+    std::string GetAutoSavePath(const std::string& sessionKey);
+
+    /// Puts the folder, or the file's folder, first among those that are searched for missing media, unless
+    /// it is listed; the 21st drops out.
+    void RememberMediaFolder(const std::string& path, bool isFolder);
+
+    /// For requests that go through the user's proxy; no host when none is in use.
+    ProxySettings GetProxySettings();
+
+private:
+    class Writer;
+    struct Listeners;
+
+    Guarded<ApplicationPreferences> record;
+    std::unique_ptr<Listeners> listeners;
+    PreferenceTexts stored; ///< the file's texts, with those that the program does not know; GUI thread
+    std::atomic<int> autoSaveCounter = 0;
+    std::unique_ptr<Writer> writer;
+};

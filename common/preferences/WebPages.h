@@ -1,0 +1,15 @@
+// The project's web pages, and showing a page in the user's browser.
+#pragma once
+
+#include <string>
+
+std::string GetPasswordPage(); ///< for who has forgotten it
+std::string GetExpiredAccountPage();
+std::string GetSessionLoginPage();
+std::string GetDownloadPage();
+std::string GetTroubleshootingUrl(); ///< in the manual of this version
+void OpenHelp();                     ///< the manual of this version
+
+/// Hands an http, https or mailto address to the desktop; any other is refused. Whether a browser opened is
+/// not known.
+void OpenUrlInBrowser(const std::string& url);
