@@ -1,0 +1,20 @@
+#include "widgets/boxes/Quorvane360VideoMessageBox.h"
+
+Quorvane360VideoMessageBox::Quorvane360VideoMessageBox(const std::string& message, const std::string& header,
+                                                       std::function<void(bool enable)> answered)
+    : QuorvaneDialog(nullptr, 10046, "Quorvane Alert", Leave::ByButtons, wxSTAY_ON_TOP)
+{
+    const auto answer = [this, answered = std::move(answered)](bool enable) {
+        return [this, answered, enable] {
+            Hide();
+            answered(enable);
+        };
+    };
+    AddLogo();
+    AddHeader(header);
+    AddText(message);
+    AddGap(10);
+    SetDefaultButton(AddButton(10050, "Yes", answer(true)));
+    AddButton(10051, "No", answer(false));
+    Fit();
+}

@@ -1,0 +1,21 @@
+#include "widgets/boxes/QuorvaneBusyMessageBox.h"
+
+#include <wx/gauge.h>
+#include <wx/sizer.h>
+
+QuorvaneBusyMessageBox::QuorvaneBusyMessageBox(const std::string& message, const std::string& header,
+                                               wxWindow* parent)
+    : QuorvaneDialog(parent, 10046, "Quorvane", Leave::ByButtons)
+{
+    AddLogo();
+    AddHeader(header);
+    AddText(message);
+    auto* gauge = new wxGauge(this, 10134, 100);
+    gauge->SetValue(1);
+    column->Add(gauge, wxSizerFlags().Expand().Border());
+    AddGap(5);
+    Fit();
+
+    pulse.Bind(wxEVT_TIMER, [gauge](wxTimerEvent&) { gauge->Pulse(); });
+    pulse.Start(50);
+}

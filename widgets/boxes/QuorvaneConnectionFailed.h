@@ -1,0 +1,13 @@
+#pragma once
+
+#include "widgets/boxes/QuorvaneDialog.h"
+
+/// Opens the connection's settings above the window. Set once at start-up.
+inline std::function<void(wxWindow* parent)> OpenConnectionPreferences;
+
+/// Tells that the server cannot be reached, with ways to the connection's settings and to the support.
+class QuorvaneConnectionFailed : public QuorvaneDialog
+{
+public:
+    explicit QuorvaneConnectionFailed(wxWindow* parent);
+};

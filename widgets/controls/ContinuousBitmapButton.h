@@ -1,0 +1,24 @@
+#pragma once
+
+#include "widgets/controls/BitmapButton.h"
+
+#include <wx/timer.h>
+
+/// A BitmapButton that clicks again and again while the left mouse button is held down: after 15 ms, then
+/// after 135, 120, 105 ... down to every 30 ms. The release clicks once more.
+class ContinuousBitmapButton : public BitmapButton
+{
+public:
+    ContinuousBitmapButton(wxWindow* parent, int id, const wxBitmap& normal,
+                           const wxPoint& position = wxDefaultPosition, const wxSize& size = wxDefaultSize);
+    ~ContinuousBitmapButton() override;
+
+private:
+    void Start();
+    void Stop();
+    void OnTick();
+
+    wxTimer timer;
+    int interval = 0; ///< ticks between two clicks
+    int ticksToClick = 0;
+};

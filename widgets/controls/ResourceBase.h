@@ -1,0 +1,20 @@
+#pragma once
+
+#include <wx/bitmap.h>
+#include <wx/iconbndl.h>
+#include <wx/image.h>
+
+#include <string>
+
+/// The pictures that are built into the program, by their path: "../Images/Arrow.png", with or without "../".
+/// A missing one is logged, and a transparent picture of 16 x 16 takes its place, so that the window still
+/// opens.
+class ResourceBase
+{
+public:
+    static wxBitmap BitmapFromResource(const std::string& path);
+    static wxIcon IconFromResource(const std::string& path);        ///< at its usual size
+    static wxIconBundle IconsFromResource(const std::string& path); ///< in all its sizes
+    /// The caller's own copy, to be changed at will; not `IsOk` when there is no such picture.
+    static wxImage NewImageFromResource(const std::string& path);
+};
