@@ -7,7 +7,10 @@ class FASPAccount : public FileTransferAccount
 {
 public:
     const char* GetTypeName() const override { return "Aspera"; }
-    std::shared_ptr<FileTransferAccount> Clone() const override;
+    std::shared_ptr<FileTransferAccount> Clone() const override
+    {
+        return std::make_shared<FASPAccount>(*this);
+    }
 
     enum Policy { Fixed = 0, High = 1, Fair = 2, Low = 3 };
 

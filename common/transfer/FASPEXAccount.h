@@ -10,7 +10,10 @@ class FASPEXAccount : public FASPAccount
 public:
     FASPEXAccount();
     const char* GetTypeName() const override { return "Faspex"; }
-    std::shared_ptr<FileTransferAccount> Clone() const override;
+    std::shared_ptr<FileTransferAccount> Clone() const override
+    {
+        return std::make_shared<FASPEXAccount>(*this);
+    }
 
     /// The first file of the package whose path holds the last component of `name`; empty when none does.
     std::string FindPackageFile(const std::string& name) const;

@@ -6,7 +6,7 @@ class S3Account : public FileTransferAccount
 {
 public:
     const char* GetTypeName() const override { return "S3"; }
-    std::shared_ptr<FileTransferAccount> Clone() const override;
+    std::shared_ptr<FileTransferAccount> Clone() const override { return std::make_shared<S3Account>(*this); }
 
     std::string bucket;
     std::string keyId;

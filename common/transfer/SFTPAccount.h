@@ -6,7 +6,10 @@ class SFTPAccount : public FileTransferAccount
 {
 public:
     const char* GetTypeName() const override { return "SFTP"; }
-    std::shared_ptr<FileTransferAccount> Clone() const override;
+    std::shared_ptr<FileTransferAccount> Clone() const override
+    {
+        return std::make_shared<SFTPAccount>(*this);
+    }
 
     bool verifyCertificate = true; ///< compares the host's key with the one seen before
 };

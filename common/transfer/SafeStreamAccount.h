@@ -7,7 +7,10 @@ class SafeStreamAccount : public FileTransferAccount
 {
 public:
     const char* GetTypeName() const override { return "SS"; }
-    std::shared_ptr<FileTransferAccount> Clone() const override;
+    std::shared_ptr<FileTransferAccount> Clone() const override
+    {
+        return std::make_shared<SafeStreamAccount>(*this);
+    }
 
     bool processing = false; ///< the service is still taking the media in
     std::string mediaId;     ///< the service's name of the media
