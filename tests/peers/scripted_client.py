@@ -17,15 +17,14 @@ from sessionserver.stream import StanzaReader, escape
 
 LIMIT = 60  # seconds that anything may take on a busy computer
 
-_FOLDER = Path(__file__).parent
-
 
 class SessionServer:
     """A running stand-in with its ports. It ends with the test, whatever happens to the test."""
 
     def __init__(self, *options):
-        self.process = subprocess.Popen([sys.executable, _FOLDER / "session-server", "--end-with-parent", *options],
-                                        stdin=subprocess.PIPE, stdout=subprocess.PIPE, text=True)
+        program = [sys.executable, Path(__file__).with_name("session-server"), "--end-with-parent"]
+        self.process = subprocess.Popen([*program, *options], stdin=subprocess.PIPE, stdout=subprocess.PIPE,
+                                        text=True)
         words = self.process.stdout.readline().split()
         assert words and words[0] == "ready", words
         self.ports = dict(word.split("=", 1) for word in words[1:])
@@ -58,7 +57,8 @@ class ScriptedClient:
     """One connection. Everything that waits fails with TimeoutError, a closed connection with EOFError."""
 
     def __init__(self, server, secure=False, compress=False, mask=0):
-        self.socket = socket.create_connection(("127.0.0.1", server.ports["tls" if secure else "plain"]), LIMIT)
+        port = server.ports["tls" if secure else "plain"]
+        self.socket = socket.create_connection(("127.0.0.1", port), LIMIT)
         if secure:
             context = ssl.create_default_context(cafile=server.ports["ca"])
             self.socket = context.wrap_socket(self.socket, server_hostname="localhost")
@@ -69,7 +69,8 @@ class ScriptedClient:
         features = self.open_stream()
         if compress:
             assert features.findtext("compression/method") == "zlib"
-            self.ask('<compress xmlns="http://jabber.org/protocol/compress"><method>zlib</method></compress>', "compressed")
+            self.ask('<compress xmlns="http://jabber.org/protocol/compress"><method>zlib</method></compress>',
+                     "compressed")
             self.deflater, self.inflater = zlib.compressobj(9), zlib.decompressobj()
             self.open_stream()
 
@@ -113,14 +114,15 @@ class ScriptedClient:
         challenge = b64decode(self.ask(f'<auth {sasl} mechanism="DIGEST-MD5"/>', "challenge").text).decode()
         nonce = challenge.partition('nonce="')[2].partition('"')[0]
         cnonce = secrets.token_hex(8)
-        first = md5(md5(f"{name}:localhost:{password}".encode()).digest() + f":{nonce}:{cnonce}".encode()).hexdigest()
+        secret = md5(f"{name}:localhost:{password}".encode()).digest()
+        first = md5(secret + f":{nonce}:{cnonce}".encode()).hexdigest()
 
         def digest(method):
             second = md5(f"{method}:xmpp/localhost".encode()).hexdigest()
             return md5(f"{first}:{nonce}:00000001:{cnonce}:auth:{second}".encode()).hexdigest()
 
-        answer = (f'username="{name}",realm="localhost",nonce="{nonce}",cnonce="{cnonce}",nc=00000001,qop=auth,'
-                  f'digest-uri="xmpp/localhost",response={digest("AUTHENTICATE")},charset=utf-8')
+        answer = (f'username="{name}",realm="localhost",nonce="{nonce}",cnonce="{cnonce}",nc=00000001,'
+                  f'qop=auth,digest-uri="xmpp/localhost",response={digest("AUTHENTICATE")},charset=utf-8')
         self.send(f"<response {sasl}>{b64encode(answer.encode()).decode()}</response>")
         answer = self.wait_for("challenge", "failure")
         if answer.tag == "failure" or b64decode(answer.text).decode() != "rspauth=" + digest(""):
@@ -135,7 +137,7 @@ class ScriptedClient:
         """Enters a session and waits for the end of the replay."""
         self.room, self.nick = f"{key}@conference.localhost", nick
         self.send(f'<presence to="{self.room}/{nick}"><priority>0</priority></presence>')
-        self.wait_for("message", fits=lambda message: (message.findtext("body") or "").startswith("REPLAY_STOP_V13"))
+        self.wait_for("message", fits=lambda message: message.findtext("body", "").startswith("REPLAY_STOP"))
 
     def say(self, *lines):
         """Sends protocol lines in one message."""
@@ -143,7 +145,7 @@ class ScriptedClient:
         self.send(f'<message type="groupchat" to="{self.room}"><body>{text}</body></message>')
 
     def wait_for_line(self, start):
-        """The first line not yet asked for that begins so, with its sender; the ones before it are skipped."""
+        """The next line that begins so, with its sender; the ones before it are skipped."""
         while True:
             while self.lines:
                 sender, line = self.lines.pop(0)

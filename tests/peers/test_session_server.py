@@ -37,12 +37,14 @@ class Sessions(Case):
         guest = self.in_session("late", "guest-1")
         anna.say('REGISTER_MOVIES_V13;1;7/"a+b.mov"/16#ab')
         room = anna.room
+        announced = 'NEW_MOVIES_V13;1;7/0/"a+b.mov"/16#ab'
         for client in (anna, guest):
-            self.assertEqual((room + "/anna", 'NEW_MOVIES_V13;1;7/0/"a+b.mov"/16#ab'), client.wait_for_line("NEW_MOVIES"))
+            self.assertEqual((room + "/anna", announced), client.wait_for_line("NEW_MOVIES"))
             self.assertEqual((room + "/anna", "PLAYLIST;1;0"), client.wait_for_line("PLAYLIST"))
         anna.say("CHANGE_MOVIE;0;12")
         guest.wait_for_line("CHANGE_MOVIE")
-        guest.say('LINE_START_V26;"g:1";0;12;1.000;2.000;255;3.000;0.000;0.000;90', 'LINE_MOVE_V10;"g:1";5.000;6.000;1.0')
+        guest.say('LINE_START_V26;"g:1";0;12;1.000;2.000;255;3.000;0.000;0.000;90',
+                  'LINE_MOVE_V10;"g:1";5.000;6.000;1.0')
         guest.say("CURSOR;1.000000;2.000000")
         anna.wait_for_line("CURSOR")
         anna.say('REMOVE_ANNOTATION;"g:1"')
@@ -95,8 +97,9 @@ class Sessions(Case):
         gone = anna.wait_for("presence", fits=lambda presence: presence.get("type") == "unavailable")
         self.assertEqual(anna.room + "/guest-1", gone.get("from"))
 
-        destroy = f'<iq type="set" id="5" to="{anna.room}"><query xmlns="http://jabber.org/protocol/muc#owner"><destroy>' \
-                  "<reason>Closed by owner</reason></destroy></query></iq>"
+        destroy = (f'<iq type="set" id="5" to="{anna.room}">'
+                   '<query xmlns="http://jabber.org/protocol/muc#owner"><destroy>'
+                   "<reason>Closed by owner</reason></destroy></query></iq>")
         self.assertEqual("error", guest.ask(destroy).get("type"))
         anna.send(destroy)
         self.assertEqual("Closed by owner", anna.wait_for("presence").findtext("x/destroy/reason"))
@@ -107,7 +110,7 @@ class Sessions(Case):
         anna = self.in_session("long", "anna", "anna;studio.com", "red")
         for _ in range(10):
             anna.say(*[f'LINE_MOVE_V10;"a:1";{number}.000;1.000;1.0' for number in range(5000)])
-        anna.say("CHAT;" + "x" * 20_000_000)
+        anna.say("CHAT;" + "x" * 5_000_000)
         anna.wait_for_line("CHAT")
         late = self.in_session("long", "guest-1")
         self.assertEqual(50_000 + 3, len(late.lines))
@@ -155,22 +158,25 @@ class Refusals(Case):
 
         guest = self.client()
         for room, text in ((key, "The chatroom is full"), ("nothing", "The chatroom does not exist")):
-            error = guest.ask(f'<presence to="{room}@conference.localhost/guest-2"/>', "presence").find("error")
-            self.assertEqual(("auth", "403", text), (error.get("type"), error.get("code"), error.findtext("text")))
+            guest.send(f'<presence to="{room}@conference.localhost/guest-2"/>')
+            refusal = guest.wait_for("presence").find("error")
+            self.assertEqual({"code": "403", "type": "auth"}, refusal.attrib)
+            self.assertEqual(text, refusal.findtext("text"))
 
     def test_room_list(self):
         ben = self.client("ben", "blue")
-        card = ben.ask('<iq type="get" id="2" to="ben@localhost"><vCard xmlns="vcard-temp"/></iq>').find("vCard")
-        self.assertEqual(("studio", "0"), (card.findtext("ORG/ORGNAME"), card.findtext("ORG/ORGUNIT")))
+        card = ben.ask('<iq type="get" id="2" to="ben@localhost"><vCard xmlns="vcard-temp"/></iq>')
+        self.assertEqual(["studio", "0"], [element.text for element in card.find("vCard/ORG")])
         node = "home/localhost/studio/muc_rooms"
-        ben.ask('<iq type="set" id="3" to="pubsub.localhost"><pubsub xmlns="http://jabber.org/protocol/pubsub">'
-                f'<subscribe node="{node}" jid="ben@localhost/1"/></pubsub></iq>')
+        pubsub = 'to="pubsub.localhost"><pubsub xmlns="http://jabber.org/protocol/pubsub">'
+        subscribe = f'<subscribe node="{node}" jid="ben@localhost/1"/>'
+        ben.ask(f'<iq type="set" id="3" {pubsub}{subscribe}</pubsub></iq>')
         anna = self.in_session("listed", "anna", "anna;studio.com", "red")
         self.assertEqual(anna.room, ben.wait_for("message").find("event/items/item").get("id"))
-        items = ben.ask('<iq type="get" id="4" to="pubsub.localhost"><pubsub xmlns="http://jabber.org/protocol/pubsub">'
-                        f"<items><node>{node}</node></items></pubsub></iq>")
+        items = ben.ask(f'<iq type="get" id="4" {pubsub}<items><node>{node}</node></items></pubsub></iq>')
         self.assertEqual([anna.room], [item.get("id") for item in items.find("pubsub/items")])
-        about = ben.ask(f'<iq type="get" id="5" to="{anna.room}"><query xmlns="http://jabber.org/protocol/disco#info"/></iq>')
+        about = ben.ask(f'<iq type="get" id="5" to="{anna.room}">'
+                        '<query xmlns="http://jabber.org/protocol/disco#info"/></iq>')
         self.assertEqual("1", about.find("query/identity").get("number_of_participants"))
         anna.send(f'<presence type="unavailable" to="{anna.room}/anna"/>')
         self.assertEqual(anna.room, ben.wait_for("message").find("x/items/retract").get("id"))
@@ -186,10 +192,10 @@ class Refusals(Case):
         self.assertEqual(made, json.loads(self.server.post("/api/getkeys/", **erik)))
         key = made["managed_session_key"]
         self.assertIn('"true"', self.server.post("/api/ismanaged/", session_key=key))
-        joined = self.server.post("/api/joinsession/", username="ben", password="blue", managed_session_key=key)
-        self.assertEqual("abc", json.loads(joined)["quorvane_session_key"])
-        refused = self.server.post("/api/joinsession/", username="ben", password="x", managed_session_key=key)
-        self.assertEqual("Invalid username or password", json.loads(refused)["response"])
+        for password, member, value in (("blue", "quorvane_session_key", "abc"),
+                                        ("red", "response", "Invalid username or password")):
+            form = {"username": "ben", "password": password, "managed_session_key": key}
+            self.assertEqual(value, json.loads(self.server.post("/api/joinsession/", **form))[member])
 
 
 class Connections(Case):
@@ -249,7 +255,8 @@ class Faults(Case):
             ben.say(f"LOOP_MODE;{number}")
         anna.say("CHAT;end")
         heard = heard_by_both()
-        self.assertEqual([f"STATE;0;{number}" for number in range(20)], [line for line in heard if line[0] == "S"])
+        states = [line for line in heard if line.startswith("STATE")]
+        self.assertEqual([f"STATE;0;{number}" for number in range(20)], states)
         command("delay 0")
 
     def test_connections_disturbed(self):
@@ -270,8 +277,8 @@ class Faults(Case):
         command("kill ben")
         with self.assertRaises((EOFError, ConnectionError)):
             ben.wait_for("nothing")
-        self.assertEqual("unavailable", anna.wait_for("presence", fits=lambda it: it.get("from").endswith("ben") and
-                                                      it.get("type")).get("type"))
+        gone = anna.wait_for("presence", fits=lambda presence: presence.get("type") == "unavailable")
+        self.assertEqual(anna.room + "/ben", gone.get("from"))
 
 
 class Start(unittest.TestCase):

@@ -28,8 +28,8 @@ def make_certificate(folder):
 
     def make(name, extensions, *options):
         path = os.path.join(folder, name)
-        subprocess.run(["openssl", "req", "-x509", "-config", configuration, "-extensions", extensions, "-days", "30",
-                        "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:prime256v1", "-nodes",
+        subprocess.run(["openssl", "req", "-x509", "-config", configuration, "-extensions", extensions,
+                        "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:prime256v1", "-nodes", "-days", "30",
                         "-keyout", path + ".key", "-out", path, *options],
                        check=True, stdin=subprocess.DEVNULL, stderr=subprocess.PIPE)
         return path

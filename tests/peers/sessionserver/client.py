@@ -11,6 +11,7 @@ from .queries import answer_query
 from .stream import StanzaReader, Wire, escape, quote
 
 _SASL = 'xmlns="urn:ietf:params:xml:ns:xmpp-sasl"'
+_STREAM = 'xmlns="urn:ietf:params:xml:ns:xmpp-streams"'
 _COMPRESSION = 'xmlns="http://jabber.org/protocol/compress"'
 
 
@@ -49,7 +50,7 @@ class Client(asyncio.Protocol):
         try:
             for stanza in self.reader.feed(self.wire.received(data)):
                 self._handle(stanza)
-        except (ExpatError, zlib.error) as error:
+        except (ExpatError, zlib.error, RecursionError) as error:
             self.end("not-well-formed", str(error))
 
     def send(self, data):
@@ -59,8 +60,8 @@ class Client(asyncio.Protocol):
         """Ends the stream, with an error when a condition is given."""
         self.service.transcript.write("end", sender=self.name(), text=f"{condition} {text}".strip())
         if condition:
-            self.send(f'<stream:error><{condition} xmlns="urn:ietf:params:xml:ns:xmpp-streams"/>'
-                      f'<text xmlns="urn:ietf:params:xml:ns:xmpp-streams">{escape(text)}</text></stream:error>')
+            self.send(f"<stream:error><{condition} {_STREAM}/><text {_STREAM}>{escape(text)}</text>"
+                      "</stream:error>")
         self.send("</stream:stream>")
         self.wire.close()
 
@@ -78,15 +79,16 @@ class Client(asyncio.Protocol):
     # Stanzas
 
     def _handle(self, stanza):
-        handler = {"stream:stream": self._open_stream, "/stream:stream": lambda _: self.end()}.get(stanza.tag)
-        if not handler and self.account:
-            handler = {"iq": self._query, "presence": self._presence, "message": self._message}.get(stanza.tag)
-        elif not handler:
-            handler = {"compress": self._compress, "auth": self._challenge, "response": self._respond}.get(stanza.tag)
-        if handler:
-            handler(stanza)
+        handlers = {"stream:stream": self._open_stream, "/stream:stream": lambda _: self.end()}
+        if self.account:
+            handlers |= {"iq": self._query, "presence": self._presence, "message": self._message}
         else:
-            self.service.transcript.write("element", sender=self.name(), text=ElementTree.tostring(stanza, "unicode"))
+            handlers |= {"compress": self._compress, "auth": self._challenge, "response": self._respond}
+        if stanza.tag in handlers:
+            handlers[stanza.tag](stanza)
+        else:  # such as what keeps the connection alive
+            text = ElementTree.tostring(stanza, "unicode")
+            self.service.transcript.write("element", sender=self.name(), text=text)
 
     def _open_stream(self, stanza):
         domain = self.service.domain

@@ -5,8 +5,12 @@ import json
 import math
 
 
+def _flag(text):
+    return text == "1"
+
+
 class Commands:
-    """Every method with a public name is a command. Its last argument takes the rest of the line as it stands."""
+    """Every method with a public name is a command. Its last argument takes the rest of the line as it is."""
 
     def __init__(self, service, web):
         self._service = service
@@ -39,7 +43,8 @@ class Commands:
 
     def help(self):
         """the commands"""
-        return "; ".join(f"{name} {getattr(self, name).__doc__}" for name in dir(self) if not name.startswith("_"))
+        names = [name for name in dir(self) if not name.startswith("_")]
+        return "; ".join(f"{name} {getattr(self, name).__doc__.strip()}" for name in names)
 
     def rooms(self):
         """tells the sessions as JSON"""
@@ -57,10 +62,9 @@ class Commands:
 
     def account(self, name, password, settings=""):
         """NAME PASSWORD [organisation=NAME seats=NUMBER several=1 expired=1 managed=1]"""
-        kinds = {"organisation": str, "seats": int}
-        pairs = dict(setting.split("=", 1) for setting in settings.split())
-        more = {key: kinds.get(key, lambda text: text == "1")(text) for key, text in pairs.items()}
-        self._service.add_account(name, password, **more)
+        kinds = {"organisation": str, "seats": int, "several": _flag, "expired": _flag, "managed": _flag}
+        pairs = [setting.split("=", 1) for setting in settings.split()]
+        self._service.set_account(name, password, **{key: kinds[key](value) for key, value in pairs})
 
     def manage(self, key, managed_key=""):
         """KEY [MANAGED KEY]: guests of the session need an account; tells the key that they are to type"""
@@ -144,10 +148,11 @@ class Commands:
             each.send(text)
 
     def refuse(self, what, how=""):
-        """WHAT [HOW]: connection, compression, login, proof, bind CODE, host, key CODE, join full|666|unknown, web"""
-        defaults = {"connection": "", "compression": "", "login": "", "proof": "", "bind": "405", "host": "",
-                    "key": "403", "join": "full", "web": ""}
-        self._service.refusals[what] = how or defaults[what]
+        """WHAT [HOW]: connection, compression, login, proof, bind CODE, host, key CODE, web, or
+        join full|666|unknown"""
+        usual = {"connection": "", "compression": "", "login": "", "proof": "", "bind": "405", "host": "",
+                 "key": "403", "join": "full", "web": ""}[what]
+        self._service.refusals[what] = how or usual
 
     def allow(self, what):
         """WHAT: ends "refuse" """

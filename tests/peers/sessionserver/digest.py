@@ -10,7 +10,7 @@ def _hex(text):
 
 
 class DigestLogin:
-    """One login: a challenge, the check of its response, and the proof that the server knows the password too."""
+    """One login: a challenge, the check of its response, the proof that the server knows the password too."""
 
     def __init__(self, realm):
         self.realm = realm

@@ -39,7 +39,7 @@ class Movies:
         return keyword_of(text) in self.keywords
 
     def take(self, line):
-        """The lines that everybody gets for this one: mostly the line itself, none for a request without sense."""
+        """The lines that everybody gets for this one: mostly itself, none for a request without sense."""
         keyword, *fields = line.split(";")
         answer = self.answered.get(keyword)
         try:

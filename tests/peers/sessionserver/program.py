@@ -20,18 +20,19 @@ _HOST = "127.0.0.1"
 
 
 def _parse_options():
-    parser = argparse.ArgumentParser(prog="session-server", description="Plays the session service for tests. It "
-                                     "prints one line with its ports when it is ready and takes commands on its "
-                                     "control port and on standard input.")
+    parser = argparse.ArgumentParser(
+        prog="session-server", description="Plays the session service for tests. It prints one line with its "
+        "ports when it is ready and takes commands on its control port and on standard input.")
     for name in ("plain", "tls", "web", "http", "control"):
         parser.add_argument(f"--{name}-port", type=int, default=0, metavar="PORT", help="default: a free one")
     parser.add_argument("--http", action="store_true", help="the web service also without TLS")
     parser.add_argument("--domain", default="localhost", help="the domain that clients address")
     parser.add_argument("--account", action="append", default=[], metavar='"NAME PASSWORD ..."',
-                        help='an account, as the command "account" has it; repeatable. There is always "guest"')
+                        help='as the command "account" has it; repeatable. There is always "guest"')
     parser.add_argument("--compression", action="store_true", help="offers zlib before the login")
-    parser.add_argument("--mask", type=int, default=0, metavar="BYTE", help="mask of compressed traffic without TLS")
-    parser.add_argument("--certificate", metavar="FILE", help="certificate and key in place of the ones made at start")
+    parser.add_argument("--mask", type=int, default=0, metavar="BYTE",
+                        help="mask of compressed traffic without TLS")
+    parser.add_argument("--certificate", metavar="FILE", help="certificate and key, in place of new ones")
     parser.add_argument("--transcript", metavar="FILE", help='writes what is seen; "-" for standard output')
     parser.add_argument("--end-with-parent", action="store_true", help="ends when standard input is closed")
     return parser.parse_args()
@@ -50,17 +51,21 @@ def _read_commands(loop, commands, ended):
         while data := os.read(0, 4096):
             *lines, rest = (rest + data).split(b"\n")
             for line in lines:
-                loop.call_soon_threadsafe(answer, line.decode())
+                loop.call_soon_threadsafe(answer, line.decode(errors="replace"))
         loop.call_soon_threadsafe(ended)
 
     threading.Thread(target=read, daemon=True).start()
 
 
 async def _serve_commands(commands, reader, writer):
-    while line := await reader.readline():
-        writer.write((commands._run(line.decode()) + "\n").encode())
-        await writer.drain()
-    writer.close()
+    try:
+        while line := await reader.readline():
+            writer.write((commands._run(line.decode(errors="replace")) + "\n").encode())
+            await writer.drain()
+    except ConnectionError:
+        pass
+    finally:
+        writer.close()
 
 
 async def _run(options, folder):
@@ -87,7 +92,7 @@ async def _run(options, folder):
         "tls": await loop.create_server(lambda: Client(service, 0), _HOST, options.tls_port, ssl=tls),
         "web": await asyncio.start_server(web.serve, _HOST, options.web_port, ssl=tls),
         "control": await asyncio.start_server(lambda *streams: _serve_commands(commands, *streams), _HOST,
-                                              options.control_port),
+                                              options.control_port, limit=1 << 26),
     }
     if options.http:
         servers["http"] = await asyncio.start_server(web.serve, _HOST, options.http_port)

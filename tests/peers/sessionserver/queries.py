@@ -30,9 +30,9 @@ def answer_query(service, client, stanza):
         kind, content = "result", handler(service, client, stanza, asked)
     except QueryError as error:
         condition = _CONDITIONS.get(error.code, "undefined-condition")
-        kind = "error"
-        content = (f'{error.content}<error code="{error.code}" type="cancel"><{condition} xmlns="{_ERRORS}"/></error>')
-        service.transcript.write("refused", sender=client.name(), text=f"{asked.tag if handler else 'iq'} {error.code}")
+        kind, content = "error", (f'{error.content}<error code="{error.code}" type="cancel">'
+                                  f'<{condition} xmlns="{_ERRORS}"/></error>')
+        service.transcript.write("refused", sender=client.name(), text=f"query {error.code}")
     sender = f" from={quote(stanza.get('to'))}" if stanza.get("to") else ""
     client.send(f'<iq type="{kind}" id={quote(stanza.get("id", ""))}{sender}>{content}</iq>')
 
@@ -59,10 +59,9 @@ def _session(service, client, stanza, asked):
 
 def _vcard(service, client, stanza, asked):
     account = client.account
-    organisation = (f"<ORG><ORGNAME>{escape(account.organisation)}</ORGNAME><ORGUNIT>{account.seats}</ORGUNIT></ORG>"
-                    if account.organisation else "")
+    organisation = f"<ORGNAME>{escape(account.organisation)}</ORGNAME><ORGUNIT>{account.seats}</ORGUNIT>"
     several = "true" if account.several else "false"
-    return f'<vCard xmlns="vcard-temp">{organisation}<N><MIDDLE>{several}</MIDDLE></N></vCard>'
+    return f'<vCard xmlns="vcard-temp"><ORG>{organisation}</ORG><N><MIDDLE>{several}</MIDDLE></N></vCard>'
 
 
 def _pubsub(service, client, stanza, asked):

@@ -5,13 +5,13 @@ from .stream import escape, quote
 
 _USER = "http://jabber.org/protocol/muc#user"
 
-# Lines that clients drop when they come back under their own address, even in a replay. Somebody who returns to a
-# session gets those of his earlier visit under the room's address, or he alone would still see what he removed.
+# Lines that clients drop when they come back under their own address, even in a replay. Who returns to a session
+# gets those of his earlier visit under the room's address, or he alone would see what he removed.
 _DROPPED_BY_SENDER = frozenset(
-    "360_CAMERA_MOVIE ADD_PLAYLIST_GROUP CHANGE_MOVIE ENCRYPTION_KEYS ERASE_ALL_DRAWINGS_ON_FRAME FLIPFLOP_MOVIE"
-    " LINK_MOVIE MOVE_TO_TOP MOVIE_HASH MOVIE_INFO_V21 MOVIE_RELOCATE MOVIE_UNLOCATED PLAYBACK_RATE_MOVIE"
-    " REMOVE_ANNOTATION REMOVE_PLAYLIST_GROUP RESET_PLAYLIST SET_ACCOUNT SET_ENCRYPTED_ACCOUNT SET_PLAYLIST_GROUP"
-    " SET_URL UNLINK_MOVIE".split())
+    "360_CAMERA_MOVIE ADD_PLAYLIST_GROUP CHANGE_MOVIE ENCRYPTION_KEYS ERASE_ALL_DRAWINGS_ON_FRAME"
+    " FLIPFLOP_MOVIE LINK_MOVIE MOVE_TO_TOP MOVIE_HASH MOVIE_INFO MOVIE_INFO_V20 MOVIE_INFO_V21"
+    " MOVIE_RELOCATE MOVIE_UNLOCATED PLAYBACK_RATE_MOVIE REMOVE_ANNOTATION REMOVE_PLAYLIST_GROUP "
+    "RESET_PLAYLIST SET_ACCOUNT SET_ENCRYPTED_ACCOUNT SET_PLAYLIST_GROUP SET_URL UNLINK_MOVIE".split())
 
 
 def _message(sender, content):
@@ -122,6 +122,7 @@ class Room:
         affiliation = "owner" if owner else "none"
         role = "none" if gone else "moderator" if owner else "participant"
         content += '<status code="110"/>' if own else ""
-        return (f'<presence from={quote(f"{self.address}/{nick}")}{" type=" + quote("unavailable") if gone else ""}>'
-                f'{status}<x xmlns="{_USER}"><item affiliation="{affiliation}" role="{role}"/>{content}</x>'
+        kind = ' type="unavailable"' if gone else ""
+        return (f'<presence from={quote(f"{self.address}/{nick}")}{kind}>{status}<x xmlns="{_USER}">'
+                f'<item affiliation="{affiliation}" role="{role}"/>{content}</x>'
                 "</presence>").encode()

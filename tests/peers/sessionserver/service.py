@@ -24,7 +24,7 @@ def user_name(name):
 class Account:
     name: str
     password: str
-    organisation: str = ""  # its accounts see each other's rooms and share their seats
+    organisation: str  # its accounts see each other's rooms and share their seats
     seats: int = 0  # participants in all of the organisation's rooms; 0: any number
     several: bool = False  # may run more than one session at a time
     expired: bool = False
@@ -39,7 +39,7 @@ class Service:
         self.conference = "conference." + domain
         self.transcript = transcript
         self.accounts = {}
-        self.guest = self.add_account("guest", "guest")
+        self.guest = self.set_account("guest", "guest")
         self.clients = set()
         self.rooms = {}  # address → room
         self.faults = Faults(transcript)
@@ -48,9 +48,13 @@ class Service:
         self.paused = False  # new connections get no answer
         self.packet_size = 0  # of new connections
 
-    def add_account(self, name, password, **more):
-        account = Account(user_name(name), password, **{"organisation": user_name(name), **more})
-        self.accounts[account.name] = account
+    def set_account(self, name, password, **settings):
+        """Adds an account or changes what is given of it."""
+        name = user_name(name)
+        account = self.accounts.setdefault(name, Account(name, password, name))
+        account.password = password
+        for setting, value in settings.items():
+            setattr(account, setting, value)
         return account
 
     def new_key(self):
@@ -63,7 +67,8 @@ class Service:
             return int(self.refusals["key"])
         if account.expired:
             return 402
-        if not account.several and any(room.owner is account and room.occupants for room in self.rooms.values()):
+        running = any(room.owner is account and room.occupants for room in self.rooms.values())
+        if running and not account.several:
             return 405
         return 403 if account is self.guest or not self._has_seat(account) else 0
 
@@ -128,7 +133,7 @@ class Service:
                     f"<text>{escape(text)}</text></error></presence>")
 
     def _replace(self, room, nick):
-        """Nicknames are made for one run of the program: whoever comes with a known one has lost his connection."""
+        """Nicknames are made for one run of the program: who brings a known one has lost his connection."""
         former = room.occupants[nick]
         room.leave(nick, "lost")
         former.wire.transport.abort()

@@ -7,8 +7,8 @@ from xml.parsers import expat
 
 
 def escape(text):
-    """The text as it stands in an element. A lone ">" stays, which is legal and finds readers that count it."""
-    return (text.replace("&", "&amp;").replace("<", "&lt;").replace("]]>", "]]&gt;").replace("\r", "&#xD;"))
+    """The text as it stands in an element. A lone ">" stays: it is legal, and finds readers that count it."""
+    return text.replace("&", "&amp;").replace("<", "&lt;").replace("]]>", "]]&gt;").replace("\r", "&#xD;")
 
 
 def quote(text):

@@ -7,8 +7,8 @@ import time
 class Transcript:
     """Fields with tabs between them: time in seconds, kind, number of the message, room, sender, text.
 
-    All lines of one message share its number. Each entry is written before anybody is told, so what a client has
-    seen stands in the file.
+    All lines of one message share its number. An entry is written before anybody is told, so what a client
+    has seen stands in the file.
     """
 
     def __init__(self, path):

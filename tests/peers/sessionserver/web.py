@@ -4,7 +4,7 @@ import asyncio
 import json
 import secrets
 from dataclasses import dataclass, field
-from urllib.parse import parse_qs
+from urllib.parse import parse_qsl
 
 from .service import user_name
 
@@ -45,22 +45,25 @@ class WebService:
         try:
             head = (await reader.readuntil(b"\r\n\r\n")).decode("latin-1")
             path = head.split(" ")[1]
-            sizes = [line.split(":")[1] for line in head.lower().split("\r\n") if line.startswith("content-length:")]
-            form = parse_qs((await reader.readexactly(int(sizes[0]) if sizes else 0)).decode(), keep_blank_values=True)
+            size = int(head.lower().partition("\r\ncontent-length:")[2].partition("\r\n")[0] or 0)
+            body = (await reader.readexactly(size)).decode()
             await self.answering.wait()
-            writer.write(self._answer(path, {name: values[0] for name, values in form.items()}))
+            writer.write(self._answer(path, dict(parse_qsl(body))))
             await writer.drain()
-        except (asyncio.IncompleteReadError, asyncio.LimitOverrunError, ConnectionError, IndexError, ValueError):
+        except (EOFError, asyncio.LimitOverrunError, ConnectionError, IndexError, ValueError):
             pass  # not a request
         finally:
             writer.close()
 
     def _answer(self, path, form):
         request = self.requests.get(path)
-        status = "503 Service Unavailable" if "web" in self.service.refusals else "200 OK" if request else "404 Not Found"
-        answer = request(form) if status == "200 OK" else {}
-        self.service.transcript.write("web", sender=form.get("username", ""), text=f"{path} {json.dumps(answer)}")
-        body = json.dumps(answer)
+        if "web" in self.service.refusals:
+            status, body = "503 Service Unavailable", ""
+        elif request:
+            status, body = "200 OK", json.dumps(request(form))
+        else:
+            status, body = "404 Not Found", ""
+        self.service.transcript.write("web", sender=form.get("username", ""), text=f"{path} {status} {body}")
         return (f"HTTP/1.1 {status}\r\nContent-Type: application/json\r\nContent-Length: {len(body)}\r\n"
                 f"Connection: close\r\n\r\n{body}").encode()
 
