@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -214,4 +215,17 @@ TEST(EmbeddedFiles, AreFoundHoweverTheyAreWritten)
     for (const char* missing :
          {"", "../", "Arial.ttf", "../Images/", "../Images/start", "../Images/start.png2"})
         EXPECT_EQ(FindData(missing).data(), nullptr) << missing;
+}
+
+TEST(InstalledFiles, AreBesideTheProgram)
+{
+    for (const char* name :
+         {"test_video_1.mov", "test_video_2.mov", "kitten.mp4", "test_pdf.pdf", "test_image.jpg",
+          "Blackboard.png", "Whiteboard.png", "ocioProfiles/config.ocio", "safeStreamPreset0.txt",
+          "safeStreamPreset1.txt", "safeStreamPreset2.txt", "safeStreamCustomDefault.txt", "cacert.pem"}) {
+        std::error_code error;
+        EXPECT_GT(std::filesystem::file_size(BUILD_FOLDER "/share/quorvane/" + std::string(name), error), 0u)
+            << name;
+        EXPECT_FALSE(error) << name << ": " << error.message();
+    }
 }
