@@ -117,7 +117,7 @@ public:
     bool HasContentForMovie(uint32_t movieIndex) const; ///< the item's own note counts too
     bool HasMarkersForMovie(uint32_t movieIndex) const;
 
-    /// Drawings made in the 360-degree view, and in the flat one.
+    /// Drawings made in the 360-degree view, and in the flat one. The frame -1 stands for all of the item's.
     bool HasCameraEntries(uint32_t movieIndex, int frame) const;
     bool HasFlatEntries(uint32_t movieIndex, int frame) const;
     bool HasFlatContentAt(uint32_t movieIndex,
@@ -133,12 +133,12 @@ public:
 
     // -- The whole
 
-    void Clear();
-    void CopyFrom(const DisplayStore& other); ///< deep; `changed` and `onRemoved` stay
+    /// Becomes a deep copy; `changed` and `onRemoved` stay.
+    void CopyFrom(const DisplayStore& other);
 
     /// Set by every change, cleared by whoever has saved it.
     bool changed = false;
-    /// Hears of every drawing that leaves, just before it does. Not called by Clear and the destructor.
+    /// Hears of every drawing that leaves, just before it does. Not called by CopyFrom and the destructor.
     std::function<void(const IDisplayEntry&)> onRemoved;
 
 private:
@@ -148,22 +148,24 @@ private:
         std::optional<FrameMarker> marker;
     };
     using Frames = std::map<FrameIdentifier, FrameContent>;
-    struct Range {
+    struct FrameRange {
         Frames::const_iterator first, last;
         auto begin() const { return first; }
         auto end() const { return last; }
     };
 
-    Range FramesOf(uint32_t movieIndex) const;
+    FrameRange FramesOf(uint32_t movieIndex) const;
     const FrameContent* FindFrame(uint32_t movieIndex, int frame) const;
+    template <class Test> bool AnyEntry(uint32_t movieIndex, int frame, Test test) const;
     IDisplayEntry* Lookup(const std::string& objectId) const;
-    std::unique_ptr<IDisplayEntry> Take(Frames::iterator frame, Entries::iterator entry);
-    void Tidy(Frames::iterator frame);
+    IDisplayEntry& Insert(FrameIdentifier place, std::unique_ptr<IDisplayEntry> entry);
+    void Leave(Entries& leaving);
+    void EraseIfEmpty(Frames::iterator frame);
     void Attach(IDisplayEntry& entry);
     void ContentChanged();
 
-    Frames frames; ///< without empty ones
-    std::unordered_map<std::string_view, IDisplayEntry*> entriesById;
+    Frames frames;                                                    ///< without empty ones
+    std::unordered_map<std::string_view, IDisplayEntry*> entriesById; ///< the entries own the keys
     std::map<uint32_t, FrameMarker> movieMarkers;
     FrameMarker sessionMarker;
     int linePointCount = 0;

@@ -53,8 +53,8 @@ public:
     void MoveLeft(bool extend, bool word);
     void MoveRight(bool extend, bool word);
     void SelectAll();
-    /// A key: 13 makes a new line, 8 and 127 delete the selection or else one character, other control codes
-    /// do nothing, everything else replaces the selection.
+    /// A key replaces the selection: 13 by a new line, 8, 127 and other control codes by nothing. Without a
+    /// selection 8 and 127 delete the character before and behind the caret.
     void TypeCharacter(char32_t code);
     void InsertText(std::string_view text); ///< replaces the selection
     std::string GetSelectedText() const;
