@@ -1,13 +1,14 @@
 #include "common/graphics/DrawGeometry.h"
 
-#include <GL/gl.h>
+#include "common/graphics/GlFunctions.h"
 
 static void SetBlending(int flags)
 {
     if (flags & DrawFlag_Blend) {
         glEnable(GL_BLEND);
         glEnable(GL_ALPHA_TEST);
-        glBlendFunc(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA);
+        // What is painted onto something solid leaves it solid, also in a target that is blended later.
+        glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
     } else {
         glDisable(GL_BLEND);
         glDisable(GL_ALPHA_TEST);

@@ -28,6 +28,13 @@ FramebufferTargets::~FramebufferTargets()
     DestroyTargets();
 }
 
+static int GetBoundFramebuffer()
+{
+    int framebuffer = 0;
+    glGetIntegerv(GL_FRAMEBUFFER_BINDING, &framebuffer);
+    return framebuffer;
+}
+
 static unsigned MakeTexture(PixelSize size, int internalFormat, unsigned format, unsigned type)
 {
     unsigned texture = 0;
@@ -47,13 +54,14 @@ bool FramebufferTargets::Create(FramebufferTarget& target, PixelSize size)
     target.colour = MakeTexture(size, GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE);
     target.depthStencil = MakeTexture(size, GL_DEPTH24_STENCIL8, GL_DEPTH_STENCIL, GL_UNSIGNED_INT_24_8);
     glBindTexture(GL_TEXTURE_2D, 0);
+    const int before = GetBoundFramebuffer();
     glGenFramebuffers(1, &target.framebuffer);
     glBindFramebuffer(GL_FRAMEBUFFER, target.framebuffer);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, target.colour, 0);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_STENCIL_ATTACHMENT, GL_TEXTURE_2D, target.depthStencil,
                            0);
     const bool complete = glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE;
-    glBindFramebuffer(GL_FRAMEBUFFER, 0);
+    glBindFramebuffer(GL_FRAMEBUFFER, before);
     return complete;
 }
 
@@ -101,49 +109,49 @@ PixelSize FramebufferTargets::GetTargetSize(int index) const
     return index >= 0 && index < static_cast<int>(targets.size()) ? targets[index].size : PixelSize();
 }
 
-bool FramebufferTargets::BindTargetForRead(int index)
+bool FramebufferTargets::Bind(int index)
 {
     if (!CanHaveFramebuffers() || GetTargetSize(index) == PixelSize())
         return false;
     while (glGetError() != GL_NO_ERROR) { // older ones are not ours
     }
+    const int before = GetBoundFramebuffer();
     glBindTexture(GL_TEXTURE_2D, 0);
     glBindFramebuffer(GL_FRAMEBUFFER, targets[index].framebuffer);
-    glPixelStorei(GL_PACK_ALIGNMENT, 1);
-    if (glGetError() == GL_NO_ERROR)
+    if (glGetError() == GL_NO_ERROR) {
+        outer.push_back(before);
         return true;
-    UnbindFramebuffer();
+    }
+    glBindFramebuffer(GL_FRAMEBUFFER, before);
     DestroyTargets();
     SetUnavailable();
     return false;
 }
 
-void FramebufferTargets::UnbindFramebuffer()
+void FramebufferTargets::Unbind()
 {
-    glBindFramebuffer(GL_FRAMEBUFFER, 0);
+    glBindFramebuffer(GL_FRAMEBUFFER, outer.back());
+    outer.pop_back();
 }
 
 bool FramebufferTargets::BindTarget(int index, bool clear)
 {
-    if (bound || !BindTargetForRead(index))
+    if (!Bind(index))
         return false;
+    glPushAttrib(GL_VIEWPORT_BIT | GL_SCISSOR_BIT);
+    glDisable(GL_SCISSOR_TEST);
+    glViewport(0, 0, targets[index].size.width, targets[index].size.height);
     if (clear) {
         glClearColor(0, 0, 0, 0);
         glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT | GL_STENCIL_BUFFER_BIT);
     }
-    glPushAttrib(GL_VIEWPORT_BIT);
-    glViewport(0, 0, targets[index].size.width, targets[index].size.height);
-    bound = true;
     return true;
 }
 
 void FramebufferTargets::UnbindTarget()
 {
-    if (!bound)
-        return;
-    bound = false;
     glPopAttrib();
-    UnbindFramebuffer();
+    Unbind();
 }
 
 void FramebufferTargets::DrawTarget(int index, float alpha)
@@ -158,8 +166,7 @@ void FramebufferTargets::DrawTarget(int index, float alpha)
     glPushMatrix();
     glLoadIdentity();
     glOrtho(0, 1, 0, 1, -1, 1);
-    DrawTexturedQuads(pictureQuad, coordinates, targets[index].colour, {1, 1, 1, alpha},
-                      alpha != 1 ? DrawFlag_Blend : 0);
+    DrawTexturedQuads(pictureQuad, coordinates, targets[index].colour, {1, 1, 1, alpha}, DrawFlag_Blend);
     glMatrixMode(GL_PROJECTION);
     glPopMatrix();
     glMatrixMode(GL_MODELVIEW);
@@ -173,7 +180,7 @@ Bitmap FramebufferTargets::ReadTarget(int index)
 
 Bitmap FramebufferTargets::ReadTargetRegion(int index, const PixelRect& region)
 {
-    if (region.width <= 0 || region.height <= 0 || !BindTargetForRead(index))
+    if (region.width <= 0 || region.height <= 0 || !Bind(index))
         return {};
     Bitmap bitmap(FreeImage_Allocate(region.width, region.height, 24));
     if (bitmap) {
@@ -181,6 +188,6 @@ Bitmap FramebufferTargets::ReadTargetRegion(int index, const PixelRect& region)
         glReadPixels(region.x, region.y, region.width, region.height, GL_BGR, GL_UNSIGNED_BYTE,
                      FreeImage_GetBits(bitmap.get()));
     }
-    UnbindFramebuffer();
+    Unbind();
     return bitmap;
 }

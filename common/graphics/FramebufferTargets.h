@@ -23,18 +23,14 @@ public:
     bool AreFBOsReady() const { return !targets.empty(); }
     PixelSize GetTargetSize(int index) const; ///< 0, 0 when there is no such target
 
-    /// Everything is painted into the target until it is unbound; also the viewport is its own meanwhile.
-    /// False when it cannot be used: then it is not bound.
+    /// Everything is painted into the target, and read from it, until it is unbound; then into what it was
+    /// before. The viewport is the target's own meanwhile. False when it cannot be used: then it is not
+    /// bound.
     bool BindTarget(int index, bool clear);
     void UnbindTarget();
-    bool IsTargetBound() const { return bound; }
 
     /// Puts the target's picture over the whole current viewport.
     void DrawTarget(int index, float alpha);
-
-    /// For reading with glReadPixels, up to the next binding.
-    bool BindTargetForRead(int index);
-    void UnbindFramebuffer();
 
     Bitmap ReadTarget(int index); ///< 24 bits a pixel
     Bitmap ReadTargetRegion(int index, const PixelRect& region);
@@ -50,7 +46,9 @@ private:
     };
     static bool Create(FramebufferTarget& target, PixelSize size);
     static void Release(FramebufferTarget& target);
+    bool Bind(int index);
+    void Unbind();
 
     std::vector<FramebufferTarget> targets;
-    bool bound = false;
+    std::vector<int> outer; ///< the framebuffers under the bound targets
 };

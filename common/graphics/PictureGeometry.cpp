@@ -4,7 +4,7 @@
 #include <cmath>
 #include <utility>
 
-PixelRect FitPicture(PixelSize picture, PixelSize area)
+PixelRect FitIntoArea(PixelSize picture, PixelSize area)
 {
     if (picture.width <= 0 || picture.height <= 0)
         return {0, 0, area.width, area.height};
@@ -148,7 +148,7 @@ std::array<float, 16> GetOrthographicMatrix(const Extents& view)
 static PixelRect GetPictureArea(const WindowMapping& mapping, const PictureLayout& layout, bool forTools)
 {
     if (forTools && layout.is360)
-        return FitPicture(mapping.picture, mapping.window);
+        return FitIntoArea(mapping.picture, mapping.window);
     return {0, 0, mapping.window.width, mapping.window.height};
 }
 

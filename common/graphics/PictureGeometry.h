@@ -58,7 +58,7 @@ struct PixelRect {
 // -- Fitting
 
 /// The picture as large as it fits, in the middle; the 360-degree view fills just this part.
-PixelRect FitPicture(PixelSize picture, PixelSize area);
+PixelRect FitIntoArea(PixelSize picture, PixelSize area);
 
 /// The size of the picture that one pass shows of a frame: half of it for stereo.
 PixelSize GetEyeSize(PixelSize frame, const PictureLayout& layout);

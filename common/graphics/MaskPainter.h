@@ -1,0 +1,7 @@
+#pragma once
+
+class MovieMask;
+
+/// Paints the black mask of an item over its picture, in a projection of the picture's places. The mask has
+/// its frame's size and pixel ratio set. `handles`: also the corners and the cross while the user moves it.
+void DrawMask(const MovieMask& mask, bool flipped, bool flopped, bool handles);

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "common/graphics/PictureGeometry.h"
+#include "common/graphics/PixelBuffer.h"
+#include "widgets/media/MediaFrameBuffer.h"
+
+#include <array>
+
+/// The frame of one media object on the graphics card, in the precision that it came with. All but the
+/// questions need the GL context.
+class FrameTexture
+{
+public:
+    FrameTexture() = default;
+    FrameTexture(const FrameTexture&) = delete;
+    FrameTexture& operator=(const FrameTexture&) = delete;
+
+    /// Takes a new frame; one that is larger than GL allows is made smaller. `playing`: the copy may go on
+    /// while the program does other things.
+    void Upload(const MediaFrameBuffer& buffer, bool playing);
+    void Release();
+
+    explicit operator bool() const { return textures[0] != 0; }
+    unsigned GetTexture(int plane = 0) const { return textures[plane]; }
+    MediaFrameBuffer::Format GetFormat() const { return format; }
+    bool IsFullRange() const { return fullRange; }
+    bool IsReduced() const { return reduced; } ///< it has not all the frame's pixels
+    FrameInTexture GetPlace() const { return place; }
+    int GetFrame() const { return frame; } ///< its number in the media
+
+private:
+    void Create(const MediaFrameBuffer& buffer, int maximum);
+    void UploadPlane(int plane, const MediaFrameBuffer::Plane& pixels, bool playing);
+
+    std::array<unsigned, 3> textures{};
+    std::array<PixelSize, 3> sizes; ///< of the frame's pixels in each texture
+    std::array<PixelBuffer, 2> buffers;
+    int nextBuffer = 0;
+    MediaFrameBuffer::Format format = MediaFrameBuffer::Format::None;
+    PixelSize frameSize;
+    FrameInTexture place;
+    bool fullRange = true;
+    bool reduced = false;
+    int frame = -1;
+};

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string>
+
+/// The window around the movie window. Everything is called on the GUI thread.
+class IMovieWindowOwner
+{
+public:
+    /// Another frame is on the screen, at most 25 times a second while media plays: time and timeline follow.
+    virtual void OnFrameShown() = 0;
+    /// Other media was opened or closed: menus, timeline and panels follow.
+    virtual void OnMediaOpened() = 0;
+    /// The shown item has another look: a sequence has reached its next item.
+    virtual void OnViewChanged() = 0;
+    /// The play range is over and the picture stands on this frame; the other participants are to pause as
+    /// well.
+    virtual void OnPlaybackEnded(int frame) = 0;
+    virtual void RunCommand(int id) = 0; ///< one of the menu bar's
+    virtual void ShowMessage(const std::string& message, const std::string& header) = 0;
+
+protected:
+    ~IMovieWindowOwner() = default;
+};

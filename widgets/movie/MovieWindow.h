@@ -1,0 +1,158 @@
+#pragma once
+
+#include "common/foundations/Guarded.h"
+#include "common/foundations/GuiQueue.h"
+#include "common/graphics/Bitmap.h"
+#include "common/graphics/FramebufferTargets.h"
+#include "common/graphics/PictureGeometry.h"
+#include "widgets/media/IMovieScreen.h"
+#include "widgets/media/MediaHolder.h"
+#include "widgets/movie/FrameTexture.h"
+#include "widgets/movie/GlContext.h"
+#include "widgets/movie/RenderHooks.h"
+
+#include <wx/glcanvas.h>
+
+#include <array>
+#include <atomic>
+#include <memory>
+#include <string>
+
+class IMovieWindowOwner;
+class SessionState;
+class VideoOutput;
+struct AnnotationDrawContext;
+
+/// The view in which the current item is seen, with the media that it shows.
+///
+/// Painting happens where a frame is due: on the GUI thread, or on the thread that plays the media. Whoever
+/// paints holds the window's lock with its GL context (GlPass), for both passes and the swap. Locks are taken
+/// in this order: media holder, window, then for a moment the playlist, and after it the state. Playback
+/// threads only try them.
+class MovieWindow : public wxGLCanvas, public IMovieScreen
+{
+public:
+    MovieWindow(wxWindow* parent, IMovieWindowOwner& owner, int id, long style = 0);
+    ~MovieWindow() override;
+
+    // -- The session that it shows a part of; once after construction and whenever the room changes
+
+    void SetSession(const std::string& roomAddress, std::shared_ptr<SessionState> state);
+
+    // -- Media
+
+    /// Shows the item's file, and beside or over it that of the linked item. An item that cannot be opened
+    /// loses its path: it then counts as missing here.
+    virtual void OpenMedia(const std::string& path, const std::string& secondaryPath, int startFrame,
+                           MovieListEntry& entry) = 0;
+    void StopMedia();
+    MediaHolder& GetMediaHolder() { return mediaHolder; }
+    bool IsMediaOpen() const { return mediaHolder.IsOpen(); }
+    int GetFrameCount() const { return mediaHolder.GetFrameCount(); }
+    float GetPlaybackFrameRate() const; ///< frames shown in the last second
+    void Play(float speed, int frame);
+
+    // -- Sizes in pixels of the media, 0 without any
+
+    int GetMediaWidth() const;
+    int GetMediaHeight() const;
+    int GetImageWidth() const; ///< of the picture: a half of a stereo frame
+    int GetImageHeight() const;
+    PixelSize GetEyeMediaSize(int eye) const; ///< 1: that of the compared item when there is one
+
+    // -- Painting
+
+    void RefreshIfPaused();   ///< after a change that is seen; playing media is painted anyway
+    void DeleteTextures();    ///< the colours have changed: shaders and tables are made anew
+    void UpdateAspectScale(); ///< the pixel ratio has changed
+
+    /// The whole picture, without the controls over it, as it would fill a view of this size. Empty without
+    /// media or framebuffer objects.
+    Bitmap RenderToBitmap(PixelSize size);
+    void SetVideoOutput(VideoOutput* output); ///< gets every picture from now on; null for none
+    /// To fill or exchange the parts that others paint. GUI thread.
+    RenderHooks& GetHooks() { return hooks; }
+    GlContext& GetGlContext() { return glContext; }
+
+    // -- From the window to the picture. Positions are those of mouse events.
+
+    QVPoint<float> WindowToMovie(const wxPoint& position) const; ///< for the controls over the picture
+    QVPoint<float> WindowToMovieForTools(const wxPoint& position) const; ///< in the picture under the pointer
+    void SetPointerPosition(QVPoint<float> position)
+    {
+        pointerPosition.Set(position);
+    } ///< where the brush is shown
+
+    // -- IMovieScreen
+
+    bool ShowFrame(MediaBase& media) override;
+    void RequestRedraw() override;
+    void OnRangeEnd(float speed) override;
+
+protected:
+    /// What a window on the screen adds. Painting threads come here too, so a class that overrides one of
+    /// these ends the media (ReleaseMedia) first in its destructor.
+    virtual void InitDisplay() {} ///< before the first paint, on the GUI thread, with the GL context
+    virtual void FillDrawContext(AnnotationDrawContext& context) const {}
+    virtual void DrawPointers(const RenderPass& pass) {}    ///< over the drawings
+    virtual void DrawBrushCursor(const RenderPass& pass) {} ///< over both eyes
+
+    void OpenFiles(const std::string& path, const std::string& secondaryPath, int startFrame,
+                   MovieListEntry& entry, bool forExport);
+    IMovieWindowOwner& GetOwner() const { return owner; }
+    const std::shared_ptr<SessionState>& GetSession() const { return sessionState; } ///< GUI thread
+    const std::string& GetRoomAddress() const { return roomAddress; }
+    QVPoint<float> GetPointerPosition() const { return pointerPosition.Copy(); }
+
+private:
+    /// What painting needs of the toolkit's window, written on the GUI thread.
+    struct WindowPlace {
+        PixelSize size;
+        int screenX = 0;
+        int screenY = 0;
+    };
+    void OnPaint(wxPaintEvent& event);
+    void OnSize(wxSizeEvent& event);
+    void OnMove(wxMoveEvent& event);
+    void UpdatePlace();
+    QVPoint<float> MapPosition(const wxPoint& position, bool forTools) const;
+
+    /// True when somebody has the picture or the session: nothing was painted.
+    bool PaintOrBusy();
+    void PaintPasses(const RenderScene& scene, PixelSize window, bool onScreen, DisplayStore* store);
+    void PaintPass(const RenderPass& pass, DisplayStore* store);
+    void PaintStacked(RenderPass pass, DisplayStore* store);
+    void PaintContents(const RenderPass& pass, DisplayStore* store);
+    void PaintFrame(const RenderPass& pass);
+    void PaintAnnotations(const RenderPass& pass, DisplayStore& store);
+    void BeginEye(const RenderPass& pass);
+    bool UploadFrame(int eye);
+    RenderPass PreparePass(const RenderScene& scene, int pass, PixelSize window, bool onScreen) const;
+    bool ShouldDrawAnnotations(const RenderScene& scene) const;
+    void SendFrameToVideoOutput(const RenderScene& scene, DisplayStore* store);
+    void TellFrameShown(int movieIndex);
+    void HandleRangeEnd();
+
+    IMovieWindowOwner& owner;
+    std::shared_ptr<SessionState> sessionState; ///< changed under the window's lock
+    std::string roomAddress;
+    Guarded<WindowPlace> place;
+    Guarded<QVPoint<float>> pointerPosition;
+
+    GlContext glContext;
+    RenderHooks hooks;
+    std::array<FrameTexture, 2> frames; ///< of the item and the one that it is compared with
+    FramebufferTargets stackedTarget;
+    FramebufferTargets grabTarget;
+    std::atomic<VideoOutput*> videoOutput{nullptr};
+    bool displayReady = false;
+    int shownMovie = -1;
+    double lastTold = 0;
+    std::atomic<float> endedSpeed{0};
+
+    PostedCall redraw;
+    PostedCall frameShown;
+    PostedCall viewChanged;
+    PostedCall rangeEnd;
+    MediaHolder mediaHolder; ///< last: its threads end before anything that they use
+};

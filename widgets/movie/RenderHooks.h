@@ -1,0 +1,83 @@
+// The parts of a picture that other classes paint. Each may be missing: then the picture is painted without
+// it. All are called with the window's GL context current, on the GUI thread or on one that plays media, and
+// so never call the toolkit.
+#pragma once
+
+#include "common/graphics/PictureGeometry.h"
+
+#include <array>
+#include <memory>
+#include <vector>
+
+class DisplayStore;
+class FrameTexture;
+struct AnnotationDrawContext;
+struct RenderScene;
+struct ShownItem;
+
+/// One of the at most two pictures of a paint.
+struct RenderPass {
+    const RenderScene& scene;
+    const ShownItem& item;
+    int pass = 0;
+    int eye = 0;                      ///< of a stereo picture; without stereo the pass
+    bool onScreen = true;             ///< else for a file, a thumbnail or the video monitor
+    PixelSize window;                 ///< that the passes share
+    PixelRect area;                   ///< of this one in it
+    PixelSize frame;                  ///< the shown picture's own size
+    QVPoint<float> aspectScale{1, 1}; ///< that stretches it for its pixel ratio
+    Extents fitted;                   ///< what the area shows before the zoom
+    Extents view;                     ///< and after it: the projection
+    bool pixelExact = false;          ///< each pixel of the frame has one of the area: no filter is wanted
+    float shift = 0;                  ///< of the picture to the right, for the eye
+    float alpha = 1;
+};
+
+/// Paints frames with their grading and display transform.
+class IPictureShader
+{
+public:
+    virtual ~IPictureShader() = default;
+
+    /// Paints the frame on pictureQuad, with these texture coordinates. False when it cannot: the frame is
+    /// painted as it is then.
+    virtual bool Draw(const RenderPass& pass, const FrameTexture& frame,
+                      const std::array<float, 8>& coordinates) = 0;
+    /// It takes frames of three planes (MediaFrameBuffer::Format::Yuv). Any thread.
+    virtual bool CanDrawPlanar() const = 0;
+    /// Other media, or other colours: everything is made anew for the next paint.
+    virtual void DeleteTextures() = 0;
+};
+
+/// Paints 360-degree media as seen from the middle of a sphere.
+class ISphereView
+{
+public:
+    virtual ~ISphereView() = default;
+    virtual bool Draw(const RenderPass& pass, const FrameTexture& frame) = 0; ///< over the whole viewport
+    virtual void DeleteTextures() = 0;
+};
+
+/// Paints the drawings of the pass's item and frame (pass.item.movieIndex, pass.item.frame). The store is
+/// locked.
+class IAnnotationLayer
+{
+public:
+    virtual ~IAnnotationLayer() = default;
+    virtual void Draw(const RenderPass& pass, const AnnotationDrawContext& context, DisplayStore& store) = 0;
+};
+
+/// The controls over the picture.
+class IHeadsUp
+{
+public:
+    virtual ~IHeadsUp() = default;
+    virtual void Draw(const RenderPass& pass) = 0;
+};
+
+struct RenderHooks {
+    std::unique_ptr<IPictureShader> shader;
+    std::unique_ptr<ISphereView> sphere;
+    std::unique_ptr<IAnnotationLayer> annotations;
+    std::unique_ptr<IHeadsUp> headsUp;
+};

@@ -1,0 +1,94 @@
+#include "widgets/movie/RenderScene.h"
+
+#include "common/preferences/Preferences.h"
+#include "common/session/SessionState.h"
+
+#include <algorithm>
+#include <ctime>
+
+static constexpr int pointerLifetime = 5; // seconds
+
+static ShownItem MakeShownItem(const MovieListEntry& entry, int frame, bool is360)
+{
+    ShownItem item;
+    item.movieIndex = static_cast<int>(entry.movieIndex);
+    item.frame = frame;
+    item.frameCount = entry.totalFrames;
+    item.framesPerSecond = entry.framesPerSecond;
+    item.displayName = entry.GetDisplayName();
+    item.inFrame = entry.inFrame;
+    item.outFrame = entry.outFrame;
+    item.playOnlyRange = entry.playOnlyRange;
+    item.ratio = entry.aspectRatioModifiers.Copy();
+    item.mask = entry.movieMask.Copy();
+    item.flip = entry.enableFlip;
+    item.flop = entry.enableFlop;
+    item.zoom = entry.zoomState.Copy().GetShown(item.flip, item.flop, is360);
+    item.colours = entry.colourSettings;
+    item.ocioColourSpace = entry.ocioColourSpace;
+    item.ocioLook = entry.ocioLook;
+    return item;
+}
+
+PictureLayout GetPictureLayout(const ViewState& view, bool hasSecondMedia)
+{
+    PictureLayout layout;
+    auto settings = Preferences::GetInstance().operator->();
+    layout.stereoInput = settings->StereoInputType;
+    layout.stereoOutput = settings->StereoOutputType;
+    layout.stereoAspect = settings->StereoAspectRatio;
+    layout.stereo = view.stereoEnabled;
+    layout.stereoEyes = view.stereo.eyes;
+    layout.is360 = view.is360;
+    layout.compare = hasSecondMedia;
+    layout.stacked = view.compareMode == 1;
+    return layout;
+}
+
+static void CopySettings(RenderScene& scene)
+{
+    auto settings = Preferences::GetInstance().operator->();
+    scene.actualSize = settings->RenderFrameNonScaled;
+    scene.drawingsWhilePlaying = settings->DisplayDrawingsWhilstPlaying;
+    scene.showFps = settings->FramePlaybackShowFPS;
+    scene.classicInterface = settings->UseClassicInterface;
+    scene.lineThickness = settings->LineThickness;
+}
+
+std::optional<RenderScene> TakeScene(SessionState& state, int frame, bool hasSecondMedia, bool wait)
+{
+    RenderScene scene;
+    scene.view = state.view.Copy();
+    scene.layout = GetPictureLayout(scene.view, hasSecondMedia);
+    scene.frame = frame;
+    scene.cameraPitch = state.cameraPitch;
+    scene.cameraYaw = state.cameraYaw;
+    scene.sessionOpen = state.roomOpen;
+    CopySettings(scene);
+
+    const int current = state.currentMovieIndex;
+    std::pair shown(current, frame);
+    if (const SequenceParts sequence = state.sequence.Copy(); !sequence.parts.empty())
+        shown = sequence.SequenceFrameToMovieFrame(frame);
+    const auto pointers = state.pointerPositions.Copy();
+
+    const PlaylistLockHandle guard = wait ? state.playList.GetLock() : state.playList.TryGetLock();
+    if (!guard || !state.playList.IsMovieIndexValid(current) ||
+        !state.playList.IsMovieIndexValid(shown.first))
+        return {};
+    scene.items[0] = MakeShownItem(state.playList.GetEntry(shown.first), shown.second, scene.view.is360);
+    if (hasSecondMedia) { // it follows the zoom of the first one
+        const MovieListEntry& linked = state.playList.GetLinkedEntry(current);
+        scene.items[1] = MakeShownItem(linked, std::clamp(frame, 0, std::max(linked.totalFrames - 1, 0)),
+                                       scene.view.is360);
+    }
+    const MovieListEntry& entry = state.playList.GetEntry(current);
+    scene.items[1].zoom =
+        entry.zoomState.Copy().GetShown(scene.items[1].flip, scene.items[1].flop, scene.view.is360);
+    for (const auto& [user, pointer] : pointers) {
+        if (std::time(nullptr) - pointer.time < pointerLifetime &&
+            entry.usersWhoHaveLocatedThis.contains(user))
+            scene.pointers.push_back({pointer.x, pointer.y});
+    }
+    return scene;
+}

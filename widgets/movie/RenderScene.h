@@ -1,0 +1,65 @@
+#pragma once
+
+#include "common/graphics/PictureGeometry.h"
+#include "common/session/AspectRatioModifiers.h"
+#include "common/session/ColourSettings.h"
+#include "common/session/MovieMask.h"
+#include "common/session/ViewState.h"
+#include "common/session/ZoomState.h"
+
+#include <array>
+#include <optional>
+#include <string>
+#include <vector>
+
+class SessionState;
+
+/// One item as a paint shows it.
+struct ShownItem {
+    int movieIndex = -1;
+    int frame = 0; ///< of the item's own file
+    int frameCount = 0;
+    float framesPerSecond = 0;
+    std::string displayName;
+    int inFrame = 0, outFrame = 0;
+    bool playOnlyRange = false;
+
+    AspectRatioModifiers ratio;
+    MovieMask mask;
+    ZoomState zoom; ///< as the mirrored item shows it
+    bool flip = false;
+    bool flop = false;
+
+    ColourSettings colours;
+    std::string ocioColourSpace;
+    std::string ocioLook;
+};
+
+/// Everything that a paint needs of the session and the settings: a copy, made before GL is touched, so that
+/// no lock of the session is held while the picture is painted.
+struct RenderScene {
+    PictureLayout layout;
+    ViewState view;
+    int frame = 0; ///< of the shown media; a sequence of items counts through
+    /// The item, or the one that a sequence plays at the frame; in a compare view also the linked one.
+    std::array<ShownItem, 2> items;
+    float cameraPitch = 0; ///< the horizontal angle of the 360-degree view
+    float cameraYaw = 0;
+    std::vector<QVPoint<float>> pointers; ///< of the other participants
+
+    bool sessionOpen = false;
+    bool actualSize = false; ///< pictures smaller than the view are not made larger
+    bool drawingsWhilePlaying = false;
+    bool showFps = false;
+    bool classicInterface = false;
+    float lineThickness = 2;
+
+    const ShownItem& GetItem(int pass) const { return items[layout.compare && pass == 1 ? 1 : 0]; }
+};
+
+/// Nothing when no item is current. `wait` false, for playback threads: also nothing while the playlist is in
+/// use.
+std::optional<RenderScene> TakeScene(SessionState& state, int frame, bool hasSecondMedia, bool wait);
+
+/// The settings that decide where pictures lie; any thread.
+PictureLayout GetPictureLayout(const ViewState& view, bool hasSecondMedia);
