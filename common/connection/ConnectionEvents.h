@@ -54,3 +54,10 @@ struct ConnectionEvents {
     TextEvent StanzaSent;
     TextEvent StanzaReceived;
 };
+
+template <class... Parameters, class... Arguments>
+void Raise(const std::function<void(Parameters...)>& event, const Arguments&... arguments)
+{
+    if (event)
+        event(arguments...);
+}

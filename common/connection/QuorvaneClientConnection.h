@@ -12,6 +12,7 @@
 #include <vector>
 
 class ConnectionData;
+class StanzaStream;
 class TiXmlElement;
 
 /// The client of the session service: logs in by XMPP, reports what the server sends through its events, and
@@ -86,36 +87,31 @@ private:
         int lines = 0;
     };
 
+    // Outgoing. The first two are called with the mutex held.
+    bool Post(const std::string& stanza);
+    std::string PostPending();
+    void Send(const std::string& stanza);
     std::string NextId();
-    void Send(std::string stanza);
-    std::shared_ptr<ConnectionData> GetOpenConnection() const;
-    void FlushPending(std::vector<std::string>& sent);
+    void AskAboutSessionKeys(const std::string& question);
+    void QueryRoomInfo(const std::string& address);
 
-    // All below is called by the thread in Run alone.
-    // Log-in (ConnectionLogin.cpp)
-    void Connect();
-    void LogIn(std::string user, const std::string& password, const std::string& resource);
-    void OpenStream();
-    void Compress();
-    void Authenticate(const std::string& password);
-    void Bind(const std::string& resource);
-    void ReadAccount();
-    void SendRaw(std::string text);
-    std::string ReadAnswer();
-    std::string ReadStanza(bool waitForEver);
-    void Receive();
+    // The thread in Run
+    std::shared_ptr<ConnectionData> Connect(const ConnectionSettings& current);
+    void RememberMethod(int method);
+    void LogInAndReceive(const std::string& user, const std::string& password, const std::string& resource);
+    void Receive(StanzaStream& stream, std::chrono::milliseconds keepAliveInterval);
 
-    // What the server sends (IncomingStanzas.cpp)
+    // What the server sends (IncomingStanzas.cpp), also on that thread
     void HandleStanza(const std::string& text);
     void HandlePresence(const TiXmlElement& presence);
-    void HandlePresenceError(const TiXmlElement& presence);
+    void HandlePresenceError(const TiXmlElement& presence, const std::string& from);
     void HandleMessage(const TiXmlElement& message);
     void HandleIq(const TiXmlElement& iq);
     void HandleSessionKeyAnswer(const TiXmlElement& iq, const TiXmlElement& query);
     void HandleRoomInfo(const std::string& from, const TiXmlElement& query);
+    void HandleRoomListMessage(const TiXmlElement& message);
     void HandlePubSubEvent(const TiXmlElement& event);
-    void QueryRoomInfo(const std::string& address);
-    void RemoveOwnRoom(const std::string& room);
+    void ForgetOwnRoom(const std::string& room);
     void DisconnectGuest();
 
     const ConnectionEvents events;
@@ -123,18 +119,17 @@ private:
     std::atomic<int> accountLimit = 0;
     std::atomic<bool> middleFlag = false;
     std::atomic<unsigned> nextStanzaId;
+    bool isGuest = false; ///< of the thread in Run alone
 
     std::mutex runMutex; ///< one run at a time
 
     mutable std::mutex mutex; ///< over what follows; no event is raised while it is held
     ConnectionSettings settings;
-    std::shared_ptr<ConnectionData> connection;
+    std::string serviceDomain;                                 ///< of the run; only its thread changes it
+    std::shared_ptr<ConnectionData> connection;                ///< of the run
     std::map<std::string, std::string> groupChatIdToUserIdMap; ///< room to own JID
     std::map<std::string, RoomInfo> ownRooms;
-    std::set<std::string> keyQuestions; ///< ids of requests about session keys without an answer
+    std::set<std::string> keyQuestions; ///< ids of the questions about session keys that have no answer yet
     PendingMessage pending;
     int batchSize = 1;
-
-    struct RunState;
-    std::unique_ptr<RunState> run; ///< of the thread in Run
 };

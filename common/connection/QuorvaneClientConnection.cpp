@@ -1,0 +1,345 @@
+#include "common/connection/QuorvaneClientConnection.h"
+
+#include "common/connection/ConnectPaths.h"
+#include "common/connection/ConnectionData.h"
+#include "common/connection/ServerLogin.h"
+#include "common/connection/StanzaStream.h"
+#include "common/connection/Xml.h"
+#include "common/foundations/Encodings.h"
+#include "common/foundations/Log.h"
+#include "common/foundations/Text.h"
+
+#include <tinyxml.h>
+
+#include <utility>
+
+QuorvaneClientConnection::QuorvaneClientConnection(ConnectionEvents events)
+    : events(std::move(events)), nextStanzaId(RandomNumber(0x10000000))
+{
+    TiXmlBase::SetCondenseWhiteSpace(false); // for the whole process: line ends and blanks of texts count
+}
+
+QuorvaneClientConnection::~QuorvaneClientConnection() = default;
+
+void QuorvaneClientConnection::SetSettings(const ConnectionSettings& changed)
+{
+    const std::lock_guard lock(mutex);
+    settings = changed;
+}
+
+// -- The run
+
+void QuorvaneClientConnection::Run(const std::string& user, const std::string& password,
+                                   const std::string& resource)
+{
+    const std::lock_guard run(runMutex);
+    closing = false;
+    connected = true;
+    RunEnd end{RunEnd::Lost, ""};
+    try {
+        LogInAndReceive(user, password, resource);
+    } catch (const RunEnd& thrown) {
+        end = thrown;
+    } catch (const std::exception& error) {
+        end.reason = error.what();
+    }
+    {
+        const std::lock_guard lock(mutex);
+        connection = nullptr;
+        pending = {};
+    }
+    loggingIn = false;
+    loggedIn = false;
+    connected = false;
+    LogLine("The connection to the session server has ended: " + end.reason);
+    if (end.kind == RunEnd::Refused)
+        Raise(events.LoginRefused);
+    Raise(end.kind == RunEnd::Lost && !closing ? events.ConnectionLost : events.ConnectionClosed);
+}
+
+void QuorvaneClientConnection::LogInAndReceive(const std::string& user, const std::string& password,
+                                               const std::string& resource)
+{
+    ConnectionSettings current;
+    {
+        const std::lock_guard lock(mutex);
+        current = settings;
+        serviceDomain = StringToLower(settings.serviceDomain);
+        ownRooms.clear();
+        keyQuestions.clear();
+    }
+    isGuest = ServerLogin::IsGuest(user);
+    accountLimit = 0;
+    middleFlag = false;
+
+    const std::shared_ptr<ConnectionData> opened = Connect(current);
+    {
+        const std::lock_guard lock(mutex);
+        connection = opened;
+    }
+    loggingIn = true;
+    StanzaStream stream(opened, events.StanzaReceived, closing);
+    ServerLogin login(stream, current, nextStanzaId, user, resource);
+    login.LogIn(password);
+    accountLimit = login.accountLimit;
+    middleFlag = login.middleFlag;
+    loggedIn = true;
+    loggingIn = false;
+    Raise(events.LoggedIn);
+    login.RequestOwnRooms();
+    Receive(stream, current.keepAliveInterval);
+}
+
+std::shared_ptr<ConnectionData> QuorvaneClientConnection::Connect(const ConnectionSettings& current)
+{
+    std::string failures;
+    for (int attempt = 0; attempt < 3 && !closing; ++attempt) {
+        const ConnectMethod method = ConnectByMode(current.preferredMethod, attempt);
+        const ConnectResult result = OpenConnection(method, current);
+        if (result.proxyLoginRequired) {
+            Raise(events.ProxyLoginRequired);
+            throw RunEnd{RunEnd::Closed, "the proxy wants other credentials"};
+        }
+        if (result.connection) {
+            RememberMethod(method);
+            return result.connection;
+        }
+        failures += (attempt ? "; " : "") + result.failure;
+    }
+    throw RunEnd{RunEnd::Lost, failures};
+}
+
+void QuorvaneClientConnection::RememberMethod(int method)
+{
+    {
+        const std::lock_guard lock(mutex);
+        if (settings.preferredMethod == method)
+            return;
+        settings.preferredMethod = method;
+    }
+    Raise(events.ConnectMethodChanged, method);
+}
+
+void QuorvaneClientConnection::Receive(StanzaStream& stream, std::chrono::milliseconds keepAliveInterval)
+{
+    using Clock = std::chrono::steady_clock;
+    auto keepAliveDue = Clock::now() + keepAliveInterval;
+    std::string text;
+    while (true) {
+        const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(keepAliveDue - Clock::now());
+        if (stream.Read(text, left) == StanzaReader::Token::Stanza)
+            HandleStanza(text);
+        if (Clock::now() < keepAliveDue)
+            continue;
+        SendKeepAlive();
+        keepAliveDue = Clock::now() + keepAliveInterval;
+    }
+}
+
+void QuorvaneClientConnection::Close()
+{
+    closing = true;
+    const std::lock_guard lock(mutex);
+    if (connection)
+        connection->Send(""); // wakes the thread in Run, which then ends the stream
+}
+
+bool QuorvaneClientConnection::TestConnectivity()
+{
+    if (connected)
+        return true;
+    ConnectionSettings current;
+    {
+        const std::lock_guard lock(mutex);
+        current = settings;
+    }
+    current.servers.usePrimary = true;
+    const ConnectMethod method = ConnectByMode(current.preferredMethod, 0);
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        const ConnectResult result = OpenConnection(method, current);
+        if (result.connection)
+            return true;
+        LogLine("The session server cannot be reached: " + result.failure);
+        if (result.proxyLoginRequired) {
+            Raise(events.ProxyLoginRequired);
+            return false;
+        }
+    }
+    return false;
+}
+
+// -- Sending
+
+bool QuorvaneClientConnection::Post(const std::string& stanza)
+{
+    if (!loggedIn || !connection)
+        return false;
+    connection->Send(stanza);
+    return true;
+}
+
+void QuorvaneClientConnection::Send(const std::string& stanza)
+{
+    bool sent = false;
+    {
+        const std::lock_guard lock(mutex);
+        sent = Post(stanza);
+    }
+    if (sent)
+        Raise(events.StanzaSent, stanza);
+}
+
+std::string QuorvaneClientConnection::NextId()
+{
+    return FormatText("%x", nextStanzaId++);
+}
+
+std::string QuorvaneClientConnection::PostPending()
+{
+    const PendingMessage message = std::exchange(pending, {});
+    if (message.lines == 0)
+        return "";
+    const std::string stanza =
+        XmlElement("message", {{"type", "groupchat"}, {"id", message.id}, {"to", message.room}},
+                   XmlElement("body", {}, XmlText(message.body)));
+    return Post(stanza) ? stanza : "";
+}
+
+void QuorvaneClientConnection::QueueGroupChatLine(const std::string& room, const std::string& line)
+{
+    const std::string address = StringToLower(room), id = NextId();
+    std::string forOtherRoom, full;
+    {
+        const std::lock_guard lock(mutex);
+        if (!loggedIn)
+            return;
+        if (pending.room != address)
+            forOtherRoom = PostPending();
+        if (pending.lines == 0)
+            pending = {address, id, "", 0};
+        pending.body += line;
+        if (++pending.lines >= batchSize)
+            full = PostPending();
+    }
+    for (const std::string& sent : {forOtherRoom, full})
+        if (!sent.empty())
+            Raise(events.StanzaSent, sent);
+}
+
+void QuorvaneClientConnection::SetBatchSize(int lines)
+{
+    std::string sent;
+    {
+        const std::lock_guard lock(mutex);
+        sent = PostPending();
+        batchSize = lines;
+    }
+    if (!sent.empty())
+        Raise(events.StanzaSent, sent);
+}
+
+void QuorvaneClientConnection::SendKeepAlive()
+{
+    {
+        const std::lock_guard lock(mutex);
+        if (pending.lines > 0)
+            return;
+    }
+    Send(XmlElement("someXML", {{"meaning", "notMuch"}}));
+}
+
+// -- Rooms and session keys
+
+void QuorvaneClientConnection::JoinRoom(const std::string& room, const std::string& nickname)
+{
+    const std::string address = StringToLower(room), occupant = StringToLower(room + "/" + nickname);
+    {
+        const std::lock_guard lock(mutex);
+        groupChatIdToUserIdMap[address] = occupant;
+    }
+    Send(XmlElement("presence", {{"to", occupant}}, XmlElement("priority", {}, "0")));
+}
+
+void QuorvaneClientConnection::LeaveRoom(const std::string& room)
+{
+    const std::string address = StringToLower(room), occupant = UserIdForGroupChatId(address);
+    if (occupant.empty())
+        return;
+    Send(XmlElement("presence", {{"type", "unavailable"}, {"to", occupant}}));
+    RoomInfo left;
+    {
+        const std::lock_guard lock(mutex);
+        const auto found = ownRooms.find(address);
+        if (found == ownRooms.end())
+            return;
+        left = found->second;
+        if (--left.participants > 0)
+            found->second = left;
+    }
+    if (left.participants > 0)
+        Raise(events.OwnRoomChanged, address, left.topic, left.participants);
+    else
+        ForgetOwnRoom(address);
+}
+
+void QuorvaneClientConnection::DestroyRoom(const std::string& room, const std::string& reason)
+{
+    const std::string address = StringToLower(room);
+    Send(XmlElement("iq", {{"type", "set"}, {"id", NextId()}, {"to", address}},
+                    XmlElement("query", {{"xmlns", "http://jabber.org/protocol/muc#owner"}},
+                               XmlElement("destroy", {}, XmlElement("reason", {}, XmlText(reason))))));
+    ForgetOwnRoom(address);
+}
+
+void QuorvaneClientConnection::ForgetOwnRoom(const std::string& room)
+{
+    {
+        const std::lock_guard lock(mutex);
+        if (ownRooms.erase(room) == 0)
+            return;
+    }
+    Raise(events.OwnRoomRemoved, room);
+}
+
+void QuorvaneClientConnection::SetRoomSubject(const std::string& room, const std::string& subject)
+{
+    Send(XmlElement("message", {{"type", "groupchat"}, {"to", StringToLower(room)}, {"id", NextId()}},
+                    XmlElement("subject", {}, XmlText(UrlEncode(subject, true)))));
+}
+
+std::string QuorvaneClientConnection::UserIdForGroupChatId(const std::string& room) const
+{
+    const std::string address = StringToLower(room);
+    const std::lock_guard lock(mutex);
+    const auto found = groupChatIdToUserIdMap.find(address);
+    return found == groupChatIdToUserIdMap.end() ? "" : found->second;
+}
+
+void QuorvaneClientConnection::RequestHostForSessionKey(const std::string& key)
+{
+    AskAboutSessionKeys(XmlElement("host_for_session_key", {{"key", key}}));
+}
+
+void QuorvaneClientConnection::RequestNewSessionKey()
+{
+    AskAboutSessionKeys(XmlElement("request_new_session_key", {}));
+}
+
+void QuorvaneClientConnection::AskAboutSessionKeys(const std::string& question)
+{
+    const std::string id = NextId();
+    std::string domain;
+    {
+        const std::lock_guard lock(mutex);
+        keyQuestions.insert(id);
+        domain = serviceDomain;
+    }
+    Send(XmlElement("iq", {{"type", "get"}, {"to", domain}, {"id", id}},
+                    XmlElement("query", {{"xmlns", "quorvane:session_keys"}}, question)));
+}
+
+void QuorvaneClientConnection::QueryRoomInfo(const std::string& address)
+{
+    Send(XmlElement("iq", {{"type", "get"}, {"to", address}, {"id", NextId()}},
+                    XmlElement("query", {{"xmlns", "http://jabber.org/protocol/disco#info"}})));
+}

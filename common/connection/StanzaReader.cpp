@@ -1,0 +1,272 @@
+#include "common/connection/StanzaReader.h"
+
+#include "common/foundations/Text.h"
+
+#include <algorithm>
+
+namespace
+{
+constexpr size_t depthLimit = 200;
+constexpr int attributeLimit = 200;
+constexpr std::string_view cdataOpening = "<![CDATA[", cdataEnd = "]]>", streamName = "stream:stream";
+
+bool IsBlank(char c)
+{
+    return c == ' ' || c == '\t' || c == '\r' || c == '\n';
+}
+
+/// Characters that stand in no XML text, whichever way it is written.
+bool IsForbidden(char c)
+{
+    return static_cast<unsigned char>(c) < ' ' && !IsBlank(c);
+}
+
+bool StartsName(char c)
+{
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_' || static_cast<signed char>(c) < 0;
+}
+
+bool ContinuesName(char c)
+{
+    return StartsName(c) || (c >= '0' && c <= '9') || c == ':' || c == '-' || c == '.';
+}
+} // namespace
+
+void StanzaReader::Add(std::string_view received)
+{
+    // Only the beginning of a token is ever moved, so the work stays in proportion to the bytes.
+    buffer.erase(0, start);
+    position -= start;
+    start = 0;
+    buffer += received;
+}
+
+StanzaReader::Token StanzaReader::Next(std::string& text)
+{
+    found = Token::More;
+    Scan();
+    if (!fault.empty())
+        return Token::Broken;
+    if (found == Token::More)
+        return found;
+    if (start == 0 && position == buffer.size()) {
+        text = std::move(buffer);
+        buffer.clear();
+        position = 0;
+    } else {
+        text.assign(buffer, start, position - start);
+        start = position;
+    }
+    return found;
+}
+
+void StanzaReader::Scan()
+{
+    while (found == Token::More && fault.empty() && position < buffer.size()) {
+        switch (state) {
+        case State::Text:
+            ScanText();
+            break;
+        case State::Value:
+            ScanValue();
+            break;
+        case State::Cdata:
+            ScanCdata();
+            break;
+        default:
+            ScanTag(buffer[position++]);
+        }
+        if (position - start > sizeLimit)
+            Break("a stanza is too large");
+    }
+}
+
+void StanzaReader::ScanText()
+{
+    if (openElements.empty()) {
+        // Blanks between stanzas keep connections alive; they are not collected.
+        while (position < buffer.size() && IsBlank(buffer[position]))
+            ++position;
+        start = position;
+        if (position < buffer.size() && buffer[position] != '<')
+            Break("text between stanzas");
+    }
+    while (position < buffer.size() && fault.empty()) {
+        const char c = buffer[position++];
+        if (c == '<') {
+            state = State::TagStart;
+            return;
+        }
+        if (IsForbidden(c))
+            Break("a forbidden character");
+    }
+}
+
+void StanzaReader::ScanValue()
+{
+    while (position < buffer.size() && fault.empty()) {
+        const char c = buffer[position++];
+        if (c == quote) {
+            state = State::InTag;
+            return;
+        }
+        if (c == '<' || IsForbidden(c))
+            Break("a forbidden character in an attribute");
+    }
+}
+
+void StanzaReader::ScanCdata()
+{
+    while (position < buffer.size() && fault.empty()) {
+        const char c = buffer[position++];
+        if (IsForbidden(c))
+            Break("a forbidden character");
+        if (c == '>' && position - start >= cdataStart + cdataEnd.size() &&
+            std::string_view(buffer).substr(position - cdataEnd.size(), cdataEnd.size()) == cdataEnd) {
+            state = State::Text;
+            return;
+        }
+    }
+}
+
+void StanzaReader::ScanTag(char c)
+{
+    const size_t place = position - 1 - start;
+    switch (state) {
+    case State::TagStart:
+        return StartTag(c);
+    case State::OpeningName:
+        if (ContinuesName(c))
+            return;
+        nameEnd = place;
+        state = State::InTag;
+        [[fallthrough]];
+    case State::InTag:
+        if (c == '>')
+            return EndOpeningTag(false);
+        if (c == '/')
+            state = State::EmptyTagEnd;
+        else if (StartsName(c))
+            state = State::AttributeName;
+        else if (!IsBlank(c))
+            Break("a malformed tag");
+        return;
+    case State::AttributeName:
+        if (c == '=')
+            state = State::BeforeValue;
+        else if (!ContinuesName(c) && !IsBlank(c))
+            Break("a malformed attribute");
+        return;
+    case State::BeforeValue:
+        quote = c;
+        if (c == '"' || c == '\'')
+            state = State::Value;
+        else if (!IsBlank(c))
+            Break("an attribute without quotes");
+        if (state == State::Value && ++attributes > attributeLimit)
+            Break("too many attributes");
+        return;
+    case State::EmptyTagEnd:
+        return c == '>' ? EndOpeningTag(true) : Break("a malformed tag");
+    case State::ClosingName:
+        if (c == '>')
+            return EndClosingTag();
+        if (ContinuesName(c) && nameEnd == place)
+            nameEnd = place + 1;
+        else if (!IsBlank(c))
+            Break("a malformed closing tag");
+        return;
+    case State::CdataStart:
+        if (c != cdataOpening[place - cdataStart])
+            return Break("a comment or declaration within the stream");
+        if (place - cdataStart + 1 == cdataOpening.size()) {
+            cdataStart = place + 1;
+            state = State::Cdata;
+        }
+        return;
+    case State::Declaration:
+        if (c == '>')
+            return EndDeclaration();
+        if (c == '<' || IsForbidden(c))
+            Break("a malformed declaration");
+        return;
+    default:
+        return;
+    }
+}
+
+void StanzaReader::StartTag(char c)
+{
+    nameStart = nameEnd = position - start;
+    if (c == '/') {
+        state = State::ClosingName;
+    } else if (StartsName(c)) {
+        --nameStart;
+        attributes = 0;
+        state = State::OpeningName;
+    } else if (c == '!' && !openElements.empty()) {
+        cdataStart = position - 2 - start;
+        state = State::CdataStart;
+    } else if (c == '?' && openElements.empty()) {
+        state = State::Declaration;
+    } else {
+        Break("a malformed tag");
+    }
+}
+
+void StanzaReader::EndOpeningTag(bool empty)
+{
+    state = State::Text;
+    if (openElements.empty() && GetName() == streamName) {
+        found = Token::StreamStart;
+    } else if (empty) {
+        if (openElements.empty())
+            found = Token::Stanza;
+    } else if (openElements.size() == depthLimit) {
+        Break("elements are nested too deeply");
+    } else {
+        openElements.emplace_back(nameStart, nameEnd);
+    }
+}
+
+void StanzaReader::EndClosingTag()
+{
+    state = State::Text;
+    const std::string_view name = GetName();
+    if (openElements.empty()) {
+        if (name != streamName)
+            return Break("a closing tag without its opening one");
+        found = Token::StreamEnd;
+        return;
+    }
+    const auto [nameOfOpen, endOfOpen] = openElements.back();
+    openElements.pop_back();
+    if (std::string_view(buffer).substr(start + nameOfOpen, endOfOpen - nameOfOpen) != name)
+        Break("a closing tag that does not fit");
+    else if (openElements.empty())
+        found = Token::Stanza;
+}
+
+void StanzaReader::EndDeclaration()
+{
+    const std::string declaration = StringToLower(std::string_view(buffer).substr(start, position - start));
+    const size_t encoding = declaration.find("encoding");
+    if (declaration.compare(0, 5, "<?xml") != 0 || declaration[declaration.size() - 2] != '?')
+        return Break("a processing instruction within the stream");
+    if (encoding != std::string::npos && declaration.find("utf-8", encoding) == std::string::npos &&
+        declaration.find("us-ascii", encoding) == std::string::npos)
+        return Break("another encoding than UTF-8");
+    start = position;
+    state = State::Text;
+}
+
+void StanzaReader::Break(const char* reason)
+{
+    if (fault.empty())
+        fault = reason;
+}
+
+std::string_view StanzaReader::GetName() const
+{
+    return std::string_view(buffer).substr(start + nameStart, nameEnd - nameStart);
+}
