@@ -7,6 +7,7 @@
 #include "common/session/MediaKind.h"
 #include "common/session/MovieMask.h"
 #include "common/session/RemoteMovieInfo.h"
+#include "common/session/SharedList.h"
 #include "common/session/ZoomState.h"
 
 #include <cstdint>
@@ -76,8 +77,8 @@ struct MovieListEntry {
     float framesPerSecond = 0;
     int64_t fileSize = 0;
     std::string codecName;
-    std::vector<int64_t> frameTimes; ///< in units of durationScale; filled when the media is opened
-    std::vector<std::string> embeddedTimecodes; ///< one a frame, for media that has them
+    SharedList<int64_t> frameTimes;            ///< in units of durationScale; filled when the media is opened
+    SharedList<std::string> embeddedTimecodes; ///< one a frame, for media that has them
     bool hasEmbeddedTimecode = false;
     bool rebuildFrameTimes = false; ///< when the media is opened next
 

@@ -29,8 +29,8 @@ struct RegistrationResult {
     std::map<uint32_t, std::shared_ptr<MovieAnnotations>> annotations;
 };
 
-/// The media items of a session, their play order and groups, the items that this client has registered and
-/// that have no number yet, and those that were taken out.
+/// The media items of a session, their play order and groups, and the items that this client has
+/// registered and that have no number yet.
 ///
 /// A movie index names an item as long as the session lives; a position counts in the play order, from 0. An
 /// item may be known before the play order has it. Every operation takes the lock itself. References to
@@ -57,7 +57,8 @@ public:
 
     bool IsMovieIndexValid(uint32_t movieIndex) const;
     MovieListEntry* FindEntry(uint32_t movieIndex); ///< null when there is none
-    MovieListEntry& GetEntry(uint32_t movieIndex);  ///< the caller knows that it is there; else it is logged
+    const MovieListEntry* FindEntry(uint32_t movieIndex) const;
+    MovieListEntry& GetEntry(uint32_t movieIndex); ///< the caller knows that it is there; else it is logged
     MovieListEntry& GetEntryAtPosition(int position);
     uint32_t GetMovieIndexAtPosition(int position) const;
     int GetPlayListPosition(uint32_t movieIndex) const; ///< -1 when it is not in the play order
@@ -183,6 +184,9 @@ public:
 
     // -- Saving
 
+    /// Copies of the items in play order that share nothing with them: accounts are copied too, streams left
+    /// out.
+    std::vector<MovieListEntry> CopyMovies() const;
     /// Set by changes of items, order and groups, cleared by whoever has saved them. Who changes an entry in
     /// place sets it himself.
     bool IsChanged() const;
@@ -196,19 +200,21 @@ private:
     using Movies = std::map<uint32_t, MovieListEntry>;
 
     template <class Test> const MovieListEntry* First(Test test) const;
+    template <class Test> MovieListEntry& FirstOrEmpty(Test test);
     template <class Test> std::vector<uint32_t> All(Test test) const;
     template <class Test> bool AnyPending(Test test) const;
-    template <class Test> MovieListEntry& FirstEntry(Test test);
-    PlaylistGroup* Group(const std::string& name);
-    const PlaylistGroup* Group(const std::string& name) const;
+    template <class Test> bool AnyWithPending(Test test) const;
     void RenumberSameNames(const std::vector<NewMovieRecord>& records);
+    void RememberRemoved(const MovieListEntry& entry);
     template <class Less> void SortSelected(Less less);
+    PlaylistGroup* GroupNamed(const std::string& name);
+    const PlaylistGroup* GroupNamed(const std::string& name) const;
 
     mutable std::recursive_mutex mutex;
     Movies movies;
     std::vector<uint32_t> playList;
     std::vector<PendingEntry> pendingEntries;
-    std::vector<MovieListEntry> removedEntries;
+    std::set<int> removedShotgunVersions;
     std::vector<PlaylistGroup> groups;
     std::string currentGroupName;
     bool changed = false;

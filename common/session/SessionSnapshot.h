@@ -11,9 +11,7 @@
 /// Everything that a session file holds, at one moment. SessionState::TakeSnapshot makes it; nothing in it is
 /// shared with the session, so it is written on any thread while the session goes on.
 struct SessionSnapshot {
-    /// In play order. The lists that come from opened media (frame times, timecodes) and streams are left
-    /// out.
-    std::vector<MovieListEntry> movies;
+    std::vector<MovieListEntry> movies; ///< in play order; without their streams
     std::vector<PlaylistGroup> groups;
     DisplayStore annotations;
     std::string userData;

@@ -135,10 +135,10 @@ public:
     bool HasContentOnUnencryptedMovie();
 
     /// Annotated frames of the shown sequence, in its own numbers and without handles, ascending.
-    std::vector<int> GetSequenceAnnotatedFrames(uint32_t sequenceMovieIndex);
-    std::vector<int> GetSequenceDrawingFrames(uint32_t sequenceMovieIndex); ///< drawings alone
-    int NextSequenceAnnotatedFrame(uint32_t sequenceMovieIndex, int current);
-    int PreviousSequenceAnnotatedFrame(uint32_t sequenceMovieIndex, int current);
+    std::vector<int> GetSequenceAnnotatedFrames();
+    std::vector<int> GetSequenceDrawingFrames(); ///< drawings alone
+    int NextSequenceAnnotatedFrame(int current);
+    int PreviousSequenceAnnotatedFrame(int current);
 
     // -- Undo, frame by frame, of what this client has drawn. The caller tells the others.
 
@@ -205,7 +205,9 @@ public:
 
 private:
     void ForgetDisplayEntry(const IDisplayEntry& entry);
-    template <class Test> bool AnyPlayOrderEntry(Test test) const;
+    template <class Test> int CountInPlayOrder(Test test) const;
+    template <class Change> void ChangeMovie(uint32_t movieIndex, Change change);
+    std::vector<int> GetSequenceFrames(std::vector<int> (DisplayStore::*getFrames)(uint32_t) const);
 
     std::recursive_mutex stateLock;
     DisplayStore displayStore;

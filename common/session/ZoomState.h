@@ -34,5 +34,5 @@ struct ZoomState {
 /// The sides of the view, in pictures, when the whole picture is fitted into it: ViewState's mainExtents and
 /// secondExtents. Sizes in pixels; `aspectScale` is ViewState's. With `actualSize` a picture that is smaller
 /// than the view is not made larger.
-Extents FitPicture(QVPoint<int> viewSize, QVPoint<int> movieSize, QVPoint<float> aspectScale,
-                   bool actualSize);
+Extents GetViewExtents(QVPoint<int> viewSize, QVPoint<int> movieSize, QVPoint<float> aspectScale,
+                       bool actualSize);

@@ -1,0 +1,7 @@
+#include "common/session/MediaKind.h"
+
+bool IsEncryptedKind(int mediaKind)
+{
+    return mediaKind == MediaKind_EncryptedImage || mediaKind == MediaKind_EncryptedExr ||
+           mediaKind == MediaKind_EncryptedMovie || mediaKind == MediaKind_EncryptedPdf;
+}

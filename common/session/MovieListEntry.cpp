@@ -1,0 +1,182 @@
+#include "common/session/MovieListEntry.h"
+
+#include "common/foundations/AppPaths.h"
+#include "common/foundations/Encodings.h"
+#include "common/foundations/Files.h"
+#include "common/foundations/Log.h"
+#include "common/foundations/Text.h"
+#include "common/foundations/Timing.h"
+#include "common/session/IMediaProbe.h"
+#include "common/transfer/FTPAccount.h"
+
+#include <algorithm>
+#include <atomic>
+#include <iterator>
+#include <string_view>
+
+namespace
+{
+
+int TakeRegistrationSerial()
+{
+    static std::atomic<int> next = 0;
+    return next++;
+}
+
+template <class List> bool Contains(const List& list, std::string_view text)
+{
+    return std::find(std::begin(list), std::end(list), text) != std::end(list);
+}
+
+constexpr std::string_view mediaExtensions[] = {
+    ".pdf", ".jpg", ".jpeg", ".jp2", ".png", ".tiff", ".tif", ".bmp", ".gif", ".pcx", ".tga",
+    ".psd", ".exr", ".dpx",  ".cin", ".sgi", ".pct",  ".dv",  ".mov", ".flc", ".mp4", ".m4v",
+    ".3g2", ".3gp", ".qt",   ".avi", ".wmv", ".asf",  ".ref", ".mpg", ".mxf"};
+
+constexpr std::string_view stillExtensions[] = {"jpg", "jpeg", "jp2", "png", "tiff", "tif",
+                                                "bmp", "gif",  "pcx", "tga", "psd",  "pdf",
+                                                "exr", "dpx",  "cin", "qt",  "sgi"};
+
+constexpr std::string_view demoMedia[] = {"test_video_1.mov", "test_video_2.mov", "Blackboard.png",
+                                          "kitten.mp4",       "Whiteboard.png",   "test_pdf.pdf",
+                                          "test_image.jpg"};
+
+} // namespace
+
+MovieListEntry::MovieListEntry()
+    : registrationSerial(TakeRegistrationSerial()), transferAccount(std::make_shared<FTPAccount>())
+{
+}
+
+MovieListEntry::MovieListEntry(const MovieListEntry&) = default;
+MovieListEntry::MovieListEntry(MovieListEntry&&) noexcept = default;
+MovieListEntry& MovieListEntry::operator=(const MovieListEntry&) = default;
+MovieListEntry& MovieListEntry::operator=(MovieListEntry&&) noexcept = default;
+MovieListEntry::~MovieListEntry() = default;
+
+// -- Files
+
+void MovieListEntry::SetFullPath(const std::string& path)
+{
+    fullPathFileName = path;
+    fileName = GetFileNameFromPath(path);
+    CHECK_THAT(!fileName.empty());
+}
+
+void MovieListEntry::ComputeHash()
+{
+    if (fullPathFileName.empty())
+        return;
+    hash = localHash = ComputeFileFingerprint(fullPathFileName);
+    UpdateSequenceCrc();
+}
+
+void MovieListEntry::UpdateSequenceCrc()
+{
+    if (!hash.empty() && sequenceCrc.empty())
+        sequenceCrc = FormatText("%X", Crc32c(hash));
+}
+
+std::string MovieListEntry::GetFullHash()
+{
+    if (fullHash.empty())
+        fullHash = ComputeFileSha1(fullPathFileName);
+    return fullHash;
+}
+
+bool MovieListEntry::GetMediaInfo(IMediaProbe& probe, const std::string& path, MediaInfo& info)
+{
+    constexpr size_t longestPath = 254;
+    if (mediaKind != MediaKind_Unknown) {
+        info = {mediaKind, width, height, totalFrames};
+        return true;
+    }
+    if (path.empty() || (!IsRefFile() && (path.size() > longestPath || !IsReadable(path))))
+        return false;
+
+    thumbnailPath = JoinPath(GetTempDirectory(),
+                             LocalFileName(hash + GetDisplayName() + std::to_string(movieIndex) + ".png"));
+    const bool hasUrl = !transferAccount->url.IsEmpty() || !transferAccount->savedUrl.IsEmpty();
+    if (!probe.Probe(path, {IsRefFile(), !hasUrl, thumbnailPath}, info))
+        return false;
+    mediaKind = info.mediaKind;
+    width = info.width;
+    height = info.height;
+    totalFrames = info.frameCount;
+    return true;
+}
+
+// -- Names and kinds
+
+std::string MovieListEntry::GetDisplayName() const
+{
+    return IsRefFile() ? fileName.substr(0, fileName.find(".ref")) : fileName;
+}
+
+std::string MovieListEntry::GetNameWithoutMediaExtension() const
+{
+    const std::string name = GetDisplayName();
+    const size_t dot = name.rfind('.');
+    return dot != std::string::npos && Contains(mediaExtensions, std::string_view(name).substr(dot))
+               ? name.substr(0, dot)
+               : name;
+}
+
+bool MovieListEntry::IsRefFile() const
+{
+    return fileName.ends_with(".ref");
+}
+
+bool MovieListEntry::IsDemoMedia() const
+{
+    return Contains(demoMedia, fileName);
+}
+
+bool MovieListEntry::IsMovie() const
+{
+    return mediaKind == 1 || mediaKind == 6 || mediaKind == MediaKind_Movie ||
+           mediaKind == MediaKind_EncryptedMovie;
+}
+
+bool MovieListEntry::IsMovieOrSequence() const
+{
+    return IsMovie() || mediaKind == MediaKind_ImageSequence;
+}
+
+bool MovieListEntry::IsMovieFileForPackage() const
+{
+    return !fullPathFileName.empty() && IsMovieOrSequence() && !IsRefFile() && !packageExcluded &&
+           !Contains(stillExtensions, GetFileExtension(fullPathFileName));
+}
+
+// -- Play range
+
+int MovieListEntry::GetFirstPlayFrame() const
+{
+    return playOnlyRange ? inFrame : 0;
+}
+
+int MovieListEntry::GetLastPlayFrame() const
+{
+    return playOnlyRange ? outFrame : totalFrames - 1;
+}
+
+void MovieListEntry::ClampPlayRange()
+{
+    inFrame = std::min(inFrame, totalFrames - 1);
+    outFrame = std::min(outFrame, totalFrames - 1);
+}
+
+// -- Texts of lists
+
+int MovieListEntry::GetListStatus(uint32_t currentMovieIndex) const
+{
+    if (movieIndex == currentMovieIndex)
+        return 1;
+    return located ? 2 : 0;
+}
+
+std::string MovieListEntry::GetDurationText() const
+{
+    return totalFrames == 0 ? "" : FormatTimeHMS(duration, durationScale);
+}

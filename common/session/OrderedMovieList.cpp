@@ -1,0 +1,647 @@
+#include "common/session/OrderedMovieList.h"
+
+#include "common/foundations/Log.h"
+#include "common/foundations/Text.h"
+#include "common/session/MovieAnnotations.h"
+#include "common/session/Reorder.h"
+#include "common/transfer/FTPAccount.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+
+using Lock = std::lock_guard<std::recursive_mutex>;
+
+namespace
+{
+
+/// What is given where no item is found, fresh each time: nobody finds there what somebody else has left.
+MovieListEntry& GetEmptyEntry()
+{
+    thread_local MovieListEntry entry;
+    entry = MovieListEntry();
+    return entry;
+}
+
+} // namespace
+
+// -- Locking
+
+OrderedMovieList::LockedEntry OrderedMovieList::GetLockedEntry(uint32_t movieIndex)
+{
+    PlaylistLockHandle lock = GetLock();
+    MovieListEntry& entry = GetEntry(movieIndex);
+    return {std::move(lock), entry};
+}
+
+OrderedMovieList::LockedEntry OrderedMovieList::GetLockedEntryAtPosition(int position)
+{
+    PlaylistLockHandle lock = GetLock();
+    MovieListEntry& entry = GetEntryAtPosition(position);
+    return {std::move(lock), entry};
+}
+
+// -- By number and position
+
+bool OrderedMovieList::IsMovieIndexValid(uint32_t movieIndex) const
+{
+    return FindEntry(movieIndex);
+}
+
+const MovieListEntry* OrderedMovieList::FindEntry(uint32_t movieIndex) const
+{
+    const Lock lock(mutex);
+    const auto found = movies.find(movieIndex);
+    return found == movies.end() ? nullptr : &found->second;
+}
+
+MovieListEntry* OrderedMovieList::FindEntry(uint32_t movieIndex)
+{
+    return const_cast<MovieListEntry*>(std::as_const(*this).FindEntry(movieIndex));
+}
+
+MovieListEntry& OrderedMovieList::GetEntry(uint32_t movieIndex)
+{
+    MovieListEntry* const entry = FindEntry(movieIndex);
+    return CHECK_THAT(entry) ? *entry : GetEmptyEntry();
+}
+
+MovieListEntry& OrderedMovieList::GetEntryAtPosition(int position)
+{
+    const Lock lock(mutex);
+    return GetEntry(GetMovieIndexAtPosition(position));
+}
+
+uint32_t OrderedMovieList::GetMovieIndexAtPosition(int position) const
+{
+    const Lock lock(mutex);
+    return CHECK_THAT(position >= 0 && position < GetPlayListSize()) ? playList[position]
+                                                                     : MovieIndex_Invalid;
+}
+
+int OrderedMovieList::GetPlayListPosition(uint32_t movieIndex) const
+{
+    const Lock lock(mutex);
+    const auto found = std::find(playList.begin(), playList.end(), movieIndex);
+    return found == playList.end() ? -1 : static_cast<int>(found - playList.begin());
+}
+
+bool OrderedMovieList::IsPositionValid(int position) const
+{
+    const Lock lock(mutex);
+    return position >= 0 && position < GetPlayListSize() && IsMovieIndexValid(playList[position]);
+}
+
+int OrderedMovieList::GetPlayListSize() const
+{
+    const Lock lock(mutex);
+    return static_cast<int>(playList.size());
+}
+
+std::vector<uint32_t> OrderedMovieList::GetPlayList() const
+{
+    const Lock lock(mutex);
+    return playList;
+}
+
+uint32_t OrderedMovieList::GetFirstMovieIndex() const
+{
+    const Lock lock(mutex);
+    return playList.empty() ? MovieIndex_Invalid : playList.front();
+}
+
+uint32_t OrderedMovieList::GetLastMovieIndex() const
+{
+    const Lock lock(mutex);
+    return playList.empty() ? MovieIndex_Invalid : playList.back();
+}
+
+uint32_t OrderedMovieList::GetNextMovieIndex(uint32_t movieIndex, bool wrap) const
+{
+    const Lock lock(mutex);
+    return GetNextInOrder(playList, movieIndex, wrap);
+}
+
+uint32_t OrderedMovieList::GetPreviousMovieIndex(uint32_t movieIndex, bool wrap) const
+{
+    const Lock lock(mutex);
+    return GetPreviousInOrder(playList, movieIndex, wrap);
+}
+
+// -- Finding
+
+template <class Test> const MovieListEntry* OrderedMovieList::First(Test test) const
+{
+    const auto found =
+        std::find_if(movies.begin(), movies.end(), [&](const auto& item) { return test(item.second); });
+    return found == movies.end() ? nullptr : &found->second;
+}
+
+template <class Test> MovieListEntry& OrderedMovieList::FirstOrEmpty(Test test)
+{
+    const Lock lock(mutex);
+    const MovieListEntry* const entry = First(test);
+    return entry ? const_cast<MovieListEntry&>(*entry) : GetEmptyEntry();
+}
+
+template <class Test> std::vector<uint32_t> OrderedMovieList::All(Test test) const
+{
+    const Lock lock(mutex);
+    std::vector<uint32_t> found;
+    for (const auto& [movieIndex, entry] : movies)
+        if (test(entry))
+            found.push_back(movieIndex);
+    return found;
+}
+
+template <class Test> bool OrderedMovieList::AnyPending(Test test) const
+{
+    const Lock lock(mutex);
+    return std::any_of(pendingEntries.begin(), pendingEntries.end(),
+                       [&](const PendingEntry& pending) { return test(pending.entry); });
+}
+
+template <class Test> bool OrderedMovieList::AnyWithPending(Test test) const
+{
+    const Lock lock(mutex);
+    return First(test) || AnyPending(test);
+}
+
+uint32_t OrderedMovieList::FindMovieIndexByHash(const std::string& hash) const
+{
+    const Lock lock(mutex);
+    const auto found = std::find_if(movies.begin(), movies.end(),
+                                    [&](const auto& item) { return item.second.hash == hash; });
+    return found == movies.end() ? MovieIndex_Invalid : found->first;
+}
+
+uint32_t OrderedMovieList::FindMovieIndexByUrl(const std::string& url) const
+{
+    const URL wanted(url);
+    const std::vector<uint32_t> found = All([&](const MovieListEntry& entry) {
+        const URL& own = entry.transferAccount->url; // making its text is slow: first what tells most apart
+        return !own.IsEmpty() && own.fileName == wanted.fileName && own.ToString() == url;
+    });
+    return found.empty() ? MovieIndex_Invalid : found.front();
+}
+
+uint32_t OrderedMovieList::FindMovieIndexByStream(const IDataStream* stream) const
+{
+    const std::vector<uint32_t> found =
+        All([&](const MovieListEntry& entry) { return stream && entry.transferStream.get() == stream; });
+    return found.empty() ? MovieIndex_Invalid : found.front();
+}
+
+std::vector<uint32_t> OrderedMovieList::FindMovieIndexesByName(const std::string& fileName) const
+{
+    return All([&](const MovieListEntry& entry) { return entry.fileName == fileName; });
+}
+
+std::vector<uint32_t> OrderedMovieList::FindMovieIndexesByHash(const std::string& hash) const
+{
+    return All([&](const MovieListEntry& entry) { return entry.hash == hash; });
+}
+
+std::vector<uint32_t> OrderedMovieList::FindMovieIndexesLinkedTo(const std::string& hash) const
+{
+    return All([&](const MovieListEntry& entry) { return entry.linkedHash == hash; });
+}
+
+MovieListEntry& OrderedMovieList::FindEntryBySequenceCrc(const std::string& crc)
+{
+    return FirstOrEmpty([&](const MovieListEntry& entry) { return entry.sequenceCrc == crc; });
+}
+
+MovieListEntry& OrderedMovieList::FindEntryByFtrackAssetVersionId(const std::string& id)
+{
+    return FirstOrEmpty([&](const MovieListEntry& entry) { return entry.ftrackAssetVersionId == id; });
+}
+
+MovieListEntry& OrderedMovieList::FindEntryByShotgunVersionId(int id)
+{
+    return FirstOrEmpty([&](const MovieListEntry& entry) { return entry.shotgunVersionId == id; });
+}
+
+std::map<uint32_t, MovieListEntry> OrderedMovieList::CollectEntriesWithHash(const std::string& hash) const
+{
+    const Lock lock(mutex);
+    std::map<uint32_t, MovieListEntry> found;
+    for (const uint32_t movieIndex : FindMovieIndexesByHash(hash))
+        found.emplace(movieIndex, movies.at(movieIndex));
+    return found;
+}
+
+std::vector<MovieListEntry> OrderedMovieList::CollectPendingWithHash(const std::string& hash) const
+{
+    const Lock lock(mutex);
+    std::vector<MovieListEntry> found;
+    for (const PendingEntry& pending : pendingEntries)
+        if (pending.entry.hash == hash)
+            found.push_back(pending.entry);
+    return found;
+}
+
+bool OrderedMovieList::ContainsHash(const std::string& hash) const
+{
+    return FindMovieIndexByHash(hash) != MovieIndex_Invalid;
+}
+
+bool OrderedMovieList::ContainsUrl(const std::string& url) const
+{
+    return FindMovieIndexByUrl(url) != MovieIndex_Invalid;
+}
+
+bool OrderedMovieList::ContainsEncryptedMedia() const
+{
+    const Lock lock(mutex);
+    return First([](const MovieListEntry& entry) { return entry.IsEncryptedKind(); });
+}
+
+bool OrderedMovieList::ContainsPendingHash(const std::string& hash) const
+{
+    return AnyPending([&](const MovieListEntry& entry) { return entry.hash == hash; });
+}
+
+bool OrderedMovieList::ContainsPath(const std::string& path) const
+{
+    return AnyWithPending([&](const MovieListEntry& entry) { return entry.fullPathFileName == path; });
+}
+
+bool OrderedMovieList::ContainsFtrackAssetVersion(const std::string& id) const
+{
+    return AnyWithPending([&](const MovieListEntry& entry) { return entry.ftrackAssetVersionId == id; });
+}
+
+bool OrderedMovieList::ContainsNimDailies(int id) const
+{
+    return AnyWithPending([&](const MovieListEntry& entry) { return entry.nimDailiesId == id; });
+}
+
+bool OrderedMovieList::ContainsShotgunVersion(int id) const
+{
+    return AnyWithPending([&](const MovieListEntry& entry) { return entry.shotgunVersionId == id; });
+}
+
+bool OrderedMovieList::WasShotgunVersionRemoved(int id) const
+{
+    const Lock lock(mutex);
+    return removedShotgunVersions.count(id) > 0;
+}
+
+std::vector<OrderedMovieList::ShotgunPlaylist> OrderedMovieList::GetShotgunPlaylistIds() const
+{
+    const Lock lock(mutex);
+    std::vector<ShotgunPlaylist> playlists;
+    std::set<int> known;
+    for (const auto& [movieIndex, entry] : movies)
+        if (entry.shotgunProjectId != -1 && entry.shotgunPlayListId != -1 &&
+            known.insert(entry.shotgunPlayListId).second)
+            playlists.push_back({entry.shotgunProjectId, entry.shotgunPlayListId});
+    return playlists;
+}
+
+// -- Changing items
+
+void OrderedMovieList::ReplaceEntry(const MovieListEntry& entry, uint32_t movieIndex)
+{
+    const Lock lock(mutex);
+    if (MovieListEntry* const stored = FindEntry(movieIndex))
+        *stored = entry;
+}
+
+void OrderedMovieList::SetMoviePath(uint32_t movieIndex, const std::string& path)
+{
+    const Lock lock(mutex);
+    if (MovieListEntry* const entry = FindEntry(movieIndex)) {
+        entry->fullPathFileName = path;
+        changed = true;
+    }
+}
+
+void OrderedMovieList::MarkAddedLocally(uint32_t movieIndex)
+{
+    const Lock lock(mutex);
+    if (MovieListEntry* const entry = FindEntry(movieIndex))
+        entry->addedLocally = true;
+}
+
+void OrderedMovieList::ResetAllFramePositions()
+{
+    const Lock lock(mutex);
+    for (auto& [movieIndex, entry] : movies)
+        entry.lastDisplayedFrame = 0;
+}
+
+void OrderedMovieList::SetSequenceFrameRate(float rate)
+{
+    const Lock lock(mutex);
+    for (auto& [movieIndex, entry] : movies)
+        if (entry.mediaKind == MediaKind_ImageSequence)
+            entry.framesPerSecond = rate;
+}
+
+void OrderedMovieList::UpdateAllSequenceCrcs()
+{
+    const Lock lock(mutex);
+    for (auto& [movieIndex, entry] : movies)
+        entry.UpdateSequenceCrc();
+}
+
+void OrderedMovieList::RenumberSameNames(const std::string& fileName)
+{
+    RenumberSameNames({NewMovieRecord{-1, fileName, "", MovieIndex_Invalid}});
+}
+
+void OrderedMovieList::RenumberSameNames(const std::vector<NewMovieRecord>& records)
+{
+    const Lock lock(mutex);
+    std::unordered_map<std::string_view, uint64_t> counts;
+    for (const NewMovieRecord& record : records)
+        counts[record.fileName] = 0;
+    const auto number = [&](MovieListEntry& entry) {
+        const auto count = counts.find(entry.fileName);
+        if (count != counts.end())
+            entry.displayNumber = ++count->second;
+    };
+    for (auto& [movieIndex, entry] : movies)
+        number(entry);
+    for (PendingEntry& pending : pendingEntries)
+        number(pending.entry);
+}
+
+void OrderedMovieList::ForgetEncryptedMediaFiles()
+{
+    const Lock lock(mutex);
+    for (auto& [movieIndex, entry] : movies) {
+        if (!entry.IsEncryptedKind())
+            continue;
+        entry.transferAccount = std::make_shared<FTPAccount>();
+        for (std::string* const text :
+             {&entry.fullPathFileName, &entry.hash, &entry.localHash, &entry.fullHash})
+            text->clear();
+    }
+}
+
+// -- Order
+
+bool OrderedMovieList::SetPlayList(const std::vector<uint32_t>& movieIndexes)
+{
+    const Lock lock(mutex);
+    if (movieIndexes == playList)
+        return false;
+    Movies kept;
+    std::vector<uint32_t> order;
+    for (const uint32_t movieIndex : movieIndexes) {
+        kept.insert(movies.extract(movieIndex));
+        if (kept.count(movieIndex))
+            order.push_back(movieIndex);
+    }
+    for (const auto& [movieIndex, entry] : movies)
+        RememberRemoved(entry);
+    movies = std::move(kept);
+    playList = std::move(order);
+    changed = true;
+    return true;
+}
+
+void OrderedMovieList::SetPlayListOrder(const std::vector<uint32_t>& movieIndexes)
+{
+    const Lock lock(mutex);
+    if (movieIndexes.size() != playList.size())
+        return;
+    playList = movieIndexes;
+    changed = true;
+}
+
+void OrderedMovieList::MoveMoviesToPosition(const std::vector<uint32_t>& movieIndexes, int position)
+{
+    const Lock lock(mutex);
+    playList = MoveTogether(playList, movieIndexes, position);
+    changed = true;
+}
+
+template <class Less> void OrderedMovieList::SortSelected(Less less)
+{
+    PlaylistGroup* const group = GroupNamed(currentGroupName);
+    if (!currentGroupName.empty() && !group)
+        return;
+    std::vector<uint32_t>& order = group ? group->movieIndexes : playList;
+    std::stable_sort(order.begin(), order.end(), less);
+}
+
+void OrderedMovieList::SortByName(bool ascending)
+{
+    const Lock lock(mutex);
+    std::unordered_map<uint32_t, std::string> names;
+    for (const auto& [movieIndex, entry] : movies)
+        names[movieIndex] = FoldCase(entry.fileName);
+    SortSelected(
+        [&](uint32_t a, uint32_t b) { return ascending ? names[a] < names[b] : names[b] < names[a]; });
+}
+
+void OrderedMovieList::SortByStatus(bool descending, uint32_t currentMovieIndex)
+{
+    const Lock lock(mutex);
+    std::unordered_map<uint32_t, int> statuses;
+    for (const auto& [movieIndex, entry] : movies)
+        statuses[movieIndex] = entry.GetListStatus(currentMovieIndex);
+    SortSelected([&](uint32_t a, uint32_t b) {
+        return descending ? statuses[b] < statuses[a] : statuses[a] < statuses[b];
+    });
+}
+
+// -- Coming and going
+
+void OrderedMovieList::AddPendingEntry(const MovieListEntry& entry,
+                                       std::shared_ptr<MovieAnnotations> annotations)
+{
+    const Lock lock(mutex);
+    pendingEntries.push_back({entry, std::move(annotations)});
+    changed = true;
+}
+
+void OrderedMovieList::AddPendingEntries(const std::vector<MovieListEntry>& entries)
+{
+    const Lock lock(mutex);
+    for (const MovieListEntry& entry : entries)
+        AddPendingEntry(entry);
+}
+
+bool OrderedMovieList::HasPendingEntries() const
+{
+    const Lock lock(mutex);
+    return !pendingEntries.empty();
+}
+
+void OrderedMovieList::ComputePendingHashes()
+{
+    const Lock lock(mutex);
+    for (PendingEntry& pending : pendingEntries)
+        pending.entry.ComputeHash();
+    changed = true;
+}
+
+RegistrationResult OrderedMovieList::RegisterPendingMovies(const std::vector<NewMovieRecord>& records)
+{
+    const Lock lock(mutex);
+    std::unordered_multimap<int, PendingEntry*> waiting;
+    for (PendingEntry& pending : pendingEntries)
+        waiting.emplace(pending.entry.registrationSerial, &pending);
+
+    RegistrationResult result;
+    std::unordered_set<const PendingEntry*> registered;
+    for (const NewMovieRecord& record : records) {
+        const auto [first, last] = waiting.equal_range(record.registrationSerial);
+        const auto found = std::find_if(
+            first, last, [&](const auto& item) { return item.second->entry.hash == record.hash; });
+        if (found == last || record.movieIndex == MovieIndex_Invalid)
+            continue;
+        PendingEntry& pending = *found->second;
+        waiting.erase(found);
+        registered.insert(&pending);
+        pending.entry.movieIndex = record.movieIndex;
+        movies.insert_or_assign(record.movieIndex, std::move(pending.entry));
+        result.movieIndexes.push_back(record.movieIndex);
+        if (pending.annotations)
+            result.annotations[record.movieIndex] = std::move(pending.annotations);
+    }
+    std::vector<PendingEntry> left;
+    for (PendingEntry& pending : pendingEntries)
+        if (!registered.count(&pending))
+            left.push_back(std::move(pending));
+    pendingEntries = std::move(left);
+    RenumberSameNames(records);
+    changed = true;
+    return result;
+}
+
+void OrderedMovieList::AddRemoteMovies(const std::vector<NewMovieRecord>& records)
+{
+    const Lock lock(mutex);
+    for (const NewMovieRecord& record : records) {
+        if (record.movieIndex == MovieIndex_Invalid)
+            continue;
+        MovieListEntry entry;
+        entry.fileName = record.fileName;
+        entry.hash = record.hash;
+        entry.movieIndex = record.movieIndex;
+        movies.insert_or_assign(record.movieIndex, std::move(entry));
+    }
+    RenumberSameNames(records);
+    changed = true;
+}
+
+void OrderedMovieList::RememberRemoved(const MovieListEntry& entry)
+{
+    if (entry.shotgunVersionId != -1)
+        removedShotgunVersions.insert(entry.shotgunVersionId);
+}
+
+void OrderedMovieList::RemoveMovies(const std::vector<uint32_t>& movieIndexes)
+{
+    const Lock lock(mutex);
+    std::unordered_set<uint32_t> removed;
+    std::set<std::pair<int, std::string>> registrations;
+    for (const uint32_t movieIndex : movieIndexes) {
+        const auto node = movies.extract(movieIndex);
+        if (!node)
+            continue;
+        removed.insert(movieIndex);
+        registrations.emplace(node.mapped().registrationSerial, node.mapped().hash);
+        RememberRemoved(node.mapped());
+    }
+    std::erase_if(playList, [&](uint32_t movieIndex) { return removed.count(movieIndex) > 0; });
+    std::erase_if(pendingEntries, [&](const PendingEntry& pending) {
+        return registrations.count({pending.entry.registrationSerial, pending.entry.hash}) > 0;
+    });
+    if (movies.empty())
+        removedShotgunVersions.clear();
+    changed = true;
+}
+
+void OrderedMovieList::Clear()
+{
+    const Lock lock(mutex);
+    movies.clear();
+    playList.clear();
+    pendingEntries.clear();
+    removedShotgunVersions.clear();
+    groups.clear();
+    currentGroupName.clear();
+    changed = false;
+}
+
+// -- Links
+
+void OrderedMovieList::LinkMovie(uint32_t movieIndex, uint32_t linkedMovieIndex)
+{
+    const Lock lock(mutex);
+    MovieListEntry* const entry = FindEntry(movieIndex);
+    const MovieListEntry* const linked = FindEntry(linkedMovieIndex);
+    if (CHECK_THAT(entry && linked))
+        entry->linkedHash = linked->hash;
+}
+
+void OrderedMovieList::UnlinkMovie(uint32_t movieIndex)
+{
+    const Lock lock(mutex);
+    if (MovieListEntry* const entry = FindEntry(movieIndex))
+        entry->linkedHash.clear();
+}
+
+void OrderedMovieList::UnlinkAllMovies()
+{
+    const Lock lock(mutex);
+    for (auto& [movieIndex, entry] : movies)
+        entry.linkedHash.clear();
+}
+
+MovieListEntry& OrderedMovieList::GetLinkedEntry(uint32_t movieIndex)
+{
+    const Lock lock(mutex);
+    const MovieListEntry* const entry = FindEntry(movieIndex);
+    MovieListEntry* const linked =
+        entry && !entry->linkedHash.empty() ? FindEntry(FindMovieIndexByHash(entry->linkedHash)) : nullptr;
+    return linked ? *linked : GetEmptyEntry();
+}
+
+bool OrderedMovieList::HasLinkedMovie(uint32_t movieIndex) const
+{
+    const Lock lock(mutex);
+    const MovieListEntry* const entry = FindEntry(movieIndex);
+    return entry && !entry->linkedHash.empty() && ContainsHash(entry->linkedHash);
+}
+
+// -- Saving
+
+std::vector<MovieListEntry> OrderedMovieList::CopyMovies() const
+{
+    const Lock lock(mutex);
+    std::vector<MovieListEntry> copies;
+    copies.reserve(playList.size());
+    std::unordered_map<const FileTransferAccount*, std::shared_ptr<FileTransferAccount>> accounts;
+    for (const uint32_t movieIndex : playList) {
+        const MovieListEntry* const entry = FindEntry(movieIndex);
+        if (!entry)
+            continue;
+        MovieListEntry& copy = copies.emplace_back(*entry);
+        copy.transferStream.reset();
+        std::shared_ptr<FileTransferAccount>& account = accounts[entry->transferAccount.get()];
+        if (!account)
+            account = entry->transferAccount->Clone();
+        copy.transferAccount = account;
+    }
+    return copies;
+}
+
+bool OrderedMovieList::IsChanged() const
+{
+    const Lock lock(mutex);
+    return changed;
+}
+
+void OrderedMovieList::SetChanged(bool value)
+{
+    const Lock lock(mutex);
+    changed = value;
+}

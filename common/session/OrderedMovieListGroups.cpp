@@ -1,0 +1,272 @@
+// The playlist's groups.
+#include "common/foundations/Text.h"
+#include "common/session/OrderedMovieList.h"
+#include "common/session/Reorder.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <unordered_set>
+
+using Lock = std::lock_guard<std::recursive_mutex>;
+
+PlaylistGroup* OrderedMovieList::GroupNamed(const std::string& name)
+{
+    const auto found = std::find_if(groups.begin(), groups.end(),
+                                    [&](const PlaylistGroup& group) { return group.name == name; });
+    return found == groups.end() ? nullptr : &*found;
+}
+
+const PlaylistGroup* OrderedMovieList::GroupNamed(const std::string& name) const
+{
+    return const_cast<OrderedMovieList*>(this)->GroupNamed(name);
+}
+
+bool OrderedMovieList::AddGroup(const std::string& name)
+{
+    const Lock lock(mutex);
+    if (GroupNamed(name))
+        return false;
+    const std::string key = FoldCase(name);
+    const auto place = std::find_if(groups.begin(), groups.end(),
+                                    [&](const PlaylistGroup& group) { return key < FoldCase(group.name); });
+    groups.insert(place, {name, {}, {}});
+    changed = true;
+    return true;
+}
+
+void OrderedMovieList::RemoveGroup(const std::string& name)
+{
+    const Lock lock(mutex);
+    if (std::erase_if(groups, [&](const PlaylistGroup& group) { return group.name == name; }) == 0)
+        return;
+    if (currentGroupName == name)
+        currentGroupName.clear();
+    changed = true;
+}
+
+void OrderedMovieList::ClearGroups()
+{
+    const Lock lock(mutex);
+    groups.clear();
+    currentGroupName.clear();
+    changed = true;
+}
+
+bool OrderedMovieList::GroupExists(const std::string& name) const
+{
+    const Lock lock(mutex);
+    return GroupNamed(name);
+}
+
+int OrderedMovieList::GetGroupCount() const
+{
+    const Lock lock(mutex);
+    return static_cast<int>(groups.size());
+}
+
+std::vector<PlaylistGroup> OrderedMovieList::GetGroups() const
+{
+    const Lock lock(mutex);
+    return groups;
+}
+
+PlaylistGroup OrderedMovieList::FindGroup(const std::string& name) const
+{
+    const Lock lock(mutex);
+    const PlaylistGroup* const group = GroupNamed(name);
+    return group ? *group : PlaylistGroup();
+}
+
+std::string OrderedMovieList::GetCurrentGroupName() const
+{
+    const Lock lock(mutex);
+    return currentGroupName;
+}
+
+void OrderedMovieList::SetCurrentGroupName(const std::string& name)
+{
+    const Lock lock(mutex);
+    currentGroupName = name;
+}
+
+// -- Members
+
+bool OrderedMovieList::AddMovieToGroup(const std::string& name, uint32_t movieIndex)
+{
+    const Lock lock(mutex);
+    PlaylistGroup* const group = GroupNamed(name);
+    if (!group)
+        return false;
+    group->movieIndexes.push_back(movieIndex);
+    changed = true;
+    return true;
+}
+
+bool OrderedMovieList::RemoveMovieFromGroup(const std::string& name, uint32_t movieIndex)
+{
+    const Lock lock(mutex);
+    PlaylistGroup* const group = GroupNamed(name);
+    if (!group)
+        return false;
+    std::vector<uint32_t>& members = group->movieIndexes;
+    const auto found = std::find(members.begin(), members.end(), movieIndex);
+    if (found == members.end())
+        return false;
+    members.erase(found);
+    changed = true;
+    return true;
+}
+
+std::vector<std::string> OrderedMovieList::RemoveMovieFromAllGroups(uint32_t movieIndex)
+{
+    const Lock lock(mutex);
+    std::vector<std::string> names;
+    for (PlaylistGroup& group : groups)
+        names.insert(names.end(), std::erase(group.movieIndexes, movieIndex), group.name);
+    changed = changed || !names.empty();
+    return names;
+}
+
+bool OrderedMovieList::SetGroupMovies(const std::string& name, const std::vector<uint32_t>& movieIndexes)
+{
+    const Lock lock(mutex);
+    PlaylistGroup* const group = GroupNamed(name);
+    if (!group)
+        return false;
+    group->movieIndexes = movieIndexes;
+    changed = true;
+    return true;
+}
+
+bool OrderedMovieList::SetGroupFileIndexes(const std::string& name, const std::vector<int>& fileMovieIndexes)
+{
+    const Lock lock(mutex);
+    PlaylistGroup* const group = GroupNamed(name);
+    if (!group)
+        return false;
+    group->fileMovieIndexes = fileMovieIndexes;
+    return true;
+}
+
+bool OrderedMovieList::ResolveGroupFileIndexes(const std::string& name)
+{
+    const Lock lock(mutex);
+    PlaylistGroup* const group = GroupNamed(name);
+    if (!group || group->fileMovieIndexes.empty() || group->movieIndexes.empty())
+        return false;
+
+    std::unordered_map<int, uint32_t> members;
+    for (const uint32_t movieIndex : group->movieIndexes)
+        if (const MovieListEntry* const entry = FindEntry(movieIndex))
+            members.emplace(entry->fileMovieIndex, movieIndex);
+    std::vector<uint32_t> order;
+    for (const int fileMovieIndex : group->fileMovieIndexes) {
+        const auto member = members.find(fileMovieIndex);
+        if (member == members.end())
+            return false;
+        order.push_back(member->second);
+    }
+    const std::unordered_set<uint32_t> ordered(order.begin(), order.end());
+    std::copy_if(group->movieIndexes.begin(), group->movieIndexes.end(), std::back_inserter(order),
+                 [&](uint32_t movieIndex) { return !ordered.count(movieIndex); });
+    group->movieIndexes = std::move(order);
+    group->fileMovieIndexes.clear();
+    return true;
+}
+
+bool OrderedMovieList::IsMovieInGroup(const std::string& name, uint32_t movieIndex) const
+{
+    const Lock lock(mutex);
+    const PlaylistGroup* const group = GroupNamed(name);
+    return group && std::count(group->movieIndexes.begin(), group->movieIndexes.end(), movieIndex) > 0;
+}
+
+std::vector<std::string> OrderedMovieList::GetGroupNamesOfMovie(uint32_t movieIndex) const
+{
+    const Lock lock(mutex);
+    std::vector<std::string> names;
+    for (const PlaylistGroup& group : groups)
+        names.insert(names.end(),
+                     std::count(group.movieIndexes.begin(), group.movieIndexes.end(), movieIndex),
+                     group.name);
+    return names;
+}
+
+std::vector<uint32_t> OrderedMovieList::GetGroupMovieIndexes(const std::string& name, bool onlyPresent) const
+{
+    const Lock lock(mutex);
+    std::vector<uint32_t> members = FindGroup(name).movieIndexes;
+    if (onlyPresent) {
+        const std::unordered_set<uint32_t> present(playList.begin(), playList.end());
+        std::erase_if(members, [&](uint32_t movieIndex) { return !present.count(movieIndex); });
+    }
+    return members;
+}
+
+std::vector<int> OrderedMovieList::GetGroupPositions(const std::string& name, bool onlyPresent) const
+{
+    const Lock lock(mutex);
+    std::unordered_map<uint32_t, int> positions;
+    for (size_t position = 0; position < playList.size(); ++position)
+        positions.emplace(playList[position], static_cast<int>(position));
+    std::vector<int> found;
+    for (const uint32_t movieIndex : GetGroupMovieIndexes(name, onlyPresent)) {
+        const auto position = positions.find(movieIndex);
+        found.push_back(position == positions.end() ? -1 : position->second);
+    }
+    return found;
+}
+
+int OrderedMovieList::GetPositionInGroup(uint32_t movieIndex, const std::string& name) const
+{
+    const std::vector<uint32_t> members = GetGroupMovieIndexes(name, true);
+    const auto found = std::find(members.begin(), members.end(), movieIndex);
+    return found == members.end() ? -1 : static_cast<int>(found - members.begin());
+}
+
+namespace
+{
+
+/// From an item outside the group one comes to its first.
+template <class Neighbour> uint32_t StepInGroup(const std::vector<uint32_t>& members, uint32_t movieIndex,
+                                                bool wrap, Neighbour neighbour)
+{
+    const bool isMember = std::count(members.begin(), members.end(), movieIndex) > 0;
+    return isMember || members.empty() ? neighbour(members, movieIndex, wrap) : members.front();
+}
+
+} // namespace
+
+uint32_t OrderedMovieList::GetNextMovieIndexInGroup(uint32_t movieIndex, bool wrap,
+                                                    const std::string& name) const
+{
+    return StepInGroup(GetGroupMovieIndexes(name, true), movieIndex, wrap, GetNextInOrder);
+}
+
+uint32_t OrderedMovieList::GetPreviousMovieIndexInGroup(uint32_t movieIndex, bool wrap,
+                                                        const std::string& name) const
+{
+    return StepInGroup(GetGroupMovieIndexes(name, true), movieIndex, wrap, GetPreviousInOrder);
+}
+
+void OrderedMovieList::MoveGroupMoviesToPosition(const std::string& name,
+                                                 const std::vector<uint32_t>& movieIndexes, int position)
+{
+    const Lock lock(mutex);
+    SetGroupMovies(name, MoveTogether(GetGroupMovieIndexes(name, true), movieIndexes, position));
+}
+
+std::vector<uint32_t> OrderedMovieList::FilterMovieIndexes(const std::string& text,
+                                                           const std::string& groupName) const
+{
+    const Lock lock(mutex);
+    std::vector<uint32_t> found = groupName.empty() ? playList : GetGroupMovieIndexes(groupName, true);
+    if (text.empty())
+        return found;
+    const std::string wanted = FoldCase(text);
+    std::erase_if(found, [&](uint32_t movieIndex) {
+        const MovieListEntry* const entry = FindEntry(movieIndex);
+        return !entry || FoldCase(entry->fileName).find(wanted) == std::string::npos;
+    });
+    return found;
+}

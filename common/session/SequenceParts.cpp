@@ -1,0 +1,49 @@
+#include "common/session/SequenceParts.h"
+
+std::pair<int, int> SequenceParts::SequenceFrameToMovieFrame(int sequenceFrame) const
+{
+    int frame = sequenceFrame;
+    if (frame >= 0)
+        for (const Part& part : parts) {
+            if (frame < part.frameCount)
+                return {static_cast<int>(part.movieIndex), frame + part.inHandle};
+            frame -= part.frameCount;
+        }
+    return {-1, -1};
+}
+
+int SequenceParts::MovieFrameToSequenceFrame(int movieIndex, int frame) const
+{
+    int start = 0;
+    for (const Part& part : parts) {
+        if (static_cast<int>(part.movieIndex) == movieIndex)
+            return start + frame - part.inHandle;
+        start += part.frameCount;
+    }
+    return -1;
+}
+
+std::vector<int> SequenceParts::GetStartFrames() const
+{
+    std::vector<int> starts;
+    int start = 0;
+    for (std::size_t part = 1; part < parts.size(); ++part)
+        starts.push_back(start += parts[part - 1].frameCount);
+    return starts;
+}
+
+std::vector<int> SequenceParts::GetMovieIndexes() const
+{
+    std::vector<int> movies;
+    for (const Part& part : parts)
+        movies.push_back(static_cast<int>(part.movieIndex));
+    return movies;
+}
+
+int SequenceParts::GetFrameCount() const
+{
+    int count = 0;
+    for (const Part& part : parts)
+        count += part.frameCount;
+    return count;
+}

@@ -1,0 +1,230 @@
+// SessionState's annotations: the locked store, undo, and the frames whose pictures are out of date.
+#include "common/annotations/ArrowDisplayEntry.h"
+#include "common/annotations/TextDisplayEntry.h"
+#include "common/session/SessionState.h"
+
+#include <algorithm>
+#include <limits>
+
+LockedStore SessionState::GetDisplayStore()
+{
+    return {std::unique_lock(stateLock), displayStore};
+}
+
+LockedStore SessionState::TryGetDisplayStore()
+{
+    return {std::unique_lock(stateLock, std::try_to_lock), displayStore};
+}
+
+const IDisplayEntry& SessionState::AddDisplayEntry(uint32_t movieIndex, int frame,
+                                                   std::unique_ptr<IDisplayEntry> entry)
+{
+    changedFrames.insert({movieIndex, frame});
+    saved = false;
+    return GetDisplayStore()->AddEntry(movieIndex, frame, std::move(entry));
+}
+
+void SessionState::EraseAllDrawingsOnFrame(uint32_t movieIndex, int frame)
+{
+    linesInProgress.clear();
+    erasersInProgress.clear();
+    changedFrames.erase({movieIndex, frame});
+    saved = false;
+    const bool is360 = view->is360;
+    GetDisplayStore()->EraseAllDrawingsOnFrame(movieIndex, frame,
+                                               is360 ? DisplayStore::CameraOnly : DisplayStore::FlatOnly);
+}
+
+void SessionState::RemoveFrameMarker(uint32_t movieIndex, int frame)
+{
+    GetDisplayStore()->RemoveFrameMarker(movieIndex, frame);
+    saved = false;
+}
+
+bool SessionState::DeleteDisplayEntry(const std::string& objectId)
+{
+    const bool isDeleted = GetDisplayStore()->DeleteEntry(objectId);
+    saved = saved && !isDeleted;
+    return isDeleted;
+}
+
+void SessionState::RemoveMovieAnnotations(uint32_t movieIndex)
+{
+    GetDisplayStore()->RemoveMovieContent(movieIndex);
+    std::erase_if(changedFrames,
+                  [&](const FrameIdentifier& place) { return place.movieIndex == movieIndex; });
+}
+
+void SessionState::MoveDisplayEntryToTop(const std::string& objectId)
+{
+    GetDisplayStore()->MoveToTop(objectId);
+}
+
+const IDisplayEntry* SessionState::FindDisplayEntry(const std::string& objectId)
+{
+    return GetDisplayStore()->FindEntry(objectId);
+}
+
+bool SessionState::HasAnnotationsForMovie(uint32_t movieIndex)
+{
+    return GetDisplayStore()->HasContentForMovie(movieIndex);
+}
+
+std::vector<int> SessionState::GetDrawingFramesOfMovie(uint32_t movieIndex)
+{
+    return GetDisplayStore()->GetDrawingFrames(movieIndex);
+}
+
+namespace
+{
+
+bool HasAnnotatedMovie(SessionState& state, bool isEncrypted)
+{
+    const std::vector<uint32_t> annotated = state.GetDisplayStore()->GetAnnotatedMovies();
+    const PlaylistLockHandle lock = state.playList.GetLock();
+    return std::any_of(annotated.begin(), annotated.end(), [&](uint32_t movieIndex) {
+        const MovieListEntry* const entry = state.playList.FindEntry(movieIndex);
+        return entry && entry->IsEncryptedKind() == isEncrypted;
+    });
+}
+
+} // namespace
+
+bool SessionState::HasContentOnEncryptedMovie()
+{
+    return HasAnnotatedMovie(*this, true);
+}
+
+bool SessionState::HasContentOnUnencryptedMovie()
+{
+    return HasAnnotatedMovie(*this, false);
+}
+
+// -- The shown sequence
+
+std::vector<int> SessionState::GetSequenceFrames(std::vector<int> (DisplayStore::*getFrames)(uint32_t) const)
+{
+    const SequenceParts shown = sequence.Copy();
+    const LockedStore store = GetDisplayStore();
+    std::set<int> found;
+    int start = 0;
+    for (const SequenceParts::Part& part : shown.parts) {
+        for (const int frame : ((*store).*getFrames)(part.movieIndex))
+            if (frame >= part.inHandle && frame < part.inHandle + part.frameCount)
+                found.insert(start + frame - part.inHandle);
+        start += part.frameCount;
+    }
+    return {found.begin(), found.end()};
+}
+
+std::vector<int> SessionState::GetSequenceAnnotatedFrames()
+{
+    return GetSequenceFrames(&DisplayStore::GetAnnotatedFrames);
+}
+
+std::vector<int> SessionState::GetSequenceDrawingFrames()
+{
+    return GetSequenceFrames(&DisplayStore::GetDrawingFrames);
+}
+
+int SessionState::NextSequenceAnnotatedFrame(int current)
+{
+    const std::vector<int> frames = GetSequenceAnnotatedFrames();
+    if (frames.empty())
+        return -1;
+    const auto next = std::upper_bound(frames.begin(), frames.end(), current);
+    return next == frames.end() ? frames.front() : *next;
+}
+
+int SessionState::PreviousSequenceAnnotatedFrame(int current)
+{
+    const std::vector<int> frames = GetSequenceAnnotatedFrames();
+    if (frames.empty())
+        return -1;
+    const auto next = std::lower_bound(frames.begin(), frames.end(), current);
+    return next == frames.begin() ? frames.back() : next[-1];
+}
+
+// -- Undo
+
+void SessionState::PushUndoRecord(const IDisplayEntry& entry)
+{
+    undoStacks.PushUndoRecord(entry);
+}
+
+std::string SessionState::Undo(FrameIdentifier place)
+{
+    const LockedStore store = GetDisplayStore();
+    const std::string objectId = undoStacks.Undo(place, *store);
+    if (objectId.empty())
+        return {};
+    saved = false;
+    if (store->HasEntriesAt(place.movieIndex, place.frame))
+        changedFrames.insert(place);
+    return objectId;
+}
+
+SessionState::Redone SessionState::Redo(FrameIdentifier place)
+{
+    const LockedStore store = GetDisplayStore();
+    const IDisplayEntry* const entry = undoStacks.Redo(place, *store);
+    if (!entry)
+        return {};
+    saved = false;
+    changedFrames.insert(place);
+    const bool isText = EntryAs<TextDisplayEntry>(entry);
+    return {entry, isText ? store->Find<ArrowDisplayEntry>(entry->linkId) : nullptr};
+}
+
+// -- Strokes in progress
+
+void SessionState::ForgetDisplayEntry(const IDisplayEntry& entry)
+{
+    for (auto* const strokes : {&linesInProgress, &erasersInProgress})
+        std::erase_if(*strokes, [&](const auto& stroke) { return stroke.second.objectId == entry.objectId; });
+}
+
+// -- Changed frames
+
+void SessionState::MarkFrameChanged(uint32_t movieIndex, int frame)
+{
+    if (changedFrames.insert({movieIndex, frame}).second)
+        saved = false;
+}
+
+void SessionState::MarkMovieFramesChanged(uint32_t movieIndex)
+{
+    for (const int frame : GetDisplayStore()->GetMarkedFrames(movieIndex))
+        MarkFrameChanged(movieIndex, frame);
+}
+
+void SessionState::RebuildChangedFrames()
+{
+    const LockedStore store = GetDisplayStore();
+    changedFrames.clear();
+    for (const uint32_t movieIndex : store->GetAnnotatedMovies())
+        for (const int frame : store->GetAnnotatedFrames(movieIndex))
+            changedFrames.insert({movieIndex, frame});
+}
+
+std::vector<int> SessionState::GetChangedFrames(uint32_t movieIndex) const
+{
+    std::vector<int> frames;
+    for (auto place = changedFrames.lower_bound({movieIndex, std::numeric_limits<int>::min()});
+         place != changedFrames.end() && place->movieIndex == movieIndex; ++place)
+        frames.push_back(place->frame);
+    return frames;
+}
+
+bool SessionState::HasChangedFrames(uint32_t movieIndex) const
+{
+    const auto place = changedFrames.lower_bound({movieIndex, std::numeric_limits<int>::min()});
+    return place != changedFrames.end() && place->movieIndex == movieIndex;
+}
+
+bool SessionState::AnyMovieHasChangedFrames() const
+{
+    const std::vector<uint32_t> order = playList.GetPlayList();
+    return std::any_of(order.begin(), order.end(),
+                       [&](uint32_t movieIndex) { return HasChangedFrames(movieIndex); });
+}
