@@ -48,11 +48,14 @@ def _read_commands(loop, commands, ended):
 
     def read():
         rest = b""
-        while data := os.read(0, 4096):
-            *lines, rest = (rest + data).split(b"\n")
-            for line in lines:
-                loop.call_soon_threadsafe(answer, line.decode(errors="replace"))
-        loop.call_soon_threadsafe(ended)
+        try:
+            while data := os.read(0, 4096):
+                *lines, rest = (rest + data).split(b"\n")
+                for line in lines:
+                    loop.call_soon_threadsafe(answer, line.decode(errors="replace"))
+            loop.call_soon_threadsafe(ended)
+        except (OSError, RuntimeError):
+            pass  # there is no standard input, or the program has ended
 
     threading.Thread(target=read, daemon=True).start()
 

@@ -5,8 +5,8 @@ from .stream import escape, quote
 
 _USER = "http://jabber.org/protocol/muc#user"
 
-# Lines that clients drop when they come back under their own address, even in a replay. Who returns to a session
-# gets those of his earlier visit under the room's address, or he alone would see what he removed.
+# Lines that clients drop when they come back under their own address, even in a replay. Who returns to a
+# session gets those of his earlier visit under the room's address, or he alone would see what he removed.
 _DROPPED_BY_SENDER = frozenset(
     "360_CAMERA_MOVIE ADD_PLAYLIST_GROUP CHANGE_MOVIE ENCRYPTION_KEYS ERASE_ALL_DRAWINGS_ON_FRAME"
     " FLIPFLOP_MOVIE LINK_MOVIE MOVE_TO_TOP MOVIE_HASH MOVIE_INFO MOVIE_INFO_V20 MOVIE_INFO_V21"

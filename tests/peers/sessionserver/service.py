@@ -82,14 +82,14 @@ class Service:
     def enter_room(self, client, address, nick, status):
         """An account opens the room when there is none."""
         room = self.rooms.get(address)
+        if room and nick in room.occupants:
+            self._replace(room, nick)
         refusal = self._entry_refusal(client, address, room)
         if refusal:
             self._refuse_entry(client, f"{address}/{nick}", refusal)
             return
         if not room:
             room = self.rooms[address] = Room(address, client.account, self.transcript)
-        if nick in room.occupants:
-            self._replace(room, nick)
         room.enter(client, nick, status)
         self.room_changed(room)
 
