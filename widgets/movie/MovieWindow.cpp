@@ -169,6 +169,8 @@ int MovieWindow::GetImageHeight() const
 
 void MovieWindow::UpdatePlace()
 {
+    if (!IsShownOnScreen())
+        return; // the toolkit does not know its place yet
     const double scale = GetContentScaleFactor();
     const wxSize size = GetClientSize() * scale;
     const wxPoint corner = ClientToScreen(wxPoint(0, 0)) * scale;
