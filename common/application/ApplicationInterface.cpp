@@ -1,0 +1,7 @@
+#include "common/application/ApplicationInterface.h"
+
+ApplicationInterface& App()
+{
+    static ApplicationInterface& application = *new ApplicationInterface;
+    return application;
+}

@@ -1,0 +1,92 @@
+#include "widgets/application/PreferencesStore.h"
+
+#include "common/foundations/AppPaths.h"
+#include "common/foundations/Files.h"
+#include "common/foundations/Text.h"
+#include "widgets/controls/Texts.h"
+
+#include <wx/fileconf.h>
+#include <wx/mstream.h>
+
+namespace
+{
+
+/// One line that is not UTF-8 would cost all others.
+std::string Repair(const std::string& content)
+{
+    std::string repaired;
+    for (const std::string& line : SplitString(content, '\n'))
+        repaired += ToValidUtf8(line) + "\n";
+    std::erase(repaired, '\0');
+    return repaired;
+}
+
+void Collect(wxFileConfig& file, const std::string& group, PreferenceTexts& texts)
+{
+    wxString name;
+    long position = 0;
+    for (bool more = file.GetFirstEntry(name, position); more; more = file.GetNextEntry(name, position))
+        texts[group + FromWx(name)] = FromWx(file.Read(name, wxString()));
+    for (bool more = file.GetFirstGroup(name, position); more; more = file.GetNextGroup(name, position)) {
+        const wxString above = file.GetPath();
+        file.SetPath(name);
+        Collect(file, group + FromWx(name) + "/", texts);
+        file.SetPath(above);
+    }
+}
+
+PreferenceTexts Parse(const std::string& content)
+{
+    const std::string repaired = Repair(content);
+    wxMemoryInputStream stream(repaired.data(), repaired.size());
+    wxFileConfig file(stream, wxConvUTF8);
+    file.SetExpandEnvVars(false); // a "$" in a text means itself
+    PreferenceTexts texts;
+    Collect(file, "", texts);
+    return texts;
+}
+
+} // namespace
+
+PreferencesStore::PreferencesStore(std::string userFile, std::string systemFile)
+    : userFile(std::move(userFile)),
+      systemFile(systemFile.empty() ? JoinPath(GetSystemConfigFolder(), "settings") : std::move(systemFile))
+{
+}
+
+PreferenceTexts PreferencesStore::Read()
+{
+    if (userFile.empty())
+        userFile = JoinPath(GetUserConfigFolder(), "settings");
+    systemTexts = Parse(ReadWholeFile(systemFile).value_or(""));
+    PreferenceTexts texts = Parse(ReadWholeFile(userFile).value_or(""));
+    const bool isFirstStart = texts.empty();
+    for (const auto& [key, text] : systemTexts) {
+        // Groups are lists: one that the user has shortened must not grow again.
+        const bool isInGroup = key.find('/') != std::string::npos;
+        if (!isInGroup || isFirstStart)
+            texts.emplace(key, text);
+    }
+    return texts;
+}
+
+bool PreferencesStore::Write(const PreferenceTexts& texts)
+{
+    if (FileExists(userFile) && !IsReadable(userFile))
+        return false; // what could not be read must not be replaced by the defaults
+    wxMemoryInputStream nothing("", 0);
+    wxFileConfig file(nothing, wxConvUTF8);
+    for (const auto& [key, text] : texts) {
+        // What is the same for everybody stays the system's, so that a change there reaches this user too.
+        const auto common = systemTexts.find(key);
+        const bool isInGroup = key.find('/') != std::string::npos;
+        if (isInGroup || common == systemTexts.end() || common->second != text)
+            file.Write(ToWx("/" + key), ToWx(text));
+    }
+    wxMemoryOutputStream stream;
+    if (!file.Save(stream, wxConvUTF8))
+        return false;
+    const wxStreamBuffer* buffer = stream.GetOutputStreamBuffer();
+    return WritePrivateFile(userFile,
+                            {static_cast<const char*>(buffer->GetBufferStart()), buffer->GetIntPosition()});
+}

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "common/preferences/IPreferencesStore.h"
+
+/// The settings in a text file of the toolkit's format. One for all users of the computer may stand beside
+/// it: its values hold where the user has none, and it is never written.
+class PreferencesStore : public IPreferencesStore
+{
+public:
+    /// Without paths: the file "settings" in the user's and in the system's folder for settings.
+    explicit PreferencesStore(std::string userFile = "", std::string systemFile = "");
+
+    PreferenceTexts Read() override;
+    bool Write(const PreferenceTexts& texts) override;
+
+private:
+    std::string userFile;
+    const std::string systemFile;
+    PreferenceTexts systemTexts;
+};

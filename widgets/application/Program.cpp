@@ -1,0 +1,51 @@
+#include "widgets/application/Program.h"
+
+#include "common/application/ApplicationInterface.h"
+#include "common/application/CommandLine.h"
+#include "common/foundations/AppPaths.h"
+#include "common/foundations/Files.h"
+#include "common/foundations/Log.h"
+#include "widgets/application/CrashHandler.h"
+#include "widgets/application/CrashReports.h"
+#include "widgets/application/QuorvaneApp.h"
+#include "widgets/controls/Texts.h"
+
+#include <curl/curl.h>
+#include <wx/init.h>
+#include <wx/log.h>
+
+#include <csignal>
+#include <iostream>
+
+extern "C" void gdk_set_allowed_backends(const char*);
+
+namespace
+{
+
+/// The toolkit's own messages would each open a box.
+class ToolkitLog : public wxLog
+{
+    void DoLogText(const wxString& message) override { LogLine("toolkit: " + FromWx(message)); }
+};
+
+} // namespace
+
+int RunProgram(int argc, char** argv)
+{
+    std::signal(SIGPIPE, SIG_IGN);
+    CommandLine commandLine;
+    if (const int code = commandLine.Parse(argc, argv, std::cout, std::cerr); code != CommandLine::GoOn)
+        return code;
+    if (!commandLine.uri.empty() && HandOverUri(commandLine.uri))
+        return 0;
+    curl_global_init(CURL_GLOBAL_DEFAULT);
+    InstallCrashHandler(GetCrashFolder());
+
+    delete wxLog::SetActiveTarget(new ToolkitLog);
+    wxApp::SetInstance(new QuorvaneApp(std::move(commandLine)));
+    gdk_set_allowed_backends("x11"); // the pictures are drawn through GLX
+    int toolkitArgc = 1;             // the rest has been read, and is not the toolkit's
+    const int result = wxEntry(toolkitArgc, argv);
+    DeleteTempDirectory();
+    return result == 0 ? 0 : 1;
+}

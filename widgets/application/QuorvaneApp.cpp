@@ -1,0 +1,181 @@
+#include "widgets/application/QuorvaneApp.h"
+
+#include "common/application/ApplicationInterface.h"
+#include "common/foundations/AppPaths.h"
+#include "common/foundations/CurlHandle.h"
+#include "common/foundations/GuiQueue.h"
+#include "common/foundations/Log.h"
+#include "common/transfer/FileTransferAccount.h"
+#include "widgets/application/CrashReports.h"
+#include "widgets/boxes/LicenseAgreementDialog.h"
+#include "widgets/boxes/NewVersionDialog.h"
+#include "widgets/boxes/QuorvaneMessageBox.h"
+#include "widgets/boxes/QuorvaneQuestionBox.h"
+#include "widgets/boxes/UpToDateDialog.h"
+#include "widgets/controls/ResourceBase.h"
+#include "widgets/controls/Texts.h"
+
+#include <tinyxml.h>
+#include <wx/clipbrd.h>
+#include <wx/evtloop.h>
+#include <wx/frame.h>
+#include <wx/image.h>
+
+#include <unistd.h>
+
+namespace
+{
+
+ModalBusyBox::Actions GetBusyBoxActions()
+{
+    ModalBusyBox::Actions actions;
+    actions.disconnect = [] {};
+    actions.goOffline = [] {};
+    actions.quit = [] { App().session.Quit(); };
+    actions.isQuitting = [] { return App().session.IsQuitting(); };
+    actions.isCommandLineActive = [] { return false; };
+    actions.getSessionWindow = []() -> wxWindow* { return nullptr; };
+    return actions;
+}
+
+void ShowMainWindow()
+{
+    auto* frame = new wxFrame(nullptr, wxID_ANY, L"Quorvane", wxDefaultPosition, wxSize(1280, 800));
+    frame->SetIcons(ResourceBase::IconsFromResource("../Images/Quorvane.ico"));
+    frame->Bind(wxEVT_CLOSE_WINDOW, [](wxCloseEvent&) { App().session.Quit(); });
+    frame->Show();
+}
+
+} // namespace
+
+QuorvaneApp::QuorvaneApp(CommandLine commandLine)
+    : commandLine(std::move(commandLine)), busyBox(GetBusyBoxActions())
+{
+}
+
+bool QuorvaneApp::OnInit()
+{
+    SetVendorName(L"Quorvane");
+    SetAppName(L"Quorvane");
+    SetExitOnFrameDelete(false);
+    wxInitAllImageHandlers();
+    TiXmlBase::SetCondenseWhiteSpace(false); // blanks in session files and messages count
+    App().application = this;
+    GuiQueue::Start([this] { CallAfter([] { GuiQueue::RunNext(); }); });
+    LoadPreferences();
+    if (!AcceptLicense())
+        return false;
+    // An end that is asked for before the main loop runs would be lost.
+    CallAfter([this] { Start(); });
+    return true;
+}
+
+void QuorvaneApp::LoadPreferences()
+{
+    Preferences& preferences = App().preferences;
+    preferences.Load(preferencesStore);
+    const ApplicationPreferences settings = preferences.Copy();
+    CurlHandle::SetCaFile(GetCaCertificatePath(settings.ServiceCaFile));
+    std::vector<std::string> downloadFolders = {settings.DefaultDownloadFolder};
+    for (const auto& account : preferences.accounts)
+        downloadFolders.push_back(account->downloadFolder);
+    App().temporaryDownloads.Open(settings.DefaultDownloadFolder, downloadFolders);
+}
+
+bool QuorvaneApp::AcceptLicense()
+{
+    Preferences& preferences = App().preferences;
+    if (std::string(preferences->AcceptedLicenseVersion) == QUORVANE_VERSION)
+        return true;
+    if (!ShowLicenseAgreement(LicenseAgreementDialog::Program))
+        return false;
+    preferences->AcceptedLicenseVersion = QUORVANE_VERSION;
+    preferences.Save();
+    return true;
+}
+
+void QuorvaneApp::Start()
+{
+    ApplicationInterface& app = App();
+    app.uriListener.Start([](const std::string& uri) { App().uris.Add(uri); });
+    if (!commandLine.uri.empty())
+        app.uris.Add(commandLine.uri);
+    commandLine.ApplyTo(app.preferences);
+    app.preferences.Save();
+    ShowMainWindow();
+    app.reports.CheckForUpdates(false);
+    OfferCrashReports(GetCrashFolder());
+}
+
+int QuorvaneApp::OnRun()
+{
+    exitCode = wxApp::OnRun();
+    return exitCode;
+}
+
+/// The process ends here: threads that still run must not meet objects that have been destroyed.
+int QuorvaneApp::OnExit()
+{
+    if (wxTheClipboard->IsOpened() || wxTheClipboard->Open())
+        wxTheClipboard->Flush(); // a copied text outlives the program
+    DeleteTempDirectory();
+    std::fflush(nullptr);
+    _exit(exitCode);
+}
+
+void QuorvaneApp::Exit()
+{
+    // The latest first: each runs inside the one before.
+    std::vector<wxWindow*> windows(wxTopLevelWindows.begin(), wxTopLevelWindows.end());
+    for (auto window = windows.rbegin(); window != windows.rend(); ++window) {
+        auto* dialog = dynamic_cast<wxDialog*>(*window);
+        if (dialog && dialog->IsModal())
+            dialog->EndModal(wxID_CANCEL);
+        else
+            (*window)->Hide();
+    }
+    GetMainLoop()->ScheduleExit();
+}
+
+bool QuorvaneApp::OnExceptionInMainLoop()
+{
+    try {
+        throw;
+    } catch (...) {
+        LogException("Main loop");
+    }
+    return true; // the operation is left, the program goes on
+}
+
+void QuorvaneApp::OnAssertFailure(const wxChar* file, int line, const wxChar* function,
+                                  const wxChar* condition, const wxChar* message)
+{
+    LogLine(FromWx(wxString::Format(L"toolkit: %s:%d %s: %s %s", file, line, function, condition,
+                                    message ? message : L"")));
+}
+
+void QuorvaneApp::ShowMessage(const std::string& message, const std::string& header)
+{
+    QuorvaneMessageBox(message, header);
+}
+
+int QuorvaneApp::Ask(const std::string& message, const std::string& header, const char* first,
+                     const char* second, const char* third)
+{
+    return QuorvaneQuestionBox(message, header, nullptr, first, second, third).answer;
+}
+
+bool QuorvaneApp::ShowLicenseAgreement(int kind)
+{
+    return LicenseAgreementDialog(static_cast<LicenseAgreementDialog::Kind>(kind)).ShowModal() == wxID_OK;
+}
+
+void QuorvaneApp::ShowUpToDateDialog(const std::string& versions)
+{
+    UpToDateDialog(wxGetActiveWindow(), versions).ShowModal();
+}
+
+void QuorvaneApp::ShowNewVersionDialog(const std::string& latest)
+{
+    ::ShowNewVersionDialog(wxGetActiveWindow(), latest);
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "common/application/CommandLine.h"
+#include "common/application/IApplication.h"
+#include "widgets/application/PreferencesStore.h"
+#include "widgets/boxes/ModalBusyBox.h"
+
+#include <wx/app.h>
+
+/// The program as the toolkit sees it: start-up, the main loop and the end.
+class QuorvaneApp : public wxApp, public IApplication
+{
+public:
+    explicit QuorvaneApp(CommandLine commandLine);
+
+    // -- IApplication
+    void Exit() override;
+    IBusyBox& BusyBox() override { return busyBox; }
+    void ShowMessage(const std::string& message, const std::string& header) override;
+    int Ask(const std::string& message, const std::string& header, const char* first, const char* second,
+            const char* third) override;
+    bool ShowLicenseAgreement(int kind) override;
+    void ShowUpToDateDialog(const std::string& versions) override;
+    void ShowNewVersionDialog(const std::string& latest) override;
+
+private:
+    bool OnInit() override;
+    int OnRun() override;
+    int OnExit() override;
+    bool OnExceptionInMainLoop() override;
+    void OnAssertFailure(const wxChar* file, int line, const wxChar* function, const wxChar* condition,
+                         const wxChar* message) override;
+
+    void LoadPreferences();
+    bool AcceptLicense();
+    void Start(); ///< what needs the main loop
+
+    const CommandLine commandLine;
+    PreferencesStore preferencesStore;
+    ModalBusyBox busyBox;
+    int exitCode = 0;
+};
