@@ -1,0 +1,273 @@
+#include "common/preferences/Preferences.h"
+
+#include "MemoryStore.h"
+#include "StoredKeys.h"
+#include "common/foundations/Encodings.h"
+#include "common/foundations/GuiQueue.h"
+#include "common/transfer/AccountArchive.h"
+#include "common/transfer/FTPAccount.h"
+#include "tests/support/GermanLocale.h"
+
+#include <gtest/gtest.h>
+
+#include <boost/signals2/connection.hpp>
+
+#include <thread>
+
+namespace
+{
+
+class PreferencesTest : public testing::Test
+{
+protected:
+    TestHome home;
+};
+
+/// What the next start finds.
+PreferenceTexts SaveAndRead(Preferences& preferences, MemoryStore& store)
+{
+    preferences.Save();
+    preferences.Flush();
+    return store.Read();
+}
+
+} // namespace
+
+/// The second object has nothing of the first but its fields, so a key without a field is noticed.
+TEST_F(PreferencesTest, EveryKeyIsReadAndWrittenInAnyLocale)
+{
+    const GermanLocale german(home);
+    const PreferenceTexts all = GetAllKeysChanged();
+    MemoryStore first(all), second;
+    Preferences read;
+    read.Load(first);
+    Preferences written;
+    written.Load(second);
+    *written.operator->() = read.Copy();
+    written.userScripts = read.userScripts;
+    for (const SavedPasswordList::Entry& entry : read.credentials.passwords.GetEntries())
+        written.credentials.passwords.AddStored(entry.server, entry.username, entry.encipheredPassword);
+
+    const PreferenceTexts result = SaveAndRead(written, second);
+    for (const auto& [key, text] : all)
+        EXPECT_EQ(result.contains(key) ? result.at(key) : "(absent)", text) << key;
+    for (const auto& [key, text] : result)
+        EXPECT_TRUE(all.contains(key)) << key << " is written, but nobody has listed it";
+    if (!german.IsThere())
+        GTEST_SKIP() << "checked in the C locale only: no other can be made here";
+}
+
+TEST_F(PreferencesTest, DamagedAndOutlandishValuesCountAsAbsent)
+{
+    MemoryStore store({{"AutoSaveInterval", "five"},
+                       {"BaseGamma", "0,5"},
+                       {"DisplayThumbnails", "yes"},
+                       {"FramePlaybackFPS", "99999999999"},
+                       {"LineColour", "-1"},
+                       {"LocalProxyPort", "65536"},
+                       {"MailPort", "0"},
+                       {"NumSavedSearchDir", "2000000000"},
+                       {"PreferredConnectionMethod", "3"},
+                       {"StereoEyes", "1.5"},
+                       {"Volume", "nan"},
+                       {"AutoSaveFolder", ""},
+                       {"DefaultDownloadFolder", ""},
+                       {"usetls", "0"}});
+    Preferences preferences;
+    preferences.Load(store);
+    const ApplicationPreferences loaded = preferences.Copy();
+    const ApplicationPreferences fresh;
+    EXPECT_EQ(loaded.AutoSaveInterval, 5);
+    EXPECT_EQ(loaded.BaseGamma, 0);
+    EXPECT_TRUE(loaded.DisplayThumbnails);
+    EXPECT_EQ(loaded.FramePlaybackFPS, 24);
+    EXPECT_EQ(loaded.LineColour, 4294967295u);
+    EXPECT_EQ(loaded.LocalProxyPort, 0);
+    EXPECT_EQ(loaded.MailPort, 465);
+    EXPECT_TRUE(loaded.SavedSearchDir.empty());
+    EXPECT_EQ(loaded.PreferredConnectionMethod, 0);
+    EXPECT_EQ(loaded.StereoEyes, 0);
+    EXPECT_EQ(loaded.Volume, 1);
+    EXPECT_EQ(loaded.MaskPreset, fresh.MaskPreset);
+    EXPECT_EQ(loaded.AutoSaveFolder, GetDesktopDirectory());
+    EXPECT_EQ(loaded.DefaultDownloadFolder, GetDesktopDirectory() + "/QuorvaneDownloads");
+    EXPECT_FALSE(loaded.UseTLS) << "keys that people type have any case";
+}
+
+TEST_F(PreferencesTest, KeysOfOthersStayAndServiceAddressesAreNeverWritten)
+{
+    MemoryStore store({{"FromANewerVersion", "1"}, {"ServiceDomain", "example.org"}});
+    Preferences preferences;
+    preferences.Load(store);
+    EXPECT_EQ(std::string(preferences->ServiceDomain), "example.org");
+    preferences->ServiceDomain = "changed";
+    const PreferenceTexts texts = SaveAndRead(preferences, store);
+    EXPECT_EQ(texts.at("FromANewerVersion"), "1");
+    EXPECT_EQ(texts.at("ServiceDomain"), "example.org");
+    EXPECT_FALSE(texts.contains("ServiceWebUrl"));
+}
+
+TEST_F(PreferencesTest, ScriptsComeByNumberAndRemovedOnesAreGone)
+{
+    MemoryStore store({{"UserScripts/script100/name", "last"},
+                       {"UserScripts/script11/name", "second"},
+                       {"UserScripts/script02/name", "first"},
+                       {"UserScripts/script02/triggerEvent", "3"},
+                       {"UserScripts/script02/triggerEventEnabled", "1"},
+                       {"UserScripts/script02/drawingsScope", "1"},
+                       {"UserScripts/script02/periodicTime", "77"}});
+    Preferences preferences;
+    preferences.Load(store);
+    ASSERT_EQ(preferences.userScripts.size(), 3u);
+    EXPECT_EQ(preferences.userScripts[0].GetName(), "first");
+    EXPECT_EQ(preferences.userScripts[0].GetDrawingsScope(), AllMediaFilesScope) << "locked by its event";
+    EXPECT_EQ(preferences.userScripts[0].GetPeriodicTime(), 1);
+    EXPECT_EQ(preferences.userScripts[1].GetName(), "second");
+    EXPECT_EQ(preferences.userScripts[2].GetName(), "last");
+
+    preferences.userScripts.erase(preferences.userScripts.begin());
+    const PreferenceTexts texts = SaveAndRead(preferences, store);
+    EXPECT_EQ(texts.at("UserScripts/script00/name"), "second");
+    EXPECT_EQ(texts.at("UserScripts/script01/name"), "last");
+    EXPECT_FALSE(texts.contains("UserScripts/script02/name"));
+    EXPECT_FALSE(texts.contains("UserScripts/script100/name"));
+}
+
+TEST_F(PreferencesTest, AccountsComeBackWithoutTheirPasswordsAndDamagedOnesAreLeftOut)
+{
+    MemoryStore store;
+    Preferences preferences;
+    preferences.Load(store);
+    const auto account = std::make_shared<FTPAccount>();
+    account->name = "Lab";
+    account->url = URL("ftp://anna:opensesame@lab/in/");
+    preferences.accounts = {account};
+    PreferenceTexts texts = SaveAndRead(preferences, store);
+    for (const auto& [key, text] : texts) {
+        EXPECT_EQ(text.find("opensesame"), std::string::npos) << key;
+        EXPECT_EQ(text.find(Base64Encode("opensesame")), std::string::npos) << key;
+    }
+    texts["TransferAccount/TransferAccount01/AccountData"] = "22 serialization::archive 18 rubbish";
+    MemoryStore next(texts);
+    Preferences restarted;
+    restarted.Load(next);
+    ASSERT_EQ(restarted.accounts.size(), 1u);
+    EXPECT_EQ(restarted.accounts[0]->name, "Lab");
+    EXPECT_STREQ(restarted.accounts[0]->GetTypeName(), "FTP");
+    EXPECT_EQ(restarted.accounts[0]->url.host, "lab");
+}
+
+TEST_F(PreferencesTest, SecretsAreUnreadableInTheFile)
+{
+    MemoryStore store({{"MailPassword", "typed by hand"}, {"ShotgunApiKey", "enciphered:damaged"}});
+    Preferences preferences;
+    preferences.Load(store);
+    EXPECT_EQ(std::string(preferences->MailPassword), "typed by hand");
+    EXPECT_EQ(std::string(preferences->ShotgunApiKey), "");
+    preferences->ftrackApiKey = "secret key";
+    const PreferenceTexts texts = SaveAndRead(preferences, store);
+    EXPECT_TRUE(texts.at("MailPassword").starts_with("enciphered:"));
+    EXPECT_TRUE(texts.at("ftrackApiKey").starts_with("enciphered:"));
+    EXPECT_EQ(texts.at("ShotgunApiKey"), "enciphered:damaged") << "its key may come back";
+    for (const auto& [key, text] : texts)
+        for (const std::string secret : {"typed by hand", "secret key"}) {
+            EXPECT_EQ(text.find(secret), std::string::npos) << key;
+            EXPECT_EQ(text.find(Base64Encode(secret)), std::string::npos) << key;
+        }
+
+    Preferences restarted;
+    restarted.Load(store);
+    EXPECT_EQ(std::string(restarted->MailPassword), "typed by hand");
+    EXPECT_EQ(std::string(restarted->ftrackApiKey), "secret key");
+    restarted->ftrackApiKey = "";
+    EXPECT_EQ(SaveAndRead(restarted, store).at("ftrackApiKey"), "");
+}
+
+TEST_F(PreferencesTest, TheProxysPasswordIsThatOfItsUser)
+{
+    MemoryStore store({{"UseProxy", "1"}, {"LocalProxy", "cache"}, {"LocalProxyPort", "3128"}});
+    Preferences preferences;
+    preferences.Load(store);
+    EXPECT_EQ(preferences.GetProxySettings(), (ProxySettings{"cache", 3128, "", ""}));
+    preferences.credentials.passwords.Set("proxy", "old", "first");
+    preferences.credentials.passwords.Set("proxy", "new", "second");
+    preferences->ProxyUsername = "new";
+    SaveAndRead(preferences, store);
+
+    Preferences restarted;
+    restarted.Load(store);
+    EXPECT_EQ(restarted.GetProxySettings(), (ProxySettings{"cache", 3128, "new", "second"}));
+    restarted->UseProxy = false;
+    EXPECT_EQ(restarted.GetProxySettings(), ProxySettings());
+}
+
+/// The first of many saves is under way while the others come: they make one more.
+TEST_F(PreferencesTest, ManySavesAreFewWritesAndTheLastCounts)
+{
+    MemoryStore store;
+    Preferences preferences;
+    preferences.Load(store);
+    store.Hold();
+    preferences.Save();
+    store.WaitForWrites(1);
+    for (int step = 0; step <= 100; ++step) {
+        preferences->Volume = static_cast<float>(step) / 100;
+        preferences.Save();
+    }
+    store.Release();
+    preferences.Flush();
+    EXPECT_EQ(store.writes, 2);
+    EXPECT_EQ(store.texts.at("Volume"), "1");
+}
+
+TEST_F(PreferencesTest, AnyThreadSavesAndListenersAreCalledOnTheGuiThread)
+{
+    GuiQueue::Start(nullptr);
+    MemoryStore store;
+    Preferences preferences;
+    preferences.Load(store);
+    int calls = 0;
+    {
+        const boost::signals2::scoped_connection connection = preferences.OnSaved([&] {
+            EXPECT_TRUE(IsGuiThread());
+            ++calls;
+        });
+        std::thread worker([&] { preferences.RememberMediaFolder("/media/film.mov", false); });
+        worker.join();
+        EXPECT_TRUE(GuiQueue::RunUntil([&] { return calls == 1; }, std::chrono::seconds(60)));
+    }
+    preferences.Save();
+    preferences.Flush();
+    EXPECT_EQ(calls, 1);
+    EXPECT_EQ(store.texts.at("SavedSearchDir_0"), "/media");
+}
+
+TEST_F(PreferencesTest, MediaFoldersAreKeptByTheLatestTwenty)
+{
+    Preferences preferences;
+    for (int i = 0; i < 21; ++i)
+        preferences.RememberMediaFolder("/media/" + std::to_string(i), true);
+    preferences.RememberMediaFolder("/media/5/film.mov", false);
+    const std::vector<std::string> folders = preferences->SavedSearchDir;
+    ASSERT_EQ(folders.size(), 20u);
+    EXPECT_EQ(folders.front(), "/media/20");
+    EXPECT_EQ(folders.back(), "/media/1");
+}
+
+TEST_F(PreferencesTest, AutoSavePaths)
+{
+    Preferences preferences;
+    preferences->AutoSaveFolder = home / "saves";
+    const std::string path = preferences.GetAutoSavePath("../a/b");
+    EXPECT_TRUE(path.ends_with("/autoSave____a_b.qvj")) << path;
+    EXPECT_TRUE(std::filesystem::is_directory(std::filesystem::path(path).parent_path()));
+    EXPECT_EQ(preferences.GetAutoSavePath("../a/b"), path);
+
+    preferences->AutoSaveType = 1;
+    const std::string first = preferences.GetAutoSavePath("key");
+    EXPECT_NE(preferences.GetAutoSavePath("key"), first);
+    std::ofstream(first) << "a copy to keep";
+    Preferences restarted;
+    *restarted.operator->() = preferences.Copy();
+    EXPECT_NE(restarted.GetAutoSavePath("key"), first);
+}
