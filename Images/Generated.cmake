@@ -4,6 +4,11 @@
 #   LOOK names the colours, looks/LOOK.css. PARTS are the hidden parts of the drawing that this picture shows,
 #   by their class. A drawing stands in the middle of its picture, pixel for pixel, cut off or with a clear
 #   margin where the sizes differ; SCALED fits it to the size instead.
+#
+# The drawings look like one hand's: lines of two pixels with round ends, upright and level ones on whole
+# coordinates; currentColor for what the look colours, orange as the one accent, white for what lies inside.
+# "rim" is the drawing itself once more below, white and a little wider: it shows on dark ground only. Look at
+# the sheet of tools/picture-sheet after each change.
 
 find_program(RSVG_CONVERT rsvg-convert REQUIRED)
 find_program(IMAGEMAGICK_CONVERT convert REQUIRED)

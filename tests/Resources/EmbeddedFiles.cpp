@@ -3,154 +3,67 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <sstream>
 #include <string>
 #include <vector>
 
+// Windows lay themselves out by these sizes.
 struct Pictures {
     unsigned width, height;
-    std::vector<std::string> names;
+    const char* names; ///< between blanks, without ".png"
 };
 
-// Windows lay themselves out by these sizes.
 static const Pictures allPictures[] = {
-    {75, 75, {"AboutLogo.png"}},
-    {256, 144, {"Cell.png"}},
-    {9, 8, {"Selector.png", "glyph-sizeSmall.png"}},
-    {32,
-     32,
-     {"start.png",
-      "start-down.png",
-      "start-disabled.png",
-      "back.png",
-      "back-down.png",
-      "back-disabled.png",
-      "pause.png",
-      "pause-down.png",
-      "pause-disabled.png",
-      "play.png",
-      "play-down.png",
-      "play-disabled.png",
-      "forward.png",
-      "forward-down.png",
-      "forward-disabled.png",
-      "end.png",
-      "end-down.png",
-      "end-disabled.png",
-      "folder.png",
-      "folderOpen.png",
-      "DragIcon.png",
-      "ColourWheel.png",
-      "ColourSlider.png",
-      "ColourPalette.png",
-      "ColourSpectrum.png",
-      "GeneralWidgets.png",
-      "Drawings.png",
-      "GenericNetworkIcon.png",
-      "FileTransfers.png",
-      "Scripts.png",
-      "Debug.png",
-      "AsperaScp.png",
-      "AsperaFaspex.png",
-      "aws.png"}},
-    {16,
-     16,
-     {"loop.png",
-      "LoopEnabled.png",
-      "speaker0.png",
-      "speaker1.png",
-      "speaker2.png",
-      "speaker3.png",
-      "speakerDisabled.png",
-      "MarkerIcon.png",
-      "PlaylistIcon.png",
-      "PencilIcon.png",
-      "ArrowIcon.png",
-      "CircleIcon.png",
-      "TextIcon.png",
-      "ZoomIcon.png",
-      "EraseIcon.png",
-      "BuddyList.png",
-      "BuddyListAlt.png",
-      "BuddyListUser.png",
-      "goMaxPlaylist.png",
-      "goMinPlaylist.png",
-      "AddFolderIcon.png",
-      "RemoveFolderIcon.png",
-      "CloseWindowIcon.png",
-      "CloseWindowIconPressed.png",
-      "OpenHand.png",
-      "ClosedHand.png",
-      "BackIcon.png",
-      "ForwardIcon.png",
-      "sgr_win_arrow_back.png",
-      "GearIcon.png"}},
-    {16, 13, {"glyph-sizeLarge.png"}},
-    {32, 24, {"eye-black.png"}},
-    {20, 15, {"eye_black_small.png"}},
-    {14, 14, {"CloseWindowIconPressedSmall.png"}},
-    {256, 256, {"Arrow.png", "SpecialArrow.png", "Circle.png"}},
-    {128, 128, {"TextBackground.png"}},
-    {1920, 1080, {"MissingFrame.png"}},
-    {15, 15, {"Cross.png", "hud-invert.png", "hud-contrast.png", "ColourWheelSmall.png"}},
-    {23, 23, {"ColourChooserIcon.png", "ZoomInMouse.png"}},
-    {17, 17, {"hud-white.png", "hud-greyscale.png", "hud-red.png", "hud-green.png", "hud-blue.png"}},
-    {19,
-     19,
-     {"hud-whitebrightness.png", "hud-redbrightness.png", "hud-greenbrightness.png",
-      "hud-bluebrightness.png"}},
-    {15, 18, {"hud-saturation.png"}},
-    {20, 20, {"ColourPicker.png"}},
-    {12, 12, {"AddIcon.png", "RemoveIcon.png", "sgr_delete.png"}},
-    {179, 38, {"logo-safestream.png"}},
-    {480,
-     270,
-     {"SafeStreamPreviewPreset0.png", "SafeStreamPreviewPreset1.png", "SafeStreamPreviewPreset2.png"}},
-    {271, 75, {"ftracklogo.png"}},
-    {48, 48, {"FtrackDefaultUser.png", "sgr_win_default_HumanUser_thumb.png"}},
-    {384,
-     216,
-     {"MissingFtrackThumbnailWhite.png", "sgr_win_default_Version_thumb.png",
-      "sgr_win_default_Project_thumb.png"}},
-    {322, 108, {"sgr_login_logo.png"}},
-    {18,
-     18,
-     {"sgr_decpage_dark.png", "sgr_decpage_dark_disable.png", "sgr_incpage_dark.png",
-      "sgr_incpage_dark_disable.png"}},
-    {50, 102, {"google_authenticator.png"}},
-    {134, 64, {"nim_banner_inverted.png"}},
-    {320, 180, {"nim_missing_icon.png"}},
-    {28, 28, {"controls/playback-play.png", "controls/playback-pause.png"}},
-    {20, 20, {"controls/playback-backwards.png", "controls/playback-forward.png"}},
-    {20, 12, {"controls/playback-restart.png"}},
-    {12, 12, {"controls/close.png", "controls/volume-up.png", "controls/volume-down.png"}},
-    {16,
-     12,
-     {"controls/volume-mute.png", "controls/volume-low.png", "controls/volume-mid.png",
-      "controls/volume-full.png"}},
-    {12, 72, {"controls/transport-bar-left.png", "controls/transport-bar-right.png"}},
-    {8, 72, {"controls/transport-bar-middle.png"}},
-    {32,
-     24,
-     {"controls/tools-colour-hori-left.png",
-      "controls/tools-colour-hori-middle.png",
-      "controls/tools-colour-hori-right.png",
-      "controls/tools-colour-vert-bottom.png",
-      "controls/tools-colour-vert-middle.png",
-      "controls/tools-colour-vert-top.png",
-      "controls/tools-colour-inactive.png",
-      "controls/tools-draw-inactive.png",
-      "controls/tools-draw-arrow-inactive.png",
-      "controls/tools-draw-circle-inactive.png",
-      "controls/tools-draw-text-inactive.png",
-      "controls/tools-draw-zoom-inactive.png",
-      "controls/tools-draw-eraser-inactive.png",
-      "controls/tools-playlist-inactive.png",
-      "controls/tools-view-inactive.png",
-      "controls/tools-view-3d-inactive.png",
-      "controls/tools-view-mask-inactive.png",
-      "controls/tools-view-rgb-inactive.png",
-      "controls/tools-view-gofullscreen-inactive.png",
-      "controls/tools-view-resize-inactive.png"}},
+    {75, 75, "AboutLogo"},
+    {256, 144, "Cell"},
+    {9, 8, "Selector glyph-sizeSmall"},
+    {32, 32,
+     "start start-down start-disabled back back-down back-disabled pause pause-down pause-disabled play "
+     "play-down play-disabled forward forward-down forward-disabled end end-down end-disabled folder "
+     "folderOpen DragIcon ColourWheel ColourSlider ColourPalette ColourSpectrum GeneralWidgets Drawings "
+     "GenericNetworkIcon FileTransfers Scripts Debug AsperaScp AsperaFaspex aws"},
+    {16, 16,
+     "loop LoopEnabled speaker0 speaker1 speaker2 speaker3 speakerDisabled MarkerIcon PlaylistIcon "
+     "PencilIcon ArrowIcon CircleIcon TextIcon ZoomIcon EraseIcon BuddyList BuddyListAlt BuddyListUser "
+     "goMaxPlaylist goMinPlaylist AddFolderIcon RemoveFolderIcon CloseWindowIcon CloseWindowIconPressed "
+     "OpenHand ClosedHand BackIcon ForwardIcon sgr_win_arrow_back GearIcon"},
+    {16, 13, "glyph-sizeLarge"},
+    {32, 24,
+     "eye-black controls/tools-colour-hori-left controls/tools-colour-hori-middle "
+     "controls/tools-colour-hori-right controls/tools-colour-vert-bottom controls/tools-colour-vert-middle "
+     "controls/tools-colour-vert-top controls/tools-colour-inactive controls/tools-draw-inactive "
+     "controls/tools-draw-arrow-inactive controls/tools-draw-circle-inactive "
+     "controls/tools-draw-text-inactive controls/tools-draw-zoom-inactive "
+     "controls/tools-draw-eraser-inactive controls/tools-playlist-inactive controls/tools-view-inactive "
+     "controls/tools-view-3d-inactive controls/tools-view-mask-inactive controls/tools-view-rgb-inactive "
+     "controls/tools-view-gofullscreen-inactive controls/tools-view-resize-inactive"},
+    {20, 15, "eye_black_small"},
+    {14, 14, "CloseWindowIconPressedSmall"},
+    {256, 256, "Arrow SpecialArrow Circle"},
+    {128, 128, "TextBackground"},
+    {1920, 1080, "MissingFrame"},
+    {15, 15, "Cross hud-invert hud-contrast ColourWheelSmall"},
+    {23, 23, "ColourChooserIcon ZoomInMouse"},
+    {17, 17, "hud-white hud-greyscale hud-red hud-green hud-blue"},
+    {19, 19, "hud-whitebrightness hud-redbrightness hud-greenbrightness hud-bluebrightness"},
+    {15, 18, "hud-saturation"},
+    {20, 20, "ColourPicker controls/playback-backwards controls/playback-forward"},
+    {12, 12, "AddIcon RemoveIcon sgr_delete controls/close controls/volume-up controls/volume-down"},
+    {179, 38, "logo-safestream"},
+    {480, 270, "SafeStreamPreviewPreset0 SafeStreamPreviewPreset1 SafeStreamPreviewPreset2"},
+    {271, 75, "ftracklogo"},
+    {48, 48, "FtrackDefaultUser sgr_win_default_HumanUser_thumb"},
+    {384, 216, "MissingFtrackThumbnailWhite sgr_win_default_Version_thumb sgr_win_default_Project_thumb"},
+    {322, 108, "sgr_login_logo"},
+    {18, 18, "sgr_decpage_dark sgr_decpage_dark_disable sgr_incpage_dark sgr_incpage_dark_disable"},
+    {50, 102, "google_authenticator"},
+    {134, 64, "nim_banner_inverted"},
+    {320, 180, "nim_missing_icon"},
+    {28, 28, "controls/playback-play controls/playback-pause"},
+    {20, 12, "controls/playback-restart"},
+    {16, 12, "controls/volume-mute controls/volume-low controls/volume-mid controls/volume-full"},
+    {12, 72, "controls/transport-bar-left controls/transport-bar-right"},
+    {8, 72, "controls/transport-bar-middle"},
 };
 
 static unsigned BigEndian(std::string_view bytes)
@@ -169,19 +82,22 @@ static unsigned LittleEndian(std::string_view bytes)
 TEST(EmbeddedFiles, HoldEveryPictureInItsSize)
 {
     using namespace std::literals;
-    for (const Pictures& pictures : allPictures)
-        for (const std::string& name : pictures.names) {
+    for (const Pictures& pictures : allPictures) {
+        std::istringstream names(pictures.names);
+        for (std::string name; names >> name;) {
             SCOPED_TRACE(name);
-            const std::string_view data = FindData("../Images/" + name);
+            const std::string_view data = FindData("../Images/" + name + ".png");
             ASSERT_NE(data.data(), nullptr);
             ASSERT_TRUE(data.starts_with("\x89PNG\r\n\x1a\n\0\0\0\rIHDR"sv));
             EXPECT_TRUE(data.ends_with("IEND\xae\x42\x60\x82"sv));
             EXPECT_EQ(BigEndian(data.substr(16, 4)), pictures.width);
             EXPECT_EQ(BigEndian(data.substr(20, 4)), pictures.height);
-            EXPECT_EQ(data[24], 8) << "bits per channel";
+            const char bitsPerChannel = data[24], kind = data[25];
+            EXPECT_EQ(bitsPerChannel, 8);
             const char colours = 2, coloursAndAlpha = 6;
-            EXPECT_TRUE(data[25] == colours || data[25] == coloursAndAlpha);
+            EXPECT_TRUE(kind == colours || kind == coloursAndAlpha);
         }
+    }
 }
 
 TEST(EmbeddedFiles, HoldTheProgramsIconInFourSizes)
