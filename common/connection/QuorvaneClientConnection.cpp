@@ -86,7 +86,6 @@ void QuorvaneClientConnection::LogInAndReceive(const std::string& user, const st
     loggedIn = true;
     loggingIn = false;
     Raise(events.LoggedIn);
-    login.RequestOwnRooms();
     Receive(stream, current.keepAliveInterval);
 }
 

@@ -39,7 +39,7 @@ void ServerLogin::LogIn(const std::string& password)
     Bind();
     if (!IsGuest(userName)) {
         ReadAccount();
-        Subscribe();
+        RequestOwnRooms();
     }
 }
 
@@ -106,27 +106,18 @@ void ServerLogin::ReadAccount()
     middleFlag = card && ChildElementText(card->FirstChildElement("N"), "MIDDLE") == "true";
 }
 
-void ServerLogin::Subscribe()
-{
-    SendIq("set", "pubsub." + settings.serviceDomain,
-           XmlElement(
-               "pubsub", {{"xmlns", pubsubNamespace}},
-               XmlElement("subscribe", {{"node", GetRoomsNode()},
-                                        {"jid", userName + "@" + settings.serviceDomain + "/" + resource}})));
-}
-
 void ServerLogin::RequestOwnRooms()
 {
-    // The service reads the node's name from an element, not from an attribute.
-    if (!IsGuest(userName))
-        SendIq("get", "pubsub." + settings.serviceDomain,
-               XmlElement("pubsub", {{"xmlns", pubsubNamespace}},
-                          XmlElement("items", {}, XmlElement("node", {}, XmlText(GetRoomsNode())))));
-}
-
-std::string ServerLogin::GetRoomsNode() const
-{
-    return "home/" + settings.serviceDomain + "/" + organisationName + "/muc_rooms";
+    const std::string service = "pubsub." + settings.serviceDomain;
+    const std::string node = "home/" + settings.serviceDomain + "/" + organisationName + "/muc_rooms";
+    const std::string subscriber = userName + "@" + settings.serviceDomain + "/" + resource;
+    SendIq("set", service,
+           XmlElement("pubsub", {{"xmlns", pubsubNamespace}},
+                      XmlElement("subscribe", {{"node", node}, {"jid", subscriber}})));
+    // Here the service reads the node's name from an element, not from an attribute.
+    SendIq("get", service,
+           XmlElement("pubsub", {{"xmlns", pubsubNamespace}},
+                      XmlElement("items", {}, XmlElement("node", {}, XmlText(node)))));
 }
 
 std::unique_ptr<TiXmlDocument> ServerLogin::ReadAnswer()

@@ -18,8 +18,6 @@ public:
                 const std::string& user, const std::string& resource);
 
     void LogIn(const std::string& password);
-    /// Asks for the rooms of the account; they come as events.
-    void RequestOwnRooms();
 
     /// The name as the service has it: in lower case, ";" for "@".
     static std::string MakeUserName(const std::string& user);
@@ -35,11 +33,10 @@ private:
     void Authenticate(const std::string& password);
     void Bind();
     void ReadAccount();
-    void Subscribe();
+    void RequestOwnRooms();
 
     std::unique_ptr<TiXmlDocument> ReadAnswer();
     void SendIq(const char* type, const std::string& to, const std::string& content);
-    std::string GetRoomsNode() const;
 
     StanzaStream& stream;
     const ConnectionSettings& settings;

@@ -82,6 +82,7 @@ std::vector<std::string> EventRecord::GetAll()
 
 ConnectionSettings MakeLocalSettings(int port)
 {
+    unsetenv("QUORVANE_LOGIN_SERVER");
     setenv("QUORVANE_LOGIN_PORT", std::to_string(port).c_str(), 1);
     ConnectionSettings settings;
     settings.servers.defaultServers[0] = "localhost";

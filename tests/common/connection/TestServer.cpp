@@ -3,6 +3,7 @@
 #include "common/connection/DigestLogin.h"
 #include "common/connection/Xml.h"
 #include "common/connection/ZlibStreams.h"
+#include "common/foundations/BrokenPipeGuard.h"
 #include "common/foundations/Encodings.h"
 
 #include <gtest/gtest.h>
@@ -240,6 +241,7 @@ TestServer::~TestServer()
 
 void TestServer::Serve(const std::vector<Script>& scripts, ssl_ctx_st* tls)
 {
+    const BrokenPipeGuard guard;
     while (true) {
         const int socket = accept4(listener, nullptr, nullptr, SOCK_CLOEXEC);
         if (socket < 0)
