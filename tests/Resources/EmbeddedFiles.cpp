@@ -95,7 +95,7 @@ TEST(EmbeddedFiles, HoldEveryPictureInItsSize)
             const char bitsPerChannel = data[24], kind = data[25];
             EXPECT_EQ(bitsPerChannel, 8);
             const char colours = 2, coloursAndAlpha = 6;
-            EXPECT_TRUE(kind == colours || kind == coloursAndAlpha);
+            EXPECT_TRUE(kind == colours || (kind == coloursAndAlpha && name != "MissingFrame"));
         }
     }
 }
