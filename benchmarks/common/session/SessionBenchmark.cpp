@@ -1,0 +1,136 @@
+// A large session: 10,000 items in 50 groups, 500,000 line points in 10,000 strokes. Everything that a person
+// triggers stays below 10 ms.
+#include "benchmarks/Figure.h"
+#include "common/annotations/LineDisplayEntry.h"
+#include "common/session/SessionState.h"
+#include "common/transfer/FileTransferAccount.h"
+
+#include <numeric>
+
+namespace
+{
+
+constexpr int items = 10000;
+constexpr int groupCount = 50;
+constexpr int pointsPerStroke = 50;
+constexpr double limit = 10;
+
+std::string MakeHash(int number)
+{
+    std::string hash(40, 'a');
+    const std::string digits = std::to_string(number);
+    return hash.replace(40 - digits.size(), digits.size(), digits);
+}
+
+std::string MakeName(int number)
+{
+    return "sequence_020_shot_" + std::to_string(number * 7919 % items) + "_comp_v003.mov";
+}
+
+/// Registered by this client, as a session file or a folder adds them.
+void AddItems(SessionState& state, int first, int count)
+{
+    std::vector<MovieListEntry> entries(count);
+    std::vector<NewMovieRecord> records;
+    for (int number = 0; number < count; ++number) {
+        MovieListEntry& entry = entries[number];
+        entry.SetFullPath("/projects/film/020/" + MakeName(first + number));
+        entry.hash = MakeHash(first + number);
+        entry.frameTimes = std::vector<int64_t>(500);
+        entry.transferAccount->url = URL("sftp://artist@media.example.com/film/" + entry.fileName);
+        records.push_back(
+            {entry.registrationSerial, entry.fileName, entry.hash, static_cast<uint32_t>(first + number)});
+    }
+    state.playList.AddPendingEntries(entries);
+    std::vector<uint32_t> order = state.playList.GetPlayList();
+    const RegistrationResult result = state.playList.RegisterPendingMovies(records);
+    order.insert(order.end(), result.movieIndexes.begin(), result.movieIndexes.end());
+    state.playList.SetPlayList(order);
+}
+
+void Group(SessionState& state)
+{
+    for (int group = 0; group < groupCount; ++group) {
+        std::vector<uint32_t> members(items / groupCount);
+        std::iota(members.begin(), members.end(), group * items / groupCount);
+        const std::string name = "Group " + std::to_string(group);
+        state.playList.AddGroup(name);
+        state.playList.SetGroupMovies(name, members);
+    }
+}
+
+const IDisplayEntry& Draw(SessionState& state, uint32_t movieIndex, int frame)
+{
+    auto line =
+        std::make_unique<LineDisplayEntry>("artist@conference.example.com", 0.f, 0.f, 0xFFFFFFFF, 2.f);
+    for (int point = 1; point < pointsPerStroke; ++point)
+        line->AddPoint({point * 0.01f, 0.5f, 1}, true);
+    const IDisplayEntry& entry = state.AddDisplayEntry(movieIndex, frame, std::move(line));
+    state.PushUndoRecord(entry);
+    return entry;
+}
+
+void Measure(const char* name, const std::function<void()>& work, double atMost = limit)
+{
+    PrintAtMost((std::string("session.") + name).c_str(), BestMilliseconds(20, work), "ms", atMost);
+}
+
+} // namespace
+
+int main()
+{
+    SessionState state;
+    AddItems(state, 0, items);
+    Group(state);
+    state.currentMovieIndex = 0;
+    for (int stroke = 0; stroke < items; ++stroke) // on 2,000 frames of the first item, the rest elsewhere
+        Draw(state, stroke % 5 == 0 ? 0 : stroke, stroke / 5);
+    OrderedMovieList& list = state.playList;
+
+    int next = items;
+    Measure("add_item", [&] { AddItems(state, next++, 1); });
+    Measure("find_by_index", [&] { list.GetEntry(items - 1); });
+    Measure("find_by_hash", [&] { list.FindMovieIndexByHash(MakeHash(items - 1)); });
+    Measure("find_by_name", [&] { list.FindMovieIndexesByName(MakeName(items - 1)); });
+    Measure("find_by_url",
+            [&] { list.FindMovieIndexByUrl("sftp://media.example.com/film/" + MakeName(items - 1)); });
+    Measure("filter", [&] { list.FilterMovieIndexes("shot_99", ""); });
+    const std::vector<uint32_t> order = list.GetPlayList();
+    const std::vector<uint32_t> half(order.begin(), order.begin() + order.size() / 2);
+    Measure("reorder", [&] { list.MoveMoviesToPosition(half, items); });
+    Measure("sort_by_name", [&, ascending = false]() mutable { list.SortByName(ascending = !ascending); });
+    Measure("sort_by_status", [&, larger = false]() mutable { list.SortByStatus(larger = !larger, 7); });
+    Measure("receive_order", [&, forward = true]() mutable {
+        std::vector<uint32_t> received = order;
+        if ((forward = !forward))
+            std::swap(received.front(), received.back());
+        list.SetPlayList(received);
+    });
+    Measure("group", [&] {
+        list.AddGroup("All");
+        list.SetGroupMovies("All", order);
+        list.GetGroupPositions("All", true);
+        list.GetNextMovieIndexInGroup(items - 1, true, "All");
+        list.RemoveGroup("All");
+    });
+    Measure("remove_item", [&] {
+        list.RemoveMovieFromAllGroups(--next);
+        list.RemoveMovies({static_cast<uint32_t>(next)});
+        state.RemoveMovieAnnotations(next);
+    });
+    Measure("next_annotated_frame", [&] { state.GetDisplayStore()->NextAnnotatedFrame(0, 1000); });
+    Measure("annotated_frames", [&] { state.GetDisplayStore()->GetAnnotatedFrames(0); });
+    SequenceParts sequence;
+    for (const uint32_t movieIndex : order)
+        sequence.parts.push_back({movieIndex, 500, 0});
+    state.sequence.Set(sequence);
+    Measure("next_frame_of_sequence", [&] { state.NextSequenceAnnotatedFrame(1000); });
+    Measure("draw_undo_redo", [&] {
+        const FrameIdentifier place = Draw(state, 0, 3).place;
+        state.Undo(place);
+        state.Redo(place);
+    });
+    Measure("rebuild_changed_frames", [&] { state.RebuildChangedFrames(); });
+    Measure(
+        "snapshot", [&] { state.TakeSnapshot({}, true); }, 50);
+}

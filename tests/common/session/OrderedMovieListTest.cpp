@@ -1,0 +1,311 @@
+#include "common/session/OrderedMovieList.h"
+
+#include "common/session/MovieAnnotations.h"
+#include "common/transfer/FTPAccount.h"
+#include "tests/common/session/Items.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <future>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace
+{
+
+class PlayList : public testing::Test
+{
+protected:
+    void Add(const std::string& names) { AddItems(list, names); }
+    std::string Names() const { return GetNames(list); }
+
+    MovieListEntry Pending(const std::string& name, const std::string& hash)
+    {
+        MovieListEntry entry;
+        entry.fileName = name;
+        entry.hash = hash;
+        return entry;
+    }
+
+    OrderedMovieList list;
+};
+
+} // namespace
+
+TEST_F(PlayList, TakesAReceivedOrder)
+{
+    Add("abcd");
+    list.SetChanged(false);
+    EXPECT_FALSE(list.SetPlayList({0, 1, 2, 3}));
+    EXPECT_FALSE(list.IsChanged());
+    list.GetEntry(3).shotgunVersionId = 77;
+    MovieListEntry& kept = list.GetEntry(2);
+
+    EXPECT_TRUE(list.SetPlayList({2, 9, 0}));
+    EXPECT_EQ("ca", Names());
+    EXPECT_TRUE(list.IsChanged());
+    EXPECT_FALSE(list.IsMovieIndexValid(3) || list.IsMovieIndexValid(9));
+    EXPECT_EQ(&kept, &list.GetEntry(2)) << "references to those that stay live on";
+    EXPECT_TRUE(list.WasShotgunVersionRemoved(77));
+    EXPECT_FALSE(list.WasShotgunVersionRemoved(-1));
+
+    EXPECT_TRUE(list.SetPlayList({}));
+    EXPECT_EQ("", Names());
+}
+
+TEST_F(PlayList, MovesItemsTogether)
+{
+    const struct {
+        std::vector<uint32_t> moved;
+        int position;
+        const char* order;
+    } cases[] = {{{2}, 0, "cab"},  {{0}, 3, "bca"}, {{0}, 10, "bca"}, {{2, 0}, 1, "acb"},
+                 {{1}, -1, "bac"}, {{}, 1, "abc"},  {{7}, 0, "abc"},  {{0, 1, 2}, 2, "abc"}};
+    for (const auto& test : cases) {
+        list.Clear();
+        Add("abc");
+        list.MoveMoviesToPosition(test.moved, test.position);
+        EXPECT_EQ(test.order, Names());
+    }
+}
+
+TEST_F(PlayList, StepsToNeighbours)
+{
+    EXPECT_EQ(MovieIndex_Invalid, list.GetNextMovieIndex(0, true));
+    Add("a");
+    EXPECT_EQ(MovieIndex_Invalid, list.GetNextMovieIndex(0, true));
+    EXPECT_EQ(0u, list.GetPreviousMovieIndex(0, true));
+    Add("b");
+    EXPECT_EQ(1u, list.GetNextMovieIndex(0, false));
+    EXPECT_EQ(0u, list.GetNextMovieIndex(1, true));
+    EXPECT_EQ(MovieIndex_Invalid, list.GetNextMovieIndex(1, false));
+    EXPECT_EQ(1u, list.GetPreviousMovieIndex(0, true));
+    EXPECT_EQ(MovieIndex_Invalid, list.GetPreviousMovieIndex(0, false));
+    EXPECT_EQ(MovieIndex_Invalid, list.GetPreviousMovieIndex(7, true));
+}
+
+TEST_F(PlayList, Sorts)
+{
+    Add("bCaD");
+    list.SortByName(true);
+    EXPECT_EQ("abCD", Names());
+    list.SortByName(false);
+    EXPECT_EQ("DCba", Names());
+    list.GetEntry(2).located = true; // a
+    list.SortByStatus(true, 0);      // b is the current one
+    EXPECT_EQ("abDC", Names());
+    list.SortByStatus(false, 0);
+    EXPECT_EQ("DCba", Names());
+
+    list.AddGroup("g");
+    list.SetGroupMovies("g", {3, 0, 2});
+    list.SetCurrentGroupName("g");
+    list.SortByName(true);
+    EXPECT_EQ("DCba", Names());
+    EXPECT_THAT(list.GetGroupMovieIndexes("g", false), ElementsAre(2, 0, 3));
+    list.SetCurrentGroupName("absent");
+    list.SortByName(true);
+    EXPECT_EQ("DCba", Names());
+}
+
+TEST_F(PlayList, NumbersItsOwnRegistrations)
+{
+    const MovieListEntry first = Pending("a", "#1"), second = Pending("a", "#2"), third = Pending("b", "");
+    auto annotations = std::make_shared<MovieAnnotations>();
+    annotations->notes = "hello";
+    list.AddPendingEntry(first, annotations);
+    list.AddPendingEntries({second, third});
+    EXPECT_TRUE(list.HasPendingEntries() && list.ContainsPendingHash("#2"));
+    EXPECT_FALSE(list.ContainsHash("#1"));
+
+    const RegistrationResult result = list.RegisterPendingMovies({
+        {first.registrationSerial, "a", "#1", 7},
+        {second.registrationSerial, "a", "other", 8}, // the hash must agree
+        {third.registrationSerial, "b", "", 9},
+        {third.registrationSerial, "b", "", 10}, // once only
+    });
+    EXPECT_THAT(result.movieIndexes, ElementsAre(7, 9));
+    EXPECT_EQ("hello", result.annotations.at(7)->notes);
+    EXPECT_EQ(1u, result.annotations.size());
+    EXPECT_EQ("a", list.GetEntry(7).fileName);
+    EXPECT_EQ(7u, list.GetEntry(7).movieIndex);
+    EXPECT_EQ(1u, list.GetEntry(7).displayNumber);
+    ASSERT_EQ(1u, list.CollectPendingWithHash("#2").size());
+    EXPECT_EQ(2u, list.CollectPendingWithHash("#2")[0].displayNumber);
+    EXPECT_EQ("", Names()) << "the play order comes by itself";
+}
+
+TEST_F(PlayList, RemovesItems)
+{
+    Add("abc");
+    list.GetEntry(0).shotgunVersionId = 5;
+    const MovieListEntry twin = list.GetEntry(1);
+    list.AddPendingEntry(twin);
+    list.RemoveMovies({0, 1, 9});
+    EXPECT_EQ("c", Names());
+    EXPECT_FALSE(list.HasPendingEntries());
+    EXPECT_TRUE(list.WasShotgunVersionRemoved(5));
+    list.RemoveMovies({2});
+    EXPECT_FALSE(list.WasShotgunVersionRemoved(5)) << "an empty list starts anew";
+}
+
+TEST_F(PlayList, FindsItems)
+{
+    Add("abab");
+    list.GetEntry(1).linkedHash = "#a";
+    list.GetEntry(2).transferAccount->url = URL("ftp://me:secret@host/a b.mov");
+    list.GetEntry(3).mediaKind = MediaKind_EncryptedExr;
+    list.GetEntry(3).ftrackAssetVersionId = "v1";
+    EXPECT_EQ(0u, list.FindMovieIndexByHash("#a"));
+    EXPECT_EQ(MovieIndex_Invalid, list.FindMovieIndexByHash("#x"));
+    EXPECT_THAT(list.FindMovieIndexesByName("b"), ElementsAre(1, 3));
+    EXPECT_THAT(list.FindMovieIndexesByHash("#a"), ElementsAre(0, 2));
+    EXPECT_THAT(list.FindMovieIndexesLinkedTo("#a"), ElementsAre(1));
+    EXPECT_EQ(2u, list.FindMovieIndexByUrl("ftp://host/a%20b.mov"));
+    EXPECT_FALSE(list.ContainsUrl("") || list.ContainsUrl("ftp://host/other.mov"));
+    EXPECT_EQ(3u, list.FindEntryByFtrackAssetVersionId("v1").movieIndex);
+    EXPECT_TRUE(list.ContainsEncryptedMedia());
+    EXPECT_EQ(2u, list.CollectEntriesWithHash("#b").size());
+
+    MovieListEntry pending = Pending("p", "#p");
+    pending.fullPathFileName = "/p";
+    pending.nimDailiesId = 4;
+    list.AddPendingEntry(pending);
+    EXPECT_TRUE(list.ContainsPath("/p") && list.ContainsNimDailies(4));
+    EXPECT_FALSE(list.ContainsNimDailies(5));
+}
+
+TEST_F(PlayList, GivesAnEmptyEntryForWhatIsNotThere)
+{
+    Add("a");
+    MovieListEntry& missing = list.FindEntryBySequenceCrc("12");
+    missing.fileName = "scribble";
+    EXPECT_EQ("", list.GetEntry(99).fileName);
+    EXPECT_EQ(MovieIndex_Invalid, list.GetLinkedEntry(0).movieIndex);
+    EXPECT_EQ("", list.GetEntryAtPosition(5).fileName);
+    EXPECT_EQ(MovieIndex_Invalid, list.GetMovieIndexAtPosition(-1));
+    EXPECT_FALSE(list.IsPositionValid(1) || list.IsPositionValid(-1));
+}
+
+TEST_F(PlayList, LinksItems)
+{
+    Add("ab");
+    list.LinkMovie(0, 1);
+    EXPECT_TRUE(list.HasLinkedMovie(0));
+    EXPECT_EQ("b", list.GetLinkedEntry(0).fileName);
+    list.UnlinkMovie(0);
+    EXPECT_FALSE(list.HasLinkedMovie(0));
+}
+
+TEST_F(PlayList, ForgetsEncryptedMedia)
+{
+    Add("abc");
+    for (const uint32_t movieIndex : {0, 1, 2}) {
+        MovieListEntry& entry = list.GetEntry(movieIndex);
+        entry.mediaKind = movieIndex == 0 ? MediaKind_Movie : movieIndex == 1 ? MediaKind_EncryptedExr : 10;
+        entry.fullPathFileName = "/x";
+        entry.transferAccount->url = URL("ftp://host/x");
+    }
+    list.ForgetEncryptedMediaFiles();
+    EXPECT_EQ("/x", list.GetEntry(0).fullPathFileName);
+    for (const uint32_t movieIndex : {1, 2}) {
+        EXPECT_EQ("", list.GetEntry(movieIndex).fullPathFileName + list.GetEntry(movieIndex).hash);
+        EXPECT_TRUE(list.GetEntry(movieIndex).transferAccount->url.IsEmpty());
+    }
+}
+
+TEST_F(PlayList, IsLockedByOneThreadAtATime)
+{
+    Add("a");
+    const PlaylistLockHandle lock = list.GetLock();
+    EXPECT_TRUE(list.TryGetLock().owns_lock());
+    EXPECT_EQ(1, list.GetPlayListSize());
+    EXPECT_FALSE(std::async(std::launch::async, [&] { return list.TryGetLock().owns_lock(); }).get());
+}
+
+// -- Groups
+
+TEST_F(PlayList, SortsGroupsByName)
+{
+    for (const char* const name : {"b", "A", "c", "a"})
+        EXPECT_TRUE(list.AddGroup(name));
+    EXPECT_FALSE(list.AddGroup("A"));
+    std::string names;
+    for (const PlaylistGroup& group : list.GetGroups())
+        names += group.name;
+    EXPECT_EQ("Aabc", names);
+
+    list.SetCurrentGroupName("b");
+    list.RemoveGroup("c");
+    EXPECT_EQ("b", list.GetCurrentGroupName());
+    list.RemoveGroup("b");
+    EXPECT_EQ("", list.GetCurrentGroupName());
+    EXPECT_FALSE(list.GroupExists("b") || list.AddMovieToGroup("b", 1) || list.SetGroupMovies("b", {}));
+}
+
+TEST_F(PlayList, KeepsGroupMembersThatAreNotPresent)
+{
+    Add("abc");
+    list.AddGroup("g");
+    list.AddGroup("h");
+    list.SetGroupMovies("g", {2, 9, 0, 2});
+    list.SetGroupMovies("h", {2});
+    EXPECT_THAT(list.GetGroupMovieIndexes("g", true), ElementsAre(2, 0, 2));
+    EXPECT_THAT(list.GetGroupPositions("g", false), ElementsAre(2, -1, 0, 2));
+    EXPECT_EQ(1, list.GetPositionInGroup(0, "g"));
+    EXPECT_EQ(-1, list.GetPositionInGroup(9, "g"));
+    EXPECT_THAT(list.GetGroupNamesOfMovie(2), ElementsAre("g", "g", "h"));
+    EXPECT_THAT(list.RemoveMovieFromAllGroups(2), ElementsAre("g", "g", "h"));
+    EXPECT_THAT(list.GetGroupMovieIndexes("g", false), ElementsAre(9, 0));
+    EXPECT_FALSE(list.RemoveMovieFromGroup("g", 2));
+    EXPECT_TRUE(list.RemoveMovieFromGroup("g", 0));
+}
+
+TEST_F(PlayList, StepsWithinAGroup)
+{
+    Add("abcd");
+    list.AddGroup("g");
+    EXPECT_EQ(MovieIndex_Invalid, list.GetNextMovieIndexInGroup(0, true, "g"));
+    list.SetGroupMovies("g", {3, 1});
+    EXPECT_EQ(1u, list.GetNextMovieIndexInGroup(3, true, "g"));
+    EXPECT_EQ(3u, list.GetNextMovieIndexInGroup(1, true, "g"));
+    EXPECT_EQ(3u, list.GetNextMovieIndexInGroup(0, false, "g"));
+    EXPECT_EQ(3u, list.GetPreviousMovieIndexInGroup(0, false, "g"));
+    list.SetGroupMovies("g", {1});
+    EXPECT_EQ(MovieIndex_Invalid, list.GetNextMovieIndexInGroup(1, true, "g"));
+    EXPECT_EQ(1u, list.GetPreviousMovieIndexInGroup(1, true, "g"));
+}
+
+TEST_F(PlayList, BringsGroupsIntoTheOrderOfTheirFile)
+{
+    Add("pqr");
+    for (const auto& [movieIndex, saved] : {std::pair{0, 3}, {1, 9}, {2, 7}})
+        list.GetEntry(movieIndex).fileMovieIndex = saved;
+    list.AddGroup("g");
+    list.SetGroupMovies("g", {0, 1, 2});
+    list.SetGroupFileIndexes("g", {7, 3, 4});
+    EXPECT_FALSE(list.ResolveGroupFileIndexes("g"));
+    EXPECT_THAT(list.FindGroup("g").fileMovieIndexes, ElementsAre(7, 3, 4));
+    list.SetGroupFileIndexes("g", {7, 3});
+    EXPECT_TRUE(list.ResolveGroupFileIndexes("g"));
+    EXPECT_EQ("rpq", GetNames(list, list.GetGroupMovieIndexes("g", false)));
+    EXPECT_FALSE(list.ResolveGroupFileIndexes("g"));
+}
+
+TEST_F(PlayList, MovesAndFiltersWithinGroups)
+{
+    Add("abc");
+    list.AddGroup("g");
+    list.SetGroupMovies("g", {0, 9, 1, 2});
+    list.MoveGroupMoviesToPosition("g", {2}, 0);
+    EXPECT_THAT(list.GetGroupMovieIndexes("g", false), ElementsAre(2, 0, 1));
+
+    list.GetEntry(0).fileName = "Été 1.mov";
+    list.GetEntry(1).fileName = "Winter 1.mov";
+    EXPECT_THAT(list.FilterMovieIndexes("éTÉ", ""), ElementsAre(0));
+    EXPECT_THAT(list.FilterMovieIndexes(" 1.", "g"), ElementsAre(0, 1));
+    EXPECT_THAT(list.FilterMovieIndexes("", "g"), ElementsAre(2, 0, 1));
+    EXPECT_THAT(list.FilterMovieIndexes("", ""), ElementsAre(0, 1, 2));
+}

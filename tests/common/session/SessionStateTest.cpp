@@ -1,0 +1,351 @@
+#include "common/session/SessionState.h"
+
+#include "common/foundations/AppPaths.h"
+#include "common/foundations/Files.h"
+#include "common/transfer/FTPAccount.h"
+#include "tests/common/annotations/Drawings.h"
+#include "tests/common/session/Items.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <future>
+#include <thread>
+
+using testing::ElementsAre;
+
+namespace
+{
+
+class Session : public testing::Test
+{
+protected:
+    void Draw(std::unique_ptr<IDisplayEntry> entry, int frame = 5, uint32_t movieIndex = 0)
+    {
+        state.PushUndoRecord(state.AddDisplayEntry(movieIndex, frame, std::move(entry)));
+    }
+
+    SessionState state;
+};
+
+} // namespace
+
+TEST_F(Session, StartsEmptyAndOffLine)
+{
+    EXPECT_EQ(-1, state.GetDisplayedMovieIndex());
+    EXPECT_FALSE(state.IsFlipEnabled() || state.sessionActive || state.saved || state.NeedsSaving());
+    EXPECT_TRUE(state.IsLeftFrameActive() && state.exportingEncryptedMediaLocked && state.roomOpen);
+    EXPECT_TRUE(state.isOffline && state.isGuest && state.AllMoviesLocated());
+    EXPECT_EQ("offline", state.ownUserId.Copy());
+    EXPECT_EQ(2, state.drawingTool);
+}
+
+TEST_F(Session, ShowsTheActiveOneOfTwoComparedItems)
+{
+    AddItems(state.playList, "ab");
+    state.currentMovieIndex = 0;
+    state.SetRightFrameActive();
+    EXPECT_EQ(0, state.GetDisplayedMovieIndex());
+    state.playList.LinkMovie(0, 1);
+    EXPECT_EQ(1, state.GetDisplayedMovieIndex());
+    EXPECT_EQ("b", state.GetDisplayedEntry().fileName);
+    state.playList.GetEntry(0).linkedHash = "gone";
+    EXPECT_EQ(-1, state.GetDisplayedMovieIndex());
+    EXPECT_EQ("a", state.GetDisplayedEntry().fileName);
+    state.SetLeftFrameActive();
+    EXPECT_EQ(0, state.GetDisplayedMovieIndex());
+
+    state.flipEnabled = true;
+    EXPECT_TRUE(state.IsFlipEnabled());
+    state.currentMovieIndex = -1;
+    EXPECT_FALSE(state.IsFlipEnabled());
+}
+
+TEST_F(Session, AsksThePlayOrder)
+{
+    AddItems(state.playList, "aba");
+    state.currentMovieIndex = 2;
+    EXPECT_EQ(0, state.GetNextMovieIndex());
+    EXPECT_EQ(1, state.GetPreviousMovieIndex());
+    EXPECT_EQ(2, state.CountMoviesNamed("a"));
+    EXPECT_FALSE(state.HasMovieNamed("c") || state.AllMoviesLocated() || state.IsCurrentMovieLocated());
+    EXPECT_EQ(1, state.FindMovieIndexInPlayOrderByHash("#b"));
+    state.playList.SetMoviePath(2, "/a");
+    EXPECT_TRUE(state.IsCurrentMovieLocated());
+
+    const std::string path = JoinPath(GetTempDirectory(), "a.mov");
+    ASSERT_TRUE(WriteWholeFile(path, "film"));
+    EXPECT_EQ(-1, state.FindMovieIndexForFile(path));
+    state.playList.GetEntry(1).SetFullPath(path);
+    state.playList.GetEntry(1).ComputeHash();
+    EXPECT_EQ(1, state.FindMovieIndexForFile(path));
+    DeleteTempDirectory();
+}
+
+TEST_F(Session, CountsOnFromTheHighestMovieIndex)
+{
+    state.nextMovieIndex = 5;
+    state.RecomputeNextMovieIndex();
+    EXPECT_EQ(6u, state.nextMovieIndex);
+    state.playList.AddRemoteMovies({{-1, "a", "", 0}, {-1, "b", "", 7}, {-1, "c", "", 3}});
+    state.playList.SetPlayList({0, 7, 3});
+    state.nextMovieIndex = 2;
+    state.RecomputeNextMovieIndex();
+    EXPECT_EQ(8u, state.nextMovieIndex);
+}
+
+// -- Annotations
+
+TEST_F(Session, LocksItsAnnotations)
+{
+    const LockedStore store = state.GetDisplayStore();
+    EXPECT_TRUE(state.GetDisplayStore() && state.TryGetDisplayStore());
+    EXPECT_FALSE(std::async(std::launch::async, [&] { return bool(state.TryGetDisplayStore()); }).get());
+}
+
+TEST_F(Session, ErasesWhatTheCurrentViewShows)
+{
+    state.saved = true;
+    state.AddDisplayEntry(0, 5, MakeLine("a"));
+    state.AddDisplayEntry(0, 5, MakeLine("b", 1, {1, 2, 90}));
+    state.AddDisplayEntry(0, 6, MakeLine("c"));
+    EXPECT_FALSE(state.saved);
+    EXPECT_THAT(state.GetChangedFrames(0), ElementsAre(5, 6));
+    state.linesInProgress["ann"] = {{0, 6}, "c"};
+
+    state.EraseAllDrawingsOnFrame(0, 5);
+    EXPECT_FALSE(state.FindDisplayEntry("a"));
+    EXPECT_TRUE(state.FindDisplayEntry("b"));
+    EXPECT_THAT(state.GetChangedFrames(0), ElementsAre(6));
+    EXPECT_TRUE(state.linesInProgress.empty());
+
+    state.view->is360 = true;
+    state.EraseAllDrawingsOnFrame(0, 5);
+    state.EraseAllDrawingsOnFrame(0, 6);
+    EXPECT_FALSE(state.FindDisplayEntry("b"));
+    EXPECT_TRUE(state.FindDisplayEntry("c"));
+}
+
+TEST_F(Session, ForgetsStrokesWhoseDrawingIsGone)
+{
+    for (const char* const id : {"a", "b"})
+        state.AddDisplayEntry(0, 5, MakeLine(id));
+    state.AddDisplayEntry(1, 5, MakeLine<EraseDisplayEntry>("c"));
+    state.linesInProgress = {{"ann", {{0, 5}, "a"}}, {"bob", {{0, 5}, "b"}}};
+    state.erasersInProgress = {{"ann", {{1, 5}, "c"}}};
+    EXPECT_TRUE(state.DeleteDisplayEntry("a"));
+    EXPECT_FALSE(state.DeleteDisplayEntry("a"));
+    EXPECT_EQ(1u, state.linesInProgress.count("bob") + state.linesInProgress.count("ann"));
+    state.RemoveMovieAnnotations(1);
+    EXPECT_TRUE(state.erasersInProgress.empty());
+    EXPECT_FALSE(state.HasChangedFrames(1));
+}
+
+TEST_F(Session, UndoesAndRedoes)
+{
+    Draw(MakeText("t"));
+    Draw(MakeArrow("a", "t"));
+    state.saved = true;
+    EXPECT_EQ("a", state.Undo({0, 5}));
+    EXPECT_FALSE(state.saved);
+    EXPECT_EQ("t", state.Undo({0, 5}));
+    EXPECT_EQ("", state.Undo({0, 5}));
+    state.changedFrames.clear();
+
+    const SessionState::Redone text = state.Redo({0, 5});
+    EXPECT_EQ("t", text.entry->objectId);
+    EXPECT_FALSE(text.arrow);
+    EXPECT_EQ("a", state.Redo({0, 5}).entry->objectId);
+    EXPECT_FALSE(state.Redo({0, 5}).entry);
+    EXPECT_THAT(state.GetChangedFrames(0), ElementsAre(5));
+}
+
+TEST_F(Session, TellsWhichArrowToAttachAgain)
+{
+    state.AddDisplayEntry(0, 5, MakeArrow("a", "t"));
+    Draw(MakeText("t"));
+    state.Undo({0, 5});
+    const SessionState::Redone redone = state.Redo({0, 5});
+    EXPECT_EQ("a", redone.arrow->objectId);
+    EXPECT_EQ("t", redone.arrow->linkId);
+}
+
+TEST_F(Session, UndoesNothingThatAPeerHasRemoved)
+{
+    Draw(MakeLine("a"));
+    Draw(MakeLine("b"));
+    state.DeleteDisplayEntry("b");
+    EXPECT_EQ("a", state.Undo({0, 5}));
+    EXPECT_TRUE(state.CanRedo({0, 5}));
+    state.ClearUndo();
+    EXPECT_FALSE(state.CanUndo({0, 5}) || state.CanRedo({0, 5}));
+}
+
+TEST_F(Session, MarksFramesAsChanged)
+{
+    AddItems(state.playList, "ab");
+    state.GetDisplayStore()->SetFrameMarker(0, 9, {"ann", "x", "Label"});
+    state.GetDisplayStore()->AddEntry(1, 3, MakeLine("a"));
+    EXPECT_FALSE(state.AnyMovieHasChangedFrames());
+    state.saved = true;
+    state.MarkMovieFramesChanged(2);
+    EXPECT_TRUE(state.saved);
+    state.MarkMovieFramesChanged(0);
+    EXPECT_FALSE(state.saved);
+    EXPECT_THAT(state.GetChangedFrames(0), ElementsAre(9));
+    state.RebuildChangedFrames();
+    EXPECT_THAT(state.GetChangedFrames(1), ElementsAre(3));
+    EXPECT_TRUE(state.AnyMovieHasChangedFrames());
+}
+
+TEST_F(Session, KnowsWhetherEncryptedItemsAreAnnotated)
+{
+    AddItems(state.playList, "ab");
+    state.playList.GetEntry(0).mediaKind = MediaKind_EncryptedExr;
+    state.AddDisplayEntry(7, 1, MakeLine("x")); // of no item
+    EXPECT_FALSE(state.HasContentOnEncryptedMovie() || state.HasContentOnUnencryptedMovie());
+    state.AddDisplayEntry(0, 1, MakeLine("a"));
+    EXPECT_TRUE(state.HasContentOnEncryptedMovie());
+    EXPECT_FALSE(state.HasContentOnUnencryptedMovie());
+}
+
+// -- Sequences
+
+TEST_F(Session, CountsFramesThroughASequence)
+{
+    AddItems(state.playList, "abr");
+    state.playList.GetEntry(2).fileName = "cut.ref";
+    state.currentMovieIndex = 2;
+    const SequenceParts parts{{{0, 10, 5}, {1, 20, 0}, {0, 10, 5}}};
+    state.sequence.Set(parts);
+    EXPECT_EQ(std::make_pair(0, 5), parts.SequenceFrameToMovieFrame(0));
+    EXPECT_EQ(std::make_pair(1, 0), parts.SequenceFrameToMovieFrame(10));
+    EXPECT_EQ(std::make_pair(0, 14), parts.SequenceFrameToMovieFrame(39));
+    EXPECT_EQ(std::make_pair(-1, -1), parts.SequenceFrameToMovieFrame(40));
+    EXPECT_EQ(std::make_pair(-1, -1), parts.SequenceFrameToMovieFrame(-1));
+    EXPECT_EQ(12, parts.MovieFrameToSequenceFrame(1, 2));
+    EXPECT_EQ(-1, parts.MovieFrameToSequenceFrame(7, 2));
+    EXPECT_THAT(parts.GetStartFrames(), ElementsAre(10, 30));
+    EXPECT_EQ("b", state.GetEntryUnderFrame(12).fileName);
+    EXPECT_EQ("cut.ref", state.GetEntryUnderFrame(99).fileName);
+
+    state.AddDisplayEntry(0, 4, MakeLine("a"));  // in the handle
+    state.AddDisplayEntry(0, 14, MakeLine("b")); // shown twice
+    state.AddDisplayEntry(0, 15, MakeLine("c")); // behind the end
+    state.GetDisplayStore()->SetFrameMarker(1, 3, {"ann", "x", "Label"});
+    EXPECT_THAT(state.GetSequenceAnnotatedFrames(), ElementsAre(9, 13, 39));
+    EXPECT_THAT(state.GetSequenceDrawingFrames(), ElementsAre(9, 39));
+    EXPECT_EQ(13, state.NextSequenceAnnotatedFrame(9));
+    EXPECT_EQ(9, state.NextSequenceAnnotatedFrame(39));
+    EXPECT_EQ(39, state.PreviousSequenceAnnotatedFrame(9));
+    state.sequence.Set({});
+    EXPECT_EQ(-1, state.NextSequenceAnnotatedFrame(9));
+}
+
+// -- Participants
+
+TEST_F(Session, FollowsThePointersOfOthers)
+{
+    state.ownUserId.Set("me");
+    for (const char* const userId : {"me", "ann"})
+        state.AddParticipant(userId);
+    state.participants["ann"].displayName = "Ann";
+    state.AddParticipant("ann");
+    EXPECT_EQ("Ann", state.GetParticipantLabel(state.participants["ann"], "me"));
+    EXPECT_EQ("You", state.GetParticipantLabel(state.participants["me"], "me"));
+
+    for (const char* const userId : {"me", "ann", "stranger"})
+        state.SetParticipantPointer(userId, 0.5f, 0.25f);
+    const auto positions = state.pointerPositions.Copy();
+    ASSERT_EQ(1u, positions.size());
+    EXPECT_EQ(0.25f, positions.at("ann").y);
+    state.RemoveParticipantPointer("ann");
+    EXPECT_TRUE(state.pointerPositions->empty());
+}
+
+// -- Saving
+
+TEST_F(Session, GivesASnapshotThatSharesNothing)
+{
+    AddItems(state.playList, "abc");
+    state.playList.AddGroup("g");
+    state.playList.GetEntry(1).transferAccount->url = URL("ftp://host/b");
+    state.AddDisplayEntry(0, 5, MakeText("t"));
+    state.userData = "data";
+    state.chatText = "hi";
+    state.ownUserId.Set("me");
+    state.AddParticipant("me");
+    state.participants["me"].displayName = "Ann";
+    EXPECT_TRUE(state.NeedsSaving());
+
+    const SessionSnapshot snapshot = state.TakeSnapshot({true, 3, 0, 1, {0.25f, 0.5f, 2}}, true);
+    EXPECT_FALSE(state.NeedsSaving());
+    state.GetDisplayStore()->Edit<TextDisplayEntry>("t")->SetText("later");
+    state.playList.GetEntry(1).transferAccount->url = URL("ftp://host/later");
+    state.playList.RemoveMovies({0});
+
+    ASSERT_EQ(3u, snapshot.movies.size());
+    EXPECT_EQ("ftp://host/b", snapshot.movies[1].transferAccount->url.ToString());
+    EXPECT_EQ("note", snapshot.annotations.Find<TextDisplayEntry>("t")->GetText());
+    EXPECT_EQ("data hi Ann g", snapshot.userData + " " + snapshot.chatText + " " + snapshot.noteUser + " " +
+                                   snapshot.groups[0].name);
+    EXPECT_EQ(2, snapshot.stereo.settings.eyes);
+}
+
+TEST_F(Session, IsSavedAgainWhenSavingFailed)
+{
+    state.AddDisplayEntry(0, 5, MakeLine("a"));
+    state.TakeSnapshot({}, false);
+    EXPECT_TRUE(state.NeedsSaving()) << "for a script, nothing was saved";
+    state.TakeSnapshot({}, true);
+    EXPECT_FALSE(state.NeedsSaving());
+    state.SaveFailed();
+    EXPECT_TRUE(state.NeedsSaving());
+
+    state.TakeSnapshot({}, true);
+    EXPECT_TRUE(state.GetDisplayStore()->AddLinePoint("a", {0.5f, 0.5f, 1}, true));
+    EXPECT_TRUE(state.NeedsSaving()) << "a stroke that goes on is a change";
+    state.TakeSnapshot({}, true);
+    state.SetMovieHandles(0, 1, 2);
+    EXPECT_FALSE(state.NeedsSaving());
+    AddItems(state.playList, "a");
+    state.TakeSnapshot({}, true);
+    state.SetMovieHandles(0, 1, 2);
+    EXPECT_TRUE(state.NeedsSaving());
+}
+
+/// The GUI thread draws, changes items and saves while the movie window's thread paints.
+TEST_F(Session, IsPaintedWhileItChanges)
+{
+    AddItems(state.playList, "ab");
+    std::atomic<bool> isDone = false;
+    std::thread painter([&] {
+        while (!isDone) {
+            float sum = state.GetCamera().pitch + state.IsFlipEnabled();
+            if (const LockedStore store = state.TryGetDisplayStore())
+                for (const IDisplayEntry* const entry : store->GetFrameEntries(0, 5))
+                    if (const auto* const line = EntryAs<LineDisplayEntry>(entry))
+                        for (const StrokePoint& point : line->GetPoints())
+                            sum += point.x;
+            const OrderedMovieList::LockedEntry item = state.playList.GetLockedEntry(0);
+            sum += item.entry.zoomState.Copy().scale + item.entry.movieMask.Copy().GetAlpha();
+            EXPECT_NE(1e30f, sum);
+        }
+    });
+    size_t points = 0;
+    for (int round = 0; round < 100; ++round) {
+        const std::string id = std::to_string(round);
+        Draw(MakeLine(id));
+        for (int point = 1; point < 20; ++point)
+            state.GetDisplayStore()->AddLinePoint(id, {point * 0.01f, 0.1f, 1}, true);
+        state.playList.GetEntry(0).movieMask->SetAlpha(round * 0.01f);
+        state.flipEnabled = round % 2;
+        state.cameraPitch = round;
+        points += state.TakeSnapshot({}, true).annotations.GetLinePointCount();
+        if (round % 3 == 0)
+            state.Undo({0, 5});
+    }
+    isDone = true;
+    painter.join();
+    EXPECT_GT(points, 0u);
+}
