@@ -194,11 +194,9 @@ private:
                 return false;
             length += 1 + decimals;
         }
-        bool small = false;
         if (length < text.size() && (text[length] | 0x20) == 'e') {
             ++length;
-            small = length < text.size() && text[length] == '-';
-            if (small || (length < text.size() && text[length] == '+'))
+            if (length < text.size() && (text[length] == '-' || text[length] == '+'))
                 ++length;
             const size_t exponent = CountDigits(length);
             if (exponent == 0)
@@ -206,9 +204,8 @@ private:
             length += exponent;
         }
         double number = 0;
-        const auto [end, error] = std::from_chars(text.data(), text.data() + length, number);
-        if (error == std::errc::result_out_of_range)
-            number = small ? 0 : text.starts_with('-') ? -HUGE_VAL : HUGE_VAL;
+        if (!ParseNumber(text.substr(0, length), number)) // it is larger than all that can be held
+            number = text.starts_with('-') ? -HUGE_VAL : HUGE_VAL;
         text.remove_prefix(length);
         value = number;
         return true;

@@ -34,6 +34,13 @@ locale_t UnicodeLocale()
     return locale;
 }
 
+/// Numbers keep their point in it, whatever locale somebody has given the process.
+locale_t PlainLocale()
+{
+    static const locale_t locale = newlocale(LC_ALL_MASK, "C", nullptr);
+    return locale;
+}
+
 /// The character at the front of the text, and its length in bytes; 0 when no valid one stands there.
 size_t DecodeCharacter(std::string_view text, char32_t& character)
 {
@@ -66,7 +73,7 @@ void AppendCharacter(std::string& text, char32_t character)
         return;
     }
     const int following = character < 0x800 ? 1 : character < 0x10000 ? 2 : 3;
-    const int lead = 0xF00 >> following; // its lowest byte: 110, 1110 or 11110 and the character's first bits
+    const int lead = 0xFF00 >> (following + 1); // its low byte: as many ones as the character has bytes
     text += static_cast<char>((lead & 0xFF) | character >> (6 * following));
     for (int i = following - 1; i >= 0; --i)
         text += static_cast<char>(0x80 | (character >> (6 * i) & 0x3F));
@@ -243,7 +250,11 @@ bool ParseNumber(std::string_view text, double& value)
     double number = 0;
     const char* end = text.data() + text.size();
     const auto [stop, error] = std::from_chars(text.data(), end, number);
-    if (error != std::errc() || stop != end || !std::isfinite(number))
+    if (error == std::errc::result_out_of_range) // nearly 0 is a number, too
+        number = strtod_l(std::string(text).c_str(), nullptr, PlainLocale());
+    else if (error != std::errc())
+        return false;
+    if (stop != end || !std::isfinite(number))
         return false;
     value = number;
     return true;
@@ -287,9 +298,7 @@ std::string FormatByteSize(int64_t bytes)
 
 std::string FormatText(const char* format, ...)
 {
-    // Numbers keep their point, whatever locale somebody has given the process.
-    static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);
-    const locale_t previous = uselocale(plain);
+    const locale_t previous = uselocale(PlainLocale());
     va_list arguments, again;
     va_start(arguments, format);
     va_copy(again, arguments);

@@ -1,0 +1,67 @@
+#include "common/foundations/AppPaths.h"
+#include "common/foundations/Files.h"
+#include "tests/common/foundations/TestFolder.h"
+
+#include <filesystem>
+#include <gmock/gmock.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+TEST(AppPaths, TheClientHasARandomId)
+{
+    EXPECT_THAT(GetClientId(),
+                testing::MatchesRegex("[1-9a-f][0-9a-f]+-[0-9a-f]+-4[0-9a-f]+-[89ab][0-9a-f]+-[0-9a-f]+"));
+    EXPECT_EQ(GetClientId().size(), 36u);
+    EXPECT_EQ(GetClientId(), GetClientId());
+}
+
+TEST(AppPaths, TheTemporaryFolderIsPrivateAndGoes)
+{
+    const TestFolder outside;
+    const std::string kept = outside.Put("kept", "x");
+    const std::string folder = GetTempDirectory();
+    EXPECT_EQ(GetTempDirectory(), folder);
+    EXPECT_THAT(GetFileNameFromPath(folder),
+                testing::StartsWith("Quorvane-" + std::to_string(getpid()) + "-"));
+    struct stat status {
+    };
+    ASSERT_EQ(stat(folder.c_str(), &status), 0);
+    EXPECT_EQ(status.st_mode & 0777, 0700u);
+    std::filesystem::create_directory_symlink(outside.GetPath(), folder + "/link");
+    DeleteTempDirectory();
+    EXPECT_FALSE(FileExists(folder));
+    EXPECT_TRUE(FileExists(kept));
+}
+
+TEST(AppPaths, FoldersOfTheUser)
+{
+    const TestFolder home;
+    for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CONFIG_DIRS"})
+        unsetenv(name);
+    setenv("HOME", home.GetPath().c_str(), 1);
+    EXPECT_EQ(GetUserDataFolder(), home / ".local/share/quorvane");
+    EXPECT_EQ(GetUserConfigFolder(), home / ".config/quorvane");
+    struct stat status {
+    };
+    ASSERT_EQ(stat(GetUserConfigFolder().c_str(), &status), 0);
+    EXPECT_EQ(status.st_mode & 0777, 0700u);
+    EXPECT_EQ(GetSystemConfigFolder(), "/etc/xdg/quorvane");
+    setenv("XDG_CONFIG_DIRS", "/opt/xdg:/etc/xdg", 1);
+    EXPECT_EQ(GetSystemConfigFolder(), "/opt/xdg/quorvane");
+    setenv("XDG_DATA_HOME", "relative", 1); // counts as not set
+    EXPECT_EQ(GetUserDataFolder(), home / ".local/share/quorvane");
+
+    EXPECT_EQ(GetDesktopDirectory(), home.GetPath());
+    MakeDirectories(home / "Desktop");
+    EXPECT_EQ(GetDesktopDirectory(), home / "Desktop");
+    MakeDirectories(home / "Schreibtisch");
+    home.Put(".config/user-dirs.dirs", "# Ordner\nXDG_DESKTOP_DIR=\"$HOME/Schreibtisch\"\n");
+    EXPECT_EQ(GetDesktopDirectory(), home / "Schreibtisch");
+}
+
+TEST(AppPaths, CertificatesComeFromTheSettingOrFromAFileThatIsThere)
+{
+    EXPECT_EQ(GetCaCertificatePath("/studio/ca.pem"), "/studio/ca.pem");
+    EXPECT_TRUE(IsReadable(GetCaCertificatePath()));
+    EXPECT_THAT(GetResourceFolder(), testing::EndsWith("/"));
+}

@@ -1,0 +1,68 @@
+#include "common/foundations/Timing.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+#include <set>
+
+TEST(Timing, TimesAreRoundedBeforeTheyAreCutIntoFields)
+{
+    EXPECT_EQ(FormatTimeHMS(0, 5), "00:00:00.000");
+    EXPECT_EQ(FormatTimeHMS(5, 0), "00:00:00.000");
+    EXPECT_EQ(FormatTimeHMS(599996, 10000), "00:01:00.000");
+    EXPECT_EQ(FormatTimeHMS(3723004, 1000), "01:02:03.004");
+    EXPECT_EQ(FormatTimeHMS(360000, 1), "100:00:00.000");
+    EXPECT_EQ(FormatTimeHMS(INT64_C(4000000000000000), INT64_C(1000000000000)), "01:06:40.000");
+}
+
+/// The frames of two minutes: every one has a timecode of its own, and they count up.
+TEST(Timing, EveryFrameHasItsOwnTimecodeAtAnyRate)
+{
+    for (double rate : {24000 / 1001.0, 24.0, 25.0, 30000 / 1001.0}) {
+        constexpr int64_t scale = 90000;
+        std::vector<int64_t> times;
+        for (int frame = 0; frame < rate * 120; ++frame)
+            times.push_back(std::llround(frame * scale / rate));
+        std::string previous;
+        for (int frame = 0; frame < static_cast<int>(times.size()); ++frame) {
+            const std::string timecode = FormatTimecode(frame, times, scale, rate);
+            EXPECT_GT(timecode, previous) << rate << " frames a second, frame " << frame;
+            previous = timecode;
+        }
+        EXPECT_EQ(FormatTimecode(0, times, scale, rate), "00:00:00:00");
+    }
+}
+
+TEST(Timing, TimecodeWithoutTimes)
+{
+    EXPECT_EQ(FormatTimecode(24 * 3600 + 5, {}, 0, 23.976), "01:00:00:05");
+    EXPECT_EQ(FormatTimecode(5, {}, 0, 0), "00:00:05:00");
+    EXPECT_EQ(FormatTimecode(-5, {}, 0, 25), "00:00:00:00");
+}
+
+TEST(Timing, FramesAndTheirTimes)
+{
+    const std::vector<int64_t> times = {0, 10, 20, 40};
+    EXPECT_EQ(GetFrameTime(3, {}), 0);
+    EXPECT_EQ(GetFrameTime(-1, times), 0);
+    EXPECT_EQ(GetFrameTime(2, times), 20);
+    EXPECT_EQ(GetFrameTime(9, times), 40);
+
+    const std::pair<int64_t, int> cases[] = {{-5, 0}, {5, 0}, {6, 1}, {20, 2}, {30, 2}, {31, 3}, {99, 3}};
+    for (const auto& [time, frame] : cases)
+        EXPECT_EQ(FindNearestFrame(time, times), frame) << time;
+    EXPECT_EQ(FindNearestFrame(50, {7}), 0);
+}
+
+TEST(Timing, AStoppedWatchHoldsItsReading)
+{
+    Stopwatch watch;
+    const double before = Stopwatch::NowMs();
+    watch.Stop();
+    while (Stopwatch::NowMs() < before + 5) {
+    }
+    EXPECT_LT(watch.GetElapsedMs(), Stopwatch::NowMs() - before + 1000);
+    const double reading = watch.GetElapsedMs();
+    EXPECT_EQ(watch.GetElapsedMs(), reading);
+    watch.Start();
+    EXPECT_GE(watch.ElapsedSeconds(), 0);
+}
