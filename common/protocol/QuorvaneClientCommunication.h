@@ -67,10 +67,11 @@ public:
     /// Raises the event's signal. GUI thread. Lines of other rooms than the open session's are ignored.
     void HandleServerEvent(const ServerEvent& event);
 
-    // -- For SessionSender
+    // -- For SessionSender and the lines that are received
 
     IClientCommunicationCallback* GetCallback() const { return callback; } ///< null once the program ends
     PendingEchoes& GetPendingEchoes() { return pendingEchoes; }
+    void SetReplayed(const std::string& room, bool replayed); ///< its history is on its way; GUI thread
     /// Tests replace these two to see the lines without a server.
     virtual void QueueLine(const std::string& room, const std::string& line);
     virtual void SetBatchSize(int lines) { connection.SetBatchSize(lines); }
@@ -90,7 +91,7 @@ private:
 
     std::atomic<IClientCommunicationCallback*> callback;
     PendingEchoes pendingEchoes;
-    std::set<std::string> replayedRooms; ///< their history is on its way; GUI thread
+    std::set<std::string> replayedRooms; ///< GUI thread
 
     mutable std::mutex mutex; ///< over what follows
     std::string userName, password, resource;

@@ -1,0 +1,50 @@
+// The session protocol. A change of the session travels as a line: a keyword, its fields, each after a ";",
+// and CR LF. Keywords.cpp has the table of all keywords; lines are written and read by it.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <string_view>
+#include <vector>
+
+class ReceivedLine;
+
+/// Everybody gets every line, the one who wrote it too. What he does with it then.
+enum class OwnLine : uint8_t {
+    AsAbove, ///< the row is an older or another form of the row above it: the same but for name and fields
+    NotRead, ///< nobody reads such lines: they are for the server, or have no meaning any more
+    Applied, ///< as he does with the lines of others
+    Ignored,
+    IgnoredUnlessReplayed, ///< in the history of the room he hears of his earlier visit
+    Echo                   ///< ignored when it only confirms what he has said last (PendingEchoes)
+};
+
+struct Keyword {
+    std::string_view name;
+
+    /// One letter for each field:
+    ///   i  integer             u  32 bits without sign: colours, flags    l  integer of 64 bits
+    ///   f  number, 6 decimals  c  number, 3 decimals                      p  pen pressure
+    ///   b  1 or 0              t  text                                    d  identifier: a text as it is
+    ///   m  movie index         M  the same; the playlist must have the item, else the line is dropped
+    ///   h  hash; a line without it is dropped                             H  hash or "undefined"
+    ///   x  anything else       0  always 0                                e  empty: nobody counts it
+    ///   n  how many fields follow
+    ///   -  missing, in an older form of the keyword above
+    ///   +  last: the field before it comes any number of times            *  last: what follows is ignored
+    std::string_view fields;
+
+    OwnLine ownLine = OwnLine::AsAbove;
+    void (*apply)(ReceivedLine&) = nullptr;
+
+    /// For each field what an echo has to repeat: "=" the value, "~" the number but for 0.00001, "." nothing.
+    /// "k" is no value: it names the thing that the line is about. With OwnLine::Applied `apply` asks IsEcho.
+    std::string_view echo;
+
+    // Not in the table, but made from it
+    std::string_view newestName; ///< of the row that this one is a form of
+    size_t fieldCount = 0;       ///< that a line has, with one for a list
+};
+
+const Keyword* FindKeyword(std::string_view name); ///< null for an unknown one
+const std::vector<Keyword>& GetKeywords();

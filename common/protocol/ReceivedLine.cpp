@@ -1,0 +1,233 @@
+#include "common/protocol/ReceivedLine.h"
+
+#include "common/foundations/Text.h"
+#include "common/protocol/FieldValues.h"
+#include "common/protocol/Keywords.h"
+#include "common/protocol/QuorvaneClientCommunication.h"
+#include "common/protocol/SignalCentre.h"
+#include "common/session/SessionState.h"
+#include "common/session/StereoDisplaySettings.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+constexpr double echoTolerance = 0.00001;
+
+/// Whether the field says what was sent.
+bool Repeats(char kind, char comparison, const std::string& token, const EchoValue& sent)
+{
+    switch (kind) {
+    case 't':
+        return DecodeText(token) == std::get<std::string>(sent);
+    case 'b':
+        return (token == "1") == (std::get<double>(sent) != 0);
+    case 'f':
+    case 'c': {
+        const double difference = std::abs(double(ParseFloat(token)) - std::get<double>(sent));
+        return comparison == '~' ? difference < echoTolerance : difference == 0;
+    }
+    default:
+        return ParseInt(token) == std::get<double>(sent);
+    }
+}
+
+} // namespace
+
+ReceivedLine::ReceivedLine(const Keyword& keyword, const ServerEvent& event, bool replayed,
+                           SessionState& state, IClientCommunicationCallback& callback,
+                           QuorvaneClientCommunication& communication)
+    : keyword(keyword), room(event.room), author(event.jid),
+      own(event.jid == communication.UserIdForGroupChatId(event.room)), replayed(replayed), state(state),
+      callback(callback), communication(communication), tokens(event.tokens)
+{
+}
+
+bool ReceivedLine::ShallBeApplied()
+{
+    if (!HasRightFieldCount())
+        return false;
+    if (own && (keyword.ownLine == OwnLine::Ignored ||
+                (keyword.ownLine == OwnLine::IgnoredUnlessReplayed && !replayed)))
+        return false;
+    return NamesKnownMovie() && !(keyword.ownLine == OwnLine::Echo && IsEcho());
+}
+
+bool ReceivedLine::HasRightFieldCount() const
+{
+    const size_t given = tokens.size() - 1;
+    if (keyword.fields.ends_with('*'))
+        return given >= keyword.fieldCount;
+    if (!keyword.fields.ends_with('+'))
+        return given == keyword.fieldCount;
+    // The first field tells how many follow; the list at the end may be empty.
+    return given + 1 >= keyword.fieldCount && ParseLongInt(tokens[1]) == static_cast<int64_t>(given) - 1;
+}
+
+bool ReceivedLine::NamesKnownMovie() const
+{
+    const size_t place = keyword.fields.find('M'); // no field is missing before it
+    return place == std::string_view::npos ||
+           IsMovieThere(static_cast<uint32_t>(ParseInt(tokens[place + 1])));
+}
+
+bool ReceivedLine::IsMovieThere(uint32_t movieIndex) const
+{
+    return movieIndex != MovieIndex_Invalid && state.playList.IsMovieIndexValid(movieIndex);
+}
+
+bool ReceivedLine::IsEcho()
+{
+    std::string queue(keyword.newestName);
+    if (keyword.echo.starts_with('k'))
+        queue.append(";").append(StripQuotes(tokens[1]));
+    return communication.GetPendingEchoes().IsEcho(
+        room, queue, own, [this](const PendingEchoes::Values& sent) {
+            auto value = sent.begin();
+            size_t place = 1;
+            for (size_t i = 0; i < keyword.echo.size(); ++i) {
+                const char kind = keyword.fields[i], comparison = keyword.echo[i];
+                const bool isCompared = comparison == '=' || comparison == '~';
+                if (isCompared && kind != '-' && !Repeats(kind, comparison, tokens[place], *value))
+                    return false;
+                value += isCompared;
+                place += kind != '-';
+            }
+            return true;
+        });
+}
+
+/// The next field; null when this form of the keyword lacks it.
+const std::string* ReceivedLine::Next()
+{
+    return keyword.fields[field++] == '-' ? nullptr : &tokens[token++];
+}
+
+void ReceivedLine::Read(bool& value)
+{
+    if (const std::string* text = Next())
+        value = *text == "1";
+}
+
+void ReceivedLine::Read(int& value)
+{
+    const bool isUnsigned = keyword.fields[field] == 'u';
+    if (const std::string* text = Next())
+        value = isUnsigned ? static_cast<int>(ParseLongInt(*text)) : ParseInt(*text);
+}
+
+void ReceivedLine::Read(uint32_t& value)
+{
+    int number = static_cast<int>(value);
+    Read(number);
+    value = static_cast<uint32_t>(number);
+}
+
+void ReceivedLine::Read(int64_t& value)
+{
+    if (const std::string* text = Next())
+        value = ParseLongInt(*text);
+}
+
+void ReceivedLine::Read(float& value)
+{
+    const std::string* text = Next();
+    if (!text)
+        return;
+    value = ParseFloat(*text);
+    usable = usable && std::isfinite(value);
+}
+
+void ReceivedLine::Read(std::string& value)
+{
+    const char kind = keyword.fields[field];
+    const std::string* text = Next();
+    if (!text)
+        return;
+    if (kind == 't')
+        value = DecodeText(*text);
+    else if (kind == 'd')
+        value = ToValidUtf8(StripQuotes(*text));
+    else if (!DecodeHash(*text, value) && kind == 'h')
+        usable = false;
+}
+
+void ReceivedLine::Read(std::vector<std::string>& rest)
+{
+    rest.assign(tokens.begin() + static_cast<std::ptrdiff_t>(token), tokens.end());
+}
+
+void ReceivedLine::Read(std::vector<uint32_t>& movies)
+{
+    for (; token < tokens.size(); ++token)
+        if (const auto movieIndex = static_cast<uint32_t>(ParseInt(tokens[token])); IsMovieThere(movieIndex))
+            movies.push_back(movieIndex);
+}
+
+void ReceivedLine::Read(FrameIdentifier& place)
+{
+    ReadAll(place.movieIndex, place.frame);
+}
+
+void ReceivedLine::Read(QVPoint<float>& point)
+{
+    ReadAll(point.x, point.y);
+}
+
+void ReceivedLine::Read(QVBox2<float>& box)
+{
+    ReadAll(box.x1, box.y1, box.x2, box.y2);
+}
+
+void ReceivedLine::Read(DrawingCamera& camera)
+{
+    ReadAll(camera.pitch, camera.yaw, camera.fov);
+}
+
+void ReceivedLine::Read(OnArrowSignalContainer& arrow)
+{
+    ReadAll(arrow.objectId, arrow.place, arrow.colour, arrow.box, arrow.flags, arrow.linkId, arrow.camera);
+}
+
+void ReceivedLine::Read(RemoteMovieInfo& info)
+{
+    ReadAll(info.movieIndex, info.width, info.height, info.totalFrames, info.durationScale, info.duration,
+            info.framesPerSecond, info.fileSize, info.shotgunVersionId, info.shotgunProjectId,
+            info.shotgunSource, info.codecName, info.fullPathFileName);
+}
+
+void ReceivedLine::Read(ColourSettings& settings)
+{
+    ReadAll(settings.linearToLog, settings.offsetAll, settings.offsetRed, settings.offsetGreen,
+            settings.offsetBlue, settings.multiplierRed, settings.multiplierGreen, settings.multiplierBlue,
+            settings.saturation, settings.brightness, settings.gamma, settings.contrast, settings.enabled,
+            settings.applyColourGradingChangesToAllMovies, settings.activeChannels, settings.tint,
+            settings.invert, settings.colourRange);
+}
+
+void ReceivedLine::Read(AspectRatioModifiers& modifiers)
+{
+    QVPoint<float> source, target;
+    ReadAll(modifiers.enabled, source, target);
+    modifiers.Set(source.x, source.y, target.x, target.y);
+}
+
+void ReceivedLine::Read(MovieMask& mask)
+{
+    const auto flag = Read<bool>();
+    mask.SetApplyToAllMovies(flag);
+    mask.SetEnabled(Read<bool>());
+    mask.SetAlpha(Read<float>());
+    const auto ratio = Read<QVPoint<float>>();
+    mask.SetRatio(ratio.x, ratio.y);
+    mask.SetScaleFactor(Read<float>());
+    const auto centre = Read<QVPoint<float>>();
+    mask.SetCenter(centre.x, centre.y);
+}
+
+void ReceivedLine::Read(StereoDisplaySettings& settings)
+{
+    ReadAll(settings.imageConvergence, settings.overlayConvergence); // each looks with his own eyes
+}

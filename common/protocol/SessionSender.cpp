@@ -1,0 +1,526 @@
+#include "common/protocol/SessionSender.h"
+
+#include "common/annotations/ArrowDisplayEntry.h"
+#include "common/annotations/CircleDisplayEntry.h"
+#include "common/annotations/EraseDisplayEntry.h"
+#include "common/annotations/IDisplayEntryVisitor.h"
+#include "common/annotations/TextDisplayEntry.h"
+#include "common/foundations/Encodings.h"
+#include "common/foundations/Log.h"
+#include "common/protocol/IClientCommunicationCallback.h"
+#include "common/protocol/Keywords.h"
+#include "common/protocol/OfflineRoom.h"
+#include "common/protocol/QuorvaneClientCommunication.h"
+#include "common/protocol/WrittenLine.h"
+#include "common/session/SessionState.h"
+#include "common/transfer/AccountArchive.h"
+#include "common/transfer/S3Account.h"
+
+#include <cmath>
+
+namespace
+{
+
+constexpr int linesInBatch = 999;
+
+/// Items as the server is told of them: a number of our own, the name and the hash.
+std::vector<std::string> DescribeMovies(const std::vector<MovieListEntry>& entries, bool offline)
+{
+    std::vector<std::string> items;
+    for (const MovieListEntry& entry : entries) {
+        const std::string number =
+            offline ? std::to_string(entry.offlineMovieIndex) : std::to_string(entry.registrationSerial);
+        const std::string hash = entry.hash.empty() ? "undefined" : "16#" + entry.hash;
+        items.push_back(number + "/\"" + UrlEncode(entry.fileName, true) + "\"/" + hash);
+    }
+    return items;
+}
+
+/// Sends a drawing as its author has drawn it.
+class DrawingSender : public IDisplayEntryVisitor
+{
+public:
+    DrawingSender(SessionSender& sender, const std::string& room) : sender(sender), room(room) {}
+
+    void Visit(const ArrowDisplayEntry& arrow) override
+    {
+        sender.SendArrowV26(room, arrow.objectId, arrow.place, arrow.colour, arrow.box, arrow.flags,
+                            arrow.linkId, arrow.camera);
+    }
+    void Visit(const CircleDisplayEntry& circle) override
+    {
+        sender.SendCircleV26(room, circle.objectId, circle.place, circle.colour, circle.box, circle.camera);
+    }
+    void Visit(const LineDisplayEntry& line) override
+    {
+        const StrokePoint& first = line.GetPoints().front();
+        sender.SendLineStartV26(room, line.objectId, line.place, {first.x, first.y}, line.colour, line.width,
+                                line.camera);
+        for (const StrokePoint& point : line.GetPoints()) // the first again, for its pressure
+            sender.SendLineMoveV10(room, line.objectId, point.x, point.y, point.pressure);
+    }
+    void Visit(const EraseDisplayEntry& stroke) override
+    {
+        const std::vector<StrokePoint>& points = stroke.GetPoints();
+        sender.SendEraserStartV26(room, stroke.objectId, stroke.place, {points[0].x, points[0].y},
+                                  stroke.width, stroke.camera);
+        for (size_t i = 1; i < points.size(); ++i)
+            sender.SendEraserMove(room, stroke.objectId, points[i].x, points[i].y);
+    }
+    void Visit(const TextDisplayEntry& note) override
+    {
+        sender.SendTextV26(room, note.objectId, note.place, note.boxColour, note.textColour, note.box,
+                           note.camera, note.GetText());
+    }
+
+private:
+    SessionSender& sender;
+    const std::string& room;
+};
+
+} // namespace
+
+// -- Lines in general ---------------------------------------------------------------------------------------
+
+SessionSender::SessionSender(QuorvaneClientCommunication& communication) : communication(communication) {}
+
+std::shared_ptr<SessionState> SessionSender::GetState(Room room) const
+{
+    IClientCommunicationCallback* const program = communication.GetCallback();
+    return program ? program->GetSessionState(room) : nullptr;
+}
+
+bool SessionSender::MaySend(Room room) const
+{
+    const std::shared_ptr<SessionState> state = GetState(room);
+    return state && !state->isOffline && !IsOfflineRoom(room);
+}
+
+template <class... Values>
+void SessionSender::Send(Room room, std::string_view keyword, const Values&... values)
+{
+    if (!MaySend(room))
+        return;
+    WrittenLine line(*FindKeyword(keyword));
+    (line.Add(values), ...);
+    if (!line.GetEchoQueue().empty())
+        communication.GetPendingEchoes().Expect(room, line.GetEchoQueue(), line.GetEchoValues());
+    communication.QueueLine(room, line.GetText());
+}
+
+LineBatch::LineBatch(SessionSender& sender) : sender(sender)
+{
+    if (sender.openBatches++ == 0)
+        sender.communication.SetBatchSize(linesInBatch);
+}
+
+LineBatch::~LineBatch()
+{
+    if (--sender.openBatches == 0)
+        sender.communication.SetBatchSize(1);
+}
+
+// -- Playing and looking ------------------------------------------------------------------------------------
+
+void SessionSender::SendState(Room room, float rate, int frame)
+{
+    Send(room, "STATE", rate, frame);
+}
+
+void SessionSender::SendChangeMovie(Room room, int movie, int frame)
+{
+    Send(room, "CHANGE_MOVIE", movie, frame);
+}
+
+void SessionSender::SendPlaybackRateMovie(Room room, int movie, float rate)
+{
+    Send(room, "PLAYBACK_RATE_MOVIE", movie, rate);
+}
+
+void SessionSender::SendLoopMode(Room room, bool looping)
+{
+    Send(room, "LOOP_MODE", looping);
+}
+
+void SessionSender::SendCompareMode(Room room, int mode, float opacity)
+{
+    Send(room, "COMPARE_MODE", mode, opacity);
+}
+
+void SessionSender::SendGhostingMode(Room room, bool on, int before, int after)
+{
+    Send(room, "GHOSTING_MODE", on, before, after);
+}
+
+void SessionSender::SendFlipflopMovie(Room room, int movie, bool flip, bool flop)
+{
+    Send(room, "FLIPFLOP_MOVIE", movie, flip, flop);
+}
+
+void SessionSender::Send360CameraMovie(Room room, int movie, float horizontal, float vertical)
+{
+    Send(room, "360_CAMERA_MOVIE", movie, horizontal, vertical);
+}
+
+void SessionSender::Send360CameraSettings(Room room, bool on, int fieldOfView)
+{
+    Send(room, "360_CAMERA_SETTINGS", on, 0, 0, fieldOfView);
+}
+
+void SessionSender::SendColourSettingsV27(Room room, int movie, const ColourSettings& s)
+{
+    Send(room, "COLOUR_SETTINGS_V27", movie, s.linearToLog, s.offsetAll, s.offsetRed, s.offsetGreen,
+         s.offsetBlue, s.multiplierRed, s.multiplierGreen, s.multiplierBlue, s.saturation, s.brightness,
+         s.gamma, s.contrast, s.enabled, s.applyColourGradingChangesToAllMovies, s.activeChannels, s.tint,
+         s.invert, s.colourRange);
+}
+
+void SessionSender::SendMovieAspect(Room room, int movie, const AspectRatioModifiers& modifiers)
+{
+    const std::shared_ptr<SessionState> state = GetState(room);
+    Send(room, "MOVIE_ASPECT", movie, state && modifiers.IsActive(state->view.Copy()), modifiers.sourceWidth,
+         modifiers.sourceHeight, modifiers.targetWidth, modifiers.targetHeight);
+}
+
+void SessionSender::SendMovieMaskV21(Room room, int movie, const MovieMask& mask)
+{
+    if (rememberMask) {
+        MovieMask remembered = mask;
+        remembered.SetEnabled(false);
+        remembered.SetMoving(false);
+        rememberMask(remembered);
+    }
+    Send(room, "MOVIE_MASK_V21", movie, mask.GetApplyToAllMovies(), mask.IsEnabled(), mask.GetAlpha(),
+         mask.GetWidth(), mask.GetHeight(), mask.GetScaleFactor(), mask.GetCenterX(), mask.GetCenterY());
+}
+
+void SessionSender::SendMovieZoom(Room room, int movie, float scale, float centreX, float centreY)
+{
+    Send(room, "MOVIE_ZOOM", movie, centreX, centreY, scale);
+}
+
+void SessionSender::SendStereoDisplaySettingsV16(Room room, const StereoDisplaySettings& settings)
+{
+    Send(room, "STEREO_DISPLAY_SETTINGS_V16", settings.imageConvergence, settings.overlayConvergence,
+         settings.eyes);
+}
+
+void SessionSender::SendCursor(Room room, float x, float y)
+{
+    constexpr unsigned everyNth = 4;
+    constexpr float leastMove = 0.005f;
+    if (++cursorMoves % everyNth != 0 || !std::isfinite(x) || !std::isfinite(y))
+        return;
+    if (std::abs(x - lastCursor.x) < leastMove && std::abs(y - lastCursor.y) < leastMove)
+        return;
+    lastCursor = {x, y};
+    Send(room, "CURSOR", x, y);
+}
+
+// -- The session --------------------------------------------------------------------------------------------
+
+void SessionSender::SendChat(Room room, Text text)
+{
+    if (!text.empty())
+        Send(room, "CHAT", text);
+}
+
+void SessionSender::SendUserInfo(Room room, Text name, uint32_t colour)
+{
+    Send(room, "USER_INFO", name, colour);
+}
+
+void SessionSender::SendSessionUserdata(Room room, Text text)
+{
+    Send(room, "SESSION_USERDATA", text);
+}
+
+void SessionSender::SendSessionSubject(Room room, Text subject)
+{
+    if (MaySend(room))
+        communication.SetSessionRoomSubject(room, subject);
+}
+
+void SessionSender::SendLockGuests(Room room)
+{
+    Send(room, "LOCK_GUESTS", true);
+}
+
+void SessionSender::SendUnlockGuests(Room room)
+{
+    Send(room, "LOCK_GUESTS", false);
+}
+
+void SessionSender::SendLockDrawing(Room room, bool locked)
+{
+    Send(room, "LOCK_DRAWING", locked);
+}
+
+void SessionSender::SendLockExportingEncryptedMedia(Room room, bool locked)
+{
+    Send(room, "LOCK_EXPORTING_ENCRYPTED_MEDIA", locked);
+}
+
+void SessionSender::SendEncryptionKeys()
+{
+    const std::shared_ptr<SessionState> state = GetState("");
+    if (!state)
+        return;
+    const EncryptionKeys keys = state->encryptionKeys.Copy();
+    Send(state->roomAddress, "ENCRYPTION_KEYS", keys.initialisationVector, keys.cipherKey);
+}
+
+// -- The playlist -------------------------------------------------------------------------------------------
+
+void SessionSender::SendRegisterMoviesV13(Room room, const std::vector<MovieListEntry>& entries)
+{
+    if (const std::shared_ptr<SessionState> state = GetState(room))
+        state->playList.AddPendingEntries(entries);
+    Send(room, "REGISTER_MOVIES_V13", static_cast<int>(entries.size()), DescribeMovies(entries, false));
+}
+
+void SessionSender::RegisterMovie(Room room, const MovieListEntry& entry,
+                                  std::shared_ptr<MovieAnnotations> annotations)
+{
+    if (const std::shared_ptr<SessionState> state = GetState(room))
+        state->playList.AddPendingEntry(entry, std::move(annotations));
+    Send(room, "REGISTER_MOVIES_V13", 1, DescribeMovies({entry}, false));
+}
+
+void SessionSender::SendRegisterOfflineMovies(Room room, const std::vector<MovieListEntry>& entries)
+{
+    Send(room, "REGISTER_OFFLINE_MOVIES", static_cast<int>(entries.size()), DescribeMovies(entries, true));
+}
+
+void SessionSender::SendRemoveMovie(Room room, int movie)
+{
+    Send(room, "REMOVE_MOVIE", movie);
+}
+
+void SessionSender::SendSetPlaylist(Room room, Movies order)
+{
+    Send(room, "SET_PLAYLIST", static_cast<int>(order.size()), order);
+}
+
+void SessionSender::SendResetPlaylist(Room room)
+{
+    Send(room, "RESET_PLAYLIST", std::string());
+}
+
+void SessionSender::SendAddPlaylistGroup(Room room, Text name)
+{
+    Send(room, "ADD_PLAYLIST_GROUP", name);
+}
+
+void SessionSender::SendSetPlaylistGroup(Room room, Text name, Movies movies)
+{
+    Send(room, "SET_PLAYLIST_GROUP", static_cast<int>(movies.size()) + 1, name, movies);
+}
+
+void SessionSender::SendRemovePlaylistGroup(Room room, Text name)
+{
+    Send(room, "REMOVE_PLAYLIST_GROUP", name);
+}
+
+// -- Items --------------------------------------------------------------------------------------------------
+
+void SessionSender::SendMovieLocated(Room room, int movie)
+{
+    if (MaySend(room)) {
+        // A current item that is found starts at its first frame, paused.
+        if (movie == communication.GetCallback()->GetCurrentMovieIndex(room))
+            communication.GetPendingEchoes().Expect(room, "STATE", {0.0, 0.0});
+        SendMovieLocatedOnly(room, movie);
+    } else if (const std::shared_ptr<SessionState> state = GetState(room)) {
+        const PlaylistLockHandle lock = state->playList.GetLock();
+        if (MovieListEntry* entry = state->playList.FindEntry(static_cast<uint32_t>(movie)))
+            entry->usersWhoHaveLocatedThis.insert(state->ownUserId.Copy());
+    }
+}
+
+void SessionSender::SendMovieLocatedOnly(Room room, int movie)
+{
+    Send(room, "MOVIE_LOCATED", movie);
+}
+
+void SessionSender::SendMovieUnlocated(Room room, int movie)
+{
+    Send(room, "MOVIE_UNLOCATED", movie);
+}
+
+void SessionSender::SendMovieRelocate(Room room, int movie, Text name)
+{
+    Send(room, "MOVIE_RELOCATE", movie, name);
+}
+
+void SessionSender::SendMovieUploaded(Room room, int movie)
+{
+    Send(room, "MOVIE_UPLOADED", movie);
+}
+
+void SessionSender::SendMovieUnuploaded(Room room, int movie)
+{
+    Send(room, "MOVIE_UNUPLOADED", movie);
+}
+
+void SessionSender::SendMovieInfoV21(Room room, int movie, const MovieListEntry& entry)
+{
+    Send(room, "MOVIE_INFO_V21", movie, entry.width, entry.height, entry.totalFrames, entry.durationScale,
+         entry.duration, entry.framesPerSecond, entry.fileSize, entry.shotgunVersionId,
+         entry.shotgunProjectId, entry.shotgunSource, entry.codecName, entry.fullPathFileName);
+}
+
+void SessionSender::SendMovieHash(Room room, int movie, Text hash, Text fullHash)
+{
+    if (!hash.empty())
+        Send(room, "MOVIE_HASH", movie, hash, fullHash);
+}
+
+void SessionSender::SendMovieSeqcrc(Room room, int movie, Text crc)
+{
+    if (!crc.empty())
+        Send(room, "MOVIE_SEQCRC", movie, crc);
+}
+
+void SessionSender::SendMovieUserdata(Room room, int movie, Text text)
+{
+    Send(room, "MOVIE_USERDATA", movie, text);
+}
+
+void SessionSender::SendLinkMovie(Room room, int movie, Text hash)
+{
+    Send(room, "LINK_MOVIE", movie, hash);
+}
+
+void SessionSender::SendUnlinkMovie(Room room, int movie)
+{
+    Send(room, "UNLINK_MOVIE", movie);
+}
+
+void SessionSender::SendMovieHandle(Room room, int movie, int in, int out)
+{
+    Send(room, "MOVIE_HANDLE", movie, in, out);
+}
+
+void SessionSender::SendSetMoviePlayRange(Room room, int movie, int in, int out, bool playOnly)
+{
+    Send(room, "SET_MOVIE_PLAY_RANGE", movie, in, out, playOnly);
+}
+
+void SessionSender::SendMovieAccount(Room room, int movie,
+                                     const std::shared_ptr<FileTransferAccount>& account)
+{
+    // A tracker's own address of the media holds the user's key.
+    if (!MaySend(room) || !account || account->url.GetQueryParameters().contains("apiKey"))
+        return;
+    const std::shared_ptr<FileTransferAccount> sent = account->Clone();
+    {
+        const OrderedMovieList::LockedEntry item =
+            GetState(room)->playList.GetLockedEntry(static_cast<uint32_t>(movie));
+        const bool isOnS3 = item.entry.uploaded && dynamic_cast<const S3Account*>(account.get());
+        sent->hostsMedia = sent->hostsMedia || item.entry.accountHostsMedia || isOnS3;
+    }
+    Send(room, sent->IsEncrypting() ? "SET_ENCRYPTED_ACCOUNT" : "SET_ACCOUNT", movie, WriteAccount(sent));
+    Send(room, "SET_URL", movie, sent->url.ToString(), 0);
+}
+
+void SessionSender::SendMovieSettings(Room room, int movie, const MovieListEntry& entry)
+{
+    const ZoomState zoom = entry.zoomState.Copy();
+    SendMovieSeqcrc(room, movie, entry.sequenceCrc);
+    SendMovieUserdata(room, movie, entry.userData);
+    SendMovieMaskV21(room, movie, entry.movieMask.Copy());
+    SendMovieAspect(room, movie, entry.aspectRatioModifiers.Copy());
+    SendMovieZoom(room, movie, zoom.scale, zoom.centreX, zoom.centreY);
+    SendColourSettingsV27(room, movie, entry.colourSettings);
+    Send360CameraMovie(room, movie, entry.cameraPitch, entry.cameraYaw);
+    SendFlipflopMovie(room, movie, entry.enableFlip, entry.enableFlop);
+    SendPlaybackRateMovie(room, movie, entry.playbackRate);
+    SendMovieHandle(room, movie, entry.inHandle, entry.outHandle);
+    SendSetMoviePlayRange(room, movie, entry.inFrame, entry.outFrame, entry.playOnlyRange);
+}
+
+// -- Drawings -----------------------------------------------------------------------------------------------
+
+void SessionSender::SendDisplayEntry(Room room, const IDisplayEntry& entry)
+{
+    DrawingSender visitor(*this, room);
+    entry.Accept(visitor);
+}
+
+void SessionSender::SendArrowV26(Room room, Text id, FrameIdentifier place, uint32_t colour,
+                                 const QVBox2<float>& box, int flags, Text linkId,
+                                 const DrawingCamera& camera)
+{
+    Send(room, "ARROW_V26", id, place, colour, box, flags, linkId, camera);
+}
+
+void SessionSender::SendCircleV26(Room room, Text id, FrameIdentifier place, uint32_t colour,
+                                  const QVBox2<float>& box, const DrawingCamera& camera)
+{
+    Send(room, "CIRCLE_V26", id, place, colour, box, camera);
+}
+
+void SessionSender::SendLineStartV26(Room room, Text id, FrameIdentifier place, QVPoint<float> point,
+                                     uint32_t colour, float width, const DrawingCamera& camera)
+{
+    Send(room, "LINE_START_V26", id, place, point, colour, width, camera);
+}
+
+void SessionSender::SendLineMoveV10(Room room, Text id, float x, float y, float pressure)
+{
+    Send(room, "LINE_MOVE_V10", id, x, y, pressure);
+}
+
+void SessionSender::SendEraserStartV26(Room room, Text id, FrameIdentifier place, QVPoint<float> point,
+                                       float width, const DrawingCamera& camera)
+{
+    Send(room, "ERASER_START_V26", id, place, point, width, camera);
+}
+
+void SessionSender::SendEraserMove(Room room, Text id, float x, float y)
+{
+    Send(room, "ERASER_MOVE", id, x, y);
+}
+
+void SessionSender::SendTextV26(Room room, Text id, FrameIdentifier place, uint32_t boxColour,
+                                uint32_t textColour, const QVBox2<float>& box, const DrawingCamera& camera,
+                                Text text)
+{
+    Send(room, "TEXT_V26", id, place, boxColour, textColour, box, camera, text, 0);
+}
+
+void SessionSender::SendArrowUpdatePosition(Room room, Text id, const QVBox2<float>& box)
+{
+    Send(room, "ARROW_UPDATE_POSITION", id, box);
+}
+
+void SessionSender::SendTextUpdatePosition(Room room, Text id, const QVBox2<float>& box)
+{
+    Send(room, "TEXT_UPDATE_POSITION", id, box);
+}
+
+void SessionSender::SendTextUpdateText(Room room, Text id, Text text)
+{
+    Send(room, "TEXT_UPDATE_TEXT", id, text, 0);
+}
+
+void SessionSender::SendRemoveAnnotation(Room room, Text id)
+{
+    Send(room, "REMOVE_ANNOTATION", id);
+}
+
+void SessionSender::SendMoveToTop(Room room, Text id)
+{
+    Send(room, "MOVE_TO_TOP", id);
+}
+
+void SessionSender::SendEraseAllDrawingsOnFrame(Room room, int movie, int frame)
+{
+    Send(room, "ERASE_ALL_DRAWINGS_ON_FRAME", movie, frame);
+}
+
+void SessionSender::SendEraseMarker(Room room, int movie, int frame)
+{
+    Send(room, "ERASE_MARKER", movie, frame);
+}

@@ -1,0 +1,186 @@
+#include "common/protocol/SpecialLines.h"
+
+#include "common/foundations/Text.h"
+#include "common/protocol/FieldValues.h"
+#include "common/protocol/IClientCommunicationCallback.h"
+#include "common/protocol/Keywords.h"
+#include "common/protocol/MovieAnnouncement.h"
+#include "common/protocol/QuorvaneClientCommunication.h"
+#include "common/protocol/ReceivedLine.h"
+#include "common/protocol/SessionSender.h"
+#include "common/protocol/SignalCentre.h"
+#include "common/session/SessionState.h"
+
+#include <optional>
+
+namespace
+{
+
+SignalCentre& Signals()
+{
+    return SignalCentre::GetInstance();
+}
+
+int GetLastDisplayedFrame(SessionState& state, uint32_t movieIndex)
+{
+    return state.playList.GetLockedEntry(movieIndex).entry.lastDisplayedFrame;
+}
+
+/// One announced item: its serial and number, its name and its hash, with "/" between them. The older form
+/// has no serial and always a hash.
+std::optional<NewMovieRecord> ReadAnnouncedMovie(const std::string& text, bool withSerial)
+{
+    const std::vector<std::string> parts = SplitStringOnAny(text, "/");
+    const size_t first = withSerial;
+    if (parts.size() != first + 3)
+        return {};
+    NewMovieRecord record;
+    if (withSerial)
+        record.registrationSerial = ParseInt(parts[0]);
+    record.movieIndex = static_cast<uint32_t>(ParseInt(parts[first]));
+    const std::string &name = parts[first + 1], &hash = parts[first + 2];
+    const bool isQuoted = StripQuotes(name).size() + 2 == name.size();
+    if (!isQuoted || (!DecodeHash(hash, record.hash) && !(withSerial && hash == "undefined")))
+        return {};
+    record.fileName = LocalFileName(DecodeText(name)); // downloads are named by it
+    return record;
+}
+
+} // namespace
+
+/// An item that is chosen at its beginning opens, for everybody, where this client has left it.
+void ApplyChangeMovie(ReceivedLine& line)
+{
+    const int movieIndex = line.Read<int>();
+    int frame = line.Read<int>();
+    if (movieIndex != -1 && !line.IsMovieThere(static_cast<uint32_t>(movieIndex)))
+        return;
+    if (line.own && movieIndex != -1) {
+        const int lastFrame = GetLastDisplayedFrame(line.state, static_cast<uint32_t>(movieIndex));
+        if (frame == 0 && lastFrame != 0) {
+            SessionSender(line.communication).SendState(line.room, 0, lastFrame);
+            frame = lastFrame;
+        }
+        if (line.callback.GetCurrentMovieIndex(line.room) != -1)
+            return;
+    }
+    if (line.callback.GetCurrentMovieIndex(line.room) != movieIndex)
+        line.callback.SelectMovieAtFrame(line.room, movieIndex, frame);
+    if (line.callback.GetCurrentFrame(line.room) != frame)
+        Signals().PlayState(line.room, 0.0f, frame);
+}
+
+void ApplyLastFrames(ReceivedLine& line)
+{
+    line.Read<int>();
+    std::vector<FrameIdentifier> frames;
+    for (const std::string& text : line.Read<std::vector<std::string>>()) {
+        const std::vector<std::string> parts = SplitStringOnAny(text, "/");
+        if (parts.size() != 2)
+            continue;
+        const auto movieIndex = static_cast<uint32_t>(ParseInt(parts[0]));
+        if (line.IsMovieThere(movieIndex))
+            frames.push_back({movieIndex, ParseInt(parts[1])});
+    }
+    Signals().LastFrames(line.room, frames);
+}
+
+/// Each new item comes with its mask: one that nobody has touched says nothing.
+void ApplyMovieMask(ReceivedLine& line)
+{
+    const auto movieIndex = line.Read<uint32_t>();
+    const auto mask = line.Read<MovieMask>();
+    const bool isNewestForm = line.keyword.name == line.keyword.newestName;
+    if (line.IsUsable() && !(isNewestForm && mask.IsDefault()) && !line.IsEcho())
+        Signals().MovieMaskReceived(line.room, movieIndex, mask);
+}
+
+void ApplyMovieZoom(ReceivedLine& line)
+{
+    const auto movieIndex = line.Read<uint32_t>();
+    const auto centre = line.Read<QVPoint<float>>();
+    const auto scale = line.Read<float>();
+    if (line.IsUsable())
+        Signals().MovieZoom(line.room, movieIndex, scale, centre.x, centre.y);
+}
+
+void ApplyReplayStart(ReceivedLine& line)
+{
+    line.communication.SetReplayed(line.room, true);
+    Signals().ReplayStart(line.room);
+}
+
+void ApplyReplayStop(ReceivedLine& line)
+{
+    line.communication.SetReplayed(line.room, false);
+    Signals().ReplayStop(line.room);
+}
+
+void ApplyNewMovies(ReceivedLine& line)
+{
+    const bool withSerials = line.keyword.name == line.keyword.newestName;
+    line.Read<int>();
+    MovieAnnouncement announcement{{}, line.own, line.replayed};
+    std::vector<std::string> fileNames;
+    for (const std::string& text : line.Read<std::vector<std::string>>()) {
+        const std::optional<NewMovieRecord> record = ReadAnnouncedMovie(text, withSerials);
+        if (!record)
+            return;
+        announcement.records.push_back(*record);
+        fileNames.push_back(record->fileName);
+    }
+    Signals().MoviesAnnounced(line.room, line.author, announcement);
+    Signals().NewMovies(line.room, line.author, fileNames);
+}
+
+void ApplyPlaylist(ReceivedLine& line)
+{
+    line.Read<int>();
+    Signals().PlaylistReceived(line.room, line.Read<std::vector<uint32_t>>(), line.own);
+}
+
+void ApplySetPlaylistGroup(ReceivedLine& line)
+{
+    line.Read<int>();
+    const auto name = line.Read<std::string>();
+    Signals().SetPlaylistGroup(line.room, name, line.Read<std::vector<uint32_t>>());
+}
+
+void ApplyMovieRelocate(ReceivedLine& line)
+{
+    const auto movieIndex = line.Read<uint32_t>();
+    const std::string name = LocalFileName(line.Read<std::string>());
+    if (!name.empty())
+        Signals().MovieRelocate(line.room, line.author, movieIndex, name);
+}
+
+void ApplySetMoviePlayRange(ReceivedLine& line)
+{
+    const auto movieIndex = line.Read<uint32_t>();
+    const int in = line.Read<int>(), out = line.Read<int>();
+    if (in != -1 && out != -1)
+        Signals().SetMoviePlayRange(line.room, movieIndex, in, out, line.Read<bool>());
+}
+
+void ApplyCircle(ReceivedLine& line)
+{
+    const auto id = line.Read<std::string>();
+    const auto place = line.Read<FrameIdentifier>();
+    const auto colour = line.Read<uint32_t>();
+    const auto box = line.Read<QVBox2<float>>();
+    const auto camera = line.Read<DrawingCamera>();
+    if (line.IsUsable())
+        Signals().Circle(line.room, line.author, id, place.movieIndex, place.frame, box, colour, camera);
+}
+
+void ApplyText(ReceivedLine& line)
+{
+    const auto id = line.Read<std::string>();
+    const auto place = line.Read<FrameIdentifier>();
+    const auto boxColour = line.Read<uint32_t>(), textColour = line.Read<uint32_t>();
+    const auto box = line.Read<QVBox2<float>>();
+    const auto camera = line.Read<DrawingCamera>();
+    const auto text = line.Read<std::string>();
+    if (line.IsUsable())
+        Signals().TextNote(line.room, line.author, id, place, box, {boxColour, textColour}, text, camera);
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "common/protocol/PendingEchoes.h"
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+struct DrawingCamera;
+struct FrameIdentifier;
+struct Keyword;
+template <class T> struct QVBox2;
+template <class T> struct QVPoint;
+
+/// A line on its way out. Its fields are added one after another, and written as the keyword's row in the
+/// table says, whatever the locale of the process.
+class WrittenLine
+{
+public:
+    explicit WrittenLine(const Keyword& keyword);
+
+    void Add(bool value);
+    void Add(int value);
+    void Add(uint32_t value);
+    void Add(int64_t value);
+    void Add(float value);
+    void Add(const std::string& value);
+    void Add(const std::vector<uint32_t>& movies);
+    void Add(const std::vector<std::string>& items); ///< as they are
+
+    void Add(const FrameIdentifier& place);
+    void Add(const QVPoint<float>& point);
+    void Add(const QVBox2<float>& box);
+    void Add(const DrawingCamera& camera);
+
+    std::string GetText() const { return text + "\r\n"; }
+
+    /// What an echo has to repeat, and the queue in which it is expected. Empty for keywords without.
+    const PendingEchoes::Values& GetEchoValues() const { return echoValues; }
+    const std::string& GetEchoQueue() const { return echoQueue; }
+
+private:
+    template <class Value> char Begin(const Value& value);
+
+    const Keyword& keyword;
+    size_t field = 0;
+    std::string text;
+    PendingEchoes::Values echoValues;
+    std::string echoQueue;
+};
