@@ -31,8 +31,8 @@ QVPoint<float> GetAspectScale(float sourceWidth, float sourceHeight, float targe
 {
     if (layout.is360)
         return {1, 1};
-    float x = targetWidth / sourceWidth;
-    float y = targetHeight / sourceHeight;
+    float x = std::abs(targetWidth / sourceWidth); // one of the presets has negative sides
+    float y = std::abs(targetHeight / sourceHeight);
     if (layout.stereo && layout.stereoAspect == 1)
         y *= 0.5f;
     else if (layout.stereo && layout.stereoAspect == 2)

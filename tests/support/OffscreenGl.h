@@ -17,8 +17,8 @@ public:
         constexpr int surfacelessPlatform = 0x31DD;
         constexpr int openGl = 0x30A2;
         constexpr int none = 0x3038;
-        display = Get<void*(unsigned, void*, const void*)>("eglGetPlatformDisplay")(surfacelessPlatform, nullptr,
-                                                                                     nullptr);
+        display = Get<void*(unsigned, void*, const void*)>("eglGetPlatformDisplay")(surfacelessPlatform,
+                                                                                    nullptr, nullptr);
         int major = 0;
         int minor = 0;
         Get<unsigned(void*, int*, int*)>("eglInitialize")(display, &major, &minor);

@@ -8,6 +8,7 @@
 #include <Imath/half.h>
 
 #include <algorithm>
+#include <cmath>
 
 static constexpr int thumbnailSize = 256;
 
@@ -55,7 +56,7 @@ unsigned char ToByte(float value)
 
 uint16_t ToHalf(float value)
 {
-    return Imath::half(std::clamp(value, -65504.0f, 65504.0f)).bits();
+    return std::isnan(value) ? 0 : Imath::half(std::clamp(value, -65504.0f, 65504.0f)).bits();
 }
 
 template <class Pixel> void RowToRgb8(const BYTE* source, BYTE* target, unsigned width)

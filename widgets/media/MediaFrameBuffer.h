@@ -10,7 +10,7 @@ struct MediaFrameBuffer {
     enum class Format {
         None,      ///< there is no frame yet
         Bgr8,      ///< 3 bytes a pixel
-        Bgrx8,     ///< 4 bytes a pixel, the last one unused: six times as fast to upload with software GL
+        Bgrx8,     ///< 4 bytes a pixel, the last one unused: ten times as fast to upload with software GL
         BgrHalf,   ///< 3 half floats
         RgbFloat,  ///< 3 floats
         RgbaFloat, ///< 4 floats

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "common/graphics/PictureGeometry.h"
-#include "common/graphics/PixelBuffer.h"
 #include "widgets/media/MediaFrameBuffer.h"
 
 #include <array>
@@ -15,9 +14,10 @@ public:
     FrameTexture(const FrameTexture&) = delete;
     FrameTexture& operator=(const FrameTexture&) = delete;
 
-    /// Takes a new frame; one that is larger than GL allows is made smaller. `playing`: the copy may go on
-    /// while the program does other things.
-    void Upload(const MediaFrameBuffer& buffer, bool playing);
+    /// Takes a new frame; one that is larger than GL allows is made smaller. `mipmaps`: also smaller
+    /// versions, so that a large picture in a small window keeps its thin lines. They take too long for
+    /// frames that are played.
+    void Upload(const MediaFrameBuffer& buffer, bool mipmaps = false);
     void Release();
 
     explicit operator bool() const { return textures[0] != 0; }
@@ -25,21 +25,21 @@ public:
     MediaFrameBuffer::Format GetFormat() const { return format; }
     bool IsFullRange() const { return fullRange; }
     bool IsReduced() const { return reduced; } ///< it has not all the frame's pixels
+    bool HasMipmaps() const { return hasMipmaps; }
     FrameInTexture GetPlace() const { return place; }
     int GetFrame() const { return frame; } ///< its number in the media
 
 private:
     void Create(const MediaFrameBuffer& buffer, int maximum);
-    void UploadPlane(int plane, const MediaFrameBuffer::Plane& pixels, bool playing);
+    void UploadPlane(int plane, const MediaFrameBuffer::Plane& pixels);
 
     std::array<unsigned, 3> textures{};
     std::array<PixelSize, 3> sizes; ///< of the frame's pixels in each texture
-    std::array<PixelBuffer, 2> buffers;
-    int nextBuffer = 0;
     MediaFrameBuffer::Format format = MediaFrameBuffer::Format::None;
     PixelSize frameSize;
     FrameInTexture place;
     bool fullRange = true;
     bool reduced = false;
+    bool hasMipmaps = false;
     int frame = -1;
 };

@@ -111,7 +111,9 @@ bool MovieWindow::UploadFrame(int eye)
     if (!media->IsFrameDirty())
         return false;
     media->SetFrameDirty(false); // first, so that a frame that comes meanwhile is not missed
-    frames[eye].Upload(media->GetFrameBuffer(), mediaHolder.GetPlaybackSpeed() != 0);
+    const bool still =
+        media->GetType() == MediaBase::Type::Still || media->GetType() == MediaBase::Type::Page;
+    frames[eye].Upload(media->GetFrameBuffer(), still);
     return true;
 }
 
@@ -313,6 +315,8 @@ void MovieWindow::PaintFrame(const RenderPass& pass)
     int flags = pass.alpha != 1 ? DrawFlag_Blend : 0;
     if (pass.pixelExact && !frame.IsReduced())
         flags |= DrawFlag_Nearest;
+    else if (frame.HasMipmaps())
+        flags |= DrawFlag_Mipmaps;
     glPushMatrix();
     glTranslatef(pass.shift, 0, 0);
     DrawTexturedQuads(pictureQuad, coordinates, frame.GetTexture(), {1, 1, 1, pass.alpha}, flags);

@@ -228,6 +228,7 @@ class ViewerApp : public wxApp
 public:
     bool OnInit() override
     {
+        wxInitAllImageHandlers();
         GuiQueue::Start([this] { CallAfter([] { GuiQueue::RunNext(); }); });
         CallAfter([this] {
             new Viewer;

@@ -1,0 +1,82 @@
+#include "widgets/media/MediaHolder.h"
+
+#include "common/session/MovieListEntry.h"
+#include "tests/support/TestHome.h"
+#include "tests/widgets/media/ImageFixtures.h"
+#include "widgets/media/IMovieScreen.h"
+#include "widgets/media/MediaBase.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+struct CountingScreen : IMovieScreen {
+    bool ShowFrame(MediaBase&) override { return true; }
+    void RequestRedraw() override { ++redraws; }
+    void OnRangeEnd(float) override {}
+    int redraws = 0;
+};
+
+struct Holder : testing::Test {
+    Holder()
+    {
+        entry.mediaKind = other.mediaKind = MediaKind_Image;
+        first = Save(MakePattern(20, 10), FIF_PNG, home / "first.png");
+        second = Save(MakePattern(30, 40), FIF_PNG, home / "second.png");
+    }
+    TestHome home;
+    CountingScreen screen;
+    MediaHolder holder{screen};
+    MovieListEntry entry, other;
+    std::string first, second;
+};
+
+} // namespace
+
+TEST_F(Holder, OpensTheItemAndWhatItIsComparedWith)
+{
+    holder.Open({.path = first, .secondPath = second, .secondEntry = &other}, entry);
+    ASSERT_TRUE(holder.IsOpen());
+    EXPECT_EQ(holder.GetMedia(0)->GetWidth(), 20);
+    ASSERT_TRUE(holder.GetMedia(1));
+    EXPECT_EQ(holder.GetMedia(1)->GetWidth(), 30);
+    EXPECT_TRUE(holder.GetMedia(1)->IsFrameDirty());
+    EXPECT_TRUE(holder.IsFreeImageFrame(1));
+    EXPECT_FALSE(holder.IsMovie(0));
+    EXPECT_EQ(holder.GetFrameCount(), 1);
+
+    holder.Open({.path = first}, entry);
+    EXPECT_FALSE(holder.GetMedia(1));
+    holder.Stop();
+    EXPECT_FALSE(holder.IsOpen());
+    EXPECT_TRUE(holder.GetMedia(0));
+    holder.ReleaseMedia();
+    EXPECT_FALSE(holder.GetMedia(0));
+}
+
+TEST_F(Holder, WhatCannotBeOpened)
+{
+    home.Put("broken.png", "nothing");
+    holder.Open({.path = home / "broken.png", .secondPath = second, .secondEntry = &other}, entry);
+    EXPECT_FALSE(holder.IsOpen());
+    EXPECT_FALSE(holder.GetMedia(1));
+    holder.Open({.path = first, .secondPath = home / "broken.png", .secondEntry = &other}, entry);
+    EXPECT_TRUE(holder.IsOpen()); // the first picture is not the worse for it
+    entry.mediaKind = 99;
+    holder.Open({.path = first}, entry);
+    EXPECT_FALSE(holder.GetMedia(0));
+}
+
+TEST_F(Holder, AStillPictureHasNoSpeed)
+{
+    holder.SetPlaybackSpeed(2);
+    EXPECT_EQ(holder.GetPlaybackSpeed(), 0); // without media
+    holder.Open({.path = first}, entry);
+    holder.GetMedia(0)->SetFrameDirty(false);
+    const int before = screen.redraws;
+    holder.Play(1, 0);
+    EXPECT_EQ(holder.GetPlaybackSpeed(), 0);
+    EXPECT_TRUE(holder.GetMedia(0)->IsFrameDirty());
+    EXPECT_EQ(screen.redraws, before + 1);
+}

@@ -1,0 +1,204 @@
+#include "common/foundations/Files.h"
+#include "common/foundations/MediaCipher.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/MovieListEntry.h"
+#include "tests/support/TestHome.h"
+#include "tests/widgets/media/ImageFixtures.h"
+#include "widgets/media/MediaFreeImageFrame.h"
+
+#include <Imath/half.h>
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <limits>
+
+using Format = MediaFrameBuffer::Format;
+
+namespace
+{
+
+class StillImage : public testing::Test
+{
+protected:
+    StillImage() { *Preferences::GetInstance().operator->() = ApplicationPreferences(); }
+
+    bool Open(const std::string& path)
+    {
+        media.Open(path, 0, {}, entry);
+        return media.IsOpen();
+    }
+    /// From the upper left corner; 0xrrggbb.
+    int Pixel(int x, int y) const
+    {
+        const MediaFrameBuffer buffer = media.GetFrameBuffer();
+        const int row = buffer.bottomUp ? buffer.height - 1 - y : y;
+        const unsigned char* pixel =
+            buffer.planes[0].data + row * buffer.planes[0].pitch + x * BytesPerPixel(buffer.format);
+        return pixel[2] << 16 | pixel[1] << 8 | pixel[0];
+    }
+
+    TestHome home;
+    MovieListEntry entry;
+    MediaFreeImageFrame media;
+};
+
+Image MakeFloats(FREE_IMAGE_TYPE type, std::initializer_list<float> reds)
+{
+    Image image(FreeImage_AllocateT(type, static_cast<int>(reds.size()), 1));
+    auto* pixel = reinterpret_cast<float*>(FreeImage_GetBits(image.get()));
+    for (const float red : reds) {
+        *pixel++ = red;
+        *pixel++ = 0.5f;
+        *pixel++ = 0;
+        if (type == FIT_RGBAF)
+            *pixel++ = 0.25f;
+    }
+    return image;
+}
+
+} // namespace
+
+TEST_F(StillImage, EightBitPicturesKeepEveryPixel)
+{
+    const Image pattern = MakePattern(61, 33);
+    const std::string files[] = {
+        Save(pattern, FIF_PNG, home / "a.png"), Save(pattern, FIF_TIFF, home / "a.tif"),
+        Save(pattern, FIF_BMP, home / "a.bmp"), Save(pattern, FIF_PNG, home / "wrong name.jpg")};
+    for (const std::string& path : files) {
+        SCOPED_TRACE(path);
+        ASSERT_TRUE(Open(path));
+        EXPECT_EQ(media.GetWidth(), 61);
+        EXPECT_EQ(media.GetHeight(), 33);
+        for (int y = 0; y < 33; ++y) {
+            for (int x = 0; x < 61; ++x)
+                ASSERT_EQ(Pixel(x, y),
+                          ((x ^ (y << 3)) & 255) << 16 | ((y * 11 + 5) & 255) << 8 | ((x * 7 + y) & 255));
+        }
+    }
+}
+
+TEST_F(StillImage, GreyLevelsOf16BitsKeepTheirPlace)
+{
+    Image grey(FreeImage_AllocateT(FIT_UINT16, 2, 1));
+    auto* pixels = reinterpret_cast<uint16_t*>(FreeImage_GetBits(grey.get()));
+    pixels[0] = 0x4000;
+    pixels[1] = 0x8000;
+    ASSERT_TRUE(Open(Save(grey, FIF_PNG, home / "grey.png")));
+    EXPECT_EQ(Pixel(0, 0), 0x404040); // not stretched to black and white
+    EXPECT_EQ(Pixel(1, 0), 0x808080);
+}
+
+TEST_F(StillImage, FloatsStayFloats)
+{
+    ASSERT_TRUE(Open(Save(MakeFloats(FIT_RGBF, {0.25f, 3}), FIF_TIFF, home / "rgb.tif")));
+    MediaFrameBuffer buffer = media.GetFrameBuffer();
+    EXPECT_EQ(buffer.format, Format::RgbFloat);
+    EXPECT_EQ(reinterpret_cast<const float*>(buffer.planes[0].data)[3], 3);
+    ASSERT_TRUE(Open(Save(MakeFloats(FIT_RGBAF, {0.25f, 3}), FIF_TIFF, home / "rgba.tif")));
+    EXPECT_EQ(media.GetFrameBuffer().format, Format::RgbaFloat);
+    EXPECT_EQ(reinterpret_cast<const float*>(buffer.planes[0].data)[0], 0.25f); // still there for who has it
+}
+
+TEST_F(StillImage, DamagedFilesAreNotOpened)
+{
+    const std::string whole = TestHome::Slurp(Save(MakePattern(300, 200), FIF_PNG, home / "whole.png"));
+    home.Put("cut.png", whole.substr(0, whole.size() / 2));
+    home.Put("text.png", "no picture at all\n");
+    home.Put("empty.png", "");
+    entry.codecName = "untouched";
+    for (const char* name : {"cut.png", "text.png", "empty.png", "missing.png", "."}) {
+        SCOPED_TRACE(name);
+        ASSERT_TRUE(Open(home / "whole.png"));
+        EXPECT_FALSE(Open(home / name));
+        EXPECT_FALSE(media.GetFrameBuffer());
+        EXPECT_FALSE(media.Probe(home / name, entry));
+        EXPECT_EQ(entry.codecName, "untouched");
+    }
+}
+
+TEST_F(StillImage, LargePicturesAreLimitedOnDemand)
+{
+    Save(MakePattern(5000, 30), FIF_PNG, home / "wide.png", PNG_Z_BEST_SPEED);
+    Save(MakePattern(30, 5000), FIF_PNG, home / "high.png", PNG_Z_BEST_SPEED);
+    ASSERT_TRUE(Open(home / "wide.png"));
+    EXPECT_EQ(media.GetWidth(), 5000);
+    Preferences::GetInstance()->LimitSingleFrameMaxTextureSize = true;
+    ASSERT_TRUE(Open(home / "wide.png"));
+    EXPECT_EQ(media.GetWidth(), 4096);
+    EXPECT_EQ(media.GetHeight(), 24);
+    ASSERT_TRUE(Open(home / "high.png"));
+    EXPECT_EQ(media.GetWidth(), 24);
+    EXPECT_EQ(media.GetHeight(), 4096);
+}
+
+TEST_F(StillImage, ProbeTellsWhatTheFileIs)
+{
+    entry.thumbnailPath = home / "thumbnail.png";
+    ASSERT_TRUE(media.Probe(Save(MakePattern(600, 300), FIF_JPEG, home / "a.jpg"), entry));
+    EXPECT_EQ(entry.codecName, "JPEG");
+    EXPECT_EQ(entry.width, 600);
+    EXPECT_EQ(entry.height, 300);
+    EXPECT_EQ(entry.totalFrames, 1);
+    EXPECT_EQ(entry.inFrame, 0);
+    EXPECT_EQ(entry.outFrame, 0);
+    EXPECT_EQ(entry.ocioColourSpace, "sRGB");
+    ASSERT_TRUE(Open(entry.thumbnailPath));
+    EXPECT_EQ(media.GetWidth(), 256);
+    EXPECT_EQ(media.GetHeight(), 128);
+
+    entry.ocioColourSpace = "chosen";
+    entry.thumbnailPath = home / "none.png";
+    Preferences::GetInstance()->DisplayThumbnails = false;
+    ASSERT_TRUE(media.Probe(Save(MakeFloats(FIT_RGBF, {0.5f, 9}), FIF_EXR, home / "a.exr"), entry));
+    EXPECT_EQ(entry.codecName, "EXR");
+    EXPECT_EQ(entry.ocioColourSpace, "chosen");
+    EXPECT_FALSE(FileExists(entry.thumbnailPath));
+}
+
+TEST_F(StillImage, EncryptedPictures)
+{
+    const EncryptionKeys keys{"vector", "key"};
+    const std::string plain = Save(MakePattern(40, 20), FIF_PNG, home / "plain.png");
+    ASSERT_GT(MediaCipher(keys).EncryptFile(plain, home / "secret.png"), 0);
+    MediaFreeImageFrame encrypted(keys);
+    entry.thumbnailPath = home / "thumbnail.png";
+    ASSERT_TRUE(encrypted.Probe(home / "secret.png", entry));
+    EXPECT_FALSE(Open(entry.thumbnailPath)); // enciphered as well
+    EXPECT_TRUE(LoadImageFile(entry.thumbnailPath, keys).bitmap);
+    encrypted.Open(home / "secret.png", 0, {}, entry);
+    EXPECT_TRUE(encrypted.IsOpen());
+    EXPECT_EQ(encrypted.GetName(), "FreeImage (Encrypted)");
+    EXPECT_FALSE(Open(home / "secret.png"));
+    encrypted.Open(plain, 0, {}, entry);
+    EXPECT_FALSE(encrypted.IsOpen());
+}
+
+TEST(FloatPixels, BecomeBytesAndHalves)
+{
+    const float inf = std::numeric_limits<float>::infinity();
+    const std::initializer_list<float> reds = {0,     1,     0.5f,  -1,  7, inf, std::nanf(""),
+                                               65504, 70000, 1e-7f, 0.1f};
+    const int bytes[] = {0, 255, 128, 0, 255, 255, 0, 255, 255, 0, 26};
+    const float halves[] = {0, 1, 0.5f, -1, 7, 65504, 0, 65504, 65504, 1.1920929e-07f, 0.0999755859f};
+    for (const FREE_IMAGE_TYPE type : {FIT_RGBF, FIT_RGBAF}) {
+        const Image floats = MakeFloats(type, reds);
+        const Image rgb8 =
+            type == FIT_RGBF ? ConvertFloatRGBToRGB8(floats.get()) : ConvertFloatRGBAToRGB8(floats.get());
+        const Image half =
+            type == FIT_RGBF ? ConvertFloatRGBToHalf(floats.get()) : ConvertFloatRGBAToHalf(floats.get());
+        ASSERT_TRUE(rgb8 && half);
+        EXPECT_EQ(
+            MakeFrameBuffer(std::shared_ptr<FIBITMAP>(FreeImage_Clone(half.get()), ImageDeleter())).format,
+            Format::BgrHalf);
+        for (size_t x = 0; x < reds.size(); ++x) {
+            const BYTE* pixel = FreeImage_GetBits(rgb8.get()) + 3 * x;
+            EXPECT_EQ(pixel[2], bytes[x]) << x;
+            EXPECT_EQ(pixel[1], 128);
+            Imath::half red;
+            red.setBits(reinterpret_cast<const uint16_t*>(FreeImage_GetBits(half.get()))[3 * x + 2]);
+            EXPECT_EQ(float(red), halves[x]) << x;
+        }
+        EXPECT_FALSE(type == FIT_RGBF ? ConvertFloatRGBAToRGB8(floats.get())
+                                      : ConvertFloatRGBToRGB8(floats.get()));
+    }
+}
