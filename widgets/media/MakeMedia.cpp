@@ -2,6 +2,7 @@
 
 #include "common/foundations/EncryptionKeys.h"
 #include "common/session/MediaKind.h"
+#include "widgets/media/MediaFFMpeg.h"
 #include "widgets/media/MediaFreeImageFrame.h"
 
 std::unique_ptr<MediaBase> MakeMedia(int kind, bool refFile, bool forExport, const EncryptionKeys& keys)
@@ -11,6 +12,10 @@ std::unique_ptr<MediaBase> MakeMedia(int kind, bool refFile, bool forExport, con
         return std::make_unique<MediaFreeImageFrame>();
     case MediaKind_EncryptedImage:
         return std::make_unique<MediaFreeImageFrame>(keys);
+    case MediaKind_Movie:
+        return std::make_unique<MediaFFMpeg>();
+    case MediaKind_EncryptedMovie:
+        return std::make_unique<MediaFFMpeg>(keys);
     default:
         return nullptr;
     }

@@ -7,11 +7,13 @@
 
 #include <atomic>
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
 
 class IMovieScreen;
+class PlaybackClock;
 struct MovieListEntry;
 
 struct MediaOpenOptions {
@@ -19,6 +21,7 @@ struct MediaOpenOptions {
     bool forExport = false;         ///< frames are fetched one by one: no threads, no sound, no cache
     bool isSecondary = false;       ///< the other picture of a compare view: silent, driven by the first one
     bool planarFrames = false;      ///< the screen turns YUV frames into colours itself
+    std::shared_ptr<PlaybackClock> clock; ///< of the first picture of a compare view: both keep step
 };
 
 /// One opened item. The GUI thread opens, drives and closes it under the lock of its MediaHolder. What a
@@ -92,6 +95,9 @@ public:
         SetPlaybackSpeed(speed);
         SetCurrentFrame(frame);
     }
+
+    /// By which the frames come; none for media without time.
+    virtual std::shared_ptr<PlaybackClock> GetClock() const { return nullptr; }
 
     bool IsLooping() const { return looping; }
     void SetLooping(bool on) { looping = on; }

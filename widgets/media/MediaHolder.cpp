@@ -35,7 +35,9 @@ void MediaHolder::OpenBoth(const MediaRequest& request, MovieListEntry& entry, b
         if (!media)
             return media;
         media->SetLooping(request.looping);
-        media->Open(path, request.frame, {&screen, forExport, second, request.planarFrames && !forExport},
+        media->Open(path, request.frame,
+                    {&screen, forExport, second, request.planarFrames && !forExport,
+                     second ? primary->GetClock() : nullptr},
                     item);
         return media;
     };

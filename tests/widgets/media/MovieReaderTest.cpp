@@ -1,0 +1,203 @@
+#include "widgets/media/MovieReader.h"
+
+#include "common/foundations/MediaCipher.h"
+#include "common/preferences/Preferences.h"
+#include "tests/widgets/media/TestFilm.h"
+
+#include <filesystem>
+#include <random>
+
+namespace
+{
+
+struct Case {
+    const char* name;
+    const char* file;
+    FilmOptions options;
+};
+
+void PrintTo(const Case& value, std::ostream* out)
+{
+    *out << value.name;
+}
+
+class ExactFrames : public testing::TestWithParam<Case>
+{
+};
+
+TEST_P(ExactFrames, TheFrameAskedForIsTheOneThatComes)
+{
+    const TestHome home;
+    const std::string path = home / GetParam().file;
+    ASSERT_TRUE(MakeFilm(path, GetParam().options));
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(path, {}));
+    const int count = film.GetFrameCount();
+    ASSERT_EQ(count, GetParam().options.frames);
+    const auto expect = [](const MovieFrame& frame, int number, const char* where) {
+        ASSERT_EQ(frame.index, number) << where;
+        ASSERT_EQ(ReadNumber(frame), number) << where;
+    };
+
+    std::mt19937 random(7);
+    for (int turn = 0; turn < 40; ++turn) {
+        const int frame = static_cast<int>(random() % static_cast<unsigned>(count));
+        expect(film.Seek(frame), frame, "jump");
+        for (int next = frame + 1; next < std::min(frame + 4, count); ++next)
+            expect(film.Next(), next, "after a jump");
+    }
+    for (int frame = 60; frame > 30; --frame)
+        expect(film.Seek(frame), frame, "step back");
+    for (int frame = 10; frame < 40; frame += 3)
+        expect(film.Seek(frame), frame, "step forward");
+    expect(film.Seek(count - 1), count - 1, "last");
+    EXPECT_FALSE(film.Next());
+    expect(film.Seek(0), 0, "first");
+    for (int frame = 1; frame < count; ++frame)
+        expect(film.Next(), frame, "in order");
+    EXPECT_FALSE(film.Next());
+}
+
+const Case cases[] = {
+    {"LongGroups", "a.mp4", {}},
+    {"OpenGroups",
+     "a.mp4",
+     {.encoding = "-c:v libx264 -g 30 -bf 4 -x264-params open-gop=1:b-pyramid=strict"}},
+    {"Matroska", "a.mkv", {.rate = "30000/1001", .encoding = "-c:v libx264 -g 50"}},
+    {"LateStart", "a.ts", {.encoding = "-c:v libx264 -g 48 -muxdelay 3"}},
+    {"VariableRate",
+     "a.mp4",
+     {.encoding = "-c:v libx264 -g 60 -vsync vfr -enc_time_base 1/1000 -video_track_timescale 1000",
+      .filters = ",settb=1/1000,setpts='41*N+15*mod(N*7,3)+if(gt(N,150),2000)'"}},
+    {"Hevc",
+     "a.mp4",
+     {.frames = 150, .encoding = "-c:v libx265 -preset ultrafast -x265-params log-level=none:pools=2"}},
+    {"ProRes", "a.mov", {.rate = "25", .encoding = "-c:v prores_ks"}},
+    {"MotionJpeg", "a.avi", {.encoding = "-c:v mjpeg"}},
+    {"OldAvi", "a.avi", {.encoding = "-c:v mpeg4 -bf 2 -q:v 2 -g 40"}},
+    {"Mpeg2",
+     "a.mpg",
+     {.rate = "25", .encoding = "-c:v mpeg2video -bf 2 -q:v 2 -g 15", .filters = ",noise=alls=40:allf=t"}},
+    {"Vp9", "a.webm", {.frames = 120, .encoding = "-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -g 60"}},
+};
+
+INSTANTIATE_TEST_SUITE_P(Kinds, ExactFrames, testing::ValuesIn(cases),
+                         [](const auto& info) { return std::string(info.param.name); });
+
+} // namespace
+
+namespace
+{
+
+/// Overwrites a part of the file in its middle.
+void Damage(const std::string& path, double from, int size)
+{
+    std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
+    file.seekp(static_cast<std::streamoff>(static_cast<double>(std::filesystem::file_size(path)) * from));
+    file << std::string(static_cast<size_t>(size), '\x5a');
+}
+
+TEST(MovieReader, ADamagedPlaceGivesTheNearestFrameAndTheNextJumpGoesThrough)
+{
+    const TestHome home;
+    const std::string path = home / "a.mp4";
+    ASSERT_TRUE(MakeFilm(path, {.encoding = "-c:v libx264 -g 24 -bf 2", .filters = ",noise=alls=60:allf=t"}));
+    Damage(path, 0.5, 2048);
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(path, {}));
+    for (int frame = 130; frame < 170; ++frame) {
+        const MovieFrame found = film.Seek(frame);
+        ASSERT_TRUE(found) << frame;
+        EXPECT_LE(std::abs(found.index - frame), 24) << frame;
+    }
+    for (const int frame : {20, 280, 0, 299})
+        EXPECT_EQ(ReadNumber(film.Seek(frame)), frame);
+}
+
+TEST(MovieReader, ACutFilmEndsWithItsLastWholeFrame)
+{
+    const TestHome home;
+    const std::string path = home / "a.mp4";
+    ASSERT_TRUE(MakeFilm(
+        path, {.encoding = "-c:v libx264 -g 24 -movflags faststart", .filters = ",noise=alls=60:allf=t"}));
+    std::filesystem::resize_file(path, std::filesystem::file_size(path) / 2);
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(path, {}));
+    const int last = film.GetFrameCount() - 1;
+    EXPECT_GT(last, 100);
+    EXPECT_LT(last, 200);
+    EXPECT_EQ(ReadNumber(film.Seek(last)), last);
+    EXPECT_FALSE(film.Next());
+}
+
+TEST(MovieReader, TimesCountFromTheFirstFrame)
+{
+    const TestHome home;
+    const std::string path = home / "a.ts";
+    ASSERT_TRUE(MakeFilm(path, {.frames = 50, .rate = "25"}));
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(path, {}));
+    EXPECT_GT(film.GetStartTime(), 1000);
+    EXPECT_DOUBLE_EQ(film.GetFrameTime(0), 0);
+    EXPECT_DOUBLE_EQ(film.GetFrameTime(25), 1000);
+    EXPECT_EQ(film.GetFrameAt(999.9), 24);
+    EXPECT_EQ(film.GetFrameAt(1000), 25);
+    EXPECT_EQ(film.GetFrameAt(-5), 0);
+    EXPECT_EQ(film.GetFrameAt(1e9), 49);
+}
+
+TEST(MovieReader, AnIrregularTimeAmongTheFirstFramesIsFoundAlthoughTheRatesAgree)
+{
+    const TestHome home;
+    const std::string path = home / "a.mp4";
+    ASSERT_TRUE(MakeFilm(
+        path, {.frames = 200,
+               .encoding = "-c:v libx264 -vsync vfr -enc_time_base 1/24000 -video_track_timescale 24000",
+               .filters = ",settb=1/24000,setpts='1000*N+if(eq(N,50),300)'"}));
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(path, {}));
+    ASSERT_EQ(film.GetFrameCount(), 200);
+    EXPECT_NEAR(film.GetFrameTime(50), 50 * 1000 / 24.0 + 12.5, 0.1);
+    EXPECT_NEAR(film.GetFrameTime(199), 199 * 1000 / 24.0, 0.1);
+}
+
+TEST(MovieReader, EncryptedFilmsAreReadFromMemory)
+{
+    const TestHome home;
+    const EncryptionKeys keys{"vector", "key"};
+    // With its table of contents behind the pictures, the file is read from its end as well.
+    ASSERT_TRUE(MakeFilm(home / "plain.mp4", {.frames = 100}));
+    ASSERT_GT(MediaCipher(keys).EncryptFile(home / "plain.mp4", home / "a.mp4"), 0);
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(home / "a.mp4", keys));
+    for (const int frame : {99, 0, 57})
+        EXPECT_EQ(ReadNumber(film.Seek(frame)), frame);
+    EXPECT_FALSE(MovieReader(2).Open(home / "a.mp4", {}));
+    EXPECT_FALSE(MovieReader(2).Open(home / "a.mp4", EncryptionKeys{"vector", "other"}));
+}
+
+TEST(MovieReader, OnlyFilmsAreOpened)
+{
+    const TestHome home;
+    home.Put("a.txt", "Notes about the cut\n\nThe second shot is too long.\n");
+    home.Put("a.nfo", std::string(3000, 'x'));
+    home.Put("empty.mp4", "");
+    ASSERT_EQ(std::system(("ffmpeg -nostdin -v error -f lavfi -i sine -t 1 " + home / "sound.m4a").c_str()),
+              0);
+    ASSERT_EQ(
+        std::system(("ffmpeg -nostdin -v error -f lavfi -i testsrc -frames:v 1 " + home / "a.png").c_str()),
+        0);
+    for (const char* name : {"a.txt", "a.nfo", "empty.mp4", "sound.m4a", "a.png", "missing.mp4"})
+        EXPECT_FALSE(MovieReader(2).Open(home / name, {})) << name;
+}
+
+TEST(MovieReader, NamesWithColonsAndSignsAreFiles)
+{
+    const TestHome home;
+    const std::string path = home / "sc:12 %03d é.mp4";
+    ASSERT_TRUE(MakeFilm(home / "a.mp4", {.frames = 10}));
+    std::filesystem::rename(home / "a.mp4", path);
+    EXPECT_TRUE(MovieReader(2).Open(path, {}));
+}
+
+} // namespace

@@ -1,0 +1,187 @@
+#include "widgets/media/FrameConverter.h"
+
+#include "common/foundations/JobQueue.h"
+#include "widgets/media/FfmpegPointers.h"
+#include "widgets/media/YuvToRgb.h"
+
+extern "C" {
+#include <libavutil/pixdesc.h>
+#include <libswscale/swscale.h>
+}
+
+#include <algorithm>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+namespace
+{
+
+constexpr int rowAlignment = 64;
+
+/// For all films together: no more conversions at once than there are processors.
+JobQueue& GetConversionQueue()
+{
+    static JobQueue& queue =
+        *new JobQueue(static_cast<int>(std::max(std::thread::hardware_concurrency(), 2u)));
+    return queue;
+}
+
+bool IsFullRange(const AVFrame& frame, int colourRange)
+{
+    if (colourRange != 0)
+        return colourRange == 2;
+    return frame.color_range == AVCOL_RANGE_JPEG || frame.format == AV_PIX_FMT_YUVJ420P ||
+           frame.format == AV_PIX_FMT_YUVJ422P || frame.format == AV_PIX_FMT_YUVJ444P;
+}
+
+struct ScalerDeleter {
+    void operator()(SwsContext* scaler) const { sws_freeContext(scaler); }
+};
+
+struct PoolDeleter {
+    void operator()(AVBufferPool* pool) const { av_buffer_pool_uninit(&pool); }
+};
+
+} // namespace
+
+struct FrameConverter::State {
+    explicit State(const Options& options) : options(options)
+    {
+        pitch = (options.width * 4 + rowAlignment - 1) / rowAlignment * rowAlignment;
+        pool.reset(av_buffer_pool_init(static_cast<size_t>(pitch) * options.height + rowAlignment, nullptr));
+    }
+
+    /// Scalers remember things while they work, so each conversion borrows one.
+    class Scaler
+    {
+    public:
+        explicit Scaler(const State& state) : state(state)
+        {
+            const std::lock_guard guard(state.lock);
+            if (!state.scalers.empty()) {
+                scaler = std::move(state.scalers.back());
+                state.scalers.pop_back();
+            }
+        }
+        ~Scaler()
+        {
+            const std::lock_guard guard(state.lock);
+            state.scalers.push_back(std::move(scaler));
+        }
+        SwsContext* Prepare(const AVFrame& frame)
+        {
+            scaler.reset(sws_getCachedContext(
+                scaler.release(), frame.width, frame.height, static_cast<AVPixelFormat>(frame.format),
+                state.options.width, state.options.height, AV_PIX_FMT_BGR0,
+                SWS_BILINEAR | SWS_ACCURATE_RND | SWS_FULL_CHR_H_INT, nullptr, nullptr, nullptr));
+            if (scaler) {
+                const int matrix = frame.colorspace == AVCOL_SPC_BT709 ? SWS_CS_ITU709 : SWS_CS_DEFAULT;
+                constexpr int one = 1 << 16;
+                sws_setColorspaceDetails(scaler.get(), sws_getCoefficients(matrix),
+                                         IsFullRange(frame, state.options.colourRange),
+                                         sws_getCoefficients(SWS_CS_DEFAULT), 1, 0, one, one);
+            }
+            return scaler.get();
+        }
+
+    private:
+        const State& state;
+        std::unique_ptr<SwsContext, ScalerDeleter> scaler;
+    };
+
+    bool Scale(const AVFrame& frame, unsigned char* pixels) const
+    {
+        Scaler scaler(*this);
+        SwsContext* context = scaler.Prepare(frame);
+        return context &&
+               sws_scale(context, frame.data, frame.linesize, 0, frame.height, &pixels, &pitch) > 0;
+    }
+
+    const Options options;
+    int pitch = 0;
+    std::unique_ptr<AVBufferPool, PoolDeleter> pool; ///< the memory of frames that are no longer needed
+    mutable std::mutex lock;
+    mutable std::vector<std::unique_ptr<SwsContext, ScalerDeleter>> scalers;
+};
+
+FrameConverter::FrameConverter(const Options& options) : state(std::make_shared<State>(options)) {}
+FrameConverter::~FrameConverter() = default;
+
+bool FrameConverter::IsPlanar(int pixelFormat) const
+{
+    switch (pixelFormat) {
+    case AV_PIX_FMT_YUV420P:
+    case AV_PIX_FMT_YUV422P:
+    case AV_PIX_FMT_YUV444P:
+    case AV_PIX_FMT_YUV410P:
+    case AV_PIX_FMT_YUV411P:
+    case AV_PIX_FMT_YUVJ420P:
+    case AV_PIX_FMT_YUVJ422P:
+    case AV_PIX_FMT_YUVJ444P:
+        return state->options.planarFrames;
+    default:
+        return false;
+    }
+}
+
+/// The planes as they are; the buffer keeps the frame.
+static MediaFrameBuffer PassOn(const std::shared_ptr<const AVFrame>& frame, int colourRange)
+{
+    MediaFrameBuffer buffer;
+    buffer.format = MediaFrameBuffer::Format::Yuv;
+    buffer.fullRange = IsFullRange(*frame, colourRange);
+    const AVPixFmtDescriptor* format = av_pix_fmt_desc_get(static_cast<AVPixelFormat>(frame->format));
+    buffer.bottomUp = frame->linesize[0] < 0;
+    for (int index = 0; index < 3; ++index) {
+        MediaFrameBuffer::Plane& plane = buffer.planes[index];
+        plane.width = index == 0 ? frame->width : AV_CEIL_RSHIFT(frame->width, format->log2_chroma_w);
+        plane.height = index == 0 ? frame->height : AV_CEIL_RSHIFT(frame->height, format->log2_chroma_h);
+        plane.pitch = std::abs(frame->linesize[index]);
+        plane.data = frame->data[index];
+        if (buffer.bottomUp)
+            plane.data -= static_cast<ptrdiff_t>(plane.height - 1) * plane.pitch;
+    }
+    buffer.memory = frame;
+    return buffer;
+}
+
+MediaFrameBuffer FrameConverter::Convert(int index, const std::shared_ptr<const AVFrame>& frame) const
+{
+    const Options& options = state->options;
+    const bool sameSize = frame->width == options.width && frame->height == options.height;
+    MediaFrameBuffer buffer;
+    if (sameSize && IsPlanar(frame->format)) {
+        buffer = PassOn(frame, options.colourRange);
+    } else if (AVBufferRef* memory = av_buffer_pool_get(state->pool.get())) {
+        buffer.memory = std::shared_ptr<const void>(memory->data, [memory](const void*) {
+            AVBufferRef* reference = memory;
+            av_buffer_unref(&reference);
+        });
+        const YuvPicture yuv{frame.get(), IsFullRange(*frame, options.colourRange)};
+        if (!(sameSize && ConvertYuvToBgrx(yuv, memory->data, state->pitch)) &&
+            !state->Scale(*frame, memory->data))
+            return {};
+        buffer.format = MediaFrameBuffer::Format::Bgrx8;
+        buffer.planes[0] = {memory->data, state->pitch, options.width, options.height};
+    }
+    buffer.frame = index;
+    buffer.width = options.width;
+    buffer.height = options.height;
+    return buffer;
+}
+
+std::shared_future<MediaFrameBuffer> FrameConverter::Start(int index,
+                                                           std::shared_ptr<const AVFrame> frame) const
+{
+    const auto result = std::make_shared<std::promise<MediaFrameBuffer>>();
+    std::shared_future<MediaFrameBuffer> future = result->get_future().share();
+    if (IsPlanar(frame->format)) {
+        result->set_value(Convert(index, frame));
+        return future;
+    }
+    GetConversionQueue().Add([converter = *this, index, frame = std::move(frame), result]() mutable {
+        result->set_value(converter.Convert(index, frame));
+    });
+    return future;
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "widgets/media/MediaFrameBuffer.h"
+
+#include <future>
+#include <memory>
+
+struct AVFrame;
+
+/// Turns the frames of one film into pixels for the screen. The work runs beside the decoding, several frames
+/// at once.
+class FrameConverter
+{
+public:
+    struct Options {
+        int width = 0; ///< of the film; a frame of another size is brought to it
+        int height = 0;
+        int colourRange = 0;       ///< 0 as the film says, 1 video levels, 2 full range
+        bool planarFrames = false; ///< the screen takes YUV frames as they are, where it knows their kind
+    };
+
+    explicit FrameConverter(const Options& options);
+    ~FrameConverter();
+
+    /// Frames of this pixel format are passed on without a conversion.
+    bool IsPlanar(int pixelFormat) const;
+
+    MediaFrameBuffer Convert(int index, const std::shared_ptr<const AVFrame>& frame) const;
+    std::shared_future<MediaFrameBuffer> Start(int index, std::shared_ptr<const AVFrame> frame) const;
+
+private:
+    struct State;
+    std::shared_ptr<const State> state;
+};

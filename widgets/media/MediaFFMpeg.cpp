@@ -1,0 +1,503 @@
+#include "widgets/media/MediaFFMpeg.h"
+
+#include "common/foundations/Timing.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/MovieListEntry.h"
+#include "widgets/media/FrameConverter.h"
+#include "widgets/media/IMovieScreen.h"
+#include "widgets/media/MovieProbe.h"
+#include "widgets/media/MovieReader.h"
+#include "widgets/media/MovieSound.h"
+#include "widgets/media/PlaybackClock.h"
+
+#include <algorithm>
+#include <cmath>
+
+static constexpr size_t queueSize = 8;
+
+bool MediaFFMpeg::QueuedFrame::IsReady() const
+{
+    return pixels.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+}
+
+MediaFrameBuffer MediaFFMpeg::QueuedFrame::Take() const
+{
+    try {
+        return pixels.get();
+    } catch (const std::future_error&) {
+        return {}; // the program is ending and does no more work
+    }
+}
+
+MediaFFMpeg::MediaFFMpeg(std::optional<EncryptionKeys> keys) : MediaBase(std::move(keys)) {}
+
+MediaFFMpeg::~MediaFFMpeg()
+{
+    MediaFFMpeg::Close();
+}
+
+// -- Opening
+
+void MediaFFMpeg::Open(const std::string& path, int frame, const MediaOpenOptions& options,
+                       MovieListEntry& entry)
+{
+    Close();
+    reader = std::make_unique<MovieReader>();
+    reader->onSound = [this](const AVPacket& packet) {
+        if (sound)
+            sound->Decode(packet, lastLap);
+    };
+    if (!reader->Open(path, GetKeys(), entry.rebuildFrameTimes)) {
+        reader.reset();
+        return;
+    }
+    entry.rebuildFrameTimes = false;
+    DescribeFilm(*reader, path, entry);
+    width = entry.width;
+    height = entry.height;
+    frameCount = entry.totalFrames;
+    frameRate = entry.framesPerSecond;
+    frameTimes = entry.frameTimes;
+    inHandle = 0;
+    SetFrameRange(0, frameCount - 1);
+
+    const ColourSettings& colours = entry.colourSettings;
+    const bool planar = options.planarFrames && !options.forExport && colours.colourRange == 0 &&
+                        !Preferences::GetInstance()->DisableYUVRenderer;
+    converter = std::make_unique<FrameConverter>(
+        FrameConverter::Options{width, height, colours.enabled ? colours.colourRange : 0, planar});
+
+    screen = options.forExport ? nullptr : options.screen;
+    isDriven = options.isSecondary && options.clock;
+    clock = isDriven ? options.clock : std::make_shared<PlaybackClock>();
+    paintsOnThread = !Preferences::GetInstance()->DisableThreadedRenderer;
+    hasAudio = screen && !options.isSecondary && reader->GetFile().GetSound();
+    if (hasAudio)
+        sound = std::make_unique<MovieSound>(*reader->GetFile().GetSound(), reader->GetStartTime(), *clock);
+    else
+        reader->GetFile().SkipSound();
+
+    if (screen)
+        ResumeDecoding(frame);
+    else
+        DecodeNow(std::clamp(frame, 0, frameCount - 1));
+    SetOpen(true);
+}
+
+void MediaFFMpeg::Close()
+{
+    SetOpen(false);
+    StopThreads();
+    sound.reset();
+    converter.reset();
+    reader.reset();
+    const Guard guard(lock);
+    current = {};
+    currentPixels = {};
+    speed = 0;
+    measuredRate = 0;
+}
+
+void MediaFFMpeg::ApplyHandles(int in, int out)
+{
+    const int all = reader->GetFrameCount();
+    inHandle = std::clamp(in, 0, all - 1);
+    frameCount = std::max(all - inHandle - std::max(out, 0), 1);
+    frameTimes.clear();
+    for (int frame = inHandle; frame < inHandle + frameCount; ++frame)
+        frameTimes.push_back(std::llround(reader->GetFrameTime(frame) - reader->GetFrameTime(inHandle)));
+    SetFrameRange(0, frameCount - 1);
+}
+
+void MediaFFMpeg::ResumeDecoding(int frame)
+{
+    const Guard guard(lock);
+    SetTarget(std::clamp(frame, 0, frameCount - 1) + inHandle);
+    StartThreads();
+}
+
+void MediaFFMpeg::StopDecoding()
+{
+    StopThreads();
+    if (sound)
+        sound->Close();
+    reader->Rest();
+}
+
+void MediaFFMpeg::StartThreads()
+{
+    if (!decodeThread.joinable())
+        decodeThread = std::jthread([this](const std::stop_token& stop) { Decode(stop); });
+    if (!showThread.joinable())
+        showThread = std::jthread([this](const std::stop_token& stop) { Show(stop); });
+}
+
+void MediaFFMpeg::StopThreads()
+{
+    decodeThread.request_stop();
+    showThread = {};
+    decodeThread = {};
+    const Guard guard(lock);
+    queue.clear();
+    target = seeking = -1;
+    showAtOnce = false;
+    speed = 0;
+    if (clock)
+        StopClock();
+}
+
+std::string MediaFFMpeg::GetName() const
+{
+    std::string name = "FFmpeg";
+    if (IsEncrypted())
+        name += " (Encrypted)";
+    if (converter && converter->IsPlanar(reader->GetPixelFormat()))
+        name += " (YUV)";
+    return name;
+}
+
+// -- Asked by others
+
+int MediaFFMpeg::GetCurrentFrame() const
+{
+    const Guard guard(lock);
+    for (const int wish : {target, seeking, showAtOnce ? queue.front().index : -1, current.index}) {
+        if (wish != -1)
+            return std::clamp(wish - inHandle, 0, frameCount - 1);
+    }
+    return -1;
+}
+
+void MediaFFMpeg::SetCurrentFrame(int frame)
+{
+    if (!reader)
+        return;
+    const int wish = std::clamp(frame, 0, frameCount - 1) + inHandle;
+    if (!decodeThread.joinable()) {
+        DecodeNow(wish);
+        return;
+    }
+    const Guard guard(lock);
+    endTold = false;
+    const auto found = std::find_if(queue.begin(), queue.end(),
+                                    [wish](const QueuedFrame& each) { return each.index == wish; });
+    if (!IsWaitingForFrame() && current.index == wish) {
+        const double now = clock->GetTime();
+        if (!isDriven && (now < current.time || now >= current.GetEnd()))
+            clock->SetTime(current.time);
+        RunClock();
+    } else if (target == -1 && seeking == -1 && found != queue.end()) {
+        queue.erase(queue.begin(), found);
+        showAtOnce = true;
+        StopClock();
+    } else {
+        SetTarget(wish);
+    }
+    changed.notify_all();
+}
+
+void MediaFFMpeg::SetPlaybackSpeed(float newSpeed)
+{
+    const Guard guard(lock);
+    speed = newSpeed;
+    endTold = false;
+    nextStep = Stopwatch::NowMs() + (frameRate > 0 ? 1000 / frameRate : 0);
+    countedFrames = 0;
+    measuredRate = 0;
+    if (clock && !IsWaitingForFrame())
+        RunClock();
+    changed.notify_all();
+}
+
+void MediaFFMpeg::SetVolume(int volume)
+{
+    if (sound)
+        sound->SetVolume(volume / 2);
+}
+
+float MediaFFMpeg::GetPlaybackFrameRate() const
+{
+    return speed != 0 ? static_cast<float>(measuredRate) : 0;
+}
+
+MediaFrameBuffer MediaFFMpeg::GetFrameBuffer() const
+{
+    const Guard guard(lock);
+    return currentPixels;
+}
+
+// -- With the lock
+
+int MediaFFMpeg::GetFirstShown() const
+{
+    return GetFirstFrame() + inHandle;
+}
+
+int MediaFFMpeg::GetLastShown() const
+{
+    return GetLastFrame() + inHandle;
+}
+
+void MediaFFMpeg::SetTarget(int frame)
+{
+    target = frame;
+    queue.clear();
+    showAtOnce = false;
+    StopClock();
+}
+
+void MediaFFMpeg::StopClock()
+{
+    if (sound)
+        sound->SetPlaying(false);
+    if (!isDriven)
+        clock->SetSpeed(0);
+}
+
+void MediaFFMpeg::RunClock()
+{
+    if (!isDriven)
+        clock->SetSpeed(std::max(speed.load(), 0.0f));
+    if (sound)
+        sound->SetPlaying(speed == 1);
+}
+
+// -- Decoding
+
+/// Frames are fetched one by one: nothing runs beside this.
+void MediaFFMpeg::DecodeNow(int frame)
+{
+    if (current.index == frame)
+        return;
+    const MovieFrame decoded = reader->Seek(frame);
+    if (!decoded)
+        return;
+    const Guard guard(lock);
+    current = {decoded.index, 0, decoded.time, decoded.duration, {}};
+    currentPixels = converter->Convert(decoded.index, decoded.picture);
+    SetFrameDirty(true);
+}
+
+MediaFFMpeg::QueuedFrame MediaFFMpeg::MakeQueued(const MovieFrame& frame, int frameLap) const
+{
+    return {frame.index, frameLap, frame.time, frame.duration, converter->Start(frame.index, frame.picture)};
+}
+
+void MediaFFMpeg::Decode(const std::stop_token& stop)
+{
+    if (sound)
+        sound->Open();
+    Guard guard(lock);
+    const auto hasWork = [this] { return target != -1 || WantsFrames() || (isReadingAhead && speed >= 0); };
+    while (changed.wait(guard, stop, hasWork) && !stop.stop_requested()) {
+        if (target != -1)
+            DecodeTarget(guard, stop);
+        else if (WantsFrames())
+            DecodeNext(guard);
+        if (target == -1 && speed >= 0) {
+            guard.unlock();
+            const bool more = reader->ReadAhead();
+            guard.lock();
+            isReadingAhead = more;
+        }
+    }
+}
+
+bool MediaFFMpeg::WantsFrames() const
+{
+    return speed >= 0 && !isFilmRead && queue.size() < queueSize;
+}
+
+/// The newest wish. While the picture moves on often enough, one that has been overtaken is given up.
+void MediaFFMpeg::DecodeTarget(Guard& guard, const std::stop_token& stop)
+{
+    constexpr double longestPause = 150;
+    seeking = target;
+    target = -1;
+    const int wish = seeking;
+    const int newLap = ++lastLap;
+    guard.unlock();
+    const MovieFrame frame = reader->Seek(wish, [&] {
+        const Guard inner(lock);
+        return stop.stop_requested() || (target != -1 && Stopwatch::NowMs() - lastShown < longestPause);
+    });
+    guard.lock();
+    seeking = -1;
+    isFilmRead = !frame;
+    if (!frame)
+        return;
+    lastDecoded = frame.index;
+    queue.clear();
+    queue.push_back(MakeQueued(frame, newLap));
+    showAtOnce = true;
+    changed.notify_all();
+}
+
+/// A loop begins again: its first frames are there before the last one has been seen.
+bool MediaFFMpeg::IsNextLap() const
+{
+    return IsLooping() && speed > 0 && lastDecoded >= GetLastShown();
+}
+
+void MediaFFMpeg::DecodeNext(Guard& guard)
+{
+    const bool nextLap = IsNextLap();
+    const int first = GetFirstShown();
+    const int frameLap = nextLap ? ++lastLap : lastLap;
+    const bool isPlaying = speed > 0 && !IsWaitingForFrame();
+    const double now = clock->GetTime();
+    const bool isLate =
+        isPlaying && queue.empty() && frameLap == lap && reader->GetFrameTime(lastDecoded + 2) < now;
+    guard.unlock();
+    if (isLate)
+        reader->SkipTo(reader->GetFrameAt(now));
+    const MovieFrame frame = nextLap ? reader->Seek(first) : reader->Next();
+    guard.lock();
+    if (target != -1)
+        return;
+    isFilmRead = !frame;
+    if (!frame)
+        return;
+    lastDecoded = frame.index;
+    // What nobody will see need not be converted, as long as something is seen.
+    constexpr double longestPause = 200;
+    const bool isGone = isLate && frame.time + frame.duration < now;
+    if (!isGone || Stopwatch::NowMs() - lastShown > longestPause)
+        queue.push_back(MakeQueued(frame, frameLap));
+    changed.notify_all();
+}
+
+// -- Showing
+
+void MediaFFMpeg::Show(const std::stop_token& stop)
+{
+    Guard guard(lock);
+    while (!stop.stop_requested()) {
+        const double wait = GetWait();
+        if (wait > 0) {
+            const std::chrono::duration<double, std::milli> limit(std::min(wait, 1000.0));
+            changed.wait_for(guard, stop, limit, [this, wait] { return GetWait() < wait - 1; });
+        } else if (HasReachedEnd()) {
+            endTold = true;
+            StopClock();
+            guard.unlock();
+            screen->OnRangeEnd(speed);
+            guard.lock();
+        } else if (HasLostTheWay()) {
+            SetTarget(current.index + 1);
+            changed.notify_all();
+        } else if (speed < 0 && !showAtOnce) {
+            StepBackwards();
+        } else {
+            ShowFront(guard, stop);
+        }
+    }
+}
+
+/// Milliseconds until there is something to do.
+double MediaFFMpeg::GetWait() const
+{
+    constexpr double untilChanged = 1e9;
+    if (isDriven && speed != 0)
+        return untilChanged;
+    if (showAtOnce)
+        return 0;
+    if (speed == 0 || target != -1 || seeking != -1 || endTold || current.index == -1)
+        return untilChanged;
+    if (HasReachedEnd() || HasLostTheWay())
+        return 0;
+    if (speed < 0)
+        return nextStep - Stopwatch::NowMs();
+    const bool isLast = current.index >= GetLastShown() || queue.empty() || queue.front().lap != lap;
+    const double due = isLast ? current.GetEnd() : queue.front().time;
+    const double wait = (due - clock->GetTime()) / speed;
+    return isLast && wait <= 0 ? untilChanged : wait;
+}
+
+bool MediaFFMpeg::HasReachedEnd() const
+{
+    if (endTold || speed == 0 || IsWaitingForFrame() || current.index == -1)
+        return false;
+    if (speed < 0)
+        return current.index <= GetFirstShown() && Stopwatch::NowMs() >= nextStep;
+    const bool isLast = current.index >= GetLastShown() || (isFilmRead && queue.empty());
+    return isLast && clock->GetTime() >= current.GetEnd();
+}
+
+/// The frames of the next lap are there, but the play range has grown meanwhile.
+bool MediaFFMpeg::HasLostTheWay() const
+{
+    return speed > 0 && !endTold && !IsWaitingForFrame() && !queue.empty() && queue.front().lap != lap &&
+           current.index < GetLastShown();
+}
+
+void MediaFFMpeg::StepBackwards()
+{
+    nextStep = Stopwatch::NowMs() + 1000 / std::max(frameRate, 1.0f);
+    SetTarget(std::max(static_cast<int>(static_cast<float>(current.index) + 2 * speed), GetFirstShown()));
+    changed.notify_all();
+}
+
+void MediaFFMpeg::ShowFront(Guard& guard, const std::stop_token& stop)
+{
+    const QueuedFrame front = queue.front();
+    guard.unlock();
+    front.pixels.wait();
+    const bool asked = paintsOnThread && screen->ShowFrame(*this);
+    if (!paintsOnThread)
+        screen->RequestRedraw();
+    guard.lock();
+    // Not yet: the picture is in use by somebody else, or is painted later on the GUI thread.
+    const auto isTaken = [&] { return queue.empty() || queue.front().index != front.index; };
+    if (!isTaken())
+        changed.wait_for(guard, stop, std::chrono::milliseconds(asked || !paintsOnThread ? 20 : 1), isTaken);
+}
+
+bool MediaFFMpeg::ShowDueFrame()
+{
+    const Guard guard(lock);
+    if (queue.empty())
+        return false;
+    size_t count = showAtOnce && queue.front().IsReady() ? 1 : 0; // frames that are gone afterwards
+    if (!showAtOnce && speed > 0 && !endTold) {
+        const double now = clock->GetTime();
+        const auto isDue = [&](const QueuedFrame& frame) {
+            return frame.lap == lap && frame.index <= GetLastShown() && frame.time <= now + 1 &&
+                   frame.IsReady();
+        };
+        while (count < queue.size() && isDue(queue[count]))
+            ++count;
+    }
+    if (count == 0)
+        return false;
+    current = queue[count - 1];
+    currentPixels = current.Take();
+    current.pixels = {};
+    queue.erase(queue.begin(), queue.begin() + static_cast<ptrdiff_t>(count));
+    if (showAtOnce) {
+        showAtOnce = false;
+        lap = current.lap;
+        if (sound)
+            sound->SetLap(lap);
+        if (!isDriven)
+            clock->SetTime(current.time);
+        RunClock();
+    }
+    CountShownFrame();
+    changed.notify_all();
+    return true;
+}
+
+void MediaFFMpeg::CountShownFrame()
+{
+    lastShown = Stopwatch::NowMs();
+    if (speed == 0)
+        return;
+    if (countedFrames++ == 0) {
+        countedSince = lastShown;
+    } else if (lastShown - countedSince >= 1000) {
+        measuredRate = countedFrames - 1;
+        countedFrames = 1;
+        countedSince = lastShown;
+    }
+}

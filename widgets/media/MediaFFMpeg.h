@@ -1,0 +1,144 @@
+#pragma once
+
+#include "widgets/media/MediaBase.h"
+
+#include <condition_variable>
+#include <deque>
+#include <future>
+#include <mutex>
+#include <thread>
+
+class FrameConverter;
+class MovieReader;
+class MovieSound;
+class PlaybackClock;
+struct MovieFrame;
+
+/// A film with its sound.
+///
+/// While it is open on a screen, one thread reads and decodes it a few frames ahead, and a second one has the
+/// screen show each frame when the clock says so. Whoever paints takes the newest frame that is due
+/// (ShowDueFrame): a picture that comes late is left out, and the time goes on. A jump stops the clock until
+/// its frame is on the screen; of several wishes the newest one counts.
+class MediaFFMpeg : public MediaBase
+{
+public:
+    explicit MediaFFMpeg(std::optional<EncryptionKeys> keys = {});
+    ~MediaFFMpeg() override;
+
+    bool Probe(const std::string& path, MovieListEntry& entry) override;
+    void Open(const std::string& path, int frame, const MediaOpenOptions& options,
+              MovieListEntry& entry) override;
+    void Close() override;
+    Type GetType() const override { return Type::Movie; }
+    std::string GetName() const override;
+
+    int GetWidth() const override { return width; }
+    int GetHeight() const override { return height; }
+    MediaFrameBuffer GetFrameBuffer() const override;
+    bool ShowDueFrame() override;
+
+    int GetFrameCount() const override { return frameCount; }
+    int GetTimeScale() const override { return 1000; }
+    const std::vector<int64_t>& GetFrameTimes() const override { return frameTimes; }
+    float GetFrameRate() const override { return frameRate; }
+    float GetPlaybackFrameRate() const override;
+    int GetCurrentFrame() const override;
+    void SetCurrentFrame(int frame) override;
+    float GetPlaybackSpeed() const override { return speed; }
+    void SetPlaybackSpeed(float speed) override;
+    std::shared_ptr<PlaybackClock> GetClock() const override { return clock; }
+
+    bool HasAudio() const override { return hasAudio; }
+    void SetVolume(int volume) override;
+
+    // -- For a sequence of films, of which one plays at a time. GUI thread.
+
+    /// The first and the last frames that are left out. Frames count without them from now on.
+    void ApplyHandles(int in, int out);
+    void StopDecoding(); ///< ends the threads, the decoder and the sound; the film stays open
+    void ResumeDecoding(int frame);
+
+private:
+    /// A frame on its way to the screen.
+    struct QueuedFrame {
+        int index = -1; ///< in the file
+        int lap = 0;    ///< frames before and after a jump belong to different ones
+        double time = 0;
+        double duration = 0;
+        std::shared_future<MediaFrameBuffer> pixels;
+
+        double GetEnd() const { return time + duration; }
+        bool IsReady() const;
+        MediaFrameBuffer Take() const;
+    };
+    using Guard = std::unique_lock<std::mutex>;
+
+    void StartThreads();
+    void StopThreads();
+    void DecodeNow(int frame);
+
+    // The decoding thread
+    void Decode(const std::stop_token& stop);
+    void DecodeTarget(Guard& guard, const std::stop_token& stop);
+    void DecodeNext(Guard& guard);
+    bool WantsFrames() const;
+    bool IsNextLap() const;
+    QueuedFrame MakeQueued(const MovieFrame& frame, int lap) const;
+
+    // The showing thread
+    void Show(const std::stop_token& stop);
+    void ShowFront(Guard& guard, const std::stop_token& stop);
+    double GetWait() const;
+    bool HasReachedEnd() const;
+    bool HasLostTheWay() const;
+    void StepBackwards();
+
+    // With the lock
+    void SetTarget(int frame);
+    void StopClock();
+    void RunClock();
+    bool IsWaitingForFrame() const { return target != -1 || seeking != -1 || showAtOnce; }
+    int GetLastShown() const;
+    int GetFirstShown() const;
+    void CountShownFrame();
+
+    std::unique_ptr<MovieReader> reader; ///< of the decoding thread while there is one
+    std::unique_ptr<FrameConverter> converter;
+    std::unique_ptr<MovieSound> sound;
+    std::shared_ptr<PlaybackClock> clock;
+    IMovieScreen* screen = nullptr;
+    bool isDriven = false; ///< the first picture of a compare view has the clock, and asks for the frames
+    bool paintsOnThread = true;
+    int width = 0;
+    int height = 0;
+    int frameCount = 0;
+    int inHandle = 0;
+    float frameRate = 0;
+    bool hasAudio = false;
+    std::vector<int64_t> frameTimes;
+
+    mutable std::mutex lock; ///< over what follows
+    std::condition_variable_any changed;
+    std::deque<QueuedFrame> queue; ///< decoded ahead
+    QueuedFrame current;           ///< the one on the screen
+    MediaFrameBuffer currentPixels;
+    int target = -1;  ///< the newest wish
+    int seeking = -1; ///< the wish that is being decoded
+    int lap = 0;      ///< of the current frame
+    int lastLap = 0;  ///< of what is decoded
+    int lastDecoded = -1;
+    bool showAtOnce = false;     ///< the first frame of the queue, whatever the clock says
+    bool isFilmRead = false;     ///< up to its end
+    bool isReadingAhead = false; ///< there is room for more packets
+    bool endTold = false;
+    double nextStep = 0; ///< of running backwards, on the steady clock
+    double lastShown = 0;
+    std::atomic<float> speed{0};
+    int countedFrames = 0;
+    double countedSince = 0;
+    std::atomic<int> measuredRate{0};
+
+    std::jthread decodeThread;
+    std::jthread showThread;
+};

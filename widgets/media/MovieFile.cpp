@@ -1,0 +1,177 @@
+#include "widgets/media/MovieFile.h"
+
+#include "common/foundations/Files.h"
+#include "common/foundations/MediaCipher.h"
+#include "widgets/media/FfmpegPointers.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string_view>
+
+/// A deciphered film, for the library to read like a file.
+struct MovieFile::MemorySource {
+    explicit MemorySource(std::string bytes) : data(std::move(bytes))
+    {
+        constexpr int bufferSize = 32 * 1024;
+        io = avio_alloc_context(static_cast<unsigned char*>(av_malloc(bufferSize)), bufferSize, 0, this,
+                                &Read, nullptr, &Seek);
+    }
+    ~MemorySource()
+    {
+        if (io)
+            av_freep(&io->buffer);
+        avio_context_free(&io);
+    }
+    MemorySource(const MemorySource&) = delete;
+    MemorySource& operator=(const MemorySource&) = delete;
+
+    static int Read(void* self, uint8_t* buffer, int length)
+    {
+        auto& source = *static_cast<MemorySource*>(self);
+        const int64_t count = std::min<int64_t>(length, source.GetSize() - source.position);
+        if (count <= 0)
+            return AVERROR_EOF;
+        std::memcpy(buffer, source.data.data() + source.position, count);
+        source.position += count;
+        return static_cast<int>(count);
+    }
+
+    static int64_t Seek(void* self, int64_t offset, int whence)
+    {
+        auto& source = *static_cast<MemorySource*>(self);
+        if (whence & AVSEEK_SIZE)
+            return source.GetSize();
+        switch (whence & ~AVSEEK_FORCE) {
+        case SEEK_SET:
+            break;
+        case SEEK_CUR:
+            offset += source.position;
+            break;
+        case SEEK_END:
+            offset += source.GetSize();
+            break;
+        default:
+            return AVERROR(EINVAL);
+        }
+        if (offset < 0)
+            return AVERROR(EINVAL);
+        return source.position = offset;
+    }
+
+    int64_t GetSize() const { return static_cast<int64_t>(data.size()); }
+
+    const std::string data;
+    int64_t position = 0;
+    AVIOContext* io = nullptr;
+};
+
+MovieFile::MovieFile()
+{
+    av_log_set_level(AV_LOG_FATAL);
+}
+
+MovieFile::~MovieFile()
+{
+    avformat_close_input(&format);
+}
+
+/// Texts and single pictures are films to the library too.
+static bool IsFilmFormat(const AVInputFormat& input)
+{
+    const std::string_view name = input.name;
+    return name != "tty" && name != "image2" && !name.ends_with("_pipe");
+}
+
+bool MovieFile::OpenInput()
+{
+    format = avformat_alloc_context();
+    if (!format)
+        return false;
+    format->flags |= AVFMT_FLAG_GENPTS;
+    if (memory)
+        format->pb = memory->io;
+    // With its protocol, or a name with a colon in it would be taken for an address.
+    const std::string url = "file:" + path;
+    return avformat_open_input(&format, memory ? nullptr : url.c_str(), nullptr, nullptr) == 0 &&
+           IsFilmFormat(*format->iformat) && avformat_find_stream_info(format, nullptr) >= 0;
+}
+
+bool MovieFile::Open(const std::string& file, const std::optional<EncryptionKeys>& keys)
+{
+    path = file;
+    if (keys) {
+        std::optional<std::string> plain = MediaCipher(*keys).DecryptFile(path);
+        if (!plain)
+            return false;
+        memory = std::make_unique<MemorySource>(std::move(*plain));
+    } else if (!IsReadable(path)) {
+        return false;
+    }
+    if (!OpenInput())
+        return false;
+    for (unsigned index = 0; index < format->nb_streams; ++index) {
+        AVStream* stream = format->streams[index];
+        const AVCodecParameters& codec = *stream->codecpar;
+        const bool isCover = stream->disposition & AV_DISPOSITION_ATTACHED_PIC;
+        if (!picture && codec.codec_type == AVMEDIA_TYPE_VIDEO && codec.format >= 0 && !isCover)
+            picture = stream;
+        else if (!sound && codec.codec_type == AVMEDIA_TYPE_AUDIO)
+            sound = stream;
+        else
+            stream->discard = AVDISCARD_ALL;
+    }
+    return picture && picture->codecpar->width > 0 && picture->codecpar->height > 0;
+}
+
+double MovieFile::GetFrameRate() const
+{
+    // For a film without a constant rate the library names the finest one that all its times fit into.
+    constexpr double highest = 240;
+    const auto toDouble = [](AVRational rate) { return rate.num > 0 && rate.den > 0 ? av_q2d(rate) : 0; };
+    const double nominal = toDouble(picture->r_frame_rate);
+    const double average = toDouble(picture->avg_frame_rate);
+    return average > 0 && (nominal <= 0 || nominal > highest) ? average : nominal;
+}
+
+int64_t MovieFile::GetDuration() const
+{
+    return format->duration == AV_NOPTS_VALUE ? -1 : format->duration / 1000;
+}
+
+bool MovieFile::ReadPacket(AVPacket& packet)
+{
+    constexpr int patience = 1000; // damaged places in a row
+    for (int failures = 0; failures < patience; ++failures) {
+        const int result = av_read_frame(format, &packet);
+        if (result == 0)
+            return true;
+        if (result == AVERROR_EOF || result == AVERROR_EXIT || (format->pb && avio_feof(format->pb)))
+            return false;
+    }
+    return false;
+}
+
+void MovieFile::SkipSound()
+{
+    if (sound)
+        sound->discard = AVDISCARD_ALL;
+}
+
+bool MovieFile::SeekTo(int64_t stamp)
+{
+    return av_seek_frame(format, picture->index, stamp, AVSEEK_FLAG_BACKWARD) >= 0;
+}
+
+bool MovieFile::SeekToStart()
+{
+    const int64_t start = picture->start_time == AV_NOPTS_VALUE ? 0 : picture->start_time;
+    return avformat_seek_file(format, picture->index, INT64_MIN, std::min<int64_t>(start, 0), start, 0) >=
+               0 ||
+           SeekTo(start) || av_seek_frame(format, picture->index, 0, AVSEEK_FLAG_BYTE) >= 0;
+}
+
+bool MovieFile::HasKeyBetween(int64_t after, int64_t stamp) const
+{
+    const AVIndexEntry* entry = avformat_index_get_entry_from_timestamp(picture, stamp, AVSEEK_FLAG_BACKWARD);
+    return !entry || entry->timestamp > after;
+}

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "common/foundations/EncryptionKeys.h"
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+struct AVFormatContext;
+struct AVPacket;
+struct AVStream;
+
+/// The time stamps of a film's frames, ascending, in the units of its picture stream. A frame's number is its
+/// place in the list.
+using FrameStamps = std::shared_ptr<const std::vector<int64_t>>;
+
+/// A film as it lies on the disk: its streams and the packets in them. Nothing is decoded here.
+class MovieFile
+{
+public:
+    MovieFile();
+    ~MovieFile();
+    MovieFile(const MovieFile&) = delete;
+    MovieFile& operator=(const MovieFile&) = delete;
+
+    /// False for anything but a film with a picture. Encrypted files are deciphered into memory.
+    bool Open(const std::string& path, const std::optional<EncryptionKeys>& keys);
+
+    AVStream* GetPicture() const { return picture; }
+    AVStream* GetSound() const { return sound; } ///< null when there is none
+    double GetFrameRate() const;                 ///< the nominal one
+    int64_t GetDuration() const;                 ///< milliseconds; -1 when the file does not tell
+
+    /// The time of every frame. Films at a constant rate tell it by their table of contents; others are read
+    /// through once. Moves the place of reading.
+    std::vector<int64_t> ReadFrameStamps();
+    /// What was found before, for as long as the file stays as it is; null when there is nothing.
+    FrameStamps RecallFrameStamps() const;
+    void RememberFrameStamps(const FrameStamps& stamps) const;
+
+    /// The next packet of the picture or the sound; false at the end, also of what can be read of a cut file.
+    bool ReadPacket(AVPacket& packet);
+    void SkipSound(); ///< from now on only the picture's packets are read
+
+    /// Goes to the last place from which the frame with this stamp can be decoded, as far as the format
+    /// knows it.
+    bool SeekTo(int64_t stamp);
+    bool SeekToStart();
+    /// Whether decoding could begin anywhere after the first time, up to the second. True when the format
+    /// does not tell.
+    bool HasKeyBetween(int64_t after, int64_t stamp) const;
+
+private:
+    struct MemorySource;
+    bool OpenInput();
+    std::vector<int64_t> CollectStamps(size_t limit = SIZE_MAX);
+
+    std::string path;
+    std::unique_ptr<MemorySource> memory; ///< of an encrypted film; outlives the context
+    AVFormatContext* format = nullptr;
+    AVStream* picture = nullptr;
+    AVStream* sound = nullptr;
+};

@@ -1,0 +1,147 @@
+// Which frames a film has, and when each one is shown.
+
+#include "common/preferences/Preferences.h"
+#include "widgets/media/FfmpegPointers.h"
+#include "widgets/media/MovieFile.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <map>
+#include <mutex>
+
+namespace
+{
+
+/// What was read of long films, for as long as they stay the same. Adding a film, opening it and coming back
+/// to it each ask.
+class StampMemory
+{
+public:
+    struct Key {
+        std::string path;
+        uintmax_t size = 0;
+        std::filesystem::file_time_type written;
+        auto operator<=>(const Key&) const = default;
+    };
+
+    static Key MakeKey(const std::string& path)
+    {
+        std::error_code error;
+        return {path, std::filesystem::file_size(path, error), std::filesystem::last_write_time(path, error)};
+    }
+
+    FrameStamps Find(const Key& key)
+    {
+        const std::lock_guard guard(lock);
+        const auto found = known.find(key);
+        return found == known.end() ? nullptr : found->second;
+    }
+
+    void Add(const Key& key, const FrameStamps& stamps)
+    {
+        constexpr size_t limit = 500;
+        const std::lock_guard guard(lock);
+        if (known.size() >= limit)
+            known.clear();
+        known[key] = stamps;
+    }
+
+private:
+    std::mutex lock;
+    std::map<Key, FrameStamps> known;
+};
+
+StampMemory& GetStampMemory()
+{
+    static StampMemory& memory = *new StampMemory;
+    return memory;
+}
+
+/// The time of the packet's frame, AV_NOPTS_VALUE when it is none that is shown.
+int64_t GetStamp(const AVPacket& packet, int stream)
+{
+    if (packet.stream_index != stream || (packet.flags & AV_PKT_FLAG_DISCARD))
+        return AV_NOPTS_VALUE;
+    return packet.pts != AV_NOPTS_VALUE ? packet.pts : packet.dts;
+}
+
+/// The distance between all neighbours; 0 when they differ.
+int64_t GetCommonStep(const std::vector<int64_t>& stamps)
+{
+    if (stamps.size() < 2)
+        return 0;
+    const int64_t step = stamps[1] - stamps[0];
+    for (size_t index = 2; index < stamps.size(); ++index) {
+        if (stamps[index] - stamps[index - 1] != step)
+            return 0;
+    }
+    return step;
+}
+
+/// The times in the file's table of contents, in decoding order; empty when it does not name every frame.
+std::vector<int64_t> ReadContents(AVStream* stream)
+{
+    const int count = avformat_index_get_entries_count(stream);
+    if (count == 0 || count != stream->nb_frames)
+        return {};
+    std::vector<int64_t> times;
+    times.reserve(count);
+    for (int index = 0; index < count; ++index) {
+        const AVIndexEntry* entry = avformat_index_get_entry(stream, index);
+        if (!(entry->flags & AVINDEX_DISCARD_FRAME))
+            times.push_back(entry->timestamp);
+    }
+    return times;
+}
+
+} // namespace
+
+FrameStamps MovieFile::RecallFrameStamps() const
+{
+    return GetStampMemory().Find(StampMemory::MakeKey(path));
+}
+
+void MovieFile::RememberFrameStamps(const FrameStamps& stamps) const
+{
+    GetStampMemory().Add(StampMemory::MakeKey(path), stamps);
+}
+
+std::vector<int64_t> MovieFile::ReadFrameStamps()
+{
+    const bool steady = av_cmp_q(picture->avg_frame_rate, picture->r_frame_rate) == 0 &&
+                        !Preferences::GetInstance()->DisableFastInterestingTimes;
+    const std::vector<int64_t> contents = steady ? ReadContents(picture) : std::vector<int64_t>();
+    const int64_t step = GetCommonStep(contents);
+    if (step <= 0)
+        return CollectStamps();
+
+    // The table has the times of decoding. A few frames tell how those of showing lie to them.
+    const size_t count = contents.size();
+    const size_t sampleSize = std::min<size_t>(picture->codecpar->video_delay == 0 ? 1 : 100, count);
+    std::vector<int64_t> sample = CollectStamps(sampleSize);
+    constexpr size_t longestDelay = 16;
+    if (sampleSize > 1 && sampleSize < count && sample.size() > longestDelay)
+        sample.resize(sample.size() - longestDelay); // between the last ones some may still be missing
+    if (sample.empty() || (sample.size() > 1 && GetCommonStep(sample) != step))
+        return CollectStamps();
+    std::vector<int64_t> stamps(count);
+    for (size_t index = 0; index < count; ++index)
+        stamps[index] = sample[0] + static_cast<int64_t>(index) * step;
+    return stamps;
+}
+
+std::vector<int64_t> MovieFile::CollectStamps(size_t limit)
+{
+    std::vector<int64_t> stamps;
+    const PacketPointer packet(av_packet_alloc());
+    SeekToStart();
+    while (stamps.size() < limit && ReadPacket(*packet)) {
+        const int64_t stamp = GetStamp(*packet, picture->index);
+        if (stamp != AV_NOPTS_VALUE)
+            stamps.push_back(stamp);
+        av_packet_unref(packet.get());
+    }
+    std::sort(stamps.begin(), stamps.end());
+    stamps.erase(std::unique(stamps.begin(), stamps.end()), stamps.end());
+    return stamps;
+}

@@ -1,0 +1,92 @@
+#include "widgets/media/MovieProbe.h"
+
+#include "common/foundations/Files.h"
+#include "common/foundations/Text.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/MovieListEntry.h"
+#include "widgets/media/FrameConverter.h"
+#include "widgets/media/ImageFile.h"
+#include "widgets/media/MediaFFMpeg.h"
+#include "widgets/media/MovieReader.h"
+
+#include <FreeImage.h>
+
+#include <algorithm>
+#include <cmath>
+
+/// Scans and their like belong to the back-ends of single pictures, which show them better.
+static bool IsPictureName(const std::string& path)
+{
+    const std::string extension = StringToLower(GetFileExtension(path));
+    return extension == "exr" || extension == "dpx" || extension == "cin" || extension == "pct";
+}
+
+bool MediaFFMpeg::Probe(const std::string& path, MovieListEntry& entry)
+{
+    MovieReader film;
+    if (IsPictureName(path) || !film.Open(path, GetKeys()) ||
+        !WriteFilmThumbnail(film, entry.thumbnailPath, GetKeys()))
+        return false;
+    DescribeFilm(film, path, entry);
+    return true;
+}
+
+void DescribeFilm(const MovieReader& reader, const std::string& path, MovieListEntry& entry)
+{
+    const int64_t duration = reader.GetDuration();
+    const double rate = duration < 0 ? 1 : reader.GetFrameRate();
+    entry.durationScale = 1000;
+    entry.duration = duration < 0 ? 1 : static_cast<int>(std::min<int64_t>(duration, INT32_MAX));
+    entry.framesPerSecond = static_cast<float>(rate);
+    entry.frameDuration = rate > 0 ? static_cast<int>(1000 / rate) : 1;
+    entry.fileSize = GetFileSize(path);
+    entry.codecName = ToValidUtf8(reader.GetCodecName());
+    entry.width = reader.GetWidth();
+    entry.height = reader.GetHeight();
+    entry.totalFrames = entry.probedFrameCount = reader.GetFrameCount();
+    if (entry.inFrame == -1 || entry.outFrame == -1) {
+        entry.inFrame = 0;
+        entry.outFrame = entry.totalFrames - 1;
+    }
+    if (entry.ocioColourSpace == "default")
+        entry.ocioColourSpace = "sRGB";
+    std::vector<int64_t> times(static_cast<size_t>(entry.totalFrames));
+    for (int frame = 0; frame < entry.totalFrames; ++frame)
+        times[static_cast<size_t>(frame)] = std::llround(reader.GetFrameTime(frame));
+    entry.frameTimes = std::move(times);
+}
+
+bool WriteFilmThumbnail(MovieReader& reader, const std::string& path,
+                        const std::optional<EncryptionKeys>& keys)
+{
+    constexpr int width = 256;
+    constexpr int height = 144;
+    const int wanted = Preferences::GetInstance()->ThumbnailFrameIndex;
+    const int last = reader.GetFrameCount() - 1;
+    const MovieFrame frame = reader.Seek(wanted >= 0 && wanted < last ? wanted : last);
+    if (!frame)
+        return false;
+    const FrameConverter converter({reader.GetWidth(), reader.GetHeight()});
+    const MediaFrameBuffer pixels = converter.Convert(frame.index, frame.picture);
+    if (!pixels)
+        return false;
+    const MediaFrameBuffer::Plane& plane = pixels.planes[0];
+    const Image full(FreeImage_ConvertFromRawBits(const_cast<unsigned char*>(plane.data), pixels.width,
+                                                  pixels.height, plane.pitch, 32, FI_RGBA_RED_MASK,
+                                                  FI_RGBA_GREEN_MASK, FI_RGBA_BLUE_MASK, TRUE));
+    const Image colours(full ? FreeImage_ConvertTo24Bits(full.get()) : nullptr);
+    if (!colours)
+        return false;
+    const bool isWide = pixels.width > pixels.height && pixels.height * width / pixels.width <= height;
+    const int smallWidth = isWide ? width : std::max(pixels.width * height / pixels.height, 1);
+    const int smallHeight = isWide ? std::max(pixels.height * width / pixels.width, 1) : height;
+    const Image small = ScaleBitmap(colours.get(), smallWidth, smallHeight);
+    const Image thumbnail(FreeImage_Allocate(width, height, 24));
+    if (!small || !thumbnail ||
+        !FreeImage_Paste(thumbnail.get(), small.get(), (width - smallWidth) / 2, (height - smallHeight) / 2,
+                         256))
+        return false;
+    // A folder that is full or gone is no fault of the film.
+    WriteThumbnail(thumbnail.get(), path, keys);
+    return true;
+}

@@ -1,0 +1,435 @@
+#include "widgets/media/MovieReader.h"
+
+#include "widgets/media/FfmpegPointers.h"
+
+extern "C" {
+#include <libavutil/imgutils.h>
+}
+
+#include <algorithm>
+#include <cmath>
+
+/// What waits between the file and whoever asks for frames.
+struct MovieReader::Decoder {
+    int threads = 0;
+    CodecPointer codec;
+    FramePointer picture{av_frame_alloc()};
+
+    std::deque<PacketPointer> packets; ///< read ahead
+    int64_t packetBytes = 0;
+    bool fileEnded = false;
+    bool draining = false; ///< the decoder was told that nothing follows
+
+    /// The last frames, so that a step back or a run backwards costs nothing. `next` is the place in it of
+    /// the frame that follows the last one given out.
+    std::deque<MovieFrame> kept;
+    size_t next = 0;
+    size_t keep = 0;
+    int lastGiven = -1;
+
+    int wantedFrom = 0; ///< frames before it need not come
+
+    void ClearPackets()
+    {
+        packets.clear();
+        packetBytes = 0;
+        fileEnded = false;
+    }
+    void ClearFrames()
+    {
+        kept.clear();
+        next = 0;
+    }
+    void Flush()
+    {
+        ClearPackets();
+        ClearFrames();
+        draining = false;
+        if (codec)
+            avcodec_flush_buffers(codec.get());
+    }
+};
+
+MovieReader::MovieReader(int threads) : decoder(std::make_unique<Decoder>())
+{
+    decoder->threads = threads;
+}
+
+MovieReader::~MovieReader() = default;
+
+// -- The film
+
+bool MovieReader::Open(const std::string& path, const std::optional<EncryptionKeys>& keys, bool rebuildTimes)
+{
+    if (!file.Open(path, keys) || !OpenDecoder())
+        return false;
+    if (!onSound)
+        file.SkipSound();
+    stamps = rebuildTimes ? nullptr : file.RecallFrameStamps();
+    if (!stamps) {
+        stamps = std::make_shared<const std::vector<int64_t>>(file.ReadFrameStamps());
+        TrimEnd();
+        file.RememberFrameStamps(stamps);
+    }
+    return !stamps->empty();
+}
+
+/// Frames at the end of a cut or damaged file cannot be shown: the film ends before them.
+void MovieReader::TrimEnd()
+{
+    if (stamps->empty())
+        return;
+    const MovieFrame last = Seek(GetFrameCount() - 1);
+    if (last && last.index < GetFrameCount() - 1)
+        stamps =
+            std::make_shared<const std::vector<int64_t>>(stamps->begin(), stamps->begin() + last.index + 1);
+}
+
+bool MovieReader::OpenDecoder()
+{
+    const AVCodecParameters& parameters = *file.GetPicture()->codecpar;
+    const AVCodec* codec = avcodec_find_decoder(parameters.codec_id);
+    if (!codec)
+        return false;
+    decoder->codec.reset(avcodec_alloc_context3(codec));
+    AVCodecContext* context = decoder->codec.get();
+    if (!context || avcodec_parameters_to_context(context, &parameters) < 0)
+        return false;
+    context->thread_count = decoder->threads;
+    context->pkt_timebase = file.GetPicture()->time_base;
+    if (avcodec_open2(context, codec, nullptr) == 0)
+        return true;
+    decoder->codec.reset();
+    return false;
+}
+
+void MovieReader::Rest()
+{
+    decoder->ClearPackets();
+    decoder->ClearFrames();
+    decoder->codec.reset();
+}
+
+int MovieReader::GetWidth() const
+{
+    return file.GetPicture()->codecpar->width;
+}
+
+int MovieReader::GetHeight() const
+{
+    return file.GetPicture()->codecpar->height;
+}
+
+int MovieReader::GetPixelFormat() const
+{
+    return file.GetPicture()->codecpar->format;
+}
+
+double MovieReader::GetStartTime() const
+{
+    return static_cast<double>(stamps->front()) * av_q2d(file.GetPicture()->time_base) * 1000;
+}
+
+std::string MovieReader::GetCodecName() const
+{
+    const AVCodec* codec = avcodec_find_decoder(file.GetPicture()->codecpar->codec_id);
+    return codec && codec->long_name ? codec->long_name : "";
+}
+
+double MovieReader::GetFrameRate() const
+{
+    return file.GetFrameRate();
+}
+
+int MovieReader::GetIndex(int64_t stamp) const
+{
+    const auto next = std::lower_bound(stamps->begin(), stamps->end(), stamp);
+    const auto index = static_cast<int>(next - stamps->begin());
+    if (index == 0 || (next != stamps->end() && *next - stamp < stamp - next[-1]))
+        return index;
+    return index - 1;
+}
+
+/// What comes after the last whole frame of a cut film is no frame.
+bool MovieReader::IsPastEnd(int64_t stamp) const
+{
+    const size_t count = stamps->size();
+    const int64_t step = count > 1 ? stamps->back() - (*stamps)[count - 2] : 0;
+    return count > 1 && stamp > stamps->back() + step / 2;
+}
+
+int MovieReader::GetIndex(const AVPacket& packet) const
+{
+    return GetIndex(packet.pts != AV_NOPTS_VALUE ? packet.pts : packet.dts);
+}
+
+double MovieReader::GetFrameTime(int frame) const
+{
+    const double unit = av_q2d(file.GetPicture()->time_base) * 1000;
+    if (frame < GetFrameCount())
+        return static_cast<double>((*stamps)[std::max(frame, 0)] - stamps->front()) * unit;
+    const double rate = GetFrameRate();
+    return static_cast<double>(stamps->back() - stamps->front()) * unit + (rate > 0 ? 1000 / rate : 1);
+}
+
+int MovieReader::GetFrameAt(double time) const
+{
+    const double unit = av_q2d(file.GetPicture()->time_base) * 1000;
+    const auto stamp = static_cast<int64_t>(std::floor(time / unit + 1e-6)) + stamps->front();
+    const auto next = std::upper_bound(stamps->begin(), stamps->end(), stamp);
+    return std::max(static_cast<int>(next - stamps->begin()) - 1, 0);
+}
+
+// -- Packets
+
+/// Takes one packet of the picture into the queue, and the sound's on the way to it.
+bool MovieReader::ReadOne()
+{
+    while (!decoder->fileEnded) {
+        PacketPointer packet(av_packet_alloc());
+        if (!packet || !file.ReadPacket(*packet)) {
+            decoder->fileEnded = true;
+        } else if (packet->stream_index == file.GetPicture()->index) {
+            decoder->packetBytes += packet->size;
+            decoder->packets.push_back(std::move(packet));
+            return true;
+        } else if (onSound && file.GetSound() && packet->stream_index == file.GetSound()->index) {
+            onSound(*packet);
+        }
+    }
+    return false;
+}
+
+bool MovieReader::ReadAhead()
+{
+    constexpr size_t enough = 128;
+    constexpr int64_t enoughBytes = 256 << 20; // a few seconds of the largest films
+    constexpr int atOnce = 12;
+    for (int count = 0; count < atOnce; ++count) {
+        if (decoder->packets.size() >= enough || decoder->packetBytes >= enoughBytes || !ReadOne())
+            return false;
+    }
+    return true;
+}
+
+/// Leaves out what lies before the last packet from which the frame can be decoded.
+void MovieReader::DropPackets(int frame)
+{
+    auto& packets = decoder->packets;
+    for (size_t place = packets.size(); place-- > 1;) {
+        if (!(packets[place]->flags & AV_PKT_FLAG_KEY) || GetIndex(*packets[place]) > frame)
+            continue;
+        for (; place > 0; --place) {
+            decoder->packetBytes -= packets.front()->size;
+            packets.pop_front();
+        }
+        return;
+    }
+}
+
+void MovieReader::SkipTo(int frame)
+{
+    decoder->wantedFrom = frame;
+    DropPackets(frame);
+}
+
+static bool CanLeaveOutFrames(const AVCodecContext& codec)
+{
+    return codec.codec_id == AV_CODEC_ID_H264 || codec.codec_id == AV_CODEC_ID_HEVC;
+}
+
+/// Gives the decoder its next packet, or tells it that there is none.
+bool MovieReader::Send()
+{
+    AVCodecContext* codec = decoder->codec.get();
+    if (decoder->draining || (decoder->packets.empty() && !ReadOne())) {
+        if (decoder->draining)
+            return false;
+        decoder->draining = true;
+        return avcodec_send_packet(codec, nullptr) >= 0;
+    }
+    const PacketPointer packet = std::move(decoder->packets.front());
+    decoder->packets.pop_front();
+    decoder->packetBytes -= packet->size;
+    // What no other frame needs can be left out on the way to the wanted one.
+    const bool isWanted = GetIndex(*packet) >= decoder->wantedFrom || !CanLeaveOutFrames(*codec);
+    codec->skip_frame = isWanted ? AVDISCARD_DEFAULT : AVDISCARD_NONREF;
+    avcodec_send_packet(codec, packet.get()); // a damaged one is left out
+    return true;
+}
+
+// -- Frames
+
+MovieFrame MovieReader::Decode()
+{
+    if (!decoder->codec)
+        return {};
+    AVFrame* picture = decoder->picture.get();
+    constexpr int patience = 1000; // damaged frames in a row
+    for (int failures = 0; failures < patience;) {
+        const int result = avcodec_receive_frame(decoder->codec.get(), picture);
+        if (result == AVERROR_EOF || (result == AVERROR(EAGAIN) && !Send()))
+            return {};
+        if (result == 0 && picture->width > 0 && !IsPastEnd(picture->best_effort_timestamp))
+            return MakeFrame(*picture);
+        if (result != AVERROR(EAGAIN))
+            ++failures;
+    }
+    return {};
+}
+
+MovieFrame MovieReader::MakeFrame(const AVFrame& picture) const
+{
+    MovieFrame frame;
+    frame.index = GetIndex(picture.best_effort_timestamp);
+    frame.time = GetFrameTime(frame.index);
+    frame.duration = GetFrameTime(frame.index + 1) - frame.time;
+    frame.picture = std::shared_ptr<const AVFrame>(av_frame_clone(&picture), FfmpegDeleter());
+    return frame;
+}
+
+/// How many frames stay for the way back.
+int MovieReader::CountKept(bool backwards) const
+{
+    const AVCodecParameters& codec = *file.GetPicture()->codecpar;
+    const int frameBytes =
+        av_image_get_buffer_size(static_cast<AVPixelFormat>(codec.format), codec.width, codec.height, 1);
+    const int64_t limit = backwards ? 128 << 20 : 64 << 20;
+    return static_cast<int>(std::clamp<int64_t>(limit / std::max(frameBytes, 1), 3, backwards ? 100 : 12));
+}
+
+MovieFrame MovieReader::Keep(MovieFrame frame)
+{
+    auto& kept = decoder->kept;
+    if (!kept.empty() && kept.back().index + 1 != frame.index)
+        kept.clear(); // what is kept has no gaps
+    kept.push_back(frame);
+    while (kept.size() > decoder->keep)
+        kept.pop_front();
+    decoder->next = kept.size();
+    decoder->lastGiven = frame.index;
+    return frame;
+}
+
+MovieFrame MovieReader::FindKept(int frame)
+{
+    const auto& kept = decoder->kept;
+    const auto found = std::find_if(kept.begin(), kept.end(),
+                                    [frame](const MovieFrame& each) { return each.index == frame; });
+    if (found == kept.end())
+        return {};
+    decoder->next = static_cast<size_t>(found - kept.begin()) + 1;
+    decoder->lastGiven = frame;
+    return *found;
+}
+
+MovieFrame MovieReader::Next()
+{
+    if (decoder->next < decoder->kept.size()) {
+        const MovieFrame& frame = decoder->kept[decoder->next++];
+        decoder->lastGiven = frame.index;
+        return frame;
+    }
+    MovieFrame frame = Decode();
+    return frame ? Keep(std::move(frame)) : frame;
+}
+
+// -- Seeking
+
+/// Goes to the place for that time and reads up to the packet from which decoding can begin.
+MovieReader::Landing MovieReader::Land(int64_t stamp, int frame)
+{
+    decoder->Flush();
+    if (!(stamp <= stamps->front() ? file.SeekToStart() : file.SeekTo(stamp)))
+        return Landing::Nowhere;
+    while (ReadOne()) {
+        const AVPacket& packet = *decoder->packets.back();
+        if (packet.flags & AV_PKT_FLAG_KEY)
+            return GetIndex(packet) <= frame ? Landing::Fits : Landing::TooLate;
+        if (decoder->packets.size() > 1000)
+            return Landing::Fits; // a film that does not mark them
+    }
+    return Landing::TooLate;
+}
+
+/// Each attempt goes further back: formats know their places by the times of decoding, or only roughly.
+bool MovieReader::LandBefore(int frame, int attempt)
+{
+    const int64_t second = std::max<int64_t>(av_rescale_q(1, {1, 1}, file.GetPicture()->time_base), 1);
+    for (; attempt < 24; ++attempt) {
+        const int64_t back = attempt == 0 ? 0 : (second / 4) << attempt;
+        const int64_t stamp = std::max((*stamps)[frame] - back, stamps->front());
+        const Landing landing = Land(stamp, frame);
+        if (landing == Landing::Fits || stamp == stamps->front())
+            return landing != Landing::Nowhere;
+    }
+    return false;
+}
+
+/// No frame from which decoding could begin lies between here and there, so it is shorter to go on.
+bool MovieReader::IsOnTheWay(int frame) const
+{
+    if (!decoder->codec || decoder->kept.empty() || decoder->kept.back().index >= frame)
+        return false;
+    const auto isReached = [&](const PacketPointer& packet) { return GetIndex(*packet) >= frame; };
+    if (std::any_of(decoder->packets.begin(), decoder->packets.end(), isReached))
+        return true;
+    const int64_t from = (*stamps)[decoder->kept.back().index];
+    return !decoder->draining && !file.HasKeyBetween(from, (*stamps)[frame]);
+}
+
+/// Decodes on until the frame comes, or the first one after it.
+MovieFrame MovieReader::DecodeTo(int frame, const std::function<bool()>& cancelled)
+{
+    MovieFrame before;
+    while (!cancelled || !cancelled()) {
+        MovieFrame found = Decode();
+        if (!found)
+            return before;
+        Keep(found);
+        if (found.index >= frame) {
+            if (!before || found.index - frame <= frame - before.index)
+                return found;
+            decoder->next = decoder->kept.size() - 1; // it comes after the one that is nearer
+            return before;
+        }
+        before = std::move(found);
+    }
+    return {};
+}
+
+MovieFrame MovieReader::Seek(int frame, const std::function<bool()>& cancelled)
+{
+    frame = std::clamp(frame, 0, GetFrameCount() - 1);
+    if (MovieFrame found = FindKept(frame))
+        return found;
+    if (!decoder->codec && !OpenDecoder())
+        return {};
+    constexpr int smallStep = 24;
+    const bool backwards = frame < decoder->lastGiven && decoder->lastGiven - frame <= smallStep;
+    const int keep = CountKept(backwards);
+    decoder->keep = keep;
+
+    // Only the first attempt leaves out frames that no other needs. When the frame is not among those that
+    // come, the nearest one is looked for.
+    MovieFrame best;
+    const bool isOnTheWay = IsOnTheWay(frame);
+    for (int attempt = isOnTheWay ? -1 : 0, back = 0; attempt < 4; ++attempt) {
+        if (attempt >= 0 && !LandBefore(frame, back))
+            break;
+        SkipTo(attempt > 0 ? 0 : backwards ? frame - keep + 1 : frame);
+        const MovieFrame found = DecodeTo(frame, cancelled);
+        decoder->wantedFrom = 0;
+        if (cancelled && cancelled())
+            return {};
+        if (found)
+            best = found;
+        if (found && found.index == frame)
+            break;
+        if (!found || found.index > frame)
+            ++back;
+        else if (attempt > 0)
+            break;
+    }
+    return best;
+}

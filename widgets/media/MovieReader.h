@@ -1,0 +1,103 @@
+#pragma once
+
+#include "common/foundations/EncryptionKeys.h"
+#include "widgets/media/MovieFile.h"
+
+#include <cstdint>
+#include <deque>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+struct AVCodecContext;
+struct AVFrame;
+struct AVPacket;
+
+/// One frame of a film, as it was decoded.
+struct MovieFrame {
+    int index = -1;
+    double time = 0; ///< milliseconds from the first frame
+    double duration = 0;
+    std::shared_ptr<const AVFrame> picture;
+
+    explicit operator bool() const { return picture != nullptr; }
+};
+
+/// Reads a film frame by frame, from any frame on. It is used by one thread at a time; the decoding itself
+/// runs on several.
+class MovieReader
+{
+public:
+    explicit MovieReader(int threads = 0); ///< that decode; 0: as many as the machine has processors
+    ~MovieReader();
+    MovieReader(const MovieReader&) = delete;
+    MovieReader& operator=(const MovieReader&) = delete;
+
+    /// False for what is no film or has no frame that can be decoded. The times of the frames are found out
+    /// when the film is opened for the first time, or once more with `rebuildTimes`.
+    bool Open(const std::string& path, const std::optional<EncryptionKeys>& keys, bool rebuildTimes = false);
+
+    int GetWidth() const;
+    int GetHeight() const;
+    int GetPixelFormat() const; ///< the library's number
+    std::string GetCodecName() const;
+    MovieFile& GetFile() { return file; }
+    int64_t GetDuration() const
+    {
+        return file.GetDuration();
+    }                            ///< milliseconds; -1 when the file does not tell
+    double GetStartTime() const; ///< of the first frame, in the file's own time, in milliseconds
+    int GetFrameCount() const { return static_cast<int>(stamps->size()); }
+    double GetFrameRate() const; ///< the nominal one; that of the frame times when the film names none
+    double GetFrameTime(int frame) const; ///< milliseconds from the first frame; of the end for the count
+    int GetFrameAt(double time) const;    ///< the one that is shown at that time
+
+    /// Gets the packets of the sound as the file is read. Without it they are left out.
+    std::function<void(const AVPacket&)> onSound;
+
+    /// Exactly this frame; where it cannot be decoded, the nearest one that can. Nothing when the film has
+    /// none at all, or when `cancelled` says so on the way.
+    MovieFrame Seek(int frame, const std::function<bool()>& cancelled = {});
+    MovieFrame Next(); ///< the one after the last frame given out; nothing at the end
+
+    /// Reads some packets ahead of the decoding, so that the sound comes in time; false when enough are
+    /// waiting or the film is at its end.
+    bool ReadAhead();
+    /// For somebody who is late: the frames before this one are wanted no more. Some may still come.
+    void SkipTo(int frame);
+    /// Ends the decoder with its threads until the next Seek.
+    void Rest();
+
+private:
+    struct Decoder;
+    bool OpenDecoder();
+    void TrimEnd();
+    int GetIndex(int64_t stamp) const;
+    int GetIndex(const AVPacket& packet) const;
+    bool IsPastEnd(int64_t stamp) const;
+
+    // Packets
+    bool ReadOne();
+    bool Send();
+    void DropPackets(int frame);
+
+    // Frames
+    MovieFrame Decode();
+    MovieFrame MakeFrame(const AVFrame& picture) const;
+    MovieFrame Keep(MovieFrame frame);
+    MovieFrame FindKept(int frame);
+    int CountKept(bool backwards) const;
+
+    // Seeking
+    enum class Landing { Fits, TooLate, Nowhere };
+    Landing Land(int64_t stamp, int frame);
+    bool LandBefore(int frame, int attempt);
+    bool IsOnTheWay(int frame) const;
+    MovieFrame DecodeTo(int frame, const std::function<bool()>& cancelled);
+
+    MovieFile file;
+    FrameStamps stamps;
+    std::unique_ptr<Decoder> decoder;
+};

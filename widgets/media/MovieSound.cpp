@@ -1,0 +1,234 @@
+#include "widgets/media/MovieSound.h"
+
+#include "widgets/media/FfmpegPointers.h"
+#include "widgets/media/PlaybackClock.h"
+
+extern "C" {
+#include <libswresample/swresample.h>
+}
+
+#include <SDL.h>
+
+#include <algorithm>
+#include <cmath>
+
+static constexpr int channels = 2;
+static constexpr double tolerance = 15; // milliseconds, less than half a frame at 30 a second
+
+struct ResamplerDeleter {
+    void operator()(SwrContext* resampler) const { swr_free(&resampler); }
+};
+
+struct MovieSound::Codec {
+    CodecPointer context;
+    FramePointer frame{av_frame_alloc()};
+    std::unique_ptr<SwrContext, ResamplerDeleter> resampler;
+    int lap = 0;
+    double next = 0; ///< the time after the last chunk, for packets without one
+};
+
+MovieSound::MovieSound(const AVStream& stream, double start, PlaybackClock& clock)
+    : stream(stream), start(start), clock(clock), rate(stream.codecpar->sample_rate)
+{
+}
+
+MovieSound::~MovieSound()
+{
+    Close();
+}
+
+// -- Opening
+
+/// The library counts who uses it, but not safely on several threads.
+static std::mutex& GetSdlLock()
+{
+    static std::mutex lock;
+    return lock;
+}
+
+void MovieSound::Open()
+{
+    if (device != 0 || !OpenCodec())
+        return;
+    const std::lock_guard guard(GetSdlLock());
+    if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0)
+        return;
+    SDL_AudioSpec wanted{};
+    wanted.freq = rate;
+    wanted.format = AUDIO_S16SYS;
+    wanted.channels = channels;
+    wanted.samples = 1024;
+    wanted.callback = &OnCardAsks;
+    wanted.userdata = this;
+    bufferSize = wanted.samples;
+    device = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+    if (device != 0)
+        SDL_PauseAudioDevice(device, 0);
+    else
+        SDL_QuitSubSystem(SDL_INIT_AUDIO);
+}
+
+void MovieSound::Close()
+{
+    if (device != 0) {
+        const std::lock_guard guard(GetSdlLock());
+        SDL_CloseAudioDevice(device); // waits for the card's thread
+        SDL_QuitSubSystem(SDL_INIT_AUDIO);
+        device = 0;
+    }
+    codec.reset();
+    const std::lock_guard guard(lock);
+    chunks.clear();
+}
+
+bool MovieSound::OpenCodec()
+{
+    if (codec)
+        return true;
+    const AVCodec* decoder = avcodec_find_decoder(stream.codecpar->codec_id);
+    if (!decoder || rate <= 0)
+        return false;
+    auto opened = std::make_unique<Codec>();
+    opened->context.reset(avcodec_alloc_context3(decoder));
+    AVCodecContext* context = opened->context.get();
+    if (!context || avcodec_parameters_to_context(context, stream.codecpar) < 0)
+        return false;
+    context->pkt_timebase = stream.time_base;
+    if (avcodec_open2(context, decoder, nullptr) < 0)
+        return false;
+    codec = std::move(opened);
+    return true;
+}
+
+// -- The film's side
+
+void MovieSound::Decode(const AVPacket& packet, int packetLap)
+{
+    if (device == 0 && !OpenCodec())
+        return;
+    if (codec->lap != packetLap)
+        avcodec_flush_buffers(codec->context.get());
+    codec->lap = packetLap;
+    if (avcodec_send_packet(codec->context.get(), &packet) < 0)
+        return;
+    while (avcodec_receive_frame(codec->context.get(), codec->frame.get()) == 0)
+        AddChunk();
+}
+
+void MovieSound::AddChunk()
+{
+    const AVFrame& frame = *codec->frame;
+    if (!codec->resampler) {
+        AVChannelLayout stereo = AV_CHANNEL_LAYOUT_STEREO;
+        AVChannelLayout source{};
+        if (frame.ch_layout.order == AV_CHANNEL_ORDER_UNSPEC)
+            av_channel_layout_default(&source, frame.ch_layout.nb_channels);
+        else
+            av_channel_layout_copy(&source, &frame.ch_layout);
+        SwrContext* made = nullptr;
+        swr_alloc_set_opts2(&made, &stereo, AV_SAMPLE_FMT_S16, rate, &source,
+                            static_cast<AVSampleFormat>(frame.format), frame.sample_rate, 0, nullptr);
+        av_channel_layout_uninit(&source);
+        codec->resampler.reset(made);
+        if (!made || swr_init(made) < 0) {
+            codec->resampler.reset();
+            return;
+        }
+    }
+    Chunk chunk;
+    const int room = swr_get_out_samples(codec->resampler.get(), frame.nb_samples);
+    chunk.samples.resize(static_cast<size_t>(std::max(room, 0)) * channels);
+    auto* target = reinterpret_cast<uint8_t*>(chunk.samples.data());
+    const int count = swr_convert(codec->resampler.get(), &target, room,
+                                  const_cast<const uint8_t**>(frame.extended_data), frame.nb_samples);
+    if (count <= 0)
+        return;
+    chunk.samples.resize(static_cast<size_t>(count) * channels);
+    const int64_t stamp = frame.best_effort_timestamp;
+    const double unit = av_q2d(stream.time_base) * 1000;
+    chunk.time = stamp == AV_NOPTS_VALUE ? codec->next : static_cast<double>(stamp) * unit - start;
+    codec->next = chunk.time + count * 1000.0 / rate;
+    chunk.lap = codec->lap;
+
+    const std::lock_guard guard(lock);
+    if (chunk.lap < lap)
+        return;
+    chunks.push_back(std::move(chunk));
+    // While nobody listens, what has gone by is dropped here.
+    const double now = clock.GetTime();
+    while (!playing && chunks.size() > 1 && chunks.front().lap == lap && chunks[1].time < now)
+        chunks.pop_front();
+}
+
+void MovieSound::SetLap(int newLap)
+{
+    const std::lock_guard guard(lock);
+    lap = newLap;
+    inStep = false;
+    while (!chunks.empty() && chunks.front().lap < lap)
+        chunks.pop_front();
+}
+
+void MovieSound::SetPlaying(bool on)
+{
+    const std::lock_guard guard(lock);
+    if (!on)
+        inStep = false;
+    playing = on;
+}
+
+void MovieSound::SetVolume(int level)
+{
+    volume = std::clamp(level, 0, SDL_MIX_MAXVOLUME);
+}
+
+// -- The sound card's side
+
+void MovieSound::OnCardAsks(void* self, unsigned char* stream, int length)
+{
+    auto& sound = *static_cast<MovieSound*>(self);
+    const double oneBuffer = sound.bufferSize * 1000.0 / sound.rate; // is still being heard
+    sound.Fill(reinterpret_cast<int16_t*>(stream), length / int(sizeof(int16_t)) / channels,
+               sound.clock.GetTime() + oneBuffer);
+}
+
+void MovieSound::Fill(int16_t* samples, int count, double heard)
+{
+    std::fill_n(samples, count * channels, int16_t{0});
+    const std::lock_guard guard(lock);
+    if (!playing)
+        return;
+    const double perMillisecond = rate / 1000.0;
+    bool isFirst = true;
+    for (int written = 0; written < count && !chunks.empty() && chunks.front().lap == lap;) {
+        Chunk& chunk = chunks.front();
+        const size_t length = chunk.samples.size() / channels;
+        const double ahead = chunk.time + static_cast<double>(chunk.used) / perMillisecond -
+                             (heard + written / perMillisecond); // of the clock
+        if (std::abs(ahead) > (inStep ? tolerance : 0.5 / perMillisecond)) {
+            const auto gap = static_cast<int64_t>(std::llround(ahead * perMillisecond));
+            if (gap < 0)
+                chunk.used += std::min<size_t>(static_cast<size_t>(-gap), length - chunk.used);
+            else if (gap >= count - written)
+                return;
+            else
+                written += static_cast<int>(gap);
+        } else if (isFirst && inStep) {
+            clock.Move(std::clamp(ahead * 0.02, -0.1, 0.1));
+        }
+        isFirst = false;
+        const auto taken =
+            static_cast<int>(std::min<size_t>(length - chunk.used, static_cast<size_t>(count - written)));
+        if (taken > 0) {
+            SDL_MixAudioFormat(reinterpret_cast<uint8_t*>(samples + written * channels),
+                               reinterpret_cast<const uint8_t*>(chunk.samples.data() + chunk.used * channels),
+                               AUDIO_S16SYS, static_cast<uint32_t>(taken) * channels * sizeof(int16_t),
+                               volume);
+            inStep = true;
+        }
+        written += taken;
+        chunk.used += static_cast<size_t>(taken);
+        if (chunk.used >= length)
+            chunks.pop_front();
+    }
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <mutex>
+
+/// The place in a film, in milliseconds from its first frame, that moves on with the time of the world. Any
+/// thread.
+class PlaybackClock
+{
+public:
+    double GetTime() const;
+    void SetTime(double time);
+    float GetSpeed() const;
+    void SetSpeed(float speed); ///< 0 stands still, 2 is twice as fast
+    void Move(double by);       ///< a little, to keep step with the sound card's own clock
+
+private:
+    double Read() const; ///< with the lock held
+
+    mutable std::mutex lock;
+    double time = 0;
+    double reading = 0; ///< of the steady clock, when `time` was right
+    float speed = 0;
+};
