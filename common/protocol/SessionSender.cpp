@@ -99,10 +99,12 @@ bool SessionSender::MaySend(Room room) const
 template <class... Values>
 void SessionSender::Send(Room room, std::string_view keyword, const Values&... values)
 {
-    if (!MaySend(room))
-        return;
-    WrittenLine line(*FindKeyword(keyword));
-    (line.Add(values), ...);
+    if (MaySend(room))
+        Queue(room, WrittenLine(*FindKeyword(keyword), values...));
+}
+
+void SessionSender::Queue(Room room, const WrittenLine& line)
+{
     if (!line.GetEchoQueue().empty())
         communication.GetPendingEchoes().Expect(room, line.GetEchoQueue(), line.GetEchoValues());
     communication.QueueLine(room, line.GetText());
@@ -190,8 +192,14 @@ void SessionSender::SendMovieMaskV21(Room room, int movie, const MovieMask& mask
         remembered.SetMoving(false);
         rememberMask(remembered);
     }
-    Send(room, "MOVIE_MASK_V21", movie, mask.GetApplyToAllMovies(), mask.IsEnabled(), mask.GetAlpha(),
-         mask.GetWidth(), mask.GetHeight(), mask.GetScaleFactor(), mask.GetCenterX(), mask.GetCenterY());
+    if (!MaySend(room))
+        return;
+    WrittenLine line(*FindKeyword("MOVIE_MASK_V21"), movie, mask.GetApplyToAllMovies(), mask.IsEnabled(),
+                     mask.GetAlpha(), mask.GetWidth(), mask.GetHeight(), mask.GetScaleFactor(),
+                     mask.GetCenterX(), mask.GetCenterY());
+    if (mask.IsDefault())
+        line.ExpectNoEcho(); // nobody listens to a mask that was never touched, this client neither
+    Queue(room, line);
 }
 
 void SessionSender::SendMovieZoom(Room room, int movie, float scale, float centreX, float centreY)

@@ -16,6 +16,7 @@ class IDisplayEntry;
 class MovieMask;
 class QuorvaneClientCommunication;
 class SessionState;
+class WrittenLine;
 struct AspectRatioModifiers;
 struct ColourSettings;
 struct DrawingCamera;
@@ -141,6 +142,7 @@ public:
 private:
     friend class LineBatch;
     template <class... Values> void Send(Room room, std::string_view keyword, const Values&... values);
+    void Queue(Room room, const WrittenLine& line);
     std::shared_ptr<SessionState> GetState(Room room) const;
 
     QuorvaneClientCommunication& communication;

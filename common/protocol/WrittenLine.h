@@ -13,11 +13,25 @@ struct Keyword;
 template <class T> struct QVBox2;
 template <class T> struct QVPoint;
 
-/// A line on its way out. Its fields are added one after another, and written as the keyword's row in the
-/// table says, whatever the locale of the process.
+/// A line on its way out. Its fields are written one after another as the keyword's row in the table says,
+/// whatever the locale of the process.
 class WrittenLine
 {
 public:
+    template <class... Values> explicit WrittenLine(const Keyword& keyword, const Values&... values)
+        : WrittenLine(keyword)
+    {
+        (Add(values), ...);
+    }
+
+    std::string GetText() const { return text + "\r\n"; }
+
+    /// What an echo has to repeat, and the queue in which it is expected. Empty for keywords without.
+    const PendingEchoes::Values& GetEchoValues() const { return echoValues; }
+    const std::string& GetEchoQueue() const { return echoQueue; }
+    void ExpectNoEcho() { echoQueue.clear(); }
+
+private:
     explicit WrittenLine(const Keyword& keyword);
 
     void Add(bool value);
@@ -34,13 +48,6 @@ public:
     void Add(const QVBox2<float>& box);
     void Add(const DrawingCamera& camera);
 
-    std::string GetText() const { return text + "\r\n"; }
-
-    /// What an echo has to repeat, and the queue in which it is expected. Empty for keywords without.
-    const PendingEchoes::Values& GetEchoValues() const { return echoValues; }
-    const std::string& GetEchoQueue() const { return echoQueue; }
-
-private:
     template <class Value> char Begin(const Value& value);
 
     const Keyword& keyword;

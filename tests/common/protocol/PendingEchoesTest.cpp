@@ -1,0 +1,173 @@
+// Settings that several people change at the same time. Each client shows at once what its own user does, and
+// in the end all show the same.
+#include "SignalRecord.h"
+
+#include "common/foundations/GuiQueue.h"
+#include "common/session/ColourSettings.h"
+#include "common/session/MovieMask.h"
+#include "common/session/StereoDisplaySettings.h"
+#include "tests/support/RecordingCommunication.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace
+{
+
+class Echoes : public testing::Test
+{
+protected:
+    Echoes()
+    {
+        GuiQueue::Start([] {});
+        program.state->playList.AddRemoteMovies({{-1, "three.mov", "aa", 3}});
+    }
+
+    std::vector<std::string> Hear(const std::string& nickname, const std::string& line)
+    {
+        communication.Say(nickname, line);
+        return record.Take();
+    }
+    std::string TakeLine()
+    {
+        const std::string line = communication.lines.back();
+        communication.lines.clear();
+        return line;
+    }
+
+    const std::string room = "key@rooms";
+    SessionHolder program;
+    RecordingCommunication communication{program};
+    SessionSender sender{communication};
+    SignalRecord record;
+};
+
+} // namespace
+
+TEST_F(Echoes, OwnLinesOnlyCountOnceSomebodyElseHasSpoken)
+{
+    using Setter = std::function<void(float)>;
+    const std::vector<Setter> setters = {
+        [&](float x) { sender.SendState(room, x, 1); },
+        [&](float x) { sender.SendLoopMode(room, x > 1); },
+        [&](float x) { sender.SendCompareMode(room, 0, x); },
+        [&](float x) { sender.SendGhostingMode(room, true, int(x), 1); },
+        [&](float x) { sender.Send360CameraSettings(room, true, int(x)); },
+        [&](float x) {
+            ColourSettings settings;
+            settings.gamma = x;
+            sender.SendColourSettingsV27(room, 3, settings);
+        },
+        [&](float x) {
+            AspectRatioModifiers aspect;
+            aspect.Set(x, 1, 1, 1);
+            sender.SendMovieAspect(room, 3, aspect);
+        },
+        [&](float x) {
+            MovieMask mask;
+            mask.SetEnabled(true);
+            mask.SetRatio(x, 1);
+            sender.SendMovieMaskV21(room, 3, mask);
+        },
+        [&](float x) { sender.SendMovieZoom(room, 3, 1 / x, 0.5f, 0.5f); },
+        [&](float x) {
+            sender.SendStereoDisplaySettingsV16(room, {x, 0, 0});
+        },
+        [&](float x) {
+            sender.SendArrowUpdatePosition(room, "x:1", {x, 0, 0, 0});
+        },
+        [&](float x) {
+            sender.SendTextUpdatePosition(room, "x:1", {0, 0, 0, x});
+        },
+        [&](float x) { sender.SendTextUpdateText(room, "x:1", std::string(size_t(x), 'a')); },
+        [&](float x) { sender.SendMovieHandle(room, 3, int(x), 0); },
+    };
+    ASSERT_EQ(setters.size(), 14u);
+    for (const Setter& set : setters) {
+        std::vector<std::string> lines;
+        for (const float value : {1, 2, 3, 4}) {
+            set(value);
+            lines.push_back(TakeLine());
+        }
+        SCOPED_TRACE(lines[0]);
+        EXPECT_THAT(Hear("me", lines[0]), IsEmpty());
+        EXPECT_THAT(Hear("ann", lines[1]), testing::SizeIs(1)); // everybody shows 2 now
+        EXPECT_THAT(Hear("me", lines[1]), testing::SizeIs(1));
+        EXPECT_THAT(Hear("me", lines[2]), testing::SizeIs(1));
+        EXPECT_THAT(Hear("me", lines[3]), testing::SizeIs(1)); // and 4 in the end
+
+        set(1);
+        EXPECT_THAT(Hear("me", TakeLine()), IsEmpty());
+    }
+}
+
+TEST_F(Echoes, AnEchoRepeatsWhatMatters)
+{
+    const auto confirms = [&](const std::string& line) { return Hear("me", line).empty(); };
+    const auto sendZoom = [&] { sender.SendMovieZoom(room, 3, 0.5f, 0.25f, 0.75f); };
+    sendZoom();
+    EXPECT_TRUE(confirms("MOVIE_ZOOM;3;0.250005;0.749995;0.5"));
+    sendZoom();
+    EXPECT_FALSE(confirms("MOVIE_ZOOM;3;0.2501;0.75;0.5"));
+    sender.Send360CameraSettings(room, true, 75);
+    EXPECT_TRUE(confirms("360_CAMERA_SETTINGS;1;5;6;75"));
+    sender.SendCompareMode(room, 0, 0.12345f); // three decimals travel
+    EXPECT_FALSE(confirms("COMPARE_MODE;0;0.123"));
+
+    ColourSettings settings;
+    settings.gamma = 2;
+    settings.tint = 3;
+    sender.SendColourSettingsV27(room, 3, settings);
+    EXPECT_TRUE(confirms("COLOUR_SETTINGS_V19;3;0;0;0;0;0;0;0;0;0;0;2;0;1;0;0")); // it has no tint
+
+    MovieMask mask;
+    mask.SetEnabled(true);
+    mask.SetRatio(16, 9);
+    sender.SendMovieMaskV21(room, 3, mask);
+    EXPECT_TRUE(confirms("MOVIE_MASK_V21;3;0;0;1;1;1;1;0;0")); // untouched: says nothing
+    EXPECT_TRUE(confirms("MOVIE_MASK_V21;3;1;0;1;16;9;1;0;0"));
+    EXPECT_FALSE(confirms("MOVIE_MASK_V21;3;1;0;1;16;9;1;0;0"));
+}
+
+TEST_F(Echoes, AnUntouchedMaskDoesNotHoldUpTheNext)
+{
+    MovieMask mask;
+    sender.SendMovieMaskV21(room, 3, mask);
+    const std::string untouched = TakeLine();
+    mask.SetEnabled(true);
+    mask.SetRatio(16, 9);
+    sender.SendMovieMaskV21(room, 3, mask);
+    EXPECT_THAT(Hear("me", untouched), IsEmpty());
+    EXPECT_THAT(Hear("me", TakeLine()), IsEmpty());
+}
+
+TEST_F(Echoes, EachNoteWaitsForItsOwnText)
+{
+    sender.SendTextUpdateText(room, "x:1", "a");
+    sender.SendTextUpdateText(room, "x:2", "b");
+    EXPECT_THAT(Hear("ann", "TEXT_UPDATE_TEXT;\"x:2\";\"c\";0"), testing::SizeIs(1));
+    EXPECT_THAT(Hear("me", "TEXT_UPDATE_TEXT;\"x:1\";\"a\";0"), IsEmpty());
+    EXPECT_THAT(Hear("me", "TEXT_UPDATE_TEXT;\"x:2\";\"b\";0"), testing::SizeIs(1));
+}
+
+/// A current item that is found starts anew, which the server says in this client's name.
+TEST_F(Echoes, FindingTheCurrentItemStopsIt)
+{
+    program.state->currentMovieIndex = 3;
+    sender.SendMovieLocated(room, 3);
+    EXPECT_THAT(Hear("me", "STATE;0.000000;0"), IsEmpty());
+    sender.SendMovieLocatedOnly(room, 3);
+    sender.SendMovieLocated(room, 4);
+    EXPECT_THAT(Hear("me", "STATE;0.000000;0"), testing::SizeIs(1));
+}
+
+/// Lines that were lost with an earlier connection: what the history says is what counts.
+TEST_F(Echoes, NothingIsExpectedAfterJoiningAgain)
+{
+    sender.SendState(room, 0, 100);
+    communication.JoinSessionRoomQuietly("KEY@rooms", "suffix");
+    EXPECT_THAT(Hear("me", TakeLine()), ElementsAre("PlayState key@rooms 0 100"));
+}
