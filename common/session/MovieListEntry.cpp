@@ -46,6 +46,7 @@ constexpr std::string_view demoMedia[] = {"test_video_1.mov", "test_video_2.mov"
 MovieListEntry::MovieListEntry()
     : registrationSerial(TakeRegistrationSerial()), transferAccount(std::make_shared<FTPAccount>())
 {
+    movieMask->awaitingSavedMask = true;
 }
 
 MovieListEntry::MovieListEntry(const MovieListEntry&) = default;

@@ -7,14 +7,19 @@
 
 #include <sstream>
 
+template <class Archive, class... Fields> static void Store(Archive& archive, Fields&... fields)
+{
+    (void(archive & fields), ...);
+}
+
 /// The opening stands in front although it follows from the rest: settings files have it.
 template <class Archive> void MovieMask::Serialize(Archive& archive)
 {
     Opening opening = GetOpening();
-    archive& opening.left& opening.top& opening.bottom& opening.right;
-    archive& opening.handleWidth& opening.handleHeight& pixelRatio;
-    archive& enabled& moving& movieWidth& movieHeight& alpha& ratioWidth& ratioHeight;
-    archive& scaleFactor& centreX& centreY& name& applyToAllMovies& awaitingSavedMask;
+    Store(archive, opening.left, opening.top, opening.bottom, opening.right);
+    Store(archive, opening.handleWidth, opening.handleHeight, pixelRatio);
+    Store(archive, enabled, moving, movieWidth, movieHeight, alpha, ratioWidth, ratioHeight);
+    Store(archive, scaleFactor, centreX, centreY, name, applyToAllMovies, awaitingSavedMask);
 }
 
 std::string MovieMask::ToText() const

@@ -35,6 +35,9 @@ class AccountReader : public boost::archive::text_iarchive_impl<AccountReader>
 public:
     AccountReader(std::istream& stream, size_t size) : Base(stream, 0), size(size) { init(); }
 
+    std::shared_ptr<FileTransferAccount> ReadWhole();
+    FileTransferAccount* begun = nullptr; ///< the account that is being read
+
     template <class T> void load(T& value) { Base::load(value); }
     void load(std::string& text)
     {
@@ -61,6 +64,12 @@ private:
     size_t size;
 };
 
+/// How the library makes the object that it then reads.
+template <class Account> void load_construct_data(AccountReader& archive, Account* place, const unsigned int)
+{
+    archive.begun = ::new (place) Account();
+}
+
 } // namespace
 
 namespace boost::archive
@@ -76,9 +85,14 @@ BOOST_SERIALIZATION_ASSUME_ABSTRACT(FileTransferAccount)
 namespace boost::serialization
 {
 
+template <class Archive, class... Fields> void Store(Archive& archive, Fields&... fields)
+{
+    (void(archive & fields), ...);
+}
+
 template <class Archive> void StoreUrl(Archive& archive, URL& url)
 {
-    archive& url.scheme& url.host& url.port& url.directory& url.fileName& url.user& url.query;
+    Store(archive, url.scheme, url.host, url.port, url.directory, url.fileName, url.user, url.query);
 }
 
 /// The fields that all accounts have. Each class stores them itself, under its own version, and makes itself
@@ -87,51 +101,52 @@ template <class Archive, class Account>
 void StoreAccount(Archive& archive, Account& account, unsigned version)
 {
     void_cast_register<Account, FileTransferAccount>();
-    archive& account.name& account.downloadFolder& account.resume;
+    Store(archive, account.name, account.downloadFolder, account.resume);
     StoreUrl(archive, account.url);
-    archive& account.writeLog;
+    Store(archive, account.writeLog);
     if (version >= 2)
-        archive& account.hostsMedia;
+        Store(archive, account.hostsMedia);
     if (version >= 3)
-        archive& account.skipContentCheck& account.requiresTrackerLogin;
+        Store(archive, account.skipContentCheck, account.requiresTrackerLogin);
     if (version >= 4)
-        archive& account.autoDeleteDownload;
+        Store(archive, account.autoDeleteDownload);
     if (version >= 5)
-        archive& account.randomNames& account.encryptFiles;
+        Store(archive, account.randomNames, account.encryptFiles);
 }
 
 template <class Archive> void serialize(Archive& archive, FTPAccount& account, unsigned version)
 {
     StoreAccount(archive, account, version);
-    archive& account.useTls& account.implicitTls& account.passive& account.extendedPassive;
-    archive& account.verifyCertificate;
+    Store(archive, account.useTls, account.implicitTls, account.passive, account.extendedPassive);
+    Store(archive, account.verifyCertificate);
 }
 
 template <class Archive> void serialize(Archive& archive, SFTPAccount& account, unsigned version)
 {
     StoreAccount(archive, account, version);
-    archive& account.verifyCertificate;
+    Store(archive, account.verifyCertificate);
 }
 
 template <class Archive> void serialize(Archive& archive, HTTPAccount& account, unsigned version)
 {
     StoreAccount(archive, account, version);
-    archive& account.useTls& account.verifyCertificate;
+    Store(archive, account.useTls, account.verifyCertificate);
     if (version >= 6)
-        archive& account.trackerFieldList;
+        Store(archive, account.trackerFieldList);
 }
 
 template <class Archive> void serialize(Archive& archive, S3Account& account, unsigned version)
 {
     StoreAccount(archive, account, version);
-    archive& account.bucket& account.keyId& account.region;
+    Store(archive, account.bucket, account.keyId, account.region);
 }
 
 template <class Archive, class Account> void StoreAspera(Archive& archive, Account& account, unsigned version)
 {
     StoreAccount(archive, account, version);
-    archive& account.targetRate& account.minimumRate& account.policy& account.encryption& account.sshPort;
-    archive& account.autodetectBandwidth& account.logFolder& account.writeAsperaLog;
+    Store(archive, account.targetRate, account.minimumRate, account.policy, account.encryption,
+          account.sshPort);
+    Store(archive, account.autodetectBandwidth, account.logFolder, account.writeAsperaLog);
 }
 
 template <class Archive> void serialize(Archive& archive, FASPAccount& account, unsigned version)
@@ -142,13 +157,13 @@ template <class Archive> void serialize(Archive& archive, FASPAccount& account, 
 template <class Archive> void serialize(Archive& archive, FASPEXAccount& account, unsigned version)
 {
     StoreAspera(archive, account, version);
-    archive& account.packageFiles;
+    Store(archive, account.packageFiles);
 }
 
 template <class Archive> void serialize(Archive& archive, SafeStreamAccount& account, unsigned version)
 {
     StoreAccount(archive, account, version);
-    archive& account.processing& account.mediaId;
+    Store(archive, account.processing, account.mediaId);
 }
 
 } // namespace boost::serialization
@@ -167,6 +182,18 @@ BOOST_CLASS_EXPORT(S3Account)
 BOOST_CLASS_EXPORT(FASPAccount)
 BOOST_CLASS_EXPORT(FASPEXAccount)
 BOOST_CLASS_EXPORT(SafeStreamAccount)
+
+std::shared_ptr<FileTransferAccount> AccountReader::ReadWhole()
+{
+    std::shared_ptr<FileTransferAccount> account;
+    try {
+        *this >> account;
+    } catch (...) {
+        delete begun; // the library forgets what it could not finish
+        throw;
+    }
+    return account;
+}
 
 namespace
 {
@@ -228,16 +255,15 @@ std::string WriteAccount(const std::shared_ptr<FileTransferAccount>& account)
 
 std::shared_ptr<FileTransferAccount> ReadAccount(const std::string& text)
 {
-    std::shared_ptr<FileTransferAccount> account;
     try {
         std::istringstream stream(text);
         AccountReader archive(stream, text.size());
-        archive >> account;
+        const std::shared_ptr<FileTransferAccount> account = archive.ReadWhole();
         if (!account)
             throw std::runtime_error("it is empty");
         CleanAccount(*account);
+        return account;
     } catch (const std::exception& error) { // of boost, or no memory
         throw std::runtime_error(std::string("Not a transfer account: ") + error.what());
     }
-    return account;
 }

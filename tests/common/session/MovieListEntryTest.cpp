@@ -90,6 +90,7 @@ TEST(MovieListEntry, NewOnesGetSerialsThatCopiesKeep)
     EXPECT_EQ(first.registrationSerial, copy.registrationSerial);
     EXPECT_EQ(first.transferAccount, copy.transferAccount);
     EXPECT_TRUE(first.transferAccount->url.IsEmpty());
+    EXPECT_TRUE(first.movieMask.Copy().awaitingSavedMask);
 }
 
 TEST(MovieListEntry, ShowsNames)
