@@ -111,7 +111,8 @@ ConnectResult OpenViaLocalProxy(const ConnectionSettings& settings)
         return Fail("No localProxy Information set");
     if (!settings.useProxy)
         return Fail("localProxy not enabled");
-    const auto isRefusal = [](int status) { return status == 403 || status == 407; };
+    // 401 is what some proxies say to wrong credentials.
+    const auto isRefusal = [](int status) { return status == 401 || status == 403 || status == 407; };
     TcpStream stream;
     std::string failure;
     int status =

@@ -81,6 +81,23 @@ void StanzaReader::Scan()
     }
 }
 
+/// Goes to the next such character and past it. False at the end of what there is, and for what may not stand
+/// here.
+bool StanzaReader::SkipTo(char wanted, char forbidden)
+{
+    const char* const end = buffer.data() + buffer.size();
+    const char* place = buffer.data() + position;
+    while (place != end && *place != wanted && *place != forbidden && !IsForbidden(*place))
+        ++place;
+    position = static_cast<size_t>(place - buffer.data());
+    if (place == end)
+        return false;
+    ++position;
+    if (*place != wanted)
+        Break("a forbidden character");
+    return *place == wanted;
+}
+
 void StanzaReader::ScanText()
 {
     if (openElements.empty()) {
@@ -89,44 +106,23 @@ void StanzaReader::ScanText()
             ++position;
         start = position;
         if (position < buffer.size() && buffer[position] != '<')
-            Break("text between stanzas");
+            return Break("text between stanzas");
     }
-    while (position < buffer.size() && fault.empty()) {
-        const char c = buffer[position++];
-        if (c == '<') {
-            state = State::TagStart;
-            return;
-        }
-        if (IsForbidden(c))
-            Break("a forbidden character");
-    }
+    if (SkipTo('<', '\0'))
+        state = State::TagStart;
 }
 
 void StanzaReader::ScanValue()
 {
-    while (position < buffer.size() && fault.empty()) {
-        const char c = buffer[position++];
-        if (c == quote) {
-            state = State::InTag;
-            return;
-        }
-        if (c == '<' || IsForbidden(c))
-            Break("a forbidden character in an attribute");
-    }
+    if (SkipTo(quote, '<'))
+        state = State::InTag;
 }
 
 void StanzaReader::ScanCdata()
 {
-    while (position < buffer.size() && fault.empty()) {
-        const char c = buffer[position++];
-        if (IsForbidden(c))
-            Break("a forbidden character");
-        if (c == '>' && position - start >= cdataStart + cdataEnd.size() &&
-            std::string_view(buffer).substr(position - cdataEnd.size(), cdataEnd.size()) == cdataEnd) {
-            state = State::Text;
-            return;
-        }
-    }
+    if (SkipTo('>', '\0') && position - start >= cdataStart + cdataEnd.size() &&
+        std::string_view(buffer).substr(position - cdataEnd.size(), cdataEnd.size()) == cdataEnd)
+        state = State::Text;
 }
 
 void StanzaReader::ScanTag(char c)

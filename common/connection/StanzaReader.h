@@ -43,6 +43,7 @@ private:
     };
 
     void Scan();
+    bool SkipTo(char wanted, char forbidden);
     void ScanText();
     void ScanValue();
     void ScanCdata();

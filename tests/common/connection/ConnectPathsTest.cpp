@@ -134,9 +134,10 @@ TEST(ConnectPaths, TheUsersProxyIsAskedAgainWithCredentials)
         client.Start();
         EXPECT_EQ(client.Finish(), test.events) << test.answers[0];
         ASSERT_EQ(requests.size(), test.answers.size());
-        if (requests.size() == 2)
+        if (requests.size() == 2) {
             EXPECT_EQ(requests[1], "CONNECT localhost:" + std::to_string(server.GetPort()) +
                                        " HTTP/1.1\r\nProxy-Authorization: Basic am86cGFzcw==\r\n\r\n");
+        }
     }
 }
 
@@ -178,8 +179,7 @@ TEST(ConnectPaths, TheCertificateIsCheckedOnTheStreamOfTheLogIn)
                 settings.checkDomainCertificate = check;
                 const ConnectResult result = OpenConnection(static_cast<ConnectMethod>(method), settings);
                 EXPECT_EQ(result.connection != nullptr, test.accepted || !check) << method << result.failure;
-                if (!result.connection)
-                    EXPECT_THAT(result.failure, testing::StartsWith("Connection not active"));
+                EXPECT_TRUE(result.connection || result.failure.starts_with("Connection not active"));
             }
         }
     }
