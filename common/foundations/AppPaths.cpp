@@ -86,10 +86,10 @@ std::string FindResourceFolder()
     const std::string program = GetExecutableDirectory();
     const std::string developed = program + "/../../../Resources/";
     if (FileExists(developed + "test_video_1.mov"))
-        return developed;
+        return std::filesystem::path(developed).lexically_normal().string();
     for (const char* installed : {"/share/quorvane/", "/../share/quorvane/"})
         if (IsReadableDirectory(program + installed))
-            return program + installed;
+            return std::filesystem::path(program + installed).lexically_normal().string();
     return program + "/";
 }
 

@@ -18,10 +18,11 @@ void RunLater(Invocation work);
 /// runs at once. False, "not run", when the program is quitting or begins to while the work still waits.
 bool RunAndWait(const Invocation& work);
 
-bool IsGuiThread();
+bool IsGuiThread(); ///< before GuiQueue::Start: the thread that the program began on
 
 /// Work of which at most one run is waiting: further requests before it has run add nothing. `Cancel` and the
-/// destructor take a waiting run back; on the GUI thread nothing of it runs afterwards.
+/// destructor take a waiting run back; on the GUI thread nothing of it runs afterwards. Another thread may
+/// still meet a run that has begun.
 class PostedCall
 {
 public:

@@ -216,6 +216,13 @@ private:
 
 } // namespace
 
+JSONValue::JSONValue(const JSONValue&) = default;
+JSONValue::JSONValue(JSONValue&&) noexcept = default;
+JSONValue& JSONValue::operator=(const JSONValue&) = default;
+JSONValue& JSONValue::operator=(JSONValue&&) noexcept = default;
+JSONValue::~JSONValue() = default;
+bool JSONValue::operator==(const JSONValue& other) const = default;
+
 std::optional<JSONValue> JSONValue::Parse(std::string_view text)
 {
     const std::string valid = ToValidUtf8(text);

@@ -24,6 +24,12 @@ public:
     JSONValue(std::string_view text) : value(std::string(text)) {}
     JSONValue(Array array) : value(std::move(array)) {}
     JSONValue(Object object) : value(std::move(object)) {}
+    // Written out in one place, which saves every user the compiling of them.
+    JSONValue(const JSONValue&);
+    JSONValue(JSONValue&&) noexcept;
+    JSONValue& operator=(const JSONValue&);
+    JSONValue& operator=(JSONValue&&) noexcept;
+    ~JSONValue();
 
     /// One complete value with nothing but white space around it, else nothing. A repeated key keeps its last
     /// value; more than 200 levels are refused.
@@ -52,7 +58,7 @@ public:
     bool IsNumber() const { return std::holds_alternative<double>(value); }
     bool IsBool() const { return std::holds_alternative<bool>(value); }
 
-    bool operator==(const JSONValue&) const = default;
+    bool operator==(const JSONValue& other) const;
 
 private:
     std::variant<std::monostate, bool, double, std::string, Array, Object> value;

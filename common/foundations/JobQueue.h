@@ -7,12 +7,12 @@
 
 /// Runs at most `limit` jobs at once, oldest first, on threads that start when there is work. A job owns what
 /// it needs; an exception that leaves it is logged and ends it. Queues live as long as the program: StopAll
-/// ends them.
+/// ends them, so a static one is made with `new` and never deleted.
 class JobQueue
 {
 public:
     explicit JobQueue(int limit);
-    ~JobQueue();
+    ~JobQueue(); ///< drops what waits and lets running jobs finish
     JobQueue(const JobQueue&) = delete;
     JobQueue& operator=(const JobQueue&) = delete;
 

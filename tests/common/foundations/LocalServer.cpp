@@ -24,7 +24,29 @@ void AddExtension(X509* certificate, int kind, const char* value)
     X509_EXTENSION_free(extension);
 }
 
+/// A socket on this computer alone.
+int BindToFreePort(int& port)
+{
+    sockaddr_in address{};
+    address.sin_family = AF_INET;
+    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    socklen_t length = sizeof address;
+    const int bound = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    if (bind(bound, reinterpret_cast<sockaddr*>(&address), length) != 0 ||
+        getsockname(bound, reinterpret_cast<sockaddr*>(&address), &length) != 0)
+        std::abort();
+    port = ntohs(address.sin_port);
+    return bound;
+}
+
 } // namespace
+
+UnusedPort::UnusedPort() : socket(BindToFreePort(number)) {}
+
+UnusedPort::~UnusedPort()
+{
+    close(socket);
+}
 
 LocalServer::Certificate::Certificate(const std::string& path) : context(SSL_CTX_new(TLS_server_method()))
 {
@@ -37,10 +59,10 @@ LocalServer::Certificate::Certificate(const std::string& path) : context(SSL_CTX
     X509_gmtime_adj(X509_getm_notAfter(certificate), day);
     X509_set_pubkey(certificate, key);
     X509_NAME* name = X509_get_subject_name(certificate);
-    X509_NAME_add_entry_by_txt(name, "CN", MBSTRING_ASC, reinterpret_cast<const unsigned char*>("localhost"),
-                               -1, -1, 0);
+    X509_NAME_add_entry_by_txt(name, "CN", MBSTRING_ASC, reinterpret_cast<const unsigned char*>("test"), -1,
+                               -1, 0);
     X509_set_issuer_name(certificate, name);
-    AddExtension(certificate, NID_subject_alt_name, "DNS:localhost");
+    AddExtension(certificate, NID_subject_alt_name, "IP:127.0.0.1");
     X509_sign(certificate, key, EVP_sha256());
     SSL_CTX_use_certificate(context, certificate);
     SSL_CTX_use_PrivateKey(context, key);
@@ -60,15 +82,9 @@ LocalServer::Certificate::~Certificate()
 LocalServer::LocalServer(Handler given, const Certificate* certificate)
     : handler(std::move(given)), context(certificate ? certificate->context : nullptr)
 {
-    sockaddr_in address{};
-    address.sin_family = AF_INET;
-    address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-    socklen_t length = sizeof address;
-    listener = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-    if (bind(listener, reinterpret_cast<sockaddr*>(&address), length) != 0 || listen(listener, 16) != 0 ||
-        getsockname(listener, reinterpret_cast<sockaddr*>(&address), &length) != 0)
+    listener = BindToFreePort(port);
+    if (listen(listener, 16) != 0)
         std::abort();
-    port = ntohs(address.sin_port);
     thread = std::thread([this] { Serve(); });
 }
 
@@ -87,7 +103,7 @@ LocalServer::~LocalServer()
 
 std::string LocalServer::GetAddress(const std::string& path) const
 {
-    return FormatText("%s://localhost:%d%s", context ? "https" : "http", port, path.c_str());
+    return FormatText("%s://127.0.0.1:%d%s", context ? "https" : "http", port, path.c_str());
 }
 
 void LocalServer::Serve()

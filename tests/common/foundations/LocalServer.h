@@ -32,7 +32,7 @@ public:
         std::string received;
     };
 
-    /// A new certificate for "localhost" that stands for itself, with its key; the certificate is written to
+    /// A new certificate for 127.0.0.1 that stands for itself, with its key; the certificate is written to
     /// `path`, for clients to trust.
     struct Certificate {
         explicit Certificate(const std::string& path);
@@ -58,6 +58,14 @@ private:
     int current = -1; ///< the connection that is served
     bool stopped = false;
     std::thread thread;
+};
+
+/// A port at which nobody listens, and nobody else can for as long as this lives.
+struct UnusedPort {
+    UnusedPort();
+    ~UnusedPort();
+    int number = 0;
+    int socket;
 };
 
 /// The whole text of an HTTP answer.

@@ -5,6 +5,7 @@
 
 #include <array>
 #include <chrono>
+#include <future>
 #include <gtest/gtest.h>
 #include <openssl/x509_vfy.h>
 #include <thread>
@@ -19,7 +20,7 @@ constexpr std::chrono::milliseconds generous = 60s;
 TcpStream Connect(const LocalServer& server)
 {
     TcpStream stream;
-    EXPECT_EQ(stream.Connect("localhost", server.GetPort(), generous), "");
+    EXPECT_EQ(stream.Connect("127.0.0.1", server.GetPort(), generous), "");
     return stream;
 }
 
@@ -62,31 +63,34 @@ TEST(TcpStream, WritesAllAndReadsToTheEnd)
 
 TEST(TcpStream, WritingToAServerThatDoesNotReadEndsAtTheLimit)
 {
-    std::atomic<bool> done = false;
-    LocalServer server([&](LocalServer::Peer&) {
-        while (!done)
-            std::this_thread::sleep_for(1ms);
-    });
+    std::promise<void> gate;
+    LocalServer server([&](LocalServer::Peer&) { gate.get_future().wait(); });
     TcpStream stream = Connect(server);
     const std::string data(50'000'000, 'x');
     EXPECT_FALSE(stream.WriteAll(data.data(), data.size(), 50ms));
-    done = true;
+    gate.set_value();
 }
 
 TEST(TcpStream, WhereNobodyListens)
 {
-    int port;
-    {
-        port = LocalServer([](LocalServer::Peer&) {}).GetPort();
-    }
+    const UnusedPort port;
     TcpStream stream;
-    EXPECT_NE(stream.Connect("127.0.0.1", port, generous), "");
-    EXPECT_NE(stream.Connect("name.invalid", port, generous), "");
+    EXPECT_NE(stream.Connect("127.0.0.1", port.number, generous), "");
+    EXPECT_NE(stream.Connect("no..name", port.number, generous), "");
     EXPECT_FALSE(stream.IsOpen());
     size_t count;
     char byte = 0;
     EXPECT_EQ(stream.Read(&byte, 1, count, 1us), ReadState::Failed);
     EXPECT_FALSE(stream.WriteAll(&byte, 1, 1ms));
+}
+
+/// "localhost" often has an IPv6 address as well, at which this server does not listen.
+TEST(TcpStream, AllAddressesOfAHostAreTried)
+{
+    LocalServer server([](LocalServer::Peer& peer) { peer.WaitForEnd(); });
+    TcpStream stream;
+    EXPECT_EQ(stream.Connect("localhost", server.GetPort(), generous), "");
+    EXPECT_TRUE(stream.IsOpen());
 }
 
 TEST(TcpStream, AnotherThreadEndsAReadUnderWay)

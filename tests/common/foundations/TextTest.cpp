@@ -1,13 +1,10 @@
 #include "common/foundations/Text.h"
 #include "common/foundations/JSONValue.h"
 #include "common/foundations/Timing.h"
-#include "tests/common/foundations/TestFolder.h"
+#include "tests/support/GermanLocale.h"
 
 #include <climits>
-#include <clocale>
-#include <cmath>
 #include <gmock/gmock.h>
-#include <limits>
 #include <set>
 
 using testing::ElementsAre;
@@ -130,16 +127,10 @@ TEST(Text, ByteSizes)
 /// With a comma for the decimal point, numbers in files and messages must not change.
 TEST(Text, NumbersDoNotFollowTheLocale)
 {
-    const TestFolder folder;
-    const std::string make = "localedef -i de_DE -f UTF-8 " + (folder / "de_DE.UTF-8") + " 2>/dev/null";
-    if (std::system(make.c_str()) != 0)
+    const TestHome home;
+    const GermanLocale locale(home);
+    if (!locale.IsThere())
         GTEST_SKIP() << "no locales can be made here";
-    setenv("LOCPATH", folder.GetPath().c_str(), 1);
-    ASSERT_TRUE(std::setlocale(LC_ALL, "de_DE.UTF-8"));
-    char comma[8];
-    std::snprintf(comma, sizeof comma, "%.1f", 0.5);
-    ASSERT_STREQ(comma, "0,5");
-
     double value = 0;
     EXPECT_TRUE(ParseNumber("0.5", value));
     EXPECT_EQ(value, 0.5);
@@ -149,8 +140,6 @@ TEST(Text, NumbersDoNotFollowTheLocale)
     EXPECT_EQ(FormatByteSize(1536), "1.50 KB");
     EXPECT_EQ(FormatTimeHMS(3, 2), "00:00:01.500");
     EXPECT_EQ(JSONValue::Parse("[0.5]")->Serialize(), "[0.5]");
-    std::setlocale(LC_ALL, "C");
-    unsetenv("LOCPATH");
 }
 
 TEST(Text, ChanceIsEvenAndBelowTheLimit)

@@ -70,7 +70,7 @@ TEST(CurlHandle, Forms)
           "name=\"picture\"; filename=\"a.png\"\r\nContent-Type: image/png\r\n\r\nPNG\r\n"})
         EXPECT_THAT(seen, HasSubstr(part));
 
-    CurlHandle incomplete = Prepare("http://localhost:1/");
+    CurlHandle incomplete = Prepare("http://127.0.0.1:1/");
     incomplete.AddFormFile("picture", folder / "none.png");
     EXPECT_EQ(incomplete.Perform().code, CURLE_READ_ERROR);
 }
@@ -123,7 +123,7 @@ TEST(CurlHandle, OnlyTheGivenProxyCounts)
     EXPECT_EQ(body, "server");
 
     CurlHandle request = Prepare("http://studio.example/path");
-    request.UseProxy({"localhost", proxy.GetPort(), "user", "password"});
+    request.UseProxy({"127.0.0.1", proxy.GetPort(), "user", "password"});
     EXPECT_TRUE(request.Fetch(body).Ok());
     EXPECT_EQ(body, "proxy");
     unsetenv("http_proxy");
@@ -147,9 +147,9 @@ TEST(CurlHandle, CertificatesAreCheckedAgainstTheFile)
         std::string body;
         return Prepare(url).Fetch(body).code;
     };
-    const std::string byNumber = "https://127.0.0.1:" + std::to_string(server.GetPort()) + "/";
+    const std::string otherName = "https://localhost:" + std::to_string(server.GetPort()) + "/";
     EXPECT_EQ(fetch(folder / "ca.pem", server.GetAddress()), CURLE_OK);
-    EXPECT_EQ(fetch(folder / "ca.pem", byNumber), CURLE_PEER_FAILED_VERIFICATION);
+    EXPECT_EQ(fetch(folder / "ca.pem", otherName), CURLE_PEER_FAILED_VERIFICATION);
     EXPECT_EQ(fetch(folder / "other.pem", server.GetAddress()), CURLE_PEER_FAILED_VERIFICATION);
     EXPECT_EQ(fetch("", server.GetAddress()), CURLE_PEER_FAILED_VERIFICATION);
 }
@@ -172,9 +172,8 @@ TEST(WebRequest, EveryRequestCallsBackOnce)
     std::vector<CurlHandle> requests;
     requests.push_back(Prepare(server.GetAddress("/away")));
     requests.back().Set(CURLOPT_FOLLOWLOCATION, 1L);
-    for (const std::string& url :
-         {server.GetAddress("/long"), server.GetAddress("/nothing"), std::string("http://name.invalid/"),
-          std::string("no address"), std::string()})
+    for (const std::string& url : {server.GetAddress("/long"), server.GetAddress("/nothing"),
+                                   std::string("http://no..name/"), std::string("no address"), std::string()})
         requests.push_back(Prepare(url));
     requests.push_back(Prepare(server.GetAddress("/there")));
     requests.back().AddFormFile("file", folder / "none");
