@@ -51,6 +51,7 @@ bool SessionState::DeleteDisplayEntry(const std::string& objectId)
 void SessionState::RemoveMovieAnnotations(uint32_t movieIndex)
 {
     GetDisplayStore()->RemoveMovieContent(movieIndex);
+    saved = false;
     std::erase_if(changedFrames,
                   [&](const FrameIdentifier& place) { return place.movieIndex == movieIndex; });
 }

@@ -127,6 +127,7 @@ public:
     void RemoveFrameMarker(uint32_t movieIndex, int frame);
     bool DeleteDisplayEntry(const std::string& objectId);
     void RemoveMovieAnnotations(uint32_t movieIndex);
+
     void MoveDisplayEntryToTop(const std::string& objectId);
     const IDisplayEntry* FindDisplayEntry(const std::string& objectId); ///< to read, on the GUI thread
     bool HasAnnotationsForMovie(uint32_t movieIndex);
