@@ -12,13 +12,13 @@ namespace
 {
 using namespace std::chrono_literals;
 
-constexpr auto connectLimit = 10s, proxyLimit = 5s;
+constexpr auto connectLimit = 5s;
 constexpr size_t headerLimit = 64 * 1024;
 
 /// The proxy's answer up to its empty line. Not a byte more is read: what follows belongs to the server.
 std::string ReadHeader(TcpStream& stream)
 {
-    const auto end = std::chrono::steady_clock::now() + proxyLimit;
+    const auto end = std::chrono::steady_clock::now() + connectLimit;
     std::string header;
     while (!header.ends_with("\r\n\r\n") && !header.ends_with("\n\n") && header.size() < headerLimit) {
         char c = 0;
@@ -40,11 +40,11 @@ enum class Proxy { Relay, OfUser };
 int OpenTunnel(Proxy kind, TcpStream& stream, const std::string& host, int port, const std::string& request,
                std::string& failure)
 {
-    failure = stream.Connect(host, port, proxyLimit);
+    failure = stream.Connect(host, port, connectLimit);
     if (!failure.empty())
         return 0;
     failure = "Unexpected response";
-    if (!stream.WriteAll(request.data(), request.size(), proxyLimit))
+    if (!stream.WriteAll(request.data(), request.size(), connectLimit))
         return 0;
     const std::string header = ReadHeader(stream);
     int minorVersion = 0, status = 0;

@@ -20,8 +20,8 @@ namespace
 using namespace std::chrono_literals;
 
 constexpr auto handshakeLimit = 10s;
-/// Without a byte that goes out, or an answer of the other side's system to one.
-constexpr auto stallLimit = 30s;
+/// /// Without a sign that the other side takes what is sent. Shorter gaps of a network are lived through.
+constexpr auto stallLimit = 60s;
 /// What a socket that is ready for writing takes without waiting.
 constexpr size_t writeSize = 8 * 1024;
 constexpr size_t sliceSize = 64 * 1024;

@@ -54,10 +54,3 @@ struct ConnectionEvents {
     TextEvent StanzaSent;
     TextEvent StanzaReceived;
 };
-
-template <class... Parameters, class... Arguments>
-void Raise(const std::function<void(Parameters...)>& event, const Arguments&... arguments)
-{
-    if (event)
-        event(arguments...);
-}

@@ -1,6 +1,7 @@
 // What the connection makes of the stanzas that the server sends.
 #include "common/connection/QuorvaneClientConnection.h"
 
+#include "common/connection/Raise.h"
 #include "common/connection/StanzaStream.h"
 #include "common/connection/Xml.h"
 #include "common/foundations/Log.h"

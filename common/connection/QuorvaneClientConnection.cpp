@@ -2,6 +2,7 @@
 
 #include "common/connection/ConnectPaths.h"
 #include "common/connection/ConnectionData.h"
+#include "common/connection/Raise.h"
 #include "common/connection/ServerLogin.h"
 #include "common/connection/StanzaStream.h"
 #include "common/connection/Xml.h"
@@ -51,7 +52,7 @@ void QuorvaneClientConnection::Run(const std::string& user, const std::string& p
     loggingIn = false;
     loggedIn = false;
     connected = false;
-    LogLine("The connection to the session server has ended: " + end.reason);
+    LogLine("The connection to the session server has ended: " + (closing ? "closed" : end.reason));
     if (end.kind == RunEnd::Refused)
         Raise(events.LoginRefused);
     Raise(end.kind == RunEnd::Lost && !closing ? events.ConnectionLost : events.ConnectionClosed);
@@ -137,15 +138,16 @@ void QuorvaneClientConnection::Receive(StanzaStream& stream, std::chrono::millis
 
 void QuorvaneClientConnection::Close()
 {
-    closing = true;
     const std::lock_guard lock(mutex);
+    PostPending();
+    closing = true;
     if (connection)
         connection->Send(""); // wakes the thread in Run, which then ends the stream
 }
 
 bool QuorvaneClientConnection::TestConnectivity()
 {
-    if (connected)
+    if (IsConnected())
         return true;
     ConnectionSettings current;
     {
@@ -171,7 +173,7 @@ bool QuorvaneClientConnection::TestConnectivity()
 
 bool QuorvaneClientConnection::Post(const std::string& stanza)
 {
-    if (!loggedIn || !connection)
+    if (!loggedIn || closing || !connection)
         return false;
     connection->Send(stanza);
     return true;

@@ -38,10 +38,11 @@ public:
     void Run(const std::string& user, const std::string& password, const std::string& resource);
 
     /// Ends the run, also one that still connects. What was sent before still goes out; a server that does
-    /// not answer is left after two seconds.
+    /// not answer is left after two seconds. A run that begins only later does not know of the call.
     void Close();
 
-    bool IsConnected() const { return connected; } ///< from the beginning of a run to its end
+    /// From the beginning of a run to its end or to Close.
+    bool IsConnected() const { return connected && !closing; }
     bool IsLoggingIn() const { return loggingIn; } ///< the server was reached, LoggedIn has not come yet
 
     /// Whether the server can be reached by the method that worked last. Takes seconds when it cannot.

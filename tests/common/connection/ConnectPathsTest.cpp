@@ -99,11 +99,11 @@ TEST(ConnectPaths, TheRelayIsTheSecondWayAndIsRemembered)
     TestClient client(settings);
     client.Start();
     EXPECT_THAT(client.Finish(), ElementsAre("ConnectMethodChanged 1", "LoggedIn", "ConnectionLost"));
-    EXPECT_THAT(requests,
-                ElementsAre("CONNECT localhost:" + std::to_string(dead.port) + " HTTP/1.0\r\n\r\n"));
-
     // The second answer is not one of the service's relay.
     EXPECT_EQ(OpenConnection(ConnectViaProxy, settings).failure, "Unexpected response");
+    relay.Stop();
+    ASSERT_EQ(requests.size(), 2u);
+    EXPECT_EQ(requests[0], "CONNECT localhost:" + std::to_string(dead.port) + " HTTP/1.0\r\n\r\n");
 }
 
 TEST(ConnectPaths, TheUsersProxyIsAskedAgainWithCredentials)
@@ -133,6 +133,7 @@ TEST(ConnectPaths, TheUsersProxyIsAskedAgainWithCredentials)
         TestClient client(settings);
         client.Start();
         EXPECT_EQ(client.Finish(), test.events) << test.answers[0];
+        proxy.Stop();
         ASSERT_EQ(requests.size(), test.answers.size());
         if (requests.size() == 2) {
             EXPECT_EQ(requests[1], "CONNECT localhost:" + std::to_string(server.GetPort()) +
@@ -228,5 +229,6 @@ TEST(ConnectPaths, TheTestTriesTheFirstServerTwice)
     TestClient client(settings);
     EXPECT_TRUE(client.connection.TestConnectivity());
     EXPECT_FALSE(client.connection.TestConnectivity());
+    proxy.Stop();
     EXPECT_EQ(requests.size(), 4u);
 }

@@ -69,6 +69,7 @@ TEST(GuestAuthenticationManager, ReadsTheServicesAnswers)
         else
             manager.GetSessionKeys(user, "end", handler);
         ASSERT_TRUE(GuiQueue::RunUntil([&] { return !answers.empty(); }, std::chrono::seconds(60)));
+        server.Stop();
         EXPECT_EQ(request, requests[test.request]);
         EXPECT_EQ(answers[0].kind, test.request % 3);
         EXPECT_EQ(answers[0].code, test.code) << test.reply;

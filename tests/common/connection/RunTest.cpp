@@ -137,8 +137,7 @@ TEST(Run, CloseEndsItWhereverItIs)
         TestServer server({scripts[i]});
         TestClient client(MakeLocalSettings(server.GetPort()));
         client.Start();
-        if (i < 2)
-            EXPECT_TRUE(client.events.WaitFor("LoggedIn"));
+        ASSERT_TRUE(i == 2 || client.events.WaitFor("LoggedIn"));
         while (server.CountClients() == 0)
             std::this_thread::sleep_for(1ms);
         client.connection.SendKeepAlive();
@@ -171,6 +170,7 @@ TEST(Run, LogsInStepByStep)
     TestClient client(MakeLocalSettings(server.GetPort()));
     client.Start("Jo@Example.com", "pass word");
     EXPECT_THAT(client.Finish(), ElementsAre("LoggedIn", "ConnectionLost"));
+    server.Stop();
     EXPECT_EQ(client.connection.AccountLimit(), 5);
     EXPECT_TRUE(client.connection.MiddleFlag());
 
@@ -286,6 +286,7 @@ TEST(Run, KeepsQuietWhileLinesWait)
     client.connection.SendKeepAlive();
     client.connection.Close();
     client.Finish();
+    server.Stop();
     ASSERT_EQ(stanzas.size(), 3u);
     EXPECT_EQ(FindText(stanzas[0], "body"), "A\r\nB\r\n");
     EXPECT_EQ(stanzas[1], "<someXML meaning=\"notMuch\"/>");
@@ -320,6 +321,9 @@ TEST(Run, NothingIsLostWhenTheServerReadsLateWhileItSpeaks)
     queued = true;
     EXPECT_TRUE(client.events.WaitFor("ServerMessage all said"));
     EXPECT_TRUE(client.events.WaitFor("ServerMessage all heard"));
+    client.connection.Close();
+    client.Finish();
+    server.Stop();
     EXPECT_EQ(received, size_t(lines));
 }
 

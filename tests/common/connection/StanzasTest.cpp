@@ -46,6 +46,7 @@ std::vector<std::string> Hear(const std::string& stanza, std::vector<std::string
     }
     client.connection.Close();
     client.Finish();
+    server.Stop();
     events.pop_back();
     return events;
 }
@@ -199,6 +200,9 @@ TEST(Stanzas, SessionKeysAreAskedForAndAnswered)
             client.connection.RequestHostForSessionKey("k\"");
         EXPECT_TRUE(client.events.WaitFor(test.event.empty() ? "ServerMessage bye" : test.event))
             << test.answer;
+        client.connection.Close();
+        client.Finish();
+        server.Stop();
         EXPECT_THAT(question,
                     testing::HasSubstr(test.newKey ? request : "<host_for_session_key key=\"k&quot;\"/>"));
     }
@@ -245,8 +249,13 @@ TEST(Stanzas, AreSentAsTheServiceReadsThem)
         act(client.connection);
         expected.insert(expected.end(), sent.begin(), sent.end());
     }
+    // What waits for others goes out before the end.
+    client.connection.SetBatchSize(9);
+    client.connection.QueueGroupChatLine(room, "6");
+    expected.push_back(R"(<message type="groupchat" id="#" to="room@rooms"><body>6</body></message>)");
     client.connection.Close();
     client.Finish();
+    server.Stop();
     for (std::string& stanza : stanzas)
         if (const std::string id = FindAttribute(stanza, "id"); !id.empty())
             stanza.replace(stanza.find("id=\"") + 4, id.size(), "#");

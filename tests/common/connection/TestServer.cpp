@@ -232,8 +232,10 @@ TestServer::TestServer(std::vector<Script> scripts, ssl_ctx_st* tls)
     thread = std::thread([this, scripts = std::move(scripts), tls] { Serve(scripts, tls); });
 }
 
-TestServer::~TestServer()
+void TestServer::Stop()
 {
+    if (!thread.joinable())
+        return;
     shutdown(listener, SHUT_RDWR); // ends the accept
     thread.join();
     close(listener);

@@ -63,7 +63,9 @@ public:
 
     /// The nth client gets the nth script, the last one all that follow. With a context: by TLS.
     explicit TestServer(std::vector<Script> scripts, ssl_ctx_st* tls = nullptr);
-    ~TestServer(); ///< waits for the running script
+    ~TestServer() { Stop(); }
+    /// Lets nobody in any more and waits for the running script: then what it has noted may be read.
+    void Stop();
     int GetPort() const { return port; }
     int CountClients() const { return clients; }
 

@@ -1,0 +1,58 @@
+// Feeds hostile streams to the reader of stanzas and the tree behind it.
+#include "common/connection/StanzaReader.h"
+#include "common/connection/Xml.h"
+
+#include <tinyxml.h>
+
+#include <cstdint>
+#include <cstdlib>
+#include <vector>
+
+namespace
+{
+using Token = StanzaReader::Token;
+
+std::vector<std::string> Read(std::string_view stream, size_t pieceSize)
+{
+    StanzaReader reader(4096);
+    std::vector<std::string> tokens;
+    std::string text;
+    for (size_t place = 0; place < stream.size(); place += pieceSize) {
+        reader.Add(stream.substr(place, pieceSize));
+        for (Token token; (token = reader.Next(text)) != Token::More;) {
+            if (token == Token::Broken)
+                return tokens;
+            tokens.push_back(text);
+        }
+    }
+    return tokens;
+}
+
+size_t MeasureDepth(const TiXmlElement* element)
+{
+    size_t depth = 0;
+    for (; element; element = element->NextSiblingElement())
+        depth = std::max(depth, 1 + MeasureDepth(element->FirstChildElement()));
+    return depth;
+}
+} // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
+{
+    TiXmlBase::SetCondenseWhiteSpace(false);
+    const std::string_view stream(reinterpret_cast<const char*>(data), size);
+    const std::vector<std::string> stanzas = Read(stream, 1);
+    if (stanzas != Read(stream, size + 1) || stanzas != Read(stream, 3))
+        std::abort(); // the pieces must make no difference
+    for (const std::string& stanza : stanzas)
+        if (const auto document = ParseXmlString(stanza)) {
+            const TiXmlElement* root = document->RootElement();
+            if (MeasureDepth(root) > 200 || root->NextSibling())
+                std::abort(); // the tree must see what the reader has seen
+            const std::string text = ElementText(root);
+            const auto again = ParseXmlString(XmlElement("a", {{"b", text}}, XmlText(text)));
+            if (!again)
+                std::abort(); // what was read can be sent
+        }
+    return 0;
+}
