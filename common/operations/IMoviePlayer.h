@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+/// The movie window as SessionOperations drives it. GUI thread only; nothing is told to the others.
+class IMoviePlayer
+{
+public:
+    virtual ~IMoviePlayer() = default;
+
+    /// The current item, with the one that it is linked to beside it.
+    virtual void OpenMovieInWindow(const std::string& path, int frame) = 0;
+    virtual void ReloadCurrentMovie() = 0; ///< nothing happens while it has no file
+    virtual void ApplyPlayState(float rate, int frame) = 0;
+    virtual void DeleteMovieTextures() = 0; ///< the frame goes to the card once more
+    /// Keeps small pictures of what is shown and closes the media.
+    virtual void RefreshAnnotationViews() = 0;
+    /// Writes the frames with their drawings as pictures. False when one of them could not be written; the
+    /// user has then been told.
+    virtual bool SaveFrameImage(int movie, const std::vector<int>& frames) = 0;
+};

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+struct MovieListEntry;
+
+/// What the session has to ask or tell the user. GUI thread; nobody holds a lock while he asks.
+class ISessionPrompts
+{
+public:
+    virtual ~ISessionPrompts() = default;
+
+    virtual void ShowMessage(const std::string& message, const std::string& header) = 0;
+    virtual int AskLocateBehaviour() = 0; ///< 0 search a folder, 1 ask for each file, -1 neither
+    /// `folder`: where to begin, then what was chosen. False when nothing was.
+    virtual bool ChooseSearchFolder(std::string& folder) = 0;
+    /// The file of a missing item. `folder`: where to begin, then the file's. The path; empty when the user
+    /// chose none.
+    virtual std::string AskForMovieFile(const MovieListEntry& entry, std::string& folder) = 0;
+    /// The file is not what the others have: true when it shall be used all the same.
+    virtual bool ConfirmDifferentContent(const MovieListEntry& entry, const std::string& path,
+                                         bool downloaded) = 0;
+    virtual void ShowAddMediaFeedback(const std::vector<std::string>& present,
+                                      const std::vector<std::string>& notAdded) = 0;
+    virtual void ReportMissingScript(const std::string& name) = 0;
+};

@@ -1,0 +1,97 @@
+#pragma once
+
+#include <string>
+#include <utility>
+#include <vector>
+
+class IBusyBox;
+class IMoviePlayer;
+class ISessionPrompts;
+struct ColourSettings;
+
+/// The session window as the session knows it. The session tells it what has changed, after it has changed
+/// it, and asks it small questions. GUI thread only.
+///
+/// Before the window exists SessionController::GetView gives a NoView, so nobody has to ask.
+class ISessionView
+{
+public:
+    virtual ~ISessionView() = default;
+
+    virtual int GetCurrentFrame() const = 0; ///< of the shown media; 0 without any
+    virtual bool IsLooping() const = 0;
+    virtual void SetLooping(bool looping) = 0;
+    virtual void MaskChanged() = 0;
+    virtual void OnHandlesChanged() = 0;
+    virtual void OnAspectRatioChanged() = 0;
+    virtual void Repaint() = 0;
+    virtual bool HasSecondaryMedia() const = 0; ///< a linked item is shown beside the current one
+    virtual void OnStereoSettingsChanged() = 0;
+    virtual void ColourSettingsChanged(int movie, const ColourSettings& settings) = 0; ///< the item has them
+    virtual void SetMovieLutPath(int movie, const std::string& path) = 0;
+    virtual void OnDrawingsChanged() = 0;
+    virtual void OnPlayRangeChanged() = 0;
+    virtual void OnFramesCleared() = 0;
+    virtual void OnFrameChanged(int movie, int frame, bool refreshNotes) = 0;
+    virtual void UpdateNoteThumbnails() = 0;
+    virtual void RedrawMovie() = 0; ///< while it is paused, as the next one: a playing one redraws itself
+    virtual void RedrawMovieOverlay() = 0;
+    virtual void RequestUserInterfaceUpdate() = 0; ///< soon, and at most once a second
+
+    // What buttons and keys do, for the movie window's own controls
+    virtual void TogglePlay() = 0;
+    virtual void StepForward() = 0;
+    virtual void StepBack() = 0;
+    virtual void ApplyVolume() = 0;
+    virtual void ShowDrawingColourPicker() = 0;
+    virtual void OnMovieRemoved(int movie) = 0; ///< while the item still exists
+    virtual void ChooseToolFromMenu(int tool) = 0;
+    virtual void SelectNextTool() = 0;
+    virtual void OpenMaskingPanel() = 0;
+    virtual void OpenColourGradingPanel() = 0;
+    virtual void ShowStereoDialog() = 0;
+    virtual void TogglePlaylistView() = 0;
+    virtual void ToggleFullScreen() = 0;
+    virtual void CycleTimeDisplay() = 0;
+    virtual void HideToolWindows() = 0;
+    virtual void SeekToFrame(float frame) = 0;
+
+    // The session
+    virtual void UpdateParticipants() = 0;
+    virtual void FinaliseSessionSetup(const std::string& roomAddress) = 0;
+    virtual void OnReviewClosed() = 0;       ///< its creator has closed it
+    virtual void OnSessionTerminated() = 0;  ///< the room is gone
+    virtual void RefreshSessionStatus() = 0; ///< title, status text and everything else
+    /// The start dialog, until the user is in a session, has opened one, or gives up. The name is filled in.
+    virtual void RunLoginDialog(const std::string& userName) = 0;
+    virtual void EndLoginDialog() = 0;
+
+    // The window
+    virtual void ShowSessionWindow() = 0;
+    virtual void HideSessionWindow() = 0;
+    virtual bool DestroySessionWindow() = 0; ///< soon; nobody calls it afterwards
+    virtual bool IsWindowShown() const = 0;
+    virtual ISessionPrompts& Prompts() = 0; ///< what the session has to ask the user
+    virtual bool IsColourGraphAvailable() const = 0;
+    virtual float GetPlaybackSpeed() const = 0; ///< 0: paused, or no media
+    virtual std::pair<int, int> GetMovieWindowScreenPosition() const = 0;
+    virtual bool IsMediaOpen() const = 0;
+    /// The answer of the service for managed sessions: 0 session created or keys given, 1 joined, 2 checked.
+    virtual void OnSessionKeyResult(int kind, const std::string& code, const std::string& value) = 0;
+    virtual int GetFrameCount() const = 0; ///< of the shown media; 0 without any
+    virtual float GetMovieAspectRatio() const = 0;
+    /// Starts adding them; the group may be empty.
+    virtual void AddMovies(const std::vector<std::string>& paths, const std::string& group) = 0;
+    virtual bool OpenSessionFile(const std::string& path) = 0;
+    virtual void UpdateUserInterface() = 0; ///< everything, now
+    virtual void LayoutMoviePanel() = 0;
+    virtual bool WriteReferenceFile(const std::string& path) = 0; ///< what the sequence player reads
+
+    virtual IMoviePlayer& Player() = 0;
+    virtual IBusyBox& BusyBox() = 0;
+    virtual void SetStatusMessage(const std::string& text, int red, int green, int blue) = 0;
+    /// Runs SessionOperations::LocateMoviesInFolder on the window's worker, beside a button to stop it.
+    virtual void StartLocateMoviesThread(const std::string& folder, bool showResult) = 0;
+    /// Thumbnails made from encrypted media go, and all lists are drawn anew.
+    virtual void OnEncryptedMediaWithdrawn() = 0;
+};

@@ -1,0 +1,20 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+struct MovieListEntry;
+
+/// A production tracker whose media is in the session. Its browser adds itself to SessionServices. GUI
+/// thread.
+class ITrackerMedia
+{
+public:
+    virtual ~ITrackerMedia() = default;
+
+    virtual bool Owns(const MovieListEntry& entry) const = 0; ///< the item came from this tracker
+    virtual void Fetch(int movie) = 0;                        ///< its media, after a log-in if need be
+    virtual void RefreshSession(bool askForLogin) = 0;        ///< addresses and texts of all its items
+    virtual void Open(const std::string& kind, const std::vector<std::string>& ids) = 0; ///< from a URI
+    virtual void ChooseForCompare(int movie) = 0;
+};

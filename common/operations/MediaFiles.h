@@ -1,0 +1,13 @@
+// Names and kinds of the files that a session is made of. Any thread.
+#pragma once
+
+#include <string>
+#include <vector>
+
+const std::vector<std::string>& GetSupportedMediaExtensions(); ///< in lower case
+/// Three pictures in the folder that follow each other by number: the first of them; else empty.
+std::string FindImageSequenceInFolder(const std::string& folder);
+/// The program's own demo media gets a new name each time, so that nobody's copy is replaced.
+std::string GetLocalDownloadName(const std::string& name);
+std::string SessionNameFromPath(const std::string& path);
+std::string NewNoteThumbnailPath();

@@ -1,0 +1,91 @@
+#pragma once
+
+#include "common/operations/IMoviePlayer.h"
+#include "common/operations/ISessionPrompts.h"
+#include "common/operations/ISessionView.h"
+
+/// The view while there is no window: it shows nothing, and the user says no to everything. Programs without
+/// windows derive their own from it.
+class NoView : public ISessionView, public IMoviePlayer, public ISessionPrompts
+{
+public:
+    int GetCurrentFrame() const override { return 0; }
+    bool IsLooping() const override { return false; }
+    void SetLooping(bool) override {}
+    void MaskChanged() override {}
+    void OnHandlesChanged() override {}
+    void OnAspectRatioChanged() override {}
+    void Repaint() override {}
+    bool HasSecondaryMedia() const override { return false; }
+    void OnStereoSettingsChanged() override {}
+    void ColourSettingsChanged(int, const ColourSettings&) override {}
+    void SetMovieLutPath(int, const std::string&) override {}
+    void OnDrawingsChanged() override {}
+    void OnPlayRangeChanged() override {}
+    void OnFramesCleared() override {}
+    void OnFrameChanged(int, int, bool) override {}
+    void UpdateNoteThumbnails() override {}
+    void RedrawMovie() override {}
+    void RedrawMovieOverlay() override {}
+    void RequestUserInterfaceUpdate() override {}
+    void TogglePlay() override {}
+    void StepForward() override {}
+    void StepBack() override {}
+    void ApplyVolume() override {}
+    void ShowDrawingColourPicker() override {}
+    void OnMovieRemoved(int) override {}
+    void ChooseToolFromMenu(int) override {}
+    void SelectNextTool() override {}
+    void OpenMaskingPanel() override {}
+    void OpenColourGradingPanel() override {}
+    void ShowStereoDialog() override {}
+    void TogglePlaylistView() override {}
+    void ToggleFullScreen() override {}
+    void CycleTimeDisplay() override {}
+    void HideToolWindows() override {}
+    void SeekToFrame(float) override {}
+    void UpdateParticipants() override {}
+    void FinaliseSessionSetup(const std::string&) override {}
+    void OnReviewClosed() override {}
+    void OnSessionTerminated() override {}
+    void RefreshSessionStatus() override {}
+    void RunLoginDialog(const std::string&) override {}
+    void EndLoginDialog() override {}
+    void ShowSessionWindow() override {}
+    void HideSessionWindow() override {}
+    bool DestroySessionWindow() override { return false; }
+    bool IsWindowShown() const override { return false; }
+    ISessionPrompts& Prompts() override { return *this; }
+    bool IsColourGraphAvailable() const override { return false; }
+    float GetPlaybackSpeed() const override { return 0; }
+    std::pair<int, int> GetMovieWindowScreenPosition() const override { return {0, 0}; }
+    bool IsMediaOpen() const override { return false; }
+    void OnSessionKeyResult(int, const std::string&, const std::string&) override {}
+    int GetFrameCount() const override { return 0; }
+    float GetMovieAspectRatio() const override { return 1; }
+    void AddMovies(const std::vector<std::string>&, const std::string&) override {}
+    bool OpenSessionFile(const std::string&) override { return false; }
+    void UpdateUserInterface() override {}
+    void LayoutMoviePanel() override {}
+    bool WriteReferenceFile(const std::string&) override { return false; }
+    IMoviePlayer& Player() override { return *this; }
+    IBusyBox& BusyBox() override;
+    void SetStatusMessage(const std::string&, int, int, int) override {}
+    void StartLocateMoviesThread(const std::string&, bool) override {}
+    void OnEncryptedMediaWithdrawn() override {}
+
+    void OpenMovieInWindow(const std::string&, int) override {}
+    void ReloadCurrentMovie() override {}
+    void ApplyPlayState(float, int) override {}
+    void DeleteMovieTextures() override {}
+    void RefreshAnnotationViews() override {}
+    bool SaveFrameImage(int, const std::vector<int>&) override { return false; }
+
+    void ShowMessage(const std::string&, const std::string&) override {}
+    int AskLocateBehaviour() override { return -1; }
+    bool ChooseSearchFolder(std::string&) override { return false; }
+    std::string AskForMovieFile(const MovieListEntry&, std::string&) override { return ""; }
+    bool ConfirmDifferentContent(const MovieListEntry&, const std::string&, bool) override { return false; }
+    void ShowAddMediaFeedback(const std::vector<std::string>&, const std::vector<std::string>&) override {}
+    void ReportMissingScript(const std::string&) override {}
+};

@@ -1,0 +1,230 @@
+#pragma once
+
+#include "common/operations/PendingCompareLink.h"
+#include "common/scripts/UserScript.h"
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+class FileTransferAccount;
+class IDataStream;
+class ISessionView;
+class MovieMask;
+class OrderedMovieList;
+class SessionController;
+class SessionSender;
+class SessionState;
+struct AddMovieOptions;
+struct AddMoviesResult;
+struct AspectRatioModifiers;
+struct ColourSettings;
+struct MovieAnnotations;
+struct MovieListEntry;
+struct SessionSnapshot;
+struct StereoDisplaySettings;
+struct ZoomState;
+
+/// What this user does to the open session, by a window, a tracker, a session file or a script.
+///
+/// An operation changes the session, tells the others, and has the window show it. One about an item that is
+/// not there does nothing. GUI thread, except where a comment says so. There is one source file for each
+/// subject.
+class SessionOperations
+{
+    using Text = const std::string&;
+    using Movies = const std::vector<int>&;
+    using Account = const std::shared_ptr<FileTransferAccount>&;
+
+public:
+    explicit SessionOperations(SessionController& controller);
+    ~SessionOperations();
+    SessionOperations(const SessionOperations&) = delete;
+    SessionOperations& operator=(const SessionOperations&) = delete;
+
+    SessionController& GetSessionController() const { return controller; }
+
+    // -- Adding media (SessionOperationsAdding.cpp) -------------------------------------------------------
+
+    /// One item: a file, or without a path what the options tell. It appears once it is numbered.
+    AddMoviesResult AddMovies(Text path, const AddMovieOptions& options,
+                              const std::vector<std::string>& groups);
+    /// Files and folders with all below them, on a worker thread. `asBatch` announces all new items at once.
+    AddMoviesResult AddMovieFiles(const std::vector<std::string>& paths, bool asBatch, bool showFeedback,
+                                  const std::vector<std::string>& groups);
+    /// Media that is fetched first and added when it has arrived. False when an item has it already.
+    bool AddRemoteMovie(Text fileName, Account account, const std::vector<std::string>& groups);
+    void SetMovieUserData(int movie, Text text);
+    /// Compares the two items as soon as both are there.
+    void AddTrackerRecord(const PendingCompareLink& link) { trackerRecords.push_back(link); }
+
+    std::atomic<bool> stopAdding = false; ///< set it to end AddMovieFiles at the next file
+
+    // -- New items (SessionOperationsNewItems.cpp) --------------------------------------------------------
+
+    /// Off line: the item waits for its number and gets it here. The number; -1 when it was not waiting.
+    int SetupOffline(const MovieListEntry& entry, bool refreshView);
+    /// Everything about an item of this client that the server has just numbered.
+    void AnnounceNewMovie(int movie, std::shared_ptr<MovieAnnotations> annotations);
+    /// Gives the item the notes and drawings that came with it; takes them out of the record.
+    void ApplyNewMovies(int movie, MovieAnnotations& annotations);
+    /// The whole session, for a room that this client has opened with it.
+    void SendSessionToRoom();
+    void SendAnnotationsToRoom(); ///< all drawings, as a part of that
+
+    // -- Locating media (SessionOperationsLocating.cpp) ---------------------------------------------------
+
+    void LocateMissingMedia(); ///< asks how
+    void LocateMissingMediaInFolder();
+    void LocateEachMissingFile();
+    /// On a worker thread: the folder and all below it.
+    void LocateMoviesInFolder(Text folder, bool showResult);
+    bool LocateCurrentMovie();
+    /// True when the item has a file afterwards; `interactive`: the user may be asked for it.
+    bool LocateMovie(int movie, bool interactive);
+    void UnlocateCurrentMediaFile();
+    void UnlocateMovie(int movie);
+    void UpdateParticipantMediaStatus(); ///< who has the current item
+
+    std::atomic<bool> stopLocating = false; ///< set it to end LocateMoviesInFolder at the next file
+
+    // -- Transfers (SessionOperationsTransfers.cpp) -------------------------------------------------------
+
+    void StartDownload(MovieListEntry& entry); ///< nothing when it has a stream already
+    void DownloadMovie(int movie);
+    /// All in one transfer. `totalBytes`: 0 when it is not known.
+    void DownloadMovies(Account account, const std::vector<MovieListEntry*>& entries, uint64_t totalBytes);
+    void DownloadMoviesByIndex(Account account, Movies movies, uint64_t totalBytes);
+    void UploadMovie(int movie);
+    void UploadMovies(Account account, Movies movies);
+    static bool IsTransferRunning(const MovieListEntry& entry);
+    bool HasTransfersInProgress() const;
+    /// A stream has reported: a finished upload is announced, a finished download becomes the item's file.
+    void OnDataStreamStatusChanged(const std::shared_ptr<IDataStream>& stream);
+
+    // -- Groups, links and order (SessionOperationsPlaylist.cpp) ------------------------------------------
+
+    bool AddPlaylistGroup(Text name); ///< false when there is one of that name
+    void RemovePlaylistGroup(Text name);
+    /// The members by their numbers in a session file; they get into order once all are there.
+    void SetOrderedGroup(Text name, Movies fileMovieIndexes);
+    void AddMovieToGroup(Text name, int movie);
+    void AddMoviesToGroup(Text name, Movies movies);
+    void RemoveMovieFromGroup(Text name, int movie);
+    void SetPlaylistGroup(Text name, Movies movies); ///< takes them out of the group
+
+    // Of the selected group, or without one of the play order
+    void SetOrder(const std::vector<uint32_t>& movies);
+    void SortByName(bool ascending);
+    void SortByStatus(bool descending);
+
+    void LinkMovie();                           ///< the links that were waiting for their items
+    void LinkMovies(int movie, int otherMovie); ///< the other one is shown beside it
+    void UnlinkMovie(int movie);
+    void SetSequenceName(int movie, Text name); ///< it names the sequence's members, too
+    void ResetAllFramePositions();
+
+    // -- Playing (SessionOperationsPlaying.cpp) -----------------------------------------------------------
+
+    void SetPlayState(float rate, int frame);      ///< nothing is sent when nothing changes
+    void ApplyPlayState(float rate, int frame);    ///< the same without telling the others
+    void Play(float rate);                         ///< from the other end of the play range when it is over
+    void SelectMovie(int movie);                   ///< where it was left
+    void SelectMovieAtFrame(int movie, int frame); ///< without telling the others. -1: no item
+    void SelectMovieByPath(Text path);
+    void SetMoviePlayRange(int in, int out, bool playOnly); ///< of the current item
+    void SetMovieHandles(int movie, int in, int out);
+    void SetPlaybackRate(int movie, float rate);
+    void SetLooping(bool looping);
+
+    void GoToNextMediaFile();
+    void GoToPreviousMediaFile();
+    void GoToNextMediaFileInGroup();
+    void GoToPreviousMediaFileInGroup();
+    void GoToNextMediaFileInSequence();
+    void GoToPreviousMediaFileInSequence();
+    void GoToNextAnnotation(); ///< in the 360-degree view to the frame's next view first
+    void GoToPreviousAnnotation();
+    void OnDisplayEntryAdded(int movie, int frame); ///< stepping goes on from the newest view
+
+    // The movie window alone
+    void OpenMovieInWindow(Text path, int frame);
+    void ReloadCurrentMovie();
+    void DeleteMovieTextures();
+    void RefreshAnnotationViews();
+    bool IsMediaOpen() const;
+
+    // -- Looking (SessionOperationsViewing.cpp). For the whole playlist when the record says so. ----------
+
+    void SetColourSettings(int movie, const ColourSettings& settings);
+    void SetMovieMask(int movie, const MovieMask& mask);
+    void SetMovieAspect(int movie, const AspectRatioModifiers& modifiers);
+    void SetMovieZoom(int movie, const ZoomState& zoom);
+    void SetMovieMirrored(int movie, bool flip, bool flop);
+    void SetCompareMode(int mode, float opacity);
+    void SetGhosting(bool on, int before, int after);
+    void SetStereoDisplaySettings(const StereoDisplaySettings& settings);
+    void Set360Settings(bool on, int fieldOfView);
+    void Set360Camera(int movie, float horizontal, float vertical, int fieldOfView);
+
+    // -- Drawings and frames (SessionOperationsFrames.cpp) ------------------------------------------------
+
+    /// What this client has drawn last on the frame.
+    void Undo(int movie, int frame);
+    void Redo(int movie, int frame);
+    void ClearFrame(int movie, int frame);
+    void ClearAllFramesOnCurrentFile(bool alsoLinked); ///< also those of the item beside it, as below
+    void RemoveFrameMarker(int movie, int frame);
+
+    void SaveCurrentFrame(int movie, int frame);
+    void SaveFrame(int movie, int frame);
+    bool SaveFrameImage(int movie, const std::vector<int>& frames); ///< as pictures; tells the user
+    // Frames that were annotated since they were saved last
+    void SaveAllAnnotatedFramesOnCurrentFile(bool alsoLinked);
+    void SaveAllAnnotatedFramesInPlaylist();
+    void SaveAllAnnotatedAndMarkedFramesInPlaylist(); ///< all that have a note, too; for the notes' PDF
+
+    // -- The session and its file (SessionOperationsFiles.cpp) --------------------------------------------
+
+    /// Adds the file's contents to the session. 1 loaded, 2 loaded though written by a newer program, -1
+    /// partly, -2 no session file.
+    int OpenSessionFile(Text path);
+    bool SaveSession(Text path);
+    /// Any thread. The caller tells SessionState::SaveFailed when it is false.
+    static bool SaveSessionFromThread(Text path, const SessionSnapshot& snapshot);
+    bool ExportTimelineXml(Text path);
+    bool ImportTimelineXml(Text path);
+    void SetSessionUserData(Text text);
+    void SetSessionSubject(Text name);
+    void SendChat(Text text);
+    void SetUserInfo(Text name, uint32_t colour); ///< of the own participant
+
+    // -- User scripts (SessionOperationsScripts.cpp) ------------------------------------------------------
+
+    /// All scripts of the event. `sessionXml`: null lets them have the session as it is.
+    void RunUserScriptsForTriggerEvent(TriggerEvent event, const std::string* sessionXml = nullptr);
+    void RunUserScriptsForEvent(const std::vector<UserScript>& scripts, TriggerEvent event,
+                                const std::string* sessionXml = nullptr, const std::string* url = nullptr);
+    bool RunUserScriptForURL(Text name, Text url); ///< false when there is none of that name
+    std::string GetScriptOutput(); ///< what the running script has written since the last call
+
+private:
+    SessionState& State() const;
+    ISessionView& View() const;
+    SessionSender& Sender() const;
+    Text Room() const;
+
+    void GoToMediaFile(uint32_t (OrderedMovieList::*neighbour)(uint32_t, bool) const);
+    void GoToMediaFileInGroup(uint32_t (OrderedMovieList::*neighbour)(uint32_t, bool, Text) const);
+    void GoToMediaFileInSequence(int step);
+    void GoToAnnotation(int step);
+    int FindAnnotatedFrame(int step) const;
+    void OpenCurrentMovie(int frame, bool changed);
+    bool PrepareSequence(int movie);
+
+    SessionController& controller;
+    std::vector<PendingCompareLink> trackerRecords;
+    int annotationCursor = -1; ///< among the 360-degree views of the frame
+};
