@@ -20,7 +20,7 @@ namespace
 using namespace std::chrono_literals;
 
 constexpr auto handshakeLimit = 10s;
-/// /// Without a sign that the other side takes what is sent. Shorter gaps of a network are lived through.
+/// Without a sign that the other side takes what is sent. Shorter gaps of a network are lived through.
 constexpr auto stallLimit = 60s;
 /// What a socket that is ready for writing takes without waiting.
 constexpr size_t writeSize = 8 * 1024;
@@ -126,6 +126,11 @@ void ConnectionData::Send(std::string_view text)
         const std::lock_guard lock(mutex);
         outbox += text;
     }
+    Wake();
+}
+
+void ConnectionData::Wake()
+{
     eventfd_write(wakeUp, 1);
 }
 
@@ -168,7 +173,8 @@ bool ConnectionData::TakeSlice()
         return true;
     }
     ApplyMask(slice, mask);
-    return compression->Deflate(slice, taken == sending.size(), wire);
+    compression->Deflate(slice, taken == sending.size(), wire);
+    return true;
 }
 
 bool ConnectionData::IsWritable() const

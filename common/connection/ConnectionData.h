@@ -28,13 +28,15 @@ public:
     /// is the right server. The empty text, or why the stream cannot be used.
     std::string Open(TcpStream stream, const ConnectionSettings& settings);
 
-    /// Appends what has arrived. Idle when nothing has within the time, or when somebody sent something.
+    /// Appends what has arrived. Idle when nothing has within the time, or when somebody has sent something.
     ReadState Read(std::string& received, std::chrono::milliseconds limit);
     /// From here on both ways are compressed; call it when everything sent before has been answered.
     void StartCompression();
     bool HasUnsentData() const;
 
-    void Send(std::string_view text); ///< any thread
+    // Any thread
+    void Send(std::string_view text);
+    void Wake(); ///< ends the waiting of Read
 
 private:
     ReadState ReadSome(std::string& received);

@@ -79,12 +79,13 @@ void QuorvaneClientConnection::HandlePresence(const TiXmlElement& presence)
         return;
     const bool leaving = type == "unavailable";
     const TiXmlElement* details = presence.FirstChildElement("x");
-    const bool fromRoom = HasNamespace(details, mucUserNamespace);
-    if (leaving && fromRoom && details->FirstChildElement("destroy"))
+    while (details && !HasNamespace(details, mucUserNamespace))
+        details = details->NextSiblingElement("x"); // other extensions add some of their own
+    if (leaving && details && details->FirstChildElement("destroy"))
         return Raise(events.RoomDestroyed, sender);
 
     const std::string ownJid = UserIdForGroupChatId(GetRoom(sender));
-    if (ownJid.empty() || !fromRoom)
+    if (ownJid.empty() || !details)
         return;
     if (sender == ownJid) {
         if (leaving)

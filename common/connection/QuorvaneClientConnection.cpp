@@ -142,7 +142,7 @@ void QuorvaneClientConnection::Close()
     PostPending();
     closing = true;
     if (connection)
-        connection->Send(""); // wakes the thread in Run, which then ends the stream
+        connection->Wake(); // the thread in Run then ends the stream
 }
 
 bool QuorvaneClientConnection::TestConnectivity()

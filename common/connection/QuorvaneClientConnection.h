@@ -9,7 +9,6 @@
 #include <mutex>
 #include <set>
 #include <string>
-#include <vector>
 
 class ConnectionData;
 class StanzaStream;
@@ -105,11 +104,11 @@ private:
     // What the server sends (IncomingStanzas.cpp), also on that thread
     void HandleStanza(const std::string& text);
     void HandlePresence(const TiXmlElement& presence);
-    void HandlePresenceError(const TiXmlElement& presence, const std::string& from);
+    void HandlePresenceError(const TiXmlElement& presence, const std::string& sender);
     void HandleMessage(const TiXmlElement& message);
     void HandleIq(const TiXmlElement& iq);
     void HandleSessionKeyAnswer(const TiXmlElement& iq, const TiXmlElement& query);
-    void HandleRoomInfo(const std::string& from, const TiXmlElement& query);
+    void HandleRoomInfo(const std::string& sender, const TiXmlElement& query);
     void HandleRoomListMessage(const TiXmlElement& message);
     void HandlePubSubEvent(const TiXmlElement& event);
     void ForgetOwnRoom(const std::string& room);

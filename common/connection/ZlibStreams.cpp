@@ -2,53 +2,54 @@
 
 #include <zlib.h>
 
+#include <new>
+
 struct ZlibStreams::State {
+    State()
+    {
+        if (deflateInit2(&sending, Z_BEST_COMPRESSION, Z_DEFLATED, 15, 8, Z_DEFAULT_STRATEGY) != Z_OK ||
+            inflateInit2(&receiving, 15) != Z_OK)
+            throw std::bad_alloc();
+    }
+    ~State()
+    {
+        deflateEnd(&sending);
+        inflateEnd(&receiving);
+    }
+
+    /// Runs the stream's operation until it has nothing more to give. False when it fails.
+    template <class Operation>
+    bool Run(z_stream& stream, std::string_view data, std::string& result, Operation operation)
+    {
+        stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(data.data()));
+        stream.avail_in = static_cast<uInt>(data.size());
+        do {
+            stream.next_out = reinterpret_cast<Bytef*>(buffer);
+            stream.avail_out = sizeof buffer;
+            const int code = operation();
+            if (code != Z_OK && code != Z_BUF_ERROR) // the latter: nothing was left to do
+                return false;
+            result.append(buffer, sizeof buffer - stream.avail_out);
+        } while (stream.avail_out == 0);
+        return stream.avail_in == 0;
+    }
+
     z_stream sending{}, receiving{};
-    bool usable = false;
     char buffer[64 * 1024];
 };
 
-ZlibStreams::ZlibStreams() : state(std::make_unique<State>())
-{
-    state->usable =
-        deflateInit2(&state->sending, Z_BEST_COMPRESSION, Z_DEFLATED, 15, 8, Z_DEFAULT_STRATEGY) == Z_OK &&
-        inflateInit2(&state->receiving, 15) == Z_OK;
-}
+ZlibStreams::ZlibStreams() : state(std::make_unique<State>()) {}
 
-ZlibStreams::~ZlibStreams()
-{
-    deflateEnd(&state->sending);
-    inflateEnd(&state->receiving);
-}
+ZlibStreams::~ZlibStreams() = default;
 
-bool ZlibStreams::Deflate(std::string_view data, bool flush, std::string& result)
+void ZlibStreams::Deflate(std::string_view data, bool flush, std::string& result)
 {
-    z_stream& stream = state->sending;
-    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(data.data()));
-    stream.avail_in = static_cast<uInt>(data.size());
-    do {
-        stream.next_out = reinterpret_cast<Bytef*>(state->buffer);
-        stream.avail_out = sizeof state->buffer;
-        const int code = state->usable ? deflate(&stream, flush ? Z_SYNC_FLUSH : Z_NO_FLUSH) : Z_STREAM_ERROR;
-        if (code != Z_OK && code != Z_BUF_ERROR) // the latter: nothing was left to do
-            return false;
-        result.append(state->buffer, sizeof state->buffer - stream.avail_out);
-    } while (stream.avail_out == 0);
-    return stream.avail_in == 0;
+    state->Run(state->sending, data, result,
+               [&] { return deflate(&state->sending, flush ? Z_SYNC_FLUSH : Z_NO_FLUSH); });
 }
 
 bool ZlibStreams::Inflate(std::string_view data, std::string& result)
 {
-    z_stream& stream = state->receiving;
-    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(data.data()));
-    stream.avail_in = static_cast<uInt>(data.size());
-    do {
-        stream.next_out = reinterpret_cast<Bytef*>(state->buffer);
-        stream.avail_out = sizeof state->buffer;
-        const int code = state->usable ? inflate(&stream, Z_SYNC_FLUSH) : Z_STREAM_ERROR;
-        if (code != Z_OK && code != Z_BUF_ERROR)
-            return false;
-        result.append(state->buffer, sizeof state->buffer - stream.avail_out);
-    } while (stream.avail_out == 0);
-    return stream.avail_in == 0;
+    return state->Run(state->receiving, data, result,
+                      [&] { return inflate(&state->receiving, Z_SYNC_FLUSH); });
 }

@@ -8,11 +8,11 @@
 class ZlibStreams
 {
 public:
-    ZlibStreams();
+    ZlibStreams(); ///< throws when there is no memory
     ~ZlibStreams();
 
     /// Appends the compressed data; with `flush` the other side can read all of it at once.
-    bool Deflate(std::string_view data, bool flush, std::string& result);
+    void Deflate(std::string_view data, bool flush, std::string& result);
     /// Appends what the data gives; false for data that is not compressed like this.
     bool Inflate(std::string_view data, std::string& result);
 

@@ -36,18 +36,10 @@ std::vector<std::string> Hear(const std::string& stanza, std::vector<std::string
     EXPECT_TRUE(client.events.WaitFor("LoggedIn"));
     client.connection.JoinRoom("Room@Rooms", "Me-1");
     std::vector<std::string> events;
-    std::string text;
-    // What comes before the farewell.
-    while (!testing::Test::HasFatalFailure()) {
-        events = client.events.GetAll();
-        if (!events.empty() && events.back() == "ServerMessage bye")
-            break;
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
+    EXPECT_TRUE(client.events.TakeUntil("ServerMessage bye", events));
     client.connection.Close();
     client.Finish();
     server.Stop();
-    events.pop_back();
     return events;
 }
 
@@ -83,6 +75,9 @@ TEST(Stanzas, BecomeEvents)
         {Presence("other@rooms/Anna"), {}},
         {Presence("room@rooms", "unavailable", "<destroy/>"), {"RoomDestroyed room@rooms"}},
         {"<presence from='room@rooms/Anna'/>", {}},
+        {"<presence from='room@rooms/Anna'><x xmlns='vcard-temp:x:update'/><x "
+         "xmlns='http://jabber.org/protocol/muc#user'/></presence>",
+         {"ParticipantPresent room@rooms/Anna"}},
         {"<presence type='error' from='a@rooms/b'><error type='general' code='666'><text>User attempted to "
          "join "
          "full chatroom</text></error></presence>",

@@ -61,6 +61,12 @@ void EventRecord::Add(const std::string& event)
 
 bool EventRecord::WaitFor(const std::string& beginning)
 {
+    std::vector<std::string> before;
+    return TakeUntil(beginning, before);
+}
+
+bool EventRecord::TakeUntil(const std::string& beginning, std::vector<std::string>& before)
+{
     std::unique_lock lock(mutex);
     auto found = events.end();
     changed.wait_for(lock, std::chrono::seconds(60), [&] {
@@ -70,6 +76,7 @@ bool EventRecord::WaitFor(const std::string& beginning)
     });
     if (found == events.end())
         return false;
+    before.assign(events.begin(), found);
     events.erase(events.begin(), found + 1);
     return true;
 }

@@ -17,6 +17,8 @@ public:
     void Add(const std::string& event);
     /// Waits up to 60 seconds for an event that begins so; it and all before it are taken out.
     bool WaitFor(const std::string& beginning);
+    /// The same, and gives those before it.
+    bool TakeUntil(const std::string& beginning, std::vector<std::string>& before);
     std::vector<std::string> GetAll(); ///< those that no WaitFor has taken
 
 private:
