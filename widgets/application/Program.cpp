@@ -42,6 +42,7 @@ int RunProgram(int argc, char** argv)
     InstallCrashHandler(GetCrashFolder());
 
     delete wxLog::SetActiveTarget(new ToolkitLog);
+    wxLog::DisableTimestamp(); // the log has its own
     wxApp::SetInstance(new QuorvaneApp(std::move(commandLine)));
     gdk_set_allowed_backends("x11"); // the pictures are drawn through GLX
     int toolkitArgc = 1;             // the rest has been read, and is not the toolkit's

@@ -1,0 +1,42 @@
+#include "common/application/SessionLife.h"
+
+#include "StubApplication.h"
+#include "common/foundations/Worker.h"
+#include "tests/common/preferences/MemoryStore.h"
+#include "tests/support/TestHome.h"
+
+#include <gtest/gtest.h>
+
+TEST(SessionLife, QuittingEndsWaitingWorkersAndKeepsTheSettings)
+{
+    const TestHome home;
+    StubApplication application;
+    GuiQueue::Start(nullptr);
+    MemoryStore store({{"DefaultDownloadFolder", home / "downloads"}});
+    App().preferences.Load(store);
+    home.Put("downloads/film.mov", "film");
+    App().temporaryDownloads.Open(home / "downloads", {home / "downloads"});
+    App().temporaryDownloads.Add(home / "downloads/film.mov");
+
+    std::atomic<bool> isAsking = false;
+    std::atomic<int> answer = -1;
+    Worker worker;
+    worker.Start([&](const std::atomic<bool>&) {
+        isAsking = true;
+        answer = RunAndWait([] { ADD_FAILURE() << "the program is quitting"; });
+    });
+    while (!isAsking)
+        std::this_thread::yield();
+    App().preferences->Volume = 0.5f;
+    App().session.Quit();
+    worker.Join();
+    EXPECT_EQ(answer, 0) << "not run";
+    EXPECT_TRUE(application.hasExited);
+    EXPECT_TRUE(App().session.IsQuitting());
+    EXPECT_EQ(store.texts.at("Volume"), "0.5");
+    EXPECT_FALSE(std::filesystem::exists(home / "downloads"));
+
+    application.hasExited = false;
+    App().session.Quit();
+    EXPECT_FALSE(application.hasExited) << "once is enough";
+}

@@ -1,0 +1,108 @@
+#include "widgets/application/PreferencesStore.h"
+
+#include "common/foundations/Encodings.h"
+#include "common/preferences/Preferences.h"
+#include "tests/common/preferences/StoredKeys.h"
+#include "tests/support/GermanLocale.h"
+
+#include <gtest/gtest.h>
+#include <wx/log.h>
+
+#include <sys/stat.h>
+
+namespace
+{
+
+class PreferencesStoreTest : public testing::Test
+{
+protected:
+    /// The toolkit's own way to tell of a damaged line is a box.
+    PreferencesStoreTest() { delete wxLog::SetActiveTarget(new wxLogStderr); }
+
+    TestHome home;
+    const std::string file = home.GetSettingsFile();
+};
+
+} // namespace
+
+TEST_F(PreferencesStoreTest, EveryKeyAndAnyTextComesBack)
+{
+    const GermanLocale german(home);
+    PreferenceTexts texts = GetAllKeysChanged();
+    const char* awkward[] = {"",        " blanks ", "\"quoted\"", "a=b",    "# no comment",
+                             "[group]", "\\n\n\t",  "$HOME %s",   "日本語", "C:\\new",
+                             "trail\\", "\r\n",     "!a",         "/a//b"};
+    for (size_t i = 0; i < std::size(awkward); ++i)
+        texts["Text_" + std::to_string(i)] = awkward[i];
+    texts["TransferAccount/TransferAccount00/AccountData"] = std::string(100000, 'x');
+    PreferencesStore store;
+    EXPECT_TRUE(store.Read().empty());
+    ASSERT_TRUE(store.Write(texts));
+    struct stat status {
+    };
+    ASSERT_EQ(stat(file.c_str(), &status), 0);
+    EXPECT_EQ(status.st_mode & 0777, 0600u);
+
+    const PreferenceTexts read = PreferencesStore().Read();
+    EXPECT_EQ(read.size(), texts.size());
+    for (const auto& [key, text] : texts)
+        EXPECT_EQ(read.contains(key) ? read.at(key) : "(absent)", text) << key;
+}
+
+TEST_F(PreferencesStoreTest, PasswordsCannotBeReadInTheFile)
+{
+    PreferencesStore store;
+    {
+        Preferences preferences;
+        preferences.Load(store);
+        preferences.credentials.passwords.Set("LoginPassword", "LoginPassword", "opensesame");
+        preferences->ShotgunApiKey = "opensesame";
+    }
+    const std::string content = home.Slurp(file);
+    EXPECT_NE(content.find("KeyChainPassword_0="), std::string::npos);
+    EXPECT_EQ(content.find("opensesame"), std::string::npos);
+    EXPECT_EQ(content.find(Base64Encode("opensesame")), std::string::npos);
+    Preferences restarted;
+    restarted.Load(store);
+    EXPECT_EQ(restarted.credentials.GetSavedPassword("LoginPassword"), "opensesame");
+}
+
+TEST_F(PreferencesStoreTest, DamagedLinesCostOnlyThemselves)
+{
+    home.Put("config/quorvane/settings", std::string("DisplayName=Zo\xEB\nrubbish\n[broken\nVolume=0.5\n") +
+                                             std::string(3, '\0') + "\nLastLogon=$HOME\n");
+    const PreferenceTexts texts = PreferencesStore().Read();
+    EXPECT_EQ(texts.at("DisplayName"), "Zoë");
+    EXPECT_EQ(texts.at("LastLogon"), "$HOME");
+}
+
+TEST_F(PreferencesStoreTest, TheSystemsFileHoldsWhereTheUserHasNothing)
+{
+    home.Put(
+        "system/quorvane/settings",
+        "ServiceDomain=studio\nMailServer=mail.studio\nVolume=0.5\n[UserScripts/script00]\nname=Publish\n");
+    PreferencesStore store;
+    PreferenceTexts texts = store.Read();
+    EXPECT_EQ(texts.at("UserScripts/script00/name"), "Publish") << "a first start";
+    texts["Volume"] = "1";
+    texts.erase("UserScripts/script00/name");
+    ASSERT_TRUE(store.Write(texts));
+
+    home.Put(
+        "system/quorvane/settings",
+        "ServiceDomain=moved\nMailServer=mail.studio\nVolume=0.5\n[UserScripts/script00]\nname=Publish\n");
+    texts = PreferencesStore().Read();
+    EXPECT_EQ(texts.at("ServiceDomain"), "moved") << "the user has never changed it";
+    EXPECT_EQ(texts.at("Volume"), "1");
+    EXPECT_FALSE(texts.contains("UserScripts/script00/name")) << "the user has removed it";
+}
+
+TEST_F(PreferencesStoreTest, AFailedWriteIsToldAndKeepsTheFile)
+{
+    PreferencesStore store;
+    store.Read();
+    ASSERT_TRUE(store.Write({{"Volume", "1"}}));
+    std::filesystem::remove(file);
+    std::filesystem::create_directory(file);
+    EXPECT_FALSE(store.Write({{"Volume", "0"}}));
+}
