@@ -65,7 +65,7 @@ public:
     // -- What arrives
 
     /// Raises the event's signal. GUI thread. Lines of other rooms than the open session's are ignored.
-    void HandleServerEvent(const ServerEvent& event);
+    virtual void HandleServerEvent(const ServerEvent& event);
 
     // -- For SessionSender and the lines that are received
 

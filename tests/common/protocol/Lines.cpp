@@ -251,7 +251,6 @@ const std::vector<ReadCase>& GetReadCases()
         // From the server
         {"LAST_FRAMES;4;3/25;9/1;4/7;3", "LastFrames { 3 25 4 7 }"},
         {"PLAYLIST;3;4;9;3", "PlaylistReceived { 4 3 } 0"},
-        {"PLAYLIST;0", "PlaylistReceived { } 0"},
         {"SET_ACCOUNT;3;\"22+archive\"", "SetAccount 3 [22 archive]"},
         {"SET_ENCRYPTED_ACCOUNT;3;\"22+archive\"", "SetAccount 3 [22 archive]"},
         {"SET_URL;3;\"ftp%3A//host/a.mov\";0", "SetUrl 3 ftp://host/a.mov"},
@@ -274,6 +273,51 @@ const std::vector<ReadCase>& GetReadCases()
         {"USER_INFO;Ann;4294967296", "UserInfo ann Ann 0"},
         {"MOVIE_MASK_V21;3;1;1;1;16;0;1;0.5;0.5", "MovieMaskReceived 3 1 0 1 1 1 1 0.5 0.5"},
         {"MOVIE_MASK_V21;3;0;1;1;-2;1;1;0.5;0.5", "MovieMaskReceived 3 0 0 1 1 1 1 0.5 0.5"},
+
+        // Last, as it takes all items away
+        {"PLAYLIST;0", "PlaylistReceived { } 0"},
     };
     return cases;
+}
+
+const std::vector<EchoedChange>& GetEchoedChanges()
+{
+    using S = SessionSender;
+    using R = const std::string&;
+    static const std::vector<EchoedChange> changes = {
+        [](S& s, R r, int x) { s.SendState(r, float(x), 1); },
+        [](S& s, R r, int x) { s.SendLoopMode(r, x % 2 == 0); },
+        [](S& s, R r, int x) { s.SendCompareMode(r, 0, float(x)); },
+        [](S& s, R r, int x) { s.SendGhostingMode(r, true, x, 1); },
+        [](S& s, R r, int x) { s.Send360CameraSettings(r, true, x); },
+        [](S& s, R r, int x) {
+            ColourSettings settings;
+            settings.gamma = float(x);
+            s.SendColourSettingsV27(r, 3, settings);
+        },
+        [](S& s, R r, int x) {
+            AspectRatioModifiers aspect;
+            aspect.Set(float(x), 1, 1, 1);
+            s.SendMovieAspect(r, 3, aspect);
+        },
+        [](S& s, R r, int x) {
+            MovieMask mask;
+            mask.SetEnabled(true);
+            mask.SetRatio(float(x), 1);
+            s.SendMovieMaskV21(r, 3, mask);
+        },
+        [](S& s, R r, int x) { s.SendMovieZoom(r, 3, 1 / float(x), 0.5f, 0.5f); },
+        [](S& s, R r, int x) {
+            s.SendStereoDisplaySettingsV16(r, {float(x), 0, 0});
+        },
+        [](S& s, R r, int x) {
+            s.SendArrowUpdatePosition(r, "x:1", {float(x), 0, 0, 0});
+        },
+        [](S& s, R r, int x) {
+            s.SendTextUpdatePosition(r, "x:1", {0, 0, 0, float(x)});
+        },
+        [](S& s, R r, int x) { s.SendTextUpdateText(r, "x:1", std::string(size_t(x), 'a')); },
+        [](S& s, R r, int x) { s.SendMovieHandle(r, 3, x, 0); },
+    };
+    return changes;
 }

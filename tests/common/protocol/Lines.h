@@ -22,6 +22,11 @@ struct ReadCase {
 };
 const std::vector<ReadCase>& GetReadCases();
 
+/// The fourteen settings that are sent often and applied at once, each with a function that sets it to a
+/// value from 1 up. They are about item 3.
+using EchoedChange = std::function<void(SessionSender&, const std::string& room, int value)>;
+const std::vector<EchoedChange>& GetEchoedChanges();
+
 /// Puts the items 3 and 4 into a session.
 void AddItems(SessionState& state);
 

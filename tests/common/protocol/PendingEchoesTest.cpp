@@ -1,5 +1,6 @@
 // Settings that several people change at the same time. Each client shows at once what its own user does, and
 // in the end all show the same.
+#include "Lines.h"
 #include "SignalRecord.h"
 
 #include "common/foundations/GuiQueue.h"
@@ -49,46 +50,10 @@ protected:
 
 TEST_F(Echoes, OwnLinesOnlyCountOnceSomebodyElseHasSpoken)
 {
-    using Setter = std::function<void(float)>;
-    const std::vector<Setter> setters = {
-        [&](float x) { sender.SendState(room, x, 1); },
-        [&](float x) { sender.SendLoopMode(room, x > 1); },
-        [&](float x) { sender.SendCompareMode(room, 0, x); },
-        [&](float x) { sender.SendGhostingMode(room, true, int(x), 1); },
-        [&](float x) { sender.Send360CameraSettings(room, true, int(x)); },
-        [&](float x) {
-            ColourSettings settings;
-            settings.gamma = x;
-            sender.SendColourSettingsV27(room, 3, settings);
-        },
-        [&](float x) {
-            AspectRatioModifiers aspect;
-            aspect.Set(x, 1, 1, 1);
-            sender.SendMovieAspect(room, 3, aspect);
-        },
-        [&](float x) {
-            MovieMask mask;
-            mask.SetEnabled(true);
-            mask.SetRatio(x, 1);
-            sender.SendMovieMaskV21(room, 3, mask);
-        },
-        [&](float x) { sender.SendMovieZoom(room, 3, 1 / x, 0.5f, 0.5f); },
-        [&](float x) {
-            sender.SendStereoDisplaySettingsV16(room, {x, 0, 0});
-        },
-        [&](float x) {
-            sender.SendArrowUpdatePosition(room, "x:1", {x, 0, 0, 0});
-        },
-        [&](float x) {
-            sender.SendTextUpdatePosition(room, "x:1", {0, 0, 0, x});
-        },
-        [&](float x) { sender.SendTextUpdateText(room, "x:1", std::string(size_t(x), 'a')); },
-        [&](float x) { sender.SendMovieHandle(room, 3, int(x), 0); },
-    };
-    ASSERT_EQ(setters.size(), 14u);
-    for (const Setter& set : setters) {
+    for (const auto& change : GetEchoedChanges()) {
+        const auto set = [&](int value) { change(sender, room, value); };
         std::vector<std::string> lines;
-        for (const float value : {1, 2, 3, 4}) {
+        for (const int value : {1, 2, 3, 4}) {
             set(value);
             lines.push_back(TakeLine());
         }

@@ -1,0 +1,75 @@
+#include "Peer.h"
+
+#include "Lines.h"
+
+#include "common/foundations/GuiQueue.h"
+#include "common/protocol/MovieAnnouncement.h"
+#include "common/protocol/SignalCentre.h"
+
+#include <algorithm>
+
+Peer::Peer(std::string account, int port) : account(std::move(account))
+{
+    setenv("QUORVANE_LOGIN_SERVER", "localhost", 1);
+    setenv("QUORVANE_LOGIN_PORT", std::to_string(port).c_str(), 1);
+    ConnectionSettings settings;
+    settings.useTls = false;
+    communication.SetSettings(settings);
+}
+
+Peer::~Peer()
+{
+    communication.CloseConnection();
+    if (loginThread.joinable())
+        loginThread.join();
+}
+
+void Peer::StartLoginThread()
+{
+    loginThread = std::thread([this] { communication.RunLoginThread(); });
+}
+
+bool Peer::Join(const std::string& room, const std::string& subject)
+{
+    state->roomAddress = room;
+    communication.Login(account, account, "Quorvane " + account);
+    if (!WaitFor("LoggedIn"))
+        return false;
+    if (subject.empty())
+        communication.JoinSessionRoomQuietly(room, "1");
+    else
+        communication.JoinSessionRoom(room, subject, "1");
+    return WaitFor("RoomJoined");
+}
+
+bool Peer::WaitFor(const std::string& beginning)
+{
+    const auto find = [&] {
+        return std::find_if(heard.begin(), heard.end(),
+                            [&](const std::string& signal) { return signal.starts_with(beginning); });
+    };
+    if (!GuiQueue::RunUntil([&] { return find() != heard.end(); }, std::chrono::seconds(60)))
+        return false;
+    heard.erase(heard.begin(), find() + 1);
+    return true;
+}
+
+void Peer::Note(const std::string& signal)
+{
+    heard.push_back(WithoutRoom(signal, state->roomAddress));
+    onSignal(heard.back());
+}
+
+void Peer::Communication::HandleServerEvent(const ServerEvent& event)
+{
+    SignalCentre& signals = SignalCentre::GetInstance();
+    const SignalRecord record([this](const std::string& signal) { peer.Note(signal); });
+    const SignalConnection connections[] = {
+        signals.MoviesAnnounced.Connect([this](auto&, auto&, const MovieAnnouncement& announcement) {
+            announcement.AddTo(peer.state->playList);
+        }),
+        signals.PlaylistReceived.Connect([this](auto&, const std::vector<uint32_t>& order, bool) {
+            peer.state->playList.SetPlayList(order);
+        })};
+    QuorvaneClientCommunication::HandleServerEvent(event);
+}
