@@ -3,6 +3,7 @@
 #include "common/foundations/EncryptionKeys.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/MediaCipher.h"
+#include "widgets/media/FilmScans.h"
 
 #include <FreeImage.h>
 #include <Imath/half.h>
@@ -11,6 +12,7 @@
 #include <cmath>
 
 static constexpr int thumbnailSize = 256;
+[[maybe_unused]] static const bool filmScansAreKnown = RegisterFilmScans();
 
 namespace
 {
@@ -30,6 +32,17 @@ struct MemoryStream {
 int GetLoadFlags(int format)
 {
     return format == FIF_JPEG ? JPEG_EXIFROTATE : 0;
+}
+
+/// The library takes some film scans for photographs of a camera.
+template <class Test> int Recognise(int format, Test isOfFormat)
+{
+    for (const char* name : {"DPX", "CINEON"}) {
+        const FREE_IMAGE_FORMAT scan = FreeImage_GetFIFFromFormat(name);
+        if (format == FIF_RAW && isOfFormat(scan))
+            return scan;
+    }
+    return format;
 }
 
 /// A bitmap of the type with the same size, filled row by row by `convert(source row, target row, width)`.
@@ -96,21 +109,26 @@ ImageFile LoadImageFile(const std::string& path, const std::optional<EncryptionK
     if (!IsReadable(path))
         return {};
     ImageFile file;
-    file.format = FreeImage_GetFileType(path.c_str());
+    file.format = Recognise(FreeImage_GetFileType(path.c_str()),
+                            [&](FREE_IMAGE_FORMAT scan) { return FreeImage_Validate(scan, path.c_str()); });
     if (file.format != FIF_UNKNOWN)
         file.bitmap.reset(FreeImage_Load(static_cast<FREE_IMAGE_FORMAT>(file.format), path.c_str(),
                                          GetLoadFlags(file.format)));
     return file;
 }
 
-ImageFile DecodeImage(std::string_view data, int format)
+ImageFile DecodeImage(std::string_view data, int format, int flags)
 {
     const MemoryStream memory(data);
     ImageFile file;
-    file.format = format != FIF_UNKNOWN ? format : FreeImage_GetFileTypeFromMemory(memory.stream);
+    file.format = format;
+    if (format == FIF_UNKNOWN)
+        file.format = Recognise(FreeImage_GetFileTypeFromMemory(memory.stream), [&](FREE_IMAGE_FORMAT scan) {
+            return FreeImage_ValidateFromMemory(scan, memory.stream);
+        });
     if (file.format != FIF_UNKNOWN)
         file.bitmap.reset(FreeImage_LoadFromMemory(static_cast<FREE_IMAGE_FORMAT>(file.format), memory.stream,
-                                                   GetLoadFlags(file.format)));
+                                                   GetLoadFlags(file.format) | flags));
     return file;
 }
 

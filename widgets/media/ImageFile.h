@@ -25,7 +25,8 @@ struct ImageFile {
 /// Tells the format by the file's contents, whatever its name says. No bitmap when it is no picture or is
 /// damaged beyond use. With keys the file is deciphered first.
 ImageFile LoadImageFile(const std::string& path, const std::optional<EncryptionKeys>& keys = {});
-ImageFile DecodeImage(std::string_view data, int format = -1); ///< -1: told by the contents
+/// -1: told by the contents. The flags are those of the library for the format.
+ImageFile DecodeImage(std::string_view data, int format = -1, int flags = 0);
 std::string GetImageFormatName(int format);                    ///< "PNG", "JPEG", "EXR", "DPX"...
 
 /// What the screen takes: floats stay floats, everything else gets 8 bits a channel and loses its alpha. Grey

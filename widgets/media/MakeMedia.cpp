@@ -3,6 +3,7 @@
 #include "common/foundations/EncryptionKeys.h"
 #include "common/session/MediaKind.h"
 #include "widgets/media/MediaFFMpeg.h"
+#include "widgets/media/MediaFramePlayback.h"
 #include "widgets/media/MediaFreeImageFrame.h"
 
 std::unique_ptr<MediaBase> MakeMedia(int kind, bool refFile, bool forExport, const EncryptionKeys& keys)
@@ -16,6 +17,8 @@ std::unique_ptr<MediaBase> MakeMedia(int kind, bool refFile, bool forExport, con
         return std::make_unique<MediaFFMpeg>();
     case MediaKind_EncryptedMovie:
         return std::make_unique<MediaFFMpeg>(keys);
+    case MediaKind_ImageSequence:
+        return std::make_unique<MediaFramePlayback>();
     default:
         return nullptr;
     }

@@ -178,35 +178,29 @@ void MediaFFMpeg::SetCurrentFrame(int frame)
         return;
     }
     const Guard guard(lock);
-    endTold = false;
-    const auto found = std::find_if(queue.begin(), queue.end(),
-                                    [wish](const QueuedFrame& each) { return each.index == wish; });
-    if (!IsWaitingForFrame() && current.index == wish) {
-        const double now = clock->GetTime();
-        if (!isDriven && (now < current.time || now >= current.GetEnd()))
-            clock->SetTime(current.time);
-        RunClock();
-    } else if (target == -1 && seeking == -1 && found != queue.end()) {
-        queue.erase(queue.begin(), found);
-        showAtOnce = true;
-        StopClock();
-    } else {
-        SetTarget(wish);
-    }
-    changed.notify_all();
+    GoTo(wish);
 }
 
 void MediaFFMpeg::SetPlaybackSpeed(float newSpeed)
 {
     const Guard guard(lock);
-    speed = newSpeed;
-    endTold = false;
-    nextStep = Stopwatch::NowMs() + (frameRate > 0 ? 1000 / frameRate : 0);
-    countedFrames = 0;
-    measuredRate = 0;
+    ChangeSpeed(newSpeed);
     if (clock && !IsWaitingForFrame())
         RunClock();
-    changed.notify_all();
+}
+
+/// Both in one go: at the new speed, the old frame might be the last one.
+void MediaFFMpeg::Play(float newSpeed, int frame)
+{
+    {
+        const Guard guard(lock);
+        ChangeSpeed(newSpeed);
+        if (decodeThread.joinable()) {
+            GoTo(std::clamp(frame, 0, frameCount - 1) + inHandle);
+            return;
+        }
+    }
+    SetCurrentFrame(frame);
 }
 
 void MediaFFMpeg::SetVolume(int volume)
@@ -236,6 +230,36 @@ int MediaFFMpeg::GetFirstShown() const
 int MediaFFMpeg::GetLastShown() const
 {
     return GetLastFrame() + inHandle;
+}
+
+void MediaFFMpeg::ChangeSpeed(float newSpeed)
+{
+    speed = newSpeed;
+    endTold = false;
+    nextStep = Stopwatch::NowMs() + 1000 / std::max(frameRate, 1.0f);
+    countedFrames = 0;
+    measuredRate = 0;
+    changed.notify_all();
+}
+
+void MediaFFMpeg::GoTo(int frame)
+{
+    endTold = false;
+    const auto found = std::find_if(queue.begin(), queue.end(),
+                                    [frame](const QueuedFrame& each) { return each.index == frame; });
+    if (!IsWaitingForFrame() && current.index == frame) {
+        const double now = clock->GetTime();
+        if (!isDriven && (now < current.time || now >= current.GetEnd()))
+            clock->SetTime(current.time);
+        RunClock();
+    } else if (target == -1 && seeking == -1 && found != queue.end()) {
+        queue.erase(queue.begin(), found);
+        showAtOnce = true;
+        StopClock();
+    } else {
+        SetTarget(frame);
+    }
+    changed.notify_all();
 }
 
 void MediaFFMpeg::SetTarget(int frame)

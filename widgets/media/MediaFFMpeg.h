@@ -47,6 +47,7 @@ public:
     void SetCurrentFrame(int frame) override;
     float GetPlaybackSpeed() const override { return speed; }
     void SetPlaybackSpeed(float speed) override;
+    void Play(float speed, int frame) override;
     std::shared_ptr<PlaybackClock> GetClock() const override { return clock; }
 
     bool HasAudio() const override { return hasAudio; }
@@ -95,6 +96,8 @@ private:
     void StepBackwards();
 
     // With the lock
+    void ChangeSpeed(float newSpeed);
+    void GoTo(int frame);
     void SetTarget(int frame);
     void StopClock();
     void RunClock();

@@ -1,0 +1,244 @@
+#include "widgets/media/MediaFramePlayback.h"
+
+#include "common/foundations/Files.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/MovieListEntry.h"
+#include "tests/widgets/media/ImageFixtures.h"
+#include "tests/widgets/media/TestScreen.h"
+#include "widgets/media/FrameNumber.h"
+#include "widgets/media/PlaybackClock.h"
+
+#include <FreeImage.h>
+
+#include <filesystem>
+
+namespace
+{
+
+TEST(FrameNumbers, ArePartOfTheName)
+{
+    const std::string four = "([0-9][0-9][0-9][0-9])";
+    struct Case {
+        std::string name, pattern;
+        int number;
+        std::string next;
+    };
+    const Case cases[] = {
+        {"a_0007.png", four, 7, "a_0008.png"},
+        {"a_9999.png", four, 9999, "a_10000.png"},
+        {"a_00012.png", four, 1, "a_00022.png"},
+        {"a_000123.dpx", "[0-9][0-9][0-9][0-9][0-9][0-9]", 123, "a_000124.dpx"},
+        {"v2_shot.0099.exr", "\\.[0-9]+\\.", 99, "v2_shot.0100.exr"},
+    };
+    for (const Case& each : cases) {
+        const std::optional<NumberedName> name = FindFrameNumber(each.name, each.pattern);
+        ASSERT_TRUE(name) << each.name;
+        EXPECT_EQ(name->number, each.number);
+        EXPECT_EQ(name->MakeName(name->number), each.name);
+        EXPECT_EQ(name->MakeName(name->number + 1), each.next);
+    }
+    for (const char* pattern : {"([0-9]", "[0-9][0-9][0-9]", "_", ""})
+        EXPECT_FALSE(FindFrameNumber("a_12.png", pattern)) << pattern;
+    EXPECT_FALSE(FindFrameNumber("a_99999999999.png", "[0-9]+"));
+}
+
+/// Pictures that show their numbers, beginning with 100.
+class Sequence : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        Preferences::GetInstance()->DisableThreadedRenderer = false;
+        Preferences::GetInstance()->FramePlaybackFloatingPointRenderType = 2;
+        Preferences::GetInstance()->FramePlaybackCacheSize = 512;
+    }
+
+    std::string GetPath(int frame, const std::string& extension = "png") const
+    {
+        return home / "2024/a_" + std::to_string(frame + 1000) + "." + extension;
+    }
+
+    void Make(int count, const std::string& extension = "png")
+    {
+        std::filesystem::create_directories(home / "2024");
+        ASSERT_TRUE(MakeFilm(home / "2024/a_%04d." + extension,
+                             {.frames = count, .encoding = "-pix_fmt rgb24 -start_number 1000"}));
+    }
+
+    void Open(int frame = 0, const std::string& extension = "png")
+    {
+        entry.thumbnailPath = home / "thumbnail.png";
+        ASSERT_TRUE(media.Probe(GetPath(0, extension), entry));
+        media.Open(GetPath(0, extension), frame, {&screen}, entry);
+        ASSERT_TRUE(media.IsOpen());
+    }
+
+    const TestHome home;
+    TestScreen screen;
+    MovieListEntry entry;
+    MediaFramePlayback media;
+};
+
+TEST_F(Sequence, IsFoundFromItsFirstFileOn)
+{
+    Make(4);
+    MovieListEntry found;
+    found.thumbnailPath = home / "thumbnail.png";
+    ASSERT_TRUE(MediaFramePlayback().Probe(GetPath(0), found));
+    EXPECT_EQ(found.totalFrames, 4);
+    EXPECT_EQ(found.frameTimes.Get(), (std::vector<int64_t>{0, 41, 83, 125}));
+    EXPECT_EQ(found.inFrame, 0);
+    EXPECT_EQ(found.outFrame, 3);
+    EXPECT_EQ(found.width, filmWidth);
+    EXPECT_EQ(found.codecName, "PNG");
+    EXPECT_TRUE(FileExists(found.thumbnailPath));
+    MovieListEntry later;
+    ASSERT_TRUE(MediaFramePlayback().Probe(GetPath(2), later));
+    EXPECT_EQ(later.totalFrames, 2);
+    EXPECT_FALSE(MediaFramePlayback().Probe(GetPath(3), later));
+    home.Put("2024/b_0001.png", "no picture");
+    home.Put("2024/b_0002.png", "no picture");
+    EXPECT_FALSE(MediaFramePlayback().Probe(home / "2024/b_0001.png", later));
+}
+
+TEST_F(Sequence, FramesAndTimesAgree)
+{
+    entry.totalFrames = 20000;
+    entry.width = entry.height = 8;
+    for (const int rate : {8, 10, 12, 15, 16, 18, 20, 24, 25, 30, 48, 50, 60}) {
+        Preferences::GetInstance()->FramePlaybackFPS = rate;
+        MediaFramePlayback sequence;
+        sequence.Open(home / "missing_0000.png", 0, {}, entry);
+        ASSERT_EQ(sequence.GetFrameCount(), 20000);
+        for (int frame = 0; frame < 20000; ++frame) {
+            sequence.SetCurrentFrame(frame);
+            ASSERT_EQ(sequence.GetCurrentFrame(), frame) << rate;
+        }
+    }
+    Preferences::GetInstance()->FramePlaybackFPS = 24;
+}
+
+TEST_F(Sequence, PlaysFromMemory)
+{
+    Make(48);
+    Open(5);
+    ASSERT_TRUE(screen.WaitForFrame(5));
+    for (const int frame : {40, 0, 17}) {
+        media.SetCurrentFrame(frame);
+        EXPECT_EQ(media.GetCurrentFrame(), frame);
+        ASSERT_TRUE(screen.WaitForFrame(frame));
+    }
+    ASSERT_TRUE(screen.WaitFor([&] { return media.GetCachedFrameList() == std::vector<bool>(48, true); }));
+    media.Play(1, 0);
+    ASSERT_TRUE(screen.WaitFor([&] { return screen.CountEnds() == 1; }));
+    EXPECT_EQ(screen.GetLast(), 47);
+    EXPECT_EQ(media.GetCurrentFrame(), 47);
+    media.SetFrameRange(10, 20);
+    media.Play(2, 10);
+    ASSERT_TRUE(screen.WaitFor([&] { return screen.CountEnds() == 2; }));
+    EXPECT_EQ(screen.GetLast(), 20);
+    media.Play(-1, 20);
+    ASSERT_TRUE(screen.WaitForFrame(20));
+    EXPECT_EQ(media.GetCurrentFrame(), 20) << "it does not run backwards";
+}
+
+TEST_F(Sequence, KeepsWhatIsNeededNext)
+{
+    Make(100);
+    Preferences::GetInstance()->FramePlaybackCacheSize = 1; // 32 frames of 256 by 32 pixels
+    Open(50);
+    const auto expectCached = [&](int from, int count) {
+        return screen.WaitFor([&, from, count] {
+            const std::vector<bool> cached = media.GetCachedFrameList();
+            int found = 0;
+            for (int frame = from; frame < from + count; ++frame)
+                found += cached[static_cast<size_t>(frame % 100)];
+            return found == count && std::count(cached.begin(), cached.end(), true) <= 32;
+        });
+    };
+    EXPECT_TRUE(expectCached(50, 31));
+    media.SetCurrentFrame(90);
+    EXPECT_TRUE(expectCached(90, 31)) << "and from the beginning, as a loop needs it";
+    media.SetCurrentFrame(91);
+    EXPECT_TRUE(expectCached(90, 32)) << "with the frame before";
+}
+
+/// Shows what it is given without reading numbers.
+struct PlainScreen : IMovieScreen {
+    bool ShowFrame(MediaBase& media) override
+    {
+        if (media.ShowDueFrame())
+            shown = media.GetFrameBuffer().frame;
+        return true;
+    }
+    void RequestRedraw() override {}
+    void OnRangeEnd(float) override { ended = true; }
+    std::atomic<int> shown{-1};
+    std::atomic<bool> ended{false};
+};
+
+TEST_F(Sequence, MissingAndDamagedFilesHaveAPictureToo)
+{
+    Make(12);
+    entry.thumbnailPath = home / "thumbnail.png";
+    ASSERT_TRUE(media.Probe(GetPath(0), entry));
+    std::filesystem::remove(GetPath(3));
+    std::filesystem::resize_file(GetPath(5), 20);
+    std::filesystem::resize_file(GetPath(7), 0);
+    PlainScreen plain;
+    MediaFramePlayback sequence;
+    sequence.Open(GetPath(0), 0, {&plain}, entry);
+    ASSERT_TRUE(screen.WaitFor([&] { return plain.shown == 0; }));
+    for (int frame = 1; frame < 12; ++frame) {
+        sequence.SetCurrentFrame(frame);
+        ASSERT_TRUE(screen.WaitFor([&] { return plain.shown == frame; })) << frame;
+        const bool isBad = frame == 3 || frame == 5 || frame == 7;
+        EXPECT_EQ(ReadNumber(sequence.GetFrameBuffer()) == frame, !isBad);
+        EXPECT_EQ(sequence.GetFrameBuffer().width, filmWidth);
+    }
+    sequence.Play(1, 0);
+    ASSERT_TRUE(screen.WaitFor([&] { return plain.ended.load(); }));
+    std::vector<bool> good(12, true);
+    good[3] = good[5] = good[7] = false;
+    EXPECT_EQ(sequence.GetCachedFrameList(), good);
+}
+
+TEST_F(Sequence, FloatsStayAsTheUserWants)
+{
+    std::filesystem::create_directories(home / "2024");
+    const Image picture(FreeImage_AllocateT(FIT_RGBF, 32, 16));
+    for (unsigned y = 0; y < 16; ++y)
+        std::fill_n(reinterpret_cast<FIRGBF*>(FreeImage_GetScanLine(picture.get(), static_cast<int>(y))), 32,
+                    FIRGBF{4, 0.5f, 0.25f});
+    for (int frame = 0; frame < 3; ++frame)
+        ASSERT_TRUE(FreeImage_Save(FIF_EXR, picture.get(), GetPath(frame, "exr").c_str(), 0));
+    struct Case {
+        int type;
+        const char* name;
+        MediaFrameBuffer::Format format;
+    };
+    for (const auto& [type, name, format] :
+         {Case{0, "MediaFramePlayback (32bit float)", MediaFrameBuffer::Format::RgbFloat},
+          Case{1, "MediaFramePlayback (16bit float)", MediaFrameBuffer::Format::BgrHalf},
+          Case{2, "MediaFramePlayback (8bit RGB)", MediaFrameBuffer::Format::Bgrx8}}) {
+        Preferences::GetInstance()->FramePlaybackFloatingPointRenderType = type;
+        MovieListEntry found;
+        MediaFramePlayback sequence;
+        ASSERT_TRUE(sequence.Probe(GetPath(0, "exr"), found));
+        EXPECT_EQ(found.ocioColourSpace, "linear");
+        PlainScreen plain;
+        sequence.Open(GetPath(0, "exr"), 1, {&plain}, found);
+        ASSERT_TRUE(screen.WaitFor([&] { return plain.shown == 1; }));
+        EXPECT_EQ(sequence.GetName(), name);
+        const MediaFrameBuffer buffer = sequence.GetFrameBuffer();
+        ASSERT_EQ(buffer.format, format);
+        if (type == 0)
+            EXPECT_EQ(reinterpret_cast<const float*>(buffer.planes[0].data)[0], 4);
+        if (type == 1)
+            EXPECT_EQ(reinterpret_cast<const uint16_t*>(buffer.planes[0].data)[2], 0x4400)
+                << "4 as a half float";
+        sequence.Close();
+    }
+}
+
+} // namespace

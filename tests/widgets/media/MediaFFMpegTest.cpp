@@ -1,0 +1,255 @@
+#include "widgets/media/MediaFFMpeg.h"
+
+#include "common/preferences/Preferences.h"
+#include "common/foundations/Timing.h"
+#include "common/session/MovieListEntry.h"
+#include "tests/widgets/media/TestScreen.h"
+#include "widgets/media/PlaybackClock.h"
+
+#include <algorithm>
+#include <random>
+
+namespace
+{
+
+using std::chrono::milliseconds;
+
+/// A film on a screen. Its sound has no card to go to.
+class Playback : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        setenv("SDL_AUDIODRIVER", "dummy", 1);
+        Preferences::GetInstance()->DisableThreadedRenderer = false;
+    }
+
+    void OpenFilm(const FilmOptions& options = {}, int frame = 0)
+    {
+        ASSERT_TRUE(MakeFilm(home / "a.mp4", options));
+        film.Open(home / "a.mp4", frame, {&screen}, entry);
+        ASSERT_TRUE(film.IsOpen());
+        ASSERT_TRUE(screen.WaitForFrame(frame));
+    }
+
+    const TestHome home;
+    TestScreen screen;
+    MovieListEntry entry;
+    MediaFFMpeg film; // ends first
+};
+
+TEST_F(Playback, EveryJumpShowsItsFrame)
+{
+    OpenFilm({}, 17);
+    std::mt19937 random(3);
+    for (int turn = 0; turn < 200; ++turn) {
+        const int frame = static_cast<int>(random() % 300);
+        film.SetCurrentFrame(frame);
+        EXPECT_EQ(film.GetCurrentFrame(), frame);
+        ASSERT_TRUE(screen.WaitForFrame(frame));
+    }
+    film.SetCurrentFrame(-3);
+    EXPECT_EQ(film.GetCurrentFrame(), 0);
+    film.SetCurrentFrame(10000);
+    EXPECT_EQ(film.GetCurrentFrame(), 299);
+    ASSERT_TRUE(screen.WaitForFrame(299));
+}
+
+TEST_F(Playback, FramesComeInOrderAndInTime)
+{
+    OpenFilm({.frames = 72});
+    const Stopwatch stopwatch;
+    film.Play(1, 0);
+    ASSERT_TRUE(screen.WaitFor([&] { return screen.CountEnds() == 1; }));
+    EXPECT_GE(stopwatch.GetElapsedMs(), 2950) << "the last frame is seen as long as the others";
+    const std::vector<int> shown = screen.GetShown();
+    EXPECT_TRUE(std::is_sorted(shown.begin(), shown.end()));
+    EXPECT_EQ(std::adjacent_find(shown.begin(), shown.end()), shown.end()) << "no frame comes twice";
+    EXPECT_EQ(shown.back(), 71);
+    EXPECT_EQ(film.GetCurrentFrame(), 71);
+}
+
+TEST_F(Playback, TimeGoesOnWhileThePictureIsInUse)
+{
+    OpenFilm();
+    film.Play(1, 0);
+    ASSERT_TRUE(screen.WaitFor([&] { return screen.GetLast() >= 5; }));
+    screen.SetBusy(true);
+    const int before = screen.GetLast();
+    const double start = film.GetClock()->GetTime();
+    ASSERT_TRUE(screen.WaitFor([&] { return film.GetClock()->GetTime() > start + 1500; }));
+    EXPECT_EQ(screen.GetLast(), before);
+    screen.SetBusy(false);
+    ASSERT_TRUE(screen.WaitFor([&] { return screen.GetLast() > before; }));
+    ASSERT_TRUE(screen.WaitFor([&] { return screen.GetLast() >= before + 36; })) << "left out, not caught up";
+    EXPECT_LT(screen.GetShown().size(), 40u);
+}
+
+TEST_F(Playback, OtherSpeeds)
+{
+    OpenFilm();
+    film.Play(2, 0);
+    ASSERT_TRUE(screen.WaitFor([&] { return film.GetClock()->GetTime() > 3000; }));
+    ASSERT_TRUE(screen.WaitFor([&] { return screen.GetLast() >= 72; }));
+    film.Play(0, 100);
+    ASSERT_TRUE(screen.WaitForFrame(100));
+    EXPECT_EQ(film.GetPlaybackFrameRate(), 0);
+
+    film.Play(-1, 100);
+    ASSERT_TRUE(screen.WaitFor([&] { return screen.GetLast() <= 60; }));
+    const std::vector<int> shown = screen.GetShown();
+    const auto start = std::find(shown.begin(), shown.end(), 100);
+    for (auto frame = start + 1; frame != shown.end(); ++frame)
+        EXPECT_EQ(*frame, frame[-1] - 2);
+    EXPECT_EQ(screen.CountEnds(), 0);
+    ASSERT_TRUE(screen.WaitFor([&] { return screen.CountEnds() == 1; }));
+    EXPECT_EQ(screen.GetLast(), 0);
+}
+
+TEST_F(Playback, ALoopHasNoGap)
+{
+    OpenFilm({.frames = 100});
+    film.SetLooping(true);
+    film.SetFrameRange(20, 31);
+    film.Play(1, 20);
+    for (int round = 1; round <= 3; ++round) {
+        ASSERT_TRUE(screen.WaitFor([&] { return screen.CountEnds() == round; }));
+        EXPECT_EQ(screen.GetLast(), 31);
+        film.Play(1, 20);
+        EXPECT_EQ(film.GetCurrentFrame(), 20);
+    }
+    film.SetFrameRange(20, 99); // while the next round is decoded already
+    ASSERT_TRUE(screen.WaitFor([&] { return screen.GetLast() >= 60; }));
+    const std::vector<int> shown = screen.GetShown();
+    EXPECT_TRUE(std::all_of(shown.begin() + 1, shown.end(), [](int frame) { return frame >= 20; }));
+}
+
+TEST_F(Playback, DraggingEndsAtTheNewestPlace)
+{
+    OpenFilm({.encoding = "-c:v libx264 -g 300"});
+    for (int turn = 0; turn < 3; ++turn) {
+        const size_t before = screen.GetShown().size();
+        for (int frame = 299; frame > 100; --frame)
+            film.SetCurrentFrame(frame);
+        EXPECT_EQ(film.GetCurrentFrame(), 101);
+        ASSERT_TRUE(screen.WaitForFrame(101));
+        EXPECT_LE(screen.GetShown().size() - before, 20u) << "nothing waits in a line";
+    }
+}
+
+TEST_F(Playback, PausingKeepsTheFrameAndStepsGoOnFromIt)
+{
+    OpenFilm();
+    film.Play(1, 0);
+    ASSERT_TRUE(screen.WaitFor([&] { return screen.GetLast() >= 10; }));
+    const int frame = film.GetCurrentFrame();
+    film.Play(0, frame);
+    ASSERT_TRUE(screen.WaitForFrame(frame));
+    for (int step = 1; step <= 12; ++step) {
+        film.SetCurrentFrame(frame + step);
+        ASSERT_TRUE(screen.WaitForFrame(frame + step));
+    }
+    for (int step = 11; step >= -5; --step) {
+        film.SetCurrentFrame(frame + step);
+        ASSERT_TRUE(screen.WaitForFrame(frame + step));
+    }
+    film.Play(1, frame - 5);
+    ASSERT_TRUE(screen.WaitFor([&] { return screen.GetLast() > frame; }));
+}
+
+TEST_F(Playback, PaintsOnTheGuiThreadWhenItIsToldTo)
+{
+    Preferences::GetInstance()->DisableThreadedRenderer = true;
+    ASSERT_TRUE(MakeFilm(home / "a.mp4"));
+    film.Open(home / "a.mp4", 0, {&screen}, entry);
+    ASSERT_TRUE(screen.WaitFor([&] { return screen.CountRedraws() > 0; }));
+    EXPECT_EQ(screen.GetLast(), -1);
+    screen.PaintNow(film);
+    EXPECT_EQ(screen.GetLast(), 0);
+    film.Play(1, 0);
+    ASSERT_TRUE(screen.WaitFor([&] { return film.GetClock()->GetTime() > 500; }));
+    EXPECT_EQ(screen.GetLast(), 0) << "the picture stands while the GUI thread is busy";
+    screen.PaintNow(film);
+    EXPECT_GE(screen.GetLast(), 12 - 8);
+}
+
+TEST_F(Playback, TheComparedFilmFollowsTheFirstOne)
+{
+    OpenFilm();
+    TestScreen other;
+    MediaFFMpeg second;
+    MovieListEntry secondEntry;
+    second.Open(home / "a.mp4", 0, {&other, false, true, false, film.GetClock()}, secondEntry);
+    ASSERT_TRUE(other.WaitForFrame(0)) << "paused, it asks by itself";
+    second.Play(1, 0);
+    film.Play(1, 0);
+    ASSERT_TRUE(screen.WaitFor([&] { return screen.GetLast() >= 30; }));
+    EXPECT_EQ(other.GetLast(), 0) << "playing, it waits to be asked";
+    film.SetPlaybackSpeed(0);
+    ASSERT_TRUE(screen.WaitFor([&] {
+        other.PaintNow(second);
+        return other.GetLast() >= 30;
+    }));
+    EXPECT_FALSE(second.HasAudio());
+}
+
+TEST_F(Playback, ADamagedPlaceDoesNotStopTheFilm)
+{
+    ASSERT_TRUE(
+        MakeFilm(home / "a.mp4", {.encoding = "-c:v libx264 -g 24", .filters = ",noise=alls=60:allf=t"}));
+    std::fstream file(home / "a.mp4", std::ios::in | std::ios::out | std::ios::binary);
+    file.seekp(200000);
+    file << std::string(2048, 'Z');
+    file.close();
+    film.Open(home / "a.mp4", 0, {&screen}, entry);
+    ASSERT_TRUE(screen.WaitForFrame(0));
+    for (int frame = 0; frame < 300; frame += 7)
+        film.SetCurrentFrame(frame);
+    film.SetCurrentFrame(290);
+    ASSERT_TRUE(screen.WaitForFrame(290));
+    film.Play(4, 0);
+    ASSERT_TRUE(screen.WaitFor([&] { return screen.CountEnds() == 1; }));
+    EXPECT_EQ(screen.GetLast(), 299);
+}
+
+TEST_F(Playback, FramesForExportComeAtOnce)
+{
+    ASSERT_TRUE(MakeFilm(home / "a.mp4"));
+    film.Open(home / "a.mp4", 5, {&screen, true}, entry);
+    ASSERT_TRUE(film.IsOpen());
+    EXPECT_EQ(ReadNumber(film.GetFrameBuffer()), 5);
+    for (const int frame : {0, 1, 2, 250, 3}) {
+        film.SetCurrentFrame(frame);
+        EXPECT_EQ(ReadNumber(film.GetFrameBuffer()), frame);
+        EXPECT_TRUE(film.IsFrameDirty());
+    }
+    EXPECT_EQ(screen.GetLast(), -1);
+}
+
+TEST_F(Playback, TheItemLearnsWhatTheFilmIs)
+{
+    FilmOptions options;
+    options.frames = 50;
+    options.sound = "-f lavfi -i sine=r=48000 -shortest";
+    OpenFilm(options);
+    EXPECT_EQ(entry.width, 256);
+    EXPECT_EQ(entry.height, 32);
+    EXPECT_EQ(entry.totalFrames, 50);
+    EXPECT_EQ(entry.inFrame, 0);
+    EXPECT_EQ(entry.outFrame, 49);
+    EXPECT_EQ(entry.durationScale, 1000);
+    EXPECT_NEAR(entry.duration, 2083, 60);
+    EXPECT_FLOAT_EQ(entry.framesPerSecond, 24);
+    EXPECT_EQ(entry.frameTimes[24], 1000);
+    EXPECT_EQ(entry.ocioColourSpace, "sRGB");
+    EXPECT_TRUE(film.HasAudio());
+    EXPECT_EQ(film.GetName(), "FFmpeg");
+    film.Close();
+    EXPECT_FALSE(film.IsOpen());
+    film.Open(home / "a.mp4", 3, {&screen, false, false, true}, entry);
+    ASSERT_TRUE(screen.WaitForFrame(3));
+    EXPECT_EQ(film.GetName(), "FFmpeg (YUV)");
+    EXPECT_EQ(film.GetFrameBuffer().format, MediaFrameBuffer::Format::Yuv);
+}
+
+} // namespace

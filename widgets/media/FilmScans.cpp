@@ -1,0 +1,262 @@
+#include "widgets/media/FilmScans.h"
+
+#include <FreeImage.h>
+
+#include <cstdint>
+#include <cstdio>
+#include <vector>
+
+namespace
+{
+
+/// The file's header, whose numbers have the byte order that its first four bytes tell.
+class Header
+{
+public:
+    Header(FreeImageIO& io, fi_handle handle, size_t size) : bytes(size)
+    {
+        if (io.read_proc(bytes.data(), 1, static_cast<unsigned>(size), handle) != size)
+            bytes.clear();
+    }
+    explicit operator bool() const { return !bytes.empty(); }
+    void SetLittleEndian() { isLittle = true; }
+    bool IsLittleEndian() const { return isLittle; }
+
+    int GetByte(size_t at) const { return bytes[at]; }
+    int64_t GetLong(size_t at) const
+    {
+        const int64_t first = GetShort(at);
+        const int64_t second = GetShort(at + 2);
+        return isLittle ? second << 16 | first : first << 16 | second;
+    }
+    int GetShort(size_t at) const
+    {
+        return isLittle ? bytes[at + 1] << 8 | bytes[at] : bytes[at] << 8 | bytes[at + 1];
+    }
+
+private:
+    std::vector<unsigned char> bytes;
+    bool isLittle = false;
+};
+
+/// How the pixels lie in the file.
+struct Scan {
+    int64_t offset = 0; ///< from the beginning of the picture's file
+    int64_t width = 0;
+    int64_t height = 0;
+    int bits = 0;       ///< of a sample
+    int pixelBytes = 0; ///< 0: nobody knows how to read them, and the picture is black
+    int lowestBit = 0;  ///< of blue, in a word of 10-bit samples
+    bool isLittle = false;
+
+    int64_t GetRowBytes() const { return pixelBytes > 0 ? width * pixelBytes : (width * 3 * bits + 7) / 8; }
+};
+
+using UnpackRow = void (*)(const Scan&, const unsigned char* row, unsigned char* pixels);
+
+template <int targetBytes> void UnpackWords(const Scan& scan, const unsigned char* row, unsigned char* pixels)
+{
+    const int blue = scan.lowestBit + 2; // the highest 8 of 10 bits
+    for (int64_t x = 0; x < scan.width; ++x, row += 4, pixels += targetBytes) {
+        const uint32_t word =
+            scan.isLittle ? uint32_t{row[3]} << 24 | uint32_t{row[2]} << 16 | uint32_t{row[1]} << 8 | row[0]
+                          : uint32_t{row[0]} << 24 | uint32_t{row[1]} << 16 | uint32_t{row[2]} << 8 | row[3];
+        pixels[FI_RGBA_RED] = static_cast<unsigned char>(word >> (blue + 20));
+        pixels[FI_RGBA_GREEN] = static_cast<unsigned char>(word >> (blue + 10));
+        pixels[FI_RGBA_BLUE] = static_cast<unsigned char>(word >> blue);
+    }
+}
+
+template <int targetBytes>
+void UnpackSamples(const Scan& scan, const unsigned char* row, unsigned char* pixels)
+{
+    const int step = scan.bits > 8 ? 2 : 1;
+    row += scan.bits > 8 && scan.isLittle ? 1 : 0; // the higher byte
+    for (int64_t x = 0; x < scan.width; ++x, row += scan.pixelBytes, pixels += targetBytes) {
+        pixels[FI_RGBA_RED] = row[0];
+        pixels[FI_RGBA_GREEN] = row[step];
+        pixels[FI_RGBA_BLUE] = row[2 * step];
+    }
+}
+
+FIBITMAP* Fail(int format, const char* reason)
+{
+    FreeImage_OutputMessageProc(format, "%s", reason);
+    return nullptr;
+}
+
+FIBITMAP* LoadPixels(const Scan& scan, FreeImageIO& io, fi_handle handle, long start, int flags, int format)
+{
+    io.seek_proc(handle, 0, SEEK_END);
+    const int64_t available = io.tell_proc(handle) - start - scan.offset;
+    // Some programs fill each row up to whole words, others don't; no field tells.
+    const int64_t filled = (scan.GetRowBytes() + 3) / 4 * 4;
+    const int64_t rowBytes = filled * scan.height <= available ? filled : scan.GetRowBytes();
+    if (scan.width <= 0 || scan.height <= 0 || scan.width > INT32_MAX / 16 ||
+        rowBytes * scan.height > available)
+        return Fail(format, "invalid image size");
+    const bool withFour = flags & filmScanWithFourBytes;
+    FIBITMAP* bitmap =
+        FreeImage_Allocate(static_cast<int>(scan.width), static_cast<int>(scan.height), withFour ? 32 : 24,
+                           FI_RGBA_RED_MASK, FI_RGBA_GREEN_MASK, FI_RGBA_BLUE_MASK);
+    if (!bitmap)
+        return Fail(format, "DIB allocation failed");
+    if (scan.pixelBytes == 0)
+        return bitmap;
+    io.seek_proc(handle, static_cast<long>(start + scan.offset), SEEK_SET);
+    const bool inWords = scan.bits == 10;
+    const UnpackRow unpack = withFour ? (inWords ? &UnpackWords<4> : &UnpackSamples<4>)
+                                      : (inWords ? &UnpackWords<3> : &UnpackSamples<3>);
+    std::vector<unsigned char> row(static_cast<size_t>(rowBytes));
+    for (int64_t y = scan.height; y-- > 0;) {
+        io.read_proc(row.data(), 1, static_cast<unsigned>(rowBytes), handle);
+        unpack(scan, row.data(), FreeImage_GetScanLine(bitmap, static_cast<int>(y)));
+    }
+    return bitmap;
+}
+
+// -- DPX
+
+constexpr size_t dpxHeaderSize = 1664;
+constexpr int64_t dpxMagic = 0x53445058;         // "SDPX"
+constexpr int64_t dpxMagicReversed = 0x58504453; // "XPDS": all numbers have their lowest byte first
+int dpxFormat = -1;
+
+Header ReadDpxHeader(FreeImageIO& io, fi_handle handle)
+{
+    Header header(io, handle, dpxHeaderSize);
+    if (header && header.GetLong(0) == dpxMagicReversed)
+        header.SetLittleEndian();
+    return header;
+}
+
+bool HasDpxColours(const Header& header)
+{
+    constexpr int rgb = 50;
+    constexpr int rgba = 51;
+    const int descriptor = header.GetByte(800);
+    return descriptor == rgb || (descriptor == rgba && header.GetByte(803) == 8);
+}
+
+BOOL ValidateDpx(FreeImageIO* io, fi_handle handle)
+{
+    const Header header = ReadDpxHeader(*io, handle);
+    return header && header.GetLong(0) == dpxMagic && header.GetLong(4) >= int64_t{dpxHeaderSize} &&
+           HasDpxColours(header);
+}
+
+FIBITMAP* LoadDpx(FreeImageIO* io, fi_handle handle, int, int flags, void*)
+{
+    const long start = io->tell_proc(handle);
+    const Header header = ReadDpxHeader(*io, handle);
+    if (!header || header.GetLong(4) < int64_t{dpxHeaderSize})
+        return Fail(dpxFormat, "invalid dpx header");
+    const int elements = header.GetShort(770);
+    if (header.GetLong(0) != dpxMagic || elements < 1 || elements > 8 || !HasDpxColours(header))
+        return Fail(dpxFormat, "invalid dpx data");
+    Scan scan;
+    scan.offset = header.GetLong(4);
+    scan.width = header.GetLong(772);
+    scan.height = header.GetLong(776);
+    scan.bits = header.GetByte(803);
+    scan.lowestBit = 2;
+    scan.isLittle = header.IsLittleEndian();
+    switch (scan.bits) {
+    case 8:
+        scan.pixelBytes = header.GetByte(800) == 51 ? 4 : 3;
+        break;
+    case 10:
+        scan.pixelBytes = 4;
+        break;
+    case 12:
+    case 16:
+        scan.pixelBytes = 6;
+        break;
+    default:
+        break;
+    }
+    return LoadPixels(scan, *io, handle, start, flags, dpxFormat);
+}
+
+// -- Cineon
+
+constexpr size_t cineonHeaderSize = 1024;
+constexpr int64_t cineonMagic = 0x802A5FD7;
+int cineonFormat = -1;
+
+BOOL ValidateCineon(FreeImageIO* io, fi_handle handle)
+{
+    const Header header(*io, handle, cineonHeaderSize);
+    return header && header.GetLong(0) == cineonMagic && header.GetLong(4) >= int64_t{cineonHeaderSize};
+}
+
+FIBITMAP* LoadCineon(FreeImageIO* io, fi_handle handle, int, int flags, void*)
+{
+    const long start = io->tell_proc(handle);
+    const Header header(*io, handle, cineonHeaderSize);
+    if (!header || header.GetLong(4) < int64_t{cineonHeaderSize})
+        return Fail(cineonFormat, "invalid cineon header");
+    if (header.GetLong(0) != cineonMagic || header.GetByte(193) > 8)
+        return Fail(cineonFormat, "invalid cineon data");
+    Scan scan;
+    scan.offset = header.GetLong(4);
+    scan.width = header.GetLong(200);
+    scan.height = header.GetLong(204);
+    scan.bits = 10;
+    const int packing = header.GetByte(681);
+    constexpr int leftJustified = 5;
+    constexpr int rightJustified = 6;
+    if (packing == leftJustified || packing == rightJustified) {
+        scan.pixelBytes = 4;
+        scan.lowestBit = packing == leftJustified ? 2 : 0;
+    }
+    FIBITMAP* bitmap = LoadPixels(scan, *io, handle, start, flags, cineonFormat);
+    for (int64_t row = 0; bitmap && scan.pixelBytes == 0 && row < scan.height; ++row)
+        std::fprintf(stderr, "Don't understand packing value of %d.\n", packing);
+    return bitmap;
+}
+
+// -- Registration
+
+BOOL SupportsDepth(int depth)
+{
+    return depth == 1 || depth == 8 || depth == 24 || depth == 32;
+}
+
+BOOL SaveNothing(FreeImageIO*, FIBITMAP*, fi_handle, int, int, void*)
+{
+    return FALSE;
+}
+
+void InitDpx(Plugin* plugin, int format)
+{
+    dpxFormat = format;
+    plugin->format_proc = [] { return "DPX"; };
+    plugin->description_proc = [] { return "DPX image file format"; };
+    plugin->extension_proc = [] { return "dpx"; };
+    plugin->load_proc = LoadDpx;
+    plugin->save_proc = SaveNothing;
+    plugin->validate_proc = ValidateDpx;
+    plugin->supports_export_bpp_proc = SupportsDepth;
+}
+
+void InitCineon(Plugin* plugin, int format)
+{
+    cineonFormat = format;
+    plugin->format_proc = [] { return "CINEON"; };
+    plugin->description_proc = [] { return "Cineon image file format"; };
+    plugin->extension_proc = [] { return "cin"; };
+    plugin->load_proc = LoadCineon;
+    plugin->save_proc = SaveNothing;
+    plugin->validate_proc = ValidateCineon;
+    plugin->supports_export_bpp_proc = SupportsDepth;
+}
+
+} // namespace
+
+bool RegisterFilmScans()
+{
+    FreeImage_RegisterLocalPlugin(InitCineon);
+    FreeImage_RegisterLocalPlugin(InitDpx);
+    return true;
+}

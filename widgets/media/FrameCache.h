@@ -1,0 +1,81 @@
+#pragma once
+
+#include <condition_variable>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <thread>
+#include <vector>
+
+struct FIBITMAP;
+
+/// The pictures of a sequence, read and decoded ahead on threads of its own and kept in memory as long as
+/// they fit.
+///
+/// What is needed first comes first: the frames from the current one on to the last, then those from the
+/// first one, as a loop shows them. When the memory is full, the frame that would be needed last makes room
+/// for one that is needed earlier. The one before the current frame stays, for a step back.
+class FrameCache
+{
+public:
+    struct Settings {
+        int64_t memory = 0;     ///< bytes for decoded pictures
+        int64_t frameBytes = 0; ///< of one
+        int loaders = 1;        ///< threads that read files
+        int decoders = 4;       ///< and that make pictures of them
+    };
+    enum class State { Empty, Loading, Loaded, Decoding, Decoded, Unreadable };
+    using Picture = std::shared_ptr<FIBITMAP>;
+    /// Makes a picture of a file's contents; null when it cannot. Called on several threads.
+    using Decoder = std::function<Picture(const std::string& data)>;
+
+    /// `changed` is called on the threads, without a lock, when a frame has been decoded or given up.
+    FrameCache(std::vector<std::string> paths, const Settings& settings, Decoder decoder,
+               std::function<void(int frame)> changed);
+    ~FrameCache();
+    FrameCache(const FrameCache&) = delete;
+    FrameCache& operator=(const FrameCache&) = delete;
+
+    void SetPosition(int frame); ///< the current frame
+    void Put(int frame, Picture picture);
+
+    State GetState(int frame) const;
+    /// Null unless it is decoded. Whoever has it may go on using it when it is no longer in the cache.
+    Picture GetPicture(int frame) const;
+    std::vector<bool> GetDecoded() const;
+
+private:
+    struct Frame {
+        State state = State::Empty;
+        bool failedOnce = false;
+        std::string data; ///< of the file, until it is decoded
+        Picture picture;
+    };
+    using Guard = std::unique_lock<std::mutex>;
+
+    void Load(const std::stop_token& stop);
+    void Decode(const std::stop_token& stop);
+    int ClaimToLoad();
+    int ClaimToDecode();
+    int GetDistance(int frame) const;
+    bool MakeRoomFor(int frame);
+    void GiveUp(Frame& frame);
+
+    const std::vector<std::string> paths;
+    const int count;
+    const int capacity;     ///< frames that are in memory at once
+    const int waitingLimit; ///< files in memory that are not decoded
+    const Decoder decoder;
+    const std::function<void(int)> changed;
+
+    mutable std::mutex lock; ///< over what follows
+    std::condition_variable_any wake;
+    std::vector<Frame> frames;
+    int position = 0;
+    int held = 0;    ///< frames with anything in memory, or on the way to it
+    int waiting = 0; ///< of them not yet decoded
+
+    std::vector<std::jthread> threads; ///< last: they use everything above
+};

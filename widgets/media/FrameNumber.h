@@ -1,0 +1,18 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+/// The name of one file of a sequence, taken apart at the number of its frame.
+struct NumberedName {
+    std::string before;
+    std::string after;
+    int number = 0;
+    int digits = 0; ///< with the zeros in front
+
+    std::string MakeName(int frameNumber) const;
+};
+
+/// Looks for the number where the user's pattern (a POSIX extended expression) first matches the name.
+/// Nothing when it does not, or matches no digit.
+std::optional<NumberedName> FindFrameNumber(const std::string& fileName, const std::string& pattern);

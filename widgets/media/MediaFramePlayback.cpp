@@ -1,0 +1,399 @@
+#include "widgets/media/MediaFramePlayback.h"
+
+#include "Resources/EmbeddedFiles.h"
+#include "common/foundations/Files.h"
+#include "common/foundations/Timing.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/MovieListEntry.h"
+#include "widgets/media/FilmScans.h"
+#include "widgets/media/FrameNumber.h"
+#include "widgets/media/IMovieScreen.h"
+#include "widgets/media/PlaybackClock.h"
+
+#include <FreeImage.h>
+
+#include <algorithm>
+#include <cmath>
+
+using Format = MediaFrameBuffer::Format;
+
+static constexpr double forever = 1e9;
+
+enum FloatRenderType { FloatRenderType_Float = 0, FloatRenderType_Half = 1, FloatRenderType_Bytes = 2 };
+
+MediaFramePlayback::MediaFramePlayback()
+    : MediaBase({}), floatRenderType(Preferences::GetInstance()->FramePlaybackFloatingPointRenderType),
+      rate(std::max(Preferences::GetInstance()->FramePlaybackFPS, 1)),
+      clock(std::make_shared<PlaybackClock>())
+{
+}
+
+MediaFramePlayback::~MediaFramePlayback()
+{
+    MediaFramePlayback::Close();
+}
+
+// -- The files
+
+static std::optional<NumberedName> FindFrameNumber(const std::string& path)
+{
+    const std::string pattern = Preferences::GetInstance()->FramePlaybackRegEX;
+    return FindFrameNumber(GetFileNameFromPath(path), pattern);
+}
+
+static std::vector<int64_t> MakeFrameTimes(int count, int rate)
+{
+    std::vector<int64_t> times(static_cast<size_t>(count));
+    for (int frame = 0; frame < count; ++frame)
+        times[static_cast<size_t>(frame)] = int64_t{frame} * 1000 / rate;
+    return times;
+}
+
+bool MediaFramePlayback::Probe(const std::string& path, MovieListEntry& entry)
+{
+    const std::optional<NumberedName> name = FindFrameNumber(path);
+    if (!name)
+        return false;
+    const std::string folder = GetParentDirectory(path);
+    int count = entry.remoteInfo.totalFrames;
+    if (count <= 0) {
+        for (count = 0; IsReadable(JoinPath(folder, name->MakeName(name->number + count)));)
+            ++count;
+    }
+    if (count < 2)
+        return false;
+    const ImageFile first = LoadImageFile(path);
+    const Image picture = first.bitmap ? ToRgb8(first.bitmap.get()) : nullptr;
+    if (!picture)
+        return false;
+
+    entry.duration = 1;
+    entry.durationScale = 1000;
+    entry.frameDuration = 1;
+    entry.framesPerSecond = static_cast<float>(rate);
+    entry.totalFrames = entry.probedFrameCount = count;
+    entry.frameTimes = MakeFrameTimes(count, rate);
+    if (entry.inFrame == -1 && entry.outFrame == -1) {
+        entry.inFrame = 0;
+        entry.outFrame = count - 1;
+    }
+    entry.width = static_cast<int>(FreeImage_GetWidth(picture.get()));
+    entry.height = static_cast<int>(FreeImage_GetHeight(picture.get()));
+    entry.codecName = GetImageFormatName(first.format);
+    if (entry.ocioColourSpace == "default")
+        entry.ocioColourSpace = first.format == FIF_EXR ? "linear" : "sRGB";
+    if (Preferences::GetInstance()->DisplayThumbnails)
+        WriteThumbnail(picture.get(), entry.thumbnailPath, {});
+    return true;
+}
+
+/// Scaled into the sequence's size, on black.
+static std::shared_ptr<FIBITMAP> MakeMissingFrame(int width, int height)
+{
+    const Image decoded = DecodeImage(FindData("Images/MissingFrame.png")).bitmap;
+    const Image source(decoded ? FreeImage_ConvertTo32Bits(decoded.get()) : nullptr);
+    Image result(
+        FreeImage_Allocate(width, height, 32, FI_RGBA_RED_MASK, FI_RGBA_GREEN_MASK, FI_RGBA_BLUE_MASK));
+    if (source && result) {
+        const auto sourceWidth = static_cast<int>(FreeImage_GetWidth(source.get()));
+        const auto sourceHeight = static_cast<int>(FreeImage_GetHeight(source.get()));
+        const bool isWidthFull = int64_t{width} * sourceHeight <= int64_t{height} * sourceWidth;
+        const int fittingWidth =
+            isWidthFull ? width : static_cast<int>(int64_t{height} * sourceWidth / sourceHeight);
+        const int fittingHeight =
+            isWidthFull ? static_cast<int>(int64_t{width} * sourceHeight / sourceWidth) : height;
+        const Image small = ScaleBitmap(source.get(), std::max(fittingWidth, 1), std::max(fittingHeight, 1));
+        if (small)
+            FreeImage_Paste(result.get(), small.get(), (width - fittingWidth) / 2,
+                            (height - fittingHeight) / 2, 256);
+    }
+    return {result.release(), ImageDeleter()};
+}
+
+/// In the sequence's size, and in the precision that the user wants for floats. Pictures of bytes get four a
+/// pixel, which the graphics card takes fastest.
+std::shared_ptr<FIBITMAP> MediaFramePlayback::MakePicture(Image decoded) const
+{
+    if (!decoded)
+        return nullptr;
+    if (width > 0 && (static_cast<int>(FreeImage_GetWidth(decoded.get())) != width ||
+                      static_cast<int>(FreeImage_GetHeight(decoded.get())) != height))
+        decoded.reset(FreeImage_Rescale(decoded.get(), width, height, FILTER_CATMULLROM));
+    if (decoded && FreeImage_GetImageType(decoded.get()) == FIT_BITMAP &&
+        FreeImage_GetBPP(decoded.get()) == 32)
+        return {decoded.release(), ImageDeleter()};
+    Image picture = ToDisplayable(std::move(decoded));
+    if (!picture)
+        return nullptr;
+    const FREE_IMAGE_TYPE type = FreeImage_GetImageType(picture.get());
+    const bool hasAlpha = type == FIT_RGBAF;
+    if (type == FIT_RGBF || hasAlpha) {
+        if (floatRenderType == FloatRenderType_Half)
+            picture = hasAlpha ? ConvertFloatRGBAToHalf(picture.get()) : ConvertFloatRGBToHalf(picture.get());
+        else if (floatRenderType == FloatRenderType_Bytes)
+            picture = hasAlpha ? ConvertFloatRGBAToRGB8(picture.get()) : ConvertFloatRGBToRGB8(picture.get());
+    }
+    if (picture && FreeImage_GetImageType(picture.get()) == FIT_BITMAP)
+        picture.reset(FreeImage_ConvertTo32Bits(picture.get()));
+    return {picture.release(), ImageDeleter()};
+}
+
+// -- Opening
+
+void MediaFramePlayback::Open(const std::string& path, int frame, const MediaOpenOptions& options,
+                              MovieListEntry& entry)
+{
+    Close();
+    std::shared_ptr<FIBITMAP> first = MakePicture(LoadImageFile(path).bitmap);
+    width = first ? static_cast<int>(FreeImage_GetWidth(first.get())) : entry.width;
+    height = first ? static_cast<int>(FreeImage_GetHeight(first.get())) : entry.height;
+    if (width <= 0 || height <= 0)
+        return;
+    format = first ? MakeFrameBuffer(first).format : Format::Bgrx8;
+    missingFrame = MakeMissingFrame(width, height);
+
+    std::vector<std::string> paths;
+    if (const std::optional<NumberedName> name = FindFrameNumber(path)) {
+        const std::string folder = GetParentDirectory(path);
+        for (int index = 0; index < entry.totalFrames; ++index)
+            paths.push_back(JoinPath(folder, name->MakeName(name->number + index)));
+    }
+    frameCount = static_cast<int>(paths.size());
+    frameTimes = MakeFrameTimes(frameCount, rate);
+    entry.frameTimes = frameTimes;
+    entry.framesPerSecond = static_cast<float>(rate);
+    if (entry.inFrame == -1 || entry.outFrame == -1) {
+        entry.inFrame = 0;
+        entry.outFrame = std::max(frameCount - 1, 0);
+    }
+    SetFrameRange(0, std::max(frameCount - 1, 0));
+
+    screen = options.screen;
+    isDriven = options.isSecondary && options.clock;
+    clock = isDriven ? options.clock : std::make_shared<PlaybackClock>();
+    FrameCache::Settings settings;
+    {
+        auto preferences = Preferences::GetInstance().operator->();
+        paintsOnThread = !preferences->DisableThreadedRenderer;
+        settings.memory = int64_t{std::max(preferences->FramePlaybackCacheSize, 1)} << 20;
+        settings.loaders = preferences->FramePlaybackNumberLoadingThreads;
+        settings.decoders = preferences->FramePlaybackNumberDecodeThreads;
+    }
+    settings.frameBytes = int64_t{width} * height * BytesPerPixel(format);
+    SetCurrentFrame(frame);
+    cache = std::make_unique<FrameCache>(
+        std::move(paths), settings,
+        [this](const std::string& data) {
+            return MakePicture(DecodeImage(data, -1, filmScanWithFourBytes).bitmap);
+        },
+        [this](int index) { OnFrameChanged(index); });
+    cache->SetPosition(GetCurrentFrame());
+    cache->Put(0, std::move(first));
+    if (screen)
+        showThread = std::jthread([this](const std::stop_token& stop) { Show(stop); });
+    SetOpen(true);
+}
+
+void MediaFramePlayback::Close()
+{
+    SetOpen(false);
+    showThread = {};
+    cache.reset();
+    const Guard guard(lock);
+    missingFrame.reset();
+    shown = {};
+    wanted = -1;
+    frameCount = 0;
+    speed = 0;
+    measuredRate = 0;
+}
+
+std::string MediaFramePlayback::GetName() const
+{
+    switch (format) {
+    case Format::RgbFloat:
+    case Format::RgbaFloat:
+        return "MediaFramePlayback (32bit float)";
+    case Format::BgrHalf:
+        return "MediaFramePlayback (16bit float)";
+    default:
+        return "MediaFramePlayback (8bit RGB)";
+    }
+}
+
+std::vector<bool> MediaFramePlayback::GetCachedFrameList() const
+{
+    return cache ? cache->GetDecoded() : std::vector<bool>();
+}
+
+// -- Time
+
+int MediaFramePlayback::GetCurrentFrame() const
+{
+    // The time of a frame is rarely a number that the computer can write down.
+    constexpr double rounding = 1e-4;
+    const auto frame = static_cast<int>(std::floor(clock->GetTime() * rate / 1000 + rounding));
+    return std::clamp(frame, 0, std::max(frameCount - 1, 0));
+}
+
+void MediaFramePlayback::SetCurrentFrame(int frame)
+{
+    const Guard guard(lock);
+    endTold = false;
+    if (!isDriven)
+        clock->SetTime(std::clamp(frame, 0, std::max(frameCount - 1, 0)) * 1000.0 / rate);
+    changed.notify_all();
+}
+
+void MediaFramePlayback::SetPlaybackSpeed(float newSpeed)
+{
+    const Guard guard(lock);
+    speed = newSpeed;
+    endTold = false;
+    if (!isDriven)
+        clock->SetSpeed(std::max(newSpeed, 0.0f));
+    countedFrames = 0;
+    measuredRate = 0;
+    changed.notify_all();
+}
+
+void MediaFramePlayback::Play(float newSpeed, int frame)
+{
+    if (!isDriven)
+        clock->SetSpeed(0); // or the old frame might be the last one
+    SetCurrentFrame(frame);
+    SetPlaybackSpeed(newSpeed);
+}
+
+float MediaFramePlayback::GetPlaybackFrameRate() const
+{
+    return speed != 0 ? static_cast<float>(measuredRate) : 0;
+}
+
+// -- Showing
+
+/// The frame of this moment, but none beyond the range that is played.
+int MediaFramePlayback::GetDueFrame() const
+{
+    const int frame = GetCurrentFrame();
+    return speed > 0 ? std::min(frame, GetLastFrame()) : frame;
+}
+
+/// Has the cache begin with the frame of this moment.
+void MediaFramePlayback::FollowClock()
+{
+    const int due = GetDueFrame();
+    if (due == wanted)
+        return;
+    wanted = due;
+    wantedSince = Stopwatch::NowMs();
+    cache->SetPosition(due);
+}
+
+void MediaFramePlayback::OnFrameChanged(int frame)
+{
+    const Guard guard(lock);
+    if (frame == wanted)
+        changed.notify_all();
+}
+
+/// Milliseconds until the wanted frame, or what stands in for it, can be shown.
+double MediaFramePlayback::GetWaitForPicture() const
+{
+    constexpr double patience = 200; // the frame before stays as long: nothing flickers while one is searched
+    if (shown && shown.frame == wanted && !isStandIn)
+        return forever;
+    const FrameCache::State state = cache->GetState(wanted);
+    if (state == FrameCache::State::Decoded)
+        return 0;
+    if (shown && shown.frame == wanted)
+        return forever;
+    return state == FrameCache::State::Unreadable ? 0 : wantedSince + patience - Stopwatch::NowMs();
+}
+
+bool MediaFramePlayback::HasReachedEnd() const
+{
+    return speed > 0 && !endTold && clock->GetTime() >= (GetLastFrame() + 1) * 1000.0 / rate;
+}
+
+double MediaFramePlayback::GetWait() const
+{
+    if (isDriven && speed != 0)
+        return forever;
+    if (HasReachedEnd())
+        return 0;
+    const double wait = GetWaitForPicture();
+    if (speed <= 0 || endTold)
+        return wait;
+    const double nextFrame = ((wanted + 1) * 1000.0 / rate - clock->GetTime()) / speed;
+    return std::min(wait, std::max(nextFrame, 0.01));
+}
+
+void MediaFramePlayback::Show(const std::stop_token& stop)
+{
+    Guard guard(lock);
+    while (!stop.stop_requested()) {
+        FollowClock();
+        const double wait = GetWait();
+        if (wait > 0) {
+            const std::chrono::duration<double, std::milli> limit(std::min(wait, 1000.0));
+            changed.wait_for(guard, stop, limit,
+                             [&] { return GetDueFrame() != wanted || GetWait() < wait - 1; });
+        } else if (HasReachedEnd()) {
+            endTold = true;
+            clock->SetSpeed(0);
+            clock->SetTime(GetLastFrame() * 1000.0 / rate);
+            guard.unlock();
+            screen->OnRangeEnd(speed);
+            guard.lock();
+        } else {
+            guard.unlock();
+            const bool isPainted = paintsOnThread && screen->ShowFrame(*this);
+            if (!paintsOnThread)
+                screen->RequestRedraw();
+            guard.lock();
+            // Not yet: the picture is in use by somebody else, or is painted later on the GUI thread.
+            if (GetWaitForPicture() <= 0)
+                changed.wait_for(guard, stop,
+                                 std::chrono::milliseconds(isPainted || !paintsOnThread ? 20 : 1),
+                                 [this] { return GetWaitForPicture() > 0; });
+        }
+    }
+}
+
+bool MediaFramePlayback::ShowDueFrame()
+{
+    const Guard guard(lock);
+    if (!cache)
+        return false;
+    FollowClock();
+    if (GetWaitForPicture() > 0)
+        return false;
+    const std::shared_ptr<FIBITMAP> picture = cache->GetPicture(wanted);
+    isStandIn = !picture;
+    shown = MakeFrameBuffer(picture ? picture : missingFrame);
+    shown.frame = wanted;
+    CountShownFrame();
+    changed.notify_all();
+    return true;
+}
+
+MediaFrameBuffer MediaFramePlayback::GetFrameBuffer() const
+{
+    const Guard guard(lock);
+    return shown;
+}
+
+void MediaFramePlayback::CountShownFrame()
+{
+    if (speed == 0)
+        return;
+    const double now = Stopwatch::NowMs();
+    if (countedFrames++ == 0) {
+        countedSince = now;
+    } else if (now - countedSince >= 1000) {
+        measuredRate = countedFrames - 1;
+        countedFrames = 1;
+        countedSince = now;
+    }
+}

@@ -1,0 +1,89 @@
+#pragma once
+
+#include "widgets/media/FrameCache.h"
+#include "widgets/media/ImageFile.h"
+#include "widgets/media/MediaBase.h"
+
+#include <condition_variable>
+#include <mutex>
+#include <thread>
+
+class PlaybackClock;
+
+/// A numbered series of picture files, played like a film from a cache in memory. A fixed picture stands in
+/// for frames that cannot be read or take long to come.
+class MediaFramePlayback : public MediaBase
+{
+public:
+    MediaFramePlayback();
+    ~MediaFramePlayback() override;
+
+    /// The sequence begins with the given file and goes on as long as the next number exists.
+    bool Probe(const std::string& path, MovieListEntry& entry) override;
+    void Open(const std::string& path, int frame, const MediaOpenOptions& options,
+              MovieListEntry& entry) override;
+    void Close() override;
+    Type GetType() const override { return Type::Sequence; }
+    std::string GetName() const override;
+
+    int GetWidth() const override { return width; }
+    int GetHeight() const override { return height; }
+    MediaFrameBuffer GetFrameBuffer() const override;
+    bool ShowDueFrame() override;
+
+    int GetFrameCount() const override { return frameCount; }
+    int GetTimeScale() const override { return 1000; }
+    const std::vector<int64_t>& GetFrameTimes() const override { return frameTimes; }
+    float GetFrameRate() const override { return static_cast<float>(rate); }
+    float GetPlaybackFrameRate() const override;
+    int GetCurrentFrame() const override;
+    void SetCurrentFrame(int frame) override;
+    float GetPlaybackSpeed() const override { return speed; }
+    void SetPlaybackSpeed(float speed) override; ///< it does not run backwards
+    void Play(float speed, int frame) override;
+    std::shared_ptr<PlaybackClock> GetClock() const override { return clock; }
+
+    std::vector<bool> GetCachedFrameList() const; ///< true for each frame that is in memory; any thread
+
+private:
+    using Guard = std::unique_lock<std::mutex>;
+
+    std::shared_ptr<FIBITMAP> MakePicture(Image decoded) const;
+    void OnFrameChanged(int frame);
+    void Show(const std::stop_token& stop);
+    // With the lock
+    int GetDueFrame() const;
+    void FollowClock();
+    double GetWait() const;
+    double GetWaitForPicture() const;
+    bool HasReachedEnd() const;
+    void CountShownFrame();
+
+    const int floatRenderType;
+    const int rate;
+    IMovieScreen* screen = nullptr;
+    bool isDriven = false; ///< the first picture of a compare view has the clock, and asks for the frames
+    bool paintsOnThread = true;
+    int width = 0;
+    int height = 0;
+    int frameCount = 0;
+    MediaFrameBuffer::Format format = MediaFrameBuffer::Format::None;
+    std::vector<int64_t> frameTimes;
+    std::shared_ptr<PlaybackClock> clock;
+    std::shared_ptr<FIBITMAP> missingFrame;
+
+    mutable std::mutex lock; ///< over what follows
+    std::condition_variable_any changed;
+    MediaFrameBuffer shown;
+    bool isStandIn = false; ///< the shown one
+    double wantedSince = 0; ///< when the frame that is due became so, on the steady clock
+    int wanted = -1;
+    bool endTold = false;
+    std::atomic<float> speed{0};
+    int countedFrames = 0;
+    double countedSince = 0;
+    std::atomic<int> measuredRate{0};
+
+    std::unique_ptr<FrameCache> cache;
+    std::jthread showThread;
+};
