@@ -11,3 +11,5 @@ std::string FindImageSequenceInFolder(const std::string& folder);
 std::string GetLocalDownloadName(const std::string& name);
 std::string SessionNameFromPath(const std::string& path);
 std::string NewNoteThumbnailPath();
+/// The members in the file name of a sequence: their sequenceCrc, in the order in which they are played.
+std::vector<std::string> GetSequenceMembers(const std::string& fileName);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -7,7 +8,7 @@
 class SessionController;
 struct MovieListEntry;
 
-/// Finds the files that belong to the session's items on this computer, and notes and announces them.
+/// Finds the files that belong to the session's items on this computer, notes them and tells the others.
 ///
 /// Any thread, where a comment does not name the GUI thread. Files are read on the thread of the caller and
 /// without a lock; the session is changed on the GUI thread.
@@ -20,7 +21,7 @@ public:
         enum Kind {
             New = 0,        ///< no item is this file
             Present = 1,    ///< one is, or is waiting for its number (-1)
-            Located = 2,    ///< an item had no file and has taken this one
+            Located = 2,    ///< an item had no file and has taken this one; the others know
             Unreadable = 3, ///< an item has no file, and this one cannot be played
         };
         Kind kind = New;
@@ -29,37 +30,36 @@ public:
     /// What a file that is being added means for the session. An empty hash is computed.
     Match ClassifyMovieToAdd(const std::string& path, const std::string& hash);
 
-    /// The item's file from now on, unless it has one.
+    /// The item's file from now on, unless it has one. The caller knows that it can be played.
     void SetMovieFile(int movie, const std::string& path);
-    /// Looks for the file in the folders; if that fails and he may be asked, the user chooses it (GUI
-    /// thread). True when the item has a file afterwards.
-    bool LocateMovie(int movie, const std::set<std::string>& folders, bool mayAsk);
+    /// Looks for the item's file, if need be and he may be asked, with the user (GUI thread). True when the
+    /// item has a file afterwards.
     bool LocateMovie(int movie, bool mayAsk); ///< in GetMediaSearchFolders
-    /// One after another, until one stays missing. GUI thread when the user may be asked.
+    bool LocateMovie(int movie, const std::set<std::string>& folders, bool mayAsk);
+    /// One after another, until one stays missing.
     bool LocateAllMovies(bool mayAsk);
-    /// The files of items without one, by their content; folders with everything below them.
+    /// The files of items without one, known by their content; folders with everything below them.
     void LocateMoviesByHash(const std::vector<std::string>& paths);
-    void
-    UnlocateMovie(int movie); ///< the item has no file any more, and is not looked for by itself. GUI thread
+    /// The item has no file any more and is not looked for by itself. GUI thread.
+    void UnlocateMovie(int movie);
 
-    /// Where media was found before, in the order in which they are searched. GUI thread.
+    /// Where media was found before, in the order in which they are searched.
     std::set<std::string> GetMediaSearchFolders() const;
 
-    /// Tells the others the item's hash over the whole file once it is known.
-    void EnsureFullHashAnnounced(int movie);
+    /// The item's hash over the whole file. The others are told when it is computed here.
+    std::string EnsureFullHashAnnounced(int movie);
+
+    /// What was found out about a file: its path, kind, size and thumbnail.
+    static void TakeProbedFile(MovieListEntry& item, const MovieListEntry& probed);
 
 private:
-    struct Found;
-
-    std::string FindFile(const MovieListEntry& entry, const std::set<std::string>& folders);
-    std::vector<std::string> FindFileCandidatesByHash(const MovieListEntry& entry,
-                                                      const std::set<std::string>& folders);
-    std::vector<std::string> FindFileCandidatesByName(const MovieListEntry& entry,
-                                                      const std::set<std::string>& folders);
-    std::string FindMatchingFileInFolder(const MovieListEntry& entry, const std::string& folder);
-    std::string AskForFile(const MovieListEntry& entry);
-    bool TakeFile(int movie, const std::string& path);
-    void RequestReloadForLinkedMovie(int movie);
+    std::optional<MovieListEntry> FindItem(int movie) const;
+    bool Probe(MovieListEntry& item, const std::string& path);
+    std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders);
+    bool HasAnnouncedShape(const MovieListEntry& item) const;
+    std::optional<MovieListEntry> AskForFile(const MovieListEntry& item);
+    bool TakeFile(const MovieListEntry& found);
+    void LocateByHash(const std::string& path, std::set<std::string>& visited);
 
     SessionController& controller;
 };

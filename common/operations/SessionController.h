@@ -18,6 +18,7 @@ class SessionOperations;
 class SessionState;
 class StatusTextOperations;
 class Transfers;
+class IDisplayEntry;
 struct AspectRatioModifiers;
 struct ColourSettings;
 struct DrawingCamera;
@@ -25,6 +26,7 @@ struct MovieAnnouncement;
 struct OnArrowSignalContainer;
 struct RemoteMovieInfo;
 struct StereoDisplaySettings;
+template <class Signature> class Signal;
 
 /// The open session and all who work on it. There is one from the start of the program to its end.
 ///
@@ -96,84 +98,89 @@ private:
     using Movies = const std::vector<uint32_t>&;
 
     SessionController(const std::string& roomAddress, SessionServices services);
-    bool IsOpenSession(Text room) const;
     bool IsShown(uint32_t movie) const;
 
-    // -- What the others say. Each handler belongs to the signal of its name.
+    // -- What the others say. A handler belongs to the signal of its name, and has its arguments
+    // but for the room.
 
     void ConnectSignals();
-    template <class Signal, class Handler> void Connect(Signal& signal, Handler handler);
+    template <class... Values, class... Parameters>
+    void Connect(Signal<void(const std::string&, Values...)>& signal,
+                 void (SessionController::*handler)(Parameters...));
 
     // Drawings
-    void HandleArrow(Text room, Text who, const OnArrowSignalContainer& arrow);
-    void HandleArrowUpdatePosition(Text room, Text who, Text id, const QVBox2<float>& box);
-    void HandleCircle(Text room, Text who, Text id, uint32_t movie, int frame, const QVBox2<float>& box,
-                      uint32_t colour, const DrawingCamera& camera);
-    void HandleLineStart(Text room, Text who, Text id, FrameIdentifier place, QVPoint<float> point,
-                         uint32_t colour, float width, const DrawingCamera& camera);
-    void HandleLineMove(Text room, Text who, Text id, float x, float y, float pressure);
-    void HandleEraserStart(Text room, Text who, Text id, FrameIdentifier place, QVPoint<float> point,
-                           float width, const DrawingCamera& camera);
-    void HandleEraserMove(Text room, Text who, Text id, float x, float y);
-    void HandleText(Text room, Text who, Text id, FrameIdentifier place, const QVBox2<float>& box,
+    void HandleArrow(Text who, const OnArrowSignalContainer& arrow);
+    void HandleArrowUpdatePosition(Text who, Text id, const QVBox2<float>& box);
+    void HandleCircle(Text who, Text id, uint32_t movie, int frame, const QVBox2<float>& box, uint32_t colour,
+                      const DrawingCamera& camera);
+    void HandleLineStart(Text who, Text id, FrameIdentifier place, QVPoint<float> point, uint32_t colour,
+                         float width, const DrawingCamera& camera);
+    void HandleLineMove(Text who, Text id, float x, float y, float pressure);
+    void HandleEraserStart(Text who, Text id, FrameIdentifier place, QVPoint<float> point, float width,
+                           const DrawingCamera& camera);
+    void HandleEraserMove(Text who, Text id, float x, float y);
+    void HandleText(Text who, Text id, FrameIdentifier place, const QVBox2<float>& box,
                     std::pair<uint32_t, uint32_t> colours, Text text, const DrawingCamera& camera);
-    void HandleTextUpdatePosition(Text room, Text who, Text id, const QVBox2<float>& box);
-    void HandleTextUpdateText(Text room, Text who, Text id, Text text);
-    void HandleRemoveAnnotation(Text room, Text who, Text id);
-    void HandleMoveToTop(Text room, Text who, Text id);
-    void HandleEraseAllDrawingsOnFrame(Text room, uint32_t movie, int frame);
-    void HandleCursor(Text room, Text who, float x, float y);
-    void HandleParticipantLeft(Text room, Text who);
-    void HandleGhostingMode(Text room, Text who, bool on, int before, int after);
+    void HandleTextUpdatePosition(Text who, Text id, const QVBox2<float>& box);
+    void HandleTextUpdateText(Text who, Text id, Text text);
+    void HandleRemoveAnnotation(Text who, Text id);
+    void HandleMoveToTop(Text who, Text id);
+    void HandleEraseAllDrawingsOnFrame(uint32_t movie, int frame);
+    void HandleCursor(Text who, float x, float y);
+    void HandleParticipantLeft(Text who);
+    void HandleGhostingMode(Text who, bool on, int before, int after);
+    void AddReceivedEntry(FrameIdentifier place, std::unique_ptr<IDisplayEntry> entry);
+    template <class Kind, class Change> void ChangeEntry(Text id, Change change);
 
     // The playlist and its items
-    void HandleNewMovies(Text room, Text who, const MovieAnnouncement& announcement);
-    void HandlePlaylistReceived(Text room, Movies order, bool own);
-    void HandlePlaylist(Text room, Movies previous, Movies order, bool own);
-    void HandleResetPlaylist(Text room);
-    void HandleAddPlaylistGroup(Text room, Text name);
-    void HandleRemovePlaylistGroup(Text room, Text name);
-    void HandleSetPlaylistGroup(Text room, Text name, Movies movies);
-    void HandleMovieLocated(Text room, Text who, uint32_t movie);
-    void HandleMovieUnlocated(Text room, Text who, uint32_t movie);
-    void HandleMovieRelocate(Text room, Text who, uint32_t movie, Text name);
-    void HandleMovieUploaded(Text room, Text who, uint32_t movie);
-    void HandleMovieUnuploaded(Text room, Text who, uint32_t movie);
-    void HandleMovieInfo(Text room, const RemoteMovieInfo& info);
-    void HandleMovieHash(Text room, uint32_t movie, Text hash, Text fullHash);
-    void HandleMovieHandle(Text room, Text who, uint32_t movie, int in, int out);
-    void HandleMovieUserData(Text room, Text who, uint32_t movie, Text text);
-    void HandleSetMoviePlayRange(Text room, uint32_t movie, int in, int out, bool playOnly);
-    void HandleLinkMovie(Text room, uint32_t movie, Text hash);
-    void HandleUnlinkMovie(Text room, uint32_t movie);
-    void HandleSetUrl(Text room, uint32_t movie, Text url);
-    void HandleSetAccount(Text room, uint32_t movie, Text account);
-    void HandleEncryptionKeys(Text room, Text initialisationVector, Text cipherKey);
-    void HandleLastFrames(Text room, const std::vector<FrameIdentifier>& frames);
+    void HandleNewMovies(Text who, const MovieAnnouncement& announcement);
+    void HandlePlaylistReceived(Movies order, bool own);
+    void HandlePlaylist(Movies previous, Movies order, bool own);
+    void HandleResetPlaylist();
+    void HandleAddPlaylistGroup(Text name);
+    void HandleRemovePlaylistGroup(Text name);
+    void HandleSetPlaylistGroup(Text name, Movies movies);
+    void HandleMovieLocated(Text who, uint32_t movie);
+    void HandleMovieUnlocated(Text who, uint32_t movie);
+    void UpdateMediaStatus(uint32_t movie);
+    void HandleMovieRelocate(Text who, uint32_t movie, Text name);
+    void HandleMovieUploaded(Text who, uint32_t movie);
+    void HandleMovieUnuploaded(Text who, uint32_t movie);
+    void HandleMovieInfo(const RemoteMovieInfo& info);
+    void HandleMovieHash(uint32_t movie, Text hash, Text fullHash);
+    void HandleMovieHandle(Text who, uint32_t movie, int in, int out);
+    void HandleMovieUserData(Text who, uint32_t movie, Text text);
+    void HandleSetMoviePlayRange(uint32_t movie, int in, int out, bool playOnly);
+    void HandleLinkMovie(uint32_t movie, Text hash);
+    void HandleUnlinkMovie(uint32_t movie);
+    void HandleSetUrl(uint32_t movie, Text url);
+    void HandleSetAccount(uint32_t movie, Text account);
+    void HandleEncryptionKeys(Text initialisationVector, Text cipherKey);
+    void HandleLastFrames(const std::vector<FrameIdentifier>& frames);
     void FetchMedia(int movie);
 
     // Playing, looking and the session
-    void HandlePlayState(Text room, float rate, int frame);
-    void HandleLoopMode(Text room, bool looping);
-    void HandleCompareMode(Text room, int mode, float opacity);
-    void HandleColourSettings(Text room, uint32_t movie, const ColourSettings& settings);
-    void HandleMovieMask(Text room, uint32_t movie, const MovieMask& mask);
-    void HandleMovieAspect(Text room, uint32_t movie, const AspectRatioModifiers& modifiers);
-    void HandleMovieZoom(Text room, uint32_t movie, float scale, float centreX, float centreY);
-    void HandleStereoDisplaySettings(Text room, const StereoDisplaySettings& settings);
-    void Handle360CameraMovie(Text room, uint32_t movie, float horizontal, float vertical);
-    void Handle360CameraSettings(Text room, bool on, int unused, int unused2, int fieldOfView);
-    void HandlePlaybackRateMovie(Text room, uint32_t movie, float rate);
-    void HandleFlipflopMovie(Text room, uint32_t movie, bool flip, bool flop);
-    void HandleLockGuests(Text room, bool locked);
-    void HandleLockDrawing(Text room, bool locked);
-    void HandleLockExportingEncryptedMedia(Text room, bool locked);
-    void HandleReplayStart(Text room);
-    void HandleReplayStop(Text room);
-    void HandleRoomSubject(Text room, Text subject);
-    void HandleRoomDestroyed(Text room);
-    void HandleUserInfo(Text room, Text who, Text name, uint32_t colour);
-    void HandleSessionUserData(Text room, Text who, Text text);
+    void HandlePlayState(float rate, int frame);
+    void HandleLoopMode(bool looping);
+    void HandleCompareMode(int mode, float opacity);
+    void HandleColourSettings(uint32_t movie, const ColourSettings& settings);
+    void HandleMovieMask(uint32_t movie, const MovieMask& mask);
+    void HandleMovieAspect(uint32_t movie, const AspectRatioModifiers& modifiers);
+    void HandleMovieZoom(uint32_t movie, float scale, float centreX, float centreY);
+    void HandleStereoDisplaySettings(const StereoDisplaySettings& settings);
+    void Handle360CameraMovie(uint32_t movie, float horizontal, float vertical);
+    void Handle360CameraSettings(bool on, int unused, int unused2, int fieldOfView);
+    void HandlePlaybackRateMovie(uint32_t movie, float rate);
+    void HandleFlipflopMovie(uint32_t movie, bool flip, bool flop);
+    void HandleLockGuests(bool locked);
+    void HandleLockDrawing(bool locked);
+    void HandleLockExportingEncryptedMedia(bool locked);
+    void HandleReplayStart();
+    void HandleReplayStop();
+    void HandleRoomSubject(Text subject);
+    void HandleRoomDestroyed();
+    void HandleUserInfo(Text who, Text name, uint32_t colour);
+    void HandleSessionUserData(Text who, Text text);
 
     SessionServices services;
     const std::shared_ptr<SessionState> state;

@@ -58,6 +58,8 @@ public:
     std::mutex addMutex;
 
 private:
+    void LeaveCurrentMovie(const std::vector<uint32_t>& removed);
+
     SessionController& controller;
     std::optional<ColourSettings> copiedColours;
 };

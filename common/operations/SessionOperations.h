@@ -23,6 +23,7 @@ struct AspectRatioModifiers;
 struct ColourSettings;
 struct MovieAnnotations;
 struct MovieListEntry;
+struct RegistrationResult;
 struct SessionSnapshot;
 struct StereoDisplaySettings;
 struct ZoomState;
@@ -64,10 +65,17 @@ public:
 
     // -- New items (SessionOperationsNewItems.cpp) --------------------------------------------------------
 
-    /// Off line: the item waits for its number and gets it here. The number; -1 when it was not waiting.
+    /// New items: they wait in the playlist, and appear as soon as they are numbered. On line the server does
+    /// that, off line it is done at once.
+    void RegisterMovies(const std::vector<MovieListEntry>& entries);
+    void RegisterMovie(const MovieListEntry& entry, std::shared_ptr<MovieAnnotations> annotations = nullptr);
+    /// Numbers a waiting item off line. The number; -1 when it does not wait.
     int SetupOffline(const MovieListEntry& entry, bool refreshView);
-    /// Everything about an item of this client that the server has just numbered.
-    void AnnounceNewMovie(int movie, std::shared_ptr<MovieAnnotations> annotations);
+    /// The session has lost its server: items that it has not yet numbered, or not yet put into order,
+    /// appear.
+    void SetupWaitingItems();
+    /// Everything about the items of this client that the server has just numbered.
+    void AnnounceNewMovies(const RegistrationResult& registered);
     /// Gives the item the notes and drawings that came with it; takes them out of the record.
     void ApplyNewMovies(int movie, MovieAnnotations& annotations);
     /// The whole session, for a room that this client has opened with it.
@@ -124,6 +132,7 @@ public:
     void LinkMovies(int movie, int otherMovie); ///< the other one is shown beside it
     void UnlinkMovie(int movie);
     void SetSequenceName(int movie, Text name); ///< it names the sequence's members, too
+    void CompleteReferenceMovie(int movie);     ///< one has its file now: the shown sequence may wait for it
     void ResetAllFramePositions();
 
     // -- Playing (SessionOperationsPlaying.cpp) -----------------------------------------------------------
@@ -134,6 +143,7 @@ public:
     void SelectMovie(int movie);                   ///< where it was left
     void SelectMovieAtFrame(int movie, int frame); ///< without telling the others. -1: no item
     void SelectMovieByPath(Text path);
+    void ApplyPendingCurrentMovie(); ///< SessionState::pendingCurrentMovieName, once the playlist has it
     void SetMoviePlayRange(int in, int out, bool playOnly); ///< of the current item
     void SetMovieHandles(int movie, int in, int out);
     void SetPlaybackRate(int movie, float rate);
@@ -205,6 +215,7 @@ public:
 
     /// All scripts of the event. `sessionXml`: null lets them have the session as it is.
     void RunUserScriptsForTriggerEvent(TriggerEvent event, const std::string* sessionXml = nullptr);
+    void RunUserScriptsLater(TriggerEvent event); ///< the same, after what is going on now
     void RunUserScriptsForEvent(const std::vector<UserScript>& scripts, TriggerEvent event,
                                 const std::string* sessionXml = nullptr, const std::string* url = nullptr);
     bool RunUserScriptForURL(Text name, Text url); ///< false when there is none of that name
@@ -216,15 +227,17 @@ private:
     SessionSender& Sender() const;
     Text Room() const;
 
-    void GoToMediaFile(uint32_t (OrderedMovieList::*neighbour)(uint32_t, bool) const);
-    void GoToMediaFileInGroup(uint32_t (OrderedMovieList::*neighbour)(uint32_t, bool, Text) const);
-    void GoToMediaFileInSequence(int step);
-    void GoToAnnotation(int step);
-    int FindAnnotatedFrame(int step) const;
-    void OpenCurrentMovie(int frame, bool changed);
+    void SendOrder();
+    std::vector<uint32_t> GetChangedMovies(int movie, bool all) const;
+    std::vector<uint32_t> GetCurrentMovies(bool alsoLinked) const;
+    void ShowChangedFrame(int movie, int frame);
+    bool OpenCurrentMovie(int frame);
     bool PrepareSequence(int movie);
+    bool AddToStream(MovieListEntry& item, const std::shared_ptr<IDataStream>& stream, Text folder);
 
     SessionController& controller;
+    std::vector<std::shared_ptr<const MovieListEntry>>
+        waitingItems; ///< registered and not yet in the play order
     std::vector<PendingCompareLink> trackerRecords;
     int annotationCursor = -1; ///< among the 360-degree views of the frame
 };

@@ -21,5 +21,5 @@ public:
 
 private:
     SessionController& controller;
-    std::vector<std::weak_ptr<IDataStream>> seen; ///< since none was running
+    std::vector<std::shared_ptr<IDataStream>> seen; ///< since none was running
 };

@@ -1,0 +1,96 @@
+#include "common/operations/MediaAvailability.h"
+
+#include "common/foundations/Log.h"
+#include "common/foundations/Text.h"
+#include "common/session/SessionState.h"
+
+namespace
+{
+
+struct Availability {
+    std::set<std::string> located;
+    bool isHere = false; ///< this client has a file
+};
+
+Availability GetAvailability(const SessionState& state, int movie)
+{
+    const PlaylistLockHandle lock = state.playList.GetLock();
+    const MovieListEntry* const item = state.playList.FindEntry(movie);
+    if (!CHECK_THAT(item))
+        return {};
+    return {item->usersWhoHaveLocatedThis, !item->fullPathFileName.empty()};
+}
+
+} // namespace
+
+bool HasUserLocatedMovie(const SessionState& state, const std::string& userId, int movie)
+{
+    return movie == -1 || GetAvailability(state, movie).located.contains(userId);
+}
+
+int CountParticipantsWithoutMovie(const SessionState& state, int movie)
+{
+    return movie == -1
+               ? 0
+               : static_cast<int>(
+                     GetParticipantsWithoutMovie(state, GetAvailability(state, movie).located).size());
+}
+
+bool AllParticipantsLocatedMovie(const SessionState& state, int movie)
+{
+    return CountParticipantsWithoutMovie(state, movie) == 0;
+}
+
+std::vector<SessionParticipant> GetParticipantsWithoutMovie(const SessionState& state,
+                                                            const std::set<std::string>& located)
+{
+    std::vector<SessionParticipant> missing;
+    for (const auto& [userId, participant] : state.participants)
+        if (!located.contains(userId))
+            missing.push_back(participant);
+    return missing;
+}
+
+std::string GetMissingMediaText(const SessionState& state, int movie)
+{
+    if (state.isOffline)
+        return "";
+    const std::string ownUserId = state.ownUserId.Copy();
+    const Availability availability = GetAvailability(state, movie);
+    std::vector<std::string> names; // this user first, then against the order of the user ids
+    bool isOwnMissing = !availability.isHere;
+    for (const SessionParticipant& participant : GetParticipantsWithoutMovie(state, availability.located))
+        if (participant.userName == ownUserId)
+            isOwnMissing = true;
+        else
+            names.insert(names.begin(), state.GetParticipantLabel(participant, ownUserId));
+    if (isOwnMissing)
+        names.insert(names.begin(), "You");
+
+    switch (names.size()) {
+    case 0:
+        return "All located.";
+    case 1:
+        return names[0] + (isOwnMissing ? " are" : " is") + " missing this media file.";
+    case 2:
+        return names[0] + " and " + names[1] + " are missing this media file.";
+    case 3:
+        return names[0] + ", " + names[1] + " and " + names[2] + " are missing this media file.";
+    default:
+        return (names.size() == state.participants.size() ? std::string("Everyone is")
+                                                          : std::to_string(names.size()) + " people are") +
+               " missing this media file.";
+    }
+}
+
+std::string GetLocationSummaryText(const SessionState& state, int movie)
+{
+    if (!GetAvailability(state, movie).isHere)
+        return "You are missing this media file.";
+    const int missing = CountParticipantsWithoutMovie(state, movie);
+    if (missing == 0)
+        return "All participants have located this media file.";
+    if (missing == 1)
+        return "One participant has not located this media file.";
+    return std::to_string(missing) + " participants have not located this media file.";
+}

@@ -1,0 +1,108 @@
+#include "common/operations/MediaFiles.h"
+
+#include "common/foundations/AppPaths.h"
+#include "common/foundations/Files.h"
+#include "common/foundations/Text.h"
+#include "common/session/MovieListEntry.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace
+{
+
+bool Contains(const std::vector<std::string>& texts, const std::string& text)
+{
+    return std::find(texts.begin(), texts.end(), text) != texts.end();
+}
+
+/// "shot.0101.dpx" as "shot.", 101 with four digits, and ".dpx".
+struct NumberedPicture {
+    std::string before, after;
+    int number = 0;
+    size_t digits = 0;
+
+    std::string GetPath(int other) const
+    {
+        const std::string text = std::to_string(other);
+        return before + std::string(digits > text.size() ? digits - text.size() : 0, '0') + text + after;
+    }
+};
+
+std::optional<NumberedPicture> ReadNumberedPicture(const std::string& path)
+{
+    constexpr char numerals[] = "0123456789";
+    const size_t end = path.find_last_of(numerals, path.rfind('.'));
+    if (end == std::string::npos || end < path.rfind('/'))
+        return {};
+    const size_t start = path.find_last_not_of(numerals, end) + 1;
+    const std::string number = path.substr(start, end + 1 - start);
+    return NumberedPicture{path.substr(0, start), path.substr(end + 1), ParseInt(number), number.size()};
+}
+
+} // namespace
+
+const std::vector<std::string>& GetSupportedMediaExtensions()
+{
+    static const std::vector<std::string> extensions = {
+        "mxf", "mkv", "mov", "avi", "3gp", "3g2", "jpg", "jpeg", "jp2", "png", "tiff", "tif", "bmp",
+        "gif", "pcx", "tga", "psd", "mp4", "dv",  "flc", "m4v",  "asf", "mqv", "pct",  "pcs", "rgb",
+        "sdv", "sgi", "qif", "qt",  "vdu", "exr", "dpx", "cin",  "pdf", "ref", "mpg"};
+    return extensions;
+}
+
+std::string FindImageSequenceInFolder(const std::string& folder)
+{
+    static const std::vector<std::string> extensions = {"jpg", "jpeg", "jp2", "png", "tiff", "tif",
+                                                        "bmp", "gif",  "pcx", "tga", "psd",  "pdf",
+                                                        "exr", "dpx",  "cin", "qt",  "sgi"};
+    std::optional<NumberedPicture> first;
+    for (const std::string& path : ListDirectory(folder)) {
+        if (!Contains(extensions, StringToLower(GetFileExtension(path))))
+            continue;
+        const std::optional<NumberedPicture> picture = ReadNumberedPicture(path);
+        if (picture && picture->number > 0 && (!first || picture->number < first->number))
+            first = picture;
+    }
+    const bool isSequence = first && FileExists(first->GetPath(first->number + 1)) &&
+                            FileExists(first->GetPath(first->number + 2));
+    return isSequence ? first->GetPath(first->number) : "";
+}
+
+std::string GetLocalDownloadName(const std::string& name)
+{
+    MovieListEntry item;
+    item.fileName = name;
+    if (!item.IsDemoMedia())
+        return name;
+    const size_t dot = name.rfind('.');
+    return name.substr(0, dot) + RandomAlphanumericString(4) + name.substr(dot);
+}
+
+std::string SessionNameFromPath(const std::string& path)
+{
+    const std::string name = GetFileNameFromPath(path);
+    const bool isSessionFile = name.ends_with(".xml") || name.ends_with(".qvj");
+    return isSessionFile ? name.substr(0, name.size() - 4) : name;
+}
+
+std::string NewNoteThumbnailPath()
+{
+    constexpr uint32_t limit = 9999;
+    std::string path;
+    do
+        path = FormatText("%s/notethumb_%u_%u.png", GetTempDirectory().c_str(), RandomNumber(limit),
+                          RandomNumber(limit));
+    while (FileExists(path));
+    return path;
+}
+
+std::vector<std::string> GetSequenceMembers(const std::string& fileName)
+{
+    constexpr size_t endingLength = 4; // ".ref"
+    const size_t start = fileName.find(".ref");
+    if (start == std::string::npos || fileName.size() < start + 2 * endingLength)
+        return {};
+    return SplitString(fileName.substr(start + endingLength, fileName.size() - start - 2 * endingLength),
+                       ',');
+}

@@ -1,0 +1,327 @@
+#include "common/operations/MediaLocator.h"
+
+#include "common/foundations/AppPaths.h"
+#include "common/foundations/Encodings.h"
+#include "common/foundations/Files.h"
+#include "common/foundations/GuiQueue.h"
+#include "common/foundations/Text.h"
+#include "common/operations/ChangeItem.h"
+#include "common/operations/ISessionPrompts.h"
+#include "common/operations/ISessionView.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionMedia.h"
+#include "common/operations/SessionOperations.h"
+#include "common/preferences/Preferences.h"
+#include "common/protocol/SessionSender.h"
+#include "common/session/IMediaProbe.h"
+#include "common/transfer/FileTransferAccount.h"
+
+#include <algorithm>
+
+std::optional<MovieListEntry> MediaLocator::FindItem(int movie) const
+{
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    const PlaylistLockHandle lock = playList.GetLock();
+    const MovieListEntry* const item = playList.FindEntry(movie);
+    return item ? std::optional(*item) : std::nullopt;
+}
+
+// -- Looking for a file -------------------------------------------------------------------------------------
+
+/// Makes the item one with that file, if the file can be played.
+bool MediaLocator::Probe(MovieListEntry& item, const std::string& path)
+{
+    MediaInfo info;
+    item.mediaKind = MediaKind_Unknown; // what is known is that of another file
+    if (!item.GetMediaInfo(controller.GetServices().probe, path, info))
+        return false;
+    item.fullPathFileName = path;
+    return true;
+}
+
+void MediaLocator::TakeProbedFile(MovieListEntry& item, const MovieListEntry& probed)
+{
+    item.fullPathFileName = probed.fullPathFileName;
+    item.mediaKind = probed.mediaKind;
+    item.width = probed.width;
+    item.height = probed.height;
+    item.totalFrames = probed.totalFrames;
+    item.thumbnailPath = probed.thumbnailPath;
+}
+
+namespace
+{
+
+/// Among files with one fingerprint the one that the others have, as far as that is known.
+MovieListEntry ChooseByWholeFile(std::vector<MovieListEntry> found)
+{
+    const std::string fullHash = found.front().fullHash;
+    if (found.size() > 1 && !fullHash.empty())
+        for (const MovieListEntry& file : found)
+            if (ComputeFileSha1(file.fullPathFileName) == fullHash)
+                return file;
+    return found.front();
+}
+
+} // namespace
+
+/// With the item's name in one of the folders, and with its content. A user who has other versions of the
+/// same media may prefer the name and the shape of the picture to the content.
+std::optional<MovieListEntry> MediaLocator::FindFile(const MovieListEntry& item,
+                                                     const std::set<std::string>& folders)
+{
+    const bool byShape = Preferences::GetInstance()->UseFileNameForSearching;
+    const FileTransferAccount& account = *item.transferAccount;
+    const bool byContent = !byShape || (account.hostsMedia && !account.url.IsEmpty());
+    std::vector<MovieListEntry> found;
+    for (const std::string& folder : folders) {
+        const std::string path = JoinPath(folder, LocalFileName(item.fileName));
+        if (path.empty() || !FileExists(path))
+            continue;
+        if (byContent && (item.hash.empty() || ComputeFileFingerprint(path) != item.hash))
+            continue;
+        MovieListEntry file = item;
+        if (Probe(file, path) && (!byShape || HasAnnouncedShape(file)))
+            found.push_back(std::move(file));
+        if (!byContent && !found.empty())
+            break;
+    }
+    if (found.empty())
+        return {};
+    MovieListEntry chosen = ChooseByWholeFile(std::move(found));
+    chosen.localHash = item.hash;
+    return chosen;
+}
+
+bool MediaLocator::HasAnnouncedShape(const MovieListEntry& item) const
+{
+    const RemoteMovieInfo& announced = item.remoteInfo;
+    if (announced.width <= 0 || announced.height <= 0 || announced.totalFrames <= 0)
+        return true;
+    return item.totalFrames == announced.totalFrames &&
+           int64_t(item.width) * announced.height == int64_t(announced.width) * item.height;
+}
+
+std::optional<MovieListEntry> MediaLocator::AskForFile(const MovieListEntry& item)
+{
+    ISessionPrompts& prompts = controller.GetView().Prompts();
+    std::string folder = Preferences::GetInstance()->LastDirectory;
+    const std::string path = prompts.AskForMovieFile(item, folder);
+    if (path.empty())
+        return {};
+    Preferences::GetInstance()->LastDirectory = folder;
+    MovieListEntry chosen = item;
+    if (!Probe(chosen, path)) {
+        prompts.ShowAddMediaFeedback({}, {GetFileNameFromPath(path)});
+        return {};
+    }
+    chosen.localHash = ComputeFileFingerprint(path);
+    if (!item.hash.empty() && chosen.localHash != item.hash &&
+        !prompts.ConfirmDifferentContent(item, path, false))
+        return {};
+    return chosen;
+}
+
+bool MediaLocator::LocateMovie(int movie, bool mayAsk)
+{
+    std::set<std::string> folders = GetMediaSearchFolders();
+    folders.insert(Preferences::GetInstance()->LastDirectory);
+    return LocateMovie(movie, folders, mayAsk);
+}
+
+bool MediaLocator::LocateMovie(int movie, const std::set<std::string>& folders, bool mayAsk)
+{
+    const std::optional<MovieListEntry> item = FindItem(movie);
+    if (!item || !item->fullPathFileName.empty())
+        return item.has_value();
+    if (item->hash.empty() && !item->adoptFileHash)
+        return false;
+
+    std::optional<MovieListEntry> found;
+    if (item->searchForFile) {
+        std::set<std::string> all = folders;
+        if (!Preferences::GetInstance()->IgnoreFileOwnerLocation)
+            all.insert(GetParentDirectory(item->remoteInfo.fullPathFileName));
+        found = FindFile(*item, all);
+    }
+    if (!found && mayAsk)
+        found = AskForFile(*item);
+    return found && TakeFile(*found);
+}
+
+bool MediaLocator::LocateAllMovies(bool mayAsk)
+{
+    const std::vector<uint32_t> movies = controller.GetState()->playList.GetPlayList();
+    return std::all_of(movies.begin(), movies.end(),
+                       [&](uint32_t movie) { return LocateMovie(movie, mayAsk); });
+}
+
+std::set<std::string> MediaLocator::GetMediaSearchFolders() const
+{
+    std::set<std::string> folders = {GetResourceFolder(), GetExecutableDirectory()};
+    for (const std::string& folder : Preferences::GetInstance().Copy().SavedSearchDir)
+        folders.insert(folder);
+    OrderedMovieList& playList = controller.GetState()->playList;
+    const PlaylistLockHandle lock = playList.GetLock();
+    for (const uint32_t movie : playList.GetPlayList())
+        if (const MovieListEntry* const item = playList.FindEntry(movie)) {
+            folders.insert(GetParentDirectory(item->fullPathFileName));
+            folders.insert(item->transferAccount->downloadFolder);
+        }
+    folders.erase("");
+    return folders;
+}
+
+// -- Taking a file ------------------------------------------------------------------------------------------
+
+/// Between looking and taking the item may have found a file or left the session.
+bool MediaLocator::TakeFile(const MovieListEntry& found)
+{
+    bool isTaken = false;
+    RunAndWait([&] {
+        SessionState& state = *controller.GetState();
+        const int movie = found.movieIndex;
+        const std::string ownUserId = state.ownUserId.Copy();
+        bool isNew = false, hasNewHash = false, isLinkedToCurrent = false;
+        MovieListEntry item;
+        isTaken = ChangeItem(state, movie, [&](MovieListEntry& stored) {
+            isNew = stored.fullPathFileName.empty();
+            if (!isNew)
+                return;
+            TakeProbedFile(stored, found);
+            stored.localHash = found.localHash;
+            stored.searchForFile = true;
+            hasNewHash = stored.hash.empty() && !found.localHash.empty();
+            if (hasNewHash)
+                stored.hash = found.localHash;
+            stored.UpdateSequenceCrc();
+            stored.usersWhoHaveLocatedThis.insert(ownUserId);
+            const MovieListEntry* const current = state.playList.FindEntry(state.currentMovieIndex);
+            isLinkedToCurrent = current && !current->linkedHash.empty() && current->linkedHash == stored.hash;
+            item = stored;
+        });
+        if (!isNew)
+            return;
+        SessionSender& sender = controller.GetSender();
+        const std::string& room = controller.GetSessionAddress();
+        sender.SendMovieLocated(room, movie);
+        if (hasNewHash) { // nobody has known the media before
+            sender.SendMovieHash(room, movie, item.hash, item.fullHash);
+            sender.SendMovieInfoV21(room, movie, item);
+        }
+        if (!item.IsRefFile())
+            Preferences::GetInstance().RememberMediaFolder(item.fullPathFileName, false);
+        if (isLinkedToCurrent && !controller.GetMedia().IsCurrentMovieRefFile())
+            RunLater([session = controller.weak_from_this()] {
+                if (const std::shared_ptr<SessionController> open = session.lock())
+                    open->GetOperations().ReloadCurrentMovie();
+            });
+    });
+    return isTaken;
+}
+
+void MediaLocator::SetMovieFile(int movie, const std::string& path)
+{
+    if (std::optional<MovieListEntry> item = FindItem(movie)) {
+        item->fullPathFileName = path;
+        TakeFile(*item);
+    }
+}
+
+void MediaLocator::UnlocateMovie(int movie)
+{
+    SessionState& state = *controller.GetState();
+    const std::optional<MovieListEntry> item = FindItem(movie);
+    if (!item)
+        return;
+    const std::optional<MovieListEntry> current = FindItem(state.currentMovieIndex);
+    const bool isLinkedToCurrent =
+        current && !current->linkedHash.empty() && current->linkedHash == item->hash;
+    controller.GetMedia().UnlinkMoviesLinkedTo(movie);
+    ChangeItem(state, movie, [&](MovieListEntry& stored) {
+        stored.exportedFilePath = std::exchange(stored.fullPathFileName, "");
+        stored.searchForFile = false;
+        if (!isLinkedToCurrent)
+            stored.mediaKind = MediaKind_Unknown;
+        stored.usersWhoHaveLocatedThis.erase(state.ownUserId.Copy());
+    });
+    controller.GetSender().SendMovieUnlocated(controller.GetSessionAddress(), movie);
+    if (isLinkedToCurrent)
+        controller.GetOperations().ReloadCurrentMovie();
+}
+
+// -- Files that are given -----------------------------------------------------------------------------------
+
+MediaLocator::Match MediaLocator::ClassifyMovieToAdd(const std::string& path, const std::string& hash)
+{
+    OrderedMovieList& playList = controller.GetState()->playList;
+    MovieListEntry file;
+    file.SetFullPath(path);
+    if (hash.empty())
+        file.ComputeHash();
+    else
+        file.hash = hash;
+    if (file.hash.empty())
+        return {};
+
+    for (auto& [movie, item] : playList.CollectEntriesWithHash(file.hash)) {
+        const int movieIndex = static_cast<int>(movie);
+        if (item.fullPathFileName.empty()) {
+            if (!Probe(item, path))
+                return {Match::Unreadable, -1};
+            item.localHash = file.hash;
+            return {TakeFile(item) ? Match::Located : Match::Present, movieIndex};
+        }
+        if (item.fullPathFileName == path)
+            return {Match::Present, movieIndex};
+        const std::string known = EnsureFullHashAnnounced(movieIndex), own = file.GetFullHash();
+        if (known.empty() || own.empty() || known == own)
+            return {Match::Present, movieIndex};
+    }
+    for (MovieListEntry& pending : playList.CollectPendingWithHash(file.hash))
+        if (pending.GetFullHash() == file.GetFullHash())
+            return {Match::Present, -1};
+    return {};
+}
+
+std::string MediaLocator::EnsureFullHashAnnounced(int movie)
+{
+    std::optional<MovieListEntry> item = FindItem(movie);
+    if (!item || !item->fullHash.empty())
+        return item ? item->fullHash : "";
+    const std::string fullHash = item->GetFullHash();
+    RunAndWait([&] {
+        if (ChangeItem(*controller.GetState(), movie, [&](auto& stored) { stored.fullHash = fullHash; }))
+            controller.GetSender().SendMovieHash(controller.GetSessionAddress(), movie, item->hash, fullHash);
+    });
+    return fullHash;
+}
+
+void MediaLocator::LocateMoviesByHash(const std::vector<std::string>& paths)
+{
+    std::set<std::string> visited;
+    for (const std::string& path : paths)
+        LocateByHash(path, visited);
+}
+
+void MediaLocator::LocateByHash(const std::string& path, std::set<std::string>& visited)
+{
+    if (IsReadableDirectory(path)) {
+        if (visited.insert(GetRealPath(path)).second) // links may lead in circles
+            for (const std::string& entry : ListDirectory(path))
+                LocateByHash(entry, visited);
+        return;
+    }
+    const std::string fingerprint = ComputeFileFingerprint(path);
+    if (fingerprint.empty())
+        return;
+    SessionState& state = *controller.GetState();
+    for (const uint32_t movie : state.playList.FindMovieIndexesByHash(fingerprint)) {
+        std::optional<MovieListEntry> item = FindItem(movie);
+        if (!item || !item->fullPathFileName.empty() || !Probe(*item, path))
+            continue;
+        item->localHash = fingerprint;
+        if (TakeFile(*item) && static_cast<int>(movie) == state.currentMovieIndex)
+            RunAndWait([&] { controller.SelectMovieAtFrame(movie, item->lastDisplayedFrame); });
+    }
+}

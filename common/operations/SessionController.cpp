@@ -1,0 +1,330 @@
+#include "common/operations/SessionController.h"
+
+#include "common/foundations/Log.h"
+#include "common/foundations/Text.h"
+#include "common/foundations/Timing.h"
+#include "common/operations/MediaLocator.h"
+#include "common/operations/NoView.h"
+#include "common/operations/SessionMedia.h"
+#include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
+#include "common/operations/Transfers.h"
+#include "common/preferences/Preferences.h"
+#include "common/protocol/SessionSender.h"
+#include "common/protocol/SignalCentre.h"
+#include "common/session/SessionState.h"
+
+std::shared_ptr<SessionController> SessionController::Create(const std::string& roomAddress,
+                                                             SessionServices services)
+{
+    return std::shared_ptr<SessionController>(new SessionController(roomAddress, std::move(services)));
+}
+
+SessionController::SessionController(const std::string& roomAddress, SessionServices services)
+    : services(std::move(services)), state(std::make_shared<SessionState>()),
+      timeDisplayMode(Preferences::GetInstance()->TimeDisplayType),
+      statusText(std::make_unique<StatusTextOperations>(*this)),
+      locator(std::make_unique<MediaLocator>(*this)), media(std::make_unique<SessionMedia>(*this)),
+      transfers(std::make_unique<Transfers>(*this)), operations(std::make_unique<SessionOperations>(*this))
+{
+    SetSessionAddress(roomAddress);
+    ConnectSignals();
+}
+
+SessionController::~SessionController() = default;
+
+// -- The window ---------------------------------------------------------------------------------------------
+
+void SessionController::FinaliseSessionSetup(const std::string& roomAddress)
+{
+    if (!view)
+        view = services.createWindow(shared_from_this());
+    if (state->isOffline)
+        operations->SetupWaitingItems(); // nobody else will number them any more
+    GetView().FinaliseSessionSetup(roomAddress);
+}
+
+void SessionController::CreateSessionWindow()
+{
+    if (!view)
+        view = services.createWindow(shared_from_this());
+    GetView().ShowSessionWindow();
+}
+
+ISessionView& SessionController::GetView() const
+{
+    static NoView none;
+    return view ? *view : none;
+}
+
+// -- The session --------------------------------------------------------------------------------------------
+
+const std::string& SessionController::GetSessionAddress() const
+{
+    return state->roomAddress;
+}
+
+const std::string& SessionController::GetSessionKey() const
+{
+    return state->sessionKey;
+}
+
+void SessionController::SetSessionAddress(const std::string& roomAddress)
+{
+    state->roomAddress = roomAddress;
+    state->sessionKey = roomAddress.substr(0, roomAddress.find('@'));
+}
+
+int SessionController::GetCurrentFrame() const
+{
+    return GetView().GetCurrentFrame();
+}
+
+void SessionController::SelectMovieAtFrame(int movie, int frame)
+{
+    operations->SelectMovieAtFrame(movie, frame);
+}
+
+bool SessionController::AreGuestsAllowed() const
+{
+    return !state->guestsLocked;
+}
+
+void SessionController::SetGuestControl(bool allowed)
+{
+    state->guestsLocked = !allowed;
+    if (allowed)
+        GetSender().SendUnlockGuests(GetSessionAddress());
+    else
+        GetSender().SendLockGuests(GetSessionAddress());
+}
+
+bool SessionController::IsDrawingAllowed() const
+{
+    return !state->drawingLocked;
+}
+
+void SessionController::SetDrawingControl(bool allowed)
+{
+    state->drawingLocked = !allowed;
+    GetSender().SendLockDrawing(GetSessionAddress(), !allowed);
+}
+
+bool SessionController::IsExportingEncryptedMediaLocked() const
+{
+    return state->exportingEncryptedMediaLocked;
+}
+
+void SessionController::SetExportingEncryptedMediaLocked(bool locked)
+{
+    state->exportingEncryptedMediaLocked = locked;
+    GetSender().SendLockExportingEncryptedMedia(GetSessionAddress(), locked);
+}
+
+void SessionController::AddMovies(const std::vector<std::string>& paths)
+{
+    AddMoviesWithText(paths, "");
+}
+
+void SessionController::AddMoviesWithText(const std::vector<std::string>& paths, const std::string& group)
+{
+    GetView().AddMovies(paths, group);
+}
+
+bool SessionController::OpenSessionFile(const std::string& path)
+{
+    return GetView().OpenSessionFile(path);
+}
+
+bool SessionController::CanPlay() const
+{
+    return state->sessionActive && media->HasMedia() && GetView().IsMediaOpen() &&
+           GetView().GetFrameCount() > 1;
+}
+
+// -- How times are shown ------------------------------------------------------------------------------------
+
+namespace
+{
+
+constexpr int embeddedTimecode = 3;
+
+struct TimeDisplay {
+    const char *title, *shortTitle;
+};
+constexpr TimeDisplay timeDisplays[] = {{"Frame Number", "Frame #"},
+                                        {"Time", "Time"},
+                                        {"Timecode", "Timecode"},
+                                        {"Embedded Timecode", "Embedded Timecode"}};
+constexpr int timeDisplayCount = std::size(timeDisplays);
+
+bool IsTimeDisplay(int mode)
+{
+    return mode >= 0 && mode < timeDisplayCount;
+}
+
+} // namespace
+
+void SessionController::SetTimeDisplayMode(int mode)
+{
+    if (!CHECK_THAT(IsTimeDisplay(mode)))
+        return;
+    timeDisplayMode = mode;
+    Preferences::GetInstance()->TimeDisplayType = mode;
+}
+
+void SessionController::CycleTimeDisplayMode()
+{
+    SetTimeDisplayMode((timeDisplayMode + 1) % timeDisplayCount);
+    if (!ValidateTimeDisplayMode())
+        Preferences::GetInstance().Save();
+}
+
+bool SessionController::ValidateTimeDisplayMode()
+{
+    if (timeDisplayMode != embeddedTimecode)
+        return false;
+    {
+        const PlaylistLockHandle lock = state->playList.GetLock();
+        const MovieListEntry* const current = state->playList.FindEntry(state->currentMovieIndex);
+        if (current && current->hasEmbeddedTimecode)
+            return false;
+    }
+    SetTimeDisplayMode(0);
+    Preferences::GetInstance().Save();
+    return true;
+}
+
+std::string SessionController::GetTimeDisplayTitle(int mode)
+{
+    return CHECK_THAT(IsTimeDisplay(mode)) ? timeDisplays[mode].title : "";
+}
+
+std::string SessionController::GetTimeDisplayShortTitle(int mode)
+{
+    return CHECK_THAT(IsTimeDisplay(mode)) ? timeDisplays[mode].shortTitle : "";
+}
+
+std::string SessionController::FormatTimeDisplay(int mode, int movie, int frame, bool withCount) const
+{
+    if (movie == -1 || frame == -1)
+        return "";
+    const PlaylistLockHandle lock = state->playList.GetLock();
+    const MovieListEntry* const entry = state->playList.FindEntry(movie);
+    if (!entry)
+        return "";
+    if (mode == embeddedTimecode) {
+        const std::vector<std::string>& timecodes = entry->embeddedTimecodes;
+        const bool isThere = frame >= 0 && static_cast<size_t>(frame) < timecodes.size();
+        return isThere ? timecodes[static_cast<size_t>(frame)] : "Not Available";
+    }
+
+    // A part of the shown sequence: its times count from the beginning of the sequence.
+    const MovieListEntry* timed = entry;
+    if (movie != state->currentMovieIndex && media->IsCurrentMovieRefFile())
+        if (const int inSequence = media->MovieFrameToSequenceFrame(movie, frame); inSequence != -1) {
+            timed = state->playList.FindEntry(state->currentMovieIndex);
+            frame = inSequence;
+        }
+    const std::vector<int64_t>& times = timed->frameTimes;
+    switch (mode) {
+    case 1:
+        return FormatTimeHMS(GetFrameTime(frame, times), timed->durationScale);
+    case 2:
+        return FormatTimecode(frame, times, timed->durationScale, timed->framesPerSecond);
+    default:
+        return withCount ? FormatText("%d/%d", frame + 1, entry->totalFrames) : std::to_string(frame + 1);
+    }
+}
+
+// -- What the others say ------------------------------------------------------------------------------------
+
+/// The handler gets what the signal carries behind the room, and only what concerns this session. It runs
+/// before the windows hear of it.
+template <class... Values, class... Parameters>
+void SessionController::Connect(Signal<void(const std::string&, Values...)>& signal,
+                                void (SessionController::*handler)(Parameters...))
+{
+    connections.push_back(signal.Connect(
+        [this, handler](const std::string& room, Values... values) {
+            const std::shared_ptr<SessionController> untilReturn = weak_from_this().lock();
+            if (room == GetSessionAddress())
+                (this->*handler)(values...);
+        },
+        0));
+}
+
+void SessionController::ConnectSignals()
+{
+    using C = SessionController;
+    SignalCentre& signals = SignalCentre::GetInstance();
+
+    Connect(signals.Arrow, &C::HandleArrow);
+    Connect(signals.ArrowUpdatePosition, &C::HandleArrowUpdatePosition);
+    Connect(signals.Circle, &C::HandleCircle);
+    Connect(signals.LineStart, &C::HandleLineStart);
+    Connect(signals.LineMove, &C::HandleLineMove);
+    Connect(signals.EraserStart, &C::HandleEraserStart);
+    Connect(signals.EraserMove, &C::HandleEraserMove);
+    Connect(signals.TextNote, &C::HandleText);
+    Connect(signals.TextUpdatePosition, &C::HandleTextUpdatePosition);
+    Connect(signals.TextUpdateText, &C::HandleTextUpdateText);
+    Connect(signals.RemoveAnnotation, &C::HandleRemoveAnnotation);
+    Connect(signals.MoveToTop, &C::HandleMoveToTop);
+    Connect(signals.EraseAllDrawingsOnFrame, &C::HandleEraseAllDrawingsOnFrame);
+    Connect(signals.Cursor, &C::HandleCursor);
+    Connect(signals.ParticipantLeaving, &C::HandleParticipantLeft);
+    Connect(signals.GhostingMode, &C::HandleGhostingMode);
+
+    Connect(signals.MoviesAnnounced, &C::HandleNewMovies);
+    Connect(signals.PlaylistReceived, &C::HandlePlaylistReceived);
+    Connect(signals.Playlist, &C::HandlePlaylist);
+    Connect(signals.ResetPlaylist, &C::HandleResetPlaylist);
+    Connect(signals.AddPlaylistGroup, &C::HandleAddPlaylistGroup);
+    Connect(signals.RemovePlaylistGroup, &C::HandleRemovePlaylistGroup);
+    Connect(signals.SetPlaylistGroup, &C::HandleSetPlaylistGroup);
+    Connect(signals.MovieLocated, &C::HandleMovieLocated);
+    Connect(signals.MovieUnlocated, &C::HandleMovieUnlocated);
+    Connect(signals.MovieRelocate, &C::HandleMovieRelocate);
+    Connect(signals.MovieUploaded, &C::HandleMovieUploaded);
+    Connect(signals.MovieUnuploaded, &C::HandleMovieUnuploaded);
+    Connect(signals.MovieInfo, &C::HandleMovieInfo);
+    Connect(signals.MovieHash, &C::HandleMovieHash);
+    Connect(signals.MovieHandle, &C::HandleMovieHandle);
+    Connect(signals.MovieUserdata, &C::HandleMovieUserData);
+    Connect(signals.SetMoviePlayRange, &C::HandleSetMoviePlayRange);
+    Connect(signals.LinkMovie, &C::HandleLinkMovie);
+    Connect(signals.UnlinkMovie, &C::HandleUnlinkMovie);
+    Connect(signals.SetUrl, &C::HandleSetUrl);
+    Connect(signals.SetAccount, &C::HandleSetAccount);
+    Connect(signals.EncryptionKeysReceived, &C::HandleEncryptionKeys);
+    Connect(signals.LastFrames, &C::HandleLastFrames);
+
+    Connect(signals.PlayState, &C::HandlePlayState);
+    Connect(signals.LoopMode, &C::HandleLoopMode);
+    Connect(signals.CompareMode, &C::HandleCompareMode);
+    Connect(signals.ColourSettingsReceived, &C::HandleColourSettings);
+    Connect(signals.MovieMaskReceived, &C::HandleMovieMask);
+    Connect(signals.MovieAspect, &C::HandleMovieAspect);
+    Connect(signals.MovieZoom, &C::HandleMovieZoom);
+    Connect(signals.StereoDisplaySettingsReceived, &C::HandleStereoDisplaySettings);
+    Connect(signals.CameraMovie, &C::Handle360CameraMovie);
+    Connect(signals.CameraSettings, &C::Handle360CameraSettings);
+    Connect(signals.PlaybackRateMovie, &C::HandlePlaybackRateMovie);
+    Connect(signals.FlipflopMovie, &C::HandleFlipflopMovie);
+    Connect(signals.LockGuests, &C::HandleLockGuests);
+    Connect(signals.LockDrawing, &C::HandleLockDrawing);
+    Connect(signals.LockExportingEncryptedMedia, &C::HandleLockExportingEncryptedMedia);
+    Connect(signals.ReplayStart, &C::HandleReplayStart);
+    Connect(signals.ReplayStop, &C::HandleReplayStop);
+    Connect(signals.RoomSubjectChanged, &C::HandleRoomSubject);
+    Connect(signals.RoomDestroyed, &C::HandleRoomDestroyed);
+    Connect(signals.UserInfo, &C::HandleUserInfo);
+    Connect(signals.SessionUserdata, &C::HandleSessionUserData);
+}
+
+/// The item is looked at: it is the current one, or the part that the current sequence plays.
+bool SessionController::IsShown(uint32_t movie) const
+{
+    return media->GetMovieUnderFrame() == static_cast<int>(movie);
+}

@@ -1,0 +1,203 @@
+// What the others draw. They have drawn it already: nothing here asks whether they may.
+#include "common/annotations/ArrowDisplayEntry.h"
+#include "common/annotations/CircleDisplayEntry.h"
+#include "common/annotations/EraseDisplayEntry.h"
+#include "common/annotations/TextDisplayEntry.h"
+#include "common/operations/ISessionView.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionOperations.h"
+#include "common/preferences/Preferences.h"
+#include "common/protocol/SignalCentre.h"
+#include "common/session/SessionState.h"
+
+namespace
+{
+
+constexpr uint32_t eraserColour = 0xFF0000FF;
+
+/// A point that lies on the one before it says nothing new. The first one is sent twice, for its pressure,
+/// and once more when a finished stroke is sent.
+///
+/// The author has left out what lies too close together. Doing that again here would lose points: coordinates
+/// travel with three decimals.
+bool AddReceivedPoint(SessionState& state, const std::string& id, const StrokePoint& point)
+{
+    const LockedStore store = state.GetDisplayStore();
+    const LineDisplayEntry* const stroke = store->Find<LineDisplayEntry>(id);
+    if (!stroke)
+        return false;
+    const std::vector<StrokePoint>& points = stroke->GetPoints();
+    const bool isRepeated = points.size() > 1 && points.back().x == point.x && points.back().y == point.y;
+    return !isRepeated && store->AddLinePoint(id, point, false);
+}
+
+/// A point belongs to the stroke that its author has begun last.
+void ExtendStroke(SessionController& controller,
+                  const std::map<std::string, SessionState::StrokeInProgress>& strokes,
+                  const std::string& who, const StrokePoint& point)
+{
+    SessionState& state = *controller.GetState();
+    const auto found = strokes.find(who);
+    if (found == strokes.end() || !AddReceivedPoint(state, found->second.objectId, point))
+        return;
+    const FrameIdentifier place = found->second.place;
+    state.changedFrames.insert(place);
+    state.SetParticipantPointer(who, point.x, point.y);
+    controller.GetView().OnFrameChanged(place.movieIndex, place.frame, false);
+}
+
+} // namespace
+
+void SessionController::AddReceivedEntry(FrameIdentifier place, std::unique_ptr<IDisplayEntry> entry)
+{
+    state->AddDisplayEntry(place.movieIndex, place.frame, std::move(entry));
+    operations->OnDisplayEntryAdded(place.movieIndex, place.frame);
+    GetView().OnFrameChanged(place.movieIndex, place.frame, true);
+}
+
+/// Other threads draw the entry meanwhile, so it changes under the lock.
+template <class Kind, class Change> void SessionController::ChangeEntry(Text id, Change change)
+{
+    FrameIdentifier place;
+    {
+        const LockedStore store = state->GetDisplayStore();
+        Kind* const entry = store->Edit<Kind>(id);
+        if (!entry)
+            return;
+        change(*entry);
+        place = entry->place;
+    }
+    state->MarkFrameChanged(place.movieIndex, place.frame);
+    GetView().OnFrameChanged(place.movieIndex, place.frame, true);
+}
+
+void SessionController::HandleArrow(Text who, const OnArrowSignalContainer& arrow)
+{
+    auto entry =
+        std::make_unique<ArrowDisplayEntry>(who, arrow.box, arrow.colour, arrow.flags, arrow.objectId);
+    entry->camera = arrow.camera;
+    entry->linkId = arrow.linkId;
+    AddReceivedEntry(arrow.place, std::move(entry));
+    if (!arrow.linkId.empty())
+        GetView().Repaint(); // its note came to the front
+    GetView().UpdateNoteThumbnails();
+}
+
+void SessionController::HandleArrowUpdatePosition(Text, Text id, const QVBox2<float>& box)
+{
+    ChangeEntry<ArrowDisplayEntry>(id, [&](ArrowDisplayEntry& arrow) { arrow.box = box; });
+}
+
+void SessionController::HandleCircle(Text who, Text id, uint32_t movie, int frame, const QVBox2<float>& box,
+                                     uint32_t colour, const DrawingCamera& camera)
+{
+    auto entry = std::make_unique<CircleDisplayEntry>(who, box, colour, id);
+    entry->camera = camera;
+    AddReceivedEntry({movie, frame}, std::move(entry));
+    GetView().UpdateNoteThumbnails();
+}
+
+// -- Strokes, point by point --------------------------------------------------------------------------------
+
+void SessionController::HandleLineStart(Text who, Text id, FrameIdentifier place, QVPoint<float> point,
+                                        uint32_t colour, float width, const DrawingCamera& camera)
+{
+    auto entry = std::make_unique<LineDisplayEntry>(who, point.x, point.y, colour, width, id);
+    entry->camera = camera;
+    if (const auto author = state->participants.find(who); author != state->participants.end())
+        author->second.drawingColour = colour;
+    state->RemoveParticipantPointer(who); // it would hide the tip of the pen
+    AddReceivedEntry(place, std::move(entry));
+    state->linesInProgress[who] = {place, id};
+    GetView().UpdateNoteThumbnails();
+}
+
+void SessionController::HandleEraserStart(Text who, Text id, FrameIdentifier place, QVPoint<float> point,
+                                          float width, const DrawingCamera& camera)
+{
+    auto entry = std::make_unique<EraseDisplayEntry>(who, point.x, point.y, eraserColour, width, id);
+    entry->camera = camera;
+    state->RemoveParticipantPointer(who);
+    AddReceivedEntry(place, std::move(entry));
+    state->erasersInProgress[who] = {place, id};
+}
+
+void SessionController::HandleLineMove(Text who, Text, float x, float y, float pressure)
+{
+    ExtendStroke(*this, state->linesInProgress, who, {x, y, pressure});
+}
+
+void SessionController::HandleEraserMove(Text who, Text, float x, float y)
+{
+    ExtendStroke(*this, state->erasersInProgress, who, {x, y, 1});
+}
+
+// -- Notes --------------------------------------------------------------------------------------------------
+
+void SessionController::HandleText(Text who, Text id, FrameIdentifier place, const QVBox2<float>& box,
+                                   std::pair<uint32_t, uint32_t> colours, Text text,
+                                   const DrawingCamera& camera)
+{
+    auto entry = std::make_unique<TextDisplayEntry>(who, box, colours.first, colours.second, text, id);
+    entry->camera = camera;
+    AddReceivedEntry(place, std::move(entry));
+}
+
+void SessionController::HandleTextUpdatePosition(Text, Text id, const QVBox2<float>& box)
+{
+    ChangeEntry<TextDisplayEntry>(id, [&](TextDisplayEntry& note) { note.box = box; });
+}
+
+void SessionController::HandleTextUpdateText(Text, Text id, Text text)
+{
+    ChangeEntry<TextDisplayEntry>(id, [&](TextDisplayEntry& note) { note.SetText(text); });
+}
+
+// -- All drawings -------------------------------------------------------------------------------------------
+
+void SessionController::HandleRemoveAnnotation(Text, Text id)
+{
+    const IDisplayEntry* const entry = state->FindDisplayEntry(id);
+    if (!entry)
+        return;
+    const FrameIdentifier place = entry->place;
+    state->DeleteDisplayEntry(id);
+    GetView().OnFrameChanged(place.movieIndex, place.frame, true);
+    GetView().UpdateNoteThumbnails();
+}
+
+void SessionController::HandleMoveToTop(Text, Text id)
+{
+    const IDisplayEntry* const entry = state->FindDisplayEntry(id);
+    if (!entry)
+        return;
+    state->MoveDisplayEntryToTop(id);
+    GetView().OnFrameChanged(entry->place.movieIndex, entry->place.frame, false);
+}
+
+void SessionController::HandleEraseAllDrawingsOnFrame(uint32_t movie, int frame)
+{
+    state->EraseAllDrawingsOnFrame(movie, frame);
+    GetView().OnFramesCleared();
+}
+
+void SessionController::HandleCursor(Text who, float x, float y)
+{
+    state->SetParticipantPointer(who, x, y);
+    GetView().RedrawMovie();
+}
+
+void SessionController::HandleParticipantLeft(Text who)
+{
+    state->RemoveParticipantPointer(who);
+    GetView().RedrawMovie();
+}
+
+void SessionController::HandleGhostingMode(Text, bool on, int before, int after)
+{
+    state->view->ghosting = on;
+    Preferences::GetInstance()->GhostPreFrame = before; // until the program ends: nobody asked this user
+    Preferences::GetInstance()->GhostPostFrame = after;
+    GetView().RedrawMovieOverlay();
+    GetView().RequestUserInterfaceUpdate();
+}

@@ -1,0 +1,36 @@
+// What belongs to the session as a whole.
+#include "common/operations/ISessionView.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionOperations.h"
+#include "common/protocol/SessionSender.h"
+#include "common/session/SessionState.h"
+
+void SessionOperations::SetSessionUserData(Text text)
+{
+    if (!State().sessionActive)
+        return;
+    State().userData = text;
+    Sender().SendSessionUserdata(Room(), text);
+}
+
+void SessionOperations::SetSessionSubject(Text name)
+{
+    State().subject = name;
+    Sender().SendSessionSubject(Room(), name);
+    View().RefreshSessionStatus();
+}
+
+void SessionOperations::SendChat(Text text)
+{
+    Sender().SendChat(Room(), text);
+}
+
+void SessionOperations::SetUserInfo(Text name, uint32_t colour)
+{
+    const std::string userId = State().ownUserId.Copy();
+    State().AddParticipant(userId);
+    State().participants[userId].displayName = name;
+    State().participants[userId].drawingColour = colour;
+    Sender().SendUserInfo(Room(), name, colour);
+    View().UpdateParticipants();
+}

@@ -1,0 +1,82 @@
+// The drawings of whole frames: taken back, cleared, saved as pictures.
+#include "common/foundations/Text.h"
+#include "common/operations/IMoviePlayer.h"
+#include "common/operations/ISessionView.h"
+#include "common/operations/MediaLocator.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionMedia.h"
+#include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
+#include "common/protocol/SessionSender.h"
+#include "common/session/SessionState.h"
+
+// -- Undo ---------------------------------------------------------------------------------------------------
+
+void SessionOperations::Undo(int movie, int frame)
+{
+    const std::string removed = State().Undo({static_cast<uint32_t>(movie), frame});
+    if (!removed.empty())
+        Sender().SendRemoveAnnotation(Room(), removed);
+    ShowChangedFrame(movie, frame);
+}
+
+void SessionOperations::Redo(int movie, int frame)
+{
+    const SessionState::Redone redone = State().Redo({static_cast<uint32_t>(movie), frame});
+    if (redone.entry)
+        Sender().SendDisplayEntry(Room(), *redone.entry);
+    if (redone.arrow) {
+        Sender().SendRemoveAnnotation(Room(), redone.arrow->objectId);
+        Sender().SendDisplayEntry(Room(), *redone.arrow);
+    }
+    ShowChangedFrame(movie, frame);
+}
+
+void SessionOperations::ShowChangedFrame(int movie, int frame)
+{
+    View().OnFrameChanged(movie, frame, true);
+    View().UpdateUserInterface();
+    View().UpdateNoteThumbnails();
+}
+
+// -- Clearing -----------------------------------------------------------------------------------------------
+
+void SessionOperations::ClearFrame(int movie, int frame)
+{
+    if (!State().playList.IsMovieIndexValid(movie))
+        return;
+    State().EraseAllDrawingsOnFrame(movie, frame);
+    Sender().SendEraseAllDrawingsOnFrame(Room(), movie, frame);
+    View().OnFramesCleared();
+}
+
+/// The current item and, when asked for, the one that is shown beside it.
+std::vector<uint32_t> SessionOperations::GetCurrentMovies(bool alsoLinked) const
+{
+    OrderedMovieList& playList = State().playList;
+    const PlaylistLockHandle lock = playList.GetLock();
+    std::vector<uint32_t> movies;
+    if (playList.IsMovieIndexValid(State().currentMovieIndex))
+        movies.push_back(State().currentMovieIndex);
+    if (alsoLinked && playList.HasLinkedMovie(State().currentMovieIndex))
+        movies.push_back(playList.GetLinkedEntry(State().currentMovieIndex).movieIndex);
+    return movies;
+}
+
+void SessionOperations::ClearAllFramesOnCurrentFile(bool alsoLinked)
+{
+    const LineBatch batch(Sender());
+    for (const uint32_t movie : GetCurrentMovies(alsoLinked && controller.GetMedia().HasSecondaryMedia()))
+        for (const int frame : State().GetDrawingFramesOfMovie(movie)) {
+            Sender().SendEraseAllDrawingsOnFrame(Room(), movie, frame);
+            State().EraseAllDrawingsOnFrame(movie, frame);
+        }
+    View().OnFramesCleared();
+}
+
+void SessionOperations::RemoveFrameMarker(int movie, int frame)
+{
+    State().RemoveFrameMarker(movie, frame);
+    Sender().SendEraseMarker(Room(), movie, frame);
+    View().OnDrawingsChanged();
+}

@@ -1,0 +1,266 @@
+// What is played, from which frame and how fast.
+#include "common/foundations/AppPaths.h"
+#include "common/foundations/Encodings.h"
+#include "common/foundations/Files.h"
+#include "common/foundations/Text.h"
+#include "common/operations/ChangeItem.h"
+#include "common/operations/IMoviePlayer.h"
+#include "common/operations/ISessionView.h"
+#include "common/operations/MediaFiles.h"
+#include "common/operations/MediaLocator.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionMedia.h"
+#include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
+#include "common/protocol/SessionSender.h"
+#include "common/session/IMediaProbe.h"
+#include "common/transfer/FileTransferAccount.h"
+
+#include <algorithm>
+
+// -- Rate and frame -----------------------------------------------------------------------------------------
+
+void SessionOperations::SetPlayState(float rate, int frame)
+{
+    if (View().GetPlaybackSpeed() == rate && controller.GetCurrentFrame() == frame)
+        return;
+    ApplyPlayState(rate, frame);
+    Sender().SendState(Room(), rate, frame);
+}
+
+void SessionOperations::ApplyPlayState(float rate, int frame)
+{
+    frame = std::max(frame, 0); // a line of another client may say anything
+    {
+        const PlaylistLockHandle lock = State().playList.GetLock();
+        MovieListEntry* const item = State().playList.FindEntry(State().currentMovieIndex);
+        if (!item)
+            return;
+        item->lastDisplayedFrame = frame;
+        item->located = true;
+    }
+    View().Player().ApplyPlayState(rate, frame);
+    controller.GetStatusText().RefreshStatusText();
+}
+
+void SessionOperations::Play(float rate)
+{
+    if (!controller.CanPlay())
+        return;
+    int first = -1, last = -1, frame = controller.GetCurrentFrame();
+    {
+        const PlaylistLockHandle lock = State().playList.GetLock();
+        if (const MovieListEntry* const item = State().playList.FindEntry(State().currentMovieIndex)) {
+            first = item->GetFirstPlayFrame();
+            last = item->GetLastPlayFrame();
+        }
+    }
+    if (first < 0 || last < 0) { // no range was chosen
+        first = 0;
+        last = View().GetFrameCount() - 1;
+    }
+    if (rate > 0 && (frame >= last || frame < first))
+        frame = first;
+    if (rate < 0 && (frame <= first || frame > last))
+        frame = last;
+    SetPlayState(first == last ? 0 : rate, frame);
+}
+
+void SessionOperations::SetPlaybackRate(int movie, float rate)
+{
+    if (ChangeItem(State(), movie, [&](MovieListEntry& item) { item.playbackRate = rate; }))
+        Sender().SendPlaybackRateMovie(Room(), movie, rate);
+}
+
+void SessionOperations::SetLooping(bool looping)
+{
+    View().SetLooping(looping);
+    Sender().SendLoopMode(Room(), looping);
+}
+
+void SessionOperations::SetMoviePlayRange(int in, int out, bool playOnly)
+{
+    const int movie = State().currentMovieIndex;
+    if (!State().sessionActive || !State().playList.IsMovieIndexValid(movie))
+        return;
+    State().SetMoviePlayRange(movie, in, out, playOnly);
+    Sender().SendSetMoviePlayRange(Room(), movie, in, out, playOnly);
+}
+
+void SessionOperations::SetMovieHandles(int movie, int in, int out)
+{
+    if (!State().sessionActive || !State().playList.IsMovieIndexValid(movie))
+        return;
+    State().SetMovieHandles(movie, in, out);
+    Sender().SendMovieHandle(Room(), movie, in, out);
+}
+
+// -- The current item ---------------------------------------------------------------------------------------
+
+void SessionOperations::SelectMovie(int movie)
+{
+    if (!State().sessionActive || !State().playList.IsMovieIndexValid(movie))
+        return;
+    const int frame = State().playList.GetLockedEntry(movie).entry.lastDisplayedFrame;
+    SelectMovieAtFrame(movie, frame);
+    Sender().SendChangeMovie(Room(), movie, frame);
+}
+
+void SessionOperations::SelectMovieAtFrame(int movie, int frame)
+{
+    SessionState& state = State();
+    const bool isChanged = movie != state.currentMovieIndex;
+    if (View().IsMediaOpen()) {
+        ApplyPlayState(0, controller.GetCurrentFrame());
+        if (isChanged)
+            RefreshAnnotationViews(); // closes the media
+    }
+    state.currentMovieIndex = movie;
+    if (!View().IsMediaOpen() && state.playList.IsMovieIndexValid(movie)) {
+        state.playList.GetLockedEntry(movie).entry.lastDisplayedFrame = std::max(frame, 0);
+        if (!OpenCurrentMovie(frame)) {
+            View().UpdateUserInterface();
+            return;
+        }
+        if (isChanged)
+            RunUserScriptsLater(ChangedActiveMediaEvent);
+    }
+    View().UpdateUserInterface();
+    View().LayoutMoviePanel();
+}
+
+/// False only for a sequence that cannot be put together yet. An item without a file stays current.
+bool SessionOperations::OpenCurrentMovie(int frame)
+{
+    const int movie = State().currentMovieIndex;
+    const MovieListEntry item = State().playList.GetLockedEntry(movie).entry;
+    if (item.IsRefFile()) {
+        if (!PrepareSequence(movie))
+            return false;
+    } else {
+        const bool isStreamed = item.hash.empty() && item.transferAccount->url.scheme == "ss";
+        if (isStreamed || !controller.GetLocator().LocateMovie(movie, false))
+            return true;
+    }
+    UpdateParticipantMediaStatus();
+    OpenMovieInWindow(State().playList.GetLockedEntry(movie).entry.fullPathFileName, frame);
+    return true;
+}
+
+/// Writes down what the sequence plays, for whoever plays it.
+bool SessionOperations::PrepareSequence(int movie)
+{
+    OrderedMovieList& playList = State().playList;
+    MovieListEntry item = playList.GetLockedEntry(movie).entry;
+    if (item.fullPathFileName.empty())
+        item.fullPathFileName = JoinPath(GetTempDirectory(), LocalFileName(item.fileName));
+    if (item.fullPathFileName.empty() || !View().WriteReferenceFile(item.fullPathFileName)) {
+        playList.SetMoviePath(movie, "");
+        return false;
+    }
+    const std::string fingerprint = item.hash.empty() ? ComputeFileFingerprint(item.fullPathFileName) : "";
+    MediaInfo info;
+    item.GetMediaInfo(controller.GetServices().probe, item.fullPathFileName, info);
+    ChangeItem(State(), movie, [&](MovieListEntry& stored) {
+        if (stored.hash.empty())
+            stored.hash = fingerprint;
+        MediaLocator::TakeProbedFile(stored, item);
+        stored.usersWhoHaveLocatedThis.insert(State().ownUserId.Copy());
+    });
+    Sender().SendMovieLocatedOnly(Room(), movie);
+    return true;
+}
+
+void SessionOperations::SelectMovieByPath(Text path)
+{
+    for (const uint32_t movie : State().playList.GetPlayList())
+        if (State().playList.GetLockedEntry(movie).entry.fullPathFileName == path) {
+            SelectMovie(movie);
+            return;
+        }
+}
+
+void SessionOperations::ApplyPendingCurrentMovie()
+{
+    SessionState& state = State();
+    const std::string name = GetFileNameFromPath(state.pendingCurrentMovieName);
+    if (name.empty())
+        return;
+    for (const uint32_t movie : state.playList.GetPlayList()) {
+        const MovieListEntry item = state.playList.GetLockedEntry(movie).entry;
+        if (item.fileName != name)
+            continue;
+        state.pendingCurrentMovieName.clear();
+        if (static_cast<int>(movie) != state.currentMovieIndex) {
+            SelectMovieAtFrame(movie, item.lastDisplayedFrame);
+            Sender().SendChangeMovie(Room(), movie, item.lastDisplayedFrame);
+        }
+        if (item.GetDisplayName() == "kitten.mp4")
+            SetPlayState(1, 0);
+        return;
+    }
+}
+
+/// The current sequence is played as soon as all its members have their files.
+void SessionOperations::CompleteReferenceMovie(int movie)
+{
+    SessionState& state = State();
+    const int current = state.currentMovieIndex;
+    if (!controller.GetMedia().IsMovieRefFile(current) || !state.playList.IsMovieIndexValid(movie))
+        return;
+    {
+        const PlaylistLockHandle lock = state.playList.GetLock();
+        const std::vector<std::string> members =
+            GetSequenceMembers(state.playList.GetEntry(current).fileName);
+        const auto isMissing = [&](const std::string& crc) {
+            return state.playList.FindEntryBySequenceCrc(crc).fullPathFileName.empty();
+        };
+        const std::string& crc = state.playList.GetEntry(movie).sequenceCrc;
+        if (std::find(members.begin(), members.end(), crc) == members.end() ||
+            std::any_of(members.begin(), members.end(), isMissing))
+            return;
+    }
+    if (!PrepareSequence(current))
+        return;
+    ReloadCurrentMovie();
+    View().UpdateUserInterface();
+    View().LayoutMoviePanel();
+}
+
+// -- Stepping through drawings ------------------------------------------------------------------------------
+
+void SessionOperations::OnDisplayEntryAdded(int movie, int frame)
+{
+    if (!State().view->is360)
+        return;
+    const size_t views = State().GetDisplayStore()->GetFrameCameras(movie, frame).size();
+    if (views > 0)
+        annotationCursor = static_cast<int>(views) - 1;
+}
+
+// -- The movie window ---------------------------------------------------------------------------------------
+
+void SessionOperations::OpenMovieInWindow(Text path, int frame)
+{
+    View().Player().OpenMovieInWindow(path, frame);
+}
+
+void SessionOperations::ReloadCurrentMovie()
+{
+    View().Player().ReloadCurrentMovie();
+}
+
+void SessionOperations::DeleteMovieTextures()
+{
+    View().Player().DeleteMovieTextures();
+}
+
+void SessionOperations::RefreshAnnotationViews()
+{
+    View().Player().RefreshAnnotationViews();
+}
+
+bool SessionOperations::IsMediaOpen() const
+{
+    return View().IsMediaOpen();
+}

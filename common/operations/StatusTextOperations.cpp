@@ -1,0 +1,102 @@
+#include "common/operations/StatusTextOperations.h"
+
+#include "common/foundations/Files.h"
+#include "common/foundations/GuiQueue.h"
+#include "common/foundations/Text.h"
+#include "common/foundations/Timing.h"
+#include "common/operations/ISessionView.h"
+#include "common/operations/MediaAvailability.h"
+#include "common/operations/SessionController.h"
+#include "common/session/SessionState.h"
+
+namespace
+{
+
+constexpr StatusTextOperations::Rgb darkRed = {128, 0, 0};
+constexpr double timedTextMs = 5000;
+
+} // namespace
+
+StatusTextOperations::StatusTextOperations(SessionController& controller) : controller(controller) {}
+
+void StatusTextOperations::SetStatusText(const std::string& text, Rgb colour, bool persistent)
+{
+    {
+        const std::lock_guard lock(mutex);
+        (persistent ? persistentText : timedText) = {text, colour};
+        if (!persistent)
+            timedUntil = Stopwatch::NowMs() + timedTextMs;
+    }
+    RefreshStatusText();
+}
+
+void StatusTextOperations::RefreshStatusText()
+{
+    if (!IsGuiThread()) {
+        RunLater([session = controller.weak_from_this()] {
+            if (const std::shared_ptr<SessionController> open = session.lock())
+                open->GetStatusText().RefreshStatusText();
+        });
+        return;
+    }
+    const StatusText current = GetCurrentText();
+    UpdateStatusMessageControl(current.text, current.colour.red, current.colour.green, current.colour.blue);
+}
+
+StatusTextOperations::StatusText StatusTextOperations::GetCurrentText()
+{
+    {
+        const std::lock_guard lock(mutex);
+        if (!timedText.text.empty() && Stopwatch::NowMs() < timedUntil)
+            return timedText;
+        if (!persistentText.text.empty())
+            return persistentText;
+    }
+    return DescribeSession();
+}
+
+StatusTextOperations::StatusText StatusTextOperations::DescribeSession() const
+{
+    const SessionState& state = *controller.GetState();
+    if (!state.sessionActive)
+        return {"Awaiting Session Information...", darkRed};
+    if (!state.roomOpen)
+        return {"This session is closed.", darkRed};
+    const int missing = CountParticipantsWithoutMovie(state, state.currentMovieIndex);
+    if (missing == 1)
+        return {"One participant has not located this media file.", darkRed};
+    if (missing > 1)
+        return {FormatText("%d participants have not located this media file.", missing), darkRed};
+    return {};
+}
+
+void StatusTextOperations::AnnounceNewMedia(const std::vector<std::string>& names)
+{
+    const SessionState& state = *controller.GetState();
+    if (names.size() > 1)
+        SetStatusText(std::to_string(names.size()) + " new media files have been added to the playlist.");
+    else if (names.size() == 1 && (state.isOffline || state.playList.GetPlayListSize() > 0))
+        SetStatusText("A new media file (" + names[0] + ") has been added to the playlist.");
+}
+
+void StatusTextOperations::AnnounceLocatedMedia(const std::vector<std::string>& paths)
+{
+    if (paths.size() > 1)
+        SetStatusText("Located " + std::to_string(paths.size()) + " media files.");
+    else if (paths.size() == 1 && controller.GetState()->playList.GetPlayListSize() > 0)
+        SetStatusText("Located " + GetFileNameFromPath(paths[0]) + ".");
+}
+
+void StatusTextOperations::UpdateStatusMessageControl(const std::string& text, int red, int green, int blue)
+{
+    if (!IsGuiThread()) {
+        RunLater([=, session = controller.weak_from_this()] {
+            if (const std::shared_ptr<SessionController> open = session.lock())
+                open->GetStatusText().UpdateStatusMessageControl(text, red, green, blue);
+        });
+        return;
+    }
+    if (!text.empty() || !emptyShown)
+        controller.GetView().SetStatusMessage(text, red, green, blue);
+    emptyShown = text.empty();
+}

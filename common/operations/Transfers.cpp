@@ -1,0 +1,78 @@
+#include "common/operations/Transfers.h"
+
+#include "common/operations/SessionController.h"
+#include "common/session/SessionState.h"
+#include "common/transfer/FASPEXAccount.h"
+#include "common/transfer/IDataStream.h"
+
+#include <algorithm>
+#include <set>
+
+std::vector<std::shared_ptr<IDataStream>> Transfers::GetDataStreams(bool unfinishedOnly) const
+{
+    std::vector<std::shared_ptr<IDataStream>> streams;
+    std::set<const FileTransferAccount*> known;
+    const auto add = [&](const MovieListEntry& item) {
+        const std::shared_ptr<IDataStream>& stream = item.transferStream;
+        if (!stream || !known.insert(item.transferAccount.get()).second)
+            return;
+        if (!unfinishedOnly || !stream->IsFinished())
+            streams.push_back(stream);
+    };
+    SessionState& state = *controller.GetState();
+    std::for_each(state.downloads.begin(), state.downloads.end(), add);
+    const PlaylistLockHandle lock = state.playList.GetLock();
+    for (const uint32_t movie : state.playList.GetPlayList())
+        if (const MovieListEntry* const item = state.playList.FindEntry(movie))
+            add(*item);
+    return streams;
+}
+
+namespace
+{
+
+bool IsRunning(DataStreamStatus status)
+{
+    return status <= DataStreamStatus::Transferring || status == DataStreamStatus::Waiting ||
+           status >= DataStreamStatus::SafeStreamAuthorizing;
+}
+
+} // namespace
+
+int Transfers::CountActiveTransfers() const
+{
+    int count = 0;
+    for (const std::shared_ptr<IDataStream>& stream : GetDataStreams(true))
+        for (unsigned file = 0; file < stream->GetFileCount(); ++file)
+            count += IsRunning(stream->GetStatus(file));
+    return count;
+}
+
+int Transfers::GetTransferProgress()
+{
+    if (CountActiveTransfers() == 0) {
+        seen.clear();
+        return 0;
+    }
+    for (const std::shared_ptr<IDataStream>& stream : GetDataStreams(true))
+        if (std::none_of(seen.begin(), seen.end(), [&](const auto& known) { return known == stream; }))
+            seen.push_back(stream);
+    uint64_t done = 0, total = 0;
+    for (const std::shared_ptr<IDataStream>& stream : seen) {
+        done += stream->GetTransferredBytes();
+        total += stream->GetTotalBytes();
+    }
+    return total == 0 ? 0 : static_cast<int>(std::min(done, total) * 100 / total);
+}
+
+bool Transfers::IsAsperaTransferInProgress() const
+{
+    SessionState& state = *controller.GetState();
+    const PlaylistLockHandle lock = state.playList.GetLock();
+    const std::vector<uint32_t> movies = state.playList.GetPlayList();
+    return std::any_of(movies.begin(), movies.end(), [&](uint32_t movie) {
+        const MovieListEntry* const item = state.playList.FindEntry(movie);
+        return item && item->transferStream && !item->transferStream->IsFinished() &&
+               dynamic_cast<const FASPAccount*>(item->transferAccount.get());
+    });
+}

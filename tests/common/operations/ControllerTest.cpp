@@ -1,0 +1,221 @@
+// How the others play and look at the session, and what becomes of it.
+#include "TestSession.h"
+
+#include "common/operations/SessionControllerContainer.h"
+#include "common/protocol/SignalCentre.h"
+
+#include <numeric>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+using Controller = TestSession;
+
+TEST_F(Controller, LooksAtItemsAsTheOthersDo)
+{
+    AddItems(2);
+    operations.SelectMovie(0);
+    Item(0).colourSettings.lutPath = "/mine.cube";
+    Item(0).movieMask->SetMovieSize(1920, 1080);
+    Clear();
+    Say("COLOUR_SETTINGS_V27;0;0;0.5;0;0;0;0;0;0;0;0;0;0;1;0;0;0;0;0");
+    Say("MOVIE_MASK_V21;0;0;1;0.5;16;9;0.5;0.5;0.5");
+    Say("MOVIE_ASPECT;0;1;2;1;1;1");
+    Say("MOVIE_ZOOM;0;0.25;0.75;0.5");
+    Say("FLIPFLOP_MOVIE;0;1;0");
+    Say("360_CAMERA_MOVIE;0;0.5;0.25");
+    Say("MOVIE_HANDLE;0;3;4");
+    Say("SET_MOVIE_PLAY_RANGE;0;5;9;1");
+    Say("MOVIE_USERDATA;0;\"shot+7\"");
+    Say("MOVIE_ZOOM;7;0.25;0.75;0.5"); // there is none
+    const MovieListEntry& item = Item(0);
+    EXPECT_EQ(item.colourSettings.offsetAll, 0.5f);
+    EXPECT_EQ(item.colourSettings.lutPath, "/mine.cube") << "files of this client stay";
+    EXPECT_EQ(item.movieMask.Copy().GetWidth(), 16);
+    EXPECT_EQ(item.movieMask.Copy().GetMovieWidth(), 1920) << "so does the size of its own copy";
+    EXPECT_EQ(item.aspectRatioModifiers.Copy().sourceWidth, 2);
+    EXPECT_EQ(item.zoomState.Copy(), (ZoomState{0.5f, 0.25f, 0.75f}));
+    EXPECT_TRUE(item.enableFlip && !item.enableFlop);
+    EXPECT_EQ(state.cameraPitch, 0.5f);
+    EXPECT_EQ(state.cameraYaw, 0.25f);
+    EXPECT_EQ(item.inHandle, 3);
+    EXPECT_EQ(item.GetLastPlayFrame(), 9);
+    EXPECT_EQ(item.userData, "shot 7");
+    EXPECT_EQ(view.Count("MaskChanged"), 1);
+    Say("MOVIE_MASK_V21;1;0;1;0.5;16;9;0.5;0.5;0.5"); // not the shown one
+    EXPECT_EQ(view.Count("MaskChanged"), 1);
+}
+
+TEST_F(Controller, PlaysOnWhereItIsWhenTheRateChanges)
+{
+    AddItems(1);
+    home.Put("a", "10 10 100");
+    state.playList.SetMoviePath(0, home / "a");
+    operations.SelectMovie(0);
+    ASSERT_TRUE(view.IsMediaOpen());
+    Say("STATE;0;7");
+    Say("PLAYBACK_RATE_MOVIE;0;2");
+    EXPECT_EQ(view.speed, 0) << "paused stays paused";
+    Say("STATE;1;8");
+    Say("PLAYBACK_RATE_MOVIE;0;0.5");
+    EXPECT_EQ(view.speed, 0.5f);
+    EXPECT_EQ(view.frame, 8);
+    EXPECT_EQ(Item(0).lastDisplayedFrame, 8);
+}
+
+TEST_F(Controller, ViewsIn360DegreesOrInStereo)
+{
+    state.view->stereoEnabled = true;
+    Say("360_CAMERA_SETTINGS;1;0;0;75");
+    EXPECT_TRUE(state.view->is360 && !state.view->stereoEnabled);
+    EXPECT_EQ(state.view->fieldOfView360, 75);
+    EXPECT_FALSE(view.Was("DeleteMovieTextures")) << "there is no picture";
+    AddItems(1);
+    operations.SelectMovie(0);
+    Say("360_CAMERA_SETTINGS;1;0;0;80");
+    EXPECT_FALSE(view.Was("DeleteMovieTextures"));
+    Say("360_CAMERA_SETTINGS;0;0;0;80");
+    EXPECT_TRUE(view.Was("DeleteMovieTextures"));
+    Say("STEREO_DISPLAY_SETTINGS_V16;0.25;0.75;2");
+    Say("COMPARE_MODE;1;0.250");
+    Say("GHOSTING_MODE;1;3;4");
+    EXPECT_EQ(state.view->stereo, (StereoDisplaySettings{0.25f, 0.75f, 0}));
+    EXPECT_EQ(state.view->compareOpacity, 0.25f);
+    EXPECT_TRUE(state.view->ghosting);
+    EXPECT_EQ(Preferences::GetInstance()->GhostPostFrame, 4);
+}
+
+TEST_F(Controller, WaitsWhileAHistoryIsReplayed)
+{
+    AddItems(1);
+    view.media = "open";
+    EXPECT_TRUE(controller.CanPlay());
+    Say("REPLAY_START_V13", "");
+    EXPECT_FALSE(controller.CanPlay());
+    EXPECT_THAT(Sent(), ElementsAre("LOOP_MODE;0"));
+    Say("REPLAY_STOP_V13", "");
+    EXPECT_TRUE(controller.CanPlay());
+    Clear();
+    state.isGuest = true;
+    Say("REPLAY_START_V13", "");
+    EXPECT_THAT(Sent(), IsEmpty()) << "a guest takes what the session has";
+}
+
+TEST_F(Controller, KnowsItsRoom)
+{
+    state.sessionFilePath = "/old.qvj";
+    const SignalCentre& signals = SignalCentre::GetInstance();
+    signals.RoomSubjectChanged("other@rooms", "Other");
+    EXPECT_EQ(state.subject, "");
+    signals.RoomSubjectChanged("key@rooms", "Reel");
+    EXPECT_EQ(state.subject + state.sessionFilePath, "Reel");
+
+    signals.RoomDestroyed("other@rooms");
+    EXPECT_TRUE(state.roomOpen);
+    signals.RoomDestroyed("key@rooms");
+    signals.RoomDestroyed("key@rooms");
+    EXPECT_FALSE(state.roomOpen);
+    EXPECT_EQ(view.Count("OnReviewClosed"), 1);
+
+    Say("USER_INFO;\"Ben+B.\";255");
+    Say("USER_INFO;\"Nobody\";255", "stranger");
+    EXPECT_EQ(state.participants[ben].displayName, "Ben B.");
+    EXPECT_EQ(state.participants.size(), 2u);
+}
+
+TEST_F(Controller, LocksWhatGuestsMayDo)
+{
+    controller.SetGuestControl(false);
+    controller.SetDrawingControl(true);
+    controller.SetExportingEncryptedMediaLocked(false);
+    EXPECT_THAT(Sent(), ElementsAre("LOCK_GUESTS;1", "LOCK_DRAWING;0", "LOCK_EXPORTING_ENCRYPTED_MEDIA;0"));
+    EXPECT_FALSE(controller.AreGuestsAllowed());
+    Say("LOCK_GUESTS;0");
+    Say("LOCK_DRAWING;1");
+    Say("LOCK_EXPORTING_ENCRYPTED_MEDIA;1");
+    EXPECT_TRUE(controller.AreGuestsAllowed());
+    EXPECT_FALSE(controller.IsDrawingAllowed());
+    EXPECT_TRUE(controller.IsExportingEncryptedMediaLocked());
+}
+
+TEST_F(Controller, ShowsTimes)
+{
+    AddItems(2);
+    MovieListEntry& item = Item(0);
+    item.totalFrames = 250;
+    item.durationScale = item.framesPerSecond = 25;
+    std::vector<int64_t> times(250);
+    std::iota(times.begin(), times.end(), 0);
+    item.frameTimes = times;
+    item.embeddedTimecodes = std::vector<std::string>{"01:00:00:00"};
+    const struct {
+        int mode, movie, frame;
+        bool withCount;
+        const char* text;
+    } cases[] = {{0, 0, 0, false, "1"},
+                 {0, 0, 0, true, "1/250"},
+                 {1, 0, 30, true, "00:00:01.200"},
+                 {2, 0, 30, true, "00:00:01:05"},
+                 {3, 0, 0, true, "01:00:00:00"},
+                 {3, 0, 1, true, "Not Available"},
+                 {0, -1, 0, true, ""},
+                 {0, 0, -1, true, ""},
+                 {0, 9, 1, true, ""}};
+    for (const auto& c : cases)
+        EXPECT_EQ(controller.FormatTimeDisplay(c.mode, c.movie, c.frame, c.withCount), c.text);
+
+    // A frame of an item that the shown sequence plays counts from the beginning of the sequence.
+    Item(1).fileName = "all.ref1,2.ref";
+    state.currentMovieIndex = 1;
+    state.sequence->parts = {{5, 40, 0}, {0, 250, 10}};
+    EXPECT_EQ(controller.FormatTimeDisplay(0, 0, 12, false), "43");
+}
+
+TEST_F(Controller, GoesThroughTheWaysToShowTimes)
+{
+    AddItems(1);
+    operations.SelectMovie(0);
+    for (const int mode : {1, 2, 0, 1}) { // no timecode in the file
+        controller.CycleTimeDisplayMode();
+        EXPECT_EQ(controller.GetTimeDisplayMode(), mode);
+        EXPECT_EQ(Preferences::GetInstance()->TimeDisplayType, mode);
+    }
+    Item(0).hasEmbeddedTimecode = true;
+    controller.SetTimeDisplayMode(3);
+    EXPECT_FALSE(controller.ValidateTimeDisplayMode());
+    EXPECT_EQ(SessionController::GetTimeDisplayShortTitle(0), "Frame #");
+    EXPECT_EQ(SessionController::GetTimeDisplayTitle(4), "");
+}
+
+TEST_F(Controller, HearsNothingMoreOnceItHasEnded)
+{
+    const SessionControllerContainer container(session.controller);
+    const std::shared_ptr<SessionState> left = container.GetSessionState();
+    EXPECT_EQ(container.SessionKey() + " " + container.SessionAddress(), "key key@rooms");
+    session.controller.reset();
+    SignalCentre::GetInstance().LockGuests("key@rooms", true);
+    EXPECT_FALSE(left->guestsLocked);
+    EXPECT_THROW(container.GetSessionController(), std::bad_weak_ptr);
+}
+
+TEST_F(Controller, TellsWhatIsWrongWithTheSession)
+{
+    StatusTextOperations& status = controller.GetStatusText();
+    AddItems(1);
+    operations.SelectMovie(0);
+    status.SetStatusText(""); // ends the text about the new item
+    EXPECT_EQ(view.status, "2 participants have not located this media file.");
+    Say("MOVIE_LOCATED;0");
+    EXPECT_EQ(view.status, "One participant has not located this media file.");
+    status.SetStatusText("Looking for media in /a...", {0, 0, 0}, true);
+    EXPECT_EQ(view.status, "Looking for media in /a...");
+    status.SetStatusText("", {0, 0, 0}, true);
+    state.roomOpen = false;
+    status.RefreshStatusText();
+    EXPECT_EQ(view.status, "This session is closed.");
+    state.sessionActive = false;
+    status.RefreshStatusText();
+    EXPECT_EQ(view.status, "Awaiting Session Information...");
+    status.AnnounceNewMedia({"a", "b"});
+    EXPECT_EQ(view.status, "2 new media files have been added to the playlist.");
+}

@@ -1,0 +1,213 @@
+// Items and the files that belong to them on this computer.
+#include "TestSession.h"
+
+#include "common/foundations/Encodings.h"
+#include "common/operations/MediaAvailability.h"
+#include "common/operations/MediaFiles.h"
+
+#include <thread>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace
+{
+
+using Match = MediaLocator::Match;
+
+class Locating : public TestSession
+{
+protected:
+    Locating() { AddItems(3); }
+
+    /// An item of the others with this content, which nobody has here.
+    void SetContent(int movie, const std::string& content)
+    {
+        home.Put("theirs", content);
+        Item(movie).hash = ComputeFileFingerprint(home / "theirs");
+        Item(movie).fullHash = ComputeFileSha1(home / "theirs");
+    }
+    std::string Locate(int movie, const std::set<std::string>& folders, bool mayAsk = false)
+    {
+        return locator.LocateMovie(movie, folders, mayAsk) ? Item(movie).fullPathFileName : "";
+    }
+
+    MediaLocator& locator = controller.GetLocator();
+    const std::string clip = "1920 1080 100 " + std::string(3000, 'x'), other = "1920 1080 99";
+};
+
+} // namespace
+
+TEST_F(Locating, FindsFilesByTheirContent)
+{
+    SetContent(0, clip);
+    home.Put("1/a", other); // a decoy of the same name
+    home.Put("2/b", clip);  // another name
+    home.Put("3/a", clip);
+    home.Put("4/a", clip);
+    EXPECT_EQ(Locate(0, {home / "1", home / "2", ""}), "");
+    EXPECT_EQ(Locate(0, {home / "1", home / "2", home / "4", home / "3"}), home / "3/a");
+    EXPECT_EQ(Item(0).width, 1920);
+    EXPECT_THAT(Item(0).usersWhoHaveLocatedThis, ElementsAre(own));
+    EXPECT_THAT(Sent(), ElementsAre("MOVIE_LOCATED;0"));
+    EXPECT_THAT(Preferences::GetInstance().Copy().SavedSearchDir, ElementsAre(home / "3"));
+    EXPECT_EQ(Locate(0, {}), home / "3/a") << "it has one";
+    EXPECT_EQ(Sent().size(), 1u);
+}
+
+/// Size, beginning and end are equal: the rest tells them apart.
+TEST_F(Locating, TellsLikeFilesApart)
+{
+    SetContent(0, clip);
+    std::string alike = clip;
+    alike[1500] = 'y';
+    home.Put("1/a", alike);
+    home.Put("2/a", clip);
+    ASSERT_EQ(ComputeFileFingerprint(home / "1/a"), Item(0).hash);
+    EXPECT_EQ(Locate(0, {home / "1", home / "2"}), home / "2/a");
+}
+
+TEST_F(Locating, FindsOtherVersionsByNameAndShape)
+{
+    Preferences::GetInstance()->UseFileNameForSearching = true;
+    Say("MOVIE_INFO_V21;0;1920;1080;100;0;0;0;0;-1;-1;\"\";\"\";\"C:\\theirs\\a\"");
+    home.Put("1/a", "1920 1080 99");
+    home.Put("2/a", "1920 800 100");
+    home.Put("3/a", "960 540 100");
+    EXPECT_EQ(Locate(0, {home / "1", home / "2"}), "");
+    EXPECT_EQ(Locate(0, {home / "1", home / "2", home / "3"}), home / "3/a");
+}
+
+TEST_F(Locating, AsksForTheFileWithoutHoldingALock)
+{
+    SetContent(0, clip);
+    home.Put("there/mine.mov", other);
+    view.onQuestion = [&] { std::thread([&] { EXPECT_EQ(state.playList.GetPlayListSize(), 3); }).join(); };
+    EXPECT_EQ(Locate(0, {}, true), "") << "cancelled";
+    view.chosenFile = home / "there/mine.mov";
+    EXPECT_EQ(Locate(0, {}, true), "") << "it has other content, and the user does not want that";
+    EXPECT_THAT(Sent(), IsEmpty());
+    view.confirms = true;
+    EXPECT_EQ(Locate(0, {}, true), view.chosenFile);
+    EXPECT_NE(Item(0).localHash, Item(0).hash);
+
+    home.Put("text", "no film");
+    view.chosenFile = home / "text";
+    EXPECT_EQ(Locate(1, {}, true), "");
+    EXPECT_TRUE(view.Was("NotAdded text"));
+
+    // Nobody knows its content: the chosen file is the media from now on.
+    Item(2).hash.clear();
+    view.chosenFile = home / "there/mine.mov";
+    EXPECT_EQ(Locate(2, {}, true), "");
+    Item(2).adoptFileHash = true;
+    Clear();
+    EXPECT_EQ(Locate(2, {}, true), view.chosenFile);
+    EXPECT_EQ(Item(2).hash, Item(2).localHash);
+    EXPECT_THAT(Sent(), ElementsAre("MOVIE_LOCATED;2", testing::StartsWith("MOVIE_HASH;2"),
+                                    testing::StartsWith("MOVIE_INFO_V21;2;1920;1080;99")));
+}
+
+TEST_F(Locating, KnowsWhatAnAddedFileMeans)
+{
+    home.Put("x", clip);
+    home.Put("copy", clip);
+    std::string alike = clip;
+    alike[1500] = 'y';
+    home.Put("alike", alike);
+    std::string third = clip;
+    third[1500] = 'z';
+    home.Put("third", third);
+    SetContent(0, alike); // two items with one fingerprint, the first has its file
+    state.playList.SetMoviePath(0, home / "alike");
+    SetContent(1, clip);
+
+    Match match = locator.ClassifyMovieToAdd(home / "x", "");
+    EXPECT_EQ(std::pair(match.kind, match.movieIndex), std::pair(Match::Located, 1));
+    EXPECT_EQ(Item(1).fullPathFileName, home / "x");
+    EXPECT_EQ(Item(0).fullPathFileName, home / "alike") << "the other one keeps its own";
+    EXPECT_EQ(locator.ClassifyMovieToAdd(home / "x", "").kind, Match::Present);
+    EXPECT_EQ(locator.ClassifyMovieToAdd(home / "copy", "").kind, Match::Present);
+    EXPECT_EQ(locator.ClassifyMovieToAdd(home / "third", "").kind, Match::New);
+    EXPECT_EQ(locator.ClassifyMovieToAdd(home / "nothing", "").kind, Match::New);
+
+    MovieListEntry pending;
+    pending.SetFullPath(home / "third");
+    pending.ComputeHash();
+    operations.RegisterMovie(pending);
+    match = locator.ClassifyMovieToAdd(home / "third", "");
+    EXPECT_EQ(std::pair(match.kind, match.movieIndex), std::pair(Match::Present, -1));
+
+    home.Put("text", "no film");
+    Item(2).hash = ComputeFileFingerprint(home / "text");
+    EXPECT_EQ(locator.ClassifyMovieToAdd(home / "text", "").kind, Match::Unreadable);
+    EXPECT_EQ(Item(2).fullPathFileName, "");
+}
+
+TEST_F(Locating, LooksThroughFoldersWithCircles)
+{
+    SetContent(0, clip);
+    SetContent(1, clip);
+    home.Put("media/deep/z", clip);
+    std::filesystem::create_directory_symlink(home / "media", home / "media/deep/again");
+    operations.SelectMovie(1);
+    locator.LocateMoviesByHash({home / "media"});
+    EXPECT_EQ(Item(0).fullPathFileName, home / "media/deep/z");
+    EXPECT_EQ(Item(1).fullPathFileName, home / "media/deep/z");
+    EXPECT_EQ(view.media, home / "media/deep/z") << "the current item opens";
+}
+
+TEST_F(Locating, ForgetsFiles)
+{
+    home.Put("a", clip);
+    locator.SetMovieFile(0, home / "a");
+    Item(0).mediaKind = MediaKind_Movie;
+    operations.LinkMovies(1, 0);
+    operations.SelectMovie(1);
+    Clear();
+    operations.UnlocateMovie(0);
+    EXPECT_THAT(Sent(), ElementsAre("UNLINK_MOVIE;1", "MOVIE_UNLOCATED;0"));
+    EXPECT_EQ(Item(0).fullPathFileName + "|" + Item(0).exportedFilePath, "|" + home / "a");
+    EXPECT_THAT(Item(0).usersWhoHaveLocatedThis, IsEmpty());
+    EXPECT_TRUE(view.Was("ReloadCurrentMovie")) << "it was shown beside the current one";
+    SetContent(0, clip);
+    EXPECT_EQ(Locate(0, {home / ""}), "") << "it is not looked for by itself any more";
+}
+
+TEST_F(Locating, TellsWhoIsMissingMedia)
+{
+    EXPECT_EQ(GetMissingMediaText(state, 0), "You and Guest are missing this media file.");
+    Say("MOVIE_LOCATED;0");
+    EXPECT_EQ(GetMissingMediaText(state, 0), "You are missing this media file.");
+    EXPECT_EQ(GetLocationSummaryText(state, 0), "You are missing this media file.");
+    locator.SetMovieFile(0, home / "a");
+    EXPECT_EQ(GetMissingMediaText(state, 0), "All located.");
+    EXPECT_EQ(GetLocationSummaryText(state, 0), "All participants have located this media file.");
+    for (const char* id : {"c", "d", "e"})
+        state.AddParticipant(id);
+    EXPECT_EQ(GetMissingMediaText(state, 0), "Guest, Guest and Guest are missing this media file.");
+    EXPECT_EQ(GetLocationSummaryText(state, 0), "3 participants have not located this media file.");
+    state.AddParticipant("f");
+    EXPECT_EQ(GetMissingMediaText(state, 0), "4 people are missing this media file.");
+    EXPECT_EQ(GetMissingMediaText(state, 1), "Everyone is missing this media file.");
+    EXPECT_TRUE(AllParticipantsLocatedMovie(state, -1));
+
+    state.participants.clear(); // also before the own presence is known
+    EXPECT_EQ(GetMissingMediaText(state, 1), "You are missing this media file.");
+    EXPECT_TRUE(state.participants.empty());
+    state.isOffline = true;
+    EXPECT_EQ(GetMissingMediaText(state, 1), "");
+}
+
+TEST_F(Locating, KnowsNamesOfFiles)
+{
+    for (const char* name : {"shot.0099.dpx", "shot.0100.dpx", "shot.0101.dpx", "notes.txt", "b/1.png"})
+        home.Put(std::string("plates/") + name, "");
+    EXPECT_EQ(FindImageSequenceInFolder(home / "plates"), home / "plates/shot.0099.dpx");
+    EXPECT_EQ(FindImageSequenceInFolder(home / "plates/b"), "");
+    EXPECT_EQ(SessionNameFromPath("/x/Reel 1.qvj"), "Reel 1");
+    EXPECT_EQ(GetLocalDownloadName("a.mov"), "a.mov");
+    EXPECT_EQ(GetLocalDownloadName("test_video_1.mov").size(), std::string("test_video_1.mov").size() + 4);
+    EXPECT_THAT(GetSequenceMembers("/tmp/all.refA1,B2.ref"), ElementsAre("A1", "B2"));
+    EXPECT_THAT(GetSequenceMembers("all.ref"), IsEmpty());
+}

@@ -1,0 +1,268 @@
+// The playlist: what the others do to it, and what this user does.
+#include "TestSession.h"
+
+#include "common/annotations/CircleDisplayEntry.h"
+#include "common/protocol/SignalCentre.h"
+#include "common/session/MovieAnnotations.h"
+#include "common/transfer/AccountArchive.h"
+#include "common/transfer/FASPEXAccount.h"
+#include "common/transfer/FTPAccount.h"
+#include "common/transfer/HTTPAccount.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::StartsWith;
+
+namespace
+{
+
+class Playlist : public TestSession
+{
+protected:
+    std::shared_ptr<FileTransferAccount> Account(int movie) { return Item(movie).transferAccount; }
+    void SayAccount(int movie, const std::shared_ptr<FileTransferAccount>& account)
+    {
+        const std::string text = WriteAccount(account);
+        SignalCentre::GetInstance().SetAccount("key@rooms", static_cast<uint32_t>(movie), text);
+    }
+};
+
+/// The keywords of the lines, each run of one keyword once.
+std::vector<std::string> GetKeywords(const std::vector<std::string>& lines)
+{
+    std::vector<std::string> keywords;
+    for (const std::string& line : lines)
+        if (const std::string keyword = line.substr(0, line.find(';'));
+            keywords.empty() || keywords.back() != keyword)
+            keywords.push_back(keyword);
+    return keywords;
+}
+
+} // namespace
+
+/// An item is there once the server has numbered it. Then the others hear everything, in this order.
+TEST_F(Playlist, TellsTheOthersAllAboutANewItem)
+{
+    operations.AddPlaylistGroup("Day 1");
+    Clear();
+    MovieListEntry item;
+    item.SetFullPath(home / "new.mov");
+    item.hash = "cc";
+    item.fullHash = "dd";
+    item.sequenceCrc = "EE";
+    item.uploaded = true;
+    item.transferAccount->url = URL("ftp://anna:secret@studio/reels/new.mov");
+    item.pendingGroupNames = {"Day 1"};
+    auto annotations = std::make_shared<MovieAnnotations>();
+    annotations->markers[5] = FrameMarker(own, "Too dark", "Label");
+    annotations->notes = "Approved";
+    annotations->drawings[5].push_back(
+        std::make_unique<CircleDisplayEntry>(own, QVBox2<float>{0, 0, 1, 1}, 255, "mine"));
+    operations.RegisterMovie(item, annotations);
+    const std::string serial = std::to_string(item.registrationSerial);
+    EXPECT_THAT(Sent(), ElementsAre("REGISTER_MOVIES_V13;1;" + serial + "/\"new.mov\"/16#cc"));
+    EXPECT_EQ(state.playList.GetPlayListSize(), 0);
+
+    Clear();
+    Say("NEW_MOVIES_V13;1;" + serial + "/7/\"new.mov\"/16#cd", "me"); // another item's hash
+    EXPECT_THAT(Sent(), IsEmpty());
+    Say("NEW_MOVIES_V13;1;" + serial + "/7/\"new.mov\"/16#cc", "me");
+    EXPECT_THAT(GetKeywords(Sent()),
+                ElementsAre("MOVIE_LOCATED", "MOVIE_INFO_V21", "MOVIE_HASH", "SET_PLAYLIST_GROUP",
+                            "SET_ACCOUNT", "SET_URL", "MOVIE_UPLOADED", "MOVIE_SEQCRC", "MOVIE_USERDATA",
+                            "MOVIE_MASK_V21", "MOVIE_ASPECT", "MOVIE_ZOOM", "COLOUR_SETTINGS_V27",
+                            "360_CAMERA_MOVIE", "FLIPFLOP_MOVIE", "PLAYBACK_RATE_MOVIE", "MOVIE_HANDLE",
+                            "SET_MOVIE_PLAY_RANGE", "CIRCLE_V26"));
+    for (const std::string& line : Sent())
+        EXPECT_EQ(line.find("secret"), std::string::npos) << line;
+    EXPECT_EQ(session.communication.batchSize, 1);
+    Say("PLAYLIST;1;7", "me");
+    EXPECT_TRUE(Item(7).addedLocally);
+    EXPECT_EQ(state.GetDisplayStore()->GetFrameMarkerText(7, 5), "Too dark");
+    EXPECT_EQ(state.GetDisplayStore()->GetMovieMarkerText(7), "Approved");
+    EXPECT_EQ(view.status, "A new media file (new.mov) has been added to the playlist.");
+}
+
+TEST_F(Playlist, NumbersItemsItselfOffLine)
+{
+    state.isOffline = true;
+    std::vector<MovieListEntry> items(2);
+    items[0].fileName = "a";
+    items[0].lastDisplayedFrame = 4;
+    items[1].fileName = "b";
+    operations.RegisterMovies(items);
+    EXPECT_THAT(state.playList.GetPlayList(), ElementsAre(0, 1));
+    EXPECT_EQ(state.currentMovieIndex, 0);
+    EXPECT_EQ(Item(0).lastDisplayedFrame, 4);
+    EXPECT_EQ(operations.SetupOffline(items[0], false), -1) << "it does not wait any more";
+    EXPECT_THAT(Sent(), IsEmpty());
+}
+
+/// The server may end at any moment between the registration and the new play order.
+TEST_F(Playlist, LosesNoNewItemWithTheServer)
+{
+    AddItems(1);
+    std::vector<MovieListEntry> items(3);
+    for (MovieListEntry& item : items)
+        item.fileName = "new" + std::to_string(item.registrationSerial);
+    operations.RegisterMovies(items);
+    const auto announce = [&](int item, const std::string& number) {
+        Say("NEW_MOVIES_V13;1;" + std::to_string(items[item].registrationSerial) + "/" + number + "/\"" +
+                items[item].fileName + "\"/undefined",
+            "me");
+    };
+    announce(0, "1");
+    Say("PLAYLIST;2;0;1", "me");
+    announce(1, "2");
+    state.isOffline = true;
+    controller.FinaliseSessionSetup("new@offline");
+    EXPECT_THAT(state.playList.GetPlayList(), ElementsAre(0, 1, 2, 3));
+    EXPECT_EQ(Item(3).fileName, items[2].fileName);
+}
+
+TEST_F(Playlist, GroupsItems)
+{
+    AddItems(4);
+    EXPECT_TRUE(operations.AddPlaylistGroup("G"));
+    EXPECT_FALSE(operations.AddPlaylistGroup("G"));
+    operations.AddMovieToGroup("G", 0);
+    operations.AddMovieToGroup("G", 0);
+    operations.AddMovieToGroup("None", 0);
+    operations.AddMoviesToGroup("G", {1, 2});
+    operations.SetPlaylistGroup("G", {0, 1, 3}); // takes them out
+    operations.RemovePlaylistGroup("G");
+    EXPECT_THAT(Sent(), ElementsAre("ADD_PLAYLIST_GROUP;\"G\"", "SET_PLAYLIST_GROUP;2;\"G\";0",
+                                    "SET_PLAYLIST_GROUP;4;\"G\";0;1;2", "SET_PLAYLIST_GROUP;2;\"G\";2",
+                                    "REMOVE_PLAYLIST_GROUP;\"G\""));
+    Say("ADD_PLAYLIST_GROUP;\"H\"");
+    Say("SET_PLAYLIST_GROUP;3;\"H\";3;1");
+    EXPECT_THAT(state.playList.GetGroupMovieIndexes("H", true), ElementsAre(3, 1));
+}
+
+TEST_F(Playlist, LinksItemsOnceBothAreThere)
+{
+    operations.AddTrackerRecord({"#a", "", -1, "c"}); // "a" shall be compared with the file "c"
+    AddItems(2);
+    EXPECT_EQ(Item(0).linkedHash, "");
+    operations.SelectMovie(0);
+    Clear();
+    Say("NEW_MOVIES_V13;1;9/2/\"c\"/undefined");
+    EXPECT_THAT(Sent(), IsEmpty()) << "nobody knows its content yet";
+    Say("MOVIE_HASH;2;16##c;undefined");
+    operations.LinkMovie();
+    operations.LinkMovie();
+    EXPECT_THAT(Sent(), ElementsAre("LINK_MOVIE;0;16##c"));
+    EXPECT_EQ(Item(0).linkedHash, "#c");
+    EXPECT_TRUE(view.Was("ReloadCurrentMovie"));
+}
+
+TEST_F(Playlist, RemovesItemsWithAllThatBelongsToThem)
+{
+    AddItems(4);
+    operations.AddPlaylistGroup("G");
+    operations.AddMoviesToGroup("G", {0, 1, 2});
+    operations.LinkMovies(3, 1);
+    operations.SelectMovie(0);
+    Say("CIRCLE_V26;\"x\";1;5;1;0;0;1;1;-99999;-99999;90");
+    Clear();
+    controller.GetMedia().RemoveMovies({0, 1, 0, 9});
+    EXPECT_THAT(Sent(), ElementsAre("CHANGE_MOVIE;2;0", "UNLINK_MOVIE;3", "SET_PLAYLIST_GROUP;2;\"G\";2",
+                                    "REMOVE_MOVIE;1", "REMOVE_MOVIE;0"));
+    EXPECT_THAT(state.playList.GetPlayList(), ElementsAre(2, 3));
+    EXPECT_EQ(state.currentMovieIndex, 2);
+    EXPECT_EQ(Item(3).linkedHash, "");
+    EXPECT_FALSE(state.HasAnnotationsForMovie(1));
+    EXPECT_TRUE(view.Was("OnFramesCleared"));
+    controller.GetMedia().RemoveMovies({2, 3});
+    EXPECT_EQ(state.currentMovieIndex, -1);
+}
+
+TEST_F(Playlist, FollowsTheServersOrder)
+{
+    AddItems(3);
+    operations.SelectMovie(1);
+    operations.SetOrder({2, 1, 0});
+    EXPECT_THAT(state.playList.GetPlayList(), ElementsAre(2, 1, 0)) << "at once";
+    Say("PLAYLIST;3;0;2;1"); // somebody was faster
+    Say("PLAYLIST;3;2;1;0", "me");
+    EXPECT_THAT(state.playList.GetPlayList(), ElementsAre(2, 1, 0));
+    Say("PLAYLIST;2;2;0");
+    EXPECT_EQ(state.currentMovieIndex, -1) << "it was removed by somebody else";
+}
+
+TEST_F(Playlist, SelectsTheItemThatIsWaitedFor)
+{
+    state.pendingCurrentMovieName = "/renders/b";
+    Say("NEW_MOVIES_V13;1;0/0/\"a\"/16##a");
+    Say("PLAYLIST;1;0");
+    EXPECT_EQ(state.currentMovieIndex, -1);
+    Say("NEW_MOVIES_V13;1;0/1/\"b\"/16##b");
+    Say("PLAYLIST;2;0;1");
+    EXPECT_EQ(state.currentMovieIndex, 1);
+    EXPECT_THAT(Sent(), ElementsAre("CHANGE_MOVIE;1;0"));
+}
+
+// -- Media on servers ---------------------------------------------------------------------------------------
+
+TEST_F(Playlist, TakesAccountsOfTheOthers)
+{
+    AddItems(2);
+    Preferences::GetInstance()->DefaultDownloadFolder = home / "downloads";
+    auto http = std::make_shared<HTTPAccount>();
+    http->url = URL("https://studio/a.mov");
+    http->downloadFolder = "/anywhere";
+    SayAccount(0, http);
+    const std::shared_ptr<FileTransferAccount> first = Account(0);
+    EXPECT_EQ(first->url.ToString(), "https://studio/a.mov");
+    EXPECT_EQ(first->downloadFolder, home / "downloads");
+    first->cookieLine = "login";
+    http->url = URL("https://studio/b.mov");
+    SayAccount(0, http);
+    EXPECT_EQ(Account(0), first) << "only its address is new";
+    EXPECT_EQ(first->url.fileName, "b.mov");
+    SignalCentre::GetInstance().SetAccount("key@rooms", 0, "22 serialization::archive nonsense");
+    EXPECT_EQ(Account(0), first);
+
+    auto ftp = std::make_shared<FTPAccount>();
+    ftp->url = URL("ftp://studio/reels/b");
+    ftp->useTls = true;
+    SayAccount(1, ftp);
+    Say("SET_URL;1;\"sftp%3A//studio/reels/b\";0");
+    EXPECT_FALSE(Item(1).uploaded);
+    Say("SET_URL;1;\"ftp%3A//studio/reels/b\";0");
+    EXPECT_TRUE(Item(1).uploaded);
+    EXPECT_TRUE(dynamic_cast<FTPAccount&>(*Account(1)).useTls) << "the account came just before";
+    Say("SET_URL;1;\"ftp%3A//elsewhere/reels/x\";0"); // from an old client
+    EXPECT_EQ(Account(1)->url.ToString(), "ftp://elsewhere/reels/b");
+}
+
+TEST_F(Playlist, KnowsWhatCameInOnePackage)
+{
+    AddItems(3);
+    auto package = std::make_shared<FASPEXAccount>();
+    package->packageFiles = {"PKG/a", "PKG/b"};
+    for (int movie = 0; movie < 3; ++movie) {
+        package->url = URL("faspex://studio/packages/" + Item(movie).fileName);
+        Item(movie).transferAccount = package->Clone();
+    }
+    Say("MOVIE_UPLOADED;0");
+    EXPECT_TRUE(Item(0).uploaded && Item(1).uploaded && !Item(2).uploaded);
+    Say("MOVIE_UNUPLOADED;0");
+    EXPECT_FALSE(Item(0).uploaded);
+}
+
+TEST_F(Playlist, SequencesAreRenamedWithTheirMembers)
+{
+    AddItems(1);
+    Say("MOVIE_RELOCATE;0;\"..%2F..%2Fx.ref\"");
+    Say("MOVIE_RELOCATE;0;\"/etc/all.refA,B.ref\"");
+    EXPECT_EQ(Item(0).fileName, "all.refA,B.ref");
+    EXPECT_EQ(Item(0).fullPathFileName, GetTempDirectory() + "/all.refA,B.ref");
+    operations.SelectMovie(0);
+    Clear();
+    Say("MOVIE_RELOCATE;0;\"new.refA,B.ref\"");
+    EXPECT_FALSE(view.Was("ReloadCurrentMovie")) << "it plays the same";
+    Say("MOVIE_RELOCATE;0;\"new.refB.ref\"");
+    EXPECT_TRUE(view.Was("ReloadCurrentMovie"));
+    EXPECT_EQ(view.referenceFile, GetTempDirectory() + "/new.refB.ref");
+}

@@ -1,0 +1,120 @@
+// A session on line in the room "key@rooms", without a server: the test says what the others do.
+#pragma once
+
+#include "common/foundations/AppPaths.h"
+#include "common/foundations/GuiQueue.h"
+#include "common/operations/MediaLocator.h"
+#include "common/operations/SessionMedia.h"
+#include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/OrderedMovieList.h"
+#include "tests/support/HeadlessSession.h"
+#include "tests/support/RecordingCommunication.h"
+#include "tests/support/TestHome.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+/// Notes what it is told and asked, and answers questions as the test wants.
+class RecordingView : public PretendedView
+{
+public:
+    void MaskChanged() override { calls.push_back("MaskChanged"); }
+    void OnDrawingsChanged() override { calls.push_back("OnDrawingsChanged"); }
+    void OnFramesCleared() override { calls.push_back("OnFramesCleared"); }
+    void OnFrameChanged(int movie, int changedFrame, bool) override
+    {
+        calls.push_back("OnFrameChanged " + std::to_string(movie) + " " + std::to_string(changedFrame));
+    }
+    void RequestUserInterfaceUpdate() override { calls.push_back("RequestUserInterfaceUpdate"); }
+    void UpdateUserInterface() override { calls.push_back("UpdateUserInterface"); }
+    void OnReviewClosed() override { calls.push_back("OnReviewClosed"); }
+    void ReloadCurrentMovie() override { calls.push_back("ReloadCurrentMovie"); }
+    void DeleteMovieTextures() override { calls.push_back("DeleteMovieTextures"); }
+    bool IsWindowShown() const override { return true; }
+    void SetStatusMessage(const std::string& text, int, int, int) override { status = text; }
+    bool WriteReferenceFile(const std::string& path) override
+    {
+        referenceFile = path;
+        return true;
+    }
+
+    std::string AskForMovieFile(const MovieListEntry&, std::string&) override
+    {
+        onQuestion();
+        return chosenFile;
+    }
+    bool ConfirmDifferentContent(const MovieListEntry&, const std::string&, bool) override
+    {
+        calls.push_back("ConfirmDifferentContent");
+        return confirms;
+    }
+    void ShowAddMediaFeedback(const std::vector<std::string>&,
+                              const std::vector<std::string>& notAdded) override
+    {
+        calls.push_back("NotAdded " + notAdded.at(0));
+    }
+
+    bool Was(const std::string& call) const { return Count(call) > 0; }
+    int Count(const std::string& call) const { return std::count(calls.begin(), calls.end(), call); }
+
+    std::vector<std::string> calls;
+    std::string status, referenceFile, chosenFile;
+    bool confirms = false;
+    std::function<void()> onQuestion = [] {};
+};
+
+class TestSession : public testing::Test
+{
+protected:
+    TestSession()
+    {
+        GuiQueue::Start([] {});
+        state.isOffline = false;
+        state.isGuest = false;
+        state.sessionActive = true;
+        state.ownUserId.Set(own);
+        state.AddParticipant(own);
+        state.AddParticipant(ben);
+        session.controller->CreateSessionWindow();
+        state.currentMovieIndex = -1;
+        view.calls.clear();
+    }
+
+    /// Items of Ben, "a", "b" and so on with the hashes "#a" and so on, in the playlist from 0.
+    void AddItems(int count)
+    {
+        std::string line = "NEW_MOVIES_V13;" + std::to_string(count),
+                    order = "PLAYLIST;" + std::to_string(count);
+        for (int movie = 0; movie < count; ++movie) {
+            const std::string name(1, static_cast<char>('a' + movie)), number = std::to_string(movie);
+            line += ";" + number + "/" + number + "/\"" + name + "\"/16##" + name;
+            order += ";" + number;
+        }
+        Say(line);
+        Say(order);
+        Clear();
+    }
+    void Say(const std::string& line, const std::string& who = "ben")
+    {
+        session.communication.Say(who, line);
+    }
+    void Clear()
+    {
+        session.communication.lines.clear();
+        view.calls.clear();
+    }
+    MovieListEntry& Item(int movie) { return state.playList.GetEntry(movie); }
+    std::vector<std::string>& Sent() { return session.communication.lines; }
+
+    const TestHome home;
+    HeadlessSession<RecordingCommunication, RecordingView> session{"key@rooms"};
+    SessionController& controller = *session.controller;
+    SessionOperations& operations = controller.GetOperations();
+    SessionState& state = *controller.GetState();
+    RecordingView& view = session.view;
+    const std::string own = "key@rooms/me", ben = "key@rooms/ben";
+};

@@ -1,0 +1,99 @@
+// A whole session without a window: what would be shown is remembered, and media is a line of text.
+#pragma once
+
+#include "common/foundations/Files.h"
+#include "common/foundations/TemporaryDownloads.h"
+#include "common/operations/NoView.h"
+#include "common/operations/SessionController.h"
+#include "common/protocol/IClientCommunicationCallback.h"
+#include "common/protocol/QuorvaneClientCommunication.h"
+#include "common/protocol/SessionSender.h"
+#include "common/session/IMediaProbe.h"
+#include "common/session/SessionState.h"
+
+#include <cstdio>
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+/// Plays whatever is opened, without moving from a frame by itself.
+class PretendedView : public NoView
+{
+public:
+    int GetCurrentFrame() const override { return frame; }
+    float GetPlaybackSpeed() const override { return speed; }
+    bool IsMediaOpen() const override { return !media.empty(); }
+    int GetFrameCount() const override { return IsMediaOpen() ? frameCount : 0; }
+    bool IsLooping() const override { return looping; }
+    void SetLooping(bool value) override { looping = value; }
+    bool HasSecondaryMedia() const override { return secondaryMedia; }
+
+    void OpenMovieInWindow(const std::string& path, int newFrame) override
+    {
+        media = path;
+        frame = newFrame;
+    }
+    void ApplyPlayState(float rate, int newFrame) override
+    {
+        speed = rate;
+        frame = newFrame;
+    }
+    void RefreshAnnotationViews() override { media.clear(); }
+
+    std::string media; ///< the open file
+    int frame = 0, frameCount = 100;
+    float speed = 0;
+    bool looping = false, secondaryMedia = false;
+};
+
+/// A file can be played when it begins with "WIDTH HEIGHT FRAMES".
+class TextProbe : public IMediaProbe
+{
+public:
+    bool Probe(const std::string& path, const MediaProbeOptions&, MediaInfo& info) override
+    {
+        ++count;
+        info.mediaKind = MediaKind_Movie;
+        const std::string content = ReadWholeFile(path).value_or("");
+        return std::sscanf(content.c_str(), "%d %d %d", &info.width, &info.height, &info.frameCount) == 3;
+    }
+
+    int count = 0;
+};
+
+/// The program around the session. Communication: QuorvaneClientCommunication, or a class that tests derive
+/// from it. View: what the controller gets for its window.
+template <class Communication, class View = PretendedView> class HeadlessSession
+    : public IClientCommunicationCallback
+{
+public:
+    explicit HeadlessSession(const std::string& room)
+    {
+        SessionServices services{sender, probe, temporaryDownloads};
+        services.createWindow = [this](const std::shared_ptr<SessionController>&) { return &view; };
+        controller = SessionController::Create(room, std::move(services));
+    }
+
+    std::shared_ptr<SessionState> GetSessionState(const std::string&) override
+    {
+        return controller->GetState();
+    }
+    void StartLoginThread() override {}
+    int GetCurrentMovieIndex(const std::string&) override
+    {
+        return controller->GetState()->currentMovieIndex;
+    }
+    int GetCurrentFrame(const std::string&) override { return controller->GetCurrentFrame(); }
+    void SelectMovieAtFrame(const std::string&, int movie, int frame) override
+    {
+        controller->SelectMovieAtFrame(movie, frame);
+    }
+
+    Communication communication{*this};
+    SessionSender sender{communication};
+    TextProbe probe;
+    TemporaryDownloads temporaryDownloads;
+    View view;
+    std::shared_ptr<SessionController> controller;
+};
