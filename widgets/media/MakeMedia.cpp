@@ -3,6 +3,7 @@
 #include "common/foundations/EncryptionKeys.h"
 #include "common/session/MediaKind.h"
 #include "widgets/media/MediaFFMpeg.h"
+#include "widgets/media/MediaFFMpegPlayAll.h"
 #include "widgets/media/MediaFramePlayback.h"
 #include "widgets/media/MediaFreeImageFrame.h"
 
@@ -14,6 +15,8 @@ std::unique_ptr<MediaBase> MakeMedia(int kind, bool refFile, bool forExport, con
     case MediaKind_EncryptedImage:
         return std::make_unique<MediaFreeImageFrame>(keys);
     case MediaKind_Movie:
+        if (refFile && !forExport)
+            return std::make_unique<MediaFFMpegPlayAll>(keys);
         return std::make_unique<MediaFFMpeg>();
     case MediaKind_EncryptedMovie:
         return std::make_unique<MediaFFMpeg>(keys);

@@ -13,6 +13,7 @@
 #include <vector>
 
 class IMovieScreen;
+class OrderedMovieList;
 class PlaybackClock;
 struct MovieListEntry;
 
@@ -21,6 +22,7 @@ struct MediaOpenOptions {
     bool forExport = false;         ///< frames are fetched one by one: no threads, no sound, no cache
     bool isSecondary = false;       ///< the other picture of a compare view: silent, driven by the first one
     bool planarFrames = false;      ///< the screen turns YUV frames into colours itself
+    OrderedMovieList* playList = nullptr; ///< in which a sequence of films finds its items
     std::shared_ptr<PlaybackClock> clock; ///< of the first picture of a compare view: both keep step
 };
 

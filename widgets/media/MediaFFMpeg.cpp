@@ -41,6 +41,16 @@ MediaFFMpeg::~MediaFFMpeg()
 void MediaFFMpeg::Open(const std::string& path, int frame, const MediaOpenOptions& options,
                        MovieListEntry& entry)
 {
+    if (!OpenAtRest(path, options, entry))
+        return;
+    if (screen)
+        ResumeDecoding(frame);
+    else
+        SetCurrentFrame(frame);
+}
+
+bool MediaFFMpeg::OpenAtRest(const std::string& path, const MediaOpenOptions& options, MovieListEntry& entry)
+{
     Close();
     reader = std::make_unique<MovieReader>();
     reader->onSound = [this](const AVPacket& packet) {
@@ -49,7 +59,7 @@ void MediaFFMpeg::Open(const std::string& path, int frame, const MediaOpenOption
     };
     if (!reader->Open(path, GetKeys(), entry.rebuildFrameTimes)) {
         reader.reset();
-        return;
+        return false;
     }
     entry.rebuildFrameTimes = false;
     DescribeFilm(*reader, path, entry);
@@ -76,12 +86,9 @@ void MediaFFMpeg::Open(const std::string& path, int frame, const MediaOpenOption
         sound = std::make_unique<MovieSound>(*reader->GetFile().GetSound(), reader->GetStartTime(), *clock);
     else
         reader->GetFile().SkipSound();
-
-    if (screen)
-        ResumeDecoding(frame);
-    else
-        DecodeNow(std::clamp(frame, 0, frameCount - 1));
+    reader->Rest();
     SetOpen(true);
+    return true;
 }
 
 void MediaFFMpeg::Close()
@@ -112,8 +119,11 @@ void MediaFFMpeg::ApplyHandles(int in, int out)
 void MediaFFMpeg::ResumeDecoding(int frame)
 {
     const Guard guard(lock);
-    SetTarget(std::clamp(frame, 0, frameCount - 1) + inHandle);
-    StartThreads();
+    GoTo(std::clamp(frame, 0, frameCount - 1) + inHandle);
+    if (!decodeThread.joinable())
+        decodeThread = std::jthread([this](const std::stop_token& stop) { Decode(stop); });
+    if (!showThread.joinable())
+        showThread = std::jthread([this](const std::stop_token& stop) { Show(stop); });
 }
 
 void MediaFFMpeg::StopDecoding()
@@ -124,12 +134,22 @@ void MediaFFMpeg::StopDecoding()
     reader->Rest();
 }
 
-void MediaFFMpeg::StartThreads()
+bool MediaFFMpeg::IsDecoded() const
 {
-    if (!decodeThread.joinable())
-        decodeThread = std::jthread([this](const std::stop_token& stop) { Decode(stop); });
-    if (!showThread.joinable())
-        showThread = std::jthread([this](const std::stop_token& stop) { Show(stop); });
+    const Guard guard(lock);
+    return target == -1 && seeking == -1 && (isFilmRead || lastDecoded >= GetLastShown());
+}
+
+bool MediaFFMpeg::HasEnded() const
+{
+    const Guard guard(lock);
+    return endTold;
+}
+
+void MediaFFMpeg::EndDecoding()
+{
+    decodeThread = {};
+    reader->Rest();
 }
 
 void MediaFFMpeg::StopThreads()
@@ -139,7 +159,7 @@ void MediaFFMpeg::StopThreads()
     decodeThread = {};
     const Guard guard(lock);
     queue.clear();
-    target = seeking = -1;
+    current.index = target = seeking = -1; // the pixels stay for whoever paints meanwhile
     showAtOnce = false;
     speed = 0;
     if (clock)
@@ -173,7 +193,7 @@ void MediaFFMpeg::SetCurrentFrame(int frame)
     if (!reader)
         return;
     const int wish = std::clamp(frame, 0, frameCount - 1) + inHandle;
-    if (!decodeThread.joinable()) {
+    if (!screen) {
         DecodeNow(wish);
         return;
     }
@@ -195,7 +215,7 @@ void MediaFFMpeg::Play(float newSpeed, int frame)
     {
         const Guard guard(lock);
         ChangeSpeed(newSpeed);
-        if (decodeThread.joinable()) {
+        if (screen && reader) {
             GoTo(std::clamp(frame, 0, frameCount - 1) + inHandle);
             return;
         }
@@ -217,7 +237,9 @@ float MediaFFMpeg::GetPlaybackFrameRate() const
 MediaFrameBuffer MediaFFMpeg::GetFrameBuffer() const
 {
     const Guard guard(lock);
-    return currentPixels;
+    MediaFrameBuffer buffer = currentPixels;
+    buffer.frame -= inHandle;
+    return buffer;
 }
 
 // -- With the lock
@@ -309,8 +331,7 @@ MediaFFMpeg::QueuedFrame MediaFFMpeg::MakeQueued(const MovieFrame& frame, int fr
 
 void MediaFFMpeg::Decode(const std::stop_token& stop)
 {
-    if (sound)
-        sound->Open();
+    bool isSoundOpen = false;
     Guard guard(lock);
     const auto hasWork = [this] { return target != -1 || WantsFrames() || (isReadingAhead && speed >= 0); };
     while (changed.wait(guard, stop, hasWork) && !stop.stop_requested()) {
@@ -320,6 +341,9 @@ void MediaFFMpeg::Decode(const std::stop_token& stop)
             DecodeNext(guard);
         if (target == -1 && speed >= 0) {
             guard.unlock();
+            if (sound && !isSoundOpen)
+                sound->Open(); // after the first frame: a sound card may take its time
+            isSoundOpen = true;
             const bool more = reader->ReadAhead();
             guard.lock();
             isReadingAhead = more;
@@ -329,7 +353,8 @@ void MediaFFMpeg::Decode(const std::stop_token& stop)
 
 bool MediaFFMpeg::WantsFrames() const
 {
-    return speed >= 0 && !isFilmRead && queue.size() < queueSize;
+    const bool isAllPlayed = speed > 0 && !IsLooping() && lastDecoded >= GetLastShown();
+    return speed >= 0 && !isFilmRead && !isAllPlayed && queue.size() < queueSize;
 }
 
 /// The newest wish. While the picture moves on often enough, one that has been overtaken is given up.

@@ -53,12 +53,18 @@ public:
     bool HasAudio() const override { return hasAudio; }
     void SetVolume(int volume) override;
 
-    // -- For a sequence of films, of which one plays at a time. GUI thread.
+    // -- For a sequence of films, of which one is decoded at a time. GUI thread.
 
+    /// Opens the film without a thread, decoder or sound card; false when it cannot be played.
+    bool OpenAtRest(const std::string& path, const MediaOpenOptions& options, MovieListEntry& entry);
     /// The first and the last frames that are left out. Frames count without them from now on.
     void ApplyHandles(int in, int out);
-    void StopDecoding(); ///< ends the threads, the decoder and the sound; the film stays open
-    void ResumeDecoding(int frame);
+    void ResumeDecoding(int frame); ///< and goes to that frame
+    void StopDecoding();            ///< ends all that ResumeDecoding has begun
+    /// All that is to be played waits to be shown, or has been: another film may be decoded now.
+    bool IsDecoded() const;
+    void EndDecoding();    ///< what is decoded is still shown
+    bool HasEnded() const; ///< the screen was told that the range is over
 
 private:
     /// A frame on its way to the screen.
@@ -75,7 +81,6 @@ private:
     };
     using Guard = std::unique_lock<std::mutex>;
 
-    void StartThreads();
     void StopThreads();
     void DecodeNow(int frame);
 
@@ -110,7 +115,7 @@ private:
     std::unique_ptr<FrameConverter> converter;
     std::unique_ptr<MovieSound> sound;
     std::shared_ptr<PlaybackClock> clock;
-    IMovieScreen* screen = nullptr;
+    IMovieScreen* screen = nullptr; ///< null: frames are fetched one by one
     bool isDriven = false; ///< the first picture of a compare view has the clock, and asks for the frames
     bool paintsOnThread = true;
     int width = 0;

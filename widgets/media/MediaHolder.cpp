@@ -4,7 +4,7 @@
 #include "common/session/MovieListEntry.h"
 #include "widgets/media/IMovieScreen.h"
 #include "widgets/media/MakeMedia.h"
-#include "widgets/media/MediaBase.h"
+#include "widgets/media/MediaFFMpegPlayAll.h"
 
 #include <cmath>
 
@@ -36,7 +36,7 @@ void MediaHolder::OpenBoth(const MediaRequest& request, MovieListEntry& entry, b
             return media;
         media->SetLooping(request.looping);
         media->Open(path, request.frame,
-                    {&screen, forExport, second, request.planarFrames && !forExport,
+                    {&screen, forExport, second, request.planarFrames && !forExport, request.playList,
                      second ? primary->GetClock() : nullptr},
                     item);
         return media;
@@ -103,6 +103,12 @@ bool MediaHolder::IsFreeImageFrame(int eye) const
 bool MediaHolder::IsPDF(int eye) const
 {
     return IsOfType(GetMedia(eye), MediaBase::Type::Page);
+}
+
+SequenceParts MediaHolder::GetSequenceParts() const
+{
+    const auto* films = dynamic_cast<const MediaFFMpegPlayAll*>(primary.get());
+    return films ? films->GetParts() : SequenceParts();
 }
 
 void MediaHolder::Play(float newSpeed, int frame)

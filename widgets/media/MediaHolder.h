@@ -11,13 +11,16 @@
 
 class IMovieScreen;
 class MediaBase;
+class OrderedMovieList;
 struct MovieListEntry;
+struct SequenceParts;
 
 /// What a window is to show.
 struct MediaRequest {
     std::string path;
     std::string secondPath;                ///< file of the item that it is compared with; empty for none
     MovieListEntry* secondEntry = nullptr; ///< that item
+    OrderedMovieList* playList = nullptr;  ///< of the session; for sequences of films
     int frame = 0;
     EncryptionKeys keys;
     bool looping = false;
@@ -55,6 +58,7 @@ public:
     bool IsFramePlayback(int eye) const;
     bool IsFreeImageFrame(int eye) const;
     bool IsPDF(int eye) const;
+    SequenceParts GetSequenceParts() const; ///< none unless several films are played as one
 
     // -- Playing ------------------------------------------------------------------------------------------
 

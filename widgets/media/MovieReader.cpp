@@ -330,6 +330,8 @@ MovieFrame MovieReader::Next()
         decoder->lastGiven = frame.index;
         return frame;
     }
+    if (!decoder->codec) // after a rest
+        return decoder->lastGiven + 1 < GetFrameCount() ? Seek(decoder->lastGiven + 1) : MovieFrame();
     MovieFrame frame = Decode();
     return frame ? Keep(std::move(frame)) : frame;
 }

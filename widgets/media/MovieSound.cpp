@@ -48,24 +48,31 @@ static std::mutex& GetSdlLock()
 
 void MovieSound::Open()
 {
-    if (device != 0 || !OpenCodec())
-        return;
-    const std::lock_guard guard(GetSdlLock());
-    if (SDL_InitSubSystem(SDL_INIT_AUDIO) != 0)
-        return;
-    SDL_AudioSpec wanted{};
-    wanted.freq = rate;
-    wanted.format = AUDIO_S16SYS;
-    wanted.channels = channels;
-    wanted.samples = 1024;
-    wanted.callback = &OnCardAsks;
-    wanted.userdata = this;
-    bufferSize = wanted.samples;
-    device = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
     if (device != 0)
+        return;
+    {
+        const std::lock_guard guard(GetSdlLock());
+        SDL_AudioSpec wanted{};
+        wanted.freq = rate;
+        wanted.format = AUDIO_S16SYS;
+        wanted.channels = channels;
+        wanted.samples = 1024;
+        wanted.callback = &OnCardAsks;
+        wanted.userdata = this;
+        bufferSize = wanted.samples;
+        if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
+            device = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+            if (device == 0)
+                SDL_QuitSubSystem(SDL_INIT_AUDIO);
+        }
+    }
+    if (device != 0) {
         SDL_PauseAudioDevice(device, 0);
-    else
-        SDL_QuitSubSystem(SDL_INIT_AUDIO);
+        return;
+    }
+    const std::lock_guard guard(lock);
+    isMute = true;
+    chunks.clear();
 }
 
 void MovieSound::Close()
@@ -79,6 +86,7 @@ void MovieSound::Close()
     codec.reset();
     const std::lock_guard guard(lock);
     chunks.clear();
+    isMute = false;
 }
 
 bool MovieSound::OpenCodec()
@@ -104,7 +112,7 @@ bool MovieSound::OpenCodec()
 
 void MovieSound::Decode(const AVPacket& packet, int packetLap)
 {
-    if (device == 0 && !OpenCodec())
+    if (!OpenCodec())
         return;
     if (codec->lap != packetLap)
         avcodec_flush_buffers(codec->context.get());
@@ -151,7 +159,7 @@ void MovieSound::AddChunk()
     chunk.lap = codec->lap;
 
     const std::lock_guard guard(lock);
-    if (chunk.lap < lap)
+    if (chunk.lap < lap || isMute)
         return;
     chunks.push_back(std::move(chunk));
     // While nobody listens, what has gone by is dropped here.

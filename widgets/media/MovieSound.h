@@ -26,7 +26,8 @@ public:
     MovieSound(const MovieSound&) = delete;
     MovieSound& operator=(const MovieSound&) = delete;
 
-    /// Opens the sound card. Without one, or without a decoder, the film is silent. The film's thread.
+    /// Opens the sound card, for what was decoded before as well. Without one the film is silent. The film's
+    /// thread.
     void Open();
     void Close();
 
@@ -65,6 +66,7 @@ private:
     std::deque<Chunk> chunks;
     int lap = 0;
     bool playing = false;
+    bool isMute = false; ///< there is no sound card
     bool inStep = false;
     std::atomic<int> volume{128};
 };

@@ -76,6 +76,7 @@ void MovieWindow::OpenFiles(const std::string& path, const std::string& secondar
     request.planarFrames = hooks.shader && hooks.shader->CanDrawPlanar();
     if (sessionState) {
         request.keys = sessionState->encryptionKeys.Copy();
+        request.playList = &sessionState->playList;
         if (!secondaryPath.empty())
             request.secondEntry = &sessionState->playList.GetLinkedEntry(entry.movieIndex);
     }
@@ -83,6 +84,8 @@ void MovieWindow::OpenFiles(const std::string& path, const std::string& secondar
         mediaHolder.OpenForExport(request, entry);
     else
         mediaHolder.Open(request, entry);
+    if (sessionState)
+        sessionState->sequence.Set(mediaHolder.GetSequenceParts());
     DeleteTextures();
     if (!IsMediaOpen())
         entry.fullPathFileName.clear();

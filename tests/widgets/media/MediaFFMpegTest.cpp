@@ -1,7 +1,7 @@
 #include "widgets/media/MediaFFMpeg.h"
 
-#include "common/preferences/Preferences.h"
 #include "common/foundations/Timing.h"
+#include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
 #include "tests/widgets/media/TestScreen.h"
 #include "widgets/media/PlaybackClock.h"
@@ -179,7 +179,8 @@ TEST_F(Playback, TheComparedFilmFollowsTheFirstOne)
     TestScreen other;
     MediaFFMpeg second;
     MovieListEntry secondEntry;
-    second.Open(home / "a.mp4", 0, {&other, false, true, false, film.GetClock()}, secondEntry);
+    second.Open(home / "a.mp4", 0, {.screen = &other, .isSecondary = true, .clock = film.GetClock()},
+                secondEntry);
     ASSERT_TRUE(other.WaitForFrame(0)) << "paused, it asks by itself";
     second.Play(1, 0);
     film.Play(1, 0);

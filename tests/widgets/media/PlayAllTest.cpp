@@ -1,0 +1,188 @@
+#include "widgets/media/MediaFFMpegPlayAll.h"
+
+#include "common/foundations/AppPaths.h"
+#include "common/foundations/Files.h"
+#include "common/foundations/JSONValue.h"
+#include "common/foundations/MediaCipher.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/OrderedMovieList.h"
+#include "tests/widgets/media/TestScreen.h"
+
+#include <filesystem>
+
+namespace
+{
+
+/// Three films of 50, 30 and 40 frames in a playlist.
+class PlayAll : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        setenv("SDL_AUDIODRIVER", "dummy", 1);
+        Preferences::GetInstance()->DisableThreadedRenderer = false;
+        GuiQueue::Start([] {});
+        JSONValue::Array list;
+        const int counts[] = {50, 30, 40};
+        for (int index = 0; index < 3; ++index) {
+            const std::string path = home / std::to_string(index) + ".mp4";
+            ASSERT_TRUE(MakeFilm(path, {.frames = counts[index],
+                                        .encoding = "-c:v libx264 -bf 2 -c:a aac -shortest",
+                                        .sound = "-f lavfi -i sine"}));
+            const auto movieIndex = static_cast<uint32_t>(index + 7);
+            playList.AddRemoteMovies({{-1, path, "hash" + std::to_string(index), movieIndex}});
+            playList.GetEntry(movieIndex).mediaKind = MediaKind_Movie;
+            list.push_back(JSONValue::Object{{"filepath", path}, {"movieIndex", index + 7}});
+        }
+        ASSERT_TRUE(
+            WriteWholeFile(JoinPath(GetTempDirectory(), "quorvane.ref"), JSONValue(list).Serialize()));
+        entry.thumbnailPath = home / "thumbnail.png";
+    }
+    void TearDown() override { DeleteTempDirectory(); }
+
+    void Open(int frame = 0)
+    {
+        media.Open("all.ref", frame, {.screen = &screen, .playList = &playList}, entry);
+        ASSERT_TRUE(media.IsOpen());
+        ASSERT_TRUE(WaitForFrame(frame));
+    }
+    /// The films follow each other on the GUI thread, which is this one.
+    bool WaitFor(const std::function<bool()>& isSo)
+    {
+        return GuiQueue::RunUntil(isSo, std::chrono::seconds(60));
+    }
+    bool WaitForFrame(int frame)
+    {
+        return WaitFor([&] { return whole.GetLast() == frame; });
+    }
+
+    /// Pictures count from 0 in each film.
+    class WholeScreen : public IMovieScreen
+    {
+    public:
+        bool ShowFrame(MediaBase& shown) override
+        {
+            if (!shown.ShowDueFrame())
+                return true;
+            const MediaFrameBuffer buffer = shown.GetFrameBuffer();
+            const int inFilm = buffer.frame < 50   ? buffer.frame
+                               : buffer.frame < 80 ? buffer.frame - 50
+                                                   : buffer.frame - 80;
+            EXPECT_EQ(ReadNumber(buffer), inFilm + handle);
+            const std::lock_guard guard(lock);
+            frames.push_back(buffer.frame);
+            return true;
+        }
+        void RequestRedraw() override {}
+        void OnRangeEnd(float) override { ++ends; }
+        int GetLast()
+        {
+            const std::lock_guard guard(lock);
+            return frames.empty() ? -1 : frames.back();
+        }
+        std::vector<int> GetFrames()
+        {
+            const std::lock_guard guard(lock);
+            return frames;
+        }
+        std::atomic<int> ends{0};
+        int handle = 0;
+
+    private:
+        std::mutex lock;
+        std::vector<int> frames;
+    };
+
+    const TestHome home;
+    OrderedMovieList playList;
+    MovieListEntry entry;
+    WholeScreen whole;
+    IMovieScreen& screen = whole;
+    MediaFFMpegPlayAll media{EncryptionKeys{"vector", "key"}};
+};
+
+TEST_F(PlayAll, FramesCountThrough)
+{
+    ASSERT_TRUE(media.Probe("all.ref", entry));
+    EXPECT_EQ(entry.totalFrames, 120);
+    EXPECT_EQ(entry.outFrame, 119);
+    EXPECT_EQ(entry.width, filmWidth);
+    EXPECT_TRUE(std::is_sorted(entry.frameTimes.begin(), entry.frameTimes.end()));
+    EXPECT_TRUE(FileExists(entry.thumbnailPath));
+    Open(60);
+    EXPECT_EQ(media.GetFrameCount(), 120);
+    EXPECT_EQ(media.GetParts().SequenceFrameToMovieFrame(60), std::pair(8, 10));
+    EXPECT_EQ(media.GetParts().MovieFrameToSequenceFrame(9, 39), 119);
+    EXPECT_TRUE(playList.GetEntry(8).inPlayAllSequence);
+    for (const int frame : {49, 50, 79, 80, 119, 0, 80, 79, 50, 49}) {
+        media.SetCurrentFrame(frame);
+        EXPECT_EQ(media.GetCurrentFrame(), frame);
+        ASSERT_TRUE(WaitForFrame(frame)) << frame;
+    }
+}
+
+TEST_F(PlayAll, PlaysAcrossTheBordersInBothDirections)
+{
+    Open(30);
+    media.Play(1, 30);
+    ASSERT_TRUE(WaitFor([&] { return whole.ends == 1; }));
+    std::vector<int> frames = whole.GetFrames();
+    EXPECT_EQ(frames.back(), 119);
+    EXPECT_TRUE(std::is_sorted(frames.begin(), frames.end()));
+    for (const int frame : {49, 50, 79, 80})
+        EXPECT_TRUE(std::any_of(frames.begin(), frames.end(),
+                                [frame](int shown) { return std::abs(shown - frame) < 8; }));
+
+    media.SetFrameRange(40, 60);
+    media.Play(-1, 60);
+    ASSERT_TRUE(WaitFor([&] { return whole.ends == 2; }));
+    EXPECT_EQ(whole.GetLast(), 40);
+    media.Play(1, 40); // as a loop does
+    ASSERT_TRUE(WaitFor([&] { return whole.ends == 3; }));
+    EXPECT_EQ(whole.GetLast(), 60);
+}
+
+TEST_F(PlayAll, OneFilmIsDecodedAtATime)
+{
+    const auto countThreads = [] {
+        return std::distance(std::filesystem::directory_iterator("/proc/self/task"),
+                             std::filesystem::directory_iterator());
+    };
+    Open(0);
+    media.SetCurrentFrame(10);
+    ASSERT_TRUE(WaitForFrame(10));
+    const auto before = countThreads();
+    for (const int frame : {60, 100, 20, 70}) {
+        media.SetCurrentFrame(frame);
+        ASSERT_TRUE(WaitForFrame(frame));
+        EXPECT_LE(countThreads(), before + 8) << "conversions share theirs";
+    }
+}
+
+TEST_F(PlayAll, HandlesAreLeftOut)
+{
+    for (const uint32_t index : {7u, 8u, 9u}) {
+        playList.GetEntry(index).inHandle = 5;
+        playList.GetEntry(index).outHandle = 2;
+    }
+    whole.handle = 5;
+    media.Open("all.ref", 0, {.screen = &screen, .playList = &playList}, entry);
+    EXPECT_EQ(media.GetFrameCount(), 120 - 3 * 7);
+    EXPECT_EQ(media.GetParts().SequenceFrameToMovieFrame(43), std::pair(8, 5));
+    ASSERT_TRUE(WaitForFrame(0));
+    EXPECT_EQ(playList.GetEntry(7).totalFrames, 0) << "the items stay as they are";
+}
+
+TEST_F(PlayAll, WhatCannotBePlayedIsLeftOut)
+{
+    std::filesystem::remove(home / "1.mp4");
+    Open(70);
+    EXPECT_EQ(media.GetFrameCount(), 90);
+    media.Close();
+    ASSERT_TRUE(WriteWholeFile(JoinPath(GetTempDirectory(), "quorvane.ref"), "[{\"filepath\":"));
+    EXPECT_FALSE(media.Probe("all.ref", entry));
+    media.Open("all.ref", 0, {.screen = &screen}, entry);
+    EXPECT_FALSE(media.IsOpen());
+}
+
+} // namespace

@@ -1,0 +1,359 @@
+#include "widgets/media/MediaFFMpegPlayAll.h"
+
+#include "common/foundations/AppPaths.h"
+#include "common/foundations/Files.h"
+#include "common/foundations/JSONValue.h"
+#include "common/session/OrderedMovieList.h"
+#include "widgets/media/MovieProbe.h"
+#include "widgets/media/MovieReader.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+struct Member {
+    std::string path;
+    uint32_t movieIndex;
+};
+
+/// Nothing when the file is damaged; a missing one lists no films.
+std::optional<std::vector<Member>> ReadMembers()
+{
+    const std::optional<std::string> text = ReadWholeFile(JoinPath(GetTempDirectory(), "quorvane.ref"));
+    std::vector<Member> members;
+    if (!text || text->empty())
+        return members;
+    const std::optional<JSONValue> list = JSONValue::Parse(*text);
+    if (!list || !list->IsArray())
+        return {};
+    for (const JSONValue& each : list->GetArray()) {
+        const JSONValue* index = each.Child("movieIndex");
+        members.push_back(
+            {GetJSONString(each.Child("filepath")), static_cast<uint32_t>(index ? index->GetInt() : 0)});
+    }
+    return members;
+}
+
+/// The times go on from film to film.
+void Append(std::vector<int64_t>& times, const std::vector<int64_t>& more, float frameRate)
+{
+    const int64_t start =
+        times.empty() ? 0 : times.back() + std::max<int64_t>(std::llround(1000 / frameRate), 1);
+    for (const int64_t time : more)
+        times.push_back(start + time);
+}
+
+void Describe(MovieListEntry& entry, const std::vector<int64_t>& times)
+{
+    const int last = std::max(static_cast<int>(times.size()) - 1, 0);
+    const bool isWhole =
+        entry.inFrame <= 0 && (entry.outFrame == -1 || entry.outFrame >= entry.totalFrames - 1);
+    entry.frameTimes = times;
+    entry.totalFrames = static_cast<int>(times.size());
+    entry.durationScale = 1000;
+    if (isWhole) {
+        entry.inFrame = 0;
+        entry.outFrame = last;
+    }
+}
+
+} // namespace
+
+MediaFFMpegPlayAll::MediaFFMpegPlayAll(EncryptionKeys keys)
+    : MediaBase({}), memberKeys(std::move(keys)), advance([this] { Advance(); }),
+      prepare([this] { Prepare(); })
+{
+}
+
+MediaFFMpegPlayAll::~MediaFFMpegPlayAll()
+{
+    MediaFFMpegPlayAll::Close();
+}
+
+// -- Opening
+
+bool MediaFFMpegPlayAll::Probe(const std::string&, MovieListEntry& entry)
+{
+    const std::optional<std::vector<Member>> members = ReadMembers();
+    if (!members)
+        return false;
+    std::vector<int64_t> times;
+    for (const Member& member : *members) {
+        MovieReader film;
+        const std::optional<EncryptionKeys> keys =
+            film.Open(member.path, {}) ? std::nullopt : std::optional(memberKeys);
+        MovieReader encrypted;
+        MovieReader& readable = keys ? encrypted : film;
+        if (keys && !encrypted.Open(member.path, keys))
+            continue;
+        MovieListEntry item;
+        DescribeFilm(readable, member.path, item);
+        if (times.empty()) {
+            WriteFilmThumbnail(readable, entry.thumbnailPath, keys);
+            entry.width = item.width;
+            entry.height = item.height;
+            entry.framesPerSecond = item.framesPerSecond;
+        }
+        Append(times, item.frameTimes, std::max(item.framesPerSecond, 1.0f));
+    }
+    entry.fileSize = 0;
+    entry.duration = 0;
+    Describe(entry, times);
+    entry.probedFrameCount = entry.totalFrames;
+    return true;
+}
+
+void MediaFFMpegPlayAll::Open(const std::string&, int frame, const MediaOpenOptions& options,
+                              MovieListEntry& entry)
+{
+    Close();
+    screen = options.screen;
+    MediaOpenOptions memberOptions = options;
+    memberOptions.screen = this;
+    for (const Member& member : ReadMembers().value_or(std::vector<Member>())) {
+        MovieListEntry item;
+        if (options.playList && options.playList->IsMovieIndexValid(member.movieIndex)) {
+            const OrderedMovieList::LockedEntry stored = options.playList->GetLockedEntry(member.movieIndex);
+            stored.entry.inPlayAllSequence = true;
+            item = stored.entry;
+        }
+        Film film;
+        film.media = item.mediaKind == MediaKind_EncryptedMovie ? std::make_unique<MediaFFMpeg>(memberKeys)
+                                                                : std::make_unique<MediaFFMpeg>();
+        if (!film.media->OpenAtRest(member.path, memberOptions, item))
+            continue;
+        film.media->ApplyHandles(item.inHandle, item.outHandle);
+        film.movieIndex = member.movieIndex;
+        film.inHandle = std::max(item.inHandle, 0);
+        film.start = GetFrameCount();
+        Append(frameTimes, film.media->GetFrameTimes(), std::max(film.media->GetFrameRate(), 1.0f));
+        films.push_back(std::move(film));
+    }
+    if (films.empty())
+        return;
+    Describe(entry, frameTimes);
+    entry.width = GetWidth();
+    entry.height = GetHeight();
+    entry.framesPerSecond = GetFrameRate();
+    SetFrameRange(entry.inFrame, entry.outFrame);
+    SetVolume(volume);
+    const int start = std::clamp(frame, 0, std::max(entry.outFrame, 0));
+    SwitchTo(std::max(FindFilm(start), 0), start, 0);
+    SetOpen(true);
+}
+
+void MediaFFMpegPlayAll::Close()
+{
+    SetOpen(false);
+    for (Film& film : films)
+        film.media->Close(); // before any of them goes: their threads look at the list
+    advance.Cancel();
+    prepare.Cancel();
+    films.clear();
+    frameTimes.clear();
+    current = 0;
+    prepared = -1;
+}
+
+SequenceParts MediaFFMpegPlayAll::GetParts() const
+{
+    SequenceParts parts;
+    for (const Film& film : films)
+        parts.parts.push_back({film.movieIndex, film.media->GetFrameCount(), film.inHandle});
+    return parts;
+}
+
+// -- The current film answers
+
+MediaFFMpeg* MediaFFMpegPlayAll::GetFilm()
+{
+    return films.empty() ? nullptr : films[static_cast<size_t>(current)].media.get();
+}
+
+const MediaFFMpeg* MediaFFMpegPlayAll::GetFilm() const
+{
+    return const_cast<MediaFFMpegPlayAll*>(this)->GetFilm();
+}
+
+int MediaFFMpegPlayAll::GetWidth() const
+{
+    return GetFilm() ? GetFilm()->GetWidth() : 0;
+}
+
+int MediaFFMpegPlayAll::GetHeight() const
+{
+    return GetFilm() ? GetFilm()->GetHeight() : 0;
+}
+
+float MediaFFMpegPlayAll::GetFrameRate() const
+{
+    return GetFilm() ? GetFilm()->GetFrameRate() : 0;
+}
+
+float MediaFFMpegPlayAll::GetPlaybackFrameRate() const
+{
+    return GetFilm() ? GetFilm()->GetPlaybackFrameRate() : 0;
+}
+
+float MediaFFMpegPlayAll::GetPlaybackSpeed() const
+{
+    return GetFilm() ? GetFilm()->GetPlaybackSpeed() : 0;
+}
+
+bool MediaFFMpegPlayAll::HasAudio() const
+{
+    return GetFilm() && GetFilm()->HasAudio();
+}
+
+void MediaFFMpegPlayAll::SetVolume(int newVolume)
+{
+    volume = newVolume;
+    for (const Film& film : films)
+        film.media->SetVolume(volume);
+}
+
+MediaFrameBuffer MediaFFMpegPlayAll::GetFrameBuffer() const
+{
+    if (films.empty())
+        return {};
+    const Film& film = films[static_cast<size_t>(current)];
+    MediaFrameBuffer buffer = film.media->GetFrameBuffer();
+    buffer.frame += film.start;
+    return buffer;
+}
+
+int MediaFFMpegPlayAll::GetCurrentFrame() const
+{
+    if (films.empty())
+        return 0;
+    const Film& film = films[static_cast<size_t>(current)];
+    return film.start + std::max(film.media->GetCurrentFrame(), 0);
+}
+
+// -- Going to another film
+
+int MediaFFMpegPlayAll::FindFilm(int frame) const
+{
+    for (size_t index = 0; index < films.size(); ++index) {
+        const int inFilm = frame - films[index].start;
+        if (inFilm >= 0 && inFilm < films[index].media->GetFrameCount())
+            return static_cast<int>(index);
+    }
+    return -1;
+}
+
+void MediaFFMpegPlayAll::SetFilmRange(size_t index)
+{
+    const Film& film = films[index];
+    const int last = film.media->GetFrameCount() - 1;
+    film.media->SetFrameRange(std::clamp(GetFirstFrame() - film.start, 0, last),
+                              std::clamp(GetLastFrame() - film.start, 0, last));
+}
+
+void MediaFFMpegPlayAll::SetCurrentFrame(int frame)
+{
+    Play(GetPlaybackSpeed(), frame);
+}
+
+void MediaFFMpegPlayAll::SetPlaybackSpeed(float speed)
+{
+    if (GetFilm())
+        GetFilm()->SetPlaybackSpeed(speed);
+}
+
+void MediaFFMpegPlayAll::Play(float speed, int frame)
+{
+    frame = std::clamp(frame, 0, std::max(GetFrameCount() - 1, 0));
+    if (const int index = FindFilm(frame); index != -1)
+        SwitchTo(index, frame, speed);
+}
+
+void MediaFFMpegPlayAll::SwitchTo(int index, int frame, float speed)
+{
+    const int before = current;
+    const Film& film = films[static_cast<size_t>(index)];
+    const int inFilm = frame - film.start;
+    const bool isPrepared = index == prepared;
+    advance.Cancel();
+    prepare.Cancel();
+    if (!isPrepared) {
+        StopPrepared();
+        if (index != before)
+            films[static_cast<size_t>(before)].media->StopDecoding();
+    }
+    prepared = -1;
+    SetFilmRange(static_cast<size_t>(index));
+    current = index;
+    film.media->ResumeDecoding(inFilm);
+    film.media->Play(speed, inFilm);
+    if (isPrepared)
+        films[static_cast<size_t>(before)].media->StopDecoding();
+}
+
+/// The current film has been seen to its end.
+void MediaFFMpegPlayAll::Advance()
+{
+    const float speed = GetPlaybackSpeed();
+    const int next = current + (speed > 0 ? 1 : -1);
+    if (next < 0 || next >= static_cast<int>(films.size()) || !GetFilm()->HasEnded())
+        return;
+    const Film& film = films[static_cast<size_t>(next)];
+    SwitchTo(next, film.start + (speed > 0 ? 0 : film.media->GetFrameCount() - 1), speed);
+}
+
+/// The current film needs its decoder no more: the next one gets its turn.
+void MediaFFMpegPlayAll::Prepare()
+{
+    const int next = current + 1;
+    if (prepared != -1 || next >= static_cast<int>(films.size()) || GetPlaybackSpeed() <= 0 ||
+        !GetFilm()->IsDecoded())
+        return;
+    GetFilm()->EndDecoding();
+    prepared = next;
+    SetFilmRange(static_cast<size_t>(next));
+    films[static_cast<size_t>(next)].media->ResumeDecoding(0);
+}
+
+void MediaFFMpegPlayAll::StopPrepared()
+{
+    if (prepared != -1)
+        films[static_cast<size_t>(prepared)].media->StopDecoding();
+    prepared = -1;
+}
+
+// -- What the films see as their screen
+
+bool MediaFFMpegPlayAll::ShowFrame(MediaBase& media)
+{
+    return &media != GetFilm() || screen->ShowFrame(*this);
+}
+
+void MediaFFMpegPlayAll::RequestRedraw()
+{
+    screen->RequestRedraw();
+}
+
+void MediaFFMpegPlayAll::OnRangeEnd(float speed)
+{
+    const Film& film = films[static_cast<size_t>(current)];
+    const bool isLast =
+        speed > 0 ? film.start + film.media->GetFrameCount() > GetLastFrame() : film.start <= GetFirstFrame();
+    if (isLast)
+        screen->OnRangeEnd(speed);
+    else
+        advance.Request();
+}
+
+bool MediaFFMpegPlayAll::ShowDueFrame()
+{
+    if (films.empty())
+        return false;
+    SetFilmRange(static_cast<size_t>(current)); // it may have changed
+    if (!GetFilm()->ShowDueFrame())
+        return false;
+    if (GetPlaybackSpeed() > 0 && GetFilm()->IsDecoded())
+        prepare.Request();
+    return true;
+}
