@@ -1,0 +1,89 @@
+#include "Program.h"
+#include "tests/support/TestHome.h"
+
+#include <gtest/gtest.h>
+
+namespace
+{
+
+constexpr char mainWindow[] = "^Quorvane$";
+constexpr char agreement[] = "License Agreement";
+
+class ApplicationTest : public testing::Test
+{
+protected:
+    /// Nothing on the internet is asked.
+    void PutSettings(const std::string& more = "") const
+    {
+        home.Put("config/quorvane/settings", "ServiceUpdateUrl=\n" + more);
+    }
+    int Close(Program& program) const
+    {
+        EXPECT_TRUE(PressUntil(mainWindow, "alt+F4", [&] { return program.HasEnded(); }));
+        return program.WaitForEnd();
+    }
+    bool Holds(const std::string& line) const
+    {
+        return home.Slurp(home.GetSettingsFile()).find(line + "\n") != std::string::npos;
+    }
+
+    const TestHome home;
+};
+
+} // namespace
+
+TEST_F(ApplicationTest, TheAgreementIsAskedOnceAndSettingsAreKept)
+{
+    PutSettings("DisplayName=Zoë\n");
+    Program first({"--add-script=Publish=true", "--server=studio"});
+    ASSERT_TRUE(WaitUntil([] { return IsShown(agreement); }));
+    ASSERT_TRUE(PressUntil(agreement, "Return", [] { return !IsShown(agreement); }));
+    ASSERT_TRUE(WaitUntil([] { return IsShown(mainWindow); }));
+    EXPECT_EQ(Close(first), 0);
+    for (const char* line :
+         {"ServiceUpdateUrl=", "DisplayName=Zoë", "PrimaryAlternateServer=studio", "name=Publish"})
+        EXPECT_TRUE(Holds(line)) << line;
+
+    Program second;
+    ASSERT_TRUE(WaitUntil([] { return IsShown(agreement) || IsShown(mainWindow); }));
+    EXPECT_FALSE(IsShown(agreement));
+    EXPECT_EQ(Program({"uri:quorvane://session/a1b2"}).WaitForEnd(), 0) << "the running copy takes it";
+    EXPECT_EQ(Close(second), 0);
+    EXPECT_TRUE(Holds("name=Publish"));
+    EXPECT_TRUE(std::filesystem::is_empty(home / "runtime/quorvane"));
+}
+
+TEST_F(ApplicationTest, WithoutTheAgreementNothingStarts)
+{
+    PutSettings();
+    Program program;
+    ASSERT_TRUE(WaitUntil([] { return IsShown(agreement); }));
+    EXPECT_TRUE(PressUntil(agreement, "Escape", [&] { return program.HasEnded(); }));
+    EXPECT_EQ(program.WaitForEnd(), 1);
+    EXPECT_FALSE(Holds("AcceptedLicenseVersion=" QUORVANE_VERSION));
+}
+
+TEST_F(ApplicationTest, ACrashLeavesAReport)
+{
+    PutSettings("AcceptedLicenseVersion=" QUORVANE_VERSION "\n");
+    {
+        Program program;
+        ASSERT_TRUE(WaitUntil([] { return IsShown(mainWindow); }));
+        program.Signal(SIGSEGV);
+        EXPECT_EQ(program.WaitForEnd(), -SIGSEGV);
+    }
+    Program next; // tells where the report is, since no mail account is set up
+    const std::string kept = home / "data/quorvane/crashes/kept";
+    ASSERT_TRUE(WaitUntil([&] { return std::filesystem::exists(kept) && !std::filesystem::is_empty(kept); }));
+}
+
+TEST_F(ApplicationTest, HelpErrorsAndURIsNeedNoDisplay)
+{
+    const std::string display = std::getenv("DISPLAY");
+    unsetenv("DISPLAY");
+    EXPECT_EQ(Program({"--help"}).WaitForEnd(), 0);
+    EXPECT_EQ(Program({"--unknown", "--nohelp"}).WaitForEnd(), 2);
+    EXPECT_FALSE(std::filesystem::exists(home / "config/quorvane")) << "nothing is started or changed";
+    EXPECT_EQ(Program().WaitForEnd(), 1);
+    setenv("DISPLAY", display.c_str(), 1);
+}
