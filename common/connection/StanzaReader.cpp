@@ -7,7 +7,9 @@
 namespace
 {
 constexpr size_t depthLimit = 200;
-constexpr int attributeLimit = 200;
+constexpr int referenceLimit = 10;
+constexpr int attributeLimit = 200; ///< in one tag, where they are compared with each other
+constexpr int partLimit = 200'000;  ///< of a stanza: each takes far more memory than its text
 constexpr std::string_view cdataOpening = "<![CDATA[", cdataEnd = "]]>", streamName = "stream:stream";
 
 bool IsBlank(char c)
@@ -81,21 +83,30 @@ void StanzaReader::Scan()
     }
 }
 
-/// Goes to the next such character and past it. False at the end of what there is, and for what may not stand
-/// here.
+/// Goes to the next such character and past it. False before that: at the end of what there is, at a
+/// reference, and for what may not stand here.
 bool StanzaReader::SkipTo(char wanted, char forbidden)
 {
     const char* const end = buffer.data() + buffer.size();
     const char* place = buffer.data() + position;
-    while (place != end && *place != wanted && *place != forbidden && !IsForbidden(*place))
+    const char reference = state == State::Cdata ? wanted : '&';
+    while (place != end && *place != wanted && *place != forbidden && *place != reference &&
+           !IsForbidden(*place))
         ++place;
     position = static_cast<size_t>(place - buffer.data());
     if (place == end)
         return false;
     ++position;
-    if (*place != wanted)
+    if (*place == wanted)
+        return true;
+    if (*place != reference) {
         Break("a forbidden character");
-    return *place == wanted;
+        return false;
+    }
+    stateAfterReference = state;
+    referenceSize = 0;
+    state = State::Reference;
+    return false;
 }
 
 void StanzaReader::ScanText()
@@ -125,10 +136,21 @@ void StanzaReader::ScanCdata()
         state = State::Text;
 }
 
+/// The tree would take everything up to the next semicolon for the reference, tags included.
+void StanzaReader::ScanReference(char c)
+{
+    if (c == ';' && referenceSize > 0)
+        state = stateAfterReference;
+    else if ((!ContinuesName(c) && c != '#') || ++referenceSize > referenceLimit)
+        Break("a malformed reference");
+}
+
 void StanzaReader::ScanTag(char c)
 {
     const size_t place = position - 1 - start;
     switch (state) {
+    case State::Reference:
+        return ScanReference(c);
     case State::TagStart:
         return StartTag(c);
     case State::OpeningName:
@@ -154,13 +176,10 @@ void StanzaReader::ScanTag(char c)
             Break("a malformed attribute");
         return;
     case State::BeforeValue:
-        quote = c;
         if (c == '"' || c == '\'')
-            state = State::Value;
+            StartValue(c);
         else if (!IsBlank(c))
             Break("an attribute without quotes");
-        if (state == State::Value && ++attributes > attributeLimit)
-            Break("too many attributes");
         return;
     case State::EmptyTagEnd:
         return c == '>' ? EndOpeningTag(true) : Break("a malformed tag");
@@ -199,15 +218,33 @@ void StanzaReader::StartTag(char c)
     } else if (StartsName(c)) {
         --nameStart;
         attributes = 0;
+        CountPart();
         state = State::OpeningName;
     } else if (c == '!' && !openElements.empty()) {
         cdataStart = position - 2 - start;
         state = State::CdataStart;
+        CountPart();
     } else if (c == '?' && openElements.empty()) {
         state = State::Declaration;
     } else {
         Break("a malformed tag");
     }
+}
+
+void StanzaReader::StartValue(char c)
+{
+    quote = c;
+    state = State::Value;
+    CountPart();
+    if (++attributes > attributeLimit)
+        Break("too many attributes");
+}
+
+void StanzaReader::CountPart()
+{
+    parts = openElements.empty() ? 1 : parts + 1;
+    if (parts > partLimit)
+        Break("a stanza has too many parts");
 }
 
 void StanzaReader::EndOpeningTag(bool empty)

@@ -8,7 +8,7 @@
 
 /// Cuts the server's stream into stanzas, whatever pieces it arrives in, in one pass. It refuses everything
 /// that is no plain XML, and what the tree behind it could not stand: nesting above 200 levels, more than 200
-/// attributes, stanzas above 256 MB.
+/// attributes, stanzas of more than 200,000 parts or 256 MB.
 class StanzaReader
 {
 public:
@@ -35,6 +35,7 @@ private:
         AttributeName,
         BeforeValue,
         Value,
+        Reference,
         EmptyTagEnd,
         ClosingName,
         CdataStart,
@@ -47,8 +48,11 @@ private:
     void ScanText();
     void ScanValue();
     void ScanCdata();
+    void ScanReference(char c);
     void ScanTag(char c);
     void StartTag(char c);
+    void StartValue(char c);
+    void CountPart();
     void EndOpeningTag(bool empty);
     void EndClosingTag();
     void EndDeclaration();
@@ -59,11 +63,13 @@ private:
     std::string buffer;
     size_t start = 0;    ///< of the token that is being read
     size_t position = 0; ///< everything before it was looked at
-    State state = State::Text;
+    State state = State::Text, stateAfterReference = State::Text;
+    int referenceSize = 0;
     char quote = 0;
     size_t nameStart = 0, nameEnd = 0; ///< from `start`, as all places below
     size_t cdataStart = 0;
-    int attributes = 0;
+    int attributes = 0;                                  ///< of the tag
+    int parts = 0;                                       ///< elements, attributes and sections of the stanza
     std::vector<std::pair<size_t, size_t>> openElements; ///< where their names begin and end
     Token found = Token::More;
     std::string fault;

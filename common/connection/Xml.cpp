@@ -115,6 +115,7 @@ std::string ElementText(const TiXmlElement* element)
     for (const TiXmlNode* node = element ? element->FirstChild() : nullptr; node; node = node->NextSibling())
         if (node->ToText())
             text += node->ValueStr();
+    std::erase(text, '\0'); // from a reference
     return text;
 }
 

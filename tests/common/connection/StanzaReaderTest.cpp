@@ -50,7 +50,8 @@ TEST(StanzaReader, CutsTheStreamAtWholeStanzas)
         "<message from='a/b'><body>1 > 0, a raw \"quote' and\r\na line</body></message>",
         "<presence to='it says \"/>\"' />",
         "<iq><query a = \"/iq>\"  b='1'/><query></query ></iq>",
-        "<a><a/><a><![CDATA[</a>]]]]><![CDATA[>]]></a></a>",
+        "<a b='&lt;&#13;'>&#x0D;&amp;<b/>&quot;</a>",
+        "<a><a/><a><![CDATA[&</a>]]]]><![CDATA[>]]></a></a>",
         "<m>\xC3\xA9\xE9</m>",
         Nest(200),
         "</stream:stream>"};
@@ -66,6 +67,12 @@ TEST(StanzaReader, RefusesWhatIsNoStanza)
     std::string attributes = "<a";
     for (int i = 0; i < 201; ++i)
         attributes += " b" + std::to_string(i) + "=''";
+    std::string elements = "<a>";
+    for (int i = 0; i < 200'000; ++i)
+        elements += "<b/>";
+    std::string nestedByReferences = "<a>"; // TinyXML sees another element within each
+    for (int i = 0; i < 300; ++i)
+        nestedByReferences += "<b>&#</b>#1;";
     const std::vector<std::string> streams = {"hello",
                                               "<a></b>",
                                               "</a>",
@@ -86,11 +93,18 @@ TEST(StanzaReader, RefusesWhatIsNoStanza)
                                               "<a><![CDATA[\x01]]></a>",
                                               Nest(201),
                                               attributes + "/>",
+                                              elements + "</a>",
+                                              nestedByReferences + "</a>",
+                                              "<a>&#b<b/>#x1;</a>",
+                                              "<a>Tom & Jerry</a>",
+                                              "<a b='&;'/>",
+                                              "<a>&#x00000000D;</a>",
                                               "<a>" + std::string(1000, 'x'),
                                               "<a b='" + std::string(1000, 'x')};
     for (const std::string& stream : streams)
         for (const size_t pieceSize : {size_t(1), stream.size()})
-            EXPECT_NE(Read(stream, pieceSize, stream.size() > 2000 ? 1 << 20 : 900).fault, "") << stream;
+            EXPECT_NE(Read(stream, pieceSize, stream.size() > 2000 ? 1 << 20 : 900).fault, "")
+                << stream.substr(0, 100);
 }
 
 TEST(StanzaReader, ReadsALongStanzaInOnePass)

@@ -28,12 +28,24 @@ std::vector<std::string> Read(std::string_view stream, size_t pieceSize)
     return tokens;
 }
 
-size_t MeasureDepth(const TiXmlElement* element)
+/// Counts the elements by their tags: "<" stands nowhere else but in sections of plain text.
+size_t CountTags(const std::string& stanza)
 {
-    size_t depth = 0;
+    size_t count = 0;
+    for (size_t place = 0; (place = stanza.find('<', place)) != std::string::npos; ++place)
+        if (stanza.compare(place, 9, "<![CDATA[") == 0)
+            place = stanza.find("]]>", place);
+        else
+            count += stanza[place + 1] != '/';
+    return count;
+}
+
+size_t CountElements(const TiXmlElement* element)
+{
+    size_t count = 0;
     for (; element; element = element->NextSiblingElement())
-        depth = std::max(depth, 1 + MeasureDepth(element->FirstChildElement()));
-    return depth;
+        count += 1 + CountElements(element->FirstChildElement());
+    return count;
 }
 } // namespace
 
@@ -47,7 +59,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
     for (const std::string& stanza : stanzas)
         if (const auto document = ParseXmlString(stanza)) {
             const TiXmlElement* root = document->RootElement();
-            if (MeasureDepth(root) > 200 || root->NextSibling())
+            if (CountElements(root) != CountTags(stanza) || root->NextSibling())
                 std::abort(); // the tree must see what the reader has seen
             const std::string text = ElementText(root);
             const auto again = ParseXmlString(XmlElement("a", {{"b", text}}, XmlText(text)));
