@@ -15,7 +15,7 @@ public:
     virtual ~LutReaderBase() = default;
 
     bool OpenLut(const std::string& path, ColourGlue::ErrorContext& errors);
-    virtual bool ReadHeader(ColourGlue::ErrorContext& errors) = 0; ///< a record only for a size out of range
+    virtual bool ReadHeader(ColourGlue::ErrorContext& errors) = 0;
     virtual bool ReadBody(ColourGlue::ErrorContext& errors) = 0;
 
     size_t GetSize() const { return size; } ///< points on each side of the cube

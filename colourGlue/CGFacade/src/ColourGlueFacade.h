@@ -21,7 +21,7 @@ class OutPlugBase;
 /// name that their node gives them. IDs are compared byte by byte and listed in that order. One thread at a
 /// time.
 ///
-/// A request that is refused answers false, changes nothing and leaves its reason in GetErrors; one that
+/// A request that is refused answers false, changes nothing and leaves its reason in getErrors; one that
 /// succeeds leaves the last reason alone.
 class ColourGlueFacade
 {
