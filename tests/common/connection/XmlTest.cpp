@@ -5,10 +5,11 @@
 
 namespace
 {
+const bool keepsWhiteSpace = (TiXmlBase::SetCondenseWhiteSpace(false), true); // as a connection sees to
+
 /// As another client reads what this one wrote.
 std::string Send(const std::string& text)
 {
-    TiXmlBase::SetCondenseWhiteSpace(false);
     const auto document =
         ParseXmlString(XmlElement("m", {{"a", text}}, XmlElement("body", {}, XmlText(text))));
     if (!document)
