@@ -15,8 +15,8 @@ enum class OwnLine : uint8_t {
     NotRead, ///< nobody reads such lines: they are for the server, or have no meaning any more
     Applied, ///< as he does with the lines of others
     Ignored,
-    IgnoredUnlessReplayed, ///< in the history of the room he hears of his earlier visit
-    Echo                   ///< ignored when it only confirms what he has said last (PendingEchoes)
+    Replayed, ///< ignored, but in the history of the room: there they tell of his earlier visit
+    Echo      ///< ignored when it only confirms what he has said last (PendingEchoes)
 };
 
 struct Keyword {

@@ -49,8 +49,7 @@ bool ReceivedLine::ShallBeApplied()
 {
     if (!HasRightFieldCount())
         return false;
-    if (own && (keyword.ownLine == OwnLine::Ignored ||
-                (keyword.ownLine == OwnLine::IgnoredUnlessReplayed && !replayed)))
+    if (own && (keyword.ownLine == OwnLine::Ignored || (keyword.ownLine == OwnLine::Replayed && !replayed)))
         return false;
     return NamesKnownMovie() && !(keyword.ownLine == OwnLine::Echo && IsEcho());
 }

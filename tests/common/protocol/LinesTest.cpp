@@ -101,10 +101,12 @@ TEST_F(Lines, ALineWithAnotherNumberOfFieldsIsNoLine)
     const std::set<std::string> open = {"SESSION_USERDATA", "MOVIE_USERDATA"};
     for (const std::string& line : lines) {
         const bool hasFields = line.find(';') < line.size() - 1;
-        if (hasFields)
+        if (hasFields) {
             EXPECT_THAT(Hear(line.substr(0, line.rfind(';', line.find_last_not_of(';')))), IsEmpty()) << line;
-        if (!open.contains(GetName(line)))
+        }
+        if (!open.contains(GetName(line))) {
             EXPECT_THAT(Hear(line + ";1"), IsEmpty()) << line;
+        }
     }
 }
 
@@ -165,61 +167,29 @@ TEST_F(Lines, LinesWithoutSenseChangeNothing)
 /// What comes back to the one who wrote it.
 TEST_F(Lines, OwnLinesAreHeardWhereTheyChangeSomething)
 {
-    const std::set<std::string> applied = {"CHAT",
-                                           "LOCK_GUESTS",
-                                           "LOCK_DRAWING",
-                                           "LOCK_EXPORTING_ENCRYPTED_MEDIA",
-                                           "LAST_FRAMES",
-                                           "PLAYLIST",
-                                           "MOVIE_LOCATED",
-                                           "MOVIE_UPLOADED",
-                                           "MOVIE_UNUPLOADED"};
-    const std::set<std::string> replayed = {"SESSION_USERDATA",
-                                            "MOVIE_USERDATA",
-                                            "SET_MOVIE_PLAY_RANGE",
-                                            "ARROW_V26",
-                                            "ARROW_V17",
-                                            "ARROW_V10",
-                                            "CIRCLE_V26",
-                                            "CIRCLE_V10",
-                                            "LINE_START_V26",
-                                            "LINE_START_V10",
-                                            "LINE_MOVE_V10",
-                                            "ERASER_START_V26",
-                                            "ERASER_START",
-                                            "ERASER_MOVE",
-                                            "TEXT_V26",
-                                            "TEXT"};
-    const std::set<std::string> echoes = {"STATE",
-                                          "LOOP_MODE",
-                                          "COMPARE_MODE",
-                                          "GHOSTING_MODE",
-                                          "360_CAMERA_SETTINGS",
-                                          "MOVIE_ASPECT",
-                                          "MOVIE_ZOOM",
-                                          "MOVIE_MASK_V21",
-                                          "MOVIE_MASK",
-                                          "STEREO_DISPLAY_SETTINGS_V16",
-                                          "MOVIE_HANDLE",
-                                          "ARROW_UPDATE_POSITION",
-                                          "TEXT_UPDATE_POSITION",
-                                          "TEXT_UPDATE_TEXT",
-                                          "COLOUR_SETTINGS_V18",
-                                          "COLOUR_SETTINGS_V19",
-                                          "COLOUR_SETTINGS_V22",
-                                          "COLOUR_SETTINGS_V23",
-                                          "COLOUR_SETTINGS_V27"};
+    const std::string applied =
+        " CHAT LOCK_GUESTS LOCK_DRAWING LOCK_EXPORTING_ENCRYPTED_MEDIA LAST_FRAMES PLAYLIST"
+        " MOVIE_LOCATED MOVIE_UPLOADED MOVIE_UNUPLOADED ";
+    const std::string replayed = " SESSION_USERDATA MOVIE_USERDATA SET_MOVIE_PLAY_RANGE ARROW_V26 ARROW_V17 "
+                                 "ARROW_V10 CIRCLE_V26 CIRCLE_V10"
+                                 " LINE_START_V26 LINE_START_V10 LINE_MOVE_V10 ERASER_START_V26 ERASER_START "
+                                 "ERASER_MOVE TEXT_V26 TEXT ";
+    const std::string echoed =
+        " STATE LOOP_MODE COMPARE_MODE GHOSTING_MODE 360_CAMERA_SETTINGS MOVIE_ASPECT MOVIE_ZOOM "
+        "MOVIE_MASK_V21"
+        " MOVIE_MASK STEREO_DISPLAY_SETTINGS_V16 MOVIE_HANDLE ARROW_UPDATE_POSITION TEXT_UPDATE_POSITION"
+        " TEXT_UPDATE_TEXT COLOUR_SETTINGS_V18 COLOUR_SETTINGS_V19 COLOUR_SETTINGS_V22 COLOUR_SETTINGS_V23"
+        " COLOUR_SETTINGS_V27 ";
     std::vector<ReadCase> cases = GetReadCases();
     for (const WrittenCase& written : GetWrittenCases())
         cases.push_back({written.line, written.signal});
     for (const bool isReplayed : {false, true}) {
         Hear(isReplayed ? "REPLAY_START_V13" : "REPLAY_STOP");
         for (const auto& [line, signal] : cases) {
-            const std::string name = GetName(line);
-            const bool counts =
-                applied.contains(name) || echoes.contains(name) || (isReplayed && replayed.contains(name));
-            if (!signal.empty())
-                EXPECT_EQ(Hear("me", line).size(), counts) << line;
+            const std::string name = " " + GetName(line) + " ";
+            const std::string heard = applied + echoed + (isReplayed ? replayed : "");
+            const bool counts = heard.find(name) != std::string::npos;
+            EXPECT_EQ(Hear("me", line).size(), counts && !signal.empty()) << line;
         }
     }
 }
