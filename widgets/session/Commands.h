@@ -1,0 +1,9 @@
+// The session window's own commands. Each subject has a source file of this name, which attaches them.
+#pragma once
+
+class SessionFrame;
+
+void AttachSessionCommands(SessionFrame& frame);    ///< the session as a whole, and the program's end
+void AttachMediaCommands(SessionFrame& frame);      ///< adding, removing, locating
+void AttachTransportCommands(SessionFrame& frame);  ///< playing and stepping
+void AttachNavigationCommands(SessionFrame& frame); ///< from item to item, from note to note

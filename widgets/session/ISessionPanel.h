@@ -1,0 +1,30 @@
+#pragma once
+
+/// What has changed in the session.
+enum class SessionChange {
+    Everything,   ///< the whole window is refreshed: another item, other rights, another session
+    Playlist,     ///< items, their order, their groups or where their files are
+    Frame,        ///< another frame is shown, or playing has begun or ended; often, so be quick
+    Drawings,     ///< or notes
+    Colours,      ///< of an item
+    Mask,         ///< of an item
+    Handles,      ///< of an item
+    Stereo,       ///< or the 360-degree view
+    Participants, ///< who takes part and what they have
+    Chat,         ///< SessionState::chatText has grown
+    TimeDisplay   ///< how times are written
+};
+
+/// A window that shows a part of the session beside the session window. It attaches itself with
+/// SessionFrame::Attach and lives as long as the session window. GUI thread.
+class ISessionPanel
+{
+public:
+    virtual ~ISessionPanel() = default;
+
+    /// Called whether the panel is shown or not: what is hidden does nothing, and reads all when it is shown.
+    virtual void OnSessionChange(SessionChange change) = 0;
+    virtual void HidePanel() = 0; ///< the session window is left, or needs the screen
+    /// One that floats over the picture goes with the tool windows; the others stay with the session.
+    virtual bool IsToolWindow() const { return false; }
+};

@@ -1,0 +1,241 @@
+#pragma once
+
+#include "common/operations/IMoviePlayer.h"
+#include "common/operations/ISessionView.h"
+#include "common/operations/SessionControllerContainer.h"
+#include "widgets/movie/IMovieWindowOwner.h"
+#include "widgets/session/ISessionPanel.h"
+#include "widgets/session/SessionCommand.h"
+
+#include <wx/frame.h>
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+class CommandTable;
+class LoginLoop;
+class MediaWorker;
+class MovieBackgroundPanel;
+class MovieWindowDisplay;
+class PictureCache;
+class SessionMenuBar;
+class SessionTimers;
+class SidePanel;
+class StatusBar;
+class TransportBar;
+class WidgetsSessionState;
+struct MovieListEntry;
+
+/// The window of the open session: the picture, the transport bar below it, the menus, and the windows beside
+/// it, which plug themselves in. There is one from the start of the program to its end. GUI thread.
+///
+/// What a user can do is a command (SessionCommand.h): a source file for each subject attaches its own. What
+/// the session tells its window comes through ISessionView; the window hands it on to the panels.
+class SessionFrame : public wxFrame,
+                     public ISessionView,
+                     public SessionControllerContainer,
+                     private IMoviePlayer,
+                     private IMovieWindowOwner
+{
+public:
+    explicit SessionFrame(const std::shared_ptr<SessionController>& controller); ///< hidden
+    ~SessionFrame() override;
+
+    static inline SessionFrame* instance = nullptr; ///< null while there is none
+
+    // -- For whoever adds something: once, at start-up ---------------------------------------------------
+
+    void Attach(int commandId, SessionCommand command);
+    /// The windows that show a part of the session. It must outlive this one, or be one of its children.
+    void Attach(ISessionPanel& panel);
+
+    struct MenuItem {
+        std::string label; ///< translated; "&" stands for itself
+        std::function<void()> run;
+        CommandState state;
+        std::string submenu; ///< the submenu that it goes into; empty: none
+    };
+    /// A submenu (Command_…Menu) that is filled anew each time it opens. Without items it is disabled.
+    void AttachMenu(int submenuId, std::function<std::vector<MenuItem>()> getItems);
+
+    // -- Commands ----------------------------------------------------------------------------------------
+
+    /// Disabled when nobody has attached it.
+    CommandState StateOf(int commandId) const;
+    void RunCommand(int commandId) override; ///< nothing happens when it is disabled
+
+    /// While a text is typed somewhere, bare letters and the keys of playback are no shortcuts. To be called
+    /// in pairs.
+    void DisableKeyShortcuts() { ++typing; }
+    void EnableKeyShortcuts() { --typing; }
+
+    // -- What this user may do now, for the states of commands ---------------------------------------------
+
+    bool MayControl() const; ///< in step, and not a guest while guests are locked out
+    bool MayDraw() const;
+    bool MayDrawNow() const; ///< and drawings are seen: not while it plays without them
+    bool MayExport() const;  ///< not the encrypted item of a session whose owner forbids it
+    bool CanPlay() const;    ///< there is something to play, and he may
+    bool IsLive() const;     ///< the session has not been closed
+    bool HasCurrentMovie() const;
+    bool IsPaused() const;  ///< media of a valid item is open and stands
+    bool IsWorking() const; ///< media is being added or located
+
+    // -- What is shown -------------------------------------------------------------------------------------
+
+    MovieWindowDisplay& GetMovieWindow() const { return *movieWindow; }
+    PictureCache& GetThumbnails() const { return *thumbnails; }
+    /// The item under the current frame and the frame in it; of a sequence its member. -1: none.
+    int GetCurrentMovieIndex() const;
+    int GetCurrentMovieFrame() const;
+    int GetDisplayedMovieIndex() const; ///< as above, of the active one of two compared items
+
+    /// Tells the panels. ISessionView's operations do it for what they are told of.
+    void Notify(SessionChange change);
+    void UpdateTimeline();
+    void UpdateTitle();
+    void ApplyDrawingColour(); ///< the preference LineColour: on its button, and told to the others
+    void UpdateToolIcon();     ///< SessionState::drawingTool
+    void SetBrushCursorVisible(bool visible);
+    void ApplyLayout(); ///< full screen, side panel or transport bar have come or gone
+    void ToggleSidePanel();
+    void RequestMovieReload(); ///< shortly: the colours or the shaders have changed
+
+    // -- Media ---------------------------------------------------------------------------------------------
+
+    /// Files dropped on the window, or on one that lists the session's media.
+    void OnDropFiles(const std::vector<std::string>& paths);
+    void LocateCurrentMedia();
+    /// Asks about drawings that were not saved, and takes sequences along whose members go.
+    void RemoveMovies(std::vector<int> movies);
+    void StopWork(); ///< adding or locating ends at the next file
+
+    // -- The session ---------------------------------------------------------------------------------------
+
+    bool ConfirmLeaveSession();       ///< before the program ends: false when the user stays
+    bool AskToSaveSession();          ///< false when he stays, or the session could not be saved
+    bool ConfirmCloseSession();       ///< closing ends it for everybody
+    void EndSession();                ///< the window closes: the session is left and the program ends
+    void ForgetLoginAnswers();        ///< what the start dialog was filled in with
+    void StartEncryptedMediaExpiry(); ///< in half an hour the encrypted media is withdrawn
+    void ApplyPreferences();          ///< those for timers and for the layout
+
+    // -- ISessionView --------------------------------------------------------------------------------------
+
+    int GetCurrentFrame() const override;
+    bool IsLooping() const override;
+    void SetLooping(bool looping) override;
+    void MaskChanged() override;
+    void OnHandlesChanged() override;
+    void OnAspectRatioChanged() override;
+    void Repaint() override;
+    bool HasSecondaryMedia() const override;
+    void OnStereoSettingsChanged() override;
+    void ColourSettingsChanged(int movie, const ColourSettings& settings) override;
+    void SetMovieLutPath(int movie, const std::string& path) override;
+    void OnDrawingsChanged() override;
+    void OnPlayRangeChanged() override;
+    void OnFramesCleared() override;
+    void OnFrameChanged(int movie, int frame, bool refreshNotes) override;
+    void UpdateNoteThumbnails() override;
+    void RedrawMovie() override;
+    void RedrawMovieOverlay() override;
+    void RequestUserInterfaceUpdate() override;
+    void TogglePlay() override;
+    void StepForward() override;
+    void StepBack() override;
+    void ApplyVolume() override;
+    void ShowDrawingColourPicker() override;
+    void OnMovieRemoved(int movie) override;
+    void ChooseToolFromMenu(int tool) override;
+    void SelectNextTool() override;
+    void OpenMaskingPanel() override;
+    void OpenColourGradingPanel() override;
+    void ShowStereoDialog() override;
+    void TogglePlaylistView() override;
+    void ToggleFullScreen() override;
+    void CycleTimeDisplay() override;
+    void HideToolWindows() override;
+    void SeekToFrame(float frame) override;
+    void UpdateParticipants() override;
+    void FinaliseSessionSetup(const std::string& roomAddress) override;
+    void OnReviewClosed() override;
+    void OnSessionTerminated() override;
+    void RefreshSessionStatus() override;
+    void RunLoginDialog(const std::string& userName) override;
+    void EndLoginDialog() override;
+    void ShowSessionWindow() override;
+    void HideSessionWindow() override;
+    bool DestroySessionWindow() override;
+    bool IsWindowShown() const override;
+    ISessionPrompts& Prompts() override;
+    bool IsColourGraphAvailable() const override;
+    float GetPlaybackSpeed() const override;
+    std::pair<int, int> GetMovieWindowScreenPosition() const override;
+    bool IsMediaOpen() const override;
+    void OnSessionKeyResult(int kind, const std::string& code, const std::string& value) override;
+    int GetFrameCount() const override;
+    float GetMovieAspectRatio() const override;
+    void AddMovies(const std::vector<std::string>& paths, const std::string& group) override;
+    bool OpenSessionFile(const std::string& path) override;
+    void UpdateUserInterface() override;
+    void LayoutMoviePanel() override;
+    bool WriteReferenceFile(const std::string& path) override;
+    IMoviePlayer& Player() override { return *this; }
+    IBusyBox& BusyBox() override;
+    void SetStatusMessage(const std::string& text, int red, int green, int blue) override;
+    void StartLocateMoviesThread(const std::string& folder, bool showResult) override;
+    void OnEncryptedMediaWithdrawn() override;
+
+private:
+    // -- IMoviePlayer
+    void OpenMovieInWindow(const std::string& path, int frame) override;
+    void ReloadCurrentMovie() override;
+    void ApplyPlayState(float rate, int frame) override;
+    void DeleteMovieTextures() override;
+    void RefreshAnnotationViews() override;
+    bool SaveFrameImage(int movie, const std::vector<int>& frames) override;
+
+    // -- IMovieWindowOwner
+    void OnFrameShown() override;
+    void OnMediaOpened() override;
+    void OnViewChanged() override;
+    void OnPlaybackEnded(int frame) override;
+    void ShowMessage(const std::string& message, const std::string& header) override;
+
+    void CreateControls();
+    void ConnectSignals();
+    void ShowBackgroundTexts();
+    void RestoreWindowSize();
+    void OnKeyDown(wxKeyEvent& event);
+    void OnClose(wxCloseEvent& event);
+    void OnSize(wxSizeEvent& event);
+    void OnMove(wxMoveEvent& event);
+    void OnWorkEnded();
+
+    std::unique_ptr<CommandTable> commands;
+    std::vector<ISessionPanel*> panels;
+    std::unique_ptr<PictureCache> thumbnails;
+    std::unique_ptr<WidgetsSessionState> widgetsSessionState;
+    std::unique_ptr<MediaWorker> worker;
+    std::unique_ptr<SessionTimers> timers;
+    std::unique_ptr<LoginLoop> loginLoop;
+
+    // Owned by the toolkit
+    SessionMenuBar* menuBar = nullptr;
+    MovieBackgroundPanel* backgroundPanel = nullptr;
+    MovieWindowDisplay* movieWindow = nullptr;
+    SidePanel* sidePanel = nullptr;
+    TransportBar* transportBar = nullptr;
+    StatusBar* statusBar = nullptr;
+
+    int typing = 0;                                 ///< texts that are being typed
+    bool updating = false;                          ///< inside UpdateUserInterface
+    std::vector<std::shared_ptr<void>> connections; ///< to the signals; they end first
+};
+
+/// For SessionServices::createWindow.
+ISessionView* CreateSessionFrame(const std::shared_ptr<SessionController>& controller);
