@@ -1,0 +1,417 @@
+#include "widgets/movie/MovieWindowDisplay.h"
+
+#include "common/preferences/Preferences.h"
+#include "common/session/SessionState.h"
+#include "tests/support/TestHome.h"
+#include "tests/support/Windows.h"
+#include "tests/widgets/movie/ScreenPicture.h"
+#include "widgets/media/MediaBase.h"
+#include "widgets/media/MediaFreeImageFrame.h"
+#include "widgets/movie/IMovieWindowOwner.h"
+#include "widgets/movie/RenderScene.h"
+
+#include <gtest/gtest.h>
+#include <wx/frame.h>
+
+// The image library takes some of the toolkit's names: it comes after it.
+#include "tests/widgets/media/ImageFixtures.h"
+
+#include <atomic>
+#include <cmath>
+#include <ctime>
+#include <thread>
+#include <vector>
+
+namespace
+{
+
+class MovieWindowTest : public testing::Test, public IMovieWindowOwner
+{
+protected:
+    MovieWindowTest()
+    {
+        *Preferences::GetInstance().operator->() = ApplicationPreferences();
+        Preferences::GetInstance()->DisplayThumbnails = false;
+        frame = new wxFrame(nullptr, wxID_ANY, wxS("movie"), wxPoint(40, 50), wxSize(400, 300));
+        window = new MovieWindowDisplay(frame, *this);
+        window->SetSession("room@offline", state);
+        state->currentMovieIndex = 0;
+    }
+    ~MovieWindowTest() override
+    {
+        frame->Destroy();
+        RunFor(1);
+    }
+
+    void OnFrameShown() override { ++framesShown; }
+    void OnMediaOpened() override {}
+    void OnViewChanged() override {}
+    void OnPlaybackEnded(int) override {}
+    void RunCommand(int) override {}
+    void ShowMessage(const std::string&, const std::string&) override {}
+
+    MovieListEntry& Add(uint32_t index, const std::string& path)
+    {
+        state->playList.AddRemoteMovies({{-1, std::to_string(index), "hash" + std::to_string(index), index}});
+        MovieListEntry& entry = state->playList.GetEntry(index);
+        entry.SetFullPath(path);
+        entry.mediaKind = MediaKind_Image;
+        MediaFreeImageFrame().Probe(path, entry);
+        return entry;
+    }
+    void Show(int width, int height)
+    {
+        frame->SetClientSize(width, height);
+        frame->Show();
+        ASSERT_TRUE(WaitFor([&] { return window->GetClientSize() == wxSize(width, height); }));
+    }
+    void Open(const std::string& second = "")
+    {
+        MovieListEntry& entry = state->playList.GetEntry(0);
+        const int before = framesShown;
+        window->OpenMedia(entry.fullPathFileName, second, 0, entry);
+        if (window->IsMediaOpen())
+            ASSERT_TRUE(WaitFor([&] { return framesShown > before; }));
+    }
+    int Pixel(int x, int y) { return ScreenPicture(*window).GetPixel(x, y); }
+    /// One colour for each field of a frame of columns × rows fields.
+    std::string SaveFields(const std::string& name, int columns, int rows, const std::vector<int>& colours)
+    {
+        const int side = 60;
+        Image image(FreeImage_Allocate(columns * side, rows * side, 24));
+        for (int y = 0; y < rows * side; ++y) {
+            for (int x = 0; x < columns * side; ++x) {
+                const int colour = colours[y / side * columns + x / side];
+                RGBQUAD pixel{BYTE(colour), BYTE(colour >> 8), BYTE(colour >> 16), 0};
+                FreeImage_SetPixelColor(image.get(), x, rows * side - 1 - y, &pixel);
+            }
+        }
+        return Save(image, FIF_PNG, home / name);
+    }
+
+    TestHome home;
+    std::shared_ptr<SessionState> state = std::make_shared<SessionState>();
+    wxFrame* frame;
+    MovieWindowDisplay* window;
+    int framesShown = 0;
+};
+
+constexpr int red = 0xff0000;
+constexpr int green = 0x00ff00;
+constexpr int blue = 0x0000ff;
+constexpr int white = 0xffffff;
+
+} // namespace
+
+TEST_F(MovieWindowTest, APictureArrivesOnTheScreenBitForBit)
+{
+    const int width = 301;
+    const int height = 200;
+    Add(0, Save(MakePattern(width, height), FIF_PNG, home / "pattern.png"));
+    Preferences::GetInstance()->RenderFrameNonScaled = true;
+    for (const wxSize& size :
+         {wxSize(301, 200), wxSize(400, 301)}) { // the second one has bands of half a pixel
+        Show(size.x, size.y);
+        Open();
+        const auto isAt = [&](const ScreenPicture& shown, int left, int top) {
+            for (int y = 0; y < height; ++y) {
+                for (int x = 0; x < width; ++x) {
+                    const int colour =
+                        ((x ^ (y << 3)) & 255) << 16 | ((y * 11 + 5) & 255) << 8 | ((x * 7 + y) & 255);
+                    if (shown.GetPixel(left + x, top + y) != colour)
+                        return false;
+                }
+            }
+            return true;
+        };
+        const auto isThere = [&] {
+            const ScreenPicture shown(*window);
+            const int left = (size.x - width) / 2;
+            const int top = (size.y - height) / 2;
+            return isAt(shown, left, top) || isAt(shown, left + 1, top) || isAt(shown, left, top + 1) ||
+                   isAt(shown, left + 1, top + 1);
+        };
+        EXPECT_TRUE(WaitFor(isThere)) << size.x << " by " << size.y;
+    }
+}
+
+/// For every seventh pixel of the window: the place that the mouse finds there lies in the field whose colour
+/// is seen.
+TEST_F(MovieWindowTest, APlaceOfThePictureIsWhereItsPixelIs)
+{
+    const std::vector<int> colours = {red, green, blue, white, 0x808080, 0x808000, 0x008080, 0x800080};
+    Add(0, SaveFields("fields.png", 4, 2, colours));
+    Show(480, 480);
+    struct {
+        bool flip, flop;
+        ZoomState zoom;
+        float sourceHeight;
+    } const cases[] = {{false, false, {}, 1},
+                       {true, false, {}, 1},
+                       {false, true, {}, 1},
+                       {false, false, {0.6f, 0.4f, 0.6f}, 1},
+                       {true, true, {0.5f, 0.3f, 0.7f}, 1},
+                       {false, false, {}, 2}};
+    for (const auto& test : cases) {
+        MovieListEntry& entry = state->playList.GetEntry(0);
+        entry.enableFlip = test.flip;
+        entry.enableFlop = test.flop;
+        entry.zoomState = test.zoom;
+        entry.aspectRatioModifiers->Set(1, test.sourceHeight, 1, 1);
+        Open();
+        std::string wrong;
+        const auto isRight = [&] {
+            const ScreenPicture shown(*window);
+            int found = 0;
+            for (int y = 3; y < 480; y += 7) {
+                for (int x = 3; x < 480; x += 7) {
+                    const QVPoint<float> view = window->WindowToMovieForTools({x, y});
+                    QVPoint<float> place =
+                        test.zoom.GetShown(test.flip, test.flop).ViewToMovie(view.x, view.y);
+                    place = {test.flip ? 1 - place.x : place.x, test.flop ? 1 - place.y : place.y};
+                    const float column = 4 * place.x;
+                    const float row = 2 * (1 - place.y);
+                    if (std::abs(column - std::round(column)) < 0.05f ||
+                        std::abs(row - std::round(row)) < 0.05f)
+                        continue; // between two fields
+                    const bool inside = column > 0 && column < 4 && row > 0 && row < 2;
+                    const int expected = inside ? colours[4 * int(row) + int(column)] : 0;
+                    wrong = std::to_string(x) + "," + std::to_string(y);
+                    if (shown.GetPixel(x, y) != expected)
+                        return false;
+                    found += inside;
+                }
+            }
+            return found > 500;
+        };
+        EXPECT_TRUE(WaitFor(isRight)) << "case " << &test - cases << " at " << wrong;
+    }
+}
+
+TEST_F(MovieWindowTest, StereoOutputs)
+{
+    Add(0, SaveFields("stereo.png", 2, 1, {white, red})); // left eye, right eye
+    Show(200, 200);
+    state->view->stereoEnabled = true;
+    state->view->stereo.imageConvergence = 0;
+    struct {
+        int output, eyes;
+        int upperLeft, upperRight, lowerLeft; // of the middle of the window
+    } const cases[] = {
+        {0, 0, white, red, white},   {0, 3, red, white, red},   {0, 1, white, white, white},
+        {0, 2, red, red, red},       {3, 0, white, white, red}, {3, 3, red, red, white},
+        {1, 0, red, red, red}, // the red of the left eye, green and blue of the right one
+        {1, 3, white, white, white},
+    };
+    for (const auto& test : cases) {
+        Preferences::GetInstance()->StereoOutputType = test.output;
+        state->view->stereo.eyes = test.eyes;
+        Open();
+        EXPECT_TRUE(WaitFor([&] {
+            return Pixel(75, 75) == test.upperLeft && Pixel(125, 75) == test.upperRight &&
+                   Pixel(75, 125) == test.lowerLeft;
+        })) << "output "
+            << test.output << ", eyes " << test.eyes << std::hex << ": " << Pixel(75, 75) << " "
+            << Pixel(125, 75) << " " << Pixel(75, 125);
+    }
+}
+
+TEST_F(MovieWindowTest, EachEyeKeepsItsRowsOfTheScreen)
+{
+    Add(0, SaveFields("stereo.png", 2, 1, {green, red}));
+    Show(100, 101);
+    state->view->stereoEnabled = true;
+    state->view->stereo.imageConvergence = 0;
+    for (const int output : {2, 4}) {
+        Preferences::GetInstance()->StereoOutputType = output;
+        Open();
+        for (const wxPoint& move : {wxPoint(0, 0), wxPoint(0, 1), wxPoint(1, 0), wxPoint(2, 3)}) {
+            const wxPoint target = frame->GetPosition() + move;
+            frame->Move(target);
+            ASSERT_TRUE(WaitFor([&] { return frame->GetPosition() == target; }));
+            const auto isRight = [&] {
+                const wxPoint corner = window->GetScreenPosition();
+                const ScreenPicture shown(*window);
+                for (int y = 10; y < 90; ++y) {
+                    for (int x = 10; x < 90; ++x) {
+                        const int place = corner.y + y + (output == 4 ? corner.x + x : 0);
+                        if (shown.GetPixel(x, y) != (place % 2 == 0 ? green : red))
+                            return false;
+                    }
+                }
+                return true;
+            };
+            EXPECT_TRUE(WaitFor(isRight)) << "output " << output << " at " << target.x << "," << target.y;
+        }
+    }
+}
+
+TEST_F(MovieWindowTest, ComparedPictures)
+{
+    Add(0, SaveFields("first.png", 1, 1, {red}));
+    const std::string second = Add(1, SaveFields("second.png", 1, 1, {blue})).fullPathFileName;
+    state->playList.LinkMovie(0, 1);
+    Show(200, 100);
+    Open(second);
+    EXPECT_TRUE(WaitFor([&] { return Pixel(50, 50) == red && Pixel(150, 50) == blue; }));
+    EXPECT_NEAR(window->WindowToMovieForTools({150, 50}).x, 0.5f, 0.01);
+
+    struct Controls : IHeadsUp {
+        void Draw(const RenderPass&) override { ++painted; }
+        int painted = 0;
+    };
+    window->GetHooks().headsUp = std::make_unique<Controls>();
+    const int& painted = static_cast<Controls&>(*window->GetHooks().headsUp).painted;
+    state->view->compareMode = 1;
+    state->view->compareOpacity = 0.25f;
+    for (const bool framebuffers : {true, false}) { // the picture is the same when GL has lost them
+        if (!framebuffers)
+            FramebufferTargets::SetUnavailable();
+        const int before = painted;
+        window->Refresh();
+        EXPECT_TRUE(WaitFor([&] {
+            const int mixed = Pixel(100, 50);
+            return painted > before && std::abs((mixed >> 16) - 191) < 2 && std::abs((mixed & 255) - 64) < 2;
+        }));
+        EXPECT_EQ(Pixel(10, 50), 0);
+        EXPECT_EQ(window->RenderToBitmap({40, 40}) != nullptr, framebuffers);
+    }
+}
+
+TEST_F(MovieWindowTest, ABrokenFileLeavesABlackWindowThatLivesOn)
+{
+    const std::string good = SaveFields("good.png", 1, 1, {red});
+    home.Put("broken.png", TestHome::Slurp(good).substr(0, 60));
+    MovieListEntry& entry = Add(0, good);
+    const auto shows = [&](int colour) { return WaitFor([&] { return Pixel(50, 50) == colour; }); };
+    Show(100, 100);
+    Open();
+    EXPECT_TRUE(shows(red));
+    entry.fullPathFileName = home / "broken.png";
+    Open();
+    EXPECT_FALSE(window->IsMediaOpen());
+    EXPECT_EQ(entry.fullPathFileName, ""); // it counts as missing
+    EXPECT_TRUE(shows(0));
+    entry.fullPathFileName = good;
+    Open();
+    EXPECT_TRUE(shows(red));
+    window->StopMedia();
+    EXPECT_TRUE(shows(0));
+}
+
+TEST_F(MovieWindowTest, PicturesForFilesAndNotes)
+{
+    Add(0, SaveFields("fields.png", 2, 2, {red, green, blue, white}));
+    Show(100, 50);
+    Open();
+    const Bitmap picture = window->RenderToBitmap({240, 120});
+    ASSERT_TRUE(picture);
+    RGBQUAD colour{};
+    FreeImage_GetPixelColor(picture.get(), 70, 110, &colour); // rows from below
+    EXPECT_EQ(colour.rgbRed, 255);
+    EXPECT_EQ(colour.rgbGreen, 0);
+    FreeImage_GetPixelColor(picture.get(), 10, 60, &colour);
+    EXPECT_EQ(colour.rgbRed, 0);
+}
+
+// Threads that play media paint while the GUI thread opens, paints and resizes, and takes the session's locks
+// in both orders. Run under the thread sanitizer it also shows every access that no lock orders.
+TEST_F(MovieWindowTest, ThreadsPaintWithoutWaitingForEachOther)
+{
+    Add(0, SaveFields("first.png", 1, 1, {red}));
+    Show(120, 100);
+    Open();
+    struct Drawings : IAnnotationLayer {
+        void Draw(const RenderPass&, const AnnotationDrawContext&, DisplayStore& store) override
+        {
+            drawn += store.HasEntriesAt(0, 0) ? 0 : 1;
+        }
+        std::atomic<int> drawn{0};
+    };
+    auto drawings = std::make_unique<Drawings>();
+    const std::atomic<int>& drawn = drawings->drawn;
+    window->GetHooks().annotations = std::move(drawings);
+
+    std::atomic<bool> stop{false};
+    std::atomic<int> painted{0};
+    std::vector<std::thread> threads;
+    for (int number = 0; number < 2; ++number)
+        threads.emplace_back([&] {
+            while (!stop) {
+                if (const std::unique_lock guard(window->GetMediaHolder().GetLock(), std::try_to_lock);
+                    guard) {
+                    MediaBase* media = window->GetMediaHolder().GetMedia(0);
+                    painted += media && window->ShowFrame(*media);
+                }
+                std::this_thread::yield();
+            }
+        });
+
+    for (int round = 0; round < 20; ++round) {
+        const int before = painted;
+        { // the threads go on meanwhile, or leave their frames out, but never wait
+            const PlaylistLockHandle playlist = state->playList.GetLock();
+            const LockedStore store = state->GetDisplayStore();
+            state->playList.GetEntry(0).enableFlip = round % 2;
+        }
+        {
+            const LockedStore store = state->GetDisplayStore();
+            const PlaylistLockHandle playlist = state->playList.GetLock();
+            state->playList.GetEntry(0).zoomState->ZoomIn({0.5f, 0.5f});
+        }
+        frame->SetClientSize(120 + round, 100);
+        window->RefreshIfPaused();
+        if (round % 5 == 0) {
+            MovieListEntry& entry = state->playList.GetEntry(0);
+            window->OpenMedia(entry.fullPathFileName, "", 0, entry);
+        }
+        EXPECT_TRUE(WaitFor([&] { return painted > before; }));
+    }
+    stop = true;
+    for (std::thread& thread : threads)
+        thread.join();
+    EXPECT_GT(drawn, 0);
+}
+
+TEST(RenderScene, ShowsThePointersOfThoseWhoHaveTheItem)
+{
+    SessionState state;
+    state.playList.AddRemoteMovies({{-1, "a", "hash", 0}});
+    state.currentMovieIndex = 0;
+    state.playList.GetEntry(0).usersWhoHaveLocatedThis = {"near", "late"};
+    const int64_t now = std::time(nullptr);
+    (*state.pointerPositions.Lock()) = {{"near", {0.25f, 0.5f, now}},
+                                        {"late", {0.5f, 0.5f, now - 5}},
+                                        {"without the media", {0.75f, 0.5f, now}}};
+    const std::optional<RenderScene> scene = TakeScene(state, 0, false, true);
+    ASSERT_TRUE(scene);
+    ASSERT_EQ(scene->pointers.size(), 1u);
+    EXPECT_EQ(scene->pointers[0].x, 0.25f);
+}
+
+TEST(RenderScene, APlaybackThreadDoesNotWaitForThePlaylist)
+{
+    SessionState state;
+    EXPECT_FALSE(TakeScene(state, 0, false, true)); // nothing is current
+    state.playList.AddRemoteMovies({{-1, "a", "hash", 0}});
+    state.currentMovieIndex = 0;
+    const PlaylistLockHandle guard = state.playList.GetLock();
+    bool taken = true;
+    std::thread([&] { taken = TakeScene(state, 0, false, false).has_value(); }).join();
+    EXPECT_FALSE(taken);
+    EXPECT_TRUE(TakeScene(state, 0, false, true));
+}
+
+TEST(Tablet, PressureOfThePen)
+{
+    TabletInterface tablet;
+    EXPECT_EQ(tablet.GetPressure(), 1);
+    EXPECT_FALSE(tablet.HasPacket());
+    tablet.Feed(0.375f, true);
+    EXPECT_EQ(tablet.GetPressure(), 0.5f);
+    EXPECT_TRUE(tablet.HasPacket() && tablet.IsEraser());
+    tablet.Feed(0.9f, false);
+    EXPECT_EQ(tablet.GetPressure(), 1);
+    tablet.ClearPacket();
+    EXPECT_FALSE(tablet.HasPacket());
+}
