@@ -1,10 +1,21 @@
-// The main function of every test program with windows: a virtual display with a window manager of its own, and the
-// test cases inside the toolkit's running main loop, so that modal boxes, timers and posted work behave as in the
-// program. Nothing starts when the cases are only listed. KEEP_DISPLAY=1 uses the display that is there.
+// The main function of every test program with windows: a virtual display with a window manager of its own,
+// and the test cases inside the toolkit's running main loop, so that modal boxes, timers and posted work
+// behave as in the program. Nothing starts when the cases are only listed. KEEP_DISPLAY=1 uses the display
+// that is there.
+
+#include "common/foundations/GuiQueue.h"
+#include "common/foundations/Timing.h"
+#include "tests/support/Windows.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <wx/uiaction.h>
 #include <wx/wx.h>
+
+#include <gtk/gtk.h>
+
+#include <X11/Xatom.h>
+#include <X11/Xlib.h>
 
 #include <csignal>
 #include <cstdlib>
@@ -14,9 +25,8 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
-extern "C" void gdk_set_allowed_backends(const char*);
-
-namespace {
+namespace
+{
 
 /// Starts a program that ends with this one, whatever happens here.
 pid_t Start(const std::vector<std::string>& arguments, int keepOpen = -1)
@@ -31,6 +41,7 @@ pid_t Start(const std::vector<std::string>& arguments, int keepOpen = -1)
     for (const std::string& argument : arguments)
         list.push_back(const_cast<char*>(argument.c_str()));
     list.push_back(nullptr);
+    freopen("/dev/null", "w", stdout);
     freopen("/dev/null", "w", stderr);
     execvp(list[0], list.data());
     _exit(127);
@@ -56,6 +67,23 @@ pid_t StartDisplay()
     return server;
 }
 
+/// Windows that are there before the manager get no focus.
+void WaitForManager()
+{
+    Display* display = XOpenDisplay(nullptr);
+    const Atom name = XInternAtom(display, "_NET_SUPPORTING_WM_CHECK", False);
+    for (unsigned long count = 0; count == 0; usleep(10000)) {
+        Atom type;
+        int format;
+        unsigned long left;
+        unsigned char* value = nullptr;
+        XGetWindowProperty(display, DefaultRootWindow(display), name, 0, 1, False, XA_WINDOW, &type, &format,
+                           &count, &left, &value);
+        XFree(value);
+    }
+    XCloseDisplay(display);
+}
+
 class TestApp : public wxApp
 {
 public:
@@ -63,6 +91,7 @@ public:
     {
         SetExitOnFrameDelete(false);
         wxInitAllImageHandlers();
+        GuiQueue::Start([] { wxTheApp->CallAfter([] { GuiQueue::RunNext(); }); });
         CallAfter([this] {
             result = RUN_ALL_TESTS();
             ExitMainLoop();
@@ -73,7 +102,8 @@ public:
                          const wxChar* message) override
     {
         ADD_FAILURE() << "toolkit assertion: " << wxString(file).utf8_string() << ":" << line << " "
-                      << wxString(condition).utf8_string() << " " << wxString(message ? message : L"").utf8_string();
+                      << wxString(condition).utf8_string() << " "
+                      << wxString(message ? message : L"").utf8_string();
     }
     int OnRun() override
     {
@@ -85,7 +115,128 @@ private:
     int result = 1;
 };
 
+void RunWaitingEvents()
+{
+    while (gtk_events_pending())
+        gtk_main_iteration();
+    // The toolkit's own idle work does not run by itself below an event handler.
+    wxTheApp->ProcessPendingEvents();
+    wxTheApp->ProcessIdle();
+    wxMilliSleep(2);
+}
+
+bool IsReady(const wxDialog& dialog)
+{
+    return dialog.IsModal() && gtk_window_has_toplevel_focus(GTK_WINDOW(dialog.GetHandle()));
+}
+
+wxPoint GetPlace(wxWindow& window, wxPoint place)
+{
+    const wxSize size = window.GetSize();
+    return window.ClientToScreen(place == wxDefaultPosition ? wxPoint(size.x / 2, size.y / 2) : place);
+}
+
 } // namespace
+
+bool WaitFor(const std::function<bool()>& condition)
+{
+    const Stopwatch waited;
+    while (!condition()) {
+        if (waited.ElapsedSeconds() > 60) {
+            ADD_FAILURE() << "waited in vain";
+            return false;
+        }
+        RunWaitingEvents();
+    }
+    return true;
+}
+
+void RunFor(int milliseconds)
+{
+    const Stopwatch waited;
+    while (waited.GetElapsedMs() < milliseconds)
+        RunWaitingEvents();
+}
+
+InDialog::InDialog(std::function<void(wxDialog&)> act)
+{
+    timer.Bind(wxEVT_TIMER, [this, act = std::move(act)](wxTimerEvent&) {
+        for (auto* node = wxTopLevelWindows.GetLast(); node; node = node->GetPrevious()) {
+            auto* dialog = dynamic_cast<wxDialog*>(node->GetData());
+            if (!dialog || !IsReady(*dialog))
+                continue;
+            timer.Stop();
+            done = true;
+            act(*dialog);
+            if (dialog->IsModal())
+                dialog->EndModal(wxID_ABORT);
+            return;
+        }
+    });
+    timer.Start(10);
+}
+
+InDialog::~InDialog()
+{
+    EXPECT_TRUE(done) << "no dialog was shown";
+}
+
+void Type(int key, int modifiers)
+{
+    wxUIActionSimulator().Char(key, modifiers);
+    RunWaitingEvents();
+}
+
+void TypeText(const std::string& text)
+{
+    wxUIActionSimulator().Text(text.c_str());
+    RunWaitingEvents();
+}
+
+void MoveTo(wxWindow& window, wxPoint place)
+{
+    const wxPoint target = GetPlace(window, place);
+    wxUIActionSimulator().MouseMove(target);
+    WaitFor([target] { return wxGetMousePosition() == target; });
+}
+
+void Click(wxWindow& window, wxPoint place, int button)
+{
+    MoveTo(window, place);
+    wxUIActionSimulator().MouseClick(button);
+    RunWaitingEvents();
+}
+
+wxButton& FindButton(wxWindow& window, const std::string& label)
+{
+    for (wxWindow* child : window.GetChildren()) {
+        auto* button = dynamic_cast<wxButton*>(child);
+        if (button && button->GetLabelText().utf8_string() == label)
+            return *button;
+    }
+    throw std::runtime_error("no button \"" + label + "\"");
+}
+
+std::string GetShownTexts(wxWindow& window)
+{
+    std::string texts;
+    for (wxWindow* child : window.GetChildren()) {
+        if (child->IsShown() && dynamic_cast<wxStaticText*>(child))
+            texts += dynamic_cast<wxStaticText*>(child)->GetLabelText().utf8_string() + "\n";
+        texts += GetShownTexts(*child);
+    }
+    return texts;
+}
+
+wxImage Grab(wxWindow& window)
+{
+    RunWaitingEvents();
+    const wxSize size = window.GetSize();
+    const wxPoint corner = window.GetScreenPosition();
+    return wxBitmap(
+               gdk_pixbuf_get_from_window(gdk_get_default_root_window(), corner.x, corner.y, size.x, size.y))
+        .ConvertToImage();
+}
 
 wxIMPLEMENT_APP_NO_MAIN(TestApp);
 
@@ -103,6 +254,7 @@ int main(int argc, char** argv)
             return 1;
         }
         manager = Start({"openbox"});
+        WaitForManager();
     }
     unsetenv("WAYLAND_DISPLAY");
     gdk_set_allowed_backends("x11");

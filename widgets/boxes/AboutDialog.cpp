@@ -1,11 +1,9 @@
 #include "widgets/boxes/AboutDialog.h"
 
 #include "widgets/controls/Fonts.h"
-#include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
 
 #include <wx/sizer.h>
-#include <wx/statbmp.h>
 #include <wx/stattext.h>
 
 AboutDialog::AboutDialog(wxWindow* parent)
@@ -16,9 +14,7 @@ AboutDialog::AboutDialog(wxWindow* parent)
         column->Add(line, wxSizerFlags().Centre().Border(wxALL, border));
         return line;
     };
-    column->Add(
-        new wxStaticBitmap(this, wxID_STATIC, ResourceBase::BitmapFromResource("../Images/AboutLogo.png")),
-        wxSizerFlags().Centre().Border());
+    column->Add(MakeLogo(), wxSizerFlags().Centre().Border());
     add(Translated("Quorvane"), 5)->SetFont(MakeFont(11, true));
     add(ToWx("Quorvane " QUORVANE_VERSION), 5);
     add(Translated("Copyright © The Quorvane authors"), 22);

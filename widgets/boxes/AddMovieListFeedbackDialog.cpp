@@ -31,11 +31,11 @@ AddMovieListFeedbackDialog::AddMovieListFeedbackDialog(wxWindow* parent,
                                  : "Duplicate and invalid files detected.");
     if (!duplicates.empty()) {
         AddText("The following media already exists in the playlist and have not been added again", 400);
-        AddText(ListNames(duplicates, "duplicate"), 600);
+        AddText(ListNames(duplicates, "duplicate"), 1000);
     }
     if (!invalid.empty()) {
         AddText("Quorvane was unable to load the following files:", 400);
-        AddText(ListNames(invalid, "invalid"), 600);
+        AddText(ListNames(invalid, "invalid"), 1000);
     }
     SetDefaultButton(AddButton(wxID_OK, "&OK"));
     FitAndCentre();

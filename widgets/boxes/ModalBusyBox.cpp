@@ -55,10 +55,10 @@ void ModalBusyBox::GiveUp(int cancelAction)
 void ModalBusyBox::Abort(const std::string& message, const std::string& header, int cancelAction)
 {
     GiveUp(cancelAction);
-    if (actions.isCommandLineActive())
-        QuorvaneMessageBox(message, header);
-    else
+    if (!actions.isCommandLineActive())
         pending = {message, header};
+    else if (!message.empty() || !header.empty())
+        QuorvaneMessageBox(message, header);
 }
 
 void ModalBusyBox::ShowConnectionFailure(int cancelAction)

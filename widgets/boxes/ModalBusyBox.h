@@ -28,6 +28,7 @@ public:
 
     void Show(int cancelAction, const std::string& header) override;
     void Close() override;
+    /// Without texts nothing is told: for who tells more in a dialog of its own.
     void Abort(const std::string& message, const std::string& header, int cancelAction) override;
     void ShowConnectionFailure(int cancelAction) override;
     void ShowMessage(const std::string& message, const std::string& header) override;

@@ -1,5 +1,6 @@
 #include "widgets/boxes/QuorvaneDialog.h"
 
+#include "common/foundations/Timing.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
@@ -12,12 +13,50 @@
 #include <wx/statbmp.h>
 #include <wx/stattext.h>
 
+#include <gtk/gtk.h>
+
+#include <algorithm>
+
 namespace
 {
 
 long GetStyle(QuorvaneDialog::Leave leave)
 {
     return leave == QuorvaneDialog::Leave::ByButtons ? wxCAPTION : wxCAPTION | wxSYSTEM_MENU | wxCLOSE_BOX;
+}
+
+/// The picture of the logo, or on a denser screen the large picture of the same mark in the program's icon.
+wxBitmap GetLogo(const wxWindow& window)
+{
+    const int side = ScaledForText(75);
+    const double density = window.GetContentScaleFactor();
+    if (side * density <= 75)
+        return ResourceBase::BitmapFromResource("../Images/AboutLogo.png");
+    wxBitmap large;
+    large.CopyFromIcon(ResourceBase::IconsFromResource("../Images/Quorvane.ico").GetIcon(wxSize(256, 256)));
+    const int pixels = static_cast<int>(side * density);
+    return wxBitmap(large.ConvertToImage().Scale(pixels, pixels, wxIMAGE_QUALITY_HIGH), wxBITMAP_SCREEN_DEPTH,
+                    density);
+}
+
+/// A window that is still on its way to the screen would arrive in front of a dialog and block the program.
+/// Nor is its middle known yet: window managers show it first and then move it to its place.
+void WaitUntilPlaced(const wxWindowRef& window)
+{
+    if (!window || !window->IsShown() || gtk_widget_get_mapped(window->GetHandle()))
+        return;
+    const Stopwatch waited;
+    Stopwatch still;
+    wxPoint place;
+    while (window && still.GetElapsedMs() < 150 && waited.ElapsedSeconds() < 1) {
+        while (gtk_events_pending())
+            gtk_main_iteration();
+        wxMilliSleep(5);
+        if (window && window->GetPosition() != place) {
+            place = window->GetPosition();
+            still.Start();
+        }
+    }
 }
 
 } // namespace
@@ -46,11 +85,35 @@ QuorvaneDialog::QuorvaneDialog(wxWindow* parent, int id, std::string_view title,
     });
 }
 
+int QuorvaneDialog::ShowModal()
+{
+    opening = true;
+    endedEarly.reset();
+    WaitUntilPlaced(GetParentForModalDialog());
+    opening = false;
+    if (endedEarly)
+        return *endedEarly;
+    if (centred)
+        Centre();
+    return wxDialog::ShowModal();
+}
+
+void QuorvaneDialog::EndModal(int code)
+{
+    if (opening)
+        endedEarly = code;
+    else
+        wxDialog::EndModal(code);
+}
+
+wxWindow* QuorvaneDialog::MakeLogo()
+{
+    return new wxStaticBitmap(this, wxID_STATIC, GetLogo(*this));
+}
+
 void QuorvaneDialog::AddLogo(int border)
 {
-    auto* logo =
-        new wxStaticBitmap(this, wxID_STATIC, ResourceBase::BitmapFromResource("../Images/AboutLogo.png"));
-    GetSizer()->Insert(0, logo, wxSizerFlags().Border(wxALL, border));
+    GetSizer()->Insert(0, MakeLogo(), wxSizerFlags().Border(wxALL, border));
 }
 
 wxStaticText* QuorvaneDialog::AddHeader(std::string_view text, int width)
@@ -65,19 +128,24 @@ wxStaticText* QuorvaneDialog::AddHeader(std::string_view text, int width)
 wxStaticText* QuorvaneDialog::AddText(std::string_view text, int width)
 {
     auto* label = new wxStaticText(this, wxID_STATIC, wxString());
-    label->SetLabelText(WrapText(*label, Translated(text), ScaledForText(width)));
+    const auto wrap = [&](int pixels) {
+        label->SetLabelText(WrapText(*label, Translated(text), ScaledForText(pixels)));
+        return label->GetBestSize();
+    };
     const int room = wxDisplay(this).GetClientArea().height / 2;
-    const wxSize size = label->GetBestSize();
-    if (size.y <= room) {
+    if (wrap(width).y <= room) {
         column->Add(label, wxSizerFlags().Border());
         return label;
     }
+    const wxSize size = wrap(std::max(width, 500));
     auto* box = new wxScrolledWindow(this, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxVSCROLL);
+    gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(box->GetHandle()), FALSE);
     label->Reparent(box);
     box->SetSizer(new wxBoxSizer(wxVERTICAL));
-    box->GetSizer()->Add(label);
+    box->GetSizer()->Add(label, wxSizerFlags().Border(wxRIGHT, 10));
     box->SetScrollRate(0, label->GetCharHeight());
-    box->SetMinSize(wxSize(size.x + wxSystemSettings::GetMetric(wxSYS_VSCROLL_X, this), room));
+    box->SetMinSize(
+        wxSize(size.x + 10 + wxSystemSettings::GetMetric(wxSYS_VSCROLL_X, this), std::min(size.y, room)));
     column->Add(box, wxSizerFlags(1).Expand().Border());
     return label;
 }
@@ -91,7 +159,11 @@ wxBoxSizer* QuorvaneDialog::GetButtonRow()
 {
     if (!buttons) {
         buttons = new wxBoxSizer(wxHORIZONTAL);
-        column->AddStretchSpacer();
+        const auto& items = column->GetChildren();
+        // Beside a tall logo the buttons stand at the bottom, unless there is something that fills the room.
+        if (std::none_of(items.begin(), items.end(),
+                         [](wxSizerItem* item) { return item->GetProportion() > 0; }))
+            column->AddStretchSpacer();
         column->Add(buttons, wxSizerFlags().Right().Border(wxTOP));
     }
     return buttons;
@@ -123,6 +195,7 @@ void QuorvaneDialog::SetDefaultButton(wxButton* button)
 
 void QuorvaneDialog::Fit()
 {
+    FitTextFields(*this);
     GetSizer()->SetSizeHints(this);
 }
 
@@ -130,4 +203,5 @@ void QuorvaneDialog::FitAndCentre()
 {
     Fit();
     Centre();
+    centred = true;
 }

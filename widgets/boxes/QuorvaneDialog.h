@@ -4,6 +4,7 @@
 #include <wx/weakref.h>
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -43,12 +44,16 @@ public:
         Freely,     ///< its close box, and Escape also without such a button
     };
 
+    int ShowModal() override;
+    void EndModal(int code) override; ///< also while ShowModal is still about to show the dialog
+
 protected:
     QuorvaneDialog(wxWindow* parent, int id, std::string_view title, Leave leave, long moreStyles = 0);
 
     // -- Layout, from top to bottom. Widths are for 96 dots per inch and grow with the texts.
 
     void AddLogo(int border = 5);
+    wxWindow* MakeLogo();                                            ///< the logo alone, for another place
     wxStaticText* AddHeader(std::string_view text, int width = 300); ///< bold
     /// Texts that leave no room for the buttons on the screen are put into a box that scrolls.
     wxStaticText* AddText(std::string_view text, int width = 250);
@@ -72,6 +77,9 @@ private:
 
     const Leave leave;
     wxBoxSizer* buttons = nullptr;
+    bool centred = false;
+    bool opening = false;
+    std::optional<int> endedEarly;
 };
 
 /// The one window of a kind: `static inline OneWindow<ExampleDialog> instance;` in its class. Empty while

@@ -21,15 +21,16 @@ SessionRunning::SessionRunning() : QuorvaneDialog(nullptr, 10234, "Session Runni
     AddGap(5);
     AddText("You will be unable to start a new session until the existing session is closed. You can close "
             "the the "
-            "existing session by");
+            "existing session by",
+            300);
     auto* link = new ClickableStaticText(this, wxID_ANY, Translated("logging into your account"));
     link->SetForegroundColour(*wxBLUE);
     link->Bind(wxEVT_BUTTON, [](wxCommandEvent&) { OpenUrlInBrowser(GetSessionLoginPage()); });
     auto* row = new wxBoxSizer(wxHORIZONTAL);
-    row->Add(link, wxSizerFlags().Centre().Border(wxLEFT));
+    row->Add(link, wxSizerFlags().Centre().Border(wxRIGHT));
     row->Add(new wxStaticText(this, wxID_STATIC, Translated("and selecting \"Active Session\".")),
-             wxSizerFlags().Centre().Border(wxLEFT));
-    column->Add(row);
+             wxSizerFlags().Centre());
+    column->Add(row, wxSizerFlags().Border(wxLEFT | wxRIGHT));
     AddGap(5);
     SetDefaultButton(AddButton(wxID_ANY, "Go Offline", end(GoOffline)));
     AddButton(wxID_ANY, "Quit", end(Quit));

@@ -27,14 +27,12 @@ void BitmapButton::SetBitmapDisabled(const wxBitmap& bitmap)
     Refresh();
 }
 
-bool BitmapButton::Enable(bool enable)
+void BitmapButton::DoEnable(bool enable)
 {
-    if (!wxWindow::Enable(enable))
-        return false;
+    wxWindow::DoEnable(enable);
     raised = true;
     held = false;
     Refresh();
-    return true;
 }
 
 wxSize BitmapButton::DoGetBestClientSize() const

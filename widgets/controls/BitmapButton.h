@@ -16,10 +16,10 @@ public:
     void SetBitmapDisabled(const wxBitmap& bitmap);
 
     bool AcceptsFocus() const override { return false; }
-    bool Enable(bool enable = true) override;
 
 protected:
     wxSize DoGetBestClientSize() const override;
+    void DoEnable(bool enable) override;
     void PostClick();
 
 private:

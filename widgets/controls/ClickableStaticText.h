@@ -18,7 +18,6 @@ public:
 
     void SetLabel(const wxString& label) override; ///< "&" stands for itself
     bool SetFont(const wxFont& font) override;
-    bool SetForegroundColour(const wxColour& colour) override;
 
     bool AcceptsFocus() const override { return false; }
     bool AcceptsFocusFromKeyboard() const override { return kind == Kind::Link && IsThisEnabled(); }

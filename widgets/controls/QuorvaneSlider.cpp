@@ -21,12 +21,13 @@ Colours GetColours(bool enabled)
     return enabled ? Colours{{192, 192, 166}, {153, 153, 133}} : Colours{{153, 153, 153}, {128, 128, 128}};
 }
 
+/// A triangle over a stem. Rectangles, since lines end in half pixels.
 void DrawPlayhead(wxDC& dc, int x)
 {
-    dc.SetPen(*wxBLACK_PEN);
+    dc.SetBrush(*wxBLACK_BRUSH);
     for (int row = 0; row < 5; ++row)
-        dc.DrawLine(x - 5 + row, row, x + 6 - row, row);
-    dc.DrawLine(x, 4, x, 13);
+        dc.DrawRectangle(x - 5 + row, row, 11 - 2 * row, 1);
+    dc.DrawRectangle(x, 4, 1, 9);
 }
 
 } // namespace
@@ -68,6 +69,14 @@ QuorvaneSlider::~QuorvaneSlider()
 {
     if (HasCapture())
         ReleaseMouse();
+}
+
+void QuorvaneSlider::DoEnable(bool enable)
+{
+    wxWindow::DoEnable(enable);
+    if (!enable)
+        EndDrag(); // the mouse's release would no longer come
+    Refresh(false);
 }
 
 void QuorvaneSlider::EndDrag()
@@ -148,9 +157,8 @@ void QuorvaneSlider::OnPaint(wxPaintEvent&)
         return;
 
     const auto place = [&](int64_t steps) { return static_cast<int>(steps * (width - 11) / range) + 5; };
-    const auto mark = [&](int frame, int top, int bottom) {
-        const int x = place(static_cast<int64_t>(frame) - minimum + 1);
-        dc.DrawLine(x, top, x, bottom);
+    const auto mark = [&](int frame, int top, int height) {
+        dc.DrawRectangle(place(static_cast<int64_t>(frame) - minimum + 1), top, 1, height);
     };
     dc.SetPen(*wxTRANSPARENT_PEN);
     dc.SetBrush(colours.selection);
@@ -161,11 +169,11 @@ void QuorvaneSlider::OnPaint(wxPaintEvent&)
     if (end > start)
         dc.DrawRectangle(start, 4, end - start, 8);
 
-    dc.SetPen(boundaryLine);
+    dc.SetBrush(boundaryLine);
     for (const int frame : marks.boundaries)
-        mark(frame, -3, 19);
-    dc.SetPen(drawingMark);
+        mark(frame, -3, 22);
+    dc.SetBrush(drawingMark);
     for (const int frame : marks.drawings)
-        mark(frame, 4, 12);
+        mark(frame, 4, 8);
     DrawPlayhead(dc, std::min(std::max(place(value - minimum), 5), width - 6));
 }

@@ -31,8 +31,8 @@ public:
     void SetMarks(Marks marks);
 
     /// A drag: the press, each move, and the release, each with the value already set. Every press is
-    /// followed by one release, also when the mouse is taken away meanwhile. Pause at the value for the first
-    /// two; at the release go on with `GetSpeedAfterDrag`.
+    /// followed by one release, also when the mouse is taken away or the slider disabled meanwhile. Pause at
+    /// the value for the first two; at the release go on with `GetSpeedAfterDrag`.
     enum class Drag { Press, Move, Release };
     std::function<void(Drag)> dragged;
 
@@ -41,6 +41,9 @@ public:
     float GetSpeedAfterDrag(float speed, bool looping) const;
 
     bool AcceptsFocus() const override { return false; }
+
+protected:
+    void DoEnable(bool enable) override;
 
 private:
     void OnPaint(wxPaintEvent& event);

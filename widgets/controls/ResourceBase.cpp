@@ -81,5 +81,5 @@ wxIconBundle ResourceBase::IconsFromResource(const std::string& path)
 
 wxIcon ResourceBase::IconFromResource(const std::string& path)
 {
-    return IconsFromResource(path).GetIcon(wxSize(32, 32));
+    return IconsFromResource(path).GetIcon(wxSize(32, 32), wxIconBundle::FALLBACK_NEAREST_LARGER);
 }

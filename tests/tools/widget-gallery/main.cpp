@@ -25,7 +25,6 @@
 #include "widgets/boxes/UnsavedDrawingsDialog.h"
 #include "widgets/boxes/UnsavedSessionDialog.h"
 #include "widgets/boxes/UpToDateDialog.h"
-#include "widgets/controls/ClickableChoice.h"
 #include "widgets/controls/ClickableStaticText.h"
 #include "widgets/controls/ContinuousBitmapButton.h"
 #include "widgets/controls/FlashingButton.h"
@@ -147,10 +146,6 @@ ControlsWindow::ControlsWindow(wxWindow* parent, const Texts& texts)
     link->SetForegroundColour(*wxBLUE);
     AddRow(this, column, "ClickableStaticText",
            {link, new ClickableStaticText(this, 1008, ToWx(texts.name), ClickableStaticText::Kind::Text)});
-    wxArrayString choices;
-    choices.Add(ToWx(texts.name));
-    choices.Add(ToWx("another"));
-    AddRow(this, column, "ClickableChoice", {new ClickableChoice(this, 1009, choices)});
     AddRow(this, column, "FocusAwareTextCtrl",
            {new FocusAwareTextCtrl(this, 1010, ToWx(texts.name), wxDefaultPosition, wxSize(200, -1)),
             new FocusAwareTextCtrl(this, 1011, wxString(), wxDefaultPosition, wxSize(200, -1))});

@@ -89,7 +89,10 @@ private:
         if (!media.ShowDueFrame())
             return;
         const MediaFrameBuffer buffer = media.GetFrameBuffer();
-        EXPECT_EQ(ReadNumber(buffer), buffer.frame);
+        const int number = ReadNumber(buffer);
+        if (number != buffer.frame && media.GetType() == MediaBase::Type::Sequence)
+            return; // a picture that stands in for one that has not been read yet
+        EXPECT_EQ(number, buffer.frame);
         shown.push_back(buffer.frame);
         changed.notify_all();
     }

@@ -1,0 +1,193 @@
+#include "widgets/media/MovieSound.h"
+
+#include "common/foundations/Timing.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/MovieListEntry.h"
+#include "tests/widgets/media/TestScreen.h"
+#include "widgets/media/FfmpegPointers.h"
+#include "widgets/media/MediaFFMpeg.h"
+#include "widgets/media/MovieFile.h"
+#include "widgets/media/PlaybackClock.h"
+
+#include <cmath>
+#include <cstring>
+#include <filesystem>
+
+namespace
+{
+
+constexpr int rate = 48000;
+
+/// A tone that rises with the time, so that each moment of it can be told from the others.
+std::string GetTone(const std::string& codec)
+{
+    return "-f lavfi -i \"aevalsrc=0.5*sin(2*PI*(200*t+100*t*t)):s=48000:d=6\" -shortest -c:a " + codec;
+}
+
+std::vector<int16_t> ReadSamples(const std::string& path)
+{
+    const std::string bytes = TestHome::Slurp(path);
+    std::vector<int16_t> samples(bytes.size() / 2);
+    std::memcpy(samples.data(), bytes.data(), samples.size() * 2);
+    return samples;
+}
+
+std::vector<int16_t> DecodeWithFfmpeg(const std::string& path, const std::string& target)
+{
+    const std::string command =
+        "ffmpeg -nostdin -v error -i " + path + " -vn -ac 2 -ar 48000 -f s16le -y " + target;
+    EXPECT_EQ(std::system(command.c_str()), 0);
+    return ReadSamples(target);
+}
+
+int CountWrongAt(const std::vector<int16_t>& heard, const std::vector<int16_t>& source, int64_t offset,
+                 size_t count)
+{
+    int wrong = 0;
+    for (size_t index = 0; index < count; ++index) {
+        const int64_t at = static_cast<int64_t>(index) + 2 * offset;
+        const int expected =
+            at >= 0 && at < static_cast<int64_t>(source.size()) ? source[static_cast<size_t>(at)] : 0;
+        wrong += std::abs(heard[index] - expected) > 40;
+    }
+    return wrong;
+}
+
+/// How many samples (of left and right together) differ audibly from the source at that time. Some formats
+/// know the time of their sound to the millisecond only.
+int CountWrong(const std::vector<int16_t>& heard, const std::vector<int16_t>& source, int64_t offset)
+{
+    constexpr size_t beginning = 4000;
+    int64_t best = offset - rate / 1000;
+    for (int64_t at = best; at <= offset + rate / 1000; ++at) {
+        if (CountWrongAt(heard, source, at, beginning) < CountWrongAt(heard, source, best, beginning))
+            best = at;
+    }
+    return CountWrongAt(heard, source, best, heard.size());
+}
+
+struct SoundOfFilm : testing::TestWithParam<const char*> {
+    void SetUp() override
+    {
+        ASSERT_TRUE(
+            MakeFilm(path, {.frames = 144, .encoding = "-c:v libx264", .sound = GetTone(GetParam())}));
+        ASSERT_TRUE(film.Open(path, {}));
+        ASSERT_TRUE(film.GetSound());
+        sound = std::make_unique<MovieSound>(*film.GetSound(), 0, clock);
+        source = DecodeWithFfmpeg(path, home / "source.raw");
+    }
+    void DecodeAll(int lap)
+    {
+        const PacketPointer packet(av_packet_alloc());
+        film.SeekToStart();
+        while (film.ReadPacket(*packet)) {
+            if (packet->stream_index == film.GetSound()->index)
+                sound->Decode(*packet, lap);
+            av_packet_unref(packet.get());
+        }
+    }
+    /// What the card gets from that time on, asking for some samples at once.
+    std::vector<int16_t> Listen(double from, int count, int atOnce, double cardIsFasterBy = 1)
+    {
+        std::vector<int16_t> heard(static_cast<size_t>(count) * 2);
+        for (int done = 0; done < count; done += atOnce) {
+            const double now = from + done * 1000.0 / rate / cardIsFasterBy;
+            sound->Fill(heard.data() + 2 * done, std::min(atOnce, count - done), now);
+        }
+        return heard;
+    }
+
+    const TestHome home;
+    const std::string path = home / "a.mkv";
+    MovieFile film;
+    PlaybackClock clock;
+    std::unique_ptr<MovieSound> sound;
+    std::vector<int16_t> source;
+};
+
+TEST_P(SoundOfFilm, IsHeardWithoutABreakWhateverTheCardAsksFor)
+{
+    for (const int atOnce : {512, 2048, 1000}) {
+        sound->Close();
+        DecodeAll(0);
+        sound->SetPlaying(true);
+        EXPECT_LE(CountWrong(Listen(1000, 3 * rate, atOnce), source, rate), 20) << atOnce;
+    }
+}
+
+TEST_P(SoundOfFilm, KeepsStepWithTheClock)
+{
+    DecodeAll(0);
+    sound->SetPlaying(true);
+    // The card is a little off: nothing is left out or put in, and the clock gives way.
+    EXPECT_LE(CountWrong(Listen(500, rate, 1024, 1.0005), source, rate / 2), 20);
+    EXPECT_NE(clock.GetTime(), 0);
+    // After a jump of the time, the sound jumps as well.
+    EXPECT_LE(CountWrong(Listen(3000, rate, 1024), source, 3 * rate), 20);
+}
+
+TEST_P(SoundOfFilm, BelongsToItsLap)
+{
+    DecodeAll(0);
+    DecodeAll(1);
+    sound->SetPlaying(true);
+    EXPECT_LE(CountWrong(Listen(4000, rate, 1024), source, 4 * rate), 20);
+    sound->SetLap(1);
+    EXPECT_LE(CountWrong(Listen(1000, rate, 1024), source, rate), 20);
+    sound->SetPlaying(false);
+    const std::vector<int16_t> silence(2 * rate);
+    EXPECT_EQ(Listen(2000, rate, 1024), silence);
+    sound->SetPlaying(true);
+    sound->SetVolume(0);
+    EXPECT_EQ(Listen(3000, rate, 1024), silence);
+}
+
+INSTANTIATE_TEST_SUITE_P(Codecs, SoundOfFilm, testing::Values("aac", "flac", "pcm_s16le"),
+                         [](const auto& info) { return std::string(info.param); });
+
+/// The samples between the first and the last one that is not silent.
+std::vector<int16_t> CutSilence(const std::vector<int16_t>& samples)
+{
+    const auto isLoud = [](int16_t sample) { return sample != 0; };
+    const auto first = std::find_if(samples.begin(), samples.end(), isLoud);
+    const auto last = std::find_if(samples.rbegin(), samples.rend(), isLoud).base();
+    return first < last ? std::vector<int16_t>(first - (first - samples.begin()) % 2, last)
+                        : std::vector<int16_t>();
+}
+
+TEST(MovieSound, IsHeardAtNormalSpeedAlone)
+{
+    const TestHome home;
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    Preferences::GetInstance()->DisableThreadedRenderer = false;
+    ASSERT_TRUE(
+        MakeFilm(home / "a.mp4", {.frames = 144, .encoding = "-c:v libx264", .sound = GetTone("aac")}));
+    const auto record = [&](float speed) {
+        const std::string target = home / "card.raw";
+        std::filesystem::remove(target);
+        setenv("SDL_DISKAUDIOFILE", target.c_str(), 1);
+        TestScreen screen;
+        MovieListEntry entry;
+        MediaFFMpeg film;
+        film.Open(home / "a.mp4", 0, {.screen = &screen}, entry);
+        film.SetVolume(256);
+        EXPECT_TRUE(film.HasAudio());
+        EXPECT_TRUE(screen.WaitForFrame(0));
+        film.Play(speed, 24);
+        EXPECT_TRUE(screen.WaitFor([&] { return screen.GetLast() >= 96; }));
+        film.Close();
+        return CutSilence(ReadSamples(target));
+    };
+    EXPECT_TRUE(record(2).empty());
+    const std::vector<int16_t> heard = record(1);
+    ASSERT_GT(heard.size(), size_t{rate});
+    // Some piece of it is the source's sound of about the time at which the film began.
+    const std::vector<int16_t> source = DecodeWithFfmpeg(home / "a.mp4", home / "source.raw");
+    const std::vector<int16_t> beginning(heard.begin() + 200, heard.begin() + 2200);
+    int best = INT_MAX;
+    for (int64_t at = rate * 9 / 10; at < rate * 2 && best > 0; ++at)
+        best = std::min(best, CountWrongAt(beginning, source, at, beginning.size()));
+    EXPECT_EQ(best, 0);
+}
+
+} // namespace
