@@ -214,6 +214,7 @@ void MovieSound::Fill(int16_t* samples, int count, double heard)
         const double ahead = chunk.time + static_cast<double>(chunk.used) / perMillisecond -
                              (heard + written / perMillisecond); // of the clock
         if (std::abs(ahead) > (inStep ? tolerance : 0.5 / perMillisecond)) {
+            inStep = false; // until it is exact again
             const auto gap = static_cast<int64_t>(std::llround(ahead * perMillisecond));
             if (gap < 0)
                 chunk.used += std::min<size_t>(static_cast<size_t>(-gap), length - chunk.used);
