@@ -2,6 +2,7 @@
 
 #include "common/foundations/Timing.h"
 #include "common/preferences/Preferences.h"
+#include "common/session/SequenceParts.h"
 #include "common/session/SessionState.h"
 #include "widgets/media/MediaBase.h"
 #include "widgets/movie/IMovieWindowOwner.h"
@@ -77,6 +78,7 @@ void MovieWindow::OpenFiles(const std::string& path, const std::string& secondar
     if (sessionState) {
         request.keys = sessionState->encryptionKeys.Copy();
         request.playList = &sessionState->playList;
+        request.playList = &sessionState->playList;
         if (!secondaryPath.empty())
             request.secondEntry = &sessionState->playList.GetLinkedEntry(entry.movieIndex);
     }
@@ -84,6 +86,8 @@ void MovieWindow::OpenFiles(const std::string& path, const std::string& secondar
         mediaHolder.OpenForExport(request, entry);
     else
         mediaHolder.Open(request, entry);
+    if (sessionState)
+        sessionState->sequence.Set(mediaHolder.GetSequenceParts());
     if (sessionState)
         sessionState->sequence.Set(mediaHolder.GetSequenceParts());
     DeleteTextures();
@@ -235,6 +239,10 @@ void MovieWindow::DeleteTextures()
         hooks.shader->DeleteTextures();
     if (hooks.sphere)
         hooks.sphere->DeleteTextures();
+    for (const int eye : {0, 1}) {
+        if (MediaBase* media = mediaHolder.GetMedia(eye))
+            media->SetFrameDirty(true);
+    }
 }
 
 void MovieWindow::SetVideoOutput(VideoOutput* output)
