@@ -334,16 +334,19 @@ void SessionSender::SendRemovePlaylistGroup(Room room, Text name)
 
 void SessionSender::SendMovieLocated(Room room, int movie)
 {
+    const std::shared_ptr<SessionState> state = GetState(room);
+    if (!state)
+        return;
     if (MaySend(room)) {
         // A current item that is found starts at its first frame, paused.
-        if (movie == communication.GetCallback()->GetCurrentMovieIndex(room))
+        if (movie == state->currentMovieIndex)
             communication.GetPendingEchoes().Expect(room, "STATE", {0.0, 0.0});
         SendMovieLocatedOnly(room, movie);
-    } else if (const std::shared_ptr<SessionState> state = GetState(room)) {
-        const PlaylistLockHandle lock = state->playList.GetLock();
-        if (MovieListEntry* entry = state->playList.FindEntry(static_cast<uint32_t>(movie)))
-            entry->usersWhoHaveLocatedThis.insert(state->ownUserId.Copy());
+        return;
     }
+    const PlaylistLockHandle lock = state->playList.GetLock();
+    if (MovieListEntry* entry = state->playList.FindEntry(static_cast<uint32_t>(movie)))
+        entry->usersWhoHaveLocatedThis.insert(state->ownUserId.Copy());
 }
 
 void SessionSender::SendMovieLocatedOnly(Room room, int movie)
