@@ -10,6 +10,12 @@ bool HasGLExtension(const std::string& name)
     return extensions && std::string_view(extensions).find(name) != std::string_view::npos;
 }
 
+bool IsGLNewEnough()
+{
+    const auto* version = reinterpret_cast<const char*>(glGetString(GL_VERSION));
+    return version && std::strtof(version, nullptr) >= 1.2f;
+}
+
 int GetGLVersion()
 {
     const auto* version = reinterpret_cast<const char*>(glGetString(GL_VERSION));

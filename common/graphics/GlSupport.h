@@ -5,6 +5,7 @@
 #include <string>
 
 bool HasGLExtension(const std::string& name); ///< part of the extension list; false without a context
+bool IsGLNewEnough();                         ///< version 1.2, the least that the movie window can use
 int GetGLVersion();                           ///< the number before the dot; 0 without a context
 int GetMaxTextureSize();                      ///< the longest side of a square texture of three bytes a pixel
 

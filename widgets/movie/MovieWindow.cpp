@@ -1,6 +1,7 @@
 #include "widgets/movie/MovieWindow.h"
 
 #include "common/foundations/Timing.h"
+#include "common/graphics/GlSupport.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SequenceParts.h"
 #include "common/session/SessionState.h"
@@ -12,6 +13,8 @@
 #include <wx/toplevel.h>
 
 #include <glib-object.h>
+
+static constexpr int quitCommand = 10008; // of the menu bar
 
 static wxGLAttributes GetAttributes()
 {
@@ -29,9 +32,14 @@ MovieWindow::MovieWindow(wxWindow* parent, IMovieWindowOwner& owner, int id, lon
     : wxGLCanvas(parent, GetAttributes(), id, wxDefaultPosition, wxDefaultSize,
                  style | wxFULL_REPAINT_ON_RESIZE, wxS("panel")),
       owner(owner), redraw([this] { Refresh(false); }), frameShown([this] { this->owner.OnFrameShown(); }),
-      viewChanged([this] { this->owner.OnViewChanged(); }), rangeEnd([this] { HandleRangeEnd(); }),
-      mediaHolder(*this)
+      viewChanged([this] { this->owner.OnViewChanged(); }), glMissing([this] { TellGlMissing(); }),
+      rangeEnd([this] { HandleRangeEnd(); }), mediaHolder(*this)
 {
+    if (!GetHandle()) { // a screen without GL
+        wxWindow::Create(parent, id, wxDefaultPosition, wxDefaultSize, style, wxS("panel"));
+        displayState = DisplayState::Missing;
+        glMissing.Request();
+    }
     Bind(wxEVT_PAINT, &MovieWindow::OnPaint, this);
     Bind(wxEVT_ERASE_BACKGROUND, [](wxEraseEvent&) {}); // the picture covers everything
     Bind(wxEVT_SIZE, &MovieWindow::OnSize, this);
@@ -194,16 +202,30 @@ void MovieWindow::UpdatePlace()
 void MovieWindow::OnPaint(wxPaintEvent&)
 {
     const wxPaintDC dc(this); // the toolkit wants one
-    if (!glContext.Attach(*this))
+    if (displayState == DisplayState::Missing)
         return;
+    const bool attached = glContext.Attach(*this);
     UpdatePlace();
-    if (!displayReady) {
+    if (displayState == DisplayState::New) {
         const GlPass gl(glContext, true);
-        displayReady = true;
+        displayState = attached && gl && IsGLNewEnough() ? DisplayState::Ready : DisplayState::Missing;
+        if (displayState == DisplayState::Missing) {
+            glMissing.Request(); // no box can be opened in the middle of a paint
+            return;
+        }
         InitDisplay();
     }
     if (PaintOrBusy())
         RequestRedraw(); // or an exposed window would stay as it is
+}
+
+void MovieWindow::TellGlMissing()
+{
+    owner.ShowMessage(
+        "The version of openGL installed on this machine does not meet the minimum requirements by "
+        "Quorvane. Quorvane requires at least openGl version 1.2.",
+        "Invalid openGL version.");
+    owner.RunCommand(quitCommand);
 }
 
 void MovieWindow::OnSize(wxSizeEvent& event)

@@ -115,6 +115,7 @@ private:
     void OnSize(wxSizeEvent& event);
     void OnMove(wxMoveEvent& event);
     void UpdatePlace();
+    void TellGlMissing();
     QVPoint<float> MapPosition(const wxPoint& position, bool forTools) const;
 
     /// True when somebody has the picture or the session: nothing was painted.
@@ -145,7 +146,7 @@ private:
     FramebufferTargets stackedTarget;
     FramebufferTargets grabTarget;
     std::atomic<VideoOutput*> videoOutput{nullptr};
-    bool displayReady = false;
+    enum class DisplayState { New, Ready, Missing } displayState = DisplayState::New;
     int shownMovie = -1;
     double lastTold = 0;
     std::atomic<float> endedSpeed{0};
@@ -153,6 +154,7 @@ private:
     PostedCall redraw;
     PostedCall frameShown;
     PostedCall viewChanged;
+    PostedCall glMissing;
     PostedCall rangeEnd;
     MediaHolder mediaHolder; ///< last: its threads end before anything that they use
 };

@@ -240,6 +240,12 @@ public:
         return true;
     }
 
+    void OnAssertFailure(const wxChar*, int, const wxChar* function, const wxChar*,
+                         const wxChar* message) override
+    {
+        std::fprintf(stderr, "toolkit: %s %s\n", FromWx(function).c_str(), FromWx(message).c_str());
+    }
+
 private:
     wxTimer timer;
 };
