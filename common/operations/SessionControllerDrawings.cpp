@@ -4,11 +4,11 @@
 #include "common/annotations/EraseDisplayEntry.h"
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SignalCentre.h"
-#include "common/session/SessionState.h"
 
 namespace
 {
@@ -177,7 +177,7 @@ void SessionController::HandleMoveToTop(Text, Text id)
 
 void SessionController::HandleEraseAllDrawingsOnFrame(uint32_t movie, int frame)
 {
-    state->EraseAllDrawingsOnFrame(movie, frame);
+    EraseDrawingsOnFrame(*state, movie, frame);
     GetView().OnFramesCleared();
 }
 

@@ -1,6 +1,6 @@
 // How the others play and look at the session, and what becomes of it.
-#include "common/operations/ChangeItem.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"

@@ -2,8 +2,8 @@
 
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
-#include "common/operations/ChangeItem.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"

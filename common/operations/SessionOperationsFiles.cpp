@@ -13,6 +13,14 @@ void SessionOperations::SetSessionUserData(Text text)
     Sender().SendSessionUserdata(Room(), text);
 }
 
+void SessionOperations::SetMovieUserData(int movie, Text text)
+{
+    if (!State().sessionActive || !State().playList.IsMovieIndexValid(movie))
+        return;
+    State().SetMovieUserData(movie, text);
+    Sender().SendMovieUserdata(Room(), movie, text);
+}
+
 void SessionOperations::SetSessionSubject(Text name)
 {
     State().subject = name;

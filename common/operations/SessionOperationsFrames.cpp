@@ -3,12 +3,12 @@
 #include "common/operations/IMoviePlayer.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaLocator.h"
+#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/protocol/SessionSender.h"
-#include "common/session/SessionState.h"
 
 // -- Undo ---------------------------------------------------------------------------------------------------
 
@@ -25,9 +25,11 @@ void SessionOperations::Redo(int movie, int frame)
     const SessionState::Redone redone = State().Redo({static_cast<uint32_t>(movie), frame});
     if (redone.entry)
         Sender().SendDisplayEntry(Room(), *redone.entry);
-    if (redone.arrow) {
+    if (redone.arrow) { // it is attached again by coming again: for the others, so also here, under its note
         Sender().SendRemoveAnnotation(Room(), redone.arrow->objectId);
         Sender().SendDisplayEntry(Room(), *redone.arrow);
+        State().MoveDisplayEntryToTop(redone.arrow->objectId);
+        State().MoveDisplayEntryToTop(redone.entry->objectId);
     }
     ShowChangedFrame(movie, frame);
 }
@@ -45,7 +47,7 @@ void SessionOperations::ClearFrame(int movie, int frame)
 {
     if (!State().playList.IsMovieIndexValid(movie))
         return;
-    State().EraseAllDrawingsOnFrame(movie, frame);
+    EraseDrawingsOnFrame(State(), movie, frame);
     Sender().SendEraseAllDrawingsOnFrame(Room(), movie, frame);
     View().OnFramesCleared();
 }
@@ -69,7 +71,7 @@ void SessionOperations::ClearAllFramesOnCurrentFile(bool alsoLinked)
     for (const uint32_t movie : GetCurrentMovies(alsoLinked && controller.GetMedia().HasSecondaryMedia()))
         for (const int frame : State().GetDrawingFramesOfMovie(movie)) {
             Sender().SendEraseAllDrawingsOnFrame(Room(), movie, frame);
-            State().EraseAllDrawingsOnFrame(movie, frame);
+            EraseDrawingsOnFrame(State(), movie, frame);
         }
     View().OnFramesCleared();
 }

@@ -1,6 +1,6 @@
 // From the number of a new item to everything that the others have to know of it.
-#include "common/operations/ChangeItem.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"

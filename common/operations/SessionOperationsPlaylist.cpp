@@ -1,8 +1,8 @@
 // Groups, links and the order of the playlist.
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
-#include "common/operations/ChangeItem.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"

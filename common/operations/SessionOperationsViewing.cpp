@@ -1,6 +1,6 @@
 // How items are looked at: grading, masks, pixel ratios, zoom, mirroring and the modes of the view.
-#include "common/operations/ChangeItem.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"

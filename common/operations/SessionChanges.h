@@ -1,3 +1,4 @@
+// Changes that the others and this user make in the same way.
 #pragma once
 
 #include "common/session/SessionState.h"
@@ -13,3 +14,6 @@ template <class Change> bool ChangeItem(SessionState& state, uint32_t movie, Cha
     state.playList.SetChanged();
     return true;
 }
+
+/// Clears the frame. Strokes that somebody is drawing elsewhere go on: their next points may be on their way.
+void EraseDrawingsOnFrame(SessionState& state, uint32_t movie, int frame);
