@@ -2,17 +2,18 @@
 
 /// What has changed in the session.
 enum class SessionChange {
-    Everything,   ///< the whole window is refreshed: another item, other rights, another session
-    Playlist,     ///< items, their order, their groups or where their files are
-    Frame,        ///< another frame is shown, or playing has begun or ended; often, so be quick
-    Drawings,     ///< or notes
-    Colours,      ///< of an item
-    Mask,         ///< of an item
-    Handles,      ///< of an item
-    Stereo,       ///< or the 360-degree view
-    Participants, ///< who takes part and what they have
-    Chat,         ///< SessionState::chatText has grown
-    TimeDisplay   ///< how times are written
+    Everything,     ///< the whole window is refreshed: another item, other rights, another session
+    Playlist,       ///< items, their order, their groups or where their files are
+    Frame,          ///< another frame is shown, or playing has begun or ended; often, so be quick
+    Drawings,       ///< or notes
+    NoteThumbnails, ///< the shown frame is about to be left: its note gets a small picture
+    Colours,        ///< of an item
+    Mask,           ///< of an item
+    Handles,        ///< of an item
+    Stereo,         ///< or the 360-degree view
+    Participants,   ///< who takes part and what they have
+    Chat,           ///< SessionState::chatText has grown
+    TimeDisplay     ///< how times are written
 };
 
 /// A window that shows a part of the session beside the session window. It attaches itself with

@@ -8,6 +8,7 @@
 struct CommandState {
     bool enabled = true;
     std::optional<bool> checked = std::nullopt; ///< of a command that switches something on and off
+    const char* label = nullptr;                ///< in place of the menu's own
 };
 
 struct SessionCommand {
@@ -189,6 +190,9 @@ enum CommandId {
     Command_PlayForwards = 11022,
     Command_ThickerLine = 11023,
     Command_ThinnerLine = 11024,
+    Command_Play = 11025,
+    Command_JumpToStart = 11026, ///< as the next one: of the play range, and playing goes on
+    Command_JumpToEnd = 11027,
     Command_StereoEyesBoth = 11030, ///< the three that follow: left, right, exchanged
     Command_StereoEyesLeft = 11031,
     Command_StereoEyesRight = 11032,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/foundations/Worker.h"
 #include "common/operations/IMoviePlayer.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/SessionControllerContainer.h"
@@ -10,14 +11,13 @@
 #include <wx/frame.h>
 
 #include <functional>
+#include <map>
 #include <memory>
 #include <string>
 #include <utility>
 #include <vector>
 
-class CommandTable;
 class LoginLoop;
-class MediaWorker;
 class MovieBackgroundPanel;
 class MovieWindowDisplay;
 class PictureCache;
@@ -81,12 +81,13 @@ public:
     bool CanPlay() const;    ///< there is something to play, and he may
     bool IsLive() const;     ///< the session has not been closed
     bool HasCurrentMovie() const;
-    bool IsPaused() const;  ///< media of a valid item is open and stands
-    bool IsWorking() const; ///< media is being added or located
+    bool IsPaused() const;                       ///< media of a valid item is open and stands
+    bool IsWorking() const { return isWorking; } ///< media is being added or located
 
     // -- What is shown -------------------------------------------------------------------------------------
 
     MovieWindowDisplay& GetMovieWindow() const { return *movieWindow; }
+    void FocusPicture(); ///< the keys go to the session again
     PictureCache& GetThumbnails() const { return *thumbnails; }
     /// The item under the current frame and the frame in it; of a sequence its member. -1: none.
     int GetCurrentMovieIndex() const;
@@ -214,13 +215,17 @@ private:
     void OnClose(wxCloseEvent& event);
     void OnSize(wxSizeEvent& event);
     void OnMove(wxMoveEvent& event);
+    /// Runs it beside a button to stop it. False when something runs already.
+    bool StartWork(std::function<void(SessionController&, const std::atomic<bool>& stop)> work);
     void OnWorkEnded();
+    void ShowPicture();
 
-    std::unique_ptr<CommandTable> commands;
+    std::map<int, SessionCommand> commands;
     std::vector<ISessionPanel*> panels;
     std::unique_ptr<PictureCache> thumbnails;
     std::unique_ptr<WidgetsSessionState> widgetsSessionState;
-    std::unique_ptr<MediaWorker> worker;
+    Worker worker; ///< adds or locates media; at most one at a time
+    bool isWorking = false;
     std::unique_ptr<SessionTimers> timers;
     std::unique_ptr<LoginLoop> loginLoop;
 

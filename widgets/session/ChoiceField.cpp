@@ -1,0 +1,94 @@
+#include "widgets/session/ChoiceField.h"
+
+#include "widgets/controls/ResourceBase.h"
+
+#include <wx/control.h>
+#include <wx/dcbuffer.h>
+#include <wx/settings.h>
+
+namespace
+{
+
+constexpr int padding = 6;
+
+wxColour Mix(const wxColour& colour, const wxColour& other, double part)
+{
+    const auto mix = [part](int from, int to) {
+        return static_cast<unsigned char>(from + (to - from) * part);
+    };
+    return wxColour(mix(colour.Red(), other.Red()), mix(colour.Green(), other.Green()),
+                    mix(colour.Blue(), other.Blue()));
+}
+
+} // namespace
+
+ChoiceField::ChoiceField(wxWindow* parent, int id, const wxSize& size)
+    : wxWindow(parent, id, wxDefaultPosition, size, wxBORDER_NONE | wxFULL_REPAINT_ON_RESIZE),
+      arrow(ResourceBase::BitmapFromResource("../Images/Selector.png"))
+{
+    SetBackgroundStyle(wxBG_STYLE_PAINT);
+    SetMinSize(size);
+    Bind(wxEVT_PAINT, &ChoiceField::OnPaint, this);
+    Bind(wxEVT_ENTER_WINDOW, [this](wxMouseEvent&) { Hover(true); });
+    Bind(wxEVT_LEAVE_WINDOW, [this](wxMouseEvent&) { Hover(false); });
+    Bind(wxEVT_LEFT_UP, [this](wxMouseEvent&) {
+        auto* press = new wxCommandEvent(wxEVT_BUTTON, GetId());
+        press->SetEventObject(this);
+        GetEventHandler()->QueueEvent(press); // a menu must not open inside a mouse event
+    });
+}
+
+void ChoiceField::SetText(const wxString& changed)
+{
+    if (text == changed)
+        return;
+    text = changed;
+    SetToolTip(text);
+    Refresh();
+}
+
+void ChoiceField::SetPicture(const wxBitmap& changed)
+{
+    picture = changed;
+    Refresh();
+}
+
+void ChoiceField::DoEnable(bool enable)
+{
+    wxWindow::DoEnable(enable);
+    hovered = false;
+    Refresh();
+}
+
+void ChoiceField::Hover(bool inside)
+{
+    hovered = inside && IsEnabled();
+    Refresh();
+}
+
+void ChoiceField::OnPaint(wxPaintEvent&)
+{
+    wxAutoBufferedPaintDC dc(this);
+    const wxColour ground = GetParent()->GetBackgroundColour();
+    const wxColour ink =
+        wxSystemSettings::GetColour(IsEnabled() ? wxSYS_COLOUR_BTNTEXT : wxSYS_COLOUR_GRAYTEXT);
+    dc.SetBackground(ground);
+    dc.Clear();
+    const wxSize size = GetClientSize();
+    dc.SetPen(Mix(ground, ink, IsEnabled() ? 0.3 : 0.15));
+    dc.SetBrush(Mix(ground, *wxWHITE, hovered ? 0.9 : 0.5));
+    dc.DrawRoundedRectangle(0, 0, size.x, size.y, 3);
+
+    const int arrowLeft = size.x - padding - arrow.GetWidth();
+    dc.DrawBitmap(IsEnabled() ? arrow : arrow.ConvertToDisabled(), arrowLeft,
+                  (size.y - arrow.GetHeight()) / 2);
+    if (picture.IsOk()) {
+        dc.DrawBitmap(IsEnabled() ? picture : picture.ConvertToDisabled(), padding,
+                      (size.y - picture.GetHeight()) / 2);
+        return;
+    }
+    dc.SetFont(GetFont());
+    dc.SetTextForeground(ink);
+    const wxString shown = wxControl::Ellipsize(text, dc, wxELLIPSIZE_MIDDLE, arrowLeft - 2 * padding);
+    dc.DrawText(shown, padding, (size.y - dc.GetCharHeight()) / 2);
+}

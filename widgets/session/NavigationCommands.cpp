@@ -1,0 +1,107 @@
+#include "common/operations/SessionMedia.h"
+#include "common/operations/SessionOperations.h"
+#include "common/session/SessionState.h"
+#include "widgets/movie/MovieWindowDisplay.h"
+#include "widgets/session/Commands.h"
+#include "widgets/session/SessionFrame.h"
+
+namespace
+{
+
+SessionOperations& Operations(const SessionFrame& frame)
+{
+    return frame.GetSessionController()->GetOperations();
+}
+
+MovieListEntry GetCurrentEntry(const SessionFrame& frame)
+{
+    SessionState& state = *frame.GetSessionState();
+    return state.playList.GetLockedEntry(state.currentMovieIndex).entry;
+}
+
+void SetPlayRange(SessionFrame& frame, int in, int out)
+{
+    const MovieListEntry entry = GetCurrentEntry(frame);
+    if (in == entry.inFrame && out == entry.outFrame)
+        return;
+    Operations(frame).SetMoviePlayRange(in, out, entry.playOnlyRange);
+    frame.OnPlayRangeChanged();
+}
+
+/// An end that would lie before the beginning gives way to the item's own.
+void SetInPoint(SessionFrame& frame)
+{
+    const MovieListEntry entry = GetCurrentEntry(frame);
+    const int in = frame.GetCurrentFrame();
+    SetPlayRange(frame, in, entry.outFrame < in ? entry.totalFrames - 1 : entry.outFrame);
+}
+
+void SetOutPoint(SessionFrame& frame)
+{
+    const int out = frame.GetCurrentFrame();
+    const int in = GetCurrentEntry(frame).inFrame;
+    SetPlayRange(frame, out < in ? 0 : in, out);
+}
+
+void GoToNeighbour(SessionFrame& frame, bool next)
+{
+    SessionOperations& operations = Operations(frame);
+    const bool inGroup = !frame.GetSessionState()->playList.GetCurrentGroupName().empty();
+    if (next)
+        inGroup ? operations.GoToNextMediaFileInGroup() : operations.GoToNextMediaFile();
+    else
+        inGroup ? operations.GoToPreviousMediaFileInGroup() : operations.GoToPreviousMediaFile();
+}
+
+bool HasDrawings(const SessionFrame& frame)
+{
+    SessionState& state = *frame.GetSessionState();
+    if (frame.GetSessionController()->GetMedia().IsCurrentMovieRefFile())
+        return !state.GetSequenceDrawingFrames().empty();
+    return !state.GetDrawingFramesOfMovie(state.currentMovieIndex).empty();
+}
+
+bool MayGoToAnnotation(const SessionFrame& frame)
+{
+    return frame.MayControl() && frame.HasCurrentMovie() && frame.IsMediaOpen() &&
+           (frame.GetFrameCount() > 1 || frame.GetSessionState()->view->is360) && HasDrawings(frame);
+}
+
+} // namespace
+
+void AttachNavigationCommands(SessionFrame& frame)
+{
+    const auto canPlay = [&frame] { return CommandState{frame.CanPlay() && frame.HasCurrentMovie()}; };
+    frame.Attach(Command_GoToStart,
+                 {canPlay, [&frame] {
+                      Operations(frame).SetPlayState(0, GetCurrentEntry(frame).GetFirstPlayFrame());
+                  }});
+    frame.Attach(Command_GoToEnd,
+                 {canPlay, [&frame] {
+                      Operations(frame).SetPlayState(0, GetCurrentEntry(frame).GetLastPlayFrame());
+                  }});
+    frame.Attach(Command_SetInPoint, {canPlay, [&frame] { SetInPoint(frame); }});
+    frame.Attach(Command_SetOutPoint, {canPlay, [&frame] { SetOutPoint(frame); }});
+    frame.Attach(Command_ClearSelection,
+                 {canPlay, [&frame] { SetPlayRange(frame, 0, GetCurrentEntry(frame).totalFrames - 1); }});
+
+    const auto mayGoToAnnotation = [&frame] { return CommandState{MayGoToAnnotation(frame)}; };
+    frame.Attach(Command_PreviousAnnotation,
+                 {mayGoToAnnotation, [&frame] { Operations(frame).GoToPreviousAnnotation(); }});
+    frame.Attach(Command_NextAnnotation,
+                 {mayGoToAnnotation, [&frame] { Operations(frame).GoToNextAnnotation(); }});
+
+    const auto hasNeighbours = [&frame] {
+        return CommandState{frame.MayControl() && frame.GetSessionState()->playList.GetPlayListSize() > 1};
+    };
+    frame.Attach(Command_PreviousMedia, {hasNeighbours, [&frame] { GoToNeighbour(frame, false); }});
+    frame.Attach(Command_NextMedia, {hasNeighbours, [&frame] { GoToNeighbour(frame, true); }});
+    const auto inSequence = [&frame] {
+        return CommandState{frame.MayControl() &&
+                            frame.GetSessionController()->GetMedia().IsCurrentMovieRefFile()};
+    };
+    frame.Attach(Command_PreviousMediaInSequence,
+                 {inSequence, [&frame] { Operations(frame).GoToPreviousMediaFileInSequence(); }});
+    frame.Attach(Command_NextMediaInSequence,
+                 {inSequence, [&frame] { Operations(frame).GoToNextMediaFileInSequence(); }});
+}

@@ -1,0 +1,439 @@
+#include "widgets/session/SessionFrame.h"
+
+#include "common/application/ApplicationInterface.h"
+#include "common/application/IApplication.h"
+#include "common/foundations/Log.h"
+#include "common/foundations/Text.h"
+#include "common/operations/ITrackerMedia.h"
+#include "common/operations/SessionMedia.h"
+#include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
+#include "common/protocol/SignalCentre.h"
+#include "common/session/SessionState.h"
+#include "widgets/controls/PictureCache.h"
+#include "widgets/controls/ResourceBase.h"
+#include "widgets/controls/Texts.h"
+#include "widgets/movie/MovieWindowDisplay.h"
+#include "widgets/session/Commands.h"
+#include "widgets/session/LoginLoop.h"
+#include "widgets/session/MenuTable.h"
+#include "widgets/session/MovieBackgroundPanel.h"
+#include "widgets/session/SessionMenuBar.h"
+#include "widgets/session/SessionTimers.h"
+#include "widgets/session/SidePanel.h"
+#include "widgets/session/StatusBar.h"
+#include "widgets/session/TransportBar.h"
+#include "widgets/session/WidgetsSessionState.h"
+
+#include <wx/anybutton.h>
+#include <wx/log.h>
+#include <wx/settings.h>
+#include <wx/sizer.h>
+#include <wx/slider.h>
+#include <wx/statline.h>
+#include <wx/textentry.h>
+
+ISessionView* CreateSessionFrame(const std::shared_ptr<SessionController>& controller)
+{
+    return new SessionFrame(controller);
+}
+
+// -- Making and ending --------------------------------------------------------------------------------------
+
+SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
+    : wxFrame(nullptr, wxID_ANY, L"Quorvane", wxDefaultPosition, wxSize(1280, 800)),
+      SessionControllerContainer(controller),
+      thumbnails(std::make_unique<PictureCache>(
+          [state = controller->GetState()] { return state->encryptionKeys.Copy(); })),
+      widgetsSessionState(std::make_unique<WidgetsSessionState>(*this)),
+      loginLoop(std::make_unique<LoginLoop>(*this))
+{
+    instance = this;
+    SetIcons(ResourceBase::IconsFromResource("../Images/Quorvane.ico"));
+    CreateControls();
+    AttachSessionCommands(*this);
+    AttachMediaCommands(*this);
+    AttachTransportCommands(*this);
+    AttachNavigationCommands(*this);
+    movieWindow->SetSession(SessionAddress(), controller->GetState());
+    ConnectSignals();
+    timers = std::make_unique<SessionTimers>(*this);
+    Bind(wxEVT_CHAR_HOOK, &SessionFrame::OnKeyDown, this);
+    Bind(wxEVT_CLOSE_WINDOW, &SessionFrame::OnClose, this);
+    Bind(wxEVT_SIZE, &SessionFrame::OnSize, this);
+    Bind(wxEVT_MOVE, &SessionFrame::OnMove, this);
+    Centre();
+}
+
+SessionFrame::~SessionFrame()
+{
+    connections.clear();
+    timers.reset();
+    StopWork();
+    worker.Join();
+    // The toolkit would destroy the controls later than the members that they use.
+    for (wxWindow* part :
+         std::initializer_list<wxWindow*>{transportBar, statusBar, sidePanel, backgroundPanel})
+        part->Destroy();
+    instance = nullptr;
+}
+
+void SessionFrame::CreateControls()
+{
+    // The plain frame of the toolkit has a darker ground than its dialogs on some themes.
+    SetBackgroundColour(wxSystemSettings::GetColour(wxSYS_COLOUR_BTNFACE));
+    menuBar = new SessionMenuBar(*this);
+    SetMenuBar(menuBar);
+
+    MovieBackgroundPanel::Actions actions;
+    actions.dropped = [this](const std::vector<std::string>& paths) { OnDropFiles(paths); };
+    actions.getSessionKey = [this] {
+        return GetSessionState()->isOffline ? std::string() : StringToUpper(SessionKey());
+    };
+    backgroundPanel = new MovieBackgroundPanel(this, wxID_ANY, std::move(actions));
+    movieWindow = new MovieWindowDisplay(backgroundPanel, *this);
+    movieWindow->SetMinSize(wxSize(233, 215));
+    movieWindow->Hide();
+    auto* picture = new wxBoxSizer(wxVERTICAL);
+    picture->Add(movieWindow, wxSizerFlags(1).Expand());
+    backgroundPanel->SetSizer(picture);
+    sidePanel = new SidePanel(*this);
+    sidePanel->Hide();
+    auto* view = new wxBoxSizer(wxHORIZONTAL);
+    view->Add(backgroundPanel, wxSizerFlags(1).Expand());
+    view->Add(sidePanel, wxSizerFlags().Expand());
+
+    transportBar = new TransportBar(*this);
+    statusBar = new StatusBar(*this);
+    auto* rows = new wxBoxSizer(wxVERTICAL);
+    rows->Add(view, wxSizerFlags(1).Expand());
+    rows->Add(transportBar, wxSizerFlags().Expand());
+    rows->Add(statusBar, wxSizerFlags().Expand());
+    SetSizer(rows);
+    SetMinClientSize(rows->CalcMin());
+}
+
+// -- Commands -----------------------------------------------------------------------------------------------
+
+void SessionFrame::Attach(int commandId, SessionCommand command)
+{
+    commands[commandId] = std::move(command);
+}
+
+void SessionFrame::Attach(ISessionPanel& panel)
+{
+    panels.push_back(&panel);
+}
+
+void SessionFrame::AttachMenu(int submenuId, std::function<std::vector<MenuItem>()> getItems)
+{
+    menuBar->AttachMenu(submenuId, std::move(getItems));
+}
+
+CommandState SessionFrame::StateOf(int commandId) const
+{
+    const auto found = commands.find(commandId);
+    if (found == commands.end())
+        return {false};
+    return found->second.state ? found->second.state() : CommandState();
+}
+
+void SessionFrame::RunCommand(int commandId)
+{
+    if (!StateOf(commandId).enabled)
+        return;
+    const std::function<void()> run = commands[commandId].run; // the window may end meanwhile
+    run();
+}
+
+namespace
+{
+
+/// Keys that the control with the focus needs itself.
+bool IsKeyOfControl(wxWindow* focused, const wxKeyEvent& event)
+{
+    if (!focused || !IsTypedKey(event))
+        return false;
+    if (dynamic_cast<wxTextEntry*>(focused) || dynamic_cast<wxSlider*>(focused))
+        return true;
+    const int key = event.GetKeyCode();
+    return dynamic_cast<wxAnyButton*>(focused) && (key == WXK_SPACE || key == WXK_RETURN);
+}
+
+/// Held down, a key goes on through frames and items, but switches nothing to and fro.
+bool Repeats(int command)
+{
+    switch (command) {
+    case Command_StepBackward:
+    case Command_StepForward:
+    case Command_PreviousMedia:
+    case Command_NextMedia:
+    case Command_PreviousAnnotation:
+    case Command_NextAnnotation:
+    case Command_ZoomIn:
+    case Command_ZoomOut:
+    case Command_Undo:
+    case Command_Redo:
+        return true;
+    default:
+        return false;
+    }
+}
+
+} // namespace
+
+/// All shortcuts come this way: the toolkit would leave out bare letters, and go by the state in which a menu
+/// was last seen.
+void SessionFrame::OnKeyDown(wxKeyEvent& event)
+{
+    const int command = FindShortcut(event);
+    if (command == 0 || (IsTypedKey(event) && typing > 0) || IsKeyOfControl(FindFocus(), event) ||
+        !StateOf(command).enabled) {
+        event.Skip();
+        return;
+    }
+    if (!event.IsAutoRepeat() || Repeats(command))
+        RunCommand(command);
+}
+
+// -- What this user may do ----------------------------------------------------------------------------------
+
+bool SessionFrame::MayControl() const
+{
+    const std::shared_ptr<SessionState> state = GetSessionState();
+    return state->sessionActive && !(state->isGuest && !state->isOffline && state->guestsLocked);
+}
+
+bool SessionFrame::MayDraw() const
+{
+    const std::shared_ptr<SessionState> state = GetSessionState();
+    return state->sessionActive && !(state->isGuest && !state->isOffline && state->drawingLocked);
+}
+
+bool SessionFrame::MayDrawNow() const
+{
+    return MayDraw() &&
+           !(GetPlaybackSpeed() > 0 && !Preferences::GetInstance()->DisplayDrawingsWhilstPlaying);
+}
+
+bool SessionFrame::MayExport() const
+{
+    const std::shared_ptr<SessionState> state = GetSessionState();
+    if (!state->isGuest || !state->exportingEncryptedMediaLocked || !IsMediaOpen() || !HasCurrentMovie())
+        return true;
+    return !IsEncryptedKind(state->playList.GetLockedEntry(state->currentMovieIndex).entry.mediaKind);
+}
+
+bool SessionFrame::CanPlay() const
+{
+    return MayControl() && GetSessionController()->CanPlay();
+}
+
+bool SessionFrame::IsLive() const
+{
+    return GetSessionState()->roomOpen;
+}
+
+bool SessionFrame::HasCurrentMovie() const
+{
+    const std::shared_ptr<SessionState> state = GetSessionState();
+    return state->playList.IsMovieIndexValid(state->currentMovieIndex);
+}
+
+bool SessionFrame::IsPaused() const
+{
+    return IsMediaOpen() && HasCurrentMovie() && GetPlaybackSpeed() == 0;
+}
+
+// -- What is shown ------------------------------------------------------------------------------------------
+
+void SessionFrame::FocusPicture()
+{
+    if (movieWindow->IsShown())
+        movieWindow->SetFocus();
+    else
+        backgroundPanel->SetFocusIgnoringChildren();
+}
+
+int SessionFrame::GetCurrentMovieIndex() const
+{
+    return GetSessionController()->GetMedia().GetMovieUnderFrame();
+}
+
+int SessionFrame::GetCurrentMovieFrame() const
+{
+    const SessionMedia& media = GetSessionController()->GetMedia();
+    const int frame = GetCurrentFrame();
+    return media.IsCurrentMovieRefFile() ? media.SequenceFrameToMovie(frame).second : frame;
+}
+
+int SessionFrame::GetDisplayedMovieIndex() const
+{
+    const std::shared_ptr<SessionController> controller = GetSessionController();
+    const int displayed = controller->GetState()->GetDisplayedMovieIndex();
+    return displayed == controller->GetState()->currentMovieIndex ? GetCurrentMovieIndex() : displayed;
+}
+
+void SessionFrame::Notify(SessionChange change)
+{
+    for (ISessionPanel* panel : panels)
+        panel->OnSessionChange(change);
+}
+
+void SessionFrame::UpdateTimeline()
+{
+    transportBar->UpdateTimeline();
+}
+
+void SessionFrame::UpdateTitle()
+{
+    SetTitle(GetSessionState()->isOffline ? Translated("Quorvane Offline")
+                                          : Translated("Session Key: ") + ToWx(StringToUpper(SessionKey())));
+}
+
+void SessionFrame::ApplyDrawingColour()
+{
+    transportBar->UpdateDrawingColour();
+    const std::shared_ptr<SessionController> controller = GetSessionController();
+    SessionState& state = *controller->GetState();
+    SessionParticipant& self = state.participants[state.ownUserId.Copy()];
+    self.drawingColour = Preferences::GetInstance()->LineColour;
+    controller->GetOperations().SetUserInfo(self.displayName, self.drawingColour);
+    Notify(SessionChange::Participants);
+}
+
+void SessionFrame::UpdateToolIcon()
+{
+    transportBar->UpdateToolIcon();
+}
+
+void SessionFrame::SetBrushCursorVisible(bool visible)
+{
+    GetSessionState()->view->brushCursorShown = visible;
+    RedrawMovie();
+}
+
+/// The rows below the picture, unless the picture has controls of its own and the user prefers those.
+void SessionFrame::ApplyLayout()
+{
+    const bool fullScreen = GetSessionState()->view->fullScreen;
+    const bool hasOwnControls = movieWindow->GetHooks().headsUp != nullptr;
+    transportBar->Show(!fullScreen && (!hasOwnControls || Preferences::GetInstance()->UseClassicInterface));
+    statusBar->Show(!fullScreen);
+    if (!fullScreen)
+        sidePanel->Hide();
+    if (IsFullScreen() != fullScreen)
+        ShowFullScreen(fullScreen, wxFULLSCREEN_ALL);
+    Layout();
+    FocusPicture();
+}
+
+void SessionFrame::ToggleSidePanel()
+{
+    sidePanel->Show(!sidePanel->IsShown());
+    sidePanel->RequestRefresh();
+    Layout();
+}
+
+void SessionFrame::RequestMovieReload()
+{
+    timers->RequestMovieReload();
+}
+
+void SessionFrame::ShowPicture()
+{
+    const bool showsMedia = HasCurrentMovie() && IsMediaOpen();
+    if (!showsMedia)
+        ShowBackgroundTexts();
+    if (movieWindow->IsShown() == showsMedia)
+        return;
+    const bool hadFocus = !FindFocus() || FindFocus() == movieWindow || FindFocus() == backgroundPanel;
+    movieWindow->Show(showsMedia);
+    backgroundPanel->Layout();
+    if (hadFocus)
+        FocusPicture();
+}
+
+// -- Events of the window -----------------------------------------------------------------------------------
+
+void SessionFrame::OnClose(wxCloseEvent& event)
+{
+    if (ConfirmLeaveSession())
+        EndSession();
+    else if (event.CanVeto())
+        event.Veto();
+}
+
+void SessionFrame::OnSize(wxSizeEvent& event)
+{
+    GetSessionState()->view->windowAtMediaSize = false;
+    event.Skip();
+}
+
+/// An interlaced picture depends on the line of the screen where it begins.
+void SessionFrame::OnMove(wxMoveEvent& event)
+{
+    event.Skip();
+    if (GetSessionState()->view->stereoEnabled)
+        RedrawMovie();
+}
+
+// -- What the session says ----------------------------------------------------------------------------------
+
+void SessionFrame::ConnectSignals()
+{
+    SignalCentre& signals = SignalCentre::GetInstance();
+    const auto ifOurs = [this](auto act) {
+        return [this, act](const std::string& room, const auto&... arguments) {
+            if (room == SessionAddress())
+                act(arguments...);
+        };
+    };
+    const auto update = [this](const auto&...) { UpdateUserInterface(); };
+    const auto updateParticipants = [this](const auto&...) {
+        UpdateParticipants();
+        GetSessionController()->GetStatusText().RefreshStatusText();
+    };
+    const auto updatePlaylist = [this](const auto&...) { Notify(SessionChange::Playlist); };
+
+    connections = {
+        signals.NewMovies.Connect([this](const auto&...) {
+            RequestUserInterfaceUpdate();
+            timers->StartStatusText();
+        }),
+        signals.MovieUnlocated.Connect(ifOurs([this](const std::string&, uint32_t) {
+            UpdateUserInterface();
+            UpdateParticipants();
+        })),
+        signals.MovieLocated.Connect(ifOurs([this](const std::string&, uint32_t movie) {
+            UpdateParticipants();
+            if (static_cast<int>(movie) == GetSessionState()->currentMovieIndex)
+                UpdateUserInterface();
+        })),
+        signals.Playlist.Connect(ifOurs([this](const auto&, const auto&, bool own) {
+            const std::shared_ptr<SessionController> controller = GetSessionController();
+            controller->GetOperations().ApplyPendingCurrentMovie();
+            RequestUserInterfaceUpdate();
+            Notify(SessionChange::Playlist);
+            sidePanel->RequestRefresh();
+            if (!own)
+                return;
+            for (ITrackerMedia* tracker : controller->GetServices().trackers)
+                tracker->RefreshSession(false);
+        })),
+        signals.ReplayStop.Connect(ifOurs(update)),
+        signals.RoomSubjectChanged.Connect(ifOurs([this](const std::string&) { UpdateTitle(); })),
+        signals.ParticipantPresent.Connect(ifOurs(updateParticipants)),
+        signals.ParticipantLeft.Connect(ifOurs(updateParticipants)),
+        signals.UserInfo.Connect(ifOurs(updateParticipants)),
+        signals.SetUrl.Connect(ifOurs(updatePlaylist)),
+        signals.SetAccount.Connect(ifOurs(updatePlaylist)),
+        signals.AddPlaylistGroup.Connect(ifOurs(updatePlaylist)),
+        signals.SetPlaylistGroup.Connect(ifOurs(updatePlaylist)),
+        signals.RemovePlaylistGroup.Connect(ifOurs(updatePlaylist)),
+        signals.Chat.Connect(ifOurs([this](const auto&...) { Notify(SessionChange::Chat); })),
+        signals.LockGuests.Connect(ifOurs(update)),
+        signals.LockDrawing.Connect(ifOurs(update)),
+        signals.LockExportingEncryptedMedia.Connect(ifOurs(update)),
+    };
+}

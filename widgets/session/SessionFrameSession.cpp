@@ -1,0 +1,115 @@
+// The session as a whole: set up, left, closed and ended.
+#include "common/application/ApplicationInterface.h"
+#include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
+#include "common/session/SessionState.h"
+#include "widgets/boxes/CloseSessionConfirmationDialog.h"
+#include "widgets/boxes/QuorvaneMessageBox.h"
+#include "widgets/boxes/UnsavedSessionDialog.h"
+#include "widgets/movie/MovieWindowDisplay.h"
+#include "widgets/session/LoginLoop.h"
+#include "widgets/session/SessionFrame.h"
+#include "widgets/session/SessionMenuBar.h"
+#include "widgets/session/SessionTimers.h"
+
+// -- The window ---------------------------------------------------------------------------------------------
+
+void SessionFrame::ShowSessionWindow()
+{
+    ApplyLayout();
+    UpdateUserInterface();
+    menuBar->RefreshAll();
+    RestoreWindowSize();
+    Show();
+    Raise();
+    FocusPicture();
+}
+
+/// Sizes below the least one were never chosen by anybody.
+void SessionFrame::RestoreWindowSize()
+{
+    const int width = Preferences::GetInstance()->WindowWidth;
+    const int height = Preferences::GetInstance()->WindowHeight;
+    if (width < 234 || height < 216)
+        return;
+    SetSize(wxSize(width, height));
+    Centre();
+}
+
+void SessionFrame::HideSessionWindow()
+{
+    Hide();
+}
+
+bool SessionFrame::DestroySessionWindow()
+{
+    return Destroy();
+}
+
+bool SessionFrame::IsWindowShown() const
+{
+    return IsShown();
+}
+
+void SessionFrame::ApplyPreferences()
+{
+    timers->ApplyPreferences();
+    movieWindow->ApplyVerticalSync();
+    ApplyLayout();
+}
+
+void SessionFrame::StartEncryptedMediaExpiry()
+{
+    timers->StartEncryptedMediaExpiry();
+}
+
+// -- What has happened to the session -----------------------------------------------------------------------
+
+void SessionFrame::OnReviewClosed()
+{
+    std::string text =
+        "This session has been closed by its creator.\n\n"
+        "You may still play movies, draw on frames, and save your drawings.\n\n"
+        "You will not however be able to add or remove files from the playlist, and your session is "
+        "no longer synchronised with any other participants.";
+    if (GetSessionState()->playList.ContainsEncryptedMedia()) {
+        text +=
+            "\n\nThe encrypted files within this review will only remain available for the next 30 minutes.";
+        StartEncryptedMediaExpiry();
+    }
+    UpdateUserInterface();
+    QuorvaneMessageBox(text, "Session Closed", this);
+}
+
+void SessionFrame::OnSessionTerminated()
+{
+    UpdateUserInterface();
+    QuorvaneMessageBox(
+        "This session has been unexpectedly terminated due to a technical problem.  Please contact "
+        "the session host and ask them to create a new session; if you continue to have problems "
+        "with your sessions, please contact Quorvane support.",
+        "Sorry, this session has been unexpectedly terminated.", this);
+}
+
+// -- Leaving it ---------------------------------------------------------------------------------------------
+
+bool SessionFrame::ConfirmCloseSession()
+{
+    return CloseSessionConfirmationDialog(this).ShowModal() == CloseSessionConfirmationDialog::Confirmed;
+}
+
+bool SessionFrame::AskToSaveSession()
+{
+    const std::shared_ptr<SessionState> state = GetSessionState();
+    if (!HasCurrentMovie() || state->saved || !StateOf(Command_SaveSession).enabled)
+        return true;
+    switch (UnsavedSessionDialog(this).ShowModal()) {
+    case UnsavedSessionDialog::DontSave:
+        return true;
+    case UnsavedSessionDialog::Save:
+        RunCommand(Command_SaveSession);
+        return state->saved;
+    default:
+        return false;
+    }
+}

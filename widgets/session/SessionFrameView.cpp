@@ -1,0 +1,517 @@
+// What the session has its window show. Most of it goes on to the panels and to the movie window.
+#include "common/annotations/DisplayStore.h"
+#include "common/application/ApplicationInterface.h"
+#include "common/application/IApplication.h"
+#include "common/foundations/Text.h"
+#include "common/operations/MediaLocator.h"
+#include "common/operations/SessionMedia.h"
+#include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
+#include "common/protocol/SessionSender.h"
+#include "common/session/SessionState.h"
+#include "common/transfer/FileTransferAccount.h"
+#include "common/transfer/IDataStream.h"
+#include "widgets/controls/PictureCache.h"
+#include "widgets/controls/Texts.h"
+#include "widgets/media/MediaBase.h"
+#include "widgets/movie/MovieWindowDisplay.h"
+#include "widgets/session/MovieBackgroundPanel.h"
+#include "widgets/session/SessionFrame.h"
+#include "widgets/session/SessionTimers.h"
+#include "widgets/session/SidePanel.h"
+#include "widgets/session/StatusBar.h"
+#include "widgets/session/TransportBar.h"
+#include "widgets/session/WidgetsSessionState.h"
+
+#include <algorithm>
+#include <iterator>
+
+// -- The whole window ---------------------------------------------------------------------------------------
+
+void SessionFrame::UpdateUserInterface()
+{
+    UpdateTitle();
+    ShowPicture();
+    transportBar->UpdateControls();
+    statusBar->UpdateControls();
+    sidePanel->RequestRefresh();
+    GetSessionController()->GetStatusText().RefreshStatusText();
+    Notify(SessionChange::Everything);
+}
+
+void SessionFrame::RequestUserInterfaceUpdate()
+{
+    timers->RequestUpdate();
+}
+
+void SessionFrame::RefreshSessionStatus()
+{
+    UpdateUserInterface();
+}
+
+void SessionFrame::Repaint()
+{
+    RedrawMovie();
+}
+
+void SessionFrame::LayoutMoviePanel()
+{
+    backgroundPanel->Layout();
+}
+
+void SessionFrame::SetStatusMessage(const std::string& text, int red, int green, int blue)
+{
+    statusBar->SetMessage(text, wxColour(red, green, blue));
+}
+
+ISessionPrompts& SessionFrame::Prompts()
+{
+    return *widgetsSessionState;
+}
+
+IBusyBox& SessionFrame::BusyBox()
+{
+    return App().application->BusyBox();
+}
+
+// -- What stands in place of a picture ----------------------------------------------------------------------
+
+namespace
+{
+
+struct BackgroundTexts {
+    std::string first, second;
+    bool mayLocate = false;
+};
+
+BackgroundTexts DescribeEmptySession(const SessionState& state, const std::string& key)
+{
+    if (state.isOffline)
+        return {"Offline Session", "Use the 'Go Online' button to receive a session key."};
+    return {"Your session key is " + StringToUpper(key),
+            state.isGuest ? "You are a guest in this review. There is currently no media in\n"
+                            "this review. You can add media either via the playlist\n"
+                            "or by dragging files onto this window."
+                          : "Give this key to whomever you would like to join the session.\n"
+                            "If you require the session key later, it is available at the\n"
+                            "top-left of this window."};
+}
+
+std::string DescribeWatermarking(DataStreamStatus status)
+{
+    switch (status) {
+    case DataStreamStatus::SafeStreamAuthorizing:
+        return "Authorizing with SafeStream.";
+    case DataStreamStatus::SafeStreamPreparing:
+        return "Setting up transfer to SafeStream.";
+    case DataStreamStatus::SafeStreamTransferring:
+        return "Transferring to SafeStream.";
+    case DataStreamStatus::SafeStreamInProgress:
+        return "In Progress...";
+    default:
+        return "";
+    }
+}
+
+BackgroundTexts DescribeDownload(const IDataStream& stream)
+{
+    const auto total = static_cast<double>(stream.GetTotalBytes());
+    if (total <= 0)
+        return {"This media file is downloading"};
+    const double part = static_cast<double>(stream.GetTransferredBytes()) / total;
+    return {FormatText("This media file is downloading: %0.2f%%", 100 * part)};
+}
+
+BackgroundTexts DescribeMissingMedia(const MovieListEntry& entry, bool isLive)
+{
+    const bool hasAddress = !entry.transferAccount->url.IsEmpty();
+    if (!isLive || (entry.hash.empty() && !hasAddress) || entry.IsRefFile())
+        return {"This media file is missing."};
+    const std::shared_ptr<IDataStream>& stream = entry.transferStream;
+    if (stream && stream->IsWatermarking())
+        return {"This file is being watermarked",
+                DescribeWatermarking(stream->GetStatus(entry.transferFileIndex))};
+    if (SessionOperations::IsTransferRunning(entry))
+        return DescribeDownload(*stream);
+    if (!HasVisibleText(entry.fileName))
+        return {"This media file is missing."};
+    return {"This media file is missing.", "Click here to locate " + entry.fileName + ".", true};
+}
+
+} // namespace
+
+void SessionFrame::ShowBackgroundTexts()
+{
+    const std::shared_ptr<SessionState> state = GetSessionState();
+    const int movie = state->currentMovieIndex;
+    const BackgroundTexts texts =
+        HasCurrentMovie() ? DescribeMissingMedia(state->playList.GetLockedEntry(movie).entry, IsLive())
+                          : DescribeEmptySession(*state, SessionKey());
+    std::function<void()> clicked;
+    if (texts.mayLocate)
+        clicked = [this] { LocateCurrentMedia(); };
+    backgroundPanel->SetText(texts.first, texts.second, std::move(clicked));
+}
+
+// -- Changes that concern a part of the window --------------------------------------------------------------
+
+void SessionFrame::MaskChanged()
+{
+    RedrawMovie();
+    Notify(SessionChange::Mask);
+}
+
+void SessionFrame::OnHandlesChanged()
+{
+    if (GetSessionController()->GetMedia().IsCurrentMovieRefFile())
+        ReloadCurrentMovie();
+    RedrawMovie();
+    Notify(SessionChange::Handles);
+}
+
+void SessionFrame::OnAspectRatioChanged()
+{
+    movieWindow->UpdateAspectScale();
+    RedrawMovie();
+    UpdateUserInterface();
+}
+
+void SessionFrame::OnStereoSettingsChanged()
+{
+    RedrawMovie();
+    Notify(SessionChange::Stereo);
+}
+
+void SessionFrame::ColourSettingsChanged(int, const ColourSettings&)
+{
+    RedrawMovie(); // the picture is painted with what the item has
+    Notify(SessionChange::Colours);
+}
+
+void SessionFrame::SetMovieLutPath(int movie, const std::string& path)
+{
+    const std::shared_ptr<SessionState> state = GetSessionState();
+    if (!state->playList.IsMovieIndexValid(movie))
+        return;
+    state->playList.GetLockedEntry(movie).entry.colourSettings.lutPath = path;
+    if (movie == GetDisplayedMovieIndex())
+        DeleteMovieTextures();
+    Notify(SessionChange::Colours);
+}
+
+void SessionFrame::OnDrawingsChanged()
+{
+    RedrawMovie();
+    transportBar->UpdateMarks();
+    GetSessionController()->GetStatusText().RefreshStatusText();
+    Notify(SessionChange::Drawings);
+}
+
+void SessionFrame::OnFramesCleared()
+{
+    OnDrawingsChanged();
+}
+
+void SessionFrame::OnFrameChanged(int movie, int frame, bool refreshNotes)
+{
+    const std::shared_ptr<SessionController> controller = GetSessionController();
+    if (controller->GetMedia().IsCurrentMovieRefFile())
+        frame = controller->GetMedia().MovieFrameToSequenceFrame(movie, frame);
+    else if (movie != controller->GetState()->currentMovieIndex)
+        return;
+    if (frame != GetCurrentFrame())
+        return;
+    RedrawMovie();
+    if (!refreshNotes)
+        return;
+    transportBar->UpdateMarks();
+    Notify(SessionChange::Drawings);
+}
+
+void SessionFrame::OnPlayRangeChanged()
+{
+    if (!HasCurrentMovie())
+        return;
+    const std::shared_ptr<SessionState> state = GetSessionState();
+    const MovieListEntry entry = state->playList.GetLockedEntry(state->currentMovieIndex).entry;
+    movieWindow->GetMediaHolder().SetFrameRange(entry.GetFirstPlayFrame(), entry.GetLastPlayFrame());
+    UpdateUserInterface();
+}
+
+void SessionFrame::UpdateNoteThumbnails()
+{
+    Notify(SessionChange::NoteThumbnails);
+}
+
+void SessionFrame::UpdateParticipants()
+{
+    statusBar->UpdateControls();
+    Notify(SessionChange::Participants);
+}
+
+void SessionFrame::OnMovieRemoved(int movie)
+{
+    const std::shared_ptr<SessionState> state = GetSessionState();
+    if (state->playList.IsMovieIndexValid(movie))
+        thumbnails->Remove(state->playList.GetLockedEntry(movie).entry.thumbnailPath);
+}
+
+void SessionFrame::OnEncryptedMediaWithdrawn()
+{
+    thumbnails->PurgeEncrypted();
+    UpdateUserInterface();
+    Notify(SessionChange::Playlist);
+}
+
+void SessionFrame::HideToolWindows()
+{
+    for (ISessionPanel* panel : panels) {
+        if (panel->IsToolWindow())
+            panel->HidePanel();
+    }
+}
+
+// -- Questions about the picture ----------------------------------------------------------------------------
+
+int SessionFrame::GetCurrentFrame() const
+{
+    return movieWindow->IsMediaOpen() ? movieWindow->GetCurrentFrame() : 0;
+}
+
+int SessionFrame::GetFrameCount() const
+{
+    return movieWindow->IsMediaOpen() ? movieWindow->GetFrameCount() : 0;
+}
+
+float SessionFrame::GetPlaybackSpeed() const
+{
+    return movieWindow->IsMediaOpen() ? movieWindow->GetPlaybackSpeed() : 0;
+}
+
+bool SessionFrame::IsMediaOpen() const
+{
+    return movieWindow->IsMediaOpen();
+}
+
+bool SessionFrame::HasSecondaryMedia() const
+{
+    return movieWindow->GetMediaHolder().GetMedia(1) != nullptr;
+}
+
+bool SessionFrame::IsLooping() const
+{
+    return movieWindow->IsLooping();
+}
+
+void SessionFrame::SetLooping(bool looping)
+{
+    movieWindow->SetLooping(looping);
+    transportBar->UpdateLoopButton();
+}
+
+bool SessionFrame::IsColourGraphAvailable() const
+{
+    return movieWindow->GetHooks().shader && Preferences::GetInstance()->UseColourGlue &&
+           GetSessionState()->view->shadersUsable;
+}
+
+std::pair<int, int> SessionFrame::GetMovieWindowScreenPosition() const
+{
+    const wxPoint position = movieWindow->GetScreenPosition();
+    return {position.x, position.y};
+}
+
+float SessionFrame::GetMovieAspectRatio() const
+{
+    const wxSize size = movieWindow->GetSize();
+    return static_cast<float>(size.x) / static_cast<float>(std::max(size.y, 1));
+}
+
+void SessionFrame::RedrawMovie()
+{
+    movieWindow->RefreshIfPaused();
+}
+
+void SessionFrame::RedrawMovieOverlay()
+{
+    RedrawMovie();
+}
+
+// -- The controls over the picture: each does what its command does
+// -------------------------------------------
+
+void SessionFrame::TogglePlay()
+{
+    RunCommand(Command_PlayPause);
+}
+
+void SessionFrame::StepForward()
+{
+    RunCommand(Command_StepForward);
+}
+
+void SessionFrame::StepBack()
+{
+    RunCommand(Command_StepBackward);
+}
+
+void SessionFrame::ApplyVolume()
+{
+    transportBar->ApplyVolume();
+}
+
+void SessionFrame::ShowDrawingColourPicker()
+{
+    RunCommand(Command_DrawingColour);
+}
+
+void SessionFrame::ChooseToolFromMenu(int tool)
+{
+    static constexpr int commandsOfTools[] = {Command_EraserTool, Command_ZoomTool,   Command_PencilTool,
+                                              Command_ArrowTool,  Command_CircleTool, Command_TextTool};
+    if (tool >= 0 && tool < static_cast<int>(std::size(commandsOfTools)))
+        RunCommand(commandsOfTools[tool]);
+}
+
+/// Pencil, arrow, circle, text, zoom, eraser, and pencil again.
+void SessionFrame::SelectNextTool()
+{
+    static constexpr int next[] = {2, 0, 3, 4, 5, 1};
+    const int tool = GetSessionState()->drawingTool;
+    if (tool >= 0 && tool < static_cast<int>(std::size(next)))
+        ChooseToolFromMenu(next[tool]);
+}
+
+void SessionFrame::OpenMaskingPanel()
+{
+    RunCommand(Command_Masking);
+}
+
+void SessionFrame::OpenColourGradingPanel()
+{
+    RunCommand(Command_ColourGrading);
+}
+
+void SessionFrame::ShowStereoDialog()
+{
+    RunCommand(Command_StereoSettings);
+}
+
+void SessionFrame::TogglePlaylistView()
+{
+    if (GetSessionState()->view->fullScreen)
+        ToggleSidePanel();
+    else
+        RunCommand(Preferences::GetInstance()->PreferredPlaylistView == 0 ? Command_ViewPlaylist
+                                                                          : Command_ViewMinimalPlaylist);
+}
+
+void SessionFrame::ToggleFullScreen()
+{
+    const std::shared_ptr<SessionState> state = GetSessionState();
+    const bool on = !state->view->fullScreen;
+    state->view->fullScreen = on;
+    ApplyLayout();
+    UpdateUserInterface();
+}
+
+void SessionFrame::CycleTimeDisplay()
+{
+    GetSessionController()->CycleTimeDisplayMode();
+    Notify(SessionChange::TimeDisplay);
+    UpdateTimeline();
+}
+
+void SessionFrame::SeekToFrame(float frame)
+{
+    GetSessionController()->GetOperations().SetPlayState(GetPlaybackSpeed(), static_cast<int>(frame + 0.5f));
+}
+
+// -- The movie window, as the session drives it -------------------------------------------------------------
+
+void SessionFrame::OpenMovieInWindow(const std::string& path, int frame)
+{
+    const std::shared_ptr<SessionController> controller = GetSessionController();
+    SessionState& state = *controller->GetState();
+    if (!HasCurrentMovie())
+        return;
+    const uint32_t movie = state.currentMovieIndex;
+    std::string linkedPath;
+    if (!state.view->is360 && state.playList.HasLinkedMovie(movie)) {
+        const uint32_t linked = state.playList.GetLinkedEntry(movie).movieIndex;
+        controller->GetLocator().LocateMovie(linked, false);
+        linkedPath = state.playList.GetLockedEntry(linked).entry.fullPathFileName;
+        if (!linkedPath.empty())
+            state.view->stereoEnabled = false; // the second picture takes its place
+    }
+    // Only this thread removes items, and opening must not hold the playlist's lock.
+    MovieListEntry& entry = state.playList.GetEntry(movie);
+    movieWindow->OpenMedia(path, linkedPath, frame, entry);
+    entry.hasEmbeddedTimecode = !entry.embeddedTimecodes.empty();
+    Notify(SessionChange::Colours);
+}
+
+void SessionFrame::ReloadCurrentMovie()
+{
+    const std::shared_ptr<SessionState> state = GetSessionState();
+    if (!HasCurrentMovie())
+        return;
+    const MovieListEntry entry = state->playList.GetLockedEntry(state->currentMovieIndex).entry;
+    if (entry.fullPathFileName.empty() || (entry.IsRefFile() && !WriteReferenceFile(entry.fullPathFileName)))
+        return;
+    movieWindow->StopMedia();
+    OpenMovieInWindow(entry.fullPathFileName, entry.lastDisplayedFrame);
+    RequestUserInterfaceUpdate();
+}
+
+void SessionFrame::ApplyPlayState(float rate, int frame)
+{
+    movieWindow->Play(rate, frame);
+    transportBar->UpdatePlayPauseButtons();
+    UpdateTimeline();
+    Notify(SessionChange::Frame);
+}
+
+void SessionFrame::DeleteMovieTextures()
+{
+    movieWindow->DeleteTextures();
+    RedrawMovie();
+}
+
+void SessionFrame::RefreshAnnotationViews()
+{
+    UpdateNoteThumbnails();
+    movieWindow->StopMedia();
+}
+
+// -- What the movie window tells ----------------------------------------------------------------------------
+
+void SessionFrame::OnFrameShown()
+{
+    UpdateTimeline();
+    Notify(SessionChange::Frame);
+}
+
+void SessionFrame::OnMediaOpened()
+{
+    UpdateTimeline();
+}
+
+void SessionFrame::OnViewChanged()
+{
+    RequestUserInterfaceUpdate();
+}
+
+/// The range ends everywhere at nearly the same time; whoever may play says where it stands now.
+void SessionFrame::OnPlaybackEnded(int frame)
+{
+    const std::shared_ptr<SessionController> controller = GetSessionController();
+    controller->GetOperations().ApplyPlayState(0, frame);
+    if (MayControl())
+        controller->GetSender().SendState(SessionAddress(), 0, frame);
+}
+
+void SessionFrame::ShowMessage(const std::string& message, const std::string& header)
+{
+    widgetsSessionState->ShowMessage(message, header);
+}

@@ -1,0 +1,108 @@
+#include "widgets/session/SessionTimers.h"
+
+#include "common/foundations/Timing.h"
+#include "common/operations/ITrackerMedia.h"
+#include "common/operations/SessionMedia.h"
+#include "common/operations/StatusTextOperations.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/SessionState.h"
+#include "widgets/boxes/QuorvaneMessageBox.h"
+#include "widgets/session/SessionFrame.h"
+
+#include <gdk/gdkx.h>
+#undef DisableScreenSaver // of X11, as the setting
+
+namespace
+{
+
+constexpr int second = 1000;
+constexpr int minute = 60 * second;
+constexpr int expiryMinutes = 30;
+
+/// The screen's idle time begins anew.
+void ResetScreenSaver()
+{
+    GdkDisplay* const display = gdk_display_get_default();
+    if (GDK_IS_X11_DISPLAY(display))
+        XResetScreenSaver(gdk_x11_display_get_xdisplay(display));
+}
+
+void RefreshTrackers(SessionFrame& frame)
+{
+    if (frame.GetSessionState()->playList.GetPlayListSize() == 0)
+        return;
+    for (ITrackerMedia* tracker : frame.GetSessionController()->GetServices().trackers)
+        tracker->RefreshSession(false);
+}
+
+void WithdrawEncryptedMedia(SessionFrame& frame)
+{
+    frame.GetSessionController()->GetMedia().WithdrawEncryptedMedia();
+    if (!frame.GetSessionState()->playList.ContainsEncryptedMedia())
+        return;
+    QuorvaneMessageBox("Encrypted files are only available for " + std::to_string(expiryMinutes) +
+                           " minutes after the review has been closed. This time has now expired so the "
+                           "encrypted files are no longer accessible.",
+                       "The encrypted media is no longer available within this review.", &frame);
+}
+
+} // namespace
+
+SessionTimers::SessionTimers(SessionFrame& frame)
+    : frame(frame), statusText([&frame] {
+          if (frame.IsShown())
+              frame.GetSessionController()->GetStatusText().RefreshStatusText();
+      }),
+      scripts([&frame] {
+          if (frame.GetPlaybackSpeed() == 0)
+              frame.GetSessionController()->GetMedia().RunDuePeriodicUserScripts();
+      }),
+      trackers([&frame] { RefreshTrackers(frame); }), expiry([&frame] { WithdrawEncryptedMedia(frame); }),
+      keepAwake(ResetScreenSaver), update([this] { Update(); }),
+      reload([&frame] { frame.Player().ReloadCurrentMovie(); }), redraw([&frame] { frame.RedrawMovie(); })
+{
+    scripts.Start(minute);
+    trackers.Start(30 * second);
+    redraw.Start(10 * second);
+    ApplyPreferences();
+}
+
+void SessionTimers::ApplyPreferences()
+{
+    if (Preferences::GetInstance()->DisableScreenSaver)
+        keepAwake.Start(30 * second);
+    else
+        keepAwake.Stop();
+}
+
+void SessionTimers::StartStatusText()
+{
+    if (!statusText.IsRunning())
+        statusText.Start(5 * second);
+}
+
+void SessionTimers::RequestUpdate()
+{
+    if (update.IsRunning())
+        return;
+    if (Stopwatch::NowMs() - lastUpdate < second)
+        update.StartOnce(second);
+    else
+        Update();
+}
+
+void SessionTimers::Update()
+{
+    lastUpdate = Stopwatch::NowMs();
+    frame.UpdateUserInterface();
+}
+
+void SessionTimers::RequestMovieReload()
+{
+    reload.StartOnce(100);
+}
+
+void SessionTimers::StartEncryptedMediaExpiry()
+{
+    expiry.StartOnce(expiryMinutes * minute);
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <wx/timer.h>
+
+#include <functional>
+
+class SessionFrame;
+
+/// A timer that calls a function.
+class CallTimer : public wxTimer
+{
+public:
+    explicit CallTimer(std::function<void()> call) : call(std::move(call)) {}
+    void Notify() override { call(); }
+
+private:
+    const std::function<void()> call;
+};
+
+/// What the session window does by itself from time to time.
+class SessionTimers
+{
+public:
+    explicit SessionTimers(SessionFrame& frame);
+
+    void ApplyPreferences(); ///< the screen is kept awake, or no longer
+    void StartStatusText();  ///< texts that were shown for a moment end by it
+
+    /// A full update, at most one a second. None is lost: what comes too early is done a second later.
+    void RequestUpdate();
+    void RequestMovieReload();        ///< in 100 ms
+    void StartEncryptedMediaExpiry(); ///< in 30 minutes
+
+private:
+    void Update();
+
+    SessionFrame& frame;
+    double lastUpdate = -1e9;
+    CallTimer statusText, scripts, trackers, expiry, keepAwake, update, reload, redraw;
+};

@@ -1,0 +1,175 @@
+#include "widgets/session/SidePanel.h"
+
+#include "common/foundations/Timing.h"
+#include "common/operations/SessionOperations.h"
+#include "common/session/SessionState.h"
+#include "widgets/boxes/QuorvaneQuestionBox.h"
+#include "widgets/controls/Fonts.h"
+#include "widgets/controls/PictureCache.h"
+#include "widgets/controls/Texts.h"
+#include "widgets/session/SessionFrame.h"
+#include "widgets/session/SessionTimers.h"
+
+#include <wx/choice.h>
+#include <wx/dc.h>
+#include <wx/sizer.h>
+#include <wx/stattext.h>
+#include <wx/vlbox.h>
+
+namespace
+{
+
+const wxColour ground(13, 13, 13);
+const wxSize pictureSize(80, 45);
+constexpr int padding = 6;
+
+} // namespace
+
+/// A picture and a name in each row. No row stays selected: the current item is marked instead.
+class MovieListBox : public wxVListBox
+{
+public:
+    struct Row {
+        uint32_t movie;
+        wxString name;
+        wxBitmap picture;
+        bool isCurrent;
+    };
+
+    explicit MovieListBox(wxWindow* parent)
+        : wxVListBox(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxBORDER_NONE)
+    {
+        SetBackgroundColour(ground);
+        SetSelectionBackground(wxColour(45, 45, 45));
+    }
+    void SetRows(std::vector<Row> changed)
+    {
+        rows = std::move(changed);
+        SetItemCount(rows.size());
+        Refresh();
+    }
+    const Row& GetRow(size_t index) const { return rows[index]; }
+
+private:
+    wxCoord OnMeasureItem(size_t) const override { return pictureSize.y + 2 * padding; }
+    void OnDrawBackground(wxDC& dc, const wxRect& place, size_t index) const override
+    {
+        dc.SetPen(*wxTRANSPARENT_PEN);
+        dc.SetBrush(IsSelected(index)       ? GetSelectionBackground()
+                    : rows[index].isCurrent ? wxColour(30, 30, 30)
+                                            : ground);
+        dc.DrawRectangle(place);
+    }
+    void OnDrawItem(wxDC& dc, const wxRect& place, size_t index) const override
+    {
+        const Row& row = rows[index];
+        dc.DrawBitmap(row.picture, place.x + padding + (pictureSize.x - row.picture.GetWidth()) / 2,
+                      place.y + (place.height - row.picture.GetHeight()) / 2);
+        const int left = place.x + 2 * padding + pictureSize.x;
+        const wxRect room(left, place.y + padding, place.GetRight() - padding - left, pictureSize.y);
+        const wxString text = WrapText(*this, row.name, room.width);
+        dc.SetTextForeground(*wxWHITE);
+        const wxDCClipper clipper(dc, room);
+        dc.DrawLabel(text, room, wxALIGN_LEFT | wxALIGN_CENTRE_VERTICAL);
+    }
+
+    std::vector<Row> rows;
+};
+
+SidePanel::SidePanel(SessionFrame& frame)
+    : wxPanel(&frame, wxID_ANY, wxDefaultPosition, wxSize(ScaledForText(260), -1)), frame(frame),
+      delayed(std::make_unique<CallTimer>([this] { RefreshList(); }))
+{
+    SetBackgroundColour(ground);
+    SetForegroundColour(*wxWHITE);
+    auto* title = new wxStaticText(this, wxID_ANY, Translated("Playlist"));
+    title->SetForegroundColour(*wxWHITE);
+    groups = new wxChoice(this, wxID_ANY);
+    groups->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { OnGroupChosen(); });
+    list = new MovieListBox(this);
+    list->Bind(wxEVT_LISTBOX_DCLICK, [this](wxCommandEvent& event) {
+        OpenMovie(list->GetRow(static_cast<size_t>(event.GetSelection())).movie);
+    });
+    list->Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& event) {
+        if (event.GetKeyCode() == WXK_RETURN && list->GetSelection() != wxNOT_FOUND)
+            OpenMovie(list->GetRow(static_cast<size_t>(list->GetSelection())).movie);
+        else
+            event.Skip();
+    });
+    auto* column = new wxBoxSizer(wxVERTICAL);
+    column->Add(title, wxSizerFlags().CentreHorizontal().Border(wxALL, padding));
+    column->Add(groups, wxSizerFlags().Expand().Border(wxLEFT | wxRIGHT | wxBOTTOM, padding));
+    column->Add(list, wxSizerFlags(1).Expand());
+    SetSizer(column);
+    SetMinSize(GetSize());
+}
+
+SidePanel::~SidePanel() = default;
+
+void SidePanel::RequestRefresh()
+{
+    if (!IsShown() || delayed->IsRunning())
+        return;
+    if (Stopwatch::NowMs() - lastRefresh <= 500)
+        delayed->StartOnce(1000);
+    else
+        RefreshList();
+}
+
+void SidePanel::RefreshList()
+{
+    lastRefresh = Stopwatch::NowMs();
+    SessionState& state = *frame.GetSessionState();
+    const std::string group = state.playList.GetCurrentGroupName();
+    groups->Clear();
+    groups->Append(Translated("All Files"));
+    groups->SetSelection(0);
+    for (const PlaylistGroup& other : state.playList.GetGroups()) {
+        const int place = groups->Append(ToWx(other.name));
+        if (other.name == group)
+            groups->SetSelection(place);
+    }
+
+    std::vector<MovieListBox::Row> rows;
+    for (const uint32_t movie :
+         group.empty() ? state.playList.GetPlayList() : state.playList.GetGroupMovieIndexes(group, true)) {
+        const MovieListEntry entry = state.playList.GetLockedEntry(movie).entry;
+        const std::string picture = entry.fullPathFileName.empty() ? "" : entry.thumbnailPath;
+        rows.push_back({movie, ToWx(entry.GetDisplayName()),
+                        frame.GetThumbnails().GetOrPlaceholder(picture, pictureSize),
+                        static_cast<int>(movie) == state.currentMovieIndex});
+    }
+    list->SetRows(std::move(rows));
+}
+
+void SidePanel::OnGroupChosen()
+{
+    const int chosen = groups->GetSelection();
+    frame.GetSessionState()->playList.SetCurrentGroupName(chosen <= 0 ? ""
+                                                                      : FromWx(groups->GetString(chosen)));
+    RefreshList();
+}
+
+/// An item without its file is looked for first. When the user does not want that, it is shown as missing.
+void SidePanel::OpenMovie(uint32_t movie)
+{
+    const std::shared_ptr<SessionState> state = frame.GetSessionState();
+    SessionOperations& operations = frame.GetSessionController()->GetOperations();
+    list->SetSelection(wxNOT_FOUND);
+    if (!frame.MayControl() || !state->playList.IsMovieIndexValid(movie))
+        return;
+    const MovieListEntry entry = state->playList.GetLockedEntry(movie).entry;
+    if (entry.fullPathFileName.empty() && !entry.IsDemoMedia() && !entry.IsRefFile() &&
+        !operations.LocateMovie(movie, false)) {
+        const auto answer = QuorvaneQuestionBox("This movie is missing, would you like to locate it now.",
+                                                "Missing movie.", &frame, "Yes", "No")
+                                .answer;
+        if (answer == QuorvaneQuestionBox::None)
+            return;
+        if (answer == QuorvaneQuestionBox::First &&
+            !(state->playList.IsMovieIndexValid(movie) && operations.LocateMovie(movie, true)))
+            return;
+    }
+    operations.SelectMovie(movie);
+    RequestRefresh();
+}

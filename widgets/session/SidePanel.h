@@ -1,0 +1,33 @@
+#pragma once
+
+#include <wx/panel.h>
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+class CallTimer;
+class MovieListBox;
+class SessionFrame;
+class wxChoice;
+
+/// The session's media beside the picture, for the full screen, where other windows would cover it.
+class SidePanel : public wxPanel
+{
+public:
+    explicit SidePanel(SessionFrame& frame);
+    ~SidePanel() override;
+
+    void RequestRefresh(); ///< at most every half a second; nothing while it is hidden
+
+private:
+    void RefreshList();
+    void OnGroupChosen();
+    void OpenMovie(uint32_t movie);
+
+    SessionFrame& frame;
+    std::unique_ptr<CallTimer> delayed;
+    double lastRefresh = -1e9;
+    wxChoice* groups;
+    MovieListBox* list;
+};

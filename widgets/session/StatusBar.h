@@ -1,0 +1,35 @@
+#pragma once
+
+#include <wx/panel.h>
+
+#include <string>
+#include <utility>
+#include <vector>
+
+class ClickableStaticText;
+class FlashingButton;
+class SessionFrame;
+class wxButton;
+class wxStaticText;
+
+/// The lowest row of the session window: the ways to its other windows, what is going on, and who is there.
+class StatusBar : public wxPanel
+{
+public:
+    explicit StatusBar(SessionFrame& frame);
+
+    void UpdateControls();
+    void SetMessage(const std::string& text, const wxColour& colour);
+    void ShowWork(bool running); ///< with the button to stop it
+    void FlashParticipants();    ///< until they are looked at
+    void StopFlashing();
+
+private:
+    SessionFrame& frame;
+    std::vector<std::pair<wxWindow*, int>> commandControls; ///< each is enabled with its command
+    wxButton* goOnline;
+    wxStaticText* message;
+    wxButton* stop;
+    ClickableStaticText* participantCount;
+    FlashingButton* participants;
+};

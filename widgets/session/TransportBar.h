@@ -1,0 +1,76 @@
+#pragma once
+
+#include <wx/panel.h>
+
+#include <string>
+#include <utility>
+#include <vector>
+
+class BitmapButton;
+class ChoiceField;
+class ClickableStaticText;
+class QuorvaneSlider;
+class SessionFrame;
+class wxBitmapButton;
+class wxSizer;
+class wxSlider;
+
+/// The two rows below the picture: the timeline with the time, and the buttons.
+class TransportBar : public wxPanel
+{
+public:
+    explicit TransportBar(SessionFrame& frame);
+
+    void UpdateControls(); ///< everything, with what may be used now
+    /// Time and playhead, after every shown frame: it does nothing as long as nothing has changed.
+    void UpdateTimeline();
+    void UpdateMarks(); ///< drawings and members of a sequence on the timeline
+    void UpdatePlayPauseButtons();
+    void UpdateLoopButton();
+    void UpdateToolIcon();
+    void UpdateDrawingColour();
+    void ApplyVolume(); ///< the preference, to slider and media
+
+private:
+    /// What the timeline showed last.
+    struct Shown {
+        int movie = -2;
+        int frame = -1;
+        int frameCount = -1;
+        int timeDisplayMode = -1;
+        int inFrame = -1, outFrame = -1;
+        bool playOnlyRange = true;
+        bool operator==(const Shown&) const = default;
+    };
+    Shown GetState() const;
+
+    wxSizer* MakeTimelineRow();
+    wxSizer* MakeControlsRow();
+    wxSizer* MakeTransportButtons();
+    wxSizer* MakeVolume();
+    wxSizer* MakeTools();
+    BitmapButton* AddButton(wxSizer& row, int command, const std::string& image, const std::string& help,
+                            bool repeats = false);
+    wxBitmapButton* MakePictureButton(int command, const std::string& image, const std::string& help);
+    void ShowTimeDisplayMenu();
+    void OnVolume();
+    void OnMute();
+
+    SessionFrame& frame;
+    Shown shown;
+    int mutedVolume = 256;
+    float speedBeforeDrag = 0;
+    std::vector<std::pair<wxWindow*, int>> commandControls; ///< each is enabled with its command
+
+    ClickableStaticText* time;
+    wxBitmapButton* timeDisplay;
+    QuorvaneSlider* timeline;
+    wxBitmapButton* loop;
+    ChoiceField* media;
+    BitmapButton* pause;
+    BitmapButton* play;
+    wxSlider* volume;
+    wxBitmapButton* speaker;
+    ChoiceField* tool;
+    wxWindow* drawingColour;
+};

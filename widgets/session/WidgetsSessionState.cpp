@@ -1,0 +1,96 @@
+#include "widgets/session/WidgetsSessionState.h"
+
+#include "common/foundations/Files.h"
+#include "common/foundations/Text.h"
+#include "common/operations/MediaFiles.h"
+#include "common/session/MovieListEntry.h"
+#include "widgets/boxes/AddMovieListFeedbackDialog.h"
+#include "widgets/boxes/LocateMissingMoviesBehaviourDialog.h"
+#include "widgets/boxes/QuorvaneMessageBox.h"
+#include "widgets/boxes/QuorvaneQuestionBox.h"
+#include "widgets/controls/Texts.h"
+#include "widgets/session/SessionFrame.h"
+
+#include <wx/dirdlg.h>
+#include <wx/filedlg.h>
+
+/// The dialog compares names letter by letter, so each ending is there in both cases.
+std::string GetMediaFilter()
+{
+    std::string names, patterns;
+    for (const std::string& extension : GetSupportedMediaExtensions()) {
+        names += "*." + extension + ";";
+        patterns += "*." + extension + ";*." + StringToUpper(extension) + ";";
+    }
+    patterns.pop_back();
+    return "All supported files (" + names + ")|" + patterns + "|All files (*.*)|*";
+}
+
+void WidgetsSessionState::ShowMessage(const std::string& message, const std::string& header)
+{
+    QuorvaneMessageBox(message, header, &frame);
+}
+
+int WidgetsSessionState::AskLocateBehaviour()
+{
+    switch (LocateMissingMoviesBehaviourDialog(&frame).ShowModal()) {
+    case LocateMissingMoviesBehaviourDialog::UseFolder:
+        return 0;
+    case LocateMissingMoviesBehaviourDialog::LocateEach:
+        return 1;
+    default:
+        return -1;
+    }
+}
+
+bool WidgetsSessionState::ChooseSearchFolder(std::string& folder)
+{
+    wxDirDialog dialog(&frame, Translated("Select a Folder to Search for Missing Files"), ToWx(folder),
+                       wxDD_DEFAULT_STYLE | wxDD_DIR_MUST_EXIST);
+    if (dialog.ShowModal() != wxID_OK)
+        return false;
+    folder = FromWx(dialog.GetPath());
+    return true;
+}
+
+std::string WidgetsSessionState::AskForMovieFile(const MovieListEntry& entry, std::string& folder)
+{
+    wxFileDialog dialog(&frame, Translated("Please locate ") + ToWx(entry.fileName), ToWx(folder),
+                        ToWx(LocalFileName(entry.fileName)), ToWx(GetMediaFilter()),
+                        wxFD_OPEN | wxFD_FILE_MUST_EXIST);
+    if (dialog.ShowModal() != wxID_OK)
+        return "";
+    const std::string path = FromWx(dialog.GetPath());
+    folder = GetParentDirectory(path);
+    return path;
+}
+
+bool WidgetsSessionState::ConfirmDifferentContent(const MovieListEntry&, const std::string&, bool downloaded)
+{
+    const std::string message =
+        std::string("The file you have ") + (downloaded ? "downloaded" : "selected") +
+        " appears to have different content to the file in the playlist.\n"
+        "Are you sure you want to use this file?\n\n"
+        "Please note that correct behaviour cannot be guaranteed if you use this file.";
+    return QuorvaneQuestionBox(message, "Different file content detected", &frame, "Don't Use File",
+                               "Use File")
+               .answer == QuorvaneQuestionBox::Second;
+}
+
+void WidgetsSessionState::ShowAddMediaFeedback(const std::vector<std::string>& present,
+                                               const std::vector<std::string>& notAdded)
+{
+    AddMovieListFeedbackDialog(&frame, present, notAdded).ShowModal();
+}
+
+void WidgetsSessionState::ReportMissingScript(const std::string& name)
+{
+    const std::string message =
+        "An external program has asked Quorvane to run a custom script called \"" + name +
+        "\", but no matching script was found. Check your script configuration and ensure a script with that "
+        "name exists.";
+    const QuorvaneQuestionBox box(message, "Unable to run External Script", &frame, "OK",
+                                  "Configure Scripts...");
+    if (box.answer == QuorvaneQuestionBox::Second)
+        frame.RunCommand(Command_ConfigureScripts);
+}

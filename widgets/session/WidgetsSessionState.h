@@ -1,0 +1,28 @@
+#pragma once
+
+#include "common/operations/ISessionPrompts.h"
+
+class SessionFrame;
+
+/// The session's questions to the user, as dialogs over the session window.
+class WidgetsSessionState : public ISessionPrompts
+{
+public:
+    explicit WidgetsSessionState(SessionFrame& frame) : frame(frame) {}
+
+    void ShowMessage(const std::string& message, const std::string& header) override;
+    int AskLocateBehaviour() override;
+    bool ChooseSearchFolder(std::string& folder) override;
+    std::string AskForMovieFile(const MovieListEntry& entry, std::string& folder) override;
+    bool ConfirmDifferentContent(const MovieListEntry& entry, const std::string& path,
+                                 bool downloaded) override;
+    void ShowAddMediaFeedback(const std::vector<std::string>& present,
+                              const std::vector<std::string>& notAdded) override;
+    void ReportMissingScript(const std::string& name) override;
+
+private:
+    SessionFrame& frame;
+};
+
+/// Of file dialogs: all media that the program reads, then all files.
+std::string GetMediaFilter();
