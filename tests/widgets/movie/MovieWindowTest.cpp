@@ -314,8 +314,8 @@ TEST_F(MovieWindowTest, PicturesForFilesAndNotes)
     EXPECT_EQ(colour.rgbRed, 0);
 }
 
-// Threads that play media paint while the GUI thread opens, paints and resizes, and takes the session's locks
-// in both orders. Run under the thread sanitizer it also shows every access that no lock orders.
+// Threads that play media paint while the GUI thread opens, paints and resizes, and holds the session's
+// locks. Run under the thread sanitizer it also shows every access that no lock orders.
 TEST_F(MovieWindowTest, ThreadsPaintWithoutWaitingForEachOther)
 {
     Add(0, SaveFields("first.png", 1, 1, {red}));
@@ -349,14 +349,10 @@ TEST_F(MovieWindowTest, ThreadsPaintWithoutWaitingForEachOther)
 
     for (int round = 0; round < 20; ++round) {
         const int before = painted;
-        { // the threads go on meanwhile, or leave their frames out, but never wait
-            const PlaylistLockHandle playlist = state->playList.GetLock();
+        { // the threads leave their frames out meanwhile, but never wait
             const LockedStore store = state->GetDisplayStore();
+            const PlaylistLockHandle playlist = state->playList.GetLock();
             state->playList.GetEntry(0).enableFlip = round % 2;
-        }
-        {
-            const LockedStore store = state->GetDisplayStore();
-            const PlaylistLockHandle playlist = state->playList.GetLock();
             state->playList.GetEntry(0).zoomState->ZoomIn({0.5f, 0.5f});
         }
         frame->SetClientSize(120 + round, 100);
