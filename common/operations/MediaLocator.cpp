@@ -46,7 +46,21 @@ void MediaLocator::TakeProbedFile(MovieListEntry& item, const MovieListEntry& pr
     item.width = probed.width;
     item.height = probed.height;
     item.totalFrames = probed.totalFrames;
+    item.probedFrameCount = probed.probedFrameCount;
+    item.frameDuration = probed.frameDuration;
+    item.duration = probed.duration;
+    item.durationScale = probed.durationScale;
+    item.framesPerSecond = probed.framesPerSecond;
+    item.fileSize = probed.fileSize;
+    item.codecName = probed.codecName;
+    item.frameTimes = probed.frameTimes;
     item.thumbnailPath = probed.thumbnailPath;
+    if (item.inFrame == -1 && item.outFrame == -1) {
+        item.inFrame = probed.inFrame;
+        item.outFrame = probed.outFrame;
+    }
+    if (item.ocioColourSpace == "default")
+        item.ocioColourSpace = probed.ocioColourSpace;
 }
 
 namespace

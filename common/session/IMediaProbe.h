@@ -2,18 +2,13 @@
 
 #include <string>
 
+struct MovieListEntry;
+
 /// What was found out about a file.
 struct MediaInfo {
     int mediaKind = 0; ///< MediaKind
     int width = 0, height = 0;
     int frameCount = 0;
-};
-
-/// What the probe has to know of the item.
-struct MediaProbeOptions {
-    bool isReferenceFile = false;
-    bool mayBeSequence = true; ///< the file's neighbours may belong to it: the item has no URL
-    std::string thumbnailPath; ///< a picture of 256 by 144 is written there
 };
 
 /// Tries which back-end can play a file. Any thread; one probe at a time runs.
@@ -22,6 +17,7 @@ class IMediaProbe
 public:
     virtual ~IMediaProbe() = default;
 
-    /// False when none can.
-    virtual bool Probe(const std::string& path, const MediaProbeOptions& options, MediaInfo& info) = 0;
+    /// Writes into the item what the file is, its kind among that, and the item's thumbnail. False, with the
+    /// item untouched, when no back-end can play it.
+    virtual bool Probe(const std::string& path, MovieListEntry& item) = 0;
 };

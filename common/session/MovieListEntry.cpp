@@ -97,14 +97,15 @@ bool MovieListEntry::GetMediaInfo(IMediaProbe& probe, const std::string& path, M
 
     thumbnailPath = JoinPath(GetTempDirectory(),
                              LocalFileName(hash + GetDisplayName() + std::to_string(movieIndex) + ".png"));
-    const bool hasUrl = !transferAccount->url.IsEmpty() || !transferAccount->savedUrl.IsEmpty();
-    if (!probe.Probe(path, {IsRefFile(), !hasUrl, thumbnailPath}, info))
+    if (!probe.Probe(path, *this))
         return false;
-    mediaKind = info.mediaKind;
-    width = info.width;
-    height = info.height;
-    totalFrames = info.frameCount;
+    info = {mediaKind, width, height, totalFrames};
     return true;
+}
+
+bool MovieListEntry::HasURL() const
+{
+    return !transferAccount->url.IsEmpty() || !transferAccount->savedUrl.IsEmpty();
 }
 
 // -- Names and kinds

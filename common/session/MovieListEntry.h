@@ -133,6 +133,7 @@ struct MovieListEntry {
     /// What the media is. Probes the file the first time and remembers the kind and the size; false when it
     /// cannot be played. For a file that is not the local copy, ask a copy of the entry.
     bool GetMediaInfo(IMediaProbe& probe, const std::string& path, MediaInfo& info);
+    bool HasURL() const; ///< the media has or had a place on the internet
 
     // -- Names and kinds
 

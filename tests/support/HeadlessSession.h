@@ -51,15 +51,21 @@ public:
 class TextProbe : public IMediaProbe
 {
 public:
-    bool Probe(const std::string& path, const MediaProbeOptions&, MediaInfo& info) override
+    bool Probe(const std::string& path, MovieListEntry& item) override
     {
         ++count;
-        info.mediaKind = MediaKind_Movie;
+        onProbe();
         const std::string content = ReadWholeFile(path).value_or("");
-        return std::sscanf(content.c_str(), "%d %d %d", &info.width, &info.height, &info.frameCount) == 3;
+        MovieListEntry found = item;
+        if (std::sscanf(content.c_str(), "%d %d %d", &found.width, &found.height, &found.totalFrames) != 3)
+            return false;
+        found.mediaKind = MediaKind_Movie;
+        item = found;
+        return true;
     }
 
     int count = 0;
+    std::function<void()> onProbe = [] {};
 };
 
 /// The program around the session. Communication: QuorvaneClientCommunication, or a class that tests derive

@@ -78,7 +78,7 @@ protected:
 };
 
 struct MockProbe : IMediaProbe {
-    MOCK_METHOD(bool, Probe, (const std::string&, const MediaProbeOptions&, MediaInfo&), (override));
+    MOCK_METHOD(bool, Probe, (const std::string&, MovieListEntry&), (override));
 };
 
 } // namespace
@@ -178,20 +178,19 @@ TEST(MovieListEntry, IsProbedOnce)
     MovieListEntry entry = Named("../a.mov");
     entry.hash = "12";
     entry.movieIndex = 3;
-    entry.transferAccount->url = URL("ftp://host/a.mov");
     testing::StrictMock<MockProbe> probe;
     MediaInfo info;
     EXPECT_FALSE(entry.GetMediaInfo(probe, "", info));
     EXPECT_FALSE(entry.GetMediaInfo(probe, GetTempDirectory(), info));
     EXPECT_FALSE(entry.GetMediaInfo(probe, path + ".missing", info));
 
-    EXPECT_CALL(probe, Probe(path, testing::_, testing::_))
+    EXPECT_CALL(probe, Probe(path, testing::_))
         .WillOnce(testing::Return(false))
-        .WillOnce([](const std::string&, const MediaProbeOptions& options, MediaInfo& found) {
-            EXPECT_FALSE(options.mayBeSequence);
-            EXPECT_FALSE(options.isReferenceFile);
-            EXPECT_EQ(GetTempDirectory(), GetParentDirectory(options.thumbnailPath));
-            found = {MediaKind_Movie, 1920, 1080, 100};
+        .WillOnce([](const std::string&, MovieListEntry& item) {
+            EXPECT_EQ(GetTempDirectory(), GetParentDirectory(item.thumbnailPath));
+            item.mediaKind = MediaKind_Movie;
+            item.width = 1920;
+            item.totalFrames = 100;
             return true;
         });
     EXPECT_FALSE(entry.GetMediaInfo(probe, path, info));
@@ -200,7 +199,7 @@ TEST(MovieListEntry, IsProbedOnce)
     info = {};
     EXPECT_TRUE(entry.GetMediaInfo(probe, path, info)) << "known, though the file is gone";
     EXPECT_EQ(1920, info.width);
-    EXPECT_EQ(100, entry.totalFrames);
+    EXPECT_EQ(100, info.frameCount);
 }
 
 TEST(MovieListEntry, ProbesPathsOfUpTo254Characters)

@@ -1,0 +1,95 @@
+#include "widgets/media/MediaProbe.h"
+
+#include "ImageFixtures.h"
+#include "TestFilm.h"
+
+#include "common/foundations/Files.h"
+#include "common/foundations/MediaCipher.h"
+#include "common/session/MovieListEntry.h"
+#include "common/transfer/FileTransferAccount.h"
+
+namespace
+{
+
+const EncryptionKeys sessionKeys = {"0123456789abcdef", "fedcba9876543210"};
+
+class Probing : public testing::Test
+{
+protected:
+    Probing()
+    {
+        FilmOptions options;
+        options.frames = 10;
+        EXPECT_TRUE(MakeFilm(home / "film.mov", options));
+        Save(MakePattern(320, 200), FIF_PNG, home / "still.png");
+        for (const char* name : {"shot.0007.png", "shot.0008.png", "shot.0009.png"})
+            Save(MakePattern(64, 32), FIF_PNG, home / name);
+        home.Put("text", "nothing to look at");
+    }
+
+    MovieListEntry Probe(const std::string& name, const EncryptionKeys& keys = {},
+                         const std::string& url = "")
+    {
+        MovieListEntry item;
+        item.SetFullPath(home / name);
+        item.transferAccount->url = URL(url);
+        MediaProbe probe([&keys] { return keys; });
+        MediaInfo info;
+        const bool isMedia = item.GetMediaInfo(probe, home / name, info);
+        EXPECT_EQ(isMedia, item.mediaKind != MediaKind_Unknown);
+        return item;
+    }
+    static std::string GetThumbnailSize(const MovieListEntry& item, const std::optional<EncryptionKeys>& keys)
+    {
+        const Image picture = LoadImageFile(item.thumbnailPath, keys).bitmap;
+        return picture ? std::to_string(FreeImage_GetWidth(picture.get())) + "x" +
+                             std::to_string(FreeImage_GetHeight(picture.get()))
+                       : "none";
+    }
+
+    const TestHome home;
+};
+
+} // namespace
+
+TEST_F(Probing, TellsWhatAFileIs)
+{
+    const struct {
+        const char* name;
+        const char* url;
+        int kind, width, height, frames;
+        const char* thumbnail;
+    } cases[] = {
+        {"film.mov", "", MediaKind_Movie, filmWidth, filmHeight, 10, "256x144"},
+        {"still.png", "", MediaKind_Image, 320, 200, 1, "256x160"},
+        {"shot.0007.png", "", MediaKind_ImageSequence, 64, 32, 3, "64x32"},
+        {"shot.0009.png", "", MediaKind_Image, 64, 32, 1, "64x32"}, // no other one follows
+        {"shot.0007.png", "ftp://host/shot.0007.png", MediaKind_Image, 64, 32, 1, "64x32"},
+    };
+    for (const auto& test : cases) {
+        const MovieListEntry item = Probe(test.name, {}, test.url);
+        EXPECT_EQ(item.mediaKind, test.kind) << test.name;
+        EXPECT_EQ(item.width, test.width) << test.name;
+        EXPECT_EQ(item.height, test.height) << test.name;
+        EXPECT_EQ(item.totalFrames, test.frames) << test.name;
+        EXPECT_EQ(GetThumbnailSize(item, {}), test.thumbnail) << test.name;
+    }
+    EXPECT_EQ(Probe("text").mediaKind, MediaKind_Unknown);
+}
+
+TEST_F(Probing, KnowsEncryptedMediaOnlyInItsSession)
+{
+    for (const char* name : {"film.mov", "still.png"})
+        ASSERT_GT(
+            MediaCipher(sessionKeys).EncryptFile(home / name, home / (std::string("encrypted ") + name)), 0);
+    EXPECT_EQ(Probe("encrypted film.mov").mediaKind, MediaKind_Unknown);
+    EXPECT_EQ(Probe("encrypted film.mov", {"0123456789abcdef", "another key here"}).mediaKind,
+              MediaKind_Unknown);
+    EXPECT_EQ(Probe("encrypted film.mov", sessionKeys).mediaKind, MediaKind_EncryptedMovie);
+    const MovieListEntry still = Probe("encrypted still.png", sessionKeys);
+    EXPECT_EQ(still.mediaKind, MediaKind_EncryptedImage);
+    EXPECT_EQ(GetThumbnailSize(still, {}), "none");
+    EXPECT_EQ(GetThumbnailSize(still, sessionKeys), "256x160");
+    EXPECT_EQ(Probe("film.mov", sessionKeys).mediaKind, MediaKind_Movie);
+    EXPECT_EQ(Probe("text", sessionKeys).mediaKind, MediaKind_Unknown);
+}

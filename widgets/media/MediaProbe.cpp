@@ -1,0 +1,34 @@
+#include "widgets/media/MediaProbe.h"
+
+#include "common/foundations/EncryptionKeys.h"
+#include "common/session/MovieListEntry.h"
+#include "widgets/media/MakeMedia.h"
+#include "widgets/media/MediaBase.h"
+
+MediaProbe::MediaProbe(GetKeys getKeys) : getKeys(std::move(getKeys)) {}
+
+MediaProbe::~MediaProbe() = default;
+
+bool MediaProbe::Probe(const std::string& path, MovieListEntry& item)
+{
+    const std::lock_guard guard(mutex);
+    const EncryptionKeys keys = getKeys();
+    const auto isPlayedAs = [&](int kind, bool refFile = false) {
+        const std::unique_ptr<MediaBase> media = MakeMedia(kind, refFile, false, keys);
+        if (!media || !media->Probe(path, item))
+            return false;
+        item.mediaKind = kind;
+        return true;
+    };
+
+    // Only the one file of an item is transferred: it has no neighbours elsewhere.
+    if (!item.HasURL() && isPlayedAs(MediaKind_ImageSequence))
+        return true;
+    if (isPlayedAs(MediaKind_Exr) || isPlayedAs(MediaKind_Image) || isPlayedAs(MediaKind_Movie) ||
+        (item.IsRefFile() && isPlayedAs(MediaKind_Movie, true)) || isPlayedAs(MediaKind_Pdf))
+        return true;
+    if (keys == EncryptionKeys()) // not an encrypted session
+        return false;
+    return isPlayedAs(MediaKind_EncryptedMovie) || isPlayedAs(MediaKind_EncryptedExr) ||
+           isPlayedAs(MediaKind_EncryptedImage) || isPlayedAs(MediaKind_EncryptedPdf);
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "common/session/IMediaProbe.h"
+
+#include <functional>
+#include <mutex>
+
+struct EncryptionKeys;
+
+/// Tries the back-ends one after another: the first that can play a file tells what the file is.
+class MediaProbe : public IMediaProbe
+{
+public:
+    /// Gives the keys of the open session, for encrypted media. Called on any thread.
+    using GetKeys = std::function<EncryptionKeys()>;
+
+    explicit MediaProbe(GetKeys getKeys);
+    ~MediaProbe() override;
+
+    bool Probe(const std::string& path, MovieListEntry& item) override;
+
+private:
+    const GetKeys getKeys;
+    std::mutex mutex; ///< held for the whole of a probe
+};
