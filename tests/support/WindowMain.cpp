@@ -138,6 +138,14 @@ wxPoint GetPlace(wxWindow& window, wxPoint place)
 
 } // namespace
 
+void ShowWindow(wxTopLevelWindow& window)
+{
+    // Without a place of its own the window manager moves it once more while the test goes on.
+    window.Move(100, 100);
+    window.Show();
+    WaitFor([&] { return gtk_window_has_toplevel_focus(GTK_WINDOW(window.GetHandle())); });
+}
+
 bool WaitFor(const std::function<bool()>& condition)
 {
     const Stopwatch waited;
@@ -231,10 +239,11 @@ std::string GetShownTexts(wxWindow& window)
 wxImage Grab(wxWindow& window)
 {
     RunWaitingEvents();
+    GtkWidget* top = gtk_widget_get_toplevel(window.GetHandle());
+    int x = 0, y = 0;
+    gtk_widget_translate_coordinates(window.GetHandle(), top, 0, 0, &x, &y);
     const wxSize size = window.GetSize();
-    const wxPoint corner = window.GetScreenPosition();
-    return wxBitmap(
-               gdk_pixbuf_get_from_window(gdk_get_default_root_window(), corner.x, corner.y, size.x, size.y))
+    return wxBitmap(gdk_pixbuf_get_from_window(gtk_widget_get_window(top), x, y, size.x, size.y))
         .ConvertToImage();
 }
 

@@ -11,6 +11,7 @@
 
 class wxButton;
 class wxDialog;
+class wxTopLevelWindow;
 class wxWindow;
 
 /// Runs events until the condition holds. False, and a failed test, when that takes unreasonably long.
@@ -18,6 +19,9 @@ bool WaitFor(const std::function<bool()>& condition);
 
 /// Runs the events of that time: for what must not happen.
 void RunFor(int milliseconds);
+
+/// Shows the window, and returns when it stands in its place and has the focus.
+void ShowWindow(wxTopLevelWindow& window);
 
 /// Puts the next modal dialog through something: `act` is called inside its modal run, as soon as it has the
 /// focus. A dialog that is still there afterwards is ended with wxID_ABORT. The test fails when there was

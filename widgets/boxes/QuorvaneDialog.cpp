@@ -33,7 +33,8 @@ wxBitmap GetLogo(const wxWindow& window)
     if (side * density <= 75)
         return ResourceBase::BitmapFromResource("../Images/AboutLogo.png");
     wxBitmap large;
-    large.CopyFromIcon(ResourceBase::IconsFromResource("../Images/Quorvane.ico").GetIcon(wxSize(256, 256)));
+    large.CopyFromIcon(ResourceBase::IconsFromResource("../Images/Quorvane.ico")
+                           .GetIcon(wxSize(256, 256), wxIconBundle::FALLBACK_NEAREST_LARGER));
     const int pixels = static_cast<int>(side * density);
     return wxBitmap(large.ConvertToImage().Scale(pixels, pixels, wxIMAGE_QUALITY_HIGH), wxBITMAP_SCREEN_DEPTH,
                     density);

@@ -34,8 +34,7 @@ public:
             EXPECT_EQ(event.GetId(), 1001);
             ++clicks;
         });
-        Show();
-        WaitFor([this] { return IsActive(); });
+        ShowWindow(*this);
     }
 
     int clicks = 0;
@@ -132,7 +131,7 @@ TEST(FlashingButton, AlternatesUntilItIsStopped)
     wxFrame window(nullptr, wxID_ANY, wxString());
     auto* button = new FlashingButton(new wxPanel(&window), 1001, Plain(*wxGREEN));
     button->SetFlashBitmaps(Plain(*wxGREEN), Plain(*wxRED), 20);
-    window.Show();
+    ShowWindow(window);
     const auto shows = [button](const wxColour& colour) {
         return [button, colour] { return GetMiddle(*button) == colour; };
     };

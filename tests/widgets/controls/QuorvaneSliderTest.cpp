@@ -21,8 +21,7 @@ protected:
         slider->SetRange(1, 100);
         slider->SetSelection(1, 100);
         slider->dragged = [this](QuorvaneSlider::Drag step) { steps.emplace_back(step, slider->GetValue()); };
-        window.Show();
-        WaitFor([this] { return window.IsActive(); });
+        ShowWindow(window);
     }
     ~Timeline() override { wxUIActionSimulator().MouseUp(); }
 

@@ -17,7 +17,7 @@ TEST(ResizebleStaticBitmap, ShowsThePictureAsLargeAsFitsInTheMiddle)
     wxImage picture(20, 10);
     picture.SetRGB(wxRect(0, 0, 20, 10), 255, 0, 0);
     control->SetImage(picture);
-    window.Show();
+    ShowWindow(window);
     const auto red = [control](int x, int y) { return Grab(*control).GetRed(x, y); };
     WaitFor([&] { return red(50, 50) == 255; });
     EXPECT_EQ(red(1, 27), 255);

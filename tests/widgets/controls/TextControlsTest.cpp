@@ -21,8 +21,7 @@ protected:
     {
         for (const auto& type : {wxEVT_BUTTON, wxEVT_TEXT})
             window.Bind(type, [this](wxCommandEvent& event) { commands.push_back(event.GetId()); });
-        window.Show();
-        WaitFor([this] { return window.IsActive(); });
+        ShowWindow(window);
     }
 
     /// The darkest letter's brightness.
