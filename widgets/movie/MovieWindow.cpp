@@ -14,7 +14,8 @@
 
 #include <glib-object.h>
 
-static constexpr int quitCommand = 10008; // of the menu bar
+static constexpr int quitCommand = 10008;  // of the menu bar
+static constexpr double tellInterval = 40; // milliseconds between two reports of frames while media plays
 
 static wxGLAttributes GetAttributes()
 {
@@ -33,7 +34,7 @@ MovieWindow::MovieWindow(wxWindow* parent, IMovieWindowOwner& owner, int id, lon
                  style | wxFULL_REPAINT_ON_RESIZE, wxS("panel")),
       owner(owner), redraw([this] { Refresh(false); }), frameShown([this] { this->owner.OnFrameShown(); }),
       viewChanged([this] { this->owner.OnViewChanged(); }), glMissing([this] { TellGlMissing(); }),
-      rangeEnd([this] { HandleRangeEnd(); }), mediaHolder(*this)
+      rangeEnd([this] { HandleRangeEnd(); }), mediaHolder(*this), painter(mediaHolder)
 {
     if (!GetHandle()) { // a screen without GL
         wxWindow::Create(parent, id, wxDefaultPosition, wxDefaultSize, style, wxS("panel"));
@@ -52,11 +53,7 @@ MovieWindow::~MovieWindow()
     mediaHolder.ReleaseMedia();
     g_signal_handlers_disconnect_by_data(m_wxwindow, &glContext);
     const GlPass gl(glContext, true);
-    hooks = {};
-    for (FrameTexture& frame : frames)
-        frame.Release();
-    stackedTarget.DestroyTargets();
-    grabTarget.DestroyTargets();
+    painter.Release();
 }
 
 void MovieWindow::SetSession(const std::string& address, std::shared_ptr<SessionState> state)
@@ -68,21 +65,20 @@ void MovieWindow::SetSession(const std::string& address, std::shared_ptr<Session
 
 // -- Media
 
-void MovieWindow::OpenFiles(const std::string& path, const std::string& secondaryPath, int startFrame,
-                            MovieListEntry& entry, bool forExport)
+void MovieWindow::OpenMedia(const std::string& path, const std::string& secondaryPath, int startFrame,
+                            MovieListEntry& entry)
 {
     mediaHolder.ReleaseMedia();
     {
         const GlPass gl(glContext, true);
-        for (FrameTexture& frame : frames)
-            frame.Release();
+        painter.ReleaseFrames();
     }
     MediaRequest request;
     request.path = path;
     request.secondPath = secondaryPath;
     request.frame = startFrame;
     request.looping = Preferences::GetInstance()->Looping;
-    request.planarFrames = hooks.shader && hooks.shader->CanDrawPlanar();
+    request.planarFrames = painter.hooks.shader && painter.hooks.shader->CanDrawPlanar();
     if (sessionState) {
         request.keys = sessionState->encryptionKeys.Copy();
         request.playList = &sessionState->playList;
@@ -90,10 +86,7 @@ void MovieWindow::OpenFiles(const std::string& path, const std::string& secondar
         if (!secondaryPath.empty())
             request.secondEntry = &sessionState->playList.GetLinkedEntry(entry.movieIndex);
     }
-    if (forExport)
-        mediaHolder.OpenForExport(request, entry);
-    else
-        mediaHolder.Open(request, entry);
+    mediaHolder.Open(request, entry);
     if (sessionState)
         sessionState->sequence.Set(mediaHolder.GetSequenceParts());
     if (sessionState)
@@ -147,14 +140,6 @@ void MovieWindow::HandleRangeEnd()
 
 // -- Sizes
 
-PixelSize MovieWindow::GetEyeMediaSize(int eye) const
-{
-    const MediaBase* media = mediaHolder.GetMedia(eye);
-    if (!media)
-        media = mediaHolder.GetMedia(0);
-    return media ? PixelSize{media->GetWidth(), media->GetHeight()} : PixelSize();
-}
-
 int MovieWindow::GetMediaWidth() const
 {
     return GetEyeMediaSize(0).width;
@@ -178,6 +163,117 @@ int MovieWindow::GetImageWidth() const
 int MovieWindow::GetImageHeight() const
 {
     return GetPictureSize(GetEyeMediaSize(0), sessionState).height;
+}
+
+// -- Painting
+
+bool MovieWindow::ShowFrame(MediaBase&)
+{
+    const std::unique_lock guard(mediaHolder.GetLock(), std::try_to_lock);
+    return guard && !PaintOrBusy();
+}
+
+std::optional<RenderScene> MovieWindow::TakeScene(int frame, bool wait) const
+{
+    std::optional<RenderScene> scene = ::TakeScene(*sessionState, frame, mediaHolder.GetMedia(1), wait);
+    if (scene) {
+        const WindowPlace corner = place.Copy();
+        scene->screenX = corner.screenX;
+        scene->screenY = corner.screenY;
+        scene->brush = pointerPosition.Copy();
+    }
+    return scene;
+}
+
+/// Leaves the places where tools and controls look them up.
+static void StoreView(const PicturePainter& painter, const RenderScene& scene, PixelSize window,
+                      SessionState& state)
+{
+    const RenderPass first = painter.PreparePass(scene, 0, window, true);
+    auto view = state.view.Lock();
+    view->mainExtents = first.fitted;
+    if (scene.layout.compare)
+        view->secondExtents = painter.PreparePass(scene, 1, window, true).fitted;
+    view->aspectScale = first.aspectScale;
+    view->viewSize = {float(first.area.width), float(first.area.height)};
+    view->pictureSize = {first.area.width / (first.fitted.right - first.fitted.left),
+                         first.area.height / (first.fitted.top - first.fitted.bottom)};
+}
+
+/// Runs on the thread that plays the media, too: no toolkit function is called from here on.
+bool MovieWindow::PaintOrBusy()
+{
+    GlPass gl(glContext, false);
+    if (!gl)
+        return true;
+    const PixelSize window = place.Copy().size;
+    if (window.width <= 0 || window.height <= 0)
+        return false;
+    if (!sessionState || !IsMediaOpen()) {
+        PicturePainter::PaintNothing(window);
+        gl.Swap();
+        return false;
+    }
+    const bool mayWait = IsGuiThread();
+    const bool newFrame = painter.UploadFrames();
+    const std::optional<RenderScene> scene = TakeScene(painter.GetShownFrame(), mayWait);
+    if (!scene) {
+        if (!mayWait)
+            return true;
+        PicturePainter::PaintNothing(window); // nothing is current
+        gl.Swap();
+        return false;
+    }
+    {
+        std::optional<LockedStore> drawings;
+        if (painter.hooks.annotations && painter.ShowsDrawings(*scene)) {
+            drawings.emplace(mayWait ? sessionState->GetDisplayStore() : sessionState->TryGetDisplayStore());
+            if (!*drawings)
+                return true;
+        }
+        StoreView(painter, *scene, window, *sessionState);
+        painter.Paint(*scene, window, true, drawings ? &**drawings : nullptr);
+        VideoOutput* const output = videoOutput;
+        if (output && scene->view.videoOutputEnabled)
+            painter.PaintForVideo(*scene, *output, drawings ? &**drawings : nullptr);
+    }
+    gl.Swap();
+    if (newFrame)
+        TellFrameShown(scene->items[0].movieIndex);
+    return false;
+}
+
+void MovieWindow::TellFrameShown(int movieIndex)
+{
+    if (movieIndex != shownMovie)
+        viewChanged.Request();
+    shownMovie = movieIndex;
+    const double now = Stopwatch::NowMs();
+    if (mediaHolder.GetPlaybackSpeed() != 0 && now - lastTold < tellInterval)
+        return;
+    lastTold = now;
+    frameShown.Request();
+}
+
+void MovieWindow::UpdateAspectScale()
+{
+    if (!sessionState || !IsMediaOpen())
+        return;
+    if (const std::optional<RenderScene> scene = TakeScene(mediaHolder.GetCurrentFrame(), true))
+        StoreView(painter, *scene, place.Copy().size, *sessionState);
+}
+
+Bitmap MovieWindow::RenderToBitmap(PixelSize size)
+{
+    const GlPass gl(glContext, true);
+    if (!gl || !sessionState || !IsMediaOpen())
+        return {};
+    painter.UploadFrames();
+    const std::optional<RenderScene> scene = TakeScene(painter.GetShownFrame(), true);
+    if (!scene)
+        return {};
+    const LockedStore drawings = sessionState->GetDisplayStore();
+    return painter.PaintBitmap(*scene, size, painter.ShowsDrawings(*scene) ? &*drawings : nullptr);
 }
 
 // -- The toolkit's window
@@ -213,7 +309,6 @@ void MovieWindow::OnPaint(wxPaintEvent&)
             glMissing.Request(); // no box can be opened in the middle of a paint
             return;
         }
-        InitDisplay();
     }
     if (PaintOrBusy())
         RequestRedraw(); // or an exposed window would stay as it is
@@ -257,10 +352,10 @@ void MovieWindow::RefreshIfPaused()
 void MovieWindow::DeleteTextures()
 {
     const GlPass gl(glContext, true);
-    if (hooks.shader)
-        hooks.shader->DeleteTextures();
-    if (hooks.sphere)
-        hooks.sphere->DeleteTextures();
+    if (painter.hooks.shader)
+        painter.hooks.shader->DeleteTextures();
+    if (painter.hooks.sphere)
+        painter.hooks.sphere->DeleteTextures();
     for (const int eye : {0, 1}) {
         if (MediaBase* media = mediaHolder.GetMedia(eye))
             media->SetFrameDirty(true);

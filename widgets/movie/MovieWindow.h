@@ -2,26 +2,23 @@
 
 #include "common/foundations/Guarded.h"
 #include "common/foundations/GuiQueue.h"
-#include "common/graphics/Bitmap.h"
-#include "common/graphics/FramebufferTargets.h"
 #include "common/graphics/PictureGeometry.h"
 #include "widgets/media/IMovieScreen.h"
 #include "widgets/media/MediaHolder.h"
-#include "widgets/movie/FrameTexture.h"
 #include "widgets/movie/GlContext.h"
-#include "widgets/movie/RenderHooks.h"
+#include "widgets/movie/PicturePainter.h"
 
 #include <wx/glcanvas.h>
 
-#include <array>
 #include <atomic>
 #include <memory>
+#include <optional>
 #include <string>
 
 class IMovieWindowOwner;
 class SessionState;
 class VideoOutput;
-struct AnnotationDrawContext;
+struct RenderScene;
 
 /// The view in which the current item is seen, with the media that it shows.
 ///
@@ -44,7 +41,7 @@ public:
     /// Shows the item's file, and beside or over it that of the linked item. An item that cannot be opened
     /// loses its path: it then counts as missing here.
     virtual void OpenMedia(const std::string& path, const std::string& secondaryPath, int startFrame,
-                           MovieListEntry& entry) = 0;
+                           MovieListEntry& entry);
     void StopMedia();
     MediaHolder& GetMediaHolder() { return mediaHolder; }
     bool IsMediaOpen() const { return mediaHolder.IsOpen(); }
@@ -58,7 +55,10 @@ public:
     int GetMediaHeight() const;
     int GetImageWidth() const; ///< of the picture: a half of a stereo frame
     int GetImageHeight() const;
-    PixelSize GetEyeMediaSize(int eye) const; ///< 1: that of the compared item when there is one
+    PixelSize GetEyeMediaSize(int eye) const
+    {
+        return painter.GetMediaSize(eye);
+    } ///< 1: that of the compared item when there is one
 
     // -- Painting
 
@@ -71,7 +71,7 @@ public:
     Bitmap RenderToBitmap(PixelSize size);
     void SetVideoOutput(VideoOutput* output); ///< gets every picture from now on; null for none
     /// To fill or exchange the parts that others paint. GUI thread.
-    RenderHooks& GetHooks() { return hooks; }
+    RenderHooks& GetHooks() { return painter.hooks; }
     GlContext& GetGlContext() { return glContext; }
 
     // -- From the window to the picture. Positions are those of mouse events.
@@ -90,19 +90,9 @@ public:
     void OnRangeEnd(float speed) override;
 
 protected:
-    /// What a window on the screen adds. Painting threads come here too, so a class that overrides one of
-    /// these ends the media (ReleaseMedia) first in its destructor.
-    virtual void InitDisplay() {} ///< before the first paint, on the GUI thread, with the GL context
-    virtual void FillDrawContext(AnnotationDrawContext& context) const {}
-    virtual void DrawPointers(const RenderPass& pass) {}    ///< over the drawings
-    virtual void DrawBrushCursor(const RenderPass& pass) {} ///< over both eyes
-
-    void OpenFiles(const std::string& path, const std::string& secondaryPath, int startFrame,
-                   MovieListEntry& entry, bool forExport);
     IMovieWindowOwner& GetOwner() const { return owner; }
     const std::shared_ptr<SessionState>& GetSession() const { return sessionState; } ///< GUI thread
     const std::string& GetRoomAddress() const { return roomAddress; }
-    QVPoint<float> GetPointerPosition() const { return pointerPosition.Copy(); }
 
 private:
     /// What painting needs of the toolkit's window, written on the GUI thread.
@@ -118,19 +108,8 @@ private:
     void TellGlMissing();
     QVPoint<float> MapPosition(const wxPoint& position, bool forTools) const;
 
-    /// True when somebody has the picture or the session: nothing was painted.
-    bool PaintOrBusy();
-    void PaintPasses(const RenderScene& scene, PixelSize window, bool onScreen, DisplayStore* store);
-    void PaintPass(const RenderPass& pass, DisplayStore* store);
-    void PaintStacked(RenderPass pass, DisplayStore* store);
-    void PaintContents(const RenderPass& pass, DisplayStore* store);
-    void PaintFrame(const RenderPass& pass);
-    void PaintAnnotations(const RenderPass& pass, DisplayStore& store);
-    void BeginEye(const RenderPass& pass);
-    bool UploadFrame(int eye);
-    RenderPass PreparePass(const RenderScene& scene, int pass, PixelSize window, bool onScreen) const;
-    bool ShouldDrawAnnotations(const RenderScene& scene) const;
-    void SendFrameToVideoOutput(const RenderScene& scene, DisplayStore* store);
+    bool PaintOrBusy(); ///< true when somebody has the picture or the session: nothing was painted
+    std::optional<RenderScene> TakeScene(int frame, bool wait) const;
     void TellFrameShown(int movieIndex);
     void HandleRangeEnd();
 
@@ -141,10 +120,6 @@ private:
     Guarded<QVPoint<float>> pointerPosition;
 
     GlContext glContext;
-    RenderHooks hooks;
-    std::array<FrameTexture, 2> frames; ///< of the item and the one that it is compared with
-    FramebufferTargets stackedTarget;
-    FramebufferTargets grabTarget;
     std::atomic<VideoOutput*> videoOutput{nullptr};
     enum class DisplayState { New, Ready, Missing } displayState = DisplayState::New;
     int shownMovie = -1;
@@ -156,5 +131,6 @@ private:
     PostedCall viewChanged;
     PostedCall glMissing;
     PostedCall rangeEnd;
-    MediaHolder mediaHolder; ///< last: its threads end before anything that they use
+    MediaHolder mediaHolder; ///< its threads end first: see the destructor
+    PicturePainter painter;
 };

@@ -1,16 +1,13 @@
 #pragma once
 
-#include "common/graphics/BrushTexture.h"
 #include "widgets/movie/MovieWindow.h"
 #include "widgets/movie/TabletInterface.h"
 
-/// The movie window on the screen: with the brush and the other participants' pointers over the picture, and
-/// the controls of playback.
+/// The movie window of the session: it plays what it opens.
 class MovieWindowDisplay : public MovieWindow
 {
 public:
     MovieWindowDisplay(wxWindow* parent, IMovieWindowOwner& owner, int id = wxID_ANY);
-    ~MovieWindowDisplay() override;
 
     void OpenMedia(const std::string& path, const std::string& secondaryPath, int startFrame,
                    MovieListEntry& entry) override;
@@ -25,16 +22,8 @@ public:
 
     TabletInterface& GetTablet() { return tablet; }
 
-protected:
-    void InitDisplay() override;
-    void FillDrawContext(AnnotationDrawContext& context) const override;
-    void DrawPointers(const RenderPass& pass) override;
-    void DrawBrushCursor(const RenderPass& pass) override;
-
 private:
     void OnLookChanged(wxSysColourChangedEvent& event);
 
-    BrushTexture brushTexture;
-    BrushTexture brushRingTexture;
     TabletInterface tablet;
 };

@@ -47,6 +47,11 @@ struct RenderScene {
     float cameraYaw = 0;
     std::vector<QVPoint<float>> pointers; ///< of the other participants
 
+    // From the window
+    QVPoint<float> brush; ///< where the brush's outline is, in the view before the zoom
+    int screenX = 0;      ///< the view's upper left corner on the screen
+    int screenY = 0;
+
     bool sessionOpen = false;
     bool actualSize = false; ///< pictures smaller than the view are not made larger
     bool drawingsWhilePlaying = false;

@@ -1,0 +1,357 @@
+#include "widgets/movie/PicturePainter.h"
+
+#include "common/graphics/AnnotationDrawContext.h"
+#include "common/graphics/DrawGeometry.h"
+#include "common/graphics/GlFunctions.h"
+#include "common/graphics/MaskPainter.h"
+#include "common/graphics/StencilPattern.h"
+#include "common/graphics/VideoOutput.h"
+#include "common/session/ZoomState.h"
+#include "widgets/media/MediaBase.h"
+#include "widgets/media/MediaHolder.h"
+#include "widgets/movie/RenderScene.h"
+
+#include <algorithm>
+#include <cmath>
+
+PicturePainter::PicturePainter(const MediaHolder& media) : media(media) {}
+
+// -- Frames
+
+PixelSize PicturePainter::GetMediaSize(int eye) const
+{
+    const MediaBase* shown = media.GetMedia(eye);
+    if (!shown)
+        shown = media.GetMedia(0);
+    return shown ? PixelSize{shown->GetWidth(), shown->GetHeight()} : PixelSize();
+}
+
+bool PicturePainter::UploadFrames()
+{
+    UploadFrame(1);
+    return UploadFrame(0);
+}
+
+bool PicturePainter::UploadFrame(int eye)
+{
+    MediaBase* const shown = media.GetMedia(eye);
+    if (!shown)
+        return false;
+    if (shown->ShowDueFrame())
+        shown->SetFrameDirty(true);
+    if (!shown->IsFrameDirty())
+        return false;
+    shown->SetFrameDirty(false); // first, so that a frame that comes meanwhile is not missed
+    const MediaBase::Type type = shown->GetType();
+    frames[eye].Upload(shown->GetFrameBuffer(),
+                       type == MediaBase::Type::Still || type == MediaBase::Type::Page);
+    return true;
+}
+
+int PicturePainter::GetShownFrame() const
+{
+    return frames[0] ? frames[0].GetFrame() : media.GetCurrentFrame();
+}
+
+void PicturePainter::ReleaseFrames()
+{
+    for (FrameTexture& frame : frames)
+        frame.Release();
+}
+
+void PicturePainter::Release()
+{
+    hooks = {};
+    ReleaseFrames();
+    brush.Release();
+    brushRing.Release();
+    stackedTarget.DestroyTargets();
+    ownTarget.DestroyTargets();
+}
+
+bool PicturePainter::ShowsDrawings(const RenderScene& scene) const
+{
+    return media.IsFreeImageFrame(0) || media.IsPDF(0) || media.GetPlaybackSpeed() == 0 ||
+           scene.drawingsWhilePlaying;
+}
+
+// -- Where a pass paints
+
+static QVPoint<float> GetAspectScale(const ShownItem& item, const RenderScene& scene)
+{
+    if (!item.ratio.IsActive(scene.view))
+        return GetAspectScale(1, 1, 1, 1, scene.layout);
+    return GetAspectScale(item.ratio.sourceWidth, item.ratio.sourceHeight, item.ratio.targetWidth,
+                          item.ratio.targetHeight, scene.layout);
+}
+
+RenderPass PicturePainter::PreparePass(const RenderScene& scene, int number, PixelSize window,
+                                       bool onScreen) const
+{
+    const PictureLayout& layout = scene.layout;
+    RenderPass pass{scene, scene.GetItem(number)};
+    pass.pass = number;
+    pass.eye = GetEyeOfPass(number, layout);
+    pass.onScreen = onScreen;
+    pass.window = window;
+    pass.area = GetPassArea(number, window, layout);
+    pass.frame = GetEyeSize(GetMediaSize(layout.compare ? number : 0), layout);
+    pass.aspectScale = GetAspectScale(pass.item, scene);
+    if (layout.is360) {
+        const PixelRect fitted = FitIntoArea(pass.frame, {pass.area.width, pass.area.height});
+        pass.area = {pass.area.x + fitted.x, pass.area.y + fitted.y, fitted.width, fitted.height};
+        return pass;
+    }
+    const PixelSize area{pass.area.width, pass.area.height};
+    const bool squarePixels = pass.aspectScale == QVPoint<float>{1, 1};
+    pass.fitted = GetViewExtents({area.width, area.height}, {pass.frame.width, pass.frame.height},
+                                 pass.aspectScale, scene.actualSize);
+    if (squarePixels)
+        AlignToPixels(pass.fitted, area, pass.frame);
+    pass.view = pass.item.zoom.GetVisibleRect(pass.fitted);
+    pass.pixelExact = squarePixels && AlignToPixels(pass.view, area, pass.frame);
+    if (layout.stereo)
+        pass.shift = GetConvergence(scene.view.stereo.imageConvergence) * (pass.eye == 0 ? -1 : 1);
+    return pass;
+}
+
+// -- GL's state
+
+void PicturePainter::PaintNothing(PixelSize window)
+{
+    glDisable(GL_SCISSOR_TEST);
+    glDisable(GL_DITHER);
+    glViewport(0, 0, window.width, window.height);
+    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    glClearColor(0, 0, 0, 1);
+    glClear(GL_COLOR_BUFFER_BIT);
+}
+
+static void SetProjection(const RenderPass& pass)
+{
+    glViewport(pass.area.x, pass.area.y, pass.area.width, pass.area.height);
+    glMatrixMode(GL_PROJECTION);
+    glLoadIdentity();
+    glOrtho(pass.view.left, pass.view.right, pass.view.bottom, pass.view.top, -1, 1);
+    glMatrixMode(GL_MODELVIEW);
+    glLoadIdentity();
+}
+
+/// Limits painting to the pixels that the frame covers, whatever sticks out of it.
+static void ClipToFrame(const RenderPass& pass)
+{
+    const auto pixel = [](int start, int size, float low, float high, float place) {
+        const double at = (double{place} - low) / (double{high} - low) * size;
+        return start + static_cast<int>(std::ceil(std::clamp<double>(at, 0, size) - 0.5));
+    };
+    const Extents& view = pass.view;
+    const int left = pixel(pass.area.x, pass.area.width, view.left, view.right, 0);
+    const int right = pixel(pass.area.x, pass.area.width, view.left, view.right, 1);
+    const int bottom = pixel(pass.area.y, pass.area.height, view.bottom, view.top, 0);
+    const int top = pixel(pass.area.y, pass.area.height, view.bottom, view.top, 1);
+    glEnable(GL_SCISSOR_TEST);
+    glScissor(left, bottom, std::max(right - left, 0), std::max(top - bottom, 0));
+}
+
+/// Has GL paint only what the eye of the pass sees, on displays that mix both eyes.
+static void BeginEye(const RenderPass& pass)
+{
+    const PictureLayout& layout = pass.scene.layout;
+    if (!layout.stereo)
+        return;
+    const int eye = layout.stereoEyes == StereoEyes_Swapped ? 1 - pass.pass : pass.pass;
+    if (layout.stereoOutput == StereoLayout_Anaglyph) {
+        glColorMask(eye == 0, eye == 1, eye == 1, GL_FALSE);
+        return;
+    }
+    StencilPattern pattern;
+    if (layout.stereoOutput == StereoLayout_Interlaced)
+        pattern.kind = StencilPattern::Kind::Interlaced;
+    else if (layout.stereoOutput == StereoLayout_Checkerboard)
+        pattern.kind = StencilPattern::Kind::Checkerboard;
+    pattern.eye = eye;
+    pattern.height = pass.window.height;
+    if (pass.onScreen) {
+        pattern.screenX = pass.scene.screenX;
+        pattern.screenY = pass.scene.screenY;
+    }
+    BeginStencilPattern(pattern);
+}
+
+// -- Pointers
+
+/// The corners of a rectangle around a place, as one quad.
+static std::array<float, 8> GetQuad(QVPoint<float> centre, float width, float height)
+{
+    const float left = centre.x - width / 2;
+    const float right = centre.x + width / 2;
+    const float bottom = centre.y - height / 2;
+    const float top = centre.y + height / 2;
+    return {left, bottom, left, top, right, top, right, bottom};
+}
+
+/// Where the other participants point.
+static void PaintPointers(const RenderPass& pass)
+{
+    const float pixelWidth = (pass.view.right - pass.view.left) / pass.area.width;
+    const float pixelHeight = (pass.view.top - pass.view.bottom) / pass.area.height;
+    for (const QVPoint<float>& pointer : pass.scene.pointers) {
+        DrawQuads(GetQuad(pointer, 6 * pixelWidth, 6 * pixelHeight), {1, 1, 1, 0.5f});
+        DrawQuads(GetQuad(pointer, 4 * pixelWidth, 4 * pixelHeight), {0, 0, 0, 0.5f});
+    }
+}
+
+void PicturePainter::PaintBrushCursor(const RenderPass& pass)
+{
+    const PictureLayout& layout = pass.scene.layout;
+    if (layout.compare && (pass.scene.view.pointer.x >= 0.5f) != (pass.pass == 1))
+        return;
+    const QVPoint<float> centre = pass.item.zoom.ViewToMovie(pass.scene.brush.x, pass.scene.brush.y);
+    const float height = pass.scene.lineThickness / 200;
+    const float pixelRatio = pass.item.ratio.IsActive(pass.scene.view)
+                                 ? pass.item.ratio.sourceWidth / pass.item.ratio.sourceHeight
+                                 : 1;
+    const float width = height * pass.frame.height / std::max(pass.frame.width, 1) * pixelRatio;
+    DrawTexturedQuads(GetQuad(centre, width, height), pictureQuad, brushRing.GetTexture(), {},
+                      DrawFlag_Blend | DrawFlag_Mipmaps);
+}
+
+// -- Painting
+
+void PicturePainter::Paint(const RenderScene& scene, PixelSize window, bool onScreen, DisplayStore* drawings)
+{
+    if (!brush.GetTexture()) {
+        brush.Make(false);
+        brushRing.Make(true);
+    }
+    PaintNothing(window);
+    for (int number = 0; number < (scene.layout.HasSecondPass() ? 2 : 1); ++number)
+        PaintPass(PreparePass(scene, number, window, onScreen), drawings);
+}
+
+void PicturePainter::PaintPass(const RenderPass& pass, DisplayStore* drawings)
+{
+    SetProjection(pass);
+    if (pass.scene.layout.compare && pass.scene.layout.stacked && pass.pass == 1) {
+        PaintStacked(pass, drawings);
+    } else {
+        BeginEye(pass);
+        PaintContents(pass, drawings);
+        EndStencilPattern();
+        glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    }
+
+    ClipToFrame(pass);
+    if (pass.onScreen && pass.scene.view.brushCursorShown && pass.scene.sessionOpen)
+        PaintBrushCursor(pass);
+    const ShownItem& item = pass.scene.items[0]; // a compare view has the mask of the first item
+    MovieMask mask = item.mask;
+    mask.SetMovieSize(pass.frame.width, pass.frame.height);
+    mask.SetPixelRatio(item.ratio.IsActive(pass.scene.view) ? item.ratio.sourceWidth / item.ratio.sourceHeight
+                                                            : 1);
+    DrawMask(mask, item.flip, item.flop, pass.onScreen && pass.pass == 0);
+    glDisable(GL_SCISSOR_TEST);
+    if (pass.onScreen && hooks.headsUp)
+        hooks.headsUp->Draw(pass);
+}
+
+/// The second item over the first one: painted whole elsewhere, then laid over it.
+void PicturePainter::PaintStacked(RenderPass pass, DisplayStore* drawings)
+{
+    const PixelRect area = pass.area;
+    const float opacity = pass.scene.view.compareOpacity;
+    if (stackedTarget.CreateTargets({{area.width, area.height}}) && stackedTarget.BindTarget(0, true)) {
+        pass.area = {0, 0, area.width, area.height};
+        SetProjection(pass);
+        PaintContents(pass, drawings);
+        stackedTarget.UnbindTarget();
+        stackedTarget.DrawTarget(0, opacity);
+        pass.area = area;
+        SetProjection(pass);
+    } else {
+        pass.alpha = opacity;
+        PaintContents(pass, drawings);
+    }
+}
+
+void PicturePainter::PaintContents(const RenderPass& pass, DisplayStore* drawings)
+{
+    PaintFrame(pass);
+    ClipToFrame(pass);
+    if (drawings && hooks.annotations)
+        PaintDrawings(pass, *drawings);
+    if (pass.onScreen && ShowsDrawings(pass.scene))
+        PaintPointers(pass);
+    glDisable(GL_SCISSOR_TEST);
+}
+
+void PicturePainter::PaintFrame(const RenderPass& pass)
+{
+    const FrameTexture& frame = frames[pass.scene.layout.compare ? pass.pass : 0];
+    if (!frame)
+        return;
+    if (pass.scene.layout.is360 && hooks.sphere && hooks.sphere->Draw(pass, frame)) {
+        SetProjection(pass);
+        return;
+    }
+    const std::array<float, 8> coordinates =
+        GetTextureCoordinates(pass.eye, pass.scene.layout, frame.GetPlace(), pass.item.flip, pass.item.flop);
+    if (hooks.shader && pass.scene.view.shadersUsable && hooks.shader->Draw(pass, frame, coordinates))
+        return;
+    if (frame.GetFormat() == MediaFrameBuffer::Format::Yuv)
+        return;
+    int flags = pass.alpha != 1 ? DrawFlag_Blend : 0;
+    if (pass.pixelExact && !frame.IsReduced())
+        flags |= DrawFlag_Nearest;
+    else if (frame.HasMipmaps())
+        flags |= DrawFlag_Mipmaps;
+    glPushMatrix();
+    glTranslatef(pass.shift, 0, 0);
+    DrawTexturedQuads(pictureQuad, coordinates, frame.GetTexture(), {1, 1, 1, pass.alpha}, flags);
+    glPopMatrix();
+}
+
+void PicturePainter::PaintDrawings(const RenderPass& pass, DisplayStore& drawings)
+{
+    AnnotationDrawContext context;
+    context.pictureSize = {static_cast<int>(pass.frame.width * pass.aspectScale.x),
+                           static_cast<int>(pass.frame.height * pass.aspectScale.y)};
+    context.viewportSize = {pass.area.width, pass.area.height};
+    context.view = pass.fitted;
+    const int frameWidth = GetMediaSize(0).width;
+    context.scale = frameWidth > 0 ? float(pass.frame.width) / frameWidth : 1;
+    if (pass.scene.layout.is360)
+        context.camera = {pass.scene.cameraPitch, pass.scene.cameraYaw, pass.scene.view.fieldOfView360};
+    context.flip = pass.item.flip;
+    context.flop = pass.item.flop;
+    context.brush = &brush;
+
+    glPushMatrix();
+    if (pass.scene.layout.stereo) {
+        const float shift = GetConvergence(pass.scene.view.stereo.overlayConvergence);
+        glTranslatef(pass.eye == 0 ? -shift : shift, 0, 0);
+    }
+    hooks.annotations->Draw(pass, context, drawings);
+    glPopMatrix();
+}
+
+// -- Pictures of their own
+
+Bitmap PicturePainter::PaintBitmap(const RenderScene& scene, PixelSize size, DisplayStore* drawings)
+{
+    if (!ownTarget.CreateTargets({size}) || !ownTarget.BindTarget(0, true))
+        return {};
+    Paint(scene, size, false, drawings);
+    ownTarget.UnbindTarget();
+    return ownTarget.ReadTarget(0);
+}
+
+void PicturePainter::PaintForVideo(const RenderScene& scene, VideoOutput& output, DisplayStore* drawings)
+{
+    const auto [width, height] = output.GetFrameSize();
+    if (width <= 0 || !ownTarget.CreateTargets({{width, height}}) || !ownTarget.BindTarget(0, true))
+        return;
+    Paint(scene, {width, height}, false, drawings);
+    output.OutputFrame();
+    ownTarget.UnbindTarget();
+}
