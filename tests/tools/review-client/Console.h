@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ReviewClient.h"
+#include "tests/support/ReviewClient.h"
 
 #include "common/annotations/Geometry.h"
 

@@ -1,11 +1,44 @@
-#include "ReviewClient.h"
+#pragma once
 
 #include "common/foundations/GuiQueue.h"
 #include "common/operations/SessionOperations.h"
 #include "common/protocol/OfflineRoom.h"
 #include "common/protocol/SignalCentre.h"
+#include "tests/support/HeadlessSession.h"
 
-ReviewClient::ReviewClient() : HeadlessSession(NewOfflineRoom())
+#include <string>
+#include <thread>
+#include <utility>
+#include <vector>
+
+/// A participant without a window: enters and leaves sessions, and goes on by himself when the server is
+/// gone.
+class ReviewClient : public HeadlessSession<QuorvaneClientCommunication>
+{
+public:
+    ReviewClient();
+    ~ReviewClient() override;
+
+    /// With a subject the session is new, and has everything that is in it now. Returns when the client is in
+    /// step; false after a minute.
+    bool Join(const std::string& user, const std::string& room, const std::string& subject);
+    void Leave(); ///< and keeps the session's contents
+
+    std::vector<std::string> chat;
+
+private:
+    void StartLoginThread() override;
+    void EndConnection();
+    void EnterRoom(const std::string& room);
+    void GoOffline();
+
+    std::thread loginThread;
+    std::string newSubject;
+    bool isLoggedIn = false, isJoined = false, isInStep = false;
+    std::vector<std::shared_ptr<void>> connections;
+};
+
+inline ReviewClient::ReviewClient() : HeadlessSession(NewOfflineRoom())
 {
     ConnectionSettings settings;
     settings.useTls = false;
@@ -24,24 +57,24 @@ ReviewClient::ReviewClient() : HeadlessSession(NewOfflineRoom())
     GoOffline();
 }
 
-ReviewClient::~ReviewClient()
+inline ReviewClient::~ReviewClient()
 {
     EndConnection();
 }
 
-void ReviewClient::StartLoginThread()
+inline void ReviewClient::StartLoginThread()
 {
     loginThread = std::thread([this] { communication.RunLoginThread(); });
 }
 
-void ReviewClient::EndConnection()
+inline void ReviewClient::EndConnection()
 {
     communication.CloseConnection();
     if (loginThread.joinable())
         loginThread.join();
 }
 
-bool ReviewClient::Join(const std::string& user, const std::string& room, const std::string& subject)
+inline bool ReviewClient::Join(const std::string& user, const std::string& room, const std::string& subject)
 {
     EndConnection();
     isLoggedIn = isJoined = isInStep = false;
@@ -60,7 +93,7 @@ bool ReviewClient::Join(const std::string& user, const std::string& room, const 
 }
 
 /// The others were announced before, and the history of the room comes next.
-void ReviewClient::EnterRoom(const std::string& room)
+inline void ReviewClient::EnterRoom(const std::string& room)
 {
     if (std::exchange(isJoined, true))
         return;
@@ -90,14 +123,14 @@ void ReviewClient::EnterRoom(const std::string& room)
     controller->FinaliseSessionSetup(room);
 }
 
-void ReviewClient::Leave()
+inline void ReviewClient::Leave()
 {
     communication.LeaveSessionRoom(controller->GetSessionAddress());
     EndConnection();
     GoOffline();
 }
 
-void ReviewClient::GoOffline()
+inline void ReviewClient::GoOffline()
 {
     SessionState& state = *controller->GetState();
     state.participants.clear();
