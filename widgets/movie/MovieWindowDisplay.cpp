@@ -3,6 +3,7 @@
 #include "common/foundations/Log.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
+#include "widgets/controls/ResourceBase.h"
 #include "widgets/media/MediaBase.h"
 #include "widgets/movie/IMovieWindowOwner.h"
 
@@ -69,4 +70,14 @@ void MovieWindowDisplay::SetLooping(bool on)
     GetMediaHolder().SetLooping(on);
     Preferences::GetInstance()->Looping = on;
     Preferences::GetInstance().Save();
+}
+
+void MovieWindowDisplay::SetCursorFromImage(const std::string& path, int hotSpotX, int hotSpotY)
+{
+    wxImage image = ResourceBase::NewImageFromResource(path);
+    if (!CHECK_THAT(image.IsOk()))
+        return;
+    image.SetOption(wxIMAGE_OPTION_CUR_HOTSPOT_X, hotSpotX);
+    image.SetOption(wxIMAGE_OPTION_CUR_HOTSPOT_Y, hotSpotY);
+    SetCursor(wxCursor(image));
 }

@@ -21,6 +21,8 @@ public:
     void ApplyVerticalSync();                                          ///< the preference has changed
 
     TabletInterface& GetTablet() { return tablet; }
+    /// One of the program's pictures as the pointer; the hot spot is its point.
+    void SetCursorFromImage(const std::string& path, int hotSpotX, int hotSpotY);
 
 private:
     void OnLookChanged(wxSysColourChangedEvent& event);
