@@ -274,10 +274,12 @@ void SessionController::HandleSetAccount(uint32_t movie, Text text)
         ChangeItem(*state, movie, [&](MovieListEntry& item) {
             // The cookies and log-in of an account in use stay.
             const auto present = std::dynamic_pointer_cast<HTTPAccount>(item.transferAccount);
-            if (present && !present->url.IsEmpty() && dynamic_cast<HTTPAccount*>(received.get()))
+            if (present && !present->url.IsEmpty() && dynamic_cast<HTTPAccount*>(received.get())) {
                 present->url = received->url;
-            else
+                present->hostsMedia = present->hostsMedia || received->hostsMedia;
+            } else {
                 item.transferAccount = received;
+            }
         });
     } catch (const std::exception&) {
         LogException("the received transfer account of an item");

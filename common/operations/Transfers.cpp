@@ -76,3 +76,20 @@ bool Transfers::IsAsperaTransferInProgress() const
                dynamic_cast<const FASPAccount*>(item->transferAccount.get());
     });
 }
+
+bool Transfers::IsDownloadStream(const IDataStream* stream) const
+{
+    const std::vector<MovieListEntry>& downloads = controller.GetState()->downloads;
+    return std::any_of(downloads.begin(), downloads.end(),
+                       [&](const MovieListEntry& item) { return item.transferStream.get() == stream; });
+}
+
+void Transfers::PurgeEndedDownloads()
+{
+    std::erase_if(controller.GetState()->downloads, [](const MovieListEntry& item) {
+        if (!item.transferStream)
+            return false;
+        const DataStreamStatus status = item.transferStream->GetStatus(item.transferFileIndex);
+        return status >= DataStreamStatus::Finished && status <= DataStreamStatus::Error;
+    });
+}

@@ -19,6 +19,10 @@ public:
     int GetTransferProgress();
     bool IsAsperaTransferInProgress() const;
 
+    // Downloads by themselves: their items join the playlist when they have arrived
+    bool IsDownloadStream(const IDataStream* stream) const;
+    void PurgeEndedDownloads();
+
 private:
     SessionController& controller;
     std::vector<std::shared_ptr<IDataStream>> seen; ///< since none was running

@@ -10,6 +10,7 @@
 #include "common/protocol/SessionSender.h"
 #include "common/session/IMediaProbe.h"
 #include "common/session/SessionState.h"
+#include "tests/support/PretendedTransfer.h"
 
 #include <cstdio>
 #include <functional>
@@ -47,12 +48,14 @@ public:
     bool looping = false, secondaryMedia = false;
 };
 
-/// A file can be played when it begins with "WIDTH HEIGHT FRAMES".
+/// A file can be played when it begins with "WIDTH HEIGHT FRAMES". Real media needs the program's own probe.
 class TextProbe : public IMediaProbe
 {
 public:
     bool Probe(const std::string& path, MovieListEntry& item) override
     {
+        if (realProbe)
+            return realProbe->Probe(path, item);
         ++count;
         onProbe();
         const std::string content = ReadWholeFile(path).value_or("");
@@ -64,6 +67,7 @@ public:
         return true;
     }
 
+    IMediaProbe* realProbe = nullptr;
     int count = 0;
     std::function<void()> onProbe = [] {};
 };
@@ -78,6 +82,12 @@ public:
     {
         SessionServices services{sender, probe, temporaryDownloads};
         services.createWindow = [this](const std::shared_ptr<SessionController>&) { return &view; };
+        services.makeReceiveStream = [this](const std::shared_ptr<FileTransferAccount>& account) {
+            return streams.emplace_back(std::make_shared<PretendedTransfer>(account));
+        };
+        services.makeSendStream = [this](const std::shared_ptr<FileTransferAccount>& account) {
+            return streams.emplace_back(std::make_shared<PretendedTransfer>(account, true));
+        };
         controller = SessionController::Create(room, std::move(services));
     }
 
@@ -100,6 +110,7 @@ public:
     SessionSender sender{communication};
     TextProbe probe;
     TemporaryDownloads temporaryDownloads;
+    std::vector<std::shared_ptr<PretendedTransfer>> streams; ///< in the order in which they were made
     View view;
     std::shared_ptr<SessionController> controller;
 };

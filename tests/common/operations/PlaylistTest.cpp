@@ -2,6 +2,8 @@
 #include "TestSession.h"
 
 #include "common/annotations/CircleDisplayEntry.h"
+#include "common/foundations/Encodings.h"
+#include "common/operations/Transfers.h"
 #include "common/protocol/SignalCentre.h"
 #include "common/session/MovieAnnotations.h"
 #include "common/transfer/AccountArchive.h"
@@ -234,6 +236,44 @@ TEST_F(Playlist, TakesAccountsOfTheOthers)
     EXPECT_TRUE(dynamic_cast<FTPAccount&>(*Account(1)).useTls) << "the account came just before";
     Say("SET_URL;1;\"ftp%3A//elsewhere/reels/x\";0"); // from an old client
     EXPECT_EQ(Account(1)->url.ToString(), "ftp://elsewhere/reels/b");
+}
+
+/// Media that lies on a server for everybody. A name from outside never leads out of the folder.
+TEST_F(Playlist, FetchesMediaThatIsNotHere)
+{
+    Say("NEW_MOVIES_V13;2;0/0/\"..%2F..%2Fx.mov\"/16#aa;1/1/\"x.mov\"/16#bb");
+    Say("NEW_MOVIES_V13;1;2/2/\"..%2F..\"/16#cc"); // names nothing: nobody can fetch it
+    Say("PLAYLIST;3;0;1;2");
+    EXPECT_FALSE(state.playList.IsMovieIndexValid(2));
+    Preferences::GetInstance()->DefaultDownloadFolder = home / "downloads";
+    auto account = std::make_shared<HTTPAccount>();
+    account->url = URL("https://studio/x.mov");
+    SayAccount(0, account);
+    EXPECT_TRUE(session.streams.empty()) << "it is only offered";
+    account->hostsMedia = true;
+    for (const int movie : {0, 0, 1})
+        SayAccount(movie, account);
+    ASSERT_EQ(session.streams.size(), 2u) << "one is on its way already";
+    EXPECT_EQ(session.streams[0]->GetLocalPath(0), home / "downloads/x.mov");
+    EXPECT_EQ(session.streams[1]->GetLocalPath(0), home / "downloads/x (2).mov");
+    EXPECT_TRUE(operations.HasTransfersInProgress());
+
+    Transfers& transfers = controller.GetTransfers();
+    session.streams[0]->totalBytes = session.streams[1]->totalBytes = 100;
+    session.streams[0]->transferredBytes = 50;
+    EXPECT_EQ(transfers.GetTransferProgress(), 25);
+    session.streams[0]->SetStatus(0, DataStreamStatus::Finished);
+    session.streams[0]->transferredBytes = 100;
+    EXPECT_EQ(transfers.CountActiveTransfers(), 1);
+    EXPECT_EQ(transfers.GetTransferProgress(), 50) << "the ended one still counts";
+
+    session.streams[1]->SetStatus(0, DataStreamStatus::Error);
+    home.Put("found/x.mov", "10 10 10");
+    Item(1).hash = ComputeFileFingerprint(home / "found/x.mov");
+    Preferences::GetInstance().RememberMediaFolder(home / "found", true);
+    SayAccount(1, account);
+    EXPECT_EQ(session.streams.size(), 2u) << "it was on this computer";
+    EXPECT_EQ(Item(1).fullPathFileName, home / "found/x.mov");
 }
 
 TEST_F(Playlist, KnowsWhatCameInOnePackage)

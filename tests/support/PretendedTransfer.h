@@ -1,0 +1,74 @@
+// A transfer that moves nothing. The test says how far it has come.
+#pragma once
+
+#include "common/transfer/FileTransferAccount.h"
+#include "common/transfer/IDataStream.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+class PretendedTransfer : public IDataStream
+{
+public:
+    explicit PretendedTransfer(std::shared_ptr<FileTransferAccount> account, bool isSend = false)
+        : account(std::move(account)), isSend(isSend)
+    {
+    }
+
+    unsigned AddFile(const std::string& localPath, bool = false) override
+    {
+        files.push_back({localPath, DataStreamStatus::NotStartedYet});
+        return static_cast<unsigned>(files.size() - 1);
+    }
+    void SetTotalBytes(uint64_t bytes) override { totalBytes = bytes; }
+    void Start() override { SetAll(DataStreamStatus::Transferring); }
+    void Cancel() override { SetAll(DataStreamStatus::Cancelled); }
+    void Pause() override { SetAll(DataStreamStatus::Paused); }
+    void Resume() override { SetAll(DataStreamStatus::Transferring); }
+
+    DataStreamStatus GetStatus(unsigned file) const override { return files.at(file).status; }
+    std::string GetStatusText() const override { return ""; }
+    void SetStatus(unsigned file, DataStreamStatus status) override { files.at(file).status = status; }
+    bool IsSend() const override { return isSend; }
+    bool IsFinished() const override
+    {
+        for (const File& file : files)
+            if (file.status < DataStreamStatus::Finished || file.status > DataStreamStatus::Error)
+                return false;
+        return true;
+    }
+    bool IsWatermarking() const override { return false; }
+
+    unsigned GetFileCount() const override { return static_cast<unsigned>(files.size()); }
+    std::string GetFileName(unsigned file) const override { return files.at(file).localPath; }
+    std::string GetLocalPath(unsigned file) const override { return files.at(file).localPath; }
+    std::string GetRemotePath(unsigned) const override { return remotePath; }
+
+    uint64_t GetTransferredBytes() const override { return transferredBytes; }
+    uint64_t GetTotalBytes() const override { return totalBytes; }
+    uint64_t GetTransferredBytes(unsigned) const override { return transferredBytes; }
+    uint64_t GetTotalBytes(unsigned) const override { return totalBytes; }
+    int GetElapsedSeconds() const override { return 0; }
+
+    std::string GetErrorText() const override { return errorText; }
+    void SetErrorText(const std::string& text) override { errorText = text; }
+    std::string GetReceivedSha1() const override { return ""; }
+
+    struct File {
+        std::string localPath;
+        DataStreamStatus status;
+    };
+    std::vector<File> files;
+    const std::shared_ptr<FileTransferAccount> account;
+    const bool isSend;
+    std::string remotePath, errorText;
+    uint64_t transferredBytes = 0, totalBytes = 0;
+
+private:
+    void SetAll(DataStreamStatus status)
+    {
+        for (File& file : files)
+            file.status = status;
+    }
+};
