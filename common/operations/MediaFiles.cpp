@@ -51,6 +51,12 @@ const std::vector<std::string>& GetSupportedMediaExtensions()
     return extensions;
 }
 
+bool HasMediaExtension(const std::string& path)
+{
+    const std::string extension = StringToLower(GetFileExtension(path));
+    return extension.empty() || Contains(GetSupportedMediaExtensions(), extension);
+}
+
 std::string FindImageSequenceInFolder(const std::string& folder)
 {
     static const std::vector<std::string> extensions = {"jpg", "jpeg", "jp2", "png", "tiff", "tif",

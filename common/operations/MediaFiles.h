@@ -5,6 +5,8 @@
 #include <vector>
 
 const std::vector<std::string>& GetSupportedMediaExtensions(); ///< in lower case
+/// Or none at all: then only the content tells.
+bool HasMediaExtension(const std::string& path);
 /// Three pictures in the folder that follow each other by number: the first of them; else empty.
 std::string FindImageSequenceInFolder(const std::string& folder);
 /// The program's own demo media gets a new name each time, so that nobody's copy is replaced.

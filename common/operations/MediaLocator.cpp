@@ -329,13 +329,40 @@ void MediaLocator::LocateByHash(const std::string& path, std::set<std::string>& 
     const std::string fingerprint = ComputeFileFingerprint(path);
     if (fingerprint.empty())
         return;
-    SessionState& state = *controller.GetState();
-    for (const uint32_t movie : state.playList.FindMovieIndexesByHash(fingerprint)) {
-        std::optional<MovieListEntry> item = FindItem(movie);
-        if (!item || !item->fullPathFileName.empty() || !Probe(*item, path))
-            continue;
-        item->localHash = fingerprint;
-        if (TakeFile(*item) && static_cast<int>(movie) == state.currentMovieIndex)
-            RunAndWait([&] { controller.SelectMovieAtFrame(movie, item->lastDisplayedFrame); });
+    for (const uint32_t movie : controller.GetState()->playList.FindMovieIndexesByHash(fingerprint))
+        if (const std::optional<MovieListEntry> item = FindItem(movie))
+            TakeIfPlayable(*item, path, fingerprint, false);
+}
+
+/// The current item is shown then.
+bool MediaLocator::TakeIfPlayable(MovieListEntry item, const std::string& path,
+                                  const std::string& fingerprint, bool byShape)
+{
+    if (!item.fullPathFileName.empty() || !Probe(item, path) || (byShape && !HasAnnouncedShape(item)))
+        return false;
+    item.localHash = fingerprint;
+    if (!TakeFile(item))
+        return false;
+    const int movie = item.movieIndex;
+    if (movie == controller.GetState()->currentMovieIndex)
+        RunAndWait([&] { controller.SelectMovieAtFrame(movie, item.lastDisplayedFrame); });
+    return true;
+}
+
+std::vector<std::string> MediaLocator::OfferFile(const std::string& path)
+{
+    const bool byShape = Preferences::GetInstance()->UseFileNameForSearching;
+    const std::string name = GetFileNameFromPath(path), fingerprint = ComputeFileFingerprint(path);
+    if (fingerprint.empty())
+        return {};
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    std::vector<std::string> located;
+    for (const uint32_t movie :
+         byShape ? playList.FindMovieIndexesByName(name) : playList.FindMovieIndexesByHash(fingerprint)) {
+        const std::optional<MovieListEntry> item = FindItem(movie);
+        if (item && item->searchForFile && (item->fileName == name || item->transferAccount->randomNames) &&
+            TakeIfPlayable(*item, path, fingerprint, byShape))
+            located.push_back(item->fileName);
     }
+    return located;
 }

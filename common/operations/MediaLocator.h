@@ -40,6 +40,12 @@ public:
     bool LocateAllMovies(bool mayAsk);
     /// The files of items without one, known by their content; folders with everything below them.
     void LocateMoviesByHash(const std::vector<std::string>& paths);
+    /// The missing items that this file belongs to take it: known by its name and content, or for users who
+    /// prefer that by its name and shape. Their names.
+    std::vector<std::string> OfferFile(const std::string& path);
+    /// The item, with the file that was found for it. It takes the file unless it has one, and the others are
+    /// told. False when it has left the session.
+    bool TakeFile(const MovieListEntry& found);
     /// The item has no file any more and is not looked for by itself. GUI thread.
     void UnlocateMovie(int movie);
 
@@ -58,7 +64,8 @@ private:
     std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders);
     bool HasAnnouncedShape(const MovieListEntry& item) const;
     std::optional<MovieListEntry> AskForFile(const MovieListEntry& item);
-    bool TakeFile(const MovieListEntry& found);
+    bool TakeIfPlayable(MovieListEntry item, const std::string& path, const std::string& fingerprint,
+                        bool byShape);
     void LocateByHash(const std::string& path, std::set<std::string>& visited);
 
     SessionController& controller;

@@ -227,6 +227,23 @@ private:
     SessionSender& Sender() const;
     Text Room() const;
 
+    void AddMovieEntry(Text path, const AddMovieOptions& options, const std::vector<std::string>& groups,
+                       bool registerNow, AddMoviesResult& result);
+    void UpdatePresentItem(int movie, const AddMovieOptions& options);
+    bool AddNewItem(Text path, const AddMovieOptions& options, const std::vector<std::string>& groups,
+                    bool registerNow, AddMoviesResult& result);
+
+    void FinishNewDownload(const MovieListEntry& item);
+    void FinishDownload(MovieListEntry item, const std::shared_ptr<IDataStream>& stream);
+    void FinishUpload(const MovieListEntry& item, const std::shared_ptr<IDataStream>& stream);
+    bool RemoveIfDuplicate(MovieListEntry& item);
+
+    void PauseAndSelect(int movie);
+    void StepInSequence(bool forward);
+    void StepAnnotation(bool forward);
+    int FindAnnotatedFrame(bool forward) const;
+    bool ShowAnnotationView(int movie, int frame);
+
     void SendOrder();
     std::vector<uint32_t> GetChangedMovies(int movie, bool all) const;
     std::vector<uint32_t> GetCurrentMovies(bool alsoLinked) const;

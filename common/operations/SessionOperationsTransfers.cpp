@@ -101,10 +101,15 @@ void SessionOperations::StartDownload(MovieListEntry& entry)
         stream->Start();
 }
 
+/// Also once more: a stream that has ended is no reason not to.
 void SessionOperations::DownloadMovie(int movie)
 {
-    if (MovieListEntry* const item = State().playList.FindEntry(movie))
-        StartDownload(*item);
+    MovieListEntry* const item = State().playList.FindEntry(movie);
+    if (!item)
+        return;
+    if (item->transferStream && item->transferStream->IsFinished())
+        item->transferStream.reset();
+    StartDownload(*item);
 }
 
 void SessionOperations::DownloadMovies(Account account, const std::vector<MovieListEntry*>& entries,
@@ -130,6 +135,28 @@ void SessionOperations::DownloadMoviesByIndex(Account account, Movies movies, ui
         if (MovieListEntry* const item = State().playList.FindEntry(movie))
             entries.push_back(item);
     DownloadMovies(account, entries, totalBytes);
+}
+
+void SessionOperations::UploadMovie(int movie)
+{
+    if (State().playList.IsMovieIndexValid(movie))
+        UploadMovies(State().playList.GetLockedEntry(movie).entry.transferAccount, {movie});
+}
+
+void SessionOperations::UploadMovies(Account account, Movies movies)
+{
+    const std::shared_ptr<IDataStream> stream = controller.GetServices().makeSendStream(account);
+    for (const int movie : movies)
+        ChangeItem(State(), movie, [&](MovieListEntry& item) {
+            if (item.transferAccount->url.IsSupportedScheme() && !item.fullPathFileName.empty()) {
+                item.uploaded = false;
+                item.transferStream = stream;
+                item.transferFileIndex = stream->AddFile(item.fullPathFileName, item.IsEncryptedKind());
+            }
+            item.transferAccount = account;
+        });
+    if (stream->GetFileCount() > 0)
+        stream->Start();
 }
 
 bool SessionOperations::IsTransferRunning(const MovieListEntry& entry)

@@ -36,6 +36,17 @@ public:
     void DeleteMovieTextures() override { calls.push_back("DeleteMovieTextures"); }
     bool IsWindowShown() const override { return true; }
     void SetStatusMessage(const std::string& text, int, int, int) override { status = text; }
+    void ShowMessage(const std::string& message, const std::string&) override { calls.push_back(message); }
+    bool ChooseSearchFolder(std::string& folder) override
+    {
+        folder = chosenFolder;
+        return !folder.empty();
+    }
+    int AskLocateBehaviour() override { return locateBehaviour; }
+    void StartLocateMoviesThread(const std::string& folder, bool) override
+    {
+        calls.push_back("Search " + folder);
+    }
     bool WriteReferenceFile(const std::string& path) override
     {
         referenceFile = path;
@@ -55,15 +66,16 @@ public:
     void ShowAddMediaFeedback(const std::vector<std::string>&,
                               const std::vector<std::string>& notAdded) override
     {
-        calls.push_back("NotAdded " + notAdded.at(0));
+        calls.push_back("NotAdded " + (notAdded.empty() ? "" : notAdded[0]));
     }
 
     bool Was(const std::string& call) const { return Count(call) > 0; }
     int Count(const std::string& call) const { return std::count(calls.begin(), calls.end(), call); }
 
     std::vector<std::string> calls;
-    std::string status, referenceFile, chosenFile;
+    std::string status, referenceFile, chosenFile, chosenFolder;
     bool confirms = false;
+    int locateBehaviour = -1;
     std::function<void()> onQuestion = [] {};
 };
 

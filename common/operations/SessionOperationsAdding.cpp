@@ -1,0 +1,319 @@
+// Files, folders and described items on their way into the session.
+#include "common/foundations/Files.h"
+#include "common/foundations/GuiQueue.h"
+#include "common/foundations/Text.h"
+#include "common/operations/AddMoviesResult.h"
+#include "common/operations/FolderWalk.h"
+#include "common/operations/ISessionPrompts.h"
+#include "common/operations/ISessionView.h"
+#include "common/operations/MediaFiles.h"
+#include "common/operations/MediaLocator.h"
+#include "common/operations/SessionChanges.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionMedia.h"
+#include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
+#include "common/preferences/Preferences.h"
+#include "common/protocol/SessionSender.h"
+#include "common/session/AddMovieOptions.h"
+#include "common/session/IMediaProbe.h"
+#include "common/session/MovieAnnotations.h"
+#include "common/session/SessionState.h"
+#include "common/transfer/FileTransferAccount.h"
+
+#include <algorithm>
+#include <set>
+
+namespace
+{
+
+using Match = MediaLocator::Match;
+
+// -- What an item begins with -------------------------------------------------------------------------------
+
+void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
+{
+    if (!options.fileName.empty())
+        item.fileName = options.fileName;
+    if (!options.hash.empty())
+        item.hash = options.hash;
+    item.linkedHash = options.linkedHash;
+    item.userData = options.userData.value_or("");
+    item.adoptFileHash = options.keepWhenMissing;
+    item.downloadAfterRegistration = options.ownerShouldAutomaticallyDownload;
+    item.accountHostsMedia = options.guestShouldAutomaticallyDownload;
+    item.lastDisplayedFrame = options.currentFrame;
+    item.fileMovieIndex = options.savedMovieIndex;
+    item.totalFrames = options.totalFrames;
+    item.inFrame = options.inFrame;
+    item.outFrame = options.outFrame;
+    item.playOnlyRange = options.playOnlyRange;
+    item.inHandle = options.inHandle;
+    item.outHandle = options.outHandle;
+    item.playbackRate = options.playbackRate;
+    item.enableFlip = options.enableFlip;
+    item.enableFlop = options.enableFlop;
+    item.ocioLook = options.ocioLook;
+    item.ocioColourSpace = options.ocioColourSpace;
+    item.shotgunProjectId = options.shotgunProjectId;
+    item.shotgunVersionId = options.shotgunVersionId;
+    item.shotgunPlayListId = options.shotgunPlayListId;
+    item.shotgunSource = options.shotgunSource;
+    item.urlTime = options.trackerRefreshTime;
+    item.nimDailiesId = options.nimDailiesId;
+    item.nimTaskId = options.nimTaskId;
+    item.ftrackAssetVersionId = options.ftrackAssetVersionId;
+    item.ftrackResourceId = options.ftrackResourceId;
+}
+
+void SetAccount(MovieListEntry& item, const std::shared_ptr<FileTransferAccount>& account)
+{
+    if (!account)
+        return;
+    if (account->url.IsEmpty()) {
+        item.transferAccount->encryptFiles = account->encryptFiles;
+        item.transferAccount->savedUrl = account->savedUrl;
+        return;
+    }
+    item.transferAccount = account;
+    item.uploaded = true;
+}
+
+/// What is not given is taken from the playlist's first item, where that speaks for all.
+void SetLook(MovieListEntry& item, const AddMovieOptions& options, OrderedMovieList& playList)
+{
+    if (options.zoomState)
+        item.zoomState = *options.zoomState;
+    if (options.aspectRatio)
+        item.aspectRatioModifiers = *options.aspectRatio;
+    if (options.mask)
+        item.movieMask = *options.mask;
+    if (options.colourSettings)
+        item.colourSettings = *options.colourSettings;
+
+    const PlaylistLockHandle lock = playList.GetLock();
+    if (playList.GetPlayListSize() == 0)
+        return;
+    const MovieListEntry& first = playList.GetEntryAtPosition(0);
+    if (!options.aspectRatio && first.aspectRatioModifiers.Copy().applyToAllMovies)
+        item.aspectRatioModifiers = first.aspectRatioModifiers;
+    if (!options.mask && first.movieMask.Copy().GetApplyToAllMovies())
+        item.movieMask = first.movieMask;
+    if (options.colourSettings)
+        return;
+    const ColourSettings& colours = first.colourSettings;
+    if (colours.applyColourGradingChangesToAllMovies) {
+        item.colourSettings = colours;
+        item.colourSettings.lutPath.clear();
+        item.colourSettings.applyColourGradingLUTToAllMovies = false;
+    }
+    if (colours.applyColourGradingLUTToAllMovies) {
+        item.colourSettings.lutPath = colours.lutPath;
+        item.colourSettings.applyColourGradingLUTToAllMovies = true;
+    }
+}
+
+// -- Whether it is new --------------------------------------------------------------------------------------
+
+/// An item without a file is known by its content or by its address.
+Match FindDescribedItem(const OrderedMovieList& playList, const AddMovieOptions& options)
+{
+    uint32_t movie = MovieIndex_Invalid;
+    if (!options.hash.empty())
+        movie = playList.FindMovieIndexByHash(options.hash);
+    else if (options.transferAccount && !options.transferAccount->url.IsEmpty())
+        movie = playList.FindMovieIndexByUrl(options.transferAccount->url.ToString());
+    return movie == MovieIndex_Invalid ? Match{} : Match{Match::Present, static_cast<int>(movie)};
+}
+
+/// The playlist does not know the items of a batch before its end.
+bool IsInBatch(std::vector<MovieListEntry>& batch, MovieListEntry& item)
+{
+    return std::any_of(batch.begin(), batch.end(), [&](MovieListEntry& other) {
+        return !item.hash.empty() && other.hash == item.hash && other.GetFullHash() == item.GetFullHash();
+    });
+}
+
+/// With its file, or without one when that is allowed. An item with a hash can be looked for later.
+bool CanBeAdded(MovieListEntry& item, IMediaProbe& probe)
+{
+    const bool mayBeMissing = item.adoptFileHash || !item.hash.empty();
+    if (item.fullPathFileName.empty())
+        return mayBeMissing;
+    if (item.IsRefFile())
+        return true;
+    if (!IsReadable(item.fullPathFileName)) {
+        item.fullPathFileName.clear();
+        return mayBeMissing;
+    }
+    MediaInfo info;
+    return item.GetMediaInfo(probe, item.fullPathFileName, info);
+}
+
+} // namespace
+
+// -- One item -----------------------------------------------------------------------------------------------
+
+AddMoviesResult SessionOperations::AddMovies(Text path, const AddMovieOptions& options,
+                                             const std::vector<std::string>& groups)
+{
+    AddMoviesResult result;
+    AddMovieEntry(path, options, groups, true, result);
+    return result;
+}
+
+/// Any thread. Without `registerNow` a new item is only put into the result.
+void SessionOperations::AddMovieEntry(Text givenPath, const AddMovieOptions& options,
+                                      const std::vector<std::string>& groups, bool registerNow,
+                                      AddMoviesResult& result)
+{
+    const std::string path = ResolveShortcut(givenPath).value_or(givenPath);
+    const Match match = path.empty() ? FindDescribedItem(State().playList, options)
+                                     : controller.GetLocator().ClassifyMovieToAdd(path, options.hash);
+    if (match.kind == Match::Present) {
+        if (!path.empty())
+            result.alreadyPresentFiles.push_back(path);
+        RunAndWait([&] { UpdatePresentItem(match.movieIndex, options); });
+    } else if (match.kind == Match::Located) {
+        result.locatedFiles.push_back(path);
+        RunAndWait([&] {
+            if (match.movieIndex == State().currentMovieIndex)
+                SelectMovieAtFrame(
+                    match.movieIndex,
+                    State().playList.GetLockedEntry(match.movieIndex).entry.lastDisplayedFrame);
+        });
+    } else if (match.kind == Match::Unreadable || !AddNewItem(path, options, groups, registerNow, result)) {
+        result.notAddedFiles.push_back(path);
+    }
+}
+
+void SessionOperations::UpdatePresentItem(int movie, const AddMovieOptions& options)
+{
+    if (!State().playList.IsMovieIndexValid(movie)) // it waits for its number
+        return;
+    if (options.annotations)
+        ApplyNewMovies(movie, *options.annotations);
+    if (options.userData)
+        SetMovieUserData(movie, *options.userData);
+    if (options.transferAccount && !options.transferAccount->url.IsEmpty()) {
+        ChangeItem(State(), movie,
+                   [&](MovieListEntry& item) { item.transferAccount = options.transferAccount; });
+        Sender().SendMovieAccount(Room(), movie, options.transferAccount);
+    }
+    State().saved = false;
+}
+
+bool SessionOperations::AddNewItem(Text path, const AddMovieOptions& options,
+                                   const std::vector<std::string>& groups, bool registerNow,
+                                   AddMoviesResult& result)
+{
+    MovieListEntry item;
+    if (!path.empty()) {
+        item.SetFullPath(path);
+        item.ComputeHash();
+    }
+    CopyOptions(item, options);
+    SetAccount(item, options.transferAccount);
+    SetLook(item, options, State().playList);
+    item.pendingGroupNames = groups;
+    if (!registerNow && IsInBatch(result.addedEntries, item)) {
+        result.alreadyPresentFiles.push_back(path);
+        return true;
+    }
+    if (!CanBeAdded(item, controller.GetServices().probe))
+        return false;
+    if (!item.fullPathFileName.empty())
+        item.usersWhoHaveLocatedThis.insert(State().ownUserId.Copy());
+
+    result.addedEntries.push_back(item);
+    // The next file may be the same one: the playlist has to know this one by then.
+    const bool isKnown = RunAndWait([&] {
+        if (registerNow)
+            RegisterMovie(item, options.annotations);
+        if (!item.fullPathFileName.empty() && !item.IsRefFile())
+            Preferences::GetInstance().RememberMediaFolder(item.fullPathFileName, false);
+        State().saved = false;
+    });
+    if (!isKnown) // the program ends
+        stopAdding = true;
+    return true;
+}
+
+// -- Files and folders --------------------------------------------------------------------------------------
+
+static bool IsIgnored(const std::string& path)
+{
+    static const std::set<std::string> names = {".svn",   "CVS", ".git",      ".cdv",      ".bzr",
+                                                "_darcs", ".hg", "Thumbs.db", ".DS_Store", ".localized"};
+    return names.contains(GetFileNameFromPath(path));
+}
+
+AddMoviesResult SessionOperations::AddMovieFiles(const std::vector<std::string>& paths, bool asBatch,
+                                                 bool showFeedback, const std::vector<std::string>& groups)
+{
+    StatusTextOperations& statusText = controller.GetStatusText();
+    AddMoviesResult result;
+    {
+        const std::lock_guard lock(controller.GetMedia().addMutex);
+        stopAdding = false;
+        FolderWalk walk;
+        walk.isStopped = [&] { return stopAdding.load(); };
+        walk.enterFolder = [&](const std::string& folder) {
+            if (IsIgnored(folder))
+                return false;
+            statusText.SetStatusText("Looking for media in " + folder + "...", {0, 128, 0}, true);
+            return true;
+        };
+        walk.visitFile = [&](const std::string& path) {
+            if (IsIgnored(path))
+                return;
+            if (HasMediaExtension(path))
+                AddMovieEntry(path, {}, groups, !asBatch, result);
+            else
+                result.notAddedFiles.push_back(path);
+        };
+        walk.Run(paths);
+        if (asBatch && !result.addedEntries.empty())
+            RunAndWait([&] { RegisterMovies(result.addedEntries); });
+        stopAdding = false;
+        statusText.SetStatusText("", {}, true);
+    }
+
+    std::vector<std::string> names;
+    for (const MovieListEntry& item : result.addedEntries)
+        names.push_back(item.GetDisplayName());
+    RunAndWait([&] {
+        if (showFeedback && !(result.alreadyPresentFiles.empty() && result.notAddedFiles.empty()))
+            View().Prompts().ShowAddMediaFeedback(result.alreadyPresentFiles, result.notAddedFiles);
+        if (!names.empty())
+            statusText.AnnounceNewMedia(names);
+        else
+            statusText.AnnounceLocatedMedia(result.locatedFiles);
+    });
+    return result;
+}
+
+// -- Media on a server --------------------------------------------------------------------------------------
+
+bool SessionOperations::AddRemoteMovie(Text fileName, Account account, const std::vector<std::string>& groups)
+{
+    {
+        OrderedMovieList& playList = State().playList;
+        const PlaylistLockHandle lock = playList.GetLock();
+        for (const uint32_t movie : playList.GetPlayList()) {
+            const MovieListEntry& item = playList.GetEntry(movie);
+            const URL& url = item.transferAccount->url;
+            if (!url.IsEmpty() && url.fileName == fileName && url.host == account->url.host &&
+                url.directory == account->url.directory && !item.fullPathFileName.empty())
+                return false;
+        }
+    }
+    MovieListEntry item;
+    item.fileName = fileName;
+    item.transferAccount = account;
+    item.pendingGroupNames = groups;
+    item.usersWhoHaveLocatedThis.insert(State().ownUserId.Copy());
+    StartDownload(item);
+    State().downloads.push_back(std::move(item));
+    return true;
+}

@@ -1,0 +1,68 @@
+// Looking for the files of all items that have none on this computer.
+#include "common/foundations/Files.h"
+#include "common/operations/FolderWalk.h"
+#include "common/operations/ISessionPrompts.h"
+#include "common/operations/ISessionView.h"
+#include "common/operations/MediaFiles.h"
+#include "common/operations/MediaLocator.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/SessionState.h"
+
+void SessionOperations::LocateMissingMedia()
+{
+    const int behaviour = View().Prompts().AskLocateBehaviour();
+    if (behaviour == 0)
+        LocateMissingMediaInFolder();
+    else if (behaviour == 1)
+        LocateEachMissingFile();
+}
+
+void SessionOperations::LocateMissingMediaInFolder()
+{
+    std::string folder = Preferences::GetInstance()->LastDirectory;
+    if (!View().Prompts().ChooseSearchFolder(folder))
+        return;
+    Preferences::GetInstance()->LastDirectory = folder;
+    Preferences::GetInstance().Save();
+    View().StartLocateMoviesThread(folder, true);
+}
+
+void SessionOperations::LocateEachMissingFile()
+{
+    const bool wasOpen = View().IsMediaOpen();
+    controller.GetLocator().LocateAllMovies(true);
+    Preferences::GetInstance().Save();
+    const int current = State().currentMovieIndex;
+    if (!wasOpen && State().playList.IsMovieIndexValid(current))
+        SelectMovieAtFrame(current, State().playList.GetLockedEntry(current).entry.lastDisplayedFrame);
+}
+
+void SessionOperations::LocateMoviesInFolder(Text folder, bool showResult)
+{
+    StatusTextOperations& statusText = controller.GetStatusText();
+    size_t count = 0;
+    stopLocating = false;
+    FolderWalk walk;
+    walk.isStopped = [&] { return stopLocating || State().AllMoviesLocated(); };
+    walk.enterFolder = [&](const std::string& path) {
+        statusText.SetStatusText("Searching for missing media in " + path + "...");
+        return true;
+    };
+    walk.visitFile = [&](const std::string& path) {
+        if (!IsReadable(path) || !HasMediaExtension(path))
+            return;
+        for (const std::string& name : controller.GetLocator().OfferFile(path)) {
+            statusText.SetStatusText("Located " + name + ".");
+            ++count;
+        }
+    };
+    walk.Run({folder});
+    stopLocating = false;
+    statusText.SetStatusText("", {}, true);
+    if (showResult)
+        statusText.SetStatusText(count == 1 ? "Located one media file."
+                                            : "Located " + std::to_string(count) + " media files.");
+}

@@ -1,0 +1,130 @@
+// From one item or annotated frame to the next, around the end.
+#include "common/operations/ISessionView.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionMedia.h"
+#include "common/operations/SessionOperations.h"
+#include "common/session/SessionState.h"
+
+#include <algorithm>
+
+// -- Items --------------------------------------------------------------------------------------------------
+
+void SessionOperations::PauseAndSelect(int movie)
+{
+    if (!State().sessionActive || State().playList.GetPlayListSize() < 2)
+        return;
+    SetPlayState(0, controller.GetCurrentFrame());
+    SelectMovie(movie);
+}
+
+void SessionOperations::GoToNextMediaFile()
+{
+    PauseAndSelect(State().playList.GetNextMovieIndex(State().currentMovieIndex, true));
+}
+
+void SessionOperations::GoToPreviousMediaFile()
+{
+    PauseAndSelect(State().playList.GetPreviousMovieIndex(State().currentMovieIndex, true));
+}
+
+void SessionOperations::GoToNextMediaFileInGroup()
+{
+    const OrderedMovieList& playList = State().playList;
+    PauseAndSelect(
+        playList.GetNextMovieIndexInGroup(State().currentMovieIndex, true, playList.GetCurrentGroupName()));
+}
+
+void SessionOperations::GoToPreviousMediaFileInGroup()
+{
+    const OrderedMovieList& playList = State().playList;
+    PauseAndSelect(playList.GetPreviousMovieIndexInGroup(State().currentMovieIndex, true,
+                                                         playList.GetCurrentGroupName()));
+}
+
+void SessionOperations::GoToNextMediaFileInSequence()
+{
+    StepInSequence(true);
+}
+
+void SessionOperations::GoToPreviousMediaFileInSequence()
+{
+    StepInSequence(false);
+}
+
+void SessionOperations::StepInSequence(bool forward)
+{
+    const SessionMedia& media = controller.GetMedia();
+    std::vector<int> starts = media.GetSequenceStartFrames();
+    if (!State().sessionActive || !media.IsCurrentMovieRefFile() || starts.empty())
+        return;
+    starts.insert(starts.begin(), 0);
+    const int frame = controller.GetCurrentFrame();
+    const int frameCount = State().playList.GetLockedEntry(State().currentMovieIndex).entry.totalFrames;
+    if (frame < 0 || frame >= frameCount)
+        return;
+    const size_t next = std::upper_bound(starts.begin(), starts.end(), frame) - starts.begin();
+    SetPlayState(0, starts[(forward ? next : next + starts.size() - 2) % starts.size()]);
+}
+
+// -- Annotated frames ---------------------------------------------------------------------------------------
+
+void SessionOperations::GoToNextAnnotation()
+{
+    StepAnnotation(true);
+}
+
+void SessionOperations::GoToPreviousAnnotation()
+{
+    StepAnnotation(false);
+}
+
+/// In the 360-degree view a frame may be annotated in several directions: these come one after another before
+/// another frame does.
+void SessionOperations::StepAnnotation(bool forward)
+{
+    const int movie = State().currentMovieIndex;
+    if (!State().playList.IsMovieIndexValid(movie))
+        return;
+    const bool is360 = State().view->is360;
+    if (is360) {
+        annotationCursor += forward ? 1 : -1;
+        if (ShowAnnotationView(movie, controller.GetCurrentFrame()))
+            return;
+    }
+    const int frame = FindAnnotatedFrame(forward);
+    if (frame == -1)
+        return;
+    SetPlayState(0, frame);
+    if (!is360)
+        return;
+    const size_t viewCount = State().GetDisplayStore()->GetFrameCameras(movie, frame).size();
+    annotationCursor = forward ? 0 : static_cast<int>(viewCount) - 1;
+    ShowAnnotationView(movie, frame);
+}
+
+int SessionOperations::FindAnnotatedFrame(bool forward) const
+{
+    const int movie = State().currentMovieIndex, frame = controller.GetCurrentFrame();
+    if (controller.GetMedia().IsCurrentMovieRefFile())
+        return forward ? State().NextSequenceAnnotatedFrame(frame)
+                       : State().PreviousSequenceAnnotatedFrame(frame);
+    if (controller.GetMedia().HasSecondaryMedia()) {
+        const uint32_t linked = State().playList.GetLinkedEntry(movie).movieIndex;
+        return forward ? State().GetDisplayStore()->NextAnnotatedFrameOfPair(movie, linked, frame)
+                       : State().GetDisplayStore()->PreviousAnnotatedFrameOfPair(movie, linked, frame);
+    }
+    return forward ? State().GetDisplayStore()->NextAnnotatedFrame(movie, frame)
+                   : State().GetDisplayStore()->PreviousAnnotatedFrame(movie, frame);
+}
+
+/// Turns to the view that the cursor is at. False when it is behind the frame's last or before its first one.
+bool SessionOperations::ShowAnnotationView(int movie, int frame)
+{
+    const std::vector<DisplayStore::CameraView> views =
+        State().GetDisplayStore()->GetFrameCameras(movie, frame);
+    if (annotationCursor < 0 || annotationCursor >= static_cast<int>(views.size()))
+        return false;
+    const DrawingCamera& camera = views[annotationCursor].camera;
+    Set360Camera(movie, camera.pitch, camera.yaw, camera.fov);
+    return true;
+}

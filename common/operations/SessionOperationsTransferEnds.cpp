@@ -1,0 +1,173 @@
+// What follows when media has come from a server or is there for the others.
+#include "common/foundations/Encodings.h"
+#include "common/foundations/GuiQueue.h"
+#include "common/operations/AddMoviesResult.h"
+#include "common/operations/ISessionPrompts.h"
+#include "common/operations/ISessionView.h"
+#include "common/operations/MediaLocator.h"
+#include "common/operations/SessionChanges.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionMedia.h"
+#include "common/operations/SessionOperations.h"
+#include "common/protocol/SessionSender.h"
+#include "common/session/AddMovieOptions.h"
+#include "common/session/IMediaProbe.h"
+#include "common/transfer/FASPEXAccount.h"
+#include "common/transfer/IDataStream.h"
+#include "common/transfer/SafeStreamAccount.h"
+
+#include <algorithm>
+
+static std::vector<MovieListEntry> CopyItemsOfStream(const OrderedMovieList& playList,
+                                                     const std::shared_ptr<IDataStream>& stream)
+{
+    std::vector<MovieListEntry> items;
+    const PlaylistLockHandle lock = playList.GetLock();
+    for (const uint32_t movie : playList.GetPlayList())
+        if (const MovieListEntry* const item = playList.FindEntry(movie);
+            item && item->transferStream == stream)
+            items.push_back(*item);
+    return items;
+}
+
+/// A stream reports often, but each end counts once. Questions to the user may change the session meanwhile.
+void SessionOperations::OnDataStreamStatusChanged(const std::shared_ptr<IDataStream>& stream)
+{
+    for (size_t each = 0; each < State().downloads.size(); ++each) {
+        MovieListEntry& item = State().downloads[each];
+        if (item.transferStream != stream || item.downloadCompleted)
+            continue;
+        const DataStreamStatus status = stream->GetStatus(item.transferFileIndex);
+        item.downloadCompleted = status == DataStreamStatus::Finished || status == DataStreamStatus::Error;
+        if (status == DataStreamStatus::Finished)
+            FinishNewDownload(MovieListEntry(item));
+        else if (status == DataStreamStatus::Error)
+            RunLater([session = controller.weak_from_this(), text = stream->GetErrorText()] {
+                if (const std::shared_ptr<SessionController> open = session.lock())
+                    open->GetView().Prompts().ShowMessage(text, "Error Downloading file.");
+            });
+    }
+
+    for (const uint32_t movie : State().playList.GetPlayList()) {
+        if (!State().playList.IsMovieIndexValid(movie))
+            continue;
+        const MovieListEntry item = State().playList.GetLockedEntry(movie).entry;
+        if (item.transferStream != stream)
+            continue;
+        const DataStreamStatus status = stream->GetStatus(item.transferFileIndex);
+        const auto safeStream = std::dynamic_pointer_cast<SafeStreamAccount>(item.transferAccount);
+        if (status == DataStreamStatus::Finished && stream->IsSend() && !item.uploaded) {
+            FinishUpload(item, stream);
+        } else if (status == DataStreamStatus::Finished && !stream->IsSend() && !item.downloadCompleted) {
+            FinishDownload(item, stream);
+        } else if (status == DataStreamStatus::Error && safeStream && safeStream->processing) {
+            safeStream->processing = false;
+            Sender().SendMovieAccount(Room(), movie, safeStream);
+        }
+    }
+    View().RequestUserInterfaceUpdate();
+}
+
+// -- Uploads ------------------------------------------------------------------------------------------------
+
+/// The others are told where the file is. Those of a Faspex package can be had only all together.
+void SessionOperations::FinishUpload(const MovieListEntry& item, const std::shared_ptr<IDataStream>& stream)
+{
+    ChangeItem(State(), item.movieIndex, [](MovieListEntry& stored) { stored.uploaded = true; });
+    std::vector<MovieListEntry> finished = {item};
+    if (dynamic_cast<const FASPEXAccount*>(item.transferAccount.get())) {
+        finished = CopyItemsOfStream(State().playList, stream);
+        if (!std::all_of(finished.begin(), finished.end(), [](const auto& each) { return each.uploaded; }))
+            return;
+    }
+    const LineBatch batch(Sender());
+    for (const MovieListEntry& each : finished) {
+        std::shared_ptr<FileTransferAccount> account = each.transferAccount;
+        if (dynamic_cast<const FASPAccount*>(account.get())) { // each file has an address of its own
+            account = account->Clone();
+            account->url.SetFileName(stream->GetRemotePath(each.transferFileIndex));
+            ChangeItem(State(), each.movieIndex,
+                       [&](MovieListEntry& stored) { stored.transferAccount = account; });
+        }
+        Sender().SendMovieAccount(Room(), each.movieIndex, account);
+    }
+    for (const MovieListEntry& each : finished)
+        Sender().SendMovieUploaded(Room(), each.movieIndex);
+}
+
+// -- Downloads ----------------------------------------------------------------------------------------------
+
+/// Media that no item has waited for becomes one, or the file of those that lack it.
+void SessionOperations::FinishNewDownload(const MovieListEntry& item)
+{
+    const std::string path = item.transferStream->GetLocalPath(item.transferFileIndex);
+    if (State().playList.FindMovieIndexesByHash(ComputeFileFingerprint(path)).size() > 1) {
+        controller.GetLocator().LocateMoviesByHash({path});
+        return;
+    }
+    AddMovieOptions options;
+    options.fileName = item.fileName; // the file may have got another name
+    options.transferAccount = item.transferAccount;
+    std::vector<std::string> groups = item.pendingGroupNames;
+    if (const std::string current = State().playList.GetCurrentGroupName();
+        groups.empty() && !current.empty())
+        groups.push_back(current);
+    const AddMoviesResult result = AddMovies(path, options, groups);
+    if (!result.alreadyPresentFiles.empty() || !result.notAddedFiles.empty())
+        View().Prompts().ShowAddMediaFeedback(result.alreadyPresentFiles, result.notAddedFiles);
+}
+
+void SessionOperations::FinishDownload(MovieListEntry item, const std::shared_ptr<IDataStream>& stream)
+{
+    const int movie = item.movieIndex;
+    const std::string path = stream->GetLocalPath(item.transferFileIndex), expected = item.hash;
+    ChangeItem(State(), movie, [](MovieListEntry& stored) { stored.downloadCompleted = true; });
+
+    MediaInfo info;
+    item.mediaKind = MediaKind_Unknown;
+    if (!item.GetMediaInfo(controller.GetServices().probe, path, info)) {
+        UnlocateMovie(movie);
+        stream->SetErrorText("This is not a valid file and could not be added to the playlist");
+        stream->SetStatus(item.transferFileIndex, DataStreamStatus::Error);
+        return;
+    }
+    item.fullPathFileName = path;
+    item.localHash = ComputeFileFingerprint(path);
+    const bool isExpected = expected.empty() || item.localHash == expected;
+    if (isExpected) {
+        item.hash = item.localHash;
+        item.fullHash = stream->GetReceivedSha1();
+        if (RemoveIfDuplicate(item))
+            return;
+    } else if (!item.encryptedTransfer && !View().Prompts().ConfirmDifferentContent(item, path, true)) {
+        return;
+    }
+    if (isExpected && !item.fullHash.empty())
+        ChangeItem(State(), movie, [&](MovieListEntry& stored) { stored.fullHash = item.fullHash; });
+    if (!controller.GetLocator().TakeFile(item))
+        return;
+    Sender().SendMovieUploaded(Room(), movie);
+    if (expected.empty())
+        Sender().SendMovieSeqcrc(Room(), movie, State().playList.GetLockedEntry(movie).entry.sequenceCrc);
+    LinkMovie();
+    if (movie == State().currentMovieIndex)
+        SelectMovieAtFrame(movie, item.lastDisplayedFrame);
+    CompleteReferenceMovie(movie);
+    View().UpdateUserInterface();
+}
+
+/// Media that another item has already is not kept twice.
+bool SessionOperations::RemoveIfDuplicate(MovieListEntry& item)
+{
+    for (auto& [movie, other] : State().playList.CollectEntriesWithHash(item.hash)) {
+        if (movie == item.movieIndex || other.fullPathFileName.empty() ||
+            other.GetFullHash() != item.GetFullHash())
+            continue;
+        controller.GetMedia().RemoveMovie(item.movieIndex);
+        View().Prompts().ShowMessage("The file " + item.fileName +
+                                         " already exists in the playlist, and will have to be removed.",
+                                     "Duplicate file detected.");
+        return true;
+    }
+    return false;
+}

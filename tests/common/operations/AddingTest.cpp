@@ -1,0 +1,238 @@
+// Files, folders and described items on their way into the session.
+#include "TestSession.h"
+
+#include "common/foundations/Encodings.h"
+#include "common/operations/AddMoviesResult.h"
+#include "common/session/AddMovieOptions.h"
+#include "common/session/MovieAnnotations.h"
+#include "common/transfer/FTPAccount.h"
+
+#include <chrono>
+#include <filesystem>
+#include <future>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::UnorderedElementsAre;
+
+namespace
+{
+
+class Adding : public TestSession
+{
+protected:
+    Adding() { Clear(); }
+
+    /// As the window does it: on a worker, while this thread serves the queue.
+    AddMoviesResult AddFiles(const std::vector<std::string>& paths, bool asBatch = false)
+    {
+        std::future<AddMoviesResult> work = std::async(
+            std::launch::async, [&] { return operations.AddMovieFiles(paths, asBatch, true, {"Dailies"}); });
+        const auto isDone = [&] {
+            return work.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+        };
+        EXPECT_TRUE(GuiQueue::RunUntil(isDone, std::chrono::seconds(60)));
+        return work.get();
+    }
+    /// The server numbers what was registered, from `movie` on.
+    void Number(int movie)
+    {
+        std::string order = "PLAYLIST;" + std::to_string(state.playList.GetPlayListSize() + 1);
+        for (const uint32_t known : state.playList.GetPlayList())
+            order += ";" + std::to_string(known);
+        for (const std::string& line : std::vector<std::string>(Sent()))
+            if (const std::string start = "REGISTER_MOVIES_V13;1;"; line.starts_with(start)) {
+                const size_t serialEnd = line.find('/', start.size());
+                Say("NEW_MOVIES_V13;1;" + line.substr(start.size(), serialEnd - start.size()) + "/" +
+                        std::to_string(movie) + line.substr(serialEnd),
+                    "me");
+                Say(order + ";" + std::to_string(movie), "me");
+            }
+    }
+    std::vector<std::string> GetNames() const
+    {
+        std::vector<std::string> names;
+        for (const uint32_t movie : state.playList.GetPlayList())
+            names.push_back(state.playList.FindEntry(movie)->fileName);
+        return names;
+    }
+    static std::vector<std::string> NamesOf(const std::vector<std::string>& paths)
+    {
+        std::vector<std::string> names;
+        for (const std::string& path : paths)
+            names.push_back(GetFileNameFromPath(path));
+        return names;
+    }
+
+    const std::string clip = "1920 1080 100 " + std::string(3000, 'x');
+};
+
+class AddingOffline : public Adding
+{
+protected:
+    AddingOffline() { state.isOffline = true; }
+};
+
+} // namespace
+
+TEST_F(Adding, WaitsForTheServersNumber)
+{
+    home.Put("clip.mov", clip);
+    AddMovieOptions options;
+    options.currentFrame = 7;
+    options.userData = "take 3";
+    options.annotations = std::make_shared<MovieAnnotations>();
+    options.annotations->notes = "all of it";
+    EXPECT_EQ(operations.AddMovies(home / "clip.mov", options, {}).addedEntries.size(), 1u);
+    ASSERT_EQ(Sent().size(), 1u);
+    EXPECT_THAT(Sent()[0], testing::StartsWith("REGISTER_MOVIES_V13;1;"));
+    EXPECT_THAT(GetNames(), IsEmpty());
+    EXPECT_THAT(operations.AddMovies(home / "clip.mov", {}, {}).alreadyPresentFiles,
+                ElementsAre(home / "clip.mov"))
+        << "it is on its way";
+
+    Number(4);
+    EXPECT_THAT(GetNames(), ElementsAre("clip.mov"));
+    EXPECT_EQ(Item(4).fullPathFileName, home / "clip.mov");
+    EXPECT_EQ(Item(4).lastDisplayedFrame, 7);
+    EXPECT_EQ(Item(4).userData, "take 3");
+    EXPECT_EQ(Item(4).totalFrames, 100);
+    EXPECT_THAT(Item(4).usersWhoHaveLocatedThis, ElementsAre(own));
+}
+
+TEST_F(Adding, LocatesWhatTheOthersHaveAdded)
+{
+    home.Put("my copy.mov", clip);
+    AddItems(2);
+    Item(1).hash = ComputeFileFingerprint(home / "my copy.mov");
+    state.currentMovieIndex = 1;
+    const AddMoviesResult result = AddFiles({home / "my copy.mov"});
+    EXPECT_THAT(result.addedEntries, IsEmpty());
+    EXPECT_THAT(result.locatedFiles, ElementsAre(home / "my copy.mov"));
+    EXPECT_THAT(Sent(), ElementsAre("MOVIE_LOCATED;1"));
+    EXPECT_EQ(view.media, home / "my copy.mov") << "it is the current one";
+    EXPECT_EQ(view.status, "Located my copy.mov.");
+}
+
+TEST_F(Adding, ChangesAnItemThatIsPresent)
+{
+    AddItems(1);
+    AddMovieOptions options;
+    options.hash = "#a";
+    EXPECT_THAT(operations.AddMovies("", options, {}).addedEntries, IsEmpty());
+    EXPECT_THAT(Sent(), IsEmpty());
+    Item(0).userData = "old";
+    options.userData = "";
+    options.transferAccount = std::make_shared<FTPAccount>();
+    options.transferAccount->url = URL("ftp://host/a.mov");
+    operations.AddMovies("", options, {});
+    EXPECT_EQ(Item(0).userData, "");
+    EXPECT_EQ(Item(0).transferAccount, options.transferAccount);
+    EXPECT_THAT(Sent(), testing::Contains(testing::StartsWith("SET_ACCOUNT;0;")));
+
+    options.hash.clear(); // known by its address
+    EXPECT_THAT(operations.AddMovies("", options, {}).addedEntries, IsEmpty());
+}
+
+TEST_F(AddingOffline, TakesWhatCanBePlayedOrLookedFor)
+{
+    home.Put("text", "no media");
+    const struct {
+        const char *path, *hash;
+        bool keep, isAdded;
+    } cases[] = {{"", "", false, false},     {"", "12", false, true},     {"", "", true, true},
+                 {"gone", "", false, false}, {"gone", "34", false, true}, {"gone", "", true, true},
+                 {"text", "", true, false},  {"cut.ref", "", false, true}};
+    for (const auto& test : cases) {
+        AddMovieOptions options;
+        options.hash = test.hash;
+        options.keepWhenMissing = test.keep;
+        options.fileName = *test.path ? "" : "described.mov";
+        const std::string path = *test.path ? home / test.path : "";
+        const AddMoviesResult result = operations.AddMovies(path, options, {});
+        EXPECT_EQ(result.addedEntries.size(), test.isAdded ? 1u : 0u) << test.path << test.hash << test.keep;
+        EXPECT_EQ(result.notAddedFiles.size(), test.isAdded ? 0u : 1u) << test.path << test.hash << test.keep;
+        if (test.isAdded && !path.ends_with(".ref"))
+            EXPECT_EQ(result.addedEntries[0].fullPathFileName, "") << test.path;
+    }
+}
+
+TEST_F(AddingOffline, NewItemsLookLikeTheFirstWhereThatSpeaksForAll)
+{
+    for (const char* name : {"a.mov", "b.mov", "c.mov"})
+        home.Put(name, "1 1 1 " + std::string(name));
+    operations.AddMovies(home / "a.mov", {}, {});
+    MovieListEntry& first = Item(0);
+    first.aspectRatioModifiers->applyToAllMovies = true;
+    first.aspectRatioModifiers->sourceWidth = 2;
+    first.colourSettings.applyColourGradingLUTToAllMovies = true;
+    first.colourSettings.lutPath = "film.cube";
+    first.colourSettings.gamma = 0.5f;
+    operations.AddMovies(home / "b.mov", {}, {});
+    EXPECT_EQ(Item(1).aspectRatioModifiers.Copy().sourceWidth, 2);
+    EXPECT_EQ(Item(1).colourSettings.lutPath, "film.cube");
+    EXPECT_EQ(Item(1).colourSettings.gamma, 0);
+
+    first.colourSettings.applyColourGradingLUTToAllMovies = false;
+    first.colourSettings.applyColourGradingChangesToAllMovies = true;
+    AddMovieOptions options;
+    options.aspectRatio = AspectRatioModifiers();
+    operations.AddMovies(home / "c.mov", options, {});
+    EXPECT_EQ(Item(2).aspectRatioModifiers.Copy().sourceWidth, 1);
+    EXPECT_EQ(Item(2).colourSettings.lutPath, "");
+    EXPECT_EQ(Item(2).colourSettings.gamma, 0.5f);
+}
+
+TEST_F(AddingOffline, WalksThroughFolders)
+{
+    for (const char* name : {"drop/a.MOV", "drop/deep/er/b.mov", "drop/.git/c.mov", "drop/Thumbs.db",
+                             "drop/deep/notes.txt", "drop/deep/README"})
+        home.Put(name, std::string("10 10 10 ") + name);
+    home.Put("drop/deep/README", "text");
+    home.Put("drop/deep/copy of a.mov", "10 10 10 drop/a.MOV");
+    std::filesystem::create_directory_symlink(home / "drop", home / "drop/deep/parent");
+
+    for (const bool asBatch : {true, false}) {
+        const AddMoviesResult result = AddFiles({home / "drop"}, asBatch);
+        if (asBatch) {
+            EXPECT_EQ(result.addedEntries.size(), 2u);
+            EXPECT_EQ(result.alreadyPresentFiles.size(), 1u);
+            EXPECT_EQ(view.status, "2 new media files have been added to the playlist.");
+        } else {
+            EXPECT_THAT(NamesOf(result.alreadyPresentFiles),
+                        UnorderedElementsAre("a.MOV", "b.mov", "copy of a.mov"));
+        }
+        EXPECT_THAT(NamesOf(result.notAddedFiles), UnorderedElementsAre("notes.txt", "README"));
+        EXPECT_EQ(state.playList.GetPlayListSize(), 2);
+        EXPECT_EQ(view.calls.back().substr(0, 8), "NotAdded");
+    }
+    EXPECT_EQ(state.playList.GetGroupMovieIndexes("Dailies", true).size(), 0u)
+        << "nobody has made that group";
+}
+
+TEST_F(AddingOffline, StopsAtTheNextFile)
+{
+    std::vector<std::string> paths;
+    for (int file = 0; file < 5; ++file) {
+        paths.push_back(home / std::to_string(file));
+        home.Put(std::to_string(file), "10 10 10 " + std::to_string(file));
+    }
+    const int before = session.probe.count;
+    session.probe.onProbe = [&] { operations.stopAdding = session.probe.count == before + 2; };
+    EXPECT_EQ(AddFiles(paths).addedEntries.size(), 2u);
+    session.probe.onProbe = [] {};
+    EXPECT_EQ(AddFiles(paths).addedEntries.size(), 3u) << "the next addition runs";
+}
+
+/// The GUI thread waits for the worker then, and serves nobody.
+TEST_F(AddingOffline, EndsWithTheProgram)
+{
+    std::vector<std::string> paths;
+    for (int file = 0; file < 50; ++file) {
+        paths.push_back(home / std::to_string(file));
+        home.Put(std::to_string(file), "10 10 10 " + std::to_string(file));
+    }
+    session.probe.onProbe = [] { GuiQueue::Stop(); };
+    std::async(std::launch::async, [&] { operations.AddMovieFiles(paths, false, true, {}); }).get();
+    EXPECT_EQ(session.probe.count, 1);
+}

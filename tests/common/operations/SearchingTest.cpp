@@ -1,0 +1,117 @@
+// Looking for the files of all items that have none on this computer.
+#include "TestSession.h"
+
+#include "common/foundations/Encodings.h"
+#include "common/transfer/FileTransferAccount.h"
+
+#include <filesystem>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace
+{
+
+class Searching : public TestSession
+{
+protected:
+    Searching()
+    {
+        AddItems(3);
+        for (const auto& [movie, name] :
+             {std::pair(0, "a.mov"), std::pair(1, "b.mov"), std::pair(2, "c.mov")})
+            Item(movie).fileName = name;
+    }
+    /// The others have the file with this content.
+    void SetContent(int movie, const std::string& content)
+    {
+        home.Put("theirs", content);
+        Item(movie).hash = ComputeFileFingerprint(home / "theirs");
+    }
+    std::string Search()
+    {
+        operations.LocateMoviesInFolder(home / "media", true);
+        return view.status;
+    }
+};
+
+} // namespace
+
+TEST_F(Searching, KnowsFilesByTheirContent)
+{
+    SetContent(0, "10 10 5 film");
+    SetContent(1, "20 20 5 film");
+    home.Put("media/old/a.mov", "10 10 5 decoy");
+    home.Put("media/renamed/deep/a.mov", "10 10 5 film");
+    home.Put("media/renamed/another name.mov", "20 20 5 film");
+    std::filesystem::create_directory_symlink(home / "media", home / "media/old/parent");
+    state.currentMovieIndex = 0;
+    EXPECT_EQ(Search(), "Located one media file.");
+    EXPECT_EQ(Item(0).fullPathFileName, home / "media/renamed/deep/a.mov");
+    EXPECT_EQ(Item(1).fullPathFileName, "");
+    EXPECT_THAT(Sent(), ElementsAre("MOVIE_LOCATED;0"));
+    EXPECT_EQ(view.media, Item(0).fullPathFileName) << "it is the current one";
+    EXPECT_EQ(Search(), "Located 0 media files.");
+
+    Item(1).transferAccount->randomNames = true; // a download of it may be called anything
+    EXPECT_EQ(Search(), "Located one media file.");
+}
+
+TEST_F(Searching, TakesFilesWhateverTheCaseOfTheirExtension)
+{
+    SetContent(0, "10 10 5 film");
+    Item(0).fileName = "CLIP.MOV";
+    home.Put("media/CLIP.MOV", "10 10 5 film");
+    EXPECT_EQ(Search(), "Located one media file.");
+}
+
+TEST_F(Searching, LeavesUnlocatedItemsAlone)
+{
+    SetContent(0, "10 10 5 film");
+    home.Put("media/a.mov", "10 10 5 film");
+    Search();
+    operations.UnlocateMovie(0);
+    EXPECT_EQ(Search(), "Located 0 media files.");
+}
+
+TEST_F(Searching, MayGoByNameAndShape)
+{
+    Preferences::GetInstance()->UseFileNameForSearching = true;
+    for (const int movie : {0, 1}) {
+        Item(movie).remoteInfo.width = 1920;
+        Item(movie).remoteInfo.height = 1080;
+        Item(movie).remoteInfo.totalFrames = 100;
+    }
+    home.Put("media/a.mov", "960 540 100");
+    home.Put("media/b.mov", "960 540 99");
+    EXPECT_EQ(Search(), "Located one media file.");
+    EXPECT_EQ(Item(0).fullPathFileName, home / "media/a.mov");
+}
+
+TEST_F(Searching, AsksHow)
+{
+    operations.LocateMissingMedia();
+    EXPECT_THAT(view.calls, IsEmpty());
+
+    view.locateBehaviour = 0;
+    operations.LocateMissingMedia();
+    EXPECT_THAT(view.calls, IsEmpty()) << "no folder was chosen";
+    view.chosenFolder = home / "media";
+    operations.LocateMissingMedia();
+    EXPECT_THAT(view.calls, ElementsAre("Search " + (home / "media")));
+    EXPECT_EQ(Preferences::GetInstance()->LastDirectory, home / "media");
+
+    view.locateBehaviour = 1; // the second file is not chosen: nobody is asked for the third one
+    SetContent(0, "10 10 5 film");
+    home.Put("elsewhere/x.mov", "10 10 5 film");
+    view.chosenFile = home / "elsewhere/x.mov";
+    int questions = 0;
+    view.onQuestion = [&] {
+        if (++questions == 2)
+            view.chosenFile.clear();
+    };
+    state.currentMovieIndex = 0;
+    operations.LocateMissingMedia();
+    EXPECT_EQ(questions, 2);
+    EXPECT_EQ(view.media, home / "elsewhere/x.mov");
+}

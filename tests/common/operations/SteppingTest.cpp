@@ -1,0 +1,115 @@
+// From one item or annotated frame to the next.
+#include "TestSession.h"
+
+#include "common/annotations/CircleDisplayEntry.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace
+{
+
+class Stepping : public TestSession
+{
+protected:
+    Stepping()
+    {
+        AddItems(3);
+        for (const int movie : {0, 1, 2}) {
+            home.Put(std::to_string(movie), "10 10 100");
+            Item(movie).fullPathFileName = home / std::to_string(movie);
+            Item(movie).totalFrames = 100;
+            Item(movie).outFrame = 99;
+            Item(movie).inFrame = 0;
+        }
+        state.currentMovieIndex = 0;
+        view.media = home / "0";
+        Item(2).lastDisplayedFrame = 30;
+    }
+    /// What the others hear of a command, and where it leads.
+    std::vector<std::string> After(void (SessionOperations::*command)())
+    {
+        Clear();
+        (operations.*command)();
+        return Sent();
+    }
+    void Draw(int movie, int frame, float horizontal = DrawingCamera::NoAngle)
+    {
+        auto circle = std::make_unique<CircleDisplayEntry>(own, QVBox2<float>{0, 0, 1, 1}, 255,
+                                                           std::to_string(++drawings));
+        circle->camera = {horizontal, horizontal == DrawingCamera::NoAngle ? horizontal : 0.5f, 90};
+        state.AddDisplayEntry(movie, frame, std::move(circle));
+    }
+
+    using Do = SessionOperations;
+    int drawings = 0;
+};
+
+} // namespace
+
+TEST_F(Stepping, PausesAndGoesToTheNextItem)
+{
+    view.speed = 1;
+    view.frame = 12;
+    EXPECT_THAT(After(&Do::GoToPreviousMediaFile), ElementsAre("STATE;0.000000;12", "CHANGE_MOVIE;2;30"));
+    EXPECT_THAT(After(&Do::GoToPreviousMediaFile), ElementsAre("CHANGE_MOVIE;1;0")) << "it was paused";
+    EXPECT_THAT(After(&Do::GoToNextMediaFile), ElementsAre("CHANGE_MOVIE;2;30"));
+    EXPECT_THAT(After(&Do::GoToNextMediaFile), ElementsAre("CHANGE_MOVIE;0;12"));
+
+    operations.AddPlaylistGroup("Day 1");
+    operations.AddMoviesToGroup("Day 1", {1, 2});
+    state.playList.SetCurrentGroupName("Day 1");
+    EXPECT_THAT(After(&Do::GoToNextMediaFileInGroup), ElementsAre("CHANGE_MOVIE;1;0")) << "was outside";
+    EXPECT_THAT(After(&Do::GoToPreviousMediaFileInGroup), ElementsAre("CHANGE_MOVIE;2;30"));
+    EXPECT_THAT(After(&Do::GoToNextMediaFileInGroup), ElementsAre("CHANGE_MOVIE;1;0"));
+
+    state.sessionActive = false;
+    EXPECT_THAT(After(&Do::GoToNextMediaFile), IsEmpty());
+}
+
+TEST_F(Stepping, GoesThroughASequence)
+{
+    EXPECT_THAT(After(&Do::GoToNextMediaFileInSequence), IsEmpty()) << "it is none";
+    Item(0).fileName = "cut.ref";
+    state.sequence->parts = {{1, 40, 0}, {2, 50, 0}, {1, 10, 0}};
+    view.frame = 45;
+    EXPECT_THAT(After(&Do::GoToNextMediaFileInSequence), ElementsAre("STATE;0.000000;90"));
+    EXPECT_THAT(After(&Do::GoToNextMediaFileInSequence), ElementsAre("STATE;0.000000;0"));
+    EXPECT_THAT(After(&Do::GoToPreviousMediaFileInSequence), ElementsAre("STATE;0.000000;90"));
+    EXPECT_THAT(After(&Do::GoToPreviousMediaFileInSequence), ElementsAre("STATE;0.000000;40"));
+}
+
+TEST_F(Stepping, GoesThroughAnnotatedFrames)
+{
+    EXPECT_THAT(After(&Do::GoToNextAnnotation), IsEmpty());
+    Draw(0, 20);
+    Draw(0, 60);
+    Draw(1, 40);
+    EXPECT_THAT(After(&Do::GoToNextAnnotation), ElementsAre("STATE;0.000000;20"));
+    EXPECT_THAT(After(&Do::GoToNextAnnotation), ElementsAre("STATE;0.000000;60"));
+    EXPECT_THAT(After(&Do::GoToNextAnnotation), ElementsAre("STATE;0.000000;20"));
+    EXPECT_THAT(After(&Do::GoToPreviousAnnotation), ElementsAre("STATE;0.000000;60"));
+
+    Item(0).linkedHash = Item(1).hash;
+    view.secondaryMedia = true;
+    EXPECT_THAT(After(&Do::GoToPreviousAnnotation), ElementsAre("STATE;0.000000;40"));
+}
+
+TEST_F(Stepping, ShowsAllViewsOfARoundFrameFirst)
+{
+    state.view->is360 = true;
+    state.view->fieldOfView360 = 90;
+    for (const float angle : {1, 2, 3})
+        Draw(0, 20, angle);
+    Draw(0, 60, 4);
+    using Lines = std::vector<std::string>;
+    EXPECT_EQ(After(&Do::GoToNextAnnotation),
+              (Lines{"STATE;0.000000;20", "360_CAMERA_MOVIE;0;1.000000;0.500000"}));
+    EXPECT_EQ(After(&Do::GoToNextAnnotation), Lines{"360_CAMERA_MOVIE;0;2.000000;0.500000"});
+    EXPECT_EQ(After(&Do::GoToNextAnnotation), Lines{"360_CAMERA_MOVIE;0;3.000000;0.500000"});
+    EXPECT_EQ(After(&Do::GoToNextAnnotation),
+              (Lines{"STATE;0.000000;60", "360_CAMERA_MOVIE;0;4.000000;0.500000"}));
+    EXPECT_EQ(After(&Do::GoToPreviousAnnotation),
+              (Lines{"STATE;0.000000;20", "360_CAMERA_MOVIE;0;3.000000;0.500000"}));
+    EXPECT_EQ(After(&Do::GoToPreviousAnnotation), Lines{"360_CAMERA_MOVIE;0;2.000000;0.500000"});
+}

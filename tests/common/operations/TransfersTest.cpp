@@ -1,0 +1,283 @@
+// Media on its way between this computer and a server, and what follows.
+#include "TestSession.h"
+
+#include "common/foundations/Encodings.h"
+#include "common/operations/Transfers.h"
+#include "common/transfer/FASPEXAccount.h"
+#include "common/transfer/FTPAccount.h"
+#include "common/transfer/IDataStream.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::StartsWith;
+
+namespace
+{
+
+/// Does what the test says.
+class ScriptedStream : public IDataStream
+{
+public:
+    explicit ScriptedStream(bool isSend) : isSend(isSend) {}
+
+    struct File {
+        std::string path;
+        bool enciphered = false;
+        DataStreamStatus status = DataStreamStatus::NotStartedYet;
+    };
+
+    unsigned AddFile(const std::string& localPath, bool enciphered) override
+    {
+        files.push_back({localPath, enciphered});
+        return files.size() - 1;
+    }
+    void SetTotalBytes(uint64_t) override {}
+    void Start() override
+    {
+        ++starts;
+        for (File& file : files)
+            file.status = DataStreamStatus::Waiting;
+    }
+    void Cancel() override {}
+    void Pause() override {}
+    void Resume() override {}
+    DataStreamStatus GetStatus(unsigned file) const override { return files.at(file).status; }
+    std::string GetStatusText() const override { return ""; }
+    void SetStatus(unsigned file, DataStreamStatus status) override { files.at(file).status = status; }
+    bool IsSend() const override { return isSend; }
+    bool IsFinished() const override
+    {
+        return std::all_of(files.begin(), files.end(), [](const File& file) {
+            return file.status >= DataStreamStatus::Finished && file.status <= DataStreamStatus::Error;
+        });
+    }
+    bool IsWatermarking() const override { return false; }
+    unsigned GetFileCount() const override { return files.size(); }
+    std::string GetFileName(unsigned file) const override { return GetFileNameFromPath(GetLocalPath(file)); }
+    std::string GetLocalPath(unsigned file) const override { return files.at(file).path; }
+    std::string GetRemotePath(unsigned file) const override { return "package/" + GetFileName(file); }
+    uint64_t GetTransferredBytes() const override { return 0; }
+    uint64_t GetTotalBytes() const override { return 0; }
+    uint64_t GetTransferredBytes(unsigned) const override { return 0; }
+    uint64_t GetTotalBytes(unsigned) const override { return 0; }
+    int GetElapsedSeconds() const override { return 0; }
+    std::string GetErrorText() const override { return error; }
+    void SetErrorText(const std::string& text) override { error = text; }
+    std::string GetReceivedSha1() const override { return ComputeFileSha1(files.at(0).path); }
+
+    const bool isSend;
+    int starts = 0;
+    std::vector<File> files;
+    std::string error;
+};
+
+class TransferTest : public TestSession
+{
+protected:
+    TransferTest()
+    {
+        for (const bool isSend : {false, true})
+            (isSend ? controller.GetServices().makeSendStream
+                    : controller.GetServices().makeReceiveStream) = [this, isSend](auto&) {
+                streams.push_back(std::make_shared<ScriptedStream>(isSend));
+                return streams.back();
+            };
+        Preferences::GetInstance()->DefaultDownloadFolder = home / "downloads";
+        AddItems(3);
+        for (const int movie : {0, 1, 2}) {
+            const std::string name = std::string(1, static_cast<char>('a' + movie)) + ".mov";
+            Item(movie).fileName = name;
+            Item(movie).transferAccount = std::make_shared<FTPAccount>();
+            Item(movie).transferAccount->url = URL("ftp://host/" + name);
+        }
+    }
+    /// The name of the file in the download folder.
+    std::string Download(int movie)
+    {
+        operations.DownloadMovie(movie);
+        return GetFileNameFromPath(streams.back()->files.at(0).path);
+    }
+    void Finish(ScriptedStream& stream, unsigned file = 0,
+                DataStreamStatus status = DataStreamStatus::Finished)
+    {
+        stream.SetStatus(file, status);
+        for (const auto& each : std::vector(streams))
+            if (each.get() == &stream)
+                for ([[maybe_unused]] const int time : {1, 2}) // each end counts once
+                    operations.OnDataStreamStatusChanged(each);
+    }
+    void Receive(const std::string& content)
+    {
+        home.Put("downloads/" + GetFileNameFromPath(streams.back()->files[0].path), content);
+        Clear();
+        Finish(*streams.back());
+    }
+
+    std::vector<std::shared_ptr<ScriptedStream>> streams;
+    const std::string film = "10 10 5 film";
+};
+
+} // namespace
+
+TEST_F(TransferTest, DownloadsStayInTheirFolder)
+{
+    const struct {
+        const char *name, *expected;
+    } cases[] = {{"../../.profile", ".profile"}, {"..\\x.mov", "x.mov"}, {"a/b.mov", "b.mov"}};
+    for (const auto& test : cases) {
+        Item(0).fileName = test.name;
+        Item(0).transferStream.reset();
+        EXPECT_EQ(Download(0), test.expected);
+        EXPECT_EQ(GetParentDirectory(streams.back()->files[0].path), home / "downloads");
+    }
+    Item(0).fileName = "..";
+    Item(0).transferStream.reset();
+    operations.DownloadMovie(0);
+    EXPECT_THAT(streams.back()->files, IsEmpty());
+    EXPECT_EQ(streams.back()->starts, 0);
+}
+
+TEST_F(TransferTest, NamesAreTakenOnce)
+{
+    Item(1).fileName = Item(2).fileName = "a.mov";
+    home.Put("downloads/a (2).mov", "is there");
+    EXPECT_EQ(Download(0), "a.mov");
+    EXPECT_EQ(Download(1), "a (3).mov");
+    Item(2).transferAccount->randomNames = true;
+    const std::string name = Download(2);
+    EXPECT_EQ(name.size(), 28u);
+    EXPECT_TRUE(name.ends_with(".mov"));
+}
+
+TEST_F(TransferTest, StartsOnceAndAgainAfterAnEnd)
+{
+    Download(0);
+    operations.DownloadMovie(0);
+    EXPECT_EQ(streams.size(), 1u);
+    EXPECT_TRUE(operations.HasTransfersInProgress());
+    Finish(*streams[0], 0, DataStreamStatus::Error);
+    EXPECT_FALSE(operations.HasTransfersInProgress());
+    Download(0);
+    EXPECT_EQ(streams.size(), 2u);
+}
+
+TEST_F(TransferTest, ADownloadBecomesTheItemsFile)
+{
+    home.Put("theirs", film);
+    Item(0).hash = ComputeFileFingerprint(home / "theirs");
+    state.currentMovieIndex = 0;
+    Download(0);
+    Receive(film);
+    EXPECT_EQ(Item(0).fullPathFileName, home / "downloads/a.mov");
+    EXPECT_THAT(Sent(), ElementsAre("MOVIE_LOCATED;0", "MOVIE_UPLOADED;0"));
+    EXPECT_EQ(view.media, home / "downloads/a.mov");
+}
+
+TEST_F(TransferTest, OtherContentIsAskedAboutOnce)
+{
+    Download(0);
+    Receive(film);
+    EXPECT_EQ(view.Count("ConfirmDifferentContent"), 1);
+    EXPECT_EQ(Item(0).fullPathFileName, "");
+    EXPECT_THAT(Sent(), IsEmpty());
+
+    view.confirms = true;
+    Download(0);
+    Receive(film);
+    EXPECT_EQ(Item(0).fullPathFileName, streams.back()->files[0].path);
+    EXPECT_EQ(Item(0).hash, "#a") << "the session's item stays what it is";
+
+    Item(1).transferAccount->skipContentCheck = true;
+    Download(1);
+    Receive(film + " enciphered");
+    EXPECT_FALSE(view.Was("ConfirmDifferentContent"));
+    EXPECT_NE(Item(1).fullPathFileName, "");
+}
+
+TEST_F(TransferTest, WhatCannotBePlayedIsAnError)
+{
+    Download(0);
+    Receive("an error page");
+    EXPECT_EQ(Item(0).fullPathFileName, "");
+    EXPECT_EQ(streams.back()->files[0].status, DataStreamStatus::Error);
+    EXPECT_THAT(streams.back()->error, StartsWith("This is not a valid file"));
+    EXPECT_THAT(Sent(), ElementsAre("MOVIE_UNLOCATED;0"));
+}
+
+TEST_F(TransferTest, ASecondCopyLeavesTheSession)
+{
+    home.Put("mine.mov", film);
+    Item(1).fullPathFileName = home / "mine.mov";
+    Item(0).hash = Item(1).hash = ComputeFileFingerprint(home / "mine.mov");
+    Download(0);
+    Receive(film);
+    EXPECT_FALSE(state.playList.IsMovieIndexValid(0));
+    EXPECT_THAT(Sent(), Contains("REMOVE_MOVIE;0"));
+    EXPECT_TRUE(view.Was("The file a.mov already exists in the playlist, and will have to be removed."));
+}
+
+TEST_F(TransferTest, RemoteMediaIsAddedWhenItHasArrived)
+{
+    const auto account = std::make_shared<FTPAccount>();
+    account->url = URL("ftp://host/reel/new.mov");
+    EXPECT_TRUE(operations.AddRemoteMovie("new.mov", account, {}));
+    EXPECT_EQ(controller.GetTransfers().GetDataStreams().size(), 1u);
+    EXPECT_THAT(Sent(), IsEmpty());
+    Receive(film);
+    ASSERT_EQ(Sent().size(), 1u);
+    EXPECT_THAT(Sent()[0], StartsWith("REGISTER_MOVIES_V13;1;"));
+
+    Item(0).transferAccount = account;
+    Item(0).fullPathFileName = "new.mov";
+    EXPECT_FALSE(operations.AddRemoteMovie("new.mov", account, {}));
+
+    const auto other = std::make_shared<FTPAccount>();
+    other->url = URL("ftp://host/reel/other.mov");
+    EXPECT_TRUE(operations.AddRemoteMovie("other.mov", other, {}));
+    streams.back()->error = "The server is gone";
+    Finish(*streams.back(), 0, DataStreamStatus::Error);
+    GuiQueue::RunUntil([&] { return view.Was("The server is gone"); }, std::chrono::seconds(10));
+    EXPECT_EQ(view.Count("The server is gone"), 1);
+}
+
+TEST_F(TransferTest, UploadsAreAnnounced)
+{
+    home.Put("a.mov", film);
+    operations.UploadMovie(0);
+    EXPECT_EQ(streams.back()->starts, 0) << "there is no file";
+    Item(0).fullPathFileName = home / "a.mov";
+    Item(0).mediaKind = MediaKind_EncryptedExr;
+    operations.UploadMovie(0);
+    EXPECT_TRUE(streams.back()->files.at(0).enciphered);
+    EXPECT_THAT(Sent(), IsEmpty());
+    Finish(*streams.back());
+    ASSERT_EQ(Sent().size(), 3u);
+    EXPECT_THAT(Sent(),
+                ElementsAre(StartsWith("SET_ACCOUNT;0;"), StartsWith("SET_URL;0;"), "MOVIE_UPLOADED;0"));
+}
+
+/// A package can be fetched once it is complete.
+TEST_F(TransferTest, PackagesAreAnnouncedWhenTheirLastFileIsThere)
+{
+    const auto account = std::make_shared<FASPEXAccount>();
+    account->url = URL("faspex://host/aspera/faspex");
+    for (const int movie : {0, 1, 2}) {
+        Item(movie).fullPathFileName = home / Item(movie).fileName;
+        Item(movie).transferAccount = account;
+    }
+    operations.UploadMovies(account, {0, 1, 2});
+    EXPECT_EQ(streams.size(), 1u);
+    EXPECT_EQ(streams[0]->starts, 1);
+    Finish(*streams[0], 1);
+    Finish(*streams[0], 0);
+    EXPECT_THAT(Sent(), IsEmpty());
+    Finish(*streams[0], 2);
+    std::string keywords;
+    for (const std::string& line : Sent())
+        if (!line.starts_with("SET_URL"))
+            keywords += line.substr(0, line.find(';', line.find(';') + 1)) + " ";
+    EXPECT_EQ(keywords, "SET_ACCOUNT;0 SET_ACCOUNT;1 SET_ACCOUNT;2 MOVIE_UPLOADED;0 MOVIE_UPLOADED;1 "
+                        "MOVIE_UPLOADED;2 ");
+    EXPECT_EQ(Item(1).transferAccount->url.fileName, "package/b.mov");
+}
