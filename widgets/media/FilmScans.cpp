@@ -4,7 +4,11 @@
 
 #include <cstdint>
 #include <cstdio>
+#include <cstring>
 #include <vector>
+
+// Rows are unpacked several pixels at a time.
+#pragma GCC optimize("O3")
 
 namespace
 {
@@ -52,30 +56,42 @@ struct Scan {
     int64_t GetRowBytes() const { return pixelBytes > 0 ? width * pixelBytes : (width * 3 * bits + 7) / 8; }
 };
 
-using UnpackRow = void (*)(const Scan&, const unsigned char* row, unsigned char* pixels);
-
-template <int targetBytes> void UnpackWords(const Scan& scan, const unsigned char* row, unsigned char* pixels)
+/// A pixel as the library has it in memory.
+uint32_t PackPixel(uint32_t red, uint32_t green, uint32_t blue)
 {
-    const int blue = scan.lowestBit + 2; // the highest 8 of 10 bits
-    for (int64_t x = 0; x < scan.width; ++x, row += 4, pixels += targetBytes) {
-        const uint32_t word =
-            scan.isLittle ? uint32_t{row[3]} << 24 | uint32_t{row[2]} << 16 | uint32_t{row[1]} << 8 | row[0]
-                          : uint32_t{row[0]} << 24 | uint32_t{row[1]} << 16 | uint32_t{row[2]} << 8 | row[3];
-        pixels[FI_RGBA_RED] = static_cast<unsigned char>(word >> (blue + 20));
-        pixels[FI_RGBA_GREEN] = static_cast<unsigned char>(word >> (blue + 10));
-        pixels[FI_RGBA_BLUE] = static_cast<unsigned char>(word >> blue);
-    }
+    return (red & 255) << 16 | (green & 255) << 8 | (blue & 255);
 }
 
-template <int targetBytes>
-void UnpackSamples(const Scan& scan, const unsigned char* row, unsigned char* pixels)
+/// Three samples of 10 bits in each word, of which the highest 8 are taken.
+void UnpackWords(const Scan& scan, const unsigned char* __restrict row, uint32_t* __restrict pixels)
 {
+    const int blue = scan.lowestBit + 2;
+    const int64_t width = scan.width;
+    std::memcpy(pixels, row, static_cast<size_t>(width) * 4);
+    if (!scan.isLittle) {
+        for (int64_t x = 0; x < width; ++x)
+            pixels[x] = __builtin_bswap32(pixels[x]);
+    }
+    for (int64_t x = 0; x < width; ++x)
+        pixels[x] = PackPixel(pixels[x] >> (blue + 20), pixels[x] >> (blue + 10), pixels[x] >> blue);
+}
+
+void UnpackSamples(const Scan& scan, const unsigned char* __restrict row, uint32_t* __restrict pixels)
+{
+    const int64_t width = scan.width;
+    const int pixelBytes = scan.pixelBytes;
     const int step = scan.bits > 8 ? 2 : 1;
     row += scan.bits > 8 && scan.isLittle ? 1 : 0; // the higher byte
-    for (int64_t x = 0; x < scan.width; ++x, row += scan.pixelBytes, pixels += targetBytes) {
-        pixels[FI_RGBA_RED] = row[0];
-        pixels[FI_RGBA_GREEN] = row[step];
-        pixels[FI_RGBA_BLUE] = row[2 * step];
+    for (int64_t x = 0; x < width; ++x, row += pixelBytes)
+        pixels[x] = PackPixel(row[0], row[step], row[2 * step]);
+}
+
+void DropFourthBytes(const uint32_t* __restrict pixels, unsigned char* __restrict target, int64_t width)
+{
+    for (int64_t x = 0; x < width; ++x) {
+        target[3 * x] = static_cast<unsigned char>(pixels[x]);
+        target[3 * x + 1] = static_cast<unsigned char>(pixels[x] >> 8);
+        target[3 * x + 2] = static_cast<unsigned char>(pixels[x] >> 16);
     }
 }
 
@@ -104,13 +120,18 @@ FIBITMAP* LoadPixels(const Scan& scan, FreeImageIO& io, fi_handle handle, long s
     if (scan.pixelBytes == 0)
         return bitmap;
     io.seek_proc(handle, static_cast<long>(start + scan.offset), SEEK_SET);
-    const bool inWords = scan.bits == 10;
-    const UnpackRow unpack = withFour ? (inWords ? &UnpackWords<4> : &UnpackSamples<4>)
-                                      : (inWords ? &UnpackWords<3> : &UnpackSamples<3>);
+    const auto unpack = scan.bits == 10 ? &UnpackWords : &UnpackSamples;
     std::vector<unsigned char> row(static_cast<size_t>(rowBytes));
+    std::vector<uint32_t> pixels(static_cast<size_t>(scan.width));
     for (int64_t y = scan.height; y-- > 0;) {
         io.read_proc(row.data(), 1, static_cast<unsigned>(rowBytes), handle);
-        unpack(scan, row.data(), FreeImage_GetScanLine(bitmap, static_cast<int>(y)));
+        unsigned char* const line = FreeImage_GetScanLine(bitmap, static_cast<int>(y));
+        if (withFour) {
+            unpack(scan, row.data(), reinterpret_cast<uint32_t*>(line));
+        } else {
+            unpack(scan, row.data(), pixels.data());
+            DropFourthBytes(pixels.data(), line, scan.width);
+        }
     }
     return bitmap;
 }

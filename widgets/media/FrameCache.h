@@ -1,5 +1,7 @@
 #pragma once
 
+#include "widgets/media/MediaFrameBuffer.h"
+
 #include <condition_variable>
 #include <cstdint>
 #include <functional>
@@ -8,8 +10,6 @@
 #include <string>
 #include <thread>
 #include <vector>
-
-struct FIBITMAP;
 
 /// The pictures of a sequence, read and decoded ahead on threads of its own and kept in memory as long as
 /// they fit.
@@ -23,13 +23,11 @@ public:
     struct Settings {
         int64_t memory = 0;     ///< bytes for decoded pictures
         int64_t frameBytes = 0; ///< of one
-        int loaders = 1;        ///< threads that read files
-        int decoders = 4;       ///< and that make pictures of them
+        int threads = 5;        ///< that read and decode, each one file at a time
     };
-    enum class State { Empty, Loading, Loaded, Decoding, Decoded, Unreadable };
-    using Picture = std::shared_ptr<FIBITMAP>;
-    /// Makes a picture of a file's contents; null when it cannot. Called on several threads.
-    using Decoder = std::function<Picture(const std::string& data)>;
+    enum class State { Empty, Loading, Decoded, Unreadable };
+    /// Makes a picture of a file; none when it cannot. Called on several threads.
+    using Decoder = std::function<MediaFrameBuffer(const std::string& path)>;
 
     /// `changed` is called on the threads, without a lock, when a frame has been decoded or given up.
     FrameCache(std::vector<std::string> paths, const Settings& settings, Decoder decoder,
@@ -39,34 +37,29 @@ public:
     FrameCache& operator=(const FrameCache&) = delete;
 
     void SetPosition(int frame); ///< the current frame
-    void Put(int frame, Picture picture);
+    void Put(int frame, MediaFrameBuffer picture);
 
     State GetState(int frame) const;
-    /// Null unless it is decoded. Whoever has it may go on using it when it is no longer in the cache.
-    Picture GetPicture(int frame) const;
+    /// Empty unless it is decoded. Whoever has it may go on using it when it is no longer in the cache.
+    MediaFrameBuffer GetPicture(int frame) const;
     std::vector<bool> GetDecoded() const;
 
 private:
     struct Frame {
         State state = State::Empty;
         bool failedOnce = false;
-        std::string data; ///< of the file, until it is decoded
-        Picture picture;
+        MediaFrameBuffer picture;
     };
     using Guard = std::unique_lock<std::mutex>;
 
-    void Load(const std::stop_token& stop);
-    void Decode(const std::stop_token& stop);
-    int ClaimToLoad();
-    int ClaimToDecode();
-    int GetDistance(int frame) const;
+    void Work(const std::stop_token& stop);
+    int Claim();
     bool MakeRoomFor(int frame);
-    void GiveUp(Frame& frame);
+    int GetDistance(int frame) const;
 
     const std::vector<std::string> paths;
     const int count;
-    const int capacity;     ///< frames that are in memory at once
-    const int waitingLimit; ///< files in memory that are not decoded
+    const int capacity; ///< frames that are in memory at once
     const Decoder decoder;
     const std::function<void(int)> changed;
 
@@ -74,8 +67,7 @@ private:
     std::condition_variable_any wake;
     std::vector<Frame> frames;
     int position = 0;
-    int held = 0;    ///< frames with anything in memory, or on the way to it
-    int waiting = 0; ///< of them not yet decoded
+    int held = 0; ///< frames that are in memory, or on the way to it
 
     std::vector<std::jthread> threads; ///< last: they use everything above
 };

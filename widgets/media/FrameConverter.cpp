@@ -2,6 +2,7 @@
 
 #include "common/foundations/JobQueue.h"
 #include "widgets/media/FfmpegPointers.h"
+#include "widgets/media/PixelPool.h"
 #include "widgets/media/YuvToRgb.h"
 
 extern "C" {
@@ -39,17 +40,13 @@ struct ScalerDeleter {
     void operator()(SwsContext* scaler) const { sws_freeContext(scaler); }
 };
 
-struct PoolDeleter {
-    void operator()(AVBufferPool* pool) const { av_buffer_pool_uninit(&pool); }
-};
-
 } // namespace
 
 struct FrameConverter::State {
-    explicit State(const Options& options) : options(options)
+    explicit State(const Options& options)
+        : options(options), pitch((options.width * 4 + rowAlignment - 1) / rowAlignment * rowAlignment),
+          pool(static_cast<size_t>(pitch) * options.height + rowAlignment)
     {
-        pitch = (options.width * 4 + rowAlignment - 1) / rowAlignment * rowAlignment;
-        pool.reset(av_buffer_pool_init(static_cast<size_t>(pitch) * options.height + rowAlignment, nullptr));
     }
 
     /// Scalers remember things while they work, so each conversion borrows one.
@@ -99,8 +96,8 @@ struct FrameConverter::State {
     }
 
     const Options options;
-    int pitch = 0;
-    std::unique_ptr<AVBufferPool, PoolDeleter> pool; ///< the memory of frames that are no longer needed
+    const int pitch;
+    const PixelPool pool;
     mutable std::mutex lock;
     mutable std::vector<std::unique_ptr<SwsContext, ScalerDeleter>> scalers;
 };
@@ -153,17 +150,14 @@ MediaFrameBuffer FrameConverter::Convert(int index, const std::shared_ptr<const 
     MediaFrameBuffer buffer;
     if (sameSize && IsPlanar(frame->format)) {
         buffer = PassOn(frame, options.colourRange);
-    } else if (AVBufferRef* memory = av_buffer_pool_get(state->pool.get())) {
-        buffer.memory = std::shared_ptr<const void>(memory->data, [memory](const void*) {
-            AVBufferRef* reference = memory;
-            av_buffer_unref(&reference);
-        });
+    } else if (const std::shared_ptr<unsigned char> memory = state->pool.Get()) {
         const YuvPicture yuv{frame.get(), IsFullRange(*frame, options.colourRange)};
-        if (!(sameSize && ConvertYuvToBgrx(yuv, memory->data, state->pitch)) &&
-            !state->Scale(*frame, memory->data))
+        if (!(sameSize && ConvertYuvToBgrx(yuv, memory.get(), state->pitch)) &&
+            !state->Scale(*frame, memory.get()))
             return {};
+        buffer.memory = memory;
         buffer.format = MediaFrameBuffer::Format::Bgrx8;
-        buffer.planes[0] = {memory->data, state->pitch, options.width, options.height};
+        buffer.planes[0] = {memory.get(), state->pitch, options.width, options.height};
     }
     buffer.frame = index;
     buffer.width = options.width;

@@ -102,18 +102,25 @@ void ImageDeleter::operator()(FIBITMAP* bitmap) const
 
 ImageFile LoadImageFile(const std::string& path, const std::optional<EncryptionKeys>& keys)
 {
-    if (keys) {
-        const std::optional<std::string> plain = MediaCipher(*keys).DecryptFile(path);
-        return plain ? DecodeImage(*plain) : ImageFile();
-    }
+    if (!keys)
+        return LoadImageFile(path, FIF_UNKNOWN, 0);
+    const std::optional<std::string> plain = MediaCipher(*keys).DecryptFile(path);
+    return plain ? DecodeImage(*plain) : ImageFile();
+}
+
+ImageFile LoadImageFile(const std::string& path, int format, int flags)
+{
     if (!IsReadable(path))
         return {};
     ImageFile file;
-    file.format = Recognise(FreeImage_GetFileType(path.c_str()),
-                            [&](FREE_IMAGE_FORMAT scan) { return FreeImage_Validate(scan, path.c_str()); });
+    file.format = format;
+    if (format == FIF_UNKNOWN)
+        file.format = Recognise(FreeImage_GetFileType(path.c_str()), [&](FREE_IMAGE_FORMAT scan) {
+            return FreeImage_Validate(scan, path.c_str());
+        });
     if (file.format != FIF_UNKNOWN)
         file.bitmap.reset(FreeImage_Load(static_cast<FREE_IMAGE_FORMAT>(file.format), path.c_str(),
-                                         GetLoadFlags(file.format)));
+                                         GetLoadFlags(file.format) | flags));
     return file;
 }
 

@@ -8,12 +8,14 @@
 #include "widgets/media/FilmScans.h"
 #include "widgets/media/FrameNumber.h"
 #include "widgets/media/IMovieScreen.h"
+#include "widgets/media/PixelPool.h"
 #include "widgets/media/PlaybackClock.h"
 
 #include <FreeImage.h>
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 using Format = MediaFrameBuffer::Format;
 
@@ -110,21 +112,28 @@ static std::shared_ptr<FIBITMAP> MakeMissingFrame(int width, int height)
     return {result.release(), ImageDeleter()};
 }
 
-/// In the sequence's size, and in the precision that the user wants for floats. Pictures of bytes get four a
-/// pixel, which the graphics card takes fastest.
-std::shared_ptr<FIBITMAP> MediaFramePlayback::MakePicture(Image decoded) const
+/// A row of bytes with a fourth one for each pixel: so the graphics card takes them fastest.
+static void WidenRow(const unsigned char* __restrict source, unsigned char* __restrict target, int width)
 {
-    if (!decoded)
-        return nullptr;
-    if (width > 0 && (static_cast<int>(FreeImage_GetWidth(decoded.get())) != width ||
-                      static_cast<int>(FreeImage_GetHeight(decoded.get())) != height))
+    for (int x = 0; x < width; ++x) {
+        const uint32_t pixel = source[3 * x] | source[3 * x + 1] << 8 | source[3 * x + 2] << 16;
+        std::memcpy(target + 4 * x, &pixel, sizeof(pixel));
+    }
+}
+
+/// Of the sequence's size, and floats in the precision that the user wants.
+MediaFrameBuffer MediaFramePlayback::MakePicture(Image decoded) const
+{
+    if (decoded && (static_cast<int>(FreeImage_GetWidth(decoded.get())) != width ||
+                    static_cast<int>(FreeImage_GetHeight(decoded.get())) != height))
         decoded.reset(FreeImage_Rescale(decoded.get(), width, height, FILTER_CATMULLROM));
-    if (decoded && FreeImage_GetImageType(decoded.get()) == FIT_BITMAP &&
-        FreeImage_GetBPP(decoded.get()) == 32)
-        return {decoded.release(), ImageDeleter()};
-    Image picture = ToDisplayable(std::move(decoded));
+    if (!decoded)
+        return {};
+    const bool hasFourBytes =
+        FreeImage_GetImageType(decoded.get()) == FIT_BITMAP && FreeImage_GetBPP(decoded.get()) == 32;
+    Image picture = hasFourBytes ? std::move(decoded) : ToDisplayable(std::move(decoded));
     if (!picture)
-        return nullptr;
+        return {};
     const FREE_IMAGE_TYPE type = FreeImage_GetImageType(picture.get());
     const bool hasAlpha = type == FIT_RGBAF;
     if (type == FIT_RGBF || hasAlpha) {
@@ -133,9 +142,24 @@ std::shared_ptr<FIBITMAP> MediaFramePlayback::MakePicture(Image decoded) const
         else if (floatRenderType == FloatRenderType_Bytes)
             picture = hasAlpha ? ConvertFloatRGBAToRGB8(picture.get()) : ConvertFloatRGBToRGB8(picture.get());
     }
-    if (picture && FreeImage_GetImageType(picture.get()) == FIT_BITMAP)
-        picture.reset(FreeImage_ConvertTo32Bits(picture.get()));
-    return {picture.release(), ImageDeleter()};
+    MediaFrameBuffer buffer = MakeFrameBuffer({picture.release(), ImageDeleter()});
+    const std::shared_ptr<unsigned char> memory = pool->Get();
+    if ((buffer.format != Format::Bgr8 && buffer.format != Format::Bgrx8) || !memory)
+        return buffer;
+    MediaFrameBuffer::Plane& plane = buffer.planes[0];
+    for (int y = 0; y < height; ++y) {
+        const unsigned char* source = plane.data + static_cast<ptrdiff_t>(y) * plane.pitch;
+        unsigned char* target = memory.get() + static_cast<ptrdiff_t>(y) * width * 4;
+        if (buffer.format == Format::Bgr8)
+            WidenRow(source, target, width);
+        else
+            std::memcpy(target, source, static_cast<size_t>(width) * 4);
+    }
+    plane.data = memory.get();
+    plane.pitch = width * 4;
+    buffer.format = Format::Bgrx8;
+    buffer.memory = memory;
+    return buffer;
 }
 
 // -- Opening
@@ -144,13 +168,14 @@ void MediaFramePlayback::Open(const std::string& path, int frame, const MediaOpe
                               MovieListEntry& entry)
 {
     Close();
-    std::shared_ptr<FIBITMAP> first = MakePicture(LoadImageFile(path).bitmap);
-    width = first ? static_cast<int>(FreeImage_GetWidth(first.get())) : entry.width;
-    height = first ? static_cast<int>(FreeImage_GetHeight(first.get())) : entry.height;
+    ImageFile file = LoadImageFile(path);
+    width = file.bitmap ? static_cast<int>(FreeImage_GetWidth(file.bitmap.get())) : entry.width;
+    height = file.bitmap ? static_cast<int>(FreeImage_GetHeight(file.bitmap.get())) : entry.height;
     if (width <= 0 || height <= 0)
         return;
-    format = first ? MakeFrameBuffer(first).format : Format::Bgrx8;
-    missingFrame = MakeMissingFrame(width, height);
+    pool = std::make_unique<PixelPool>(static_cast<size_t>(width) * height * 4);
+    MediaFrameBuffer first = MakePicture(std::move(file.bitmap));
+    format = first ? first.format : Format::Bgrx8;
 
     std::vector<std::string> paths;
     if (const std::optional<NumberedName> name = FindFrameNumber(path)) {
@@ -176,15 +201,18 @@ void MediaFramePlayback::Open(const std::string& path, int frame, const MediaOpe
         auto preferences = Preferences::GetInstance().operator->();
         paintsOnThread = !preferences->DisableThreadedRenderer;
         settings.memory = int64_t{std::max(preferences->FramePlaybackCacheSize, 1)} << 20;
-        settings.loaders = preferences->FramePlaybackNumberLoadingThreads;
-        settings.decoders = preferences->FramePlaybackNumberDecodeThreads;
+        settings.threads =
+            preferences->FramePlaybackNumberLoadingThreads + preferences->FramePlaybackNumberDecodeThreads;
     }
     settings.frameBytes = int64_t{width} * height * BytesPerPixel(format);
     SetCurrentFrame(frame);
     cache = std::make_unique<FrameCache>(
         std::move(paths), settings,
-        [this](const std::string& data) {
-            return MakePicture(DecodeImage(data, -1, filmScanWithFourBytes).bitmap);
+        [this, fileFormat = file.format](const std::string& filePath) {
+            ImageFile loaded = LoadImageFile(filePath, fileFormat, filmScanWithFourBytes);
+            if (!loaded.bitmap) // perhaps of another kind than the first file
+                loaded = LoadImageFile(filePath);
+            return MakePicture(std::move(loaded.bitmap));
         },
         [this](int index) { OnFrameChanged(index); });
     cache->SetPosition(GetCurrentFrame());
@@ -200,7 +228,7 @@ void MediaFramePlayback::Close()
     showThread = {};
     cache.reset();
     const Guard guard(lock);
-    missingFrame.reset();
+    missingFrame = {};
     shown = {};
     wanted = -1;
     frameCount = 0;
@@ -369,9 +397,11 @@ bool MediaFramePlayback::ShowDueFrame()
     FollowClock();
     if (GetWaitForPicture() > 0)
         return false;
-    const std::shared_ptr<FIBITMAP> picture = cache->GetPicture(wanted);
+    const MediaFrameBuffer picture = cache->GetPicture(wanted);
     isStandIn = !picture;
-    shown = MakeFrameBuffer(picture ? picture : missingFrame);
+    if (!picture && !missingFrame)
+        missingFrame = MakeFrameBuffer(MakeMissingFrame(width, height));
+    shown = picture ? picture : missingFrame;
     shown.frame = wanted;
     CountShownFrame();
     changed.notify_all();

@@ -8,6 +8,7 @@
 #include <mutex>
 #include <thread>
 
+class PixelPool;
 class PlaybackClock;
 
 /// A numbered series of picture files, played like a film from a cache in memory. A fixed picture stands in
@@ -48,7 +49,7 @@ public:
 private:
     using Guard = std::unique_lock<std::mutex>;
 
-    std::shared_ptr<FIBITMAP> MakePicture(Image decoded) const;
+    MediaFrameBuffer MakePicture(Image decoded) const;
     void OnFrameChanged(int frame);
     void Show(const std::stop_token& stop);
     // With the lock
@@ -70,13 +71,14 @@ private:
     MediaFrameBuffer::Format format = MediaFrameBuffer::Format::None;
     std::vector<int64_t> frameTimes;
     std::shared_ptr<PlaybackClock> clock;
-    std::shared_ptr<FIBITMAP> missingFrame;
+    std::unique_ptr<PixelPool> pool; ///< for pictures of bytes
 
     mutable std::mutex lock; ///< over what follows
     std::condition_variable_any changed;
     MediaFrameBuffer shown;
-    bool isStandIn = false; ///< the shown one
-    double wantedSince = 0; ///< when the frame that is due became so, on the steady clock
+    MediaFrameBuffer missingFrame; ///< made when it is needed
+    bool isStandIn = false;        ///< the shown one
+    double wantedSince = 0;        ///< when the frame that is due became so, on the steady clock
     int wanted = -1;
     bool endTold = false;
     std::atomic<float> speed{0};

@@ -191,9 +191,11 @@ TEST_F(Sequence, MissingAndDamagedFilesHaveAPictureToo)
     ASSERT_TRUE(screen.WaitFor([&] { return plain.shown == 0; }));
     for (int frame = 1; frame < 12; ++frame) {
         sequence.SetCurrentFrame(frame);
-        ASSERT_TRUE(screen.WaitFor([&] { return plain.shown == frame; })) << frame;
         const bool isBad = frame == 3 || frame == 5 || frame == 7;
-        EXPECT_EQ(ReadNumber(sequence.GetFrameBuffer()) == frame, !isBad);
+        const auto isShown = [&] {
+            return plain.shown == frame && (ReadNumber(sequence.GetFrameBuffer()) == frame) == !isBad;
+        };
+        ASSERT_TRUE(screen.WaitFor(isShown)) << frame;
         EXPECT_EQ(sequence.GetFrameBuffer().width, filmWidth);
     }
     sequence.Play(1, 0);
@@ -228,8 +230,11 @@ TEST_F(Sequence, FloatsStayAsTheUserWants)
         EXPECT_EQ(found.ocioColourSpace, "linear");
         PlainScreen plain;
         sequence.Open(GetPath(0, "exr"), 1, {&plain}, found);
-        ASSERT_TRUE(screen.WaitFor([&] { return plain.shown == 1; }));
         EXPECT_EQ(sequence.GetName(), name);
+        const std::vector<bool> all(3, true);
+        ASSERT_TRUE(screen.WaitFor([&] { return sequence.GetCachedFrameList() == all; }));
+        sequence.SetCurrentFrame(2);
+        ASSERT_TRUE(screen.WaitFor([&] { return plain.shown == 2; }));
         const MediaFrameBuffer buffer = sequence.GetFrameBuffer();
         ASSERT_EQ(buffer.format, format);
         if (type == 0)

@@ -1,0 +1,298 @@
+// Each figure stands beside the tool that people would measure it by: both work on the same file, take turns,
+// and the best run of each counts, so that whoever else uses the machine disturbs little.
+#include "benchmarks/Figure.h"
+#include "common/foundations/Files.h"
+#include "common/foundations/Text.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/MovieListEntry.h"
+#include "tests/support/OffscreenGl.h"
+#include "widgets/media/FfmpegPointers.h"
+#include "widgets/media/FrameConverter.h"
+#include "widgets/media/IMovieScreen.h"
+#include "widgets/media/ImageFile.h"
+#include "widgets/media/MediaFFMpeg.h"
+#include "widgets/media/MediaFramePlayback.h"
+#include "widgets/media/MovieReader.h"
+
+#include <FreeImage.h>
+#include <GL/gl.h>
+
+#include <algorithm>
+#include <atomic>
+#include <condition_variable>
+#include <cstring>
+#include <deque>
+#include <filesystem>
+#include <random>
+#include <thread>
+
+namespace
+{
+
+const std::string folder = BUILD_FOLDER "/benchmarks/media/";
+
+/// Made once for the build. Noise gives the films the data rate of real ones.
+std::string GetMedia(const std::string& name, const std::string& size, int frames,
+                     const std::string& encoding)
+{
+    const std::string path = folder + name;
+    const std::string last =
+        name.find('%') == std::string::npos ? path : folder + FormatText(name.c_str(), frames - 1);
+    if (!FileExists(last)) {
+        std::filesystem::create_directories(folder);
+        const std::string command = "ffmpeg -nostdin -v error -f lavfi -i testsrc2=s=" + size +
+                                    ":r=24,noise=alls=12:allf=t -frames:v " + std::to_string(frames) + " " +
+                                    encoding + " -y " + path;
+        if (std::system(command.c_str()) != 0)
+            std::exit(1);
+    }
+    return path;
+}
+
+struct Times {
+    double ours = 1e300;
+    double theirs = 1e300;
+};
+
+Times Compare(const std::function<void()>& ours, const std::function<void()>& theirs)
+{
+    constexpr int turns = 3;
+    Times best;
+    for (int turn = 0; turn < turns; ++turn) {
+        best.theirs = std::min(best.theirs, BestMilliseconds(1, theirs));
+        best.ours = std::min(best.ours, BestMilliseconds(1, ours));
+    }
+    return best;
+}
+
+template <class Function> Function* GetGl(const char* name)
+{
+    static void* const library = dlopen("libGL.so.1", RTLD_NOW | RTLD_GLOBAL);
+    return reinterpret_cast<Function*>(dlsym(library, name));
+}
+
+/// Every frame becomes a texture, as in the movie window but without a clock.
+int UploadAllFrames(const std::string& path)
+{
+    static const auto upload = GetGl<decltype(glTexSubImage2D)>("glTexSubImage2D");
+    MovieReader film;
+    film.Open(path, {});
+    const FrameConverter converter({film.GetWidth(), film.GetHeight()});
+    GetGl<decltype(glTexImage2D)>("glTexImage2D")(GL_TEXTURE_2D, 0, GL_RGBA8, film.GetWidth(),
+                                                  film.GetHeight(), 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
+    std::mutex lock;
+    std::condition_variable changed;
+    std::deque<std::shared_future<MediaFrameBuffer>> queue;
+    bool isRead = false;
+    const std::jthread decoding([&] {
+        for (MovieFrame frame = film.Seek(0); frame; frame = film.Next()) {
+            std::shared_future<MediaFrameBuffer> pixels = converter.Start(frame.index, frame.picture);
+            std::unique_lock guard(lock);
+            changed.wait(guard, [&] { return queue.size() < 8; });
+            queue.push_back(std::move(pixels));
+            changed.notify_all();
+        }
+        const std::lock_guard guard(lock);
+        isRead = true;
+        changed.notify_all();
+    });
+    for (int count = 0;; ++count) {
+        std::unique_lock guard(lock);
+        changed.wait(guard, [&] { return !queue.empty() || isRead; });
+        if (queue.empty())
+            return count;
+        const MediaFrameBuffer buffer = queue.front().get();
+        queue.pop_front();
+        changed.notify_all();
+        guard.unlock();
+        upload(GL_TEXTURE_2D, 0, 0, 0, buffer.width, buffer.height, GL_RGBA, GL_UNSIGNED_BYTE,
+               buffer.planes[0].data);
+    }
+}
+
+void MeasureFrames(const char* name, const std::string& path)
+{
+    int frames = 0;
+    const Times times = Compare(
+        [&] { frames = UploadAllFrames(path); },
+        [&] {
+            if (std::system(("ffmpeg -nostdin -v error -i " + path + " -pix_fmt bgra -f null -").c_str()) !=
+                0)
+                std::exit(1);
+        });
+    std::printf("# %s: %.0f frames a second, ffmpeg %.0f\n", name, frames * 1000 / times.ours,
+                frames * 1000 / times.theirs);
+    PrintAtLeast(name, times.theirs / times.ours, "of ffmpeg", 0.9);
+}
+
+/// From the key frame before it, without any haste or memory.
+void SeekPlainly(AVFormatContext* format, AVCodecContext* codec, int stream, int64_t stamp)
+{
+    av_seek_frame(format, stream, stamp, AVSEEK_FLAG_BACKWARD);
+    avcodec_flush_buffers(codec);
+    const PacketPointer packet(av_packet_alloc());
+    const FramePointer frame(av_frame_alloc());
+    while (true) {
+        const bool isThere = av_read_frame(format, packet.get()) >= 0;
+        if (isThere && packet->stream_index == stream)
+            avcodec_send_packet(codec, packet.get());
+        else if (!isThere)
+            avcodec_send_packet(codec, nullptr);
+        av_packet_unref(packet.get());
+        while (avcodec_receive_frame(codec, frame.get()) == 0) {
+            if (frame->best_effort_timestamp >= stamp)
+                return;
+        }
+    }
+}
+
+void MeasureSeeks(const char* name, const std::string& path)
+{
+    constexpr int seeks = 12;
+    MovieReader film;
+    film.Open(path, {});
+    AVFormatContext* format = nullptr;
+    avformat_open_input(&format, path.c_str(), nullptr, nullptr);
+    avformat_find_stream_info(format, nullptr);
+    const int stream = av_find_best_stream(format, AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
+    const AVCodecParameters* parameters = format->streams[stream]->codecpar;
+    const AVCodec* decoder = avcodec_find_decoder(parameters->codec_id);
+    const CodecPointer codec(avcodec_alloc_context3(decoder));
+    avcodec_parameters_to_context(codec.get(), parameters);
+    codec->thread_count = 0;
+    avcodec_open2(codec.get(), decoder, nullptr);
+
+    std::mt19937 random(5);
+    Times sum{0, 0};
+    for (int seek = 0; seek < seeks; ++seek) {
+        const int frame = static_cast<int>(random() % static_cast<unsigned>(film.GetFrameCount()));
+        const int far = frame > film.GetFrameCount() / 2 ? 0 : film.GetFrameCount() - 1;
+        const int64_t stamp =
+            av_rescale_q(std::llround((film.GetStartTime() + film.GetFrameTime(frame)) * 1000), {1, 1000000},
+                         format->streams[stream]->time_base);
+        Times best;
+        for (int turn = 0; turn < 2; ++turn) {
+            film.Seek(far); // so that nothing of the frame is left from the last turn
+            best.ours = std::min(best.ours, BestMilliseconds(1, [&] { film.Seek(frame); }));
+            best.theirs = std::min(
+                best.theirs, BestMilliseconds(1, [&] { SeekPlainly(format, codec.get(), stream, stamp); }));
+        }
+        sum.ours += best.ours;
+        sum.theirs += best.theirs;
+    }
+    avformat_close_input(&format);
+    std::printf("# %s: %.1f ms, plain loop %.1f\n", name, sum.ours / seeks, sum.theirs / seeks);
+    PrintAtMost(name, sum.ours / sum.theirs, "of a plain loop", 1.2);
+}
+
+struct Screen : IMovieScreen {
+    bool ShowFrame(MediaBase& media) override
+    {
+        shown += media.ShowDueFrame();
+        return true;
+    }
+    void RequestRedraw() override {}
+    void OnRangeEnd(float) override { hasEnded = true; }
+    std::atomic<int> shown{0};
+    std::atomic<bool> hasEnded{false};
+};
+
+void MeasureSequence(const char* name, const std::string& pattern, int frames)
+{
+    constexpr int threads = 5; // as many as the sequence has
+    std::vector<std::string> paths;
+    for (int frame = 0; frame < frames; ++frame)
+        paths.push_back(FormatText(pattern.c_str(), frame));
+    const auto readPlainly = [&] {
+        std::atomic<int> next{0};
+        std::vector<Image> pictures(paths.size());
+        std::vector<std::jthread> workers;
+        for (int thread = 0; thread < threads; ++thread) {
+            workers.emplace_back([&] {
+                for (int frame = next++; frame < frames; frame = next++)
+                    pictures[static_cast<size_t>(frame)] =
+                        LoadImageFile(paths[static_cast<size_t>(frame)]).bitmap;
+            });
+        }
+    };
+    const auto fillCache = [&] {
+        MovieListEntry entry;
+        entry.totalFrames = frames;
+        MediaFramePlayback sequence;
+        Screen screen;
+        sequence.Open(paths[0], 0, {.screen = &screen}, entry);
+        while (true) {
+            const std::vector<bool> cached = sequence.GetCachedFrameList();
+            if (std::count(cached.begin(), cached.end(), true) == frames)
+                return;
+            std::this_thread::sleep_for(std::chrono::microseconds(200));
+        }
+    };
+    const Times times = Compare(fillCache, readPlainly);
+    std::printf("# %s: %.0f frames a second, plain %.0f\n", name, frames * 1000 / times.ours,
+                frames * 1000 / times.theirs);
+    PrintAtLeast(name, times.theirs / times.ours, "of a plain parallel read", 0.9);
+}
+
+double GetMemory()
+{
+    const std::string status = ReadWholeFile("/proc/self/statm").value_or("");
+    return std::strtod(status.c_str() + status.find(' '), nullptr) * 4096 / (1 << 20);
+}
+
+void MeasureMemory(const std::string& path)
+{
+    MovieListEntry entry;
+    Screen screen;
+    MediaFFMpeg film;
+    film.Open(path, 0, {.screen = &screen}, entry);
+    double settled = 0;
+    double highest = 0;
+    for (int round = 0; round < 4; ++round) {
+        screen.hasEnded = false;
+        film.Play(1, 0);
+        while (!screen.hasEnded) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            (round == 0 ? settled : highest) = std::max(round == 0 ? settled : highest, GetMemory());
+        }
+    }
+    std::printf("# media.memory: %.0f MB, %d frames shown of %d\n", highest, screen.shown.load(),
+                4 * film.GetFrameCount());
+    PrintAtMost("media.memory_growth", std::max(highest - settled, 0.0), "MB", 64);
+}
+
+} // namespace
+
+/// Names of figures choose what is measured; without any, everything is.
+int main(int argc, char** argv)
+{
+    const auto isWanted = [&](const char* name) {
+        return argc < 2 ||
+               std::any_of(argv + 1, argv + argc, [&](const char* each) { return std::strstr(name, each); });
+    };
+    Preferences::GetInstance()->FramePlaybackCacheSize = 4096;
+    const OffscreenGl gl;
+    const std::string film =
+        GetMedia("1080.mp4", "1920x1080", 480, "-c:v libx264 -preset fast -pix_fmt yuv420p");
+    const std::string largeFilm =
+        GetMedia("2160.mp4", "3840x2160", 120, "-c:v libx264 -preset veryfast -pix_fmt yuv420p");
+    const std::string proRes = GetMedia("prores.mov", "1920x1080", 120, "-c:v prores_ks -profile:v 3");
+    if (isWanted("media.frames_h264_1080"))
+        MeasureFrames("media.frames_h264_1080", film);
+    if (isWanted("media.frames_h264_2160"))
+        MeasureFrames("media.frames_h264_2160", largeFilm);
+    if (isWanted("media.frames_prores_1080"))
+        MeasureFrames("media.frames_prores_1080", proRes);
+    if (isWanted("media.seek_h264_1080"))
+        MeasureSeeks("media.seek_h264_1080", film);
+    if (isWanted("media.seek_prores_1080"))
+        MeasureSeeks("media.seek_prores_1080", proRes);
+    if (isWanted("media.sequence_dpx"))
+        MeasureSequence("media.sequence_dpx",
+                        GetMedia("scan_%04d.dpx", "1920x1080", 96, "-start_number 0 -pix_fmt gbrp10be"), 96);
+    if (isWanted("media.sequence_png"))
+        MeasureSequence("media.sequence_png",
+                        GetMedia("still_%04d.png", "1920x1080", 48, "-start_number 0 -pix_fmt rgb24"), 48);
+    if (isWanted("media.memory_growth"))
+        MeasureMemory(largeFilm);
+}
