@@ -1,7 +1,45 @@
 #include "common/application/ApplicationInterface.h"
 
+#include "common/operations/SessionController.h"
+#include "common/protocol/QuorvaneClientCommunication.h"
+#include "common/protocol/SessionSender.h"
+#include "common/session/MovieMask.h"
+#include "common/session/SessionState.h"
+
 ApplicationInterface& App()
 {
     static ApplicationInterface& application = *new ApplicationInterface;
     return application;
+}
+
+ApplicationInterface::ApplicationInterface()
+    : communication(*new QuorvaneClientCommunication(*this)), send(*new SessionSender(communication)),
+      session(communication)
+{
+    send.rememberMask = [this](const MovieMask& mask) { preferences->LastUsedMask = mask.ToText(); };
+}
+
+std::shared_ptr<SessionState> ApplicationInterface::GetSessionState(const std::string&)
+{
+    return session.GetSessionState();
+}
+
+void ApplicationInterface::StartLoginThread()
+{
+    session.StartLoginThread();
+}
+
+int ApplicationInterface::GetCurrentMovieIndex(const std::string&)
+{
+    return session.GetSessionState()->currentMovieIndex;
+}
+
+int ApplicationInterface::GetCurrentFrame(const std::string&)
+{
+    return session.GetSessionController()->GetCurrentFrame();
+}
+
+void ApplicationInterface::SelectMovieAtFrame(const std::string&, int movieIndex, int frame)
+{
+    session.GetSessionController()->SelectMovieAtFrame(movieIndex, frame);
 }

@@ -5,24 +5,39 @@
 #include "common/application/UriHandOff.h"
 #include "common/foundations/TemporaryDownloads.h"
 #include "common/preferences/Preferences.h"
+#include "common/protocol/IClientCommunicationCallback.h"
 
 class IApplication;
+class QuorvaneClientCommunication;
+class SessionSender;
 
 /// The process-wide object. It holds no behaviour: it owns parts with one job each.
 ///
 /// Made on first use by any thread and never destroyed. Making it starts no thread, opens no window and reads
 /// no file.
-class ApplicationInterface final
+class ApplicationInterface final : public IClientCommunicationCallback
 {
 public:
+    ApplicationInterface();
+
     IApplication* application = nullptr; ///< set first at start-up; a test sets a stub
     Preferences& preferences = Preferences::GetInstance();
     Credentials& credentials = preferences.credentials;
+    QuorvaneClientCommunication& communication; ///< with the session server
+    SessionSender& send;                        ///< tells the other participants
     SessionLife session;
     Reports reports;
     TemporaryDownloads temporaryDownloads; ///< GUI thread
     UriListener uriListener;
     UriQueue uris;
+
+private:
+    // What the communication asks about the session
+    std::shared_ptr<SessionState> GetSessionState(const std::string& room) override;
+    void StartLoginThread() override;
+    int GetCurrentMovieIndex(const std::string& room) override;
+    int GetCurrentFrame(const std::string& room) override;
+    void SelectMovieAtFrame(const std::string& room, int movieIndex, int frame) override;
 };
 
 ApplicationInterface& App();

@@ -1,8 +1,13 @@
 #pragma once
 
+#include "common/foundations/UserPassword.h"
+
+#include <memory>
+#include <optional>
 #include <string>
 
 class IBusyBox;
+class ISessionManagerView;
 
 /// What the core asks of the program's windows. GUI thread only. Tests answer from a list.
 class IApplication
@@ -10,7 +15,8 @@ class IApplication
 public:
     virtual ~IApplication() = default;
 
-    virtual void Exit() = 0; ///< ends all windows and the main loop
+    /// Hides all windows, and ends the main loop as soon as the caller has returned to it.
+    virtual void Exit() = 0;
     virtual IBusyBox& BusyBox() = 0;
 
     virtual void ShowMessage(const std::string& message, const std::string& header) = 0;
@@ -22,4 +28,15 @@ public:
     virtual bool ShowLicenseAgreement(int kind) = 0;
     virtual void ShowUpToDateDialog(const std::string& versions) = 0;
     virtual void ShowNewVersionDialog(const std::string& latest) = 0;
+
+    // -- Logging in
+
+    /// What the proxy on the way to the server wants to know. Nothing when the user gives up.
+    virtual std::optional<UserPassword> AskProxyLogin() = 0;
+    /// The log-in of a managed session: the key of its room, or nothing when the user gives up.
+    virtual std::string RunGuestAuthentication(const std::string& managedKey) = 0;
+    /// The account has a session running elsewhere. False: the program is to end.
+    virtual bool AskToGoOffline() = 0;
+    virtual void ShowAccountExpired() = 0;
+    virtual std::shared_ptr<ISessionManagerView> CreateSessionManagerView() = 0; ///< hidden
 };

@@ -1,11 +1,315 @@
 #include "common/application/SessionLife.h"
 
 #include "common/application/ApplicationInterface.h"
+#include "common/application/CommandLine.h"
 #include "common/application/IApplication.h"
+#include "common/application/SessionManagerController.h"
+#include "common/connection/GuestAuthenticationManager.h"
+#include "common/foundations/AppPaths.h"
 #include "common/foundations/GuiQueue.h"
+#include "common/foundations/IBusyBox.h"
 #include "common/foundations/JobQueue.h"
+#include "common/foundations/Text.h"
+#include "common/operations/ISessionView.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionMedia.h"
+#include "common/protocol/OfflineRoom.h"
+#include "common/protocol/QuorvaneClientCommunication.h"
+#include "common/session/SessionState.h"
 
 #include <unistd.h>
+
+namespace
+{
+
+constexpr char offlineUser[] = "offline";
+constexpr std::chrono::seconds endLimit(5); ///< for threads, at the end of the program
+
+IBusyBox& BusyBox()
+{
+    return App().application->BusyBox();
+}
+
+} // namespace
+
+SessionLife::SessionLife(QuorvaneClientCommunication& communication) : communication(communication) {}
+
+SessionLife::~SessionLife() = default;
+
+// -- Questions ----------------------------------------------------------------------------------------------
+
+std::shared_ptr<SessionState> SessionLife::GetSessionState() const
+{
+    return controller ? controller->GetState() : nullptr;
+}
+
+bool SessionLife::IsOffline() const
+{
+    return !controller || controller->GetState()->isOffline;
+}
+
+bool SessionLife::IsGuest() const
+{
+    return !controller || controller->GetState()->isGuest;
+}
+
+bool SessionLife::IsConnected() const
+{
+    return communication.IsConnected();
+}
+
+int SessionLife::GetSeatLimit() const
+{
+    return communication.AccountLimit();
+}
+
+// -- The beginning ------------------------------------------------------------------------------------------
+
+void SessionLife::Start(SessionServices services)
+{
+    controller = SessionController::Create(NewOfflineRoom(), std::move(services));
+    ConnectSignals();
+    ConfigureConnection();
+    GoOffline();
+    controller->FinaliseSessionSetup(controller->GetSessionAddress());
+    controller->CreateSessionWindow();
+}
+
+void SessionLife::Apply(const CommandLine& commandLine)
+{
+    if (!commandLine.open.empty())
+        filesToOpen = {commandLine.open};
+    filesToAdd = commandLine.add;
+    if (!commandLine.HasLogin())
+        OpenNamedFiles();
+
+    commandLineActive = true;
+    if (!commandLine.join.empty()) {
+        std::string key = commandLine.join;
+        if (CheckSessionKey(key))
+            key = App().application->RunGuestAuthentication(key);
+        if (!key.empty())
+            JoinAsGuest(key);
+    } else if (commandLine.HasLogin()) {
+        LogIn(commandLine.username, commandLine.password);
+    }
+    commandLineActive = false;
+
+    if (!IsConnected() && !IsQuitting())
+        controller->GetView().RunLoginDialog(commandLine.username);
+    if (!IsConnected() && !IsQuitting())
+        OpenNamedFiles();
+}
+
+/// Once: into the session that the user has come to.
+void SessionLife::OpenNamedFiles()
+{
+    for (const std::string& path : std::exchange(filesToOpen, {}))
+        controller->OpenSessionFile(path);
+    if (const std::vector<std::string> paths = std::exchange(filesToAdd, {}); !paths.empty())
+        controller->AddMovies(paths);
+}
+
+// -- Getting in ---------------------------------------------------------------------------------------------
+
+/// Whatever connects next does it as the user has set it.
+void SessionLife::ConfigureConnection()
+{
+    const ApplicationPreferences preferences = App().preferences.Copy();
+    const UserPassword proxyLogin = App().credentials.GetProxyCredentials();
+    ConnectionSettings settings;
+    servers.usingDefaultServers = preferences.UsingDefaultServers;
+    servers.accountLogin = login == Login::Account;
+    servers.primaryAlternateServer = preferences.PrimaryAlternateServer;
+    servers.secondaryAlternateServer = preferences.SecondayAlternateServer;
+    servers.defaultServers[0] = preferences.ServiceLoginServer1;
+    servers.defaultServers[1] = preferences.ServiceLoginServer2;
+    settings.servers = servers;
+    settings.serviceDomain = preferences.ServiceDomain;
+    settings.relay = preferences.ServiceRelay;
+    settings.useTls = preferences.UseTLS;
+    settings.checkDomainCertificate = preferences.CheckDomainCertificate;
+    settings.caFile = GetCaCertificatePath(preferences.ServiceCaFile);
+    settings.useProxy = preferences.UseProxy;
+    settings.localProxy = {preferences.LocalProxy, preferences.LocalProxyPort, proxyLogin.user,
+                           proxyLogin.password};
+    settings.preferredMethod = preferences.PreferredConnectionMethod;
+    communication.SetSettings(settings);
+    GuestAuthenticationManager::GetInstance().SetService(preferences.ServiceWebUrl,
+                                                         App().preferences.GetProxySettings());
+}
+
+bool SessionLife::LogIn(const std::string& user, const std::string& password)
+{
+    if (IsConnected())
+        return true;
+    App().preferences->LastLogon = user;
+    App().preferences.Save();
+    return Connect(Login::Account, {user, password});
+}
+
+bool SessionLife::JoinAsGuest(const std::string& key)
+{
+    if (IsConnected())
+        return true;
+    keyToJoin = StringToLower(TrimWhiteSpace(key));
+    return Connect(Login::Guest, {"guest", "guest"});
+}
+
+bool SessionLife::Connect(Login kind, const UserPassword& newAccount)
+{
+    SessionState& state = *controller->GetState();
+    controller->GetView().EndLoginDialog();
+    BusyBox().ClearPendingFailure();
+    account = newAccount;
+    newKey.clear();
+    do {
+        retry = false;
+        servers.usePrimary = true;
+        login = kind;
+        state.isOffline = false;
+        state.isGuest = kind == Login::Guest;
+        state.sessionActive = false;
+        ConfigureConnection();
+        communication.Login(account.user, account.password, "Quorvane " + GetClientId());
+        BusyBox().Show(IBusyBox::GoOffline, GetConnectingText());
+        login = Login::None;
+    } while (retry && !IsQuitting());
+    if (!IsConnected() && !IsQuitting())
+        GoOffline();
+    return IsConnected();
+}
+
+std::string SessionLife::GetConnectingText() const
+{
+    if (servers.usingDefaultServers || !servers.accountLogin)
+        return "Connecting...";
+    return "Connecting to '" + servers.GetDefaultLoginServerHost() + "'";
+}
+
+/// In a thread of its own, which waits for the run before it.
+void SessionLife::StartLoginThread()
+{
+    ++unfinishedRuns;
+    std::promise<void> ended;
+    loginEnded = ended.get_future();
+    loginThread = std::thread([this, previous = std::move(loginThread), ended = std::move(ended)]() mutable {
+        if (previous.joinable())
+            previous.join();
+        communication.RunLoginThread();
+        RunLater([this] { --unfinishedRuns; });
+        ended.set_value();
+    });
+}
+
+bool SessionLife::CheckSessionKey(const std::string& key)
+{
+    struct Check {
+        bool isWaiting = true, isManaged = false;
+    };
+    const auto check = std::make_shared<Check>();
+    ConfigureConnection();
+    GuestAuthenticationManager::GetInstance().CheckManagedSession(
+        key, [check](const ManagedSessionAnswer& answer) {
+            check->isManaged = answer.value == "true";
+            if (check->isWaiting)
+                BusyBox().Close();
+        });
+    BusyBox().Show(IBusyBox::GoOffline, "Checking session key...");
+    check->isWaiting = false; // somebody else may have ended the box
+    return check->isManaged;
+}
+
+void SessionLife::ShowPendingFailure()
+{
+    const IBusyBox::Failure failure = BusyBox().GetPendingFailure();
+    BusyBox().ClearPendingFailure();
+    if (!failure.message.empty() && !failure.header.empty())
+        App().application->ShowMessage(failure.message, failure.header);
+}
+
+// -- Getting out --------------------------------------------------------------------------------------------
+
+void SessionLife::Disconnect()
+{
+    loggedIn = false;
+    login = Login::None;
+    newKeyPending = false;
+    roomToJoin.clear();
+    communication.CloseConnection();
+}
+
+/// The session keeps all that it holds, in no room and without the others.
+void SessionLife::MakeLocal()
+{
+    SessionState& state = *controller->GetState();
+    state.participants.clear();
+    controller->SetSessionAddress(NewOfflineRoom());
+    state.roomOpen = true;
+}
+
+void SessionLife::GoOffline()
+{
+    SessionState& state = *controller->GetState();
+    const bool wasInRoom = !IsOfflineRoom(controller->GetSessionAddress());
+    if (wasInRoom)
+        MakeLocal();
+    state.isOffline = true;
+    state.isGuest = true;
+    state.sessionActive = true;
+    state.ownUserId.Set(offlineUser);
+    state.AddParticipant(offlineUser);
+    state.participants[offlineUser].displayName = std::string(App().preferences->DisplayName);
+    state.participants[offlineUser].drawingColour = App().preferences->LineColour;
+    if (wasInRoom)
+        controller->FinaliseSessionSetup(controller->GetSessionAddress());
+}
+
+void SessionLife::LeaveRoom()
+{
+    controller->GetState()->ClearUndo();
+    const std::string room = controller->GetSessionAddress();
+    if (IsOfflineRoom(room))
+        return;
+    if (IsGuest())
+        communication.LeaveSessionRoom(room);
+    else
+        communication.CloseSessionRoom(room);
+}
+
+void SessionLife::LeaveSession(bool withdrawEncrypted)
+{
+    if (withdrawEncrypted)
+        controller->GetMedia().WithdrawEncryptedMedia();
+    LeaveRoom();
+    Disconnect();
+    GoOffline();
+    App().preferences.Save();
+}
+
+void SessionLife::ClearSession()
+{
+    if (!IsOffline())
+        return;
+    RemoveContent();
+    controller->GetMedia().WithdrawEncryptedMedia();
+}
+
+void SessionLife::RemoveContent()
+{
+    SessionState& state = *controller->GetState();
+    controller->GetMedia().RemoveMovies(state.playList.GetPlayList());
+    state.currentMovieIndex = -1;
+    state.GetDisplayStore()->SetSessionMarker(FrameMarker());
+    state.userData.clear();
+}
+
+void SessionLife::EndSession()
+{
+    controller->GetView().HideSessionWindow();
+    LeaveRoom();
+    Quit();
+}
 
 void SessionLife::Quit()
 {
@@ -14,11 +318,43 @@ void SessionLife::Quit()
     ApplicationInterface& app = App();
     app.uriListener.Stop(); // from now on another copy of the program answers
     GuiQueue::Stop();
+    communication.ClearCallback();
+    communication.CloseConnection();
+    app.application->Exit(); // first, so that nobody looks at a frozen window: the rest may take a moment
     app.preferences.Save();
     app.preferences.Flush();
     app.temporaryDownloads.DeleteAll();
     // Of a folder that the user has chosen only an empty one goes.
     rmdir(std::string(app.preferences->DefaultDownloadFolder).c_str());
-    JobQueue::StopAll(std::chrono::seconds(5));
-    app.application->Exit();
+    JobQueue::StopAll(endLimit);
+    // The room has to hear that this client leaves it.
+    if (loginThread.joinable()) {
+        if (loginEnded.wait_for(endLimit) == std::future_status::ready)
+            loginThread.join();
+        else
+            loginThread.detach();
+    }
+}
+
+// -- For the session manager window -------------------------------------------------------------------------
+
+void SessionLife::EnterSession(const std::string& key)
+{
+    keyToJoin = StringToLower(TrimWhiteSpace(key));
+    communication.RequestHostForSessionKey(keyToJoin);
+}
+
+void SessionLife::CreateSession(const std::string& name, bool guestsLocked)
+{
+    lockGuests = guestsLocked;
+    MakeLocal();
+    controller->GetState()->subject = name;
+    CreateRoom();
+}
+
+void SessionLife::RequestNewSessionKey()
+{
+    newKey.clear();
+    newKeyPending = true;
+    communication.RequestNewSessionKey();
 }

@@ -1,17 +1,153 @@
 #pragma once
 
-#include <atomic>
+#include "common/connection/LoginServerSelection.h"
+#include "common/foundations/UserPassword.h"
 
-/// The life of the program's one session, from start-up to the end.
+#include <atomic>
+#include <future>
+#include <memory>
+#include <optional>
+#include <string>
+#include <thread>
+#include <vector>
+
+class QuorvaneClientCommunication;
+class SessionController;
+class SessionManagerController;
+class SessionState;
+struct CommandLine;
+struct SessionServices;
+
+/// The life of the program's one session: on this computer alone, in a room of the server, and back. There is
+/// one session, one state and one window from Start to the end of the program; rooms are joined and left with
+/// them. GUI thread, except for the questions.
 class SessionLife
 {
 public:
-    bool IsQuitting() const { return quitting; } ///< any thread
+    explicit SessionLife(QuorvaneClientCommunication& communication);
+    ~SessionLife();
 
-    /// Ends the program: work that was posted is dropped, threads are told to stop, settings are written,
-    /// temporary downloads deleted, and the main loop ends. Once for each run, on the GUI thread.
+    // -- Questions, for any thread ----------------------------------------------------------------------
+
+    std::shared_ptr<SessionController> GetSessionController() const { return controller; } ///< since Start
+    std::shared_ptr<SessionState> GetSessionState() const;
+    bool IsOffline() const; ///< there is no server session
+    bool IsOnline() const { return !IsOffline(); }
+    bool IsGuest() const;     ///< he takes part in somebody else's session, or is off line
+    bool IsConnected() const; ///< the server is there, or is being reached
+    bool IsLoggedIn() const { return IsConnected() && loggedIn; }
+    bool IsQuitting() const { return quitting; }
+
+    // -- The beginning ----------------------------------------------------------------------------------
+
+    void Start(SessionServices services); ///< makes the session, off line, and its window
+    /// Logs in as the program was told when it was started; without success, and without such words, it
+    /// shows the start dialog. Then opens and adds what was named.
+    void Apply(const CommandLine& commandLine);
+
+    // -- Getting in -------------------------------------------------------------------------------------
+    // Both show the busy box and return when the room is joined, or when that has failed. Then the session is
+    // off line again, and the reason is the busy box's pending failure, or was shown. A proxy that wants a
+    // log-in is asked about on the way. An open start dialog is ended.
+
+    /// Logs in with an account and takes the open session, with all that is in it, into a room of its own.
+    bool LogIn(const std::string& user, const std::string& password);
+    /// Joins the session with that key, which replaces the open one. The key is that of the room: for what a
+    /// user has typed see CheckSessionKey.
+    bool JoinAsGuest(const std::string& key);
+
+    /// Asks the service, behind the busy box, whether guests have to log in (GuestAuthentication) before they
+    /// get the key to join. False also when it does not answer: the server has the last word.
+    bool CheckSessionKey(const std::string& key);
+    const UserPassword& GetAccount() const { return account; } ///< of the last log-in
+    /// Shows the busy box's pending failure, if there is one, and forgets it.
+    void ShowPendingFailure();
+
+    // -- Getting out ------------------------------------------------------------------------------------
+
+    void GoOffline(); ///< the session, as it is, belongs to this computer; nothing is closed
+    /// Leaves the room, or closes it for everybody when it is the user's own, and goes on off line with all
+    /// that the session holds.
+    void LeaveSession(bool withdrawEncrypted);
+    void ClearSession(); ///< off line: everything is taken out
+    void Disconnect();   ///< as the user's own doing: nobody is told of it
+    /// The session window closes: leaves or closes the room and quits.
+    void EndSession();
+    /// Ends the program: work that was posted is dropped, the windows go, settings are written, temporary
+    /// downloads deleted, threads stopped, and the main loop ends. Once for each run.
     void Quit();
 
+    // -- For the session manager window, while connected ------------------------------------------------
+
+    void EnterSession(const std::string& key);
+    /// With the content of the ended session. `guestsLocked`: they can neither control nor draw.
+    void CreateSession(const std::string& name, bool guestsLocked);
+    void RequestNewSessionKey();
+    bool HasNewSessionKey() const { return !newKey.empty(); }
+    bool IsNewSessionKeyPending() const { return newKeyPending; }
+    int GetSeatLimit() const; ///< of the account; 0: none
+
+    // -- For others -------------------------------------------------------------------------------------
+
+    void StartLoginThread();
+    /// The program was started with words to log in with, and is doing so: failures are shown at once.
+    bool IsCommandLineActive() const { return commandLineActive; }
+
 private:
-    std::atomic<bool> quitting = false;
+    enum class Login { None, Account, Guest }; ///< what is under way, from the log-in to the room
+
+    void OpenNamedFiles();
+    bool Connect(Login kind, const UserPassword& newAccount);
+    void ConfigureConnection();
+    std::string GetConnectingText() const;
+    void CreateRoom();
+    void LeaveRoom();
+    void MakeLocal();
+    void RemoveContent();
+
+    // What the server says (SessionLifeEvents.cpp)
+    void ConnectSignals();
+    void OnLoggedIn();
+    void OnLoginRefused();
+    void OnProxyLoginRequired();
+    void OnConnectionLost();
+    void OnConnectionClosed();
+    void OnSessionHostFound(const std::string& key, const std::string& host);
+    void OnNewSessionKey(const std::string& key, const std::string& host);
+    void OnSessionKeyNotFound();
+    void OnSessionFull();
+    void OnAccountExpired();
+    void OnNoSeatFree();
+    void OnSessionRunning();
+    void OnRoomJoined(const std::string& room);
+    void OnRoomNotFound(const std::string& jid);
+    void OnRoomDestroyed(const std::string& room);
+    bool IsOpenRoom(const std::string& room) const;
+    void Fail(const std::string& header, const std::string& message);
+    void ReplaceSession();
+
+    QuorvaneClientCommunication& communication;
+    std::shared_ptr<SessionController> controller;
+    std::shared_ptr<SessionManagerController> manager; ///< since the first log-in with an account
+    std::atomic<bool> loggedIn = false, quitting = false;
+    bool commandLineActive = false;
+    std::vector<std::string> filesToOpen, filesToAdd; ///< named when the program was started
+
+    // -- Logging in
+    Login login = Login::None;
+    UserPassword account; ///< of the last log-in
+    LoginServerSelection servers;
+    bool retry = false; ///< the proxy has a new log-in: once more
+    std::thread loginThread;
+    std::future<void> loginEnded;
+    int unfinishedRuns = 0; ///< of the connection: an ended one may still report when the next begins
+
+    // -- Session keys and rooms
+    std::string keyToJoin;          ///< as a guest
+    std::string newKey, newKeyHost; ///< granted by the server and not yet used
+    bool newKeyPending = false;
+    std::string roomToJoin;         ///< asked for and not yet joined
+    bool createsRoom = false;       ///< it is a new one, for the session as it is
+    std::optional<bool> lockGuests; ///< in the room that is created next
+    std::vector<std::shared_ptr<void>> connections;
 };

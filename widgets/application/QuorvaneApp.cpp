@@ -5,6 +5,8 @@
 #include "common/foundations/CurlHandle.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
+#include "common/operations/SessionServices.h"
+#include "common/session/SessionState.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "widgets/application/CrashReports.h"
 #include "widgets/boxes/LicenseAgreementDialog.h"
@@ -14,11 +16,12 @@
 #include "widgets/boxes/UpToDateDialog.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
+#include "widgets/session/SessionFrame.h"
 
+#include <gdk/gdk.h>
 #include <tinyxml.h>
 #include <wx/clipbrd.h>
 #include <wx/evtloop.h>
-#include <wx/frame.h>
 #include <wx/image.h>
 
 #include <unistd.h>
@@ -29,27 +32,20 @@ namespace
 ModalBusyBox::Actions GetBusyBoxActions()
 {
     ModalBusyBox::Actions actions;
-    actions.disconnect = [] {};
-    actions.goOffline = [] {};
+    actions.disconnect = [] { App().session.Disconnect(); };
+    actions.goOffline = [] { App().session.GoOffline(); };
     actions.quit = [] { App().session.Quit(); };
     actions.isQuitting = [] { return App().session.IsQuitting(); };
-    actions.isCommandLineActive = [] { return false; };
-    actions.getSessionWindow = []() -> wxWindow* { return nullptr; };
+    actions.isCommandLineActive = [] { return App().session.IsCommandLineActive(); };
+    actions.getSessionWindow = []() -> wxWindow* { return SessionFrame::instance; };
     return actions;
-}
-
-void ShowMainWindow()
-{
-    auto* frame = new wxFrame(nullptr, wxID_ANY, L"Quorvane", wxDefaultPosition, wxSize(1280, 800));
-    frame->SetIcons(ResourceBase::IconsFromResource("../Images/Quorvane.ico"));
-    frame->Bind(wxEVT_CLOSE_WINDOW, [](wxCloseEvent&) { App().session.Quit(); });
-    frame->Show();
 }
 
 } // namespace
 
 QuorvaneApp::QuorvaneApp(CommandLine commandLine)
-    : commandLine(std::move(commandLine)), busyBox(GetBusyBoxActions())
+    : commandLine(std::move(commandLine)), busyBox(GetBusyBoxActions()),
+      mediaProbe([] { return App().session.GetSessionState()->encryptionKeys.Copy(); })
 {
 }
 
@@ -102,9 +98,14 @@ void QuorvaneApp::Start()
         app.uris.Add(commandLine.uri);
     commandLine.ApplyTo(app.preferences);
     app.preferences.Save();
-    ShowMainWindow();
     app.reports.CheckForUpdates(false);
     OfferCrashReports(GetCrashFolder());
+    if (app.session.IsQuitting())
+        return;
+    SessionServices services{app.send, mediaProbe, app.temporaryDownloads};
+    services.createWindow = CreateSessionFrame;
+    app.session.Start(std::move(services));
+    app.session.Apply(commandLine);
 }
 
 int QuorvaneApp::OnRun()
@@ -116,8 +117,7 @@ int QuorvaneApp::OnRun()
 /// The process ends here: threads that still run must not meet objects that have been destroyed.
 int QuorvaneApp::OnExit()
 {
-    if (wxTheClipboard->IsOpened() || wxTheClipboard->Open())
-        wxTheClipboard->Flush(); // a copied text outlives the program
+    wxTheClipboard->Flush(); // a copied text outlives the program
     DeleteTempDirectory();
     std::fflush(nullptr);
     _exit(exitCode);
@@ -134,6 +134,7 @@ void QuorvaneApp::Exit()
         else
             (*window)->Hide();
     }
+    gdk_display_flush(gdk_display_get_default());
     GetMainLoop()->ScheduleExit();
 }
 

@@ -4,6 +4,7 @@
 #include "common/application/IApplication.h"
 #include "widgets/application/PreferencesStore.h"
 #include "widgets/boxes/ModalBusyBox.h"
+#include "widgets/media/MediaProbe.h"
 
 #include <wx/app.h>
 
@@ -22,6 +23,11 @@ public:
     bool ShowLicenseAgreement(int kind) override;
     void ShowUpToDateDialog(const std::string& versions) override;
     void ShowNewVersionDialog(const std::string& latest) override;
+    std::optional<UserPassword> AskProxyLogin() override;
+    std::string RunGuestAuthentication(const std::string& managedKey) override;
+    bool AskToGoOffline() override;
+    void ShowAccountExpired() override;
+    std::shared_ptr<ISessionManagerView> CreateSessionManagerView() override;
 
 private:
     bool OnInit() override;
@@ -38,5 +44,6 @@ private:
     const CommandLine commandLine;
     PreferencesStore preferencesStore;
     ModalBusyBox busyBox;
+    MediaProbe mediaProbe;
     int exitCode = 0;
 };

@@ -2,12 +2,46 @@
 
 #include "common/application/ApplicationInterface.h"
 #include "common/application/IApplication.h"
+#include "common/application/ISessionManagerView.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/IBusyBox.h"
 
+#include <algorithm>
 #include <chrono>
+#include <functional>
+#include <optional>
+#include <set>
 #include <string>
+#include <utility>
 #include <vector>
+
+/// Notes the messages that it is to show.
+class StubSessionManager : public ISessionManagerView
+{
+public:
+    explicit StubSessionManager(std::vector<std::string>& shown) : shown(shown) {}
+
+    void AddSession(const Session& session) override { keys.insert(session.key); }
+    void UpdateSession(const Session&) override {}
+    void RemoveSession(const std::string& key) override { keys.erase(key); }
+    void ClearSessions() override { keys.clear(); }
+    void Show() override { isShown = true; }
+    void Hide() override { isShown = false; }
+    bool IsShown() const override { return isShown; }
+    void RefreshControls() override {}
+    void ShowInvalidSessionKey() override { shown.push_back("manager: invalid key"); }
+    void ShowSessionAlreadyRunning() override { shown.push_back("manager: already running"); }
+    void ShowSessionFull() override { shown.push_back("manager: full"); }
+    void ShowSeatLimit() override { shown.push_back("manager: no seat"); }
+    void ShowAccountExpired() override { shown.push_back("manager: expired"); }
+    void ShowDisconnected() override { shown.push_back("manager: disconnected"); }
+
+    std::set<std::string> keys;
+    bool isShown = false;
+
+private:
+    std::vector<std::string>& shown;
+};
 
 /// In place of the windows: keeps what was shown, one text each, and answers as it was told.
 class StubApplication : public IApplication, public IBusyBox
@@ -20,7 +54,11 @@ public:
     int answer = 0;
     bool hasExited = false;
 
-    void Exit() override { hasExited = true; }
+    void Exit() override
+    {
+        hasExited = true;
+        boxes = 0;
+    }
     IBusyBox& BusyBox() override { return *this; }
     void ShowMessage(const std::string& message, const std::string& header) override
     {
@@ -34,21 +72,66 @@ public:
     bool ShowLicenseAgreement(int) override { return true; }
     void ShowUpToDateDialog(const std::string& versions) override { shown.push_back(versions); }
     void ShowNewVersionDialog(const std::string& latest) override { shown.push_back("new: " + latest); }
+    std::optional<UserPassword> AskProxyLogin() override
+    {
+        shown.push_back("proxy log-in?");
+        return std::exchange(proxyLogin, std::nullopt);
+    }
+    std::string RunGuestAuthentication(const std::string& managedKey) override
+    {
+        shown.push_back("guest log-in for " + managedKey + "?");
+        return roomKey;
+    }
+    bool AskToGoOffline() override
+    {
+        shown.push_back("running elsewhere?");
+        return goesOffline;
+    }
+    void ShowAccountExpired() override { shown.push_back("account expired"); }
+    std::shared_ptr<ISessionManagerView> CreateSessionManagerView() override { return manager; }
+
+    std::optional<UserPassword> proxyLogin; ///< given once
+    std::string roomKey;                    ///< of managed sessions
+    bool goesOffline = true;
+    std::shared_ptr<ISessionManagerView> manager = std::make_shared<StubSessionManager>(shown);
 
     // -- The busy box runs posted work until it is ended.
-    void Show(int, const std::string& header) override
+    void Show(int cancelAction, const std::string& header) override
     {
-        shown.push_back(header + "...");
-        isBusy = true;
-        GuiQueue::RunUntil([this] { return !isBusy; }, std::chrono::minutes(2));
+        shown.push_back(header);
+        const int below = std::exchange(boxes, boxes + 1);
+        aborted = false;
+        if (const auto act = std::exchange(whileBusy, nullptr))
+            act();
+        if (!GuiQueue::RunUntil([&] { return boxes <= below; }, std::chrono::minutes(2)))
+            shown.push_back("nobody has ended the busy box");
+        boxes = below;
+        if (std::exchange(aborted, false) && !App().session.IsQuitting())
+            App().session.GoOffline();
     }
-    void Close() override { isBusy = false; }
-    void Abort(const std::string&, const std::string&, int) override { isBusy = false; }
-    void ShowConnectionFailure(int) override { isBusy = false; }
-    bool IsShowing() const override { return isBusy; }
-    Failure GetPendingFailure() const override { return {}; }
-    void ClearPendingFailure() override {}
+    void Close() override { boxes = std::max(boxes - 1, 0); }
+    void Abort(const std::string& message, const std::string& header, int) override
+    {
+        App().session.Disconnect();
+        failure = {message, header};
+        aborted = boxes > 0;
+        Close();
+    }
+    void ShowConnectionFailure(int) override
+    {
+        App().session.Disconnect();
+        shown.push_back("connection failure");
+        aborted = boxes > 0;
+        Close();
+    }
+    bool IsShowing() const override { return boxes > 0; }
+    Failure GetPendingFailure() const override { return failure; }
+    void ClearPendingFailure() override { failure = {}; }
+
+    std::function<void()> whileBusy; ///< done once, in the next busy box
 
 private:
-    bool isBusy = false;
+    int boxes = 0;
+    bool aborted = false;
+    Failure failure;
 };

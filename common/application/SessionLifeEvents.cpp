@@ -1,0 +1,324 @@
+// What the server says, and what becomes of the session then.
+#include "common/application/ApplicationInterface.h"
+#include "common/application/IApplication.h"
+#include "common/application/SessionManagerController.h"
+#include "common/foundations/AppPaths.h"
+#include "common/foundations/IBusyBox.h"
+#include "common/foundations/Text.h"
+#include "common/operations/ISessionView.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionOperations.h"
+#include "common/protocol/OfflineRoom.h"
+#include "common/protocol/QuorvaneClientCommunication.h"
+#include "common/protocol/SignalCentre.h"
+#include "common/session/SessionState.h"
+
+namespace
+{
+
+using Text = const std::string&;
+
+IBusyBox& BusyBox()
+{
+    return App().application->BusyBox();
+}
+
+} // namespace
+
+void SessionLife::ConnectSignals()
+{
+    SignalCentre& signals = SignalCentre::GetInstance();
+    const auto connect = [this](auto& signal, auto react) {
+        connections.push_back(signal.Connect([this, react](const auto&... values) {
+            if (!quitting && unfinishedRuns <= 1)
+                react(values...);
+        }));
+    };
+    connect(signals.LoggedIn, [this] { OnLoggedIn(); });
+    connect(signals.LoginRefused, [this] { OnLoginRefused(); });
+    connect(signals.ProxyLoginRequired, [this] { OnProxyLoginRequired(); });
+    connect(signals.ConnectionLost, [this] { OnConnectionLost(); });
+    connect(signals.ConnectionClosed, [this] { OnConnectionClosed(); });
+    connect(signals.ConnectMethodChanged, [](int method) {
+        App().preferences->PreferredConnectionMethod = method;
+        App().preferences.Save();
+    });
+
+    connect(signals.SessionHostFound, [this](Text key, Text host) { OnSessionHostFound(key, host); });
+    connect(signals.NewSessionKeyGranted, [this](Text key, Text host) { OnNewSessionKey(key, host); });
+    connect(signals.SessionKeyNotFound, [this](Text) { OnSessionKeyNotFound(); });
+    connect(signals.NewSessionKeyError402, [this] { OnAccountExpired(); });
+    connect(signals.NewSessionKeyError403, [this] { OnNoSeatFree(); });
+    connect(signals.NewSessionKeyError405, [this] { OnSessionRunning(); });
+
+    connect(signals.RoomJoined, [this](Text room) { OnRoomJoined(room); });
+    connect(signals.RoomFullRejected, [this] { OnSessionFull(); });
+    connect(signals.RoomFull, [this](Text, bool) { OnSessionFull(); });
+    connect(signals.RoomNotFound, [this](Text jid) { OnRoomNotFound(jid); });
+    connect(signals.RoomDestroyed, [this](Text room) { OnRoomDestroyed(room); });
+    connect(signals.ReplayStop, [this](Text room) {
+        if (IsOpenRoom(room))
+            OpenNamedFiles();
+    });
+
+    connect(signals.OwnRoomAdded, [this](Text key, Text subject, int participants) {
+        if (manager && !communication.MiddleFlag())
+            manager->AddSession({key, subject, participants});
+    });
+    connect(signals.OwnRoomChanged, [this](Text key, Text subject, int participants) {
+        if (manager)
+            manager->UpdateSession({key, subject, participants});
+    });
+    connect(signals.OwnRoomRemoved, [this](Text key) {
+        if (manager)
+            manager->RemoveSession(key);
+    });
+}
+
+bool SessionLife::IsOpenRoom(const std::string& room) const
+{
+    const SessionState& state = *controller->GetState();
+    return !state.isOffline && state.roomOpen && controller->GetSessionAddress() == room;
+}
+
+/// The log-in has come to nothing: ends the connection and the busy box, which tells why.
+void SessionLife::Fail(const std::string& header, const std::string& message)
+{
+    login = Login::None;
+    BusyBox().Abort(message, header, IBusyBox::GoOffline);
+}
+
+// -- The connection -----------------------------------------------------------------------------------------
+
+void SessionLife::OnLoggedIn()
+{
+    if (login == Login::None)
+        return communication.CloseConnection(); // he has given up meanwhile
+    loggedIn = true;
+    if (login == Login::Guest)
+        return communication.RequestHostForSessionKey(keyToJoin);
+    if (!manager)
+        manager = std::make_shared<SessionManagerController>(App().application->CreateSessionManagerView());
+    manager->ClearSessions();
+    RequestNewSessionKey();
+}
+
+void SessionLife::OnLoginRefused()
+{
+    if (login != Login::None)
+        Fail("Sorry, you entered an invalid username or password.", "Please check them and try again.");
+}
+
+/// The log-in is repeated by whoever has begun it, with the same words for the server.
+void SessionLife::OnProxyLoginRequired()
+{
+    Disconnect();
+    BusyBox().Close();
+    const std::optional<UserPassword> answer = App().application->AskProxyLogin();
+    if (quitting)
+        return;
+    if (!answer)
+        return GoOffline();
+    App().preferences->ProxyUsername = answer->user;
+    App().credentials.SetProxyCredentials(answer->user, answer->password);
+    App().credentials.passwords.Set("proxy", answer->user, answer->password);
+    retry = true;
+}
+
+void SessionLife::OnConnectionLost()
+{
+    loggedIn = false;
+    newKeyPending = false;
+    if (manager)
+        manager->ShowDisconnected();
+    if (login != Login::None) {
+        if (servers.usePrimary && servers.HasSecondServer()) {
+            servers.usePrimary = false;
+            ConfigureConnection();
+            return communication.StartLoginThread();
+        }
+        login = Login::None;
+        return BusyBox().ShowConnectionFailure(IBusyBox::GoOffline);
+    }
+    if (!IsOpenRoom(controller->GetSessionAddress()))
+        return;
+    controller->GetState()->roomOpen = false;
+    if (controller->GetView().IsWindowShown())
+        controller->GetView().RefreshSessionStatus();
+    BusyBox().ShowConnectionFailure(IBusyBox::GoOffline);
+}
+
+void SessionLife::OnConnectionClosed()
+{
+    loggedIn = false;
+    if (login != Login::None)
+        OnConnectionLost(); // nobody has said why
+}
+
+// -- Session keys -------------------------------------------------------------------------------------------
+
+void SessionLife::OnSessionHostFound(const std::string& key, const std::string& host)
+{
+    if (keyToJoin.empty() || StringToLower(key) != keyToJoin)
+        return;
+    keyToJoin.clear();
+    createsRoom = false;
+    roomToJoin = StringToLower(key + "@" + host);
+    communication.JoinSessionRoomQuietly(roomToJoin, GetClientId());
+}
+
+void SessionLife::OnNewSessionKey(const std::string& key, const std::string& host)
+{
+    newKey = key;
+    newKeyHost = host;
+    newKeyPending = false;
+    if (manager)
+        manager->ResetAlreadyRunning();
+    if (login == Login::Account)
+        CreateRoom();
+}
+
+void SessionLife::CreateRoom()
+{
+    const std::string& subject = controller->GetState()->subject;
+    createsRoom = true;
+    roomToJoin = StringToLower(std::exchange(newKey, "") + "@" + newKeyHost);
+    communication.JoinSessionRoom(roomToJoin, subject.empty() ? "Untitled" : subject, GetClientId());
+}
+
+void SessionLife::OnSessionKeyNotFound()
+{
+    roomToJoin.clear();
+    if (login != Login::None)
+        Fail("Sorry, you entered an invalid session key.", "Please check that you have the correct key.");
+    else if (manager)
+        manager->OnInvalidSessionKey();
+}
+
+void SessionLife::OnSessionFull()
+{
+    roomToJoin.clear();
+    if (login != Login::None)
+        Fail("Sorry, this session is full.", "Please ask the host of the session for a place.");
+    else if (manager)
+        manager->ShowSessionFull();
+}
+
+void SessionLife::OnNoSeatFree()
+{
+    newKeyPending = false;
+    if (login != Login::None)
+        Fail("All seats of your account are in use.", "Please try again when another participant has left.");
+    else if (manager)
+        manager->OnSeatLimitReached();
+}
+
+void SessionLife::OnAccountExpired()
+{
+    newKeyPending = false;
+    if (login != Login::None) {
+        Fail("", "");
+        App().application->ShowAccountExpired();
+    } else if (manager) {
+        manager->OnAccountExpired();
+    }
+}
+
+/// The account may have one session, and that runs elsewhere.
+void SessionLife::OnSessionRunning()
+{
+    newKeyPending = false;
+    if (login == Login::None) {
+        if (manager && !communication.MiddleFlag())
+            manager->OnSessionAlreadyRunning();
+        return;
+    }
+    login = Login::None;
+    BusyBox().Close();
+    const bool staysOffline = App().application->AskToGoOffline();
+    if (quitting)
+        return;
+    Disconnect();
+    GoOffline();
+    if (staysOffline)
+        controller->GetView().UpdateUserInterface();
+    else
+        Quit();
+}
+
+// -- Rooms --------------------------------------------------------------------------------------------------
+
+void SessionLife::OnRoomJoined(const std::string& room)
+{
+    if (room != roomToJoin)
+        return; // joined before: it comes again with later presences
+    roomToJoin.clear();
+    login = Login::None;
+    BusyBox().Close();
+    controller->GetView().EndLoginDialog();
+    if (manager)
+        manager->HideSessionManager();
+
+    SessionState& state = *controller->GetState();
+    if (!createsRoom)
+        ReplaceSession();
+    // Those who are there already were announced before.
+    std::erase_if(state.participants,
+                  [&](const auto& entry) { return !entry.first.starts_with(room + "/"); });
+    state.ownUserId.Set(communication.UserIdForGroupChatId(room));
+    controller->SetSessionAddress(room);
+    state.isOffline = false;
+    state.isGuest = !createsRoom;
+    state.roomOpen = true;
+    state.sessionActive = false; // until its history was heard
+    if (createsRoom) {
+        if (const std::optional<bool> locked = std::exchange(lockGuests, std::nullopt)) {
+            controller->SetGuestControl(!*locked);
+            controller->SetDrawingControl(!*locked);
+        }
+        controller->GetOperations().SendSessionToRoom();
+    }
+    std::string name = App().preferences->DisplayName;
+    if (name.empty())
+        name = createsRoom ? account.user : "Guest";
+    controller->GetOperations().SetUserInfo(name, App().preferences->LineColour);
+    controller->FinaliseSessionSetup(room);
+}
+
+/// Somebody else's session takes the place of the open one: the room's history tells all that it holds.
+void SessionLife::ReplaceSession()
+{
+    SessionState& state = *controller->GetState();
+    controller->SetSessionAddress(NewOfflineRoom()); // the room before shall not hear of it
+    RemoveContent();
+    state.playList.Clear();
+    state.ClearUndo();
+    state.chatText.clear();
+    state.subject.clear();
+    state.sessionFilePath.clear();
+    state.encryptionKeys.Set({});
+    state.guestsLocked = false;
+    state.drawingLocked = false;
+    state.exportingEncryptedMediaLocked = true;
+}
+
+void SessionLife::OnRoomNotFound(const std::string& jid)
+{
+    const std::string room = jid.substr(0, jid.find('/'));
+    if (login != Login::None)
+        return Fail("Sorry, this session no longer exists.",
+                    "Please ask the host of the session for a new key.");
+    if (!IsOpenRoom(room))
+        return;
+    controller->GetState()->roomOpen = false;
+    controller->GetView().OnSessionTerminated();
+    OnRoomDestroyed(room);
+}
+
+/// The controller has told the user already. With an account he can go on from the list of his sessions.
+void SessionLife::OnRoomDestroyed(const std::string& room)
+{
+    const bool wasOpen = !IsOffline() && controller->GetSessionAddress() == room;
+    if (wasOpen && manager && !quitting && IsLoggedIn())
+        manager->ShowSessionManager();
+}

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "common/application/ISessionManagerView.h"
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+/// Keeps the list of the account's sessions, in a window that is hidden until the user has none open. Made
+/// with the first log-in with an account. GUI thread.
+class SessionManagerController
+{
+public:
+    explicit SessionManagerController(std::shared_ptr<ISessionManagerView> view);
+
+    void ShowSessionManager();
+    void HideSessionManager();
+    bool IsShown() const;
+
+    void AddSession(const ISessionManagerView::Session& session);
+    void UpdateSession(const ISessionManagerView::Session& session);
+    void RemoveSession(const std::string& key);
+    void ClearSessions();
+
+    // These say something while the window is shown.
+    void OnInvalidSessionKey();
+    void OnSessionAlreadyRunning(); ///< once, until a new key is granted
+    void OnSeatLimitReached();      ///< once
+    void OnAccountExpired();
+    void ShowSessionFull();
+    void ShowDisconnected();
+    void ResetAlreadyRunning();
+
+private:
+    void RequestKeyIfShown();
+
+    const std::shared_ptr<ISessionManagerView> view;
+    bool alreadyRunningShown = false, seatLimitShown = false;
+};

@@ -1,0 +1,215 @@
+// What follows from each thing that the server may say to somebody who logs in. The server itself accepts
+// connections and says nothing.
+#include "TestProgram.h"
+#include "common/protocol/QuorvaneClientCommunication.h"
+
+#include <gtest/gtest.h>
+
+#include <arpa/inet.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <deque>
+
+namespace
+{
+
+class SilentServer
+{
+public:
+    SilentServer()
+    {
+        sockaddr_in address{};
+        address.sin_family = AF_INET;
+        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        if (bind(listener, reinterpret_cast<sockaddr*>(&address), sizeof address) != 0 ||
+            listen(listener, 8) != 0)
+            std::abort();
+        socklen_t size = sizeof address;
+        getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
+        port = ntohs(address.sin_port);
+    }
+    ~SilentServer()
+    {
+        HangUp();
+        close(listener);
+    }
+    void Accept() { connection = accept(listener, nullptr, nullptr); }
+    void HangUp()
+    {
+        if (connection != -1)
+            close(std::exchange(connection, -1));
+    }
+
+    int port = 0;
+
+private:
+    const int listener = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    int connection = -1;
+};
+
+using Event = ServerEvent;
+using Events = std::deque<ServerEvent>;
+
+class LogIn : public testing::Test
+{
+protected:
+    /// Says these things while the busy box is up. After a question about the proxy the rest is for the next
+    /// attempt.
+    void Say(Events events)
+    {
+        program.whileBusy = [this, events = std::move(events)]() mutable {
+            server.HangUp();
+            server.Accept(); // the run before this one has ended by now
+            while (GuiQueue::RunNext())
+                ;
+            while (!events.empty()) {
+                const Event event = events.front();
+                events.pop_front();
+                if (event.kind == Event::ProxyLoginRequired)
+                    Say(events);
+                App().communication.HandleServerEvent(event);
+                if (event.kind == Event::ProxyLoginRequired)
+                    return;
+            }
+        };
+    }
+
+    SilentServer server;
+    TestProgram program{server.port};
+};
+
+const Event loggedIn{Event::LoggedIn}, granted{Event::NewSessionKeyGranted, "", "", {"NewKey", "rooms"}},
+    found{Event::SessionHostFound, "", "", {"key", "rooms"}};
+
+} // namespace
+
+TEST_F(LogIn, EachEventHasItsEnd)
+{
+    const std::string proxy = "Connecting to '127.0.0.1', proxy log-in?",
+                      account = "Connecting to '127.0.0.1'", guest = "Connecting...";
+    const struct {
+        const char* name;
+        Events events;
+        std::string shown, failure;
+        std::string room; ///< that he is in afterwards
+        bool isGuest = false, hasProxyLogin = false;
+    } cases[] = {
+        {"refused", {{Event::LoginRefused}}, account, "Sorry, you entered an invalid username or password."},
+        {"lost", {{Event::ConnectionLost}}, account + ", connection failure", ""},
+        {"ended without a reason", {{Event::ConnectionClosed}}, account + ", connection failure", ""},
+        {"no seat",
+         {loggedIn, {Event::NewSessionKeyError403}},
+         account,
+         "All seats of your account are in use."},
+        {"expired", {loggedIn, {Event::NewSessionKeyError402}}, account + ", account expired", ""},
+        {"running elsewhere",
+         {loggedIn, {Event::NewSessionKeyError405}},
+         account + ", running elsewhere?",
+         ""},
+        {"created", {loggedIn, granted, {Event::RoomJoined, "newkey@rooms"}}, account, "", "newkey@rooms"},
+        {"proxy, given up", {{Event::ProxyLoginRequired}}, proxy, ""},
+        {"proxy, answered",
+         {{Event::ProxyLoginRequired}, loggedIn, granted, {Event::RoomJoined, "newkey@rooms"}},
+         proxy + ", " + account,
+         "",
+         "newkey@rooms",
+         false,
+         true},
+        {"unknown key",
+         {loggedIn, {Event::SessionKeyNotFound, "", "", {"key"}}},
+         guest,
+         "Sorry, you entered an invalid session key.",
+         "",
+         true},
+        {"full",
+         {loggedIn, found, {Event::RoomFullRejected}},
+         guest,
+         "Sorry, this session is full.",
+         "",
+         true},
+        {"also full",
+         {loggedIn, found, {Event::RoomFull, "key@rooms", "", {}, 1}},
+         guest,
+         "Sorry, this session is full.",
+         "",
+         true},
+        {"gone",
+         {loggedIn, found, {Event::RoomNotFound, "", "", {"key@rooms"}}},
+         guest,
+         "Sorry, this session no longer exists.",
+         "",
+         true},
+        {"joined",
+         {loggedIn,
+          {Event::SessionHostFound, "", "", {"other", "rooms"}},
+          found,
+          {Event::RoomJoined, "other@rooms"},
+          {Event::RoomJoined, "key@rooms"}},
+         guest,
+         "",
+         "key@rooms",
+         true},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.name);
+        if (row.hasProxyLogin)
+            program.proxyLogin = UserPassword{"proxy user", "secret"};
+        Say(row.events);
+        const bool isIn =
+            row.isGuest ? program.session.JoinAsGuest(" KEY ") : program.session.LogIn("a", "b");
+        EXPECT_EQ(isIn, !row.room.empty());
+        EXPECT_EQ(program.TakeShown(), row.shown);
+        EXPECT_EQ(program.GetPendingFailure().header, row.failure);
+        EXPECT_EQ(program.session.IsOffline(), row.room.empty());
+        EXPECT_EQ(program.session.IsLoggedIn(), !row.room.empty());
+        EXPECT_EQ(program.session.IsGuest(), row.isGuest || row.room.empty());
+        EXPECT_EQ(program.state->sessionActive, row.room.empty()) << "on line only after the replay";
+        if (!row.room.empty())
+            EXPECT_EQ(program.state->roomAddress, row.room);
+        program.session.LeaveSession(false);
+        EXPECT_TRUE(program.state->roomAddress.ends_with("@offline"));
+    }
+    EXPECT_EQ(App().credentials.GetProxyCredentials(), (UserPassword{"proxy user", "secret"}));
+}
+
+TEST_F(LogIn, WhoseSessionHasEndedGoesOnFromTheListOfSessions)
+{
+    Say({loggedIn, granted, {Event::RoomJoined, "newkey@rooms"}});
+    ASSERT_TRUE(program.session.LogIn("a", "b"));
+    program.AddItem("film");
+    program.TakeShown();
+    const auto say = [](const Event& event) { App().communication.HandleServerEvent(event); };
+    say({Event::NewSessionKeyError403});
+    say({Event::RoomDestroyed, "other@rooms"});
+    EXPECT_EQ(program.TakeShown(), "") << "nothing that concerns him";
+    EXPECT_FALSE(program.manager->IsShown());
+
+    say({Event::RoomDestroyed, "newkey@rooms"});
+    EXPECT_EQ(program.TakeShown(), "session closed");
+    EXPECT_TRUE(program.manager->IsShown());
+    EXPECT_TRUE(program.session.IsNewSessionKeyPending());
+    say({Event::NewSessionKeyError405});
+    say({Event::NewSessionKeyError405});
+    say({Event::NewSessionKeyError403});
+    say({Event::SessionKeyNotFound, "", "", {"key"}});
+    EXPECT_EQ(program.TakeShown(), "manager: already running, manager: no seat, manager: invalid key");
+
+    say({Event::NewSessionKeyGranted, "", "", {"second", "rooms"}});
+    program.session.CreateSession("Evening", true);
+    say({Event::RoomJoined, "second@rooms"});
+    EXPECT_FALSE(program.manager->IsShown());
+    EXPECT_TRUE(program.state->guestsLocked && program.state->drawingLocked);
+    EXPECT_EQ(program.state->subject, "Evening");
+    EXPECT_EQ(program.state->participants.size(), 1u);
+
+    say({Event::RoomDestroyed, "second@rooms"});
+    program.session.EnterSession("KEY");
+    say(found);
+    say({Event::RoomJoined, "key@rooms"});
+    EXPECT_TRUE(program.session.IsGuest());
+    EXPECT_EQ(program.GetItems(), "") << "the room tells what its session holds";
+    say({Event::ConnectionLost});
+    EXPECT_EQ(program.TakeShown(), "session closed, connection failure");
+}

@@ -1,0 +1,147 @@
+// Whole programs against the session server.
+#include "OtherProgram.h"
+#include "TestProgram.h"
+#include "common/application/CommandLine.h"
+#include "common/foundations/Text.h"
+#include "tests/support/SessionServer.h"
+
+#include <gtest/gtest.h>
+
+#include <memory>
+
+namespace
+{
+
+/// Does what the line says, and answers with what the program then holds and has told its user.
+std::string Obey(TestProgram& program, const std::string& line)
+{
+    const std::string word = line.substr(0, line.find(' ')), value = line.substr(line.find(' ') + 1);
+    if (word == "join" && program.session.JoinAsGuest(value))
+        TestProgram::WaitFor([&] { return program.state->sessionActive.load(); });
+    else if (word == "login" && program.session.LogIn(value, value))
+        TestProgram::WaitFor([&] { return program.state->sessionActive.load(); });
+    else if (word == "see")
+        TestProgram::WaitFor([&] { return program.GetItems().find(value) != std::string::npos; });
+    else if (word == "leave")
+        program.session.LeaveSession(false);
+    else if (word == "closed")
+        TestProgram::WaitFor([&] { return !program.state->roomOpen; });
+    return program.GetItems() + (program.session.IsOffline() ? "off line" : "on line") + ": " +
+           program.TakeShown();
+}
+
+class Sessions : public testing::Test
+{
+protected:
+    bool LogIn(const std::string& password = "red")
+    {
+        return program.session.LogIn("anna", password) &&
+               program.WaitFor([&] { return program.state->sessionActive.load(); });
+    }
+
+    SessionServer server{{"anna red", "ben ben"}};
+    OtherProgram other{[this] {
+        const auto guest = std::make_shared<TestProgram>(server.GetPort("plain"));
+        return [guest](const std::string& line) { return Obey(*guest, line); };
+    }};
+    TestProgram program{server.GetPort("plain")};
+};
+
+} // namespace
+
+TEST_F(Sessions, AreCreatedJoinedAndLeft)
+{
+    program.AddItem("film");
+    ASSERT_TRUE(LogIn());
+    EXPECT_FALSE(program.session.IsGuest());
+    EXPECT_EQ(program.GetItems(), "film ");
+    EXPECT_EQ(program.state->participants.size(), 1u);
+
+    const std::string key = program.state->sessionKey;
+    EXPECT_EQ(other.Ask("join " + StringToUpper(key)), "film on line: Connecting...");
+    EXPECT_TRUE(program.WaitFor([&] { return program.state->participants.size() == 2; }));
+    program.AddItem("second");
+    EXPECT_TRUE(program.WaitFor([&] { return program.GetItems() == "film second "; }));
+    EXPECT_EQ(other.Ask("see second"), "film second on line: ");
+    EXPECT_EQ(other.Ask("leave"), "film second off line: ") << "he keeps what he has seen";
+    EXPECT_TRUE(program.WaitFor([&] { return program.state->participants.size() == 1; }));
+    EXPECT_EQ(other.Ask("join " + key), "film second on line: Connecting...");
+
+    program.session.LeaveSession(false);
+    EXPECT_EQ(program.GetItems(), "film second ");
+    EXPECT_EQ(other.Ask("closed"), "film second on line: session closed");
+    EXPECT_EQ(program.TakeShown(), "Connecting to '127.0.0.1'");
+    ASSERT_TRUE(LogIn()) << "the same session again, in a new room";
+    EXPECT_EQ(program.GetItems(), "film second ");
+}
+
+TEST_F(Sessions, AreNotReachedWithWrongWords)
+{
+    program.AddItem("film");
+    EXPECT_FALSE(LogIn("blue"));
+    EXPECT_EQ(program.GetPendingFailure().header, "Sorry, you entered an invalid username or password.");
+    EXPECT_FALSE(program.session.JoinAsGuest("nokey"));
+    EXPECT_EQ(program.GetPendingFailure().header, "Sorry, you entered an invalid session key.");
+    EXPECT_EQ(program.GetItems(), "film ");
+    EXPECT_TRUE(program.state->sessionActive);
+}
+
+TEST_F(Sessions, GoOnOffLineWhenTheServerDies)
+{
+    program.AddItem("film");
+    ASSERT_TRUE(LogIn());
+    program.TakeShown();
+    server.Command("kill");
+    EXPECT_TRUE(program.WaitFor([&] { return !program.state->roomOpen; }));
+    EXPECT_EQ(program.TakeShown(), "connection failure");
+    program.AddItem("unheard"); // nobody numbers it
+    program.session.LeaveSession(false);
+    EXPECT_EQ(program.GetItems(), "film unheard ");
+    EXPECT_TRUE(program.state->sessionActive && program.state->roomOpen);
+}
+
+TEST_F(Sessions, OfAnAccountRunOnce)
+{
+    EXPECT_EQ(other.Ask("login ben"), "on line: Connecting to '127.0.0.1'");
+    EXPECT_FALSE(program.session.LogIn("ben", "ben"));
+    EXPECT_EQ(program.TakeShown(), "Connecting to '127.0.0.1', running elsewhere?");
+    EXPECT_FALSE(program.session.IsQuitting());
+    program.goesOffline = false;
+    EXPECT_FALSE(program.session.LogIn("ben", "ben"));
+    EXPECT_TRUE(program.session.IsQuitting());
+}
+
+TEST_F(Sessions, AreReachedThroughTheSecondServer)
+{
+    App().preferences->PrimaryAlternateServer = "127.0.0.2"; // nobody listens there
+    App().preferences->SecondayAlternateServer = "127.0.0.1";
+    EXPECT_TRUE(LogIn());
+    EXPECT_EQ(program.TakeShown(), "Connecting to '127.0.0.2'");
+}
+
+TEST_F(Sessions, AreNotWaitedForAtTheEndOfTheProgram)
+{
+    server.Command("pause");
+    program.whileBusy = [&] { RunLater([&] { program.session.Quit(); }); };
+    CommandLine commandLine;
+    commandLine.username = "anna";
+    commandLine.password = "red";
+    program.session.Apply(commandLine);
+    EXPECT_TRUE(program.hasExited);
+    EXPECT_EQ(program.TakeShown(), "Connecting to '127.0.0.1'") << "and no start dialog";
+}
+
+TEST_F(Sessions, AreEnteredFromTheCommandLine)
+{
+    CommandLine commandLine;
+    commandLine.username = "anna";
+    commandLine.add = {"/films/a.mov"};
+    program.session.Apply(commandLine);
+    EXPECT_EQ(program.TakeShown(), "add /films/a.mov, start dialog anna");
+
+    commandLine.password = "red";
+    program.session.Apply(commandLine);
+    EXPECT_EQ(program.TakeShown(), "Connecting to '127.0.0.1'");
+    EXPECT_TRUE(program.WaitFor([&] { return program.state->sessionActive.load(); }));
+    EXPECT_EQ(program.TakeShown(), "add /films/a.mov") << "once the session is in step";
+}
