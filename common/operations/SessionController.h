@@ -143,6 +143,7 @@ private:
     void HandleMovieLocated(Text who, uint32_t movie);
     void HandleMovieUnlocated(Text who, uint32_t movie);
     void UpdateMediaStatus(uint32_t movie);
+    void WithdrawMissingMedia();
     void HandleMovieRelocate(Text who, uint32_t movie, Text name);
     void HandleMovieUploaded(Text who, uint32_t movie);
     void HandleMovieUnuploaded(Text who, uint32_t movie);

@@ -12,6 +12,7 @@
 #include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/MovieAnnouncement.h"
+#include "common/protocol/SessionSender.h"
 #include "common/protocol/SignalCentre.h"
 #include "common/transfer/AccountArchive.h"
 #include "common/transfer/FASPEXAccount.h"
@@ -26,6 +27,7 @@
 void SessionController::HandleNewMovies(Text, const MovieAnnouncement& announcement)
 {
     operations->AnnounceNewMovies(announcement.AddTo(state->playList));
+    state->playList.UpdateAllSequenceCrcs(); // sequences name their members by them
     operations->LinkMovie();
 }
 
@@ -178,6 +180,20 @@ void SessionController::HandleMovieUnlocated(Text who, uint32_t movie)
 {
     ChangeItem(*state, movie, [&](MovieListEntry& item) { item.usersWhoHaveLocatedThis.erase(who); });
     UpdateMediaStatus(movie);
+}
+
+/// The history tells of files that this client had on an earlier visit. Nobody shall count on them.
+void SessionController::WithdrawMissingMedia()
+{
+    const std::string ownUserId = state->ownUserId.Copy();
+    for (const uint32_t movie : state->playList.GetPlayList()) {
+        bool isMissing = false;
+        ChangeItem(*state, movie, [&](MovieListEntry& item) {
+            isMissing = item.fullPathFileName.empty() && item.usersWhoHaveLocatedThis.erase(ownUserId) > 0;
+        });
+        if (isMissing)
+            GetSender().SendMovieUnlocated(GetSessionAddress(), movie);
+    }
 }
 
 void SessionController::UpdateMediaStatus(uint32_t movie)

@@ -167,6 +167,7 @@ void SessionController::HandleReplayStart()
 void SessionController::HandleReplayStop()
 {
     state->sessionActive = true;
+    WithdrawMissingMedia();
     operations->RunUserScriptsLater(GoingOnlineEvent);
 }
 

@@ -93,8 +93,11 @@ TEST_F(Controller, WaitsWhileAHistoryIsReplayed)
     Say("REPLAY_START_V13", "");
     EXPECT_FALSE(controller.CanPlay());
     EXPECT_THAT(Sent(), ElementsAre("LOOP_MODE;0"));
+    Say("MOVIE_LOCATED;0", "me"); // on an earlier visit, from another computer
     Say("REPLAY_STOP_V13", "");
     EXPECT_TRUE(controller.CanPlay());
+    EXPECT_THAT(Item(0).usersWhoHaveLocatedThis, IsEmpty());
+    EXPECT_EQ(Sent().back(), "MOVIE_UNLOCATED;0");
     Clear();
     state.isGuest = true;
     Say("REPLAY_START_V13", "");

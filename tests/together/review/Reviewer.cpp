@@ -111,8 +111,9 @@ void Reviewer::Lead(const std::vector<int>& items)
                                     "add late" + number + " hash" + number};
     const std::string& command = commands[Any(std::size(commands))];
     Say(command);
-    if (command.starts_with("select")) { // people look at an item before they go on to the next
-        const std::string word = "selected" + std::to_string(random());
+    // People look at an item before they go on to the next, and a new one has to be there first.
+    if (command.starts_with("select") || command.starts_with("add")) {
+        const std::string word = "done" + std::to_string(random());
         Say("say " + word);
         Say("hear " + word);
     }

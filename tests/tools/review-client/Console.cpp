@@ -107,6 +107,8 @@ void Console::AddPlaylistCommands()
         MovieListEntry item;
         item.fileName = words.Word();
         item.hash = words.Word();
+        item.fullPathFileName = "/media/" + item.fileName; // nobody looks into it
+        item.mediaKind = MediaKind_Movie;
         item.totalFrames = 100;
         operations.RegisterMovie(item);
     });
