@@ -1,0 +1,218 @@
+#include "common/graphics/AnnotationPainter.h"
+
+#include "common/annotations/ArrowDisplayEntry.h"
+#include "common/annotations/CircleDisplayEntry.h"
+#include "common/annotations/DisplayStore.h"
+#include "common/annotations/EraseDisplayEntry.h"
+#include "common/annotations/TextDisplayEntry.h"
+#include "common/graphics/AnnotationDrawContext.h"
+#include "common/graphics/BrushTexture.h"
+#include "common/graphics/GlFunctions.h"
+#include "common/graphics/GlSupport.h"
+#include "common/graphics/ResourceTexture.h"
+
+#include <algorithm>
+#include <array>
+
+static constexpr size_t mostMarks = 255; // that 8 bits of a stencil can tell apart
+
+// -- Textures -----------------------------------------------------------------------------------------------
+
+AnnotationPainter::~AnnotationPainter()
+{
+    const unsigned names[] = {arrow.name, specialArrow.name, circle.name};
+    glDeleteTextures(3, names);
+}
+
+/// Drawings are often much smaller than their pictures: without smaller versions thin lines would break up.
+AnnotationPainter::Texture AnnotationPainter::LoadDrawing(const char* path)
+{
+    Texture texture{LoadResourceTexture(path), DrawFlag_Blend};
+    if (texture.name != 0 && GetGLVersion() >= 3) {
+        glGenerateMipmap(GL_TEXTURE_2D);
+        texture.flags |= DrawFlag_Mipmaps;
+    }
+    return texture;
+}
+
+void AnnotationPainter::LoadTextures()
+{
+    if (notes)
+        return;
+    arrow = LoadDrawing("../Images/Arrow.png");
+    specialArrow = LoadDrawing("../Images/SpecialArrow.png");
+    circle = LoadDrawing("../Images/Circle.png");
+    notes = std::make_unique<NotePainter>();
+}
+
+// -- The frame and its neighbours ---------------------------------------------------------------------------
+
+void AnnotationPainter::DrawFrame(const AnnotationDrawContext& newContext, const DisplayStore& store,
+                                  const FrameIdentifier& place, GhostFrames ghosts)
+{
+    context = &newContext;
+    LoadTextures();
+    for (int distance = ghosts.before; distance > 0; --distance)
+        DrawGhosts(store, {place.movieIndex, place.frame - distance},
+                   1 - float(distance) / (float(ghosts.before) + 1));
+    opacity = 1;
+    DrawErased(store, store.GetFrameEntries(place.movieIndex, place.frame));
+    for (int distance = 1; distance <= ghosts.after; ++distance)
+        DrawGhosts(store, {place.movieIndex, place.frame + distance},
+                   1 - float(distance) / (float(ghosts.after) + 1));
+}
+
+/// Drawings alone, without the notes and what belongs to them, and whole.
+void AnnotationPainter::DrawGhosts(const DisplayStore& store, const FrameIdentifier& place, float weight)
+{
+    opacity = weight;
+    for (const IDisplayEntry* entry : store.GetFrameEntries(place.movieIndex, place.frame)) {
+        const bool isAttached = EntryAs<ArrowDisplayEntry>(entry) && !entry->linkId.empty();
+        if (!isAttached && !EntryAs<TextDisplayEntry>(entry) && !entry->IsHiddenByCamera(context->camera))
+            entry->Accept(*this);
+    }
+}
+
+// -- Erasing ------------------------------------------------------------------------------------------------
+
+static bool CanBeErased(const DisplayStore& store, const IDisplayEntry& entry)
+{
+    const bool isAttachedArrow = EntryAs<ArrowDisplayEntry>(&entry) && store.FindEntry(entry.linkId);
+    return !isAttachedArrow && !EntryAs<TextDisplayEntry>(&entry);
+}
+
+/// An eraser stroke hides what was drawn before it. The strokes mark their pixels in the stencil with 1, 2, 3
+/// …, each over those before it, so a drawing is hidden where the mark is above the number of eraser strokes
+/// that it has come after.
+void AnnotationPainter::DrawErased(const DisplayStore& store, const Entries& entries)
+{
+    Entries visible;
+    Entries erasers;
+    for (const IDisplayEntry* entry : entries) {
+        if (entry->IsHiddenByCamera(context->camera))
+            continue;
+        visible.push_back(entry);
+        if (EntryAs<EraseDisplayEntry>(entry))
+            erasers.push_back(entry);
+    }
+    size_t passed = 0;
+    size_t marked = erasers.size(); // the marks count from the stroke after this one; at first there are none
+    for (const IDisplayEntry* entry : visible) {
+        if (EntryAs<EraseDisplayEntry>(entry)) {
+            ++passed;
+            continue;
+        }
+        const bool isErased = passed < erasers.size() && CanBeErased(store, *entry);
+        if (isErased && (marked == erasers.size() || passed - marked >= mostMarks)) {
+            marked = passed;
+            MarkErased(erasers, marked);
+        }
+        if (isErased) {
+            glEnable(GL_STENCIL_TEST);
+            glStencilFunc(GL_GEQUAL, static_cast<int>(passed - marked), 0xFF);
+        }
+        entry->Accept(*this);
+        glDisable(GL_STENCIL_TEST);
+    }
+}
+
+void AnnotationPainter::MarkErased(const Entries& erasers, size_t first)
+{
+    glPushAttrib(GL_COLOR_BUFFER_BIT);
+    glClearStencil(0);
+    glStencilMask(0xFF);
+    glClear(GL_STENCIL_BUFFER_BIT);
+    glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+    glAlphaFunc(GL_GREATER, 0);
+    glEnable(GL_STENCIL_TEST);
+    glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
+    for (size_t index = first; index < erasers.size(); ++index) {
+        glStencilFunc(GL_ALWAYS, static_cast<int>(std::min(index - first + 1, mostMarks)), 0xFF);
+        DrawStroke(*EntryAs<LineDisplayEntry>(erasers[index]), 1);
+    }
+    glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
+    glPopAttrib();
+}
+
+// -- Each kind ----------------------------------------------------------------------------------------------
+
+void AnnotationPainter::DrawStroke(const LineDisplayEntry& line, float strength)
+{
+    if (!context->brush || context->brush->GetTexture() == 0 || context->pictureSize.width <= 0)
+        return;
+    const float aspect = float(context->pictureSize.height) / float(context->pictureSize.width);
+    glPushMatrix();
+    if (context->flip) {
+        glTranslatef(1, 0, 0);
+        glScalef(-1, 1, 1);
+    }
+    if (context->flop) {
+        glTranslatef(0, 1, 0);
+        glScalef(1, -1, 1);
+    }
+    strokes.Begin(*context->brush);
+    strokes.Draw(GetStrokeGeometry(line, aspect, strength), line.colour);
+    strokes.End();
+    glPopMatrix();
+}
+
+void AnnotationPainter::Visit(const LineDisplayEntry& line)
+{
+    DrawStroke(line, opacity);
+}
+
+void AnnotationPainter::Visit(const EraseDisplayEntry&) {} // it is not seen itself
+
+static QVBox2<float> GetShownBox(QVBox2<float> box, const AnnotationDrawContext& context)
+{
+    if (context.flip)
+        box = {1 - box.x1, box.y1, 1 - box.x2, box.y2};
+    if (context.flop)
+        box = {box.x1, 1 - box.y1, box.x2, 1 - box.y2};
+    return box;
+}
+
+static Colour GetColour(uint32_t colour, float opacity)
+{
+    const auto channel = [&](int shift) { return float(colour >> shift & 255) / 255; };
+    return {channel(0), channel(8), channel(16), channel(24) * opacity};
+}
+
+void AnnotationPainter::Visit(const ArrowDisplayEntry& entry)
+{
+    const QVBox2<float> box = GetShownBox(entry.box, *context);
+    const bool isMirrored = context->flip != context->flop || entry.flags & ArrowDisplayEntry::MirroredSide;
+    const float side = isMirrored ? -0.5f : 0.5f;
+    const float x = side * (box.y2 - box.y1); // to one side, half as far as the arrow is long
+    const float y = -side * (box.x2 - box.x1);
+    const std::array<float, 8> quad = {box.x1 - x, box.y1 - y, box.x1 + x, box.y1 + y,
+                                       box.x2 + x, box.y2 + y, box.x2 - x, box.y2 - y};
+    const float from = entry.flags & ArrowDisplayEntry::Reversed ? 1 : 0;
+    const std::array<float, 8> coordinates = {0, from, 1, from, 1, 1 - from, 0, 1 - from};
+    const Texture& texture = entry.flags & ArrowDisplayEntry::Special ? specialArrow : arrow;
+    DrawTexturedQuads(quad, coordinates, texture.name, GetColour(entry.colour, opacity), texture.flags);
+}
+
+void AnnotationPainter::Visit(const CircleDisplayEntry& entry)
+{
+    const QVBox2<float> box = GetShownBox(entry.box, *context);
+    const float left = 2 * box.x1 - box.x2;
+    const float bottom = 2 * box.y1 - box.y2;
+    const std::array<float, 8> quad = {left, box.y2, left, bottom, box.x2, bottom, box.x2, box.y2};
+    const std::array<float, 8> coordinates = {0, 0, 0, 1, 1, 1, 1, 0};
+    DrawTexturedQuads(quad, coordinates, circle.name, GetColour(entry.colour, opacity), circle.flags);
+}
+
+void AnnotationPainter::Visit(const TextDisplayEntry& note)
+{
+    if (!context->flip && !context->flop) {
+        notes->Draw(note, *context);
+        return;
+    }
+    TextDisplayEntry shown = note;
+    if (context->flip)
+        shown.Flip();
+    if (context->flop)
+        shown.Flop();
+    notes->Draw(shown, *context);
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "common/annotations/IDisplayEntryVisitor.h"
+#include "common/graphics/NotePainter.h"
+#include "common/graphics/StrokePainter.h"
+
+#include <memory>
+#include <vector>
+
+class DisplayStore;
+class IDisplayEntry;
+struct AnnotationDrawContext;
+struct FrameIdentifier;
+
+/// Frames before and after the current one whose drawings are seen too, the weaker the farther away.
+struct GhostFrames {
+    int before = 0, after = 0;
+};
+
+/// Paints the drawings of a frame, in the order in which they were made. One for each GL context, which is
+/// current for every call, the destructor included; its buffer for stencils has 8 bits.
+class AnnotationPainter : private IDisplayEntryVisitor
+{
+public:
+    AnnotationPainter() = default;
+    ~AnnotationPainter() override;
+
+    /// The store is locked. Nothing in it changes.
+    void DrawFrame(const AnnotationDrawContext& context, const DisplayStore& store,
+                   const FrameIdentifier& place, GhostFrames ghosts);
+
+private:
+    using Entries = std::vector<const IDisplayEntry*>;
+
+    void Visit(const ArrowDisplayEntry& arrow) override;
+    void Visit(const CircleDisplayEntry& circle) override;
+    void Visit(const LineDisplayEntry& line) override;
+    void Visit(const EraseDisplayEntry& stroke) override;
+    void Visit(const TextDisplayEntry& note) override;
+
+    void LoadTextures();
+    void DrawGhosts(const DisplayStore& store, const FrameIdentifier& place, float weight);
+    void DrawErased(const DisplayStore& store, const Entries& entries);
+    void MarkErased(const Entries& erasers, size_t first);
+    void DrawStroke(const LineDisplayEntry& line, float strength);
+
+    struct Texture {
+        unsigned name = 0;
+        int flags = 0;
+    };
+    static Texture LoadDrawing(const char* path);
+
+    Texture arrow, specialArrow, circle;
+    StrokePainter strokes;
+    std::unique_ptr<NotePainter> notes;
+
+    // Of the frame that is being painted
+    const AnnotationDrawContext* context = nullptr;
+    float opacity = 1;
+};

@@ -1,0 +1,211 @@
+#include "common/graphics/NotePainter.h"
+
+#include "common/annotations/TextDisplayEntry.h"
+#include "common/graphics/AnnotationDrawContext.h"
+#include "common/graphics/GlFunctions.h"
+#include "common/graphics/ResourceTexture.h"
+#include "common/graphics/TextLayout.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+static constexpr int cellSize = 32; // of a character; the font stays below it
+static constexpr int cellsInRow = 16;
+static constexpr int textureSize = cellSize * cellsInRow;
+
+static Colour ToColour(uint32_t colour)
+{
+    const auto channel = [&](int shift) { return static_cast<float>(colour >> shift & 255) / 255; };
+    return {channel(0), channel(8), channel(16), channel(24)};
+}
+
+NotePainter::NotePainter()
+    : background(LoadResourceTexture("../Images/TextBackground.png")),
+      closeIcon(LoadResourceTexture("../Images/CloseWindowIcon.png")),
+      pressedCloseIcon(LoadResourceTexture("../Images/CloseWindowIconPressed.png"))
+{
+    glGenTextures(1, &cellTexture);
+    glBindTexture(GL_TEXTURE_2D, cellTexture);
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_ALPHA8, textureSize, textureSize, 0, GL_ALPHA, GL_UNSIGNED_BYTE,
+                 nullptr);
+}
+
+NotePainter::~NotePainter()
+{
+    const unsigned textures[] = {background, closeIcon, pressedCloseIcon, cellTexture};
+    glDeleteTextures(4, textures);
+}
+
+/// Corners are the left upper and the right lower one.
+void NotePainter::Quads::Add(const QVBox2<float>& box, const QVBox2<float>& texture)
+{
+    vertices.insert(vertices.end(), {box.x1, box.y1, box.x1, box.y2, box.x2, box.y2, box.x2, box.y1});
+    coordinates.insert(coordinates.end(), {texture.x1, texture.y1, texture.x1, texture.y2, texture.x2,
+                                           texture.y2, texture.x2, texture.y1});
+}
+
+// -- On the screen's pixels ---------------------------------------------------------------------------------
+
+namespace
+{
+
+/// Letters are sharp only when their pixels are those of the screen.
+struct PixelGrid {
+    std::array<float, 16> projection;
+    std::array<int, 4> viewport;
+
+    PixelGrid()
+    {
+        glGetFloatv(GL_PROJECTION_MATRIX, projection.data());
+        glGetIntegerv(GL_VIEWPORT, viewport.data());
+    }
+    /// How many pixels of the screen one of the text covers.
+    float GetMagnification(QVPoint<float> pixel) const
+    {
+        return projection[0] / 2 * static_cast<float>(viewport[2]) * pixel.x;
+    }
+    static float Snap(float place, float scale, float offset, int size)
+    {
+        const float pixels = (scale * place + offset + 1) / 2 * static_cast<float>(size);
+        return (std::round(pixels) * 2 / static_cast<float>(size) - 1 - offset) / scale;
+    }
+    QVPoint<float> Snap(QVPoint<float> place) const
+    {
+        return {Snap(place.x, projection[0], projection[12], viewport[2]),
+                Snap(place.y, projection[5], projection[13], viewport[3])};
+    }
+};
+
+} // namespace
+
+// -- The note -----------------------------------------------------------------------------------------------
+
+void NotePainter::Draw(const TextDisplayEntry& note, const AnnotationDrawContext& context)
+{
+    const Extents& view = context.view;
+    pixel = {(view.right - view.left) / static_cast<float>(context.viewportSize.width),
+             (view.top - view.bottom) / static_cast<float>(context.viewportSize.height)};
+    const QVPoint<float> picture{1 / pixel.x, 1 / pixel.y};
+    const PixelGrid grid;
+    filter = std::abs(grid.GetMagnification(pixel) - 1) < 0.01f ? DrawFlag_Nearest : 0;
+    textColour = ToColour(note.textColour | 0xFF000000);
+
+    QVBox2<float> box = GetVisibleBox(note, picture);
+    const QVPoint<float> corner = grid.Snap({box.x1, box.y1});
+    box = {corner.x, corner.y, box.x2 + corner.x - box.x1, box.y2 + corner.y - box.y1};
+    DrawBackground(box, ToColour(note.boxColour));
+    Quads icon;
+    icon.Add({box.x1 + 4 * pixel.x, box.y1 - 4 * pixel.y, box.x1 + 20 * pixel.x, box.y1 - 20 * pixel.y},
+             {0, 0, 1, 1});
+    DrawTexturedQuads(icon.vertices, icon.coordinates, note.closePressed ? pressedCloseIcon : closeIcon, {},
+                      DrawFlag_Blend | filter);
+
+    const TextLayout layout(note, picture);
+    QVPoint<float> pen{box.x1 + TextLayout::margin * pixel.x, box.y1 - TextLayout::firstBaseLine * pixel.y};
+    for (size_t line = 0; line < layout.GetLines().size(); ++line) {
+        if (line > 0 && pen.y <= box.y2 + 6 * pixel.y)
+            break;
+        if (note.editing)
+            DrawSelection(note, layout, line, pen);
+        QVPoint<float> place = pen;
+        for (size_t index = layout.GetLines()[line].begin; index < layout.GetLines()[line].end; ++index) {
+            const char32_t character = note.GetCharacters()[index];
+            AddCharacter(character, place);
+            place.x += static_cast<float>(TextLayout::GetFont().GetAdvance(character)) * pixel.x;
+        }
+        pen.y -= TextLayout::lineHeight * pixel.y;
+    }
+    DrawCharacters();
+}
+
+/// Its corners keep their size, whatever the size of the box.
+void NotePainter::DrawBackground(const QVBox2<float>& box, Colour colour)
+{
+    constexpr float corner = 24;
+    constexpr float inTexture = 0.1875f;
+    const float x[] = {box.x1, box.x1 + corner * pixel.x, box.x2 - corner * pixel.x, box.x2};
+    const float y[] = {box.y1, box.y1 - corner * pixel.y, box.y2 + corner * pixel.y, box.y2};
+    const float texture[] = {0, inTexture, 1 - inTexture, 1};
+    Quads parts;
+    for (int row = 0; row < 3; ++row)
+        for (int column = 0; column < 3; ++column)
+            parts.Add({x[column], y[row], x[column + 1], y[row + 1]},
+                      {texture[column], texture[row], texture[column + 1], texture[row + 1]});
+    DrawTexturedQuads(parts.vertices, parts.coordinates, background, colour, DrawFlag_Blend);
+}
+
+/// What is selected on that line; without a selection the caret.
+void NotePainter::DrawSelection(const TextDisplayEntry& note, const TextLayout& layout, size_t line,
+                                QVPoint<float> pen)
+{
+    const FreeType::TextLine& place = layout.GetLines()[line];
+    const bool isCaret = note.selectionStart == note.selectionEnd;
+    if (isCaret && layout.PositionOf(note.caret).line != static_cast<int>(line))
+        return;
+    const size_t begin = std::max(note.selectionStart, place.begin);
+    const size_t end = std::min(note.selectionEnd, place.end);
+    if (!isCaret && begin >= end)
+        return;
+    const auto getX = [&](size_t index) {
+        return pen.x + static_cast<float>(layout.GetWidth(place.begin, index)) * pixel.x;
+    };
+    const float left = getX(begin);
+    const float right = isCaret ? left + pixel.x : getX(end);
+    const float top = pen.y + 12 * pixel.y;
+    const float bottom = pen.y - 4 * pixel.y;
+    Colour colour = textColour;
+    colour.alpha = isCaret ? 1 : 0.25f;
+    const std::array<float, 8> quad = {left, bottom, left, top, right, top, right, bottom};
+    DrawQuads(quad, colour, DrawFlag_Blend);
+}
+
+// -- Characters ---------------------------------------------------------------------------------------------
+
+void NotePainter::AddCharacter(char32_t character, QVPoint<float> pen)
+{
+    const FreeType::Glyph& glyph = TextLayout::GetFont().GetGlyph(character);
+    if (glyph.coverage.empty())
+        return;
+    const int cell = GetCell(character);
+    const auto width = static_cast<float>(std::min(glyph.width, cellSize));
+    const auto rows = static_cast<float>(std::min(glyph.rows, cellSize));
+    const float x = pen.x + static_cast<float>(glyph.left) * pixel.x;
+    const float y = pen.y + static_cast<float>(glyph.top) * pixel.y;
+    const auto column = static_cast<float>(cell % cellsInRow * cellSize);
+    const auto row = static_cast<float>(cell / cellsInRow * cellSize);
+    characters.Add({x, y, x + width * pixel.x, y - rows * pixel.y},
+                   {column / textureSize, row / textureSize, (column + width) / textureSize,
+                    (row + rows) / textureSize});
+}
+
+/// Puts the character into the texture the first time. When that is full, it begins anew.
+int NotePainter::GetCell(char32_t character)
+{
+    if (const auto found = cells.find(character); found != cells.end())
+        return found->second;
+    if (cells.size() == cellsInRow * cellsInRow) {
+        DrawCharacters();
+        cells.clear();
+    }
+    const int cell = static_cast<int>(cells.size());
+    cells[character] = cell;
+    const FreeType::Glyph& glyph = TextLayout::GetFont().GetGlyph(character);
+    std::array<unsigned char, size_t{cellSize} * cellSize> pixels{}; // clear around it, for the filter
+    for (int row = 0; row < std::min(glyph.rows, cellSize); ++row)
+        std::copy_n(&glyph.coverage[size_t(row) * glyph.width], std::min(glyph.width, cellSize),
+                    &pixels[size_t(row) * cellSize]);
+    glBindTexture(GL_TEXTURE_2D, cellTexture);
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
+    glTexSubImage2D(GL_TEXTURE_2D, 0, cell % cellsInRow * cellSize, cell / cellsInRow * cellSize, cellSize,
+                    cellSize, GL_ALPHA, GL_UNSIGNED_BYTE, pixels.data());
+    return cell;
+}
+
+void NotePainter::DrawCharacters()
+{
+    DrawTexturedQuads(characters.vertices, characters.coordinates, cellTexture, textColour,
+                      DrawFlag_Blend | filter);
+    characters = {};
+}

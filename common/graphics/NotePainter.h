@@ -1,0 +1,48 @@
+#pragma once
+
+#include "common/annotations/Geometry.h"
+#include "common/graphics/DrawGeometry.h"
+
+#include <map>
+#include <vector>
+
+class TextDisplayEntry;
+class TextLayout;
+struct AnnotationDrawContext;
+
+/// Paints text notes. One for each GL context, which is current for every call, the destructor included.
+class NotePainter
+{
+public:
+    NotePainter();
+    ~NotePainter();
+    NotePainter(const NotePainter&) = delete;
+    NotePainter& operator=(const NotePainter&) = delete;
+
+    /// The note stands as it is shown: of a mirrored item it is a mirrored copy.
+    void Draw(const TextDisplayEntry& note, const AnnotationDrawContext& context);
+
+private:
+    void DrawBackground(const QVBox2<float>& box, Colour colour);
+    void DrawSelection(const TextDisplayEntry& note, const TextLayout& layout, size_t line,
+                       QVPoint<float> pen);
+    void AddCharacter(char32_t character, QVPoint<float> pen);
+    void DrawCharacters();
+    int GetCell(char32_t character);
+
+    /// Rectangles of one texture that are painted together.
+    struct Quads {
+        std::vector<float> vertices, coordinates;
+        void Add(const QVBox2<float>& box, const QVBox2<float>& texture);
+    };
+
+    const unsigned background, closeIcon, pressedCloseIcon;
+    unsigned cellTexture = 0;      ///< cells with one character each
+    std::map<char32_t, int> cells; ///< where each one is
+
+    // Of the note that is being painted
+    Quads characters;
+    Colour textColour;
+    QVPoint<float> pixel; ///< its size in the picture
+    int filter = 0;       ///< DrawFlag_Nearest when each pixel of the text has one of the screen
+};

@@ -1,0 +1,120 @@
+#include "common/graphics/TextLayout.h"
+
+#include "Resources/EmbeddedFiles.h"
+#include "common/annotations/TextDisplayEntry.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+static constexpr float smallestNote = 48; // pixels each way
+
+FreeType::Font& TextLayout::GetFont()
+{
+    static const std::shared_ptr<FreeType::Font> font = [] {
+        auto opened = FreeType::Library::Create()->OpenMemoryFace(FindData("Resources/Arial.ttf"));
+        opened->SetCharSize(12);
+        return opened;
+    }();
+    return *font;
+}
+
+QVBox2<float> GetVisibleBox(const TextDisplayEntry& note, QVPoint<float> picture)
+{
+    const QVBox2<float>& box = note.box;
+    return {box.x1, box.y1, std::max(box.x2, box.x1 + smallestNote / picture.x),
+            std::min(box.y2, box.y1 - smallestNote / picture.y)};
+}
+
+/// A box of any size may come from somewhere else.
+static int GetWrapWidth(const TextDisplayEntry& note, QVPoint<float> picture)
+{
+    const QVBox2<float> box = GetVisibleBox(note, picture);
+    const float width = (box.x2 - box.x1) * picture.x;
+    return static_cast<int>(std::clamp(std::isfinite(width) ? width : 0, smallestNote, 1e6f)) -
+           2 * TextLayout::margin;
+}
+
+TextLayout::TextLayout(const TextDisplayEntry& note, QVPoint<float> picture)
+    : TextLayout(note.GetCharacters(), GetWrapWidth(note, picture))
+{
+}
+
+TextLayout::TextLayout(std::u32string_view text, int width) : text(text)
+{
+    do {
+        lines.push_back(GetFont().BreakLine(text, lines.empty() ? 0 : lines.back().next, width));
+    } while (!lines.back().atEnd);
+}
+
+size_t TextLayout::IndexAt(int x, int line) const
+{
+    if (line < 0)
+        return 0;
+    if (line >= static_cast<int>(lines.size()))
+        return text.size();
+    size_t index = lines[line].begin;
+    for (; index < lines[line].end; ++index) {
+        const int advance = GetFont().GetAdvance(text[index]);
+        if (x < (advance + 1) / 2)
+            break;
+        x -= advance;
+    }
+    return index;
+}
+
+size_t TextLayout::IndexAt(const TextDisplayEntry& note, QVPoint<float> place, QVPoint<float> picture) const
+{
+    const float x = (place.x - note.box.x1) * picture.x - margin;
+    const float y = (note.box.y1 - place.y) * picture.y - firstLine;
+    const auto toInt = [](float value) { return static_cast<int>(std::clamp(value, -1e6f, 1e6f)); };
+    return IndexAt(toInt(x), toInt(std::floor(y / lineHeight)));
+}
+
+TextLayout::Position TextLayout::PositionOf(size_t index) const
+{
+    const auto line = std::find_if(lines.begin(), lines.end() - 1, [&](const FreeType::TextLine& candidate) {
+        return index < candidate.next;
+    });
+    return {GetWidth(line->begin, index), static_cast<int>(line - lines.begin())};
+}
+
+int TextLayout::GetWidth(size_t begin, size_t end) const
+{
+    int width = 0;
+    for (size_t index = begin; index < std::min(end, text.size()); ++index)
+        width += GetFont().GetAdvance(text[index]);
+    return width;
+}
+
+// -- Keys ---------------------------------------------------------------------------------------------------
+
+static void MoveToLine(TextDisplayEntry& note, QVPoint<float> picture, int lines, bool extend)
+{
+    const TextLayout layout(note, picture);
+    const TextLayout::Position position = layout.PositionOf(note.caret);
+    note.MoveCaret(layout.IndexAt(position.x, position.line + lines), extend);
+}
+
+void MoveUp(TextDisplayEntry& note, QVPoint<float> picture, bool extend)
+{
+    MoveToLine(note, picture, -1, extend);
+}
+
+void MoveDown(TextDisplayEntry& note, QVPoint<float> picture, bool extend)
+{
+    MoveToLine(note, picture, 1, extend);
+}
+
+void MoveHome(TextDisplayEntry& note, QVPoint<float> picture, bool extend)
+{
+    const TextLayout layout(note, picture);
+    note.MoveCaret(layout.IndexAt(0, layout.PositionOf(note.caret).line), extend);
+}
+
+void MoveEnd(TextDisplayEntry& note, QVPoint<float> picture, bool extend)
+{
+    const TextLayout layout(note, picture);
+    note.MoveCaret(layout.IndexAt(std::numeric_limits<int>::max(), layout.PositionOf(note.caret).line),
+                   extend);
+}

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "common/annotations/Geometry.h"
+#include "common/graphics/FreeType.h"
+
+#include <string_view>
+#include <vector>
+
+class TextDisplayEntry;
+
+/// The lines of a text note as they fit its box, and where each character stands. Painter, mouse and keys all
+/// use it, so they agree. Pixels are those of the picture as large as it is shown without zoom; any thread.
+class TextLayout
+{
+public:
+    static constexpr int lineHeight = 20;
+    static constexpr int firstBaseLine = 36; ///< below the box's upper edge
+    static constexpr int firstLine = 18;     ///< its upper edge, also below the box's
+    static constexpr int margin = 4;         ///< left of the lines
+
+    TextLayout(const TextDisplayEntry& note, QVPoint<float> picture);
+    TextLayout(std::u32string_view text, int width); ///< the text must live as long
+
+    const std::vector<FreeType::TextLine>& GetLines() const { return lines; } ///< at least one
+    /// The place between two characters that is nearest to x. Above the first line it is the text's begin,
+    /// below the last one its end.
+    size_t IndexAt(int x, int line) const;
+    /// The same for a place in the picture. The note stands as it is shown.
+    size_t IndexAt(const TextDisplayEntry& note, QVPoint<float> place, QVPoint<float> picture) const;
+
+    struct Position {
+        int x = 0;
+        int line = 0;
+    };
+    Position PositionOf(size_t index) const;
+    int GetWidth(size_t begin, size_t end) const; ///< of characters of one line
+
+    static FreeType::Font& GetFont(); ///< of all notes
+
+private:
+    const std::u32string_view text;
+    std::vector<FreeType::TextLine> lines;
+};
+
+/// The box as it is seen: at least 48 pixels each way.
+QVBox2<float> GetVisibleBox(const TextDisplayEntry& note, QVPoint<float> picture);
+
+// Keys that go from line to line.
+void MoveUp(TextDisplayEntry& note, QVPoint<float> picture, bool extend);
+void MoveDown(TextDisplayEntry& note, QVPoint<float> picture, bool extend);
+void MoveHome(TextDisplayEntry& note, QVPoint<float> picture, bool extend);
+void MoveEnd(TextDisplayEntry& note, QVPoint<float> picture, bool extend);
