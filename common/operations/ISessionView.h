@@ -76,8 +76,6 @@ public:
     virtual float GetPlaybackSpeed() const = 0; ///< 0: paused, or no media
     virtual std::pair<int, int> GetMovieWindowScreenPosition() const = 0;
     virtual bool IsMediaOpen() const = 0;
-    /// The answer of the service for managed sessions: 0 session created or keys given, 1 joined, 2 checked.
-    virtual void OnSessionKeyResult(int kind, const std::string& code, const std::string& value) = 0;
     virtual int GetFrameCount() const = 0; ///< of the shown media; 0 without any
     virtual float GetMovieAspectRatio() const = 0;
     /// Starts adding them; the group may be empty.

@@ -60,7 +60,6 @@ public:
     float GetPlaybackSpeed() const override { return 0; }
     std::pair<int, int> GetMovieWindowScreenPosition() const override { return {0, 0}; }
     bool IsMediaOpen() const override { return false; }
-    void OnSessionKeyResult(int, const std::string&, const std::string&) override {}
     int GetFrameCount() const override { return 0; }
     float GetMovieAspectRatio() const override { return 1; }
     void AddMovies(const std::vector<std::string>&, const std::string&) override {}

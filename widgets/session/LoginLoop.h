@@ -1,6 +1,6 @@
 #pragma once
 
-#include <string>
+#include "widgets/login/OfflineLoginDialog.h"
 
 class SessionFrame;
 
@@ -10,6 +10,21 @@ class LoginLoop
 public:
     explicit LoginLoop(SessionFrame& frame) : frame(frame) {}
 
+    void Run(const std::string& userName); ///< of somebody who is to log in; may be empty
+    void End();                            ///< somebody gets in without the dialog
+    void Forget() { remembered = {}; }     ///< what was typed last
+
+    /// Once a room was joined: the session gets the key that its guests type. For its owner the service is
+    /// asked for one, behind the wait box.
+    void TakeManagedKey();
+
 private:
+    void Join(const std::string& key);
+    bool LogOn(const std::string& userName, const std::string& password);
+    std::function<bool()> GetSessionLoader();
+    void Pause();
+
     SessionFrame& frame;
+    OfflineLoginDialog* dialog = nullptr; ///< while it is open
+    OfflineLoginDialog::Remembered remembered;
 };

@@ -174,7 +174,7 @@ bool SaveDrawings(SessionFrame& frame, const std::vector<int>& movies)
                 return false;
             asked = true;
         }
-        if (!Operations(frame).SaveFrameImage(movie, state.GetChangedFrames(movie)))
+        if (!frame.Player().SaveFrameImage(movie, state.GetChangedFrames(movie)))
             return false;
     }
     return true;

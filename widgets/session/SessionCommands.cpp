@@ -3,6 +3,7 @@
 #include "common/operations/SessionOperations.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
+#include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/session/Commands.h"
 #include "widgets/session/MovieBackgroundPanel.h"
 #include "widgets/session/SessionFrame.h"
@@ -50,6 +51,77 @@ void AttachGuestRights(SessionFrame& frame)
         [](C& session, bool allowed) { session.SetExportingEncryptedMediaLocked(!allowed); });
 }
 
+/// Not while media is on its way into or out of the session.
+bool IsBusy(SessionFrame& frame, const char* header)
+{
+    if (!frame.IsWorking() && !frame.GetSessionController()->GetOperations().HasTransfersInProgress())
+        return false;
+    QuorvaneMessageBox(
+        "It is not possible to go online or offline whilst tasks are in progress. Please wait until "
+        "all media has been added and transfers have completed, and try again.",
+        header, &frame);
+    return true;
+}
+
+void GoOnline(SessionFrame& frame)
+{
+    if (!IsBusy(frame, "Unable to go online."))
+        frame.RunLoginDialog("");
+}
+
+bool ConfirmGoingOffline(SessionFrame& frame)
+{
+    const std::shared_ptr<SessionState> state = frame.GetSessionState();
+    if (!state->roomOpen || !state->sessionActive)
+        return true;
+    if (state->playList.ContainsEncryptedMedia())
+        return QuorvaneQuestionBox(
+                   "You are attempting to go offline with encrypted files in your session. These "
+                   "files will not be available in your offline session.\n\nDo you want to continue.",
+                   "Leaving session.", &frame, "Yes", "No")
+                   .answer == QuorvaneQuestionBox::First;
+    return state->isGuest || frame.ConfirmCloseSession();
+}
+
+void GoOffline(SessionFrame& frame)
+{
+    if (IsBusy(frame, "Unable to go offline.") || !ConfirmGoingOffline(frame))
+        return;
+    SessionOperations& operations = frame.GetSessionController()->GetOperations();
+    if (frame.MayControl())
+        operations.SetPlayState(0, frame.GetCurrentFrame());
+    App().session.LeaveSession(true);
+    if (!App().session.IsQuitting())
+        frame.UpdateUserInterface();
+}
+
+/// The start dialog follows, as at the program's start.
+void CloseSession(SessionFrame& frame)
+{
+    const bool confirmed =
+        frame.GetSessionState()->isGuest
+            ? QuorvaneQuestionBox("", "Are you sure you want to leave this session?", &frame, "Yes", "No")
+                      .answer == QuorvaneQuestionBox::First
+            : frame.ConfirmCloseSession();
+    if (!confirmed || !frame.AskToSaveSession())
+        return;
+    frame.StopWork();
+    App().session.LeaveSession(true);
+    App().session.ClearSession();
+    if (App().session.IsQuitting())
+        return;
+    frame.UpdateUserInterface();
+    frame.ForgetLoginAnswers();
+    frame.RunLoginDialog("");
+}
+
+CommandState GetCloseState(const SessionFrame& frame)
+{
+    const std::shared_ptr<SessionState> state = frame.GetSessionState();
+    return {state->sessionActive ? !state->isOffline : state->isGuest.load(), std::nullopt,
+            state->isGuest ? "Leave Session..." : "Close Session..."};
+}
+
 } // namespace
 
 void AttachSessionCommands(SessionFrame& frame)
@@ -58,6 +130,12 @@ void AttachSessionCommands(SessionFrame& frame)
                  {[&frame] { return CommandState{!frame.GetSessionState()->isOffline}; },
                   [&frame] { CopySessionKey(frame); }});
     AttachGuestRights(frame);
+    frame.Attach(Command_GoOnline, {[&frame] { return CommandState{frame.GetSessionState()->isOffline}; },
+                                    [&frame] { GoOnline(frame); }});
+    frame.Attach(Command_GoOffline, {[&frame] { return CommandState{!frame.GetSessionState()->isOffline}; },
+                                     [&frame] { GoOffline(frame); }});
+    frame.Attach(Command_CloseSession,
+                 {[&frame] { return GetCloseState(frame); }, [&frame] { CloseSession(frame); }});
     frame.Attach(Command_CloseWindow, {nullptr, [&frame] { frame.Close(); }});
     frame.Attach(Command_Quit, {nullptr, [&frame] { frame.Close(); }});
 }

@@ -177,7 +177,6 @@ public:
     float GetPlaybackSpeed() const override;
     std::pair<int, int> GetMovieWindowScreenPosition() const override;
     bool IsMediaOpen() const override;
-    void OnSessionKeyResult(int kind, const std::string& code, const std::string& value) override;
     int GetFrameCount() const override;
     float GetMovieAspectRatio() const override;
     void AddMovies(const std::vector<std::string>& paths, const std::string& group) override;

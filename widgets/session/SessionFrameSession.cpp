@@ -63,6 +63,13 @@ void SessionFrame::StartEncryptedMediaExpiry()
     timers->StartEncryptedMediaExpiry();
 }
 
+void SessionFrame::FinaliseSessionSetup(const std::string& roomAddress)
+{
+    movieWindow->SetSession(roomAddress, GetSessionState());
+    loginLoop->TakeManagedKey();
+    UpdateUserInterface();
+}
+
 // -- What has happened to the session -----------------------------------------------------------------------
 
 void SessionFrame::OnReviewClosed()
@@ -112,4 +119,52 @@ bool SessionFrame::AskToSaveSession()
     default:
         return false;
     }
+}
+
+bool SessionFrame::ConfirmLeaveSession()
+{
+    const std::shared_ptr<SessionState> state = GetSessionState();
+    const bool endsForAll = !state->isOffline && state->roomOpen && state->sessionActive && !state->isGuest;
+    return (!endsForAll || ConfirmCloseSession()) && AskToSaveSession();
+}
+
+void SessionFrame::EndSession()
+{
+    StopWork();
+    worker.Join();
+    if (!IsFullScreen() && !IsMaximized()) {
+        Preferences::GetInstance()->WindowWidth = GetSize().x;
+        Preferences::GetInstance()->WindowHeight = GetSize().y;
+        Preferences::GetInstance().Save();
+    }
+    for (ISessionPanel* panel : panels)
+        panel->HidePanel();
+    movieWindow->StopMedia();
+    App().session.EndSession();
+}
+
+// -- Logging in ---------------------------------------------------------------------------------------------
+
+void SessionFrame::RunLoginDialog(const std::string& userName)
+{
+    loginLoop->Run(userName);
+}
+
+void SessionFrame::EndLoginDialog()
+{
+    loginLoop->End();
+}
+
+void SessionFrame::ForgetLoginAnswers()
+{
+    loginLoop->Forget();
+}
+
+bool SessionFrame::OpenSessionFile(const std::string&)
+{
+    return false;
+}
+bool SessionFrame::WriteReferenceFile(const std::string&)
+{
+    return false;
 }

@@ -515,3 +515,8 @@ void SessionFrame::ShowMessage(const std::string& message, const std::string& he
 {
     widgetsSessionState->ShowMessage(message, header);
 }
+
+bool SessionFrame::SaveFrameImage(int, const std::vector<int>&)
+{
+    return false;
+}

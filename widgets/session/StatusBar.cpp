@@ -45,13 +45,15 @@ StatusBar::StatusBar(SessionFrame& frame) : wxPanel(&frame), frame(frame)
                                         wxSize(26, 26), wxBORDER_NONE);
     playlist->SetToolTip(Translated("Playlist"));
     playlist->Bind(wxEVT_BUTTON, [this](wxCommandEvent&) { this->frame.TogglePlaylistView(); });
-    auto* notes = new wxButton(this, Command_ShowNotes, Translated("Show Notes"));
+    auto* notes = new wxButton(this, Command_ShowNotes, Translated("Show Notes"), wxDefaultPosition,
+                               wxDefaultSize, wxBU_EXACTFIT);
     notes->Bind(wxEVT_BUTTON, run(Command_ShowNotes));
-    goOnline = new wxButton(this, Command_GoOnline, Translated("Go Online"));
+    goOnline = new wxButton(this, Command_GoOnline, Translated("Go Online"), wxDefaultPosition, wxDefaultSize,
+                            wxBU_EXACTFIT);
     goOnline->Bind(wxEVT_BUTTON, run(Command_GoOnline));
     message = new wxStaticText(this, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize,
                                wxALIGN_CENTRE_HORIZONTAL | wxST_NO_AUTORESIZE | wxST_ELLIPSIZE_MIDDLE);
-    stop = new wxButton(this, wxID_ANY, Translated("Stop"));
+    stop = new wxButton(this, wxID_ANY, Translated("Stop"), wxDefaultPosition, wxDefaultSize, wxBU_EXACTFIT);
     stop->Bind(wxEVT_BUTTON, [this](wxCommandEvent&) { this->frame.StopWork(); });
     participantCount = new ClickableStaticText(this, wxID_ANY, wxString(), ClickableStaticText::Kind::Link);
     participantCount->Bind(wxEVT_BUTTON, run(Command_BuddyList));

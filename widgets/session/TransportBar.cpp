@@ -78,6 +78,7 @@ public:
 
 TransportBar::TransportBar(SessionFrame& frame) : wxPanel(&frame), frame(frame)
 {
+    SetFont(MakeFont(9));
     auto* rows = new wxBoxSizer(wxVERTICAL);
     rows->AddSpacer(gap);
     rows->Add(MakeTimelineRow(), wxSizerFlags().Expand().Border(wxLEFT | wxRIGHT, margin));
@@ -95,7 +96,6 @@ wxSizer* TransportBar::MakeTimelineRow()
 {
     time = new ClickableStaticText(this, wxID_ANY, L"00:00:00.000", ClickableStaticText::Kind::Text,
                                    wxDefaultPosition, wxDefaultSize, wxALIGN_RIGHT | wxST_NO_AUTORESIZE);
-    time->SetFont(MakeFont(9));
     // As wide as the widest that is usual, so that the timeline stands still while the time changes.
     time->SetMinSize(time->GetTextExtent(L"000000/000000") + wxSize(4, 2));
     time->Bind(wxEVT_BUTTON, [this](wxCommandEvent&) { frame.CycleTimeDisplay(); });

@@ -1,0 +1,114 @@
+#include "widgets/session/LoginLoop.h"
+
+#include "common/application/ApplicationInterface.h"
+#include "common/connection/GuestAuthenticationManager.h"
+#include "common/foundations/IBusyBox.h"
+#include "common/operations/SessionOperations.h"
+#include "common/session/SessionState.h"
+#include "widgets/boxes/QuorvaneQuestionBox.h"
+#include "widgets/session/SessionFrame.h"
+
+/// None while no session file can be opened.
+std::function<bool()> LoginLoop::GetSessionLoader()
+{
+    if (!frame.StateOf(Command_OpenSession).enabled)
+        return nullptr;
+    return [this] {
+        const std::string before = frame.GetSessionState()->sessionFilePath;
+        frame.GetSessionState()->sessionFilePath.clear();
+        frame.RunCommand(Command_OpenSession);
+        if (!frame.GetSessionState()->sessionFilePath.empty())
+            return true;
+        frame.GetSessionState()->sessionFilePath = before;
+        return false;
+    };
+}
+
+void LoginLoop::Run(const std::string& userName)
+{
+    if (dialog)
+        return;
+    for (bool again = true; again && !App().session.IsQuitting();) {
+        frame.BusyBox().ClearPendingFailure();
+        OfflineLoginDialog open(&frame, GetSessionLoader());
+        dialog = &open;
+        const OfflineLoginDialog::Choice choice = open.RunModal(userName, remembered);
+        dialog = nullptr;
+        switch (choice) {
+        case OfflineLoginDialog::JoinSession:
+            remembered.sessionKey = open.GetSessionKey();
+            remembered.logOn = false;
+            Join(open.GetResolvedSessionKey());
+            again = false;
+            break;
+        case OfflineLoginDialog::LogOn:
+            remembered.password = open.GetPassword();
+            remembered.logOn = true;
+            again = !LogOn(open.GetUserName(), open.GetPassword());
+            break;
+        case OfflineLoginDialog::EndedFromOutside:
+            App().session.ShowPendingFailure();
+            again = !App().session.IsConnected();
+            break;
+        default:
+            again = false;
+        }
+    }
+    frame.FocusPicture();
+}
+
+/// When it fails, the session goes on off line.
+void LoginLoop::Join(const std::string& key)
+{
+    const auto loses = [this] {
+        return QuorvaneQuestionBox("Warning you are about to join an online session. Data from your current "
+                                   "session will be lost if you continue.",
+                                   "Warning", &frame, "OK", "Cancel")
+                   .answer != QuorvaneQuestionBox::First;
+    };
+    if (frame.GetSessionState()->playList.GetPlayListSize() > 0 && loses())
+        return;
+    Pause();
+    App().session.JoinAsGuest(key);
+    App().session.ShowPendingFailure();
+}
+
+bool LoginLoop::LogOn(const std::string& userName, const std::string& password)
+{
+    Pause();
+    const bool connected = App().session.LogIn(userName, password);
+    App().session.ShowPendingFailure();
+    return connected;
+}
+
+void LoginLoop::Pause()
+{
+    frame.GetSessionController()->GetOperations().SetPlayState(0, frame.GetCurrentFrame());
+}
+
+void LoginLoop::End()
+{
+    if (dialog)
+        dialog->EndFromOutside();
+}
+
+void LoginLoop::TakeManagedKey()
+{
+    const std::shared_ptr<SessionState> state = frame.GetSessionState();
+    if (state->isOffline)
+        return;
+    GuestAuthenticationManager& service = GuestAuthenticationManager::GetInstance();
+    if (state->isGuest) {
+        if (!service.GetCheckedSessionKey().empty())
+            state->sessionKey = service.GetCheckedSessionKey();
+        return;
+    }
+    const UserPassword account = App().session.GetAccount();
+    service.CreateManagedSession(account.user, account.password, state->sessionKey,
+                                 [this, state](const ManagedSessionAnswer& answer) {
+                                     if (answer.code == "ok" && !answer.value.empty())
+                                         state->sessionKey = answer.value;
+                                     frame.BusyBox().Close();
+                                 });
+    frame.BusyBox().Show(IBusyBox::GoOffline, "Finalising session setup...");
+}
