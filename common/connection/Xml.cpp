@@ -28,50 +28,6 @@ std::string RepairEncoding(const std::string& xml)
 }
 } // namespace
 
-std::string XmlText(std::string_view text)
-{
-    std::string valid;
-    if (HasHighBytes(text)) {
-        valid = ToValidUtf8(text);
-        ReplaceAll(valid, "\xEF\xBF\xBE", "");
-        ReplaceAll(valid, "\xEF\xBF\xBF", "");
-        text = valid;
-    }
-    std::string result;
-    result.reserve(text.size() + text.size() / 8);
-    for (const char c : text)
-        switch (c) {
-        case '&':
-            result += "&amp;";
-            break;
-        case '<':
-            result += "&lt;";
-            break;
-        case '>':
-            result += "&gt;";
-            break;
-        case '"':
-            result += "&quot;";
-            break;
-        case '\'':
-            result += "&apos;";
-            break;
-        case '\t':
-            result += "&#x09;";
-            break;
-        case '\n':
-            result += "&#x0A;";
-            break;
-        case '\r': // as itself it would arrive as a line feed
-            result += "&#x0D;";
-            break;
-        default:
-            if (static_cast<unsigned char>(c) >= ' ')
-                result += c;
-        }
-    return result;
-}
-
 std::string XmlElement(std::string_view name, XmlAttributes attributes, std::string_view content)
 {
     std::string result = "<";

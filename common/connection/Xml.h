@@ -1,6 +1,8 @@
 // The XML of stanzas: what is sent is written as text, what arrives is read as a tree.
 #pragma once
 
+#include "common/foundations/XmlText.h"
+
 #include <initializer_list>
 #include <memory>
 #include <string>
@@ -9,10 +11,6 @@
 
 class TiXmlDocument;
 class TiXmlElement;
-
-/// The text with its special characters as references. What XML cannot hold is left out, since a server ends
-/// the stream over it: control characters, and bytes that are no UTF-8 (these are read as Windows-1252).
-std::string XmlText(std::string_view text);
 
 using XmlAttributes = std::initializer_list<std::pair<std::string_view, std::string_view>>;
 

@@ -5,6 +5,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -196,16 +197,21 @@ public:
     void SaveAllAnnotatedFramesInPlaylist();
     void SaveAllAnnotatedAndMarkedFramesInPlaylist(); ///< all that have a note, too; for the notes' PDF
 
-    // -- The session and its file (SessionOperationsFiles.cpp) --------------------------------------------
+    // -- Session files (SessionOperationsDocuments.cpp) ---------------------------------------------------
 
     /// Adds the file's contents to the session. 1 loaded, 2 loaded though written by a newer program, -1
     /// partly, -2 no session file.
     int OpenSessionFile(Text path);
     bool SaveSession(Text path);
+    /// What a session file holds, at this moment. `forSaving`: as SessionState::TakeSnapshot.
+    SessionSnapshot TakeSnapshot(bool forSaving);
     /// Any thread. The caller tells SessionState::SaveFailed when it is false.
     static bool SaveSessionFromThread(Text path, const SessionSnapshot& snapshot);
     bool ExportTimelineXml(Text path);
     bool ImportTimelineXml(Text path);
+
+    // -- The session as a whole (SessionOperationsFiles.cpp) ----------------------------------------------
+
     void SetSessionUserData(Text text);
     void SetSessionSubject(Text name);
     void SendChat(Text text);
@@ -244,6 +250,9 @@ private:
     int FindAnnotatedFrame(bool forward) const;
     bool ShowAnnotationView(int movie, int frame);
 
+    void NoteNumbers(const std::vector<MovieListEntry>& items);
+    std::vector<int> SetupOffline(const std::vector<MovieListEntry>& entries);
+    void JoinGroups(const std::map<std::string, std::vector<int>>& newMembers, const MovieListEntry& item);
     void SendOrder();
     std::vector<uint32_t> GetChangedMovies(int movie, bool all) const;
     std::vector<uint32_t> GetCurrentMovies(bool alsoLinked) const;
@@ -253,8 +262,9 @@ private:
     bool AddToStream(MovieListEntry& item, const std::shared_ptr<IDataStream>& stream, Text folder);
 
     SessionController& controller;
-    std::vector<std::shared_ptr<const MovieListEntry>>
-        waitingItems; ///< registered and not yet in the play order
+    struct WaitingItem;
+    std::map<int, std::shared_ptr<WaitingItem>>
+        waitingItems; ///< by serial: registered, and not yet in the play order
     std::vector<PendingCompareLink> trackerRecords;
     int annotationCursor = -1; ///< among the 360-degree views of the frame
 };

@@ -1,0 +1,363 @@
+// Session files of the current version.
+#include "common/documents/SessionFile.h"
+#include "common/documents/SessionXml.h"
+#include "common/documents/XmlElement.h"
+#include "common/foundations/AppPaths.h"
+#include "common/foundations/Encodings.h"
+#include "common/foundations/Files.h"
+#include "common/foundations/Log.h"
+#include "common/foundations/Text.h"
+#include "common/session/MovieAnnotations.h"
+#include "common/transfer/AccountArchive.h"
+#include "common/transfer/FileTransferAccount.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+template <size_t size>
+std::optional<int> NumberOf(const std::array<std::string_view, size>& texts, const std::string& text)
+{
+    if (text.empty())
+        return std::nullopt;
+    const auto found = std::find(texts.begin(), texts.end(), text);
+    return found == texts.end() ? 0 : static_cast<int>(found - texts.begin());
+}
+
+/// Nothing else may stand there than 1 or 0.
+bool ReadBit(const XmlElement& element, const char* attribute)
+{
+    const std::string* const text = element.FindAttribute(attribute);
+    if (!text)
+        return false;
+    if (*text != "1" && *text != "0")
+        throw XmlFault("\"" + *text + "\" is neither 1 nor 0 (" + attribute + ").");
+    return *text == "1";
+}
+
+/// What a factor in a file is kept as. Nothing that is 0 or below is one.
+float Logarithm(float factor)
+{
+    return factor > 0 ? std::log(factor) : 0;
+}
+
+std::string ReadHash(const XmlElement& element)
+{
+    const std::string& text = element.GetText();
+    const bool isHash =
+        text.size() <= 40 && text.find_first_not_of("0123456789abcdefABCDEF") == std::string::npos;
+    return isHash ? std::string(40 - text.size(), '0') + text : "";
+}
+
+std::shared_ptr<FileTransferAccount> ReadAccountText(const std::string& text,
+                                                     std::shared_ptr<FileTransferAccount> before)
+{
+    try {
+        return ReadAccount(text);
+    } catch (const std::exception& fault) {
+        LogLine(std::string("Session XML: a transfer account was ignored: ") + fault.what());
+        return before;
+    }
+}
+
+void ReadLocators(const XmlElement& media, SessionFileContent::Item& item)
+{
+    AddMovieOptions& options = item.options;
+    for (const XmlElement& locator : media.GetChild("locators").children) {
+        if (locator.name == "path")
+            item.path = locator.GetText();
+        else if (locator.name == "shortHash")
+            options.hash = ReadHash(locator);
+        else if (locator.name == "linkedHash")
+            options.linkedHash = ReadHash(locator);
+        else if (locator.name == "url")
+            options.transferAccount = CreateAccountForURL(URL(locator.GetText()));
+        else if (locator.name == "transferAccount")
+            options.transferAccount = ReadAccountText(locator.GetText(), options.transferAccount);
+    }
+}
+
+void ReadPlayRange(const XmlElement& media, AddMovieOptions& options)
+{
+    const XmlElement* const range = media.FindChild("playRange");
+    if (!range)
+        return;
+    options.inFrame = range->GetChild("inFrame").GetInt("value") - 1;
+    options.outFrame = range->GetChild("outFrame").GetInt("value") - 1;
+    options.playOnlyRange = range->GetChild("playOnlyRange").IsAttribute("value", "true");
+}
+
+void ReadZoom(const XmlElement& media, ZoomState& zoom)
+{
+    const XmlElement* const element = media.FindChild("zoomState");
+    if (!element)
+        return;
+    const float factor = element->GetChildFloat("scaleFactor");
+    const XmlElement& centre = element->GetChild("center");
+    if (factor > 0)
+        zoom.scale = 1 / factor;
+    zoom.centreX = centre.GetFloat("x");
+    zoom.centreY = centre.GetFloat("y");
+    zoom.Clamp();
+}
+
+void ReadPixelRatio(const XmlElement& media, AspectRatioModifiers& aspect)
+{
+    const XmlElement* const element = media.FindChild("pixelRatio");
+    if (!element)
+        return;
+    const XmlElement& source = element->GetChild("source");
+    const XmlElement& target = element->GetChild("target");
+    aspect.Set(source.GetFloat("width"), source.GetFloat("height"), target.GetFloat("width"),
+               target.GetFloat("height"));
+    aspect.applyToAllMovies = element->IsAttribute("applyToAllMovies", "true");
+}
+
+MovieMask ReadMask(const XmlElement& media)
+{
+    MovieMask mask;
+    const XmlElement* const element = media.FindChild("mask");
+    mask.awaitingSavedMask = !element;
+    if (!element)
+        return mask;
+    const XmlElement& centre = element->GetChild("center");
+    const XmlElement& ratio = element->GetChild("ratio");
+    mask.SetEnabled(true);
+    mask.awaitingSavedMask = false;
+    mask.SetAlpha(std::clamp(element->GetFloat("alpha"), 0.0f, 1.0f));
+    mask.SetApplyToAllMovies(element->IsAttribute("applyToAllMovies", "true"));
+    const float scale = element->GetChildFloat("scaleFactor");
+    const float width = ratio.GetFloat("width"), height = ratio.GetFloat("height");
+    mask.SetCenter(centre.GetFloat("x"), centre.GetFloat("y"));
+    mask.SetRatio(width, height);
+    if (scale > 0)
+        mask.SetScaleFactor(scale);
+    return mask;
+}
+
+void ReadTrackers(const XmlElement& media, AddMovieOptions& options)
+{
+    if (const XmlElement* const nim = media.FindChild("nim")) {
+        options.nimDailiesId = nim->GetInt("nimDailiesId");
+        options.nimTaskId = nim->GetInt("nimTaskId");
+        options.ownerShouldAutomaticallyDownload = true;
+        options.hash.clear();
+    }
+    if (const XmlElement* const ftrack = media.FindChild("ftrack")) {
+        options.ftrackAssetVersionId = ftrack->GetAttribute("ftrackAssetVersionId");
+        options.ftrackResourceId = ftrack->GetAttribute("ftrackResourceId");
+        options.ownerShouldAutomaticallyDownload = options.guestShouldAutomaticallyDownload = true;
+    }
+    if (const XmlElement* const shotgun = media.FindChild("shotgun")) {
+        options.shotgunVersionId = shotgun->GetInt("shotgunVersionId");
+        options.shotgunProjectId = shotgun->GetInt("shotgunProjectId");
+        options.shotgunPlayListId = shotgun->GetInt("shotgunPlayListId", -1);
+        options.shotgunSource = shotgun->GetTextAttribute("shotgunSource");
+        options.ownerShouldAutomaticallyDownload = options.guestShouldAutomaticallyDownload = true;
+    }
+}
+
+void ReadColours(const XmlElement& media, AddMovieOptions& options)
+{
+    const XmlElement* const grading = media.FindChild("colorGrading");
+    if (!grading)
+        return;
+    ColourSettings& colours = *options.colourSettings;
+    colours.enabled = !grading->FindAttribute("enabled") || grading->IsAttribute("enabled", "true");
+    if (const XmlElement* const offset = grading->FindChild("offset")) {
+        colours.offsetAll = offset->GetFloat("allchannels", 0);
+        colours.offsetRed = offset->GetFloat("red");
+        colours.offsetGreen = offset->GetFloat("green");
+        colours.offsetBlue = offset->GetFloat("blue");
+    }
+    if (const XmlElement* const brightness = grading->FindChild("brightness")) {
+        colours.brightness = Logarithm(brightness->GetFloat("rgb"));
+        colours.multiplierRed = Logarithm(brightness->GetFloat("red"));
+        colours.multiplierGreen = Logarithm(brightness->GetFloat("green"));
+        colours.multiplierBlue = Logarithm(brightness->GetFloat("blue"));
+    }
+    const std::pair<const char*, float&> factors[] = {
+        {"saturation", colours.saturation}, {"gamma", colours.gamma}, {"contrast", colours.contrast}};
+    for (const auto& [name, field] : factors)
+        if (const XmlElement* const element = grading->FindChild(name))
+            field = Logarithm(element->GetFloat("value"));
+    if (const XmlElement* const tint = grading->FindChild("tint"))
+        colours.tint = tint->GetFloat("value");
+    if (const XmlElement* const invert = grading->FindChild("invert"))
+        colours.invert = ReadBit(*invert, "value");
+    const std::pair<const char*, bool&> flags[] = {
+        {"applyColourGradingLUTToAllMovies", colours.applyColourGradingLUTToAllMovies},
+        {"applyColourGradingChangesToAllMovies", colours.applyColourGradingChangesToAllMovies},
+        {"linearToLog", colours.linearToLog}};
+    for (const auto& [name, field] : flags)
+        if (const XmlElement* const element = grading->FindChild(name))
+            field = element->IsAttribute("value", "true");
+    const std::pair<const char*, int&> numbers[] = {{"colourRange", colours.colourRange},
+                                                    {"activeChannels", colours.activeChannels}};
+    for (const auto& [name, field] : numbers)
+        if (const XmlElement* const element = grading->FindChild(name))
+            field = element->GetInt("value");
+    const std::pair<const char*, std::string&> texts[] = {{"lutPath", colours.lutPath},
+                                                          {"ocioLook", options.ocioLook},
+                                                          {"ocioColourSpace", options.ocioColourSpace}};
+    for (const auto& [name, field] : texts)
+        if (const XmlElement* const element = grading->FindChild(name))
+            field = element->GetAttribute("value");
+}
+
+void ReadMediaAttributes(const XmlElement& media, AddMovieOptions& options)
+{
+    options.currentFrame = std::max(media.GetInt("currentFrame", 1) - 1, 0);
+    options.totalFrames = media.GetInt("totalFrames", 0);
+    options.savedMovieIndex = media.GetInt("movieIndex", -1);
+    options.playbackRate = media.GetFloat("playbackRate", 1);
+    options.enableFlip = ReadBit(media, "enableFlip");
+    options.enableFlop = ReadBit(media, "enableFlop");
+    options.inHandle = media.GetInt("inHandle", -1);
+    options.outHandle = media.GetInt("outHandle", -1);
+    if (const std::string* const userData = media.FindAttribute("userData")) {
+        if (!CheckUserDataLength(*userData))
+            throw XmlFault("An item's user data is too long.");
+        options.userData = *userData;
+    }
+}
+
+SessionFileContent::Item ReadMedia(const XmlElement& media, const SessionFileReader& reader,
+                                   const AddMovieOptions& common)
+{
+    SessionFileContent::Item item;
+    AddMovieOptions& options = item.options = common;
+    options.annotations = std::make_shared<MovieAnnotations>();
+    options.aspectRatio.emplace();
+    options.colourSettings.emplace();
+    options.zoomState.emplace();
+
+    // The name becomes part of paths here and at every other participant.
+    options.fileName = LocalFileName(media.GetChild("name").GetText());
+    if (options.fileName.empty())
+        throw XmlFault("An item has no usable name.");
+    ReadMediaAttributes(media, options);
+    const bool isSequence = options.fileName.size() >= 5 && options.fileName.ends_with(".ref");
+    if (isSequence) {
+        item.path = JoinPath(GetTempDirectory(), options.fileName);
+    } else {
+        ReadLocators(media, item);
+        if (const XmlElement* const notes = media.FindChild("notes"))
+            options.annotations->notes = notes->text;
+    }
+    for (const XmlElement& group : media.children)
+        if (group.name == "group" &&
+            std::find(item.groups.begin(), item.groups.end(), group.GetText()) == item.groups.end())
+            item.groups.push_back(group.GetText());
+    ReadPlayRange(media, options);
+    ReadZoom(media, *options.zoomState);
+    ReadPixelRatio(media, *options.aspectRatio);
+    options.mask = ReadMask(media);
+    ReadTrackers(media, options);
+    ReadColours(media, options);
+    if (!isSequence)
+        ReadAnnotations(media, reader, options);
+    return item;
+}
+
+SessionFileContent::Stereo ReadStereo(const XmlElement& element)
+{
+    SessionFileContent::Stereo stereo;
+    stereo.enabled = element.IsAttribute("enabled", "true");
+    stereo.outputLayout = NumberOf(StereoLayoutTexts, element.GetTextAttribute("outtype"));
+    stereo.inputLayout = NumberOf(StereoLayoutTexts, element.GetTextAttribute("intype"));
+    stereo.aspectRatio = NumberOf(StereoAspectTexts, element.GetTextAttribute("aspectRatio"));
+    stereo.eyes = NumberOf(StereoEyesTexts, element.GetTextAttribute("eyes"));
+    if (const XmlElement* const separation = element.FindChild("separation"))
+        stereo.separation = {separation->GetFloat("annotation"), separation->GetFloat("image")};
+    return stereo;
+}
+
+SessionFileContent::OrderedGroup ReadOrderedGroup(const XmlElement& element)
+{
+    SessionFileContent::OrderedGroup group{element.GetTextAttribute("name"), {}};
+    for (const std::string& number : SplitStringOnAny(element.text, ";"))
+        group.fileMovieIndexes.push_back(ParseInt(number));
+    return group;
+}
+
+/// Only a chat that looks escaped is: older programs wrote it as it stood.
+std::string ReadChat(const std::string& text)
+{
+    const bool isEscaped = text.size() >= 10 && text.substr(0, 10).find('%') != std::string::npos;
+    return ToValidUtf8(isEscaped ? UrlDecode(text) : text);
+}
+} // namespace
+
+bool CheckUserDataLength(std::string_view text)
+{
+    if (ToCharacters(text).size() <= UserDataLimit)
+        return true;
+    LogLine("Session XML: userData attribute has maximum length of " + std::to_string(UserDataLimit) +
+            " characters.");
+    return false;
+}
+
+void ReadSessionV3(const XmlElement& session, const SessionFileReader& reader, SessionFileContent& content)
+{
+    const bool isNewer = session.GetInt("version") > 3;
+    AddMovieOptions common;
+    common.keepWhenMissing = true;
+    common.fromScript = session.IsAttribute("fromScript", "True");
+    common.ownerShouldAutomaticallyDownload = session.IsAttribute("ownerShouldAutomaticallyDownload", "True");
+    common.guestShouldAutomaticallyDownload = session.IsAttribute("guestShouldAutomaticallyDownload", "True");
+    if (const std::string* const userData = session.FindAttribute("userData")) {
+        if (!CheckUserDataLength(*userData))
+            throw XmlFault("The session's user data is too long.");
+        content.userData = *userData;
+    }
+    for (const XmlElement& child : session.children)
+        if (child.name == "group")
+            content.groups.push_back(child.GetText());
+    for (const XmlElement& child : session.children)
+        if (child.name == "orderedGroup")
+            content.orderedGroups.push_back(ReadOrderedGroup(child));
+    if (const XmlElement* const notes = session.FindChild("notes"))
+        content.notes = notes->text;
+    if (const XmlElement* const chat = session.FindChild("chat"))
+        content.chat = ReadChat(chat->text);
+    if (const XmlElement* const stereo = session.FindChild("stereo"))
+        content.stereo = ReadStereo(*stereo);
+    for (const XmlElement& child : session.children)
+        if (child.name == "media")
+            content.items.push_back(ReadMedia(child, reader, common));
+    content.result = isNewer ? SessionFileContent::Newer : SessionFileContent::Read;
+}
+
+SessionFileContent SessionFileReader::Read(std::string_view document) const
+{
+    SessionFileContent content;
+    XmlElement session;
+    try {
+        // Older files hold the bytes of a code page, whatever they declare.
+        session = XmlElement::Parse(ToValidUtf8(document));
+        if (session.name != "session" ||
+            (!session.FindAttribute("xmlns") && !ReadLeadingNumber(session.GetAttribute("version"))))
+            throw XmlFault("Its root is <" + session.name + ">. ");
+    } catch (const XmlFault& fault) {
+        LogLine(std::string(fault.what()) +
+                "Session XML: Unable to handle file. Expected to find root <session> element.");
+        return content;
+    }
+    const std::string* const space = session.FindAttribute("xmlns");
+    if (space && *space != SessionNamespace) {
+        LogLine("Session XML: Unable to handle file. Expected attribute xmlns=\"" +
+                std::string(SessionNamespace) + "\" on <session> element.");
+        return content;
+    }
+    if (!space && *ReadLeadingNumber(session.GetAttribute("version")) != 2)
+        return content;
+    content.result = SessionFileContent::Damaged;
+    try {
+        space ? ReadSessionV3(session, *this, content) : ReadSessionV2(session, *this, content);
+    } catch (const XmlFault& fault) {
+        LogLine(std::string("Session XML: Error restoring session v3 file. ") + fault.what());
+    }
+    return content;
+}

@@ -1,0 +1,27 @@
+// Session files (.qvj): a whole review as XML. Written from a snapshot, on any thread; read into records that
+// somebody else applies to the session.
+#pragma once
+
+#include "common/documents/SessionFileContent.h"
+
+#include <functional>
+#include <set>
+#include <string>
+#include <string_view>
+
+struct SessionSnapshot;
+
+/// The document. Drawings of the items in `withoutDrawings` are left out; their notes are not.
+std::string WriteSessionXml(const SessionSnapshot& snapshot, bool indented = true,
+                            const std::set<uint32_t>& withoutDrawings = {});
+
+/// What reading needs to know of the session that the file will be added to.
+struct SessionFileReader {
+    std::string author; ///< the user id that notes and drawings get
+    /// Drawings that the session has already are left out.
+    std::function<bool(const std::string& objectId)> hasDrawing;
+    std::function<std::string()> newThumbnailPath; ///< where the next picture of a note is stored
+
+    /// The current version, and the older one without a namespace. Never throws; what is wrong is logged.
+    SessionFileContent Read(std::string_view document) const;
+};

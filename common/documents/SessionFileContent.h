@@ -1,0 +1,46 @@
+#pragma once
+
+#include "common/session/AddMovieOptions.h"
+
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+/// What a session file says, in the order in which it is applied. Where a file is damaged, this holds what
+/// stood before the damage.
+struct SessionFileContent {
+    enum Result {
+        NoSessionFile = -2, ///< nothing was read
+        Damaged = -1,       ///< read up to the damage
+        Read = 1,
+        Newer = 2 ///< read, but a newer program wrote it
+    };
+    Result result = NoSessionFile;
+
+    struct OrderedGroup {
+        std::string name;
+        std::vector<int> fileMovieIndexes; ///< the numbers that the items have in the file
+    };
+    struct Stereo {
+        bool enabled = false;
+        std::optional<int> outputLayout, inputLayout, aspectRatio, eyes;
+        struct Separation {
+            float annotation = 0.5f, image = 0;
+        };
+        std::optional<Separation> separation;
+    };
+    struct Item {
+        std::string path; ///< as on the computer that wrote the file
+        AddMovieOptions options;
+        std::vector<std::string> groups;
+    };
+
+    std::optional<std::string> userData;
+    std::vector<std::string> groups;
+    std::vector<OrderedGroup> orderedGroups;
+    std::optional<std::string> notes;
+    std::string chat;
+    std::optional<Stereo> stereo;
+    std::vector<Item> items;
+};

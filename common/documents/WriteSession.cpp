@@ -1,0 +1,298 @@
+#include "common/documents/SessionFile.h"
+#include "common/documents/SessionXml.h"
+#include "common/documents/XmlWriter.h"
+#include "common/foundations/Encodings.h"
+#include "common/session/SessionSnapshot.h"
+#include "common/transfer/AccountArchive.h"
+#include "common/transfer/FileTransferAccount.h"
+
+#include <cmath>
+
+namespace
+{
+template <size_t size> std::string_view TextOf(const std::array<std::string_view, size>& texts, int value)
+{
+    return value >= 0 && static_cast<size_t>(value) < size ? texts[static_cast<size_t>(value)] : "";
+}
+
+const char* TrueOrFalse(bool value)
+{
+    return value ? "true" : "false";
+}
+
+void WriteFlag(XmlWriter& xml, const char* name, bool value)
+{
+    if (value)
+        xml.ValueElement(name, "true");
+}
+
+void WriteGroups(XmlWriter& xml, const SessionSnapshot& snapshot)
+{
+    for (const PlaylistGroup& group : snapshot.groups) {
+        std::string members;
+        for (const uint32_t movie : group.movieIndexes)
+            members += (members.empty() ? "" : ";") + std::to_string(movie);
+        xml.Open("orderedGroup");
+        xml.Attribute("name", group.name);
+        xml.Text(members);
+        xml.Close();
+    }
+}
+
+void WriteStereo(XmlWriter& xml, const SessionSnapshot::Stereo& stereo)
+{
+    xml.Open("stereo");
+    xml.Attribute("enabled", TrueOrFalse(stereo.enabled));
+    xml.Attribute("outtype", TextOf(StereoLayoutTexts, stereo.outputLayout));
+    xml.Attribute("intype", TextOf(StereoLayoutTexts, stereo.inputLayout));
+    xml.Attribute("eyes", TextOf(StereoEyesTexts, stereo.settings.eyes));
+    xml.Attribute("aspectRatio", TextOf(StereoAspectTexts, stereo.aspectRatio));
+    if (stereo.settings != StereoDisplaySettings()) {
+        xml.Open("separation");
+        xml.Attribute("annotation", stereo.settings.overlayConvergence);
+        xml.Attribute("image", stereo.settings.imageConvergence);
+        xml.Close();
+    }
+    xml.Close();
+}
+
+/// A tracker's item is fetched through the tracker again, so none of its credentials are stored.
+std::string GetAccountText(const MovieListEntry& movie)
+{
+    if (movie.transferAccount->url.IsEmpty())
+        return "";
+    const bool isTrackerItem = !movie.ftrackAssetVersionId.empty() || !movie.ftrackResourceId.empty() ||
+                               movie.shotgunProjectId != -1 || movie.shotgunVersionId != -1;
+    return WriteAccount(isTrackerItem ? CreateAccountForURL(URL("http://")) : movie.transferAccount);
+}
+
+void WriteLocators(XmlWriter& xml, const MovieListEntry& movie)
+{
+    const std::pair<const char*, std::string> locators[] = {{"path", movie.fullPathFileName},
+                                                            {"shortHash", movie.hash},
+                                                            {"linkedHash", movie.linkedHash},
+                                                            {"transferAccount", GetAccountText(movie)}};
+    xml.Open("locators");
+    bool some = false;
+    for (const auto& [name, value] : locators)
+        if (!value.empty()) {
+            xml.TextElement(name, value);
+            some = true;
+        }
+    if (!some)
+        xml.TextElement("path", movie.fileName);
+    xml.Close();
+}
+
+void WritePlayRange(XmlWriter& xml, const MovieListEntry& movie)
+{
+    const bool isWhole = movie.inFrame <= 0 &&
+                         (movie.outFrame == -1 || movie.outFrame == movie.totalFrames - 1) &&
+                         movie.playOnlyRange;
+    if (isWhole)
+        return;
+    xml.Open("playRange");
+    xml.ValueElement("inFrame", movie.inFrame + 1);
+    xml.ValueElement("outFrame", movie.outFrame + 1);
+    xml.ValueElement("playOnlyRange", TrueOrFalse(movie.playOnlyRange));
+    xml.Close();
+}
+
+void WritePair(XmlWriter& xml, const char* element, const char* first, double one, const char* second,
+               double two)
+{
+    xml.Open(element);
+    xml.Attribute(first, one);
+    xml.Attribute(second, two);
+    xml.Close();
+}
+
+void WriteView(XmlWriter& xml, const MovieListEntry& movie)
+{
+    const ZoomState zoom = movie.zoomState.Copy();
+    if (zoom != ZoomState()) {
+        xml.Open("zoomState");
+        xml.ValueElement("scaleFactor", 1.0 / zoom.scale);
+        WritePair(xml, "center", "x", zoom.centreX, "y", zoom.centreY);
+        xml.Close();
+    }
+    const AspectRatioModifiers aspect = movie.aspectRatioModifiers.Copy();
+    if (aspect != AspectRatioModifiers()) {
+        xml.Open("pixelRatio");
+        if (aspect.applyToAllMovies)
+            xml.Attribute("applyToAllMovies", "true");
+        WritePair(xml, "source", "width", aspect.sourceWidth, "height", aspect.sourceHeight);
+        WritePair(xml, "target", "width", aspect.targetWidth, "height", aspect.targetHeight);
+        xml.Close();
+    }
+    const MovieMask mask = movie.movieMask.Copy();
+    if (mask.IsEnabled()) {
+        xml.Open("mask");
+        xml.Attribute("alpha", mask.GetAlpha());
+        if (mask.GetApplyToAllMovies())
+            xml.Attribute("applyToAllMovies", "true");
+        WritePair(xml, "center", "x", mask.GetCenterX(), "y", mask.GetCenterY());
+        WritePair(xml, "ratio", "width", mask.GetWidth(), "height", mask.GetHeight());
+        xml.ValueElement("scaleFactor", mask.GetScaleFactor());
+        xml.Close();
+    }
+}
+
+void WriteTrackers(XmlWriter& xml, const MovieListEntry& movie)
+{
+    if (!movie.ftrackAssetVersionId.empty() || !movie.ftrackResourceId.empty()) {
+        xml.Open("ftrack");
+        xml.Attribute("ftrackAssetVersionId", movie.ftrackAssetVersionId);
+        xml.Attribute("ftrackResourceId", movie.ftrackResourceId);
+        xml.Close();
+    }
+    if (movie.nimDailiesId != -1 || movie.nimTaskId != -1) {
+        xml.Open("nim");
+        xml.Attribute("nimDailiesId", movie.nimDailiesId);
+        xml.Attribute("nimTaskId", movie.nimTaskId);
+        xml.Close();
+    }
+    if (movie.shotgunProjectId != -1 || movie.shotgunVersionId != -1) {
+        xml.Open("shotgun");
+        xml.Attribute("shotgunProjectId", movie.shotgunProjectId);
+        xml.Attribute("shotgunVersionId", movie.shotgunVersionId);
+        xml.Attribute("shotgunPlayListId", movie.shotgunPlayListId);
+        xml.Attribute("shotgunSource", movie.shotgunSource);
+        xml.Close();
+    }
+}
+
+/// Factors are kept as logarithms and written as themselves.
+void WriteFactor(XmlWriter& xml, const char* name, float logarithm)
+{
+    if (logarithm != 0)
+        xml.ValueElement(name, std::exp(static_cast<double>(logarithm)));
+}
+
+void WriteColours(XmlWriter& xml, const MovieListEntry& movie)
+{
+    const ColourSettings& colours = movie.colourSettings;
+    if (colours == ColourSettings() && movie.ocioLook.empty() && movie.ocioColourSpace.empty())
+        return;
+    xml.Open("colorGrading");
+    xml.Attribute("enabled", TrueOrFalse(colours.enabled));
+    if (colours.offsetAll != 0 || colours.offsetRed != 0 || colours.offsetGreen != 0 ||
+        colours.offsetBlue != 0) {
+        xml.Open("offset");
+        xml.Attribute("allchannels", colours.offsetAll);
+        xml.Attribute("red", colours.offsetRed);
+        xml.Attribute("green", colours.offsetGreen);
+        xml.Attribute("blue", colours.offsetBlue);
+        xml.Close();
+    }
+    if (colours.brightness != 0 || colours.multiplierRed != 0 || colours.multiplierGreen != 0 ||
+        colours.multiplierBlue != 0) {
+        xml.Open("brightness");
+        xml.Attribute("rgb", std::exp(static_cast<double>(colours.brightness)));
+        xml.Attribute("red", std::exp(static_cast<double>(colours.multiplierRed)));
+        xml.Attribute("green", std::exp(static_cast<double>(colours.multiplierGreen)));
+        xml.Attribute("blue", std::exp(static_cast<double>(colours.multiplierBlue)));
+        xml.Close();
+    }
+    WriteFactor(xml, "saturation", colours.saturation);
+    if (colours.tint != 0)
+        xml.ValueElement("tint", colours.tint);
+    if (colours.invert)
+        xml.ValueElement("invert", 1);
+    WriteFactor(xml, "gamma", colours.gamma);
+    WriteFactor(xml, "contrast", colours.contrast);
+    WriteFlag(xml, "applyColourGradingLUTToAllMovies", colours.applyColourGradingLUTToAllMovies);
+    WriteFlag(xml, "applyColourGradingChangesToAllMovies", colours.applyColourGradingChangesToAllMovies);
+    WriteFlag(xml, "linearToLog", colours.linearToLog);
+    if (colours.colourRange != 0)
+        xml.ValueElement("colourRange", colours.colourRange);
+    if (colours.activeChannels != 0)
+        xml.ValueElement("activeChannels", colours.activeChannels);
+    const std::pair<const char*, const std::string&> texts[] = {{"lutPath", colours.lutPath},
+                                                                {"ocioLook", movie.ocioLook},
+                                                                {"ocioColourSpace", movie.ocioColourSpace}};
+    for (const auto& [name, text] : texts)
+        if (!text.empty())
+            xml.ValueElement(name, std::string_view(text));
+    xml.Close();
+}
+
+void WriteMediaAttributes(XmlWriter& xml, const MovieListEntry& movie)
+{
+    if (!movie.userData.empty() && CheckUserDataLength(movie.userData))
+        xml.Attribute("userData", movie.userData);
+    xml.Attribute("movieIndex", std::string_view(std::to_string(movie.movieIndex)));
+    if (movie.lastDisplayedFrame != 0)
+        xml.Attribute("currentFrame", movie.lastDisplayedFrame + 1);
+    if (movie.playbackRate != 1)
+        xml.Attribute("playbackRate", movie.playbackRate);
+    if (movie.framesPerSecond != 0)
+        xml.Attribute("framesPerSecond", movie.framesPerSecond);
+    if (movie.mediaKind == MediaKind_ImageSequence && movie.totalFrames != 0)
+        xml.Attribute("totalFrames", movie.totalFrames);
+    if (movie.enableFlip)
+        xml.Attribute("enableFlip", 1);
+    if (movie.enableFlop)
+        xml.Attribute("enableFlop", 1);
+    if (movie.inHandle != -1)
+        xml.Attribute("inHandle", movie.inHandle);
+    if (movie.outHandle != -1)
+        xml.Attribute("outHandle", movie.outHandle);
+}
+
+void WriteMedia(XmlWriter& xml, const MovieListEntry& movie, const SessionSnapshot& snapshot, bool drawings)
+{
+    const bool isSequence = movie.IsRefFile();
+    xml.Open("media");
+    WriteMediaAttributes(xml, movie);
+    xml.TextElement("name", movie.fileName);
+    if (!isSequence) {
+        WriteLocators(xml, movie);
+        const std::string notes = snapshot.annotations.GetMovieMarkerText(movie.movieIndex);
+        if (!notes.empty())
+            xml.TextElement("notes", notes);
+    }
+    for (const PlaylistGroup& group : snapshot.groups)
+        if (std::find(group.movieIndexes.begin(), group.movieIndexes.end(), movie.movieIndex) !=
+            group.movieIndexes.end())
+            xml.TextElement("group", group.name);
+    WritePlayRange(xml, movie);
+    if (!isSequence) {
+        WriteView(xml, movie);
+        WriteTrackers(xml, movie);
+        WriteColours(xml, movie);
+        WriteAnnotations(xml, snapshot, movie.movieIndex, drawings);
+    }
+    xml.Close();
+}
+} // namespace
+
+std::string WriteSessionXml(const SessionSnapshot& snapshot, bool indented,
+                            const std::set<uint32_t>& withoutDrawings)
+{
+    XmlWriter xml(indented);
+    xml.Open("session");
+    xml.Attribute("xmlns", SessionNamespace);
+    xml.Attribute("version", 3);
+    xml.Attribute("QuorvaneVersion", QUORVANE_VERSION);
+    xml.Attribute("noteUser", snapshot.noteUser.empty() ? std::string_view("Quorvane") : snapshot.noteUser);
+    if (!snapshot.userData.empty() && CheckUserDataLength(snapshot.userData))
+        xml.Attribute("userData", snapshot.userData);
+    WriteGroups(xml, snapshot);
+    if (const std::string& notes = snapshot.annotations.GetSessionMarker().text; !notes.empty())
+        xml.TextElement("notes", notes);
+    if (!snapshot.chatText.empty())
+        xml.TextElement("chat", UrlEncode(snapshot.chatText, true));
+    WriteStereo(xml, snapshot.stereo);
+
+    // Whoever refers to another item comes after it, so that reading finds that one.
+    const auto refers = [](const MovieListEntry& movie) {
+        return !movie.linkedHash.empty() || movie.IsRefFile();
+    };
+    for (const bool referring : {false, true})
+        for (const MovieListEntry& movie : snapshot.movies)
+            if (refers(movie) == referring)
+                WriteMedia(xml, movie, snapshot, !withoutDrawings.contains(movie.movieIndex));
+    xml.Close();
+    return xml.Take() + "\n";
+}

@@ -1,0 +1,417 @@
+#include "common/documents/SessionFile.h"
+#include "common/annotations/ArrowDisplayEntry.h"
+#include "common/annotations/CircleDisplayEntry.h"
+#include "common/annotations/EraseDisplayEntry.h"
+#include "common/annotations/TextDisplayEntry.h"
+#include "common/documents/XmlElement.h"
+#include "common/foundations/AppPaths.h"
+#include "common/foundations/Files.h"
+#include "common/session/MovieAnnotations.h"
+#include "common/session/SessionSnapshot.h"
+#include "common/transfer/FileTransferAccount.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <clocale>
+#include <cmath>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace
+{
+const std::string head = R"(<session xmlns="http://www.quorvane.example/ns/session/3.0" version="3">)";
+const std::string item =
+    R"(<media movieIndex="4"><name>a.mov</name><locators><path>/a.mov</path></locators>)";
+
+SessionFileReader Reader()
+{
+    return {"me", nullptr, [] { return JoinPath(GetTempDirectory(), "thumbnail.png"); }};
+}
+
+SessionFileContent Read(const std::string& document)
+{
+    return Reader().Read(document);
+}
+
+AddMovieOptions ReadItem(const std::string& inside)
+{
+    SessionFileContent content = Read(head + item + inside + "</media></session>");
+    EXPECT_EQ(content.result, SessionFileContent::Read) << inside;
+    return content.items.empty() ? AddMovieOptions() : content.items.front().options;
+}
+
+MovieListEntry Movie(uint32_t index, const std::string& path)
+{
+    MovieListEntry movie;
+    movie.movieIndex = index;
+    movie.SetFullPath(path);
+    movie.totalFrames = 100;
+    return movie;
+}
+
+/// One session with every feature.
+SessionSnapshot FullSession()
+{
+    SessionSnapshot session;
+    session.noteUser = "Zoë";
+    session.userData = "a \"quoted\" <text> & more";
+    session.chatText = "Zoë: 100 % fertig?\n日本: ja + nein\n";
+    session.stereo.enabled = true;
+    session.stereo.outputLayout = 3;
+    session.stereo.aspectRatio = 2;
+    session.stereo.settings = {0.25f, 0.5f, 1};
+    session.groups = {{"Szene 1", {7, 3}, {}}, {"leer", {}, {}}};
+    session.annotations.SetSessionMarker(FrameMarker("me", "About\nall of it &#x41;", "LabelSession"));
+
+    MovieListEntry film = Movie(3, "/films/été & 日本.mov");
+    film.hash = std::string(40, 'a');
+    film.linkedHash = std::string(40, 'b');
+    film.userData = "x;y";
+    film.lastDisplayedFrame = 9;
+    film.playbackRate = 0.5f;
+    film.framesPerSecond = 23.976f;
+    film.enableFlip = true;
+    film.inHandle = 2;
+    film.outHandle = 5;
+    film.inFrame = 0;
+    film.outFrame = 49;
+    film.zoomState = ZoomState{0.5f, 0.4f, 0.6f};
+    film.aspectRatioModifiers->Set(4, 3, 16, 9);
+    film.movieMask->SetEnabled(true);
+    film.movieMask->SetRatio(2.39f, 1);
+    film.movieMask->SetAlpha(0.75f);
+    film.colourSettings.offsetRed = 0.1f;
+    film.colourSettings.multiplierGreen = std::log(2.0f);
+    film.colourSettings.gamma = std::log(1.2f);
+    film.colourSettings.activeChannels = 2;
+    film.ocioLook = "warm";
+    film.ftrackAssetVersionId = "abc-1";
+    MovieListEntry sequence = Movie(7, "/tmp/one.ref");
+    MovieListEntry still = Movie(5, "/films/still.png");
+    still.transferAccount = CreateAccountForURL(URL("ftp://user:secret@host/films/still.png"));
+    session.movies = {film, sequence, still};
+
+    DisplayStore& store = session.annotations;
+    store.SetMovieMarker(3, FrameMarker("me", "on the film", "LabelMovie"));
+    auto line = std::make_unique<LineDisplayEntry>("me", 0.1f, 0.2f, 0x80800000 | 0xff, 2.0f, "me:1");
+    line->AddPoint({0.3f, 0.4f, 0.5f}, false);
+    line->AddPoint({0.123456f, 0.654321f, 1}, false);
+    store.AddEntry(3, 11, std::move(line));
+    store.AddEntry(3, 11, std::make_unique<EraseDisplayEntry>("me", 0.5f, 0.5f, 0xffffffff, 8.0f, "me:2"));
+    store.AddEntry(
+        3, 11,
+        std::make_unique<CircleDisplayEntry>("me", QVBox2<float>{0, 1, 0.5f, 0.25f}, 0x7f00ff00, "me:3"));
+    auto note = std::make_unique<TextDisplayEntry>("me", QVBox2<float>{0.1f, 0.9f, 0.4f, 0.6f}, 0xff112233,
+                                                   0xff445566, "Zwei\nZeilen, é 日", "me:4");
+    store.AddEntry(3, 2, std::move(note));
+    auto arrow = std::make_unique<ArrowDisplayEntry>("me", QVBox2<float>{0.1f, 0.1f, 0.2f, 0.2f}, 0xffffffff,
+                                                     ArrowDisplayEntry::Reversed, "me:5");
+    arrow->linkId = "me:4";
+    arrow->camera = {1.5f, -0.25f, 75};
+    store.AddEntry(3, 2, std::move(arrow));
+    store.SetFrameMarker(3, 2, FrameMarker("me", "look here", "Label"));
+    return session;
+}
+
+/// The snapshot of a session into which the content was read.
+SessionSnapshot Apply(const SessionFileContent& content, const SessionSnapshot& original)
+{
+    SessionSnapshot session;
+    session.noteUser = original.noteUser;
+    session.userData = content.userData.value_or("");
+    session.chatText = content.chat;
+    session.stereo.enabled = content.stereo->enabled;
+    session.stereo.outputLayout = content.stereo->outputLayout.value_or(0);
+    session.stereo.inputLayout = content.stereo->inputLayout.value_or(0);
+    session.stereo.aspectRatio = content.stereo->aspectRatio.value_or(0);
+    if (content.stereo->separation)
+        session.stereo.settings = {content.stereo->separation->image, content.stereo->separation->annotation,
+                                   content.stereo->eyes.value_or(0)};
+    for (const auto& group : content.orderedGroups)
+        session.groups.push_back(
+            {group.name, {group.fileMovieIndexes.begin(), group.fileMovieIndexes.end()}, {}});
+    session.annotations.SetSessionMarker(FrameMarker("me", content.notes.value_or(""), "LabelSession"));
+    for (const SessionFileContent::Item& item : content.items) {
+        const AddMovieOptions& options = item.options;
+        const auto index = static_cast<uint32_t>(options.savedMovieIndex);
+        MovieListEntry movie = Movie(index, item.path);
+        movie.fileName = options.fileName;
+        movie.hash = options.hash;
+        movie.linkedHash = options.linkedHash;
+        movie.userData = options.userData.value_or("");
+        movie.lastDisplayedFrame = options.currentFrame;
+        movie.playbackRate = options.playbackRate;
+        movie.framesPerSecond = index == 3 ? 23.976f : 0; // found out by opening the file
+        movie.enableFlip = options.enableFlip;
+        movie.enableFlop = options.enableFlop;
+        movie.inHandle = options.inHandle;
+        movie.outHandle = options.outHandle;
+        movie.inFrame = options.inFrame;
+        movie.outFrame = options.outFrame;
+        movie.playOnlyRange = options.playOnlyRange;
+        movie.zoomState = *options.zoomState;
+        movie.aspectRatioModifiers = *options.aspectRatio;
+        movie.movieMask = *options.mask;
+        movie.colourSettings = *options.colourSettings;
+        movie.ocioLook = options.ocioLook;
+        movie.ocioColourSpace = options.ocioColourSpace;
+        movie.ftrackAssetVersionId = options.ftrackAssetVersionId;
+        if (options.transferAccount)
+            movie.transferAccount = options.transferAccount;
+        if (options.annotations->notes)
+            session.annotations.SetMovieMarker(index,
+                                               FrameMarker("me", *options.annotations->notes, "LabelMovie"));
+        for (auto& [frame, entries] : options.annotations->drawings)
+            for (auto& entry : entries)
+                session.annotations.AddEntry(index, frame, entry->Clone());
+        for (const auto& [frame, marker] : options.annotations->markers)
+            session.annotations.SetFrameMarker(index, frame, marker);
+        session.movies.push_back(movie);
+    }
+    return session;
+}
+} // namespace
+
+TEST(SessionFile, WritesWhatOlderProgramsReadInTheirOrder)
+{
+    SessionSnapshot session;
+    MovieListEntry film = Movie(3, "/films/a.mov");
+    film.hash = std::string(40, 'a');
+    film.lastDisplayedFrame = 9;
+    film.playOnlyRange = false;
+    film.ocioColourSpace.clear();
+    film.zoomState = ZoomState{0.5f, 0.5f, 0.25f};
+    film.colourSettings.brightness = std::log(2.0f);
+    session.movies = {film};
+    session.groups = {{"one", {3, 8}, {}}};
+    session.annotations.AddEntry(
+        3, 0, std::make_unique<LineDisplayEntry>("me", 0.5f, 0.00001f, 0x808000ff, 2.0f, "me:1"));
+    EXPECT_EQ(WriteSessionXml(session), R"(<?xml version="1.0" encoding="UTF-8" ?>
+<session xmlns="http://www.quorvane.example/ns/session/3.0" version="3" QuorvaneVersion=")" QUORVANE_VERSION
+                                        R"(" noteUser="Quorvane">
+    <orderedGroup name="one">3;8</orderedGroup>
+    <stereo enabled="false" outtype="side-by-side" intype="side-by-side" eyes="stereoEyesBoth" aspectRatio="stereoAspectRatio_1to1" />
+    <media movieIndex="3" currentFrame="10">
+        <name>a.mov</name>
+        <locators>
+            <path>/films/a.mov</path>
+            <shortHash>aaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaa</shortHash>
+        </locators>
+        <group>one</group>
+        <playRange>
+            <inFrame value="0" />
+            <outFrame value="0" />
+            <playOnlyRange value="false" />
+        </playRange>
+        <zoomState>
+            <scaleFactor value="2" />
+            <center x="0.5" y="0.25" />
+        </zoomState>
+        <colorGrading enabled="true">
+            <brightness rgb="2" red="1" green="1" blue="1" />
+        </colorGrading>
+        <annotation frame="1">
+            <line color="#ff0080" alpha="0.501961" thickness="0.005" id="me:1" yaw="-99999" pitch="-99999" fov="90">
+                <point x="0.5" y="1e-05" alpha="0.501961" />
+            </line>
+        </annotation>
+    </media>
+</session>
+)");
+}
+
+TEST(SessionFile, IsReadBackTheSame)
+{
+    const bool german = std::setlocale(LC_ALL, "de_DE.UTF-8"); // where it is installed
+    const SessionSnapshot original = FullSession();
+    const std::string written = WriteSessionXml(original);
+    const SessionFileContent content = Read(written);
+    ASSERT_EQ(content.result, SessionFileContent::Read);
+    EXPECT_EQ(WriteSessionXml(Apply(content, original)), [&] {
+        // Items that refer to others were written last; the next program keeps that order.
+        SessionSnapshot reordered = FullSession();
+        std::rotate(reordered.movies.begin(), reordered.movies.end() - 1, reordered.movies.end());
+        return WriteSessionXml(reordered);
+    }());
+    EXPECT_EQ(content.chat, original.chatText);
+    EXPECT_THAT(written, Not(HasSubstr("secret")));
+    EXPECT_EQ(content.items[0].options.transferAccount->url.host, "host");
+    EXPECT_EQ(content.items[0].options.transferAccount->url.password, "");
+    if (german)
+        std::setlocale(LC_ALL, "C");
+}
+
+TEST(SessionFile, PicturesOfNotesTravelInside)
+{
+    const std::string picture = JoinPath(GetTempDirectory(), "note.png");
+    ASSERT_TRUE(WriteWholeFile(picture, std::string("\x89PNG\0\xff", 6)));
+    SessionSnapshot session;
+    session.movies = {Movie(1, "/a.mov")};
+    session.annotations.SetFrameMarker(1, 4, FrameMarker("me", "see", "Label", picture));
+    const SessionFileContent content = Read(WriteSessionXml(session, false));
+    const FrameMarker marker = content.items.at(0).options.annotations->markers.at(4);
+    EXPECT_EQ(marker.text, "see");
+    EXPECT_NE(marker.thumbnailPath, picture);
+    EXPECT_EQ(ReadWholeFile(marker.thumbnailPath), ReadWholeFile(picture));
+}
+
+TEST(SessionFile, WhatIsLeftOutHasItsDefault)
+{
+    const AddMovieOptions options = ReadItem("");
+    EXPECT_EQ(options.fileName, "a.mov");
+    EXPECT_EQ(options.savedMovieIndex, 4);
+    EXPECT_EQ(options.inFrame, -1);
+    EXPECT_TRUE(options.playOnlyRange && options.keepWhenMissing && options.mask->awaitingSavedMask);
+    EXPECT_EQ(*options.colourSettings, ColourSettings());
+    EXPECT_EQ(*options.zoomState, ZoomState());
+    EXPECT_EQ(options.playbackRate, 1);
+}
+
+TEST(SessionFile, ValuesThatWouldBreakThePictureAreLeftOut)
+{
+    const AddMovieOptions options = ReadItem(R"(
+        <zoomState><scaleFactor value="0"/><center x="0.5" y="0.5"/></zoomState>
+        <pixelRatio><source width="0" height="1"/><target width="1" height="1"/></pixelRatio>
+        <mask alpha="1"><center x="0" y="0"/><ratio width="16" height="0"/><scaleFactor value="-1"/></mask>
+        <colorGrading><brightness rgb="0" red="-1" green="1" blue="1"/><gamma value="0"/></colorGrading>)");
+    EXPECT_EQ(options.zoomState->scale, 1);
+    EXPECT_EQ(*options.aspectRatio, AspectRatioModifiers());
+    EXPECT_FALSE(options.mask->IsEnabled());
+    EXPECT_EQ(*options.colourSettings, ColourSettings());
+}
+
+TEST(SessionFile, OpacityIsRounded)
+{
+    for (int alpha = 0; alpha < 256; ++alpha) {
+        SessionSnapshot session;
+        session.movies = {Movie(1, "/a.mov")};
+        const uint32_t colour = static_cast<uint32_t>(alpha) << 24 | 0x123456;
+        session.annotations.AddEntry(1, 0,
+                                     std::make_unique<CircleDisplayEntry>("me", QVBox2<float>{}, colour));
+        const SessionFileContent content = Read(WriteSessionXml(session));
+        const auto& drawings = content.items.at(0).options.annotations->drawings.at(0);
+        EXPECT_EQ(EntryAs<CircleDisplayEntry>(drawings.at(0).get())->colour, colour);
+    }
+}
+
+TEST(SessionFile, DamagedDrawingsAreLeftOutAlone)
+{
+    const AddMovieOptions options = ReadItem(R"(<annotation frame="1">
+        <line color="#ff0080"><point x="0" y="0"/></line>
+        <circle color="ff0080"><startPoint x="0" y="0"/><endPoint x="1" y="1"/></circle>
+        <circle color="#ff008" id="a;b&quot;"><startPoint x="0" y="0"/><endPoint x="1" y="1"/></circle>
+        <circle color="#ff0080"><startPoint x="nan" y="0"/><endPoint x="1" y="1"/></circle>
+        <erase thickness="0.01"><point x="0" y="0"/><point x="1" y="1"/></erase>
+        <unknown/></annotation>)");
+    const auto& drawings = options.annotations->drawings.at(0);
+    ASSERT_EQ(drawings.size(), 2u);
+    EXPECT_EQ(drawings[0]->objectId, "a_b_"); // it travels between quotes
+    EXPECT_EQ(EntryAs<CircleDisplayEntry>(drawings[0].get())->colour, 0xff0800ff);
+    EXPECT_EQ(EntryAs<EraseDisplayEntry>(drawings[1].get())->GetPoints().size(), 2u);
+}
+
+TEST(SessionFile, DrawingsThatTheSessionHasAreNotReadAgain)
+{
+    SessionFileReader reader = Reader();
+    reader.hasDrawing = [](const std::string& id) { return id == "me:1"; };
+    const SessionFileContent content = reader.Read(WriteSessionXml(FullSession()));
+    EXPECT_EQ(content.items.at(1).options.annotations->drawings.at(11).size(), 2u);
+}
+
+TEST(SessionFile, TellsWhatItCouldNotRead)
+{
+    const std::string good = item + "</media>";
+    const std::string longText(4097, 'x');
+    const struct {
+        std::string document;
+        int result;
+        size_t items;
+    } cases[] = {
+        {head + good + "</session>", 1, 1},
+        {R"(<session xmlns="http://www.quorvane.example/ns/session/3.0" version="5">)" + good + "</session>",
+         2, 1},
+        {R"(<session xmlns="http://elsewhere/ns/session/3.0" version="3"/>)", -2, 0},
+        {R"(<session xmlns="http://www.quorvane.example/ns/session/3.0"/>)", -1, 0},
+        {"<session/>", -2, 0},
+        {R"(<session version="1"/>)", -2, 0},
+        {R"(<session version="2" movies="0"/>)", -1, 0},
+        {"<other/>", -2, 0},
+        {"", -2, 0},
+        {head + good, -2, 0}, // cut off
+        {head + good + good + "<media/>" + good + "</session>", -1, 2},
+        {head + good + "<media><name>b.mov</name></media></session>", -1, 1},
+        {head + good + "<media><name>..</name><locators/></media></session>", -1, 1},
+        {head + good + R"(<media enableFlip="yes"><name>b</name><locators/></media></session>)", -1, 1},
+        {head + good + "<media userData=\"" + longText + "\"><name>b</name><locators/></media></session>", -1,
+         1},
+        {head + "<group></group>" + good + "</session>", -1, 0},
+        {"<!DOCTYPE session [<!ENTITY a \"aaaa\">]>" + head + good + "</session>", -2, 0},
+    };
+    for (const auto& [document, result, items] : cases) {
+        const SessionFileContent content = Read(document);
+        EXPECT_EQ(content.result, result) << document.substr(0, 300);
+        EXPECT_EQ(content.items.size(), items) << document.substr(0, 300);
+    }
+}
+
+TEST(SessionFile, NamesCannotLeadElsewhere)
+{
+    const SessionFileContent content = Read(head + "<media><name>../../escape.ref</name></media>" +
+                                            "<media><name>C:\\films\\a.mov</name><locators><shortHash>12</"
+                                            "shortHash></locators></media></session>");
+    ASSERT_EQ(content.items.size(), 2u);
+    EXPECT_EQ(content.items[0].path, JoinPath(GetTempDirectory(), "escape.ref"));
+    EXPECT_EQ(content.items[1].options.fileName, "a.mov");
+    EXPECT_EQ(content.items[1].options.hash, std::string(38, '0') + "12");
+}
+
+TEST(SessionFile, OldFilesHaveTheirOwnUnits)
+{
+    const SessionFileContent content = Read(R"(<session version="2" movies="2">
+        <groups groupSize="2000000000" groupElement_0="A" groupElement_7="B" groupElement_x="C"/>
+        <movie><name>no path</name></movie>
+        <movie><name>a.mov</name><path>/a.mov</path><url>ftp://host/a.mov</url>
+            <playRange inFrame="3" outFrame="9" playOnlyRange="false"/>
+            <groups><group>C</group></groups><Zoom factor="0.5" centerx="0.5" centery="0.5"/>
+            <ColourSettings redMul="1" lin2log="1"/>
+            <Mask enabled="1" width_ratio="2" height_ratio="1" alpha="0.5"/>
+            <marker><in>0</in><name>first</name></marker>
+            <drawing><in>12</in><objects>
+                <line colour="4278190335" thickness="2">
+                    <p alpha="1" x="0.1" y="0.1"/><p x="0.2" y="0.2"/><p alpha="1" x="0.3" y="0.3"/></line>
+                <arrow colour="1" x1="0" y1="0" x2="1" y2="1"/>
+                <text backgroundColour="1" textColour="2" left="0" right="1" top="1" bottom="0">Hé</text>
+            </objects></drawing></movie></session>)");
+    ASSERT_EQ(content.result, SessionFileContent::Read);
+    EXPECT_THAT(content.groups, ElementsAre("A", "B", "C"));
+    ASSERT_EQ(content.items.size(), 1u);
+    const AddMovieOptions& options = content.items[0].options;
+    EXPECT_EQ(options.zoomState->scale, 0.5f);
+    EXPECT_EQ(options.colourSettings->multiplierRed, 1);
+    EXPECT_TRUE(options.colourSettings->linearToLog && options.mask->IsEnabled());
+    EXPECT_FALSE(options.playOnlyRange || options.keepWhenMissing);
+    EXPECT_EQ(options.inFrame, 3);
+    EXPECT_EQ(options.transferAccount->url.host, "host");
+    EXPECT_EQ(options.annotations->markers.at(0).text, "first");
+    const auto& drawings = options.annotations->drawings.at(12);
+    ASSERT_EQ(drawings.size(), 2u);
+    EXPECT_EQ(EntryAs<LineDisplayEntry>(drawings[0].get())->GetPoints().size(), 3u);
+    EXPECT_EQ(EntryAs<TextDisplayEntry>(drawings[1].get())->GetText(), "Hé");
+}
+
+TEST(SessionFile, BytesOfAnOldCodePageAreUnderstood)
+{
+    EXPECT_EQ(ReadItem("<notes>caf\xe9</notes>").annotations->notes, "café");
+}
+
+TEST(XmlElement, RefusesWhatOnlyTakesSpace)
+{
+    std::string deep;
+    for (int i = 0; i < 100'000; ++i)
+        deep += "<a>";
+    EXPECT_THROW(XmlElement::Parse(deep), XmlFault);
+    EXPECT_EQ(XmlElement::Parse("<a> \n<b x='1'/> </a>").FindChild("b")->GetInt("x"), 1);
+}
