@@ -99,9 +99,13 @@ void MovieWindow::OpenMedia(const std::string& path, const std::string& secondar
 
 void MovieWindow::StopMedia()
 {
-    if (IsMediaOpen())
-        mediaHolder.Stop();
+    if (!IsMediaOpen())
+        return;
+    mediaHolder.Stop();
+    if (sessionState)
+        sessionState->sequence.Set({});
     RequestRedraw();
+    owner.OnMediaOpened();
 }
 
 float MovieWindow::GetPlaybackFrameRate() const

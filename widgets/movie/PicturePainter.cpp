@@ -201,6 +201,18 @@ static void PaintPointers(const RenderPass& pass)
     }
 }
 
+/// What is being dragged with the zoom tool.
+static void PaintZoomRectangle(const RenderPass& pass)
+{
+    const ViewState::ZoomRectangle& drawn = pass.scene.view.zoomRectangle;
+    if (!drawn.shown || drawn.movieIndex != pass.item.movieIndex)
+        return;
+    const auto [left, bottom] = pass.item.zoom.ViewToMovie(drawn.x, drawn.y);
+    const auto [right, top] = pass.item.zoom.ViewToMovie(drawn.x + drawn.width, drawn.y + drawn.height);
+    const std::array<float, 10> outline = {left, bottom, left, top, right, top, right, bottom, left, bottom};
+    DrawLineStrip(outline, 1, {1, 1, 1, 0.5f});
+}
+
 void PicturePainter::PaintBrushCursor(const RenderPass& pass)
 {
     const PictureLayout& layout = pass.scene.layout;
@@ -244,6 +256,8 @@ void PicturePainter::PaintPass(const RenderPass& pass, DisplayStore* drawings)
     ClipToFrame(pass);
     if (pass.onScreen && pass.scene.view.brushCursorShown && pass.scene.sessionOpen)
         PaintBrushCursor(pass);
+    if (pass.onScreen)
+        PaintZoomRectangle(pass);
     const ShownItem& item = pass.scene.items[0]; // a compare view has the mask of the first item
     MovieMask mask = item.mask;
     mask.SetMovieSize(pass.frame.width, pass.frame.height);
@@ -252,7 +266,7 @@ void PicturePainter::PaintPass(const RenderPass& pass, DisplayStore* drawings)
     DrawMask(mask, item.flip, item.flop, pass.onScreen && pass.pass == 0);
     glDisable(GL_SCISSOR_TEST);
     if (pass.onScreen && hooks.headsUp)
-        hooks.headsUp->Draw(pass);
+        hooks.headsUp->Draw(pass, media);
 }
 
 /// The second item over the first one: painted whole elsewhere, then laid over it.

@@ -11,6 +11,7 @@
 
 class DisplayStore;
 class FrameTexture;
+class MediaHolder;
 struct AnnotationDrawContext;
 struct RenderScene;
 struct ShownItem;
@@ -39,8 +40,8 @@ class IPictureShader
 public:
     virtual ~IPictureShader() = default;
 
-    /// Paints the frame on pictureQuad, with these texture coordinates. False when it cannot: the frame is
-    /// painted as it is then.
+    /// Paints the frame on pictureQuad, with these texture coordinates, and without a filter when the pass is
+    /// pixelExact. False when it cannot: the frame is painted as it is then.
     virtual bool Draw(const RenderPass& pass, const FrameTexture& frame,
                       const std::array<float, 8>& coordinates) = 0;
     /// It takes frames of three planes (MediaFrameBuffer::Format::Yuv). Any thread.
@@ -67,12 +68,12 @@ public:
     virtual void Draw(const RenderPass& pass, const AnnotationDrawContext& context, DisplayStore& store) = 0;
 };
 
-/// The controls over the picture.
+/// The controls over the picture, and the frame rate when the user wants to see it (scene.showFps).
 class IHeadsUp
 {
 public:
     virtual ~IHeadsUp() = default;
-    virtual void Draw(const RenderPass& pass) = 0;
+    virtual void Draw(const RenderPass& pass, const MediaHolder& media) = 0;
 };
 
 struct RenderHooks {

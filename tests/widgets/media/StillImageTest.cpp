@@ -77,6 +77,22 @@ TEST_F(StillImage, EightBitPicturesKeepEveryPixel)
     }
 }
 
+/// The camera was held upright, its file says.
+TEST_F(StillImage, PhotographsStandUpright)
+{
+    std::string photograph = TestHome::Slurp(Save(MakePattern(64, 32), FIF_JPEG, home / "lying.jpg"));
+    using namespace std::string_literals;
+    const std::string orientation = "\xff\xe1\x00\x22"
+                                    "Exif\0\0"
+                                    "MM\0*\0\0\0\x08"
+                                    "\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0"s;
+    photograph.insert(2, orientation);
+    home.Put("upright.jpg", photograph);
+    ASSERT_TRUE(Open(home / "upright.jpg"));
+    EXPECT_EQ(media.GetWidth(), 32);
+    EXPECT_EQ(media.GetHeight(), 64);
+}
+
 TEST_F(StillImage, GreyLevelsOf16BitsKeepTheirPlace)
 {
     Image grey(FreeImage_AllocateT(FIT_UINT16, 2, 1));

@@ -257,7 +257,7 @@ TEST_F(MovieWindowTest, ComparedPictures)
     EXPECT_NEAR(window->WindowToMovieForTools({150, 50}).x, 0.5f, 0.01);
 
     struct Controls : IHeadsUp {
-        void Draw(const RenderPass&) override { ++painted; }
+        void Draw(const RenderPass&, const MediaHolder&) override { ++painted; }
         int painted = 0;
     };
     window->GetHooks().headsUp = std::make_unique<Controls>();
@@ -295,6 +295,9 @@ TEST_F(MovieWindowTest, ABrokenFileLeavesABlackWindowThatLivesOn)
     entry.fullPathFileName = good;
     Open();
     EXPECT_TRUE(shows(red));
+    state->view->zoomRectangle = {true, 0, 0.3f, 0.3f, 0.4f, 0.4f};
+    window->RefreshIfPaused();
+    EXPECT_TRUE(WaitFor([&] { return Pixel(30, 50) == white || Pixel(29, 50) == white; }));
     window->StopMedia();
     EXPECT_TRUE(shows(0));
 }
