@@ -20,6 +20,7 @@ public:
     virtual IBusyBox& BusyBox() = 0;
 
     virtual void ShowMessage(const std::string& message, const std::string& header) = 0;
+    static constexpr int FirstButton = 2;
     /// 2, 8 or 4 for the first, second or third button; 0 when the program ended the box.
     virtual int Ask(const std::string& message, const std::string& header, const char* first,
                     const char* second, const char* third = "") = 0;

@@ -2,6 +2,7 @@
 
 #include "common/application/ApplicationInterface.h"
 #include "common/application/CommandLine.h"
+#include "common/application/HandleUri.h"
 #include "common/application/IApplication.h"
 #include "common/application/SessionManagerController.h"
 #include "common/connection/GuestAuthenticationManager.h"
@@ -84,15 +85,10 @@ void SessionLife::Apply(const CommandLine& commandLine)
         OpenNamedFiles();
 
     commandLineActive = true;
-    if (!commandLine.join.empty()) {
-        std::string key = commandLine.join;
-        if (CheckSessionKey(key))
-            key = App().application->RunGuestAuthentication(key);
-        if (!key.empty())
-            JoinAsGuest(key);
-    } else if (commandLine.HasLogin()) {
+    if (!commandLine.join.empty())
+        JoinByTypedKey(commandLine.join);
+    else if (commandLine.HasLogin())
         LogIn(commandLine.username, commandLine.password);
-    }
     commandLineActive = false;
 
     if (!IsConnected() && !IsQuitting())
@@ -108,6 +104,27 @@ void SessionLife::OpenNamedFiles()
         controller->OpenSessionFile(path);
     if (const std::vector<std::string> paths = std::exchange(filesToAdd, {}); !paths.empty())
         controller->AddMovies(paths);
+}
+
+void SessionLife::OpenUri(const std::string& uri)
+{
+    App().uris.Add(uri);
+    OpenWaitingUris();
+}
+
+/// From the main loop, one at a time: each may lead to another session.
+void SessionLife::OpenWaitingUris()
+{
+    RunLater([this] {
+        if (!controller || !controller->GetState()->sessionActive)
+            return; // called again when it is
+        const std::optional<std::string> uri = App().uris.TakeOldest();
+        if (!uri)
+            return;
+        HandleUri(*uri);
+        ShowPendingFailure();
+        OpenWaitingUris();
+    });
 }
 
 // -- Getting in ---------------------------------------------------------------------------------------------
@@ -154,6 +171,13 @@ bool SessionLife::JoinAsGuest(const std::string& key)
         return true;
     keyToJoin = StringToLower(TrimWhiteSpace(key));
     return Connect(Login::Guest, {"guest", "guest"});
+}
+
+bool SessionLife::JoinByTypedKey(const std::string& key)
+{
+    const bool isManaged = CheckSessionKey(key);
+    const std::string roomKey = isManaged ? App().application->RunGuestAuthentication(key) : key;
+    return !roomKey.empty() && !IsQuitting() && JoinAsGuest(roomKey);
 }
 
 bool SessionLife::Connect(Login kind, const UserPassword& newAccount)
@@ -263,6 +287,7 @@ void SessionLife::GoOffline()
     state.participants[offlineUser].drawingColour = App().preferences->LineColour;
     if (wasInRoom)
         controller->FinaliseSessionSetup(controller->GetSessionAddress());
+    OpenWaitingUris();
 }
 
 void SessionLife::LeaveRoom()

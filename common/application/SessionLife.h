@@ -56,6 +56,8 @@ public:
     /// user has typed see CheckSessionKey.
     bool JoinAsGuest(const std::string& key);
 
+    /// The key as somebody typed it: maybe that of a managed session, whose log-in is then asked for first.
+    bool JoinByTypedKey(const std::string& key);
     /// Asks the service, behind the busy box, whether guests have to log in (GuestAuthentication) before they
     /// get the key to join. False also when it does not answer: the server has the last word.
     bool CheckSessionKey(const std::string& key);
@@ -87,6 +89,9 @@ public:
     bool IsNewSessionKeyPending() const { return newKeyPending; }
     int GetSeatLimit() const; ///< of the account; 0: none
 
+    /// Does what the address says (HandleUri), as soon as the session is in step.
+    void OpenUri(const std::string& uri);
+
     // -- For others -------------------------------------------------------------------------------------
 
     void StartLoginThread();
@@ -97,6 +102,7 @@ private:
     enum class Login { None, Account, Guest }; ///< what is under way, from the log-in to the room
 
     void OpenNamedFiles();
+    void OpenWaitingUris();
     bool Connect(Login kind, const UserPassword& newAccount);
     void ConfigureConnection();
     std::string GetConnectingText() const;

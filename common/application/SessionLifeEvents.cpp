@@ -2,6 +2,7 @@
 #include "common/application/ApplicationInterface.h"
 #include "common/application/IApplication.h"
 #include "common/application/SessionManagerController.h"
+#include "common/connection/GuestAuthenticationManager.h"
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/IBusyBox.h"
 #include "common/foundations/Text.h"
@@ -57,8 +58,10 @@ void SessionLife::ConnectSignals()
     connect(signals.RoomNotFound, [this](Text jid) { OnRoomNotFound(jid); });
     connect(signals.RoomDestroyed, [this](Text room) { OnRoomDestroyed(room); });
     connect(signals.ReplayStop, [this](Text room) {
-        if (IsOpenRoom(room))
-            OpenNamedFiles();
+        if (!IsOpenRoom(room))
+            return;
+        OpenNamedFiles();
+        OpenWaitingUris();
     });
 
     connect(signals.OwnRoomAdded, [this](Text key, Text subject, int participants) {
@@ -278,6 +281,11 @@ void SessionLife::OnRoomJoined(const std::string& room)
         }
         controller->GetOperations().SendSessionToRoom();
     }
+    // Guests know the session by the key that they have typed, which may stand for that of the room.
+    const GuestAuthenticationManager& managed = GuestAuthenticationManager::GetInstance();
+    if (!createsRoom && StringToLower(managed.GetResult()) == state.sessionKey)
+        state.sessionKey = managed.GetCheckedSessionKey();
+
     std::string name = App().preferences->DisplayName;
     if (name.empty())
         name = createsRoom ? account.user : "Guest";

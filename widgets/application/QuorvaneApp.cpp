@@ -93,9 +93,9 @@ bool QuorvaneApp::AcceptLicense()
 void QuorvaneApp::Start()
 {
     ApplicationInterface& app = App();
-    app.uriListener.Start([](const std::string& uri) { App().uris.Add(uri); });
+    app.uriListener.Start([](const std::string& uri) { App().session.OpenUri(uri); });
     if (!commandLine.uri.empty())
-        app.uris.Add(commandLine.uri);
+        app.session.OpenUri(commandLine.uri);
     commandLine.ApplyTo(app.preferences);
     app.preferences.Save();
     app.reports.CheckForUpdates(false);

@@ -73,8 +73,8 @@ OfflineLoginDialog::OfflineLoginDialog(wxWindow* parent, std::function<bool()> l
     AddWide(MakeAccountLinks());
     load = makeChoice(SessionLoaded, "Load Session");
     load->Enable(this->loadSession != nullptr);
-    AddWide(MakeProxyLink());
     grid->AddGrowableCol(1);
+    column->Add(MakeProxyLink(), wxSizerFlags().Border());
 
     AddButton(Cancel, "Cancel");
     continueButton = AddButton(10093, "Continue", [this] { Continue(); });

@@ -71,6 +71,11 @@ public:
         {
             shown.push_back("add " + paths.at(0));
         }
+        bool OpenSessionFile(const std::string& path) override
+        {
+            shown.push_back("open " + path);
+            return path.find("missing") == std::string::npos;
+        }
 
     private:
         std::vector<std::string>& shown;

@@ -1,0 +1,127 @@
+#include "common/application/HandleUri.h"
+
+#include "common/application/ApplicationInterface.h"
+#include "common/application/IApplication.h"
+#include "common/foundations/Encodings.h"
+#include "common/foundations/GuiQueue.h"
+#include "common/foundations/Text.h"
+#include "common/foundations/URL.h"
+#include "common/operations/AddMoviesResult.h"
+#include "common/operations/ISessionView.h"
+#include "common/operations/ITrackerMedia.h"
+#include "common/operations/MediaFiles.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionOperations.h"
+#include "common/session/AddMovieOptions.h"
+#include "common/session/SessionState.h"
+
+namespace
+{
+
+/// The parts of an address behind its command.
+struct Request {
+    std::string word;  ///< the last part of the path
+    std::string query; ///< as written
+    std::map<std::string, std::string> values;
+
+    bool Has(const std::string& name) const { return values.contains(name); }
+    std::string Get(const std::string& name) const { return Has(name) ? values.at(name) : ""; }
+};
+
+SessionController& Controller()
+{
+    return *App().session.GetSessionController();
+}
+
+bool OpenFromTracker(const Request& request)
+{
+    if (UrlDecode(request.word) != "Open from Shotgun")
+        return false;
+    const bool isPlaylist = request.Get("entity_type") == "Playlist";
+    std::vector<std::string> ids = SplitStringOnAny(request.Get("ids"), ",");
+    if (isPlaylist)
+        ids.insert(ids.begin(), request.Get("project_id"));
+    for (ITrackerMedia* tracker : Controller().GetServices().trackers)
+        tracker->Open(isPlaylist ? "Playlist" : "Version", ids);
+    return true;
+}
+
+bool EnterSession(const Request& request)
+{
+    SessionLife& session = App().session;
+    if (session.IsLoggedIn())
+        return true;
+    if (request.word != "new") {
+        // Any web page can have such a link: it shall not cost the user his work.
+        if (session.GetSessionState()->playList.GetPlayListSize() > 0 &&
+            App().application->Ask("Warning you are about to join an online session. Data from your current "
+                                   "session will be lost if you continue.",
+                                   "Warning", "OK", "Cancel") != IApplication::FirstButton)
+            return true;
+        session.JoinByTypedKey(UrlDecode(request.word));
+    } else if (!request.Has("password")) {
+        Controller().GetView().EndLoginDialog();
+        // Another dialog cannot open inside the one that is just being ended.
+        RunLater([user = request.Get("username")] { Controller().GetView().RunLoginDialog(user); });
+    } else if (request.Has("username")) {
+        session.LogIn(request.Get("username"), request.Get("password"));
+    }
+    return true;
+}
+
+bool AddFtrackVersions(const Request& request)
+{
+    const std::vector<std::string> parts = SplitStringOnAny(request.query, "=");
+    if (request.word != "addVersion" || parts.size() != 2 || parts[0] != "assetVersionList")
+        return false;
+    for (const std::string& version : SplitStringOnAny(parts[1], ",")) {
+        AddMovieOptions options;
+        options.keepWhenMissing = true;
+        options.fromScript = true;
+        options.ftrackAssetVersionId = version;
+        options.ftrackResourceId = "UpdateMe"; // the tracker's browser completes it
+        Controller().GetOperations().AddMovies(" ", options, {});
+    }
+    return true;
+}
+
+bool IsEmptySession(SessionState& state)
+{
+    return state.playList.GetPlayListSize() == 0 && state.playList.GetGroups().empty() &&
+           state.userData.empty() && state.GetDisplayStore()->GetSessionMarker().text.empty();
+}
+
+bool OpenFile(const Request& request)
+{
+    SessionState& state = *Controller().GetState();
+    if (request.word != "merge" && request.word != "replace")
+        return false;
+    if (request.word == "replace" && !IsEmptySession(state))
+        return true;
+    const bool takesName = request.word == "replace" || state.subject.empty() || state.subject == "Untitled";
+    const std::string path = request.Get("path"), name = SessionNameFromPath(path);
+    const bool isOpened = Controller().OpenSessionFile(path);
+    if (isOpened && takesName && state.subject != name)
+        Controller().GetOperations().SetSessionSubject(name);
+    return true;
+}
+
+} // namespace
+
+bool HandleUri(const std::string& uri)
+{
+    const URL url(uri);
+    if (url.scheme != "quorvane" || url.host.empty() || !Controller().GetState()->sessionActive)
+        return false;
+    const auto [word, query] = URL::GetLastPathSegmentAndQuery(uri);
+    const Request request{word, query, url.GetQueryParameters()};
+    if (url.GetPath().size() < 2 || word.empty())
+        return false;
+    if (url.host == "script")
+        return OpenFromTracker(request);
+    if (url.host == "session")
+        return EnterSession(request);
+    if (url.host == "ftrack")
+        return AddFtrackVersions(request);
+    return url.host == "file" && OpenFile(request);
+}
