@@ -71,6 +71,7 @@ void AnnotationPainter::DrawGhosts(const DisplayStore& store, const FrameIdentif
         if (!isAttached && !EntryAs<TextDisplayEntry>(entry) && !entry->IsHiddenByCamera(context->camera))
             entry->Accept(*this);
     }
+    DrawStrokes();
 }
 
 // -- Erasing ------------------------------------------------------------------------------------------------
@@ -82,26 +83,35 @@ static bool CanBeErased(const DisplayStore& store, const IDisplayEntry& entry)
 }
 
 /// An eraser stroke hides what was drawn before it. The strokes mark their pixels in the stencil with 1, 2, 3
-/// …, each over those before it, so a drawing is hidden where the mark is above the number of eraser strokes
-/// that it has come after.
+/// …, each over those before it, so a drawing is hidden where the mark is above the number of strokes that it
+/// has come after. Strokes with nothing drawn between them count as one.
 void AnnotationPainter::DrawErased(const DisplayStore& store, const Entries& entries)
 {
     Entries visible;
-    Entries erasers;
+    std::vector<Entries> erasers;
     for (const IDisplayEntry* entry : entries) {
         if (entry->IsHiddenByCamera(context->camera))
             continue;
-        visible.push_back(entry);
-        if (EntryAs<EraseDisplayEntry>(entry))
-            erasers.push_back(entry);
+        if (EntryAs<EraseDisplayEntry>(entry)) {
+            if (visible.empty() || visible.back()) {
+                erasers.emplace_back();
+                visible.push_back(nullptr); // their place among the others
+            }
+            erasers.back().push_back(entry);
+        } else {
+            visible.push_back(entry);
+        }
     }
     size_t passed = 0;
-    size_t marked = erasers.size(); // the marks count from the stroke after this one; at first there are none
+    size_t marked = erasers.size(); // the marks count from there; at first there are none
     for (const IDisplayEntry* entry : visible) {
-        if (EntryAs<EraseDisplayEntry>(entry)) {
+        if (!entry) {
+            DrawStrokes();
             ++passed;
             continue;
         }
+        if (!EntryAs<LineDisplayEntry>(entry))
+            DrawStrokes(); // which still need the stencil as it is
         const bool isErased = passed < erasers.size() && CanBeErased(store, *entry);
         if (isErased && (marked == erasers.size() || passed - marked >= mostMarks)) {
             marked = passed;
@@ -112,11 +122,13 @@ void AnnotationPainter::DrawErased(const DisplayStore& store, const Entries& ent
             glStencilFunc(GL_GEQUAL, static_cast<int>(passed - marked), 0xFF);
         }
         entry->Accept(*this);
-        glDisable(GL_STENCIL_TEST);
+        if (strokes.IsEmpty())
+            glDisable(GL_STENCIL_TEST);
     }
+    DrawStrokes();
 }
 
-void AnnotationPainter::MarkErased(const Entries& erasers, size_t first)
+void AnnotationPainter::MarkErased(const std::vector<Entries>& erasers, size_t first)
 {
     glPushAttrib(GL_COLOR_BUFFER_BIT);
     glClearStencil(0);
@@ -124,11 +136,13 @@ void AnnotationPainter::MarkErased(const Entries& erasers, size_t first)
     glClear(GL_STENCIL_BUFFER_BIT);
     glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
     glAlphaFunc(GL_GREATER, 0);
-    glEnable(GL_STENCIL_TEST);
-    glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
     for (size_t index = first; index < erasers.size(); ++index) {
+        for (const IDisplayEntry* eraser : erasers[index])
+            Visit(*EntryAs<LineDisplayEntry>(eraser));
+        glEnable(GL_STENCIL_TEST);
+        glStencilOp(GL_KEEP, GL_KEEP, GL_REPLACE);
         glStencilFunc(GL_ALWAYS, static_cast<int>(std::min(index - first + 1, mostMarks)), 0xFF);
-        DrawStroke(*EntryAs<LineDisplayEntry>(erasers[index]), 1);
+        DrawStrokes();
     }
     glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
     glPopAttrib();
@@ -136,11 +150,20 @@ void AnnotationPainter::MarkErased(const Entries& erasers, size_t first)
 
 // -- Each kind ----------------------------------------------------------------------------------------------
 
-void AnnotationPainter::DrawStroke(const LineDisplayEntry& line, float strength)
+void AnnotationPainter::Visit(const LineDisplayEntry& line)
 {
-    if (!context->brush || context->brush->GetTexture() == 0 || context->pictureSize.width <= 0)
+    const PixelSize picture = context->pictureSize;
+    if (context->brush && context->brush->GetTexture() != 0 && picture.width > 0)
+        strokes.Add(GetStrokeGeometry(line, float(picture.height) / float(picture.width), opacity),
+                    line.colour);
+}
+
+void AnnotationPainter::Visit(const EraseDisplayEntry&) {} // it is not seen itself
+
+void AnnotationPainter::DrawStrokes()
+{
+    if (strokes.IsEmpty())
         return;
-    const float aspect = float(context->pictureSize.height) / float(context->pictureSize.width);
     glPushMatrix();
     if (context->flip) {
         glTranslatef(1, 0, 0);
@@ -150,18 +173,10 @@ void AnnotationPainter::DrawStroke(const LineDisplayEntry& line, float strength)
         glTranslatef(0, 1, 0);
         glScalef(1, -1, 1);
     }
-    strokes.Begin(*context->brush);
-    strokes.Draw(GetStrokeGeometry(line, aspect, strength), line.colour);
-    strokes.End();
+    strokes.Draw(*context->brush);
     glPopMatrix();
+    glDisable(GL_STENCIL_TEST);
 }
-
-void AnnotationPainter::Visit(const LineDisplayEntry& line)
-{
-    DrawStroke(line, opacity);
-}
-
-void AnnotationPainter::Visit(const EraseDisplayEntry&) {} // it is not seen itself
 
 static QVBox2<float> GetShownBox(QVBox2<float> box, const AnnotationDrawContext& context)
 {
@@ -180,6 +195,7 @@ static Colour GetColour(uint32_t colour, float opacity)
 
 void AnnotationPainter::Visit(const ArrowDisplayEntry& entry)
 {
+    DrawStrokes();
     const QVBox2<float> box = GetShownBox(entry.box, *context);
     const bool isMirrored = context->flip != context->flop || entry.flags & ArrowDisplayEntry::MirroredSide;
     const float side = isMirrored ? -0.5f : 0.5f;
@@ -195,6 +211,7 @@ void AnnotationPainter::Visit(const ArrowDisplayEntry& entry)
 
 void AnnotationPainter::Visit(const CircleDisplayEntry& entry)
 {
+    DrawStrokes();
     const QVBox2<float> box = GetShownBox(entry.box, *context);
     const float left = 2 * box.x1 - box.x2;
     const float bottom = 2 * box.y1 - box.y2;
@@ -205,6 +222,7 @@ void AnnotationPainter::Visit(const CircleDisplayEntry& entry)
 
 void AnnotationPainter::Visit(const TextDisplayEntry& note)
 {
+    DrawStrokes();
     if (!context->flip && !context->flop) {
         notes->Draw(note, *context);
         return;

@@ -41,8 +41,8 @@ private:
     void LoadTextures();
     void DrawGhosts(const DisplayStore& store, const FrameIdentifier& place, float weight);
     void DrawErased(const DisplayStore& store, const Entries& entries);
-    void MarkErased(const Entries& erasers, size_t first);
-    void DrawStroke(const LineDisplayEntry& line, float strength);
+    void MarkErased(const std::vector<Entries>& erasers, size_t first);
+    void DrawStrokes();
 
     struct Texture {
         unsigned name = 0;
@@ -51,7 +51,7 @@ private:
     static Texture LoadDrawing(const char* path);
 
     Texture arrow, specialArrow, circle;
-    StrokePainter strokes;
+    StrokePainter strokes; ///< painted when something else comes: together they are much faster
     std::unique_ptr<NotePainter> notes;
 
     // Of the frame that is being painted

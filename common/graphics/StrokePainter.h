@@ -5,11 +5,13 @@
 #include <cstdint>
 #include <memory>
 #include <unordered_map>
+#include <vector>
 
 class BrushTexture;
 
-/// Paints strokes. What they consist of stays on the graphics card, so that a frame full of them costs hardly
-/// more than their pixels. One for each GL context, which is current for every call, the destructor included.
+/// Paints strokes, all that follow one another at once. What they consist of stays on the graphics card, so
+/// that a frame full of them costs hardly more than their pixels. One for each GL context, which is current
+/// for every call, the destructor included.
 class StrokePainter
 {
 public:
@@ -18,22 +20,33 @@ public:
     StrokePainter(const StrokePainter&) = delete;
     StrokePainter& operator=(const StrokePainter&) = delete;
 
-    /// Between Begin and End nothing else is painted.
-    void Begin(const BrushTexture& brush);
-    void Draw(const std::shared_ptr<const StrokeGeometry>& stroke, uint32_t colour);
-    void End();
+    void Add(std::shared_ptr<const StrokeGeometry> stroke, uint32_t colour); ///< for the next Draw
+    void Draw(const BrushTexture& brush);
+    bool IsEmpty() const { return strokes.empty(); }
 
 private:
-    struct Buffer {
-        std::weak_ptr<const StrokeGeometry> stroke;
-        unsigned name = 0;
-        size_t stamps = 0; ///< that it holds
+    struct Stroke {
+        std::shared_ptr<const StrokeGeometry> geometry;
+        uint32_t colour = 0;
+    };
+    /// Strokes that were painted together.
+    struct Run {
+        struct Part {
+            std::weak_ptr<const StrokeGeometry> geometry;
+            size_t stamps = 0;
+        };
+        std::vector<Part> parts;
+        unsigned buffer = 0;
+        size_t stamps = 0; ///< of all parts
         size_t capacity = 0;
         unsigned lastUse = 0;
     };
-    void Fill(Buffer& buffer, const StrokeGeometry& stroke, uint32_t colour);
-    void DropUnused();
+    Run& FindRun();
+    void KeepEqualParts(Run& run) const;
+    void Fill(Run& run) const;
+    void DropUnusedRuns();
 
-    std::unordered_map<const StrokeGeometry*, Buffer> buffers;
+    std::vector<Stroke> strokes;
+    std::unordered_map<const StrokeGeometry*, Run> runs; ///< by their first stroke
     unsigned uses = 0;
 };

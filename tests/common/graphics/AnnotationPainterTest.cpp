@@ -196,7 +196,7 @@ TEST_F(AnnotationPainterTest, MirroredItemsHaveMirroredDrawings)
         1, 10, std::make_unique<ArrowDisplayEntry>("me", QVBox2<float>{0.5f, 0.2f, 0.9f, 0.4f}, white, 0));
     Paint();
     const Bitmap straight = std::move(picture);
-    for (const auto [flip, flop] : {std::pair(true, false), {false, true}, {true, true}}) {
+    for (const auto& [flip, flop] : {std::pair(true, false), {false, true}, {true, true}}) {
         context.flip = flip;
         context.flop = flop;
         Paint();

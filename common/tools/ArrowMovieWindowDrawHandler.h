@@ -1,0 +1,25 @@
+#pragma once
+
+#include "common/tools/MovieDrawHandler.h"
+
+#include <string>
+
+class ArrowDisplayEntry;
+
+/// Draws an arrow from the place of the press. The others see it after the release. Where it begins on a text
+/// note, it belongs to that from then on and moves with it; a note has one arrow.
+///
+/// The keys that are held are the arrow's flags: shift bends it to the other side, alt reverses it, and with
+/// control it is a special one.
+class ArrowMovieWindowDrawHandler final : public MovieDrawHandler
+{
+private:
+    ToolCursor MovieMouseDown(SessionController& controller, const ToolPoint& point) override;
+    ToolCursor MovieMouseDrag(SessionController& controller, const ToolPoint& point) override;
+    ToolCursor MovieMouseUp(SessionController& controller, const ToolPoint& point) override;
+    ToolCursor MovieModifiersChanged(SessionController& controller, int modifiers) override;
+    /// False when it lies inside a note: that loses its arrow then, and gets no new one.
+    bool AttachToNote(SessionController& controller, const ArrowDisplayEntry& arrow) const;
+
+    std::string arrowId; ///< empty: none is being drawn
+};

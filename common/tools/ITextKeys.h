@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+
+/// Typing into a text note of the movie window.
+class ITextKeys
+{
+public:
+    /// The keyboard goes to that note, until StopTyping, until the picture loses the focus or the note goes.
+    virtual void StartTyping(const std::string& noteId) = 0;
+    virtual void StopTyping() = 0;
+
+protected:
+    ~ITextKeys() = default;
+};

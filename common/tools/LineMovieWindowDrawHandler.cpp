@@ -1,0 +1,81 @@
+#include "common/tools/LineMovieWindowDrawHandler.h"
+
+#include "common/annotations/LineDisplayEntry.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/StatusTextOperations.h"
+#include "common/preferences/Preferences.h"
+#include "common/protocol/SessionSender.h"
+#include "common/session/SessionState.h"
+
+static void WarnAboutCapacity(SessionController& controller)
+{
+    const int count = controller.GetState()->GetDisplayStore()->GetLinePointCount();
+    const int most = Preferences::GetInstance()->maximumLinePoints;
+    if (count > most)
+        controller.GetStatusText().SetStatusText("This session has reached its maximum capacity.");
+    else if (count > static_cast<int>(most * 0.9))
+        controller.GetStatusText().SetStatusText("This session has reached 90% of its maximum capacity.");
+}
+
+ToolCursor LineMovieWindowDrawHandler::MovieMouseDown(SessionController&, const ToolPoint&)
+{
+    strokeId.clear();
+    return ToolCursor::Cross;
+}
+
+void LineMovieWindowDrawHandler::BeginStroke(SessionController& controller, QVPoint<float> point)
+{
+    SessionState& state = *controller.GetState();
+    const uint32_t colour = Preferences::GetInstance()->LineColour;
+    const float width = Preferences::GetInstance()->LineThickness;
+    const IDisplayEntry& added =
+        AddDrawing(controller, CreateStrokeEntry(state.ownUserId.Copy(), point, colour, width));
+    strokeId = added.objectId;
+    SendStrokeStart(controller.GetSender(), state.roomAddress, *EntryAs<LineDisplayEntry>(&added));
+    state.PushUndoRecord(added);
+}
+
+ToolCursor LineMovieWindowDrawHandler::MovieMouseDrag(SessionController& controller, const ToolPoint& point)
+{
+    SessionState& state = *controller.GetState();
+    const StrokePoint next{point.stored.x, point.stored.y, point.pressure};
+    const bool isNew = !state.FindDisplayEntry(strokeId); // somebody may have cleared the frame
+    if (isNew)
+        BeginStroke(controller, point.stored);
+    if (state.GetDisplayStore()->AddLinePoint(strokeId, next, !isNew)) {
+        SendStrokePoint(controller.GetSender(), state.roomAddress, strokeId, next);
+        ShowChange(controller);
+        WarnAboutCapacity(controller);
+    }
+    return ToolCursor::Cross;
+}
+
+ToolCursor LineMovieWindowDrawHandler::MovieMouseUp(SessionController&, const ToolPoint&)
+{
+    strokeId.clear();
+    return ToolCursor::Arrow;
+}
+
+// -- What the eraser does otherwise -------------------------------------------------------------------------
+
+std::unique_ptr<LineDisplayEntry> LineMovieWindowDrawHandler::CreateStrokeEntry(const std::string& userName,
+                                                                                QVPoint<float> point,
+                                                                                uint32_t colour,
+                                                                                float width) const
+{
+    return std::make_unique<LineDisplayEntry>(userName, point.x, point.y, colour, width);
+}
+
+void LineMovieWindowDrawHandler::SendStrokeStart(SessionSender& sender, const std::string& room,
+                                                 const LineDisplayEntry& stroke) const
+{
+    const StrokePoint& first = stroke.GetPoints().front();
+    sender.SendLineStartV26(room, stroke.objectId, stroke.place, {first.x, first.y}, stroke.colour,
+                            stroke.width, stroke.camera);
+}
+
+void LineMovieWindowDrawHandler::SendStrokePoint(SessionSender& sender, const std::string& room,
+                                                 const std::string& id, const StrokePoint& point) const
+{
+    sender.SendLineMoveV10(room, id, point.x, point.y, point.pressure);
+}

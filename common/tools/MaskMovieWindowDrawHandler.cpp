@@ -1,0 +1,93 @@
+#include "common/tools/MaskMovieWindowDrawHandler.h"
+
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionOperations.h"
+#include "common/session/SessionState.h"
+
+#include <algorithm>
+
+static constexpr float smallestScale = 0.1f;
+
+/// The item's mask as it lies on the shown picture.
+static MovieMask GetMask(SessionController& controller, const PointedPicture& picture)
+{
+    SessionState& state = *controller.GetState();
+    const ViewState view = state.view.Copy();
+    const auto locked = state.playList.GetLockedEntry(picture.place.movieIndex);
+    const AspectRatioModifiers ratio = locked.entry.aspectRatioModifiers.Copy();
+    MovieMask mask = locked.entry.movieMask.Copy();
+    mask.SetMovieSize(picture.size.x / view.aspectScale.x, picture.size.y / view.aspectScale.y);
+    mask.SetPixelRatio(ratio.IsActive(view) ? ratio.sourceWidth / ratio.sourceHeight : 1);
+    return mask;
+}
+
+MaskMovieWindowDrawHandler::Part MaskMovieWindowDrawHandler::FindPart(const MovieMask& mask,
+                                                                      QVPoint<float> place)
+{
+    const auto [x, y] = place;
+    if (!mask.IsEnabled() || !mask.IsInside(x, y))
+        return Part::Nothing;
+    if (mask.IsOnBottomLeftCorner(x, y))
+        return Part::BottomLeft;
+    if (mask.IsOnBottomRightCorner(x, y))
+        return Part::BottomRight;
+    if (mask.IsOnTopRightCorner(x, y))
+        return Part::TopRight;
+    return mask.IsOnTopLeftCorner(x, y) ? Part::TopLeft : Part::Inside;
+}
+
+ToolCursor MaskMovieWindowDrawHandler::OnMouseMove(SessionController& controller, const PointerEvent& event)
+{
+    picture = GetFirstPicture(controller);
+    if (!picture)
+        return ToolCursor::Arrow;
+    switch (FindPart(GetMask(controller, picture), FindPlace(event))) {
+    case Part::Nothing:
+        return ToolCursor::Arrow;
+    case Part::Inside:
+        return ToolCursor::OpenHand;
+    default:
+        return ToolCursor::Cross;
+    }
+}
+
+ToolCursor MaskMovieWindowDrawHandler::OnMouseDown(SessionController& controller, const PointerEvent& event)
+{
+    picture = GetFirstPicture(controller);
+    pressed = Part::Nothing;
+    if (!picture)
+        return ToolCursor::Cross;
+    last = FindPlace(event);
+    pressed = FindPart(GetMask(controller, picture), last);
+    return pressed == Part::Inside ? ToolCursor::ClosedHand : ToolCursor::Cross;
+}
+
+ToolCursor MaskMovieWindowDrawHandler::OnMouseDrag(SessionController& controller, const PointerEvent& event)
+{
+    picture = GetPictureAgain(controller, picture);
+    if (pressed == Part::Nothing || !picture)
+        return ToolCursor::Cross;
+    MovieMask mask = GetMask(controller, picture);
+    if (!mask.IsEnabled()) // somebody has switched it off
+        return ToolCursor::Cross;
+    const QVPoint<float> place = FindPlace(event);
+    const float x = place.x - last.x;
+    const float y = place.y - last.y;
+    last = place;
+    if (pressed == Part::Inside) {
+        mask.SetCenter(mask.GetCenterX() + x, mask.GetCenterY() + y);
+    } else {
+        const bool isLeft = pressed == Part::BottomLeft || pressed == Part::TopLeft;
+        const bool isBottom = pressed == Part::BottomLeft || pressed == Part::BottomRight;
+        const float growth = (isLeft ? -x : x) + (isBottom ? -y : y);
+        mask.SetScaleFactor(std::max(mask.GetScaleFactor() + growth, smallestScale));
+    }
+    controller.GetOperations().SetMovieMask(static_cast<int>(picture.place.movieIndex), mask);
+    return pressed == Part::Inside ? ToolCursor::ClosedHand : ToolCursor::Cross;
+}
+
+ToolCursor MaskMovieWindowDrawHandler::OnMouseUp(SessionController&, const PointerEvent&)
+{
+    const Part released = std::exchange(pressed, Part::Nothing);
+    return released == Part::Inside ? ToolCursor::OpenHand : ToolCursor::Cross;
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "common/session/MovieMask.h"
+#include "common/tools/IMovieWindowDrawHandler.h"
+#include "common/tools/PointedPicture.h"
+
+/// Moves the mask of the item, and sizes it at its corners. Two compared items lie under the mask of the
+/// first one.
+class MaskMovieWindowDrawHandler final : public IMovieWindowDrawHandler
+{
+public:
+    ToolCursor OnMouseMove(SessionController& controller, const PointerEvent& event) override;
+    ToolCursor OnMouseDown(SessionController& controller, const PointerEvent& event) override;
+    ToolCursor OnMouseDrag(SessionController& controller, const PointerEvent& event) override;
+    ToolCursor OnMouseUp(SessionController& controller, const PointerEvent& event) override;
+    ToolCursor OnModifiersChanged(SessionController&, int) override { return ToolCursor::Arrow; }
+
+private:
+    enum class Part { Nothing, Inside, BottomLeft, TopLeft, TopRight, BottomRight };
+    /// The mask lies on both of two compared pictures: each place counts in the one under the pointer.
+    QVPoint<float> FindPlace(const PointerEvent& event) const
+    {
+        return picture.Mirror(picture.ToShown(event.view));
+    }
+    static Part FindPart(const MovieMask& mask, QVPoint<float> place);
+
+    PointedPicture picture;
+    Part pressed = Part::Nothing;
+    QVPoint<float> last; ///< stored place of the pointer
+};

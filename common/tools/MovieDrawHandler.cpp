@@ -1,0 +1,83 @@
+#include "common/tools/MovieDrawHandler.h"
+
+#include "common/annotations/IDisplayEntry.h"
+#include "common/operations/ISessionView.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionOperations.h"
+#include "common/protocol/SessionSender.h"
+#include "common/session/SessionState.h"
+
+// -- Events -------------------------------------------------------------------------------------------------
+
+MovieDrawHandler::ToolPoint MovieDrawHandler::MakePoint(SessionController& controller,
+                                                        const PointerEvent& event) const
+{
+    const QVPoint<float> shown = picture.ToShown(GetPointerInView(controller, event.view, picture));
+    return {picture.Mirror(shown), shown, event.pressure, event.modifiers};
+}
+
+ToolCursor MovieDrawHandler::OnMouseMove(SessionController& controller, const PointerEvent& event)
+{
+    picture = GetPointedPicture(controller);
+    return picture ? MovieMouseMove(controller, MakePoint(controller, event)) : ToolCursor::Arrow;
+}
+
+ToolCursor MovieDrawHandler::OnMouseDown(SessionController& controller, const PointerEvent& event)
+{
+    picture = GetPointedPicture(controller);
+    isPressed = static_cast<bool>(picture);
+    return isPressed ? MovieMouseDown(controller, MakePoint(controller, event)) : ToolCursor::Cross;
+}
+
+ToolCursor MovieDrawHandler::OnMouseDrag(SessionController& controller, const PointerEvent& event)
+{
+    picture = GetPictureAgain(controller, picture);
+    return isPressed && picture ? MovieMouseDrag(controller, MakePoint(controller, event))
+                                : ToolCursor::Cross;
+}
+
+ToolCursor MovieDrawHandler::OnMouseUp(SessionController& controller, const PointerEvent& event)
+{
+    picture = GetPictureAgain(controller, picture);
+    const bool isReleased = isPressed && picture;
+    isPressed = false;
+    return isReleased ? MovieMouseUp(controller, MakePoint(controller, event)) : ToolCursor::Arrow;
+}
+
+ToolCursor MovieDrawHandler::OnModifiersChanged(SessionController& controller, int modifiers)
+{
+    return MovieModifiersChanged(controller, modifiers);
+}
+
+// -- Drawings -----------------------------------------------------------------------------------------------
+
+const IDisplayEntry& MovieDrawHandler::AddDrawing(SessionController& controller,
+                                                  std::unique_ptr<IDisplayEntry> drawing) const
+{
+    SessionState& state = *controller.GetState();
+    const auto [movie, frame] = picture.place;
+    drawing->camera = state.GetCamera();
+    const IDisplayEntry& added = state.AddDisplayEntry(movie, frame, std::move(drawing));
+    controller.GetOperations().OnDisplayEntryAdded(static_cast<int>(movie), frame);
+    controller.GetView().OnFrameChanged(static_cast<int>(movie), frame, true);
+    return added;
+}
+
+void MovieDrawHandler::ShowChange(SessionController& controller) const
+{
+    const auto [movie, frame] = picture.place;
+    controller.GetState()->MarkFrameChanged(movie, frame);
+    controller.GetView().OnFrameChanged(static_cast<int>(movie), frame, false);
+}
+
+void FinishDrawing(SessionController& controller, const IDisplayEntry& drawing)
+{
+    controller.GetSender().SendDisplayEntry(controller.GetState()->roomAddress, drawing);
+    controller.GetState()->PushUndoRecord(drawing);
+}
+
+void RemoveDrawing(SessionController& controller, std::string objectId) // a copy: it may be the drawing's own
+{
+    if (controller.GetState()->DeleteDisplayEntry(objectId))
+        controller.GetSender().SendRemoveAnnotation(controller.GetState()->roomAddress, objectId);
+}

@@ -1,0 +1,27 @@
+// Text notes under the pointer.
+#pragma once
+
+#include "common/tools/IMovieWindowDrawHandler.h"
+#include "common/tools/PointedPicture.h"
+
+#include <string>
+
+class TextDisplayEntry;
+
+enum class NotePart { None, TitleBar, ResizeCorner, Inside, CloseIcon };
+
+struct NoteHit {
+    NotePart part = NotePart::None;
+    std::string id;
+};
+/// What is seen at that shown place: the note in front.
+NoteHit FindNote(SessionController& controller, const PointedPicture& picture, QVPoint<float> shown);
+NoteHit FindNoteUnderPointer(SessionController& controller, QVPoint<float> view);
+ToolCursor GetNoteCursor(NotePart part);
+
+/// To the front of its frame, for everybody.
+void BringNoteToFront(SessionController& controller, const std::string& id);
+/// With the arrow that belongs to it.
+void DeleteNote(SessionController& controller, const std::string& id);
+/// Puts the end of its arrow onto the note, which has moved. False when it has none.
+bool UpdateLinkedArrow(SessionController& controller, const TextDisplayEntry& note);

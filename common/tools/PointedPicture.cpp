@@ -1,0 +1,104 @@
+#include "common/tools/PointedPicture.h"
+
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionMedia.h"
+#include "common/session/SessionState.h"
+
+#include <algorithm>
+
+static bool IsBeside(SessionController& controller, const ViewState& view)
+{
+    return controller.GetMedia().HasSecondaryMedia() && view.compareMode == 0;
+}
+
+/// The pointer is over the right half.
+static bool IsOverSecond(SessionController& controller, const ViewState& view)
+{
+    return IsBeside(controller, view) && view.pointer.x >= 0.5f;
+}
+
+static void ReadLook(SessionController& controller, PointedPicture& picture)
+{
+    SessionState& state = *controller.GetState();
+    const ViewState view = state.view.Copy();
+    const Extents& extents = picture.isSecond ? view.secondExtents : view.mainExtents;
+    picture.size = {std::max(view.viewSize.x / (extents.right - extents.left), 1.f),
+                    std::max(view.viewSize.y / (extents.top - extents.bottom), 1.f)};
+
+    const PlaylistLockHandle lock = state.playList.GetLock();
+    const MovieListEntry* const item = state.playList.FindEntry(picture.place.movieIndex);
+    if (!item) {
+        picture.place = {};
+        return;
+    }
+    picture.flip = item->enableFlip;
+    picture.flop = item->enableFlop;
+    const MovieListEntry* zoomed = item;
+    if (picture.isSecond) // it follows the zoom of the first one
+        if (const MovieListEntry* current = state.playList.FindEntry(state.currentMovieIndex))
+            zoomed = current;
+    picture.zoom = zoomed->zoomState.Copy().GetShown(picture.flip, picture.flop, view.is360);
+}
+
+PointedPicture GetFirstPicture(SessionController& controller)
+{
+    const int frame = controller.GetCurrentFrame();
+    PointedPicture picture;
+    picture.place = {static_cast<uint32_t>(controller.GetState()->currentMovieIndex.load()), frame};
+    if (controller.GetMedia().IsCurrentMovieRefFile()) {
+        const auto [movie, frameInMovie] = controller.GetMedia().SequenceFrameToMovie(frame);
+        picture.place = {static_cast<uint32_t>(movie), frameInMovie};
+    }
+    ReadLook(controller, picture);
+    return picture;
+}
+
+static PointedPicture GetSecondPicture(SessionController& controller)
+{
+    SessionState& state = *controller.GetState();
+    PointedPicture picture;
+    picture.isSecond = true;
+    {
+        const PlaylistLockHandle lock = state.playList.GetLock();
+        if (state.playList.HasLinkedMovie(state.currentMovieIndex)) {
+            const MovieListEntry& linked = state.playList.GetLinkedEntry(state.currentMovieIndex);
+            const int last = std::max(linked.totalFrames - 1, 0);
+            picture.place = {linked.movieIndex, std::min(controller.GetCurrentFrame(), last)};
+        }
+    }
+    ReadLook(controller, picture);
+    return picture;
+}
+
+PointedPicture GetPointedPicture(SessionController& controller)
+{
+    const SessionState& state = *controller.GetState();
+    const ViewState view = state.view.Copy();
+    const bool isOverlaid = controller.GetMedia().HasSecondaryMedia() && view.compareMode != 0;
+    const bool isSecond = isOverlaid ? state.IsRightFrameActive() : IsOverSecond(controller, view);
+    return isSecond ? GetSecondPicture(controller) : GetFirstPicture(controller);
+}
+
+PointedPicture GetPictureAgain(SessionController& controller, const PointedPicture& picture)
+{
+    PointedPicture again = picture;
+    if (again)
+        ReadLook(controller, again);
+    return again;
+}
+
+QVPoint<float> GetPointerInView(SessionController& controller, QVPoint<float> view,
+                                const PointedPicture& picture)
+{
+    const ViewState state = controller.GetState()->view.Copy();
+    const bool isFromSecond = IsOverSecond(controller, state); // as the movie window has measured it
+    if (isFromSecond == picture.isSecond)
+        return view;
+    const Extents& from = isFromSecond ? state.secondExtents : state.mainExtents;
+    const Extents& to = picture.isSecond ? state.secondExtents : state.mainExtents;
+    float across = (view.x - from.left) / (from.right - from.left);
+    const float up = (view.y - from.bottom) / (from.top - from.bottom);
+    if (IsBeside(controller, state))
+        across += isFromSecond ? 1 : -1;
+    return {to.left + across * (to.right - to.left), to.bottom + up * (to.top - to.bottom)};
+}

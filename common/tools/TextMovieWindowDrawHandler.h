@@ -1,0 +1,34 @@
+#pragma once
+
+#include "common/tools/MovieDrawHandler.h"
+#include "common/tools/Notes.h"
+
+#include <functional>
+#include <string>
+
+class ITextKeys;
+
+/// Makes text notes, and moves, sizes and deletes them. A click into one puts the caret there.
+class TextMovieWindowDrawHandler final : public MovieDrawHandler
+{
+public:
+    explicit TextMovieWindowDrawHandler(ITextKeys& keys) : keys(keys) {}
+
+private:
+    ToolCursor MovieMouseMove(SessionController& controller, const ToolPoint& point) override;
+    ToolCursor MovieMouseDown(SessionController& controller, const ToolPoint& point) override;
+    ToolCursor MovieMouseDrag(SessionController& controller, const ToolPoint& point) override;
+    ToolCursor MovieMouseUp(SessionController& controller, const ToolPoint& point) override;
+
+    void AddNote(SessionController& controller, const ToolPoint& point);
+    void ChangeNote(SessionController& controller,
+                    const std::function<void(TextDisplayEntry&)>& change) const;
+    void SetBox(SessionController& controller, const QVBox2<float>& shown);
+    void PutCaret(SessionController& controller, const ToolPoint& point, bool extend) const;
+    QVBox2<float> MakeBox(QVPoint<float> corner, QVPoint<float> opposite) const;
+
+    ITextKeys& keys;
+    NoteHit hit;         ///< of the last press
+    bool isNew = false;  ///< the press has made the note
+    QVPoint<float> last; ///< shown places: of the pointer, or while sizing the corner that stays
+};

@@ -1,0 +1,285 @@
+#include "tests/common/tools/ToolSession.h"
+
+#include "common/annotations/ArrowDisplayEntry.h"
+#include "common/annotations/CircleDisplayEntry.h"
+#include "common/annotations/EraseDisplayEntry.h"
+#include "common/annotations/TextDisplayEntry.h"
+#include "common/tools/ArrowMovieWindowDrawHandler.h"
+#include "common/tools/CircleMovieWindowDrawHandler.h"
+#include "common/tools/EraseMovieWindowDrawHandler.h"
+#include "common/tools/ITextKeys.h"
+#include "common/tools/MaskMovieWindowDrawHandler.h"
+#include "common/tools/TextMovieWindowDrawHandler.h"
+#include "common/tools/ZoomMovieWindowDrawHandler.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::StartsWith;
+
+namespace
+{
+
+class Tools : public ToolSession, public ITextKeys
+{
+protected:
+    void StartTyping(const std::string& noteId) override
+    {
+        StopTyping();
+        typing = noteId;
+        state.GetDisplayStore()->Edit<TextDisplayEntry>(noteId)->editing = true;
+    }
+    void StopTyping() override
+    {
+        if (auto* const note = state.GetDisplayStore()->Edit<TextDisplayEntry>(typing))
+            note->editing = false;
+        typing.clear();
+    }
+    template <class Kind> const Kind* Find(size_t number = 0)
+    {
+        for (const IDisplayEntry* entry : state.GetDisplayStore()->GetFrameEntries(0, 5))
+            if (const Kind* found = EntryAs<Kind>(entry); found && number-- == 0)
+                return found;
+        return nullptr;
+    }
+    /// A note of 300 × 200 pixels with its upper left corner there.
+    const TextDisplayEntry* AddNote(QVPoint<float> pixel)
+    {
+        text.OnMouseDown(controller, At(pixel));
+        text.OnMouseDrag(controller, At({pixel.x + 300, pixel.y + 200}));
+        text.OnMouseUp(controller, At({pixel.x + 300, pixel.y + 200}));
+        const std::string id = typing;
+        StopTyping();
+        TakeLines();
+        return EntryAs<TextDisplayEntry>(state.FindDisplayEntry(id));
+    }
+
+    LineMovieWindowDrawHandler pencil;
+    ArrowMovieWindowDrawHandler arrow;
+    TextMovieWindowDrawHandler text{*this};
+    std::string typing;
+};
+
+} // namespace
+
+TEST_F(Tools, PencilSendsEachNewPlaceOnce)
+{
+    pencil.OnMouseDown(controller, On({0.1f, 0.1f}));
+    EXPECT_THAT(TakeLines(), IsEmpty());
+    EXPECT_EQ(Find<LineDisplayEntry>(), nullptr);
+    for (const float x : {0.1f, 0.2f, 0.3f, 0.2005f, 0.1005f, 0.15f}) // it goes back over itself
+        pencil.OnMouseDrag(controller, On({x, 0.1f}, 0, 0.25f));
+    pencil.OnMouseUp(controller, On({0.15f, 0.1f}));
+    EXPECT_THAT(TakeLines(),
+                ElementsAre(StartsWith("LINE_START_V26;#0;0;5;0.100;0.100;4294967295;2.000;"),
+                            "LINE_MOVE_V10;#0;0.100;0.100;0.25", "LINE_MOVE_V10;#0;0.200;0.100;0.25",
+                            "LINE_MOVE_V10;#0;0.300;0.100;0.25", "LINE_MOVE_V10;#0;0.150;0.100;0.25"));
+    EXPECT_EQ(Find<LineDisplayEntry>()->GetPoints().front().pressure, 0.25f);
+
+    controller.GetOperations().Undo(0, 5);
+    EXPECT_EQ(Find<LineDisplayEntry>(), nullptr);
+    controller.GetOperations().Redo(0, 5);
+    EXPECT_EQ(Find<LineDisplayEntry>()->GetPoints().size(), 5u);
+}
+
+TEST_F(Tools, AStrokeGoesOnWhenTheFrameIsClearedOrLeft)
+{
+    pencil.OnMouseDown(controller, On({0.1f, 0.1f}));
+    pencil.OnMouseDrag(controller, On({0.1f, 0.1f}));
+    session.communication.Say("ben", "ERASE_ALL_DRAWINGS_ON_FRAME;0;5");
+    pencil.OnMouseDrag(controller, On({0.5f, 0.5f}));
+    session.view.frame = 6; // somebody steps on
+    state.isOffline = true; // and the connection ends
+    pencil.OnMouseDrag(controller, On({0.6f, 0.5f}));
+    pencil.OnMouseUp(controller, On({0.6f, 0.5f}));
+    ASSERT_TRUE(Find<LineDisplayEntry>());
+    EXPECT_EQ(Find<LineDisplayEntry>()->GetPoints().size(), 3u);
+    EXPECT_FALSE(state.GetDisplayStore()->HasEntriesAt(0, 6));
+}
+
+TEST_F(Tools, ArrowAndCircleAreSentWhenTheyAreComplete)
+{
+    CircleMovieWindowDrawHandler circle;
+    for (IMovieWindowDrawHandler* tool : std::initializer_list<IMovieWindowDrawHandler*>{&arrow, &circle}) {
+        tool->OnMouseDown(controller, On({0.2f, 0.5f}));
+        tool->OnMouseDrag(controller, On({0.3f, 0.5f}));
+        EXPECT_THAT(TakeLines(), IsEmpty());
+        tool->OnMouseUp(controller, On({0.6f, 0.5f}, ToolModifier_Shift));
+        tool->OnMouseDrag(controller, On({0.9f, 0.9f})); // no press: the old drawing stays
+        tool->OnMouseUp(controller, On({0.9f, 0.9f}));
+        EXPECT_EQ(TakeLines().size(), 1u);
+    }
+    EXPECT_EQ(Find<ArrowDisplayEntry>()->flags, ArrowDisplayEntry::MirroredSide);
+    EXPECT_NEAR(Find<ArrowDisplayEntry>()->box.x2, 0.6, 0.001);
+    EXPECT_NEAR(Find<CircleDisplayEntry>()->box.x2, 0.6, 0.001);
+
+    arrow.OnMouseDown(controller, On({0.2f, 0.5f}));
+    session.communication.Say("ben", "ERASE_ALL_DRAWINGS_ON_FRAME;0;5");
+    arrow.OnMouseUp(controller, On({0.9f, 0.5f}));
+    EXPECT_THAT(TakeLines(), IsEmpty());
+}
+
+TEST_F(Tools, NothingIsDrawnWithoutAPicture)
+{
+    state.currentMovieIndex = -1;
+    for (IMovieWindowDrawHandler* tool :
+         std::initializer_list<IMovieWindowDrawHandler*>{&pencil, &arrow, &text})
+        Draw(*tool, {{0.1f, 0.1f}, {0.5f, 0.5f}});
+    EXPECT_THAT(TakeLines(), IsEmpty());
+}
+
+// -- Notes --------------------------------------------------------------------------------------------------
+
+TEST_F(Tools, NotesAreMadeMovedSizedAndDeleted)
+{
+    for (const bool mirrored : {false, true}) {
+        SetLook({.flip = mirrored, .flop = mirrored, .zoom = {0.5f, 0.5f, 0.5f}});
+        const auto getCorner = [&](const TextDisplayEntry& note) { // the left upper one on the screen
+            return FindPixel({mirrored ? note.box.x2 : note.box.x1, mirrored ? note.box.y2 : note.box.y1});
+        };
+        text.OnMouseDown(controller, At({600, 300}));
+        text.OnMouseDrag(controller, At({900, 600}));
+        text.OnMouseUp(controller, At({900, 600}));
+        EXPECT_THAT(TakeLines(), ElementsAre(StartsWith("TEXT_V26;#0;0;5;4294967295;0;"),
+                                             StartsWith("TEXT_UPDATE_POSITION;#0;"),
+                                             StartsWith("TEXT_UPDATE_POSITION;#0;")));
+        const auto* const note = Find<TextDisplayEntry>();
+        EXPECT_EQ(typing, note->objectId);
+        EXPECT_NEAR(getCorner(*note).x, 600, 1);
+        EXPECT_NEAR(getCorner(*note).y, 300, 1);
+
+        text.OnMouseDown(controller, At({800, 310})); // its title
+        text.OnMouseDrag(controller, At({700, 360}));
+        text.OnMouseUp(controller, At({700, 360}));
+        EXPECT_THAT(TakeLines(), ElementsAre("MOVE_TO_TOP;#0", StartsWith("TEXT_UPDATE_POSITION;#0;"),
+                                             StartsWith("TEXT_UPDATE_POSITION;#0;")));
+        EXPECT_NEAR(getCorner(*note).x, 500, 1);
+        EXPECT_NEAR(getCorner(*note).y, 350, 1);
+
+        text.OnMouseDown(controller, At({795, 645})); // its corner
+        text.OnMouseDrag(controller, At({900, 700}));
+        text.OnMouseUp(controller, At({900, 700}));
+        EXPECT_NEAR(getCorner(*note).x, 500, 1);
+        EXPECT_NEAR(std::abs(note->box.x2 - note->box.x1), 400 / 1600. / 2, 0.001);
+        TakeLines();
+
+        const QVPoint<float> icon{500 + 24, 350 + 24};
+        text.OnMouseDown(controller, At(icon));
+        text.OnMouseDrag(controller, At({700, 450})); // thought better of it
+        text.OnMouseUp(controller, At({700, 450}));
+        ASSERT_TRUE(Find<TextDisplayEntry>());
+        TakeLines();
+        text.OnMouseDown(controller, At(icon));
+        text.OnMouseUp(controller, At(icon));
+        EXPECT_THAT(TakeLines(), ElementsAre("MOVE_TO_TOP;#0", "REMOVE_ANNOTATION;#0"));
+        EXPECT_FALSE(Find<TextDisplayEntry>());
+    }
+}
+
+TEST_F(Tools, AClickPutsTheCaretAndADragSelects)
+{
+    const TextDisplayEntry* const note = AddNote({400, 300});
+    state.GetDisplayStore()->Edit<TextDisplayEntry>(note->objectId)->SetText("first\nsecond line");
+    text.OnMouseDown(controller, At({404, 350}));
+    EXPECT_EQ(typing, note->objectId);
+    EXPECT_EQ(note->caret, 6u);
+    text.OnMouseDrag(controller, At({690, 350}));
+    text.OnMouseUp(controller, At({690, 350}));
+    EXPECT_EQ(note->GetSelectedText(), "second line");
+}
+
+TEST_F(Tools, AnArrowBelongsToTheNoteItBeginsOn)
+{
+    const TextDisplayEntry* const note = AddNote({400, 300});
+    const auto draw = [&](QVPoint<float> from, QVPoint<float> to, int modifiers) {
+        arrow.OnMouseDown(controller, At(from, modifiers));
+        arrow.OnMouseUp(controller, At(to, modifiers));
+        return TakeLines();
+    };
+    EXPECT_THAT(draw({500, 400}, {1000, 800}, 0), ElementsAre(StartsWith("ARROW_V26;#0;")));
+    const std::string first = note->linkId;
+    const auto* const attached = EntryAs<ArrowDisplayEntry>(state.FindDisplayEntry(first));
+    ASSERT_TRUE(attached);
+    EXPECT_EQ(attached->linkId, note->objectId);
+    EXPECT_FLOAT_EQ(attached->box.y1, note->GetArrowPoint().y);
+
+    text.OnMouseDown(controller, At({600, 310}));
+    text.OnMouseDrag(controller, At({650, 310}));
+    text.OnMouseUp(controller, At({650, 310}));
+    EXPECT_THAT(TakeLines(), testing::Contains(StartsWith("ARROW_UPDATE_POSITION;")));
+    EXPECT_FLOAT_EQ(attached->box.x1, note->GetArrowPoint().x);
+
+    EXPECT_THAT(draw({1000, 100}, {600, 400}, ToolModifier_Alt), // a newer one, which ends there
+                ElementsAre("REMOVE_ANNOTATION;#0", StartsWith("ARROW_V26;#1;")));
+    EXPECT_FALSE(state.FindDisplayEntry(first));
+    EXPECT_THAT(draw({500, 400}, {600, 450}, 0), ElementsAre("REMOVE_ANNOTATION;#0")); // inside the note
+    EXPECT_FALSE(Find<ArrowDisplayEntry>());
+}
+
+// -- Masks and zoom -----------------------------------------------------------------------------------------
+
+TEST_F(Tools, MasksAreMovedAndSized)
+{
+    MovieMask mask;
+    mask.SetEnabled(true);
+    mask.SetRatio(1, 1);
+    mask.SetScaleFactor(0.5f);
+    mask.AlignCentre();
+    for (const bool flip : {false, true}) {
+        SetLook({.flip = flip});
+        state.playList.GetEntry(0).movieMask = mask;
+        const auto getMask = [&] { return state.playList.GetEntry(0).movieMask.Copy(); };
+        MaskMovieWindowDrawHandler tool;
+        EXPECT_EQ(tool.OnMouseMove(controller, On({0.5f, 0.5f})), ToolCursor::OpenHand);
+        EXPECT_EQ(tool.OnMouseMove(controller, On({0.1f, 0.5f})), ToolCursor::Arrow);
+        Draw(tool, {{0.5f, 0.5f}, {0.6f, 0.5f}});
+        EXPECT_NEAR(getMask().GetCenterX(), 0.6, 0.001);
+        EXPECT_THAT(TakeLines(), testing::Each(StartsWith("MOVIE_MASK_V21;0;")));
+        const MovieMask::Opening opening = getMask().GetOpening();
+        Draw(tool, {{opening.left + 0.01f, opening.bottom + 0.01f},
+                    {opening.left + 0.11f, opening.bottom + 0.01f}});
+        EXPECT_NEAR(getMask().GetScaleFactor(), 0.4, 0.001);
+        Draw(tool, {{0.6f, 0.95f}, {0.1f, 0.1f}}); // beside it
+        EXPECT_NEAR(getMask().GetCenterX(), 0.6, 0.001);
+    }
+}
+
+TEST_F(Tools, ZoomKeepsThePlaceUnderThePointer)
+{
+    for (const Look::Compare compare : {Look::None, Look::Right}) {
+        for (const bool flip : {false, true}) {
+            const auto getZoom = [&](uint32_t movie) {
+                return state.playList.GetEntry(movie).zoomState.Copy();
+            };
+            const auto show = [&] { // how the window shows it now
+                SetLook({.flip = flip, .zoom = getZoom(0), .compare = compare});
+            };
+            SetLook({.flip = flip, .compare = compare});
+            ZoomMovieWindowDrawHandler tool;
+            const PointerEvent place = On({0.3f, 0.6f});
+            for (int click = 0; click < 5; ++click) {
+                tool.OnMouseDown(controller, place);
+                tool.OnMouseUp(controller, place);
+            }
+            EXPECT_NEAR(getZoom(0).scale, 0.75, 0.001);
+            show();
+            EXPECT_NEAR(On({0.3f, 0.6f}).view.x, place.view.x, 0.001);
+            EXPECT_EQ(TakeLines().size(), compare ? 10u : 5u);
+
+            tool.OnMouseDown(controller, On({0.4f, 0.5f}, ToolModifier_Shift));
+            const PointerEvent moved = At({FindPixel({0.4f, 0.5f}).x + 20, FindPixel({0.4f, 0.5f}).y});
+            tool.OnMouseDrag(controller, {moved.view, 1, ToolModifier_Shift});
+            EXPECT_THAT(TakeLines(), IsEmpty());
+            tool.OnMouseUp(controller, {moved.view, 1, ToolModifier_Shift});
+            show();
+            EXPECT_NEAR(On({0.4f, 0.5f}).view.x, moved.view.x, 0.001);
+
+            Draw(tool, {{0.3f, 0.4f}, {0.5f, 0.6f}});
+            EXPECT_NEAR(getZoom(0).scale, 0.2, 0.01);
+            EXPECT_NEAR(getZoom(0).centreX, 0.4, 0.01);
+            EXPECT_NEAR(getZoom(0).centreY, 0.5, 0.01);
+            if (compare)
+                EXPECT_EQ(getZoom(1), getZoom(0));
+            TakeLines();
+        }
+    }
+}
