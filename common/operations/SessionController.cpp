@@ -321,6 +321,13 @@ void SessionController::ConnectSignals()
     Connect(signals.RoomDestroyed, &C::HandleRoomDestroyed);
     Connect(signals.UserInfo, &C::HandleUserInfo);
     Connect(signals.SessionUserdata, &C::HandleSessionUserData);
+
+    connections.push_back(signals.DataStreamStatus.Connect(
+        [this](const std::weak_ptr<IDataStream>& ofStream) {
+            if (const std::shared_ptr<IDataStream> stream = ofStream.lock())
+                operations->OnDataStreamStatusChanged(stream);
+        },
+        0));
 }
 
 /// The item is looked at: it is the current one, or the part that the current sequence plays.

@@ -35,8 +35,11 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
 {
     if (!options.fileName.empty())
         item.fileName = options.fileName;
-    if (!options.hash.empty())
+    if (!options.hash.empty()) {
         item.hash = options.hash;
+        item.sequenceCrc.clear();
+        item.UpdateSequenceCrc();
+    }
     item.linkedHash = options.linkedHash;
     item.userData = options.userData.value_or("");
     item.adoptFileHash = options.keepWhenMissing;
@@ -273,6 +276,9 @@ AddMoviesResult SessionOperations::AddMovieFiles(const std::vector<std::string>&
                 result.notAddedFiles.push_back(path);
         };
         walk.Run(paths);
+        std::erase_if(result.locatedFiles, [&](const std::string& path) { // of folders only the rest is told
+            return std::find(paths.begin(), paths.end(), path) == paths.end();
+        });
         if (asBatch && !result.addedEntries.empty())
             RunAndWait([&] { RegisterMovies(result.addedEntries); });
         stopAdding = false;

@@ -1,6 +1,7 @@
 // A transfer that moves nothing. The test says how far it has come.
 #pragma once
 
+#include "common/foundations/Files.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "common/transfer/IDataStream.h"
 
@@ -16,9 +17,9 @@ public:
     {
     }
 
-    unsigned AddFile(const std::string& localPath, bool = false) override
+    unsigned AddFile(const std::string& localPath, bool enciphered = false) override
     {
-        files.push_back({localPath, DataStreamStatus::NotStartedYet});
+        files.push_back({localPath, DataStreamStatus::NotStartedYet, enciphered});
         return static_cast<unsigned>(files.size() - 1);
     }
     void SetTotalBytes(uint64_t bytes) override { totalBytes = bytes; }
@@ -43,7 +44,10 @@ public:
     unsigned GetFileCount() const override { return static_cast<unsigned>(files.size()); }
     std::string GetFileName(unsigned file) const override { return files.at(file).localPath; }
     std::string GetLocalPath(unsigned file) const override { return files.at(file).localPath; }
-    std::string GetRemotePath(unsigned) const override { return remotePath; }
+    std::string GetRemotePath(unsigned file) const override
+    {
+        return remoteFolder + GetFileNameFromPath(files.at(file).localPath);
+    }
 
     uint64_t GetTransferredBytes() const override { return transferredBytes; }
     uint64_t GetTotalBytes() const override { return totalBytes; }
@@ -53,16 +57,17 @@ public:
 
     std::string GetErrorText() const override { return errorText; }
     void SetErrorText(const std::string& text) override { errorText = text; }
-    std::string GetReceivedSha1() const override { return ""; }
+    std::string GetReceivedSha1() const override { return receivedSha1; }
 
     struct File {
         std::string localPath;
         DataStreamStatus status;
+        bool enciphered;
     };
     std::vector<File> files;
     const std::shared_ptr<FileTransferAccount> account;
     const bool isSend;
-    std::string remotePath, errorText;
+    std::string remoteFolder, errorText, receivedSha1;
     uint64_t transferredBytes = 0, totalBytes = 0;
 
 private:

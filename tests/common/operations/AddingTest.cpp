@@ -112,6 +112,11 @@ TEST_F(Adding, LocatesWhatTheOthersHaveAdded)
     EXPECT_THAT(Sent(), ElementsAre("MOVIE_LOCATED;1"));
     EXPECT_EQ(view.media, home / "my copy.mov") << "it is the current one";
     EXPECT_EQ(view.status, "Located my copy.mov.");
+
+    home.Put("folder/b", clip + "b");
+    Item(0).hash = ComputeFileFingerprint(home / "folder/b");
+    EXPECT_THAT(AddFiles({home / "folder"}).locatedFiles, IsEmpty());
+    EXPECT_EQ(Item(0).fullPathFileName, home / "folder/b");
 }
 
 TEST_F(Adding, ChangesAnItemThatIsPresent)

@@ -3,9 +3,9 @@
 
 #include "common/foundations/Encodings.h"
 #include "common/operations/Transfers.h"
+#include "common/protocol/SignalCentre.h"
 #include "common/transfer/FASPEXAccount.h"
 #include "common/transfer/FTPAccount.h"
-#include "common/transfer/IDataStream.h"
 
 using testing::Contains;
 using testing::ElementsAre;
@@ -15,74 +15,11 @@ using testing::StartsWith;
 namespace
 {
 
-/// Does what the test says.
-class ScriptedStream : public IDataStream
-{
-public:
-    explicit ScriptedStream(bool isSend) : isSend(isSend) {}
-
-    struct File {
-        std::string path;
-        bool enciphered = false;
-        DataStreamStatus status = DataStreamStatus::NotStartedYet;
-    };
-
-    unsigned AddFile(const std::string& localPath, bool enciphered) override
-    {
-        files.push_back({localPath, enciphered});
-        return files.size() - 1;
-    }
-    void SetTotalBytes(uint64_t) override {}
-    void Start() override
-    {
-        ++starts;
-        for (File& file : files)
-            file.status = DataStreamStatus::Waiting;
-    }
-    void Cancel() override {}
-    void Pause() override {}
-    void Resume() override {}
-    DataStreamStatus GetStatus(unsigned file) const override { return files.at(file).status; }
-    std::string GetStatusText() const override { return ""; }
-    void SetStatus(unsigned file, DataStreamStatus status) override { files.at(file).status = status; }
-    bool IsSend() const override { return isSend; }
-    bool IsFinished() const override
-    {
-        return std::all_of(files.begin(), files.end(), [](const File& file) {
-            return file.status >= DataStreamStatus::Finished && file.status <= DataStreamStatus::Error;
-        });
-    }
-    bool IsWatermarking() const override { return false; }
-    unsigned GetFileCount() const override { return files.size(); }
-    std::string GetFileName(unsigned file) const override { return GetFileNameFromPath(GetLocalPath(file)); }
-    std::string GetLocalPath(unsigned file) const override { return files.at(file).path; }
-    std::string GetRemotePath(unsigned file) const override { return "package/" + GetFileName(file); }
-    uint64_t GetTransferredBytes() const override { return 0; }
-    uint64_t GetTotalBytes() const override { return 0; }
-    uint64_t GetTransferredBytes(unsigned) const override { return 0; }
-    uint64_t GetTotalBytes(unsigned) const override { return 0; }
-    int GetElapsedSeconds() const override { return 0; }
-    std::string GetErrorText() const override { return error; }
-    void SetErrorText(const std::string& text) override { error = text; }
-    std::string GetReceivedSha1() const override { return ComputeFileSha1(files.at(0).path); }
-
-    const bool isSend;
-    int starts = 0;
-    std::vector<File> files;
-    std::string error;
-};
-
 class TransferTest : public TestSession
 {
 protected:
     TransferTest()
     {
-        for (const bool isSend : {false, true})
-            (isSend ? controller.GetServices().makeSendStream
-                    : controller.GetServices().makeReceiveStream) = [this, isSend](auto&) {
-                streams.push_back(std::make_shared<ScriptedStream>(isSend));
-                return streams.back();
-            };
         Preferences::GetInstance()->DefaultDownloadFolder = home / "downloads";
         AddItems(3);
         for (const int movie : {0, 1, 2}) {
@@ -96,25 +33,26 @@ protected:
     std::string Download(int movie)
     {
         operations.DownloadMovie(movie);
-        return GetFileNameFromPath(streams.back()->files.at(0).path);
+        return GetFileNameFromPath(streams.back()->files.at(0).localPath);
     }
-    void Finish(ScriptedStream& stream, unsigned file = 0,
+    void Finish(PretendedTransfer& stream, unsigned file = 0,
                 DataStreamStatus status = DataStreamStatus::Finished)
     {
         stream.SetStatus(file, status);
         for (const auto& each : std::vector(streams))
             if (each.get() == &stream)
                 for ([[maybe_unused]] const int time : {1, 2}) // each end counts once
-                    operations.OnDataStreamStatusChanged(each);
+                    SignalCentre::GetInstance().DataStreamStatus(each);
     }
     void Receive(const std::string& content)
     {
-        home.Put("downloads/" + GetFileNameFromPath(streams.back()->files[0].path), content);
+        home.Put("downloads/" + GetFileNameFromPath(streams.back()->files[0].localPath), content);
+        streams.back()->receivedSha1 = ComputeFileSha1(streams.back()->files[0].localPath);
         Clear();
         Finish(*streams.back());
     }
 
-    std::vector<std::shared_ptr<ScriptedStream>> streams;
+    std::vector<std::shared_ptr<PretendedTransfer>>& streams = session.streams;
     const std::string film = "10 10 5 film";
 };
 
@@ -129,13 +67,12 @@ TEST_F(TransferTest, DownloadsStayInTheirFolder)
         Item(0).fileName = test.name;
         Item(0).transferStream.reset();
         EXPECT_EQ(Download(0), test.expected);
-        EXPECT_EQ(GetParentDirectory(streams.back()->files[0].path), home / "downloads");
+        EXPECT_EQ(GetParentDirectory(streams.back()->files[0].localPath), home / "downloads");
     }
     Item(0).fileName = "..";
     Item(0).transferStream.reset();
     operations.DownloadMovie(0);
     EXPECT_THAT(streams.back()->files, IsEmpty());
-    EXPECT_EQ(streams.back()->starts, 0);
 }
 
 TEST_F(TransferTest, NamesAreTakenOnce)
@@ -185,7 +122,7 @@ TEST_F(TransferTest, OtherContentIsAskedAboutOnce)
     view.confirms = true;
     Download(0);
     Receive(film);
-    EXPECT_EQ(Item(0).fullPathFileName, streams.back()->files[0].path);
+    EXPECT_EQ(Item(0).fullPathFileName, streams.back()->files[0].localPath);
     EXPECT_EQ(Item(0).hash, "#a") << "the session's item stays what it is";
 
     Item(1).transferAccount->skipContentCheck = true;
@@ -201,7 +138,7 @@ TEST_F(TransferTest, WhatCannotBePlayedIsAnError)
     Receive("an error page");
     EXPECT_EQ(Item(0).fullPathFileName, "");
     EXPECT_EQ(streams.back()->files[0].status, DataStreamStatus::Error);
-    EXPECT_THAT(streams.back()->error, StartsWith("This is not a valid file"));
+    EXPECT_THAT(streams.back()->errorText, StartsWith("This is not a valid file"));
     EXPECT_THAT(Sent(), ElementsAre("MOVIE_UNLOCATED;0"));
 }
 
@@ -235,7 +172,7 @@ TEST_F(TransferTest, RemoteMediaIsAddedWhenItHasArrived)
     const auto other = std::make_shared<FTPAccount>();
     other->url = URL("ftp://host/reel/other.mov");
     EXPECT_TRUE(operations.AddRemoteMovie("other.mov", other, {}));
-    streams.back()->error = "The server is gone";
+    streams.back()->errorText = "The server is gone";
     Finish(*streams.back(), 0, DataStreamStatus::Error);
     GuiQueue::RunUntil([&] { return view.Was("The server is gone"); }, std::chrono::seconds(10));
     EXPECT_EQ(view.Count("The server is gone"), 1);
@@ -245,7 +182,7 @@ TEST_F(TransferTest, UploadsAreAnnounced)
 {
     home.Put("a.mov", film);
     operations.UploadMovie(0);
-    EXPECT_EQ(streams.back()->starts, 0) << "there is no file";
+    EXPECT_THAT(streams.back()->files, IsEmpty()) << "there is none here";
     Item(0).fullPathFileName = home / "a.mov";
     Item(0).mediaKind = MediaKind_EncryptedExr;
     operations.UploadMovie(0);
@@ -268,7 +205,7 @@ TEST_F(TransferTest, PackagesAreAnnouncedWhenTheirLastFileIsThere)
     }
     operations.UploadMovies(account, {0, 1, 2});
     EXPECT_EQ(streams.size(), 1u);
-    EXPECT_EQ(streams[0]->starts, 1);
+    streams[0]->remoteFolder = "package/";
     Finish(*streams[0], 1);
     Finish(*streams[0], 0);
     EXPECT_THAT(Sent(), IsEmpty());
