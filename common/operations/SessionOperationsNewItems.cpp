@@ -17,8 +17,6 @@
 namespace
 {
 
-using GroupedDownloads = std::map<std::shared_ptr<FileTransferAccount>, std::vector<int>>;
-
 /// An item that nobody has a file of yet is fetched by whoever has added it.
 bool IsToBeDownloaded(const MovieListEntry& item)
 {
@@ -26,19 +24,21 @@ bool IsToBeDownloaded(const MovieListEntry& item)
            !item.transferStream;
 }
 
-MovieListEntry CopyItem(SessionState& state, uint32_t movie)
+std::vector<MovieListEntry> CopyItems(SessionState& state, const std::vector<uint32_t>& movies)
 {
-    return state.playList.GetLockedEntry(movie).entry;
+    std::vector<MovieListEntry> items;
+    for (const uint32_t movie : movies)
+        items.push_back(state.playList.GetLockedEntry(movie).entry);
+    return items;
 }
 
-/// The item that this registration has become; MovieIndex_Invalid while it has no number.
-uint32_t FindRegisteredItem(OrderedMovieList& playList, const MovieListEntry& registration)
+std::map<std::string, std::vector<int>> GetNewMembers(const std::vector<MovieListEntry>& items)
 {
-    const PlaylistLockHandle lock = playList.GetLock();
-    for (const uint32_t movie : playList.FindMovieIndexesByName(registration.fileName))
-        if (playList.GetEntry(movie).registrationSerial == registration.registrationSerial)
-            return movie;
-    return MovieIndex_Invalid;
+    std::map<std::string, std::vector<int>> members;
+    for (const MovieListEntry& item : items)
+        for (const std::string& group : item.pendingGroupNames)
+            members[group].push_back(item.movieIndex);
+    return members;
 }
 
 void SendMediaInfo(SessionSender& sender, const std::string& room, const MovieListEntry& item)
@@ -54,11 +54,16 @@ void SendMediaInfo(SessionSender& sender, const std::string& room, const MovieLi
 
 // -- Waiting for a number -----------------------------------------------------------------------------------
 
+struct SessionOperations::WaitingItem {
+    MovieListEntry entry;
+    uint32_t movieIndex = MovieIndex_Invalid; ///< once it has a number
+};
+
 void SessionOperations::RegisterMovies(const std::vector<MovieListEntry>& entries)
 {
     Sender().SendRegisterMoviesV13(Room(), entries);
     for (const MovieListEntry& entry : entries)
-        waitingItems.push_back(std::make_shared<MovieListEntry>(entry));
+        waitingItems[entry.registrationSerial] = std::make_shared<WaitingItem>(WaitingItem{entry});
     if (State().isOffline)
         SetupWaitingItems();
 }
@@ -67,7 +72,7 @@ void SessionOperations::RegisterMovie(const MovieListEntry& entry,
                                       std::shared_ptr<MovieAnnotations> annotations)
 {
     Sender().RegisterMovie(Room(), entry, std::move(annotations));
-    waitingItems.push_back(std::make_shared<MovieListEntry>(entry));
+    waitingItems[entry.registrationSerial] = std::make_shared<WaitingItem>(WaitingItem{entry});
     if (State().isOffline)
         SetupWaitingItems();
 }
@@ -77,51 +82,77 @@ void SessionOperations::SetupWaitingItems()
     SessionState& state = State();
     const std::vector<uint32_t> previous = state.playList.GetPlayList();
     std::vector<uint32_t> order = previous;
-    for (const std::shared_ptr<const MovieListEntry>& waiting : waitingItems)
-        if (const uint32_t movie = FindRegisteredItem(state.playList, *waiting); movie != MovieIndex_Invalid)
-            if (state.playList.GetPlayListPosition(movie) == -1)
-                order.push_back(movie);
+    std::vector<MovieListEntry> unnumbered;
+    for (const auto& [serial, waiting] : std::exchange(waitingItems, {}))
+        if (waiting->movieIndex == MovieIndex_Invalid)
+            unnumbered.push_back(waiting->entry);
+        else if (std::find(order.begin(), order.end(), waiting->movieIndex) == order.end())
+            order.push_back(waiting->movieIndex);
     if (state.playList.SetPlayList(order))
-        SignalCentre::GetInstance().Playlist(Room(), previous, order, true);
+        SignalCentre::GetInstance().Playlist(Room(), previous, state.playList.GetPlayList(), true);
 
     for (const uint32_t movie : order)
         state.nextMovieIndex = std::max(state.nextMovieIndex, movie + 1);
-    for (const std::shared_ptr<const MovieListEntry>& waiting : std::exchange(waitingItems, {}))
-        SetupOffline(*waiting, false);
+    SetupOffline(unnumbered);
     View().UpdateUserInterface();
 }
 
 int SessionOperations::SetupOffline(const MovieListEntry& entry, bool refreshView)
 {
+    const std::vector<int> numbers = SetupOffline(std::vector{entry});
+    if (refreshView)
+        View().UpdateUserInterface();
+    return numbers.empty() ? -1 : numbers.front();
+}
+
+/// The numbers of those that were waiting.
+std::vector<int> SessionOperations::SetupOffline(const std::vector<MovieListEntry>& entries)
+{
     SessionState& state = State();
-    const uint32_t movie = state.nextMovieIndex;
-    const RegistrationResult registered =
-        state.playList.RegisterPendingMovies({{entry.registrationSerial, entry.fileName, entry.hash, movie}});
+    std::vector<NewMovieRecord> records;
+    uint32_t next = state.nextMovieIndex;
+    for (const MovieListEntry& entry : entries)
+        records.push_back({entry.registrationSerial, entry.fileName, entry.hash, next++});
+    const RegistrationResult registered = state.playList.RegisterPendingMovies(records);
     if (registered.movieIndexes.empty())
-        return -1;
-    ++state.nextMovieIndex;
+        return {};
+    state.nextMovieIndex = registered.movieIndexes.back() + 1;
 
     const std::vector<uint32_t> previous = state.playList.GetPlayList();
     std::vector<uint32_t> order = previous;
-    order.push_back(movie);
+    order.insert(order.end(), registered.movieIndexes.begin(), registered.movieIndexes.end());
     state.playList.SetPlayList(order);
-    for (const std::string& group : entry.pendingGroupNames)
-        AddMovieToGroup(group, movie);
-    for (const auto& [numbered, annotations] : registered.annotations)
-        ApplyNewMovies(numbered, *annotations);
-    if (state.currentMovieIndex == -1)
-        SelectMovieAtFrame(movie, entry.lastDisplayedFrame);
-    if (IsToBeDownloaded(CopyItem(state, movie)))
-        DownloadMovie(movie);
-    if (refreshView)
-        View().UpdateUserInterface();
+    const std::vector<MovieListEntry> items = CopyItems(state, registered.movieIndexes);
+    const auto newMembers = GetNewMembers(items);
+    for (const MovieListEntry& item : items) {
+        JoinGroups(newMembers, item);
+        if (const auto found = registered.annotations.find(item.movieIndex);
+            found != registered.annotations.end())
+            ApplyNewMovies(item.movieIndex, *found->second);
+        if (state.currentMovieIndex == -1)
+            SelectMovieAtFrame(item.movieIndex, item.lastDisplayedFrame);
+        if (IsToBeDownloaded(item))
+            DownloadMovie(item.movieIndex);
+        state.playList.MarkAddedLocally(item.movieIndex);
+    }
     LinkMovie();
-    state.playList.MarkAddedLocally(movie);
     SignalCentre::GetInstance().Playlist(Room(), previous, order, true);
-    if (entry.fileMovieIndex != -1)
-        for (const std::string& group : entry.pendingGroupNames)
-            state.playList.ResolveGroupFileIndexes(group);
-    return static_cast<int>(movie);
+    for (const MovieListEntry& item : items)
+        if (item.fileMovieIndex != -1)
+            for (const std::string& group : item.pendingGroupNames)
+                state.playList.ResolveGroupFileIndexes(group);
+    return {registered.movieIndexes.begin(), registered.movieIndexes.end()};
+}
+
+/// New items that come together join a group together, when it is the turn of the last of them.
+void SessionOperations::JoinGroups(const std::map<std::string, std::vector<int>>& newMembers,
+                                   const MovieListEntry& item)
+{
+    for (const std::string& group : item.pendingGroupNames) {
+        const std::vector<int>& members = newMembers.at(group);
+        if (members.back() == static_cast<int>(item.movieIndex) && State().playList.GroupExists(group))
+            AddMoviesToGroup(group, members);
+    }
 }
 
 // -- Telling the others -------------------------------------------------------------------------------------
@@ -129,19 +160,17 @@ int SessionOperations::SetupOffline(const MovieListEntry& entry, bool refreshVie
 void SessionOperations::AnnounceNewMovies(const RegistrationResult& registered)
 {
     SessionState& state = State();
-    std::erase_if(waitingItems, [&](const std::shared_ptr<const MovieListEntry>& waiting) {
-        return state.playList.GetPlayListPosition(FindRegisteredItem(state.playList, *waiting)) != -1;
-    });
     SessionSender& sender = Sender();
     const LineBatch batch(sender);
-    GroupedDownloads groupedDownloads;
-    for (const uint32_t movie : registered.movieIndexes) {
-        state.playList.MarkAddedLocally(movie);
-        const MovieListEntry item = CopyItem(state, movie);
+    const std::vector<MovieListEntry> items = CopyItems(state, registered.movieIndexes);
+    const auto newMembers = GetNewMembers(items);
+    std::map<std::shared_ptr<FileTransferAccount>, std::vector<int>> groupedDownloads;
+    for (const MovieListEntry& item : items) {
+        const int movie = item.movieIndex;
         const std::shared_ptr<FileTransferAccount>& account = item.transferAccount;
+        state.playList.MarkAddedLocally(movie);
         SendMediaInfo(sender, Room(), item);
-        for (const std::string& group : item.pendingGroupNames)
-            AddMovieToGroup(group, movie);
+        JoinGroups(newMembers, item);
 
         if (!account->url.IsEmpty() && !dynamic_cast<const SafeStreamAccount*>(account.get()))
             sender.SendMovieAccount(Room(), movie, account);
@@ -166,9 +195,22 @@ void SessionOperations::AnnounceNewMovies(const RegistrationResult& registered)
     for (const auto& [account, movies] : groupedDownloads) {
         uint64_t totalBytes = 0;
         for (const int movie : movies)
-            totalBytes += static_cast<uint64_t>(CopyItem(state, movie).fileSize);
+            totalBytes += static_cast<uint64_t>(state.playList.GetLockedEntry(movie).entry.fileSize);
         DownloadMoviesByIndex(account, movies, totalBytes);
     }
+    NoteNumbers(items);
+}
+
+/// Items in the play order wait for nothing any more.
+void SessionOperations::NoteNumbers(const std::vector<MovieListEntry>& items)
+{
+    std::erase_if(waitingItems, [&](const auto& waiting) {
+        const uint32_t movie = waiting.second->movieIndex;
+        return movie != MovieIndex_Invalid && State().playList.GetPlayListPosition(movie) != -1;
+    });
+    for (const MovieListEntry& item : items)
+        if (const auto waiting = waitingItems.find(item.registrationSerial); waiting != waitingItems.end())
+            waiting->second->movieIndex = item.movieIndex;
 }
 
 void SessionOperations::ApplyNewMovies(int movie, MovieAnnotations& annotations)
@@ -191,11 +233,9 @@ void SessionOperations::SendSessionToRoom()
     SessionState& state = State();
     SessionSender& sender = Sender();
     const LineBatch batch(sender);
-    std::vector<MovieListEntry> items;
-    for (const uint32_t movie : state.playList.GetPlayList()) {
-        ChangeItem(state, movie, [&](MovieListEntry& item) { item.offlineMovieIndex = movie; });
-        items.push_back(CopyItem(state, movie));
-    }
+    std::vector<MovieListEntry> items = CopyItems(state, state.playList.GetPlayList());
+    for (MovieListEntry& item : items)
+        item.offlineMovieIndex = item.movieIndex;
     const ViewState view = state.view.Copy();
     const int current = state.currentMovieIndex;
 

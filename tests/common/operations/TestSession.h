@@ -85,6 +85,7 @@ protected:
     TestSession()
     {
         GuiQueue::Start([] {});
+        *Preferences::GetInstance().operator->() = ApplicationPreferences();
         state.isOffline = false;
         state.isGuest = false;
         state.sessionActive = true;
