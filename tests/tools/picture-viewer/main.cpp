@@ -8,13 +8,19 @@
 //     stereo=off, beside, anaglyph, interlaced, below or checkerboard;  input=beside or below;  eyes=0 to 3
 //     mirror=none, flip, flop or both;  ratio=1:1 (width and height of a pixel);  mask=0 (width : height)
 //     zoom=1,0.5,0.5 (the part seen, its centre);  actual=off
-//     play=0 (speed);  frame=0
+//     play=0 (speed);  frame=0;  loop=off
+//     together=on                      plays all the files, however many, one after the other as one
 //     save=PATH and savesize=800x600   writes what the window shows as a PNG
+//     random=off                       jumps, speeds, loops, sizes and openings by chance until the end
 //     quit=0                           ends after so many seconds
-// Keys: F, D mirror; + and - zoom; S stereo on and off; O opens another file; space plays, arrows step.
+// Keys: F, D mirror; + and - zoom; S stereo on and off; O opens another file; space plays, arrows step;
+// R plays backwards, 1 to 9 at as many times the speed, 0 at half of it; L loops; Home and End.
 
+#include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
+#include "common/foundations/JSONValue.h"
+#include "common/foundations/Text.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
@@ -82,11 +88,18 @@ public:
         Show();
         Preferences::GetInstance()->DisplayThumbnails = false;
         ApplyOptions();
+        if (Get("together") == "on")
+            files.insert(files.begin(), WriteReferenceFile());
         for (size_t index = 0; index < files.size(); ++index)
             AddItem(static_cast<uint32_t>(index), files[index]);
-        if (files.size() > 1)
+        if (files.size() == 2)
             state->playList.LinkMovie(0, 1);
+        movie->SetLooping(Get("loop") == "on");
         OpenItem();
+        if (Get("random") == "on") {
+            chance.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { DoAnything(); });
+            chance.StartOnce(1);
+        }
     }
 
     void OnFrameShown() override
@@ -98,7 +111,9 @@ public:
             const Bitmap picture = movie->RenderToBitmap({width, height});
             std::printf("saved: %d\n", SaveBitmap(picture.get(), ImageFormat::Png, Get("save")));
         }
-        SetTitle(ToWx("frame " + std::to_string(movie->GetCurrentFrame())));
+        SetTitle(ToWx(FormatText("frame %d of %d, speed %.1f, %.0f a second", movie->GetCurrentFrame(),
+                                 movie->GetFrameCount(), movie->GetPlaybackSpeed(),
+                                 movie->GetPlaybackFrameRate())));
     }
     void OnMediaOpened() override {}
     void OnViewChanged() override {}
@@ -123,6 +138,16 @@ private:
         view->stereo.eyes = std::atoi(Get("eyes", "0").c_str());
         view->compareMode = Get("layout") == "stacked";
         view->compareOpacity = std::strtof(Get("opacity", "0.5").c_str(), nullptr);
+    }
+
+    /// An item that stands for all the others.
+    static std::string WriteReferenceFile()
+    {
+        JSONValue::Array list;
+        for (size_t index = 0; index < files.size(); ++index)
+            list.push_back(JSONValue::Object{{"filepath", files[index]}, {"movieIndex", int(index) + 1}});
+        WriteWholeFile(JoinPath(GetTempDirectory(), "quorvane.ref"), JSONValue(list).Serialize());
+        return JoinPath(GetTempDirectory(), "together.ref");
     }
 
     void AddItem(uint32_t index, const std::string& path)
@@ -159,13 +184,43 @@ private:
             return;
         state->currentMovieIndex = 0;
         MovieListEntry& entry = state->playList.GetEntry(0);
-        const std::string second = files.size() > 1 ? state->playList.GetEntry(1).fullPathFileName : "";
+        const std::string second = files.size() == 2 ? state->playList.GetEntry(1).fullPathFileName : "";
         const std::string path = entry.fullPathFileName;
         movie->OpenMedia(path, second, std::atoi(Get("frame", "0").c_str()), entry);
         if (!path.empty() && !movie->IsMediaOpen())
             ShowMessage("\"" + entry.fileName + "\" could not be opened.", "Unable to open the file.");
         if (const float speed = std::strtof(Get("play", "0").c_str(), nullptr))
             movie->Play(speed, movie->GetCurrentFrame());
+    }
+
+    void DoAnything()
+    {
+        const int frame = static_cast<int>(RandomNumber(std::max(movie->GetFrameCount(), 1) + 20)) - 10;
+        static constexpr float speeds[] = {0, 0.5f, 1, 1, 1, 2, 8, -1};
+        switch (RandomNumber(12)) {
+        case 0:
+            movie->StopMedia();
+            break;
+        case 1:
+            OpenItem();
+            break;
+        case 2:
+            SetClientSize(200 + static_cast<int>(RandomNumber(900)),
+                          150 + static_cast<int>(RandomNumber(700)));
+            break;
+        case 3:
+            movie->SetLooping(!movie->IsLooping());
+            break;
+        case 4:
+            movie->GetMediaHolder().SetFrameRange(std::max(frame - 30, 0), std::max(frame, 0));
+            break;
+        case 5:
+            movie->SetPlaybackSpeed(speeds[RandomNumber(8)]);
+            break;
+        default:
+            movie->Play(speeds[RandomNumber(8)], frame);
+        }
+        chance.StartOnce(1 + static_cast<int>(RandomNumber(RandomNumber(6) == 0 ? 800 : 60)));
     }
 
     void OnKey(wxKeyEvent& event)
@@ -200,6 +255,18 @@ private:
         case WXK_RIGHT:
             movie->Play(0, frame + 1);
             break;
+        case WXK_HOME:
+            movie->Play(movie->GetPlaybackSpeed(), 0);
+            break;
+        case WXK_END:
+            movie->Play(movie->GetPlaybackSpeed(), movie->GetFrameCount() - 1);
+            break;
+        case 'R':
+            movie->Play(-1, frame);
+            break;
+        case 'L':
+            movie->SetLooping(!movie->IsLooping());
+            break;
         case 'O': {
             wxFileDialog dialog(this, wxS("Open"));
             if (dialog.ShowModal() != wxID_OK)
@@ -212,8 +279,12 @@ private:
             return;
         }
         default:
-            event.Skip();
-            return;
+            if (event.GetKeyCode() < '0' || event.GetKeyCode() > '9') {
+                event.Skip();
+                return;
+            }
+            movie->SetPlaybackSpeed(event.GetKeyCode() == '0' ? 0.5f
+                                                              : static_cast<float>(event.GetKeyCode() - '0'));
         }
         movie->RefreshIfPaused();
     }
@@ -221,6 +292,7 @@ private:
     std::shared_ptr<SessionState> state;
     MovieWindowDisplay* movie;
     bool saved = false;
+    wxTimer chance;
 };
 
 class ViewerApp : public wxApp

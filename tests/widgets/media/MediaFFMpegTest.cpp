@@ -102,6 +102,9 @@ TEST_F(Playback, OtherSpeeds)
     for (auto frame = start + 1; frame != shown.end(); ++frame)
         EXPECT_EQ(*frame, frame[-1] - 2);
     EXPECT_EQ(screen.CountEnds(), 0);
+    film.SetPlaybackSpeed(3);
+    ASSERT_TRUE(screen.WaitFor([&] { return screen.GetLast() >= 100; })) << "forwards from where it was";
+    film.SetPlaybackSpeed(-1);
     ASSERT_TRUE(screen.WaitFor([&] { return screen.CountEnds() == 1; }));
     EXPECT_EQ(screen.GetLast(), 0);
 }
