@@ -4,6 +4,7 @@
 #include "common/connection/GuestAuthenticationManager.h"
 #include "common/foundations/IBusyBox.h"
 #include "common/operations/SessionOperations.h"
+#include "common/protocol/SessionSender.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/session/SessionFrame.h"
@@ -95,20 +96,18 @@ void LoginLoop::End()
 void LoginLoop::TakeManagedKey()
 {
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
-    if (state->isOffline)
+    if (state->isOffline || state->isGuest)
         return;
-    GuestAuthenticationManager& service = GuestAuthenticationManager::GetInstance();
-    if (state->isGuest) {
-        if (!service.GetCheckedSessionKey().empty())
-            state->sessionKey = service.GetCheckedSessionKey();
-        return;
-    }
     const UserPassword account = App().session.GetAccount();
-    service.CreateManagedSession(account.user, account.password, state->sessionKey,
-                                 [this, state](const ManagedSessionAnswer& answer) {
-                                     if (answer.code == "ok" && !answer.value.empty())
-                                         state->sessionKey = answer.value;
-                                     frame.BusyBox().Close();
-                                 });
+    GuestAuthenticationManager::GetInstance().CreateManagedSession(
+        account.user, account.password, state->sessionKey, [this, state](const ManagedSessionAnswer& answer) {
+            if (answer.code == "ok" && !answer.value.empty())
+                state->sessionKey = answer.value;
+            if (answer.keys) {
+                state->encryptionKeys.Set(*answer.keys);
+                App().send.SendEncryptionKeys();
+            }
+            frame.BusyBox().Close();
+        });
     frame.BusyBox().Show(IBusyBox::GoOffline, "Finalising session setup...");
 }

@@ -14,8 +14,8 @@ public:
     void End();                            ///< somebody gets in without the dialog
     void Forget() { remembered = {}; }     ///< what was typed last
 
-    /// Once a room was joined: the session gets the key that its guests type. For its owner the service is
-    /// asked for one, behind the wait box.
+    /// Once a room was joined: for its owner the service is asked for the key that guests type, behind the
+    /// wait box.
     void TakeManagedKey();
 
 private:

@@ -15,11 +15,12 @@
 class TestProgram : public StubApplication
 {
 public:
-    explicit TestProgram(int port)
+    /// `wake`: for tests inside the toolkit's main loop, as GuiQueue::Start wants it.
+    explicit TestProgram(int port, std::function<void()> wake = nullptr)
     {
         unsetenv("QUORVANE_LOGIN_SERVER");
         setenv("QUORVANE_LOGIN_PORT", std::to_string(port).c_str(), 1);
-        GuiQueue::Start(nullptr);
+        GuiQueue::Start(std::move(wake));
         App().preferences.Load(store);
         App().preferences->UseTLS = false;
         App().preferences->UsingDefaultServers = false;
