@@ -509,7 +509,7 @@ bool MediaFFMpeg::ShowDueFrame()
         return false;
     size_t count = showAtOnce && queue.front().IsReady() ? 1 : 0; // frames that are gone afterwards
     if (!showAtOnce && speed > 0 && !endTold) {
-        const double now = clock->GetTime();
+        const double now = isDriven ? clock->GetShownTime() : clock->GetTime();
         const auto isDue = [&](const QueuedFrame& frame) {
             return frame.lap == lap && frame.index <= GetLastShown() && frame.time <= now + 1 &&
                    frame.IsReady();
@@ -532,6 +532,8 @@ bool MediaFFMpeg::ShowDueFrame()
             clock->SetTime(current.time);
         RunClock();
     }
+    if (!isDriven)
+        clock->SetShownTime(current.time);
     CountShownFrame();
     changed.notify_all();
     return true;

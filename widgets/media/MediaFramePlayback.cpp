@@ -260,7 +260,8 @@ int MediaFramePlayback::GetCurrentFrame() const
 {
     // The time of a frame is rarely a number that the computer can write down.
     constexpr double rounding = 1e-4;
-    const auto frame = static_cast<int>(std::floor(clock->GetTime() * rate / 1000 + rounding));
+    const double time = isDriven ? clock->GetShownTime() : clock->GetTime();
+    const auto frame = static_cast<int>(std::floor(time * rate / 1000 + rounding));
     return std::clamp(frame, 0, std::max(frameCount - 1, 0));
 }
 
@@ -403,6 +404,8 @@ bool MediaFramePlayback::ShowDueFrame()
         missingFrame = MakeFrameBuffer(MakeMissingFrame(width, height));
     shown = picture ? picture : missingFrame;
     shown.frame = wanted;
+    if (!isDriven)
+        clock->SetShownTime(wanted * 1000.0 / rate);
     CountShownFrame();
     changed.notify_all();
     return true;

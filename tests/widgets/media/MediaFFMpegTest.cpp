@@ -189,11 +189,16 @@ TEST_F(Playback, TheComparedFilmFollowsTheFirstOne)
     film.Play(1, 0);
     ASSERT_TRUE(screen.WaitFor([&] { return screen.GetLast() >= 30; }));
     EXPECT_EQ(other.GetLast(), 0) << "playing, it waits to be asked";
-    film.SetPlaybackSpeed(0);
     ASSERT_TRUE(screen.WaitFor([&] {
         other.PaintNow(second);
         return other.GetLast() >= 30;
     }));
+    film.SetPlaybackSpeed(0);
+    const int frame = screen.GetLast();
+    ASSERT_TRUE(screen.WaitFor([&] {
+        other.PaintNow(second);
+        return other.GetLast() == frame;
+    })) << "the same one, whatever the time is";
     EXPECT_FALSE(second.HasAudio());
 }
 
