@@ -230,7 +230,7 @@ bool MovieWindow::PaintOrBusy()
     }
     {
         std::optional<LockedStore> drawings;
-        if (painter.hooks.annotations && painter.ShowsDrawings(*scene)) {
+        if (painter.ShowsDrawings(*scene)) {
             drawings.emplace(mayWait ? sessionState->GetDisplayStore() : sessionState->TryGetDisplayStore());
             if (!*drawings)
                 return true;

@@ -6,6 +6,7 @@
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/media/MediaBase.h"
 #include "widgets/movie/IMovieWindowOwner.h"
+#include "widgets/movie/MovieInput.h"
 
 MovieWindowDisplay::MovieWindowDisplay(wxWindow* parent, IMovieWindowOwner& owner, int id)
     : MovieWindow(parent, owner, id)
@@ -15,6 +16,8 @@ MovieWindowDisplay::MovieWindowDisplay(wxWindow* parent, IMovieWindowOwner& owne
     Bind(wxEVT_SYS_COLOUR_CHANGED, &MovieWindowDisplay::OnLookChanged, this);
     ApplyVerticalSync();
 }
+
+MovieWindowDisplay::~MovieWindowDisplay() = default;
 
 void MovieWindowDisplay::OnLookChanged(wxSysColourChangedEvent& event)
 {
@@ -70,6 +73,25 @@ void MovieWindowDisplay::SetLooping(bool on)
     GetMediaHolder().SetLooping(on);
     Preferences::GetInstance()->Looping = on;
     Preferences::GetInstance().Save();
+}
+
+// -- Drawing ------------------------------------------------------------------------------------------------
+
+void MovieWindowDisplay::EnableTools(const std::shared_ptr<SessionController>& controller)
+{
+    input = std::make_unique<MovieInput>(*this, GetOwner(), controller);
+}
+
+void MovieWindowDisplay::SelectTool(int tool)
+{
+    if (input)
+        input->SelectTool(tool);
+}
+
+void MovieWindowDisplay::PickColour(std::function<void(uint32_t colour)> picked)
+{
+    if (input)
+        input->PickColour(std::move(picked));
 }
 
 void MovieWindowDisplay::SetCursorFromImage(const std::string& path, int hotSpotX, int hotSpotY)

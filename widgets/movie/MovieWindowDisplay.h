@@ -3,11 +3,19 @@
 #include "widgets/movie/MovieWindow.h"
 #include "widgets/movie/TabletInterface.h"
 
-/// The movie window of the session: it plays what it opens.
+#include <cstdint>
+#include <functional>
+#include <memory>
+
+class MovieInput;
+class SessionController;
+
+/// The movie window of the session: it plays what it opens, and one draws in it.
 class MovieWindowDisplay : public MovieWindow
 {
 public:
     MovieWindowDisplay(wxWindow* parent, IMovieWindowOwner& owner, int id = wxID_ANY);
+    ~MovieWindowDisplay() override;
 
     void OpenMedia(const std::string& path, const std::string& secondaryPath, int startFrame,
                    MovieListEntry& entry) override;
@@ -20,6 +28,14 @@ public:
     void SetVolume(int volume) { GetMediaHolder().SetVolume(volume); } ///< 0 to 256
     void ApplyVerticalSync();                                          ///< the preference has changed
 
+    // -- Drawing
+
+    /// From now on the picture can be drawn on, zoomed and pointed at: in this session, whose state it has.
+    void EnableTools(const std::shared_ptr<SessionController>& controller);
+    void SelectTool(int tool); ///< one of those of SessionState::drawingTool, which it sets
+    /// The next press gives the colour under the pointer instead, and so does each after it until this is
+    /// called without a function.
+    void PickColour(std::function<void(uint32_t colour)> picked);
     TabletInterface& GetTablet() { return tablet; }
     /// One of the program's pictures as the pointer; the hot spot is its point.
     void SetCursorFromImage(const std::string& path, int hotSpotX, int hotSpotY);
@@ -28,4 +44,5 @@ private:
     void OnLookChanged(wxSysColourChangedEvent& event);
 
     TabletInterface tablet;
+    std::unique_ptr<MovieInput> input;
 };

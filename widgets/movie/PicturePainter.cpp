@@ -1,6 +1,8 @@
 #include "widgets/movie/PicturePainter.h"
 
+#include "common/annotations/FrameIdentifier.h"
 #include "common/graphics/AnnotationDrawContext.h"
+#include "common/graphics/AnnotationPainter.h"
 #include "common/graphics/DrawGeometry.h"
 #include "common/graphics/GlFunctions.h"
 #include "common/graphics/MaskPainter.h"
@@ -15,6 +17,7 @@
 #include <cmath>
 
 PicturePainter::PicturePainter(const MediaHolder& media) : media(media) {}
+PicturePainter::~PicturePainter() = default;
 
 // -- Frames
 
@@ -28,8 +31,9 @@ PixelSize PicturePainter::GetMediaSize(int eye) const
 
 bool PicturePainter::UploadFrames()
 {
-    UploadFrame(1);
-    return UploadFrame(0);
+    const bool isNew = UploadFrame(0);
+    UploadFrame(1); // shows the same frame as the first
+    return isNew;
 }
 
 bool PicturePainter::UploadFrame(int eye)
@@ -62,6 +66,7 @@ void PicturePainter::ReleaseFrames()
 void PicturePainter::Release()
 {
     hooks = {};
+    annotations.reset();
     ReleaseFrames();
     brush.Release();
     brushRing.Release();
@@ -232,7 +237,8 @@ void PicturePainter::PaintBrushCursor(const RenderPass& pass)
 
 void PicturePainter::Paint(const RenderScene& scene, PixelSize window, bool onScreen, DisplayStore* drawings)
 {
-    if (!brush.GetTexture()) {
+    if (!annotations) {
+        annotations = std::make_unique<AnnotationPainter>();
         brush.Make(false);
         brushRing.Make(true);
     }
@@ -292,7 +298,7 @@ void PicturePainter::PaintContents(const RenderPass& pass, DisplayStore* drawing
 {
     PaintFrame(pass);
     ClipToFrame(pass);
-    if (drawings && hooks.annotations)
+    if (drawings)
         PaintDrawings(pass, *drawings);
     if (pass.onScreen && ShowsDrawings(pass.scene))
         PaintPointers(pass);
@@ -345,7 +351,8 @@ void PicturePainter::PaintDrawings(const RenderPass& pass, DisplayStore& drawing
         const float shift = GetConvergence(pass.scene.view.stereo.overlayConvergence);
         glTranslatef(pass.eye == 0 ? -shift : shift, 0, 0);
     }
-    hooks.annotations->Draw(pass, context, drawings);
+    annotations->DrawFrame(context, drawings, {static_cast<uint32_t>(pass.item.movieIndex), pass.item.frame},
+                           {pass.scene.ghostsBefore, pass.scene.ghostsAfter});
     glPopMatrix();
 }
 

@@ -8,7 +8,9 @@
 #include "widgets/movie/RenderHooks.h"
 
 #include <array>
+#include <memory>
 
+class AnnotationPainter;
 class DisplayStore;
 class MediaHolder;
 class VideoOutput;
@@ -20,6 +22,7 @@ class PicturePainter
 {
 public:
     explicit PicturePainter(const MediaHolder& media);
+    ~PicturePainter(); ///< after Release
 
     RenderHooks hooks;
 
@@ -53,6 +56,7 @@ private:
 
     const MediaHolder& media;
     std::array<FrameTexture, 2> frames; ///< of the item and of the one that it is compared with
+    std::unique_ptr<AnnotationPainter> annotations;
     BrushTexture brush;
     BrushTexture brushRing;
     FramebufferTargets stackedTarget;

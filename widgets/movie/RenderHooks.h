@@ -9,10 +9,8 @@
 #include <memory>
 #include <vector>
 
-class DisplayStore;
 class FrameTexture;
 class MediaHolder;
-struct AnnotationDrawContext;
 struct RenderScene;
 struct ShownItem;
 
@@ -59,15 +57,6 @@ public:
     virtual void DeleteTextures() = 0;
 };
 
-/// Paints the drawings of the pass's item and frame (pass.item.movieIndex, pass.item.frame). The store is
-/// locked.
-class IAnnotationLayer
-{
-public:
-    virtual ~IAnnotationLayer() = default;
-    virtual void Draw(const RenderPass& pass, const AnnotationDrawContext& context, DisplayStore& store) = 0;
-};
-
 /// The controls over the picture, and the frame rate when the user wants to see it (scene.showFps).
 class IHeadsUp
 {
@@ -79,6 +68,5 @@ public:
 struct RenderHooks {
     std::unique_ptr<IPictureShader> shader;
     std::unique_ptr<ISphereView> sphere;
-    std::unique_ptr<IAnnotationLayer> annotations;
     std::unique_ptr<IHeadsUp> headsUp;
 };

@@ -50,6 +50,10 @@ static void CopySettings(RenderScene& scene)
     auto settings = Preferences::GetInstance().operator->();
     scene.actualSize = settings->RenderFrameNonScaled;
     scene.drawingsWhilePlaying = settings->DisplayDrawingsWhilstPlaying;
+    if (scene.view.ghosting) {
+        scene.ghostsBefore = settings->GhostPreFrame;
+        scene.ghostsAfter = settings->GhostPostFrame;
+    }
     scene.showFps = settings->FramePlaybackShowFPS;
     scene.classicInterface = settings->UseClassicInterface;
     scene.lineThickness = settings->LineThickness;

@@ -55,6 +55,8 @@ struct RenderScene {
     bool sessionOpen = false;
     bool actualSize = false; ///< pictures smaller than the view are not made larger
     bool drawingsWhilePlaying = false;
+    int ghostsBefore = 0; ///< frames whose drawings are seen faintly
+    int ghostsAfter = 0;
     bool showFps = false;
     bool classicInterface = false;
     float lineThickness = 2;

@@ -1,5 +1,6 @@
 #include "widgets/movie/MovieWindowDisplay.h"
 
+#include "common/annotations/LineDisplayEntry.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "tests/support/TestHome.h"
@@ -302,6 +303,32 @@ TEST_F(MovieWindowTest, ABrokenFileLeavesABlackWindowThatLivesOn)
     EXPECT_TRUE(shows(0));
 }
 
+TEST_F(MovieWindowTest, DrawingsLieWhereTheyWereMade)
+{
+    MovieListEntry& entry = Add(0, SaveFields("fields.png", 2, 1, {red, blue}));
+    Add(1, SaveFields("second.png", 2, 1, {red, blue}));
+    for (const uint32_t movie :
+         {0u, 1u}) { // a dot in the upper left quarter of one, lower right of the other
+        const float place = movie == 0 ? 0.25f : 0.75f;
+        auto dot = std::make_unique<LineDisplayEntry>("me", place - 0.02f, 1 - place, 0xffffffff, 40.f);
+        for (int step = -2; step <= 2; ++step)
+            dot->AddPoint({place + 0.01f * step, 1 - place}, false);
+        state->AddDisplayEntry(movie, 0, std::move(dot));
+    }
+    Show(240, 120);
+    Open();
+    EXPECT_TRUE(WaitFor([&] { return Pixel(60, 30) == white && Pixel(180, 90) == blue; }));
+    entry.enableFlip = true;
+    window->RefreshIfPaused();
+    EXPECT_TRUE(WaitFor([&] { return Pixel(180, 30) == white && Pixel(60, 30) == blue; }));
+    entry.enableFlip = false;
+
+    state->playList.LinkMovie(0, 1); // each picture has its own
+    Open(state->playList.GetEntry(1).fullPathFileName);
+    EXPECT_TRUE(WaitFor([&] { return Pixel(30, 45) == white && Pixel(90, 75) == blue; }));
+    EXPECT_TRUE(WaitFor([&] { return Pixel(150, 45) == red && Pixel(210, 75) == white; }));
+}
+
 TEST_F(MovieWindowTest, PicturesForFilesAndNotes)
 {
     Add(0, SaveFields("fields.png", 2, 2, {red, green, blue, white}));
@@ -324,16 +351,8 @@ TEST_F(MovieWindowTest, ThreadsPaintWithoutWaitingForEachOther)
     Add(0, SaveFields("first.png", 1, 1, {red}));
     Show(120, 100);
     Open();
-    struct Drawings : IAnnotationLayer {
-        void Draw(const RenderPass&, const AnnotationDrawContext&, DisplayStore& store) override
-        {
-            drawn += store.HasEntriesAt(0, 0) ? 0 : 1;
-        }
-        std::atomic<int> drawn{0};
-    };
-    auto drawings = std::make_unique<Drawings>();
-    const std::atomic<int>& drawn = drawings->drawn;
-    window->GetHooks().annotations = std::move(drawings);
+    auto stroke = std::make_unique<LineDisplayEntry>("me", 0.1f, 0.1f, 0xffffffff, 2.f, "stroke");
+    state->AddDisplayEntry(0, 0, std::move(stroke));
 
     std::atomic<bool> stop{false};
     std::atomic<int> painted{0};
@@ -357,6 +376,7 @@ TEST_F(MovieWindowTest, ThreadsPaintWithoutWaitingForEachOther)
             const PlaylistLockHandle playlist = state->playList.GetLock();
             state->playList.GetEntry(0).enableFlip = round % 2;
             state->playList.GetEntry(0).zoomState->ZoomIn({0.5f, 0.5f});
+            store->AddLinePoint("stroke", {0.04f * round, 0.5f}, false);
         }
         frame->SetClientSize(120 + round, 100);
         window->RefreshIfPaused();
@@ -369,7 +389,6 @@ TEST_F(MovieWindowTest, ThreadsPaintWithoutWaitingForEachOther)
     stop = true;
     for (std::thread& thread : threads)
         thread.join();
-    EXPECT_GT(drawn, 0);
 }
 
 TEST(RenderScene, ShowsThePointersOfThoseWhoHaveTheItem)

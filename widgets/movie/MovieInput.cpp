@@ -1,0 +1,500 @@
+#include "widgets/movie/MovieInput.h"
+
+#include "common/operations/ISessionView.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionOperations.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/SessionState.h"
+#include "common/tools/ArrowMovieWindowDrawHandler.h"
+#include "common/tools/CircleMovieWindowDrawHandler.h"
+#include "common/tools/EraseMovieWindowDrawHandler.h"
+#include "common/tools/MaskMovieWindowDrawHandler.h"
+#include "common/tools/Notes.h"
+#include "common/tools/TextMovieWindowDrawHandler.h"
+#include "common/tools/ZoomMovieWindowDrawHandler.h"
+#include "widgets/controls/ResourceBase.h"
+#include "widgets/controls/Texts.h"
+#include "widgets/movie/IMovieWindowOwner.h"
+#include "widgets/movie/MovieWindowDisplay.h"
+
+#include <wx/menu.h>
+
+#include <FreeImage.h>
+#include <gtk/gtk.h>
+
+#include <algorithm>
+#include <cmath>
+
+enum Tool { Tool_Eraser, Tool_Zoom, Tool_Pencil, Tool_Arrow, Tool_Circle, Tool_Text, Tool_Mask };
+
+// Commands of the menu bar
+static constexpr int textToolCommand = 10015;
+static constexpr int leftActiveCommand = 10500;
+static constexpr int rightActiveCommand = 10535;
+static constexpr int stopCompareCommand = 10536;
+
+MovieInput::MovieInput(MovieWindowDisplay& window, IMovieWindowOwner& owner,
+                       std::shared_ptr<SessionController> controller)
+    : window(window), owner(owner), controller(controller), textKeys(window, controller),
+      tool(MakeTool(controller->GetState()->drawingTool))
+{
+    window.Bind(wxEVT_LEFT_DOWN, &MovieInput::OnLeftDown, this);
+    window.Bind(wxEVT_LEFT_UP, &MovieInput::OnLeftUp, this);
+    window.Bind(wxEVT_LEFT_DCLICK, &MovieInput::OnDoubleClick, this);
+    window.Bind(wxEVT_MOTION, &MovieInput::OnMotion, this);
+    window.Bind(wxEVT_LEAVE_WINDOW, &MovieInput::OnLeave, this);
+    window.Bind(wxEVT_MOUSEWHEEL, &MovieInput::OnWheel, this);
+    window.Bind(wxEVT_RIGHT_DOWN, &MovieInput::OnRightDown, this);
+    window.Bind(wxEVT_KEY_DOWN, &MovieInput::OnKey, this);
+    window.Bind(wxEVT_KEY_UP, &MovieInput::OnKey, this);
+    window.Bind(wxEVT_MOUSE_CAPTURE_LOST, &MovieInput::OnCaptureLost, this);
+}
+
+MovieInput::~MovieInput() = default;
+
+// -- Tools --------------------------------------------------------------------------------------------------
+
+MovieInput::ToolPointer MovieInput::MakeTool(int number)
+{
+    switch (number) {
+    case Tool_Eraser:
+        return std::make_unique<EraseMovieWindowDrawHandler>();
+    case Tool_Zoom:
+        return std::make_unique<ZoomMovieWindowDrawHandler>();
+    case Tool_Arrow:
+        return std::make_unique<ArrowMovieWindowDrawHandler>();
+    case Tool_Circle:
+        return std::make_unique<CircleMovieWindowDrawHandler>();
+    case Tool_Text:
+        return std::make_unique<TextMovieWindowDrawHandler>(textKeys);
+    case Tool_Mask:
+        return std::make_unique<MaskMovieWindowDrawHandler>();
+    default:
+        return std::make_unique<LineMovieWindowDrawHandler>();
+    }
+}
+
+void MovieInput::SelectTool(int number)
+{
+    if (isPressed)
+        EndGesture(last);
+    textKeys.StopTyping();
+    tool = MakeTool(number);
+    controller->GetState()->drawingTool = number;
+}
+
+/// What the press is about, if not the chosen tool.
+MovieInput::ToolPointer MovieInput::MakeGestureTool(const wxMouseEvent& event, QVPoint<float> view)
+{
+    const NotePart part = FindNoteUnderPointer(*controller, view).part;
+    if (part == NotePart::CloseIcon || part == NotePart::TitleBar)
+        return MakeTool(Tool_Text);
+    if (event.ShiftDown())
+        return MakeTool(Tool_Zoom);
+    const TabletInterface& tablet = window.GetTablet();
+    return tablet.HasPacket() && tablet.IsEraser() ? MakeTool(Tool_Eraser) : nullptr;
+}
+
+// -- What may be done ---------------------------------------------------------------------------------------
+
+bool MovieInput::IsReady() const
+{
+    const SessionState& state = *controller->GetState();
+    return state.sessionActive && state.playList.IsMovieIndexValid(state.currentMovieIndex) &&
+           window.IsMediaOpen();
+}
+
+/// Guests may be kept from drawing, and nobody draws on a film that runs without its drawings.
+bool MovieInput::IsBarred(bool shiftDown) const
+{
+    const SessionState& state = *controller->GetState();
+    if (state.isGuest && !state.isOffline && state.drawingLocked)
+        return true;
+    return window.GetPlaybackSpeed() != 0 && !shiftDown &&
+           !Preferences::GetInstance()->DisplayDrawingsWhilstPlaying;
+}
+
+bool MovieInput::Is360() const
+{
+    return controller->GetState()->view->is360;
+}
+
+// -- The left button ----------------------------------------------------------------------------------------
+
+static int GetModifiers(const wxKeyboardState& keys)
+{
+    return (keys.ShiftDown() ? ToolModifier_Shift : 0) | (keys.AltDown() ? ToolModifier_Alt : 0) |
+           (keys.ControlDown() ? ToolModifier_Control : 0);
+}
+
+PointerEvent MovieInput::MakeEvent(const wxMouseEvent& event) const
+{
+    const TabletInterface& tablet = window.GetTablet();
+    const int dragging = event.Dragging() ? ToolModifier_Dragging : 0;
+    return {window.WindowToMovieForTools(event.GetPosition()), tablet.HasPacket() ? tablet.GetPressure() : 1,
+            GetModifiers(event) | dragging};
+}
+
+void MovieInput::OnLeftDown(wxMouseEvent& event)
+{
+    if (!IsReady() || isPressed)
+        return;
+    window.SetFocus();
+    if (picked) {
+        TakeColour(event.GetPosition());
+        return;
+    }
+    if (IsBarred(event.ShiftDown()))
+        return;
+    last = MakeEvent(event);
+    lastPosition = event.GetPosition();
+    isPressed = true;
+    window.CaptureMouse();
+    // Every place that the pen was at counts, not only one for each picture of the screen.
+    gdk_window_set_event_compression(gtk_widget_get_window(window.m_wxwindow), FALSE);
+    turnsCamera = event.ShiftDown() && Is360();
+    if (turnsCamera) {
+        SetCursor(ToolCursor::ClosedHand);
+        return;
+    }
+    gestureTool = MakeGestureTool(event, last.view);
+    if (!dynamic_cast<TextMovieWindowDrawHandler*>(&GetTool()))
+        textKeys.StopTyping();
+    SetCursor(GetTool().OnMouseDown(*controller, last));
+    window.RefreshIfPaused();
+}
+
+void MovieInput::EndGesture(const PointerEvent& event)
+{
+    isPressed = false;
+    if (window.HasCapture())
+        window.ReleaseMouse();
+    if (std::exchange(turnsCamera, false)) {
+        SetCursor(ToolCursor::OpenHand);
+        return;
+    }
+    SetCursor(GetTool().OnMouseUp(*controller, event));
+    gestureTool.reset();
+    window.GetTablet().ClearPacket();
+    controller->GetView().UpdateNoteThumbnails();
+    window.RefreshIfPaused();
+}
+
+void MovieInput::OnLeftUp(wxMouseEvent& event)
+{
+    DropReleasedGesture();
+    if (isPressed)
+        EndGesture(MakeEvent(event));
+}
+
+/// The window has let the mouse go by itself: other media was opened, and the gesture belonged to the old
+/// one.
+void MovieInput::DropReleasedGesture()
+{
+    if (!isPressed || window.HasCapture())
+        return;
+    isPressed = false;
+    turnsCamera = false;
+    gestureTool.reset();
+}
+
+/// Another window has taken the mouse: what was drawn stays.
+void MovieInput::OnCaptureLost(wxMouseCaptureLostEvent&)
+{
+    if (isPressed)
+        EndGesture(last);
+}
+
+/// On the title of a note: it is written into. Anywhere else it is a press like any other.
+void MovieInput::OnDoubleClick(wxMouseEvent& event)
+{
+    const bool mayEdit = IsReady() && !IsBarred(event.ShiftDown()) && !picked;
+    const NoteHit hit =
+        mayEdit ? FindNoteUnderPointer(*controller, window.WindowToMovieForTools(event.GetPosition()))
+                : NoteHit();
+    if (hit.part != NotePart::TitleBar) {
+        OnLeftDown(event);
+        return;
+    }
+    owner.RunCommand(textToolCommand);
+    BringNoteToFront(*controller, hit.id);
+    textKeys.StartTyping(hit.id);
+    SetCursor(ToolCursor::Text);
+}
+
+// -- Movement -----------------------------------------------------------------------------------------------
+
+void MovieInput::OnMotion(wxMouseEvent& event)
+{
+    DropReleasedGesture();
+    if (!IsReady() || controller->GetState()->view->modalTransferDialog)
+        return;
+    if (isPressed && turnsCamera) {
+        TurnCamera(event.GetPosition());
+        return;
+    }
+    if (!isPressed && IsBarred(event.ShiftDown()))
+        return;
+    const PointerEvent now = MakeEvent(event);
+    window.SetPointerPosition(now.view);
+    if (!isPressed) {
+        Hover(now);
+        return;
+    }
+    last = now;
+    SetCursor(GetTool().OnMouseDrag(*controller, now));
+    if (controller->GetState()->drawingTool != Tool_Pencil)
+        ShowPointer(*controller, now.view);
+    window.RefreshIfPaused();
+}
+
+void MovieInput::Hover(const PointerEvent& event)
+{
+    const NotePart part = FindNoteUnderPointer(*controller, event.view).part;
+    const bool isOnHandle = part == NotePart::CloseIcon || part == NotePart::TitleBar;
+    SetBrushShown(!isOnHandle && dynamic_cast<LineMovieWindowDrawHandler*>(tool.get()));
+    if (isOnHandle)
+        SetCursor(GetNoteCursor(part));
+    else if (event.modifiers & ToolModifier_Shift)
+        SetCursor(ToolCursor::OpenHand);
+    else
+        SetCursor(tool->OnMouseMove(*controller, event));
+    ShowPointer(*controller, event.view);
+    window.RefreshIfPaused();
+}
+
+/// The 360-degree view follows the pointer.
+void MovieInput::TurnCamera(const wxPoint& position)
+{
+    SessionState& state = *controller->GetState();
+    const float radius = 1200 / (Preferences::GetInstance()->Video360Sensitivity + 1); // in pixels
+    const wxPoint moved = position - lastPosition;
+    const float horizontal = state.cameraPitch - std::asin(float(moved.x) / radius);
+    const float vertical = state.cameraYaw + std::asin(float(moved.y) / radius);
+    if (!std::isfinite(horizontal) || !std::isfinite(vertical))
+        return;
+    lastPosition = position;
+    controller->GetOperations().Set360Camera(state.currentMovieIndex, horizontal, vertical,
+                                             state.view->fieldOfView360);
+    window.RefreshIfPaused();
+}
+
+void MovieInput::OnLeave(wxMouseEvent& event)
+{
+    event.Skip();
+    if (isPressed)
+        return;
+    SetCursor(ToolCursor::Arrow);
+    SetBrushShown(false);
+    controller->GetView().UpdateNoteThumbnails();
+}
+
+// -- Wheel and keys -----------------------------------------------------------------------------------------
+
+void MovieInput::OnWheel(wxMouseEvent& event)
+{
+    if (!IsReady() || event.GetWheelAxis() != wxMOUSE_WHEEL_VERTICAL)
+        return;
+    wheelRotation += event.GetWheelRotation(); // many devices send less than a step at a time
+    const int steps = wheelRotation / std::max(event.GetWheelDelta(), 1);
+    wheelRotation -= steps * event.GetWheelDelta();
+    if (steps == 0)
+        return;
+    if (Is360()) {
+        const int fieldOfView = controller->GetState()->view->fieldOfView360 - 2 * steps;
+        controller->GetOperations().Set360Settings(true, std::clamp(fieldOfView, 40, 120));
+    } else {
+        PointerEvent place = MakeEvent(event);
+        place.modifiers = steps > 0 ? 0 : ToolModifier_Alt;
+        ZoomMovieWindowDrawHandler zoom;
+        for (int step = 0; step < std::abs(steps); ++step) {
+            zoom.OnMouseDown(*controller, place);
+            zoom.OnMouseUp(*controller, place);
+        }
+    }
+    window.RefreshIfPaused();
+}
+
+void MovieInput::OnKey(wxKeyEvent& event)
+{
+    event.Skip();
+    if (IsReady() && !IsBarred(true))
+        GetTool().OnModifiersChanged(*controller, GetModifiers(event));
+}
+
+// -- Looks --------------------------------------------------------------------------------------------------
+
+void MovieInput::SetCursor(ToolCursor kind)
+{
+    if (picked)
+        kind = ToolCursor::ColourChooser;
+    if (cursor == kind)
+        return;
+    cursor = kind;
+    switch (kind) {
+    case ToolCursor::Cross:
+        window.SetCursorFromImage("../Images/Cross.png", 7, 7);
+        break;
+    case ToolCursor::Text:
+        window.SetCursor(wxCursor(wxCURSOR_IBEAM));
+        break;
+    case ToolCursor::ColourChooser:
+        window.SetCursorFromImage("../Images/ColourChooserIcon.png", 11, 11);
+        break;
+    case ToolCursor::OpenHand:
+        window.SetCursorFromImage("../Images/OpenHand.png", 7, 7);
+        break;
+    case ToolCursor::ClosedHand:
+        window.SetCursorFromImage("../Images/ClosedHand.png", 7, 7);
+        break;
+    case ToolCursor::Zoom:
+        window.SetCursorFromImage("../Images/ZoomInMouse.png", 11, 11);
+        break;
+    case ToolCursor::Hand:
+        window.SetCursor(wxCursor(wxCURSOR_HAND));
+        break;
+    default:
+        window.SetCursor(wxNullCursor);
+    }
+}
+
+void MovieInput::SetBrushShown(bool shown)
+{
+    const bool before = std::exchange(controller->GetState()->view->brushCursorShown, shown);
+    if (before != shown)
+        window.RefreshIfPaused();
+}
+
+// -- Colours under the pointer ------------------------------------------------------------------------------
+
+void MovieInput::PickColour(std::function<void(uint32_t)> take)
+{
+    picked = std::move(take);
+    SetCursor(ToolCursor::Arrow);
+}
+
+/// From a picture painted for it: what the screen had is not kept everywhere.
+void MovieInput::TakeColour(const wxPoint& position)
+{
+    const double scale = window.GetContentScaleFactor();
+    const wxSize size = window.GetClientSize() * scale;
+    const Bitmap picture = window.RenderToBitmap({size.x, size.y});
+    RGBQUAD colour{};
+    if (!picture || !FreeImage_GetPixelColor(picture.get(), static_cast<unsigned>(position.x * scale),
+                                             static_cast<unsigned>(size.y - 1 - position.y * scale), &colour))
+        return;
+    picked(0xFF000000u | colour.rgbBlue << 16 | colour.rgbGreen << 8 | colour.rgbRed);
+}
+
+// -- The menu -----------------------------------------------------------------------------------------------
+
+namespace
+{
+
+struct ToolItem {
+    int id;
+    const char* label;
+    const char* picture;
+    int command; ///< of the menu bar
+};
+constexpr ToolItem toolItems[] = {
+    {11010, "Pencil", "../Images/PencilIcon.png", 10056},
+    {11011, "Arrow", "../Images/ArrowIcon.png", 10059},
+    {11012, "Circle", "../Images/CircleIcon.png", 10084},
+    {11013, "Text", "../Images/TextIcon.png", textToolCommand},
+    {11014, "Zoom", "../Images/ZoomIcon.png", 10113},
+    {11015, "Eraser", "../Images/EraseIcon.png", 10114},
+};
+
+enum CompareItem {
+    Compare_LeftActive = 11016,
+    Compare_RightActive = 11017,
+    Compare_Stop = 11018,
+    Compare_SideBySide = 11019,
+    Compare_Stacked25 = 11020,
+    Compare_Stacked50 = 11021,
+    Compare_Stacked75 = 11022
+};
+
+void AddCompareItem(wxMenu& menu, int id, const char* label, bool checked, bool enabled)
+{
+    wxMenuItem* const item = menu.AppendCheckItem(id, Translated(label));
+    item->Check(checked);
+    item->Enable(enabled);
+}
+
+wxMenu* MakeCompareMenu(SessionState& state)
+{
+    const ViewState view = state.view.Copy();
+    const bool isLinked = !state.playList.GetLockedEntry(state.currentMovieIndex).entry.linkedHash.empty();
+    const bool enabled =
+        isLinked && state.roomOpen && !(state.isGuest && !state.isOffline && state.guestsLocked);
+    const auto isStacked = [&](float opacity) {
+        return view.compareMode == 1 && view.compareOpacity == opacity;
+    };
+
+    auto* const menu = new wxMenu;
+    AddCompareItem(*menu, Compare_LeftActive, "Set Left Frame Active", state.IsLeftFrameActive(), enabled);
+    AddCompareItem(*menu, Compare_RightActive, "Set Right Frame Active", state.IsRightFrameActive(), enabled);
+    menu->AppendSeparator();
+    AddCompareItem(*menu, Compare_SideBySide, "View Side By Side", view.compareMode == 0, enabled);
+    auto* const stacked = new wxMenu;
+    AddCompareItem(*stacked, Compare_Stacked25, "25% Opacity", isStacked(0.25f), enabled);
+    AddCompareItem(*stacked, Compare_Stacked50, "50% Opacity", isStacked(0.5f), enabled);
+    AddCompareItem(*stacked, Compare_Stacked75, "75% Opacity", isStacked(0.75f), enabled);
+    menu->AppendSubMenu(stacked, Translated("View Stacked"));
+    menu->AppendSeparator();
+    menu->Append(Compare_Stop, Translated("Stop Compare"))->Enable(enabled);
+    return menu;
+}
+
+} // namespace
+
+void MovieInput::OnRightDown(wxMouseEvent& event)
+{
+    wxMenu menu;
+    for (const ToolItem& item : toolItems) {
+        auto* const entry = new wxMenuItem(&menu, item.id, Translated(item.label));
+        entry->SetBitmap(ResourceBase::BitmapFromResource(item.picture));
+        menu.Append(entry);
+    }
+    menu.AppendSeparator();
+    menu.AppendSubMenu(MakeCompareMenu(*controller->GetState()), Translated("Compare"));
+    RunMenuCommand(window.GetPopupMenuSelectionFromUser(menu, event.GetPosition()));
+}
+
+void MovieInput::RunMenuCommand(int id)
+{
+    const auto* const item = std::find_if(std::begin(toolItems), std::end(toolItems),
+                                          [&](const ToolItem& candidate) { return candidate.id == id; });
+    if (item != std::end(toolItems)) {
+        owner.RunCommand(item->command);
+        return;
+    }
+    SessionOperations& operations = controller->GetOperations();
+    switch (id) {
+    case Compare_LeftActive:
+        owner.RunCommand(leftActiveCommand);
+        break;
+    case Compare_RightActive:
+        owner.RunCommand(rightActiveCommand);
+        break;
+    case Compare_Stop:
+        owner.RunCommand(stopCompareCommand);
+        break;
+    case Compare_SideBySide:
+        operations.SetCompareMode(0, controller->GetState()->view->compareOpacity);
+        break;
+    case Compare_Stacked25:
+        operations.SetCompareMode(1, 0.25f);
+        break;
+    case Compare_Stacked50:
+        operations.SetCompareMode(1, 0.5f);
+        break;
+    case Compare_Stacked75:
+        operations.SetCompareMode(1, 0.75f);
+        break;
+    default:
+        break;
+    }
+}

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "common/annotations/Geometry.h"
+#include "common/tools/IMovieWindowDrawHandler.h"
+#include "widgets/movie/TextKeyHook.h"
+
+#include <wx/event.h>
+#include <wx/gdicmn.h>
+
+#include <functional>
+#include <memory>
+#include <optional>
+
+class IMovieWindowOwner;
+class MovieWindowDisplay;
+class SessionController;
+
+/// What mouse, pen and keys do over the picture: they go to the tool that the user has chosen, or to another
+/// one for a moment, such as the zoom while shift is held. GUI thread.
+class MovieInput : public wxEvtHandler
+{
+public:
+    MovieInput(MovieWindowDisplay& window, IMovieWindowOwner& owner,
+               std::shared_ptr<SessionController> controller);
+    ~MovieInput() override;
+
+    void SelectTool(int tool); ///< as SessionState::drawingTool; a drawing that is under way is completed
+    /// The next press takes the colour under the pointer and does nothing else. Empty: it draws again.
+    void PickColour(std::function<void(uint32_t colour)> picked);
+
+private:
+    using ToolPointer = std::unique_ptr<IMovieWindowDrawHandler>;
+
+    void OnLeftDown(wxMouseEvent& event);
+    void OnLeftUp(wxMouseEvent& event);
+    void OnDoubleClick(wxMouseEvent& event);
+    void OnMotion(wxMouseEvent& event);
+    void OnLeave(wxMouseEvent& event);
+    void OnWheel(wxMouseEvent& event);
+    void OnRightDown(wxMouseEvent& event);
+    void OnKey(wxKeyEvent& event);
+    void OnCaptureLost(wxMouseCaptureLostEvent& event);
+
+    bool IsReady() const;
+    bool IsBarred(bool shiftDown) const;
+    bool Is360() const;
+    PointerEvent MakeEvent(const wxMouseEvent& event) const;
+    ToolPointer MakeTool(int tool);
+    ToolPointer MakeGestureTool(const wxMouseEvent& event, QVPoint<float> view);
+    IMovieWindowDrawHandler& GetTool() const { return gestureTool ? *gestureTool : *tool; }
+    void EndGesture(const PointerEvent& event);
+    void DropReleasedGesture();
+    void TurnCamera(const wxPoint& position);
+    void Hover(const PointerEvent& event);
+    void TakeColour(const wxPoint& position);
+    void SetCursor(ToolCursor kind);
+    void SetBrushShown(bool shown);
+    void RunMenuCommand(int id);
+
+    MovieWindowDisplay& window;
+    IMovieWindowOwner& owner;
+    const std::shared_ptr<SessionController> controller;
+    TextKeyHook textKeys;
+    ToolPointer tool;
+    ToolPointer gestureTool; ///< instead of it, from a press to its release
+    bool isPressed = false;
+    bool turnsCamera = false; ///< the press has taken hold of the 360-degree view
+    PointerEvent last;        ///< of the gesture
+    wxPoint lastPosition;
+    int wheelRotation = 0; ///< that made no whole step yet
+    std::function<void(uint32_t)> picked;
+    std::optional<ToolCursor> cursor;
+};

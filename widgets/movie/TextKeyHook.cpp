@@ -1,0 +1,161 @@
+#include "widgets/movie/TextKeyHook.h"
+
+#include "common/annotations/TextDisplayEntry.h"
+#include "common/foundations/Text.h"
+#include "common/graphics/TextLayout.h"
+#include "common/operations/SessionController.h"
+#include "common/session/SessionState.h"
+#include "common/tools/Notes.h"
+#include "widgets/controls/Texts.h"
+
+#include <wx/clipbrd.h>
+#include <wx/window.h>
+
+TextKeyHook::TextKeyHook(wxWindow& picture, std::shared_ptr<SessionController> controller)
+    : picture(picture), controller(std::move(controller))
+{
+    picture.Bind(wxEVT_CHAR_HOOK, &TextKeyHook::OnKey, this);
+    picture.Bind(wxEVT_CHAR, &TextKeyHook::OnCharacter, this);
+    picture.Bind(wxEVT_KILL_FOCUS, &TextKeyHook::OnFocusLost, this);
+}
+
+TextKeyHook::~TextKeyHook() = default;
+
+void TextKeyHook::StartTyping(const std::string& id)
+{
+    if (id == noteId)
+        return;
+    StopTyping();
+    noteId = id;
+    picture.SetFocus();
+    ChangeNote([](TextDisplayEntry& note) { note.editing = true; });
+}
+
+void TextKeyHook::StopTyping()
+{
+    if (noteId.empty())
+        return;
+    ChangeNote([](TextDisplayEntry& note) {
+        note.editing = false;
+        note.MoveCaret(note.caret, false);
+    });
+    noteId.clear();
+}
+
+void TextKeyHook::OnFocusLost(wxFocusEvent& event)
+{
+    event.Skip();
+    StopTyping();
+}
+
+void TextKeyHook::ChangeNote(const Change& change)
+{
+    if (!EditNote(*controller, noteId, change))
+        noteId.clear(); // somebody has deleted it
+}
+
+// -- Keys ---------------------------------------------------------------------------------------------------
+
+static void Copy(const std::string& text)
+{
+    const wxClipboardLocker clipboard;
+    if (!clipboard || text.empty())
+        return;
+    wxTheClipboard->SetData(new wxTextDataObject(ToWx(text)));
+}
+
+static std::string GetClipboardText()
+{
+    const wxClipboardLocker clipboard;
+    wxTextDataObject data;
+    if (!clipboard || !wxTheClipboard->IsSupported(wxDF_UNICODETEXT) || !wxTheClipboard->GetData(data))
+        return "";
+    std::string text = FromWx(data.GetText());
+    ReplaceAll(text, "\r\n", "\n");
+    return text;
+}
+
+TextKeyHook::Change TextKeyHook::GetChange(const wxKeyEvent& event) const
+{
+    const IDisplayEntry* const entry = controller->GetState()->FindDisplayEntry(noteId);
+    if (!entry)
+        return {};
+    const QVPoint<float> size = GetPictureOf(*controller, entry->place).size;
+    const bool extend = event.ShiftDown();
+    const bool control = event.ControlDown();
+    switch (event.GetKeyCode()) {
+    case WXK_LEFT:
+        return [=](TextDisplayEntry& note) { note.MoveLeft(extend, control); };
+    case WXK_RIGHT:
+        return [=](TextDisplayEntry& note) { note.MoveRight(extend, control); };
+    case WXK_UP:
+        return [=](TextDisplayEntry& note) { MoveUp(note, size, extend); };
+    case WXK_DOWN:
+        return [=](TextDisplayEntry& note) { MoveDown(note, size, extend); };
+    case WXK_HOME:
+        return [=](TextDisplayEntry& note) {
+            control ? note.MoveCaret(0, extend) : MoveHome(note, size, extend);
+        };
+    case WXK_END:
+        return [=](TextDisplayEntry& note) {
+            control ? note.MoveCaret(note.GetCharacters().size(), extend) : MoveEnd(note, size, extend);
+        };
+    case WXK_BACK:
+    case WXK_DELETE:
+        return [=, key = event.GetKeyCode()](TextDisplayEntry& note) {
+            if (control && note.selectionStart == note.selectionEnd) // the word
+                key == WXK_BACK ? note.MoveLeft(true, true) : note.MoveRight(true, true);
+            note.TypeCharacter(key);
+        };
+    default:
+        break;
+    }
+    if (event.GetModifiers() != wxMOD_CONTROL)
+        return {};
+    switch (event.GetKeyCode()) {
+    case 'A':
+        return [](TextDisplayEntry& note) { note.SelectAll(); };
+    case 'C':
+        return [](TextDisplayEntry& note) { Copy(note.GetSelectedText()); };
+    case 'X':
+        return [](TextDisplayEntry& note) {
+            Copy(note.GetSelectedText());
+            note.InsertText("");
+        };
+    case 'V':
+        return [text = GetClipboardText()](TextDisplayEntry& note) {
+            if (!text.empty())
+                note.InsertText(text);
+        };
+    default:
+        return {};
+    }
+}
+
+/// Comes before the window's shortcuts.
+void TextKeyHook::OnKey(wxKeyEvent& event)
+{
+    const int key = event.GetKeyCode();
+    if (noteId.empty()) {
+        event.Skip();
+    } else if ((key == WXK_RETURN || key == WXK_NUMPAD_ENTER) && event.AltDown()) {
+        ChangeNote([](TextDisplayEntry& note) { note.TypeCharacter(U'\n'); });
+    } else if (key == WXK_RETURN || key == WXK_NUMPAD_ENTER || key == WXK_ESCAPE) {
+        StopTyping();
+    } else if (const Change change = GetChange(event)) {
+        ChangeNote(change);
+    } else if (event.ControlDown() || event.AltDown()) {
+        event.Skip(); // a shortcut
+    } else {
+        event.DoAllowNextEvent(); // it becomes a character, perhaps together with other keys
+    }
+}
+
+void TextKeyHook::OnCharacter(wxKeyEvent& event)
+{
+    const wxChar character = event.GetUnicodeKey();
+    if (noteId.empty() || character == WXK_NONE || character < WXK_SPACE)
+        event.Skip();
+    else
+        ChangeNote([=](TextDisplayEntry& note) { note.TypeCharacter(character); });
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "common/tools/ITextKeys.h"
+
+#include <wx/event.h>
+
+#include <functional>
+#include <memory>
+#include <string>
+
+class SessionController;
+class TextDisplayEntry;
+class wxWindow;
+
+/// Types into a text note while the picture has the focus. The session's shortcuts rest for the keys that
+/// text needs.
+class TextKeyHook : public wxEvtHandler, public ITextKeys
+{
+public:
+    TextKeyHook(wxWindow& picture, std::shared_ptr<SessionController> controller);
+    ~TextKeyHook() override;
+
+    void StartTyping(const std::string& noteId) override;
+    void StopTyping() override;
+
+private:
+    void OnKey(wxKeyEvent& event);
+    void OnCharacter(wxKeyEvent& event);
+    void OnFocusLost(wxFocusEvent& event);
+
+    using Change = std::function<void(TextDisplayEntry&)>;
+    Change GetChange(const wxKeyEvent& event) const; ///< empty: the key is no command
+    void ChangeNote(const Change& change);
+
+    wxWindow& picture;
+    const std::shared_ptr<SessionController> controller;
+    std::string noteId; ///< empty: nothing is typed
+};
