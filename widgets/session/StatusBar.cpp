@@ -62,6 +62,8 @@ StatusBar::StatusBar(SessionFrame& frame) : wxPanel(&frame), frame(frame)
     participants->SetFlashBitmaps(image("BuddyList"), image("BuddyListAlt"), 200);
     participants->SetToolTip(Translated("Participants"));
     participants->Bind(wxEVT_BUTTON, run(Command_BuddyList));
+    for (wxButton* button : {notes, goOnline, stop})
+        button->SetMinSize(wxSize(button->GetTextExtent(button->GetLabelText()).x + 24, 28));
     commandControls = {{playlist, Command_ViewPlaylist},
                        {notes, Command_ShowNotes},
                        {goOnline, Command_GoOnline},

@@ -1,0 +1,138 @@
+#include "tests/widgets/session/SessionWindow.h"
+#include "widgets/session/MenuTable.h"
+
+#include <wx/menu.h>
+
+using testing::HasSubstr;
+
+namespace
+{
+
+class CountingPanel : public ISessionPanel
+{
+public:
+    void OnSessionChange(SessionChange change) override
+    {
+        if (change == SessionChange::Everything)
+            updates.push_back(Stopwatch::NowMs());
+    }
+    void HidePanel() override {}
+    std::vector<double> updates;
+};
+
+/// As the menu that has the item opens.
+bool IsEnabled(SessionFrame& frame, int command)
+{
+    wxMenu* menu = nullptr;
+    wxMenuItem* item = frame.GetMenuBar()->FindItem(command, &menu);
+    while (menu->GetParent())
+        menu = menu->GetParent();
+    wxMenuEvent open(wxEVT_MENU_OPEN, wxID_ANY, menu);
+    frame.ProcessWindowEvent(open);
+    return item->IsEnabled();
+}
+
+void ForEachCommand(const std::vector<MenuEntry>& entries, const std::function<void(const MenuEntry&)>& act)
+{
+    for (const MenuEntry& entry : entries) {
+        if (entry.kind != MenuEntry::Submenu && entry.command != 0)
+            act(entry);
+        ForEachCommand(entry.items, act);
+    }
+}
+
+} // namespace
+
+TEST_F(SessionWindow, UpdatesAtMostOnceASecondAndLosesNone)
+{
+    RunFor(1100);
+    CountingPanel panel;
+    frame->Attach(panel);
+    const double start = Stopwatch::NowMs();
+    for (int call = 0; call < 50; ++call) {
+        frame->RequestUserInterfaceUpdate();
+        RunFor(2);
+    }
+    controller->GetState()->isOffline = true; // seen by the later one
+    ASSERT_TRUE(WaitFor([&] { return panel.updates.size() == 2; }));
+    EXPECT_GE(panel.updates[1] - start, 990);
+    EXPECT_EQ(frame->GetTitle(), L"Quorvane Offline");
+    RunFor(1200);
+    EXPECT_EQ(panel.updates.size(), 2u);
+}
+
+TEST_F(SessionWindow, EveryCommandThatNobodyHasAttachedIsDisabled)
+{
+    ForEachCommand(GetMenus(), [&](const MenuEntry& entry) {
+        EXPECT_EQ(IsEnabled(*frame, entry.command), frame->StateOf(entry.command).enabled) << entry.label;
+    });
+    EXPECT_FALSE(frame->StateOf(4711).enabled);
+    int runs = 0;
+    frame->Attach(Command_ShowNotes, {nullptr, [&] { ++runs; }});
+    EXPECT_TRUE(IsEnabled(*frame, Command_ShowNotes));
+    Type('K', wxMOD_CONTROL);
+    EXPECT_EQ(runs, 1);
+}
+
+TEST_F(SessionWindow, RightsDecideWhatMenusOffer)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    AddFilm(1, Demo("test_video_2.mov"));
+    SessionState& state = *controller->GetState();
+    EXPECT_TRUE(IsEnabled(*frame, Command_GuestsCanControl));
+    for (const int command : {Command_AddMedia, Command_RemoveCurrentMedia, Command_GoToStart, Command_Loop,
+                              Command_PlaySelectionOnly, Command_NextMedia})
+        EXPECT_TRUE(IsEnabled(*frame, command)) << command;
+    state.isGuest = true;
+    state.guestsLocked = true;
+    for (const int command :
+         {Command_GuestsCanControl, Command_AddMedia, Command_AddFolder, Command_AddBlackboard,
+          Command_RemoveCurrentMedia, Command_GoToStart, Command_Loop, Command_PlaySelectionOnly,
+          Command_NextMedia, Command_ResetAllFramePositions})
+        EXPECT_FALSE(IsEnabled(*frame, command)) << command;
+    EXPECT_TRUE(IsEnabled(*frame, Command_CloseSession));
+    EXPECT_EQ(frame->GetMenuBar()->FindItem(Command_CloseSession)->GetItemLabelText(), L"Leave Session...");
+}
+
+TEST_F(SessionWindow, GuestRightsAreToldToAll)
+{
+    TakeLines();
+    frame->RunCommand(Command_GuestsCanControl);
+    frame->RunCommand(Command_GuestsCanDraw);
+    EXPECT_THAT(TakeLines(), testing::ElementsAre("LOCK_GUESTS;1", "LOCK_DRAWING;1"));
+    EXPECT_EQ(frame->StateOf(Command_GuestsCanControl).checked, false);
+}
+
+TEST_F(SessionWindow, FilmsAreAddedByTheWorker)
+{
+    controller->GetState()->isOffline = true;
+    frame->AddMovies({Demo("test_video_1.mov"), Demo("test_image.jpg")}, "");
+    EXPECT_TRUE(frame->IsWorking());
+    EXPECT_TRUE(FindWindowByLabel(L"Stop")->IsShown());
+    frame->AddMovies({Demo("test_video_2.mov")}, ""); // one at a time
+    ASSERT_TRUE(WaitFor([&] { return !frame->IsWorking() && frame->IsMediaOpen(); }));
+    EXPECT_EQ(controller->GetState()->playList.GetPlayListSize(), 2);
+    EXPECT_FALSE(FindWindowByLabel(L"Stop")->IsShown());
+}
+
+/// The worker waits for this thread with every file, while this thread waits for it.
+TEST_F(SessionWindow, EndsInTheMiddleOfAnAddition)
+{
+    controller->GetState()->isOffline = true;
+    TestHome home;
+    std::vector<std::string> paths;
+    for (int number = 0; number < 500; ++number) {
+        wxImage picture(8, 8);
+        picture.SetRGB(wxRect(0, 0, 8, 8), number / 256, number % 256, 0);
+        paths.push_back(home / ("picture" + std::to_string(number) + "x.png"));
+        picture.SaveFile(wxString::FromUTF8(paths.back()));
+    }
+    frame->AddMovies(paths, "");
+    ASSERT_TRUE(WaitFor([&] {
+        return controller->GetState()->playList.HasPendingEntries() ||
+               controller->GetState()->playList.GetPlayListSize() > 0;
+    }));
+    frame->StopWork();
+    ASSERT_TRUE(WaitFor([&] { return !frame->IsWorking(); }));
+    EXPECT_LT(controller->GetState()->playList.GetPlayListSize(), 500);
+}

@@ -1,0 +1,149 @@
+// The session window with a whole session behind it, on line without a server: what this client says is kept,
+// and the test says what the others do.
+#pragma once
+
+#include "common/application/ApplicationInterface.h"
+#include "common/application/IApplication.h"
+#include "common/foundations/Files.h"
+#include "common/foundations/IBusyBox.h"
+#include "common/foundations/TemporaryDownloads.h"
+#include "common/foundations/Text.h"
+#include "common/foundations/Timing.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionOperations.h"
+#include "common/protocol/SessionSender.h"
+#include "common/session/IMediaProbe.h"
+#include "tests/support/RecordingCommunication.h"
+#include "tests/support/TestHome.h"
+#include "tests/support/Windows.h"
+#include "widgets/media/MakeMedia.h"
+#include "widgets/media/MediaBase.h"
+#include "widgets/movie/MovieWindowDisplay.h"
+#include "widgets/session/SessionFrame.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <wx/uiaction.h>
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+/// The program without its other windows.
+class QuietApplication : public IApplication, public IBusyBox
+{
+public:
+    void Exit() override {}
+    IBusyBox& BusyBox() override { return *this; }
+    void ShowMessage(const std::string&, const std::string&) override {}
+    int Ask(const std::string&, const std::string&, const char*, const char*, const char*) override
+    {
+        return 0;
+    }
+    bool ShowLicenseAgreement(int) override { return true; }
+    void ShowUpToDateDialog(const std::string&) override {}
+    void ShowNewVersionDialog(const std::string&) override {}
+    std::optional<UserPassword> AskProxyLogin() override { return {}; }
+    std::string RunGuestAuthentication(const std::string&) override { return ""; }
+    bool AskToGoOffline() override { return true; }
+    void ShowAccountExpired() override {}
+    std::shared_ptr<ISessionManagerView> CreateSessionManagerView() override { return nullptr; }
+
+    void Show(int, const std::string&) override {}
+    void Close() override {}
+    void Abort(const std::string&, const std::string&, int) override {}
+    void ShowConnectionFailure(int) override {}
+    bool IsShowing() const override { return false; }
+    Failure GetPendingFailure() const override { return {}; }
+    void ClearPendingFailure() override {}
+};
+
+class FilmProbe : public IMediaProbe
+{
+public:
+    bool Probe(const std::string& path, MovieListEntry& item) override
+    {
+        for (const int kind : {MediaKind_Image, MediaKind_Movie})
+            if (MakeMedia(kind, false, false, {})->Probe(path, item)) {
+                item.mediaKind = kind;
+                return true;
+            }
+        return false;
+    }
+};
+
+class SessionWindow : public testing::Test, public IClientCommunicationCallback
+{
+protected:
+    SessionWindow()
+    {
+        *Preferences::GetInstance().operator->() = ApplicationPreferences();
+        App().application = &application;
+        SessionServices services{sender, probe, temporaryDownloads};
+        services.createWindow = CreateSessionFrame;
+        controller = SessionController::Create("key@rooms", std::move(services));
+        SessionState& state = *controller->GetState();
+        state.isOffline = false;
+        state.isGuest = false;
+        state.sessionActive = true;
+        state.ownUserId.Set("key@rooms/me");
+        state.participants["key@rooms/me"] = {"key@rooms/me", "Me", "", 0};
+        controller->CreateSessionWindow();
+        frame = SessionFrame::instance;
+        WaitFor([this] { return frame->IsActive(); });
+    }
+    ~SessionWindow() override
+    {
+        frame->Destroy();
+        WaitFor([] { return !SessionFrame::instance; });
+    }
+
+    std::shared_ptr<SessionState> GetSessionState(const std::string&) override
+    {
+        return controller->GetState();
+    }
+    void StartLoginThread() override {}
+    int GetCurrentMovieIndex(const std::string&) override
+    {
+        return controller->GetState()->currentMovieIndex;
+    }
+    int GetCurrentFrame(const std::string&) override { return controller->GetCurrentFrame(); }
+    void SelectMovieAtFrame(const std::string&, int movie, int shown) override
+    {
+        controller->SelectMovieAtFrame(movie, shown);
+    }
+
+    /// The film joins the session with that number, and is shown when it is the first.
+    void AddFilm(uint32_t movie, const std::string& path)
+    {
+        SessionState& state = *controller->GetState();
+        state.playList.AddRemoteMovies(
+            {{-1, GetFileNameFromPath(path), "hash" + std::to_string(movie), movie}});
+        MovieListEntry& entry = state.playList.GetEntry(movie);
+        entry.SetFullPath(path);
+        ASSERT_TRUE(probe.Probe(path, entry));
+        std::vector<uint32_t> order = state.playList.GetPlayList();
+        if (std::find(order.begin(), order.end(), movie) == order.end())
+            order.push_back(movie);
+        state.playList.SetPlayList(order);
+        if (state.currentMovieIndex == -1)
+            controller->SelectMovieAtFrame(movie, 0);
+        communication.lines.clear();
+    }
+
+    /// What was said since the last call, but for what goes out by itself.
+    std::vector<std::string> TakeLines() { return std::exchange(communication.lines, {}); }
+    wxWindow* FindWindowByLabel(const wxString& label) { return wxWindow::FindWindowByLabel(label, frame); }
+    static std::string Demo(const std::string& name)
+    {
+        return std::string(BUILD_FOLDER "/share/quorvane/") + name;
+    }
+
+    QuietApplication application;
+    RecordingCommunication communication{*this};
+    SessionSender sender{communication};
+    FilmProbe probe;
+    TemporaryDownloads temporaryDownloads;
+    std::shared_ptr<SessionController> controller;
+    SessionFrame* frame = nullptr;
+};

@@ -1,0 +1,205 @@
+#include "common/operations/SessionMedia.h"
+#include "tests/widgets/session/SessionWindow.h"
+#include "widgets/controls/QuorvaneSlider.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace
+{
+
+/// A film of 240 frames, shown at its first.
+class TransportTest : public SessionWindow
+{
+protected:
+    void SetUp() override
+    {
+        AddFilm(0, Demo("test_video_1.mov"));
+        frame->Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& event) {
+            ++keys;
+            event.Skip();
+        });
+    }
+
+    std::vector<std::string> Press(int key, int modifiers = 0)
+    {
+        const int before = keys;
+        Type(key, modifiers);
+        EXPECT_TRUE(WaitFor([&] { return keys > before + (modifiers != 0); }));
+        return TakeStates();
+    }
+    /// Rate and frame of each line that moves the others, as "rate frame". While it plays, the frame is any.
+    std::vector<std::string> TakeStates()
+    {
+        std::vector<std::string> states;
+        for (const std::string& line : TakeLines()) {
+            const std::vector<std::string> fields = SplitString(line, ';');
+            double rate = 0;
+            if (fields[0] == "STATE" && ParseNumber(fields[1], rate))
+                states.push_back(FormatShortest(rate) + (rate == 0 ? " " + fields[2] : ""));
+            else
+                states.push_back(line);
+        }
+        return states;
+    }
+    QuorvaneSlider& Timeline() { return Find<QuorvaneSlider>(*frame); }
+    template <class Window> static Window& Find(wxWindow& parent)
+    {
+        Window* found = Search<Window>(parent);
+        if (!found)
+            throw std::runtime_error("no such control");
+        return *found;
+    }
+
+private:
+    int keys = 0; ///< pressed, also those that only modify others
+
+    template <class Window> static Window* Search(wxWindow& parent)
+    {
+        for (wxWindow* child : parent.GetChildren()) {
+            if (auto* window = dynamic_cast<Window*>(child))
+                return window;
+            if (Window* window = Search<Window>(*child))
+                return window;
+        }
+        return nullptr;
+    }
+};
+
+} // namespace
+
+TEST_F(TransportTest, StepsPauseAndSayOneLine)
+{
+    EXPECT_THAT(Press(WXK_LEFT), IsEmpty()); // it stands on the first frame
+    EXPECT_THAT(Press(WXK_RIGHT), ElementsAre("0 1"));
+    EXPECT_THAT(Press(WXK_END), ElementsAre("0 239"));
+    EXPECT_THAT(Press(WXK_RIGHT), IsEmpty());
+    EXPECT_THAT(Press(WXK_HOME), ElementsAre("0 0"));
+    EXPECT_EQ(frame->GetCurrentFrame(), 0);
+}
+
+TEST_F(TransportTest, LoopingStepsGoAround)
+{
+    frame->SetLooping(true);
+    EXPECT_THAT(Press(WXK_LEFT), ElementsAre("0 239"));
+    EXPECT_THAT(Press(WXK_RIGHT), ElementsAre("0 0"));
+}
+
+TEST_F(TransportTest, SpaceAndPressesOfLPlayFaster)
+{
+    EXPECT_THAT(Press(WXK_SPACE), ElementsAre("1"));
+    EXPECT_EQ(Press(WXK_SPACE).size(), 1u);
+    EXPECT_EQ(frame->GetPlaybackSpeed(), 0);
+    for (const char* rate : {"1", "2", "4", "6", "8"})
+        EXPECT_THAT(Press('L'), ElementsAre(rate));
+    Press('K');
+    EXPECT_EQ(frame->GetPlaybackSpeed(), 0);
+}
+
+TEST_F(TransportTest, PressesOfJPlayBackwardsFaster)
+{
+    Press(WXK_END);
+    for (const char* rate : {"-1", "-2", "-4", "-6", "-8"})
+        EXPECT_THAT(Press('J'), ElementsAre(rate));
+}
+
+TEST_F(TransportTest, ADragSaysEachFrameOnceAndThenGoesOn)
+{
+    Press(WXK_SPACE);
+    QuorvaneSlider& timeline = Timeline();
+    const auto place = [&](int shown) { // the groove begins and ends 4 pixels within
+        return wxPoint(4 + (timeline.GetClientSize().x - 8) * shown / 239, 8);
+    };
+    MoveTo(timeline, place(100));
+    wxUIActionSimulator().MouseDown();
+    RunFor(30);
+    for (int shown = 101; shown < 110; ++shown)
+        MoveTo(timeline, place(shown));
+    RunFor(30);
+    std::vector<std::string> expected;
+    for (int shown = 100; shown < 110; ++shown)
+        expected.push_back("0 " + std::to_string(shown));
+    EXPECT_EQ(TakeStates(), expected);
+    wxUIActionSimulator().MouseUp();
+    RunFor(30);
+    EXPECT_THAT(TakeStates(), ElementsAre("1"));
+}
+
+TEST_F(TransportTest, PageDownGoesToTheNextItemAlone)
+{
+    AddFilm(1, Demo("test_video_2.mov"));
+    AddFilm(2, Demo("test_image.jpg"));
+    Press(WXK_PAGEDOWN);
+    EXPECT_EQ(controller->GetState()->currentMovieIndex, 1);
+    Press(WXK_PAGEUP);
+    EXPECT_EQ(controller->GetState()->currentMovieIndex, 0);
+}
+
+TEST_F(TransportTest, TheEndOfTheFilmIsTheEndForAll)
+{
+    controller->GetOperations().SetPlayState(1, 236);
+    ASSERT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 0; }));
+    EXPECT_THAT(TakeStates(), ElementsAre("1", "0 239"));
+}
+
+TEST_F(TransportTest, AGuestWhoIsLockedOutMovesNobody)
+{
+    AddFilm(1, Demo("test_video_2.mov"));
+    SessionState& state = *controller->GetState();
+    state.isGuest = true;
+    communication.Say("host", "LOCK_GUESTS;1");
+    ASSERT_TRUE(state.guestsLocked);
+    RunFor(30);
+    TakeLines();
+    // No menu was opened yet.
+    for (const int key :
+         {int(WXK_SPACE), int(WXK_LEFT), int(WXK_RIGHT), int(WXK_HOME), int(WXK_END), int(WXK_PAGEUP),
+          int(WXK_PAGEDOWN), int('J'), int('K'), int('L'), int('I'), int('O'), int('C'), int('G')})
+        EXPECT_THAT(Press(key), IsEmpty()) << key;
+    for (const int key : {'E', 'L', 'T', 'D'})
+        EXPECT_THAT(Press(key, wxMOD_CONTROL), IsEmpty()) << char(key);
+    Click(Timeline());
+    for (const int command : {Command_Play, Command_StepForward, Command_JumpToEnd, Command_Loop}) {
+        Click(*frame->FindWindow(command));
+        RunFor(10);
+    }
+    EXPECT_THAT(TakeLines(), IsEmpty());
+    EXPECT_EQ(state.currentMovieIndex, 0);
+}
+
+TEST_F(TransportTest, LettersBelongToWhoeverTypes)
+{
+    frame->DisableKeyShortcuts();
+    EXPECT_THAT(Press('L'), IsEmpty());
+    EXPECT_THAT(Press(WXK_SPACE), IsEmpty());
+    frame->EnableKeyShortcuts();
+    EXPECT_THAT(Press('L'), ElementsAre("1"));
+}
+
+TEST_F(TransportTest, PlayAndPauseTakeTheSamePlace)
+{
+    wxWindow& play = *frame->FindWindow(Command_Play);
+    wxWindow& pause = *frame->FindWindow(Command_Pause);
+    const wxPoint place = play.GetScreenPosition();
+    EXPECT_FALSE(pause.IsShown());
+    Click(play);
+    ASSERT_TRUE(WaitFor([&] { return pause.IsShown(); }));
+    EXPECT_FALSE(play.IsShown());
+    EXPECT_EQ(pause.GetScreenPosition(), place);
+}
+
+TEST_F(TransportTest, TheSelectionIsSetByKeys)
+{
+    controller->GetOperations().SetPlayState(0, 100);
+    TakeLines();
+    const MovieListEntry& entry = controller->GetState()->playList.GetEntry(0);
+    EXPECT_EQ(Press('I').size(), 1u);
+    EXPECT_THAT(Press('I'), IsEmpty()); // nothing changes
+    EXPECT_EQ(entry.inFrame, 100);
+    controller->GetOperations().SetPlayState(0, 50);
+    Press('O'); // before the beginning
+    EXPECT_EQ(entry.inFrame, 0);
+    EXPECT_EQ(entry.outFrame, 50);
+    Press('C');
+    EXPECT_EQ(entry.outFrame, 239);
+}
