@@ -6,7 +6,8 @@
 namespace
 {
 
-constexpr char mainWindow[] = "^Quorvane$";
+constexpr char mainWindow[] = "^Quorvane Offline$";
+constexpr char startDialog[] = "^ Login$";
 constexpr char agreement[] = "License Agreement";
 
 class ApplicationTest : public testing::Test
@@ -17,9 +18,24 @@ protected:
     {
         home.Put("config/quorvane/settings", "ServiceUpdateUrl=\n" + more);
     }
+    /// False when the program has ended without it.
+    bool WaitForWindow(Program& program, const std::string& title) const
+    {
+        WaitUntil([&] { return IsShown(title) || program.HasEnded(); });
+        if (program.HasEnded())
+            ADD_FAILURE() << "the program has ended: " << program.WaitForEnd();
+        return !program.HasEnded();
+    }
     int Close(Program& program) const
     {
-        EXPECT_TRUE(PressUntil(mainWindow, "alt+F4", [&] { return program.HasEnded(); }));
+        EXPECT_TRUE(WaitForWindow(program, startDialog));
+        CloseWindows(startDialog);
+        EXPECT_TRUE(WaitUntil([] { return !IsShown(startDialog); }));
+        WaitUntil([&] {
+            CloseWindows(startDialog);
+            CloseWindows(mainWindow);
+            return program.HasEnded();
+        });
         return program.WaitForEnd();
     }
     bool Holds(const std::string& line) const
@@ -36,18 +52,21 @@ TEST_F(ApplicationTest, TheAgreementIsAskedOnceAndSettingsAreKept)
 {
     PutSettings("DisplayName=Zoë\n");
     Program first({"--add-script=Publish=true", "--server=studio"});
-    ASSERT_TRUE(WaitUntil([] { return IsShown(agreement); }));
-    ASSERT_TRUE(PressUntil(agreement, "Return", [] { return !IsShown(agreement); }));
-    ASSERT_TRUE(WaitUntil([] { return IsShown(mainWindow); }));
+    ASSERT_TRUE(WaitForWindow(first, agreement));
+    ASSERT_TRUE(WaitUntil([] {
+        Press(agreement, "Return");
+        return !IsShown(agreement);
+    }));
+    ASSERT_TRUE(WaitForWindow(first, mainWindow));
     EXPECT_EQ(Close(first), 0);
     for (const char* line :
          {"ServiceUpdateUrl=", "DisplayName=Zoë", "PrimaryAlternateServer=studio", "name=Publish"})
         EXPECT_TRUE(Holds(line)) << line;
 
     Program second;
-    ASSERT_TRUE(WaitUntil([] { return IsShown(agreement) || IsShown(mainWindow); }));
+    ASSERT_TRUE(WaitForWindow(second, mainWindow + std::string("|") + agreement));
     EXPECT_FALSE(IsShown(agreement));
-    EXPECT_EQ(Program({"uri:quorvane://session/a1b2"}).WaitForEnd(), 0) << "the running copy takes it";
+    EXPECT_EQ(Program({"uri:quorvane://file/none"}).WaitForEnd(), 0) << "the running copy takes it";
     EXPECT_EQ(Close(second), 0);
     EXPECT_TRUE(Holds("name=Publish"));
     EXPECT_TRUE(std::filesystem::is_empty(home / "runtime/quorvane"));
@@ -57,8 +76,8 @@ TEST_F(ApplicationTest, WithoutTheAgreementNothingStarts)
 {
     PutSettings();
     Program program;
-    ASSERT_TRUE(WaitUntil([] { return IsShown(agreement); }));
-    EXPECT_TRUE(PressUntil(agreement, "Escape", [&] { return program.HasEnded(); }));
+    ASSERT_TRUE(WaitForWindow(program, agreement));
+    CloseWindows(agreement);
     EXPECT_EQ(program.WaitForEnd(), 1);
     EXPECT_FALSE(Holds("AcceptedLicenseVersion=" QUORVANE_VERSION));
 }
@@ -68,7 +87,7 @@ TEST_F(ApplicationTest, ACrashLeavesAReport)
     PutSettings("AcceptedLicenseVersion=" QUORVANE_VERSION "\n");
     {
         Program program;
-        ASSERT_TRUE(WaitUntil([] { return IsShown(mainWindow); }));
+        ASSERT_TRUE(WaitForWindow(program, mainWindow));
         program.Signal(SIGSEGV);
         EXPECT_EQ(program.WaitForEnd(), -SIGSEGV);
     }

@@ -9,7 +9,10 @@
 #include <thread>
 #include <vector>
 
+#include <X11/Xlib.h>
+
 #include <csignal>
+#include <cstdio>
 #include <cstdlib>
 #include <sys/prctl.h>
 #include <sys/resource.h>
@@ -82,23 +85,44 @@ private:
     std::optional<int> status;
 };
 
-/// A window with this title, a regular expression, is on the screen.
-inline bool IsShown(const std::string& title)
+/// The windows on the screen whose title fits the regular expression.
+inline std::vector<unsigned long> FindWindows(const std::string& title)
 {
-    return std::system(("xdotool search --onlyvisible --name '" + title + "' >/dev/null 2>&1").c_str()) == 0;
+    std::vector<unsigned long> windows;
+    FILE* search = popen(("xdotool search --onlyvisible --name '" + title + "' 2>/dev/null").c_str(), "r");
+    for (unsigned long window; std::fscanf(search, "%lu", &window) == 1;)
+        windows.push_back(window);
+    pclose(search);
+    return windows;
 }
 
-/// Presses a key in the window until something has happened: the first press may come before the window has
-/// the keyboard.
-inline bool PressUntil(const std::string& title, const std::string& key, const std::function<bool()>& done)
+inline bool IsShown(const std::string& title)
 {
-    const std::string press = "xdotool search --onlyvisible --name '" + title +
-                              "' windowfocus key --clearmodifiers " + key + " >/dev/null 2>&1";
-    return WaitUntil([&] {
-        if (done())
-            return true;
-        (void)!std::system(press.c_str());
-        std::this_thread::sleep_for(std::chrono::milliseconds(200));
-        return done();
-    });
+    return !FindWindows(title).empty();
+}
+
+/// Gives the window the keyboard and presses a key. On a slow machine the key may reach what comes after the
+/// window, so use none that does harm there.
+inline void Press(const std::string& title, const std::string& key)
+{
+    (void)!std::system(("xdotool search --onlyvisible --name '" + title + "' windowfocus --sync key " + key +
+                        " >/dev/null 2>&1")
+                           .c_str());
+}
+
+/// What a click on the close box does.
+inline void CloseWindows(const std::string& title)
+{
+    Display* display = XOpenDisplay(nullptr);
+    for (const unsigned long window : FindWindows(title)) {
+        XEvent event{};
+        event.xclient.type = ClientMessage;
+        event.xclient.window = window;
+        event.xclient.format = 32;
+        event.xclient.message_type = XInternAtom(display, "WM_PROTOCOLS", False);
+        event.xclient.data.l[0] = static_cast<long>(XInternAtom(display, "WM_DELETE_WINDOW", False));
+        event.xclient.data.l[1] = CurrentTime;
+        XSendEvent(display, window, False, NoEventMask, &event);
+    }
+    XCloseDisplay(display);
 }
