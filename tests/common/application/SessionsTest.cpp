@@ -100,6 +100,14 @@ TEST_F(Sessions, GoOnOffLineWhenTheServerDies)
     EXPECT_TRUE(program.state->sessionActive && program.state->roomOpen);
 }
 
+TEST_F(Sessions, AreClosedWhenTheirOwnerEndsTheProgram)
+{
+    ASSERT_TRUE(LogIn());
+    EXPECT_EQ(other.Ask("join " + program.state->sessionKey), "on line: Connecting...");
+    program.session.EndSession();
+    EXPECT_EQ(other.Ask("closed"), "on line: session closed");
+}
+
 TEST_F(Sessions, OfAnAccountRunOnce)
 {
     EXPECT_EQ(other.Ask("login ben"), "on line: Connecting to '127.0.0.1'");
