@@ -24,10 +24,10 @@ MediaFreeImageFrame::~MediaFreeImageFrame()
 
 bool MediaFreeImageFrame::Probe(const std::string& path, MovieListEntry& entry)
 {
-    const ImageFile file = LoadImageFile(path, GetKeys());
-    if (!file.bitmap)
-        return false;
-    const Image picture = ToRgb8(file.bitmap.get());
+    ImageFile file = LoadImageFile(path, GetKeys());
+    Image picture = ToDisplayable(std::move(file.bitmap));
+    if (picture && FreeImage_GetImageType(picture.get()) != FIT_BITMAP) // floats; others need no copy
+        picture = ToRgb8(picture.get());
     if (!picture)
         return false;
 

@@ -3,6 +3,8 @@
 
 #include "common/annotations/CircleDisplayEntry.h"
 
+#include <functional>
+
 using testing::ElementsAre;
 using testing::IsEmpty;
 
@@ -30,7 +32,7 @@ protected:
     std::vector<std::string> After(void (SessionOperations::*command)())
     {
         Clear();
-        (operations.*command)();
+        std::invoke(command, operations);
         return Sent();
     }
     void Draw(int movie, int frame, float horizontal = DrawingCamera::NoAngle)
