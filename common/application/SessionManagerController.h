@@ -2,10 +2,8 @@
 
 #include "common/application/ISessionManagerView.h"
 
-#include <functional>
 #include <memory>
 #include <string>
-#include <vector>
 
 /// Keeps the list of the account's sessions, in a window that is hidden until the user has none open. Made
 /// with the first log-in with an account. GUI thread.
