@@ -4,6 +4,8 @@
 class SessionFrame;
 
 void AttachSessionCommands(SessionFrame& frame);    ///< the session as a whole, and the program's end
+void AttachSessionFileCommands(SessionFrame& frame); ///< opening and saving it
 void AttachMediaCommands(SessionFrame& frame);      ///< adding, removing, locating
 void AttachTransportCommands(SessionFrame& frame);  ///< playing and stepping
 void AttachNavigationCommands(SessionFrame& frame); ///< from item to item, from note to note
+void AttachDrawingCommands(SessionFrame& frame);    ///< the drawing tools, and taking back

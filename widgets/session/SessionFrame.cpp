@@ -14,6 +14,7 @@
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/movie/MovieWindowDisplay.h"
+#include "widgets/session/AutoSave.h"
 #include "widgets/session/Commands.h"
 #include "widgets/session/LoginLoop.h"
 #include "widgets/session/MenuTable.h"
@@ -52,12 +53,15 @@ SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
     SetIcons(ResourceBase::IconsFromResource("../Images/Quorvane.ico"));
     CreateControls();
     AttachSessionCommands(*this);
+    AttachSessionFileCommands(*this);
     AttachMediaCommands(*this);
     AttachTransportCommands(*this);
     AttachNavigationCommands(*this);
+    AttachDrawingCommands(*this);
     movieWindow->SetSession(SessionAddress(), controller->GetState());
     ConnectSignals();
     timers = std::make_unique<SessionTimers>(*this);
+    autoSave = std::make_unique<AutoSave>(*this);
     Bind(wxEVT_CHAR_HOOK, &SessionFrame::OnKeyDown, this);
     Bind(wxEVT_CLOSE_WINDOW, &SessionFrame::OnClose, this);
     Bind(wxEVT_SIZE, &SessionFrame::OnSize, this);
@@ -69,6 +73,7 @@ SessionFrame::~SessionFrame()
 {
     connections.clear();
     timers.reset();
+    autoSave.reset();
     StopWork();
     worker.Join();
     // The toolkit would destroy the controls later than the members that they use.

@@ -17,6 +17,7 @@
 #include <utility>
 #include <vector>
 
+class AutoSave;
 class LoginLoop;
 class MovieBackgroundPanel;
 class MovieWindowDisplay;
@@ -226,6 +227,7 @@ private:
     Worker worker; ///< adds or locates media; at most one at a time
     bool isWorking = false;
     std::unique_ptr<SessionTimers> timers;
+    std::unique_ptr<AutoSave> autoSave;
     std::unique_ptr<LoginLoop> loginLoop;
 
     // Owned by the toolkit

@@ -7,6 +7,7 @@
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/UnsavedSessionDialog.h"
 #include "widgets/movie/MovieWindowDisplay.h"
+#include "widgets/session/AutoSave.h"
 #include "widgets/session/LoginLoop.h"
 #include "widgets/session/SessionFrame.h"
 #include "widgets/session/SessionMenuBar.h"
@@ -54,6 +55,7 @@ bool SessionFrame::IsWindowShown() const
 void SessionFrame::ApplyPreferences()
 {
     timers->ApplyPreferences();
+    autoSave->ApplyPreferences();
     movieWindow->ApplyVerticalSync();
     ApplyLayout();
 }
@@ -160,10 +162,6 @@ void SessionFrame::ForgetLoginAnswers()
     loginLoop->Forget();
 }
 
-bool SessionFrame::OpenSessionFile(const std::string&)
-{
-    return false;
-}
 bool SessionFrame::WriteReferenceFile(const std::string&)
 {
     return false;

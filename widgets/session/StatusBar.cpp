@@ -9,6 +9,7 @@
 #include "widgets/controls/Texts.h"
 #include "widgets/movie/MovieWindowDisplay.h"
 #include "widgets/session/SessionFrame.h"
+#include "widgets/session/TransportBar.h"
 
 #include <wx/button.h>
 #include <wx/sizer.h>
@@ -82,6 +83,7 @@ StatusBar::StatusBar(SessionFrame& frame) : wxPanel(&frame), frame(frame)
     auto* padded = new wxBoxSizer(wxVERTICAL);
     padded->Add(row, wxSizerFlags(1).Expand().Border(wxALL, 5));
     SetSizer(padded);
+    KeepKeysOff(*this);
     stop->Hide();
 }
 

@@ -76,6 +76,12 @@ public:
 
 } // namespace
 
+void KeepKeysOff(wxWindow& window)
+{
+    for (wxWindow* child : window.GetChildren())
+        child->SetCanFocus(false);
+}
+
 TransportBar::TransportBar(SessionFrame& frame) : wxPanel(&frame), frame(frame)
 {
     SetFont(MakeFont(9));
@@ -86,6 +92,7 @@ TransportBar::TransportBar(SessionFrame& frame) : wxPanel(&frame), frame(frame)
     rows->Add(MakeControlsRow(), wxSizerFlags().Expand().Border(wxLEFT | wxRIGHT, margin));
     rows->AddSpacer(gap);
     SetSizer(rows);
+    KeepKeysOff(*this);
     pause->Hide();
     volume->SetValue(static_cast<int>(std::floor(Preferences::GetInstance()->Volume * 256)));
 }
@@ -190,11 +197,6 @@ wxSizer* TransportBar::MakeVolume()
     volume = new wxSlider(this, wxID_ANY, 256, 0, 256, wxDefaultPosition, wxSize(90, -1));
     volume->SetToolTip(Translated("Volume"));
     volume->Bind(wxEVT_SLIDER, [this](wxCommandEvent&) { OnVolume(); });
-    // The arrow keys go on stepping through the frames.
-    volume->Bind(wxEVT_SCROLL_THUMBRELEASE, [this](wxScrollEvent& event) {
-        event.Skip();
-        frame.FocusPicture();
-    });
     auto* row = new wxBoxSizer(wxHORIZONTAL);
     row->Add(speaker, wxSizerFlags().CentreVertical());
     row->Add(volume, wxSizerFlags().CentreVertical());

@@ -74,3 +74,6 @@ private:
     ChoiceField* tool;
     wxWindow* drawingColour;
 };
+
+/// No control in the window takes the focus: the keys stay with the picture. Menus have all that they do.
+void KeepKeysOff(wxWindow& window);

@@ -1,0 +1,81 @@
+#include "common/foundations/AppPaths.h"
+#include "common/operations/SessionMedia.h"
+#include "tests/widgets/session/SessionWindow.h"
+#include "widgets/session/AutoSave.h"
+
+#include <wx/button.h>
+#include <wx/dialog.h>
+
+#include <filesystem>
+
+namespace
+{
+class SessionFiles : public SessionWindow
+{
+protected:
+    void SetUp() override
+    {
+        Preferences::GetInstance()->AutoSaveFolder = JoinPath(GetTempDirectory(), "saved");
+        controller->GetState()->isOffline = true; // items get their numbers at once
+        controller->SetSessionAddress("key@offline");
+        AddFilm(0, Demo("test_video_1.mov"));
+    }
+    std::string Path(const std::string& name) { return JoinPath(GetTempDirectory(), name); }
+    SessionState& State() { return *controller->GetState(); }
+};
+} // namespace
+
+TEST_F(SessionFiles, AreOpenedWithWhatWasSaved)
+{
+    State().GetDisplayStore()->SetFrameMarker(0, 3, FrameMarker("me", "here", "Label"));
+    const std::string path = Path("review.qvj");
+    ASSERT_TRUE(controller->GetOperations().SaveSession(path));
+    EXPECT_TRUE(State().saved);
+    EXPECT_FALSE(State().NeedsSaving());
+
+    controller->GetMedia().RemoveMovies({0});
+    ASSERT_EQ(State().playList.GetPlayListSize(), 0);
+    EXPECT_TRUE(frame->OpenSessionFile(path));
+    ASSERT_EQ(State().playList.GetPlayListSize(), 1);
+    const uint32_t movie = State().playList.GetFirstMovieIndex();
+    EXPECT_EQ(State().GetDisplayStore()->GetFrameMarkerText(movie, 3), "here");
+    EXPECT_EQ(State().subject, "review");
+    EXPECT_EQ(State().sessionFilePath, path);
+}
+
+TEST_F(SessionFiles, AFailedSaveKeepsTheSessionUnsavedAndItsUserHere)
+{
+    State().playList.SetChanged();
+    State().saved = false;
+    EXPECT_FALSE(controller->GetOperations().SaveSession("/nowhere/at/all.qvj"));
+    EXPECT_FALSE(State().saved);
+    EXPECT_TRUE(State().NeedsSaving());
+
+    State().sessionFilePath = "/nowhere/at/all.qvj";
+    std::string message;
+    std::optional<InDialog> failure;
+    const InDialog unsaved([&](wxDialog& question) {
+        Click(FindButton(question, "Save"));
+        WaitFor([&] { return !question.IsModal(); });
+        failure.emplace([&](wxDialog& box) { message = GetShownTexts(box); });
+    });
+    EXPECT_FALSE(frame->AskToSaveSession());
+    EXPECT_THAT(message, testing::HasSubstr("could not be saved"));
+}
+
+TEST_F(SessionFiles, AreWrittenByThemselvesUntilItWorks)
+{
+    AutoSave autoSave(*frame);
+    const std::string path = Preferences::GetInstance().GetAutoSavePath(State().sessionKey);
+    const std::string folder = GetParentDirectory(path);
+    std::filesystem::remove_all(folder);
+    ASSERT_TRUE(WriteWholeFile(folder, "in the way"));
+    State().playList.SetChanged();
+    autoSave.SaveIfChanged();
+    EXPECT_TRUE(WaitFor([&] { return State().NeedsSaving(); })); // it failed
+
+    std::filesystem::remove(folder);
+    autoSave.SaveIfChanged();
+    EXPECT_TRUE(WaitFor([&] { return FileExists(path); }));
+    EXPECT_FALSE(State().NeedsSaving());
+}

@@ -1,0 +1,52 @@
+#include "widgets/session/AutoSave.h"
+
+#include "common/foundations/GuiQueue.h"
+#include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/SessionState.h"
+#include "widgets/session/SessionFrame.h"
+
+AutoSave::AutoSave(SessionFrame& frame) : frame(frame), timer([this] { SaveIfChanged(); })
+{
+    ApplyPreferences();
+}
+
+void AutoSave::ApplyPreferences()
+{
+    Preferences& preferences = Preferences::GetInstance();
+    if (preferences->AutoSave)
+        timer.Start(std::max<int>(preferences->AutoSaveInterval, 1) * 60'000);
+    else
+        timer.Stop();
+}
+
+void AutoSave::SaveIfChanged()
+{
+    const std::shared_ptr<SessionState> state = frame.GetSessionState();
+    if (writer.IsRunning() || !state->NeedsSaving())
+        return;
+    const std::string path = Preferences::GetInstance().GetAutoSavePath(state->sessionKey);
+    const auto snapshot = std::make_shared<const SessionSnapshot>(
+        frame.GetSessionController()->GetOperations().TakeSnapshot(true));
+    frame.GetSessionController()->GetStatusText().SetStatusText("Auto saving session...");
+    writer.Start([this, path, snapshot](const std::atomic<bool>&) {
+        const bool written = SessionOperations::SaveSessionFromThread(path, *snapshot);
+        // Without a window this object has ended too.
+        RunLater([this, written] {
+            if (SessionFrame::instance)
+                OnWritten(written);
+        });
+    });
+}
+
+void AutoSave::OnWritten(bool written)
+{
+    StatusTextOperations& status = frame.GetSessionController()->GetStatusText();
+    if (written) {
+        status.SetStatusText("");
+        return;
+    }
+    frame.GetSessionState()->SaveFailed();
+    status.SetStatusText("The session could not be saved automatically.", {128, 0, 0});
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "common/foundations/Worker.h"
+#include "widgets/session/SessionTimers.h"
+
+/// Saves the session by itself: after some minutes, when it has changed since the last time, and on a thread
+/// of its own from a snapshot, while everybody goes on. What could not be written is tried again.
+class AutoSave
+{
+public:
+    explicit AutoSave(SessionFrame& frame);
+
+    void ApplyPreferences(); ///< whether and how often
+    void SaveIfChanged();    ///< nothing when the last one is still being written
+
+private:
+    void OnWritten(bool written);
+
+    SessionFrame& frame;
+    CallTimer timer;
+    Worker writer;
+};

@@ -1,0 +1,126 @@
+#include "common/operations/SessionOperations.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/SessionState.h"
+#include "widgets/controls/ResourceBase.h"
+#include "widgets/controls/Texts.h"
+#include "widgets/movie/MovieWindowDisplay.h"
+#include "widgets/session/Commands.h"
+#include "widgets/session/SessionFrame.h"
+
+#include <wx/menu.h>
+
+#include <algorithm>
+
+namespace
+{
+
+struct Tool {
+    int command;
+    int number; ///< SessionState::drawingTool
+    const char* name;
+    const char* picture;
+};
+constexpr Tool tools[] = {
+    {Command_PencilTool, 2, "Pencil", "../Images/PencilIcon.png"},
+    {Command_ArrowTool, 3, "Arrow", "../Images/ArrowIcon.png"},
+    {Command_CircleTool, 4, "Circle", "../Images/CircleIcon.png"},
+    {Command_TextTool, 5, "Text", "../Images/TextIcon.png"},
+    {Command_ZoomTool, 1, "Zoom", "../Images/ZoomIcon.png"},
+    {Command_EraserTool, 0, "Eraser", "../Images/EraseIcon.png"},
+};
+
+bool HasBrush(int tool) // pencil and eraser
+{
+    return tool == 2 || tool == 0;
+}
+
+void SelectTool(SessionFrame& frame, int tool)
+{
+    frame.GetMovieWindow().SelectTool(tool);
+    frame.UpdateToolIcon();
+    frame.SetBrushCursorVisible(HasBrush(tool));
+}
+
+void ChooseTool(SessionFrame& frame)
+{
+    wxMenu menu;
+    for (const Tool& tool : tools) {
+        wxMenuItem* const item = menu.AppendCheckItem(tool.command, Translated(tool.name));
+        item->SetBitmap(ResourceBase::BitmapFromResource(tool.picture));
+        item->Check(tool.number == frame.GetSessionState()->drawingTool);
+    }
+    const int chosen = frame.GetPopupMenuSelectionFromUser(menu);
+    if (chosen != wxID_NONE)
+        frame.RunCommand(chosen);
+}
+
+/// Only pencil and eraser have a thickness: with any other tool one wants to draw lines now.
+void SetThickness(SessionFrame& frame, float thickness)
+{
+    Preferences::GetInstance()->LineThickness = thickness;
+    Preferences::GetInstance().Save();
+    if (!HasBrush(frame.GetSessionState()->drawingTool))
+        frame.RunCommand(Command_PencilTool);
+    frame.RedrawMovie();
+}
+
+struct Thickness {
+    int command;
+    float value;
+};
+constexpr Thickness thicknesses[] = {
+    {Command_LineThickness1, 1},   {Command_LineThickness2, 2},   {Command_LineThickness4, 4},
+    {Command_LineThickness8, 8},   {Command_LineThickness16, 16}, {Command_LineThickness32, 32},
+    {Command_LineThickness64, 64},
+};
+
+/// The shown frame; of two compared items that of the active one.
+FrameIdentifier GetDrawnFrame(const SessionFrame& frame)
+{
+    return {static_cast<uint32_t>(frame.GetDisplayedMovieIndex()), frame.GetCurrentMovieFrame()};
+}
+
+void TakeBack(SessionFrame& frame, void (SessionOperations::*change)(int movie, int frame))
+{
+    const auto [movie, shown] = GetDrawnFrame(frame);
+    (frame.GetSessionController()->GetOperations().*change)(static_cast<int>(movie), shown);
+}
+
+} // namespace
+
+void AttachDrawingCommands(SessionFrame& frame)
+{
+    frame.GetMovieWindow().EnableTools(frame.GetSessionController());
+
+    const auto mayDraw = [&frame] { return CommandState{frame.MayDrawNow()}; };
+    for (const Tool& tool : tools)
+        frame.Attach(tool.command, {mayDraw, [&frame, tool] { SelectTool(frame, tool.number); }});
+    frame.Attach(Command_ChooseTool, {mayDraw, [&frame] { ChooseTool(frame); }});
+
+    for (const Thickness& thickness : thicknesses)
+        frame.Attach(thickness.command, {[&frame, mayDraw, thickness] {
+                                             CommandState state = mayDraw();
+                                             state.checked =
+                                                 Preferences::GetInstance()->LineThickness == thickness.value;
+                                             return state;
+                                         },
+                                         [&frame, thickness] { SetThickness(frame, thickness.value); }});
+    const auto scale = [&frame](float factor) {
+        const float thickness = Preferences::GetInstance()->LineThickness;
+        SetThickness(frame, std::clamp(thickness * factor, 1.0f, 64.0f));
+    };
+    frame.Attach(Command_ThickerLine, {mayDraw, [=] { scale(2); }});
+    frame.Attach(Command_ThinnerLine, {mayDraw, [=] { scale(0.5f); }});
+
+    const auto attachHistory = [&frame](int command, bool (SessionState::*has)(FrameIdentifier) const,
+                                        void (SessionOperations::*change)(int movie, int frame)) {
+        frame.Attach(command, {[&frame, has] {
+                                   const bool isStill = frame.GetPlaybackSpeed() == 0 && frame.MayDraw();
+                                   return CommandState{
+                                       isStill && ((*frame.GetSessionState()).*has)(GetDrawnFrame(frame))};
+                               },
+                               [&frame, change] { TakeBack(frame, change); }});
+    };
+    attachHistory(Command_Undo, &SessionState::CanUndo, &SessionOperations::Undo);
+    attachHistory(Command_Redo, &SessionState::CanRedo, &SessionOperations::Redo);
+}

@@ -1,0 +1,127 @@
+// Session files: opened, dropped and saved by the user.
+#include "common/foundations/Files.h"
+#include "common/foundations/Text.h"
+#include "common/operations/MediaFiles.h"
+#include "common/operations/SessionOperations.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/SessionState.h"
+#include "widgets/boxes/QuorvaneMessageBox.h"
+#include "widgets/boxes/QuorvaneQuestionBox.h"
+#include "widgets/controls/Texts.h"
+#include "widgets/session/Commands.h"
+#include "widgets/session/SessionFrame.h"
+
+#include <wx/filedlg.h>
+
+namespace
+{
+std::string GetLastFolder()
+{
+    return Preferences::GetInstance()->LastSessionDirectory;
+}
+
+/// The file is the session's from now on, and names it.
+void AdoptFile(SessionFrame& frame, const std::string& path)
+{
+    const std::shared_ptr<SessionState> state = frame.GetSessionState();
+    Preferences::GetInstance()->LastSessionDirectory = GetParentDirectory(path);
+    Preferences::GetInstance().Save();
+    state->sessionFilePath = path;
+    const std::string name = SessionNameFromPath(path);
+    if (name != state->subject) {
+        state->subject = name;
+        frame.UpdateTitle();
+    }
+}
+
+void OpenSession(SessionFrame& frame)
+{
+    wxFileDialog dialog(&frame, Translated("Load Session..."), ToWx(GetLastFolder()), wxString(),
+                        Translated("All supported files") + L" (*.qvj;*.xml)|*.qvj;*.xml",
+                        wxFD_OPEN | wxFD_FILE_MUST_EXIST);
+    if (dialog.ShowModal() == wxID_OK)
+        frame.OpenSessionFile(FromWx(dialog.GetPath()));
+}
+
+bool Save(SessionFrame& frame, const std::string& path)
+{
+    if (frame.GetSessionController()->GetOperations().SaveSession(path))
+        return true;
+    QuorvaneMessageBox("Please check that you have enough disk space, the permissions of the destination "
+                       "directory are set correctly, and the filename and path is valid.",
+                       "Sorry, the session could not be saved.", &frame);
+    return false;
+}
+
+void SaveSessionAs(SessionFrame& frame)
+{
+    const std::shared_ptr<SessionState> state = frame.GetSessionState();
+    const std::string& before = state->sessionFilePath;
+    const std::string folder = before.empty() ? GetLastFolder() : GetParentDirectory(before);
+    const std::string name = before.empty() ? LocalFileName(state->subject) : GetFileNameFromPath(before);
+    wxFileDialog dialog(&frame, Translated("Save Session As..."), ToWx(folder), ToWx(name), L"*.qvj",
+                        wxFD_SAVE);
+    if (dialog.ShowModal() != wxID_OK)
+        return;
+    std::string path = FromWx(dialog.GetPath());
+    if (!StringToLower(path).ends_with(".qvj"))
+        path += ".qvj";
+    if (FileExists(path) &&
+        QuorvaneQuestionBox("Replace existing session", "A saved session already exists with that filename.",
+                            &frame, "Yes", "No")
+                .answer != QuorvaneQuestionBox::First)
+        return;
+    if (!Save(frame, path))
+        return;
+    AdoptFile(frame, path);
+    QuorvaneMessageBox("The session saved correctly.", "Saved Session.", &frame);
+}
+
+void SaveSession(SessionFrame& frame)
+{
+    const std::string path = frame.GetSessionState()->sessionFilePath;
+    if (path.empty())
+        SaveSessionAs(frame);
+    else
+        Save(frame, path);
+}
+
+CommandState GetSavingState(const SessionFrame& frame)
+{
+    return {frame.HasCurrentMovie() && frame.GetSessionState()->sessionActive};
+}
+} // namespace
+
+void AttachSessionFileCommands(SessionFrame& frame)
+{
+    frame.Attach(
+        Command_OpenSession,
+        {[&frame] { return CommandState{frame.IsLive() && frame.MayControl() && !frame.IsWorking()}; },
+         [&frame] { OpenSession(frame); }});
+    frame.Attach(Command_SaveSession,
+                 {[&frame] { return GetSavingState(frame); }, [&frame] { SaveSession(frame); }});
+    frame.Attach(Command_SaveSessionAs,
+                 {[&frame] { return GetSavingState(frame); }, [&frame] { SaveSessionAs(frame); }});
+}
+
+bool SessionFrame::OpenSessionFile(const std::string& path)
+{
+    const int result = GetSessionController()->GetOperations().OpenSessionFile(path);
+    if (result > 0) {
+        AdoptFile(*this, path);
+        UpdateUserInterface();
+    }
+    if (result == -2)
+        QuorvaneMessageBox(
+            "The selected file does not appear to be a Quorvane session file. It may have been "
+            "created with a newer version of Quorvane.",
+            "Unable to load session.", this);
+    else if (result == -1)
+        QuorvaneMessageBox("The Quorvane session file is not valid.",
+                           "Sorry, the session could not be loaded.", this);
+    else if (result == 2)
+        QuorvaneMessageBox("The selected session was created with a newer version of Quorvane. Some features "
+                           "may not be available. Check the Quorvane website for a software update.",
+                           "Session was created with newer version.", this);
+    return result > 0;
+}
