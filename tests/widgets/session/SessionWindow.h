@@ -90,7 +90,8 @@ protected:
         state.participants["key@rooms/me"] = {"key@rooms/me", "Me", "", 0};
         controller->CreateSessionWindow();
         frame = SessionFrame::instance;
-        WaitFor([this] { return frame->IsActive(); });
+        frame->Hide();
+        ShowWindow(*frame);
     }
     ~SessionWindow() override
     {

@@ -16,7 +16,7 @@ protected:
     {
         AddFilm(0, Demo("test_video_1.mov"));
         frame->Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& event) {
-            ++keys;
+            keys += !event.IsAutoRepeat(); // a slow machine lets the server repeat it
             event.Skip();
         });
     }
