@@ -55,7 +55,7 @@ bool MediaFFMpeg::OpenAtRest(const std::string& path, const MediaOpenOptions& op
     reader = std::make_unique<MovieReader>();
     reader->onSound = [this](const AVPacket& packet) {
         if (sound)
-            sound->Decode(packet, lastLap);
+            sound->Decode(packet, reader->GetPassage());
     };
     if (!reader->Open(path, GetKeys(), entry.rebuildFrameTimes)) {
         reader.reset();
@@ -137,7 +137,7 @@ void MediaFFMpeg::StopDecoding()
 bool MediaFFMpeg::IsDecoded() const
 {
     const Guard guard(lock);
-    return target == -1 && seeking == -1 && (isFilmRead || lastDecoded >= GetLastShown());
+    return target == -1 && seeking == -1 && lastDecoded >= GetLastShown();
 }
 
 bool MediaFFMpeg::HasEnded() const
@@ -256,12 +256,22 @@ int MediaFFMpeg::GetLastShown() const
 
 void MediaFFMpeg::ChangeSpeed(float newSpeed)
 {
+    if ((newSpeed < 0) != (speed < 0) && !IsWaitingForFrame()) {
+        queue.clear(); // and what is being decoded is not wanted either
+        lap = ++lastLap;
+        lastDecoded = current.index;
+    }
     speed = newSpeed;
     endTold = false;
-    nextStep = Stopwatch::NowMs() + 1000 / std::max(frameRate, 1.0f);
+    nextStep = Stopwatch::NowMs() + GetStepInterval();
     countedFrames = 0;
     measuredRate = 0;
     changed.notify_all();
+}
+
+double MediaFFMpeg::GetStepInterval() const
+{
+    return 1000 / std::max(frameRate, 1.0f);
 }
 
 void MediaFFMpeg::GoTo(int frame)
@@ -319,14 +329,15 @@ void MediaFFMpeg::DecodeNow(int frame)
     if (!decoded)
         return;
     const Guard guard(lock);
-    current = {decoded.index, 0, decoded.time, decoded.duration, {}};
+    current = {decoded.index, 0, 0, decoded.time, decoded.duration, {}};
     currentPixels = converter->Convert(decoded.index, decoded.picture);
     SetFrameDirty(true);
 }
 
 MediaFFMpeg::QueuedFrame MediaFFMpeg::MakeQueued(const MovieFrame& frame, int frameLap) const
 {
-    return {frame.index, frameLap, frame.time, frame.duration, converter->Start(frame.index, frame.picture)};
+    return {frame.index, frameLap,       frame.passage,
+            frame.time,  frame.duration, converter->Start(frame.index, frame.picture)};
 }
 
 void MediaFFMpeg::Decode(const std::stop_token& stop)
@@ -351,10 +362,23 @@ void MediaFFMpeg::Decode(const std::stop_token& stop)
     }
 }
 
+/// The frame to decode after this one; -1 when there is none. A loop begins again: its first frames are there
+/// before the last one has been seen.
+int MediaFFMpeg::GetFrameAfter(int frame) const
+{
+    if (speed < 0) {
+        const int next = static_cast<int>(static_cast<float>(frame) + 2 * speed);
+        return frame <= GetFirstShown() ? -1 : std::max(next, GetFirstShown());
+    }
+    const int last = speed > 0 ? GetLastShown() : inHandle + frameCount - 1;
+    if (frame < last)
+        return frame + 1;
+    return speed > 0 && IsLooping() ? GetFirstShown() : -1;
+}
+
 bool MediaFFMpeg::WantsFrames() const
 {
-    const bool isAllPlayed = speed > 0 && !IsLooping() && lastDecoded >= GetLastShown();
-    return speed >= 0 && !isFilmRead && !isAllPlayed && queue.size() < queueSize;
+    return queue.size() < queueSize && lastDecoded != -1 && GetFrameAfter(lastDecoded) != -1;
 }
 
 /// The newest wish. While the picture moves on often enough, one that has been overtaken is given up.
@@ -372,7 +396,6 @@ void MediaFFMpeg::DecodeTarget(Guard& guard, const std::stop_token& stop)
     });
     guard.lock();
     seeking = -1;
-    isFilmRead = !frame;
     if (!frame)
         return;
     lastDecoded = frame.index;
@@ -382,31 +405,29 @@ void MediaFFMpeg::DecodeTarget(Guard& guard, const std::stop_token& stop)
     changed.notify_all();
 }
 
-/// A loop begins again: its first frames are there before the last one has been seen.
-bool MediaFFMpeg::IsNextLap() const
-{
-    return IsLooping() && speed > 0 && lastDecoded >= GetLastShown();
-}
-
 void MediaFFMpeg::DecodeNext(Guard& guard)
 {
-    const bool nextLap = IsNextLap();
-    const int first = GetFirstShown();
-    const int frameLap = nextLap ? ++lastLap : lastLap;
-    const bool isPlaying = speed > 0 && !IsWaitingForFrame();
+    const int next = GetFrameAfter(lastDecoded);
+    const bool isNextLap = speed > 0 && next <= lastDecoded;
+    if (isNextLap) {
+        ++lastLap;
+        lapEnd = lastDecoded;
+    }
+    const int frameLap = lastLap;
     const double now = clock->GetTime();
-    const bool isLate =
-        isPlaying && queue.empty() && frameLap == lap && reader->GetFrameTime(lastDecoded + 2) < now;
+    const bool isLate = speed > 0 && !isNextLap && frameLap == lap && queue.empty() && !IsWaitingForFrame() &&
+                        reader->GetFrameTime(next + 1) < now;
     guard.unlock();
     if (isLate)
         reader->SkipTo(reader->GetFrameAt(now));
-    const MovieFrame frame = nextLap ? reader->Seek(first) : reader->Next();
+    const MovieFrame frame = reader->Read(next);
     guard.lock();
-    if (target != -1)
+    if (target != -1 || frameLap != lastLap)
         return;
-    isFilmRead = !frame;
-    if (!frame)
+    if (!frame) {
+        lastDecoded = inHandle + frameCount - 1; // the rest cannot be decoded
         return;
+    }
     lastDecoded = frame.index;
     // What nobody will see need not be converted, as long as something is seen.
     constexpr double longestPause = 200;
@@ -435,8 +456,6 @@ void MediaFFMpeg::Show(const std::stop_token& stop)
         } else if (HasLostTheWay()) {
             SetTarget(current.index + 1);
             changed.notify_all();
-        } else if (speed < 0 && !showAtOnce) {
-            StepBackwards();
         } else {
             ShowFront(guard, stop);
         }
@@ -455,36 +474,35 @@ double MediaFFMpeg::GetWait() const
         return untilChanged;
     if (HasReachedEnd() || HasLostTheWay())
         return 0;
+    const bool isLast = IsLastOfLap();
     if (speed < 0)
-        return nextStep - Stopwatch::NowMs();
-    const bool isLast = current.index >= GetLastShown() || queue.empty() || queue.front().lap != lap;
-    const double due = isLast ? current.GetEnd() : queue.front().time;
-    const double wait = (due - clock->GetTime()) / speed;
-    return isLast && wait <= 0 ? untilChanged : wait;
+        return isLast || !queue.empty() ? nextStep - Stopwatch::NowMs() : untilChanged;
+    if (!isLast && queue.empty())
+        return untilChanged;
+    return ((isLast ? current.GetEnd() : queue.front().time) - clock->GetTime()) / speed;
+}
+
+/// Nothing follows the current frame but the beginning of the next loop.
+bool MediaFFMpeg::IsLastOfLap() const
+{
+    if (speed < 0)
+        return current.index <= GetFirstShown();
+    return current.index >= GetLastShown() || (lastDecoded >= GetLastShown() && queue.empty()) ||
+           (!queue.empty() && queue.front().lap != lap);
 }
 
 bool MediaFFMpeg::HasReachedEnd() const
 {
-    if (endTold || speed == 0 || IsWaitingForFrame() || current.index == -1)
+    if (endTold || speed == 0 || IsWaitingForFrame() || current.index == -1 || !IsLastOfLap())
         return false;
-    if (speed < 0)
-        return current.index <= GetFirstShown() && Stopwatch::NowMs() >= nextStep;
-    const bool isLast = current.index >= GetLastShown() || (isFilmRead && queue.empty());
-    return isLast && clock->GetTime() >= current.GetEnd();
+    return speed < 0 ? Stopwatch::NowMs() >= nextStep : clock->GetTime() >= current.GetEnd();
 }
 
 /// The frames of the next lap are there, but the play range has grown meanwhile.
 bool MediaFFMpeg::HasLostTheWay() const
 {
     return speed > 0 && !endTold && !IsWaitingForFrame() && !queue.empty() && queue.front().lap != lap &&
-           current.index < GetLastShown();
-}
-
-void MediaFFMpeg::StepBackwards()
-{
-    nextStep = Stopwatch::NowMs() + 1000 / std::max(frameRate, 1.0f);
-    SetTarget(std::max(static_cast<int>(static_cast<float>(current.index) + 2 * speed), GetFirstShown()));
-    changed.notify_all();
+           lapEnd < GetLastShown();
 }
 
 void MediaFFMpeg::ShowFront(Guard& guard, const std::stop_token& stop)
@@ -502,38 +520,48 @@ void MediaFFMpeg::ShowFront(Guard& guard, const std::stop_token& stop)
         changed.wait_for(guard, stop, std::chrono::milliseconds(asked || !paintsOnThread ? 20 : 1), isTaken);
 }
 
+/// How many frames of the queue are due; all but the last of them come too late.
+size_t MediaFFMpeg::CountDueFrames() const
+{
+    if (queue.empty() || !queue.front().IsReady())
+        return 0;
+    if (showAtOnce)
+        return 1;
+    if (speed == 0 || endTold || (speed < 0 && !isDriven))
+        return speed < 0 && !endTold && Stopwatch::NowMs() >= nextStep - 1 ? 1 : 0;
+    const double now = isDriven ? clock->GetShownTime() : clock->GetTime();
+    const auto isDue = [&](const QueuedFrame& frame) {
+        const bool isTime = speed > 0 ? frame.time <= now + 1 : frame.time >= now - 1;
+        return isTime && frame.lap == lap && frame.index <= GetLastShown() && frame.IsReady();
+    };
+    return static_cast<size_t>(std::find_if_not(queue.begin(), queue.end(), isDue) - queue.begin());
+}
+
 bool MediaFFMpeg::ShowDueFrame()
 {
     const Guard guard(lock);
-    if (queue.empty())
-        return false;
-    size_t count = showAtOnce && queue.front().IsReady() ? 1 : 0; // frames that are gone afterwards
-    if (!showAtOnce && speed > 0 && !endTold) {
-        const double now = isDriven ? clock->GetShownTime() : clock->GetTime();
-        const auto isDue = [&](const QueuedFrame& frame) {
-            return frame.lap == lap && frame.index <= GetLastShown() && frame.time <= now + 1 &&
-                   frame.IsReady();
-        };
-        while (count < queue.size() && isDue(queue[count]))
-            ++count;
-    }
+    const size_t count = CountDueFrames();
     if (count == 0)
         return false;
+    const int passageBefore = current.passage;
     current = queue[count - 1];
     currentPixels = current.Take();
     current.pixels = {};
     queue.erase(queue.begin(), queue.begin() + static_cast<ptrdiff_t>(count));
+    if (sound && (showAtOnce || current.passage != passageBefore))
+        sound->SetPassage(current.passage);
+    if (!isDriven) {
+        if (showAtOnce || speed < 0)
+            clock->SetTime(current.time);
+        clock->SetShownTime(current.time);
+    }
+    nextStep = std::max(nextStep + GetStepInterval(), Stopwatch::NowMs());
     if (showAtOnce) {
         showAtOnce = false;
         lap = current.lap;
-        if (sound)
-            sound->SetLap(lap);
-        if (!isDriven)
-            clock->SetTime(current.time);
+        nextStep = Stopwatch::NowMs() + GetStepInterval();
         RunClock();
     }
-    if (!isDriven)
-        clock->SetShownTime(current.time);
     CountShownFrame();
     changed.notify_all();
     return true;

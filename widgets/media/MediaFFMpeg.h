@@ -69,8 +69,9 @@ public:
 private:
     /// A frame on its way to the screen.
     struct QueuedFrame {
-        int index = -1; ///< in the file
-        int lap = 0;    ///< frames before and after a jump belong to different ones
+        int index = -1;  ///< in the file
+        int lap = 0;     ///< frames before and after a jump belong to different ones
+        int passage = 0; ///< of the film's reader
         double time = 0;
         double duration = 0;
         std::shared_future<MediaFrameBuffer> pixels;
@@ -88,8 +89,8 @@ private:
     void Decode(const std::stop_token& stop);
     void DecodeTarget(Guard& guard, const std::stop_token& stop);
     void DecodeNext(Guard& guard);
+    int GetFrameAfter(int frame) const;
     bool WantsFrames() const;
-    bool IsNextLap() const;
     QueuedFrame MakeQueued(const MovieFrame& frame, int lap) const;
 
     // The showing thread
@@ -98,7 +99,8 @@ private:
     double GetWait() const;
     bool HasReachedEnd() const;
     bool HasLostTheWay() const;
-    void StepBackwards();
+    bool IsLastOfLap() const;
+    size_t CountDueFrames() const;
 
     // With the lock
     void ChangeSpeed(float newSpeed);
@@ -109,6 +111,7 @@ private:
     bool IsWaitingForFrame() const { return target != -1 || seeking != -1 || showAtOnce; }
     int GetLastShown() const;
     int GetFirstShown() const;
+    double GetStepInterval() const;
     void CountShownFrame();
 
     std::unique_ptr<MovieReader> reader; ///< of the decoding thread while there is one
@@ -136,8 +139,8 @@ private:
     int lap = 0;      ///< of the current frame
     int lastLap = 0;  ///< of what is decoded
     int lastDecoded = -1;
+    int lapEnd = -1;             ///< the last frame that was decoded before the last loop began again
     bool showAtOnce = false;     ///< the first frame of the queue, whatever the clock says
-    bool isFilmRead = false;     ///< up to its end
     bool isReadingAhead = false; ///< there is room for more packets
     bool endTold = false;
     double nextStep = 0; ///< of running backwards, on the steady clock

@@ -28,6 +28,7 @@ struct MovieReader::Decoder {
     int lastGiven = -1;
 
     int wantedFrom = 0; ///< frames before it need not come
+    int passage = 0;
 
     void ClearPackets()
     {
@@ -45,6 +46,7 @@ struct MovieReader::Decoder {
         ClearPackets();
         ClearFrames();
         draining = false;
+        ++passage;
         if (codec)
             avcodec_flush_buffers(codec.get());
     }
@@ -101,6 +103,11 @@ bool MovieReader::OpenDecoder()
         return true;
     decoder->codec.reset();
     return false;
+}
+
+int MovieReader::GetPassage() const
+{
+    return decoder->passage;
 }
 
 void MovieReader::Rest()
@@ -284,6 +291,7 @@ MovieFrame MovieReader::MakeFrame(const AVFrame& picture) const
     frame.index = GetIndex(picture.best_effort_timestamp);
     frame.time = GetFrameTime(frame.index);
     frame.duration = GetFrameTime(frame.index + 1) - frame.time;
+    frame.passage = decoder->passage;
     frame.picture = std::shared_ptr<const AVFrame>(av_frame_clone(&picture), FfmpegDeleter());
     return frame;
 }
@@ -334,6 +342,11 @@ MovieFrame MovieReader::Next()
         return decoder->lastGiven + 1 < GetFrameCount() ? Seek(decoder->lastGiven + 1) : MovieFrame();
     MovieFrame frame = Decode();
     return frame ? Keep(std::move(frame)) : frame;
+}
+
+MovieFrame MovieReader::Read(int frame)
+{
+    return frame == decoder->lastGiven + 1 ? Next() : Seek(frame);
 }
 
 // -- Seeking

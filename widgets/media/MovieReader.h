@@ -20,6 +20,7 @@ struct MovieFrame {
     int index = -1;
     double time = 0; ///< milliseconds from the first frame
     double duration = 0;
+    int passage = 0;
     std::shared_ptr<const AVFrame> picture;
 
     explicit operator bool() const { return picture != nullptr; }
@@ -56,11 +57,15 @@ public:
 
     /// Gets the packets of the sound as the file is read. Without it they are left out.
     std::function<void(const AVPacket&)> onSound;
+    /// Counts the jumps in the file. What was read between two of them belongs together.
+    int GetPassage() const;
 
     /// Exactly this frame; where it cannot be decoded, the nearest one that can. Nothing when the film has
     /// none at all, or when `cancelled` says so on the way.
     MovieFrame Seek(int frame, const std::function<bool()>& cancelled = {});
     MovieFrame Next(); ///< the one after the last frame given out; nothing at the end
+    /// For going through the film: as Seek, but without a search for what cannot be decoded.
+    MovieFrame Read(int frame);
 
     /// Reads some packets ahead of the decoding, so that the sound comes in time; false when enough are
     /// waiting or the film is at its end.

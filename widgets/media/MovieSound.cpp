@@ -23,7 +23,7 @@ struct MovieSound::Codec {
     CodecPointer context;
     FramePointer frame{av_frame_alloc()};
     std::unique_ptr<SwrContext, ResamplerDeleter> resampler;
-    int lap = 0;
+    int passage = 0;
     double next = 0; ///< the time after the last chunk, for packets without one
 };
 
@@ -110,13 +110,13 @@ bool MovieSound::OpenCodec()
 
 // -- The film's side
 
-void MovieSound::Decode(const AVPacket& packet, int packetLap)
+void MovieSound::Decode(const AVPacket& packet, int packetPassage)
 {
     if (!OpenCodec())
         return;
-    if (codec->lap != packetLap)
+    if (codec->passage != packetPassage)
         avcodec_flush_buffers(codec->context.get());
-    codec->lap = packetLap;
+    codec->passage = packetPassage;
     if (avcodec_send_packet(codec->context.get(), &packet) < 0)
         return;
     while (avcodec_receive_frame(codec->context.get(), codec->frame.get()) == 0)
@@ -156,25 +156,34 @@ void MovieSound::AddChunk()
     const double unit = av_q2d(stream.time_base) * 1000;
     chunk.time = stamp == AV_NOPTS_VALUE ? codec->next : static_cast<double>(stamp) * unit - start;
     codec->next = chunk.time + count * 1000.0 / rate;
-    chunk.lap = codec->lap;
+    chunk.end = codec->next;
+    chunk.passage = codec->passage;
 
     const std::lock_guard guard(lock);
-    if (chunk.lap < lap || isMute)
+    if (chunk.passage < passage || isMute)
         return;
     chunks.push_back(std::move(chunk));
-    // While nobody listens, what has gone by is dropped here.
-    const double now = clock.GetTime();
-    while (!playing && chunks.size() > 1 && chunks.front().lap == lap && chunks[1].time < now)
-        chunks.pop_front();
+    constexpr double memory = 20000; // milliseconds behind, for steps back and short loops
+    while (chunks.front().passage < passage || chunks.front().end < clock.GetTime() - memory)
+        DropFirst();
 }
 
-void MovieSound::SetLap(int newLap)
+void MovieSound::DropFirst()
+{
+    chunks.pop_front();
+    if (place > 0)
+        --place;
+    else
+        inStep = false;
+}
+
+void MovieSound::SetPassage(int newPassage)
 {
     const std::lock_guard guard(lock);
-    lap = newLap;
+    passage = newPassage;
     inStep = false;
-    while (!chunks.empty() && chunks.front().lap < lap)
-        chunks.pop_front();
+    while (!chunks.empty() && chunks.front().passage < passage)
+        DropFirst();
 }
 
 void MovieSound::SetPlaying(bool on)
@@ -200,6 +209,23 @@ void MovieSound::OnCardAsks(void* self, unsigned char* stream, int length)
                sound.clock.GetTime() + oneBuffer);
 }
 
+/// Goes to the sound of that time. The number of silent samples before it, at most `limit`; `limit` when
+/// there is none.
+int MovieSound::FindPlace(double time, int limit)
+{
+    const double perMillisecond = rate / 1000.0;
+    const auto found = std::find_if(chunks.begin(), chunks.end(), [&](const Chunk& chunk) {
+        return chunk.passage == passage && chunk.end > time + 0.5 / perMillisecond;
+    });
+    if (found == chunks.end())
+        return limit;
+    place = static_cast<size_t>(found - chunks.begin());
+    const auto offset = static_cast<int64_t>(std::llround((time - found->time) * perMillisecond));
+    used = static_cast<int>(std::max<int64_t>(offset, 0));
+    inStep = -offset < limit;
+    return static_cast<int>(std::clamp<int64_t>(-offset, 0, limit));
+}
+
 void MovieSound::Fill(int16_t* samples, int count, double heard)
 {
     std::fill_n(samples, count * channels, int16_t{0});
@@ -207,37 +233,30 @@ void MovieSound::Fill(int16_t* samples, int count, double heard)
     if (!playing)
         return;
     const double perMillisecond = rate / 1000.0;
-    bool isFirst = true;
-    for (int written = 0; written < count && !chunks.empty() && chunks.front().lap == lap;) {
-        Chunk& chunk = chunks.front();
-        const size_t length = chunk.samples.size() / channels;
-        const double ahead = chunk.time + static_cast<double>(chunk.used) / perMillisecond -
-                             (heard + written / perMillisecond); // of the clock
-        if (std::abs(ahead) > (inStep ? tolerance : 0.5 / perMillisecond)) {
-            inStep = false; // until it is exact again
-            const auto gap = static_cast<int64_t>(std::llround(ahead * perMillisecond));
-            if (gap < 0)
-                chunk.used += std::min<size_t>(static_cast<size_t>(-gap), length - chunk.used);
-            else if (gap >= count - written)
+    for (int written = 0; written < count;) {
+        const double now = heard + written / perMillisecond;
+        const bool isThere = inStep && place < chunks.size() && chunks[place].passage == passage;
+        const double ahead = isThere ? chunks[place].time + used / perMillisecond - now : 0;
+        if (!isThere || std::abs(ahead) > tolerance) {
+            written += FindPlace(now, count - written);
+            if (written >= count)
                 return;
-            else
-                written += static_cast<int>(gap);
-        } else if (isFirst && inStep) {
+        } else if (written == 0) {
             clock.Move(std::clamp(ahead * 0.02, -0.1, 0.1));
         }
-        isFirst = false;
-        const auto taken =
-            static_cast<int>(std::min<size_t>(length - chunk.used, static_cast<size_t>(count - written)));
-        if (taken > 0) {
+        const Chunk& chunk = chunks[place];
+        const int length = static_cast<int>(chunk.samples.size()) / channels;
+        const int taken = std::min(length - used, count - written);
+        if (taken > 0)
             SDL_MixAudioFormat(reinterpret_cast<uint8_t*>(samples + written * channels),
-                               reinterpret_cast<const uint8_t*>(chunk.samples.data() + chunk.used * channels),
+                               reinterpret_cast<const uint8_t*>(chunk.samples.data() + used * channels),
                                AUDIO_S16SYS, static_cast<uint32_t>(taken) * channels * sizeof(int16_t),
                                volume);
-            inStep = true;
+        written += std::max(taken, 0);
+        used += std::max(taken, 0);
+        if (used >= length) {
+            ++place;
+            used = 0;
         }
-        written += taken;
-        chunk.used += static_cast<size_t>(taken);
-        if (chunk.used >= length)
-            chunks.pop_front();
     }
 }

@@ -31,9 +31,10 @@ public:
     void Open();
     void Close();
 
-    /// Sound after a jump belongs to another lap than before it, and is heard only in that one.
-    void Decode(const AVPacket& packet, int lap);
-    void SetLap(int lap); ///< what belongs to earlier ones is dropped
+    /// Each passage is a stretch of the film that was read without a jump. Only the sound of one is heard,
+    /// and that of earlier ones is dropped. Within it one may go back a few seconds.
+    void Decode(const AVPacket& packet, int passage);
+    void SetPassage(int passage);
 
     void SetPlaying(bool playing); ///< else it is silent
     void SetVolume(int level);     ///< 0 to 128, which leaves the sound as it is
@@ -46,13 +47,15 @@ private:
     struct Codec;
     struct Chunk {
         std::vector<int16_t> samples;
-        size_t used = 0;
         double time = 0; ///< of the first sample
-        int lap = 0;
+        double end = 0;
+        int passage = 0;
     };
     static void OnCardAsks(void* self, unsigned char* stream, int length);
     bool OpenCodec();
     void AddChunk();
+    void DropFirst();
+    int FindPlace(double time, int limit);
 
     const AVStream& stream;
     const double start;
@@ -64,7 +67,9 @@ private:
 
     std::mutex lock; ///< over what follows
     std::deque<Chunk> chunks;
-    int lap = 0;
+    size_t place = 0; ///< the chunk that is being heard,
+    int used = 0;     ///< and how much of it has been
+    int passage = 0;
     bool playing = false;
     bool isMute = false; ///< there is no sound card
     bool inStep = false;

@@ -95,11 +95,12 @@ TEST_F(Playback, OtherSpeeds)
     ASSERT_TRUE(screen.WaitForFrame(100));
     EXPECT_EQ(film.GetPlaybackFrameRate(), 0);
 
+    const size_t before = screen.GetShown().size();
     film.Play(-1, 100);
     ASSERT_TRUE(screen.WaitFor([&] { return screen.GetLast() <= 60; }));
     const std::vector<int> shown = screen.GetShown();
-    const auto start = std::find(shown.begin(), shown.end(), 100);
-    for (auto frame = start + 1; frame != shown.end(); ++frame)
+    EXPECT_EQ(shown[before], 98);
+    for (auto frame = shown.begin() + static_cast<ptrdiff_t>(before) + 1; frame != shown.end(); ++frame)
         EXPECT_EQ(*frame, frame[-1] - 2);
     EXPECT_EQ(screen.CountEnds(), 0);
     film.SetPlaybackSpeed(3);

@@ -76,13 +76,13 @@ struct SoundOfFilm : testing::TestWithParam<const char*> {
         sound = std::make_unique<MovieSound>(*film.GetSound(), 0, clock);
         source = DecodeWithFfmpeg(path, home / "source.raw");
     }
-    void DecodeAll(int lap)
+    void DecodeAll(int passage)
     {
         const PacketPointer packet(av_packet_alloc());
         film.SeekToStart();
         while (film.ReadPacket(*packet)) {
             if (packet->stream_index == film.GetSound()->index)
-                sound->Decode(*packet, lap);
+                sound->Decode(*packet, passage);
             av_packet_unref(packet.get());
         }
     }
@@ -122,17 +122,18 @@ TEST_P(SoundOfFilm, KeepsStepWithTheClock)
     // The card is a little off: nothing is left out or put in, and the clock gives way.
     EXPECT_LE(CountWrong(Listen(500, rate, 1024, 1.0005), source, rate / 2), 20);
     EXPECT_NE(clock.GetTime(), 0);
-    // After a jump of the time, the sound jumps as well.
+    // After a jump of the time, the sound jumps as well, also back.
     EXPECT_LE(CountWrong(Listen(3000, rate, 1024), source, 3 * rate), 20);
+    EXPECT_LE(CountWrong(Listen(1000, rate, 1024), source, rate), 20);
 }
 
-TEST_P(SoundOfFilm, BelongsToItsLap)
+TEST_P(SoundOfFilm, BelongsToItsPassage)
 {
     DecodeAll(0);
     DecodeAll(1);
     sound->SetPlaying(true);
     EXPECT_LE(CountWrong(Listen(4000, rate, 1024), source, 4 * rate), 20);
-    sound->SetLap(1);
+    sound->SetPassage(1);
     EXPECT_LE(CountWrong(Listen(1000, rate, 1024), source, rate), 20);
     sound->SetPlaying(false);
     const std::vector<int16_t> silence(2 * rate);
