@@ -57,6 +57,30 @@ ToolCursor GetNoteCursor(NotePart part)
     }
 }
 
+bool EditNote(SessionController& controller, const std::string& id,
+              const std::function<void(TextDisplayEntry&)>& change)
+{
+    SessionState& state = *controller.GetState();
+    std::string before, after;
+    FrameIdentifier place;
+    {
+        const LockedStore store = state.GetDisplayStore();
+        auto* const note = store->Edit<TextDisplayEntry>(id);
+        if (!note)
+            return false;
+        before = note->GetText();
+        change(*note);
+        after = note->GetText();
+        place = note->place;
+    }
+    if (after != before) {
+        state.MarkFrameChanged(place.movieIndex, place.frame);
+        controller.GetSender().SendTextUpdateText(state.roomAddress, id, after);
+    }
+    controller.GetView().RedrawMovie();
+    return true;
+}
+
 void BringNoteToFront(SessionController& controller, const std::string& id)
 {
     controller.GetState()->MoveDisplayEntryToTop(id);

@@ -4,6 +4,7 @@
 #include "common/tools/IMovieWindowDrawHandler.h"
 #include "common/tools/PointedPicture.h"
 
+#include <functional>
 #include <string>
 
 class TextDisplayEntry;
@@ -19,6 +20,10 @@ NoteHit FindNote(SessionController& controller, const PointedPicture& picture, Q
 NoteHit FindNoteUnderPointer(SessionController& controller, QVPoint<float> view);
 ToolCursor GetNoteCursor(NotePart part);
 
+/// Changes the note; the others hear of it when it has another text then. False when it is not there any
+/// more.
+bool EditNote(SessionController& controller, const std::string& id,
+              const std::function<void(TextDisplayEntry&)>& change);
 /// To the front of its frame, for everybody.
 void BringNoteToFront(SessionController& controller, const std::string& id);
 /// With the arrow that belongs to it.

@@ -2,6 +2,7 @@
 
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
+#include "common/protocol/SessionSender.h"
 #include "common/session/SessionState.h"
 
 #include <algorithm>
@@ -79,6 +80,16 @@ PointedPicture GetPointedPicture(SessionController& controller)
     return isSecond ? GetSecondPicture(controller) : GetFirstPicture(controller);
 }
 
+PointedPicture GetPictureOf(SessionController& controller, const FrameIdentifier& place)
+{
+    PointedPicture picture;
+    picture.place = place;
+    picture.isSecond = controller.GetMedia().HasSecondaryMedia() &&
+                       place.movieIndex != static_cast<uint32_t>(controller.GetState()->currentMovieIndex);
+    ReadLook(controller, picture);
+    return picture;
+}
+
 PointedPicture GetPictureAgain(SessionController& controller, const PointedPicture& picture)
 {
     PointedPicture again = picture;
@@ -101,4 +112,11 @@ QVPoint<float> GetPointerInView(SessionController& controller, QVPoint<float> vi
     if (IsBeside(controller, state))
         across += isFromSecond ? 1 : -1;
     return {to.left + across * (to.right - to.left), to.bottom + up * (to.top - to.bottom)};
+}
+
+/// A mirrored item is mirrored for everybody, so the place is told as it is shown.
+void ShowPointer(SessionController& controller, QVPoint<float> view)
+{
+    const QVPoint<float> place = GetPointedPicture(controller).ToShown(view);
+    controller.GetSender().SendCursor(controller.GetState()->roomAddress, place.x, place.y);
 }

@@ -39,6 +39,8 @@ struct PointedPicture {
 /// The picture under the pointer. False when there is none.
 PointedPicture GetPointedPicture(SessionController& controller);
 PointedPicture GetFirstPicture(SessionController& controller);
+/// That in which a drawing of the item is seen.
+PointedPicture GetPictureOf(SessionController& controller, const FrameIdentifier& place);
 /// The same picture as it is looked at now. Its item and frame stay, whatever is shown meanwhile.
 PointedPicture GetPictureAgain(SessionController& controller, const PointedPicture& picture);
 
@@ -46,3 +48,6 @@ PointedPicture GetPictureAgain(SessionController& controller, const PointedPictu
 /// beyond its edge.
 QVPoint<float> GetPointerInView(SessionController& controller, QVPoint<float> view,
                                 const PointedPicture& picture);
+
+/// Lets the others see where this user points.
+void ShowPointer(SessionController& controller, QVPoint<float> view);
