@@ -7,6 +7,7 @@
 
 #include <FreeImage.h>
 #include <Imath/half.h>
+#include <tiffio.h>
 
 #include <algorithm>
 #include <cmath>
@@ -28,6 +29,17 @@ struct MemoryStream {
     MemoryStream& operator=(const MemoryStream&) = delete;
     FIMEMORY* stream;
 };
+
+/// The library behind TIFF files tells of every tag that it doesn't know, and the toolkit opens a box for
+/// each.
+void SilenceTiff()
+{
+    [[maybe_unused]] static const bool once = [] {
+        TIFFSetErrorHandler(nullptr);
+        TIFFSetWarningHandler(nullptr);
+        return true;
+    }();
+}
 
 int GetLoadFlags(int format)
 {
@@ -112,6 +124,7 @@ ImageFile LoadImageFile(const std::string& path, int format, int flags)
 {
     if (!IsReadable(path))
         return {};
+    SilenceTiff();
     ImageFile file;
     file.format = format;
     if (format == FIF_UNKNOWN)
@@ -126,6 +139,7 @@ ImageFile LoadImageFile(const std::string& path, int format, int flags)
 
 ImageFile DecodeImage(std::string_view data, int format, int flags)
 {
+    SilenceTiff();
     const MemoryStream memory(data);
     ImageFile file;
     file.format = format;
