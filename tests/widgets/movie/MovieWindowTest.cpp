@@ -13,6 +13,7 @@
 
 #include <gtest/gtest.h>
 #include <wx/frame.h>
+#include <wx/log.h>
 
 // The image library takes some of the toolkit's names: it comes after it.
 #include "tests/widgets/media/ImageFixtures.h"
@@ -301,6 +302,20 @@ TEST_F(MovieWindowTest, ABrokenFileLeavesABlackWindowThatLivesOn)
     EXPECT_TRUE(WaitFor([&] { return Pixel(30, 50) == white || Pixel(29, 50) == white; }));
     window->StopMedia();
     EXPECT_TRUE(shows(0));
+}
+
+/// The toolkit would open a box for everything that the library behind TIFF files has to tell.
+TEST_F(MovieWindowTest, TiffFilesOpenInSilence)
+{
+    auto* const log = new wxLogBuffer;
+    wxLog* const before = wxLog::SetActiveTarget(log);
+    Add(0, Save(MakePattern(30, 20), FIF_TIFF, home / "picture.tif"));
+    Show(100, 100);
+    Open();
+    EXPECT_TRUE(window->IsMediaOpen());
+    EXPECT_EQ(log->GetBuffer().utf8_string(), "");
+    wxLog::SetActiveTarget(before);
+    delete log;
 }
 
 TEST_F(MovieWindowTest, DrawingsLieWhereTheyWereMade)
