@@ -4,6 +4,7 @@
 #include "common/application/IApplication.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
+#include "common/foundations/Timing.h"
 #include "common/operations/ITrackerMedia.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
@@ -197,7 +198,11 @@ void SessionFrame::OnKeyDown(wxKeyEvent& event)
         event.Skip();
         return;
     }
-    if (!event.IsAutoRepeat() || Repeats(command))
+    // The toolkit takes a second press for a held key when it has missed the release.
+    static double lastPress = 0;
+    const bool isHeld = event.IsAutoRepeat() && Stopwatch::NowMs() - lastPress < 100;
+    lastPress = Stopwatch::NowMs();
+    if (!isHeld || Repeats(command))
         RunCommand(command);
 }
 

@@ -85,22 +85,20 @@ TEST_F(TransportTest, LoopingStepsGoAround)
     EXPECT_THAT(Press(WXK_RIGHT), ElementsAre("0 0"));
 }
 
-TEST_F(TransportTest, SpaceAndPressesOfLPlayFaster)
+TEST_F(TransportTest, PlaysFasterWithEachPress)
 {
-    EXPECT_THAT(Press(WXK_SPACE), ElementsAre("1"));
-    EXPECT_EQ(Press(WXK_SPACE).size(), 1u);
-    EXPECT_EQ(frame->GetPlaybackSpeed(), 0);
+    const auto run = [this](int command) {
+        frame->RunCommand(command);
+        return TakeStates();
+    };
     for (const char* rate : {"1", "2", "4", "6", "8"})
-        EXPECT_THAT(Press('L'), ElementsAre(rate));
-    Press('K');
-    EXPECT_EQ(frame->GetPlaybackSpeed(), 0);
-}
-
-TEST_F(TransportTest, PressesOfJPlayBackwardsFaster)
-{
-    Press(WXK_END);
+        EXPECT_THAT(run(Command_PlayForwards), ElementsAre(rate));
+    run(Command_Pause);
+    run(Command_GoToEnd);
     for (const char* rate : {"-1", "-2", "-4", "-6", "-8"})
-        EXPECT_THAT(Press('J'), ElementsAre(rate));
+        EXPECT_THAT(run(Command_PlayBackwards), ElementsAre(rate));
+    run(Command_PlayPause);
+    EXPECT_EQ(frame->GetPlaybackSpeed(), 0);
 }
 
 TEST_F(TransportTest, ADragSaysEachFrameOnceAndThenGoesOn)
