@@ -47,17 +47,17 @@ int Crash(const std::string& folder, int signal)
     return WIFSIGNALED(status) ? WTERMSIG(status) : 0;
 }
 
-std::string Unzip(const std::string& archive, const char* name)
+std::string Unzip(const std::string& archive, const std::string& name)
 {
     wxMemoryInputStream stream(archive.data(), archive.size());
     wxZipInputStream zip(stream);
     while (const std::unique_ptr<wxZipEntry> entry{zip.GetNextEntry()}) {
         std::string content(static_cast<size_t>(entry->GetSize()), '\0');
         zip.Read(content.data(), content.size());
-        if (entry->GetName().utf8_string().ends_with(name))
+        if (entry->GetName().utf8_string() == name)
             return content;
     }
-    return "(no " + std::string(name) + ")";
+    return "(no " + name + ")";
 }
 
 class CrashReportsTest : public testing::Test
@@ -92,7 +92,8 @@ TEST_F(CrashReportsTest, ACrashIsMailedAtTheNextStart)
 {
     ASSERT_EQ(Crash(folder, SIGSEGV), SIGSEGV) << "the crash takes its usual course";
     ASSERT_EQ(ListDirectory(folder).size(), 1u);
-    const std::string report = home.Slurp(ListDirectory(folder)[0]);
+    const std::string path = ListDirectory(folder)[0];
+    const std::string report = home.Slurp(path);
     EXPECT_TRUE(report.starts_with("Quorvane " QUORVANE_VERSION "\n")) << report;
     EXPECT_NE(report.find("\n\nsegmentation fault\n"), std::string::npos) << report;
     EXPECT_GT(SplitString(report, '\n').size(), 20u) << report;
@@ -105,8 +106,7 @@ TEST_F(CrashReportsTest, ACrashIsMailedAtTheNextStart)
     EXPECT_EQ(ListDirectory(folder).size(), 1u);
     application.answer = 2;
     OfferCrashReports(folder);
-    EXPECT_EQ(application.shown,
-              (std::vector<std::string>{question, question, "Submitting crash reports..."}));
+    EXPECT_EQ(application.shown, (std::vector<std::string>{question, question, "Submitting crash reports"}));
     EXPECT_TRUE(ListDirectory(folder).empty());
 
     std::string mail = home.Slurp(home / "mail/1.eml");
@@ -114,7 +114,7 @@ TEST_F(CrashReportsTest, ACrashIsMailedAtTheNextStart)
     mail.erase(0, mail.find("\r\n\r\n"));
     const std::string archive = Base64Decode(mail.substr(0, mail.find("--")));
     EXPECT_EQ(Unzip(archive, "version.txt"), report.substr(0, report.find("\n\n")) + "\n");
-    EXPECT_EQ(Unzip(archive, "0.txt") + Unzip(archive, ".txt"), "(no 0.txt)" + report);
+    EXPECT_EQ(Unzip(archive, GetFileNameFromPath(path)), report);
 
     application.shown.clear();
     OfferCrashReports(folder);
@@ -124,7 +124,6 @@ TEST_F(CrashReportsTest, ACrashIsMailedAtTheNextStart)
 TEST_F(CrashReportsTest, WhatCannotBeSentStaysForTheNextStart)
 {
     ASSERT_EQ(Crash(folder, SIGABRT), SIGABRT);
-    std::string port;
     {
         std::filesystem::create_directory(home / "mail");
         Peer server({"mail-server", home / "mail"});
