@@ -147,7 +147,8 @@ void TextKeyHook::OnKey(wxKeyEvent& event)
     } else if (event.ControlDown() || event.AltDown()) {
         event.Skip(); // a shortcut
     } else {
-        event.DoAllowNextEvent(); // it becomes a character, perhaps together with other keys
+        event.Skip(); // it becomes a character, perhaps together with other keys
+        event.StopPropagation();
     }
 }
 

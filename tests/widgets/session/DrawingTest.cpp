@@ -1,0 +1,180 @@
+// Drawing with mouse and keyboard in the real window, looked at on the screen.
+#include "common/annotations/ArrowDisplayEntry.h"
+#include "common/annotations/EraseDisplayEntry.h"
+#include "common/annotations/TextDisplayEntry.h"
+#include "tests/widgets/session/ScreenPixel.h"
+#include "tests/widgets/session/SessionWindow.h"
+
+#include <wx/clipbrd.h>
+
+#include <cstdlib>
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::StartsWith;
+
+namespace
+{
+
+class DrawingTest : public SessionWindow
+{
+protected:
+    void SetUp() override
+    {
+        AddFilm(0, Demo("test_video_1.mov"));
+        frame->SetSize(wxSize(1200, 800));
+        WaitFor([this] { // until the view has been measured: then pointer and picture agree
+            const wxSize size = Window().GetClientSize();
+            return frame->IsMediaOpen() && size.y > 400 &&
+                   controller->GetState()->view->viewSize == QVPoint<float>{float(size.x), float(size.y)};
+        });
+        Window().SetFocus();
+        controller->GetState()->saved = true;
+    }
+    MovieWindowDisplay& Window() { return frame->GetMovieWindow(); }
+
+    void Drag(std::vector<wxPoint> places)
+    {
+        wxUIActionSimulator mouse;
+        MoveTo(Window(), places.front());
+        mouse.MouseDown();
+        RunFor(20);
+        for (const wxPoint& place : places) {
+            MoveTo(Window(), place);
+            RunFor(20);
+        }
+        mouse.MouseUp();
+        RunFor(20);
+    }
+    template <class Kind> const Kind* Find()
+    {
+        for (const IDisplayEntry* entry : controller->GetState()->GetDisplayStore()->GetFrameEntries(0, 0))
+            if (const Kind* found = EntryAs<Kind>(entry))
+                return found;
+        return nullptr;
+    }
+    /// Waits until the pixel of the picture is white.
+    bool WaitForWhite(wxPoint place)
+    {
+        return WaitFor([&] { return GetScreenPixel(Window(), place) == 0xffffff; });
+    }
+    void Save(const std::string& name)
+    {
+        if (const char* folder = std::getenv("SAVE_PICTURES")) {
+            RunFor(300);
+            wxExecute(wxString::FromUTF8("import -window root " + std::string(folder) + "/" + name + ".png"),
+                      wxEXEC_SYNC);
+        }
+    }
+};
+
+} // namespace
+
+TEST_F(DrawingTest, ALineIsWhereThePointerWas)
+{
+    Preferences::GetInstance()->LineThickness = 8;
+    const wxSize size = Window().GetClientSize();
+    const wxPoint from(size.x / 3, size.y / 2), to(size.x / 2, size.y / 2);
+    SessionState& state = *controller->GetState();
+    int number = 0;
+    for (const auto& [flip, zoom] :
+         {std::pair(false, ZoomState()), std::pair(true, ZoomState{0.5f, 0.3f, 0.6f})}) {
+        controller->GetOperations().SetMovieZoom(0, zoom);
+        controller->GetOperations().SetMovieMirrored(0, flip, false);
+        RunFor(100);
+        TakeLines();
+        Drag({from, {from.x + 20, from.y}, to});
+        const std::vector<std::string> lines = TakeLines();
+        EXPECT_THAT(lines, Contains(StartsWith("LINE_START_V26;")));
+        EXPECT_TRUE(WaitForWhite({(from.x + to.x) / 2, from.y}));
+        Save("line" + std::to_string(++number));
+
+        frame->RunCommand(Command_EraserTool);
+        Drag({{from.x + 50, from.y - 60}, {from.x + 50, from.y}, {from.x + 50, from.y + 60}});
+        EXPECT_TRUE(Find<EraseDisplayEntry>());
+        EXPECT_TRUE(WaitFor([&] { return GetScreenPixel(Window(), {from.x + 50, from.y}) != 0xffffff; }));
+        Save("erased" + std::to_string(number));
+        frame->RunCommand(Command_Undo);
+        EXPECT_FALSE(Find<EraseDisplayEntry>());
+        EXPECT_TRUE(WaitForWhite({from.x + 50, from.y}));
+        frame->RunCommand(Command_Undo);
+        EXPECT_FALSE(state.GetDisplayStore()->HasEntriesAt(0, 0));
+        EXPECT_FALSE(frame->StateOf(Command_Undo).enabled);
+        EXPECT_TRUE(frame->StateOf(Command_Redo).enabled);
+        frame->RunCommand(Command_PencilTool);
+    }
+}
+
+TEST_F(DrawingTest, TypingIntoANote)
+{
+    frame->RunCommand(Command_TextTool);
+    Drag({{100, 80}, {200, 150}, {380, 230}});
+    const auto* const note = Find<TextDisplayEntry>();
+    ASSERT_TRUE(note);
+    EXPECT_TRUE(note->editing);
+    TakeLines();
+    TypeText("kl"); // shortcuts otherwise
+    EXPECT_TRUE(WaitFor([&] { return note->GetText() == "kl"; }));
+    EXPECT_EQ(TakeLines().size(), 2u);
+    Type(WXK_HOME);
+    Type(WXK_RIGHT, wxMOD_SHIFT);
+    EXPECT_TRUE(WaitFor([&] { return note->GetSelectedText() == "k"; }));
+    Type('X', wxMOD_CONTROL);
+    Type(WXK_END);
+    Type('V', wxMOD_CONTROL);
+    EXPECT_TRUE(WaitFor([&] { return note->GetText() == "lk"; }));
+    {
+        const wxClipboardLocker clipboard;
+        wxTheClipboard->SetData(new wxTextDataObject(wxString::FromUTF8(" Größe, Ελλάδα и Москва")));
+    }
+    Type('V', wxMOD_CONTROL);
+    EXPECT_TRUE(WaitFor([&] { return note->GetText() == "lk Größe, Ελλάδα и Москва"; }));
+    Type(WXK_LEFT, wxMOD_CONTROL | wxMOD_SHIFT);
+    Type(WXK_BACK);
+    EXPECT_TRUE(WaitFor([&] { return note->GetText() == "lk Größe, Ελλάδα и "; }));
+    Save("typing");
+    EXPECT_EQ(frame->GetCurrentFrame(), 0);
+    Type(WXK_RETURN);
+    EXPECT_TRUE(WaitFor([&] { return !note->editing; }));
+
+    frame->RunCommand(Command_PencilTool);
+    Drag({{200, 90}, {230, 110}, {260, 140}}); // its title moves it with any tool
+    EXPECT_THAT(TakeLines(), Contains(StartsWith("TEXT_UPDATE_POSITION;")));
+    EXPECT_FALSE(Find<LineDisplayEntry>());
+    EXPECT_EQ(controller->GetState()->drawingTool, 2);
+}
+
+TEST_F(DrawingTest, ToolsAreChosenAndRest)
+{
+    frame->RunCommand(Command_ArrowTool);
+    EXPECT_EQ(controller->GetState()->drawingTool, 3);
+    Drag({{100, 100}, {200, 150}, {300, 200}});
+    EXPECT_THAT(TakeLines(), Contains(StartsWith("ARROW_V26;")));
+    Save("arrow");
+    frame->RunCommand(Command_LineThickness8);
+    EXPECT_EQ(controller->GetState()->drawingTool, 2);
+    EXPECT_EQ(Preferences::GetInstance()->LineThickness, 8);
+    for (int step = 0; step < 6; ++step)
+        frame->SelectNextTool();
+    EXPECT_EQ(controller->GetState()->drawingTool, 2);
+
+    controller->GetState()->isGuest = true; // who may not draw
+    controller->GetState()->drawingLocked = true;
+    TakeLines();
+    Drag({{100, 300}, {200, 300}, {300, 300}});
+    EXPECT_FALSE(Find<LineDisplayEntry>());
+    EXPECT_FALSE(frame->StateOf(Command_PencilTool).enabled);
+}
+
+TEST_F(DrawingTest, TheOthersSeeThePointer)
+{
+    for (int move = 0; move < 100; ++move) {
+        MoveTo(Window(), {100 + 3 * move, 100});
+        RunFor(1);
+    }
+    const std::vector<std::string> lines = TakeLines();
+    const auto count = std::count_if(lines.begin(), lines.end(),
+                                     [](const std::string& line) { return line.starts_with("CURSOR"); });
+    EXPECT_GT(count, 2);
+    EXPECT_LE(count, 26);
+}
