@@ -36,7 +36,7 @@ endfunction()
 # The toolkit's headers take seconds to read: each folder that uses them reads them once.
 function(precompile target)
     if(QUORVANE_PRECOMPILE)
-        target_precompile_headers(${target} PRIVATE "$<$<COMPILE_LANGUAGE:CXX>:${ARGN}>")
+        target_precompile_headers(${target} PRIVATE ${ARGN})
     endif()
 endfunction()
 
