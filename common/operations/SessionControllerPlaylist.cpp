@@ -54,7 +54,7 @@ std::vector<uint32_t> Subtract(std::vector<uint32_t> from, std::vector<uint32_t>
 
 } // namespace
 
-void SessionController::HandlePlaylist(Movies previous, Movies order, bool)
+void SessionController::HandlePlaylist(Movies previous, Movies order, bool own)
 {
     if (order.size() < previous.size())
         for (const uint32_t movie : Subtract(previous, order)) {
@@ -76,6 +76,10 @@ void SessionController::HandlePlaylist(Movies previous, Movies order, bool)
     if (state->currentMovieIndex != -1 && !state->playList.IsMovieIndexValid(state->currentMovieIndex))
         operations->SelectMovieAtFrame(-1, 0);
     operations->ApplyPendingCurrentMovie();
+    // Whoever has brought the first media shows it to everybody.
+    if (own && previous.empty() && !order.empty() && state->currentMovieIndex == -1 &&
+        state->pendingCurrentMovieName.empty())
+        operations->SelectMovie(order.front());
 }
 
 void SessionController::HandleResetPlaylist()

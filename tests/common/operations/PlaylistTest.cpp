@@ -204,6 +204,19 @@ TEST_F(Playlist, SelectsTheItemThatIsWaitedFor)
     EXPECT_THAT(Sent(), ElementsAre("CHANGE_MOVIE;1;0"));
 }
 
+TEST_F(Playlist, ShowsTheFirstItemToEverybody)
+{
+    const char newItems[] = "NEW_MOVIES_V13;2;0/0/\"a\"/16##a;0/1/\"b\"/16##b";
+    Say(newItems);
+    Say("PLAYLIST;2;0;1");
+    EXPECT_EQ(state.currentMovieIndex, -1) << "whoever has brought it does that";
+    Say("PLAYLIST;0");
+    Say(newItems);
+    Say("PLAYLIST;2;1;0", "me");
+    EXPECT_EQ(state.currentMovieIndex, 1);
+    EXPECT_THAT(Sent(), ElementsAre("CHANGE_MOVIE;1;0"));
+}
+
 // -- Media on servers ---------------------------------------------------------------------------------------
 
 TEST_F(Playlist, TakesAccountsOfTheOthers)
