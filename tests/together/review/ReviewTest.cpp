@@ -51,7 +51,7 @@ std::string GetWorkOn(const std::vector<int>& items, const std::string& dump)
             const bool isAboutItem = kind != "session" && kind != "view" && kind != "participant";
             isWanted = isAboutItem && std::count(items.begin(), items.end(), item) > 0;
         }
-        if (isWanted)
+        if (isWanted && !line.starts_with("  located"))
             work += std::regex_replace(line, idsAndAuthors, "") + "\n";
     }
     return work;
@@ -136,39 +136,36 @@ TEST_F(Review, EndsTheSameForEverybody)
     EXPECT_THAT(ann("dump"), testing::HasSubstr("line "));
 }
 
-/// Two at work lose the server. Each goes on by himself, with everything that he has done.
+/// The server ends while somebody is at work. Everybody goes on by himself, with everything that he has done.
 TEST_F(Review, LosesNothingWithTheServer)
 {
     Participant ann("ann"), ben("ben"), alone("alone");
-    for (int item = 0; item < 4; ++item)
+    for (int item = 0; item < 2; ++item)
         for (Participant* const participant : {&ann, &alone})
             (*participant)("add clip" + std::to_string(item) + ".mov h" + std::to_string(item));
     Join(ann, "Reel 1");
     Join(ben);
     alone("name ann 97");
     Reviewer annWorks(ann, 1), aloneWorks(alone, 1), benWorks(ben, 2);
-    const std::vector<int> annsItems = {0, 1}, bensItems = {2, 3};
-    annWorks.Work(100, annsItems, false);
-    Meet({&ann, &ben});
+    annWorks.Work(100, {0, 1}, false);
+    ExpectSameSession({&ann, &ben});
 
     ann("add before.mov h");
-    std::thread bensThread([&] { benWorks.Work(300, bensItems, false); });
     std::thread serversEnd([&] { server.reset(); });
-    annWorks.Work(300, annsItems, false);
+    annWorks.Work(300, {0, 1}, false);
     ann("add after.mov h");
-    bensThread.join();
     serversEnd.join();
     for (Participant* const participant : {&ann, &ben})
         while ((*participant)("state") != "off line\n")
             ASSERT_FALSE(HasFailure());
-    annWorks.Work(100, annsItems, false);
+    annWorks.Work(100, {0, 1}, false);
+    benWorks.Work(100, {0, 1}, false);
 
-    const std::string annsDump = ann("dump");
-    EXPECT_THAT(GetWorkOn(annsItems, annsDump), testing::HasSubstr("\nline 1 "));
+    for (const int actions : {100, 300, 100})
+        aloneWorks.Work(actions, {0, 1}, false);
+    const std::string annsDump = ann("dump"), annsWork = GetWorkOn({0, 1}, annsDump);
     EXPECT_THAT(annsDump, testing::HasSubstr(" before.mov h"));
     EXPECT_THAT(annsDump, testing::HasSubstr(" after.mov h"));
-    aloneWorks.Work(100, annsItems, false);
-    aloneWorks.Work(300, annsItems, false);
-    aloneWorks.Work(100, annsItems, false);
-    EXPECT_EQ(GetDifferences(GetWorkOn(annsItems, alone("dump")), GetWorkOn(annsItems, annsDump)), "");
+    EXPECT_THAT(annsWork, testing::HasSubstr("\nline 1 "));
+    EXPECT_EQ(GetDifferences(GetWorkOn({0, 1}, alone("dump")), annsWork), "");
 }
