@@ -362,7 +362,10 @@ Bitmap PicturePainter::PaintBitmap(const RenderScene& scene, PixelSize size, Dis
 {
     if (!ownTarget.CreateTargets({size}) || !ownTarget.BindTarget(0, true))
         return {};
-    Paint(scene, size, false, drawings);
+    RenderScene saved = scene;
+    if (!saved.ghostsInFiles)
+        saved.ghostsBefore = saved.ghostsAfter = 0;
+    Paint(saved, size, false, drawings);
     ownTarget.UnbindTarget();
     return ownTarget.ReadTarget(0);
 }

@@ -53,6 +53,7 @@ static void CopySettings(RenderScene& scene)
     if (scene.view.ghosting) {
         scene.ghostsBefore = settings->GhostPreFrame;
         scene.ghostsAfter = settings->GhostPostFrame;
+        scene.ghostsInFiles = settings->ExportGhostFrames;
     }
     scene.showFps = settings->FramePlaybackShowFPS;
     scene.classicInterface = settings->UseClassicInterface;

@@ -57,6 +57,7 @@ struct RenderScene {
     bool drawingsWhilePlaying = false;
     int ghostsBefore = 0; ///< frames whose drawings are seen faintly
     int ghostsAfter = 0;
+    bool ghostsInFiles = false; ///< also in saved pictures
     bool showFps = false;
     bool classicInterface = false;
     float lineThickness = 2;
