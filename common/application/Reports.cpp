@@ -20,7 +20,6 @@ namespace
 {
 
 // -- Versions
-// -------------------------------------------------------------------------------------------------
 
 /// Of an element anywhere in the document; empty when there is none.
 std::string FindReleaseName(const TiXmlNode& node)
@@ -71,7 +70,6 @@ void TellOfVersion(const std::string& latest, bool interactive)
 }
 
 // -- Mail
-// -----------------------------------------------------------------------------------------------------
 
 bool IsSetUp(const ApplicationPreferences& settings)
 {

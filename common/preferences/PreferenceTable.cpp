@@ -189,7 +189,6 @@ const Setting settings[] = {
 #undef KEY
 
 // -- Values as texts, whatever the locale
-// ---------------------------------------------------------------------
 
 template <class Number> std::string WriteValue(Number value)
 {
@@ -230,7 +229,6 @@ template <> std::optional<std::string> ReadValue(const std::string& text, const 
 }
 
 // -- Secrets
-// ----------------------------------------------------------------------------------------------------
 
 constexpr std::string_view enciphered = "enciphered:";
 

@@ -179,7 +179,6 @@ std::vector<std::shared_ptr<FileTransferAccount>> ReadAccounts(const PreferenceT
 }
 
 // -- Passwords
-// ------------------------------------------------------------------------------------------------
 
 void ReadPasswords(const PreferenceTexts& texts, SavedPasswordList& passwords)
 {
@@ -213,7 +212,6 @@ const std::vector<std::string>& GetDefaultMaskPresets()
 } // namespace
 
 // -- Preferences
-// ----------------------------------------------------------------------------------------------
 
 struct Preferences::Listeners {
     boost::signals2::signal<void()> saved;

@@ -56,8 +56,8 @@ public:
     /// For whoever shows or applies a setting. Keep the result in a boost::signals2::scoped_connection.
     boost::signals2::connection OnSaved(std::function<void()> handler);
 
-    // -- Rules over the record, any thread
-    // -------------------------------------------------------------------
+    // -- Rules over the record. Any thread: each call locks it by itself, and what was true when one returned
+    // may have changed by the next.
 
     int FindMaskPreset(const std::string& name); ///< its position, or -1
     void RemoveMaskPreset(const std::string& name);
