@@ -17,6 +17,7 @@
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/session/SessionFrame.h"
+#include "widgets/viewing/AttachViewingWindows.h"
 
 #include <gdk/gdk.h>
 #include <tinyxml.h>
@@ -103,7 +104,11 @@ void QuorvaneApp::Start()
     if (app.session.IsQuitting())
         return;
     SessionServices services{app.send, mediaProbe, app.temporaryDownloads};
-    services.createWindow = CreateSessionFrame;
+    services.createWindow = [](const std::shared_ptr<SessionController>& controller) {
+        ISessionView* const window = CreateSessionFrame(controller);
+        AttachViewingWindows(*SessionFrame::instance);
+        return window;
+    };
     app.session.Start(std::move(services));
     app.session.Apply(commandLine);
 }
