@@ -103,13 +103,15 @@ FIBITMAP* Fail(int format, const char* reason)
 
 FIBITMAP* LoadPixels(const Scan& scan, FreeImageIO& io, fi_handle handle, long start, int flags, int format)
 {
+    constexpr int64_t longest = 1 << 24;
+    if (scan.width <= 0 || scan.height <= 0 || scan.width > longest || scan.height > longest)
+        return Fail(format, "invalid image size");
     io.seek_proc(handle, 0, SEEK_END);
     const int64_t available = io.tell_proc(handle) - start - scan.offset;
     // Some programs fill each row up to whole words, others don't; no field tells.
     const int64_t filled = (scan.GetRowBytes() + 3) / 4 * 4;
     const int64_t rowBytes = filled * scan.height <= available ? filled : scan.GetRowBytes();
-    if (scan.width <= 0 || scan.height <= 0 || scan.width > INT32_MAX / 16 ||
-        rowBytes * scan.height > available)
+    if (rowBytes * scan.height > available)
         return Fail(format, "invalid image size");
     const bool withFour = flags & filmScanWithFourBytes;
     FIBITMAP* bitmap =

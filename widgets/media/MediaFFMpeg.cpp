@@ -256,10 +256,13 @@ int MediaFFMpeg::GetLastShown() const
 
 void MediaFFMpeg::ChangeSpeed(float newSpeed)
 {
-    if ((newSpeed < 0) != (speed < 0) && !IsWaitingForFrame()) {
-        queue.clear(); // and what is being decoded is not wanted either
-        lap = ++lastLap;
-        lastDecoded = current.index;
+    if ((newSpeed < 0) != (speed < 0) && target == -1 && seeking == -1) {
+        // What was decoded for the other direction is not wanted, nor what is being decoded.
+        QueuedFrame& first = showAtOnce ? queue.front() : current;
+        first.lap = ++lastLap;
+        lastDecoded = first.index;
+        queue.erase(queue.begin() + (showAtOnce ? 1 : 0), queue.end());
+        lap = lastLap;
     }
     speed = newSpeed;
     endTold = false;
@@ -560,7 +563,8 @@ bool MediaFFMpeg::ShowDueFrame()
         showAtOnce = false;
         lap = current.lap;
         nextStep = Stopwatch::NowMs() + GetStepInterval();
-        RunClock();
+        if (!IsWaitingForFrame())
+            RunClock();
     }
     CountShownFrame();
     changed.notify_all();

@@ -65,6 +65,7 @@ void MovieSound::Open()
             if (device == 0)
                 SDL_QuitSubSystem(SDL_INIT_AUDIO);
         }
+        SDL_TLSCleanup(); // or it would keep something for each thread that has asked it
     }
     if (device != 0) {
         SDL_PauseAudioDevice(device, 0);
