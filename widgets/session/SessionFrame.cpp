@@ -4,7 +4,6 @@
 #include "common/application/IApplication.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
-#include "common/foundations/Timing.h"
 #include "common/operations/ITrackerMedia.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
@@ -17,6 +16,7 @@
 #include "widgets/movie/MovieWindowDisplay.h"
 #include "widgets/session/AutoSave.h"
 #include "widgets/session/Commands.h"
+#include "widgets/session/HeldKey.h"
 #include "widgets/session/LoginLoop.h"
 #include "widgets/session/MenuTable.h"
 #include "widgets/session/MovieBackgroundPanel.h"
@@ -48,7 +48,7 @@ SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
       thumbnails(std::make_unique<PictureCache>(
           [state = controller->GetState()] { return state->encryptionKeys.Copy(); })),
       widgetsSessionState(std::make_unique<WidgetsSessionState>(*this)),
-      loginLoop(std::make_unique<LoginLoop>(*this))
+      loginLoop(std::make_unique<LoginLoop>(*this)), heldKey(std::make_unique<HeldKey>())
 {
     instance = this;
     SetIcons(ResourceBase::IconsFromResource("../Images/Quorvane.ico"));
@@ -192,16 +192,13 @@ bool Repeats(int command)
 /// was last seen.
 void SessionFrame::OnKeyDown(wxKeyEvent& event)
 {
+    const bool isHeld = heldKey->Press(event);
     const int command = FindShortcut(event);
     if (command == 0 || (IsTypedKey(event) && typing > 0) || IsKeyOfControl(FindFocus(), event) ||
         !StateOf(command).enabled) {
         event.Skip();
         return;
     }
-    // The toolkit takes a second press for a held key when it has missed the release.
-    static double lastPress = 0;
-    const bool isHeld = event.IsAutoRepeat() && Stopwatch::NowMs() - lastPress < 100;
-    lastPress = Stopwatch::NowMs();
     if (!isHeld || Repeats(command))
         RunCommand(command);
 }

@@ -18,6 +18,7 @@
 #include <vector>
 
 class AutoSave;
+class HeldKey;
 class LoginLoop;
 class MovieBackgroundPanel;
 class MovieWindowDisplay;
@@ -229,6 +230,7 @@ private:
     std::unique_ptr<SessionTimers> timers;
     std::unique_ptr<AutoSave> autoSave;
     std::unique_ptr<LoginLoop> loginLoop;
+    std::unique_ptr<HeldKey> heldKey;
 
     // Owned by the toolkit
     SessionMenuBar* menuBar = nullptr;

@@ -12,21 +12,21 @@ namespace
 class TransportTest : public SessionWindow
 {
 protected:
-    void SetUp() override
-    {
-        AddFilm(0, Demo("test_video_1.mov"));
-        frame->Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& event) {
-            keys += !event.IsAutoRepeat(); // a slow machine lets the server repeat it
-            event.Skip();
-        });
-    }
+    void SetUp() override { AddFilm(0, Demo("test_video_1.mov")); }
 
+    /// The window gets the key as from the toolkit; what it says then.
     std::vector<std::string> Press(int key, int modifiers = 0)
     {
-        const int before = keys;
-        Type(key, modifiers);
-        EXPECT_TRUE(WaitFor([&] { return keys > before + (modifiers != 0); }));
+        SendKey(wxEVT_CHAR_HOOK, key, modifiers);
+        SendKey(wxEVT_KEY_UP, key, modifiers);
         return TakeStates();
+    }
+    void SendKey(wxEventType type, int key, int modifiers = 0)
+    {
+        wxKeyEvent event(type);
+        event.m_keyCode = key;
+        event.SetControlDown(modifiers & wxMOD_CONTROL);
+        frame->GetMovieWindow().HandleWindowEvent(event);
     }
     /// Rate and frame of each line that moves the others, as "rate frame". While it plays, the frame is any.
     std::vector<std::string> TakeStates()
@@ -52,8 +52,6 @@ protected:
     }
 
 private:
-    int keys = 0; ///< pressed, also those that only modify others
-
     template <class Window> static Window* Search(wxWindow& parent)
     {
         for (wxWindow* child : parent.GetChildren()) {
@@ -123,14 +121,34 @@ TEST_F(TransportTest, ADragSaysEachFrameOnceAndThenGoesOn)
     EXPECT_THAT(TakeStates(), ElementsAre("1"));
 }
 
-TEST_F(TransportTest, PageDownGoesToTheNextItemAlone)
+/// With the real keyboard: a key that the toolkit hands on twice would go two items further, or switch twice.
+TEST_F(TransportTest, AKeyPressWorksOnce)
 {
     AddFilm(1, Demo("test_video_2.mov"));
     AddFilm(2, Demo("test_image.jpg"));
-    Press(WXK_PAGEDOWN);
-    EXPECT_EQ(controller->GetState()->currentMovieIndex, 1);
-    Press(WXK_PAGEUP);
-    EXPECT_EQ(controller->GetState()->currentMovieIndex, 0);
+    const std::atomic<int>& current = controller->GetState()->currentMovieIndex;
+    Type(WXK_PAGEDOWN);
+    ASSERT_TRUE(WaitFor([&] { return current == 1; }));
+    RunFor(50);
+    EXPECT_EQ(current, 1);
+    ASSERT_FALSE(frame->IsLooping());
+    Type('L', wxMOD_CONTROL);
+    ASSERT_TRUE(WaitFor([&] { return frame->IsLooping(); }));
+    RunFor(50);
+    EXPECT_TRUE(frame->IsLooping());
+}
+
+TEST_F(TransportTest, AHeldKeyStepsOnAndSwitchesOnce)
+{
+    SendKey(wxEVT_CHAR_HOOK, WXK_RIGHT);
+    SendKey(wxEVT_CHAR_HOOK, WXK_RIGHT);
+    EXPECT_EQ(frame->GetCurrentFrame(), 2);
+    SendKey(wxEVT_CHAR_HOOK, WXK_SPACE);
+    SendKey(wxEVT_CHAR_HOOK, WXK_SPACE);
+    EXPECT_EQ(frame->GetPlaybackSpeed(), 1);
+    SendKey(wxEVT_KEY_UP, WXK_SPACE);
+    SendKey(wxEVT_CHAR_HOOK, WXK_SPACE);
+    EXPECT_EQ(frame->GetPlaybackSpeed(), 0);
 }
 
 TEST_F(TransportTest, TheEndOfTheFilmIsTheEndForAll)
