@@ -1,12 +1,17 @@
 #include "widgets/media/MediaFFMpeg.h"
 
+#include "common/foundations/MediaCipher.h"
 #include "common/foundations/Timing.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
 #include "tests/widgets/media/TestScreen.h"
+#include "widgets/media/ImageFile.h"
 #include "widgets/media/PlaybackClock.h"
 
+#include <FreeImage.h>
+
 #include <algorithm>
+#include <filesystem>
 #include <random>
 
 namespace
@@ -260,6 +265,32 @@ TEST_F(Playback, TheItemLearnsWhatTheFilmIs)
     ASSERT_TRUE(screen.WaitForFrame(3));
     EXPECT_EQ(film.GetName(), "FFmpeg (YUV)");
     EXPECT_EQ(film.GetFrameBuffer().format, MediaFrameBuffer::Format::Yuv);
+}
+
+TEST_F(Playback, ThumbnailsHaveOneSize)
+{
+    Preferences::GetInstance()->ThumbnailFrameIndex = 24;
+    const EncryptionKeys keys{"vector", "key"};
+    ASSERT_TRUE(MakeFilm(home / "plain.mp4", {.frames = 30}));
+    ASSERT_GT(MediaCipher(keys).EncryptFile(home / "plain.mp4", home / "secret.mp4"), 0);
+    entry.thumbnailPath = home / "thumbnail.png";
+    ASSERT_TRUE(MediaFFMpeg().Probe(home / "plain.mp4", entry));
+    const Image picture = LoadImageFile(entry.thumbnailPath).bitmap;
+    ASSERT_TRUE(picture);
+    MediaFrameBuffer buffer = MakeFrameBuffer({FreeImage_Clone(picture.get()), ImageDeleter()});
+    EXPECT_EQ(buffer.width, 256);
+    EXPECT_EQ(buffer.height, 144);
+    EXPECT_EQ(buffer.planes[0].data[0], 0) << "black above and below";
+    buffer.planes[0].data += 56 * buffer.planes[0].pitch;
+    buffer.height = 32;
+    EXPECT_EQ(ReadNumber(buffer), 24);
+
+    EXPECT_FALSE(MediaFFMpeg().Probe(home / "secret.mp4", entry));
+    ASSERT_TRUE(MediaFFMpeg(keys).Probe(home / "secret.mp4", entry));
+    EXPECT_FALSE(LoadImageFile(entry.thumbnailPath).bitmap);
+    EXPECT_TRUE(LoadImageFile(entry.thumbnailPath, keys).bitmap);
+    std::filesystem::rename(home / "plain.mp4", home / "plain.dpx");
+    EXPECT_FALSE(MediaFFMpeg().Probe(home / "plain.dpx", entry));
 }
 
 } // namespace
