@@ -97,6 +97,8 @@ protected:
         view.calls.clear();
     }
 
+    ~TestSession() override { DeleteTempDirectory(); }
+
     /// Items of Ben, "a", "b" and so on with the hashes "#a" and so on, in the playlist from 0.
     void AddItems(int count)
     {
