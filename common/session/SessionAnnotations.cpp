@@ -26,8 +26,6 @@ const IDisplayEntry& SessionState::AddDisplayEntry(uint32_t movieIndex, int fram
 
 void SessionState::EraseAllDrawingsOnFrame(uint32_t movieIndex, int frame)
 {
-    linesInProgress.clear();
-    erasersInProgress.clear();
     changedFrames.erase({movieIndex, frame});
     saved = false;
     const bool is360 = view->is360;

@@ -111,13 +111,14 @@ TEST_F(Session, ErasesWhatTheCurrentViewShows)
     state.AddDisplayEntry(0, 6, MakeLine("c"));
     EXPECT_FALSE(state.saved);
     EXPECT_THAT(state.GetChangedFrames(0), ElementsAre(5, 6));
-    state.linesInProgress["ann"] = {{0, 6}, "c"};
+    state.linesInProgress = {{"ann", {{0, 5}, "a"}}, {"bob", {{0, 6}, "c"}}};
 
     state.EraseAllDrawingsOnFrame(0, 5);
     EXPECT_FALSE(state.FindDisplayEntry("a"));
     EXPECT_TRUE(state.FindDisplayEntry("b"));
     EXPECT_THAT(state.GetChangedFrames(0), ElementsAre(6));
-    EXPECT_TRUE(state.linesInProgress.empty());
+    EXPECT_FALSE(state.linesInProgress.contains("ann"));
+    EXPECT_TRUE(state.linesInProgress.contains("bob")) << "he draws on, on another frame";
 
     state.view->is360 = true;
     state.EraseAllDrawingsOnFrame(0, 5);
