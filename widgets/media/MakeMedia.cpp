@@ -5,6 +5,7 @@
 #include "widgets/media/MediaFFMpeg.h"
 #include "widgets/media/MediaFFMpegPlayAll.h"
 #include "widgets/media/MediaFramePlayback.h"
+#include "widgets/media/MediaFramePlaybackSaveFrame.h"
 #include "widgets/media/MediaFreeImageFrame.h"
 
 std::unique_ptr<MediaBase> MakeMedia(int kind, bool refFile, bool forExport, const EncryptionKeys& keys)
@@ -21,6 +22,8 @@ std::unique_ptr<MediaBase> MakeMedia(int kind, bool refFile, bool forExport, con
     case MediaKind_EncryptedMovie:
         return std::make_unique<MediaFFMpeg>(keys);
     case MediaKind_ImageSequence:
+        if (forExport)
+            return std::make_unique<MediaFramePlaybackSaveFrame>();
         return std::make_unique<MediaFramePlayback>();
     default:
         return nullptr;

@@ -6,6 +6,7 @@
 #include "tests/widgets/media/ImageFixtures.h"
 #include "tests/widgets/media/TestScreen.h"
 #include "widgets/media/FrameNumber.h"
+#include "widgets/media/MediaFramePlaybackSaveFrame.h"
 #include "widgets/media/PlaybackClock.h"
 
 #include <FreeImage.h>
@@ -237,13 +238,30 @@ TEST_F(Sequence, FloatsStayAsTheUserWants)
         ASSERT_TRUE(screen.WaitFor([&] { return plain.shown == 2; }));
         const MediaFrameBuffer buffer = sequence.GetFrameBuffer();
         ASSERT_EQ(buffer.format, format);
-        if (type == 0)
+        if (type == 0) {
             EXPECT_EQ(reinterpret_cast<const float*>(buffer.planes[0].data)[0], 4);
-        if (type == 1)
+        } else if (type == 1) {
             EXPECT_EQ(reinterpret_cast<const uint16_t*>(buffer.planes[0].data)[2], 0x4400)
                 << "4 as a half float";
+        }
         sequence.Close();
     }
+}
+
+TEST_F(Sequence, FramesAreSavedOneByOne)
+{
+    Make(6);
+    std::filesystem::remove(GetPath(3));
+    MediaFramePlaybackSaveFrame frames;
+    frames.Open(GetPath(0), 1, {.forExport = true}, entry);
+    ASSERT_TRUE(frames.IsOpen());
+    for (const int frame : {1, 2, 5, 0}) {
+        frames.SetCurrentFrame(frame);
+        EXPECT_EQ(frames.GetFrameBuffer().frame, frame);
+        EXPECT_EQ(ReadNumber(frames.GetFrameBuffer()), frame);
+    }
+    frames.SetCurrentFrame(3);
+    EXPECT_EQ(frames.GetWidth(), 1920) << "the picture for missing frames";
 }
 
 } // namespace

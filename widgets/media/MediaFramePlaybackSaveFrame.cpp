@@ -1,0 +1,42 @@
+#include "widgets/media/MediaFramePlaybackSaveFrame.h"
+
+#include "Resources/EmbeddedFiles.h"
+#include "common/foundations/Files.h"
+#include "common/preferences/Preferences.h"
+#include "widgets/media/FrameNumber.h"
+
+void MediaFramePlaybackSaveFrame::Open(const std::string& path, int frame, const MediaOpenOptions&,
+                                       MovieListEntry&)
+{
+    Close();
+    firstPath = path;
+    loadedFrame = -1;
+    SetCurrentFrame(frame);
+}
+
+void MediaFramePlaybackSaveFrame::SetCurrentFrame(int frame)
+{
+    if (frame == loadedFrame)
+        return;
+    const std::string pattern = Preferences::GetInstance()->FramePlaybackRegEX;
+    const std::optional<NumberedName> name = FindFrameNumber(GetFileNameFromPath(firstPath), pattern);
+    if (!name)
+        return;
+    const std::string path = JoinPath(GetParentDirectory(firstPath), name->MakeName(name->number + frame));
+    const Image decoded = LoadImageFile(path).bitmap;
+    Image picture = decoded ? ToRgb8(decoded.get()) : nullptr;
+    if (!picture)
+        picture = ToRgb8(DecodeImage(FindData("Images/MissingFrame.png")).bitmap.get());
+    if (!picture)
+        return;
+    SetPicture(std::move(picture));
+    loadedFrame = frame;
+    SetOpen(true);
+}
+
+MediaFrameBuffer MediaFramePlaybackSaveFrame::GetFrameBuffer() const
+{
+    MediaFrameBuffer buffer = MediaFreeImageFrame::GetFrameBuffer();
+    buffer.frame = loadedFrame;
+    return buffer;
+}

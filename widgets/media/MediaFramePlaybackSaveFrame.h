@@ -1,0 +1,20 @@
+#pragma once
+
+#include "widgets/media/MediaFreeImageFrame.h"
+
+/// The frames of an image sequence one by one, for saving them: each is read when it is asked for, with 8
+/// bits a channel. Where a file is missing or damaged, the picture for missing frames takes its place.
+class MediaFramePlaybackSaveFrame : public MediaFreeImageFrame
+{
+public:
+    void Open(const std::string& path, int frame, const MediaOpenOptions& options,
+              MovieListEntry& entry) override;
+    void SetCurrentFrame(int frame) override;
+    int GetCurrentFrame() const override { return loadedFrame; }
+    std::string GetName() const override { return "MediaFramePlaybackSaveFrame"; }
+    MediaFrameBuffer GetFrameBuffer() const override;
+
+private:
+    std::string firstPath;
+    int loadedFrame = -1;
+};
