@@ -57,11 +57,13 @@ void ApplyChangeMovie(ReceivedLine& line)
         return;
     if (line.own && movieIndex != -1) {
         const int lastFrame = GetLastDisplayedFrame(line.state, static_cast<uint32_t>(movieIndex));
-        if (frame == 0 && lastFrame != 0) {
+        const int current = line.callback.GetCurrentMovieIndex(line.room);
+        // The user may have chosen another one since: its frame is nobody's business here.
+        if (frame == 0 && lastFrame != 0 && (current == movieIndex || current == -1)) {
             SessionSender(line.communication).SendState(line.room, 0, lastFrame);
             frame = lastFrame;
         }
-        if (line.callback.GetCurrentMovieIndex(line.room) != -1)
+        if (current != -1)
             return;
     }
     if (line.callback.GetCurrentMovieIndex(line.room) != movieIndex)

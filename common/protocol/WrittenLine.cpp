@@ -60,6 +60,8 @@ void WrittenLine::Add(bool value)
 
 void WrittenLine::Add(int value)
 {
+    if (field < keyword.echo.size() && keyword.echo[field] == 'k')
+        echoQueue.append(";").append(std::to_string(value));
     if (Begin(double(value)) == 'u')
         AppendInteger(text, static_cast<uint32_t>(value));
     else

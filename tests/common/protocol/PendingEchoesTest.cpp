@@ -118,6 +118,14 @@ TEST_F(Echoes, EachNoteWaitsForItsOwnText)
     EXPECT_THAT(Hear("me", "TEXT_UPDATE_TEXT;\"x:2\";\"b\";0"), testing::SizeIs(1));
 }
 
+TEST_F(Echoes, EachItemWaitsForItsOwnZoom)
+{
+    sender.SendMovieZoom(room, 3, 0.5f, 0.5f, 0.5f);
+    const std::string own = TakeLine();
+    EXPECT_THAT(Hear("ann", "MOVIE_ZOOM;4;0.250000;0.500000;0.500000"), testing::SizeIs(1));
+    EXPECT_THAT(Hear("me", own), IsEmpty());
+}
+
 /// A current item that is found starts anew, which the server says in this client's name.
 TEST_F(Echoes, FindingTheCurrentItemStopsIt)
 {

@@ -117,10 +117,15 @@ TEST_F(Receiving, AnItemOpensWhereItWasLeft)
 {
     state.playList.GetEntry(4).lastDisplayedFrame = 250;
 
-    // Chosen here while another one is current: everybody is told the frame, and nothing else happens.
+    // Chosen here, and another one since: its frame would be taken for the other's.
     state.currentMovieIndex = 3;
     EXPECT_THAT(Hear(me, "CHANGE_MOVIE;4;0"), IsEmpty());
     EXPECT_EQ(state.currentMovieIndex, 3);
+    EXPECT_THAT(communication.lines, IsEmpty());
+
+    // Chosen here: everybody is told the frame, and nothing else happens.
+    state.currentMovieIndex = 4;
+    EXPECT_THAT(Hear(me, "CHANGE_MOVIE;4;0"), IsEmpty());
     EXPECT_THAT(communication.lines, ElementsAre("STATE;0.000000;250"));
     EXPECT_THAT(Hear(me, "STATE;0.000000;250"), IsEmpty());
 
