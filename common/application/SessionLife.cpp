@@ -14,6 +14,7 @@
 #include "common/operations/ISessionView.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
+#include "common/operations/SessionOperations.h"
 #include "common/protocol/OfflineRoom.h"
 #include "common/protocol/QuorvaneClientCommunication.h"
 #include "common/session/SessionState.h"
@@ -183,6 +184,7 @@ bool SessionLife::JoinByTypedKey(const std::string& key)
 bool SessionLife::Connect(Login kind, const UserPassword& newAccount)
 {
     SessionState& state = *controller->GetState();
+    controller->GetOperations().FinishOpening(); // what is begun off line goes to the server as a whole
     controller->GetView().EndLoginDialog();
     BusyBox().ClearPendingFailure();
     account = newAccount;
@@ -323,10 +325,14 @@ void SessionLife::ClearSession()
 void SessionLife::RemoveContent()
 {
     SessionState& state = *controller->GetState();
+    controller->GetOperations().StopOpening();
     controller->GetMedia().RemoveMovies(state.playList.GetPlayList());
     state.currentMovieIndex = -1;
     state.GetDisplayStore()->SetSessionMarker(FrameMarker());
     state.userData.clear();
+    state.chatText.clear();
+    state.sessionFilePath.clear(); // the next session shall not be saved over this one
+    state.playList.ClearGroups();
 }
 
 void SessionLife::EndSession()

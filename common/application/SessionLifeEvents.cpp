@@ -301,9 +301,7 @@ void SessionLife::ReplaceSession()
     RemoveContent();
     state.playList.Clear();
     state.ClearUndo();
-    state.chatText.clear();
     state.subject.clear();
-    state.sessionFilePath.clear();
     state.encryptionKeys.Set({});
     state.guestsLocked = false;
     state.drawingLocked = false;

@@ -3,10 +3,6 @@
 #include "common/operations/SessionController.h"
 #include "common/session/SessionState.h"
 
-SessionOperations::SessionOperations(SessionController& controller) : controller(controller) {}
-
-SessionOperations::~SessionOperations() = default;
-
 SessionState& SessionOperations::State() const
 {
     return *controller.GetState();

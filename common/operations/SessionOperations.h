@@ -68,7 +68,8 @@ public:
 
     /// New items: they wait in the playlist, and appear as soon as they are numbered. On line the server does
     /// that, off line it is done at once.
-    void RegisterMovies(const std::vector<MovieListEntry>& entries);
+    void RegisterMovies(const std::vector<MovieListEntry>& entries,
+                        const std::vector<std::shared_ptr<MovieAnnotations>>& annotations = {});
     void RegisterMovie(const MovieListEntry& entry, std::shared_ptr<MovieAnnotations> annotations = nullptr);
     /// Numbers a waiting item off line. The number; -1 when it does not wait.
     int SetupOffline(const MovieListEntry& entry, bool refreshView);
@@ -200,8 +201,11 @@ public:
     // -- Session files (SessionOperationsDocuments.cpp) ---------------------------------------------------
 
     /// Adds the file's contents to the session. 1 loaded, 2 loaded though written by a newer program, -1
-    /// partly, -2 no session file.
+    /// partly, -2 no session file. Of a large file only the first items are there at once; the main loop adds
+    /// the others, while the window goes on.
     int OpenSessionFile(Text path);
+    void FinishOpening(); ///< adds them now; every snapshot does this first
+    void StopOpening();   ///< leaves them out: the session is cleared
     bool SaveSession(Text path);
     /// What a session file holds, at this moment. `forSaving`: as SessionState::TakeSnapshot.
     SessionSnapshot TakeSnapshot(bool forSaving);
@@ -239,6 +243,9 @@ private:
     bool AddNewItem(Text path, const AddMovieOptions& options, const std::vector<std::string>& groups,
                     bool registerNow, AddMoviesResult& result);
 
+    void AddOpenedItems(double milliseconds);
+    void AddOpenedItem(AddMoviesResult& result, std::vector<std::shared_ptr<MovieAnnotations>>& annotations);
+
     void FinishNewDownload(const MovieListEntry& item);
     void FinishDownload(MovieListEntry item, const std::shared_ptr<IDataStream>& stream);
     void FinishUpload(const MovieListEntry& item, const std::shared_ptr<IDataStream>& stream);
@@ -262,6 +269,8 @@ private:
     bool AddToStream(MovieListEntry& item, const std::shared_ptr<IDataStream>& stream, Text folder);
 
     SessionController& controller;
+    struct OpenedFile;
+    std::unique_ptr<OpenedFile> openedFile; ///< the items that it still brings
     struct WaitingItem;
     std::map<int, std::shared_ptr<WaitingItem>>
         waitingItems; ///< by serial: registered, and not yet in the play order

@@ -2,16 +2,24 @@
 #include "common/documents/SessionFile.h"
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
+#include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
+#include "common/foundations/Timing.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
+#include "common/session/MovieAnnotations.h"
 #include "common/session/SessionState.h"
 #include "common/transfer/S3Account.h"
+
+#include <deque>
+#include <iterator>
+#include <limits>
+#include <map>
 
 namespace
 {
@@ -71,14 +79,48 @@ void CompleteAccount(AddMovieOptions& options, bool isOnline)
             isShotgun ? preferences->ShotgunEncryptAtRest : preferences->ftrackEncryptAtRest;
     options.hash.clear();
 }
+
+bool HasNothingUnsaved(SessionState& state)
+{
+    return state.saved || (state.playList.GetPlayListSize() == 0 && !state.playList.HasPendingEntries() &&
+                           state.GetDisplayStore()->GetSessionMarker().text.empty());
+}
+
+void MoveAnnotations(MovieAnnotations& from, MovieAnnotations& to)
+{
+    for (auto& [frame, drawings] : from.drawings)
+        std::move(drawings.begin(), drawings.end(), std::back_inserter(to.drawings[frame]));
+    to.markers.merge(from.markers);
+    from = {};
+}
+
+/// For so many milliseconds items are added before the window has its turn again.
+constexpr double stepTime = 20;
 } // namespace
+
+struct SessionOperations::OpenedFile {
+    explicit OpenedFile(Invocation addMore) : next(std::move(addMore)) {}
+
+    std::deque<SessionFileContent::Item> items;
+    /// Those of the items that were new, by hash: a file may have the same film twice.
+    std::map<std::string, std::shared_ptr<MovieAnnotations>> annotations;
+    bool isSaved = false; ///< the session has nothing that is not in the file
+    PostedCall next;
+};
+
+SessionOperations::SessionOperations(SessionController& controller)
+    : controller(controller), openedFile(std::make_unique<OpenedFile>([this] { AddOpenedItems(stepTime); }))
+{
+}
+
+SessionOperations::~SessionOperations() = default;
 
 int SessionOperations::OpenSessionFile(Text path)
 {
     const std::optional<std::string> document = ReadWholeFile(path);
     if (!document)
         return SessionFileContent::NoSessionFile;
-    const bool hadUnsavedWork = !State().saved && State().NeedsSaving();
+    FinishOpening();
     const std::string author = State().ownUserId.Copy();
     const SessionFileReader reader{
         author, [this](const std::string& id) { return State().FindDisplayEntry(id) != nullptr; },
@@ -87,6 +129,7 @@ int SessionOperations::OpenSessionFile(Text path)
     if (content.result == SessionFileContent::NoSessionFile)
         return content.result;
 
+    openedFile->isSaved = content.result > 0 && HasNothingUnsaved(State());
     if (content.userData)
         SetSessionUserData(*content.userData);
     for (const std::string& group : content.groups)
@@ -101,19 +144,76 @@ int SessionOperations::OpenSessionFile(Text path)
         if (content.stereo->separation)
             Sender().SendStereoDisplaySettingsV16(Room(), State().view.Copy().stereo);
     }
-    for (SessionFileContent::Item& item : content.items) {
-        CompleteAccount(item.options, !State().isOffline);
-        for (const std::string& group : item.groups)
-            AddPlaylistGroup(group);
-        AddMovies(item.path, item.options, item.groups);
-    }
-    if (content.result > 0 && !hadUnsavedWork)
+    openedFile->annotations.clear();
+    openedFile->items.assign(std::make_move_iterator(content.items.begin()),
+                             std::make_move_iterator(content.items.end()));
+    if (openedFile->isSaved)
         State().saved = true;
+    AddOpenedItems(stepTime);
     return content.result;
+}
+
+void SessionOperations::AddOpenedItems(double milliseconds)
+{
+    OpenedFile& file = *openedFile;
+    if (file.items.empty())
+        return;
+    file.isSaved = file.isSaved && State().saved; // the user may have drawn since the last step
+    const LineBatch batch(Sender());
+    const Stopwatch watch;
+    AddMoviesResult result;
+    std::vector<std::shared_ptr<MovieAnnotations>> annotations;
+    while (!file.items.empty() && watch.GetElapsedMs() < milliseconds)
+        AddOpenedItem(result, annotations);
+    if (!result.addedEntries.empty())
+        RegisterMovies(result.addedEntries, annotations);
+    if (file.isSaved)
+        State().saved = true;
+    if (!file.items.empty())
+        file.next.Request();
+}
+
+/// The next one. What is new is put into the result, with its annotations beside it.
+void SessionOperations::AddOpenedItem(AddMoviesResult& result,
+                                      std::vector<std::shared_ptr<MovieAnnotations>>& annotations)
+{
+    SessionFileContent::Item item = std::move(openedFile->items.front());
+    openedFile->items.pop_front();
+    CompleteAccount(item.options, !State().isOffline);
+    for (const std::string& group : item.groups)
+        AddPlaylistGroup(group);
+    const std::string hash = item.options.hash;
+    const size_t before = result.addedEntries.size();
+    AddMovieEntry(item.path, item.options, item.groups, false, result);
+    if (result.addedEntries.size() > before) {
+        annotations.push_back(item.options.annotations);
+        openedFile->annotations.emplace(hash, item.options.annotations);
+        return;
+    }
+    if (hash.empty())
+        return;
+    // The session has it, or will have it as soon as it is numbered.
+    const uint32_t movie = State().playList.FindMovieIndexByHash(hash);
+    if (movie != MovieIndex_Invalid)
+        for (const std::string& group : item.groups)
+            AddMovieToGroup(group, static_cast<int>(movie));
+    else if (const auto first = openedFile->annotations.find(hash); first != openedFile->annotations.end())
+        MoveAnnotations(*item.options.annotations, *first->second);
+}
+
+void SessionOperations::FinishOpening()
+{
+    AddOpenedItems(std::numeric_limits<double>::infinity());
+}
+
+void SessionOperations::StopOpening()
+{
+    openedFile->items.clear();
 }
 
 SessionSnapshot SessionOperations::TakeSnapshot(bool forSaving)
 {
+    FinishOpening();
     Preferences& preferences = Preferences::GetInstance();
     const ViewState view = State().view.Copy();
     SessionSnapshot::Stereo stereo;

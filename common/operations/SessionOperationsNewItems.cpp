@@ -59,9 +59,10 @@ struct SessionOperations::WaitingItem {
     uint32_t movieIndex = MovieIndex_Invalid; ///< once it has a number
 };
 
-void SessionOperations::RegisterMovies(const std::vector<MovieListEntry>& entries)
+void SessionOperations::RegisterMovies(const std::vector<MovieListEntry>& entries,
+                                       const std::vector<std::shared_ptr<MovieAnnotations>>& annotations)
 {
-    Sender().SendRegisterMoviesV13(Room(), entries);
+    Sender().SendRegisterMoviesV13(Room(), entries, annotations);
     for (const MovieListEntry& entry : entries)
         waitingItems[entry.registrationSerial] = std::make_shared<WaitingItem>(WaitingItem{entry});
     if (State().isOffline)
@@ -71,10 +72,7 @@ void SessionOperations::RegisterMovies(const std::vector<MovieListEntry>& entrie
 void SessionOperations::RegisterMovie(const MovieListEntry& entry,
                                       std::shared_ptr<MovieAnnotations> annotations)
 {
-    Sender().RegisterMovie(Room(), entry, std::move(annotations));
-    waitingItems[entry.registrationSerial] = std::make_shared<WaitingItem>(WaitingItem{entry});
-    if (State().isOffline)
-        SetupWaitingItems();
+    RegisterMovies({entry}, {std::move(annotations)});
 }
 
 void SessionOperations::SetupWaitingItems()
@@ -184,6 +182,8 @@ void SessionOperations::AnnounceNewMovies(const RegistrationResult& registered)
         }
 
         sender.SendMovieSettings(Room(), movie, item);
+        if (!item.linkedHash.empty()) // a session file has brought the link
+            sender.SendLinkMovie(Room(), movie, item.linkedHash);
         if (const auto found = registered.annotations.find(movie); found != registered.annotations.end())
             ApplyNewMovies(movie, *found->second);
         if (item.fileMovieIndex != -1)

@@ -280,19 +280,19 @@ void SessionSender::SendEncryptionKeys()
 
 // -- The playlist -------------------------------------------------------------------------------------------
 
-void SessionSender::SendRegisterMoviesV13(Room room, const std::vector<MovieListEntry>& entries)
+void SessionSender::SendRegisterMoviesV13(Room room, const std::vector<MovieListEntry>& entries,
+                                          const std::vector<std::shared_ptr<MovieAnnotations>>& annotations)
 {
     if (const std::shared_ptr<SessionState> state = GetState(room))
-        state->playList.AddPendingEntries(entries);
+        for (size_t i = 0; i < entries.size(); ++i)
+            state->playList.AddPendingEntry(entries[i], i < annotations.size() ? annotations[i] : nullptr);
     Send(room, "REGISTER_MOVIES_V13", static_cast<int>(entries.size()), DescribeMovies(entries, false));
 }
 
 void SessionSender::RegisterMovie(Room room, const MovieListEntry& entry,
                                   std::shared_ptr<MovieAnnotations> annotations)
 {
-    if (const std::shared_ptr<SessionState> state = GetState(room))
-        state->playList.AddPendingEntry(entry, std::move(annotations));
-    Send(room, "REGISTER_MOVIES_V13", 1, DescribeMovies({entry}, false));
+    SendRegisterMoviesV13(room, {entry}, {std::move(annotations)});
 }
 
 void SessionSender::SendRegisterOfflineMovies(Room room, const std::vector<MovieListEntry>& entries)

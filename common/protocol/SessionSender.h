@@ -77,7 +77,9 @@ public:
     // -- The playlist
 
     /// The items wait in the playlist, off line too, until the server has numbered them.
-    void SendRegisterMoviesV13(Room room, const std::vector<MovieListEntry>& entries);
+    /// `annotations`: one for each entry, or none at all.
+    void SendRegisterMoviesV13(Room room, const std::vector<MovieListEntry>& entries,
+                               const std::vector<std::shared_ptr<MovieAnnotations>>& annotations = {});
     void RegisterMovie(Room room, const MovieListEntry& entry,
                        std::shared_ptr<MovieAnnotations> annotations = nullptr);
     /// The items of a session that was begun off line: they keep their numbers (offlineMovieIndex).

@@ -1,6 +1,7 @@
 // How long a late participant waits for a session with a long history, and how long a change travels from one
 // participant to the other.
 #include "benchmarks/Figure.h"
+#include "benchmarks/common/operations/SessionFiles.h"
 #include "common/foundations/Timing.h"
 #include "tests/support/RecordingCommunication.h"
 #include "tests/support/ReviewClient.h"
@@ -130,4 +131,5 @@ int main()
     GuiQueue::Start([] {});
     MeasureChange();
     MeasureReplay();
+    MeasureSessionFiles();
 }
