@@ -9,6 +9,7 @@
 #include "common/session/SessionState.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "widgets/application/CrashReports.h"
+#include "widgets/application/ResponseWatch.h"
 #include "widgets/boxes/LicenseAgreementDialog.h"
 #include "widgets/boxes/NewVersionDialog.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
@@ -59,6 +60,7 @@ bool QuorvaneApp::OnInit()
     TiXmlBase::SetCondenseWhiteSpace(false); // blanks in session files and messages count
     App().application = this;
     GuiQueue::Start([this] { CallAfter([] { GuiQueue::RunNext(); }); });
+    WatchResponse();
     LoadPreferences();
     if (!AcceptLicense())
         return false;

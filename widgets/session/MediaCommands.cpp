@@ -278,7 +278,8 @@ void ChooseMedia(SessionFrame& frame)
     if (wxMenuItem* last = menu.GetMenuItems().back(); last->IsSeparator())
         menu.Destroy(last);
 
-    const int chosen = frame.GetPopupMenuSelectionFromUser(menu);
+    const int chosen =
+        frame.FindWindow(Command_ChooseMedia)->GetPopupMenuSelectionFromUser(menu, wxPoint(0, 0));
     if (chosen < 1 || chosen > static_cast<int>(choices.size()))
         return;
     const MediaChoice& choice = choices[static_cast<size_t>(chosen - 1)];
