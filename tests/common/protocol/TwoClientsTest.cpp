@@ -1,6 +1,6 @@
 // Whole clients in one session, with the service's stand-in between them.
 #include "Lines.h"
-#include "Peer.h"
+#include "Participant.h"
 
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Text.h"
@@ -47,8 +47,8 @@ protected:
 
     const std::string key = "abc", room = key + "@conference.localhost";
     SessionServer server{{"ann ann", "ben ben"}};
-    Peer ann{"ann", server.GetPort("plain")};
-    Peer ben{"ben", server.GetPort("plain")};
+    Participant ann{"ann", server.GetPort("plain")};
+    Participant ben{"ben", server.GetPort("plain")};
 };
 
 void TwoClients::ExchangeEverything()
@@ -106,9 +106,9 @@ std::string GetSignal(size_t setting, int value)
 class Screen
 {
 public:
-    Screen(Peer& peer, std::string room) : peer(peer), room(std::move(room))
+    Screen(Participant& participant, std::string room) : participant(participant), room(std::move(room))
     {
-        peer.onSignal = [this](const std::string& signal) {
+        participant.onSignal = [this](const std::string& signal) {
             const std::string text = WithoutAuthor(signal);
             const std::string name = text.substr(0, text.find(' '));
             if (shown.contains(name))
@@ -119,13 +119,13 @@ public:
     {
         const std::string text = GetSignal(setting, value);
         shown[text.substr(0, text.find(' '))] = text;
-        GetEchoedChanges()[setting](peer.sender, room, value);
+        GetEchoedChanges()[setting](participant.sender, room, value);
     }
 
     std::map<std::string, std::string> shown;
 
 private:
-    Peer& peer;
+    Participant& participant;
     const std::string room;
 };
 
@@ -169,10 +169,11 @@ TEST_F(TwoClients, EndWithTheSameSettings)
         ben.sender.SendChat(room, command + " ");
         if (command == "hold")
             server.Command("release");
-        for (Peer* peer : {&ann, &ben}) {
+        for (Participant* participant : {&ann, &ben}) {
             const auto heardBoth = [&] {
-                return std::count(peer->heard.begin(), peer->heard.end(), "Chat ann-1 [" + command + " ]") +
-                           std::count(peer->heard.begin(), peer->heard.end(),
+                return std::count(participant->heard.begin(), participant->heard.end(),
+                                  "Chat ann-1 [" + command + " ]") +
+                           std::count(participant->heard.begin(), participant->heard.end(),
                                       "Chat ben-1 [" + command + " ]") ==
                        2;
             };
@@ -203,7 +204,7 @@ TEST_F(TwoClients, HearWhatWasSaidBefore)
     ASSERT_TRUE(ann.WaitFor("ConnectionLost"));
     ASSERT_TRUE(ben.WaitFor("ParticipantLeft ann-1"));
 
-    Peer again("ann", server.GetPort("plain"));
+    Participant again("ann", server.GetPort("plain"));
     ASSERT_TRUE(again.Join(room));
     ASSERT_TRUE(again.WaitFor("RoomSubjectChanged [Reel 1]")); // a quiet entry does not take the name away
     ASSERT_TRUE(again.WaitFor("ReplayStart"));

@@ -1,4 +1,4 @@
-#include "Peer.h"
+#include "Participant.h"
 
 #include "Lines.h"
 
@@ -8,7 +8,7 @@
 
 #include <algorithm>
 
-Peer::Peer(std::string account, int port) : account(std::move(account))
+Participant::Participant(std::string account, int port) : account(std::move(account))
 {
     setenv("QUORVANE_LOGIN_SERVER", "localhost", 1);
     setenv("QUORVANE_LOGIN_PORT", std::to_string(port).c_str(), 1);
@@ -17,19 +17,19 @@ Peer::Peer(std::string account, int port) : account(std::move(account))
     communication.SetSettings(settings);
 }
 
-Peer::~Peer()
+Participant::~Participant()
 {
     communication.CloseConnection();
     if (loginThread.joinable())
         loginThread.join();
 }
 
-void Peer::StartLoginThread()
+void Participant::StartLoginThread()
 {
     loginThread = std::thread([this] { communication.RunLoginThread(); });
 }
 
-bool Peer::Join(const std::string& room, const std::string& subject)
+bool Participant::Join(const std::string& room, const std::string& subject)
 {
     state->roomAddress = room;
     communication.Login(account, account, "Quorvane " + account);
@@ -42,7 +42,7 @@ bool Peer::Join(const std::string& room, const std::string& subject)
     return WaitFor("RoomJoined");
 }
 
-bool Peer::WaitFor(const std::string& beginning)
+bool Participant::WaitFor(const std::string& beginning)
 {
     const auto find = [&] {
         return std::find_if(heard.begin(), heard.end(),
@@ -54,22 +54,22 @@ bool Peer::WaitFor(const std::string& beginning)
     return true;
 }
 
-void Peer::Note(const std::string& signal)
+void Participant::Note(const std::string& signal)
 {
     heard.push_back(WithoutRoom(signal, state->roomAddress));
     onSignal(heard.back());
 }
 
-void Peer::Communication::HandleServerEvent(const ServerEvent& event)
+void Participant::Communication::HandleServerEvent(const ServerEvent& event)
 {
     SignalCentre& signals = SignalCentre::GetInstance();
-    const SignalRecord record([this](const std::string& signal) { peer.Note(signal); });
+    const SignalRecord record([this](const std::string& signal) { participant.Note(signal); });
     const SignalConnection connections[] = {
         signals.MoviesAnnounced.Connect([this](auto&, auto&, const MovieAnnouncement& announcement) {
-            announcement.AddTo(peer.state->playList);
+            announcement.AddTo(participant.state->playList);
         }),
         signals.PlaylistReceived.Connect([this](auto&, const std::vector<uint32_t>& order, bool) {
-            peer.state->playList.SetPlayList(order);
+            participant.state->playList.SetPlayList(order);
         })};
     QuorvaneClientCommunication::HandleServerEvent(event);
 }

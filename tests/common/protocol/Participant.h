@@ -10,11 +10,11 @@
 #include <thread>
 #include <vector>
 
-class Peer : public SessionHolder
+class Participant : public SessionHolder
 {
 public:
-    Peer(std::string account, int port);
-    ~Peer() override; ///< logs out
+    Participant(std::string account, int port);
+    ~Participant() override; ///< logs out
 
     /// Logs in, with the account's name as the password, and enters the room; with a subject it creates the
     /// session. The nickname is the account and "-1". False when it takes more than a minute.
@@ -31,11 +31,14 @@ private:
     class Communication : public QuorvaneClientCommunication
     {
     public:
-        explicit Communication(Peer& peer) : QuorvaneClientCommunication(peer), peer(peer) {}
+        explicit Communication(Participant& participant)
+            : QuorvaneClientCommunication(participant), participant(participant)
+        {
+        }
         void HandleServerEvent(const ServerEvent& event) override;
 
     private:
-        Peer& peer;
+        Participant& participant;
     };
 
     void StartLoginThread() override;
