@@ -383,7 +383,8 @@ void MovieInput::TakeColour(const wxPoint& position)
     if (!picture || !FreeImage_GetPixelColor(picture.get(), static_cast<unsigned>(position.x * scale),
                                              static_cast<unsigned>(size.y - 1 - position.y * scale), &colour))
         return;
-    picked(0xFF000000u | colour.rgbBlue << 16 | colour.rgbGreen << 8 | colour.rgbRed);
+    const std::function<void(uint32_t)> take = picked; // it may end the picking, and with it this one
+    take(0xFF000000u | colour.rgbBlue << 16 | colour.rgbGreen << 8 | colour.rgbRed);
 }
 
 // -- The menu -----------------------------------------------------------------------------------------------
@@ -426,7 +427,7 @@ void AddCompareItem(wxMenu& menu, int id, const char* label, bool checked, bool 
 wxMenu* MakeCompareMenu(SessionState& state)
 {
     const ViewState view = state.view.Copy();
-    const bool isLinked = !state.playList.GetLockedEntry(state.currentMovieIndex).entry.linkedHash.empty();
+    const bool isLinked = state.playList.HasLinkedMovie(state.currentMovieIndex);
     const bool enabled =
         isLinked && state.roomOpen && !(state.isGuest && !state.isOffline && state.guestsLocked);
     const auto isStacked = [&](float opacity) {

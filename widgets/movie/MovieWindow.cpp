@@ -82,13 +82,10 @@ void MovieWindow::OpenMedia(const std::string& path, const std::string& secondar
     if (sessionState) {
         request.keys = sessionState->encryptionKeys.Copy();
         request.playList = &sessionState->playList;
-        request.playList = &sessionState->playList;
         if (!secondaryPath.empty())
             request.secondEntry = &sessionState->playList.GetLinkedEntry(entry.movieIndex);
     }
     mediaHolder.Open(request, entry);
-    if (sessionState)
-        sessionState->sequence.Set(mediaHolder.GetSequenceParts());
     if (sessionState)
         sessionState->sequence.Set(mediaHolder.GetSequenceParts());
     DeleteTextures();
@@ -117,6 +114,14 @@ float MovieWindow::GetPlaybackFrameRate() const
 void MovieWindow::Play(float speed, int frame)
 {
     mediaHolder.Play(speed, frame);
+    ApplyVerticalSync();
+}
+
+/// Faster and slower media has frames between two refreshes of the screen, and would wait for each.
+void MovieWindow::ApplyVerticalSync()
+{
+    const float speed = mediaHolder.GetPlaybackSpeed();
+    glContext.SetSwapInterval(Preferences::GetInstance()->EnableVerticalSync && (speed == 0 || speed == 1));
 }
 
 void MovieWindow::OnRangeEnd(float speed)
@@ -134,11 +139,11 @@ void MovieWindow::HandleRangeEnd()
     const int first = mediaHolder.GetFirstFrame();
     const int last = mediaHolder.GetLastFrame();
     if (media->IsLooping()) {
-        mediaHolder.Play(mediaHolder.IsFramePlayback(0) ? 1 : speed, speed > 0 ? first : last);
+        Play(mediaHolder.IsFramePlayback(0) ? 1 : speed, speed > 0 ? first : last);
         return;
     }
     const int frame = speed > 0 ? last : first;
-    mediaHolder.Play(0, frame);
+    Play(0, frame);
     owner.OnPlaybackEnded(frame);
 }
 

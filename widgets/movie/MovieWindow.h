@@ -48,6 +48,7 @@ public:
     int GetFrameCount() const { return mediaHolder.GetFrameCount(); }
     float GetPlaybackFrameRate() const; ///< frames shown in the last second
     void Play(float speed, int frame);
+    void ApplyVerticalSync(); ///< the preference has changed
 
     // -- Sizes in pixels of the media, 0 without any
 

@@ -51,18 +51,6 @@ void MovieWindowDisplay::OpenMedia(const std::string& path, const std::string& s
     GetOwner().OnMediaOpened();
 }
 
-void MovieWindowDisplay::SetPlaybackSpeed(float speed)
-{
-    const bool sync = Preferences::GetInstance()->EnableVerticalSync;
-    GetGlContext().SetSwapInterval(sync && (speed == 0 || speed == 1));
-    GetMediaHolder().SetPlaybackSpeed(speed);
-}
-
-void MovieWindowDisplay::ApplyVerticalSync()
-{
-    GetGlContext().SetSwapInterval(Preferences::GetInstance()->EnableVerticalSync);
-}
-
 bool MovieWindowDisplay::IsLooping() const
 {
     return Preferences::GetInstance()->Looping;

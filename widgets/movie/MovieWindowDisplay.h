@@ -22,11 +22,9 @@ public:
 
     int GetCurrentFrame() { return GetMediaHolder().GetCurrentFrame(); }
     float GetPlaybackSpeed() { return GetMediaHolder().GetPlaybackSpeed(); }
-    void SetPlaybackSpeed(float speed); ///< other speeds than 0 and 1 don't wait for the screen's refresh
     bool IsLooping() const;
     void SetLooping(bool on); ///< and for everything that is opened later
     void SetVolume(int volume) { GetMediaHolder().SetVolume(volume); } ///< 0 to 256
-    void ApplyVerticalSync();                                          ///< the preference has changed
 
     // -- Drawing
 

@@ -215,7 +215,7 @@ private:
             movie->GetMediaHolder().SetFrameRange(std::max(frame - 30, 0), std::max(frame, 0));
             break;
         case 5:
-            movie->SetPlaybackSpeed(speeds[RandomNumber(8)]);
+            movie->GetMediaHolder().SetPlaybackSpeed(speeds[RandomNumber(8)]);
             break;
         default:
             movie->Play(speeds[RandomNumber(8)], frame);
@@ -283,8 +283,8 @@ private:
                 event.Skip();
                 return;
             }
-            movie->SetPlaybackSpeed(event.GetKeyCode() == '0' ? 0.5f
-                                                              : static_cast<float>(event.GetKeyCode() - '0'));
+            movie->GetMediaHolder().SetPlaybackSpeed(
+                event.GetKeyCode() == '0' ? 0.5f : static_cast<float>(event.GetKeyCode() - '0'));
         }
         movie->RefreshIfPaused();
     }

@@ -3,6 +3,8 @@
 #include "common/annotations/LineDisplayEntry.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
+#include "tests/support/HeadlessSession.h"
+#include "tests/support/RecordingCommunication.h"
 #include "tests/support/TestHome.h"
 #include "tests/support/Windows.h"
 #include "tests/widgets/movie/ScreenPicture.h"
@@ -92,7 +94,8 @@ protected:
     }
 
     TestHome home;
-    std::shared_ptr<SessionState> state = std::make_shared<SessionState>();
+    HeadlessSession<RecordingCommunication> session{"room@offline"};
+    std::shared_ptr<SessionState> state = session.controller->GetState();
     wxFrame* frame;
     MovieWindowDisplay* window;
     int framesShown = 0;
@@ -357,6 +360,31 @@ TEST_F(MovieWindowTest, PicturesForFilesAndNotes)
     EXPECT_EQ(colour.rgbGreen, 0);
     FreeImage_GetPixelColor(picture.get(), 10, 60, &colour);
     EXPECT_EQ(colour.rgbRed, 0);
+}
+
+TEST_F(MovieWindowTest, APressPicksTheColourUnderThePointer)
+{
+    Add(0, SaveFields("fields.png", 2, 2, {red, green, blue, white}));
+    Show(200, 100); // bands on the left and on the right
+    Open();
+    state->sessionActive = true;
+    session.controller->CreateSessionWindow();
+    window->EnableTools(session.controller);
+
+    std::vector<uint32_t> picked;
+    window->PickColour([&](uint32_t colour) {
+        picked.push_back(colour);
+        if (picked.size() == 3)
+            window->PickColour({});
+    });
+    for (const wxPoint& place : {wxPoint(60, 40), wxPoint(60, 60), wxPoint(140, 10), wxPoint(140, 60)}) {
+        const size_t before = picked.size();
+        Click(*window, place);
+        if (before < 3)
+            ASSERT_TRUE(WaitFor([&] { return picked.size() > before; }));
+    }
+    RunFor(50);
+    EXPECT_EQ(picked, (std::vector<uint32_t>{0xff0000ff, 0xffff0000, 0xff00ff00}));
 }
 
 // Threads that play media paint while the GUI thread opens, paints and resizes, and holds the session's
