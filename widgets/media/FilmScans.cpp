@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <cstdio>
 #include <cstring>
+#include <memory>
 #include <vector>
 
 // Rows are unpacked several pixels at a time.
@@ -48,9 +49,10 @@ struct Scan {
     int64_t offset = 0; ///< from the beginning of the picture's file
     int64_t width = 0;
     int64_t height = 0;
-    int bits = 0;       ///< of a sample
-    int pixelBytes = 0; ///< 0: nobody knows how to read them, and the picture is black
-    int lowestBit = 0;  ///< of blue, in a word of 10-bit samples
+    int bits = 0;         ///< of a sample
+    int pixelBytes = 0;   ///< 0: nobody knows how to read them, and the picture is black
+    int64_t rowBytes = 0; ///< from one row to the next
+    int lowestBit = 0;    ///< of blue, in a word of 10-bit samples
     bool isLittle = false;
 
     int64_t GetRowBytes() const { return pixelBytes > 0 ? width * pixelBytes : (width * 3 * bits + 7) / 8; }
@@ -101,40 +103,48 @@ FIBITMAP* Fail(int format, const char* reason)
     return nullptr;
 }
 
-FIBITMAP* LoadPixels(const Scan& scan, FreeImageIO& io, fi_handle handle, long start, int flags, int format)
+/// The place of the pixels in the file, and how far apart its rows are; nothing when it is too short for
+/// them.
+bool FindRows(Scan& scan, FreeImageIO& io, fi_handle handle, long start)
 {
     constexpr int64_t longest = 1 << 24;
     if (scan.width <= 0 || scan.height <= 0 || scan.width > longest || scan.height > longest)
-        return Fail(format, "invalid image size");
+        return false;
     io.seek_proc(handle, 0, SEEK_END);
     const int64_t available = io.tell_proc(handle) - start - scan.offset;
     // Some programs fill each row up to whole words, others don't; no field tells.
     const int64_t filled = (scan.GetRowBytes() + 3) / 4 * 4;
-    const int64_t rowBytes = filled * scan.height <= available ? filled : scan.GetRowBytes();
-    if (rowBytes * scan.height > available)
+    scan.rowBytes = filled * scan.height <= available ? filled : scan.GetRowBytes();
+    io.seek_proc(handle, static_cast<long>(start + scan.offset), SEEK_SET);
+    return scan.rowBytes * scan.height <= available;
+}
+
+/// Hands over the rows from the upper one on, with 4 bytes a pixel.
+template <class PutRow> void ReadRows(const Scan& scan, FreeImageIO& io, fi_handle handle, PutRow putRow)
+{
+    const auto unpack = scan.bits == 10 ? &UnpackWords : &UnpackSamples;
+    std::vector<unsigned char> row(static_cast<size_t>(scan.rowBytes));
+    std::vector<uint32_t> pixels(static_cast<size_t>(scan.width));
+    for (int64_t y = 0; y < scan.height; ++y) {
+        io.read_proc(row.data(), 1, static_cast<unsigned>(scan.rowBytes), handle);
+        unpack(scan, row.data(), pixels.data());
+        putRow(y, pixels.data());
+    }
+}
+
+FIBITMAP* LoadPixels(Scan scan, FreeImageIO& io, fi_handle handle, long start, int flags, int format)
+{
+    if (!FindRows(scan, io, handle, start))
         return Fail(format, "invalid image size");
-    const bool withFour = flags & filmScanWithFourBytes;
-    FIBITMAP* bitmap =
-        FreeImage_Allocate(static_cast<int>(scan.width), static_cast<int>(scan.height), withFour ? 32 : 24,
-                           FI_RGBA_RED_MASK, FI_RGBA_GREEN_MASK, FI_RGBA_BLUE_MASK);
+    FIBITMAP* bitmap = FreeImage_Allocate(static_cast<int>(scan.width), static_cast<int>(scan.height), 24,
+                                          FI_RGBA_RED_MASK, FI_RGBA_GREEN_MASK, FI_RGBA_BLUE_MASK);
     if (!bitmap)
         return Fail(format, "DIB allocation failed");
-    if (scan.pixelBytes == 0)
-        return bitmap;
-    io.seek_proc(handle, static_cast<long>(start + scan.offset), SEEK_SET);
-    const auto unpack = scan.bits == 10 ? &UnpackWords : &UnpackSamples;
-    std::vector<unsigned char> row(static_cast<size_t>(rowBytes));
-    std::vector<uint32_t> pixels(static_cast<size_t>(scan.width));
-    for (int64_t y = scan.height; y-- > 0;) {
-        io.read_proc(row.data(), 1, static_cast<unsigned>(rowBytes), handle);
-        unsigned char* const line = FreeImage_GetScanLine(bitmap, static_cast<int>(y));
-        if (withFour) {
-            unpack(scan, row.data(), reinterpret_cast<uint32_t*>(line));
-        } else {
-            unpack(scan, row.data(), pixels.data());
-            DropFourthBytes(pixels.data(), line, scan.width);
-        }
-    }
+    if (scan.pixelBytes > 0 && !(flags & FIF_LOAD_NOPIXELS))
+        ReadRows(scan, io, handle, [&](int64_t y, const uint32_t* pixels) {
+            unsigned char* const line = FreeImage_GetScanLine(bitmap, static_cast<int>(scan.height - 1 - y));
+            DropFourthBytes(pixels, line, scan.width);
+        });
     return bitmap;
 }
 
@@ -168,37 +178,36 @@ BOOL ValidateDpx(FreeImageIO* io, fi_handle handle)
            HasDpxColours(header);
 }
 
-FIBITMAP* LoadDpx(FreeImageIO* io, fi_handle handle, int, int flags, void*)
+/// Null, or the reason why it cannot be read.
+const char* DescribeDpx(FreeImageIO& io, fi_handle handle, Scan& scan)
 {
-    const long start = io->tell_proc(handle);
-    const Header header = ReadDpxHeader(*io, handle);
+    const Header header = ReadDpxHeader(io, handle);
     if (!header || header.GetLong(4) < int64_t{dpxHeaderSize})
-        return Fail(dpxFormat, "invalid dpx header");
+        return "invalid dpx header";
     const int elements = header.GetShort(770);
     if (header.GetLong(0) != dpxMagic || elements < 1 || elements > 8 || !HasDpxColours(header))
-        return Fail(dpxFormat, "invalid dpx data");
-    Scan scan;
+        return "invalid dpx data";
     scan.offset = header.GetLong(4);
     scan.width = header.GetLong(772);
     scan.height = header.GetLong(776);
     scan.bits = header.GetByte(803);
     scan.lowestBit = 2;
     scan.isLittle = header.IsLittleEndian();
-    switch (scan.bits) {
-    case 8:
+    if (scan.bits == 8)
         scan.pixelBytes = header.GetByte(800) == 51 ? 4 : 3;
-        break;
-    case 10:
+    else if (scan.bits == 10)
         scan.pixelBytes = 4;
-        break;
-    case 12:
-    case 16:
+    else if (scan.bits == 12 || scan.bits == 16)
         scan.pixelBytes = 6;
-        break;
-    default:
-        break;
-    }
-    return LoadPixels(scan, *io, handle, start, flags, dpxFormat);
+    return nullptr;
+}
+
+FIBITMAP* LoadDpx(FreeImageIO* io, fi_handle handle, int, int flags, void*)
+{
+    const long start = io->tell_proc(handle);
+    Scan scan;
+    const char* reason = DescribeDpx(*io, handle, scan);
+    return reason ? Fail(dpxFormat, reason) : LoadPixels(scan, *io, handle, start, flags, dpxFormat);
 }
 
 // -- Cineon
@@ -213,26 +222,34 @@ BOOL ValidateCineon(FreeImageIO* io, fi_handle handle)
     return header && header.GetLong(0) == cineonMagic && header.GetLong(4) >= int64_t{cineonHeaderSize};
 }
 
-FIBITMAP* LoadCineon(FreeImageIO* io, fi_handle handle, int, int flags, void*)
+const char* DescribeCineon(FreeImageIO& io, fi_handle handle, Scan& scan, int& packing)
 {
-    const long start = io->tell_proc(handle);
-    const Header header(*io, handle, cineonHeaderSize);
+    const Header header(io, handle, cineonHeaderSize);
     if (!header || header.GetLong(4) < int64_t{cineonHeaderSize})
-        return Fail(cineonFormat, "invalid cineon header");
+        return "invalid cineon header";
     if (header.GetLong(0) != cineonMagic || header.GetByte(193) > 8)
-        return Fail(cineonFormat, "invalid cineon data");
-    Scan scan;
+        return "invalid cineon data";
     scan.offset = header.GetLong(4);
     scan.width = header.GetLong(200);
     scan.height = header.GetLong(204);
     scan.bits = 10;
-    const int packing = header.GetByte(681);
+    packing = header.GetByte(681);
     constexpr int leftJustified = 5;
     constexpr int rightJustified = 6;
     if (packing == leftJustified || packing == rightJustified) {
         scan.pixelBytes = 4;
         scan.lowestBit = packing == leftJustified ? 2 : 0;
     }
+    return nullptr;
+}
+
+FIBITMAP* LoadCineon(FreeImageIO* io, fi_handle handle, int, int flags, void*)
+{
+    const long start = io->tell_proc(handle);
+    Scan scan;
+    int packing = 0;
+    if (const char* reason = DescribeCineon(*io, handle, scan, packing))
+        return Fail(cineonFormat, reason);
     FIBITMAP* bitmap = LoadPixels(scan, *io, handle, start, flags, cineonFormat);
     for (int64_t row = 0; bitmap && scan.pixelBytes == 0 && row < scan.height; ++row)
         std::fprintf(stderr, "Don't understand packing value of %d.\n", packing);
@@ -281,5 +298,34 @@ bool RegisterFilmScans()
 {
     FreeImage_RegisterLocalPlugin(InitCineon);
     FreeImage_RegisterLocalPlugin(InitDpx);
+    return true;
+}
+
+bool ReadFilmScan(const std::string& path, int width, int height, unsigned char* pixels)
+{
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(path.c_str(), "rb"), std::fclose);
+    if (!file)
+        return false;
+    FreeImageIO io{};
+    io.read_proc = [](void* buffer, unsigned size, unsigned count, fi_handle handle) {
+        return static_cast<unsigned>(std::fread(buffer, size, count, static_cast<std::FILE*>(handle)));
+    };
+    io.seek_proc = [](fi_handle handle, long offset, int origin) {
+        return std::fseek(static_cast<std::FILE*>(handle), offset, origin);
+    };
+    io.tell_proc = [](fi_handle handle) { return std::ftell(static_cast<std::FILE*>(handle)); };
+    Scan scan;
+    int packing = 0;
+    if (DescribeDpx(io, file.get(), scan)) {
+        std::rewind(file.get());
+        if (DescribeCineon(io, file.get(), scan, packing))
+            return false;
+    }
+    if (scan.width != width || scan.height != height || scan.pixelBytes == 0 ||
+        !FindRows(scan, io, file.get(), 0))
+        return false;
+    ReadRows(scan, io, file.get(), [&](int64_t y, const uint32_t* row) {
+        std::memcpy(pixels + y * width * 4, row, static_cast<size_t>(width) * 4);
+    });
     return true;
 }

@@ -2,8 +2,11 @@
 // finds them by their contents like any other picture, as "DPX" and "CINEON".
 #pragma once
 
+#include <string>
+
 /// At start-up, before any other thread uses the library. True, for the initialisation of a constant.
 bool RegisterFilmScans();
 
-/// A flag for loading them: 4 bytes a pixel instead of 3, ready for the screen.
-constexpr int filmScanWithFourBytes = 0x1000;
+/// Reads a scan straight into memory for the screen, without the library: 4 bytes a pixel, blue first, the
+/// upper row first. False when the file is no scan of that size.
+bool ReadFilmScan(const std::string& path, int width, int height, unsigned char* pixels);

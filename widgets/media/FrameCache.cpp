@@ -28,16 +28,6 @@ void FrameCache::SetPosition(int frame)
     wake.notify_all();
 }
 
-void FrameCache::Put(int frame, MediaFrameBuffer picture)
-{
-    const Guard guard(lock);
-    if (!picture || frame < 0 || frame >= count || frames[frame].state != State::Empty)
-        return;
-    frames[frame].picture = std::move(picture);
-    frames[frame].state = State::Decoded;
-    ++held;
-}
-
 FrameCache::State FrameCache::GetState(int frame) const
 {
     const Guard guard(lock);

@@ -37,7 +37,6 @@ public:
     FrameCache& operator=(const FrameCache&) = delete;
 
     void SetPosition(int frame); ///< the current frame
-    void Put(int frame, MediaFrameBuffer picture);
 
     State GetState(int frame) const;
     /// Empty unless it is decoded. Whoever has it may go on using it when it is no longer in the cache.

@@ -137,7 +137,7 @@ ImageFile LoadImageFile(const std::string& path, int format, int flags)
     return file;
 }
 
-ImageFile DecodeImage(std::string_view data, int format, int flags)
+ImageFile DecodeImage(std::string_view data, int format)
 {
     SilenceTiff();
     const MemoryStream memory(data);
@@ -149,7 +149,7 @@ ImageFile DecodeImage(std::string_view data, int format, int flags)
         });
     if (file.format != FIF_UNKNOWN)
         file.bitmap.reset(FreeImage_LoadFromMemory(static_cast<FREE_IMAGE_FORMAT>(file.format), memory.stream,
-                                                   GetLoadFlags(file.format) | flags));
+                                                   GetLoadFlags(file.format)));
     return file;
 }
 

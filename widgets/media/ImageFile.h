@@ -27,7 +27,7 @@ struct ImageFile {
 ImageFile LoadImageFile(const std::string& path, const std::optional<EncryptionKeys>& keys = {});
 /// -1: told by the contents. The flags are those of the library for the format.
 ImageFile LoadImageFile(const std::string& path, int format, int flags);
-ImageFile DecodeImage(std::string_view data, int format = -1, int flags = 0);
+ImageFile DecodeImage(std::string_view data, int format = -1);
 std::string GetImageFormatName(int format); ///< "PNG", "JPEG", "EXR", "DPX"...
 
 /// What the screen takes: floats stay floats, everything else gets 8 bits a channel and loses its alpha. Grey

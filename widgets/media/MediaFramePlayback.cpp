@@ -121,45 +121,60 @@ static void WidenRow(const unsigned char* __restrict source, unsigned char* __re
     }
 }
 
-/// Of the sequence's size, and floats in the precision that the user wants.
-MediaFrameBuffer MediaFramePlayback::MakePicture(Image decoded) const
+/// The pictures in memory, by the kind of the files'.
+static Format GetFormat(FIBITMAP* picture, int floatRenderType)
 {
-    if (decoded && (static_cast<int>(FreeImage_GetWidth(decoded.get())) != width ||
-                    static_cast<int>(FreeImage_GetHeight(decoded.get())) != height))
-        decoded.reset(FreeImage_Rescale(decoded.get(), width, height, FILTER_CATMULLROM));
-    if (!decoded)
-        return {};
-    const bool hasFourBytes =
-        FreeImage_GetImageType(decoded.get()) == FIT_BITMAP && FreeImage_GetBPP(decoded.get()) == 32;
-    Image picture = hasFourBytes ? std::move(decoded) : ToDisplayable(std::move(decoded));
-    if (!picture)
-        return {};
+    const FREE_IMAGE_TYPE type = FreeImage_GetImageType(picture);
+    if (floatRenderType == FloatRenderType_Bytes || (type != FIT_RGBF && type != FIT_RGBAF))
+        return Format::Bgrx8;
+    if (floatRenderType == FloatRenderType_Half)
+        return Format::BgrHalf;
+    return type == FIT_RGBAF ? Format::RgbaFloat : Format::RgbFloat;
+}
+
+static Image ConvertFloats(Image picture, int floatRenderType)
+{
     const FREE_IMAGE_TYPE type = FreeImage_GetImageType(picture.get());
-    const bool hasAlpha = type == FIT_RGBAF;
-    if (type == FIT_RGBF || hasAlpha) {
-        if (floatRenderType == FloatRenderType_Half)
-            picture = hasAlpha ? ConvertFloatRGBAToHalf(picture.get()) : ConvertFloatRGBToHalf(picture.get());
-        else if (floatRenderType == FloatRenderType_Bytes)
-            picture = hasAlpha ? ConvertFloatRGBAToRGB8(picture.get()) : ConvertFloatRGBToRGB8(picture.get());
-    }
-    MediaFrameBuffer buffer = MakeFrameBuffer({picture.release(), ImageDeleter()});
-    const std::shared_ptr<unsigned char> memory = pool->Get();
-    if ((buffer.format != Format::Bgr8 && buffer.format != Format::Bgrx8) || !memory)
-        return buffer;
-    MediaFrameBuffer::Plane& plane = buffer.planes[0];
-    for (int y = 0; y < height; ++y) {
-        const unsigned char* source = plane.data + static_cast<ptrdiff_t>(y) * plane.pitch;
-        unsigned char* target = memory.get() + static_cast<ptrdiff_t>(y) * width * 4;
-        if (buffer.format == Format::Bgr8)
-            WidenRow(source, target, width);
-        else
-            std::memcpy(target, source, static_cast<size_t>(width) * 4);
-    }
-    plane.data = memory.get();
-    plane.pitch = width * 4;
+    if ((type != FIT_RGBF && type != FIT_RGBAF) || floatRenderType == FloatRenderType_Float)
+        return picture;
+    if (floatRenderType == FloatRenderType_Half)
+        return type == FIT_RGBAF ? ConvertFloatRGBAToHalf(picture.get())
+                                 : ConvertFloatRGBToHalf(picture.get());
+    return type == FIT_RGBAF ? ConvertFloatRGBAToRGB8(picture.get()) : ConvertFloatRGBToRGB8(picture.get());
+}
+
+MediaFrameBuffer MediaFramePlayback::MakeBuffer(std::shared_ptr<unsigned char> pixels) const
+{
+    MediaFrameBuffer buffer;
     buffer.format = Format::Bgrx8;
-    buffer.memory = memory;
+    buffer.width = width;
+    buffer.height = height;
+    buffer.planes[0] = {pixels.get(), width * 4, width, height};
+    buffer.memory = std::move(pixels);
     return buffer;
+}
+
+/// Of the sequence's size, and floats in the precision that the user wants.
+MediaFrameBuffer MediaFramePlayback::LoadPicture(const std::string& path) const
+{
+    const std::shared_ptr<unsigned char> memory = pool->Get();
+    if (memory && isOfScans && ReadFilmScan(path, width, height, memory.get()))
+        return MakeBuffer(memory);
+    ImageFile file = LoadImageFile(path, fileFormat, 0);
+    if (!file.bitmap) // perhaps of another kind than the first file
+        file = LoadImageFile(path);
+    if (file.bitmap && (static_cast<int>(FreeImage_GetWidth(file.bitmap.get())) != width ||
+                        static_cast<int>(FreeImage_GetHeight(file.bitmap.get())) != height))
+        file.bitmap.reset(FreeImage_Rescale(file.bitmap.get(), width, height, FILTER_CATMULLROM));
+    Image picture = ToDisplayable(std::move(file.bitmap));
+    if (picture)
+        picture = ConvertFloats(std::move(picture), floatRenderType);
+    if (!picture || !memory || FreeImage_GetImageType(picture.get()) != FIT_BITMAP)
+        return MakeFrameBuffer({picture.release(), ImageDeleter()});
+    for (int y = 0; y < height; ++y)
+        WidenRow(FreeImage_GetScanLine(picture.get(), height - 1 - y),
+                 memory.get() + static_cast<ptrdiff_t>(y) * width * 4, width);
+    return MakeBuffer(memory);
 }
 
 // -- Opening
@@ -168,14 +183,18 @@ void MediaFramePlayback::Open(const std::string& path, int frame, const MediaOpe
                               MovieListEntry& entry)
 {
     Close();
-    ImageFile file = LoadImageFile(path);
+    // The header tells enough, but for photographs that are turned while they are read.
+    ImageFile file = LoadImageFile(path, FIF_UNKNOWN, FIF_LOAD_NOPIXELS);
+    if (file.format == FIF_JPEG)
+        file = LoadImageFile(path);
+    fileFormat = file.format;
+    isOfScans = GetImageFormatName(fileFormat) == "DPX" || GetImageFormatName(fileFormat) == "CINEON";
+    format = file.bitmap ? GetFormat(file.bitmap.get(), floatRenderType) : Format::Bgrx8;
     width = file.bitmap ? static_cast<int>(FreeImage_GetWidth(file.bitmap.get())) : entry.width;
     height = file.bitmap ? static_cast<int>(FreeImage_GetHeight(file.bitmap.get())) : entry.height;
     if (width <= 0 || height <= 0)
         return;
     pool = std::make_unique<PixelPool>(static_cast<size_t>(width) * height * 4);
-    MediaFrameBuffer first = MakePicture(std::move(file.bitmap));
-    format = first ? first.format : Format::Bgrx8;
 
     std::vector<std::string> paths;
     if (const std::optional<NumberedName> name = FindFrameNumber(path)) {
@@ -207,16 +226,9 @@ void MediaFramePlayback::Open(const std::string& path, int frame, const MediaOpe
     settings.frameBytes = int64_t{width} * height * BytesPerPixel(format);
     SetCurrentFrame(frame);
     cache = std::make_unique<FrameCache>(
-        std::move(paths), settings,
-        [this, fileFormat = file.format](const std::string& filePath) {
-            ImageFile loaded = LoadImageFile(filePath, fileFormat, filmScanWithFourBytes);
-            if (!loaded.bitmap) // perhaps of another kind than the first file
-                loaded = LoadImageFile(filePath);
-            return MakePicture(std::move(loaded.bitmap));
-        },
+        std::move(paths), settings, [this](const std::string& filePath) { return LoadPicture(filePath); },
         [this](int index) { OnFrameChanged(index); });
     cache->SetPosition(GetCurrentFrame());
-    cache->Put(0, std::move(first));
     if (screen)
         showThread = std::jthread([this](const std::stop_token& stop) { Show(stop); });
     SetOpen(true);

@@ -49,7 +49,8 @@ public:
 private:
     using Guard = std::unique_lock<std::mutex>;
 
-    MediaFrameBuffer MakePicture(Image decoded) const;
+    MediaFrameBuffer LoadPicture(const std::string& path) const;
+    MediaFrameBuffer MakeBuffer(std::shared_ptr<unsigned char> pixels) const;
     void OnFrameChanged(int frame);
     void Show(const std::stop_token& stop);
     // With the lock
@@ -69,6 +70,8 @@ private:
     int height = 0;
     int frameCount = 0;
     MediaFrameBuffer::Format format = MediaFrameBuffer::Format::None;
+    int fileFormat = -1;
+    bool isOfScans = false; ///< which are read without the image library
     std::vector<int64_t> frameTimes;
     std::shared_ptr<PlaybackClock> clock;
     std::unique_ptr<PixelPool> pool; ///< for pictures of bytes

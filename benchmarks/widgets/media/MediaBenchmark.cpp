@@ -225,7 +225,7 @@ void MeasureSequence(const char* name, const std::string& pattern, int frames)
             const std::vector<bool> cached = sequence.GetCachedFrameList();
             if (std::count(cached.begin(), cached.end(), true) == frames)
                 return;
-            std::this_thread::sleep_for(std::chrono::microseconds(200));
+            std::this_thread::sleep_for(std::chrono::milliseconds(2));
         }
     };
     const Times times = Compare(fillCache, readPlainly);
@@ -292,7 +292,7 @@ int main(int argc, char** argv)
                         GetMedia("scan_%04d.dpx", "1920x1080", 96, "-start_number 0 -pix_fmt gbrp10be"), 96);
     if (isWanted("media.sequence_png"))
         MeasureSequence("media.sequence_png",
-                        GetMedia("still_%04d.png", "1920x1080", 48, "-start_number 0 -pix_fmt rgb24"), 48);
+                        GetMedia("still_%04d.png", "1920x1080", 96, "-start_number 0 -pix_fmt rgb24"), 96);
     if (isWanted("media.memory_growth"))
         MeasureMemory(largeFilm);
 }

@@ -103,10 +103,15 @@ TEST(FilmScans, FilesOfOtherProgramsLookLikeTheirSource)
             EXPECT_EQ(GetImageFormatName(file.format), "DPX");
             EXPECT_EQ(FreeImage_GetBPP(file.bitmap.get()), 24u);
             EXPECT_LE(GetGreatestDifference(file.bitmap, expected), 1) << command;
-            const Image four = DecodeImage(TestHome::Slurp(path), -1, filmScanWithFourBytes).bitmap;
-            ASSERT_TRUE(four);
-            EXPECT_EQ(FreeImage_GetBPP(four.get()), 32u);
-            EXPECT_EQ(GetGreatestDifference(file.bitmap, four), 0);
+            std::vector<unsigned char> pixels(static_cast<size_t>(width) * 48 * 4);
+            ASSERT_TRUE(ReadFilmScan(path, width, 48, pixels.data())) << command;
+            for (int y = 0; y < 48; ++y) {
+                const unsigned char* last = &pixels[static_cast<size_t>((y * width + width - 1) * 4)];
+                EXPECT_EQ((Colour{last[2], last[1], last[0]}), GetColour(file.bitmap, width - 1, y))
+                    << command;
+            }
+            EXPECT_FALSE(ReadFilmScan(path, width, 47, pixels.data()));
+            EXPECT_FALSE(ReadFilmScan(source, width, 48, pixels.data()));
         }
     }
 }
