@@ -34,7 +34,8 @@ MovieWindow::MovieWindow(wxWindow* parent, IMovieWindowOwner& owner, int id, lon
                  style | wxFULL_REPAINT_ON_RESIZE, wxS("panel")),
       owner(owner), redraw([this] { Refresh(false); }), frameShown([this] { this->owner.OnFrameShown(); }),
       viewChanged([this] { this->owner.OnViewChanged(); }), glMissing([this] { TellGlMissing(); }),
-      rangeEnd([this] { HandleRangeEnd(); }), mediaHolder(*this), painter(mediaHolder)
+      rangeEnd([this] { HandleRangeEnd(); }), pointersShown([this] { pointersEnd.StartOnce(1000); }),
+      mediaHolder(*this), painter(mediaHolder)
 {
     if (!GetHandle()) { // a screen without GL
         wxWindow::Create(parent, id, wxDefaultPosition, wxDefaultSize, style, wxS("panel"));
@@ -44,6 +45,7 @@ MovieWindow::MovieWindow(wxWindow* parent, IMovieWindowOwner& owner, int id, lon
     Bind(wxEVT_PAINT, &MovieWindow::OnPaint, this);
     Bind(wxEVT_ERASE_BACKGROUND, [](wxEraseEvent&) {}); // the picture covers everything
     Bind(wxEVT_SIZE, &MovieWindow::OnSize, this);
+    pointersEnd.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { RefreshIfPaused(); });
     wxGetTopLevelParent(this)->Bind(wxEVT_MOVE, &MovieWindow::OnMove, this);
     g_signal_connect(m_wxwindow, "unrealize", G_CALLBACK(OnUnrealize), &glContext);
 }
@@ -247,6 +249,8 @@ bool MovieWindow::PaintOrBusy()
             painter.PaintForVideo(*scene, *output, drawings ? &**drawings : nullptr);
     }
     gl.Swap();
+    if (!scene->pointers.empty())
+        pointersShown.Request();
     if (newFrame)
         TellFrameShown(scene->items[0].movieIndex);
     return false;

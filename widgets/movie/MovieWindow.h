@@ -9,6 +9,7 @@
 #include "widgets/movie/PicturePainter.h"
 
 #include <wx/glcanvas.h>
+#include <wx/timer.h>
 
 #include <atomic>
 #include <memory>
@@ -132,6 +133,8 @@ private:
     PostedCall viewChanged;
     PostedCall glMissing;
     PostedCall rangeEnd;
+    wxTimer pointersEnd; ///< those of the others vanish when they rest, and nothing else may repaint then
+    PostedCall pointersShown;
     MediaHolder mediaHolder; ///< its threads end first: see the destructor
     PicturePainter painter;
 };

@@ -387,6 +387,18 @@ TEST_F(MovieWindowTest, APressPicksTheColourUnderThePointer)
     EXPECT_EQ(picked, (std::vector<uint32_t>{0xff0000ff, 0xffff0000, 0xff00ff00}));
 }
 
+TEST_F(MovieWindowTest, ARestingPointerVanishesByItself)
+{
+    Add(0, SaveFields("first.png", 1, 1, {red})).usersWhoHaveLocatedThis = {"other"};
+    (*state->pointerPositions.Lock())["other"] = {0.5f, 0.5f, std::time(nullptr) + 1000};
+    Show(100, 100);
+    Open();
+    EXPECT_TRUE(WaitFor([&] { return Pixel(50, 50) == 0 && Pixel(40, 50) == red; }));
+    RunFor(300); // until nothing else repaints the window
+    (*state->pointerPositions.Lock())["other"].time = std::time(nullptr) - 5;
+    EXPECT_TRUE(WaitFor([&] { return Pixel(50, 50) == red; }));
+}
+
 // Threads that play media paint while the GUI thread opens, paints and resizes, and holds the session's
 // locks. Run under the thread sanitizer it also shows every access that no lock orders.
 TEST_F(MovieWindowTest, ThreadsPaintWithoutWaitingForEachOther)
