@@ -28,9 +28,10 @@ template <class Number> bool Query(const XmlElement& element, const char* attrib
         field = *number != 0;
     else if constexpr (std::is_floating_point_v<Number>)
         field = static_cast<Number>(std::clamp(*number, -3e38, 3e38));
-    else
-        field = static_cast<Number>(std::clamp<double>(*number, std::numeric_limits<Number>::min(),
-                                                       std::numeric_limits<Number>::max()));
+    else // one can be added to it and taken from it
+        field = static_cast<Number>(
+            std::clamp<double>(*number, std::numeric_limits<Number>::min() + std::is_signed_v<Number>,
+                               std::numeric_limits<Number>::max() - std::is_signed_v<Number>));
     return true;
 }
 
@@ -191,7 +192,9 @@ void ReadFrames(const XmlElement& movie, const SessionFileReader& reader, MovieA
         const XmlElement* const in = element.FindChild("in");
         if (!in || in->text.empty())
             continue;
-        const int frame = ParseInt(in->text);
+        const int frame = std::min(ParseInt(in->text), std::numeric_limits<int>::max() - 1);
+        if (frame < 0)
+            continue;
         const XmlElement* const name = element.FindChild("name");
         if (element.name == "marker" && name)
             annotations.markers[frame] = FrameMarker(reader.author, name->text, "Label");
@@ -219,7 +222,7 @@ void ReadMovie(const XmlElement& movie, const SessionFileReader& reader, Session
     item.path = path->text;
     options.fileName = LocalFileName(name->text);
     if (const XmlElement* const hash = movie.FindChild("hash"))
-        options.hash = hash->text;
+        options.hash = ReadHash(hash->text);
     if (const XmlElement* const url = movie.FindChild("url"))
         options.transferAccount = CreateAccountForURL(URL(url->text));
     if (const XmlElement* const range = movie.FindChild("playRange")) {

@@ -42,14 +42,6 @@ float Logarithm(float factor)
     return factor > 0 ? std::log(factor) : 0;
 }
 
-std::string ReadHash(const XmlElement& element)
-{
-    const std::string& text = element.GetText();
-    const bool isHash =
-        text.size() <= 40 && text.find_first_not_of("0123456789abcdefABCDEF") == std::string::npos;
-    return isHash ? std::string(40 - text.size(), '0') + text : "";
-}
-
 std::shared_ptr<FileTransferAccount> ReadAccountText(const std::string& text,
                                                      std::shared_ptr<FileTransferAccount> before)
 {
@@ -68,9 +60,9 @@ void ReadLocators(const XmlElement& media, SessionFileContent::Item& item)
         if (locator.name == "path")
             item.path = locator.GetText();
         else if (locator.name == "shortHash")
-            options.hash = ReadHash(locator);
+            options.hash = ReadHash(locator.GetText());
         else if (locator.name == "linkedHash")
-            options.linkedHash = ReadHash(locator);
+            options.linkedHash = ReadHash(locator.GetText());
         else if (locator.name == "url")
             options.transferAccount = CreateAccountForURL(URL(locator.GetText()));
         else if (locator.name == "transferAccount")
@@ -209,9 +201,10 @@ void ReadColours(const XmlElement& media, AddMovieOptions& options)
 void ReadMediaAttributes(const XmlElement& media, AddMovieOptions& options)
 {
     options.currentFrame = std::max(media.GetInt("currentFrame", 1) - 1, 0);
-    options.totalFrames = media.GetInt("totalFrames", 0);
+    options.totalFrames = std::max(media.GetInt("totalFrames", 0), 0);
     options.savedMovieIndex = media.GetInt("movieIndex", -1);
-    options.playbackRate = media.GetFloat("playbackRate", 1);
+    const float rate = std::clamp(media.GetFloat("playbackRate", 1), -100.0f, 100.0f);
+    options.playbackRate = rate == 0 ? 1 : rate; // an item that stands still could not be played
     options.enableFlip = ReadBit(media, "enableFlip");
     options.enableFlop = ReadBit(media, "enableFlop");
     options.inHandle = media.GetInt("inHandle", -1);
@@ -282,6 +275,24 @@ SessionFileContent::OrderedGroup ReadOrderedGroup(const XmlElement& element)
     return group;
 }
 
+/// Older programs wrote control characters as references, over which a reader of XML refuses the whole.
+std::string LeaveOutControlCharacters(std::string_view document)
+{
+    std::string result;
+    result.reserve(document.size());
+    for (size_t i = 0; i < document.size(); ++i) {
+        const std::string_view reference = document.substr(i, 6); // as in "&#x0B;"
+        const bool isControl = reference.size() == 6 && reference.starts_with("&#x") && reference[5] == ';' &&
+                               (reference[3] == '0' || reference[3] == '1') && reference != "&#x09;" &&
+                               reference != "&#x0A;" && reference != "&#x0D;";
+        if (isControl)
+            i += 5;
+        else
+            result += document[i];
+    }
+    return result;
+}
+
 /// Only a chat that looks escaped is: older programs wrote it as it stood.
 std::string ReadChat(const std::string& text)
 {
@@ -289,6 +300,13 @@ std::string ReadChat(const std::string& text)
     return ToValidUtf8(isEscaped ? UrlDecode(text) : text);
 }
 } // namespace
+
+std::string ReadHash(const std::string& text)
+{
+    const bool isHash = !text.empty() && text.size() <= 40 &&
+                        text.find_first_not_of("0123456789abcdefABCDEF") == std::string::npos;
+    return isHash ? std::string(40 - text.size(), '0') + text : "";
+}
 
 bool CheckUserDataLength(std::string_view text)
 {
@@ -336,7 +354,7 @@ SessionFileContent SessionFileReader::Read(std::string_view document) const
     XmlElement session;
     try {
         // Older files hold the bytes of a code page, whatever they declare.
-        session = XmlElement::Parse(ToValidUtf8(document));
+        session = XmlElement::Parse(LeaveOutControlCharacters(ToValidUtf8(document)));
         if (session.name != "session" ||
             (!session.FindAttribute("xmlns") && !ReadLeadingNumber(session.GetAttribute("version"))))
             throw XmlFault("Its root is <" + session.name + ">. ");

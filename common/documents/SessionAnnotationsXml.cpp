@@ -248,6 +248,8 @@ void ReadAnnotations(const XmlElement& media, const SessionFileReader& reader, A
         if (annotation.name != "annotation")
             continue;
         const int frame = annotation.GetInt("frame") - 1;
+        if (frame < 0)
+            continue;
         if (const XmlElement* const notes = annotation.FindChild("notes"))
             options.annotations->markers[frame] = ReadFrameNote(*notes, reader);
         for (const XmlElement& element : annotation.children) {

@@ -31,6 +31,9 @@ constexpr std::array<std::string_view, 3> StereoAspectTexts = {
 void WriteAnnotations(XmlWriter& xml, const SessionSnapshot& snapshot, unsigned movieIndex, bool drawings);
 void ReadAnnotations(const XmlElement& media, const SessionFileReader& reader, AddMovieOptions& options);
 
+/// With the zeros that it may lack at its start; empty for what is no hash.
+std::string ReadHash(const std::string& text);
+
 /// An id from a file travels in lines between quotes: what would break one becomes "_".
 std::string SafeObjectId(std::string id);
 

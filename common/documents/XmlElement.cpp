@@ -154,7 +154,7 @@ float XmlElement::GetFloat(std::string_view attribute, float absent) const
 
 int XmlElement::GetInt(std::string_view attribute) const
 {
-    return static_cast<int>(std::clamp<double>(Number(*this, attribute), INT_MIN, INT_MAX));
+    return static_cast<int>(std::clamp<double>(Number(*this, attribute), INT_MIN + 1, INT_MAX - 1));
 }
 
 int XmlElement::GetInt(std::string_view attribute, int absent) const

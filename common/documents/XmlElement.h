@@ -27,7 +27,7 @@ struct XmlElement {
 
     float GetFloat(std::string_view attribute) const;
     float GetFloat(std::string_view attribute, float absent) const;
-    int GetInt(std::string_view attribute) const;
+    int GetInt(std::string_view attribute) const; ///< one can be added to it and taken from it
     int GetInt(std::string_view attribute, int absent) const;
     /// The attribute "value" of the child.
     float GetChildFloat(std::string_view child) const { return GetChild(child).GetFloat("value"); }

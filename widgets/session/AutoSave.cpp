@@ -1,13 +1,13 @@
 #include "widgets/session/AutoSave.h"
 
-#include "common/foundations/GuiQueue.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "widgets/session/SessionFrame.h"
 
-AutoSave::AutoSave(SessionFrame& frame) : frame(frame), timer([this] { SaveIfChanged(); })
+AutoSave::AutoSave(SessionFrame& frame)
+    : frame(frame), timer([this] { SaveIfChanged(); }), written([this] { OnWritten(); })
 {
     ApplyPreferences();
 }
@@ -31,19 +31,15 @@ void AutoSave::SaveIfChanged()
         frame.GetSessionController()->GetOperations().TakeSnapshot(true));
     frame.GetSessionController()->GetStatusText().SetStatusText("Auto saving session...");
     writer.Start([this, path, snapshot](const std::atomic<bool>&) {
-        const bool written = SessionOperations::SaveSessionFromThread(path, *snapshot);
-        // Without a window this object has ended too.
-        RunLater([this, written] {
-            if (SessionFrame::instance)
-                OnWritten(written);
-        });
+        isWritten = SessionOperations::SaveSessionFromThread(path, *snapshot);
+        written.Request();
     });
 }
 
-void AutoSave::OnWritten(bool written)
+void AutoSave::OnWritten()
 {
     StatusTextOperations& status = frame.GetSessionController()->GetStatusText();
-    if (written) {
+    if (isWritten) {
         status.SetStatusText("");
         return;
     }

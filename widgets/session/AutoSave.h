@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/foundations/GuiQueue.h"
 #include "common/foundations/Worker.h"
 #include "widgets/session/SessionTimers.h"
 
@@ -14,9 +15,11 @@ public:
     void SaveIfChanged();    ///< nothing when the last one is still being written
 
 private:
-    void OnWritten(bool written);
+    void OnWritten();
 
     SessionFrame& frame;
     CallTimer timer;
+    std::atomic<bool> isWritten = false; ///< the last one; for `written`
+    PostedCall written;
     Worker writer;
 };

@@ -107,9 +107,11 @@ void AttachSessionFileCommands(SessionFrame& frame)
 bool SessionFrame::OpenSessionFile(const std::string& path)
 {
     const int result = GetSessionController()->GetOperations().OpenSessionFile(path);
-    if (result > 0) {
+    if (result > 0)
         AdoptFile(*this, path);
+    if (result != -2) { // of a damaged file, too, there may be something
         UpdateUserInterface();
+        Notify(SessionChange::Chat);
     }
     if (result == -2)
         QuorvaneMessageBox(

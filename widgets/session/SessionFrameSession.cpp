@@ -5,6 +5,7 @@
 #include "common/session/SessionState.h"
 #include "widgets/boxes/CloseSessionConfirmationDialog.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
+#include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/boxes/UnsavedSessionDialog.h"
 #include "widgets/movie/MovieWindowDisplay.h"
 #include "widgets/session/AutoSave.h"
@@ -107,12 +108,31 @@ bool SessionFrame::ConfirmCloseSession()
     return CloseSessionConfirmationDialog(this).ShowModal() == CloseSessionConfirmationDialog::Confirmed;
 }
 
+/// An UnsavedSessionDialog::Result, or wxID_CANCEL.
+static int AskWhetherToSave(SessionFrame& frame)
+{
+    if (frame.GetSessionState()->isOffline)
+        return UnsavedSessionDialog(&frame).ShowModal();
+    switch (
+        QuorvaneQuestionBox("If you save this session, the playlist, all drawings and all markers will be "
+                            "saved.  You can load the file into a new session at a later date.",
+                            "Would you like to save this session?", &frame, "Yes", "No", "Cancel")
+            .answer) {
+    case QuorvaneQuestionBox::First:
+        return UnsavedSessionDialog::Save;
+    case QuorvaneQuestionBox::Second:
+        return UnsavedSessionDialog::DontSave;
+    default:
+        return wxID_CANCEL;
+    }
+}
+
 bool SessionFrame::AskToSaveSession()
 {
     const std::shared_ptr<SessionState> state = GetSessionState();
     if (!HasCurrentMovie() || state->saved || !StateOf(Command_SaveSession).enabled)
         return true;
-    switch (UnsavedSessionDialog(this).ShowModal()) {
+    switch (AskWhetherToSave(*this)) {
     case UnsavedSessionDialog::DontSave:
         return true;
     case UnsavedSessionDialog::Save:

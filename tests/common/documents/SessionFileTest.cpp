@@ -296,6 +296,22 @@ TEST(SessionFile, NamesCannotLeadElsewhere)
     EXPECT_EQ(content.items[1].options.hash, std::string(38, '0') + "12");
 }
 
+/// Found by damaging files by chance.
+TEST(SessionFile, NumbersStayWithinTheirBounds)
+{
+    const AddMovieOptions options = ReadItem(R"(
+        <playRange><inFrame value="-2147483648"/><outFrame value="9999999999"/><playOnlyRange/></playRange>
+        <annotation frame="0"><circle color="#000000"><startPoint x="0" y="0"/><endPoint x="1" y="1"/></circle>
+        </annotation>)");
+    EXPECT_LT(options.inFrame, 0);
+    EXPECT_GT(options.outFrame, 0);
+    EXPECT_TRUE(options.annotations->drawings.empty()) << "no frame comes before the first";
+    const SessionFileContent old = Read(R"(<session version="2" movies="1"><movie><name>a</name><path>b</path>
+        <hash>12;"</hash><playRange outFrame="9999999999"/></movie></session>)");
+    EXPECT_LT(old.items.at(0).options.outFrame, std::numeric_limits<int>::max());
+    EXPECT_EQ(old.items.at(0).options.hash, "");
+}
+
 TEST(SessionFile, OldFilesHaveTheirOwnUnits)
 {
     const SessionFileContent content = Read(R"(<session version="2" movies="2">
@@ -330,8 +346,9 @@ TEST(SessionFile, OldFilesHaveTheirOwnUnits)
     EXPECT_EQ(EntryAs<TextDisplayEntry>(drawings[1].get())->GetText(), "Hé");
 }
 
-TEST(SessionFile, BytesOfAnOldCodePageAreUnderstood)
+TEST(SessionFile, WhatOlderProgramsWroteIsUnderstood)
 {
+    EXPECT_EQ(ReadItem("<notes>one&#x0B;&#x0A;two</notes>").annotations->notes, "one\ntwo");
     EXPECT_EQ(ReadItem("<notes>caf\xe9</notes>").annotations->notes, "café");
 }
 

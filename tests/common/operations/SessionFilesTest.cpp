@@ -1,7 +1,18 @@
 #include "common/documents/SessionFile.h"
 #include "common/foundations/Files.h"
+#include "common/foundations/Text.h"
+#include "common/foundations/Timing.h"
 #include "tests/common/operations/TestSession.h"
 #include "tests/support/FullSession.h"
+
+#include <sys/prctl.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <random>
+#include <thread>
 
 namespace
 {
@@ -19,7 +30,8 @@ struct Program {
     SessionState& State() { return *session.controller->GetState(); }
     SessionOperations& Operations() { return session.controller->GetOperations(); }
 
-    HeadlessSession<RecordingCommunication, RecordingView> session{"key@offline"};
+    static inline int programs = 0;
+    HeadlessSession<RecordingCommunication, RecordingView> session{std::to_string(++programs) + "@offline"};
 };
 
 class SessionFiles : public TestSession
@@ -57,4 +69,163 @@ TEST_F(SessionFiles, GoFromProgramToProgramWithoutADifference)
     ASSERT_EQ(second.Operations().OpenSessionFile(home / "first.qvj"), 1);
     ASSERT_TRUE(second.Operations().SaveSession(home / "second.qvj"));
     EXPECT_EQ(TestHome::Slurp(home / "second.qvj"), written);
+}
+
+/// The items of the file take the window's time one after the other, or all at once for whoever needs them.
+TEST_F(SessionFiles, LargeOnesComeInSteps)
+{
+    Program program;
+    program.session.probe.onProbe = [] {
+        for (const Stopwatch slow; slow.GetElapsedMs() < 50;) {
+        }
+    };
+    ASSERT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), 1);
+    EXPECT_EQ(program.State().playList.GetPlayListSize(), 1);
+    while (GuiQueue::RunNext()) {
+    }
+    EXPECT_EQ(program.State().playList.GetPlayListSize(), 3);
+    EXPECT_TRUE(program.State().saved);
+
+    Program hasty;
+    hasty.session.probe.onProbe = program.session.probe.onProbe;
+    ASSERT_EQ(hasty.Operations().OpenSessionFile(home / "full.qvj"), 1);
+    EXPECT_EQ(hasty.Operations().TakeSnapshot(false).movies.size(), 3u);
+    while (GuiQueue::RunNext()) {
+    }
+    EXPECT_EQ(hasty.State().playList.GetPlayListSize(), 3);
+}
+
+TEST_F(SessionFiles, TheOthersHearWhatTheyBring)
+{
+    ASSERT_EQ(operations.OpenSessionFile(home / "full.qvj"), 1);
+    const auto registration = std::find_if(Sent().begin(), Sent().end(), [](const std::string& line) {
+        return line.starts_with("REGISTER_MOVIES_V13;3;");
+    });
+    ASSERT_NE(registration, Sent().end());
+    std::string answer = "NEW_MOVIES_V13;3";
+    const std::vector<std::string> fields = SplitString(*registration, ';');
+    for (size_t movie = 0; movie < 3; ++movie) {
+        std::string record = fields.at(movie + 2);
+        answer += ";" + record.insert(record.find('/'), "/" + std::to_string(movie));
+    }
+    Clear();
+    Say(answer, "me");
+    Say("PLAYLIST;3;0;1;2", "me");
+    EXPECT_THAT(Sent(), testing::Contains("LINK_MOVIE;1;16#" + std::string(40, 'b')));
+    EXPECT_THAT(Sent(), testing::Contains("SET_PLAYLIST_GROUP;3;\"Szene+1\";2;1"));
+    EXPECT_THAT(Sent(), testing::Contains(testing::StartsWith("LINE_START_V26;\"me:1\";1;11;")));
+    EXPECT_EQ(state.GetDisplayStore()->GetFrameMarkerText(1, 2), "look here");
+}
+
+TEST_F(SessionFiles, AreAddedToWhatIsThere)
+{
+    Program program;
+    SessionState& open = program.State();
+    ASSERT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), 1);
+    const int points = open.GetDisplayStore()->GetLinePointCount();
+    open.AddDisplayEntry(0, 3, std::make_unique<CircleDisplayEntry>("me", QVBox2<float>{0, 0, 1, 1}, 255));
+    program.Operations().TakeSnapshot(true); // written by itself, which is no saving
+    open.playList.RemoveMovieFromGroup("Szene 1", 1);
+
+    EXPECT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), 1);
+    EXPECT_FALSE(open.saved) << "the circle is in no file";
+    EXPECT_EQ(open.GetDisplayStore()->GetLinePointCount(), points);
+    EXPECT_TRUE(open.playList.IsMovieInGroup("Szene 1", 1));
+}
+
+TEST_F(SessionFiles, WhatStandsBeforeTheDamageIsOpened)
+{
+    const std::string good =
+        "<media><name>NAME</name><locators><shortHash>NAME</shortHash></locators></media>";
+    std::string document = written.substr(0, written.find('>', written.find("<session")) + 1);
+    for (const char* const name : {"a1", "a2", "", "a4", "a5"}) {
+        std::string media = good;
+        ReplaceAll(media, "NAME", name);
+        document += media;
+    }
+    home.Put("damaged.qvj", document + "</session>");
+    Program program;
+    EXPECT_EQ(program.Operations().OpenSessionFile(home / "damaged.qvj"), -1);
+    EXPECT_EQ(program.State().playList.GetPlayListSize(), 2);
+    EXPECT_FALSE(program.State().saved);
+}
+
+TEST_F(SessionFiles, AFullDiskLeavesTheOldOne)
+{
+    Program program;
+    ASSERT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), 1);
+    program.State().saved = false;
+    program.State().chatText.assign(100'000, 'x');
+    std::filesystem::create_directory(home / "disk");
+    home.Put("disk/old.qvj", "the old one");
+
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit full{64 * 1024, limit.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    const bool isSaved = program.Operations().SaveSession(home / "disk/old.qvj");
+    setrlimit(RLIMIT_FSIZE, &limit);
+
+    EXPECT_FALSE(isSaved);
+    EXPECT_FALSE(program.State().saved);
+    EXPECT_TRUE(program.State().NeedsSaving());
+    EXPECT_EQ(TestHome::Slurp(home / "disk/old.qvj"), "the old one");
+    EXPECT_EQ(ListDirectory(home / "disk").size(), 1u);
+
+    std::filesystem::remove_all(home / "disk");
+    EXPECT_FALSE(program.Operations().SaveSession(home / "disk/old.qvj"));
+}
+
+/// Two people draw and chat while the session is written by itself, again and again.
+static void ReviewAndAutoSave(Program& program, const std::string& path, int saves)
+{
+    SessionState& state = program.State();
+    for (int save = 0; save < saves; ++save) {
+        const SessionSnapshot snapshot = program.Operations().TakeSnapshot(true);
+        std::atomic<bool> isWritten = false;
+        std::thread writer([&] { isWritten = SessionOperations::SaveSessionFromThread(path, snapshot); });
+        for (int stroke = 0; stroke < 20 && !isWritten; ++stroke) {
+            auto line = std::make_unique<LineDisplayEntry>(stroke % 2 ? "ann" : "ben", 0, 0, 255, 2.0f);
+            const std::string id = state.AddDisplayEntry(0, stroke, std::move(line)).objectId;
+            state.GetDisplayStore()->AddLinePoint(id, {0.2f, 0.3f, 1}, false);
+            state.chatText += "Ben: darker\n";
+            state.userData += "x";
+        }
+        writer.join();
+    }
+}
+
+TEST_F(SessionFiles, AreWrittenWhileTheReviewGoesOn)
+{
+    Program program;
+    ASSERT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), 1);
+    ReviewAndAutoSave(program, home / "auto.qvj", 20);
+    Program next;
+    EXPECT_EQ(next.Operations().OpenSessionFile(home / "auto.qvj"), 1);
+}
+
+TEST_F(SessionFiles, TheNewestOpensWhateverHasEndedTheProgram)
+{
+    const std::string path = home / "auto.qvj";
+    std::minstd_rand random(std::random_device{}());
+    for (int run = 0; run < 3; ++run) {
+        std::filesystem::remove(path);
+        const pid_t child = fork();
+        if (child == 0) {
+            prctl(PR_SET_PDEATHSIG, SIGKILL);
+            Program program;
+            program.Operations().OpenSessionFile(home / "full.qvj");
+            ReviewAndAutoSave(program, path, std::numeric_limits<int>::max());
+            _exit(1);
+        }
+        const bool began = GuiQueue::RunUntil([&] { return FileExists(path); }, std::chrono::seconds(60));
+        std::this_thread::sleep_for(std::chrono::microseconds(random() % 50'000)); // any moment
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        ASSERT_TRUE(began);
+        Program next;
+        EXPECT_EQ(next.Operations().OpenSessionFile(path), 1);
+        EXPECT_EQ(next.Operations().TakeSnapshot(false).movies.size(), 3u);
+    }
 }
