@@ -291,12 +291,12 @@ void QuorvaneClientCommunication::HandleServerEvent(const ServerEvent& event)
 }
 
 /// Those who are there already are announced before this client's own entry, so the session's room may still
-/// be another one.
+/// be another one. Who has gone off line meanwhile is alone.
 void QuorvaneClientCommunication::HandleParticipant(const ServerEvent& event)
 {
     IClientCommunicationCallback* program = callback;
     const std::shared_ptr<SessionState> state = program ? program->GetSessionState(event.room) : nullptr;
-    if (!state)
+    if (!state || state->isOffline)
         return;
     SignalCentre& signals = SignalCentre::GetInstance();
     if (event.kind == ServerEvent::ParticipantPresent) {

@@ -85,6 +85,7 @@ inline bool ReviewClient::Join(const std::string& user, const std::string& room,
     };
     if (!waitFor(isLoggedIn))
         return false;
+    controller->GetState()->isOffline = false; // from now on participants are announced
     if (subject.empty())
         communication.JoinSessionRoomQuietly(room, "1");
     else

@@ -199,6 +199,10 @@ TEST_F(Receiving, ParticipantsAreThereWhenTheyAreAnnounced)
     communication.HandleServerEvent({ServerEvent::ParticipantPresent, "new@rooms", ben});
     communication.HandleServerEvent({ServerEvent::ParticipantLeft, "new@rooms", ben});
     EXPECT_EQ(seen, "++-");
+
+    state.isOffline = true;
+    communication.HandleServerEvent({ServerEvent::ParticipantPresent, "new@rooms", ben});
+    EXPECT_FALSE(state.participants.contains(ben)) << "it was on its way when the client left";
 }
 
 TEST_F(Receiving, SignalsBelongToTheGuiThread)
