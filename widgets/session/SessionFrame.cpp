@@ -25,6 +25,7 @@
 #include "widgets/session/SidePanel.h"
 #include "widgets/session/StatusBar.h"
 #include "widgets/session/TransportBar.h"
+#include "widgets/session/View360Question.h"
 #include "widgets/session/WidgetsSessionState.h"
 
 #include <wx/anybutton.h>
@@ -48,7 +49,8 @@ SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
       thumbnails(std::make_unique<PictureCache>(
           [state = controller->GetState()] { return state->encryptionKeys.Copy(); })),
       widgetsSessionState(std::make_unique<WidgetsSessionState>(*this)),
-      loginLoop(std::make_unique<LoginLoop>(*this)), heldKey(std::make_unique<HeldKey>())
+      loginLoop(std::make_unique<LoginLoop>(*this)), heldKey(std::make_unique<HeldKey>()),
+      view360Question(std::make_unique<View360Question>(*this))
 {
     instance = this;
     SetIcons(ResourceBase::IconsFromResource("../Images/Quorvane.ico"));
@@ -58,6 +60,7 @@ SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
     AttachMediaCommands(*this);
     AttachTransportCommands(*this);
     AttachNavigationCommands(*this);
+    AttachViewCommands(*this);
     AttachDrawingCommands(*this);
     movieWindow->SetSession(SessionAddress(), controller->GetState());
     ConnectSignals();

@@ -28,6 +28,7 @@ class SessionTimers;
 class SidePanel;
 class StatusBar;
 class TransportBar;
+class View360Question;
 class WidgetsSessionState;
 struct MovieListEntry;
 
@@ -231,6 +232,7 @@ private:
     std::unique_ptr<AutoSave> autoSave;
     std::unique_ptr<LoginLoop> loginLoop;
     std::unique_ptr<HeldKey> heldKey;
+    std::unique_ptr<View360Question> view360Question;
 
     // Owned by the toolkit
     SessionMenuBar* menuBar = nullptr;

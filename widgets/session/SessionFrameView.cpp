@@ -21,6 +21,7 @@
 #include "widgets/session/SidePanel.h"
 #include "widgets/session/StatusBar.h"
 #include "widgets/session/TransportBar.h"
+#include "widgets/session/View360Question.h"
 #include "widgets/session/WidgetsSessionState.h"
 
 #include <algorithm>
@@ -32,6 +33,7 @@ void SessionFrame::UpdateUserInterface()
 {
     UpdateTitle();
     ShowPicture();
+    view360Question->Update();
     transportBar->UpdateControls();
     statusBar->UpdateControls();
     sidePanel->RequestRefresh();
@@ -410,6 +412,8 @@ void SessionFrame::ToggleFullScreen()
 {
     const std::shared_ptr<SessionState> state = GetSessionState();
     const bool on = !state->view->fullScreen;
+    if (on && !HasCurrentMovie())
+        return;
     state->view->fullScreen = on;
     ApplyLayout();
     UpdateUserInterface();

@@ -1,6 +1,10 @@
+#include "common/annotations/CircleDisplayEntry.h"
+#include "common/annotations/DisplayStore.h"
+#include "common/session/SessionState.h"
 #include "tests/widgets/session/SessionWindow.h"
 #include "widgets/session/MenuTable.h"
 
+#include <wx/button.h>
 #include <wx/menu.h>
 
 using testing::HasSubstr;
@@ -135,4 +139,51 @@ TEST_F(SessionWindow, EndsInTheMiddleOfAnAddition)
     frame->StopWork();
     ASSERT_TRUE(WaitFor([&] { return !frame->IsWorking(); }));
     EXPECT_LT(controller->GetState()->playList.GetPlayListSize(), 500);
+}
+
+/// Drawings that were made in the 360-degree view are not seen in the flat one.
+TEST_F(SessionWindow, Offers360DegreesForDrawingsMadeInThem)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    SessionState& state = *controller->GetState();
+    for (const int movie : {1, 2}) {
+        AddFilm(movie, Demo("test_video_2.mov"));
+        auto drawing = std::make_unique<CircleDisplayEntry>("me", QVBox2<float>(), 5, std::to_string(movie));
+        drawing->camera = {1, 0, 90};
+        state.GetDisplayStore()->AddEntry(movie, 0, std::move(drawing));
+    }
+    const auto findQuestion = [] { return wxWindow::FindWindowByLabel(L"360 Annotations?")->GetParent(); };
+    const auto answer = [&](const char* button) {
+        wxButton& pressed = FindButton(*findQuestion(), button);
+        wxCommandEvent press(wxEVT_BUTTON, pressed.GetId());
+        pressed.HandleWindowEvent(press);
+        EXPECT_FALSE(findQuestion()->IsShown());
+    };
+    controller->SelectMovieAtFrame(1, 0);
+    ASSERT_TRUE(findQuestion()->IsShown());
+    controller->SelectMovieAtFrame(0, 0);
+    EXPECT_FALSE(findQuestion()->IsShown());
+
+    controller->SelectMovieAtFrame(1, 0);
+    answer("No");
+    controller->SelectMovieAtFrame(0, 0);
+    controller->SelectMovieAtFrame(1, 0);
+    EXPECT_FALSE(findQuestion()->IsShown()); // not again for that one
+
+    controller->SelectMovieAtFrame(2, 0);
+    answer("Yes");
+    EXPECT_TRUE(state.view->is360);
+}
+
+TEST_F(SessionWindow, FullScreenNeedsMedia)
+{
+    frame->ToggleFullScreen();
+    EXPECT_FALSE(frame->IsFullScreen());
+    AddFilm(0, Demo("test_video_1.mov"));
+    frame->RunCommand(Command_FullScreen);
+    EXPECT_TRUE(frame->IsFullScreen());
+    EXPECT_FALSE(frame->FindWindow(Command_Play)->IsShownOnScreen());
+    frame->RunCommand(Command_LeaveFullScreen);
+    EXPECT_FALSE(frame->IsFullScreen());
+    EXPECT_TRUE(frame->FindWindow(Command_Play)->IsShownOnScreen());
 }

@@ -1,0 +1,58 @@
+#include "widgets/session/View360Question.h"
+
+#include "common/annotations/DisplayStore.h"
+#include "common/operations/SessionOperations.h"
+#include "common/session/SessionState.h"
+#include "widgets/boxes/Quorvane360VideoMessageBox.h"
+#include "widgets/session/SessionFrame.h"
+
+View360Question::~View360Question()
+{
+    if (box)
+        box->Destroy();
+}
+
+void View360Question::Update()
+{
+    const std::shared_ptr<SessionState> state = frame.GetSessionState();
+    if (state->isGuest)
+        return;
+    const int movie = frame.HasCurrentMovie() ? state->currentMovieIndex.load() : -1;
+    const bool isDismissed = movie != -1 && state->playList.GetLockedEntry(movie).entry.notice360Dismissed;
+    const bool isNew = movie != askedFor;
+    askedFor = movie;
+    if (movie != -1 && isNew && !isDismissed && IsNeeded(movie))
+        Show();
+    else if (box && (isNew || isDismissed || state->view->is360))
+        box->Hide();
+}
+
+bool View360Question::IsNeeded(int movie) const
+{
+    const std::shared_ptr<SessionState> state = frame.GetSessionState();
+    return !state->view->is360 && state->GetDisplayStore()->MovieHasCameraEntries(movie);
+}
+
+void View360Question::Show()
+{
+    if (!box)
+        box = new Quorvane360VideoMessageBox("This media contains annotations made whilst 360 mode was "
+                                             "enabled.\n\nDo you want to enable 360 mode?",
+                                             "360 Annotations?", [this](bool enable) { OnAnswered(enable); });
+    box->Show();
+}
+
+void View360Question::OnAnswered(bool enable)
+{
+    const std::shared_ptr<SessionState> state = frame.GetSessionState();
+    if (!enable) {
+        if (frame.HasCurrentMovie())
+            state->playList.GetLockedEntry(state->currentMovieIndex).entry.notice360Dismissed = true;
+        return;
+    }
+    SessionOperations& operations = frame.GetSessionController()->GetOperations();
+    if (frame.HasSecondaryMedia())
+        operations.UnlinkMovie(state->currentMovieIndex);
+    operations.Set360Settings(true, state->view->fieldOfView360);
+    frame.UpdateUserInterface();
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+class Quorvane360VideoMessageBox;
+class SessionFrame;
+
+/// Offers the owner of a session the 360-degree view when the current item has drawings that were made in it.
+/// The question stands beside the window until it is answered or another item comes.
+class View360Question
+{
+public:
+    explicit View360Question(SessionFrame& frame) : frame(frame) {}
+    ~View360Question();
+
+    void Update(); ///< with the window
+
+private:
+    bool IsNeeded(int movie) const;
+    void Show();
+    void OnAnswered(bool enable);
+
+    SessionFrame& frame;
+    Quorvane360VideoMessageBox* box = nullptr; ///< from the first question on
+    int askedFor = -1;                         ///< the item that was looked at last
+};

@@ -1,0 +1,37 @@
+#include "common/operations/SessionOperations.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/SessionState.h"
+#include "widgets/session/Commands.h"
+#include "widgets/session/SessionFrame.h"
+
+namespace
+{
+
+void ShowEyes(SessionFrame& frame, int eyes)
+{
+    StereoDisplaySettings settings = frame.GetSessionState()->view->stereo;
+    settings.eyes = Preferences::GetInstance()->StereoEyes = eyes;
+    frame.GetSessionController()->GetOperations().SetStereoDisplaySettings(settings);
+    frame.LayoutMoviePanel();
+}
+
+} // namespace
+
+void AttachViewCommands(SessionFrame& frame)
+{
+    const auto isFullScreen = [&frame] { return frame.GetSessionState()->view->fullScreen; };
+    frame.Attach(Command_FullScreen,
+                 {[&frame, isFullScreen] {
+                      return CommandState{frame.HasCurrentMovie() && frame.IsMediaOpen() && !isFullScreen()};
+                  },
+                  [&frame] { frame.ToggleFullScreen(); }});
+    frame.Attach(Command_LeaveFullScreen, {[isFullScreen] { return CommandState{isFullScreen()}; },
+                                           [&frame] { frame.ToggleFullScreen(); }});
+    for (int eyes = 0; eyes < 4; ++eyes)
+        frame.Attach(Command_StereoEyesBoth + eyes,
+                     {[&frame] {
+                          return CommandState{frame.HasCurrentMovie() &&
+                                              frame.GetSessionState()->view->stereoEnabled};
+                      },
+                      [&frame, eyes] { ShowEyes(frame, eyes); }});
+}
