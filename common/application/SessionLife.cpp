@@ -272,6 +272,8 @@ void SessionLife::MakeLocal()
     state.participants.clear();
     controller->SetSessionAddress(NewOfflineRoom());
     state.roomOpen = true;
+    state.guestsLocked = false; // the locks were the room's
+    state.drawingLocked = false;
 }
 
 void SessionLife::GoOffline()

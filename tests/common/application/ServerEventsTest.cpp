@@ -210,6 +210,10 @@ TEST_F(LogIn, WhoseSessionHasEndedGoesOnFromTheListOfSessions)
     say({Event::RoomJoined, "key@rooms"});
     EXPECT_TRUE(program.session.IsGuest());
     EXPECT_EQ(program.GetItems(), "") << "the room tells what its session holds";
+    say({Event::ProtocolLine, "key@rooms", "key@rooms/host", {"LOCK_GUESTS", "1"}});
+    EXPECT_TRUE(program.state->guestsLocked);
     say({Event::ConnectionLost});
     EXPECT_EQ(program.TakeShown(), "session closed, connection failure");
+    program.session.LeaveSession(false);
+    EXPECT_FALSE(program.state->guestsLocked) << "nobody is told of it in the next room";
 }
