@@ -11,7 +11,6 @@ struct AnnotationDrawContext {
     PixelSize pictureSize;  ///< of the picture in its own pixels, stretched for its pixel ratio
     PixelSize viewportSize; ///< of the view that it is painted in, in pixels of the screen
     Extents view;           ///< what the view shows before the zoom; with viewportSize the size of a pixel
-    float scale = 1;        ///< the picture's width as a part of its frame's: a half of a stereo pair is 0.5
     DrawingCamera camera;   ///< the flat view or that of the 360-degree view: others' drawings are hidden
     bool flip = false;      ///< the item is shown mirrored, left to right
     bool flop = false;      ///< and top to bottom

@@ -46,20 +46,15 @@ void DrawLineStrip(std::span<const float> vertices, float width, Colour colour, 
     DrawPlain(GL_LINE_STRIP, vertices, colour, flags);
 }
 
-void DrawPoints(std::span<const float> vertices, Colour colour)
-{
-    glPointSize(1);
-    DrawPlain(GL_POINTS, vertices, colour, 0);
-}
-
-static void DrawTextured(std::span<const float> vertices, std::span<const float> coordinates,
-                         std::span<const float> colours, unsigned texture, int flags)
+void DrawTexturedQuads(std::span<const float> vertices, std::span<const float> coordinates, unsigned texture,
+                       Colour colour, int flags)
 {
     if (vertices.empty())
         return;
     glEnable(GL_TEXTURE_2D);
     glDisable(GL_DEPTH_TEST);
     SetBlending(flags);
+    glColor4f(colour.red, colour.green, colour.blue, colour.alpha);
     glBindTexture(GL_TEXTURE_2D, texture);
     const int smaller = flags & DrawFlag_Mipmaps ? GL_LINEAR_MIPMAP_NEAREST : GL_LINEAR;
     const bool nearest = flags & DrawFlag_Nearest;
@@ -73,27 +68,8 @@ static void DrawTextured(std::span<const float> vertices, std::span<const float>
     glEnableClientState(GL_TEXTURE_COORD_ARRAY);
     glVertexPointer(2, GL_FLOAT, 0, vertices.data());
     glTexCoordPointer(2, GL_FLOAT, 0, coordinates.data());
-    if (!colours.empty()) {
-        glEnableClientState(GL_COLOR_ARRAY);
-        glColorPointer(4, GL_FLOAT, 0, colours.data());
-    }
     glDrawArrays(GL_QUADS, 0, static_cast<GLsizei>(vertices.size() / 2));
-    glDisableClientState(GL_COLOR_ARRAY);
     glDisableClientState(GL_TEXTURE_COORD_ARRAY);
     glDisableClientState(GL_VERTEX_ARRAY);
     glDisable(GL_TEXTURE_2D);
-}
-
-void DrawTexturedQuads(std::span<const float> vertices, std::span<const float> coordinates, unsigned texture,
-                       Colour colour, int flags)
-{
-    glColor4f(colour.red, colour.green, colour.blue, colour.alpha);
-    DrawTextured(vertices, coordinates, {}, texture, flags);
-}
-
-void DrawColouredTexturedQuads(std::span<const float> vertices, std::span<const float> coordinates,
-                               std::span<const float> colours, unsigned texture, int flags)
-{
-    DrawTextured(vertices, coordinates, colours, texture, flags);
-    glColor4f(1, 1, 1, 1); // the colour array leaves the current colour undefined
 }

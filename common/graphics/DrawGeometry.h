@@ -20,11 +20,7 @@ enum DrawFlags {
 void DrawQuads(std::span<const float> vertices, Colour colour, int flags = 0);
 void DrawLines(std::span<const float> vertices, float width, Colour colour, int flags = 0);
 void DrawLineStrip(std::span<const float> vertices, float width, Colour colour, int flags = 0);
-void DrawPoints(std::span<const float> vertices, Colour colour);
 
 /// Quads with a 2-D texture. `coordinates` has as many floats as `vertices`.
 void DrawTexturedQuads(std::span<const float> vertices, std::span<const float> coordinates, unsigned texture,
                        Colour colour = {}, int flags = 0);
-/// The same with a colour of its own for each corner: four floats, red, green, blue, alpha.
-void DrawColouredTexturedQuads(std::span<const float> vertices, std::span<const float> coordinates,
-                               std::span<const float> colours, unsigned texture, int flags = 0);

@@ -76,6 +76,7 @@ MovieInput::ToolPointer MovieInput::MakeTool(int number)
 
 void MovieInput::SelectTool(int number)
 {
+    DropReleasedGesture();
     if (isPressed)
         EndGesture(last);
     textKeys.StopTyping();
@@ -233,8 +234,10 @@ void MovieInput::OnMotion(wxMouseEvent& event)
         TurnCamera(event.GetPosition());
         return;
     }
-    if (!isPressed && IsBarred(event.ShiftDown()))
+    if (!isPressed && IsBarred(event.ShiftDown())) {
+        SetBrushShown(false); // it would stay behind in the picture
         return;
+    }
     const PointerEvent now = MakeEvent(event);
     window.SetPointerPosition(now.view);
     if (!isPressed) {

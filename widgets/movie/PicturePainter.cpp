@@ -338,8 +338,6 @@ void PicturePainter::PaintDrawings(const RenderPass& pass, DisplayStore& drawing
                            static_cast<int>(pass.frame.height * pass.aspectScale.y)};
     context.viewportSize = {pass.area.width, pass.area.height};
     context.view = pass.fitted;
-    const int frameWidth = GetMediaSize(0).width;
-    context.scale = frameWidth > 0 ? float(pass.frame.width) / frameWidth : 1;
     if (pass.scene.layout.is360)
         context.camera = {pass.scene.cameraPitch, pass.scene.cameraYaw, pass.scene.view.fieldOfView360};
     context.flip = pass.item.flip;
