@@ -262,6 +262,7 @@ void SessionLife::Disconnect()
     login = Login::None;
     newKeyPending = false;
     roomToJoin.clear();
+    lockGuests.reset();
     communication.CloseConnection();
 }
 

@@ -166,8 +166,9 @@ TEST_F(LogIn, EachEventHasItsEnd)
         EXPECT_EQ(program.session.IsLoggedIn(), !row.room.empty());
         EXPECT_EQ(program.session.IsGuest(), row.isGuest || row.room.empty());
         EXPECT_EQ(program.state->sessionActive, row.room.empty()) << "on line only after the replay";
-        if (!row.room.empty())
+        if (!row.room.empty()) {
             EXPECT_EQ(program.state->roomAddress, row.room);
+        }
         program.session.LeaveSession(false);
         EXPECT_TRUE(program.state->roomAddress.ends_with("@offline"));
     }
