@@ -7,6 +7,7 @@
 
 #include <FreeImage.h>
 
+#include <algorithm>
 #include <atomic>
 
 static std::atomic<bool> unavailable{false};
@@ -76,9 +77,15 @@ void FramebufferTargets::Release(FramebufferTarget& target)
     target = {};
 }
 
+static bool IsPossible(PixelSize size)
+{
+    const int most = GetMaxTextureSize();
+    return size.width > 0 && size.height > 0 && size.width <= most && size.height <= most;
+}
+
 bool FramebufferTargets::CreateTargets(const std::vector<PixelSize>& sizes)
 {
-    if (!CanHaveFramebuffers()) {
+    if (!CanHaveFramebuffers() || !std::all_of(sizes.begin(), sizes.end(), IsPossible)) {
         DestroyTargets();
         return false;
     }

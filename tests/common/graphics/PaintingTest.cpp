@@ -101,6 +101,14 @@ TEST_F(Painting, TargetsNestAndBlend)
     EXPECT_EQ(FreeImage_GetWidth(region.get()), 3u);
 }
 
+TEST_F(Painting, ATargetThatIsTooLargeDoesNotEndAllOthers)
+{
+    for (const PixelSize size : {PixelSize{GetMaxTextureSize() + 1, 4}, PixelSize{4, 0}}) {
+        EXPECT_FALSE(targets.CreateTargets({size}));
+        EXPECT_TRUE(targets.CreateTargets({{4, 4}}));
+    }
+}
+
 TEST_F(Painting, Mask)
 {
     MovieMask mask;
