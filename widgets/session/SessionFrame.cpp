@@ -102,6 +102,7 @@ void SessionFrame::CreateControls()
     backgroundPanel = new MovieBackgroundPanel(this, wxID_ANY, std::move(actions));
     movieWindow = new MovieWindowDisplay(backgroundPanel, *this);
     movieWindow->SetMinSize(wxSize(233, 215));
+    backgroundPanel->SetMinSize(movieWindow->GetMinSize()); // also while no picture is shown
     movieWindow->Hide();
     auto* picture = new wxBoxSizer(wxVERTICAL);
     picture->Add(movieWindow, wxSizerFlags(1).Expand());
