@@ -195,6 +195,8 @@ private:
 
     void DoAnything()
     {
+        if (!movie->IsMediaOpen())
+            OpenItem();
         const int frame = static_cast<int>(RandomNumber(std::max(movie->GetFrameCount(), 1) + 20)) - 10;
         static constexpr float speeds[] = {0, 0.5f, 1, 1, 1, 2, 8, -1};
         switch (RandomNumber(12)) {
