@@ -108,6 +108,7 @@ struct SessionOperations::OpenedFile {
     PostedCall next;
 };
 
+// Here, since only this file knows what an OpenedFile is
 SessionOperations::SessionOperations(SessionController& controller)
     : controller(controller), openedFile(std::make_unique<OpenedFile>([this] { AddOpenedItems(stepTime); }))
 {

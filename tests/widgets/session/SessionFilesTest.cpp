@@ -51,16 +51,19 @@ TEST_F(SessionFiles, AFailedSaveKeepsTheSessionUnsavedAndItsUserHere)
     EXPECT_FALSE(State().saved);
     EXPECT_TRUE(State().NeedsSaving());
 
-    State().sessionFilePath = "/nowhere/at/all.qvj";
-    std::string message;
-    std::optional<InDialog> failure;
-    const InDialog unsaved([&](wxDialog& question) {
-        Click(FindButton(question, "Save"));
-        WaitFor([&] { return !question.IsModal(); });
-        failure.emplace([&](wxDialog& box) { message = GetShownTexts(box); });
-    });
-    EXPECT_FALSE(frame->AskToSaveSession());
-    EXPECT_THAT(message, testing::HasSubstr("could not be saved"));
+    for (const auto& [isOffline, save] : {std::pair(true, "Save"), {false, "Yes"}}) {
+        State().isOffline = isOffline;
+        State().sessionFilePath = "/nowhere/at/all.qvj";
+        std::string message;
+        std::optional<InDialog> failure;
+        const InDialog unsaved([&, answer = save](wxDialog& question) {
+            Click(FindButton(question, answer));
+            WaitFor([&] { return !question.IsModal(); });
+            failure.emplace([&](wxDialog& box) { message = GetShownTexts(box); });
+        });
+        EXPECT_FALSE(frame->AskToSaveSession());
+        EXPECT_THAT(message, testing::HasSubstr("could not be saved")) << save;
+    }
 }
 
 TEST_F(SessionFiles, AreWrittenByThemselvesUntilItWorks)
