@@ -16,6 +16,7 @@
 
 static constexpr int quitCommand = 10008;  // of the menu bar
 static constexpr double tellInterval = 40; // milliseconds between two reports of frames while media plays
+static constexpr int refusalLimit = 100;
 
 static wxGLAttributes GetAttributes()
 {
@@ -317,7 +318,13 @@ void MovieWindow::OnPaint(wxPaintEvent&)
     UpdatePlace();
     if (displayState == DisplayState::New) {
         const GlPass gl(glContext, true);
-        displayState = attached && gl && IsGLNewEnough() ? DisplayState::Ready : DisplayState::Missing;
+        const bool isReady = attached && gl && IsGLNewEnough();
+        // A window that has only just appeared may refuse the context for a moment.
+        if (!isReady && attached && ++refusals < refusalLimit) {
+            RequestRedraw();
+            return;
+        }
+        displayState = isReady ? DisplayState::Ready : DisplayState::Missing;
         if (displayState == DisplayState::Missing) {
             glMissing.Request(); // no box can be opened in the middle of a paint
             return;

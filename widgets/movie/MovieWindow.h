@@ -124,6 +124,7 @@ private:
     GlContext glContext;
     std::atomic<VideoOutput*> videoOutput{nullptr};
     enum class DisplayState { New, Ready, Missing } displayState = DisplayState::New;
+    int refusals = 0; ///< of the context, before the first paint
     int shownMovie = -1;
     double lastTold = 0;
     std::atomic<float> endedSpeed{0};
