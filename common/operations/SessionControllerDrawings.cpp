@@ -31,6 +31,14 @@ bool AddReceivedPoint(SessionState& state, const std::string& id, const StrokePo
     return !isRepeated && store->AddLinePoint(id, point, false);
 }
 
+/// Strokes are kept unmirrored, pointers as the item is shown.
+QVPoint<float> GetShownPlace(SessionState& state, uint32_t movie, float x, float y)
+{
+    const PlaylistLockHandle lock = state.playList.GetLock();
+    const MovieListEntry* const item = state.playList.FindEntry(movie);
+    return {item && item->enableFlip ? 1 - x : x, item && item->enableFlop ? 1 - y : y};
+}
+
 /// A point belongs to the stroke that its author has begun last.
 void ExtendStroke(SessionController& controller,
                   const std::map<std::string, SessionState::StrokeInProgress>& strokes,
@@ -42,7 +50,8 @@ void ExtendStroke(SessionController& controller,
         return;
     const FrameIdentifier place = found->second.place;
     state.changedFrames.insert(place);
-    state.SetParticipantPointer(who, point.x, point.y);
+    const QVPoint<float> pointer = GetShownPlace(state, place.movieIndex, point.x, point.y);
+    state.SetParticipantPointer(who, pointer.x, pointer.y);
     controller.GetView().OnFrameChanged(place.movieIndex, place.frame, false);
 }
 

@@ -125,6 +125,9 @@ TEST_F(Drawings, PointersFollowTheirOwners)
     EXPECT_EQ(state.pointerPositions->size(), 0u) << "hidden while the pen is down";
     MoveLine("0.3");
     EXPECT_FLOAT_EQ((*state.pointerPositions.Lock())[ben].x, 0.3f);
+    state.playList.GetEntry(0).enableFlip = true; // drawings are stored unmirrored, pointers as they are seen
+    MoveLine("0.4");
+    EXPECT_FLOAT_EQ((*state.pointerPositions.Lock())[ben].x, 0.6f);
     session.communication.HandleServerEvent({ServerEvent::ParticipantLeft, "key@rooms", ben});
     EXPECT_EQ(state.pointerPositions->size(), 0u);
 }
