@@ -24,17 +24,12 @@ protected:
 
     void PutSettings(const TestHome& home)
     {
-        home.Put("config/quorvane/settings", "AcceptedLicenseVersion=" QUORVANE_VERSION "\n"
-                                             "IgnoreFileOwnerLocation=1\n" // as on another machine
-                                             "ServiceCaFile=" +
-                                                 server["ca"] +
-                                                 "\n"
-                                                 "ServiceUpdateUrl=\n"
-                                                 "ServiceWebUrl=https://localhost:" +
-                                                 server["web"] +
-                                                 "\n"
-                                                 "WindowWidth=780\n"
-                                                 "WindowHeight=600\n");
+        std::string settings = "AcceptedLicenseVersion=" QUORVANE_VERSION "\nServiceUpdateUrl=\n";
+        settings += "IgnoreFileOwnerLocation=1\n"; // as on another machine
+        settings += "ServiceCaFile=" + server["ca"] + "\n";
+        settings += "ServiceWebUrl=https://localhost:" + server["web"] + "\n";
+        settings += "WindowWidth=780\nWindowHeight=600\n";
+        home.Put("config/quorvane/settings", settings);
     }
 
     static void Do(const std::string& actions) // of xdotool
