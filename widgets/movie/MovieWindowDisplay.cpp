@@ -17,7 +17,10 @@ MovieWindowDisplay::MovieWindowDisplay(wxWindow* parent, IMovieWindowOwner& owne
     ApplyVerticalSync();
 }
 
-MovieWindowDisplay::~MovieWindowDisplay() = default;
+MovieWindowDisplay::~MovieWindowDisplay()
+{
+    GetMediaHolder().ReleaseMedia(); // its threads call this object, and must not find a part of it
+}
 
 void MovieWindowDisplay::OnLookChanged(wxSysColourChangedEvent& event)
 {
