@@ -2,6 +2,7 @@
 
 #include "common/foundations/Files.h"
 
+#include <algorithm>
 #include <filesystem>
 
 static bool IsFolder(const std::string& path)
@@ -20,7 +21,10 @@ void FolderWalk::Run(const std::vector<std::string>& paths)
             continue;
         if (!IsFolder(path))
             visitFile(path);
-        else if (IsReadableDirectory(path) && enterFolder(path) && visited.insert(GetRealPath(path)).second)
-            Run(ListDirectory(path));
+        else if (IsReadableDirectory(path) && enterFolder(path) && visited.insert(GetRealPath(path)).second) {
+            std::vector<std::string> entries = ListDirectory(path);
+            std::sort(entries.begin(), entries.end()); // the playlist gets them as the user sees them
+            Run(entries);
+        }
     }
 }

@@ -9,6 +9,7 @@
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
+#include "common/session/IMediaProbe.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
@@ -45,8 +46,19 @@ struct Addition {
     std::string group;
 };
 
+/// The numbered pictures of a folder play as one item only when their names fit the user's pattern.
+std::string FindPlayableSequence(SessionController& controller, const std::string& folder)
+{
+    const std::string path = FindImageSequenceInFolder(folder);
+    MovieListEntry item;
+    const bool isPlayable = !path.empty() && controller.GetServices().probe.Probe(path, item) &&
+                            item.mediaKind == MediaKind_ImageSequence;
+    return isPlayable ? path : "";
+}
+
 /// A folder goes into a group of its name, as does the image sequence that it holds. Files stay together.
-std::vector<Addition> SortAdditions(const std::vector<std::string>& paths, const std::string& group)
+std::vector<Addition> SortAdditions(SessionController& controller, const std::vector<std::string>& paths,
+                                    const std::string& group)
 {
     std::vector<Addition> folders, sequences;
     Addition files{{}, group};
@@ -57,7 +69,7 @@ std::vector<Addition> SortAdditions(const std::vector<std::string>& paths, const
             continue;
         }
         const std::string name = GetFileNameFromPath(path);
-        const std::string sequence = FindImageSequenceInFolder(path);
+        const std::string sequence = FindPlayableSequence(controller, path);
         if (sequence.empty())
             folders.push_back({{path}, name});
         else
@@ -356,7 +368,7 @@ void SessionFrame::AddMovies(const std::vector<std::string>& paths, const std::s
             GetSessionController()->GetOperations().AddPlaylistGroup(GetFileNameFromPath(folder));
     }
     StartWork([paths, group](SessionController& controller, const std::atomic<bool>& stop) {
-        for (const Addition& addition : SortAdditions(paths, group)) {
+        for (const Addition& addition : SortAdditions(controller, paths, group)) {
             if (stop)
                 return;
             std::vector<std::string> groups;

@@ -119,6 +119,23 @@ TEST_F(SessionWindow, FilmsAreAddedByTheWorker)
     EXPECT_FALSE(FindWindowByLabel(L"Stop")->IsShown());
 }
 
+/// Their names have too few digits for the pattern by which pictures play as one item.
+TEST_F(SessionWindow, NumberedPicturesThatAreNoSequenceAreAllAdded)
+{
+    controller->GetState()->isOffline = true;
+    TestHome home;
+    for (const int number : {1, 2, 3}) {
+        const std::string name = "shots/p0" + std::to_string(number) + ".png";
+        home.Put(name, "");
+        wxImage picture(8, 8);
+        picture.SetRGB(wxRect(0, 0, 8, 8), number, 0, 0);
+        picture.SaveFile(wxString::FromUTF8(home / name));
+    }
+    frame->AddMovies({home / "shots"}, "");
+    ASSERT_TRUE(WaitFor([&] { return !frame->IsWorking(); }));
+    EXPECT_EQ(controller->GetState()->playList.GetPlayListSize(), 3);
+}
+
 /// The worker waits for this thread with every file, while this thread waits for it.
 TEST_F(SessionWindow, EndsInTheMiddleOfAnAddition)
 {
