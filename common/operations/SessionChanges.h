@@ -14,6 +14,3 @@ template <class Change> bool ChangeItem(SessionState& state, uint32_t movie, Cha
     state.playList.SetChanged();
     return true;
 }
-
-/// Clears the frame. Strokes that somebody is drawing elsewhere go on: their next points may be on their way.
-void EraseDrawingsOnFrame(SessionState& state, uint32_t movie, int frame);

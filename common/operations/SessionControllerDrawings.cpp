@@ -186,7 +186,7 @@ void SessionController::HandleMoveToTop(Text, Text id)
 
 void SessionController::HandleEraseAllDrawingsOnFrame(uint32_t movie, int frame)
 {
-    EraseDrawingsOnFrame(*state, movie, frame);
+    state->EraseAllDrawingsOnFrame(movie, frame);
     GetView().OnFramesCleared();
 }
 

@@ -47,7 +47,7 @@ void SessionOperations::ClearFrame(int movie, int frame)
 {
     if (!State().playList.IsMovieIndexValid(movie))
         return;
-    EraseDrawingsOnFrame(State(), movie, frame);
+    State().EraseAllDrawingsOnFrame(movie, frame);
     Sender().SendEraseAllDrawingsOnFrame(Room(), movie, frame);
     View().OnFramesCleared();
 }
@@ -71,7 +71,7 @@ void SessionOperations::ClearAllFramesOnCurrentFile(bool alsoLinked)
     for (const uint32_t movie : GetCurrentMovies(alsoLinked && controller.GetMedia().HasSecondaryMedia()))
         for (const int frame : State().GetDrawingFramesOfMovie(movie)) {
             Sender().SendEraseAllDrawingsOnFrame(Room(), movie, frame);
-            EraseDrawingsOnFrame(State(), movie, frame);
+            State().EraseAllDrawingsOnFrame(movie, frame);
         }
     View().OnFramesCleared();
 }
