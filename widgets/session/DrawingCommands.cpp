@@ -11,6 +11,8 @@
 
 #include <algorithm>
 
+#include <gtk/gtk.h>
+
 namespace
 {
 
@@ -41,15 +43,30 @@ void SelectTool(SessionFrame& frame, int tool)
     frame.SetBrushCursorVisible(HasBrush(tool));
 }
 
+/// The toolkit shows a picture only in items that have no check mark.
+void AddPicture(const wxMenuItem& item, const wxBitmap& picture)
+{
+    GtkWidget* const label = gtk_bin_get_child(GTK_BIN(item.GetMenuItem()));
+    GtkWidget* const row = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 6);
+    g_object_ref(label);
+    gtk_container_remove(GTK_CONTAINER(item.GetMenuItem()), label);
+    gtk_container_add(GTK_CONTAINER(row), gtk_image_new_from_pixbuf(picture.GetPixbuf()));
+    gtk_container_add(GTK_CONTAINER(row), label);
+    g_object_unref(label);
+    gtk_container_add(GTK_CONTAINER(item.GetMenuItem()), row);
+    gtk_widget_show_all(row);
+}
+
 void ChooseTool(SessionFrame& frame)
 {
     wxMenu menu;
     for (const Tool& tool : tools) {
         wxMenuItem* const item = menu.AppendCheckItem(tool.command, Translated(tool.name));
-        item->SetBitmap(ResourceBase::BitmapFromResource(tool.picture));
+        AddPicture(*item, ResourceBase::BitmapFromResource(tool.picture));
         item->Check(tool.number == frame.GetSessionState()->drawingTool);
     }
-    const int chosen = frame.GetPopupMenuSelectionFromUser(menu);
+    const int chosen =
+        frame.FindWindow(Command_ChooseTool)->GetPopupMenuSelectionFromUser(menu, wxPoint(0, 0));
     if (chosen != wxID_NONE)
         frame.RunCommand(chosen);
 }

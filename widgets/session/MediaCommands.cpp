@@ -435,6 +435,20 @@ void SessionFrame::RemoveMovies(std::vector<int> movies)
         GetSessionController()->GetMedia().RemoveMovies({movies.begin(), movies.end()});
 }
 
+bool SessionFrame::OfferDownload(int movie)
+{
+    const auto answer =
+        QuorvaneQuestionBox("Would you like to download this media file?",
+                            "An internet location has been specified for this media.", this, "Yes", "No")
+            .answer;
+    if (answer == QuorvaneQuestionBox::None || !GetSessionState()->playList.IsMovieIndexValid(movie))
+        return false;
+    if (answer != QuorvaneQuestionBox::First)
+        return true;
+    GetSessionController()->GetOperations().DownloadMovie(movie);
+    return false;
+}
+
 void SessionFrame::LocateCurrentMedia()
 {
     if (!HasCurrentMovie())
@@ -449,17 +463,6 @@ void SessionFrame::LocateCurrentMedia()
             "Media Downloading.", this);
         return;
     }
-    if (entry.uploaded) {
-        const auto answer =
-            QuorvaneQuestionBox("Would you like to download this media file?",
-                                "An internet location has been specified for this media.", this, "Yes", "No")
-                .answer;
-        if (answer == QuorvaneQuestionBox::None || !state->playList.IsMovieIndexValid(movie))
-            return;
-        if (answer == QuorvaneQuestionBox::First) {
-            operations.DownloadMovie(movie);
-            return;
-        }
-    }
-    operations.LocateCurrentMovie();
+    if (!entry.uploaded || OfferDownload(movie))
+        operations.LocateCurrentMovie();
 }

@@ -405,7 +405,10 @@ void SessionFrame::ConnectSignals()
         UpdateParticipants();
         GetSessionController()->GetStatusText().RefreshStatusText();
     };
-    const auto updatePlaylist = [this](const auto&...) { Notify(SessionChange::Playlist); };
+    const auto updatePlaylist = [this](const auto&...) {
+        Notify(SessionChange::Playlist);
+        sidePanel->RequestRefresh();
+    };
 
     connections = {
         signals.NewMovies.Connect([this](const auto&...) {

@@ -113,6 +113,7 @@ public:
     /// Files dropped on the window, or on one that lists the session's media.
     void OnDropFiles(const std::vector<std::string>& paths);
     void LocateCurrentMedia();
+    bool OfferDownload(int movie); ///< true when the user declines: its file may be looked for here
     /// Asks about drawings that were not saved, and takes sequences along whose members go.
     void RemoveMovies(std::vector<int> movies);
     void StopWork(); ///< adding or locating ends at the next file

@@ -237,6 +237,7 @@ void SessionFrame::OnPlayRangeChanged()
     const std::shared_ptr<SessionState> state = GetSessionState();
     const MovieListEntry entry = state->playList.GetLockedEntry(state->currentMovieIndex).entry;
     movieWindow->GetMediaHolder().SetFrameRange(entry.GetFirstPlayFrame(), entry.GetLastPlayFrame());
+    RedrawMovieOverlay();
     UpdateUserInterface();
 }
 
@@ -339,8 +340,7 @@ void SessionFrame::RedrawMovieOverlay()
     RedrawMovie();
 }
 
-// -- The controls over the picture: each does what its command does
-// -------------------------------------------
+// -- The controls over the picture: each does what its command does -----------------------------------------
 
 void SessionFrame::TogglePlay()
 {

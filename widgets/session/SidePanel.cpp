@@ -161,6 +161,8 @@ void SidePanel::OpenMovie(uint32_t movie)
     const MovieListEntry entry = state->playList.GetLockedEntry(movie).entry;
     if (entry.fullPathFileName.empty() && !entry.IsDemoMedia() && !entry.IsRefFile() &&
         !operations.LocateMovie(movie, false)) {
+        if (entry.uploaded && !frame.OfferDownload(static_cast<int>(movie)))
+            return;
         const auto answer = QuorvaneQuestionBox("This movie is missing, would you like to locate it now.",
                                                 "Missing movie.", &frame, "Yes", "No")
                                 .answer;

@@ -27,6 +27,10 @@ void AttachViewCommands(SessionFrame& frame)
                   [&frame] { frame.ToggleFullScreen(); }});
     frame.Attach(Command_LeaveFullScreen, {[isFullScreen] { return CommandState{isFullScreen()}; },
                                            [&frame] { frame.ToggleFullScreen(); }});
+    // A window of its own would be behind the picture.
+    for (const int command : {Command_ViewPlaylist, Command_ViewMinimalPlaylist})
+        frame.Attach(command, {[isFullScreen] { return CommandState{isFullScreen()}; },
+                               [&frame] { frame.ToggleSidePanel(); }});
     for (int eyes = 0; eyes < 4; ++eyes)
         frame.Attach(Command_StereoEyesBoth + eyes,
                      {[&frame] {

@@ -6,6 +6,7 @@
 
 #include <wx/button.h>
 #include <wx/menu.h>
+#include <wx/vlbox.h>
 
 using testing::HasSubstr;
 
@@ -203,4 +204,28 @@ TEST_F(SessionWindow, FullScreenNeedsMedia)
     frame->RunCommand(Command_LeaveFullScreen);
     EXPECT_FALSE(frame->IsFullScreen());
     EXPECT_TRUE(frame->FindWindow(Command_Play)->IsShownOnScreen());
+}
+
+TEST_F(SessionWindow, InFullScreenThePlaylistIsBesideThePicture)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    AddFilm(1, Demo("test_video_2.mov"));
+    frame->RunCommand(Command_FullScreen);
+    Type('L', wxMOD_CONTROL | wxMOD_SHIFT);
+    const auto isShown = [&] {
+        const wxWindow* const title = FindWindowByLabel(L"Playlist");
+        return title && title->IsShownOnScreen();
+    };
+    ASSERT_TRUE(isShown());
+    wxWindow* list = nullptr;
+    for (wxWindow* const part : FindWindowByLabel(L"Playlist")->GetParent()->GetChildren())
+        list = dynamic_cast<wxVListBox*>(part) ? part : list;
+    ASSERT_TRUE(WaitFor([&] { return dynamic_cast<wxVListBox*>(list)->GetItemCount() == 2; }));
+    const wxPoint second(40, 80);
+    Click(*list, second);
+    EXPECT_EQ(controller->GetState()->currentMovieIndex, 0);
+    Click(*list, second);
+    EXPECT_TRUE(WaitFor([&] { return controller->GetState()->currentMovieIndex == 1; }));
+    frame->RunCommand(Command_LeaveFullScreen);
+    EXPECT_FALSE(isShown());
 }
