@@ -277,6 +277,18 @@ void SessionLife::MakeLocal()
     state.drawingLocked = false;
 }
 
+/// Off line there is one participant, and he has what lies here.
+static void ForgetOtherCopies(OrderedMovieList& playList)
+{
+    const PlaylistLockHandle lock = playList.GetLock();
+    for (const uint32_t movie : playList.GetPlayList()) {
+        MovieListEntry& item = playList.GetEntry(movie);
+        item.usersWhoHaveLocatedThis.clear();
+        if (!item.fullPathFileName.empty())
+            item.usersWhoHaveLocatedThis.insert(offlineUser);
+    }
+}
+
 void SessionLife::GoOffline()
 {
     SessionState& state = *controller->GetState();
@@ -287,6 +299,7 @@ void SessionLife::GoOffline()
     state.isGuest = true;
     state.sessionActive = true;
     state.ownUserId.Set(offlineUser);
+    ForgetOtherCopies(state.playList);
     state.AddParticipant(offlineUser);
     state.participants[offlineUser].displayName = std::string(App().preferences->DisplayName);
     state.participants[offlineUser].drawingColour = App().preferences->LineColour;

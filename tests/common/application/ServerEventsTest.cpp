@@ -3,6 +3,7 @@
 #include "TestProgram.h"
 #include "common/protocol/QuorvaneClientCommunication.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <arpa/inet.h>
@@ -215,6 +216,10 @@ TEST_F(LogIn, WhoseSessionHasEndedGoesOnFromTheListOfSessions)
     EXPECT_TRUE(program.state->guestsLocked);
     say({Event::ConnectionLost});
     EXPECT_EQ(program.TakeShown(), "session closed, connection failure");
+    program.state->playList.AddRemoteMovies({{-1, "a.mov", "", 0}});
+    program.state->playList.SetPlayList({0});
+    program.state->playList.GetEntry(0).SetFullPath("/a.mov");
     program.session.LeaveSession(false);
     EXPECT_FALSE(program.state->guestsLocked) << "nobody is told of it in the next room";
+    EXPECT_THAT(program.state->playList.GetEntry(0).usersWhoHaveLocatedThis, testing::ElementsAre("offline"));
 }
