@@ -173,6 +173,8 @@ void MeasureSeeks(const char* name, const std::string& path)
         Times best;
         for (int turn = 0; turn < 2; ++turn) {
             film.Seek(far); // so that nothing of the frame is left from the last turn
+            std::this_thread::sleep_for(
+                std::chrono::milliseconds(50)); // the threads come to rest, as the other's
             best.ours = std::min(best.ours, BestMilliseconds(1, [&] { film.Seek(frame); }));
             best.theirs = std::min(
                 best.theirs, BestMilliseconds(1, [&] { SeekPlainly(format, codec.get(), stream, stamp); }));
@@ -275,7 +277,7 @@ int main(int argc, char** argv)
     const std::string film =
         GetMedia("1080.mp4", "1920x1080", 480, "-c:v libx264 -preset fast -pix_fmt yuv420p");
     const std::string largeFilm =
-        GetMedia("2160.mp4", "3840x2160", 120, "-c:v libx264 -preset veryfast -pix_fmt yuv420p");
+        GetMedia("uhd.mp4", "3840x2160", 300, "-c:v libx264 -preset veryfast -pix_fmt yuv420p");
     const std::string proRes = GetMedia("prores.mov", "1920x1080", 120, "-c:v prores_ks -profile:v 3");
     if (isWanted("media.frames_h264_1080"))
         MeasureFrames("media.frames_h264_1080", film);
