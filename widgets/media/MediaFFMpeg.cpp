@@ -44,7 +44,7 @@ void MediaFFMpeg::Open(const std::string& path, int frame, const MediaOpenOption
     if (!OpenAtRest(path, options, entry))
         return;
     if (screen)
-        ResumeDecoding(frame);
+        ResumeDecoding(0, frame);
     else
         SetCurrentFrame(frame);
 }
@@ -116,9 +116,10 @@ void MediaFFMpeg::ApplyHandles(int in, int out)
     SetFrameRange(0, frameCount - 1);
 }
 
-void MediaFFMpeg::ResumeDecoding(int frame)
+void MediaFFMpeg::ResumeDecoding(float newSpeed, int frame)
 {
     const Guard guard(lock);
+    ChangeSpeed(newSpeed);
     GoTo(std::clamp(frame, 0, frameCount - 1) + inHandle);
     if (!decodeThread.joinable())
         decodeThread = std::jthread([this](const std::stop_token& stop) { Decode(stop); });

@@ -59,8 +59,8 @@ public:
     bool OpenAtRest(const std::string& path, const MediaOpenOptions& options, MovieListEntry& entry);
     /// The first and the last frames that are left out. Frames count without them from now on.
     void ApplyHandles(int in, int out);
-    void ResumeDecoding(int frame); ///< and goes to that frame
-    void StopDecoding();            ///< ends all that ResumeDecoding has begun
+    void ResumeDecoding(float speed, int frame); ///< and plays from there, as Play
+    void StopDecoding();                         ///< ends all that ResumeDecoding has begun
     /// All that is to be played waits to be shown, or has been: another film may be decoded now.
     bool IsDecoded() const;
     void EndDecoding();    ///< what is decoded is still shown

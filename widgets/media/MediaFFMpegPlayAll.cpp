@@ -286,8 +286,7 @@ void MediaFFMpegPlayAll::SwitchTo(int index, int frame, float speed)
     prepared = -1;
     SetFilmRange(static_cast<size_t>(index));
     current = index;
-    film.media->ResumeDecoding(inFilm);
-    film.media->Play(speed, inFilm);
+    film.media->ResumeDecoding(speed, inFilm);
     if (isPrepared)
         films[static_cast<size_t>(before)].media->StopDecoding();
 }
@@ -313,7 +312,7 @@ void MediaFFMpegPlayAll::Prepare()
     GetFilm()->EndDecoding();
     prepared = next;
     SetFilmRange(static_cast<size_t>(next));
-    films[static_cast<size_t>(next)].media->ResumeDecoding(0);
+    films[static_cast<size_t>(next)].media->ResumeDecoding(0, 0);
 }
 
 void MediaFFMpegPlayAll::StopPrepared()
