@@ -137,7 +137,7 @@ picture(ColourWheelSmall.png 15x15 wheel-small ink)
 picture(ColourWheel.png 32x32 wheel ink)
 picture(ColourSlider.png 32x32 colour-sliders ink)
 picture(ColourPalette.png 32x32 palette ink)
-picture(ColourSpectrum.png 32x32 spectrum ink)
+picture(ColourSpectrum.png 32x32 rainbow ink)
 picture(ColourPicker.png 20x20 eyedropper ink)
 
 # Preferences
