@@ -26,6 +26,7 @@ class StanzaReader:
         self.depth = 0
         self.stanzas = []
         self.builder = None
+        self.partial = bytearray()  # since the last ">"
         self.parser = expat.ParserCreate()
         self.parser.buffer_text = True
         self.parser.buffer_size = 1 << 16
@@ -34,10 +35,19 @@ class StanzaReader:
         self.parser.CharacterDataHandler = self._text
 
     def feed(self, data):
-        """Yields the stanzas that end in the data, then raises what is wrong with the rest."""
+        """Yields the stanzas that end in the data, then raises what is wrong with the rest.
+
+        The parser is given whole tags: newer versions put off a tag that comes in small pieces until much more
+        has arrived.
+        """
+        end = data.rfind(b">") + 1
+        self.partial += data[:end] if end else data
+        if not end:
+            return
+        whole, self.partial = bytes(self.partial), bytearray(data[end:])
         error = None
         try:
-            self.parser.Parse(data, False)
+            self.parser.Parse(whole, False)
         except expat.ExpatError as caught:
             error = caught
         stanzas, self.stanzas = self.stanzas, []
