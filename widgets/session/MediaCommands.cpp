@@ -186,8 +186,12 @@ bool SaveDrawings(SessionFrame& frame, const std::vector<int>& movies)
                 return false;
             asked = true;
         }
-        if (!frame.Player().SaveFrameImage(movie, state.GetChangedFrames(movie)))
+        if (!frame.Player().SaveFrameImage(movie, state.GetChangedFrames(movie))) {
+            QuorvaneMessageBox(
+                "Nothing was removed, and all drawings are still there. A session file keeps them.",
+                "The drawings could not be saved as pictures.", &frame);
             return false;
+        }
     }
     return true;
 }

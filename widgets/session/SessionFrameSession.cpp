@@ -182,6 +182,7 @@ void SessionFrame::ForgetLoginAnswers()
     loginLoop->Forget();
 }
 
+/// Sequences are not put together yet, so they stay without media.
 bool SessionFrame::WriteReferenceFile(const std::string&)
 {
     return false;

@@ -520,6 +520,7 @@ void SessionFrame::ShowMessage(const std::string& message, const std::string& he
     widgetsSessionState->ShowMessage(message, header);
 }
 
+/// Frames are not saved as pictures yet. Who asks for it hears so and keeps the drawings.
 bool SessionFrame::SaveFrameImage(int, const std::vector<int>&)
 {
     return false;

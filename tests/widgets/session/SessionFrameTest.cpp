@@ -5,6 +5,7 @@
 #include "widgets/session/MenuTable.h"
 
 #include <wx/button.h>
+#include <wx/dialog.h>
 #include <wx/menu.h>
 #include <wx/vlbox.h>
 
@@ -228,4 +229,21 @@ TEST_F(SessionWindow, InFullScreenThePlaylistIsBesideThePicture)
     EXPECT_TRUE(WaitFor([&] { return controller->GetState()->currentMovieIndex == 1; }));
     frame->RunCommand(Command_LeaveFullScreen);
     EXPECT_FALSE(isShown());
+}
+
+TEST_F(SessionWindow, DrawingsThatCouldNotBeSavedKeepTheirItem)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    controller->GetState()->MarkFrameChanged(0, 3);
+    std::string message;
+    std::optional<InDialog> failure;
+    const InDialog unsaved([&](wxDialog& question) {
+        Click(FindButton(question, "Save"));
+        WaitFor([&] { return !question.IsModal(); });
+        failure.emplace([&](wxDialog& box) { message = GetShownTexts(box); });
+    });
+    frame->RemoveMovies({0});
+    EXPECT_THAT(message, HasSubstr("could not be saved"));
+    EXPECT_TRUE(controller->GetState()->playList.IsMovieIndexValid(0));
+    EXPECT_TRUE(controller->GetState()->HasChangedFrames(0));
 }
