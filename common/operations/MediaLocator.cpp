@@ -282,7 +282,7 @@ MediaLocator::Match MediaLocator::ClassifyMovieToAdd(const std::string& path, co
         const int movieIndex = static_cast<int>(movie);
         if (item.fullPathFileName.empty()) {
             if (!Probe(item, path))
-                return {Match::Unreadable, -1};
+                return {Match::Unreadable, movieIndex};
             item.localHash = file.hash;
             return {TakeFile(item) ? Match::Located : Match::Present, movieIndex};
         }

@@ -173,10 +173,11 @@ void SessionOperations::AddMovieEntry(Text givenPath, const AddMovieOptions& opt
     const std::string path = ResolveShortcut(givenPath).value_or(givenPath);
     const Match match = path.empty() ? FindDescribedItem(State().playList, options)
                                      : controller.GetLocator().ClassifyMovieToAdd(path, options.hash);
+    if (match.kind != Match::New) // what came with it belongs to the item that is there
+        RunAndWait([&] { UpdatePresentItem(match.movieIndex, options); });
     if (match.kind == Match::Present) {
         if (!path.empty())
             result.alreadyPresentFiles.push_back(path);
-        RunAndWait([&] { UpdatePresentItem(match.movieIndex, options); });
     } else if (match.kind == Match::Located) {
         result.locatedFiles.push_back(path);
         RunAndWait([&] {

@@ -8,6 +8,7 @@
 #include "common/foundations/Timing.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/MediaFiles.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
@@ -23,17 +24,6 @@
 
 namespace
 {
-/// A name that no file has.
-std::string NewNoteThumbnailPath()
-{
-    std::string path;
-    do
-        path = JoinPath(GetTempDirectory(),
-                        FormatText("notethumb_%u_%u.png", RandomNumber(9999), RandomNumber(9999)));
-    while (FileExists(path));
-    return path;
-}
-
 void ApplyStereo(SessionState& state, const SessionFileContent::Stereo& stereo)
 {
     Preferences& preferences = Preferences::GetInstance();
@@ -90,7 +80,11 @@ void MoveAnnotations(MovieAnnotations& from, MovieAnnotations& to)
 {
     for (auto& [frame, drawings] : from.drawings)
         std::move(drawings.begin(), drawings.end(), std::back_inserter(to.drawings[frame]));
-    to.markers.merge(from.markers);
+    for (const auto& [frame, marker] : from.markers)
+        if (const auto [known, isNew] = to.markers.try_emplace(frame, marker); !isNew)
+            known->second.text += "\n\n---\n" + marker.text;
+    if (from.notes)
+        to.notes = to.notes ? *to.notes + "\n\n---\n" + *from.notes : *from.notes;
     from = {};
 }
 

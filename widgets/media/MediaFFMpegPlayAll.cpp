@@ -307,7 +307,7 @@ void MediaFFMpegPlayAll::Prepare()
 {
     const int next = current + 1;
     if (prepared != -1 || next >= static_cast<int>(films.size()) || GetPlaybackSpeed() <= 0 ||
-        !GetFilm()->IsDecoded())
+        films[static_cast<size_t>(next)].start > GetLastFrame() || !GetFilm()->IsDecoded())
         return;
     GetFilm()->EndDecoding();
     prepared = next;

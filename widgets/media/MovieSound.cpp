@@ -10,6 +10,7 @@ extern "C" {
 #include <SDL.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 static constexpr int channels = 2;
@@ -23,6 +24,7 @@ struct MovieSound::Codec {
     CodecPointer context;
     FramePointer frame{av_frame_alloc()};
     std::unique_ptr<SwrContext, ResamplerDeleter> resampler;
+    std::array<int, 3> kind{}; ///< of the frames that it takes: joined films change it on the way
     int passage = 0;
     double next = 0; ///< the time after the last chunk, for packets without one
 };
@@ -127,7 +129,9 @@ void MovieSound::Decode(const AVPacket& packet, int packetPassage)
 void MovieSound::AddChunk()
 {
     const AVFrame& frame = *codec->frame;
-    if (!codec->resampler) {
+    const std::array<int, 3> kind{frame.ch_layout.nb_channels, frame.format, frame.sample_rate};
+    if (!codec->resampler || codec->kind != kind) {
+        codec->kind = kind;
         AVChannelLayout stereo = AV_CHANNEL_LAYOUT_STEREO;
         AVChannelLayout source{};
         if (frame.ch_layout.order == AV_CHANNEL_ORDER_UNSPEC)

@@ -355,6 +355,12 @@ void SessionFrame::OnWorkEnded()
     Notify(SessionChange::Playlist);
 }
 
+void SessionFrame::EndWork()
+{
+    StopWork();
+    worker.Join();
+}
+
 void SessionFrame::StopWork()
 {
     SessionOperations& operations = GetSessionController()->GetOperations();

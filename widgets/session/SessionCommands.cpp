@@ -105,7 +105,7 @@ void CloseSession(SessionFrame& frame)
             : frame.ConfirmCloseSession();
     if (!confirmed || !frame.AskToSaveSession())
         return;
-    frame.StopWork();
+    frame.EndWork(); // or its last file would join the emptied session
     App().session.LeaveSession(true);
     App().session.ClearSession();
     if (App().session.IsQuitting())

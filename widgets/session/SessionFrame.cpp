@@ -78,8 +78,7 @@ SessionFrame::~SessionFrame()
     connections.clear();
     timers.reset();
     autoSave.reset();
-    StopWork();
-    worker.Join();
+    EndWork();
     // The toolkit would destroy the controls later than the members that they use.
     for (wxWindow* part :
          std::initializer_list<wxWindow*>{transportBar, statusBar, sidePanel, backgroundPanel})

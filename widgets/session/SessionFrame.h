@@ -117,6 +117,7 @@ public:
     /// Asks about drawings that were not saved, and takes sequences along whose members go.
     void RemoveMovies(std::vector<int> movies);
     void StopWork(); ///< adding or locating ends at the next file
+    void EndWork();  ///< stops it and waits for its end
 
     // -- The session ---------------------------------------------------------------------------------------
 
@@ -244,7 +245,6 @@ private:
     StatusBar* statusBar = nullptr;
 
     int typing = 0;                                 ///< texts that are being typed
-    bool updating = false;                          ///< inside UpdateUserInterface
     std::vector<std::shared_ptr<void>> connections; ///< to the signals; they end first
 };
 

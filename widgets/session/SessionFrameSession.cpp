@@ -152,8 +152,7 @@ bool SessionFrame::ConfirmLeaveSession()
 
 void SessionFrame::EndSession()
 {
-    StopWork();
-    worker.Join();
+    EndWork();
     if (!IsFullScreen() && !IsMaximized()) {
         Preferences::GetInstance()->WindowWidth = GetSize().x;
         Preferences::GetInstance()->WindowHeight = GetSize().y;

@@ -37,6 +37,8 @@ void RefreshTrackers(SessionFrame& frame)
 
 void WithdrawEncryptedMedia(SessionFrame& frame)
 {
+    if (frame.IsLive()) // another session has begun since
+        return;
     frame.GetSessionController()->GetMedia().WithdrawEncryptedMedia();
     if (!frame.GetSessionState()->playList.ContainsEncryptedMedia())
         return;
