@@ -17,7 +17,8 @@ inline void PrintAtLeast(const char* name, double value, const char* unit, doubl
     std::fflush(stdout);
 }
 
-/// Milliseconds that one call takes: the best of several runs, since everything else on the machine only adds.
+/// Milliseconds that one call takes: the best of several runs, since everything else on the machine only
+/// adds.
 inline double BestMilliseconds(int runs, const std::function<void()>& work)
 {
     double best = 1e300;

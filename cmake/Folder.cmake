@@ -10,7 +10,9 @@ add_compile_options(-Wall -Wextra -Wno-unused-parameter -Wno-missing-field-initi
 add_compile_definitions(QUORVANE_VERSION="${PROJECT_VERSION}")
 # The checks of iterators and optionals cost little beside decoding and painting, and end a silent fault early.
 add_compile_definitions(_GLIBCXX_ASSERTIONS)
-# Nothing of the program needs the two-step address fix-ups of a shared library.
+# What only a developer wants to hear of stands between #ifdef QUORVANE_DEBUG and #endif.
+add_compile_definitions($<$<CONFIG:Debug>:QUORVANE_DEBUG>)
+# Position-independent code lets the system load the program at a random address.
 set(CMAKE_POSITION_INDEPENDENT_CODE ON)
 
 function(folder_target path out)

@@ -1,6 +1,6 @@
 #include "widgets/application/ResponseWatch.h"
 
-#ifdef NDEBUG
+#ifndef QUORVANE_DEBUG
 
 void WatchResponse() {}
 

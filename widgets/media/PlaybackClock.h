@@ -13,8 +13,8 @@ public:
     void SetSpeed(float speed); ///< 0 stands still, 2 is twice as fast
     void Move(double by);       ///< a little, to keep step with the sound card's own clock
 
-    /// The time of the frame on the screen, for the other picture of a compare view: it shows the same one, even
-    /// when the first picture is late.
+    /// The time of the frame on the screen, for the other picture of a compare view: it shows the same one,
+    /// even when the first picture is late.
     double GetShownTime() const;
     void SetShownTime(double time);
 

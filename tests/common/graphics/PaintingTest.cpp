@@ -60,7 +60,7 @@ TEST_F(Painting, StereoPatternsFollowTheScreen)
     using Kind = StencilPattern::Kind;
     for (const Kind kind : {Kind::Interlaced, Kind::Checkerboard}) {
         for (const int height : {40, 41}) {
-            for (const auto [screenX, screenY] : {std::pair(0, 0), {1, 0}, {0, 1}, {7, 12}}) {
+            for (const auto& [screenX, screenY] : {std::pair(0, 0), {1, 0}, {0, 1}, {7, 12}}) {
                 Begin(37, height);
                 for (const int eye : {0, 1}) {
                     BeginStencilPattern({kind, eye, height, screenX, screenY});

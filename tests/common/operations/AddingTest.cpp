@@ -157,8 +157,9 @@ TEST_F(AddingOffline, TakesWhatCanBePlayedOrLookedFor)
         const AddMoviesResult result = operations.AddMovies(path, options, {});
         EXPECT_EQ(result.addedEntries.size(), test.isAdded ? 1u : 0u) << test.path << test.hash << test.keep;
         EXPECT_EQ(result.notAddedFiles.size(), test.isAdded ? 0u : 1u) << test.path << test.hash << test.keep;
-        if (test.isAdded && !path.ends_with(".ref"))
+        if (test.isAdded && !path.ends_with(".ref")) {
             EXPECT_EQ(result.addedEntries[0].fullPathFileName, "") << test.path;
+        }
     }
 }
 

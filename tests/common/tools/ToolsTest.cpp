@@ -277,8 +277,9 @@ TEST_F(Tools, ZoomKeepsThePlaceUnderThePointer)
             EXPECT_NEAR(getZoom(0).scale, 0.2, 0.01);
             EXPECT_NEAR(getZoom(0).centreX, 0.4, 0.01);
             EXPECT_NEAR(getZoom(0).centreY, 0.5, 0.01);
-            if (compare)
+            if (compare) {
                 EXPECT_EQ(getZoom(1), getZoom(0));
+            }
             TakeLines();
         }
     }

@@ -6,6 +6,9 @@
 
 #include <cstdint>
 #include <cstdlib>
+#include <fstream>
+#include <iterator>
+#include <string>
 #include <vector>
 
 namespace
@@ -62,9 +65,20 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
             if (CountElements(root) != CountTags(stanza) || root->NextSibling())
                 std::abort(); // the tree must see what the reader has seen
             const std::string text = ElementText(root);
-            const auto again = ParseXmlString(XmlElement("a", {{"b", text}}, XmlText(text)));
+            const auto again = ParseXmlString(WriteElement("a", {{"b", text}}, XmlText(text)));
             if (!again)
                 std::abort(); // what was read can be sent
         }
     return 0;
 }
+
+#ifndef WITH_LIBFUZZER
+int main(int argc, char** argv)
+{
+    for (int i = 1; i < argc; ++i) {
+        std::ifstream file(argv[i], std::ios::binary);
+        const std::string bytes(std::istreambuf_iterator<char>(file), {});
+        LLVMFuzzerTestOneInput(reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size());
+    }
+}
+#endif

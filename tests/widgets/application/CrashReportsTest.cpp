@@ -24,7 +24,8 @@ extern "C" __attribute__((noinline)) void OverflowTheStack(volatile char* above)
 {
     volatile char room[4096];
     room[0] = *above;
-    OverflowTheStack(room);
+    if (room[0] == 0) // always, but the compiler cannot know
+        OverflowTheStack(room);
     room[1] = room[0];
 }
 

@@ -74,8 +74,9 @@ protected:
         MovieListEntry& entry = state->playList.GetEntry(0);
         const int before = framesShown;
         window->OpenMedia(entry.fullPathFileName, second, 0, entry);
-        if (window->IsMediaOpen())
+        if (window->IsMediaOpen()) {
             ASSERT_TRUE(WaitFor([&] { return framesShown > before; }));
+        }
     }
     int Pixel(int x, int y) { return ScreenPicture(*window).GetPixel(x, y); }
     /// One colour for each field of a frame of columns × rows fields.
@@ -380,8 +381,9 @@ TEST_F(MovieWindowTest, APressPicksTheColourUnderThePointer)
     for (const wxPoint& place : {wxPoint(60, 40), wxPoint(60, 60), wxPoint(140, 10), wxPoint(140, 60)}) {
         const size_t before = picked.size();
         Click(*window, place);
-        if (before < 3)
+        if (before < 3) {
             ASSERT_TRUE(WaitFor([&] { return picked.size() > before; }));
+        }
     }
     RunFor(50);
     EXPECT_EQ(picked, (std::vector<uint32_t>{0xff0000ff, 0xffff0000, 0xff00ff00}));
