@@ -9,8 +9,7 @@
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
 #include "common/foundations/WebRequest.h"
-
-#include <tinyxml.h>
+#include "common/foundations/XmlElement.h"
 
 #include <algorithm>
 #include <array>
@@ -22,26 +21,23 @@ namespace
 // -- Versions
 
 /// Of an element anywhere in the document; empty when there is none.
-std::string FindReleaseName(const TiXmlNode& node)
+std::string FindReleaseName(const XmlElement& element)
 {
-    for (const TiXmlElement* element = node.FirstChildElement(); element;
-         element = element->NextSiblingElement()) {
-        const char* name = element->Attribute("name");
-        if (element->ValueStr() == "release" && name)
-            return ToValidUtf8(name);
-        if (std::string inner = FindReleaseName(*element); !inner.empty())
+    if (const std::string* name = element.FindAttribute("name"); name && element.name == "release")
+        return *name;
+    for (const XmlElement& child : element.children)
+        if (std::string inner = FindReleaseName(child); !inner.empty())
             return inner;
-    }
     return "";
 }
 
 std::string GetLatestVersion(const WebRequest::Reply& reply)
 {
-    if (!reply.Ok())
+    try {
+        return reply.Ok() ? FindReleaseName(XmlElement::Parse(ToValidUtf8(reply.body))) : "";
+    } catch (const XmlFault&) {
         return "";
-    TiXmlDocument document;
-    document.Parse(reply.body.c_str(), nullptr, TIXML_ENCODING_UTF8);
-    return FindReleaseName(document);
+    }
 }
 
 std::array<int, 3> GetVersionNumbers(const std::string& version)

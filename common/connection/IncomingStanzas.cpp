@@ -91,7 +91,7 @@ void QuorvaneClientConnection::HandlePresence(const TiXmlElement& presence)
         if (leaving)
             return;
         if (presence.FirstChildElement("status"))
-            Send(XmlElement("presence", {{"to", sender}}, XmlElement("priority", {}, "5")));
+            Send(WriteElement("presence", {{"to", sender}}, WriteElement("priority", {}, "5")));
         else
             Raise(events.RoomJoined, sender);
     }
@@ -198,8 +198,8 @@ void QuorvaneClientConnection::HandleRoomInfo(const std::string& sender, const T
         return;
     if (sender.find('@') == std::string::npos) {
         // A conference service, which reads the namespace from an element.
-        Send(XmlElement("iq", {{"type", "get"}, {"to", sender}, {"id", NextId()}},
-                        XmlElement("query", {}, XmlElement("xmlns", {}, discoItemsNamespace))));
+        Send(WriteElement("iq", {{"type", "get"}, {"to", sender}, {"id", NextId()}},
+                          WriteElement("query", {}, WriteElement("xmlns", {}, discoItemsNamespace))));
         return;
     }
     const RoomInfo info{Attribute(*identity, "topic"),

@@ -201,8 +201,8 @@ std::string QuorvaneClientConnection::PostPending()
     if (message.lines == 0)
         return "";
     const std::string stanza =
-        XmlElement("message", {{"type", "groupchat"}, {"id", message.id}, {"to", message.room}},
-                   XmlElement("body", {}, XmlText(message.body)));
+        WriteElement("message", {{"type", "groupchat"}, {"id", message.id}, {"to", message.room}},
+                     WriteElement("body", {}, XmlText(message.body)));
     return Post(stanza) ? stanza : "";
 }
 
@@ -246,7 +246,7 @@ void QuorvaneClientConnection::SendKeepAlive()
         if (pending.lines > 0)
             return;
     }
-    Send(XmlElement("someXML", {{"meaning", "notMuch"}}));
+    Send(WriteElement("someXML", {{"meaning", "notMuch"}}));
 }
 
 // -- Rooms and session keys
@@ -258,7 +258,7 @@ void QuorvaneClientConnection::JoinRoom(const std::string& room, const std::stri
         const std::lock_guard lock(mutex);
         groupChatIdToUserIdMap[address] = occupant;
     }
-    Send(XmlElement("presence", {{"to", occupant}}, XmlElement("priority", {}, "0")));
+    Send(WriteElement("presence", {{"to", occupant}}, WriteElement("priority", {}, "0")));
 }
 
 void QuorvaneClientConnection::LeaveRoom(const std::string& room)
@@ -266,7 +266,7 @@ void QuorvaneClientConnection::LeaveRoom(const std::string& room)
     const std::string address = StringToLower(room), occupant = UserIdForGroupChatId(address);
     if (occupant.empty())
         return;
-    Send(XmlElement("presence", {{"type", "unavailable"}, {"to", occupant}}));
+    Send(WriteElement("presence", {{"type", "unavailable"}, {"to", occupant}}));
     RoomInfo left;
     {
         const std::lock_guard lock(mutex);
@@ -286,9 +286,10 @@ void QuorvaneClientConnection::LeaveRoom(const std::string& room)
 void QuorvaneClientConnection::DestroyRoom(const std::string& room, const std::string& reason)
 {
     const std::string address = StringToLower(room);
-    Send(XmlElement("iq", {{"type", "set"}, {"id", NextId()}, {"to", address}},
-                    XmlElement("query", {{"xmlns", "http://jabber.org/protocol/muc#owner"}},
-                               XmlElement("destroy", {}, XmlElement("reason", {}, XmlText(reason))))));
+    Send(
+        WriteElement("iq", {{"type", "set"}, {"id", NextId()}, {"to", address}},
+                     WriteElement("query", {{"xmlns", "http://jabber.org/protocol/muc#owner"}},
+                                  WriteElement("destroy", {}, WriteElement("reason", {}, XmlText(reason))))));
     ForgetOwnRoom(address);
 }
 
@@ -304,8 +305,8 @@ void QuorvaneClientConnection::ForgetOwnRoom(const std::string& room)
 
 void QuorvaneClientConnection::SetRoomSubject(const std::string& room, const std::string& subject)
 {
-    Send(XmlElement("message", {{"type", "groupchat"}, {"to", StringToLower(room)}, {"id", NextId()}},
-                    XmlElement("subject", {}, XmlText(UrlEncode(subject, true)))));
+    Send(WriteElement("message", {{"type", "groupchat"}, {"to", StringToLower(room)}, {"id", NextId()}},
+                      WriteElement("subject", {}, XmlText(UrlEncode(subject, true)))));
 }
 
 std::string QuorvaneClientConnection::UserIdForGroupChatId(const std::string& room) const
@@ -318,12 +319,12 @@ std::string QuorvaneClientConnection::UserIdForGroupChatId(const std::string& ro
 
 void QuorvaneClientConnection::RequestHostForSessionKey(const std::string& key)
 {
-    AskAboutSessionKeys(XmlElement("host_for_session_key", {{"key", key}}));
+    AskAboutSessionKeys(WriteElement("host_for_session_key", {{"key", key}}));
 }
 
 void QuorvaneClientConnection::RequestNewSessionKey()
 {
-    AskAboutSessionKeys(XmlElement("request_new_session_key", {}));
+    AskAboutSessionKeys(WriteElement("request_new_session_key", {}));
 }
 
 void QuorvaneClientConnection::AskAboutSessionKeys(const std::string& question)
@@ -335,12 +336,12 @@ void QuorvaneClientConnection::AskAboutSessionKeys(const std::string& question)
         keyQuestions.insert(id);
         domain = serviceDomain;
     }
-    Send(XmlElement("iq", {{"type", "get"}, {"to", domain}, {"id", id}},
-                    XmlElement("query", {{"xmlns", "quorvane:session_keys"}}, question)));
+    Send(WriteElement("iq", {{"type", "get"}, {"to", domain}, {"id", id}},
+                      WriteElement("query", {{"xmlns", "quorvane:session_keys"}}, question)));
 }
 
 void QuorvaneClientConnection::QueryRoomInfo(const std::string& address)
 {
-    Send(XmlElement("iq", {{"type", "get"}, {"to", address}, {"id", NextId()}},
-                    XmlElement("query", {{"xmlns", "http://jabber.org/protocol/disco#info"}})));
+    Send(WriteElement("iq", {{"type", "get"}, {"to", address}, {"id", NextId()}},
+                      WriteElement("query", {{"xmlns", "http://jabber.org/protocol/disco#info"}})));
 }

@@ -56,8 +56,8 @@ void ServerLogin::OpenStream()
 
 void ServerLogin::Compress()
 {
-    stream.Send(XmlElement("compress", {{"xmlns", "http://jabber.org/protocol/compress"}},
-                           XmlElement("method", {}, "zlib")));
+    stream.Send(WriteElement("compress", {{"xmlns", "http://jabber.org/protocol/compress"}},
+                             WriteElement("method", {}, "zlib")));
     if (ReadAnswer()->RootElement()->ValueStr() == "failure")
         return;
     stream.StartCompression();
@@ -72,32 +72,32 @@ void ServerLogin::Authenticate(const std::string& password)
             throw RunEnd{RunEnd::Refused, "the server has refused the log-in"};
         return Base64Decode(ElementText(answer->RootElement()));
     };
-    stream.Send(XmlElement("auth", {{"xmlns", saslNamespace}, {"mechanism", "DIGEST-MD5"}}));
+    stream.Send(WriteElement("auth", {{"xmlns", saslNamespace}, {"mechanism", "DIGEST-MD5"}}));
     const DigestAnswer answer = MakeDigestAnswer(readChallenge("challenge"), userName, password,
                                                  settings.serviceDomain, MakeClientNonce());
-    stream.Send(XmlElement("response", {{"xmlns", saslNamespace}}, Base64Encode(answer.text)));
+    stream.Send(WriteElement("response", {{"xmlns", saslNamespace}}, Base64Encode(answer.text)));
     if (!HasServerProof(readChallenge("challenge"), answer))
         throw RunEnd{RunEnd::Refused, "the server does not know the password"};
-    stream.Send(XmlElement("response", {{"xmlns", saslNamespace}}));
+    stream.Send(WriteElement("response", {{"xmlns", saslNamespace}}));
     readChallenge("success");
 }
 
 void ServerLogin::Bind()
 {
     SendIq("set", "",
-           XmlElement("bind", {{"xmlns", "urn:ietf:params:xml:ns:xmpp-bind"}},
-                      XmlElement("resource", {}, XmlText(resource))));
+           WriteElement("bind", {{"xmlns", "urn:ietf:params:xml:ns:xmpp-bind"}},
+                        WriteElement("resource", {}, XmlText(resource))));
     const auto answer = ReadAnswer();
     if (const TiXmlElement* error = answer->RootElement()->FirstChildElement("error"))
         throw RunEnd{TextOrEmpty(error->Attribute("code")) == "405" ? RunEnd::Closed : RunEnd::Lost,
                      "the server has refused the resource"};
-    SendIq("set", "", XmlElement("session", {{"xmlns", "urn:ietf:params:xml:ns:xmpp-session"}}));
+    SendIq("set", "", WriteElement("session", {{"xmlns", "urn:ietf:params:xml:ns:xmpp-session"}}));
     ReadAnswer();
 }
 
 void ServerLogin::ReadAccount()
 {
-    SendIq("get", userName + "@" + settings.serviceDomain, XmlElement("vCard", {{"xmlns", "vcard-temp"}}));
+    SendIq("get", userName + "@" + settings.serviceDomain, WriteElement("vCard", {{"xmlns", "vcard-temp"}}));
     const auto answer = ReadAnswer();
     const TiXmlElement* card = answer->RootElement()->FirstChildElement("vCard");
     const TiXmlElement* organisation = card ? card->FirstChildElement("ORG") : nullptr;
@@ -112,12 +112,12 @@ void ServerLogin::RequestOwnRooms()
     const std::string node = "home/" + settings.serviceDomain + "/" + organisationName + "/muc_rooms";
     const std::string subscriber = userName + "@" + settings.serviceDomain + "/" + resource;
     SendIq("set", service,
-           XmlElement("pubsub", {{"xmlns", pubsubNamespace}},
-                      XmlElement("subscribe", {{"node", node}, {"jid", subscriber}})));
+           WriteElement("pubsub", {{"xmlns", pubsubNamespace}},
+                        WriteElement("subscribe", {{"node", node}, {"jid", subscriber}})));
     // Here the service reads the node's name from an element, not from an attribute.
     SendIq("get", service,
-           XmlElement("pubsub", {{"xmlns", pubsubNamespace}},
-                      XmlElement("items", {}, XmlElement("node", {}, XmlText(node)))));
+           WriteElement("pubsub", {{"xmlns", pubsubNamespace}},
+                        WriteElement("items", {}, WriteElement("node", {}, XmlText(node)))));
 }
 
 std::unique_ptr<TiXmlDocument> ServerLogin::ReadAnswer()
@@ -131,6 +131,6 @@ std::unique_ptr<TiXmlDocument> ServerLogin::ReadAnswer()
 void ServerLogin::SendIq(const char* type, const std::string& to, const std::string& content)
 {
     const std::string id = FormatText("%x", nextStanzaId++);
-    stream.Send(to.empty() ? XmlElement("iq", {{"type", type}, {"id", id}}, content)
-                           : XmlElement("iq", {{"type", type}, {"id", id}, {"to", to}}, content));
+    stream.Send(to.empty() ? WriteElement("iq", {{"type", type}, {"id", id}}, content)
+                           : WriteElement("iq", {{"type", type}, {"id", id}, {"to", to}}, content));
 }

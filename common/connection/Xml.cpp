@@ -28,7 +28,7 @@ std::string RepairEncoding(const std::string& xml)
 }
 } // namespace
 
-std::string XmlElement(std::string_view name, XmlAttributes attributes, std::string_view content)
+std::string WriteElement(std::string_view name, XmlAttributes attributes, std::string_view content)
 {
     std::string result = "<";
     result.reserve(content.size() + 2 * name.size() + 64);

@@ -16,7 +16,7 @@ using XmlAttributes = std::initializer_list<std::pair<std::string_view, std::str
 
 /// An element without line breaks. Attributes are plain texts, the content is XML: XmlText or further
 /// elements.
-std::string XmlElement(std::string_view name, XmlAttributes attributes, std::string_view content = {});
+std::string WriteElement(std::string_view name, XmlAttributes attributes, std::string_view content = {});
 
 /// Empty when the text is not one whole element. For stanzas that a StanzaReader gave: it has refused what
 /// the library behind this does not stand.

@@ -6,8 +6,8 @@
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/documents/SessionFile.h"
 #include "common/documents/SessionXml.h"
-#include "common/documents/XmlElement.h"
 #include "common/foundations/Text.h"
+#include "common/foundations/XmlElement.h"
 #include "common/session/MovieAnnotations.h"
 #include "common/transfer/FileTransferAccount.h"
 

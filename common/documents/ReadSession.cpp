@@ -1,12 +1,12 @@
 // Session files of the current version.
 #include "common/documents/SessionFile.h"
 #include "common/documents/SessionXml.h"
-#include "common/documents/XmlElement.h"
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
+#include "common/foundations/XmlElement.h"
 #include "common/session/MovieAnnotations.h"
 #include "common/transfer/AccountArchive.h"
 #include "common/transfer/FileTransferAccount.h"

@@ -7,12 +7,12 @@
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/documents/SessionFile.h"
 #include "common/documents/SessionXml.h"
-#include "common/documents/XmlElement.h"
 #include "common/documents/XmlWriter.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
+#include "common/foundations/XmlElement.h"
 #include "common/session/MovieAnnotations.h"
 #include "common/session/SessionSnapshot.h"
 

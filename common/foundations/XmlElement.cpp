@@ -1,4 +1,4 @@
-#include "common/documents/XmlElement.h"
+#include "common/foundations/XmlElement.h"
 
 #include "common/foundations/Text.h"
 

@@ -7,7 +7,12 @@
 #include <utility>
 #include <vector>
 
-/// An element of a file that a stranger may have written. What must be there and is not, or is no number
+/// The tree with which XML files and replies are read:
+///
+///     const XmlElement root = XmlElement::Parse(text);
+///     const int width = root.GetChild("format").GetInt("width");
+///
+/// A stranger may have written the text. What must be there and is not, or is no number
 /// where one must stand, throws an XmlFault with the reason.
 struct XmlElement {
     std::string name;
@@ -27,7 +32,7 @@ struct XmlElement {
 
     float GetFloat(std::string_view attribute) const;
     float GetFloat(std::string_view attribute, float absent) const;
-    int GetInt(std::string_view attribute) const; ///< one can be added to it and taken from it
+    int GetInt(std::string_view attribute) const; ///< held below the limits of int, so +1 and -1 are safe
     int GetInt(std::string_view attribute, int absent) const;
     /// The attribute "value" of the child.
     float GetChildFloat(std::string_view child) const { return GetChild(child).GetFloat("value"); }

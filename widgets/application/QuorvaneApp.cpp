@@ -57,7 +57,7 @@ bool QuorvaneApp::OnInit()
     SetAppName(L"Quorvane");
     SetExitOnFrameDelete(false);
     wxInitAllImageHandlers();
-    TiXmlBase::SetCondenseWhiteSpace(false); // blanks in session files and messages count
+    TiXmlBase::SetCondenseWhiteSpace(false); // blanks in messages count
     App().application = this;
     GuiQueue::Start([this] { CallAfter([] { GuiQueue::RunNext(); }); });
     WatchResponse();

@@ -11,7 +11,7 @@ const bool keepsWhiteSpace = (TiXmlBase::SetCondenseWhiteSpace(false), true); //
 std::string Send(const std::string& text)
 {
     const auto document =
-        ParseXmlString(XmlElement("m", {{"a", text}}, XmlElement("body", {}, XmlText(text))));
+        ParseXmlString(WriteElement("m", {{"a", text}}, WriteElement("body", {}, XmlText(text))));
     if (!document)
         return "unreadable";
     EXPECT_EQ(TextOrEmpty(document->RootElement()->Attribute("a")),

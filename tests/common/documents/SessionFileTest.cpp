@@ -3,7 +3,6 @@
 #include "common/annotations/CircleDisplayEntry.h"
 #include "common/annotations/EraseDisplayEntry.h"
 #include "common/annotations/TextDisplayEntry.h"
-#include "common/documents/XmlElement.h"
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
 #include "common/session/MovieAnnotations.h"
@@ -350,13 +349,4 @@ TEST(SessionFile, WhatOlderProgramsWroteIsUnderstood)
 {
     EXPECT_EQ(ReadItem("<notes>one&#x0B;&#x0A;two</notes>").annotations->notes, "one\ntwo");
     EXPECT_EQ(ReadItem("<notes>caf\xe9</notes>").annotations->notes, "café");
-}
-
-TEST(XmlElement, RefusesWhatOnlyTakesSpace)
-{
-    std::string deep;
-    for (int i = 0; i < 100'000; ++i)
-        deep += "<a>";
-    EXPECT_THROW(XmlElement::Parse(deep), XmlFault);
-    EXPECT_EQ(XmlElement::Parse("<a> \n<b x='1'/> </a>").FindChild("b")->GetInt("x"), 1);
 }
