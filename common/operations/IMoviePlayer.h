@@ -14,7 +14,7 @@ public:
     virtual void ReloadCurrentMovie() = 0; ///< nothing happens while it has no file
     virtual void ApplyPlayState(float rate, int frame) = 0;
     virtual void DeleteMovieTextures() = 0; ///< the frame goes to the card once more
-    /// Keeps small pictures of what is shown and closes the media.
+    /// Despite its name, this stops and closes the media. The notes get small pictures of the frame first.
     virtual void RefreshAnnotationViews() = 0;
     /// Writes the frames with their drawings as pictures. False when one of them could not be written; the
     /// user has then been told.

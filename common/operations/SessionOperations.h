@@ -165,7 +165,7 @@ public:
     void OpenMovieInWindow(Text path, int frame);
     void ReloadCurrentMovie();
     void DeleteMovieTextures();
-    void RefreshAnnotationViews();
+    void RefreshAnnotationViews(); ///< despite its name, this stops and closes the media
     bool IsMediaOpen() const;
 
     // -- Looking (SessionOperationsViewing.cpp). For the whole playlist when the record says so. ----------
@@ -181,7 +181,7 @@ public:
     void Set360Settings(bool on, int fieldOfView);
     void Set360Camera(int movie, float horizontal, float vertical, int fieldOfView);
 
-    // -- Drawings and frames (SessionOperationsFrames.cpp) ------------------------------------------------
+    // -- Drawings and frames (SessionOperationsUndoAndClear.cpp) ------------------------------------------
 
     /// What this client has drawn last on the frame.
     void Undo(int movie, int frame);
@@ -198,7 +198,7 @@ public:
     void SaveAllAnnotatedFramesInPlaylist();
     void SaveAllAnnotatedAndMarkedFramesInPlaylist(); ///< all that have a note, too; for the notes' PDF
 
-    // -- Session files (SessionOperationsDocuments.cpp) ---------------------------------------------------
+    // -- Session files (SessionOperationsSessionFiles.cpp) ------------------------------------------------
 
     /// Adds the file's contents to the session. 1 loaded, 2 loaded though written by a newer program, -1
     /// partly, -2 no session file. Of a large file only the first items are there at once; the main loop adds
@@ -214,7 +214,7 @@ public:
     bool ExportTimelineXml(Text path);
     bool ImportTimelineXml(Text path);
 
-    // -- The session as a whole (SessionOperationsFiles.cpp) ----------------------------------------------
+    // -- Chat, names and user data (SessionOperationsChatAndUserData.cpp) ---------------------------------
 
     void SetSessionUserData(Text text);
     void SetSessionSubject(Text name);

@@ -4,7 +4,7 @@
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/movie/MovieWindowDisplay.h"
-#include "widgets/session/Commands.h"
+#include "widgets/session/AttachCommands.h"
 #include "widgets/session/SessionFrame.h"
 
 #include <wx/menu.h>

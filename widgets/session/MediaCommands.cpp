@@ -15,7 +15,7 @@
 #include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/boxes/UnsavedDrawingsDialog.h"
 #include "widgets/controls/Texts.h"
-#include "widgets/session/Commands.h"
+#include "widgets/session/AttachCommands.h"
 #include "widgets/session/SessionFrame.h"
 #include "widgets/session/StatusBar.h"
 #include "widgets/session/WidgetsSessionState.h"

@@ -2,7 +2,7 @@
 #include "common/operations/SessionOperations.h"
 #include "common/session/SessionState.h"
 #include "widgets/movie/MovieWindowDisplay.h"
-#include "widgets/session/Commands.h"
+#include "widgets/session/AttachCommands.h"
 #include "widgets/session/SessionFrame.h"
 
 namespace

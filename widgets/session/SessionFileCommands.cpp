@@ -8,7 +8,7 @@
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/controls/Texts.h"
-#include "widgets/session/Commands.h"
+#include "widgets/session/AttachCommands.h"
 #include "widgets/session/SessionFrame.h"
 
 #include <wx/filedlg.h>

@@ -14,8 +14,8 @@
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/movie/MovieWindowDisplay.h"
+#include "widgets/session/AttachCommands.h"
 #include "widgets/session/AutoSave.h"
-#include "widgets/session/Commands.h"
 #include "widgets/session/HeldKey.h"
 #include "widgets/session/LoginLoop.h"
 #include "widgets/session/MenuTable.h"
@@ -55,7 +55,7 @@ SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
     instance = this;
     SetIcons(ResourceBase::IconsFromResource("../Images/Quorvane.ico"));
     CreateControls();
-    AttachSessionCommands(*this);
+    AttachRoomCommands(*this);
     AttachSessionFileCommands(*this);
     AttachMediaCommands(*this);
     AttachTransportCommands(*this);

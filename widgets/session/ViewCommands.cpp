@@ -1,7 +1,7 @@
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
-#include "widgets/session/Commands.h"
+#include "widgets/session/AttachCommands.h"
 #include "widgets/session/SessionFrame.h"
 
 namespace

@@ -4,7 +4,7 @@
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
-#include "widgets/session/Commands.h"
+#include "widgets/session/AttachCommands.h"
 #include "widgets/session/MovieBackgroundPanel.h"
 #include "widgets/session/SessionFrame.h"
 
@@ -124,7 +124,7 @@ CommandState GetCloseState(const SessionFrame& frame)
 
 } // namespace
 
-void AttachSessionCommands(SessionFrame& frame)
+void AttachRoomCommands(SessionFrame& frame)
 {
     frame.Attach(Command_CopySessionKey,
                  {[&frame] { return CommandState{!frame.GetSessionState()->isOffline}; },

@@ -1,4 +1,4 @@
-// What belongs to the session as a whole.
+// Texts that everybody gets: chat, the names of the session and of this user, and user data.
 #include "common/operations/ISessionView.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"

@@ -1,4 +1,4 @@
-// The drawings of whole frames: taken back, cleared, saved as pictures.
+// The drawings of whole frames: undone, redone and cleared.
 #include "common/foundations/Text.h"
 #include "common/operations/IMoviePlayer.h"
 #include "common/operations/ISessionView.h"

@@ -1,0 +1,12 @@
+// The session window's own commands. Each subject has a source file of this name, which attaches them.
+#pragma once
+
+class SessionFrame;
+
+void AttachRoomCommands(SessionFrame& frame);        ///< going on and off line, guests' rights, closing
+void AttachSessionFileCommands(SessionFrame& frame); ///< opening and saving it
+void AttachMediaCommands(SessionFrame& frame);       ///< adding, removing, locating
+void AttachTransportCommands(SessionFrame& frame);   ///< playing and stepping
+void AttachNavigationCommands(SessionFrame& frame);  ///< from item to item, from note to note
+void AttachViewCommands(SessionFrame& frame);        ///< full screen, and the eyes of stereo pictures
+void AttachDrawingCommands(SessionFrame& frame);     ///< the drawing tools, and taking back
