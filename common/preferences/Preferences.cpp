@@ -342,8 +342,14 @@ void Preferences::RememberMediaFolder(const std::string& path, bool isFolder)
 
 ProxySettings Preferences::GetProxySettings()
 {
+    const bool isInUse = record->UseProxy;
+    return isInUse ? GetLocalProxy() : ProxySettings();
+}
+
+ProxySettings Preferences::GetLocalProxy()
+{
     const ApplicationPreferences settings = record.Copy();
-    if (!settings.UseProxy || settings.LocalProxy.empty())
+    if (settings.LocalProxy.empty())
         return {};
     const UserPassword login = credentials.GetProxyCredentials();
     return {settings.LocalProxy, settings.LocalProxyPort, login.user, login.password};

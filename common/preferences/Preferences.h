@@ -73,6 +73,8 @@ public:
 
     /// For requests that go through the user's proxy; no host when none is in use.
     ProxySettings GetProxySettings();
+    /// The same whether it is in use or not, for those that have a switch of their own.
+    ProxySettings GetLocalProxy();
 
 private:
     class Writer;

@@ -1,0 +1,72 @@
+#include "common/trackers/ExportNotes.h"
+
+#include "common/annotations/DrawingCamera.h"
+#include "common/foundations/Text.h"
+#include "common/session/SessionState.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace
+{
+
+std::string JoinNotes(const DisplayStore& store, uint32_t movie)
+{
+    std::string text = store.GetMovieMarkerText(movie);
+    if (!text.empty())
+        text += "\n\n";
+    for (const int frame : store.GetMarkedFrames(movie))
+        if (const std::string note = store.GetFrameMarkerText(movie, frame); !note.empty())
+            text += FormatText("-- Frame: %d --\n", frame + 1) + note + "\n\n";
+    return text;
+}
+
+/// The 360-degree views first, then the flat one.
+std::vector<DrawingCamera> GetDrawnViews(const DisplayStore& store, uint32_t movie, int frame)
+{
+    std::vector<DrawingCamera> views;
+    for (const DisplayStore::CameraView& view : store.GetFrameCameras(movie, frame))
+        if (!view.camera.IsFlat())
+            views.push_back(view.camera);
+    if (store.HasFlatEntries(movie, frame))
+        views.emplace_back();
+    return views;
+}
+
+std::vector<ExportFrame> CollectFrames(const DisplayStore& store, const MovieListEntry& item, ExportForm form,
+                                       const FindFramePicture& findPicture)
+{
+    std::vector<ExportFrame> frames;
+    for (const int frame : store.GetDrawingFrames(item.movieIndex)) {
+        const std::string note = store.GetFrameMarkerText(item.movieIndex, frame);
+        for (const DrawingCamera& view : GetDrawnViews(store, item.movieIndex, frame)) {
+            const ExportFrame found{findPicture(item, frame, view), frame + 1, note};
+            const bool saysSomething =
+                !found.imagePath.empty() || (form == ExportForm::NotePerFrame && !note.empty());
+            if (saysSomething && std::ranges::find(frames, found) == frames.end())
+                frames.push_back(found);
+        }
+    }
+    return frames;
+}
+
+} // namespace
+
+std::vector<ExportNote> CollectExportNotes(SessionState& state, ExportForm form,
+                                           const ItemFilter& isOfTracker, const FindFramePicture& findPicture)
+{
+    std::vector<ExportNote> notes;
+    for (const uint32_t movie : state.playList.GetPlayList()) {
+        const MovieListEntry item = state.playList.GetLockedEntry(movie).entry;
+        if (item.IsRefFile() || !isOfTracker(item))
+            continue;
+        const LockedStore store = state.GetDisplayStore();
+        ExportNote note{static_cast<int>(movie), "Quorvane_" + StringToUpper(state.sessionKey)};
+        note.content =
+            form == ExportForm::OneText ? JoinNotes(*store, movie) : store->GetMovieMarkerText(movie);
+        note.frames = CollectFrames(*store, item, form, findPicture);
+        if (!note.content.empty() || !note.frames.empty())
+            notes.push_back(std::move(note));
+    }
+    return notes;
+}

@@ -1,0 +1,40 @@
+// What a session has to say to a tracker: for each item its notes and the pictures of its drawn frames.
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+class SessionState;
+struct DrawingCamera;
+struct MovieListEntry;
+
+struct ExportFrame {
+    std::string imagePath; ///< empty only in ExportForm::NotePerFrame, for a note whose picture is missing
+    int frameNumber = 0;   ///< from 1
+    std::string note;      ///< on that frame
+
+    bool operator==(const ExportFrame&) const = default;
+};
+
+struct ExportNote {
+    int movieIndex = -1;      ///< the item has the tracker's ids
+    std::string sessionLabel; ///< "Quorvane_" and the session's key
+    std::string content;
+    std::vector<ExportFrame> frames; ///< ascending; one for each view that was drawn in
+};
+
+enum class ExportForm {
+    OneText,      ///< the content has the item's note and, each under its heading, the notes of all frames
+    NotePerFrame, ///< the content is the item's note alone; notes on frames without drawings are left out
+};
+
+using ItemFilter = std::function<bool(const MovieListEntry&)>;
+/// The newest saved picture of that frame and view; empty when there is none.
+using FindFramePicture = std::function<std::string(const MovieListEntry&, int frame, const DrawingCamera&)>;
+
+/// In play order, of the items that the filter chooses and that have something to say. Sequences are left
+/// out. GUI thread.
+std::vector<ExportNote> CollectExportNotes(SessionState& state, ExportForm form,
+                                           const ItemFilter& isOfTracker,
+                                           const FindFramePicture& findPicture);

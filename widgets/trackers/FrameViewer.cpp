@@ -1,0 +1,27 @@
+#include "widgets/trackers/FrameViewer.h"
+
+#include "widgets/controls/ResizebleStaticBitmap.h"
+#include "widgets/controls/Texts.h"
+#include "widgets/controls/ThumbnailCache.h"
+
+#include <wx/sizer.h>
+
+FrameViewer::FrameViewer(wxWindow* parent)
+    : QuorvaneDialog(parent, 10390, "Ftrack Frame Viewer", Leave::Freely, wxRESIZE_BORDER),
+      frameBitmap(new ResizebleStaticBitmap(this, wxID_STATIC))
+{
+    frameBitmap->SetMinSize(FromDIP(wxSize(120, 68)));
+    auto* const sizer = new wxBoxSizer(wxVERTICAL);
+    sizer->Add(frameBitmap, 1, wxEXPAND);
+    SetSizer(sizer);
+    SetSize(FromDIP(wxSize(400, 300)));
+    Centre();
+}
+
+void FrameViewer::ShowInstance(wxWindow* parent, const std::string& title, const ThumbnailSource& picture,
+                               const std::string& placeholder)
+{
+    FrameViewer& viewer = instance.Open(parent);
+    viewer.SetTitle(Translated(title));
+    ThumbnailCache::GetInstance().ShowIn(*viewer.frameBitmap, picture, placeholder);
+}
