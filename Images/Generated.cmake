@@ -13,7 +13,7 @@
 find_program(RSVG_CONVERT rsvg-convert REQUIRED)
 find_program(IMAGEMAGICK_CONVERT convert REQUIRED)
 set(rendered ${CMAKE_BINARY_DIR}/rendered)
-file(MAKE_DIRECTORY ${rendered}/Images/controls ${rendered}/mark)
+file(MAKE_DIRECTORY ${rendered}/Images/controls ${rendered}/Images/dark ${rendered}/mark)
 # Sizes and looks are read here, not when a picture is rendered.
 file(GLOB drawn_from CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/Images/*.svg ${CMAKE_SOURCE_DIR}/Images/looks/*.css)
 set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${drawn_from})
@@ -46,9 +46,16 @@ function(render output size drawing look)
         DEPENDS ${source} ${style_file} VERBATIM COMMENT "${output}")
 endfunction()
 
-function(picture name)
-    render(Images/${name} ${ARGN})
+# A picture whose look has a dark form (looks/LOOK-dark.css) is rendered with that too, as Images/dark/NAME, if
+# its drawing has a rim or its look is "middle". The others look the same in both themes.
+function(picture name size drawing look)
+    render(Images/${name} ${size} ${drawing} ${look} ${ARGN})
     set_property(GLOBAL APPEND PROPERTY embedded_files Images/${name}=${rendered}/Images/${name})
+    file(STRINGS ${CMAKE_SOURCE_DIR}/Images/${drawing}.svg rim REGEX "class=\"rim\"")
+    if(EXISTS ${CMAKE_SOURCE_DIR}/Images/looks/${look}-dark.css AND (rim OR look STREQUAL "middle")
+            AND NOT drawing MATCHES "-white$")
+        picture(dark/${name} ${size} ${drawing} ${look}-dark ${ARGN})
+    endif()
 endfunction()
 
 # The program's mark

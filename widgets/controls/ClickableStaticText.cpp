@@ -1,5 +1,7 @@
 #include "widgets/controls/ClickableStaticText.h"
 
+#include "widgets/controls/Theme.h"
+
 #include <wx/dcclient.h>
 #include <wx/renderer.h>
 #include <wx/settings.h>
@@ -8,9 +10,9 @@
 namespace
 {
 
-wxColour Darken(const wxColour& colour)
+wxColour GetPressedColour(const wxColour& colour, const wxColour& ground)
 {
-    return wxColour(colour.Red() / 4, colour.Green() / 4, colour.Blue() / 4);
+    return Mix(colour, IsDark(ground) ? *wxWHITE : *wxBLACK, 0.75);
 }
 
 } // namespace
@@ -73,9 +75,10 @@ void ClickableStaticText::OnPaint(wxPaintEvent&)
     wxFont font = GetFont();
     font.SetUnderlined(underlined);
     dc.SetFont(font);
-    const wxColour colour =
-        IsEnabled() ? GetForegroundColour() : wxSystemSettings::GetColour(wxSYS_COLOUR_GRAYTEXT);
-    dc.SetTextForeground(feedback.IsRunning() ? Darken(colour) : colour);
+    const wxColour ground = GetGround(*this);
+    const wxColour colour = IsEnabled() ? ReadableOn(ground, GetForegroundColour())
+                                        : wxSystemSettings::GetColour(wxSYS_COLOUR_GRAYTEXT);
+    dc.SetTextForeground(feedback.IsRunning() ? GetPressedColour(colour, ground) : colour);
     const wxRect room(GetClientSize());
     dc.DrawLabel(GetLabelText(), room, GetWindowStyle() & wxALIGN_MASK);
     if (HasFocus())

@@ -3,9 +3,9 @@
 #include <wx/control.h>
 #include <wx/timer.h>
 
-/// A text that acts as a button: a press posts wxEVT_BUTTON with its id and darkens the text for half a
-/// second. As a link it also has the hand pointer, is underlined under the pointer, and can be reached and
-/// pressed by keyboard.
+/// A text that acts as a button: a press posts wxEVT_BUTTON with its id and stresses the text for half a
+/// second. Its foreground colour is the one for light ground, and follows the theme. As a link it also has
+/// the hand pointer, is underlined under the pointer, and can be reached and pressed by keyboard.
 class ClickableStaticText : public wxControl
 {
 public:
@@ -32,6 +32,6 @@ private:
     void Hover(bool inside);
 
     const Kind kind;
-    wxTimer feedback; ///< runs while the text is dark
+    wxTimer feedback; ///< runs while the text is stressed
     bool underlined = false;
 };

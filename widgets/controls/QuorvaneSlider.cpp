@@ -1,5 +1,7 @@
 #include "widgets/controls/QuorvaneSlider.h"
 
+#include "widgets/controls/Theme.h"
+
 #include <wx/dcbuffer.h>
 
 #include <algorithm>
@@ -8,23 +10,31 @@
 namespace
 {
 
-const wxColour grooveOutline(140, 145, 120);
-const wxColour boundaryLine(150, 31, 23);
-const wxColour drawingMark(89, 94, 69);
-
 struct Colours {
-    wxColour selection, groove;
+    wxColour selection, groove, outline, boundary, drawing, playhead;
 };
 
-Colours GetColours(bool enabled)
+Colours GetColours(const wxColour& ground, bool enabled)
 {
-    return enabled ? Colours{{192, 192, 166}, {153, 153, 133}} : Colours{{153, 153, 153}, {128, 128, 128}};
+    if (IsDark(ground)) {
+        return {enabled ? wxColour(104, 104, 84) : wxColour(84, 84, 84),
+                enabled ? wxColour(66, 66, 56) : wxColour(64, 64, 64),
+                {125, 130, 108},
+                {255, 130, 120},
+                {222, 228, 180},
+                *wxWHITE};
+    }
+    return {enabled ? wxColour(192, 192, 166) : wxColour(153, 153, 153),
+            enabled ? wxColour(153, 153, 133) : wxColour(128, 128, 128),
+            {140, 145, 120},
+            {150, 31, 23},
+            {89, 94, 69},
+            *wxBLACK};
 }
 
 /// A triangle over a stem. Rectangles, since lines end in half pixels.
 void DrawPlayhead(wxDC& dc, int x)
 {
-    dc.SetBrush(*wxBLACK_BRUSH);
     for (int row = 0; row < 5; ++row)
         dc.DrawRectangle(x - 5 + row, row, 11 - 2 * row, 1);
     dc.DrawRectangle(x, 4, 1, 9);
@@ -146,10 +156,10 @@ void QuorvaneSlider::OnPaint(wxPaintEvent&)
 {
     wxAutoBufferedPaintDC dc(this);
     const int width = GetClientSize().x;
-    const Colours colours = GetColours(IsEnabled());
+    const Colours colours = GetColours(GetGround(*this), IsEnabled());
     dc.SetBackground(GetParent()->GetBackgroundColour());
     dc.Clear();
-    dc.SetPen(grooveOutline);
+    dc.SetPen(colours.outline);
     dc.SetBrush(colours.groove);
     dc.DrawRectangle(5, 3, width - 10, 10);
     const int64_t range = static_cast<int64_t>(maximum) - minimum;
@@ -169,11 +179,12 @@ void QuorvaneSlider::OnPaint(wxPaintEvent&)
     if (end > start)
         dc.DrawRectangle(start, 4, end - start, 8);
 
-    dc.SetBrush(boundaryLine);
+    dc.SetBrush(colours.boundary);
     for (const int frame : marks.boundaries)
         mark(frame, -3, 22);
-    dc.SetBrush(drawingMark);
+    dc.SetBrush(colours.drawing);
     for (const int frame : marks.drawings)
         mark(frame, 4, 8);
+    dc.SetBrush(colours.playhead);
     DrawPlayhead(dc, std::min(std::max(place(value - minimum), 5), width - 6));
 }

@@ -3,6 +3,7 @@
 #include "Resources/EmbeddedFiles.h"
 #include "common/foundations/Log.h"
 #include "widgets/controls/Texts.h"
+#include "widgets/controls/Theme.h"
 
 #include <wx/log.h>
 #include <wx/mstream.h>
@@ -18,6 +19,12 @@ std::string_view Find(const std::string& path)
     if (data.empty())
         LogLine("There is no picture " + path + " in the program.");
     return data;
+}
+
+std::string GetThemedPath(const std::string& path)
+{
+    const std::string dark = "Images/dark/" + path.substr(path.rfind('/') + 1);
+    return IsDarkTheme() && !FindData(dark).empty() ? dark : path;
 }
 
 wxImage Decode(std::string_view data)
@@ -55,8 +62,9 @@ wxImage ResourceBase::NewImageFromResource(const std::string& path)
 
 wxBitmap ResourceBase::BitmapFromResource(const std::string& path)
 {
-    return Cached<wxBitmap>(path, [&] {
-        const wxImage image = NewImageFromResource(path);
+    const std::string themed = GetThemedPath(path);
+    return Cached<wxBitmap>(themed, [&] {
+        const wxImage image = NewImageFromResource(themed);
         return wxBitmap(image.IsOk() ? image : MakePlaceholder());
     });
 }

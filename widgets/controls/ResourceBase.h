@@ -12,6 +12,7 @@
 class ResourceBase
 {
 public:
+    /// In the dark theme, the form that is drawn for it where there is one.
     static wxBitmap BitmapFromResource(const std::string& path);
     static wxIcon IconFromResource(const std::string& path);        ///< at its usual size
     static wxIconBundle IconsFromResource(const std::string& path); ///< in all its sizes

@@ -4,6 +4,7 @@
 #include "common/preferences/Preferences.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/Texts.h"
+#include "widgets/controls/Theme.h"
 
 #include <wx/button.h>
 #include <wx/sizer.h>
@@ -30,7 +31,7 @@ GuestAuthentication::GuestAuthentication(wxWindow* parent, const std::string& ma
     column->Add(grid, wxSizerFlags().Expand().Border());
     error = new wxStaticText(this, wxID_STATIC, wxString(), wxDefaultPosition,
                              wxSize(ScaledForText(300), 2 * GetCharHeight()), wxST_NO_AUTORESIZE);
-    error->SetForegroundColour(wxColour(200, 0, 0));
+    SetTextColour(*error, wxColour(200, 0, 0));
     column->Add(error, wxSizerFlags().Expand().Border());
     AddButton(wxID_CANCEL, "Cancel");
     logIn = AddButton(wxID_ANY, "Log In", [this] { LogIn(); });

@@ -11,6 +11,7 @@
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
+#include "widgets/controls/Theme.h"
 
 #include <wx/button.h>
 #include <wx/checkbox.h>
@@ -277,7 +278,7 @@ void SessionManagerFrame::ShowTexts(const std::string& text, const std::string& 
 void SessionManagerFrame::ShowInvalidSessionKey()
 {
     Tell("Invalid Session Key.");
-    message->SetForegroundColour(wxColour(200, 0, 0));
+    SetTextColour(*message, wxColour(200, 0, 0));
 }
 
 void SessionManagerFrame::ShowSessionAlreadyRunning()

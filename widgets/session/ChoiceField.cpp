@@ -1,6 +1,7 @@
 #include "widgets/session/ChoiceField.h"
 
 #include "widgets/controls/ResourceBase.h"
+#include "widgets/controls/Theme.h"
 
 #include <wx/control.h>
 #include <wx/dcbuffer.h>
@@ -10,15 +11,6 @@ namespace
 {
 
 constexpr int padding = 6;
-
-wxColour Mix(const wxColour& colour, const wxColour& other, double part)
-{
-    const auto mix = [part](int from, int to) {
-        return static_cast<unsigned char>(from + (to - from) * part);
-    };
-    return wxColour(mix(colour.Red(), other.Red()), mix(colour.Green(), other.Green()),
-                    mix(colour.Blue(), other.Blue()));
-}
 
 } // namespace
 
@@ -69,14 +61,15 @@ void ChoiceField::Hover(bool inside)
 void ChoiceField::OnPaint(wxPaintEvent&)
 {
     wxAutoBufferedPaintDC dc(this);
-    const wxColour ground = GetParent()->GetBackgroundColour();
+    const wxColour ground = GetGround(*this);
     const wxColour ink =
         wxSystemSettings::GetColour(IsEnabled() ? wxSYS_COLOUR_BTNTEXT : wxSYS_COLOUR_GRAYTEXT);
     dc.SetBackground(ground);
     dc.Clear();
     const wxSize size = GetClientSize();
     dc.SetPen(Mix(ground, ink, IsEnabled() ? 0.3 : 0.15));
-    dc.SetBrush(Mix(ground, *wxWHITE, hovered ? 0.9 : 0.5));
+    const double lighter = IsDark(ground) ? (hovered ? 0.14 : 0.06) : (hovered ? 0.9 : 0.5);
+    dc.SetBrush(Mix(ground, *wxWHITE, lighter));
     dc.DrawRoundedRectangle(0, 0, size.x, size.y, 3);
 
     const int arrowLeft = size.x - padding - arrow.GetWidth();

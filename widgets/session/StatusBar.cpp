@@ -7,6 +7,7 @@
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
+#include "widgets/controls/Theme.h"
 #include "widgets/movie/MovieWindowDisplay.h"
 #include "widgets/session/SessionFrame.h"
 #include "widgets/session/TransportBar.h"
@@ -99,7 +100,7 @@ void StatusBar::UpdateControls()
 
 void StatusBar::SetMessage(const std::string& text, const wxColour& colour)
 {
-    message->SetForegroundColour(colour);
+    SetTextColour(*message, colour);
     message->SetLabelText(ToWx(text));
 }
 

@@ -12,6 +12,7 @@
 #include "widgets/controls/QuorvaneSlider.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
+#include "widgets/controls/Theme.h"
 #include "widgets/movie/MovieWindowDisplay.h"
 #include "widgets/session/ChoiceField.h"
 #include "widgets/session/SessionFrame.h"
@@ -66,7 +67,8 @@ public:
             };
             const wxColour covering(cover(colour.Red(), ground.Red()), cover(colour.Green(), ground.Green()),
                                     cover(colour.Blue(), ground.Blue()));
-            dc.SetPen(IsEnabled() ? wxColour(60, 60, 60) : wxColour(160, 160, 160));
+            dc.SetPen(IsEnabled() ? ReadableOn(ground, wxColour(60, 60, 60))
+                                  : ThemedFill(wxColour(160, 160, 160)));
             dc.SetBrush(IsEnabled() ? covering : ground);
             dc.DrawRectangle(GetClientSize());
         });

@@ -42,12 +42,12 @@ using Kind = ClickableStaticText::Kind;
 TEST_F(TextControls, AClickDarkensTheTextForAMoment)
 {
     auto* text = new ClickableStaticText(panel, 1001, ToWx("MMMM"), Kind::Text, wxPoint(20, 20));
-    text->SetForegroundColour(wxColour(160, 160, 160));
+    text->SetForegroundColour(wxColour(100, 100, 100));
     Show();
-    WaitFor([&] { return GetDarkest(*text) == 160; });
+    WaitFor([&] { return GetDarkest(*text) == 100; });
     Click(*text);
-    WaitFor([&] { return GetDarkest(*text) == 40; });
-    WaitFor([&] { return GetDarkest(*text) == 160; });
+    WaitFor([&] { return GetDarkest(*text) == 25; });
+    WaitFor([&] { return GetDarkest(*text) == 100; });
     EXPECT_EQ(commands, std::vector{1001});
 }
 
