@@ -37,7 +37,7 @@ bool MatchesFilter(const IDisplayEntry& entry, DisplayStore::Filter filter)
 
 // -- Drawings
 
-IDisplayEntry& DisplayStore::AddEntry(uint32_t movieIndex, int frame, std::unique_ptr<IDisplayEntry> entry)
+IDisplayEntry& DisplayStore::AddEntry(MovieIndex movieIndex, int frame, std::unique_ptr<IDisplayEntry> entry)
 {
     DeleteEntry(entry->objectId);
     IDisplayEntry& added = Insert({movieIndex, frame}, std::move(entry));
@@ -122,7 +122,7 @@ bool DisplayStore::DeleteEntry(const std::string& objectId)
     return RemoveEntry(objectId) != nullptr;
 }
 
-void DisplayStore::EraseAllDrawingsOnFrame(uint32_t movieIndex, int frame, Filter filter)
+void DisplayStore::EraseAllDrawingsOnFrame(MovieIndex movieIndex, int frame, Filter filter)
 {
     const auto found = frames.find({movieIndex, frame});
     if (found == frames.end() || found->second.entries.empty())
@@ -136,7 +136,7 @@ void DisplayStore::EraseAllDrawingsOnFrame(uint32_t movieIndex, int frame, Filte
     EraseIfEmpty(found);
 }
 
-void DisplayStore::RemoveMovieContent(uint32_t movieIndex)
+void DisplayStore::RemoveMovieContent(MovieIndex movieIndex)
 {
     const FrameRange range = FramesOf(movieIndex);
     const bool hasContent = range.first != range.last || movieMarkers.count(movieIndex);
@@ -191,7 +191,7 @@ bool DisplayStore::AddLinePoint(const std::string& objectId, const StrokePoint& 
     return true;
 }
 
-std::vector<const IDisplayEntry*> DisplayStore::GetFrameEntries(uint32_t movieIndex, int frame) const
+std::vector<const IDisplayEntry*> DisplayStore::GetFrameEntries(MovieIndex movieIndex, int frame) const
 {
     std::vector<const IDisplayEntry*> entries;
     if (const FrameContent* const content = FindFrame(movieIndex, frame))
@@ -202,18 +202,18 @@ std::vector<const IDisplayEntry*> DisplayStore::GetFrameEntries(uint32_t movieIn
 
 // -- Notes
 
-void DisplayStore::SetFrameMarker(uint32_t movieIndex, int frame, const FrameMarker& marker)
+void DisplayStore::SetFrameMarker(MovieIndex movieIndex, int frame, const FrameMarker& marker)
 {
     frames[{movieIndex, frame}].marker = marker;
     ContentChanged();
 }
 
-void DisplayStore::AppendFrameNote(uint32_t movieIndex, int frame, const FrameMarker& marker)
+void DisplayStore::AppendFrameNote(MovieIndex movieIndex, int frame, const FrameMarker& marker)
 {
     SetFrameMarker(movieIndex, frame, AppendNote(GetFrameMarkerText(movieIndex, frame), marker));
 }
 
-void DisplayStore::RemoveFrameMarker(uint32_t movieIndex, int frame)
+void DisplayStore::RemoveFrameMarker(MovieIndex movieIndex, int frame)
 {
     const auto found = frames.find({movieIndex, frame});
     if (found == frames.end() || !found->second.marker)
@@ -223,41 +223,41 @@ void DisplayStore::RemoveFrameMarker(uint32_t movieIndex, int frame)
     ContentChanged();
 }
 
-FrameMarker DisplayStore::GetFrameMarker(uint32_t movieIndex, int frame) const
+FrameMarker DisplayStore::GetFrameMarker(MovieIndex movieIndex, int frame) const
 {
     const FrameContent* const content = FindFrame(movieIndex, frame);
     return content && content->marker ? *content->marker : FrameMarker();
 }
 
-std::string DisplayStore::GetFrameMarkerText(uint32_t movieIndex, int frame) const
+std::string DisplayStore::GetFrameMarkerText(MovieIndex movieIndex, int frame) const
 {
     return GetFrameMarker(movieIndex, frame).text;
 }
 
-bool DisplayStore::HasFrameMarker(uint32_t movieIndex, int frame) const
+bool DisplayStore::HasFrameMarker(MovieIndex movieIndex, int frame) const
 {
     const FrameContent* const content = FindFrame(movieIndex, frame);
     return content && content->marker;
 }
 
-void DisplayStore::SetMovieMarker(uint32_t movieIndex, const FrameMarker& marker)
+void DisplayStore::SetMovieMarker(MovieIndex movieIndex, const FrameMarker& marker)
 {
     movieMarkers[movieIndex] = marker;
     changed = true;
 }
 
-void DisplayStore::AppendMovieNote(uint32_t movieIndex, const FrameMarker& marker)
+void DisplayStore::AppendMovieNote(MovieIndex movieIndex, const FrameMarker& marker)
 {
     SetMovieMarker(movieIndex, AppendNote(GetMovieMarkerText(movieIndex), marker));
 }
 
-FrameMarker DisplayStore::GetMovieMarker(uint32_t movieIndex) const
+FrameMarker DisplayStore::GetMovieMarker(MovieIndex movieIndex) const
 {
     const auto found = movieMarkers.find(movieIndex);
     return found == movieMarkers.end() ? FrameMarker() : found->second;
 }
 
-std::string DisplayStore::GetMovieMarkerText(uint32_t movieIndex) const
+std::string DisplayStore::GetMovieMarkerText(MovieIndex movieIndex) const
 {
     return GetMovieMarker(movieIndex).text;
 }
@@ -276,27 +276,27 @@ void DisplayStore::AppendSessionNote(const FrameMarker& marker)
 
 // -- Frames that have something
 
-DisplayStore::FrameRange DisplayStore::FramesOf(uint32_t movieIndex) const
+DisplayStore::FrameRange DisplayStore::FramesOf(MovieIndex movieIndex) const
 {
     return {frames.lower_bound({movieIndex, std::numeric_limits<int>::min()}),
             frames.upper_bound({movieIndex, std::numeric_limits<int>::max()})};
 }
 
-const DisplayStore::FrameContent* DisplayStore::FindFrame(uint32_t movieIndex, int frame) const
+const DisplayStore::FrameContent* DisplayStore::FindFrame(MovieIndex movieIndex, int frame) const
 {
     const auto found = frames.find({movieIndex, frame});
     return found == frames.end() ? nullptr : &found->second;
 }
 
-std::vector<uint32_t> DisplayStore::GetAnnotatedMovies() const
+std::vector<MovieIndex> DisplayStore::GetAnnotatedMovies() const
 {
-    std::vector<uint32_t> movies;
+    std::vector<MovieIndex> movies;
     for (auto frame = frames.begin(); frame != frames.end(); frame = FramesOf(movies.back()).last)
         movies.push_back(frame->first.movieIndex);
     return movies;
 }
 
-std::vector<DisplayStore::ContentItem> DisplayStore::GetFramesWithContent(uint32_t movieIndex) const
+std::vector<DisplayStore::ContentItem> DisplayStore::GetFramesWithContent(MovieIndex movieIndex) const
 {
     std::vector<ContentItem> items;
     for (const auto& [place, content] : FramesOf(movieIndex)) {
@@ -308,7 +308,7 @@ std::vector<DisplayStore::ContentItem> DisplayStore::GetFramesWithContent(uint32
     return items;
 }
 
-std::vector<int> DisplayStore::GetAnnotatedFrames(uint32_t movieIndex) const
+std::vector<int> DisplayStore::GetAnnotatedFrames(MovieIndex movieIndex) const
 {
     std::vector<int> found;
     for (const ContentItem& item : GetFramesWithContent(movieIndex))
@@ -316,7 +316,7 @@ std::vector<int> DisplayStore::GetAnnotatedFrames(uint32_t movieIndex) const
     return found;
 }
 
-std::vector<int> DisplayStore::GetDrawingFrames(uint32_t movieIndex) const
+std::vector<int> DisplayStore::GetDrawingFrames(MovieIndex movieIndex) const
 {
     std::vector<int> found;
     for (const auto& [place, content] : FramesOf(movieIndex))
@@ -325,7 +325,7 @@ std::vector<int> DisplayStore::GetDrawingFrames(uint32_t movieIndex) const
     return found;
 }
 
-std::vector<int> DisplayStore::GetMarkedFrames(uint32_t movieIndex) const
+std::vector<int> DisplayStore::GetMarkedFrames(MovieIndex movieIndex) const
 {
     std::vector<int> found;
     for (const auto& [place, content] : FramesOf(movieIndex))
@@ -344,7 +344,7 @@ FrameMarker DisplayStore::GetMarkerForContent(const ContentItem& item) const
     return {};
 }
 
-int DisplayStore::NextAnnotatedFrame(uint32_t movieIndex, int current) const
+int DisplayStore::NextAnnotatedFrame(MovieIndex movieIndex, int current) const
 {
     const FrameRange range = FramesOf(movieIndex);
     if (range.first == range.last)
@@ -353,7 +353,7 @@ int DisplayStore::NextAnnotatedFrame(uint32_t movieIndex, int current) const
     return next == range.last ? range.first->first.frame : next->first.frame;
 }
 
-int DisplayStore::PreviousAnnotatedFrame(uint32_t movieIndex, int current) const
+int DisplayStore::PreviousAnnotatedFrame(MovieIndex movieIndex, int current) const
 {
     const FrameRange range = FramesOf(movieIndex);
     if (range.first == range.last)
@@ -362,7 +362,7 @@ int DisplayStore::PreviousAnnotatedFrame(uint32_t movieIndex, int current) const
     return std::prev(next == range.first ? range.last : next)->first.frame;
 }
 
-int DisplayStore::NextAnnotatedFrameOfPair(uint32_t movieA, uint32_t movieB, int current) const
+int DisplayStore::NextAnnotatedFrameOfPair(MovieIndex movieA, MovieIndex movieB, int current) const
 {
     const int a = NextAnnotatedFrame(movieA, current), b = NextAnnotatedFrame(movieB, current);
     if (a == -1 || b == -1)
@@ -371,7 +371,7 @@ int DisplayStore::NextAnnotatedFrameOfPair(uint32_t movieA, uint32_t movieB, int
     return (a > current) == (b > current) ? std::min(a, b) : std::max(a, b);
 }
 
-int DisplayStore::PreviousAnnotatedFrameOfPair(uint32_t movieA, uint32_t movieB, int current) const
+int DisplayStore::PreviousAnnotatedFrameOfPair(MovieIndex movieA, MovieIndex movieB, int current) const
 {
     const int a = PreviousAnnotatedFrame(movieA, current), b = PreviousAnnotatedFrame(movieB, current);
     if (a == -1 || b == -1)
@@ -381,7 +381,7 @@ int DisplayStore::PreviousAnnotatedFrameOfPair(uint32_t movieA, uint32_t movieB,
 
 // -- Questions
 
-template <class Test> bool DisplayStore::AnyEntry(uint32_t movieIndex, int frame, Test test) const
+template <class Test> bool DisplayStore::AnyEntry(MovieIndex movieIndex, int frame, Test test) const
 {
     const auto matches = [&](const FrameContent& content) {
         return std::any_of(content.entries.begin(), content.entries.end(),
@@ -395,29 +395,29 @@ template <class Test> bool DisplayStore::AnyEntry(uint32_t movieIndex, int frame
     return std::any_of(range.begin(), range.end(), [&](const auto& item) { return matches(item.second); });
 }
 
-bool DisplayStore::HasContentAt(uint32_t movieIndex, int frame) const
+bool DisplayStore::HasContentAt(MovieIndex movieIndex, int frame) const
 {
     return FindFrame(movieIndex, frame) != nullptr;
 }
 
-bool DisplayStore::HasEntriesAt(uint32_t movieIndex, int frame) const
+bool DisplayStore::HasEntriesAt(MovieIndex movieIndex, int frame) const
 {
     const FrameContent* const content = FindFrame(movieIndex, frame);
     return content && !content->entries.empty();
 }
 
-bool DisplayStore::MovieHasEntries(uint32_t movieIndex) const
+bool DisplayStore::MovieHasEntries(MovieIndex movieIndex) const
 {
     return AnyEntry(movieIndex, -1, [](const IDisplayEntry&) { return true; });
 }
 
-bool DisplayStore::HasContentForMovie(uint32_t movieIndex) const
+bool DisplayStore::HasContentForMovie(MovieIndex movieIndex) const
 {
     const FrameRange range = FramesOf(movieIndex);
     return range.first != range.last || movieMarkers.count(movieIndex);
 }
 
-bool DisplayStore::HasMarkersForMovie(uint32_t movieIndex) const
+bool DisplayStore::HasMarkersForMovie(MovieIndex movieIndex) const
 {
     const FrameRange range = FramesOf(movieIndex);
     return movieMarkers.count(movieIndex) || std::any_of(range.begin(), range.end(), [](const auto& item) {
@@ -425,33 +425,33 @@ bool DisplayStore::HasMarkersForMovie(uint32_t movieIndex) const
            });
 }
 
-bool DisplayStore::HasCameraEntries(uint32_t movieIndex, int frame) const
+bool DisplayStore::HasCameraEntries(MovieIndex movieIndex, int frame) const
 {
     return AnyEntry(movieIndex, frame, [](const IDisplayEntry& entry) { return !entry.camera.IsFlat(); });
 }
 
-bool DisplayStore::HasFlatEntries(uint32_t movieIndex, int frame) const
+bool DisplayStore::HasFlatEntries(MovieIndex movieIndex, int frame) const
 {
     return AnyEntry(movieIndex, frame, [](const IDisplayEntry& entry) { return entry.camera.IsFlat(); });
 }
 
-bool DisplayStore::HasFlatContentAt(uint32_t movieIndex, int frame) const
+bool DisplayStore::HasFlatContentAt(MovieIndex movieIndex, int frame) const
 {
     return HasFlatEntries(movieIndex, frame) ||
            (HasFrameMarker(movieIndex, frame) && !HasCameraEntries(movieIndex, frame));
 }
 
-bool DisplayStore::MovieHasCameraEntries(uint32_t movieIndex) const
+bool DisplayStore::MovieHasCameraEntries(MovieIndex movieIndex) const
 {
     return HasCameraEntries(movieIndex, -1);
 }
 
-bool DisplayStore::MovieHasFlatContent(uint32_t movieIndex) const
+bool DisplayStore::MovieHasFlatContent(MovieIndex movieIndex) const
 {
     return HasFlatEntries(movieIndex, -1) || HasMarkersForMovie(movieIndex);
 }
 
-std::vector<DisplayStore::CameraView> DisplayStore::GetFrameCameras(uint32_t movieIndex, int frame) const
+std::vector<DisplayStore::CameraView> DisplayStore::GetFrameCameras(MovieIndex movieIndex, int frame) const
 {
     std::vector<CameraView> views;
     for (const IDisplayEntry* const entry : GetFrameEntries(movieIndex, frame)) {

@@ -2,6 +2,7 @@
 
 #include "common/annotations/FrameMarker.h"
 #include "common/annotations/IDisplayEntry.h"
+#include "common/annotations/MovieIndex.h"
 
 #include <functional>
 #include <map>
@@ -28,7 +29,7 @@ public:
     /// What a frame has: drawings, a note, or both in two items.
     struct ContentItem {
         enum Kind { Marker = 0, Drawings = 1 };
-        uint32_t movieIndex;
+        MovieIndex movieIndex;
         int frame;
         int kind;
 
@@ -45,12 +46,12 @@ public:
 
     /// Adds it in front of the frame's other drawings; one that has its id already leaves first. A text note
     /// and an arrow of which one names the other are attached both ways, and the note moves to the front.
-    IDisplayEntry& AddEntry(uint32_t movieIndex, int frame, std::unique_ptr<IDisplayEntry> entry);
+    IDisplayEntry& AddEntry(MovieIndex movieIndex, int frame, std::unique_ptr<IDisplayEntry> entry);
     std::unique_ptr<IDisplayEntry> RemoveEntry(const std::string& objectId); ///< null when there is none
     bool DeleteEntry(const std::string& objectId);
-    void EraseAllDrawingsOnFrame(uint32_t movieIndex, int frame, Filter filter = Everything);
-    void RemoveMovieContent(uint32_t movieIndex); ///< its drawings and notes
-    bool MoveToTop(const std::string& objectId);  ///< drawn last from now on
+    void EraseAllDrawingsOnFrame(MovieIndex movieIndex, int frame, Filter filter = Everything);
+    void RemoveMovieContent(MovieIndex movieIndex); ///< its drawings and notes
+    bool MoveToTop(const std::string& objectId);    ///< drawn last from now on
 
     const IDisplayEntry* FindEntry(const std::string& objectId) const;
     template <class Kind> const Kind* Find(const std::string& objectId) const
@@ -68,24 +69,24 @@ public:
     /// LineDisplayEntry::AddPoint for a stroke of the store; false also when there is none with that id.
     bool AddLinePoint(const std::string& objectId, const StrokePoint& point, bool filter);
     const IDisplayEntry* FindEntryLinkedTo(const std::string& objectId) const; ///< its link id is this
-    std::vector<const IDisplayEntry*> GetFrameEntries(uint32_t movieIndex,
+    std::vector<const IDisplayEntry*> GetFrameEntries(MovieIndex movieIndex,
                                                       int frame) const; ///< first drawn first
     /// The points of all strokes, the eraser's too.
     int GetLinePointCount() const { return linePointCount; }
 
     // -- Notes. Where there is none, an empty one is given. Appending puts "\n\n---\n" between old and new.
 
-    void SetFrameMarker(uint32_t movieIndex, int frame, const FrameMarker& marker);
-    void AppendFrameNote(uint32_t movieIndex, int frame, const FrameMarker& marker);
-    void RemoveFrameMarker(uint32_t movieIndex, int frame);
-    FrameMarker GetFrameMarker(uint32_t movieIndex, int frame) const;
-    std::string GetFrameMarkerText(uint32_t movieIndex, int frame) const;
-    bool HasFrameMarker(uint32_t movieIndex, int frame) const;
+    void SetFrameMarker(MovieIndex movieIndex, int frame, const FrameMarker& marker);
+    void AppendFrameNote(MovieIndex movieIndex, int frame, const FrameMarker& marker);
+    void RemoveFrameMarker(MovieIndex movieIndex, int frame);
+    FrameMarker GetFrameMarker(MovieIndex movieIndex, int frame) const;
+    std::string GetFrameMarkerText(MovieIndex movieIndex, int frame) const;
+    bool HasFrameMarker(MovieIndex movieIndex, int frame) const;
 
-    void SetMovieMarker(uint32_t movieIndex, const FrameMarker& marker);
-    void AppendMovieNote(uint32_t movieIndex, const FrameMarker& marker);
-    FrameMarker GetMovieMarker(uint32_t movieIndex) const;
-    std::string GetMovieMarkerText(uint32_t movieIndex) const;
+    void SetMovieMarker(MovieIndex movieIndex, const FrameMarker& marker);
+    void AppendMovieNote(MovieIndex movieIndex, const FrameMarker& marker);
+    FrameMarker GetMovieMarker(MovieIndex movieIndex) const;
+    std::string GetMovieMarkerText(MovieIndex movieIndex) const;
 
     void SetSessionMarker(const FrameMarker& marker);
     void AppendSessionNote(const FrameMarker& marker);
@@ -93,44 +94,45 @@ public:
 
     // -- Frames that have something, all ascending
 
-    std::vector<uint32_t> GetAnnotatedMovies() const; ///< with drawings or notes on frames
-    std::vector<ContentItem> GetFramesWithContent(uint32_t movieIndex) const; ///< drawings before the note
+    std::vector<MovieIndex> GetAnnotatedMovies() const; ///< with drawings or notes on frames
+    std::vector<ContentItem> GetFramesWithContent(MovieIndex movieIndex) const; ///< drawings before the note
     std::vector<int>
-    GetAnnotatedFrames(uint32_t movieIndex) const; ///< a frame with drawings and a note: twice
-    std::vector<int> GetDrawingFrames(uint32_t movieIndex) const;
-    std::vector<int> GetMarkedFrames(uint32_t movieIndex) const; ///< with a note
+    GetAnnotatedFrames(MovieIndex movieIndex) const; ///< a frame with drawings and a note: twice
+    std::vector<int> GetDrawingFrames(MovieIndex movieIndex) const;
+    std::vector<int> GetMarkedFrames(MovieIndex movieIndex) const; ///< with a note
     /// The note itself, or for drawings one of the category "Drawing" in the name of the first one's author.
     FrameMarker GetMarkerForContent(const ContentItem& item) const;
     /// Goes up by one with every drawing and note that comes or goes: for those who keep such lists.
     uint64_t GetContentRevision() const { return contentRevision; }
 
     /// The next one after the current frame, from the last on to the first; -1 when there is none.
-    int NextAnnotatedFrame(uint32_t movieIndex, int current) const;
-    int PreviousAnnotatedFrame(uint32_t movieIndex, int current) const;
-    int NextAnnotatedFrameOfPair(uint32_t movieA, uint32_t movieB, int current) const;
-    int PreviousAnnotatedFrameOfPair(uint32_t movieA, uint32_t movieB, int current) const;
+    int NextAnnotatedFrame(MovieIndex movieIndex, int current) const;
+    int PreviousAnnotatedFrame(MovieIndex movieIndex, int current) const;
+    int NextAnnotatedFrameOfPair(MovieIndex movieA, MovieIndex movieB, int current) const;
+    int PreviousAnnotatedFrameOfPair(MovieIndex movieA, MovieIndex movieB, int current) const;
 
     // -- Questions
 
-    bool HasContentAt(uint32_t movieIndex, int frame) const; ///< drawings or a note
-    bool HasEntriesAt(uint32_t movieIndex, int frame) const;
-    bool MovieHasEntries(uint32_t movieIndex) const;
-    bool HasContentForMovie(uint32_t movieIndex) const; ///< the item's own note counts too
-    bool HasMarkersForMovie(uint32_t movieIndex) const;
+    bool HasContentAt(MovieIndex movieIndex, int frame) const; ///< drawings or a note
+    bool HasEntriesAt(MovieIndex movieIndex, int frame) const;
+    bool MovieHasEntries(MovieIndex movieIndex) const;
+    bool HasContentForMovie(MovieIndex movieIndex) const; ///< the item's own note counts too
+    bool HasMarkersForMovie(MovieIndex movieIndex) const;
 
     /// Drawings made in the 360-degree view, and in the flat one. The frame -1 stands for all of the item's.
-    bool HasCameraEntries(uint32_t movieIndex, int frame) const;
-    bool HasFlatEntries(uint32_t movieIndex, int frame) const;
-    bool HasFlatContentAt(uint32_t movieIndex,
+    bool HasCameraEntries(MovieIndex movieIndex, int frame) const;
+    bool HasFlatEntries(MovieIndex movieIndex, int frame) const;
+    bool HasFlatContentAt(MovieIndex movieIndex,
                           int frame) const; ///< or a note where nothing is drawn in 360 degrees
-    bool MovieHasCameraEntries(uint32_t movieIndex) const;
-    bool MovieHasFlatContent(uint32_t movieIndex) const;
+    bool MovieHasCameraEntries(MovieIndex movieIndex) const;
+    bool MovieHasFlatContent(MovieIndex movieIndex) const;
 
     struct CameraView {
         DrawingCamera camera;
         int count; ///< drawings made in it
     };
-    std::vector<CameraView> GetFrameCameras(uint32_t movieIndex, int frame) const; ///< in order of appearance
+    std::vector<CameraView> GetFrameCameras(MovieIndex movieIndex,
+                                            int frame) const; ///< in order of appearance
 
     // -- The whole
 
@@ -155,9 +157,9 @@ private:
         auto end() const { return last; }
     };
 
-    FrameRange FramesOf(uint32_t movieIndex) const;
-    const FrameContent* FindFrame(uint32_t movieIndex, int frame) const;
-    template <class Test> bool AnyEntry(uint32_t movieIndex, int frame, Test test) const;
+    FrameRange FramesOf(MovieIndex movieIndex) const;
+    const FrameContent* FindFrame(MovieIndex movieIndex, int frame) const;
+    template <class Test> bool AnyEntry(MovieIndex movieIndex, int frame, Test test) const;
     IDisplayEntry* Lookup(const std::string& objectId) const;
     IDisplayEntry& Insert(FrameIdentifier place, std::unique_ptr<IDisplayEntry> entry);
     void Leave(Entries& leaving);
@@ -167,7 +169,7 @@ private:
 
     Frames frames;                                                    ///< without empty ones
     std::unordered_map<std::string_view, IDisplayEntry*> entriesById; ///< the entries own the keys
-    std::map<uint32_t, FrameMarker> movieMarkers;
+    std::map<MovieIndex, FrameMarker> movieMarkers;
     FrameMarker sessionMarker;
     int linePointCount = 0;
     uint64_t contentRevision = 0;

@@ -1,14 +1,13 @@
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
+
 #include <compare>
 #include <cstdint>
 
-/// No item. Read as a signed number it is -1.
-constexpr uint32_t MovieIndex_Invalid = 0xFFFFFFFF;
-
 /// One frame of one media item of the session. Sorted by item, then frame.
 struct FrameIdentifier {
-    uint32_t movieIndex = MovieIndex_Invalid;
+    MovieIndex movieIndex = MovieIndex_Invalid;
     int frame = -1;
 
     auto operator<=>(const FrameIdentifier&) const = default;

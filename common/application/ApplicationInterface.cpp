@@ -29,7 +29,7 @@ void ApplicationInterface::StartLoginThread()
     session.StartLoginThread();
 }
 
-int ApplicationInterface::GetCurrentMovieIndex(const std::string&)
+MovieIndex ApplicationInterface::GetCurrentMovieIndex(const std::string&)
 {
     return session.GetSessionState()->currentMovieIndex;
 }
@@ -39,7 +39,7 @@ int ApplicationInterface::GetCurrentFrame(const std::string&)
     return session.GetSessionController()->GetCurrentFrame();
 }
 
-void ApplicationInterface::SelectMovieAtFrame(const std::string&, int movieIndex, int frame)
+void ApplicationInterface::SelectMovieAtFrame(const std::string&, MovieIndex movieIndex, int frame)
 {
     session.GetSessionController()->SelectMovieAtFrame(movieIndex, frame);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
 #include "common/application/Reports.h"
 #include "common/application/SessionLife.h"
 #include "common/application/UriHandOff.h"
@@ -35,9 +36,9 @@ private:
     // What the communication asks about the session
     std::shared_ptr<SessionState> GetSessionState(const std::string& room) override;
     void StartLoginThread() override;
-    int GetCurrentMovieIndex(const std::string& room) override;
+    MovieIndex GetCurrentMovieIndex(const std::string& room) override;
     int GetCurrentFrame(const std::string& room) override;
-    void SelectMovieAtFrame(const std::string& room, int movieIndex, int frame) override;
+    void SelectMovieAtFrame(const std::string& room, MovieIndex movieIndex, int frame) override;
 };
 
 ApplicationInterface& App();

@@ -280,13 +280,13 @@ void SessionLife::MakeLocal()
 /// Off line there is one participant, and he has what lies here.
 static void ForgetOtherCopies(OrderedMovieList& playList)
 {
-    const PlaylistLockHandle lock = playList.GetLock();
-    for (const uint32_t movie : playList.GetPlayList()) {
-        MovieListEntry& item = playList.GetEntry(movie);
+    const auto forget = [](MovieListEntry& item) {
         item.usersWhoHaveLocatedThis.clear();
         if (!item.fullPathFileName.empty())
             item.usersWhoHaveLocatedThis.insert(offlineUser);
-    }
+    };
+    for (const MovieIndex movie : playList.GetPlayList())
+        playList.ChangeEntry(movie, forget, EntryChange::Incidental);
 }
 
 void SessionLife::GoOffline()
@@ -343,7 +343,7 @@ void SessionLife::RemoveContent()
     SessionState& state = *controller->GetState();
     controller->GetOperations().StopOpening();
     controller->GetMedia().RemoveMovies(state.playList.GetPlayList());
-    state.currentMovieIndex = -1;
+    state.currentMovieIndex = MovieIndex_Invalid;
     state.GetDisplayStore()->SetSessionMarker(FrameMarker());
     state.userData.clear();
     state.chatText.clear();

@@ -185,11 +185,10 @@ void ReadColours(const XmlElement& media, AddMovieOptions& options)
     for (const auto& [name, field] : flags)
         if (const XmlElement* const element = grading->FindChild(name))
             field = element->IsAttribute("value", "true");
-    const std::pair<const char*, int&> numbers[] = {{"colourRange", colours.colourRange},
-                                                    {"activeChannels", colours.activeChannels}};
-    for (const auto& [name, field] : numbers)
-        if (const XmlElement* const element = grading->FindChild(name))
-            field = element->GetInt("value");
+    if (const XmlElement* const element = grading->FindChild("colourRange"))
+        colours.colourRange = static_cast<ColourRange>(element->GetInt("value"));
+    if (const XmlElement* const element = grading->FindChild("activeChannels"))
+        colours.activeChannels = static_cast<ColourChannels>(element->GetInt("value"));
     const std::pair<const char*, std::string&> texts[] = {{"lutPath", colours.lutPath},
                                                           {"ocioLook", options.ocioLook},
                                                           {"ocioColourSpace", options.ocioColourSpace}};

@@ -217,7 +217,7 @@ std::string SafeObjectId(std::string id)
     return id;
 }
 
-void WriteAnnotations(XmlWriter& xml, const SessionSnapshot& snapshot, unsigned movieIndex, bool drawings)
+void WriteAnnotations(XmlWriter& xml, const SessionSnapshot& snapshot, MovieIndex movieIndex, bool drawings)
 {
     const DisplayStore& store = snapshot.annotations;
     const std::vector<DisplayStore::ContentItem> content = store.GetFramesWithContent(movieIndex);

@@ -2,6 +2,7 @@
 // somebody else applies to the session.
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
 #include "common/documents/SessionFileContent.h"
 
 #include <functional>
@@ -13,7 +14,7 @@ struct SessionSnapshot;
 
 /// The document. Drawings of the items in `withoutDrawings` are left out; their notes are not.
 std::string WriteSessionXml(const SessionSnapshot& snapshot, bool indented = true,
-                            const std::set<uint32_t>& withoutDrawings = {});
+                            const std::set<MovieIndex>& withoutDrawings = {});
 
 /// What reading needs to know of the session that the file will be added to.
 struct SessionFileReader {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/session/AddMovieOptions.h"
+#include "common/session/SessionFileResult.h"
 
 #include <optional>
 #include <string>
@@ -10,12 +11,8 @@
 /// What a session file says, in the order in which it is applied. Where a file is damaged, this holds what
 /// stood before the damage.
 struct SessionFileContent {
-    enum Result {
-        NoSessionFile = -2, ///< nothing was read
-        Damaged = -1,       ///< read up to the damage
-        Read = 1,
-        Newer = 2 ///< read, but a newer program wrote it
-    };
+    using Result = SessionFileResult;
+    using enum SessionFileResult;
     Result result = NoSessionFile;
 
     struct OrderedGroup {

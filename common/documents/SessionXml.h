@@ -1,6 +1,8 @@
 // What the writer and the readers of session files have in common.
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
+
 #include <array>
 #include <cstddef>
 #include <string>
@@ -28,7 +30,7 @@ constexpr std::array<std::string_view, 3> StereoAspectTexts = {
     "stereoAspectRatio_1to1", "stereoAspectRatio_2to1", "stereoAspectRatio_1to2"};
 
 // An item's notes and drawings, one element a frame
-void WriteAnnotations(XmlWriter& xml, const SessionSnapshot& snapshot, unsigned movieIndex, bool drawings);
+void WriteAnnotations(XmlWriter& xml, const SessionSnapshot& snapshot, MovieIndex movieIndex, bool drawings);
 void ReadAnnotations(const XmlElement& media, const SessionFileReader& reader, AddMovieOptions& options);
 
 /// With the zeros that it may lack at its start; empty for what is no hash.

@@ -30,8 +30,8 @@ void WriteGroups(XmlWriter& xml, const SessionSnapshot& snapshot)
 {
     for (const PlaylistGroup& group : snapshot.groups) {
         std::string members;
-        for (const uint32_t movie : group.movieIndexes)
-            members += (members.empty() ? "" : ";") + std::to_string(movie);
+        for (const MovieIndex movie : group.movieIndexes)
+            members += (members.empty() ? "" : ";") + std::to_string(movie.ToNumber());
         xml.Open("orderedGroup");
         xml.Attribute("name", group.name);
         xml.Text(members);
@@ -204,9 +204,9 @@ void WriteColours(XmlWriter& xml, const MovieListEntry& movie)
     WriteFlag(xml, "applyColourGradingLUTToAllMovies", colours.applyColourGradingLUTToAllMovies);
     WriteFlag(xml, "applyColourGradingChangesToAllMovies", colours.applyColourGradingChangesToAllMovies);
     WriteFlag(xml, "linearToLog", colours.linearToLog);
-    if (colours.colourRange != 0)
+    if (colours.colourRange != ColourRange_AsInFile)
         xml.ValueElement("colourRange", colours.colourRange);
-    if (colours.activeChannels != 0)
+    if (colours.activeChannels != Channels_All)
         xml.ValueElement("activeChannels", colours.activeChannels);
     const std::pair<const char*, const std::string&> texts[] = {{"lutPath", colours.lutPath},
                                                                 {"ocioLook", movie.ocioLook},
@@ -221,7 +221,7 @@ void WriteMediaAttributes(XmlWriter& xml, const MovieListEntry& movie)
 {
     if (!movie.userData.empty() && CheckUserDataLength(movie.userData))
         xml.Attribute("userData", movie.userData);
-    xml.Attribute("movieIndex", std::string_view(std::to_string(movie.movieIndex)));
+    xml.Attribute("movieIndex", std::string_view(std::to_string(movie.movieIndex.ToNumber())));
     if (movie.lastDisplayedFrame != 0)
         xml.Attribute("currentFrame", movie.lastDisplayedFrame + 1);
     if (movie.playbackRate != 1)
@@ -268,7 +268,7 @@ void WriteMedia(XmlWriter& xml, const MovieListEntry& movie, const SessionSnapsh
 } // namespace
 
 std::string WriteSessionXml(const SessionSnapshot& snapshot, bool indented,
-                            const std::set<uint32_t>& withoutDrawings)
+                            const std::set<MovieIndex>& withoutDrawings)
 {
     XmlWriter xml(indented);
     xml.Open("session");

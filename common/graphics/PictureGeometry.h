@@ -18,17 +18,10 @@ enum StereoLayout {
     StereoLayout_Checkerboard = 4,
 };
 
-enum StereoEyes {
-    StereoEyes_Both = 0,
-    StereoEyes_Left = 1,
-    StereoEyes_Right = 2,
-    StereoEyes_Swapped = 3,
-};
-
 /// Everything that decides about the places: a copy of the settings of the moment.
 struct PictureLayout {
     bool stereo = false;
-    int stereoEyes = StereoEyes_Both;
+    StereoEyes stereoEyes = StereoEyes_Both;
     int stereoInput = StereoLayout_SideBySide; ///< or top-bottom: how a frame holds its two halves
     int stereoOutput = StereoLayout_SideBySide;
     int stereoAspect = 0; ///< 1 halves the height, 2 the width: frames whose halves are squeezed

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
+
 #include <string>
 #include <vector>
 
@@ -18,5 +20,5 @@ public:
     virtual void RefreshAnnotationViews() = 0;
     /// Writes the frames with their drawings as pictures. False when one of them could not be written; the
     /// user has then been told.
-    virtual bool SaveFrameImage(int movie, const std::vector<int>& frames) = 0;
+    virtual bool SaveFrameImage(MovieIndex movie, const std::vector<int>& frames) = 0;
 };

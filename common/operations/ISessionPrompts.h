@@ -5,14 +5,17 @@
 
 struct MovieListEntry;
 
-/// What the session has to ask or tell the user. GUI thread; nobody holds a lock while he asks.
+/// How the user wants missing files to be looked for.
+enum class LocateBehaviour { Cancelled, SearchFolder, AskForEachFile };
+
+/// What the session has to ask or tell the user. GUI thread; nobody holds a lock while asking.
 class ISessionPrompts
 {
 public:
     virtual ~ISessionPrompts() = default;
 
     virtual void ShowMessage(const std::string& message, const std::string& header) = 0;
-    virtual int AskLocateBehaviour() = 0; ///< 0 search a folder, 1 ask for each file, -1 neither
+    virtual LocateBehaviour AskLocateBehaviour() = 0;
     /// `folder`: where to begin, then what was chosen. False when nothing was.
     virtual bool ChooseSearchFolder(std::string& folder) = 0;
     /// The file of a missing item. `folder`: where to begin, then the file's. The path; empty when the user

@@ -1,5 +1,8 @@
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
+#include "common/session/DrawingTool.h"
+
 #include <string>
 #include <utility>
 #include <vector>
@@ -27,12 +30,14 @@ public:
     virtual void Repaint() = 0;
     virtual bool HasSecondaryMedia() const = 0; ///< a linked item is shown beside the current one
     virtual void OnStereoSettingsChanged() = 0;
-    virtual void ColourSettingsChanged(int movie, const ColourSettings& settings) = 0; ///< the item has them
-    virtual void SetMovieLutPath(int movie, const std::string& path) = 0;
+    virtual void ColourSettingsChanged(MovieIndex movie,
+                                       const ColourSettings& settings) = 0; ///< the item has them
+    virtual void SetMovieLutPath(MovieIndex movie, const std::string& path) = 0;
     virtual void OnDrawingsChanged() = 0;
     virtual void OnPlayRangeChanged() = 0;
+    virtual void OnGroupsChanged() = 0;
     virtual void OnFramesCleared() = 0;
-    virtual void OnFrameChanged(int movie, int frame, bool refreshNotes) = 0;
+    virtual void OnFrameChanged(MovieIndex movie, int frame, bool refreshNotes) = 0;
     virtual void UpdateNoteThumbnails() = 0;
     virtual void RedrawMovie() = 0; ///< while it is paused, as the next one: a playing one redraws itself
     virtual void RedrawMovieOverlay() = 0;
@@ -44,8 +49,8 @@ public:
     virtual void StepBack() = 0;
     virtual void ApplyVolume() = 0;
     virtual void ShowDrawingColourPicker() = 0;
-    virtual void OnMovieRemoved(int movie) = 0; ///< while the item still exists
-    virtual void ChooseToolFromMenu(int tool) = 0;
+    virtual void OnMovieRemoved(MovieIndex movie) = 0; ///< while the item still exists
+    virtual void ChooseToolFromMenu(DrawingTool tool) = 0;
     virtual void SelectNextTool() = 0;
     virtual void OpenMaskingPanel() = 0;
     virtual void OpenColourGradingPanel() = 0;

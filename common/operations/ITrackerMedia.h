@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
+
 #include <string>
 #include <vector>
 
@@ -13,8 +15,8 @@ public:
     virtual ~ITrackerMedia() = default;
 
     virtual bool Owns(const MovieListEntry& entry) const = 0; ///< the item came from this tracker
-    virtual void Fetch(int movie) = 0;                        ///< its media, after a log-in if need be
+    virtual void Fetch(MovieIndex movie) = 0;                 ///< its media, after a log-in if need be
     virtual void RefreshSession(bool askForLogin) = 0;        ///< addresses and texts of all its items
     virtual void Open(const std::string& kind, const std::vector<std::string>& ids) = 0; ///< from a URI
-    virtual void ChooseForCompare(int movie) = 0;
+    virtual void ChooseForCompare(MovieIndex movie) = 0;
 };

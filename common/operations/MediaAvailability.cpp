@@ -12,10 +12,9 @@ struct Availability {
     bool isHere = false; ///< this client has a file
 };
 
-Availability GetAvailability(const SessionState& state, int movie)
+Availability GetAvailability(const SessionState& state, MovieIndex movie)
 {
-    const PlaylistLockHandle lock = state.playList.GetLock();
-    const MovieListEntry* const item = state.playList.FindEntry(movie);
+    const LockedEntry item = state.playList.GetLockedEntry(movie);
     if (!CHECK_THAT(item))
         return {};
     return {item->usersWhoHaveLocatedThis, !item->fullPathFileName.empty()};
@@ -23,20 +22,20 @@ Availability GetAvailability(const SessionState& state, int movie)
 
 } // namespace
 
-bool HasUserLocatedMovie(const SessionState& state, const std::string& userId, int movie)
+bool HasUserLocatedMovie(const SessionState& state, const std::string& userId, MovieIndex movie)
 {
-    return movie == -1 || GetAvailability(state, movie).located.contains(userId);
+    return movie == MovieIndex_Invalid || GetAvailability(state, movie).located.contains(userId);
 }
 
-int CountParticipantsWithoutMovie(const SessionState& state, int movie)
+int CountParticipantsWithoutMovie(const SessionState& state, MovieIndex movie)
 {
-    return movie == -1
+    return movie == MovieIndex_Invalid
                ? 0
                : static_cast<int>(
                      GetParticipantsWithoutMovie(state, GetAvailability(state, movie).located).size());
 }
 
-bool AllParticipantsLocatedMovie(const SessionState& state, int movie)
+bool AllParticipantsLocatedMovie(const SessionState& state, MovieIndex movie)
 {
     return CountParticipantsWithoutMovie(state, movie) == 0;
 }
@@ -51,7 +50,7 @@ std::vector<SessionParticipant> GetParticipantsWithoutMovie(const SessionState& 
     return missing;
 }
 
-std::string GetMissingMediaText(const SessionState& state, int movie)
+std::string GetMissingMediaText(const SessionState& state, MovieIndex movie)
 {
     if (state.isOffline)
         return "";
@@ -83,7 +82,7 @@ std::string GetMissingMediaText(const SessionState& state, int movie)
     }
 }
 
-std::string GetLocationSummaryText(const SessionState& state, int movie)
+std::string GetLocationSummaryText(const SessionState& state, MovieIndex movie)
 {
     if (!GetAvailability(state, movie).isHere)
         return "You are missing this media file.";

@@ -1,5 +1,8 @@
-// Who in the session has the media of an item. GUI thread. Without an item (-1) everybody has it.
+// Who in the session has the media of an item. GUI thread. Without an item (MovieIndex_Invalid) everybody has
+// it.
 #pragma once
+
+#include "common/annotations/MovieIndex.h"
 
 #include <set>
 #include <string>
@@ -8,12 +11,12 @@
 class SessionState;
 struct SessionParticipant;
 
-bool HasUserLocatedMovie(const SessionState& state, const std::string& userId, int movie);
-int CountParticipantsWithoutMovie(const SessionState& state, int movie);
-bool AllParticipantsLocatedMovie(const SessionState& state, int movie);
+bool HasUserLocatedMovie(const SessionState& state, const std::string& userId, MovieIndex movie);
+int CountParticipantsWithoutMovie(const SessionState& state, MovieIndex movie);
+bool AllParticipantsLocatedMovie(const SessionState& state, MovieIndex movie);
 /// In the order of their user ids.
 std::vector<SessionParticipant> GetParticipantsWithoutMovie(const SessionState& state,
                                                             const std::set<std::string>& located);
 
-std::string GetMissingMediaText(const SessionState& state, int movie);    ///< names those who lack it
-std::string GetLocationSummaryText(const SessionState& state, int movie); ///< counts them
+std::string GetMissingMediaText(const SessionState& state, MovieIndex movie);    ///< names those who lack it
+std::string GetLocationSummaryText(const SessionState& state, MovieIndex movie); ///< counts them

@@ -18,11 +18,9 @@
 
 #include <algorithm>
 
-std::optional<MovieListEntry> MediaLocator::FindItem(int movie) const
+std::optional<MovieListEntry> MediaLocator::FindItem(MovieIndex movie) const
 {
-    const OrderedMovieList& playList = controller.GetState()->playList;
-    const PlaylistLockHandle lock = playList.GetLock();
-    const MovieListEntry* const item = playList.FindEntry(movie);
+    const LockedEntry item = controller.GetState()->playList.GetLockedEntry(movie);
     return item ? std::optional(*item) : std::nullopt;
 }
 
@@ -136,14 +134,14 @@ std::optional<MovieListEntry> MediaLocator::AskForFile(const MovieListEntry& ite
     return chosen;
 }
 
-bool MediaLocator::LocateMovie(int movie, bool mayAsk)
+bool MediaLocator::LocateMovie(MovieIndex movie, bool mayAsk)
 {
     std::set<std::string> folders = GetMediaSearchFolders();
     folders.insert(Preferences::GetInstance()->LastDirectory);
     return LocateMovie(movie, folders, mayAsk);
 }
 
-bool MediaLocator::LocateMovie(int movie, const std::set<std::string>& folders, bool mayAsk)
+bool MediaLocator::LocateMovie(MovieIndex movie, const std::set<std::string>& folders, bool mayAsk)
 {
     const std::optional<MovieListEntry> item = FindItem(movie);
     if (!item || !item->fullPathFileName.empty())
@@ -165,9 +163,9 @@ bool MediaLocator::LocateMovie(int movie, const std::set<std::string>& folders, 
 
 bool MediaLocator::LocateAllMovies(bool mayAsk)
 {
-    const std::vector<uint32_t> movies = controller.GetState()->playList.GetPlayList();
+    const std::vector<MovieIndex> movies = controller.GetState()->playList.GetPlayList();
     return std::all_of(movies.begin(), movies.end(),
-                       [&](uint32_t movie) { return LocateMovie(movie, mayAsk); });
+                       [&](MovieIndex movie) { return LocateMovie(movie, mayAsk); });
 }
 
 std::set<std::string> MediaLocator::GetMediaSearchFolders() const
@@ -177,8 +175,8 @@ std::set<std::string> MediaLocator::GetMediaSearchFolders() const
         folders.insert(folder);
     OrderedMovieList& playList = controller.GetState()->playList;
     const PlaylistLockHandle lock = playList.GetLock();
-    for (const uint32_t movie : playList.GetPlayList())
-        if (const MovieListEntry* const item = playList.FindEntry(movie)) {
+    for (const MovieIndex movie : playList.GetPlayList())
+        if (const LockedEntry item = playList.GetLockedEntry(movie)) {
             folders.insert(GetParentDirectory(item->fullPathFileName));
             folders.insert(item->transferAccount->downloadFolder);
         }
@@ -194,11 +192,11 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
     bool isTaken = false;
     RunAndWait([&] {
         SessionState& state = *controller.GetState();
-        const int movie = found.movieIndex;
+        const MovieIndex movie = found.movieIndex;
         const std::string ownUserId = state.ownUserId.Copy();
         bool isNew = false, hasNewHash = false, isLinkedToCurrent = false;
         MovieListEntry item;
-        isTaken = ChangeItem(state, movie, [&](MovieListEntry& stored) {
+        isTaken = state.playList.ChangeEntry(movie, [&](MovieListEntry& stored) {
             isNew = stored.fullPathFileName.empty();
             if (!isNew)
                 return;
@@ -210,7 +208,7 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
                 stored.hash = found.localHash;
             stored.UpdateSequenceCrc();
             stored.usersWhoHaveLocatedThis.insert(ownUserId);
-            const MovieListEntry* const current = state.playList.FindEntry(state.currentMovieIndex);
+            const LockedEntry current = state.playList.GetLockedEntry(state.currentMovieIndex);
             isLinkedToCurrent = current && !current->linkedHash.empty() && current->linkedHash == stored.hash;
             item = stored;
         });
@@ -234,7 +232,7 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
     return isTaken;
 }
 
-void MediaLocator::SetMovieFile(int movie, const std::string& path)
+void MediaLocator::SetMovieFile(MovieIndex movie, const std::string& path)
 {
     if (std::optional<MovieListEntry> item = FindItem(movie)) {
         item->fullPathFileName = path;
@@ -242,7 +240,7 @@ void MediaLocator::SetMovieFile(int movie, const std::string& path)
     }
 }
 
-void MediaLocator::UnlocateMovie(int movie)
+void MediaLocator::UnlocateMovie(MovieIndex movie)
 {
     SessionState& state = *controller.GetState();
     const std::optional<MovieListEntry> item = FindItem(movie);
@@ -252,7 +250,7 @@ void MediaLocator::UnlocateMovie(int movie)
     const bool isLinkedToCurrent =
         current && !current->linkedHash.empty() && current->linkedHash == item->hash;
     controller.GetMedia().UnlinkMoviesLinkedTo(movie);
-    ChangeItem(state, movie, [&](MovieListEntry& stored) {
+    state.playList.ChangeEntry(movie, [&](MovieListEntry& stored) {
         stored.exportedFilePath = std::exchange(stored.fullPathFileName, "");
         stored.searchForFile = false;
         if (!isLinkedToCurrent)
@@ -278,8 +276,7 @@ MediaLocator::Match MediaLocator::ClassifyMovieToAdd(const std::string& path, co
     if (file.hash.empty())
         return {};
 
-    for (auto& [movie, item] : playList.CollectEntriesWithHash(file.hash)) {
-        const int movieIndex = static_cast<int>(movie);
+    for (auto& [movieIndex, item] : playList.CollectEntriesWithHash(file.hash)) {
         if (item.fullPathFileName.empty()) {
             if (!Probe(item, path))
                 return {Match::Unreadable, movieIndex};
@@ -294,18 +291,19 @@ MediaLocator::Match MediaLocator::ClassifyMovieToAdd(const std::string& path, co
     }
     for (MovieListEntry& pending : playList.CollectPendingWithHash(file.hash))
         if (pending.GetFullHash() == file.GetFullHash())
-            return {Match::Present, -1};
+            return {Match::Present};
     return {};
 }
 
-std::string MediaLocator::EnsureFullHashAnnounced(int movie)
+std::string MediaLocator::EnsureFullHashAnnounced(MovieIndex movie)
 {
     std::optional<MovieListEntry> item = FindItem(movie);
     if (!item || !item->fullHash.empty())
         return item ? item->fullHash : "";
     const std::string fullHash = item->GetFullHash();
     RunAndWait([&] {
-        if (ChangeItem(*controller.GetState(), movie, [&](auto& stored) { stored.fullHash = fullHash; }))
+        if (controller.GetState()->playList.ChangeEntry(movie,
+                                                        [&](auto& stored) { stored.fullHash = fullHash; }))
             controller.GetSender().SendMovieHash(controller.GetSessionAddress(), movie, item->hash, fullHash);
     });
     return fullHash;
@@ -329,7 +327,7 @@ void MediaLocator::LocateByHash(const std::string& path, std::set<std::string>& 
     const std::string fingerprint = ComputeFileFingerprint(path);
     if (fingerprint.empty())
         return;
-    for (const uint32_t movie : controller.GetState()->playList.FindMovieIndexesByHash(fingerprint))
+    for (const MovieIndex movie : controller.GetState()->playList.FindMovieIndexesByHash(fingerprint))
         if (const std::optional<MovieListEntry> item = FindItem(movie))
             TakeIfPlayable(*item, path, fingerprint, false);
 }
@@ -343,7 +341,7 @@ bool MediaLocator::TakeIfPlayable(MovieListEntry item, const std::string& path,
     item.localHash = fingerprint;
     if (!TakeFile(item))
         return false;
-    const int movie = item.movieIndex;
+    const MovieIndex movie = item.movieIndex;
     if (movie == controller.GetState()->currentMovieIndex)
         RunAndWait([&] { controller.SelectMovieAtFrame(movie, item.lastDisplayedFrame); });
     return true;
@@ -357,7 +355,7 @@ std::vector<std::string> MediaLocator::OfferFile(const std::string& path)
         return {};
     const OrderedMovieList& playList = controller.GetState()->playList;
     std::vector<std::string> located;
-    for (const uint32_t movie :
+    for (const MovieIndex movie :
          byShape ? playList.FindMovieIndexesByName(name) : playList.FindMovieIndexesByHash(fingerprint)) {
         const std::optional<MovieListEntry> item = FindItem(movie);
         if (item && item->searchForFile && (item->fileName == name || item->transferAccount->randomNames) &&

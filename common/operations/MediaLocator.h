@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
+
 #include <optional>
 #include <set>
 #include <string>
@@ -20,22 +22,22 @@ public:
     struct Match {
         enum Kind {
             New = 0,        ///< no item is this file
-            Present = 1,    ///< one is, or is waiting for its number (-1)
+            Present = 1,    ///< one is, or is waiting for its number
             Located = 2,    ///< an item had no file and has taken this one; the others know
             Unreadable = 3, ///< an item has no file, and this one cannot be played
         };
         Kind kind = New;
-        int movieIndex = -1;
+        MovieIndex movieIndex = MovieIndex_Invalid;
     };
     /// What a file that is being added means for the session. An empty hash is computed.
     Match ClassifyMovieToAdd(const std::string& path, const std::string& hash);
 
     /// The item's file from now on, unless it has one. The caller knows that it can be played.
-    void SetMovieFile(int movie, const std::string& path);
-    /// Looks for the item's file, if need be and he may be asked, with the user (GUI thread). True when the
+    void SetMovieFile(MovieIndex movie, const std::string& path);
+    /// Looks for the item's file, if need be and allowed, with the user (GUI thread). True when the
     /// item has a file afterwards.
-    bool LocateMovie(int movie, bool mayAsk); ///< in GetMediaSearchFolders
-    bool LocateMovie(int movie, const std::set<std::string>& folders, bool mayAsk);
+    bool LocateMovie(MovieIndex movie, bool mayAsk); ///< in GetMediaSearchFolders
+    bool LocateMovie(MovieIndex movie, const std::set<std::string>& folders, bool mayAsk);
     /// One after another, until one stays missing.
     bool LocateAllMovies(bool mayAsk);
     /// The files of items without one, known by their content; folders with everything below them.
@@ -47,19 +49,19 @@ public:
     /// told. False when it has left the session.
     bool TakeFile(const MovieListEntry& found);
     /// The item has no file any more and is not looked for by itself. GUI thread.
-    void UnlocateMovie(int movie);
+    void UnlocateMovie(MovieIndex movie);
 
     /// Where media was found before, in the order in which they are searched.
     std::set<std::string> GetMediaSearchFolders() const;
 
     /// The item's hash over the whole file. The others are told when it is computed here.
-    std::string EnsureFullHashAnnounced(int movie);
+    std::string EnsureFullHashAnnounced(MovieIndex movie);
 
     /// What was found out about a file: its path, kind, size and thumbnail.
     static void TakeProbedFile(MovieListEntry& item, const MovieListEntry& probed);
 
 private:
-    std::optional<MovieListEntry> FindItem(int movie) const;
+    std::optional<MovieListEntry> FindItem(MovieIndex movie) const;
     bool Probe(MovieListEntry& item, const std::string& path);
     std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders);
     bool HasAnnouncedShape(const MovieListEntry& item) const;

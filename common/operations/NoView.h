@@ -18,12 +18,13 @@ public:
     void Repaint() override {}
     bool HasSecondaryMedia() const override { return false; }
     void OnStereoSettingsChanged() override {}
-    void ColourSettingsChanged(int, const ColourSettings&) override {}
-    void SetMovieLutPath(int, const std::string&) override {}
+    void ColourSettingsChanged(MovieIndex, const ColourSettings&) override {}
+    void SetMovieLutPath(MovieIndex, const std::string&) override {}
     void OnDrawingsChanged() override {}
     void OnPlayRangeChanged() override {}
+    void OnGroupsChanged() override {}
     void OnFramesCleared() override {}
-    void OnFrameChanged(int, int, bool) override {}
+    void OnFrameChanged(MovieIndex, int, bool) override {}
     void UpdateNoteThumbnails() override {}
     void RedrawMovie() override {}
     void RedrawMovieOverlay() override {}
@@ -33,8 +34,8 @@ public:
     void StepBack() override {}
     void ApplyVolume() override {}
     void ShowDrawingColourPicker() override {}
-    void OnMovieRemoved(int) override {}
-    void ChooseToolFromMenu(int) override {}
+    void OnMovieRemoved(MovieIndex) override {}
+    void ChooseToolFromMenu(DrawingTool) override {}
     void SelectNextTool() override {}
     void OpenMaskingPanel() override {}
     void OpenColourGradingPanel() override {}
@@ -78,10 +79,10 @@ public:
     void ApplyPlayState(float, int) override {}
     void DeleteMovieTextures() override {}
     void RefreshAnnotationViews() override {}
-    bool SaveFrameImage(int, const std::vector<int>&) override { return false; }
+    bool SaveFrameImage(MovieIndex, const std::vector<int>&) override { return false; }
 
     void ShowMessage(const std::string&, const std::string&) override {}
-    int AskLocateBehaviour() override { return -1; }
+    LocateBehaviour AskLocateBehaviour() override { return LocateBehaviour::Cancelled; }
     bool ChooseSearchFolder(std::string&) override { return false; }
     std::string AskForMovieFile(const MovieListEntry&, std::string&) override { return ""; }
     bool ConfirmDifferentContent(const MovieListEntry&, const std::string&, bool) override { return false; }

@@ -1,16 +1,51 @@
-// Changes that the others and this user make in the same way.
+// Each change of the session is applied by one function, whoever has made it. The function changes the state
+// and has the window show it. It sends nothing: SessionOperations adds that for this user's own changes, and
+// SessionController calls it for those of the others. GUI thread.
+//
+// Those that return a bool return false, and change nothing, when the item or the group is not there.
 #pragma once
 
 #include "common/session/SessionState.h"
 
-/// Changes an item under the playlist's lock. False, and nothing changed, when it is not there.
-template <class Change> bool ChangeItem(SessionState& state, uint32_t movie, Change change)
-{
-    const PlaylistLockHandle lock = state.playList.GetLock();
-    MovieListEntry* const item = state.playList.FindEntry(movie);
-    if (!item)
-        return false;
-    change(*item);
-    state.playList.SetChanged();
-    return true;
-}
+#include <memory>
+#include <string>
+#include <vector>
+
+class SessionController;
+
+// -- One item
+
+bool ChangeColourSettings(SessionController& controller, MovieIndex movie, const ColourSettings& settings);
+bool ChangeMask(SessionController& controller, MovieIndex movie, const MovieMask& mask);
+bool ChangeAspect(SessionController& controller, MovieIndex movie, const AspectRatioModifiers& modifiers);
+bool ChangeZoom(SessionController& controller, MovieIndex movie, const ZoomState& zoom);
+bool ChangeMirroring(SessionController& controller, MovieIndex movie, bool flip, bool flop);
+bool Change360Camera(SessionController& controller, MovieIndex movie, float horizontal, float vertical);
+bool ChangePlaybackRate(SessionController& controller, MovieIndex movie, float rate);
+void ChangePlayRange(SessionController& controller, MovieIndex movie, int in, int out, bool playOnly);
+void ChangeHandles(SessionController& controller, MovieIndex movie, int in, int out);
+/// `linkedHash`: of the item that is shown beside it; empty for none.
+bool ChangeLink(SessionController& controller, MovieIndex movie, const std::string& linkedHash);
+/// The name of a sequence tells what it plays.
+bool ChangeSequenceName(SessionController& controller, MovieIndex movie, const std::string& name);
+
+// -- All items
+
+void ChangeCompareMode(SessionController& controller, CompareMode mode, float opacity);
+void ChangeGhosting(SessionController& controller, bool on, int before, int after);
+void ChangeStereoSettings(SessionController& controller, const StereoDisplaySettings& settings);
+void Change360Settings(SessionController& controller, bool on, int fieldOfView);
+void ResetFramePositions(SessionController& controller);
+
+// -- Groups
+
+bool AddGroup(SessionController& controller, const std::string& name); ///< false when there is one
+void RemoveGroup(SessionController& controller, const std::string& name);
+bool ChangeGroupMembers(SessionController& controller, const std::string& name,
+                        const std::vector<MovieIndex>& movies);
+
+// -- Drawings
+
+const IDisplayEntry& AddDrawing(SessionController& controller, FrameIdentifier place,
+                                std::unique_ptr<IDisplayEntry> drawing);
+void ClearFrames(SessionController& controller, MovieIndex movie, const std::vector<int>& frames);

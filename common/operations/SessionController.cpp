@@ -5,6 +5,7 @@
 #include "common/foundations/Timing.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/NoView.h"
+#include "common/operations/Rights.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
@@ -22,7 +23,7 @@ std::shared_ptr<SessionController> SessionController::Create(const std::string& 
 
 SessionController::SessionController(const std::string& roomAddress, SessionServices services)
     : services(std::move(services)), state(std::make_shared<SessionState>()),
-      timeDisplayMode(Preferences::GetInstance()->TimeDisplayType),
+      timeDisplayMode(static_cast<TimeDisplay>(Preferences::GetInstance()->TimeDisplayType)),
       statusText(std::make_unique<StatusTextOperations>(*this)),
       locator(std::make_unique<MediaLocator>(*this)), media(std::make_unique<SessionMedia>(*this)),
       transfers(std::make_unique<Transfers>(*this)), operations(std::make_unique<SessionOperations>(*this))
@@ -80,7 +81,7 @@ int SessionController::GetCurrentFrame() const
     return GetView().GetCurrentFrame();
 }
 
-void SessionController::SelectMovieAtFrame(int movie, int frame)
+void SessionController::SelectMovieAtFrame(MovieIndex movie, int frame)
 {
     operations->SelectMovieAtFrame(movie, frame);
 }
@@ -92,7 +93,7 @@ bool SessionController::AreGuestsAllowed() const
 
 void SessionController::SetGuestControl(bool allowed)
 {
-    state->guestsLocked = !allowed;
+    HandleLockGuests(!allowed);
     if (allowed)
         GetSender().SendUnlockGuests(GetSessionAddress());
     else
@@ -106,7 +107,7 @@ bool SessionController::IsDrawingAllowed() const
 
 void SessionController::SetDrawingControl(bool allowed)
 {
-    state->drawingLocked = !allowed;
+    HandleLockDrawing(!allowed);
     GetSender().SendLockDrawing(GetSessionAddress(), !allowed);
 }
 
@@ -117,8 +118,21 @@ bool SessionController::IsExportingEncryptedMediaLocked() const
 
 void SessionController::SetExportingEncryptedMediaLocked(bool locked)
 {
-    state->exportingEncryptedMediaLocked = locked;
+    HandleLockExportingEncryptedMedia(locked);
     GetSender().SendLockExportingEncryptedMedia(GetSessionAddress(), locked);
+}
+
+void SessionController::ShareEncryptionKeys(const EncryptionKeys& keys)
+{
+    HandleEncryptionKeys(keys.initialisationVector, keys.cipherKey);
+    GetSender().SendEncryptionKeys();
+}
+
+void SessionController::EndPlayback(int frame)
+{
+    operations->ApplyPlayState(0, frame);
+    if (MayControl(*state))
+        GetSender().SendState(GetSessionAddress(), 0, frame);
 }
 
 void SessionController::AddMovies(const std::vector<std::string>& paths)
@@ -147,25 +161,23 @@ bool SessionController::CanPlay() const
 namespace
 {
 
-constexpr int embeddedTimecode = 3;
-
-struct TimeDisplay {
+struct TimeDisplayTitles {
     const char *title, *shortTitle;
 };
-constexpr TimeDisplay timeDisplays[] = {{"Frame Number", "Frame #"},
-                                        {"Time", "Time"},
-                                        {"Timecode", "Timecode"},
-                                        {"Embedded Timecode", "Embedded Timecode"}};
+constexpr TimeDisplayTitles timeDisplays[] = {{"Frame Number", "Frame #"},
+                                              {"Time", "Time"},
+                                              {"Timecode", "Timecode"},
+                                              {"Embedded Timecode", "Embedded Timecode"}};
 constexpr int timeDisplayCount = std::size(timeDisplays);
 
-bool IsTimeDisplay(int mode)
+bool IsTimeDisplay(TimeDisplay mode)
 {
     return mode >= 0 && mode < timeDisplayCount;
 }
 
 } // namespace
 
-void SessionController::SetTimeDisplayMode(int mode)
+void SessionController::SetTimeDisplayMode(TimeDisplay mode)
 {
     if (!CHECK_THAT(IsTimeDisplay(mode)))
         return;
@@ -175,62 +187,62 @@ void SessionController::SetTimeDisplayMode(int mode)
 
 void SessionController::CycleTimeDisplayMode()
 {
-    SetTimeDisplayMode((timeDisplayMode + 1) % timeDisplayCount);
+    SetTimeDisplayMode(static_cast<TimeDisplay>((timeDisplayMode + 1) % timeDisplayCount));
     if (!ValidateTimeDisplayMode())
         Preferences::GetInstance().Save();
 }
 
 bool SessionController::ValidateTimeDisplayMode()
 {
-    if (timeDisplayMode != embeddedTimecode)
+    if (timeDisplayMode != TimeDisplay_EmbeddedTimecode)
         return false;
     {
-        const PlaylistLockHandle lock = state->playList.GetLock();
-        const MovieListEntry* const current = state->playList.FindEntry(state->currentMovieIndex);
+        const LockedEntry current = state->playList.GetLockedEntry(state->currentMovieIndex);
         if (current && current->hasEmbeddedTimecode)
             return false;
     }
-    SetTimeDisplayMode(0);
+    SetTimeDisplayMode(TimeDisplay_FrameNumber);
     Preferences::GetInstance().Save();
     return true;
 }
 
-std::string SessionController::GetTimeDisplayTitle(int mode)
+std::string SessionController::GetTimeDisplayTitle(TimeDisplay mode)
 {
     return CHECK_THAT(IsTimeDisplay(mode)) ? timeDisplays[mode].title : "";
 }
 
-std::string SessionController::GetTimeDisplayShortTitle(int mode)
+std::string SessionController::GetTimeDisplayShortTitle(TimeDisplay mode)
 {
     return CHECK_THAT(IsTimeDisplay(mode)) ? timeDisplays[mode].shortTitle : "";
 }
 
-std::string SessionController::FormatTimeDisplay(int mode, int movie, int frame, bool withCount) const
+std::string SessionController::FormatTimeDisplay(TimeDisplay mode, MovieIndex movie, int frame,
+                                                 bool withCount) const
 {
-    if (movie == -1 || frame == -1)
+    if (movie == MovieIndex_Invalid || frame == -1)
         return "";
-    const PlaylistLockHandle lock = state->playList.GetLock();
-    const MovieListEntry* const entry = state->playList.FindEntry(movie);
+    const LockedEntry entry = state->playList.GetLockedEntry(movie);
     if (!entry)
         return "";
-    if (mode == embeddedTimecode) {
+    if (mode == TimeDisplay_EmbeddedTimecode) {
         const std::vector<std::string>& timecodes = entry->embeddedTimecodes;
         const bool isThere = frame >= 0 && static_cast<size_t>(frame) < timecodes.size();
         return isThere ? timecodes[static_cast<size_t>(frame)] : "Not Available";
     }
 
     // A part of the shown sequence: its times count from the beginning of the sequence.
-    const MovieListEntry* timed = entry;
+    MovieIndex timedMovie = movie;
     if (movie != state->currentMovieIndex && media->IsCurrentMovieRefFile())
         if (const int inSequence = media->MovieFrameToSequenceFrame(movie, frame); inSequence != -1) {
-            timed = state->playList.FindEntry(state->currentMovieIndex);
+            timedMovie = state->currentMovieIndex;
             frame = inSequence;
         }
+    const LockedEntry timed = state->playList.GetLockedEntry(timedMovie);
     const std::vector<int64_t>& times = timed->frameTimes;
     switch (mode) {
-    case 1:
+    case TimeDisplay_Time:
         return FormatTimeHMS(GetFrameTime(frame, times), timed->durationScale);
-    case 2:
+    case TimeDisplay_Timecode:
         return FormatTimecode(frame, times, timed->durationScale, timed->framesPerSecond);
     default:
         return withCount ? FormatText("%d/%d", frame + 1, entry->totalFrames) : std::to_string(frame + 1);
@@ -328,10 +340,4 @@ void SessionController::ConnectSignals()
                 operations->OnDataStreamStatusChanged(stream);
         },
         0));
-}
-
-/// The item is looked at: it is the current one, or the part that the current sequence plays.
-bool SessionController::IsShown(uint32_t movie) const
-{
-    return media->GetMovieUnderFrame() == static_cast<int>(movie);
 }

@@ -3,6 +3,8 @@
 #include "common/annotations/FrameIdentifier.h"
 #include "common/annotations/Geometry.h"
 #include "common/operations/SessionServices.h"
+#include "common/session/CompareMode.h"
+#include "common/session/TimeDisplay.h"
 
 #include <cstdint>
 #include <memory>
@@ -22,6 +24,7 @@ class IDisplayEntry;
 struct AspectRatioModifiers;
 struct ColourSettings;
 struct DrawingCamera;
+struct EncryptionKeys;
 struct MovieAnnouncement;
 struct OnArrowSignalContainer;
 struct RemoteMovieInfo;
@@ -67,38 +70,41 @@ public:
     const std::string& GetSessionKey() const;               ///< the address before its first "@"
     void SetSessionAddress(const std::string& roomAddress); ///< and the key with it; nothing else changes
     int GetCurrentFrame() const;
-    void SelectMovieAtFrame(int movie, int frame);
+    void SelectMovieAtFrame(MovieIndex movie, int frame);
 
     bool AreGuestsAllowed() const;
-    void
-    SetGuestControl(bool allowed); ///< whether guests may play and change the playlist. Told to all, as below
+    /// Whether guests may play and change the playlist. This and the two rights below are told to all.
+    void SetGuestControl(bool allowed);
     bool IsDrawingAllowed() const;
     void SetDrawingControl(bool allowed);
     bool IsExportingEncryptedMediaLocked() const;
     void SetExportingEncryptedMediaLocked(bool locked);
+    void ShareEncryptionKeys(const EncryptionKeys& keys); ///< they become the session's, for everybody
+
+    /// Playing has reached the end of the range. It does so everywhere at nearly the same time, and whoever
+    /// may play tells the others where it stands now.
+    void EndPlayback(int frame);
 
     void AddMovies(const std::vector<std::string>& paths);
     void AddMoviesWithText(const std::vector<std::string>& paths, const std::string& group);
     bool OpenSessionFile(const std::string& path);
     bool CanPlay() const; ///< in step, with media of more than one frame
 
-    // -- How times are shown: 0 frame number, 1 time, 2 timecode, 3 embedded timecode
+    // -- How times are shown
 
-    int GetTimeDisplayMode() const { return timeDisplayMode; }
-    void SetTimeDisplayMode(int mode); ///< without saving it
+    TimeDisplay GetTimeDisplayMode() const { return timeDisplayMode; }
+    void SetTimeDisplayMode(TimeDisplay mode); ///< without saving it
     void CycleTimeDisplayMode();
-    bool
-    ValidateTimeDisplayMode(); ///< true: the item has no timecode in it, so frame numbers are shown again
-    static std::string GetTimeDisplayTitle(int mode);
-    static std::string GetTimeDisplayShortTitle(int mode);
-    std::string FormatTimeDisplay(int mode, int movie, int frame, bool withCount) const;
+    /// True when the item has no timecode in it, so that frame numbers are shown again.
+    bool ValidateTimeDisplayMode();
+    static std::string GetTimeDisplayTitle(TimeDisplay mode);
+    static std::string GetTimeDisplayShortTitle(TimeDisplay mode);
+    std::string FormatTimeDisplay(TimeDisplay mode, MovieIndex movie, int frame, bool withCount) const;
 
 private:
     using Text = const std::string&;
-    using Movies = const std::vector<uint32_t>&;
 
     SessionController(const std::string& roomAddress, SessionServices services);
-    bool IsShown(uint32_t movie) const;
 
     // -- What the others say. A handler belongs to the signal of its name, and has its arguments
     // but for the room.
@@ -111,8 +117,8 @@ private:
     // Drawings
     void HandleArrow(Text who, const OnArrowSignalContainer& arrow);
     void HandleArrowUpdatePosition(Text who, Text id, const QVBox2<float>& box);
-    void HandleCircle(Text who, Text id, uint32_t movie, int frame, const QVBox2<float>& box, uint32_t colour,
-                      const DrawingCamera& camera);
+    void HandleCircle(Text who, Text id, MovieIndex movie, int frame, const QVBox2<float>& box,
+                      uint32_t colour, const DrawingCamera& camera);
     void HandleLineStart(Text who, Text id, FrameIdentifier place, QVPoint<float> point, uint32_t colour,
                          float width, const DrawingCamera& camera);
     void HandleLineMove(Text who, Text id, float x, float y, float pressure);
@@ -125,54 +131,55 @@ private:
     void HandleTextUpdateText(Text who, Text id, Text text);
     void HandleRemoveAnnotation(Text who, Text id);
     void HandleMoveToTop(Text who, Text id);
-    void HandleEraseAllDrawingsOnFrame(uint32_t movie, int frame);
+    void HandleEraseAllDrawingsOnFrame(MovieIndex movie, int frame);
     void HandleCursor(Text who, float x, float y);
     void HandleParticipantLeft(Text who);
     void HandleGhostingMode(Text who, bool on, int before, int after);
-    void AddReceivedEntry(FrameIdentifier place, std::unique_ptr<IDisplayEntry> entry);
-    template <class Kind, class Change> void ChangeEntry(Text id, Change change);
+
+    template <class Kind, class Change> void ChangeDrawing(Text id, Change change);
 
     // The playlist and its items
     void HandleNewMovies(Text who, const MovieAnnouncement& announcement);
-    void HandlePlaylistReceived(Movies order, bool own);
-    void HandlePlaylist(Movies previous, Movies order, bool own);
+    void HandlePlaylistReceived(const std::vector<MovieIndex>& order, bool own);
+    void HandlePlaylist(const std::vector<MovieIndex>& previous, const std::vector<MovieIndex>& order,
+                        bool own);
     void HandleResetPlaylist();
     void HandleAddPlaylistGroup(Text name);
     void HandleRemovePlaylistGroup(Text name);
-    void HandleSetPlaylistGroup(Text name, Movies movies);
-    void HandleMovieLocated(Text who, uint32_t movie);
-    void HandleMovieUnlocated(Text who, uint32_t movie);
-    void UpdateMediaStatus(uint32_t movie);
+    void HandleSetPlaylistGroup(Text name, const std::vector<MovieIndex>& movies);
+    void HandleMovieLocated(Text who, MovieIndex movie);
+    void HandleMovieUnlocated(Text who, MovieIndex movie);
+    void UpdateMediaStatus(MovieIndex movie);
     void WithdrawMissingMedia();
-    void HandleMovieRelocate(Text who, uint32_t movie, Text name);
-    void HandleMovieUploaded(Text who, uint32_t movie);
-    void HandleMovieUnuploaded(Text who, uint32_t movie);
+    void HandleMovieRelocate(Text who, MovieIndex movie, Text name);
+    void HandleMovieUploaded(Text who, MovieIndex movie);
+    void HandleMovieUnuploaded(Text who, MovieIndex movie);
     void HandleMovieInfo(const RemoteMovieInfo& info);
-    void HandleMovieHash(uint32_t movie, Text hash, Text fullHash);
-    void HandleMovieHandle(Text who, uint32_t movie, int in, int out);
-    void HandleMovieUserData(Text who, uint32_t movie, Text text);
-    void HandleSetMoviePlayRange(uint32_t movie, int in, int out, bool playOnly);
-    void HandleLinkMovie(uint32_t movie, Text hash);
-    void HandleUnlinkMovie(uint32_t movie);
-    void HandleSetUrl(uint32_t movie, Text url);
-    void HandleSetAccount(uint32_t movie, Text account);
+    void HandleMovieHash(MovieIndex movie, Text hash, Text fullHash);
+    void HandleMovieHandle(Text who, MovieIndex movie, int in, int out);
+    void HandleMovieUserData(Text who, MovieIndex movie, Text text);
+    void HandleSetMoviePlayRange(MovieIndex movie, int in, int out, bool playOnly);
+    void HandleLinkMovie(MovieIndex movie, Text hash);
+    void HandleUnlinkMovie(MovieIndex movie);
+    void HandleSetUrl(MovieIndex movie, Text url);
+    void HandleSetAccount(MovieIndex movie, Text account);
     void HandleEncryptionKeys(Text initialisationVector, Text cipherKey);
     void HandleLastFrames(const std::vector<FrameIdentifier>& frames);
-    void FetchMedia(int movie);
+    void FetchMedia(MovieIndex movie);
 
     // Playing, looking and the session
     void HandlePlayState(float rate, int frame);
     void HandleLoopMode(bool looping);
-    void HandleCompareMode(int mode, float opacity);
-    void HandleColourSettings(uint32_t movie, const ColourSettings& settings);
-    void HandleMovieMask(uint32_t movie, const MovieMask& mask);
-    void HandleMovieAspect(uint32_t movie, const AspectRatioModifiers& modifiers);
-    void HandleMovieZoom(uint32_t movie, float scale, float centreX, float centreY);
+    void HandleCompareMode(CompareMode mode, float opacity);
+    void HandleColourSettings(MovieIndex movie, const ColourSettings& settings);
+    void HandleMovieMask(MovieIndex movie, const MovieMask& mask);
+    void HandleMovieAspect(MovieIndex movie, const AspectRatioModifiers& modifiers);
+    void HandleMovieZoom(MovieIndex movie, float scale, float centreX, float centreY);
     void HandleStereoDisplaySettings(const StereoDisplaySettings& settings);
-    void Handle360CameraMovie(uint32_t movie, float horizontal, float vertical);
+    void Handle360CameraMovie(MovieIndex movie, float horizontal, float vertical);
     void Handle360CameraSettings(bool on, int unused, int unused2, int fieldOfView);
-    void HandlePlaybackRateMovie(uint32_t movie, float rate);
-    void HandleFlipflopMovie(uint32_t movie, bool flip, bool flop);
+    void HandlePlaybackRateMovie(MovieIndex movie, float rate);
+    void HandleFlipflopMovie(MovieIndex movie, bool flip, bool flop);
     void HandleLockGuests(bool locked);
     void HandleLockDrawing(bool locked);
     void HandleLockExportingEncryptedMedia(bool locked);
@@ -185,7 +192,7 @@ private:
 
     SessionServices services;
     const std::shared_ptr<SessionState> state;
-    int timeDisplayMode;
+    TimeDisplay timeDisplayMode;
     ISessionView* view = nullptr;
     const std::unique_ptr<StatusTextOperations> statusText;
     const std::unique_ptr<MediaLocator> locator;

@@ -32,10 +32,9 @@ bool AddReceivedPoint(SessionState& state, const std::string& id, const StrokePo
 }
 
 /// Strokes are kept unmirrored, pointers as the item is shown.
-QVPoint<float> GetShownPlace(SessionState& state, uint32_t movie, float x, float y)
+QVPoint<float> GetShownPlace(SessionState& state, MovieIndex movie, float x, float y)
 {
-    const PlaylistLockHandle lock = state.playList.GetLock();
-    const MovieListEntry* const item = state.playList.FindEntry(movie);
+    const LockedEntry item = state.playList.GetLockedEntry(movie);
     return {item && item->enableFlip ? 1 - x : x, item && item->enableFlop ? 1 - y : y};
 }
 
@@ -57,15 +56,8 @@ void ExtendStroke(SessionController& controller,
 
 } // namespace
 
-void SessionController::AddReceivedEntry(FrameIdentifier place, std::unique_ptr<IDisplayEntry> entry)
-{
-    state->AddDisplayEntry(place.movieIndex, place.frame, std::move(entry));
-    operations->OnDisplayEntryAdded(place.movieIndex, place.frame);
-    GetView().OnFrameChanged(place.movieIndex, place.frame, true);
-}
-
 /// Other threads draw the entry meanwhile, so it changes under the lock.
-template <class Kind, class Change> void SessionController::ChangeEntry(Text id, Change change)
+template <class Kind, class Change> void SessionController::ChangeDrawing(Text id, Change change)
 {
     FrameIdentifier place;
     {
@@ -86,7 +78,7 @@ void SessionController::HandleArrow(Text who, const OnArrowSignalContainer& arro
         std::make_unique<ArrowDisplayEntry>(who, arrow.box, arrow.colour, arrow.flags, arrow.objectId);
     entry->camera = arrow.camera;
     entry->linkId = arrow.linkId;
-    AddReceivedEntry(arrow.place, std::move(entry));
+    AddDrawing(*this, arrow.place, std::move(entry));
     if (!arrow.linkId.empty())
         GetView().Repaint(); // its note came to the front
     GetView().UpdateNoteThumbnails();
@@ -94,15 +86,15 @@ void SessionController::HandleArrow(Text who, const OnArrowSignalContainer& arro
 
 void SessionController::HandleArrowUpdatePosition(Text, Text id, const QVBox2<float>& box)
 {
-    ChangeEntry<ArrowDisplayEntry>(id, [&](ArrowDisplayEntry& arrow) { arrow.box = box; });
+    ChangeDrawing<ArrowDisplayEntry>(id, [&](ArrowDisplayEntry& arrow) { arrow.box = box; });
 }
 
-void SessionController::HandleCircle(Text who, Text id, uint32_t movie, int frame, const QVBox2<float>& box,
+void SessionController::HandleCircle(Text who, Text id, MovieIndex movie, int frame, const QVBox2<float>& box,
                                      uint32_t colour, const DrawingCamera& camera)
 {
     auto entry = std::make_unique<CircleDisplayEntry>(who, box, colour, id);
     entry->camera = camera;
-    AddReceivedEntry({movie, frame}, std::move(entry));
+    AddDrawing(*this, {movie, frame}, std::move(entry));
     GetView().UpdateNoteThumbnails();
 }
 
@@ -116,7 +108,7 @@ void SessionController::HandleLineStart(Text who, Text id, FrameIdentifier place
     if (const auto author = state->participants.find(who); author != state->participants.end())
         author->second.drawingColour = colour;
     state->RemoveParticipantPointer(who); // it would hide the tip of the pen
-    AddReceivedEntry(place, std::move(entry));
+    AddDrawing(*this, place, std::move(entry));
     state->linesInProgress[who] = {place, id};
     GetView().UpdateNoteThumbnails();
 }
@@ -127,7 +119,7 @@ void SessionController::HandleEraserStart(Text who, Text id, FrameIdentifier pla
     auto entry = std::make_unique<EraseDisplayEntry>(who, point.x, point.y, eraserColour, width, id);
     entry->camera = camera;
     state->RemoveParticipantPointer(who);
-    AddReceivedEntry(place, std::move(entry));
+    AddDrawing(*this, place, std::move(entry));
     state->erasersInProgress[who] = {place, id};
 }
 
@@ -149,17 +141,17 @@ void SessionController::HandleText(Text who, Text id, FrameIdentifier place, con
 {
     auto entry = std::make_unique<TextDisplayEntry>(who, box, colours.first, colours.second, text, id);
     entry->camera = camera;
-    AddReceivedEntry(place, std::move(entry));
+    AddDrawing(*this, place, std::move(entry));
 }
 
 void SessionController::HandleTextUpdatePosition(Text, Text id, const QVBox2<float>& box)
 {
-    ChangeEntry<TextDisplayEntry>(id, [&](TextDisplayEntry& note) { note.box = box; });
+    ChangeDrawing<TextDisplayEntry>(id, [&](TextDisplayEntry& note) { note.box = box; });
 }
 
 void SessionController::HandleTextUpdateText(Text, Text id, Text text)
 {
-    ChangeEntry<TextDisplayEntry>(id, [&](TextDisplayEntry& note) { note.SetText(text); });
+    ChangeDrawing<TextDisplayEntry>(id, [&](TextDisplayEntry& note) { note.SetText(text); });
 }
 
 // -- All drawings -------------------------------------------------------------------------------------------
@@ -184,10 +176,9 @@ void SessionController::HandleMoveToTop(Text, Text id)
     GetView().OnFrameChanged(entry->place.movieIndex, entry->place.frame, false);
 }
 
-void SessionController::HandleEraseAllDrawingsOnFrame(uint32_t movie, int frame)
+void SessionController::HandleEraseAllDrawingsOnFrame(MovieIndex movie, int frame)
 {
-    state->EraseAllDrawingsOnFrame(movie, frame);
-    GetView().OnFramesCleared();
+    ClearFrames(*this, movie, {frame});
 }
 
 void SessionController::HandleCursor(Text who, float x, float y)
@@ -204,9 +195,5 @@ void SessionController::HandleParticipantLeft(Text who)
 
 void SessionController::HandleGhostingMode(Text, bool on, int before, int after)
 {
-    state->view->ghosting = on;
-    Preferences::GetInstance()->GhostPreFrame = before; // until the program ends: nobody asked this user
-    Preferences::GetInstance()->GhostPostFrame = after;
-    GetView().RedrawMovieOverlay();
-    GetView().RequestUserInterfaceUpdate();
+    ChangeGhosting(*this, on, before, after);
 }

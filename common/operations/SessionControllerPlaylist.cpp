@@ -31,9 +31,9 @@ void SessionController::HandleNewMovies(Text, const MovieAnnouncement& announcem
     operations->LinkMovie();
 }
 
-void SessionController::HandlePlaylistReceived(Movies order, bool own)
+void SessionController::HandlePlaylistReceived(const std::vector<MovieIndex>& order, bool own)
 {
-    const std::vector<uint32_t> previous = state->playList.GetPlayList();
+    const std::vector<MovieIndex> previous = state->playList.GetPlayList();
     if (state->playList.SetPlayList(order))
         SignalCentre::GetInstance().Playlist(GetSessionAddress(), previous, state->playList.GetPlayList(),
                                              own);
@@ -43,21 +43,22 @@ namespace
 {
 
 /// What only the first of the two has, ascending.
-std::vector<uint32_t> Subtract(std::vector<uint32_t> from, std::vector<uint32_t> other)
+std::vector<MovieIndex> Subtract(std::vector<MovieIndex> from, std::vector<MovieIndex> other)
 {
     std::sort(from.begin(), from.end());
     std::sort(other.begin(), other.end());
-    std::vector<uint32_t> rest;
+    std::vector<MovieIndex> rest;
     std::set_difference(from.begin(), from.end(), other.begin(), other.end(), std::back_inserter(rest));
     return rest;
 }
 
 } // namespace
 
-void SessionController::HandlePlaylist(Movies previous, Movies order, bool own)
+void SessionController::HandlePlaylist(const std::vector<MovieIndex>& previous,
+                                       const std::vector<MovieIndex>& order, bool own)
 {
     if (order.size() < previous.size())
-        for (const uint32_t movie : Subtract(previous, order)) {
+        for (const MovieIndex movie : Subtract(previous, order)) {
             const bool hadFrames = !state->GetDisplayStore()->GetFramesWithContent(movie).empty();
             state->RemoveMovieAnnotations(movie);
             if (hadFrames)
@@ -65,49 +66,48 @@ void SessionController::HandlePlaylist(Movies previous, Movies order, bool own)
         }
     if (order.size() > previous.size()) {
         std::vector<std::string> names;
-        for (const uint32_t movie : Subtract(order, previous)) {
-            const PlaylistLockHandle lock = state->playList.GetLock();
-            const MovieListEntry* const item = state->playList.FindEntry(movie);
+        for (const MovieIndex movie : Subtract(order, previous)) {
+            const LockedEntry item = state->playList.GetLockedEntry(movie);
             if (CHECK_THAT(item))
                 names.push_back(item->GetDisplayName());
         }
         statusText->AnnounceNewMedia(names);
     }
-    if (state->currentMovieIndex != -1 && !state->playList.IsMovieIndexValid(state->currentMovieIndex))
-        operations->SelectMovieAtFrame(-1, 0);
+    if (state->currentMovieIndex != MovieIndex_Invalid &&
+        !state->playList.IsMovieIndexValid(state->currentMovieIndex))
+        operations->SelectMovieAtFrame(MovieIndex_Invalid, 0);
     operations->ApplyPendingCurrentMovie();
     // Whoever has brought the first media shows it to everybody.
-    if (own && previous.empty() && !order.empty() && state->currentMovieIndex == -1 &&
+    if (own && previous.empty() && !order.empty() && state->currentMovieIndex == MovieIndex_Invalid &&
         state->pendingCurrentMovieName.empty())
         operations->SelectMovie(order.front());
 }
 
 void SessionController::HandleResetPlaylist()
 {
-    operations->ApplyPlayState(0, 0);
-    state->playList.ResetAllFramePositions();
+    ResetFramePositions(*this);
 }
 
 void SessionController::HandleAddPlaylistGroup(Text name)
 {
-    state->playList.AddGroup(name);
+    AddGroup(*this, name);
 }
 
 void SessionController::HandleRemovePlaylistGroup(Text name)
 {
-    state->playList.RemoveGroup(name);
+    RemoveGroup(*this, name);
 }
 
-void SessionController::HandleSetPlaylistGroup(Text name, Movies movies)
+void SessionController::HandleSetPlaylistGroup(Text name, const std::vector<MovieIndex>& movies)
 {
-    state->playList.SetGroupMovies(name, movies);
+    ChangeGroupMembers(*this, name, movies);
 }
 
 // -- What is known of an item -------------------------------------------------------------------------------
 
 void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
 {
-    const uint32_t movie = info.movieIndex;
+    const MovieIndex movie = info.movieIndex;
     bool isMissing = false;
     const auto change = [&](MovieListEntry& item) {
         item.remoteInfo = info;
@@ -118,13 +118,13 @@ void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
         }
         isMissing = item.fullPathFileName.empty();
     };
-    if (ChangeItem(*state, movie, change) && isMissing && static_cast<int>(movie) == state->currentMovieIndex)
+    if (state->playList.ChangeEntry(movie, change) && isMissing && movie == state->currentMovieIndex)
         operations->LocateMovie(movie, false);
 }
 
-void SessionController::HandleMovieHash(uint32_t movie, Text hash, Text fullHash)
+void SessionController::HandleMovieHash(MovieIndex movie, Text hash, Text fullHash)
 {
-    ChangeItem(*state, movie, [&](MovieListEntry& item) {
+    state->playList.ChangeEntry(movie, [&](MovieListEntry& item) {
         item.hash = hash;
         if (!fullHash.empty())
             item.fullHash = fullHash;
@@ -132,57 +132,53 @@ void SessionController::HandleMovieHash(uint32_t movie, Text hash, Text fullHash
     });
 }
 
-void SessionController::HandleMovieUserData(Text, uint32_t movie, Text text)
+void SessionController::HandleMovieUserData(Text, MovieIndex movie, Text text)
 {
     state->SetMovieUserData(movie, text);
 }
 
-void SessionController::HandleMovieHandle(Text, uint32_t movie, int in, int out)
+void SessionController::HandleMovieHandle(Text, MovieIndex movie, int in, int out)
 {
-    state->SetMovieHandles(movie, in, out);
-    GetView().OnHandlesChanged();
+    ChangeHandles(*this, movie, in, out);
 }
 
-void SessionController::HandleSetMoviePlayRange(uint32_t movie, int in, int out, bool playOnly)
+void SessionController::HandleSetMoviePlayRange(MovieIndex movie, int in, int out, bool playOnly)
 {
-    state->SetMoviePlayRange(movie, in, out, playOnly);
-    GetView().OnPlayRangeChanged();
+    ChangePlayRange(*this, movie, in, out, playOnly);
 }
 
 /// Only the server sends them: where everybody looks at the items now.
 void SessionController::HandleLastFrames(const std::vector<FrameIdentifier>& frames)
 {
-    const PlaylistLockHandle lock = state->playList.GetLock();
     for (const FrameIdentifier& place : frames)
-        if (MovieListEntry* const item = state->playList.FindEntry(place.movieIndex))
-            item->lastDisplayedFrame = place.frame;
+        state->playList.ChangeEntry(
+            place.movieIndex, [&](MovieListEntry& item) { item.lastDisplayedFrame = place.frame; },
+            EntryChange::Incidental);
 }
 
-void SessionController::HandleLinkMovie(uint32_t movie, Text hash)
+void SessionController::HandleLinkMovie(MovieIndex movie, Text hash)
 {
-    if (!ChangeItem(*state, movie, [&](MovieListEntry& item) { item.linkedHash = hash; }))
-        return;
-    if (static_cast<int>(movie) == state->currentMovieIndex)
-        operations->ReloadCurrentMovie(); // with the linked one beside it
-    GetView().RequestUserInterfaceUpdate();
+    ChangeLink(*this, movie, hash);
 }
 
-void SessionController::HandleUnlinkMovie(uint32_t movie)
+void SessionController::HandleUnlinkMovie(MovieIndex movie)
 {
     HandleLinkMovie(movie, "");
 }
 
 // -- Who has the media --------------------------------------------------------------------------------------
 
-void SessionController::HandleMovieLocated(Text who, uint32_t movie)
+void SessionController::HandleMovieLocated(Text who, MovieIndex movie)
 {
-    ChangeItem(*state, movie, [&](MovieListEntry& item) { item.usersWhoHaveLocatedThis.insert(who); });
+    state->playList.ChangeEntry(movie,
+                                [&](MovieListEntry& item) { item.usersWhoHaveLocatedThis.insert(who); });
     UpdateMediaStatus(movie);
 }
 
-void SessionController::HandleMovieUnlocated(Text who, uint32_t movie)
+void SessionController::HandleMovieUnlocated(Text who, MovieIndex movie)
 {
-    ChangeItem(*state, movie, [&](MovieListEntry& item) { item.usersWhoHaveLocatedThis.erase(who); });
+    state->playList.ChangeEntry(movie,
+                                [&](MovieListEntry& item) { item.usersWhoHaveLocatedThis.erase(who); });
     UpdateMediaStatus(movie);
 }
 
@@ -190,9 +186,9 @@ void SessionController::HandleMovieUnlocated(Text who, uint32_t movie)
 void SessionController::WithdrawMissingMedia()
 {
     const std::string ownUserId = state->ownUserId.Copy();
-    for (const uint32_t movie : state->playList.GetPlayList()) {
+    for (const MovieIndex movie : state->playList.GetPlayList()) {
         bool isMissing = false;
-        ChangeItem(*state, movie, [&](MovieListEntry& item) {
+        state->playList.ChangeEntry(movie, [&](MovieListEntry& item) {
             isMissing = item.fullPathFileName.empty() && item.usersWhoHaveLocatedThis.erase(ownUserId) > 0;
         });
         if (isMissing)
@@ -200,32 +196,18 @@ void SessionController::WithdrawMissingMedia()
     }
 }
 
-void SessionController::UpdateMediaStatus(uint32_t movie)
+void SessionController::UpdateMediaStatus(MovieIndex movie)
 {
-    if (static_cast<int>(movie) != state->currentMovieIndex)
+    if (movie != state->currentMovieIndex)
         return;
     operations->UpdateParticipantMediaStatus();
     statusText->RefreshStatusText();
 }
 
 /// Only sequences get new names: the name tells what they play.
-void SessionController::HandleMovieRelocate(Text, uint32_t movie, Text name)
+void SessionController::HandleMovieRelocate(Text, MovieIndex movie, Text name)
 {
-    const std::string path = JoinPath(GetTempDirectory(), name);
-    bool hasNewMembers = false;
-    const auto change = [&](MovieListEntry& item) {
-        const std::string& oldPath = item.fullPathFileName;
-        hasNewMembers = oldPath.empty() || GetSequenceMembers(oldPath) != GetSequenceMembers(name);
-        item.fileName = name;
-        if (item.IsRefFile())
-            item.fullPathFileName = path;
-    };
-    if (!ChangeItem(*state, movie, change))
-        return;
-    const bool isCurrent = static_cast<int>(movie) == state->currentMovieIndex;
-    if (hasNewMembers && isCurrent && GetView().WriteReferenceFile(path))
-        operations->ReloadCurrentMovie();
-    GetView().RequestUserInterfaceUpdate();
+    ChangeSequenceName(*this, movie, name);
 }
 
 // -- Where the media can be fetched -------------------------------------------------------------------------
@@ -243,7 +225,7 @@ bool IsInPackage(const MovieListEntry& item, const FASPEXAccount& package)
 
 } // namespace
 
-void SessionController::HandleMovieUploaded(Text, uint32_t movie)
+void SessionController::HandleMovieUploaded(Text, MovieIndex movie)
 {
     bool isChanged = false;
     const auto markUploaded = [&](MovieListEntry& item) {
@@ -255,29 +237,29 @@ void SessionController::HandleMovieUploaded(Text, uint32_t movie)
         const auto package = std::dynamic_pointer_cast<FASPEXAccount>(uploaded.transferAccount);
         if (!package)
             return;
-        for (const uint32_t other : state->playList.GetPlayList()) {
-            MovieListEntry* const item = state->playList.FindEntry(other);
-            if (item && item->fullPathFileName.empty() && IsInPackage(*item, *package))
-                markUploaded(*item);
-        }
+        for (const MovieIndex other : state->playList.GetPlayList())
+            state->playList.ChangeEntry(other, [&](MovieListEntry& item) {
+                if (item.fullPathFileName.empty() && IsInPackage(item, *package))
+                    markUploaded(item);
+            });
     };
-    if (ChangeItem(*state, movie, change) && isChanged)
+    if (state->playList.ChangeEntry(movie, change) && isChanged)
         GetView().RequestUserInterfaceUpdate();
 }
 
-void SessionController::HandleMovieUnuploaded(Text, uint32_t movie)
+void SessionController::HandleMovieUnuploaded(Text, MovieIndex movie)
 {
-    ChangeItem(*state, movie, [](MovieListEntry& item) { item.uploaded = false; });
+    state->playList.ChangeEntry(movie, [](MovieListEntry& item) { item.uploaded = false; });
     GetView().RequestUserInterfaceUpdate();
 }
 
 /// Follows an account, but old clients send nothing else.
-void SessionController::HandleSetUrl(uint32_t movie, Text url)
+void SessionController::HandleSetUrl(MovieIndex movie, Text url)
 {
     const URL address(url);
     if (!url.starts_with("ftp") || address.IsEmpty())
         return;
-    ChangeItem(*state, movie, [&](MovieListEntry& item) {
+    state->playList.ChangeEntry(movie, [&](MovieListEntry& item) {
         if (item.transferAccount->url.GetServerAddress() != address.GetServerAddress())
             item.transferAccount = CreateAccountForURL(address);
         item.transferAccount->url.Parse(url);
@@ -286,12 +268,12 @@ void SessionController::HandleSetUrl(uint32_t movie, Text url)
     });
 }
 
-void SessionController::HandleSetAccount(uint32_t movie, Text text)
+void SessionController::HandleSetAccount(MovieIndex movie, Text text)
 {
     try {
         const std::shared_ptr<FileTransferAccount> received = ReadAccount(text);
         received->downloadFolder = Preferences::GetInstance()->DefaultDownloadFolder;
-        ChangeItem(*state, movie, [&](MovieListEntry& item) {
+        state->playList.ChangeEntry(movie, [&](MovieListEntry& item) {
             // The cookies and log-in of an account in use stay.
             const auto present = std::dynamic_pointer_cast<HTTPAccount>(item.transferAccount);
             if (present && !present->url.IsEmpty() && dynamic_cast<HTTPAccount*>(received.get())) {
@@ -309,14 +291,11 @@ void SessionController::HandleSetAccount(uint32_t movie, Text text)
 }
 
 /// Media that lies on a server for everybody is fetched without asking, unless it is on this computer.
-void SessionController::FetchMedia(int movie)
+void SessionController::FetchMedia(MovieIndex movie)
 {
-    MovieListEntry item;
-    {
-        const PlaylistLockHandle lock = state->playList.GetLock();
-        if (const MovieListEntry* const stored = state->playList.FindEntry(movie))
-            item = *stored;
-    }
+    if (!state->playList.IsMovieIndexValid(movie))
+        return;
+    const MovieListEntry item = state->playList.GetEntry(movie);
     FileTransferAccount& account = *item.transferAccount;
     const bool isOnItsWay = item.transferStream && !item.transferStream->IsFinished();
     if (!account.hostsMedia || !item.fullPathFileName.empty() || isOnItsWay)
@@ -337,7 +316,7 @@ void SessionController::FetchMedia(int movie)
     }
     if (isOnShotgun)
         account.useProxy = Preferences::GetInstance()->ShotgunConnectViaProxy;
-    ChangeItem(*state, movie, [](MovieListEntry& stored) { stored.transferStream.reset(); });
+    state->playList.ChangeEntry(movie, [](MovieListEntry& stored) { stored.transferStream.reset(); });
     operations->DownloadMovie(movie);
 }
 

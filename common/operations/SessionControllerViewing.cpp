@@ -20,120 +20,72 @@ void SessionController::HandleLoopMode(bool looping)
     GetView().SetLooping(looping);
 }
 
-void SessionController::HandlePlaybackRateMovie(uint32_t movie, float rate)
+void SessionController::HandlePlaybackRateMovie(MovieIndex movie, float rate)
 {
-    if (!ChangeItem(*state, movie, [&](MovieListEntry& item) { item.playbackRate = rate; }))
-        return;
-    const bool isPlaying = GetView().GetPlaybackSpeed() != 0;
-    if (isPlaying && static_cast<int>(movie) == state->currentMovieIndex)
-        operations->ApplyPlayState(rate, GetCurrentFrame());
-    GetView().RequestUserInterfaceUpdate();
+    ChangePlaybackRate(*this, movie, rate);
 }
 
 // -- Each item ----------------------------------------------------------------------------------------------
 
-void SessionController::HandleColourSettings(uint32_t movie, const ColourSettings& settings)
+void SessionController::HandleColourSettings(MovieIndex movie, const ColourSettings& settings)
 {
+    // The files of this client are nobody else's business.
+    const ColourSettings own = state->playList.GetLockedEntry(movie)->colourSettings;
     ColourSettings changed = settings;
-    const auto change = [&](MovieListEntry& item) {
-        // The files of this client are nobody else's business.
-        changed.lutPath = item.colourSettings.lutPath;
-        changed.applyColourGradingLUTToAllMovies = item.colourSettings.applyColourGradingLUTToAllMovies;
-        item.colourSettings = changed;
-    };
-    if (!ChangeItem(*state, movie, change))
-        return;
-    GetView().ColourSettingsChanged(movie, changed);
-    state->MarkMovieFramesChanged(movie);
+    changed.lutPath = own.lutPath;
+    changed.applyColourGradingLUTToAllMovies = own.applyColourGradingLUTToAllMovies;
+    ChangeColourSettings(*this, movie, changed);
 }
 
-void SessionController::HandleMovieMask(uint32_t movie, const MovieMask& mask)
+void SessionController::HandleMovieMask(MovieIndex movie, const MovieMask& mask)
 {
-    const auto change = [&](MovieListEntry& item) {
-        auto current = item.movieMask.Lock();
-        MovieMask changed = mask;
-        changed.SetMovieSize(current->GetMovieWidth(), current->GetMovieHeight());
-        changed.SetMoving(current->IsMoving());
-        *current = changed;
-    };
-    if (!ChangeItem(*state, movie, change))
-        return;
-    if (IsShown(movie))
-        GetView().MaskChanged();
-    state->MarkMovieFramesChanged(movie);
+    const MovieMask own = state->playList.GetLockedEntry(movie)->movieMask.Copy();
+    MovieMask changed = mask;
+    changed.SetMovieSize(own.GetMovieWidth(), own.GetMovieHeight());
+    changed.SetMoving(own.IsMoving());
+    ChangeMask(*this, movie, changed);
 }
 
-void SessionController::HandleMovieAspect(uint32_t movie, const AspectRatioModifiers& modifiers)
+void SessionController::HandleMovieAspect(MovieIndex movie, const AspectRatioModifiers& modifiers)
 {
-    const auto change = [&](MovieListEntry& item) { item.aspectRatioModifiers = modifiers; };
-    if (ChangeItem(*state, movie, change) && IsShown(movie))
-        GetView().OnAspectRatioChanged();
+    ChangeAspect(*this, movie, modifiers);
 }
 
-void SessionController::HandleMovieZoom(uint32_t movie, float scale, float centreX, float centreY)
+void SessionController::HandleMovieZoom(MovieIndex movie, float scale, float centreX, float centreY)
 {
     ZoomState zoom{scale, centreX, centreY};
     zoom.Clamp();
-    const auto change = [&](MovieListEntry& item) { item.zoomState = zoom; };
-    if (ChangeItem(*state, movie, change) && IsShown(movie))
-        GetView().Repaint();
+    ChangeZoom(*this, movie, zoom);
 }
 
-void SessionController::HandleFlipflopMovie(uint32_t movie, bool flip, bool flop)
+void SessionController::HandleFlipflopMovie(MovieIndex movie, bool flip, bool flop)
 {
-    const auto change = [&](MovieListEntry& item) {
-        item.enableFlip = flip;
-        item.enableFlop = flop;
-    };
-    if (!ChangeItem(*state, movie, change))
-        return;
-    GetView().RedrawMovieOverlay();
-    GetView().RequestUserInterfaceUpdate();
+    ChangeMirroring(*this, movie, flip, flop);
 }
 
-void SessionController::Handle360CameraMovie(uint32_t movie, float horizontal, float vertical)
+void SessionController::Handle360CameraMovie(MovieIndex movie, float horizontal, float vertical)
 {
-    const auto change = [&](MovieListEntry& item) {
-        item.cameraPitch = horizontal;
-        item.cameraYaw = vertical;
-    };
-    if (!ChangeItem(*state, movie, change))
-        return;
-    if (static_cast<int>(movie) == state->currentMovieIndex) {
-        state->cameraPitch = horizontal;
-        state->cameraYaw = vertical;
-    }
-    GetView().RedrawMovieOverlay();
-    GetView().RequestUserInterfaceUpdate();
+    Change360Camera(*this, movie, horizontal, vertical);
 }
 
 // -- All items ----------------------------------------------------------------------------------------------
 
-void SessionController::HandleCompareMode(int mode, float opacity)
+void SessionController::HandleCompareMode(CompareMode mode, float opacity)
 {
-    state->view->compareMode = mode;
-    state->view->compareOpacity = opacity;
-    GetView().RedrawMovie();
+    ChangeCompareMode(*this, mode, opacity);
 }
 
 void SessionController::HandleStereoDisplaySettings(const StereoDisplaySettings& settings)
 {
-    state->view->stereo.imageConvergence = settings.imageConvergence;
-    state->view->stereo.overlayConvergence = settings.overlayConvergence;
-    GetView().OnStereoSettingsChanged();
+    StereoDisplaySettings changed = settings;
+    changed.eyes = state->view->stereo.eyes; // everybody chooses their own
+    ChangeStereoSettings(*this, changed);
 }
 
 void SessionController::Handle360CameraSettings(bool on, int, int, int fieldOfView)
 {
-    const bool isSwitched = state->view->is360 != on;
-    state->view->is360 = on;
-    state->view->fieldOfView360 = fieldOfView;
-    state->view->stereoEnabled = false; // never both
-    if (isSwitched && state->playList.IsMovieIndexValid(state->currentMovieIndex))
-        operations->DeleteMovieTextures();
-    GetView().RedrawMovieOverlay();
-    GetView().RequestUserInterfaceUpdate();
-    GetView().LayoutMoviePanel();
+    state->view->stereoEnabled = false;
+    Change360Settings(*this, on, fieldOfView);
 }
 
 // -- The session --------------------------------------------------------------------------------------------

@@ -16,11 +16,10 @@
 
 // -- Sequences ----------------------------------------------------------------------------------------------
 
-bool SessionMedia::IsMovieRefFile(int movie) const
+bool SessionMedia::IsMovieRefFile(MovieIndex movie) const
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
-    const PlaylistLockHandle lock = playList.GetLock();
-    const MovieListEntry* const item = playList.FindEntry(movie);
+    const LockedEntry item = playList.GetLockedEntry(movie);
     return item && item->IsRefFile();
 }
 
@@ -29,12 +28,12 @@ bool SessionMedia::IsCurrentMovieRefFile() const
     return IsMovieRefFile(controller.GetState()->currentMovieIndex);
 }
 
-std::pair<int, int> SessionMedia::SequenceFrameToMovie(int frame) const
+std::pair<MovieIndex, int> SessionMedia::SequenceFrameToMovie(int frame) const
 {
     return controller.GetState()->sequence->SequenceFrameToMovieFrame(frame);
 }
 
-int SessionMedia::MovieFrameToSequenceFrame(int movie, int frame) const
+int SessionMedia::MovieFrameToSequenceFrame(MovieIndex movie, int frame) const
 {
     return controller.GetState()->sequence->MovieFrameToSequenceFrame(movie, frame);
 }
@@ -44,12 +43,12 @@ std::vector<int> SessionMedia::GetSequenceStartFrames() const
     return controller.GetState()->sequence->GetStartFrames();
 }
 
-std::vector<int> SessionMedia::GetSequenceMovieIndexes() const
+std::vector<MovieIndex> SessionMedia::GetSequenceMovieIndexes() const
 {
     return controller.GetState()->sequence->GetMovieIndexes();
 }
 
-int SessionMedia::GetMovieUnderFrame() const
+MovieIndex SessionMedia::GetMovieUnderFrame() const
 {
     return IsCurrentMovieRefFile() ? SequenceFrameToMovie(controller.GetCurrentFrame()).first
                                    : controller.GetState()->currentMovieIndex.load();
@@ -67,39 +66,38 @@ bool SessionMedia::HasSecondaryMedia() const
     return controller.GetView().HasSecondaryMedia();
 }
 
-bool SessionMedia::CanWatermarkMovie(int movie) const
+bool SessionMedia::CanWatermarkMovie(MovieIndex movie) const
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
-    const PlaylistLockHandle lock = playList.GetLock();
-    const MovieListEntry* const item = playList.FindEntry(movie);
+    const LockedEntry item = playList.GetLockedEntry(movie);
     return item && item->IsMovieFileForPackage();
 }
 
 // -- Removing items -----------------------------------------------------------------------------------------
 
 /// Everybody goes on with another item before the current one leaves.
-void SessionMedia::LeaveCurrentMovie(const std::vector<uint32_t>& removed)
+void SessionMedia::LeaveCurrentMovie(const std::vector<MovieIndex>& removed)
 {
     SessionState& state = *controller.GetState();
-    int next = -1;
-    for (const uint32_t movie : state.playList.GetPlayList())
+    MovieIndex next;
+    for (const MovieIndex movie : state.playList.GetPlayList())
         if (std::find(removed.begin(), removed.end(), movie) == removed.end() && !IsMovieRefFile(movie)) {
-            next = static_cast<int>(movie);
+            next = movie;
             break;
         }
-    const int frame = next == -1 ? 0 : state.playList.GetLockedEntry(next).entry.lastDisplayedFrame;
+    const int frame = state.playList.GetLockedEntry(next)->lastDisplayedFrame;
     controller.SelectMovieAtFrame(next, frame);
     controller.GetSender().SendChangeMovie(controller.GetSessionAddress(), next, frame);
 }
 
-void SessionMedia::RemoveMovies(const std::vector<uint32_t>& movies)
+void SessionMedia::RemoveMovies(const std::vector<MovieIndex>& movies)
 {
     SessionState& state = *controller.GetState();
     SessionSender& sender = controller.GetSender();
     const std::string& room = controller.GetSessionAddress();
-    const std::vector<uint32_t> previous = state.playList.GetPlayList();
-    std::vector<uint32_t> removed;
-    for (const uint32_t movie : movies)
+    const std::vector<MovieIndex> previous = state.playList.GetPlayList();
+    std::vector<MovieIndex> removed;
+    for (const MovieIndex movie : movies)
         if (state.playList.IsMovieIndexValid(movie) &&
             std::find(removed.begin(), removed.end(), movie) == removed.end())
             removed.push_back(movie);
@@ -108,13 +106,13 @@ void SessionMedia::RemoveMovies(const std::vector<uint32_t>& movies)
 
     const LineBatch batch(sender);
     const auto current =
-        std::find(removed.begin(), removed.end(), static_cast<uint32_t>(state.currentMovieIndex));
+        std::find(removed.begin(), removed.end(), static_cast<MovieIndex>(state.currentMovieIndex));
     if (current != removed.end()) {
         std::rotate(current, current + 1, removed.end()); // it leaves last
         LeaveCurrentMovie(removed);
     }
     std::set<std::string> changedGroups;
-    for (const uint32_t movie : removed) {
+    for (const MovieIndex movie : removed) {
         UnlinkMoviesLinkedTo(movie);
         controller.GetView().OnMovieRemoved(movie);
         for (std::string& group : state.playList.RemoveMovieFromAllGroups(movie))
@@ -123,20 +121,20 @@ void SessionMedia::RemoveMovies(const std::vector<uint32_t>& movies)
     state.playList.RemoveMovies(removed);
     for (const std::string& group : changedGroups)
         sender.SendSetPlaylistGroup(room, group, state.playList.GetGroupMovieIndexes(group, false));
-    for (const uint32_t movie : removed)
+    for (const MovieIndex movie : removed)
         sender.SendRemoveMovie(room, movie);
     SignalCentre::GetInstance().Playlist(room, previous, state.playList.GetPlayList(),
                                          true); // drawings go too
 }
 
-void SessionMedia::UnlinkMoviesLinkedTo(int movie)
+void SessionMedia::UnlinkMoviesLinkedTo(MovieIndex movie)
 {
     SessionState& state = *controller.GetState();
-    const std::string hash = state.playList.GetLockedEntry(movie).entry.hash;
+    const std::string hash = state.playList.GetLockedEntry(movie)->hash;
     if (hash.empty())
         return;
-    for (const uint32_t linked : state.playList.FindMovieIndexesLinkedTo(hash)) {
-        ChangeItem(state, linked, [](MovieListEntry& item) { item.linkedHash.clear(); });
+    for (const MovieIndex linked : state.playList.FindMovieIndexesLinkedTo(hash)) {
+        state.playList.ChangeEntry(linked, [](MovieListEntry& item) { item.linkedHash.clear(); });
         controller.GetSender().SendUnlinkMovie(controller.GetSessionAddress(), linked);
     }
 }
@@ -147,18 +145,11 @@ void SessionMedia::ApplyAspectToAllMovies(const AspectRatioModifiers& modifiers)
 {
     SessionState& state = *controller.GetState();
     const LineBatch batch(controller.GetSender());
-    for (const uint32_t movie : state.playList.GetPlayList()) {
-        bool isDifferent = false;
-        ChangeItem(state, movie, [&](MovieListEntry& item) {
-            AspectRatioModifiers changed = modifiers;
-            if (!modifiers.applyToAllMovies) {
-                changed = item.aspectRatioModifiers.Copy();
-                changed.applyToAllMovies = false;
-            }
-            isDifferent = modifiers.applyToAllMovies && changed != item.aspectRatioModifiers.Copy();
-            item.aspectRatioModifiers = changed;
-        });
-        if (isDifferent)
+    for (const MovieIndex movie : state.playList.GetPlayList()) {
+        const AspectRatioModifiers before = state.playList.GetLockedEntry(movie)->aspectRatioModifiers.Copy();
+        AspectRatioModifiers changed = modifiers.applyToAllMovies ? modifiers : before;
+        changed.applyToAllMovies = modifiers.applyToAllMovies;
+        if (changed != before && ChangeAspect(controller, movie, changed) && modifiers.applyToAllMovies)
             controller.GetSender().SendMovieAspect(controller.GetSessionAddress(), movie, modifiers);
     }
 }
@@ -166,8 +157,8 @@ void SessionMedia::ApplyAspectToAllMovies(const AspectRatioModifiers& modifiers)
 void SessionMedia::PasteColourSettings()
 {
     SessionState& state = *controller.GetState();
-    const int movie = IsCurrentMovieRefFile() ? GetMovieUnderFrame() : state.GetDisplayedMovieIndex();
-    if (!copiedColours || movie == -1)
+    const MovieIndex movie = IsCurrentMovieRefFile() ? GetMovieUnderFrame() : state.GetDisplayedMovieIndex();
+    if (!copiedColours || movie == MovieIndex_Invalid)
         return;
     controller.GetOperations().SetColourSettings(movie, *copiedColours);
     controller.GetView().SetMovieLutPath(movie, copiedColours->enabled ? copiedColours->lutPath : "");
@@ -177,9 +168,9 @@ void SessionMedia::WithdrawEncryptedMedia()
 {
     SessionState& state = *controller.GetState();
     state.encryptionKeys.Set({});
-    const int current = state.currentMovieIndex;
+    const MovieIndex current = state.currentMovieIndex;
     const bool isEncrypted = state.playList.IsMovieIndexValid(current) &&
-                             state.playList.GetLockedEntry(current).entry.IsEncryptedKind();
+                             state.playList.GetLockedEntry(current)->IsEncryptedKind();
     if (isEncrypted)
         controller.GetOperations().UnlocateMovie(current);
     state.playList.ForgetEncryptedMediaFiles();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
 #include "common/session/ColourSettings.h"
 
 #include <cstdint>
@@ -21,27 +22,28 @@ public:
 
     // -- Sequences: items that play several others as one
 
-    bool IsMovieRefFile(int movie) const;
+    bool IsMovieRefFile(MovieIndex movie) const;
     bool IsCurrentMovieRefFile() const;
-    std::pair<int, int> SequenceFrameToMovie(int frame) const; ///< item and frame in it; both -1 for none
-    int MovieFrameToSequenceFrame(int movie, int frame) const; ///< -1 when it is not shown
-    std::vector<int> GetSequenceStartFrames() const;           ///< of the second and later items
-    std::vector<int> GetSequenceMovieIndexes() const;
-    /// The item that is looked at: of a sequence the one under the current frame. -1 for none.
-    int GetMovieUnderFrame() const;
+    /// The item and the frame in it; MovieIndex_Invalid and -1 outside the sequence.
+    std::pair<MovieIndex, int> SequenceFrameToMovie(int frame) const;
+    int MovieFrameToSequenceFrame(MovieIndex movie, int frame) const; ///< -1 when it is not shown
+    std::vector<int> GetSequenceStartFrames() const;                  ///< of the second and later items
+    std::vector<MovieIndex> GetSequenceMovieIndexes() const;
+    /// The item that is looked at: of a sequence the one under the current frame.
+    MovieIndex GetMovieUnderFrame() const;
 
     // -- Questions
 
     bool HasMedia() const;
     bool HasSecondaryMedia() const; ///< an item is compared with another one
-    bool CanWatermarkMovie(int movie) const;
+    bool CanWatermarkMovie(MovieIndex movie) const;
 
     // -- Changes
 
     /// Out of the session, with their drawings and notes and for everybody.
-    void RemoveMovies(const std::vector<uint32_t>& movies);
-    void RemoveMovie(uint32_t movie) { RemoveMovies({movie}); }
-    void UnlinkMoviesLinkedTo(int movie);
+    void RemoveMovies(const std::vector<MovieIndex>& movies);
+    void RemoveMovie(MovieIndex movie) { RemoveMovies({movie}); }
+    void UnlinkMoviesLinkedTo(MovieIndex movie);
     /// The record's flag tells whether all items take it over, or none is bound to the others any more.
     void ApplyAspectToAllMovies(const AspectRatioModifiers& modifiers);
 
@@ -58,7 +60,7 @@ public:
     std::mutex addMutex;
 
 private:
-    void LeaveCurrentMovie(const std::vector<uint32_t>& removed);
+    void LeaveCurrentMovie(const std::vector<MovieIndex>& removed);
 
     SessionController& controller;
     std::optional<ColourSettings> copiedColours;

@@ -1,7 +1,10 @@
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
 #include "common/operations/PendingCompareLink.h"
 #include "common/scripts/UserScript.h"
+#include "common/session/CompareMode.h"
+#include "common/session/SessionFileResult.h"
 
 #include <atomic>
 #include <cstdint>
@@ -36,9 +39,6 @@ struct ZoomState;
 /// subject.
 class SessionOperations
 {
-    using Text = const std::string&;
-    using Movies = const std::vector<int>&;
-    using Account = const std::shared_ptr<FileTransferAccount>&;
 
 public:
     explicit SessionOperations(SessionController& controller);
@@ -51,14 +51,15 @@ public:
     // -- Adding media (SessionOperationsAdding.cpp) -------------------------------------------------------
 
     /// One item: a file, or without a path what the options tell. It appears once it is numbered.
-    AddMoviesResult AddMovies(Text path, const AddMovieOptions& options,
+    AddMoviesResult AddMovies(const std::string& path, const AddMovieOptions& options,
                               const std::vector<std::string>& groups);
     /// Files and folders with all below them, on a worker thread. `asBatch` announces all new items at once.
     AddMoviesResult AddMovieFiles(const std::vector<std::string>& paths, bool asBatch, bool showFeedback,
                                   const std::vector<std::string>& groups);
     /// Media that is fetched first and added when it has arrived. False when an item has it already.
-    bool AddRemoteMovie(Text fileName, Account account, const std::vector<std::string>& groups);
-    void SetMovieUserData(int movie, Text text);
+    bool AddRemoteMovie(const std::string& fileName, const std::shared_ptr<FileTransferAccount>& account,
+                        const std::vector<std::string>& groups);
+    void SetMovieUserData(MovieIndex movie, const std::string& text);
     /// Compares the two items as soon as both are there.
     void AddTrackerRecord(const PendingCompareLink& link) { trackerRecords.push_back(link); }
 
@@ -71,15 +72,15 @@ public:
     void RegisterMovies(const std::vector<MovieListEntry>& entries,
                         const std::vector<std::shared_ptr<MovieAnnotations>>& annotations = {});
     void RegisterMovie(const MovieListEntry& entry, std::shared_ptr<MovieAnnotations> annotations = nullptr);
-    /// Numbers a waiting item off line. The number; -1 when it does not wait.
-    int SetupOffline(const MovieListEntry& entry, bool refreshView);
+    /// Numbers a waiting item off line. The number; invalid when it does not wait.
+    MovieIndex SetupOffline(const MovieListEntry& entry, bool refreshView);
     /// The session has lost its server: items that it has not yet numbered, or not yet put into order,
     /// appear.
     void SetupWaitingItems();
     /// Everything about the items of this client that the server has just numbered.
     void AnnounceNewMovies(const RegistrationResult& registered);
     /// Gives the item the notes and drawings that came with it; takes them out of the record.
-    void ApplyNewMovies(int movie, MovieAnnotations& annotations);
+    void ApplyNewMovies(MovieIndex movie, MovieAnnotations& annotations);
     /// The whole session, for a room that this client has opened with it.
     void SendSessionToRoom();
     void SendAnnotationsToRoom(); ///< all drawings, as a part of that
@@ -90,12 +91,12 @@ public:
     void LocateMissingMediaInFolder();
     void LocateEachMissingFile();
     /// On a worker thread: the folder and all below it.
-    void LocateMoviesInFolder(Text folder, bool showResult);
+    void LocateMoviesInFolder(const std::string& folder, bool showResult);
     bool LocateCurrentMovie();
     /// True when the item has a file afterwards; `interactive`: the user may be asked for it.
-    bool LocateMovie(int movie, bool interactive);
+    bool LocateMovie(MovieIndex movie, bool interactive);
     void UnlocateCurrentMediaFile();
-    void UnlocateMovie(int movie);
+    void UnlocateMovie(MovieIndex movie);
     void UpdateParticipantMediaStatus(); ///< who has the current item
 
     std::atomic<bool> stopLocating = false; ///< set it to end LocateMoviesInFolder at the next file
@@ -103,12 +104,14 @@ public:
     // -- Transfers (SessionOperationsTransfers.cpp) -------------------------------------------------------
 
     void StartDownload(MovieListEntry& entry); ///< nothing when it has a stream already
-    void DownloadMovie(int movie);
+    void DownloadMovie(MovieIndex movie);
     /// All in one transfer. `totalBytes`: 0 when it is not known.
-    void DownloadMovies(Account account, const std::vector<MovieListEntry*>& entries, uint64_t totalBytes);
-    void DownloadMoviesByIndex(Account account, Movies movies, uint64_t totalBytes);
-    void UploadMovie(int movie);
-    void UploadMovies(Account account, Movies movies);
+
+    void DownloadMoviesByIndex(const std::shared_ptr<FileTransferAccount>& account,
+                               const std::vector<MovieIndex>& movies, uint64_t totalBytes);
+    void UploadMovie(MovieIndex movie);
+    void UploadMovies(const std::shared_ptr<FileTransferAccount>& account,
+                      const std::vector<MovieIndex>& movies);
     static bool IsTransferRunning(const MovieListEntry& entry);
     bool HasTransfersInProgress() const;
     /// A stream has reported: a finished upload is announced, a finished download becomes the item's file.
@@ -116,39 +119,41 @@ public:
 
     // -- Groups, links and order (SessionOperationsPlaylist.cpp) ------------------------------------------
 
-    bool AddPlaylistGroup(Text name); ///< false when there is one of that name
-    void RemovePlaylistGroup(Text name);
+    bool AddPlaylistGroup(const std::string& name); ///< false when there is one of that name
+    void RemovePlaylistGroup(const std::string& name);
     /// The members by their numbers in a session file; they get into order once all are there.
-    void SetOrderedGroup(Text name, Movies fileMovieIndexes);
-    void AddMovieToGroup(Text name, int movie);
-    void AddMoviesToGroup(Text name, Movies movies);
-    void RemoveMovieFromGroup(Text name, int movie);
-    void SetPlaylistGroup(Text name, Movies movies); ///< takes them out of the group
+    void SetOrderedGroup(const std::string& name, const std::vector<int>& fileMovieIndexes);
+    void AddMovieToGroup(const std::string& name, MovieIndex movie);
+    void AddMoviesToGroup(const std::string& name, const std::vector<MovieIndex>& movies);
+    void RemoveMovieFromGroup(const std::string& name, MovieIndex movie);
+    void SetPlaylistGroup(const std::string& name,
+                          const std::vector<MovieIndex>& movies); ///< takes them out of the group
 
     // Of the selected group, or without one of the play order
-    void SetOrder(const std::vector<uint32_t>& movies);
+    void SetOrder(const std::vector<MovieIndex>& movies);
     void SortByName(bool ascending);
     void SortByStatus(bool descending);
 
-    void LinkMovie();                           ///< the links that were waiting for their items
-    void LinkMovies(int movie, int otherMovie); ///< the other one is shown beside it
-    void UnlinkMovie(int movie);
-    void SetSequenceName(int movie, Text name); ///< it names the sequence's members, too
-    void CompleteReferenceMovie(int movie);     ///< one has its file now: the shown sequence may wait for it
+    void LinkMovie();                                         ///< the links that were waiting for their items
+    void LinkMovies(MovieIndex movie, MovieIndex otherMovie); ///< the other one is shown beside it
+    void UnlinkMovie(MovieIndex movie);
+    void SetSequenceName(MovieIndex movie, const std::string& name); ///< it names the sequence's members, too
+    void
+    CompleteReferenceMovie(MovieIndex movie); ///< one has its file now: the shown sequence may wait for it
     void ResetAllFramePositions();
 
     // -- Playing (SessionOperationsPlaying.cpp) -----------------------------------------------------------
 
-    void SetPlayState(float rate, int frame);      ///< nothing is sent when nothing changes
-    void ApplyPlayState(float rate, int frame);    ///< the same without telling the others
-    void Play(float rate);                         ///< from the other end of the play range when it is over
-    void SelectMovie(int movie);                   ///< where it was left
-    void SelectMovieAtFrame(int movie, int frame); ///< without telling the others. -1: no item
-    void SelectMovieByPath(Text path);
+    void SetPlayState(float rate, int frame);   ///< nothing is sent when nothing changes
+    void ApplyPlayState(float rate, int frame); ///< the same without telling the others
+    void Play(float rate);                      ///< from the other end of the play range when it is over
+    void SelectMovie(MovieIndex movie);         ///< where it was left
+    void SelectMovieAtFrame(MovieIndex movie, int frame); ///< without telling the others; also no item
+    void SelectMovieByPath(const std::string& path);
     void ApplyPendingCurrentMovie(); ///< SessionState::pendingCurrentMovieName, once the playlist has it
     void SetMoviePlayRange(int in, int out, bool playOnly); ///< of the current item
-    void SetMovieHandles(int movie, int in, int out);
-    void SetPlaybackRate(int movie, float rate);
+    void SetMovieHandles(MovieIndex movie, int in, int out);
+    void SetPlaybackRate(MovieIndex movie, float rate);
     void SetLooping(bool looping);
 
     void GoToNextMediaFile();
@@ -159,10 +164,10 @@ public:
     void GoToPreviousMediaFileInSequence();
     void GoToNextAnnotation(); ///< in the 360-degree view to the frame's next view first
     void GoToPreviousAnnotation();
-    void OnDisplayEntryAdded(int movie, int frame); ///< stepping goes on from the newest view
+    void OnDisplayEntryAdded(MovieIndex movie, int frame); ///< stepping goes on from the newest view
 
     // The movie window alone
-    void OpenMovieInWindow(Text path, int frame);
+    void OpenMovieInWindow(const std::string& path, int frame);
     void ReloadCurrentMovie();
     void DeleteMovieTextures();
     void RefreshAnnotationViews(); ///< despite its name, this stops and closes the media
@@ -170,29 +175,29 @@ public:
 
     // -- Looking (SessionOperationsViewing.cpp). For the whole playlist when the record says so. ----------
 
-    void SetColourSettings(int movie, const ColourSettings& settings);
-    void SetMovieMask(int movie, const MovieMask& mask);
-    void SetMovieAspect(int movie, const AspectRatioModifiers& modifiers);
-    void SetMovieZoom(int movie, const ZoomState& zoom);
-    void SetMovieMirrored(int movie, bool flip, bool flop);
-    void SetCompareMode(int mode, float opacity);
+    void SetColourSettings(MovieIndex movie, const ColourSettings& settings);
+    void SetMovieMask(MovieIndex movie, const MovieMask& mask);
+    void SetMovieAspect(MovieIndex movie, const AspectRatioModifiers& modifiers);
+    void SetMovieZoom(MovieIndex movie, const ZoomState& zoom);
+    void SetMovieMirrored(MovieIndex movie, bool flip, bool flop);
+    void SetCompareMode(CompareMode mode, float opacity);
     void SetGhosting(bool on, int before, int after);
     void SetStereoDisplaySettings(const StereoDisplaySettings& settings);
     void Set360Settings(bool on, int fieldOfView);
-    void Set360Camera(int movie, float horizontal, float vertical, int fieldOfView);
+    void Set360Camera(MovieIndex movie, float horizontal, float vertical, int fieldOfView);
 
     // -- Drawings and frames (SessionOperationsUndoAndClear.cpp) ------------------------------------------
 
     /// What this client has drawn last on the frame.
-    void Undo(int movie, int frame);
-    void Redo(int movie, int frame);
-    void ClearFrame(int movie, int frame);
+    void Undo(MovieIndex movie, int frame);
+    void Redo(MovieIndex movie, int frame);
+    void ClearFrame(MovieIndex movie, int frame);
     void ClearAllFramesOnCurrentFile(bool alsoLinked); ///< also those of the item beside it, as below
-    void RemoveFrameMarker(int movie, int frame);
+    void RemoveFrameMarker(MovieIndex movie, int frame);
 
-    void SaveCurrentFrame(int movie, int frame);
-    void SaveFrame(int movie, int frame);
-    bool SaveFrameImage(int movie, const std::vector<int>& frames); ///< as pictures; tells the user
+    void SaveCurrentFrame(MovieIndex movie, int frame);
+    void SaveFrame(MovieIndex movie, int frame);
+    bool SaveFrameImage(MovieIndex movie, const std::vector<int>& frames); ///< as pictures; tells the user
     // Frames that were annotated since they were saved last
     void SaveAllAnnotatedFramesOnCurrentFile(bool alsoLinked);
     void SaveAllAnnotatedFramesInPlaylist();
@@ -200,26 +205,25 @@ public:
 
     // -- Session files (SessionOperationsSessionFiles.cpp) ------------------------------------------------
 
-    /// Adds the file's contents to the session. 1 loaded, 2 loaded though written by a newer program, -1
-    /// partly, -2 no session file. Of a large file only the first items are there at once; the main loop adds
-    /// the others, while the window goes on.
-    int OpenSessionFile(Text path);
+    /// Adds the file's contents to the session. Of a large file only the first items are there at once; the
+    /// main loop adds the others, while the window goes on.
+    SessionFileResult OpenSessionFile(const std::string& path);
     void FinishOpening(); ///< adds them now; every snapshot does this first
     void StopOpening();   ///< leaves them out: the session is cleared
-    bool SaveSession(Text path);
+    bool SaveSession(const std::string& path);
     /// What a session file holds, at this moment. `forSaving`: as SessionState::TakeSnapshot.
     SessionSnapshot TakeSnapshot(bool forSaving);
     /// Any thread. The caller tells SessionState::SaveFailed when it is false.
-    static bool SaveSessionFromThread(Text path, const SessionSnapshot& snapshot);
-    bool ExportTimelineXml(Text path);
-    bool ImportTimelineXml(Text path);
+    static bool SaveSessionFromThread(const std::string& path, const SessionSnapshot& snapshot);
+    bool ExportTimelineXml(const std::string& path);
+    bool ImportTimelineXml(const std::string& path);
 
     // -- Chat, names and user data (SessionOperationsChatAndUserData.cpp) ---------------------------------
 
-    void SetSessionUserData(Text text);
-    void SetSessionSubject(Text name);
-    void SendChat(Text text);
-    void SetUserInfo(Text name, uint32_t colour); ///< of the own participant
+    void SetSessionUserData(const std::string& text);
+    void SetSessionSubject(const std::string& name);
+    void SendChat(const std::string& text);
+    void SetUserInfo(const std::string& name, uint32_t colour); ///< of the own participant
 
     // -- User scripts (SessionOperationsScripts.cpp) ------------------------------------------------------
 
@@ -228,20 +232,21 @@ public:
     void RunUserScriptsLater(TriggerEvent event); ///< the same, after what is going on now
     void RunUserScriptsForEvent(const std::vector<UserScript>& scripts, TriggerEvent event,
                                 const std::string* sessionXml = nullptr, const std::string* url = nullptr);
-    bool RunUserScriptForURL(Text name, Text url); ///< false when there is none of that name
+    bool RunUserScriptForURL(const std::string& name,
+                             const std::string& url); ///< false when there is none of that name
     std::string GetScriptOutput(); ///< what the running script has written since the last call
 
 private:
     SessionState& State() const;
     ISessionView& View() const;
     SessionSender& Sender() const;
-    Text Room() const;
+    const std::string& Room() const;
 
-    void AddMovieEntry(Text path, const AddMovieOptions& options, const std::vector<std::string>& groups,
-                       bool registerNow, AddMoviesResult& result);
-    void UpdatePresentItem(int movie, const AddMovieOptions& options);
-    bool AddNewItem(Text path, const AddMovieOptions& options, const std::vector<std::string>& groups,
-                    bool registerNow, AddMoviesResult& result);
+    void AddMovieEntry(const std::string& path, const AddMovieOptions& options,
+                       const std::vector<std::string>& groups, bool registerNow, AddMoviesResult& result);
+    void UpdatePresentItem(MovieIndex movie, const AddMovieOptions& options);
+    bool AddNewItem(const std::string& path, const AddMovieOptions& options,
+                    const std::vector<std::string>& groups, bool registerNow, AddMoviesResult& result);
 
     void AddOpenedItems(double milliseconds);
     void AddOpenedItem(AddMoviesResult& result, std::vector<std::shared_ptr<MovieAnnotations>>& annotations);
@@ -251,22 +256,24 @@ private:
     void FinishUpload(const MovieListEntry& item, const std::shared_ptr<IDataStream>& stream);
     bool RemoveIfDuplicate(MovieListEntry& item);
 
-    void PauseAndSelect(int movie);
+    void PauseAndSelect(MovieIndex movie);
     void StepInSequence(bool forward);
     void StepAnnotation(bool forward);
     int FindAnnotatedFrame(bool forward) const;
-    bool ShowAnnotationView(int movie, int frame);
+    bool ShowAnnotationView(MovieIndex movie, int frame);
 
     void NoteNumbers(const std::vector<MovieListEntry>& items);
-    std::vector<int> SetupOffline(const std::vector<MovieListEntry>& entries);
-    void JoinGroups(const std::map<std::string, std::vector<int>>& newMembers, const MovieListEntry& item);
+    std::vector<MovieIndex> SetupOffline(const std::vector<MovieListEntry>& entries);
+    void JoinGroups(const std::map<std::string, std::vector<MovieIndex>>& newMembers,
+                    const MovieListEntry& item);
     void SendOrder();
-    std::vector<uint32_t> GetChangedMovies(int movie, bool all) const;
-    std::vector<uint32_t> GetCurrentMovies(bool alsoLinked) const;
-    void ShowChangedFrame(int movie, int frame);
+    std::vector<MovieIndex> GetChangedMovies(MovieIndex movie, bool all) const;
+    std::vector<MovieIndex> GetCurrentMovies(bool alsoLinked) const;
+    void ShowChangedFrame(MovieIndex movie, int frame);
     bool OpenCurrentMovie(int frame);
-    bool PrepareSequence(int movie);
-    bool AddToStream(MovieListEntry& item, const std::shared_ptr<IDataStream>& stream, Text folder);
+    bool PrepareSequence(MovieIndex movie);
+    bool AddToStream(MovieListEntry& item, const std::shared_ptr<IDataStream>& stream,
+                     const std::string& folder);
 
     SessionController& controller;
     struct OpenedFile;

@@ -94,17 +94,16 @@ void SetLook(MovieListEntry& item, const AddMovieOptions& options, OrderedMovieL
     if (options.colourSettings)
         item.colourSettings = *options.colourSettings;
 
-    const PlaylistLockHandle lock = playList.GetLock();
-    if (playList.GetPlayListSize() == 0)
+    const LockedEntry first = playList.GetLockedEntry(playList.GetFirstMovieIndex());
+    if (!first)
         return;
-    const MovieListEntry& first = playList.GetEntryAtPosition(0);
-    if (!options.aspectRatio && first.aspectRatioModifiers.Copy().applyToAllMovies)
-        item.aspectRatioModifiers = first.aspectRatioModifiers;
-    if (!options.mask && first.movieMask.Copy().GetApplyToAllMovies())
-        item.movieMask = first.movieMask;
+    if (!options.aspectRatio && first->aspectRatioModifiers.Copy().applyToAllMovies)
+        item.aspectRatioModifiers = first->aspectRatioModifiers;
+    if (!options.mask && first->movieMask.Copy().GetApplyToAllMovies())
+        item.movieMask = first->movieMask;
     if (options.colourSettings)
         return;
-    const ColourSettings& colours = first.colourSettings;
+    const ColourSettings& colours = first->colourSettings;
     if (colours.applyColourGradingChangesToAllMovies) {
         item.colourSettings = colours;
         item.colourSettings.lutPath.clear();
@@ -121,12 +120,12 @@ void SetLook(MovieListEntry& item, const AddMovieOptions& options, OrderedMovieL
 /// An item without a file is known by its content or by its address.
 Match FindDescribedItem(const OrderedMovieList& playList, const AddMovieOptions& options)
 {
-    uint32_t movie = MovieIndex_Invalid;
+    MovieIndex movie = MovieIndex_Invalid;
     if (!options.hash.empty())
         movie = playList.FindMovieIndexByHash(options.hash);
     else if (options.transferAccount && !options.transferAccount->url.IsEmpty())
         movie = playList.FindMovieIndexByUrl(options.transferAccount->url.ToString());
-    return movie == MovieIndex_Invalid ? Match{} : Match{Match::Present, static_cast<int>(movie)};
+    return movie == MovieIndex_Invalid ? Match{} : Match{Match::Present, movie};
 }
 
 /// The playlist does not know the items of a batch before its end.
@@ -157,7 +156,7 @@ bool CanBeAdded(MovieListEntry& item, IMediaProbe& probe)
 
 // -- One item -----------------------------------------------------------------------------------------------
 
-AddMoviesResult SessionOperations::AddMovies(Text path, const AddMovieOptions& options,
+AddMoviesResult SessionOperations::AddMovies(const std::string& path, const AddMovieOptions& options,
                                              const std::vector<std::string>& groups)
 {
     AddMoviesResult result;
@@ -166,7 +165,7 @@ AddMoviesResult SessionOperations::AddMovies(Text path, const AddMovieOptions& o
 }
 
 /// Any thread. Without `registerNow` a new item is only put into the result.
-void SessionOperations::AddMovieEntry(Text givenPath, const AddMovieOptions& options,
+void SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovieOptions& options,
                                       const std::vector<std::string>& groups, bool registerNow,
                                       AddMoviesResult& result)
 {
@@ -182,16 +181,15 @@ void SessionOperations::AddMovieEntry(Text givenPath, const AddMovieOptions& opt
         result.locatedFiles.push_back(path);
         RunAndWait([&] {
             if (match.movieIndex == State().currentMovieIndex)
-                SelectMovieAtFrame(
-                    match.movieIndex,
-                    State().playList.GetLockedEntry(match.movieIndex).entry.lastDisplayedFrame);
+                SelectMovieAtFrame(match.movieIndex,
+                                   State().playList.GetEntry(match.movieIndex).lastDisplayedFrame);
         });
     } else if (match.kind == Match::Unreadable || !AddNewItem(path, options, groups, registerNow, result)) {
         result.notAddedFiles.push_back(path);
     }
 }
 
-void SessionOperations::UpdatePresentItem(int movie, const AddMovieOptions& options)
+void SessionOperations::UpdatePresentItem(MovieIndex movie, const AddMovieOptions& options)
 {
     if (!State().playList.IsMovieIndexValid(movie)) // it waits for its number
         return;
@@ -200,14 +198,14 @@ void SessionOperations::UpdatePresentItem(int movie, const AddMovieOptions& opti
     if (options.userData)
         SetMovieUserData(movie, *options.userData);
     if (options.transferAccount && !options.transferAccount->url.IsEmpty()) {
-        ChangeItem(State(), movie,
-                   [&](MovieListEntry& item) { item.transferAccount = options.transferAccount; });
+        State().playList.ChangeEntry(
+            movie, [&](MovieListEntry& item) { item.transferAccount = options.transferAccount; });
         Sender().SendMovieAccount(Room(), movie, options.transferAccount);
     }
     State().saved = false;
 }
 
-bool SessionOperations::AddNewItem(Text path, const AddMovieOptions& options,
+bool SessionOperations::AddNewItem(const std::string& path, const AddMovieOptions& options,
                                    const std::vector<std::string>& groups, bool registerNow,
                                    AddMoviesResult& result)
 {
@@ -302,16 +300,18 @@ AddMoviesResult SessionOperations::AddMovieFiles(const std::vector<std::string>&
 
 // -- Media on a server --------------------------------------------------------------------------------------
 
-bool SessionOperations::AddRemoteMovie(Text fileName, Account account, const std::vector<std::string>& groups)
+bool SessionOperations::AddRemoteMovie(const std::string& fileName,
+                                       const std::shared_ptr<FileTransferAccount>& account,
+                                       const std::vector<std::string>& groups)
 {
     {
         OrderedMovieList& playList = State().playList;
         const PlaylistLockHandle lock = playList.GetLock();
-        for (const uint32_t movie : playList.GetPlayList()) {
-            const MovieListEntry& item = playList.GetEntry(movie);
-            const URL& url = item.transferAccount->url;
+        for (const MovieIndex movie : playList.GetPlayList()) {
+            const LockedEntry item = playList.GetLockedEntry(movie);
+            const URL& url = item->transferAccount->url;
             if (!url.IsEmpty() && url.fileName == fileName && url.host == account->url.host &&
-                url.directory == account->url.directory && !item.fullPathFileName.empty())
+                url.directory == account->url.directory && !item->fullPathFileName.empty())
                 return false;
         }
     }

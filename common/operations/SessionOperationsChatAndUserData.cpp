@@ -5,7 +5,7 @@
 #include "common/protocol/SessionSender.h"
 #include "common/session/SessionState.h"
 
-void SessionOperations::SetSessionUserData(Text text)
+void SessionOperations::SetSessionUserData(const std::string& text)
 {
     if (!State().sessionActive)
         return;
@@ -13,7 +13,7 @@ void SessionOperations::SetSessionUserData(Text text)
     Sender().SendSessionUserdata(Room(), text);
 }
 
-void SessionOperations::SetMovieUserData(int movie, Text text)
+void SessionOperations::SetMovieUserData(MovieIndex movie, const std::string& text)
 {
     if (!State().sessionActive || !State().playList.IsMovieIndexValid(movie))
         return;
@@ -21,19 +21,19 @@ void SessionOperations::SetMovieUserData(int movie, Text text)
     Sender().SendMovieUserdata(Room(), movie, text);
 }
 
-void SessionOperations::SetSessionSubject(Text name)
+void SessionOperations::SetSessionSubject(const std::string& name)
 {
     State().subject = name;
     Sender().SendSessionSubject(Room(), name);
     View().RefreshSessionStatus();
 }
 
-void SessionOperations::SendChat(Text text)
+void SessionOperations::SendChat(const std::string& text)
 {
     Sender().SendChat(Room(), text);
 }
 
-void SessionOperations::SetUserInfo(Text name, uint32_t colour)
+void SessionOperations::SetUserInfo(const std::string& name, uint32_t colour)
 {
     const std::string userId = State().ownUserId.Copy();
     State().AddParticipant(userId);

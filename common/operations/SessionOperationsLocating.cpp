@@ -11,13 +11,13 @@ bool SessionOperations::LocateCurrentMovie()
     return LocateMovie(State().currentMovieIndex, true);
 }
 
-bool SessionOperations::LocateMovie(int movie, bool interactive)
+bool SessionOperations::LocateMovie(MovieIndex movie, bool interactive)
 {
     if (!State().playList.IsMovieIndexValid(movie) ||
         !controller.GetLocator().LocateMovie(movie, interactive))
         return false;
-    if (const int current = State().currentMovieIndex; current != -1)
-        SelectMovieAtFrame(current, State().playList.GetLockedEntry(current).entry.lastDisplayedFrame);
+    if (const MovieIndex current = State().currentMovieIndex; current != -1)
+        SelectMovieAtFrame(current, State().playList.GetEntry(current).lastDisplayedFrame);
     return true;
 }
 
@@ -26,7 +26,7 @@ void SessionOperations::UnlocateCurrentMediaFile()
     UnlocateMovie(State().currentMovieIndex);
 }
 
-void SessionOperations::UnlocateMovie(int movie)
+void SessionOperations::UnlocateMovie(MovieIndex movie)
 {
     if (!State().playList.IsMovieIndexValid(movie))
         return;

@@ -24,17 +24,17 @@ bool IsToBeDownloaded(const MovieListEntry& item)
            !item.transferStream;
 }
 
-std::vector<MovieListEntry> CopyItems(SessionState& state, const std::vector<uint32_t>& movies)
+std::vector<MovieListEntry> CopyItems(SessionState& state, const std::vector<MovieIndex>& movies)
 {
     std::vector<MovieListEntry> items;
-    for (const uint32_t movie : movies)
-        items.push_back(state.playList.GetLockedEntry(movie).entry);
+    for (const MovieIndex movie : movies)
+        items.push_back(state.playList.GetEntry(movie));
     return items;
 }
 
-std::map<std::string, std::vector<int>> GetNewMembers(const std::vector<MovieListEntry>& items)
+std::map<std::string, std::vector<MovieIndex>> GetNewMembers(const std::vector<MovieListEntry>& items)
 {
-    std::map<std::string, std::vector<int>> members;
+    std::map<std::string, std::vector<MovieIndex>> members;
     for (const MovieListEntry& item : items)
         for (const std::string& group : item.pendingGroupNames)
             members[group].push_back(item.movieIndex);
@@ -56,7 +56,7 @@ void SendMediaInfo(SessionSender& sender, const std::string& room, const MovieLi
 
 struct SessionOperations::WaitingItem {
     MovieListEntry entry;
-    uint32_t movieIndex = MovieIndex_Invalid; ///< once it has a number
+    MovieIndex movieIndex = MovieIndex_Invalid; ///< once it has a number
 };
 
 void SessionOperations::RegisterMovies(const std::vector<MovieListEntry>& entries,
@@ -78,8 +78,8 @@ void SessionOperations::RegisterMovie(const MovieListEntry& entry,
 void SessionOperations::SetupWaitingItems()
 {
     SessionState& state = State();
-    const std::vector<uint32_t> previous = state.playList.GetPlayList();
-    std::vector<uint32_t> order = previous;
+    const std::vector<MovieIndex> previous = state.playList.GetPlayList();
+    std::vector<MovieIndex> order = previous;
     std::vector<MovieListEntry> unnumbered;
     for (const auto& [serial, waiting] : std::exchange(waitingItems, {}))
         if (waiting->movieIndex == MovieIndex_Invalid)
@@ -89,35 +89,36 @@ void SessionOperations::SetupWaitingItems()
     if (state.playList.SetPlayList(order))
         SignalCentre::GetInstance().Playlist(Room(), previous, state.playList.GetPlayList(), true);
 
-    for (const uint32_t movie : order)
-        state.nextMovieIndex = std::max(state.nextMovieIndex, movie + 1);
+    for (const MovieIndex movie : order)
+        state.nextMovieIndex = std::max(state.nextMovieIndex, movie.Next());
     SetupOffline(unnumbered);
     View().UpdateUserInterface();
 }
 
-int SessionOperations::SetupOffline(const MovieListEntry& entry, bool refreshView)
+MovieIndex SessionOperations::SetupOffline(const MovieListEntry& entry, bool refreshView)
 {
-    const std::vector<int> numbers = SetupOffline(std::vector{entry});
+    const std::vector<MovieIndex> numbers = SetupOffline(std::vector{entry});
     if (refreshView)
         View().UpdateUserInterface();
-    return numbers.empty() ? -1 : numbers.front();
+    return numbers.empty() ? MovieIndex_Invalid : numbers.front();
 }
 
 /// The numbers of those that were waiting.
-std::vector<int> SessionOperations::SetupOffline(const std::vector<MovieListEntry>& entries)
+std::vector<MovieIndex> SessionOperations::SetupOffline(const std::vector<MovieListEntry>& entries)
 {
     SessionState& state = State();
     std::vector<NewMovieRecord> records;
-    uint32_t next = state.nextMovieIndex;
+    MovieIndex next = state.nextMovieIndex;
     for (const MovieListEntry& entry : entries)
-        records.push_back({entry.registrationSerial, entry.fileName, entry.hash, next++});
+        records.push_back(
+            {entry.registrationSerial, entry.fileName, entry.hash, std::exchange(next, next.Next())});
     const RegistrationResult registered = state.playList.RegisterPendingMovies(records);
     if (registered.movieIndexes.empty())
         return {};
-    state.nextMovieIndex = registered.movieIndexes.back() + 1;
+    state.nextMovieIndex = registered.movieIndexes.back().Next();
 
-    const std::vector<uint32_t> previous = state.playList.GetPlayList();
-    std::vector<uint32_t> order = previous;
+    const std::vector<MovieIndex> previous = state.playList.GetPlayList();
+    std::vector<MovieIndex> order = previous;
     order.insert(order.end(), registered.movieIndexes.begin(), registered.movieIndexes.end());
     state.playList.SetPlayList(order);
     const std::vector<MovieListEntry> items = CopyItems(state, registered.movieIndexes);
@@ -127,7 +128,7 @@ std::vector<int> SessionOperations::SetupOffline(const std::vector<MovieListEntr
         if (const auto found = registered.annotations.find(item.movieIndex);
             found != registered.annotations.end())
             ApplyNewMovies(item.movieIndex, *found->second);
-        if (state.currentMovieIndex == -1)
+        if (state.currentMovieIndex == MovieIndex_Invalid)
             SelectMovieAtFrame(item.movieIndex, item.lastDisplayedFrame);
         if (IsToBeDownloaded(item))
             DownloadMovie(item.movieIndex);
@@ -143,12 +144,12 @@ std::vector<int> SessionOperations::SetupOffline(const std::vector<MovieListEntr
 }
 
 /// New items that come together join a group together, when it is the turn of the last of them.
-void SessionOperations::JoinGroups(const std::map<std::string, std::vector<int>>& newMembers,
+void SessionOperations::JoinGroups(const std::map<std::string, std::vector<MovieIndex>>& newMembers,
                                    const MovieListEntry& item)
 {
     for (const std::string& group : item.pendingGroupNames) {
-        const std::vector<int>& members = newMembers.at(group);
-        if (members.back() == static_cast<int>(item.movieIndex) && State().playList.GroupExists(group))
+        const std::vector<MovieIndex>& members = newMembers.at(group);
+        if (members.back() == item.movieIndex && State().playList.GroupExists(group))
             AddMoviesToGroup(group, members);
     }
 }
@@ -162,9 +163,9 @@ void SessionOperations::AnnounceNewMovies(const RegistrationResult& registered)
     const LineBatch batch(sender);
     const std::vector<MovieListEntry> items = CopyItems(state, registered.movieIndexes);
     const auto newMembers = GetNewMembers(items);
-    std::map<std::shared_ptr<FileTransferAccount>, std::vector<int>> groupedDownloads;
+    std::map<std::shared_ptr<FileTransferAccount>, std::vector<MovieIndex>> groupedDownloads;
     for (const MovieListEntry& item : items) {
-        const int movie = item.movieIndex;
+        const MovieIndex movie = item.movieIndex;
         const std::shared_ptr<FileTransferAccount>& account = item.transferAccount;
         state.playList.MarkAddedLocally(movie);
         SendMediaInfo(sender, Room(), item);
@@ -194,8 +195,8 @@ void SessionOperations::AnnounceNewMovies(const RegistrationResult& registered)
     }
     for (const auto& [account, movies] : groupedDownloads) {
         uint64_t totalBytes = 0;
-        for (const int movie : movies)
-            totalBytes += static_cast<uint64_t>(state.playList.GetLockedEntry(movie).entry.fileSize);
+        for (const MovieIndex movie : movies)
+            totalBytes += static_cast<uint64_t>(state.playList.GetLockedEntry(movie)->fileSize);
         DownloadMoviesByIndex(account, movies, totalBytes);
     }
     NoteNumbers(items);
@@ -205,7 +206,7 @@ void SessionOperations::AnnounceNewMovies(const RegistrationResult& registered)
 void SessionOperations::NoteNumbers(const std::vector<MovieListEntry>& items)
 {
     std::erase_if(waitingItems, [&](const auto& waiting) {
-        const uint32_t movie = waiting.second->movieIndex;
+        const MovieIndex movie = waiting.second->movieIndex;
         return movie != MovieIndex_Invalid && State().playList.GetPlayListPosition(movie) != -1;
     });
     for (const MovieListEntry& item : items)
@@ -213,7 +214,7 @@ void SessionOperations::NoteNumbers(const std::vector<MovieListEntry>& items)
             waiting->second->movieIndex = item.movieIndex;
 }
 
-void SessionOperations::ApplyNewMovies(int movie, MovieAnnotations& annotations)
+void SessionOperations::ApplyNewMovies(MovieIndex movie, MovieAnnotations& annotations)
 {
     SessionState& state = State();
     const LineBatch batch(Sender());
@@ -237,7 +238,7 @@ void SessionOperations::SendSessionToRoom()
     for (MovieListEntry& item : items)
         item.offlineMovieIndex = item.movieIndex;
     const ViewState view = state.view.Copy();
-    const int current = state.currentMovieIndex;
+    const MovieIndex current = state.currentMovieIndex;
 
     sender.SendSessionUserdata(Room(), state.userData);
     sender.SendGhostingMode(Room(), view.ghosting, Preferences::GetInstance()->GhostPreFrame,
@@ -246,7 +247,7 @@ void SessionOperations::SendSessionToRoom()
     sender.SendChangeMovie(Room(), current, controller.GetCurrentFrame());
     sender.Send360CameraSettings(Room(), view.is360, view.fieldOfView360);
     for (const MovieListEntry& item : items) {
-        const int movie = static_cast<int>(item.movieIndex);
+        const MovieIndex movie = item.movieIndex;
         SendMediaInfo(sender, Room(), item);
         if (!item.linkedHash.empty())
             sender.SendLinkMovie(Room(), movie, item.linkedHash);
@@ -269,7 +270,7 @@ void SessionOperations::SendAnnotationsToRoom()
     std::vector<const IDisplayEntry*> drawings;
     {
         const LockedStore store = State().GetDisplayStore();
-        for (const uint32_t movie : store->GetAnnotatedMovies())
+        for (const MovieIndex movie : store->GetAnnotatedMovies())
             for (const int frame : store->GetDrawingFrames(movie))
                 for (const IDisplayEntry* const drawing : store->GetFrameEntries(movie, frame))
                     drawings.push_back(drawing);

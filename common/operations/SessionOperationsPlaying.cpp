@@ -31,14 +31,12 @@ void SessionOperations::SetPlayState(float rate, int frame)
 void SessionOperations::ApplyPlayState(float rate, int frame)
 {
     frame = std::max(frame, 0); // a line of another client may say anything
-    {
-        const PlaylistLockHandle lock = State().playList.GetLock();
-        MovieListEntry* const item = State().playList.FindEntry(State().currentMovieIndex);
-        if (!item)
-            return;
-        item->lastDisplayedFrame = frame;
-        item->located = true;
-    }
+    const auto note = [&](MovieListEntry& item) {
+        item.lastDisplayedFrame = frame;
+        item.located = true;
+    };
+    if (!State().playList.ChangeEntry(State().currentMovieIndex, note, EntryChange::Incidental))
+        return;
     View().Player().ApplyPlayState(rate, frame);
     controller.GetStatusText().RefreshStatusText();
 }
@@ -49,8 +47,7 @@ void SessionOperations::Play(float rate)
         return;
     int first = -1, last = -1, frame = controller.GetCurrentFrame();
     {
-        const PlaylistLockHandle lock = State().playList.GetLock();
-        if (const MovieListEntry* const item = State().playList.FindEntry(State().currentMovieIndex)) {
+        if (const LockedEntry item = State().playList.GetLockedEntry(State().currentMovieIndex)) {
             first = item->GetFirstPlayFrame();
             last = item->GetLastPlayFrame();
         }
@@ -66,9 +63,9 @@ void SessionOperations::Play(float rate)
     SetPlayState(first == last ? 0 : rate, frame);
 }
 
-void SessionOperations::SetPlaybackRate(int movie, float rate)
+void SessionOperations::SetPlaybackRate(MovieIndex movie, float rate)
 {
-    if (ChangeItem(State(), movie, [&](MovieListEntry& item) { item.playbackRate = rate; }))
+    if (ChangePlaybackRate(controller, movie, rate))
         Sender().SendPlaybackRateMovie(Room(), movie, rate);
 }
 
@@ -80,33 +77,33 @@ void SessionOperations::SetLooping(bool looping)
 
 void SessionOperations::SetMoviePlayRange(int in, int out, bool playOnly)
 {
-    const int movie = State().currentMovieIndex;
+    const MovieIndex movie = State().currentMovieIndex;
     if (!State().sessionActive || !State().playList.IsMovieIndexValid(movie))
         return;
-    State().SetMoviePlayRange(movie, in, out, playOnly);
+    ChangePlayRange(controller, movie, in, out, playOnly);
     Sender().SendSetMoviePlayRange(Room(), movie, in, out, playOnly);
 }
 
-void SessionOperations::SetMovieHandles(int movie, int in, int out)
+void SessionOperations::SetMovieHandles(MovieIndex movie, int in, int out)
 {
     if (!State().sessionActive || !State().playList.IsMovieIndexValid(movie))
         return;
-    State().SetMovieHandles(movie, in, out);
+    ChangeHandles(controller, movie, in, out);
     Sender().SendMovieHandle(Room(), movie, in, out);
 }
 
 // -- The current item ---------------------------------------------------------------------------------------
 
-void SessionOperations::SelectMovie(int movie)
+void SessionOperations::SelectMovie(MovieIndex movie)
 {
     if (!State().sessionActive || !State().playList.IsMovieIndexValid(movie))
         return;
-    const int frame = State().playList.GetLockedEntry(movie).entry.lastDisplayedFrame;
+    const int frame = State().playList.GetLockedEntry(movie)->lastDisplayedFrame;
     SelectMovieAtFrame(movie, frame);
     Sender().SendChangeMovie(Room(), movie, frame);
 }
 
-void SessionOperations::SelectMovieAtFrame(int movie, int frame)
+void SessionOperations::SelectMovieAtFrame(MovieIndex movie, int frame)
 {
     SessionState& state = State();
     const bool isChanged = movie != state.currentMovieIndex;
@@ -117,7 +114,9 @@ void SessionOperations::SelectMovieAtFrame(int movie, int frame)
     }
     state.currentMovieIndex = movie;
     if (!View().IsMediaOpen() && state.playList.IsMovieIndexValid(movie)) {
-        state.playList.GetLockedEntry(movie).entry.lastDisplayedFrame = std::max(frame, 0);
+        state.playList.ChangeEntry(
+            movie, [&](MovieListEntry& item) { item.lastDisplayedFrame = std::max(frame, 0); },
+            EntryChange::Incidental);
         if (!OpenCurrentMovie(frame)) {
             View().UpdateUserInterface();
             return;
@@ -132,8 +131,8 @@ void SessionOperations::SelectMovieAtFrame(int movie, int frame)
 /// False only for a sequence that cannot be put together yet. An item without a file stays current.
 bool SessionOperations::OpenCurrentMovie(int frame)
 {
-    const int movie = State().currentMovieIndex;
-    const MovieListEntry item = State().playList.GetLockedEntry(movie).entry;
+    const MovieIndex movie = State().currentMovieIndex;
+    const MovieListEntry item = State().playList.GetEntry(movie);
     if (item.IsRefFile()) {
         if (!PrepareSequence(movie))
             return false;
@@ -143,15 +142,15 @@ bool SessionOperations::OpenCurrentMovie(int frame)
             return true;
     }
     UpdateParticipantMediaStatus();
-    OpenMovieInWindow(State().playList.GetLockedEntry(movie).entry.fullPathFileName, frame);
+    OpenMovieInWindow(State().playList.GetEntry(movie).fullPathFileName, frame);
     return true;
 }
 
 /// Writes down what the sequence plays, for whoever plays it.
-bool SessionOperations::PrepareSequence(int movie)
+bool SessionOperations::PrepareSequence(MovieIndex movie)
 {
     OrderedMovieList& playList = State().playList;
-    MovieListEntry item = playList.GetLockedEntry(movie).entry;
+    MovieListEntry item = playList.GetEntry(movie);
     if (item.fullPathFileName.empty())
         item.fullPathFileName = JoinPath(GetTempDirectory(), LocalFileName(item.fileName));
     if (item.fullPathFileName.empty() || !View().WriteReferenceFile(item.fullPathFileName)) {
@@ -161,7 +160,7 @@ bool SessionOperations::PrepareSequence(int movie)
     const std::string fingerprint = item.hash.empty() ? ComputeFileFingerprint(item.fullPathFileName) : "";
     MediaInfo info;
     item.GetMediaInfo(controller.GetServices().probe, item.fullPathFileName, info);
-    ChangeItem(State(), movie, [&](MovieListEntry& stored) {
+    State().playList.ChangeEntry(movie, [&](MovieListEntry& stored) {
         if (stored.hash.empty())
             stored.hash = fingerprint;
         MediaLocator::TakeProbedFile(stored, item);
@@ -171,10 +170,10 @@ bool SessionOperations::PrepareSequence(int movie)
     return true;
 }
 
-void SessionOperations::SelectMovieByPath(Text path)
+void SessionOperations::SelectMovieByPath(const std::string& path)
 {
-    for (const uint32_t movie : State().playList.GetPlayList())
-        if (State().playList.GetLockedEntry(movie).entry.fullPathFileName == path) {
+    for (const MovieIndex movie : State().playList.GetPlayList())
+        if (State().playList.GetLockedEntry(movie)->fullPathFileName == path) {
             SelectMovie(movie);
             return;
         }
@@ -186,12 +185,12 @@ void SessionOperations::ApplyPendingCurrentMovie()
     const std::string name = GetFileNameFromPath(state.pendingCurrentMovieName);
     if (name.empty())
         return;
-    for (const uint32_t movie : state.playList.GetPlayList()) {
-        const MovieListEntry item = state.playList.GetLockedEntry(movie).entry;
+    for (const MovieIndex movie : state.playList.GetPlayList()) {
+        const MovieListEntry item = state.playList.GetEntry(movie);
         if (item.fileName != name)
             continue;
         state.pendingCurrentMovieName.clear();
-        if (static_cast<int>(movie) != state.currentMovieIndex) {
+        if (movie != state.currentMovieIndex) {
             SelectMovieAtFrame(movie, item.lastDisplayedFrame);
             Sender().SendChangeMovie(Room(), movie, item.lastDisplayedFrame);
         }
@@ -202,10 +201,10 @@ void SessionOperations::ApplyPendingCurrentMovie()
 }
 
 /// The current sequence is played as soon as all its members have their files.
-void SessionOperations::CompleteReferenceMovie(int movie)
+void SessionOperations::CompleteReferenceMovie(MovieIndex movie)
 {
     SessionState& state = State();
-    const int current = state.currentMovieIndex;
+    const MovieIndex current = state.currentMovieIndex;
     if (!controller.GetMedia().IsMovieRefFile(current) || !state.playList.IsMovieIndexValid(movie))
         return;
     {
@@ -213,9 +212,9 @@ void SessionOperations::CompleteReferenceMovie(int movie)
         const std::vector<std::string> members =
             GetSequenceMembers(state.playList.GetEntry(current).fileName);
         const auto isMissing = [&](const std::string& crc) {
-            return state.playList.FindEntryBySequenceCrc(crc).fullPathFileName.empty();
+            return state.playList.FindEntryBySequenceCrc(crc)->fullPathFileName.empty();
         };
-        const std::string& crc = state.playList.GetEntry(movie).sequenceCrc;
+        const std::string crc = state.playList.GetLockedEntry(movie)->sequenceCrc;
         if (std::find(members.begin(), members.end(), crc) == members.end() ||
             std::any_of(members.begin(), members.end(), isMissing))
             return;
@@ -229,7 +228,7 @@ void SessionOperations::CompleteReferenceMovie(int movie)
 
 // -- Stepping through drawings ------------------------------------------------------------------------------
 
-void SessionOperations::OnDisplayEntryAdded(int movie, int frame)
+void SessionOperations::OnDisplayEntryAdded(MovieIndex movie, int frame)
 {
     if (!State().view->is360)
         return;
@@ -240,7 +239,7 @@ void SessionOperations::OnDisplayEntryAdded(int movie, int frame)
 
 // -- The movie window ---------------------------------------------------------------------------------------
 
-void SessionOperations::OpenMovieInWindow(Text path, int frame)
+void SessionOperations::OpenMovieInWindow(const std::string& path, int frame)
 {
     View().Player().OpenMovieInWindow(path, frame);
 }

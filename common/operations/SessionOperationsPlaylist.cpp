@@ -9,70 +9,73 @@
 #include "common/protocol/SessionSender.h"
 #include "common/protocol/SignalCentre.h"
 
+#include <algorithm>
+
 // -- Groups -------------------------------------------------------------------------------------------------
 
-bool SessionOperations::AddPlaylistGroup(Text name)
+bool SessionOperations::AddPlaylistGroup(const std::string& name)
 {
-    const bool isNew = State().playList.AddGroup(name);
+    const bool isNew = AddGroup(controller, name);
     if (isNew)
         Sender().SendAddPlaylistGroup(Room(), name);
     return isNew;
 }
 
-void SessionOperations::RemovePlaylistGroup(Text name)
+void SessionOperations::RemovePlaylistGroup(const std::string& name)
 {
     Sender().SendRemovePlaylistGroup(Room(), name);
-    State().playList.RemoveGroup(name);
+    RemoveGroup(controller, name);
 }
 
-void SessionOperations::SetOrderedGroup(Text name, Movies fileMovieIndexes)
+void SessionOperations::SetOrderedGroup(const std::string& name, const std::vector<int>& fileMovieIndexes)
 {
     AddPlaylistGroup(name);
     if (!fileMovieIndexes.empty())
         State().playList.SetGroupFileIndexes(name, fileMovieIndexes);
 }
 
-void SessionOperations::AddMovieToGroup(Text name, int movie)
+void SessionOperations::AddMovieToGroup(const std::string& name, MovieIndex movie)
 {
-    OrderedMovieList& playList = State().playList;
-    if (!playList.IsMovieInGroup(name, movie) && playList.AddMovieToGroup(name, movie))
-        Sender().SendSetPlaylistGroup(Room(), name, playList.GetGroupMovieIndexes(name, false));
+    if (State().playList.GroupExists(name) && !State().playList.IsMovieInGroup(name, movie))
+        AddMoviesToGroup(name, {movie});
 }
 
-void SessionOperations::AddMoviesToGroup(Text name, Movies movies)
+void SessionOperations::AddMoviesToGroup(const std::string& name, const std::vector<MovieIndex>& movies)
 {
-    OrderedMovieList& playList = State().playList;
-    for (const int movie : movies)
-        if (!playList.IsMovieInGroup(name, movie))
-            playList.AddMovieToGroup(name, movie);
-    Sender().SendSetPlaylistGroup(Room(), name, playList.GetGroupMovieIndexes(name, false));
+    std::vector<MovieIndex> members = State().playList.GetGroupMovieIndexes(name, false);
+    for (const MovieIndex movie : movies)
+        if (std::find(members.begin(), members.end(), movie) == members.end())
+            members.push_back(movie);
+    if (ChangeGroupMembers(controller, name, members))
+        Sender().SendSetPlaylistGroup(Room(), name, members);
 }
 
-void SessionOperations::RemoveMovieFromGroup(Text name, int movie)
+void SessionOperations::RemoveMovieFromGroup(const std::string& name, MovieIndex movie)
 {
     if (State().playList.IsMovieInGroup(name, movie))
         SetPlaylistGroup(name, {movie});
 }
 
-void SessionOperations::SetPlaylistGroup(Text name, Movies movies)
+void SessionOperations::SetPlaylistGroup(const std::string& name, const std::vector<MovieIndex>& movies)
 {
-    OrderedMovieList& playList = State().playList;
-    for (const int movie : movies)
-        playList.RemoveMovieFromGroup(name, movie);
-    Sender().SendSetPlaylistGroup(Room(), name, playList.GetGroupMovieIndexes(name, true));
+    std::vector<MovieIndex> members = State().playList.GetGroupMovieIndexes(name, false);
+    for (const MovieIndex movie : movies)
+        std::erase(members, movie);
+    if (ChangeGroupMembers(controller, name, members))
+        Sender().SendSetPlaylistGroup(Room(), name, State().playList.GetGroupMovieIndexes(name, true));
 }
 
 // -- Order --------------------------------------------------------------------------------------------------
 
 /// On line the server has the last word: its order comes back to everybody, this client too.
-void SessionOperations::SetOrder(const std::vector<uint32_t>& movies)
+void SessionOperations::SetOrder(const std::vector<MovieIndex>& movies)
 {
     OrderedMovieList& playList = State().playList;
     const std::string group = playList.GetCurrentGroupName();
     if (!group.empty()) {
-        playList.SetGroupMovies(group, movies);
+        ChangeGroupMembers(controller, group, movies);
     } else {
-        const std::vector<uint32_t> previous = playList.GetPlayList();
+        const std::vector<MovieIndex> previous = playList.GetPlayList();
         playList.SetPlayListOrder(movies);
         SignalCentre::GetInstance().Playlist(Room(), previous, playList.GetPlayList(), true);
     }
@@ -104,8 +107,7 @@ void SessionOperations::SendOrder()
 
 void SessionOperations::ResetAllFramePositions()
 {
-    ApplyPlayState(0, 0);
-    State().playList.ResetAllFramePositions();
+    ResetFramePositions(controller);
     Sender().SendResetPlaylist(Room());
 }
 
@@ -114,18 +116,18 @@ void SessionOperations::ResetAllFramePositions()
 namespace
 {
 
-/// The item that the link waits for; -1 while it is not there.
-int FindPartner(OrderedMovieList& playList, const PendingCompareLink& link)
+/// The item that the link waits for; invalid while it is not there.
+MovieIndex FindPartner(OrderedMovieList& playList, const PendingCompareLink& link)
 {
     if (!link.partnerHash.empty())
         return playList.FindMovieIndexByHash(link.partnerHash);
     if (link.partnerShotgunVersionId != -1)
-        return playList.FindEntryByShotgunVersionId(link.partnerShotgunVersionId).movieIndex;
+        return playList.FindEntryByShotgunVersionId(link.partnerShotgunVersionId)->movieIndex;
     if (link.partnerName.empty())
-        return -1;
-    const int version = playList.FindEntryByFtrackAssetVersionId(link.partnerName).movieIndex;
-    const std::vector<uint32_t> named = playList.FindMovieIndexesByName(link.partnerName);
-    return version != -1 || named.empty() ? version : named.front();
+        return MovieIndex_Invalid;
+    const MovieIndex version = playList.FindEntryByFtrackAssetVersionId(link.partnerName)->movieIndex;
+    const std::vector<MovieIndex> named = playList.FindMovieIndexesByName(link.partnerName);
+    return version != MovieIndex_Invalid || named.empty() ? version : named.front();
 }
 
 } // namespace
@@ -134,10 +136,11 @@ void SessionOperations::LinkMovie()
 {
     OrderedMovieList& playList = State().playList;
     std::erase_if(trackerRecords, [&](const PendingCompareLink& link) {
-        const int movie = link.hash.empty() ? -1 : playList.FindMovieIndexByHash(link.hash);
-        const int partner = FindPartner(playList, link);
-        const bool isReady =
-            movie != -1 && partner != -1 && !playList.GetLockedEntry(partner).entry.hash.empty();
+        const MovieIndex movie =
+            link.hash.empty() ? MovieIndex_Invalid : playList.FindMovieIndexByHash(link.hash);
+        const MovieIndex partner = FindPartner(playList, link);
+        const bool isReady = movie != MovieIndex_Invalid && partner != MovieIndex_Invalid &&
+                             !playList.GetLockedEntry(partner)->hash.empty();
         if (isReady)
             LinkMovies(movie, partner);
         return isReady;
@@ -146,49 +149,31 @@ void SessionOperations::LinkMovie()
     // The linked item has come, or has found its file: it is shown from now on.
     if (controller.GetMedia().HasSecondaryMedia() || !playList.HasLinkedMovie(State().currentMovieIndex))
         return;
-    bool isLocated;
-    {
-        const PlaylistLockHandle lock = playList.GetLock();
-        isLocated = !playList.GetLinkedEntry(State().currentMovieIndex).fullPathFileName.empty();
-    }
+    const bool isLocated = !playList.GetLinkedEntry(State().currentMovieIndex)->fullPathFileName.empty();
     if (isLocated)
         ReloadCurrentMovie();
 }
 
-void SessionOperations::LinkMovies(int movie, int otherMovie)
+void SessionOperations::LinkMovies(MovieIndex movie, MovieIndex otherMovie)
 {
     OrderedMovieList& playList = State().playList;
     if (!playList.IsMovieIndexValid(movie) || !playList.IsMovieIndexValid(otherMovie))
         return;
-    playList.LinkMovie(movie, otherMovie);
-    playList.SetChanged();
-    if (movie == State().currentMovieIndex)
-        ReloadCurrentMovie();
-    const std::string linkedHash = playList.GetLockedEntry(movie).entry.linkedHash;
+    const std::string linkedHash = playList.GetLockedEntry(otherMovie)->hash;
+    ChangeLink(controller, movie, linkedHash);
     Sender().SendLinkMovie(Room(), movie, linkedHash);
 }
 
-void SessionOperations::UnlinkMovie(int movie)
+void SessionOperations::UnlinkMovie(MovieIndex movie)
 {
-    if (!ChangeItem(State(), movie, [](MovieListEntry& item) { item.linkedHash.clear(); }))
-        return;
-    if (movie == State().currentMovieIndex)
-        ReloadCurrentMovie();
-    Sender().SendUnlinkMovie(Room(), movie);
+    if (ChangeLink(controller, movie, ""))
+        Sender().SendUnlinkMovie(Room(), movie);
 }
 
 // -- Sequences ----------------------------------------------------------------------------------------------
 
-void SessionOperations::SetSequenceName(int movie, Text name)
+void SessionOperations::SetSequenceName(MovieIndex movie, const std::string& name)
 {
-    const auto change = [&](MovieListEntry& item) {
-        item.fileName = name;
-        item.fullPathFileName = JoinPath(GetTempDirectory(), name);
-    };
-    if (!ChangeItem(State(), movie, change))
-        return;
-    Sender().SendMovieRelocate(Room(), movie, name);
-    if (movie == State().currentMovieIndex)
-        ReloadCurrentMovie();
-    View().UpdateUserInterface();
+    if (ChangeSequenceName(controller, movie, name))
+        Sender().SendMovieRelocate(Room(), movie, name);
 }

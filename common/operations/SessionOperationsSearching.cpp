@@ -13,10 +13,10 @@
 
 void SessionOperations::LocateMissingMedia()
 {
-    const int behaviour = View().Prompts().AskLocateBehaviour();
-    if (behaviour == 0)
+    const LocateBehaviour behaviour = View().Prompts().AskLocateBehaviour();
+    if (behaviour == LocateBehaviour::SearchFolder)
         LocateMissingMediaInFolder();
-    else if (behaviour == 1)
+    else if (behaviour == LocateBehaviour::AskForEachFile)
         LocateEachMissingFile();
 }
 
@@ -35,12 +35,12 @@ void SessionOperations::LocateEachMissingFile()
     const bool wasOpen = View().IsMediaOpen();
     controller.GetLocator().LocateAllMovies(true);
     Preferences::GetInstance().Save();
-    const int current = State().currentMovieIndex;
+    const MovieIndex current = State().currentMovieIndex;
     if (!wasOpen && State().playList.IsMovieIndexValid(current))
-        SelectMovieAtFrame(current, State().playList.GetLockedEntry(current).entry.lastDisplayedFrame);
+        SelectMovieAtFrame(current, State().playList.GetEntry(current).lastDisplayedFrame);
 }
 
-void SessionOperations::LocateMoviesInFolder(Text folder, bool showResult)
+void SessionOperations::LocateMoviesInFolder(const std::string& folder, bool showResult)
 {
     StatusTextOperations& statusText = controller.GetStatusText();
     size_t count = 0;

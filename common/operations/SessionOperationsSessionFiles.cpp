@@ -35,7 +35,7 @@ void ApplyStereo(SessionState& state, const SessionFileContent::Stereo& stereo)
     if (stereo.aspectRatio)
         preferences->StereoAspectRatio = *stereo.aspectRatio;
     if (stereo.eyes)
-        state.view->stereo.eyes = *stereo.eyes;
+        state.view->stereo.eyes = static_cast<StereoEyes>(*stereo.eyes);
     if (stereo.separation) {
         state.view->stereo.overlayConvergence = stereo.separation->annotation;
         state.view->stereo.imageConvergence = stereo.separation->image;
@@ -110,7 +110,7 @@ SessionOperations::SessionOperations(SessionController& controller)
 
 SessionOperations::~SessionOperations() = default;
 
-int SessionOperations::OpenSessionFile(Text path)
+SessionFileResult SessionOperations::OpenSessionFile(const std::string& path)
 {
     const std::optional<std::string> document = ReadWholeFile(path);
     if (!document)
@@ -124,7 +124,7 @@ int SessionOperations::OpenSessionFile(Text path)
     if (content.result == SessionFileContent::NoSessionFile)
         return content.result;
 
-    openedFile->isSaved = content.result > 0 && HasNothingUnsaved(State());
+    openedFile->isSaved = IsReadWhole(content.result) && HasNothingUnsaved(State());
     if (content.userData)
         SetSessionUserData(*content.userData);
     for (const std::string& group : content.groups)
@@ -188,10 +188,10 @@ void SessionOperations::AddOpenedItem(AddMoviesResult& result,
     if (hash.empty())
         return;
     // The session has it, or will have it as soon as it is numbered.
-    const uint32_t movie = State().playList.FindMovieIndexByHash(hash);
+    const MovieIndex movie = State().playList.FindMovieIndexByHash(hash);
     if (movie != MovieIndex_Invalid)
         for (const std::string& group : item.groups)
-            AddMovieToGroup(group, static_cast<int>(movie));
+            AddMovieToGroup(group, movie);
     else if (const auto first = openedFile->annotations.find(hash); first != openedFile->annotations.end())
         MoveAnnotations(*item.options.annotations, *first->second);
 }
@@ -220,7 +220,7 @@ SessionSnapshot SessionOperations::TakeSnapshot(bool forSaving)
     return State().TakeSnapshot(stereo, forSaving);
 }
 
-bool SessionOperations::SaveSession(Text path)
+bool SessionOperations::SaveSession(const std::string& path)
 {
     const SessionSnapshot snapshot = TakeSnapshot(true);
     if (!SaveSessionFromThread(path, snapshot)) {
@@ -236,7 +236,7 @@ bool SessionOperations::SaveSession(Text path)
     return true;
 }
 
-bool SessionOperations::SaveSessionFromThread(Text path, const SessionSnapshot& snapshot)
+bool SessionOperations::SaveSessionFromThread(const std::string& path, const SessionSnapshot& snapshot)
 {
     return WriteWholeFile(path, WriteSessionXml(snapshot));
 }

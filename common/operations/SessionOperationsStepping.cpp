@@ -9,7 +9,7 @@
 
 // -- Items --------------------------------------------------------------------------------------------------
 
-void SessionOperations::PauseAndSelect(int movie)
+void SessionOperations::PauseAndSelect(MovieIndex movie)
 {
     if (!State().sessionActive || State().playList.GetPlayListSize() < 2)
         return;
@@ -59,7 +59,7 @@ void SessionOperations::StepInSequence(bool forward)
         return;
     starts.insert(starts.begin(), 0);
     const int frame = controller.GetCurrentFrame();
-    const int frameCount = State().playList.GetLockedEntry(State().currentMovieIndex).entry.totalFrames;
+    const int frameCount = State().playList.GetLockedEntry(State().currentMovieIndex)->totalFrames;
     if (frame < 0 || frame >= frameCount)
         return;
     const size_t next = std::upper_bound(starts.begin(), starts.end(), frame) - starts.begin();
@@ -82,7 +82,7 @@ void SessionOperations::GoToPreviousAnnotation()
 /// another frame does.
 void SessionOperations::StepAnnotation(bool forward)
 {
-    const int movie = State().currentMovieIndex;
+    const MovieIndex movie = State().currentMovieIndex;
     if (!State().playList.IsMovieIndexValid(movie))
         return;
     const bool is360 = State().view->is360;
@@ -104,12 +104,13 @@ void SessionOperations::StepAnnotation(bool forward)
 
 int SessionOperations::FindAnnotatedFrame(bool forward) const
 {
-    const int movie = State().currentMovieIndex, frame = controller.GetCurrentFrame();
+    const MovieIndex movie = State().currentMovieIndex;
+    const int frame = controller.GetCurrentFrame();
     if (controller.GetMedia().IsCurrentMovieRefFile())
         return forward ? State().NextSequenceAnnotatedFrame(frame)
                        : State().PreviousSequenceAnnotatedFrame(frame);
     if (controller.GetMedia().HasSecondaryMedia()) {
-        const uint32_t linked = State().playList.GetLinkedEntry(movie).movieIndex;
+        const MovieIndex linked = State().playList.GetLinkedEntry(movie)->movieIndex;
         return forward ? State().GetDisplayStore()->NextAnnotatedFrameOfPair(movie, linked, frame)
                        : State().GetDisplayStore()->PreviousAnnotatedFrameOfPair(movie, linked, frame);
     }
@@ -118,7 +119,7 @@ int SessionOperations::FindAnnotatedFrame(bool forward) const
 }
 
 /// Turns to the view that the cursor is at. False when it is behind the frame's last or before its first one.
-bool SessionOperations::ShowAnnotationView(int movie, int frame)
+bool SessionOperations::ShowAnnotationView(MovieIndex movie, int frame)
 {
     const std::vector<DisplayStore::CameraView> views =
         State().GetDisplayStore()->GetFrameCameras(movie, frame);

@@ -23,9 +23,8 @@ static std::vector<MovieListEntry> CopyItemsOfStream(const OrderedMovieList& pla
 {
     std::vector<MovieListEntry> items;
     const PlaylistLockHandle lock = playList.GetLock();
-    for (const uint32_t movie : playList.GetPlayList())
-        if (const MovieListEntry* const item = playList.FindEntry(movie);
-            item && item->transferStream == stream)
+    for (const MovieIndex movie : playList.GetPlayList())
+        if (const LockedEntry item = playList.GetLockedEntry(movie); item && item->transferStream == stream)
             items.push_back(*item);
     return items;
 }
@@ -48,10 +47,10 @@ void SessionOperations::OnDataStreamStatusChanged(const std::shared_ptr<IDataStr
             });
     }
 
-    for (const uint32_t movie : State().playList.GetPlayList()) {
+    for (const MovieIndex movie : State().playList.GetPlayList()) {
         if (!State().playList.IsMovieIndexValid(movie))
             continue;
-        const MovieListEntry item = State().playList.GetLockedEntry(movie).entry;
+        const MovieListEntry item = State().playList.GetEntry(movie);
         if (item.transferStream != stream)
             continue;
         const DataStreamStatus status = stream->GetStatus(item.transferFileIndex);
@@ -73,7 +72,7 @@ void SessionOperations::OnDataStreamStatusChanged(const std::shared_ptr<IDataStr
 /// The others are told where the file is. Those of a Faspex package can be had only all together.
 void SessionOperations::FinishUpload(const MovieListEntry& item, const std::shared_ptr<IDataStream>& stream)
 {
-    ChangeItem(State(), item.movieIndex, [](MovieListEntry& stored) { stored.uploaded = true; });
+    State().playList.ChangeEntry(item.movieIndex, [](MovieListEntry& stored) { stored.uploaded = true; });
     std::vector<MovieListEntry> finished = {item};
     if (dynamic_cast<const FASPEXAccount*>(item.transferAccount.get())) {
         finished = CopyItemsOfStream(State().playList, stream);
@@ -86,8 +85,8 @@ void SessionOperations::FinishUpload(const MovieListEntry& item, const std::shar
         if (dynamic_cast<const FASPAccount*>(account.get())) { // each file has an address of its own
             account = account->Clone();
             account->url.SetFileName(stream->GetRemotePath(each.transferFileIndex));
-            ChangeItem(State(), each.movieIndex,
-                       [&](MovieListEntry& stored) { stored.transferAccount = account; });
+            State().playList.ChangeEntry(each.movieIndex,
+                                         [&](MovieListEntry& stored) { stored.transferAccount = account; });
         }
         Sender().SendMovieAccount(Room(), each.movieIndex, account);
     }
@@ -119,9 +118,9 @@ void SessionOperations::FinishNewDownload(const MovieListEntry& item)
 
 void SessionOperations::FinishDownload(MovieListEntry item, const std::shared_ptr<IDataStream>& stream)
 {
-    const int movie = item.movieIndex;
+    const MovieIndex movie = item.movieIndex;
     const std::string path = stream->GetLocalPath(item.transferFileIndex), expected = item.hash;
-    ChangeItem(State(), movie, [](MovieListEntry& stored) { stored.downloadCompleted = true; });
+    State().playList.ChangeEntry(movie, [](MovieListEntry& stored) { stored.downloadCompleted = true; });
 
     MediaInfo info;
     item.mediaKind = MediaKind_Unknown;
@@ -143,12 +142,12 @@ void SessionOperations::FinishDownload(MovieListEntry item, const std::shared_pt
         return;
     }
     if (isExpected && !item.fullHash.empty())
-        ChangeItem(State(), movie, [&](MovieListEntry& stored) { stored.fullHash = item.fullHash; });
+        State().playList.ChangeEntry(movie, [&](MovieListEntry& stored) { stored.fullHash = item.fullHash; });
     if (!controller.GetLocator().TakeFile(item))
         return;
     Sender().SendMovieUploaded(Room(), movie);
     if (expected.empty())
-        Sender().SendMovieSeqcrc(Room(), movie, State().playList.GetLockedEntry(movie).entry.sequenceCrc);
+        Sender().SendMovieSeqcrc(Room(), movie, State().playList.GetEntry(movie).sequenceCrc);
     LinkMovie();
     if (movie == State().currentMovieIndex)
         SelectMovieAtFrame(movie, item.lastDisplayedFrame);

@@ -54,10 +54,10 @@ bool IsDownloadGoingTo(const SessionState& state, const std::string& path)
         return item.transferStream && item.transferStream->GetLocalPath(item.transferFileIndex) == path;
     };
     const PlaylistLockHandle lock = state.playList.GetLock();
-    const std::vector<uint32_t> movies = state.playList.GetPlayList();
+    const std::vector<MovieIndex> movies = state.playList.GetPlayList();
     return std::any_of(state.downloads.begin(), state.downloads.end(), isGoingThere) ||
-           std::any_of(movies.begin(), movies.end(), [&](uint32_t movie) {
-               const MovieListEntry* const item = state.playList.FindEntry(movie);
+           std::any_of(movies.begin(), movies.end(), [&](MovieIndex movie) {
+               const LockedEntry item = state.playList.GetLockedEntry(movie);
                return item && isGoingThere(*item);
            });
 }
@@ -72,11 +72,24 @@ std::string FindFreePath(const SessionState& state, const std::string& folder, c
     return path;
 }
 
+/// The playlist's item takes over the transfer that was prepared on a copy of it.
+void StoreTransfer(OrderedMovieList& playList, const MovieListEntry& copy)
+{
+    const auto change = [&](MovieListEntry& item) {
+        item.transferAccount = copy.transferAccount;
+        item.transferStream = copy.transferStream;
+        item.transferFileIndex = copy.transferFileIndex;
+        item.downloadCompleted = copy.downloadCompleted;
+        item.encryptedTransfer = copy.encryptedTransfer;
+    };
+    playList.ChangeEntry(copy.movieIndex, change, EntryChange::Incidental);
+}
+
 } // namespace
 
 /// Gives the item's file to the stream that fetches it. False for an item without a usable name.
 bool SessionOperations::AddToStream(MovieListEntry& item, const std::shared_ptr<IDataStream>& stream,
-                                    Text folder)
+                                    const std::string& folder)
 {
     const FileTransferAccount& account = *item.transferAccount;
     const std::string path = FindFreePath(State(), folder, GetDownloadName(item, account));
@@ -102,52 +115,54 @@ void SessionOperations::StartDownload(MovieListEntry& entry)
 }
 
 /// Also once more: a stream that has ended is no reason not to.
-void SessionOperations::DownloadMovie(int movie)
+void SessionOperations::DownloadMovie(MovieIndex movie)
 {
-    MovieListEntry* const item = State().playList.FindEntry(movie);
-    if (!item)
+    if (!State().playList.IsMovieIndexValid(movie))
         return;
-    if (item->transferStream && item->transferStream->IsFinished())
-        item->transferStream.reset();
-    StartDownload(*item);
+    MovieListEntry item = State().playList.GetEntry(movie);
+    if (item.transferStream && !item.transferStream->IsFinished())
+        return;
+    const std::shared_ptr<IDataStream> stream =
+        controller.GetServices().makeReceiveStream(item.transferAccount);
+    if (!AddToStream(item, stream, GetDownloadFolder(*item.transferAccount)))
+        return;
+    StoreTransfer(State().playList, item);
+    stream->Start();
 }
 
-void SessionOperations::DownloadMovies(Account account, const std::vector<MovieListEntry*>& entries,
-                                       uint64_t totalBytes)
+void SessionOperations::DownloadMoviesByIndex(const std::shared_ptr<FileTransferAccount>& account,
+                                              const std::vector<MovieIndex>& movies, uint64_t totalBytes)
 {
-    if (entries.empty())
+    std::vector<MovieListEntry> items;
+    for (const MovieIndex movie : movies)
+        if (const LockedEntry item = State().playList.GetLockedEntry(movie))
+            items.push_back(*item);
+    if (items.empty())
         return;
     const std::shared_ptr<IDataStream> stream = controller.GetServices().makeReceiveStream(account);
-    const std::string folder = GetDownloadFolder(*entries.front()->transferAccount);
-    for (MovieListEntry* const item : entries) {
-        if (item->transferAccount->url.IsSupportedScheme())
-            AddToStream(*item, stream, folder);
-        item->transferAccount = account;
+    const std::string folder = GetDownloadFolder(*items.front().transferAccount);
+    for (MovieListEntry& item : items) {
+        if (item.transferAccount->url.IsSupportedScheme())
+            AddToStream(item, stream, folder);
+        item.transferAccount = account;
+        StoreTransfer(State().playList, item);
     }
     stream->SetTotalBytes(totalBytes);
     stream->Start();
 }
 
-void SessionOperations::DownloadMoviesByIndex(Account account, Movies movies, uint64_t totalBytes)
-{
-    std::vector<MovieListEntry*> entries;
-    for (const int movie : movies)
-        if (MovieListEntry* const item = State().playList.FindEntry(movie))
-            entries.push_back(item);
-    DownloadMovies(account, entries, totalBytes);
-}
-
-void SessionOperations::UploadMovie(int movie)
+void SessionOperations::UploadMovie(MovieIndex movie)
 {
     if (State().playList.IsMovieIndexValid(movie))
-        UploadMovies(State().playList.GetLockedEntry(movie).entry.transferAccount, {movie});
+        UploadMovies(State().playList.GetEntry(movie).transferAccount, {movie});
 }
 
-void SessionOperations::UploadMovies(Account account, Movies movies)
+void SessionOperations::UploadMovies(const std::shared_ptr<FileTransferAccount>& account,
+                                     const std::vector<MovieIndex>& movies)
 {
     const std::shared_ptr<IDataStream> stream = controller.GetServices().makeSendStream(account);
-    for (const int movie : movies)
-        ChangeItem(State(), movie, [&](MovieListEntry& item) {
+    for (const MovieIndex movie : movies)
+        State().playList.ChangeEntry(movie, [&](MovieListEntry& item) {
             if (item.transferAccount->url.IsSupportedScheme() && !item.fullPathFileName.empty()) {
                 item.uploaded = false;
                 item.transferStream = stream;
@@ -171,9 +186,9 @@ bool SessionOperations::HasTransfersInProgress() const
 {
     const OrderedMovieList& playList = State().playList;
     const PlaylistLockHandle lock = playList.GetLock();
-    const std::vector<uint32_t> movies = playList.GetPlayList();
-    return std::any_of(movies.begin(), movies.end(), [&](uint32_t movie) {
-        const MovieListEntry* const item = playList.FindEntry(movie);
+    const std::vector<MovieIndex> movies = playList.GetPlayList();
+    return std::any_of(movies.begin(), movies.end(), [&](MovieIndex movie) {
+        const LockedEntry item = playList.GetLockedEntry(movie);
         return item && IsTransferRunning(*item);
     });
 }

@@ -12,17 +12,17 @@
 
 // -- Undo ---------------------------------------------------------------------------------------------------
 
-void SessionOperations::Undo(int movie, int frame)
+void SessionOperations::Undo(MovieIndex movie, int frame)
 {
-    const std::string removed = State().Undo({static_cast<uint32_t>(movie), frame});
+    const std::string removed = State().Undo({static_cast<MovieIndex>(movie), frame});
     if (!removed.empty())
         Sender().SendRemoveAnnotation(Room(), removed);
     ShowChangedFrame(movie, frame);
 }
 
-void SessionOperations::Redo(int movie, int frame)
+void SessionOperations::Redo(MovieIndex movie, int frame)
 {
-    const SessionState::Redone redone = State().Redo({static_cast<uint32_t>(movie), frame});
+    const SessionState::Redone redone = State().Redo({static_cast<MovieIndex>(movie), frame});
     if (redone.entry)
         Sender().SendDisplayEntry(Room(), *redone.entry);
     if (redone.arrow) { // it is attached again by coming again: for the others, so also here, under its note
@@ -34,7 +34,7 @@ void SessionOperations::Redo(int movie, int frame)
     ShowChangedFrame(movie, frame);
 }
 
-void SessionOperations::ShowChangedFrame(int movie, int frame)
+void SessionOperations::ShowChangedFrame(MovieIndex movie, int frame)
 {
     View().OnFrameChanged(movie, frame, true);
     View().UpdateUserInterface();
@@ -43,40 +43,39 @@ void SessionOperations::ShowChangedFrame(int movie, int frame)
 
 // -- Clearing -----------------------------------------------------------------------------------------------
 
-void SessionOperations::ClearFrame(int movie, int frame)
+void SessionOperations::ClearFrame(MovieIndex movie, int frame)
 {
     if (!State().playList.IsMovieIndexValid(movie))
         return;
-    State().EraseAllDrawingsOnFrame(movie, frame);
+    ClearFrames(controller, movie, {frame});
     Sender().SendEraseAllDrawingsOnFrame(Room(), movie, frame);
-    View().OnFramesCleared();
 }
 
 /// The current item and, when asked for, the one that is shown beside it.
-std::vector<uint32_t> SessionOperations::GetCurrentMovies(bool alsoLinked) const
+std::vector<MovieIndex> SessionOperations::GetCurrentMovies(bool alsoLinked) const
 {
     OrderedMovieList& playList = State().playList;
     const PlaylistLockHandle lock = playList.GetLock();
-    std::vector<uint32_t> movies;
+    std::vector<MovieIndex> movies;
     if (playList.IsMovieIndexValid(State().currentMovieIndex))
         movies.push_back(State().currentMovieIndex);
     if (alsoLinked && playList.HasLinkedMovie(State().currentMovieIndex))
-        movies.push_back(playList.GetLinkedEntry(State().currentMovieIndex).movieIndex);
+        movies.push_back(playList.GetLinkedEntry(State().currentMovieIndex)->movieIndex);
     return movies;
 }
 
 void SessionOperations::ClearAllFramesOnCurrentFile(bool alsoLinked)
 {
     const LineBatch batch(Sender());
-    for (const uint32_t movie : GetCurrentMovies(alsoLinked && controller.GetMedia().HasSecondaryMedia()))
-        for (const int frame : State().GetDrawingFramesOfMovie(movie)) {
+    for (const MovieIndex movie : GetCurrentMovies(alsoLinked && controller.GetMedia().HasSecondaryMedia())) {
+        const std::vector<int> frames = State().GetDrawingFramesOfMovie(movie);
+        ClearFrames(controller, movie, frames);
+        for (const int frame : frames)
             Sender().SendEraseAllDrawingsOnFrame(Room(), movie, frame);
-            State().EraseAllDrawingsOnFrame(movie, frame);
-        }
-    View().OnFramesCleared();
+    }
 }
 
-void SessionOperations::RemoveFrameMarker(int movie, int frame)
+void SessionOperations::RemoveFrameMarker(MovieIndex movie, int frame)
 {
     State().RemoveFrameMarker(movie, frame);
     Sender().SendEraseMarker(Room(), movie, frame);

@@ -10,82 +10,61 @@
 // -- Each item ----------------------------------------------------------------------------------------------
 
 /// The item alone, or the whole playlist with it.
-std::vector<uint32_t> SessionOperations::GetChangedMovies(int movie, bool all) const
+std::vector<MovieIndex> SessionOperations::GetChangedMovies(MovieIndex movie, bool all) const
 {
     if (!State().playList.IsMovieIndexValid(movie))
         return {};
-    return all ? State().playList.GetPlayList() : std::vector<uint32_t>{static_cast<uint32_t>(movie)};
+    return all ? State().playList.GetPlayList() : std::vector<MovieIndex>{static_cast<MovieIndex>(movie)};
 }
 
-void SessionOperations::SetColourSettings(int movie, const ColourSettings& settings)
+void SessionOperations::SetColourSettings(MovieIndex movie, const ColourSettings& settings)
 {
     const LineBatch batch(Sender());
-    for (const uint32_t changed : GetChangedMovies(movie, settings.applyColourGradingChangesToAllMovies)) {
-        ChangeItem(State(), changed, [&](MovieListEntry& item) {
-            const std::string lutPath = item.colourSettings.lutPath;
-            item.colourSettings = settings;
-            if (static_cast<int>(changed) != movie)
-                item.colourSettings.lutPath = lutPath;
-        });
-        State().MarkMovieFramesChanged(changed);
+    for (const MovieIndex changed : GetChangedMovies(movie, settings.applyColourGradingChangesToAllMovies)) {
+        ColourSettings own = settings;
+        if (changed != movie)
+            own.lutPath = State().playList.GetLockedEntry(changed)->colourSettings.lutPath;
+        ChangeColourSettings(controller, changed, own);
         Sender().SendColourSettingsV27(Room(), changed, settings);
     }
-    View().ColourSettingsChanged(movie, settings);
 }
 
-void SessionOperations::SetMovieMask(int movie, const MovieMask& mask)
+void SessionOperations::SetMovieMask(MovieIndex movie, const MovieMask& mask)
 {
     const LineBatch batch(Sender());
-    for (const uint32_t changed : GetChangedMovies(movie, mask.GetApplyToAllMovies())) {
+    for (const MovieIndex changed : GetChangedMovies(movie, mask.GetApplyToAllMovies())) {
         MovieMask own = mask;
-        own.SetMoving(mask.IsMoving() && static_cast<int>(changed) == movie);
-        ChangeItem(State(), changed, [&](MovieListEntry& item) { item.movieMask = own; });
-        State().MarkMovieFramesChanged(changed);
+        own.SetMoving(mask.IsMoving() && changed == movie);
+        ChangeMask(controller, changed, own);
         Sender().SendMovieMaskV21(Room(), changed, own);
     }
-    View().Repaint();
 }
 
-void SessionOperations::SetMovieAspect(int movie, const AspectRatioModifiers& modifiers)
+void SessionOperations::SetMovieAspect(MovieIndex movie, const AspectRatioModifiers& modifiers)
 {
-    if (!ChangeItem(State(), movie, [&](MovieListEntry& item) { item.aspectRatioModifiers = modifiers; }))
+    if (!ChangeAspect(controller, movie, modifiers))
         return;
     Sender().SendMovieAspect(Room(), movie, modifiers);
     if (modifiers.applyToAllMovies)
         controller.GetMedia().ApplyAspectToAllMovies(modifiers);
-    View().OnAspectRatioChanged();
 }
 
-void SessionOperations::SetMovieZoom(int movie, const ZoomState& zoom)
+void SessionOperations::SetMovieZoom(MovieIndex movie, const ZoomState& zoom)
 {
-    if (!ChangeItem(State(), movie, [&](MovieListEntry& item) { item.zoomState = zoom; }))
-        return;
-    Sender().SendMovieZoom(Room(), movie, zoom.scale, zoom.centreX, zoom.centreY);
-    View().RedrawMovie();
+    if (ChangeZoom(controller, movie, zoom))
+        Sender().SendMovieZoom(Room(), movie, zoom.scale, zoom.centreX, zoom.centreY);
 }
 
-void SessionOperations::SetMovieMirrored(int movie, bool flip, bool flop)
+void SessionOperations::SetMovieMirrored(MovieIndex movie, bool flip, bool flop)
 {
-    const auto change = [&](MovieListEntry& item) {
-        item.enableFlip = flip;
-        item.enableFlop = flop;
-    };
-    if (!ChangeItem(State(), movie, change))
-        return;
-    Sender().SendFlipflopMovie(Room(), movie, flip, flop);
-    View().Repaint();
+    if (ChangeMirroring(controller, movie, flip, flop))
+        Sender().SendFlipflopMovie(Room(), movie, flip, flop);
 }
 
-void SessionOperations::Set360Camera(int movie, float horizontal, float vertical, int fieldOfView)
+void SessionOperations::Set360Camera(MovieIndex movie, float horizontal, float vertical, int fieldOfView)
 {
-    const auto change = [&](MovieListEntry& item) {
-        item.cameraPitch = horizontal;
-        item.cameraYaw = vertical;
-    };
-    if (!ChangeItem(State(), movie, change))
+    if (!Change360Camera(controller, movie, horizontal, vertical))
         return;
-    State().cameraPitch = horizontal;
-    State().cameraYaw = vertical;
     const ViewState view = State().view.Copy();
     if (view.fieldOfView360 != fieldOfView)
         Set360Settings(view.is360, fieldOfView);
@@ -96,38 +75,25 @@ void SessionOperations::Set360Camera(int movie, float horizontal, float vertical
 
 void SessionOperations::Set360Settings(bool on, int fieldOfView)
 {
-    const bool isSwitched = State().view->is360 != on;
-    State().view->is360 = on;
-    State().view->fieldOfView360 = fieldOfView;
-    if (on)
-        State().view->stereoEnabled = false; // never both
-    if (isSwitched)
-        DeleteMovieTextures();
+    Change360Settings(controller, on, fieldOfView);
     Sender().Send360CameraSettings(Room(), on, fieldOfView);
-    View().RequestUserInterfaceUpdate();
 }
 
-void SessionOperations::SetCompareMode(int mode, float opacity)
+void SessionOperations::SetCompareMode(CompareMode mode, float opacity)
 {
-    State().view->compareMode = mode;
-    State().view->compareOpacity = opacity;
+    ChangeCompareMode(controller, mode, opacity);
     Sender().SendCompareMode(Room(), mode, opacity);
-    View().RedrawMovie();
 }
 
 void SessionOperations::SetGhosting(bool on, int before, int after)
 {
-    State().view->ghosting = on;
-    Preferences::GetInstance()->GhostPreFrame = before;
-    Preferences::GetInstance()->GhostPostFrame = after;
+    ChangeGhosting(controller, on, before, after);
     Preferences::GetInstance().Save();
     Sender().SendGhostingMode(Room(), on, before, after);
-    View().RedrawMovieOverlay();
 }
 
 void SessionOperations::SetStereoDisplaySettings(const StereoDisplaySettings& settings)
 {
-    State().view->stereo = settings;
+    ChangeStereoSettings(controller, settings);
     Sender().SendStereoDisplaySettingsV16(Room(), settings);
-    View().Repaint();
 }

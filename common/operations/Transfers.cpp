@@ -22,8 +22,8 @@ std::vector<std::shared_ptr<IDataStream>> Transfers::GetDataStreams(bool unfinis
     SessionState& state = *controller.GetState();
     std::for_each(state.downloads.begin(), state.downloads.end(), add);
     const PlaylistLockHandle lock = state.playList.GetLock();
-    for (const uint32_t movie : state.playList.GetPlayList())
-        if (const MovieListEntry* const item = state.playList.FindEntry(movie))
+    for (const MovieIndex movie : state.playList.GetPlayList())
+        if (const LockedEntry item = state.playList.GetLockedEntry(movie))
             add(*item);
     return streams;
 }
@@ -69,9 +69,9 @@ bool Transfers::IsAsperaTransferInProgress() const
 {
     SessionState& state = *controller.GetState();
     const PlaylistLockHandle lock = state.playList.GetLock();
-    const std::vector<uint32_t> movies = state.playList.GetPlayList();
-    return std::any_of(movies.begin(), movies.end(), [&](uint32_t movie) {
-        const MovieListEntry* const item = state.playList.FindEntry(movie);
+    const std::vector<MovieIndex> movies = state.playList.GetPlayList();
+    return std::any_of(movies.begin(), movies.end(), [&](MovieIndex movie) {
+        const LockedEntry item = state.playList.GetLockedEntry(movie);
         return item && item->transferStream && !item->transferStream->IsFinished() &&
                dynamic_cast<const FASPAccount*>(item->transferAccount.get());
     });

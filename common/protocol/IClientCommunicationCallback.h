@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
+
 #include <memory>
 #include <string>
 
@@ -17,7 +19,7 @@ public:
     virtual void StartLoginThread() = 0;
 
     // GUI thread
-    virtual int GetCurrentMovieIndex(const std::string& room) = 0; ///< -1: none
-    virtual int GetCurrentFrame(const std::string& room) = 0;      ///< as shown; -1 without a window
-    virtual void SelectMovieAtFrame(const std::string& room, int movieIndex, int frame) = 0;
+    virtual MovieIndex GetCurrentMovieIndex(const std::string& room) = 0;
+    virtual int GetCurrentFrame(const std::string& room) = 0; ///< as shown; -1 without a window
+    virtual void SelectMovieAtFrame(const std::string& room, MovieIndex movieIndex, int frame) = 0;
 };

@@ -69,10 +69,10 @@ bool ReceivedLine::NamesKnownMovie() const
 {
     const size_t place = keyword.fields.find('M'); // no field is missing before it
     return place == std::string_view::npos ||
-           IsMovieThere(static_cast<uint32_t>(ParseInt(tokens[place + 1])));
+           IsMovieThere(MovieIndex::FromNumber(ParseInt(tokens[place + 1])));
 }
 
-bool ReceivedLine::IsMovieThere(uint32_t movieIndex) const
+bool ReceivedLine::IsMovieThere(MovieIndex movieIndex) const
 {
     return movieIndex != MovieIndex_Invalid && state.playList.IsMovieIndexValid(movieIndex);
 }
@@ -124,6 +124,11 @@ void ReceivedLine::Read(uint32_t& value)
     value = static_cast<uint32_t>(number);
 }
 
+void ReceivedLine::Read(MovieIndex& movie)
+{
+    movie = MovieIndex::FromNumber(Read<int>());
+}
+
 void ReceivedLine::Read(int64_t& value)
 {
     if (const std::string* text = Next())
@@ -158,10 +163,10 @@ void ReceivedLine::Read(std::vector<std::string>& rest)
     rest.assign(tokens.begin() + static_cast<std::ptrdiff_t>(token), tokens.end());
 }
 
-void ReceivedLine::Read(std::vector<uint32_t>& movies)
+void ReceivedLine::Read(std::vector<MovieIndex>& movies)
 {
     for (; token < tokens.size(); ++token)
-        if (const auto movieIndex = static_cast<uint32_t>(ParseInt(tokens[token])); IsMovieThere(movieIndex))
+        if (const auto movieIndex = MovieIndex::FromNumber(ParseInt(tokens[token])); IsMovieThere(movieIndex))
             movies.push_back(movieIndex);
 }
 
@@ -228,5 +233,5 @@ void ReceivedLine::Read(MovieMask& mask)
 
 void ReceivedLine::Read(StereoDisplaySettings& settings)
 {
-    ReadAll(settings.imageConvergence, settings.overlayConvergence); // each looks with his own eyes
+    ReadAll(settings.imageConvergence, settings.overlayConvergence); // everybody chooses their own eyes
 }

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
@@ -47,7 +48,7 @@ public:
     bool ShallBeApplied();
     /// An own line that says once more what was said last. Ask once: it may empty the queue.
     bool IsEcho();
-    bool IsMovieThere(uint32_t movieIndex) const;
+    bool IsMovieThere(MovieIndex movieIndex) const;
 
     template <class Value> Value Read()
     {
@@ -58,11 +59,20 @@ public:
     void Read(bool& value);
     void Read(int& value);
     void Read(uint32_t& value);
+    void Read(MovieIndex& movie);
+    template <class Mode>
+    requires std::is_enum_v<Mode>
+    void Read(Mode& mode)
+    {
+        int number = mode;
+        Read(number);
+        mode = static_cast<Mode>(number);
+    }
     void Read(int64_t& value);
     void Read(float& value);
     void Read(std::string& value);
-    void Read(std::vector<std::string>& rest); ///< the list at the end, as it came
-    void Read(std::vector<uint32_t>& movies);  ///< the same as movie indexes: those that are there
+    void Read(std::vector<std::string>& rest);  ///< the list at the end, as it came
+    void Read(std::vector<MovieIndex>& movies); ///< the same as movie indexes: those that are there
 
     void Read(FrameIdentifier& place);
     void Read(QVPoint<float>& point);

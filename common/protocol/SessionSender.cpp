@@ -28,8 +28,8 @@ std::vector<std::string> DescribeMovies(const std::vector<MovieListEntry>& entri
 {
     std::vector<std::string> items;
     for (const MovieListEntry& entry : entries) {
-        const std::string number =
-            offline ? std::to_string(entry.offlineMovieIndex) : std::to_string(entry.registrationSerial);
+        const std::string number = offline ? std::to_string(entry.offlineMovieIndex.ToNumber())
+                                           : std::to_string(entry.registrationSerial);
         const std::string hash = entry.hash.empty() ? "undefined" : "16#" + entry.hash;
         items.push_back(number + "/\"" + UrlEncode(entry.fileName, true) + "\"/" + hash);
     }
@@ -84,26 +84,26 @@ private:
 
 SessionSender::SessionSender(QuorvaneClientCommunication& communication) : communication(communication) {}
 
-std::shared_ptr<SessionState> SessionSender::GetState(Room room) const
+std::shared_ptr<SessionState> SessionSender::GetState(const std::string& room) const
 {
     IClientCommunicationCallback* const program = communication.GetCallback();
     return program ? program->GetSessionState(room) : nullptr;
 }
 
-bool SessionSender::MaySend(Room room) const
+bool SessionSender::MaySend(const std::string& room) const
 {
     const std::shared_ptr<SessionState> state = GetState(room);
     return state && !state->isOffline && !IsOfflineRoom(room);
 }
 
 template <class... Values>
-void SessionSender::Send(Room room, std::string_view keyword, const Values&... values)
+void SessionSender::Send(const std::string& room, std::string_view keyword, const Values&... values)
 {
     if (MaySend(room))
         Queue(room, WrittenLine(*FindKeyword(keyword), values...));
 }
 
-void SessionSender::Queue(Room room, const WrittenLine& line)
+void SessionSender::Queue(const std::string& room, const WrittenLine& line)
 {
     if (!line.GetEchoQueue().empty())
         communication.GetPendingEchoes().Expect(room, line.GetEchoQueue(), line.GetEchoValues());
@@ -124,52 +124,53 @@ LineBatch::~LineBatch()
 
 // -- Playing and looking ------------------------------------------------------------------------------------
 
-void SessionSender::SendState(Room room, float rate, int frame)
+void SessionSender::SendState(const std::string& room, float rate, int frame)
 {
     Send(room, "STATE", rate, frame);
 }
 
-void SessionSender::SendChangeMovie(Room room, int movie, int frame)
+void SessionSender::SendChangeMovie(const std::string& room, MovieIndex movie, int frame)
 {
     Send(room, "CHANGE_MOVIE", movie, frame);
 }
 
-void SessionSender::SendPlaybackRateMovie(Room room, int movie, float rate)
+void SessionSender::SendPlaybackRateMovie(const std::string& room, MovieIndex movie, float rate)
 {
     Send(room, "PLAYBACK_RATE_MOVIE", movie, rate);
 }
 
-void SessionSender::SendLoopMode(Room room, bool looping)
+void SessionSender::SendLoopMode(const std::string& room, bool looping)
 {
     Send(room, "LOOP_MODE", looping);
 }
 
-void SessionSender::SendCompareMode(Room room, int mode, float opacity)
+void SessionSender::SendCompareMode(const std::string& room, CompareMode mode, float opacity)
 {
     Send(room, "COMPARE_MODE", mode, opacity);
 }
 
-void SessionSender::SendGhostingMode(Room room, bool on, int before, int after)
+void SessionSender::SendGhostingMode(const std::string& room, bool on, int before, int after)
 {
     Send(room, "GHOSTING_MODE", on, before, after);
 }
 
-void SessionSender::SendFlipflopMovie(Room room, int movie, bool flip, bool flop)
+void SessionSender::SendFlipflopMovie(const std::string& room, MovieIndex movie, bool flip, bool flop)
 {
     Send(room, "FLIPFLOP_MOVIE", movie, flip, flop);
 }
 
-void SessionSender::Send360CameraMovie(Room room, int movie, float horizontal, float vertical)
+void SessionSender::Send360CameraMovie(const std::string& room, MovieIndex movie, float horizontal,
+                                       float vertical)
 {
     Send(room, "360_CAMERA_MOVIE", movie, horizontal, vertical);
 }
 
-void SessionSender::Send360CameraSettings(Room room, bool on, int fieldOfView)
+void SessionSender::Send360CameraSettings(const std::string& room, bool on, int fieldOfView)
 {
     Send(room, "360_CAMERA_SETTINGS", on, 0, 0, fieldOfView);
 }
 
-void SessionSender::SendColourSettingsV27(Room room, int movie, const ColourSettings& s)
+void SessionSender::SendColourSettingsV27(const std::string& room, MovieIndex movie, const ColourSettings& s)
 {
     Send(room, "COLOUR_SETTINGS_V27", movie, s.linearToLog, s.offsetAll, s.offsetRed, s.offsetGreen,
          s.offsetBlue, s.multiplierRed, s.multiplierGreen, s.multiplierBlue, s.saturation, s.brightness,
@@ -177,14 +178,15 @@ void SessionSender::SendColourSettingsV27(Room room, int movie, const ColourSett
          s.invert, s.colourRange);
 }
 
-void SessionSender::SendMovieAspect(Room room, int movie, const AspectRatioModifiers& modifiers)
+void SessionSender::SendMovieAspect(const std::string& room, MovieIndex movie,
+                                    const AspectRatioModifiers& modifiers)
 {
     const std::shared_ptr<SessionState> state = GetState(room);
     Send(room, "MOVIE_ASPECT", movie, state && modifiers.IsActive(state->view.Copy()), modifiers.sourceWidth,
          modifiers.sourceHeight, modifiers.targetWidth, modifiers.targetHeight);
 }
 
-void SessionSender::SendMovieMaskV21(Room room, int movie, const MovieMask& mask)
+void SessionSender::SendMovieMaskV21(const std::string& room, MovieIndex movie, const MovieMask& mask)
 {
     if (rememberMask) {
         MovieMask remembered = mask;
@@ -202,18 +204,20 @@ void SessionSender::SendMovieMaskV21(Room room, int movie, const MovieMask& mask
     Queue(room, line);
 }
 
-void SessionSender::SendMovieZoom(Room room, int movie, float scale, float centreX, float centreY)
+void SessionSender::SendMovieZoom(const std::string& room, MovieIndex movie, float scale, float centreX,
+                                  float centreY)
 {
     Send(room, "MOVIE_ZOOM", movie, centreX, centreY, scale);
 }
 
-void SessionSender::SendStereoDisplaySettingsV16(Room room, const StereoDisplaySettings& settings)
+void SessionSender::SendStereoDisplaySettingsV16(const std::string& room,
+                                                 const StereoDisplaySettings& settings)
 {
     Send(room, "STEREO_DISPLAY_SETTINGS_V16", settings.imageConvergence, settings.overlayConvergence,
          settings.eyes);
 }
 
-void SessionSender::SendCursor(Room room, float x, float y)
+void SessionSender::SendCursor(const std::string& room, float x, float y)
 {
     constexpr unsigned everyNth = 4;
     constexpr float leastMove = 0.005f;
@@ -227,44 +231,44 @@ void SessionSender::SendCursor(Room room, float x, float y)
 
 // -- The session --------------------------------------------------------------------------------------------
 
-void SessionSender::SendChat(Room room, Text text)
+void SessionSender::SendChat(const std::string& room, const std::string& text)
 {
     if (!text.empty())
         Send(room, "CHAT", text);
 }
 
-void SessionSender::SendUserInfo(Room room, Text name, uint32_t colour)
+void SessionSender::SendUserInfo(const std::string& room, const std::string& name, uint32_t colour)
 {
     Send(room, "USER_INFO", name, colour);
 }
 
-void SessionSender::SendSessionUserdata(Room room, Text text)
+void SessionSender::SendSessionUserdata(const std::string& room, const std::string& text)
 {
     Send(room, "SESSION_USERDATA", text);
 }
 
-void SessionSender::SendSessionSubject(Room room, Text subject)
+void SessionSender::SendSessionSubject(const std::string& room, const std::string& subject)
 {
     if (MaySend(room))
         communication.SetSessionRoomSubject(room, subject);
 }
 
-void SessionSender::SendLockGuests(Room room)
+void SessionSender::SendLockGuests(const std::string& room)
 {
     Send(room, "LOCK_GUESTS", true);
 }
 
-void SessionSender::SendUnlockGuests(Room room)
+void SessionSender::SendUnlockGuests(const std::string& room)
 {
     Send(room, "LOCK_GUESTS", false);
 }
 
-void SessionSender::SendLockDrawing(Room room, bool locked)
+void SessionSender::SendLockDrawing(const std::string& room, bool locked)
 {
     Send(room, "LOCK_DRAWING", locked);
 }
 
-void SessionSender::SendLockExportingEncryptedMedia(Room room, bool locked)
+void SessionSender::SendLockExportingEncryptedMedia(const std::string& room, bool locked)
 {
     Send(room, "LOCK_EXPORTING_ENCRYPTED_MEDIA", locked);
 }
@@ -280,7 +284,7 @@ void SessionSender::SendEncryptionKeys()
 
 // -- The playlist -------------------------------------------------------------------------------------------
 
-void SessionSender::SendRegisterMoviesV13(Room room, const std::vector<MovieListEntry>& entries,
+void SessionSender::SendRegisterMoviesV13(const std::string& room, const std::vector<MovieListEntry>& entries,
                                           const std::vector<std::shared_ptr<MovieAnnotations>>& annotations)
 {
     if (const std::shared_ptr<SessionState> state = GetState(room))
@@ -289,50 +293,52 @@ void SessionSender::SendRegisterMoviesV13(Room room, const std::vector<MovieList
     Send(room, "REGISTER_MOVIES_V13", static_cast<int>(entries.size()), DescribeMovies(entries, false));
 }
 
-void SessionSender::RegisterMovie(Room room, const MovieListEntry& entry,
+void SessionSender::RegisterMovie(const std::string& room, const MovieListEntry& entry,
                                   std::shared_ptr<MovieAnnotations> annotations)
 {
     SendRegisterMoviesV13(room, {entry}, {std::move(annotations)});
 }
 
-void SessionSender::SendRegisterOfflineMovies(Room room, const std::vector<MovieListEntry>& entries)
+void SessionSender::SendRegisterOfflineMovies(const std::string& room,
+                                              const std::vector<MovieListEntry>& entries)
 {
     Send(room, "REGISTER_OFFLINE_MOVIES", static_cast<int>(entries.size()), DescribeMovies(entries, true));
 }
 
-void SessionSender::SendRemoveMovie(Room room, int movie)
+void SessionSender::SendRemoveMovie(const std::string& room, MovieIndex movie)
 {
     Send(room, "REMOVE_MOVIE", movie);
 }
 
-void SessionSender::SendSetPlaylist(Room room, Movies order)
+void SessionSender::SendSetPlaylist(const std::string& room, const std::vector<MovieIndex>& order)
 {
     Send(room, "SET_PLAYLIST", static_cast<int>(order.size()), order);
 }
 
-void SessionSender::SendResetPlaylist(Room room)
+void SessionSender::SendResetPlaylist(const std::string& room)
 {
     Send(room, "RESET_PLAYLIST", std::string());
 }
 
-void SessionSender::SendAddPlaylistGroup(Room room, Text name)
+void SessionSender::SendAddPlaylistGroup(const std::string& room, const std::string& name)
 {
     Send(room, "ADD_PLAYLIST_GROUP", name);
 }
 
-void SessionSender::SendSetPlaylistGroup(Room room, Text name, Movies movies)
+void SessionSender::SendSetPlaylistGroup(const std::string& room, const std::string& name,
+                                         const std::vector<MovieIndex>& movies)
 {
     Send(room, "SET_PLAYLIST_GROUP", static_cast<int>(movies.size()) + 1, name, movies);
 }
 
-void SessionSender::SendRemovePlaylistGroup(Room room, Text name)
+void SessionSender::SendRemovePlaylistGroup(const std::string& room, const std::string& name)
 {
     Send(room, "REMOVE_PLAYLIST_GROUP", name);
 }
 
 // -- Items --------------------------------------------------------------------------------------------------
 
-void SessionSender::SendMovieLocated(Room room, int movie)
+void SessionSender::SendMovieLocated(const std::string& room, MovieIndex movie)
 {
     const std::shared_ptr<SessionState> state = GetState(room);
     if (!state)
@@ -344,81 +350,84 @@ void SessionSender::SendMovieLocated(Room room, int movie)
         SendMovieLocatedOnly(room, movie);
         return;
     }
-    const PlaylistLockHandle lock = state->playList.GetLock();
-    if (MovieListEntry* entry = state->playList.FindEntry(static_cast<uint32_t>(movie)))
-        entry->usersWhoHaveLocatedThis.insert(state->ownUserId.Copy());
+    const std::string ownUserId = state->ownUserId.Copy();
+    state->playList.ChangeEntry(
+        movie, [&](MovieListEntry& item) { item.usersWhoHaveLocatedThis.insert(ownUserId); },
+        EntryChange::Incidental);
 }
 
-void SessionSender::SendMovieLocatedOnly(Room room, int movie)
+void SessionSender::SendMovieLocatedOnly(const std::string& room, MovieIndex movie)
 {
     Send(room, "MOVIE_LOCATED", movie);
 }
 
-void SessionSender::SendMovieUnlocated(Room room, int movie)
+void SessionSender::SendMovieUnlocated(const std::string& room, MovieIndex movie)
 {
     Send(room, "MOVIE_UNLOCATED", movie);
 }
 
-void SessionSender::SendMovieRelocate(Room room, int movie, Text name)
+void SessionSender::SendMovieRelocate(const std::string& room, MovieIndex movie, const std::string& name)
 {
     Send(room, "MOVIE_RELOCATE", movie, name);
 }
 
-void SessionSender::SendMovieUploaded(Room room, int movie)
+void SessionSender::SendMovieUploaded(const std::string& room, MovieIndex movie)
 {
     Send(room, "MOVIE_UPLOADED", movie);
 }
 
-void SessionSender::SendMovieUnuploaded(Room room, int movie)
+void SessionSender::SendMovieUnuploaded(const std::string& room, MovieIndex movie)
 {
     Send(room, "MOVIE_UNUPLOADED", movie);
 }
 
-void SessionSender::SendMovieInfoV21(Room room, int movie, const MovieListEntry& entry)
+void SessionSender::SendMovieInfoV21(const std::string& room, MovieIndex movie, const MovieListEntry& entry)
 {
     Send(room, "MOVIE_INFO_V21", movie, entry.width, entry.height, entry.totalFrames, entry.durationScale,
          entry.duration, entry.framesPerSecond, entry.fileSize, entry.shotgunVersionId,
          entry.shotgunProjectId, entry.shotgunSource, entry.codecName, entry.fullPathFileName);
 }
 
-void SessionSender::SendMovieHash(Room room, int movie, Text hash, Text fullHash)
+void SessionSender::SendMovieHash(const std::string& room, MovieIndex movie, const std::string& hash,
+                                  const std::string& fullHash)
 {
     if (!hash.empty())
         Send(room, "MOVIE_HASH", movie, hash, fullHash);
 }
 
-void SessionSender::SendMovieSeqcrc(Room room, int movie, Text crc)
+void SessionSender::SendMovieSeqcrc(const std::string& room, MovieIndex movie, const std::string& crc)
 {
     if (!crc.empty())
         Send(room, "MOVIE_SEQCRC", movie, crc);
 }
 
-void SessionSender::SendMovieUserdata(Room room, int movie, Text text)
+void SessionSender::SendMovieUserdata(const std::string& room, MovieIndex movie, const std::string& text)
 {
     Send(room, "MOVIE_USERDATA", movie, text);
 }
 
-void SessionSender::SendLinkMovie(Room room, int movie, Text hash)
+void SessionSender::SendLinkMovie(const std::string& room, MovieIndex movie, const std::string& hash)
 {
     Send(room, "LINK_MOVIE", movie, hash);
 }
 
-void SessionSender::SendUnlinkMovie(Room room, int movie)
+void SessionSender::SendUnlinkMovie(const std::string& room, MovieIndex movie)
 {
     Send(room, "UNLINK_MOVIE", movie);
 }
 
-void SessionSender::SendMovieHandle(Room room, int movie, int in, int out)
+void SessionSender::SendMovieHandle(const std::string& room, MovieIndex movie, int in, int out)
 {
     Send(room, "MOVIE_HANDLE", movie, in, out);
 }
 
-void SessionSender::SendSetMoviePlayRange(Room room, int movie, int in, int out, bool playOnly)
+void SessionSender::SendSetMoviePlayRange(const std::string& room, MovieIndex movie, int in, int out,
+                                          bool playOnly)
 {
     Send(room, "SET_MOVIE_PLAY_RANGE", movie, in, out, playOnly);
 }
 
-void SessionSender::SendMovieAccount(Room room, int movie,
+void SessionSender::SendMovieAccount(const std::string& room, MovieIndex movie,
                                      const std::shared_ptr<FileTransferAccount>& account)
 {
     // A tracker's own address of the media holds the user's key.
@@ -426,16 +435,15 @@ void SessionSender::SendMovieAccount(Room room, int movie,
         return;
     const std::shared_ptr<FileTransferAccount> sent = account->Clone();
     {
-        const OrderedMovieList::LockedEntry item =
-            GetState(room)->playList.GetLockedEntry(static_cast<uint32_t>(movie));
-        const bool isOnS3 = item.entry.uploaded && dynamic_cast<const S3Account*>(account.get());
-        sent->hostsMedia = sent->hostsMedia || item.entry.accountHostsMedia || isOnS3;
+        const LockedEntry item = GetState(room)->playList.GetLockedEntry(movie);
+        const bool isOnS3 = item->uploaded && dynamic_cast<const S3Account*>(account.get());
+        sent->hostsMedia = sent->hostsMedia || item->accountHostsMedia || isOnS3;
     }
     Send(room, sent->IsEncrypting() ? "SET_ENCRYPTED_ACCOUNT" : "SET_ACCOUNT", movie, WriteAccount(sent));
     Send(room, "SET_URL", movie, sent->url.ToString(), 0);
 }
 
-void SessionSender::SendMovieSettings(Room room, int movie, const MovieListEntry& entry)
+void SessionSender::SendMovieSettings(const std::string& room, MovieIndex movie, const MovieListEntry& entry)
 {
     const ZoomState zoom = entry.zoomState.Copy();
     SendMovieSeqcrc(room, movie, entry.sequenceCrc);
@@ -453,85 +461,90 @@ void SessionSender::SendMovieSettings(Room room, int movie, const MovieListEntry
 
 // -- Drawings -----------------------------------------------------------------------------------------------
 
-void SessionSender::SendDisplayEntry(Room room, const IDisplayEntry& entry)
+void SessionSender::SendDisplayEntry(const std::string& room, const IDisplayEntry& entry)
 {
     DrawingSender visitor(*this, room);
     entry.Accept(visitor);
 }
 
-void SessionSender::SendArrowV26(Room room, Text id, FrameIdentifier place, uint32_t colour,
-                                 const QVBox2<float>& box, int flags, Text linkId,
-                                 const DrawingCamera& camera)
+void SessionSender::SendArrowV26(const std::string& room, const std::string& id, FrameIdentifier place,
+                                 uint32_t colour, const QVBox2<float>& box, int flags,
+                                 const std::string& linkId, const DrawingCamera& camera)
 {
     Send(room, "ARROW_V26", id, place, colour, box, flags, linkId, camera);
 }
 
-void SessionSender::SendCircleV26(Room room, Text id, FrameIdentifier place, uint32_t colour,
-                                  const QVBox2<float>& box, const DrawingCamera& camera)
+void SessionSender::SendCircleV26(const std::string& room, const std::string& id, FrameIdentifier place,
+                                  uint32_t colour, const QVBox2<float>& box, const DrawingCamera& camera)
 {
     Send(room, "CIRCLE_V26", id, place, colour, box, camera);
 }
 
-void SessionSender::SendLineStartV26(Room room, Text id, FrameIdentifier place, QVPoint<float> point,
-                                     uint32_t colour, float width, const DrawingCamera& camera)
+void SessionSender::SendLineStartV26(const std::string& room, const std::string& id, FrameIdentifier place,
+                                     QVPoint<float> point, uint32_t colour, float width,
+                                     const DrawingCamera& camera)
 {
     Send(room, "LINE_START_V26", id, place, point, colour, width, camera);
 }
 
-void SessionSender::SendLineMoveV10(Room room, Text id, float x, float y, float pressure)
+void SessionSender::SendLineMoveV10(const std::string& room, const std::string& id, float x, float y,
+                                    float pressure)
 {
     Send(room, "LINE_MOVE_V10", id, x, y, pressure);
 }
 
-void SessionSender::SendEraserStartV26(Room room, Text id, FrameIdentifier place, QVPoint<float> point,
-                                       float width, const DrawingCamera& camera)
+void SessionSender::SendEraserStartV26(const std::string& room, const std::string& id, FrameIdentifier place,
+                                       QVPoint<float> point, float width, const DrawingCamera& camera)
 {
     Send(room, "ERASER_START_V26", id, place, point, width, camera);
 }
 
-void SessionSender::SendEraserMove(Room room, Text id, float x, float y)
+void SessionSender::SendEraserMove(const std::string& room, const std::string& id, float x, float y)
 {
     Send(room, "ERASER_MOVE", id, x, y);
 }
 
-void SessionSender::SendTextV26(Room room, Text id, FrameIdentifier place, uint32_t boxColour,
-                                uint32_t textColour, const QVBox2<float>& box, const DrawingCamera& camera,
-                                Text text)
+void SessionSender::SendTextV26(const std::string& room, const std::string& id, FrameIdentifier place,
+                                uint32_t boxColour, uint32_t textColour, const QVBox2<float>& box,
+                                const DrawingCamera& camera, const std::string& text)
 {
     Send(room, "TEXT_V26", id, place, boxColour, textColour, box, camera, text, 0);
 }
 
-void SessionSender::SendArrowUpdatePosition(Room room, Text id, const QVBox2<float>& box)
+void SessionSender::SendArrowUpdatePosition(const std::string& room, const std::string& id,
+                                            const QVBox2<float>& box)
 {
     Send(room, "ARROW_UPDATE_POSITION", id, box);
 }
 
-void SessionSender::SendTextUpdatePosition(Room room, Text id, const QVBox2<float>& box)
+void SessionSender::SendTextUpdatePosition(const std::string& room, const std::string& id,
+                                           const QVBox2<float>& box)
 {
     Send(room, "TEXT_UPDATE_POSITION", id, box);
 }
 
-void SessionSender::SendTextUpdateText(Room room, Text id, Text text)
+void SessionSender::SendTextUpdateText(const std::string& room, const std::string& id,
+                                       const std::string& text)
 {
     Send(room, "TEXT_UPDATE_TEXT", id, text, 0);
 }
 
-void SessionSender::SendRemoveAnnotation(Room room, Text id)
+void SessionSender::SendRemoveAnnotation(const std::string& room, const std::string& id)
 {
     Send(room, "REMOVE_ANNOTATION", id);
 }
 
-void SessionSender::SendMoveToTop(Room room, Text id)
+void SessionSender::SendMoveToTop(const std::string& room, const std::string& id)
 {
     Send(room, "MOVE_TO_TOP", id);
 }
 
-void SessionSender::SendEraseAllDrawingsOnFrame(Room room, int movie, int frame)
+void SessionSender::SendEraseAllDrawingsOnFrame(const std::string& room, MovieIndex movie, int frame)
 {
     Send(room, "ERASE_ALL_DRAWINGS_ON_FRAME", movie, frame);
 }
 
-void SessionSender::SendEraseMarker(Room room, int movie, int frame)
+void SessionSender::SendEraseMarker(const std::string& room, MovieIndex movie, int frame)
 {
     Send(room, "ERASE_MARKER", movie, frame);
 }

@@ -2,6 +2,7 @@
 
 #include "common/annotations/FrameIdentifier.h"
 #include "common/annotations/Geometry.h"
+#include "common/session/CompareMode.h"
 
 #include <atomic>
 #include <cstdint>
@@ -29,123 +30,129 @@ struct StereoDisplaySettings;
 ///
 /// Nothing is sent off line, and nothing for a room that exists on this computer only, so nobody needs to ask
 /// before. Nothing is returned, since nobody waits for the others. Any thread, except where a comment names
-/// the GUI thread. The caller has already changed the session.
+/// the GUI thread. The caller has already changed the session. `room` is SessionState::roomAddress.
 class SessionSender
 {
-    using Text = const std::string&;
-    using Room = const std::string&; ///< SessionState::roomAddress
-    using Movies = const std::vector<uint32_t>&;
 
 public:
     explicit SessionSender(QuorvaneClientCommunication& communication);
 
-    bool MaySend(Room room) const;
+    bool MaySend(const std::string& room) const;
 
     // -- Playing and looking
 
-    void SendState(Room room, float rate, int frame);
-    void SendChangeMovie(Room room, int movie, int frame);
-    void SendPlaybackRateMovie(Room room, int movie, float rate);
-    void SendLoopMode(Room room, bool looping);
-    void SendCompareMode(Room room, int mode, float opacity);
-    void SendGhostingMode(Room room, bool on, int before, int after);
-    void SendFlipflopMovie(Room room, int movie, bool flip, bool flop);
+    void SendState(const std::string& room, float rate, int frame);
+    void SendChangeMovie(const std::string& room, MovieIndex movie, int frame);
+    void SendPlaybackRateMovie(const std::string& room, MovieIndex movie, float rate);
+    void SendLoopMode(const std::string& room, bool looping);
+    void SendCompareMode(const std::string& room, CompareMode mode, float opacity);
+    void SendGhostingMode(const std::string& room, bool on, int before, int after);
+    void SendFlipflopMovie(const std::string& room, MovieIndex movie, bool flip, bool flop);
     /// The horizontal angle first: an item calls it cameraPitch, the vertical one cameraYaw.
-    void Send360CameraMovie(Room room, int movie, float horizontal, float vertical);
-    void Send360CameraSettings(Room room, bool on, int fieldOfView);
-    void SendColourSettingsV27(Room room, int movie, const ColourSettings& settings);
-    void SendMovieAspect(Room room, int movie, const AspectRatioModifiers& modifiers);
+    void Send360CameraMovie(const std::string& room, MovieIndex movie, float horizontal, float vertical);
+    void Send360CameraSettings(const std::string& room, bool on, int fieldOfView);
+    void SendColourSettingsV27(const std::string& room, MovieIndex movie, const ColourSettings& settings);
+    void SendMovieAspect(const std::string& room, MovieIndex movie, const AspectRatioModifiers& modifiers);
     /// Off line, too, the mask becomes the last used one.
-    void SendMovieMaskV21(Room room, int movie, const MovieMask& mask);
-    void SendMovieZoom(Room room, int movie, float scale, float centreX, float centreY);
-    void SendStereoDisplaySettingsV16(Room room, const StereoDisplaySettings& settings);
+    void SendMovieMaskV21(const std::string& room, MovieIndex movie, const MovieMask& mask);
+    void SendMovieZoom(const std::string& room, MovieIndex movie, float scale, float centreX, float centreY);
+    void SendStereoDisplaySettingsV16(const std::string& room, const StereoDisplaySettings& settings);
     /// Call it for every move of the pointer: only some are sent. GUI thread.
-    void SendCursor(Room room, float x, float y);
+    void SendCursor(const std::string& room, float x, float y);
 
     // -- The session
 
-    void SendChat(Room room, Text text);
-    void SendUserInfo(Room room, Text name, uint32_t colour);
-    void SendSessionUserdata(Room room, Text text);
-    void SendSessionSubject(Room room, Text subject);
-    void SendLockGuests(Room room);
-    void SendUnlockGuests(Room room);
-    void SendLockDrawing(Room room, bool locked);
-    void SendLockExportingEncryptedMedia(Room room, bool locked);
+    void SendChat(const std::string& room, const std::string& text);
+    void SendUserInfo(const std::string& room, const std::string& name, uint32_t colour);
+    void SendSessionUserdata(const std::string& room, const std::string& text);
+    void SendSessionSubject(const std::string& room, const std::string& subject);
+    void SendLockGuests(const std::string& room);
+    void SendUnlockGuests(const std::string& room);
+    void SendLockDrawing(const std::string& room, bool locked);
+    void SendLockExportingEncryptedMedia(const std::string& room, bool locked);
     void SendEncryptionKeys(); ///< the session's own, to its room
 
     // -- The playlist
 
     /// The items wait in the playlist, off line too, until the server has numbered them.
     /// `annotations`: one for each entry, or none at all.
-    void SendRegisterMoviesV13(Room room, const std::vector<MovieListEntry>& entries,
+    void SendRegisterMoviesV13(const std::string& room, const std::vector<MovieListEntry>& entries,
                                const std::vector<std::shared_ptr<MovieAnnotations>>& annotations = {});
-    void RegisterMovie(Room room, const MovieListEntry& entry,
+    void RegisterMovie(const std::string& room, const MovieListEntry& entry,
                        std::shared_ptr<MovieAnnotations> annotations = nullptr);
     /// The items of a session that was begun off line: they keep their numbers (offlineMovieIndex).
-    void SendRegisterOfflineMovies(Room room, const std::vector<MovieListEntry>& entries);
-    void SendRemoveMovie(Room room, int movie);
-    void SendSetPlaylist(Room room, Movies order);
-    void SendResetPlaylist(Room room);
-    void SendAddPlaylistGroup(Room room, Text name);
-    void SendSetPlaylistGroup(Room room, Text name, Movies movies);
-    void SendRemovePlaylistGroup(Room room, Text name);
+    void SendRegisterOfflineMovies(const std::string& room, const std::vector<MovieListEntry>& entries);
+    void SendRemoveMovie(const std::string& room, MovieIndex movie);
+    void SendSetPlaylist(const std::string& room, const std::vector<MovieIndex>& order);
+    void SendResetPlaylist(const std::string& room);
+    void SendAddPlaylistGroup(const std::string& room, const std::string& name);
+    void SendSetPlaylistGroup(const std::string& room, const std::string& name,
+                              const std::vector<MovieIndex>& movies);
+    void SendRemovePlaylistGroup(const std::string& room, const std::string& name);
 
     // -- Items
 
     /// This client has the media. Off line it is noted at the item.
-    void SendMovieLocated(Room room, int movie);
-    void SendMovieLocatedOnly(Room room, int movie); ///< while the item is being selected
-    void SendMovieUnlocated(Room room, int movie);
-    void SendMovieRelocate(Room room, int movie, Text name); ///< the new name of a sequence
-    void SendMovieUploaded(Room room, int movie);
-    void SendMovieUnuploaded(Room room, int movie);
-    void SendMovieInfoV21(Room room, int movie, const MovieListEntry& entry);
-    void SendMovieHash(Room room, int movie, Text hash, Text fullHash); ///< nothing without a hash
-    void SendMovieSeqcrc(Room room, int movie, Text crc);               ///< nothing for an empty text
-    void SendMovieUserdata(Room room, int movie, Text text);
-    void SendLinkMovie(Room room, int movie, Text hash);
-    void SendUnlinkMovie(Room room, int movie);
-    void SendMovieHandle(Room room, int movie, int in, int out);
-    void SendSetMoviePlayRange(Room room, int movie, int in, int out, bool playOnly);
+    void SendMovieLocated(const std::string& room, MovieIndex movie);
+    void SendMovieLocatedOnly(const std::string& room,
+                              MovieIndex movie); ///< while the item is being selected
+    void SendMovieUnlocated(const std::string& room, MovieIndex movie);
+    void SendMovieRelocate(const std::string& room, MovieIndex movie,
+                           const std::string& name); ///< the new name of a sequence
+    void SendMovieUploaded(const std::string& room, MovieIndex movie);
+    void SendMovieUnuploaded(const std::string& room, MovieIndex movie);
+    void SendMovieInfoV21(const std::string& room, MovieIndex movie, const MovieListEntry& entry);
+    void SendMovieHash(const std::string& room, MovieIndex movie, const std::string& hash,
+                       const std::string& fullHash); ///< nothing without a hash
+    void SendMovieSeqcrc(const std::string& room, MovieIndex movie,
+                         const std::string& crc); ///< nothing for an empty text
+    void SendMovieUserdata(const std::string& room, MovieIndex movie, const std::string& text);
+    void SendLinkMovie(const std::string& room, MovieIndex movie, const std::string& hash);
+    void SendUnlinkMovie(const std::string& room, MovieIndex movie);
+    void SendMovieHandle(const std::string& room, MovieIndex movie, int in, int out);
+    void SendSetMoviePlayRange(const std::string& room, MovieIndex movie, int in, int out, bool playOnly);
     /// Where the media can be fetched, without passwords. GUI thread.
-    void SendMovieAccount(Room room, int movie, const std::shared_ptr<FileTransferAccount>& account);
+    void SendMovieAccount(const std::string& room, MovieIndex movie,
+                          const std::shared_ptr<FileTransferAccount>& account);
     /// How an item is looked at and played, after everything else about a new item: checksum, user data,
     /// mask, pixel ratio, zoom, grading, camera, mirroring, rate, handles and play range.
-    void SendMovieSettings(Room room, int movie, const MovieListEntry& entry);
+    void SendMovieSettings(const std::string& room, MovieIndex movie, const MovieListEntry& entry);
 
     // -- Drawings
 
     /// The whole drawing, as often as needed: a stroke is several lines.
-    void SendDisplayEntry(Room room, const IDisplayEntry& entry);
-    void SendArrowV26(Room room, Text id, FrameIdentifier place, uint32_t colour, const QVBox2<float>& box,
-                      int flags, Text linkId, const DrawingCamera& camera);
-    void SendCircleV26(Room room, Text id, FrameIdentifier place, uint32_t colour, const QVBox2<float>& box,
-                       const DrawingCamera& camera);
-    void SendLineStartV26(Room room, Text id, FrameIdentifier place, QVPoint<float> point, uint32_t colour,
-                          float width, const DrawingCamera& camera);
-    void SendLineMoveV10(Room room, Text id, float x, float y, float pressure);
-    void SendEraserStartV26(Room room, Text id, FrameIdentifier place, QVPoint<float> point, float width,
-                            const DrawingCamera& camera);
-    void SendEraserMove(Room room, Text id, float x, float y);
-    void SendTextV26(Room room, Text id, FrameIdentifier place, uint32_t boxColour, uint32_t textColour,
-                     const QVBox2<float>& box, const DrawingCamera& camera, Text text);
-    void SendArrowUpdatePosition(Room room, Text id, const QVBox2<float>& box);
-    void SendTextUpdatePosition(Room room, Text id, const QVBox2<float>& box);
-    void SendTextUpdateText(Room room, Text id, Text text);
-    void SendRemoveAnnotation(Room room, Text id);
-    void SendMoveToTop(Room room, Text id);
-    void SendEraseAllDrawingsOnFrame(Room room, int movie, int frame);
-    void SendEraseMarker(Room room, int movie, int frame);
+    void SendDisplayEntry(const std::string& room, const IDisplayEntry& entry);
+    void SendArrowV26(const std::string& room, const std::string& id, FrameIdentifier place, uint32_t colour,
+                      const QVBox2<float>& box, int flags, const std::string& linkId,
+                      const DrawingCamera& camera);
+    void SendCircleV26(const std::string& room, const std::string& id, FrameIdentifier place, uint32_t colour,
+                       const QVBox2<float>& box, const DrawingCamera& camera);
+    void SendLineStartV26(const std::string& room, const std::string& id, FrameIdentifier place,
+                          QVPoint<float> point, uint32_t colour, float width, const DrawingCamera& camera);
+    void SendLineMoveV10(const std::string& room, const std::string& id, float x, float y, float pressure);
+    void SendEraserStartV26(const std::string& room, const std::string& id, FrameIdentifier place,
+                            QVPoint<float> point, float width, const DrawingCamera& camera);
+    void SendEraserMove(const std::string& room, const std::string& id, float x, float y);
+    void SendTextV26(const std::string& room, const std::string& id, FrameIdentifier place,
+                     uint32_t boxColour, uint32_t textColour, const QVBox2<float>& box,
+                     const DrawingCamera& camera, const std::string& text);
+    void SendArrowUpdatePosition(const std::string& room, const std::string& id, const QVBox2<float>& box);
+    void SendTextUpdatePosition(const std::string& room, const std::string& id, const QVBox2<float>& box);
+    void SendTextUpdateText(const std::string& room, const std::string& id, const std::string& text);
+    void SendRemoveAnnotation(const std::string& room, const std::string& id);
+    void SendMoveToTop(const std::string& room, const std::string& id);
+    void SendEraseAllDrawingsOnFrame(const std::string& room, MovieIndex movie, int frame);
+    void SendEraseMarker(const std::string& room, MovieIndex movie, int frame);
 
     /// Told every mask that this client uses, switched off: for the preference LastUsedMask.
     std::function<void(const MovieMask&)> rememberMask;
 
 private:
     friend class LineBatch;
-    template <class... Values> void Send(Room room, std::string_view keyword, const Values&... values);
-    void Queue(Room room, const WrittenLine& line);
-    std::shared_ptr<SessionState> GetState(Room room) const;
+    template <class... Values>
+    void Send(const std::string& room, std::string_view keyword, const Values&... values);
+    void Queue(const std::string& room, const WrittenLine& line);
+    std::shared_ptr<SessionState> GetState(const std::string& room) const;
 
     QuorvaneClientCommunication& communication;
     std::atomic<int> openBatches = 0;

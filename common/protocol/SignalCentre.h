@@ -4,6 +4,7 @@
 #include "common/annotations/FrameIdentifier.h"
 #include "common/annotations/Geometry.h"
 #include "common/protocol/Signal.h"
+#include "common/session/CompareMode.h"
 
 #include <cstdint>
 #include <string>
@@ -41,8 +42,6 @@ struct OnArrowSignalContainer {
 /// Own lines that come back from the room are left out where they would change nothing here.
 class SignalCentre
 {
-    using Text = const std::string&;
-    using Movies = const std::vector<uint32_t>&;
 
 public:
     static SignalCentre& GetInstance();
@@ -54,129 +53,158 @@ public:
     Signal<void()> ProxyLoginRequired;
     Signal<void()> ConnectionLost;   ///< ended by an error or by the server
     Signal<void()> ConnectionClosed; ///< ended on purpose, or after one of the above has told why
-    Signal<void(int method)> ConnectMethodChanged; ///< to be remembered as PreferredConnectionMethod
-    Signal<void(Text text)> ServerMessage;         ///< of the service to its users
+    Signal<void(int method)> ConnectMethodChanged;       ///< to be remembered as PreferredConnectionMethod
+    Signal<void(const std::string& text)> ServerMessage; ///< of the service to its users
 
     // -- Session keys and the account's own rooms
 
-    Signal<void(Text key, Text host)> NewSessionKeyGranted; ///< the room is key@host, as in the next
-    Signal<void(Text key, Text host)> SessionHostFound;
-    Signal<void(Text keyOrRoom)> SessionKeyNotFound;
+    Signal<void(const std::string& key, const std::string& host)>
+        NewSessionKeyGranted; ///< the room is key@host, as in the next
+    Signal<void(const std::string& key, const std::string& host)> SessionHostFound;
+    Signal<void(const std::string& keyOrRoom)> SessionKeyNotFound;
     Signal<void()> NewSessionKeyError402; ///< the account has expired
     Signal<void()> NewSessionKeyError403; ///< no seat is free
     Signal<void()> NewSessionKeyError405; ///< the account has a session running
-    Signal<void(Text key, Text subject, int participants)> OwnRoomAdded;
-    Signal<void(Text key, Text subject, int participants)> OwnRoomChanged;
-    Signal<void(Text key)> OwnRoomRemoved;
+    Signal<void(const std::string& key, const std::string& subject, int participants)> OwnRoomAdded;
+    Signal<void(const std::string& key, const std::string& subject, int participants)> OwnRoomChanged;
+    Signal<void(const std::string& key)> OwnRoomRemoved;
 
     // -- Rooms
 
-    Signal<void(Text room)> RoomJoined; ///< by this client; again with each later presence of its own
-    Signal<void(Text room)> RoomDestroyed;
-    Signal<void(Text jid)> RoomNotFound;
+    Signal<void(const std::string& room)>
+        RoomJoined; ///< by this client; again with each later presence of its own
+    Signal<void(const std::string& room)> RoomDestroyed;
+    Signal<void(const std::string& jid)> RoomNotFound;
     Signal<void()> RoomFullRejected;
-    Signal<void(Text room, bool full)> RoomFull;
-    Signal<void(Text room, Text subject)> RoomSubjectChanged;
-    Signal<void(Text room, Text who)> ParticipantPresent; ///< he is among the session's participants already
-    Signal<void(Text room, Text who)> ParticipantLeaving; ///< he still is, and is removed after it
-    Signal<void(Text room, Text who)> ParticipantLeft;
+    Signal<void(const std::string& room, bool full)> RoomFull;
+    Signal<void(const std::string& room, const std::string& subject)> RoomSubjectChanged;
+    Signal<void(const std::string& room, const std::string& who)>
+        ParticipantPresent; ///< he is among the session's participants already
+    Signal<void(const std::string& room, const std::string& who)>
+        ParticipantLeaving; ///< he still is, and is removed after it
+    Signal<void(const std::string& room, const std::string& who)> ParticipantLeft;
 
     /// Everything that was said before this client came, from the first to the last line. Own lines of an
     /// earlier visit come too.
-    Signal<void(Text room)> ReplayStart;
-    Signal<void(Text room)> ReplayStop;
+    Signal<void(const std::string& room)> ReplayStart;
+    Signal<void(const std::string& room)> ReplayStop;
 
     // -- The session
 
-    Signal<void(Text room, Text who, Text name, uint32_t colour)> UserInfo;
-    Signal<void(Text room, Text who, Text text)> Chat; ///< own messages too
-    Signal<void(Text room, Text who, Text text)> SessionUserdata;
-    Signal<void(Text room, bool locked)> LockGuests;
-    Signal<void(Text room, bool locked)> LockDrawing;
-    Signal<void(Text room, bool locked)> LockExportingEncryptedMedia;
-    Signal<void(Text room, Text initialisationVector, Text cipherKey)> EncryptionKeysReceived;
+    Signal<void(const std::string& room, const std::string& who, const std::string& name, uint32_t colour)>
+        UserInfo;
+    Signal<void(const std::string& room, const std::string& who, const std::string& text)>
+        Chat; ///< own messages too
+    Signal<void(const std::string& room, const std::string& who, const std::string& text)> SessionUserdata;
+    Signal<void(const std::string& room, bool locked)> LockGuests;
+    Signal<void(const std::string& room, bool locked)> LockDrawing;
+    Signal<void(const std::string& room, bool locked)> LockExportingEncryptedMedia;
+    Signal<void(const std::string& room, const std::string& initialisationVector,
+                const std::string& cipherKey)>
+        EncryptionKeysReceived;
 
     // -- Playing and looking
 
     /// The client has already been asked to select the item (IClientCommunicationCallback) when another one
     /// became current.
-    Signal<void(Text room, float rate, int frame)> PlayState;
-    Signal<void(Text room, bool looping)> LoopMode;
-    Signal<void(Text room, int mode, float opacity)> CompareMode;
-    Signal<void(Text room, Text who, bool on, int before, int after)> GhostingMode;
-    Signal<void(Text room, bool on, int unused, int unused2, int fieldOfView)> CameraSettings;
-    Signal<void(Text room, const StereoDisplaySettings&)> StereoDisplaySettingsReceived; ///< `eyes` is 0
-    Signal<void(Text room, Text who, float x, float y)> Cursor;
+    Signal<void(const std::string& room, float rate, int frame)> PlayState;
+    Signal<void(const std::string& room, bool looping)> LoopMode;
+    Signal<void(const std::string& room, ::CompareMode mode, float opacity)> CompareMode;
+    Signal<void(const std::string& room, const std::string& who, bool on, int before, int after)>
+        GhostingMode;
+    Signal<void(const std::string& room, bool on, int unused, int unused2, int fieldOfView)> CameraSettings;
+    Signal<void(const std::string& room, const StereoDisplaySettings&)>
+        StereoDisplaySettingsReceived; ///< `eyes` is 0
+    Signal<void(const std::string& room, const std::string& who, float x, float y)> Cursor;
 
     // -- The playlist
 
     /// First for whoever keeps the playlist, then `NewMovies` for those who only want to know.
-    Signal<void(Text room, Text who, const MovieAnnouncement&)> MoviesAnnounced;
-    Signal<void(Text room, Text who, const std::vector<std::string>& fileNames)> NewMovies;
+    Signal<void(const std::string& room, const std::string& who, const MovieAnnouncement&)> MoviesAnnounced;
+    Signal<void(const std::string& room, const std::string& who, const std::vector<std::string>& fileNames)>
+        NewMovies;
 
     /// The play order as it shall be. Items that it leaves out are removed.
-    Signal<void(Text room, Movies order, bool own)> PlaylistReceived;
+    Signal<void(const std::string& room, const std::vector<MovieIndex>& order, bool own)> PlaylistReceived;
     /// The play order has changed: raised by whoever changed it.
-    Signal<void(Text room, Movies previous, Movies order, bool own)> Playlist;
-    Signal<void(Text room)> ResetPlaylist;
+    Signal<void(const std::string& room, const std::vector<MovieIndex>& previous,
+                const std::vector<MovieIndex>& order, bool own)>
+        Playlist;
+    Signal<void(const std::string& room)> ResetPlaylist;
 
-    Signal<void(Text room, Text name)> AddPlaylistGroup;
-    Signal<void(Text room, Text name)> RemovePlaylistGroup;
-    Signal<void(Text room, Text name, Movies movies)> SetPlaylistGroup;
+    Signal<void(const std::string& room, const std::string& name)> AddPlaylistGroup;
+    Signal<void(const std::string& room, const std::string& name)> RemovePlaylistGroup;
+    Signal<void(const std::string& room, const std::string& name, const std::vector<MovieIndex>& movies)>
+        SetPlaylistGroup;
 
     // -- Items
 
-    Signal<void(Text room, Text who, uint32_t movie)> MovieLocated; ///< he has the media; this client too
-    Signal<void(Text room, Text who, uint32_t movie)> MovieUnlocated;
-    Signal<void(Text room, Text who, uint32_t movie, Text name)> MovieRelocate; ///< a name without a folder
-    Signal<void(Text room, Text who, uint32_t movie)> MovieUploaded;
-    Signal<void(Text room, Text who, uint32_t movie)> MovieUnuploaded;
-    Signal<void(Text room, const RemoteMovieInfo&)> MovieInfo; ///< maybe of an unknown item
-    Signal<void(Text room, uint32_t movie, Text hash, Text fullHash)>
-        MovieHash;                                                              ///< the full one may be empty
-    Signal<void(Text room, Text who, uint32_t movie, Text text)> MovieUserdata; ///< maybe of an unknown item
-    Signal<void(Text room, uint32_t movie, Text hash)> LinkMovie;
-    Signal<void(Text room, uint32_t movie)> UnlinkMovie;
-    Signal<void(Text room, uint32_t movie, Text url)> SetUrl;
-    Signal<void(Text room, uint32_t movie, Text account)> SetAccount; ///< for ReadAccount, from a stranger
+    Signal<void(const std::string& room, const std::string& who, MovieIndex movie)>
+        MovieLocated; ///< he has the media; this client too
+    Signal<void(const std::string& room, const std::string& who, MovieIndex movie)> MovieUnlocated;
+    Signal<void(const std::string& room, const std::string& who, MovieIndex movie, const std::string& name)>
+        MovieRelocate; ///< a name without a folder
+    Signal<void(const std::string& room, const std::string& who, MovieIndex movie)> MovieUploaded;
+    Signal<void(const std::string& room, const std::string& who, MovieIndex movie)> MovieUnuploaded;
+    Signal<void(const std::string& room, const RemoteMovieInfo&)> MovieInfo; ///< maybe of an unknown item
+    Signal<void(const std::string& room, MovieIndex movie, const std::string& hash,
+                const std::string& fullHash)>
+        MovieHash; ///< the full one may be empty
+    Signal<void(const std::string& room, const std::string& who, MovieIndex movie, const std::string& text)>
+        MovieUserdata; ///< maybe of an unknown item
+    Signal<void(const std::string& room, MovieIndex movie, const std::string& hash)> LinkMovie;
+    Signal<void(const std::string& room, MovieIndex movie)> UnlinkMovie;
+    Signal<void(const std::string& room, MovieIndex movie, const std::string& url)> SetUrl;
+    Signal<void(const std::string& room, MovieIndex movie, const std::string& account)>
+        SetAccount; ///< for ReadAccount, from a stranger
 
-    Signal<void(Text room, Text who, uint32_t movie, int in, int out)> MovieHandle;
+    Signal<void(const std::string& room, const std::string& who, MovieIndex movie, int in, int out)>
+        MovieHandle;
     /// Maybe of an unknown item, as all that follow here.
-    Signal<void(Text room, uint32_t movie, int in, int out, bool playOnly)> SetMoviePlayRange;
-    Signal<void(Text room, uint32_t movie, const ColourSettings&)> ColourSettingsReceived;
-    Signal<void(Text room, uint32_t movie, const MovieMask&)> MovieMaskReceived;
-    Signal<void(Text room, uint32_t movie, const AspectRatioModifiers&)> MovieAspect;
-    Signal<void(Text room, uint32_t movie, float scale, float centreX, float centreY)> MovieZoom;
-    Signal<void(Text room, uint32_t movie, float horizontal, float vertical)> CameraMovie;
-    Signal<void(Text room, uint32_t movie, float rate)> PlaybackRateMovie;
-    Signal<void(Text room, uint32_t movie, bool flip, bool flop)> FlipflopMovie;
+    Signal<void(const std::string& room, MovieIndex movie, int in, int out, bool playOnly)> SetMoviePlayRange;
+    Signal<void(const std::string& room, MovieIndex movie, const ColourSettings&)> ColourSettingsReceived;
+    Signal<void(const std::string& room, MovieIndex movie, const MovieMask&)> MovieMaskReceived;
+    Signal<void(const std::string& room, MovieIndex movie, const AspectRatioModifiers&)> MovieAspect;
+    Signal<void(const std::string& room, MovieIndex movie, float scale, float centreX, float centreY)>
+        MovieZoom;
+    Signal<void(const std::string& room, MovieIndex movie, float horizontal, float vertical)> CameraMovie;
+    Signal<void(const std::string& room, MovieIndex movie, float rate)> PlaybackRateMovie;
+    Signal<void(const std::string& room, MovieIndex movie, bool flip, bool flop)> FlipflopMovie;
     /// Where each item was looked at last: FrameIdentifier as item and frame.
-    Signal<void(Text room, const std::vector<FrameIdentifier>&)> LastFrames;
+    Signal<void(const std::string& room, const std::vector<FrameIdentifier>&)> LastFrames;
 
     // -- Drawings
 
-    Signal<void(Text room, Text who, const OnArrowSignalContainer&)> Arrow;
-    Signal<void(Text room, Text who, Text id, uint32_t movie, int frame, const QVBox2<float>&,
-                uint32_t colour, const DrawingCamera&)>
+    Signal<void(const std::string& room, const std::string& who, const OnArrowSignalContainer&)> Arrow;
+    Signal<void(const std::string& room, const std::string& who, const std::string& id, MovieIndex movie,
+                int frame, const QVBox2<float>&, uint32_t colour, const DrawingCamera&)>
         Circle;
-    Signal<void(Text room, Text who, Text id, FrameIdentifier, QVPoint<float>, uint32_t colour, float width,
-                const DrawingCamera&)>
+    Signal<void(const std::string& room, const std::string& who, const std::string& id, FrameIdentifier,
+                QVPoint<float>, uint32_t colour, float width, const DrawingCamera&)>
         LineStart;
-    Signal<void(Text room, Text who, Text id, float x, float y, float pressure)> LineMove;
-    Signal<void(Text room, Text who, Text id, FrameIdentifier, QVPoint<float>, float width,
-                const DrawingCamera&)>
+    Signal<void(const std::string& room, const std::string& who, const std::string& id, float x, float y,
+                float pressure)>
+        LineMove;
+    Signal<void(const std::string& room, const std::string& who, const std::string& id, FrameIdentifier,
+                QVPoint<float>, float width, const DrawingCamera&)>
         EraserStart;
-    Signal<void(Text room, Text who, Text id, float x, float y)> EraserMove;
+    Signal<void(const std::string& room, const std::string& who, const std::string& id, float x, float y)>
+        EraserMove;
     /// The colours are those of the box and of the text.
-    Signal<void(Text room, Text who, Text id, FrameIdentifier, const QVBox2<float>&,
-                std::pair<uint32_t, uint32_t> colours, Text text, const DrawingCamera&)>
+    Signal<void(const std::string& room, const std::string& who, const std::string& id, FrameIdentifier,
+                const QVBox2<float>&, std::pair<uint32_t, uint32_t> colours, const std::string& text,
+                const DrawingCamera&)>
         TextNote;
-    Signal<void(Text room, Text who, Text id, const QVBox2<float>&)> ArrowUpdatePosition;
-    Signal<void(Text room, Text who, Text id, const QVBox2<float>&)> TextUpdatePosition;
-    Signal<void(Text room, Text who, Text id, Text text)> TextUpdateText;
-    Signal<void(Text room, Text who, Text id)> RemoveAnnotation;
-    Signal<void(Text room, Text who, Text id)> MoveToTop;
-    Signal<void(Text room, uint32_t movie, int frame)> EraseAllDrawingsOnFrame;
+    Signal<void(const std::string& room, const std::string& who, const std::string& id, const QVBox2<float>&)>
+        ArrowUpdatePosition;
+    Signal<void(const std::string& room, const std::string& who, const std::string& id, const QVBox2<float>&)>
+        TextUpdatePosition;
+    Signal<void(const std::string& room, const std::string& who, const std::string& id,
+                const std::string& text)>
+        TextUpdateText;
+    Signal<void(const std::string& room, const std::string& who, const std::string& id)> RemoveAnnotation;
+    Signal<void(const std::string& room, const std::string& who, const std::string& id)> MoveToTop;
+    Signal<void(const std::string& room, MovieIndex movie, int frame)> EraseAllDrawingsOnFrame;
 
     // -- Transfers of this client
 

@@ -21,9 +21,9 @@ SignalCentre& Signals()
     return SignalCentre::GetInstance();
 }
 
-int GetLastDisplayedFrame(SessionState& state, uint32_t movieIndex)
+int GetLastDisplayedFrame(SessionState& state, MovieIndex movieIndex)
 {
-    return state.playList.GetLockedEntry(movieIndex).entry.lastDisplayedFrame;
+    return state.playList.GetLockedEntry(movieIndex)->lastDisplayedFrame;
 }
 
 /// One announced item: its serial and number, its name and its hash, with "/" between them. The older form
@@ -37,7 +37,7 @@ std::optional<NewMovieRecord> ReadAnnouncedMovie(const std::string& text, bool w
     NewMovieRecord record;
     if (withSerial)
         record.registrationSerial = ParseInt(parts[0]);
-    record.movieIndex = static_cast<uint32_t>(ParseInt(parts[first]));
+    record.movieIndex = MovieIndex::FromNumber(ParseInt(parts[first]));
     const std::string &name = parts[first + 1], &hash = parts[first + 2];
     const bool isQuoted = StripQuotes(name).size() + 2 == name.size();
     if (!isQuoted || (!DecodeHash(hash, record.hash) && !(withSerial && hash == "undefined")))
@@ -51,19 +51,19 @@ std::optional<NewMovieRecord> ReadAnnouncedMovie(const std::string& text, bool w
 /// An item that is chosen at its beginning opens, for everybody, where this client has left it.
 void ApplyChangeMovie(ReceivedLine& line)
 {
-    const int movieIndex = line.Read<int>();
+    const auto movieIndex = line.Read<MovieIndex>();
     int frame = line.Read<int>();
-    if (movieIndex != -1 && !line.IsMovieThere(static_cast<uint32_t>(movieIndex)))
+    if (movieIndex != MovieIndex_Invalid && !line.IsMovieThere(movieIndex))
         return;
-    if (line.own && movieIndex != -1) {
-        const int lastFrame = GetLastDisplayedFrame(line.state, static_cast<uint32_t>(movieIndex));
-        const int current = line.callback.GetCurrentMovieIndex(line.room);
+    if (line.own && movieIndex != MovieIndex_Invalid) {
+        const int lastFrame = GetLastDisplayedFrame(line.state, movieIndex);
+        const MovieIndex current = line.callback.GetCurrentMovieIndex(line.room);
         // The user may have chosen another one since: its frame is nobody's business here.
-        if (frame == 0 && lastFrame != 0 && (current == movieIndex || current == -1)) {
+        if (frame == 0 && lastFrame != 0 && (current == movieIndex || current == MovieIndex_Invalid)) {
             SessionSender(line.communication).SendState(line.room, 0, lastFrame);
             frame = lastFrame;
         }
-        if (current != -1)
+        if (current != MovieIndex_Invalid)
             return;
     }
     if (line.callback.GetCurrentMovieIndex(line.room) != movieIndex)
@@ -80,7 +80,7 @@ void ApplyLastFrames(ReceivedLine& line)
         const std::vector<std::string> parts = SplitStringOnAny(text, "/");
         if (parts.size() != 2)
             continue;
-        const auto movieIndex = static_cast<uint32_t>(ParseInt(parts[0]));
+        const auto movieIndex = MovieIndex::FromNumber(ParseInt(parts[0]));
         if (line.IsMovieThere(movieIndex))
             frames.push_back({movieIndex, ParseInt(parts[1])});
     }
@@ -90,7 +90,7 @@ void ApplyLastFrames(ReceivedLine& line)
 /// Each new item comes with its mask: one that nobody has touched says nothing.
 void ApplyMovieMask(ReceivedLine& line)
 {
-    const auto movieIndex = line.Read<uint32_t>();
+    const auto movieIndex = line.Read<MovieIndex>();
     const auto mask = line.Read<MovieMask>();
     const bool isNewestForm = line.keyword.name == line.keyword.newestName;
     if (line.IsUsable() && !(isNewestForm && mask.IsDefault()) && !line.IsEcho())
@@ -99,7 +99,7 @@ void ApplyMovieMask(ReceivedLine& line)
 
 void ApplyMovieZoom(ReceivedLine& line)
 {
-    const auto movieIndex = line.Read<uint32_t>();
+    const auto movieIndex = line.Read<MovieIndex>();
     const auto centre = line.Read<QVPoint<float>>();
     const auto scale = line.Read<float>();
     if (line.IsUsable())
@@ -138,19 +138,19 @@ void ApplyNewMovies(ReceivedLine& line)
 void ApplyPlaylist(ReceivedLine& line)
 {
     line.Read<int>();
-    Signals().PlaylistReceived(line.room, line.Read<std::vector<uint32_t>>(), line.own);
+    Signals().PlaylistReceived(line.room, line.Read<std::vector<MovieIndex>>(), line.own);
 }
 
 void ApplySetPlaylistGroup(ReceivedLine& line)
 {
     line.Read<int>();
     const auto name = line.Read<std::string>();
-    Signals().SetPlaylistGroup(line.room, name, line.Read<std::vector<uint32_t>>());
+    Signals().SetPlaylistGroup(line.room, name, line.Read<std::vector<MovieIndex>>());
 }
 
 void ApplyMovieRelocate(ReceivedLine& line)
 {
-    const auto movieIndex = line.Read<uint32_t>();
+    const auto movieIndex = line.Read<MovieIndex>();
     const std::string name = LocalFileName(line.Read<std::string>());
     if (!name.empty())
         Signals().MovieRelocate(line.room, line.author, movieIndex, name);
@@ -158,7 +158,7 @@ void ApplyMovieRelocate(ReceivedLine& line)
 
 void ApplySetMoviePlayRange(ReceivedLine& line)
 {
-    const auto movieIndex = line.Read<uint32_t>();
+    const auto movieIndex = line.Read<MovieIndex>();
     const int in = line.Read<int>(), out = line.Read<int>();
     if (in != -1 && out != -1)
         Signals().SetMoviePlayRange(line.room, movieIndex, in, out, line.Read<bool>());

@@ -111,11 +111,11 @@ void WrittenLine::Add(const std::string& value)
     }
 }
 
-void WrittenLine::Add(const std::vector<uint32_t>& movies)
+void WrittenLine::Add(const std::vector<MovieIndex>& movies)
 {
-    for (const uint32_t movieIndex : movies) {
+    for (const MovieIndex movieIndex : movies) {
         text += ';';
-        AppendInteger(text, movieIndex);
+        AppendInteger(text, movieIndex.ToNumber());
     }
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
 #include "common/protocol/PendingEchoes.h"
 
 #include <cstdint>
@@ -37,10 +38,11 @@ private:
     void Add(bool value);
     void Add(int value);
     void Add(uint32_t value);
+    void Add(MovieIndex movie) { Add(movie.ToNumber()); }
     void Add(int64_t value);
     void Add(float value);
     void Add(const std::string& value);
-    void Add(const std::vector<uint32_t>& movies);
+    void Add(const std::vector<MovieIndex>& movies);
     void Add(const std::vector<std::string>& items); ///< as they are
 
     void Add(const FrameIdentifier& place);

@@ -2,11 +2,23 @@
 
 #include <string>
 
+/// The levels that the pixels of a film are taken to have. Files and protocol lines carry the numbers.
+enum ColourRange : int { ColourRange_AsInFile = 0, ColourRange_Video = 1, ColourRange_Full = 2 };
+
+/// What is shown of a picture. Files and protocol lines carry the numbers.
+enum ColourChannels : int {
+    Channels_All = 0,
+    Channels_Red = 1,
+    Channels_Green = 2,
+    Channels_Blue = 3,
+    Channels_Greyscale = 4
+};
+
 /// The colour grading of an item. Multipliers, brightness, saturation, gamma and contrast are natural
 /// logarithms of their factors, so that everything at 0 changes nothing.
 struct ColourSettings {
     std::string lutPath; ///< a 3-D LUT file of this client; never sent
-    int colourRange = 0; ///< 0 as the file says, 1 video levels, 2 full range
+    ColourRange colourRange = ColourRange_AsInFile;
     bool linearToLog = false;
     bool applyColourGradingLUTToAllMovies = false; ///< never sent
     bool applyColourGradingChangesToAllMovies = false;
@@ -19,7 +31,7 @@ struct ColourSettings {
     float gamma = 0;
     float contrast = 0;
     bool enabled = true;
-    int activeChannels = 0; ///< 0 all, 1 red, 2 green, 3 blue, 4 greyscale
+    ColourChannels activeChannels = Channels_All;
 
     bool operator==(const ColourSettings&) const = default;
 };

@@ -1,12 +1,14 @@
 #pragma once
 
+#include "common/session/MediaKind.h"
+
 #include <string>
 
 struct MovieListEntry;
 
 /// What was found out about a file.
 struct MediaInfo {
-    int mediaKind = 0; ///< MediaKind
+    MediaKind mediaKind = MediaKind_Unknown;
     int width = 0, height = 0;
     int frameCount = 0;
 };

@@ -1,7 +1,7 @@
 #pragma once
 
 /// What the media of an item is, by the back-end that plays it.
-enum MediaKind {
+enum MediaKind : int {
     MediaKind_Unknown = 0, ///< not probed
     MediaKind_Image = 2,
     MediaKind_EncryptedImage = 3,
@@ -14,4 +14,4 @@ enum MediaKind {
     MediaKind_ImageSequence = 11
 };
 
-bool IsEncryptedKind(int mediaKind);
+bool IsEncryptedKind(MediaKind mediaKind);

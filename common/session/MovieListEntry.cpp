@@ -95,8 +95,9 @@ bool MovieListEntry::GetMediaInfo(IMediaProbe& probe, const std::string& path, M
     if (path.empty() || (!IsRefFile() && (path.size() > longestPath || !IsReadable(path))))
         return false;
 
-    thumbnailPath = JoinPath(GetTempDirectory(),
-                             LocalFileName(hash + GetDisplayName() + std::to_string(movieIndex) + ".png"));
+    thumbnailPath =
+        JoinPath(GetTempDirectory(),
+                 LocalFileName(hash + GetDisplayName() + std::to_string(movieIndex.ToNumber()) + ".png"));
     if (!probe.Probe(path, *this))
         return false;
     info = {mediaKind, width, height, totalFrames};
@@ -171,7 +172,7 @@ void MovieListEntry::ClampPlayRange()
 
 // -- Texts of lists
 
-int MovieListEntry::GetListStatus(uint32_t currentMovieIndex) const
+int MovieListEntry::GetListStatus(MovieIndex currentMovieIndex) const
 {
     if (movieIndex == currentMovieIndex)
         return 1;

@@ -36,7 +36,7 @@ struct MovieListEntry {
 
     // -- Known to everybody
 
-    uint32_t movieIndex = MovieIndex_Invalid;
+    MovieIndex movieIndex = MovieIndex_Invalid;
     std::string fileName;    ///< without a folder
     std::string hash;        ///< fingerprint of the content (ComputeFileFingerprint)
     std::string fullHash;    ///< SHA-1 of the whole file; GetFullHash makes it
@@ -58,16 +58,16 @@ struct MovieListEntry {
 
     // -- Registration
 
-    int registrationSerial;         ///< names the item until the server has numbered it; copies keep it
-    uint32_t offlineMovieIndex = 0; ///< its number in an off-line session that is taken on line
-    int fileMovieIndex = -1;        ///< its number in the session file that it came from
+    int registrationSerial;           ///< names the item until the server has numbered it; copies keep it
+    MovieIndex offlineMovieIndex = 0; ///< its number in an off-line session that is taken on line
+    int fileMovieIndex = -1;          ///< its number in the session file that it came from
     bool addedLocally = false;
     std::vector<std::string> pendingGroupNames; ///< the groups that it joins once it is numbered
     uint64_t displayNumber = 0;                 ///< 1, 2, 3 … among items of the same name
 
     // -- What is in the file
 
-    int mediaKind = MediaKind_Unknown;
+    MediaKind mediaKind = MediaKind_Unknown;
     int width = 0, height = 0;
     int totalFrames = 0;
     int probedFrameCount = 0; ///< as the media was first opened
@@ -154,7 +154,7 @@ struct MovieListEntry {
 
     // -- Texts of lists
 
-    int GetListStatus(uint32_t currentMovieIndex) const; ///< 1 the current item, 2 viewed, 0 neither
+    int GetListStatus(MovieIndex currentMovieIndex) const; ///< 1 the current item, 2 viewed, 0 neither
     std::string GetDurationText() const;
     double GetTransferPercent() const;
     std::string GetTransferStatusText(); ///< each call is a sample for the speed

@@ -12,74 +12,65 @@
 
 using Lock = std::lock_guard<std::recursive_mutex>;
 
-namespace
-{
+// -- Reading and changing an item
 
-/// What is given where no item is found, fresh each time: nobody finds there what somebody else has left.
-MovieListEntry& GetEmptyEntry()
+const MovieListEntry OrderedMovieList::GetEntry(MovieIndex movieIndex) const
 {
-    thread_local MovieListEntry entry;
-    entry = MovieListEntry();
-    return entry;
+    const LockedEntry entry = GetLockedEntry(movieIndex);
+    return CHECK_THAT(entry) ? *entry : MovieListEntry();
 }
 
-} // namespace
-
-// -- Locking
-
-OrderedMovieList::LockedEntry OrderedMovieList::GetLockedEntry(uint32_t movieIndex)
+LockedEntry OrderedMovieList::GetLockedEntry(MovieIndex movieIndex) const
 {
-    PlaylistLockHandle lock = GetLock();
-    MovieListEntry& entry = GetEntry(movieIndex);
-    return {std::move(lock), entry};
+    const Lock lock(mutex);
+    return {GetLock(), FindEntry(movieIndex)};
 }
 
-OrderedMovieList::LockedEntry OrderedMovieList::GetLockedEntryAtPosition(int position)
+LockedEntry OrderedMovieList::GetLockedEntryAtPosition(int position) const
 {
-    PlaylistLockHandle lock = GetLock();
-    MovieListEntry& entry = GetEntryAtPosition(position);
-    return {std::move(lock), entry};
+    const Lock lock(mutex);
+    return GetLockedEntry(GetMovieIndexAtPosition(position));
+}
+
+bool OrderedMovieList::ChangeEntry(MovieIndex movieIndex, const std::function<void(MovieListEntry&)>& change,
+                                   EntryChange kind)
+{
+    const Lock lock(mutex);
+    MovieListEntry* const entry = FindEntry(movieIndex);
+    if (!entry)
+        return false;
+    change(*entry);
+    changed = changed || kind == EntryChange::ToBeSaved;
+    return true;
 }
 
 // -- By number and position
 
-bool OrderedMovieList::IsMovieIndexValid(uint32_t movieIndex) const
+bool OrderedMovieList::IsMovieIndexValid(MovieIndex movieIndex) const
 {
     return FindEntry(movieIndex);
 }
 
-const MovieListEntry* OrderedMovieList::FindEntry(uint32_t movieIndex) const
+const MovieListEntry* OrderedMovieList::FindEntry(MovieIndex movieIndex) const
 {
     const Lock lock(mutex);
     const auto found = movies.find(movieIndex);
     return found == movies.end() ? nullptr : &found->second;
 }
 
-MovieListEntry* OrderedMovieList::FindEntry(uint32_t movieIndex)
+MovieListEntry* OrderedMovieList::FindEntry(MovieIndex movieIndex)
 {
     return const_cast<MovieListEntry*>(std::as_const(*this).FindEntry(movieIndex));
 }
 
-MovieListEntry& OrderedMovieList::GetEntry(uint32_t movieIndex)
-{
-    MovieListEntry* const entry = FindEntry(movieIndex);
-    return CHECK_THAT(entry) ? *entry : GetEmptyEntry();
-}
-
-MovieListEntry& OrderedMovieList::GetEntryAtPosition(int position)
-{
-    const Lock lock(mutex);
-    return GetEntry(GetMovieIndexAtPosition(position));
-}
-
-uint32_t OrderedMovieList::GetMovieIndexAtPosition(int position) const
+MovieIndex OrderedMovieList::GetMovieIndexAtPosition(int position) const
 {
     const Lock lock(mutex);
     return CHECK_THAT(position >= 0 && position < GetPlayListSize()) ? playList[position]
                                                                      : MovieIndex_Invalid;
 }
 
-int OrderedMovieList::GetPlayListPosition(uint32_t movieIndex) const
+int OrderedMovieList::GetPlayListPosition(MovieIndex movieIndex) const
 {
     const Lock lock(mutex);
     const auto found = std::find(playList.begin(), playList.end(), movieIndex);
@@ -98,31 +89,31 @@ int OrderedMovieList::GetPlayListSize() const
     return static_cast<int>(playList.size());
 }
 
-std::vector<uint32_t> OrderedMovieList::GetPlayList() const
+std::vector<MovieIndex> OrderedMovieList::GetPlayList() const
 {
     const Lock lock(mutex);
     return playList;
 }
 
-uint32_t OrderedMovieList::GetFirstMovieIndex() const
+MovieIndex OrderedMovieList::GetFirstMovieIndex() const
 {
     const Lock lock(mutex);
     return playList.empty() ? MovieIndex_Invalid : playList.front();
 }
 
-uint32_t OrderedMovieList::GetLastMovieIndex() const
+MovieIndex OrderedMovieList::GetLastMovieIndex() const
 {
     const Lock lock(mutex);
     return playList.empty() ? MovieIndex_Invalid : playList.back();
 }
 
-uint32_t OrderedMovieList::GetNextMovieIndex(uint32_t movieIndex, bool wrap) const
+MovieIndex OrderedMovieList::GetNextMovieIndex(MovieIndex movieIndex, bool wrap) const
 {
     const Lock lock(mutex);
     return GetNextInOrder(playList, movieIndex, wrap);
 }
 
-uint32_t OrderedMovieList::GetPreviousMovieIndex(uint32_t movieIndex, bool wrap) const
+MovieIndex OrderedMovieList::GetPreviousMovieIndex(MovieIndex movieIndex, bool wrap) const
 {
     const Lock lock(mutex);
     return GetPreviousInOrder(playList, movieIndex, wrap);
@@ -137,17 +128,16 @@ template <class Test> const MovieListEntry* OrderedMovieList::First(Test test) c
     return found == movies.end() ? nullptr : &found->second;
 }
 
-template <class Test> MovieListEntry& OrderedMovieList::FirstOrEmpty(Test test)
+template <class Test> LockedEntry OrderedMovieList::LockFirst(Test test) const
 {
     const Lock lock(mutex);
-    const MovieListEntry* const entry = First(test);
-    return entry ? const_cast<MovieListEntry&>(*entry) : GetEmptyEntry();
+    return {GetLock(), First(test)};
 }
 
-template <class Test> std::vector<uint32_t> OrderedMovieList::All(Test test) const
+template <class Test> std::vector<MovieIndex> OrderedMovieList::All(Test test) const
 {
     const Lock lock(mutex);
-    std::vector<uint32_t> found;
+    std::vector<MovieIndex> found;
     for (const auto& [movieIndex, entry] : movies)
         if (test(entry))
             found.push_back(movieIndex);
@@ -167,7 +157,7 @@ template <class Test> bool OrderedMovieList::AnyWithPending(Test test) const
     return First(test) || AnyPending(test);
 }
 
-uint32_t OrderedMovieList::FindMovieIndexByHash(const std::string& hash) const
+MovieIndex OrderedMovieList::FindMovieIndexByHash(const std::string& hash) const
 {
     const Lock lock(mutex);
     const auto found = std::find_if(movies.begin(), movies.end(),
@@ -175,58 +165,58 @@ uint32_t OrderedMovieList::FindMovieIndexByHash(const std::string& hash) const
     return found == movies.end() ? MovieIndex_Invalid : found->first;
 }
 
-uint32_t OrderedMovieList::FindMovieIndexByUrl(const std::string& url) const
+MovieIndex OrderedMovieList::FindMovieIndexByUrl(const std::string& url) const
 {
     const URL wanted(url);
-    const std::vector<uint32_t> found = All([&](const MovieListEntry& entry) {
+    const std::vector<MovieIndex> found = All([&](const MovieListEntry& entry) {
         const URL& own = entry.transferAccount->url; // making its text is slow: first what tells most apart
         return !own.IsEmpty() && own.fileName == wanted.fileName && own.ToString() == url;
     });
     return found.empty() ? MovieIndex_Invalid : found.front();
 }
 
-uint32_t OrderedMovieList::FindMovieIndexByStream(const IDataStream* stream) const
+MovieIndex OrderedMovieList::FindMovieIndexByStream(const IDataStream* stream) const
 {
-    const std::vector<uint32_t> found =
+    const std::vector<MovieIndex> found =
         All([&](const MovieListEntry& entry) { return stream && entry.transferStream.get() == stream; });
     return found.empty() ? MovieIndex_Invalid : found.front();
 }
 
-std::vector<uint32_t> OrderedMovieList::FindMovieIndexesByName(const std::string& fileName) const
+std::vector<MovieIndex> OrderedMovieList::FindMovieIndexesByName(const std::string& fileName) const
 {
     return All([&](const MovieListEntry& entry) { return entry.fileName == fileName; });
 }
 
-std::vector<uint32_t> OrderedMovieList::FindMovieIndexesByHash(const std::string& hash) const
+std::vector<MovieIndex> OrderedMovieList::FindMovieIndexesByHash(const std::string& hash) const
 {
     return All([&](const MovieListEntry& entry) { return entry.hash == hash; });
 }
 
-std::vector<uint32_t> OrderedMovieList::FindMovieIndexesLinkedTo(const std::string& hash) const
+std::vector<MovieIndex> OrderedMovieList::FindMovieIndexesLinkedTo(const std::string& hash) const
 {
     return All([&](const MovieListEntry& entry) { return entry.linkedHash == hash; });
 }
 
-MovieListEntry& OrderedMovieList::FindEntryBySequenceCrc(const std::string& crc)
+LockedEntry OrderedMovieList::FindEntryBySequenceCrc(const std::string& crc) const
 {
-    return FirstOrEmpty([&](const MovieListEntry& entry) { return entry.sequenceCrc == crc; });
+    return LockFirst([&](const MovieListEntry& entry) { return entry.sequenceCrc == crc; });
 }
 
-MovieListEntry& OrderedMovieList::FindEntryByFtrackAssetVersionId(const std::string& id)
+LockedEntry OrderedMovieList::FindEntryByFtrackAssetVersionId(const std::string& id) const
 {
-    return FirstOrEmpty([&](const MovieListEntry& entry) { return entry.ftrackAssetVersionId == id; });
+    return LockFirst([&](const MovieListEntry& entry) { return entry.ftrackAssetVersionId == id; });
 }
 
-MovieListEntry& OrderedMovieList::FindEntryByShotgunVersionId(int id)
+LockedEntry OrderedMovieList::FindEntryByShotgunVersionId(int id) const
 {
-    return FirstOrEmpty([&](const MovieListEntry& entry) { return entry.shotgunVersionId == id; });
+    return LockFirst([&](const MovieListEntry& entry) { return entry.shotgunVersionId == id; });
 }
 
-std::map<uint32_t, MovieListEntry> OrderedMovieList::CollectEntriesWithHash(const std::string& hash) const
+std::map<MovieIndex, MovieListEntry> OrderedMovieList::CollectEntriesWithHash(const std::string& hash) const
 {
     const Lock lock(mutex);
-    std::map<uint32_t, MovieListEntry> found;
-    for (const uint32_t movieIndex : FindMovieIndexesByHash(hash))
+    std::map<MovieIndex, MovieListEntry> found;
+    for (const MovieIndex movieIndex : FindMovieIndexesByHash(hash))
         found.emplace(movieIndex, movies.at(movieIndex));
     return found;
 }
@@ -302,23 +292,18 @@ std::vector<OrderedMovieList::ShotgunPlaylist> OrderedMovieList::GetShotgunPlayl
 
 // -- Changing items
 
-void OrderedMovieList::ReplaceEntry(const MovieListEntry& entry, uint32_t movieIndex)
+void OrderedMovieList::ReplaceEntry(const MovieListEntry& entry, MovieIndex movieIndex)
 {
-    const Lock lock(mutex);
-    if (MovieListEntry* const stored = FindEntry(movieIndex))
-        *stored = entry;
+    ChangeEntry(
+        movieIndex, [&](MovieListEntry& stored) { stored = entry; }, EntryChange::Incidental);
 }
 
-void OrderedMovieList::SetMoviePath(uint32_t movieIndex, const std::string& path)
+void OrderedMovieList::SetMoviePath(MovieIndex movieIndex, const std::string& path)
 {
-    const Lock lock(mutex);
-    if (MovieListEntry* const entry = FindEntry(movieIndex)) {
-        entry->fullPathFileName = path;
-        changed = true;
-    }
+    ChangeEntry(movieIndex, [&](MovieListEntry& entry) { entry.fullPathFileName = path; });
 }
 
-void OrderedMovieList::MarkAddedLocally(uint32_t movieIndex)
+void OrderedMovieList::MarkAddedLocally(MovieIndex movieIndex)
 {
     const Lock lock(mutex);
     if (MovieListEntry* const entry = FindEntry(movieIndex))
@@ -384,14 +369,14 @@ void OrderedMovieList::ForgetEncryptedMediaFiles()
 
 // -- Order
 
-bool OrderedMovieList::SetPlayList(const std::vector<uint32_t>& movieIndexes)
+bool OrderedMovieList::SetPlayList(const std::vector<MovieIndex>& movieIndexes)
 {
     const Lock lock(mutex);
     if (movieIndexes == playList)
         return false;
     Movies kept;
-    std::vector<uint32_t> order;
-    for (const uint32_t movieIndex : movieIndexes) {
+    std::vector<MovieIndex> order;
+    for (const MovieIndex movieIndex : movieIndexes) {
         kept.insert(movies.extract(movieIndex));
         if (kept.count(movieIndex))
             order.push_back(movieIndex);
@@ -404,7 +389,7 @@ bool OrderedMovieList::SetPlayList(const std::vector<uint32_t>& movieIndexes)
     return true;
 }
 
-void OrderedMovieList::SetPlayListOrder(const std::vector<uint32_t>& movieIndexes)
+void OrderedMovieList::SetPlayListOrder(const std::vector<MovieIndex>& movieIndexes)
 {
     const Lock lock(mutex);
     if (movieIndexes.size() != playList.size())
@@ -413,7 +398,7 @@ void OrderedMovieList::SetPlayListOrder(const std::vector<uint32_t>& movieIndexe
     changed = true;
 }
 
-void OrderedMovieList::MoveMoviesToPosition(const std::vector<uint32_t>& movieIndexes, int position)
+void OrderedMovieList::MoveMoviesToPosition(const std::vector<MovieIndex>& movieIndexes, int position)
 {
     const Lock lock(mutex);
     playList = MoveTogether(playList, movieIndexes, position);
@@ -425,27 +410,27 @@ template <class Less> void OrderedMovieList::SortSelected(Less less)
     PlaylistGroup* const group = GroupNamed(currentGroupName);
     if (!currentGroupName.empty() && !group)
         return;
-    std::vector<uint32_t>& order = group ? group->movieIndexes : playList;
+    std::vector<MovieIndex>& order = group ? group->movieIndexes : playList;
     std::stable_sort(order.begin(), order.end(), less);
 }
 
 void OrderedMovieList::SortByName(bool ascending)
 {
     const Lock lock(mutex);
-    std::unordered_map<uint32_t, std::string> names;
+    std::unordered_map<MovieIndex, std::string> names;
     for (const auto& [movieIndex, entry] : movies)
         names[movieIndex] = FoldCase(entry.fileName);
     SortSelected(
-        [&](uint32_t a, uint32_t b) { return ascending ? names[a] < names[b] : names[b] < names[a]; });
+        [&](MovieIndex a, MovieIndex b) { return ascending ? names[a] < names[b] : names[b] < names[a]; });
 }
 
-void OrderedMovieList::SortByStatus(bool descending, uint32_t currentMovieIndex)
+void OrderedMovieList::SortByStatus(bool descending, MovieIndex currentMovieIndex)
 {
     const Lock lock(mutex);
-    std::unordered_map<uint32_t, int> statuses;
+    std::unordered_map<MovieIndex, int> statuses;
     for (const auto& [movieIndex, entry] : movies)
         statuses[movieIndex] = entry.GetListStatus(currentMovieIndex);
-    SortSelected([&](uint32_t a, uint32_t b) {
+    SortSelected([&](MovieIndex a, MovieIndex b) {
         return descending ? statuses[b] < statuses[a] : statuses[a] < statuses[b];
     });
 }
@@ -537,12 +522,12 @@ void OrderedMovieList::RememberRemoved(const MovieListEntry& entry)
         removedShotgunVersions.insert(entry.shotgunVersionId);
 }
 
-void OrderedMovieList::RemoveMovies(const std::vector<uint32_t>& movieIndexes)
+void OrderedMovieList::RemoveMovies(const std::vector<MovieIndex>& movieIndexes)
 {
     const Lock lock(mutex);
-    std::unordered_set<uint32_t> removed;
+    std::unordered_set<MovieIndex> removed;
     std::set<std::pair<int, std::string>> registrations;
-    for (const uint32_t movieIndex : movieIndexes) {
+    for (const MovieIndex movieIndex : movieIndexes) {
         const auto node = movies.extract(movieIndex);
         if (!node)
             continue;
@@ -550,7 +535,7 @@ void OrderedMovieList::RemoveMovies(const std::vector<uint32_t>& movieIndexes)
         registrations.emplace(node.mapped().registrationSerial, node.mapped().hash);
         RememberRemoved(node.mapped());
     }
-    std::erase_if(playList, [&](uint32_t movieIndex) { return removed.count(movieIndex) > 0; });
+    std::erase_if(playList, [&](MovieIndex movieIndex) { return removed.count(movieIndex) > 0; });
     std::erase_if(pendingEntries, [&](const PendingEntry& pending) {
         return registrations.count({pending.entry.registrationSerial, pending.entry.hash}) > 0;
     });
@@ -573,7 +558,7 @@ void OrderedMovieList::Clear()
 
 // -- Links
 
-void OrderedMovieList::LinkMovie(uint32_t movieIndex, uint32_t linkedMovieIndex)
+void OrderedMovieList::LinkMovie(MovieIndex movieIndex, MovieIndex linkedMovieIndex)
 {
     const Lock lock(mutex);
     MovieListEntry* const entry = FindEntry(movieIndex);
@@ -582,7 +567,7 @@ void OrderedMovieList::LinkMovie(uint32_t movieIndex, uint32_t linkedMovieIndex)
         entry->linkedHash = linked->hash;
 }
 
-void OrderedMovieList::UnlinkMovie(uint32_t movieIndex)
+void OrderedMovieList::UnlinkMovie(MovieIndex movieIndex)
 {
     const Lock lock(mutex);
     if (MovieListEntry* const entry = FindEntry(movieIndex))
@@ -596,16 +581,15 @@ void OrderedMovieList::UnlinkAllMovies()
         entry.linkedHash.clear();
 }
 
-MovieListEntry& OrderedMovieList::GetLinkedEntry(uint32_t movieIndex)
+LockedEntry OrderedMovieList::GetLinkedEntry(MovieIndex movieIndex) const
 {
     const Lock lock(mutex);
     const MovieListEntry* const entry = FindEntry(movieIndex);
-    MovieListEntry* const linked =
-        entry && !entry->linkedHash.empty() ? FindEntry(FindMovieIndexByHash(entry->linkedHash)) : nullptr;
-    return linked ? *linked : GetEmptyEntry();
+    const bool isLinked = entry && !entry->linkedHash.empty();
+    return GetLockedEntry(isLinked ? FindMovieIndexByHash(entry->linkedHash) : MovieIndex_Invalid);
 }
 
-bool OrderedMovieList::HasLinkedMovie(uint32_t movieIndex) const
+bool OrderedMovieList::HasLinkedMovie(MovieIndex movieIndex) const
 {
     const Lock lock(mutex);
     const MovieListEntry* const entry = FindEntry(movieIndex);
@@ -620,7 +604,7 @@ std::vector<MovieListEntry> OrderedMovieList::CopyMovies() const
     std::vector<MovieListEntry> copies;
     copies.reserve(playList.size());
     std::unordered_map<const FileTransferAccount*, std::shared_ptr<FileTransferAccount>> accounts;
-    for (const uint32_t movieIndex : playList) {
+    for (const MovieIndex movieIndex : playList) {
         const MovieListEntry* const entry = FindEntry(movieIndex);
         if (!entry)
             continue;

@@ -91,7 +91,7 @@ void OrderedMovieList::SetCurrentGroupName(const std::string& name)
 
 // -- Members
 
-bool OrderedMovieList::AddMovieToGroup(const std::string& name, uint32_t movieIndex)
+bool OrderedMovieList::AddMovieToGroup(const std::string& name, MovieIndex movieIndex)
 {
     const Lock lock(mutex);
     PlaylistGroup* const group = GroupNamed(name);
@@ -102,13 +102,13 @@ bool OrderedMovieList::AddMovieToGroup(const std::string& name, uint32_t movieIn
     return true;
 }
 
-bool OrderedMovieList::RemoveMovieFromGroup(const std::string& name, uint32_t movieIndex)
+bool OrderedMovieList::RemoveMovieFromGroup(const std::string& name, MovieIndex movieIndex)
 {
     const Lock lock(mutex);
     PlaylistGroup* const group = GroupNamed(name);
     if (!group)
         return false;
-    std::vector<uint32_t>& members = group->movieIndexes;
+    std::vector<MovieIndex>& members = group->movieIndexes;
     const auto found = std::find(members.begin(), members.end(), movieIndex);
     if (found == members.end())
         return false;
@@ -117,7 +117,7 @@ bool OrderedMovieList::RemoveMovieFromGroup(const std::string& name, uint32_t mo
     return true;
 }
 
-std::vector<std::string> OrderedMovieList::RemoveMovieFromAllGroups(uint32_t movieIndex)
+std::vector<std::string> OrderedMovieList::RemoveMovieFromAllGroups(MovieIndex movieIndex)
 {
     const Lock lock(mutex);
     std::vector<std::string> names;
@@ -127,7 +127,7 @@ std::vector<std::string> OrderedMovieList::RemoveMovieFromAllGroups(uint32_t mov
     return names;
 }
 
-bool OrderedMovieList::SetGroupMovies(const std::string& name, const std::vector<uint32_t>& movieIndexes)
+bool OrderedMovieList::SetGroupMovies(const std::string& name, const std::vector<MovieIndex>& movieIndexes)
 {
     const Lock lock(mutex);
     PlaylistGroup* const group = GroupNamed(name);
@@ -155,33 +155,33 @@ bool OrderedMovieList::ResolveGroupFileIndexes(const std::string& name)
     if (!group || group->fileMovieIndexes.empty() || group->movieIndexes.empty())
         return false;
 
-    std::unordered_map<int, uint32_t> members;
-    for (const uint32_t movieIndex : group->movieIndexes)
+    std::unordered_map<int, MovieIndex> members;
+    for (const MovieIndex movieIndex : group->movieIndexes)
         if (const MovieListEntry* const entry = FindEntry(movieIndex))
             members.emplace(entry->fileMovieIndex, movieIndex);
-    std::vector<uint32_t> order;
+    std::vector<MovieIndex> order;
     for (const int fileMovieIndex : group->fileMovieIndexes) {
         const auto member = members.find(fileMovieIndex);
         if (member == members.end())
             return false;
         order.push_back(member->second);
     }
-    const std::unordered_set<uint32_t> ordered(order.begin(), order.end());
+    const std::unordered_set<MovieIndex> ordered(order.begin(), order.end());
     std::copy_if(group->movieIndexes.begin(), group->movieIndexes.end(), std::back_inserter(order),
-                 [&](uint32_t movieIndex) { return !ordered.count(movieIndex); });
+                 [&](MovieIndex movieIndex) { return !ordered.count(movieIndex); });
     group->movieIndexes = std::move(order);
     group->fileMovieIndexes.clear();
     return true;
 }
 
-bool OrderedMovieList::IsMovieInGroup(const std::string& name, uint32_t movieIndex) const
+bool OrderedMovieList::IsMovieInGroup(const std::string& name, MovieIndex movieIndex) const
 {
     const Lock lock(mutex);
     const PlaylistGroup* const group = GroupNamed(name);
     return group && std::count(group->movieIndexes.begin(), group->movieIndexes.end(), movieIndex) > 0;
 }
 
-std::vector<std::string> OrderedMovieList::GetGroupNamesOfMovie(uint32_t movieIndex) const
+std::vector<std::string> OrderedMovieList::GetGroupNamesOfMovie(MovieIndex movieIndex) const
 {
     const Lock lock(mutex);
     std::vector<std::string> names;
@@ -192,13 +192,14 @@ std::vector<std::string> OrderedMovieList::GetGroupNamesOfMovie(uint32_t movieIn
     return names;
 }
 
-std::vector<uint32_t> OrderedMovieList::GetGroupMovieIndexes(const std::string& name, bool onlyPresent) const
+std::vector<MovieIndex> OrderedMovieList::GetGroupMovieIndexes(const std::string& name,
+                                                               bool onlyPresent) const
 {
     const Lock lock(mutex);
-    std::vector<uint32_t> members = FindGroup(name).movieIndexes;
+    std::vector<MovieIndex> members = FindGroup(name).movieIndexes;
     if (onlyPresent) {
-        const std::unordered_set<uint32_t> present(playList.begin(), playList.end());
-        std::erase_if(members, [&](uint32_t movieIndex) { return !present.count(movieIndex); });
+        const std::unordered_set<MovieIndex> present(playList.begin(), playList.end());
+        std::erase_if(members, [&](MovieIndex movieIndex) { return !present.count(movieIndex); });
     }
     return members;
 }
@@ -206,20 +207,20 @@ std::vector<uint32_t> OrderedMovieList::GetGroupMovieIndexes(const std::string& 
 std::vector<int> OrderedMovieList::GetGroupPositions(const std::string& name, bool onlyPresent) const
 {
     const Lock lock(mutex);
-    std::unordered_map<uint32_t, int> positions;
+    std::unordered_map<MovieIndex, int> positions;
     for (size_t position = 0; position < playList.size(); ++position)
         positions.emplace(playList[position], static_cast<int>(position));
     std::vector<int> found;
-    for (const uint32_t movieIndex : GetGroupMovieIndexes(name, onlyPresent)) {
+    for (const MovieIndex movieIndex : GetGroupMovieIndexes(name, onlyPresent)) {
         const auto position = positions.find(movieIndex);
         found.push_back(position == positions.end() ? -1 : position->second);
     }
     return found;
 }
 
-int OrderedMovieList::GetPositionInGroup(uint32_t movieIndex, const std::string& name) const
+int OrderedMovieList::GetPositionInGroup(MovieIndex movieIndex, const std::string& name) const
 {
-    const std::vector<uint32_t> members = GetGroupMovieIndexes(name, true);
+    const std::vector<MovieIndex> members = GetGroupMovieIndexes(name, true);
     const auto found = std::find(members.begin(), members.end(), movieIndex);
     return found == members.end() ? -1 : static_cast<int>(found - members.begin());
 }
@@ -228,8 +229,8 @@ namespace
 {
 
 /// From an item outside the group one comes to its first.
-template <class Neighbour> uint32_t StepInGroup(const std::vector<uint32_t>& members, uint32_t movieIndex,
-                                                bool wrap, Neighbour neighbour)
+template <class Neighbour> MovieIndex StepInGroup(const std::vector<MovieIndex>& members,
+                                                  MovieIndex movieIndex, bool wrap, Neighbour neighbour)
 {
     const bool isMember = std::count(members.begin(), members.end(), movieIndex) > 0;
     return isMember || members.empty() ? neighbour(members, movieIndex, wrap) : members.front();
@@ -237,34 +238,34 @@ template <class Neighbour> uint32_t StepInGroup(const std::vector<uint32_t>& mem
 
 } // namespace
 
-uint32_t OrderedMovieList::GetNextMovieIndexInGroup(uint32_t movieIndex, bool wrap,
-                                                    const std::string& name) const
+MovieIndex OrderedMovieList::GetNextMovieIndexInGroup(MovieIndex movieIndex, bool wrap,
+                                                      const std::string& name) const
 {
     return StepInGroup(GetGroupMovieIndexes(name, true), movieIndex, wrap, GetNextInOrder);
 }
 
-uint32_t OrderedMovieList::GetPreviousMovieIndexInGroup(uint32_t movieIndex, bool wrap,
-                                                        const std::string& name) const
+MovieIndex OrderedMovieList::GetPreviousMovieIndexInGroup(MovieIndex movieIndex, bool wrap,
+                                                          const std::string& name) const
 {
     return StepInGroup(GetGroupMovieIndexes(name, true), movieIndex, wrap, GetPreviousInOrder);
 }
 
 void OrderedMovieList::MoveGroupMoviesToPosition(const std::string& name,
-                                                 const std::vector<uint32_t>& movieIndexes, int position)
+                                                 const std::vector<MovieIndex>& movieIndexes, int position)
 {
     const Lock lock(mutex);
     SetGroupMovies(name, MoveTogether(GetGroupMovieIndexes(name, true), movieIndexes, position));
 }
 
-std::vector<uint32_t> OrderedMovieList::FilterMovieIndexes(const std::string& text,
-                                                           const std::string& groupName) const
+std::vector<MovieIndex> OrderedMovieList::FilterMovieIndexes(const std::string& text,
+                                                             const std::string& groupName) const
 {
     const Lock lock(mutex);
-    std::vector<uint32_t> found = groupName.empty() ? playList : GetGroupMovieIndexes(groupName, true);
+    std::vector<MovieIndex> found = groupName.empty() ? playList : GetGroupMovieIndexes(groupName, true);
     if (text.empty())
         return found;
     const std::string wanted = FoldCase(text);
-    std::erase_if(found, [&](uint32_t movieIndex) {
+    std::erase_if(found, [&](MovieIndex movieIndex) {
         const MovieListEntry* const entry = FindEntry(movieIndex);
         return !entry || FoldCase(entry->fileName).find(wanted) == std::string::npos;
     });

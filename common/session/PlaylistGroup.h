@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
+
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -7,7 +9,7 @@
 /// A named part of the playlist with an order of its own.
 struct PlaylistGroup {
     std::string name;
-    std::vector<uint32_t> movieIndexes;
+    std::vector<MovieIndex> movieIndexes;
     std::vector<int> fileMovieIndexes; ///< the order in a session file, until all its items are numbered
 
     bool operator==(const PlaylistGroup&) const = default;

@@ -1,11 +1,13 @@
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
+
 #include <cstdint>
 #include <string>
 
 /// What another participant has announced about an item's media, from his own copy.
 struct RemoteMovieInfo {
-    uint32_t movieIndex = 0;
+    MovieIndex movieIndex = 0;
     int width = 0, height = 0;
     int totalFrames = 0;
     int durationScale = 0;

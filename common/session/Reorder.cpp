@@ -5,11 +5,11 @@
 #include <algorithm>
 #include <unordered_set>
 
-std::vector<uint32_t> MoveTogether(const std::vector<uint32_t>& order,
-                                   const std::vector<uint32_t>& movieIndexes, int position)
+std::vector<MovieIndex> MoveTogether(const std::vector<MovieIndex>& order,
+                                     const std::vector<MovieIndex>& movieIndexes, int position)
 {
-    const std::unordered_set<uint32_t> moving(movieIndexes.begin(), movieIndexes.end());
-    std::vector<uint32_t> before, moved, after;
+    const std::unordered_set<MovieIndex> moving(movieIndexes.begin(), movieIndexes.end());
+    std::vector<MovieIndex> before, moved, after;
     for (size_t old = 0; old < order.size(); ++old) {
         const bool isBefore = static_cast<int>(old) < position;
         (moving.count(order[old]) ? moved : isBefore ? before : after).push_back(order[old]);
@@ -19,7 +19,7 @@ std::vector<uint32_t> MoveTogether(const std::vector<uint32_t>& order,
     return before;
 }
 
-uint32_t GetNextInOrder(const std::vector<uint32_t>& order, uint32_t movieIndex, bool wrap)
+MovieIndex GetNextInOrder(const std::vector<MovieIndex>& order, MovieIndex movieIndex, bool wrap)
 {
     const auto found = std::find(order.begin(), order.end(), movieIndex);
     if (found == order.end())
@@ -29,7 +29,7 @@ uint32_t GetNextInOrder(const std::vector<uint32_t>& order, uint32_t movieIndex,
     return wrap && order.front() != movieIndex ? order.front() : MovieIndex_Invalid;
 }
 
-uint32_t GetPreviousInOrder(const std::vector<uint32_t>& order, uint32_t movieIndex, bool wrap)
+MovieIndex GetPreviousInOrder(const std::vector<MovieIndex>& order, MovieIndex movieIndex, bool wrap)
 {
     const auto found = std::find(order.begin(), order.end(), movieIndex);
     if (found == order.end())

@@ -1,22 +1,22 @@
 #include "common/session/SequenceParts.h"
 
-std::pair<int, int> SequenceParts::SequenceFrameToMovieFrame(int sequenceFrame) const
+std::pair<MovieIndex, int> SequenceParts::SequenceFrameToMovieFrame(int sequenceFrame) const
 {
     int frame = sequenceFrame;
     if (frame >= 0)
         for (const Part& part : parts) {
             if (frame < part.frameCount)
-                return {static_cast<int>(part.movieIndex), frame + part.inHandle};
+                return {part.movieIndex, frame + part.inHandle};
             frame -= part.frameCount;
         }
-    return {-1, -1};
+    return {MovieIndex_Invalid, -1};
 }
 
-int SequenceParts::MovieFrameToSequenceFrame(int movieIndex, int frame) const
+int SequenceParts::MovieFrameToSequenceFrame(MovieIndex movieIndex, int frame) const
 {
     int start = 0;
     for (const Part& part : parts) {
-        if (static_cast<int>(part.movieIndex) == movieIndex)
+        if (part.movieIndex == movieIndex)
             return start + frame - part.inHandle;
         start += part.frameCount;
     }
@@ -32,11 +32,11 @@ std::vector<int> SequenceParts::GetStartFrames() const
     return starts;
 }
 
-std::vector<int> SequenceParts::GetMovieIndexes() const
+std::vector<MovieIndex> SequenceParts::GetMovieIndexes() const
 {
-    std::vector<int> movies;
+    std::vector<MovieIndex> movies;
     for (const Part& part : parts)
-        movies.push_back(static_cast<int>(part.movieIndex));
+        movies.push_back(part.movieIndex);
     return movies;
 }
 

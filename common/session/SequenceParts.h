@@ -1,7 +1,9 @@
 #pragma once
 
-#include <cstdint>
+#include "common/annotations/MovieIndex.h"
+
 #include <cstddef>
+#include <cstdint>
 #include <utility>
 #include <vector>
 
@@ -9,16 +11,16 @@
 /// Empty while no sequence is shown.
 struct SequenceParts {
     struct Part {
-        uint32_t movieIndex;
+        MovieIndex movieIndex;
         int frameCount; ///< without the handles
         int inHandle;   ///< frames of the file before the first one played; 0: none
     };
     std::vector<Part> parts;
 
-    /// Item and frame in its file; (-1, -1) outside the sequence.
-    std::pair<int, int> SequenceFrameToMovieFrame(int sequenceFrame) const;
-    int MovieFrameToSequenceFrame(int movieIndex, int frame) const; ///< -1 when the item is not in it
-    std::vector<int> GetStartFrames() const;                        ///< of the second and later parts
-    std::vector<int> GetMovieIndexes() const;
+    /// Item and frame in its file; (MovieIndex_Invalid, -1) outside the sequence.
+    std::pair<MovieIndex, int> SequenceFrameToMovieFrame(int sequenceFrame) const;
+    int MovieFrameToSequenceFrame(MovieIndex movieIndex, int frame) const; ///< -1 when the item is not in it
+    std::vector<int> GetStartFrames() const;                               ///< of the second and later parts
+    std::vector<MovieIndex> GetMovieIndexes() const;
     int GetFrameCount() const;
 };

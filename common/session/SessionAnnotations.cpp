@@ -16,7 +16,7 @@ LockedStore SessionState::TryGetDisplayStore()
     return {std::unique_lock(stateLock, std::try_to_lock), displayStore};
 }
 
-const IDisplayEntry& SessionState::AddDisplayEntry(uint32_t movieIndex, int frame,
+const IDisplayEntry& SessionState::AddDisplayEntry(MovieIndex movieIndex, int frame,
                                                    std::unique_ptr<IDisplayEntry> entry)
 {
     changedFrames.insert({movieIndex, frame});
@@ -24,7 +24,7 @@ const IDisplayEntry& SessionState::AddDisplayEntry(uint32_t movieIndex, int fram
     return GetDisplayStore()->AddEntry(movieIndex, frame, std::move(entry));
 }
 
-void SessionState::EraseAllDrawingsOnFrame(uint32_t movieIndex, int frame)
+void SessionState::EraseAllDrawingsOnFrame(MovieIndex movieIndex, int frame)
 {
     changedFrames.erase({movieIndex, frame});
     saved = false;
@@ -33,7 +33,7 @@ void SessionState::EraseAllDrawingsOnFrame(uint32_t movieIndex, int frame)
                                                is360 ? DisplayStore::CameraOnly : DisplayStore::FlatOnly);
 }
 
-void SessionState::RemoveFrameMarker(uint32_t movieIndex, int frame)
+void SessionState::RemoveFrameMarker(MovieIndex movieIndex, int frame)
 {
     GetDisplayStore()->RemoveFrameMarker(movieIndex, frame);
     saved = false;
@@ -46,7 +46,7 @@ bool SessionState::DeleteDisplayEntry(const std::string& objectId)
     return isDeleted;
 }
 
-void SessionState::RemoveMovieAnnotations(uint32_t movieIndex)
+void SessionState::RemoveMovieAnnotations(MovieIndex movieIndex)
 {
     GetDisplayStore()->RemoveMovieContent(movieIndex);
     saved = false;
@@ -64,12 +64,12 @@ const IDisplayEntry* SessionState::FindDisplayEntry(const std::string& objectId)
     return GetDisplayStore()->FindEntry(objectId);
 }
 
-bool SessionState::HasAnnotationsForMovie(uint32_t movieIndex)
+bool SessionState::HasAnnotationsForMovie(MovieIndex movieIndex)
 {
     return GetDisplayStore()->HasContentForMovie(movieIndex);
 }
 
-std::vector<int> SessionState::GetDrawingFramesOfMovie(uint32_t movieIndex)
+std::vector<int> SessionState::GetDrawingFramesOfMovie(MovieIndex movieIndex)
 {
     return GetDisplayStore()->GetDrawingFrames(movieIndex);
 }
@@ -79,10 +79,10 @@ namespace
 
 bool HasAnnotatedMovie(SessionState& state, bool isEncrypted)
 {
-    const std::vector<uint32_t> annotated = state.GetDisplayStore()->GetAnnotatedMovies();
+    const std::vector<MovieIndex> annotated = state.GetDisplayStore()->GetAnnotatedMovies();
     const PlaylistLockHandle lock = state.playList.GetLock();
-    return std::any_of(annotated.begin(), annotated.end(), [&](uint32_t movieIndex) {
-        const MovieListEntry* const entry = state.playList.FindEntry(movieIndex);
+    return std::any_of(annotated.begin(), annotated.end(), [&](MovieIndex movieIndex) {
+        const LockedEntry entry = state.playList.GetLockedEntry(movieIndex);
         return entry && entry->IsEncryptedKind() == isEncrypted;
     });
 }
@@ -101,7 +101,8 @@ bool SessionState::HasContentOnUnencryptedMovie()
 
 // -- The shown sequence
 
-std::vector<int> SessionState::GetSequenceFrames(std::vector<int> (DisplayStore::*getFrames)(uint32_t) const)
+std::vector<int> SessionState::GetSequenceFrames(std::vector<int> (DisplayStore::*getFrames)(MovieIndex)
+                                                     const)
 {
     const SequenceParts shown = sequence.Copy();
     const LockedStore store = GetDisplayStore();
@@ -185,13 +186,13 @@ void SessionState::ForgetDisplayEntry(const IDisplayEntry& entry)
 
 // -- Changed frames
 
-void SessionState::MarkFrameChanged(uint32_t movieIndex, int frame)
+void SessionState::MarkFrameChanged(MovieIndex movieIndex, int frame)
 {
     if (changedFrames.insert({movieIndex, frame}).second)
         saved = false;
 }
 
-void SessionState::MarkMovieFramesChanged(uint32_t movieIndex)
+void SessionState::MarkMovieFramesChanged(MovieIndex movieIndex)
 {
     for (const int frame : GetDisplayStore()->GetMarkedFrames(movieIndex))
         MarkFrameChanged(movieIndex, frame);
@@ -201,12 +202,12 @@ void SessionState::RebuildChangedFrames()
 {
     const LockedStore store = GetDisplayStore();
     changedFrames.clear();
-    for (const uint32_t movieIndex : store->GetAnnotatedMovies())
+    for (const MovieIndex movieIndex : store->GetAnnotatedMovies())
         for (const int frame : store->GetAnnotatedFrames(movieIndex))
             changedFrames.insert({movieIndex, frame});
 }
 
-std::vector<int> SessionState::GetChangedFrames(uint32_t movieIndex) const
+std::vector<int> SessionState::GetChangedFrames(MovieIndex movieIndex) const
 {
     std::vector<int> frames;
     for (auto place = changedFrames.lower_bound({movieIndex, std::numeric_limits<int>::min()});
@@ -215,7 +216,7 @@ std::vector<int> SessionState::GetChangedFrames(uint32_t movieIndex) const
     return frames;
 }
 
-bool SessionState::HasChangedFrames(uint32_t movieIndex) const
+bool SessionState::HasChangedFrames(MovieIndex movieIndex) const
 {
     const auto place = changedFrames.lower_bound({movieIndex, std::numeric_limits<int>::min()});
     return place != changedFrames.end() && place->movieIndex == movieIndex;
@@ -223,7 +224,7 @@ bool SessionState::HasChangedFrames(uint32_t movieIndex) const
 
 bool SessionState::AnyMovieHasChangedFrames() const
 {
-    const std::vector<uint32_t> order = playList.GetPlayList();
+    const std::vector<MovieIndex> order = playList.GetPlayList();
     return std::any_of(order.begin(), order.end(),
-                       [&](uint32_t movieIndex) { return HasChangedFrames(movieIndex); });
+                       [&](MovieIndex movieIndex) { return HasChangedFrames(movieIndex); });
 }

@@ -17,46 +17,42 @@ SessionState::~SessionState() = default;
 
 // -- Items
 
-int SessionState::GetDisplayedMovieIndex() const
+MovieIndex SessionState::GetDisplayedMovieIndex() const
 {
-    const PlaylistLockHandle lock = playList.GetLock();
-    const MovieListEntry* const current = playList.FindEntry(currentMovieIndex);
+    const LockedEntry current = playList.GetLockedEntry(currentMovieIndex);
     if (!current)
-        return -1;
+        return MovieIndex_Invalid;
     if (leftFrameActive || current->linkedHash.empty())
         return currentMovieIndex;
-    return static_cast<int>(playList.FindMovieIndexByHash(current->linkedHash));
+    return playList.FindMovieIndexByHash(current->linkedHash);
 }
 
-MovieListEntry& SessionState::GetDisplayedEntry()
+LockedEntry SessionState::GetDisplayedEntry() const
 {
     const PlaylistLockHandle lock = playList.GetLock();
     if (!leftFrameActive && playList.HasLinkedMovie(currentMovieIndex))
         return playList.GetLinkedEntry(currentMovieIndex);
-    return playList.GetEntry(currentMovieIndex);
+    return playList.GetLockedEntry(currentMovieIndex);
 }
 
-MovieListEntry& SessionState::GetEntryUnderFrame(int frame)
+LockedEntry SessionState::GetEntryUnderFrame(int frame) const
 {
-    const int movieIndex = sequence->SequenceFrameToMovieFrame(frame).first;
-    const PlaylistLockHandle lock = playList.GetLock();
-    MovieListEntry& current = playList.GetEntry(currentMovieIndex);
-    MovieListEntry* const part = current.IsRefFile() ? playList.FindEntry(movieIndex) : nullptr;
-    return part ? *part : current;
+    const MovieIndex part = sequence.Copy().SequenceFrameToMovieFrame(frame).first;
+    const LockedEntry current = playList.GetLockedEntry(currentMovieIndex);
+    const bool isPart = current->IsRefFile() && playList.IsMovieIndexValid(part);
+    return playList.GetLockedEntry(isPart ? part : current->movieIndex);
 }
 
 bool SessionState::IsCurrentMovieLocated() const
 {
-    const PlaylistLockHandle lock = playList.GetLock();
-    const MovieListEntry* const current = playList.FindEntry(currentMovieIndex);
+    const LockedEntry current = playList.GetLockedEntry(currentMovieIndex);
     return current && !current->fullPathFileName.empty() &&
            playList.GetPlayListPosition(currentMovieIndex) != -1;
 }
 
 std::string SessionState::GetCurrentMovieHash() const
 {
-    const PlaylistLockHandle lock = playList.GetLock();
-    const MovieListEntry* const current = playList.FindEntry(currentMovieIndex);
+    const LockedEntry current = playList.GetLockedEntry(currentMovieIndex);
     return current ? current->hash : "";
 }
 
@@ -66,23 +62,23 @@ DrawingCamera SessionState::GetCamera() const
     return now.is360 ? DrawingCamera{cameraPitch, cameraYaw, now.fieldOfView360} : DrawingCamera();
 }
 
-int SessionState::GetNextMovieIndex() const
+MovieIndex SessionState::GetNextMovieIndex() const
 {
-    return static_cast<int>(playList.GetNextMovieIndex(currentMovieIndex, true));
+    return playList.GetNextMovieIndex(currentMovieIndex, true);
 }
 
-int SessionState::GetPreviousMovieIndex() const
+MovieIndex SessionState::GetPreviousMovieIndex() const
 {
-    return static_cast<int>(playList.GetPreviousMovieIndex(currentMovieIndex, true));
+    return playList.GetPreviousMovieIndex(currentMovieIndex, true);
 }
 
 /// The entries of the play order, each position by itself.
 template <class Test> int SessionState::CountInPlayOrder(Test test) const
 {
     const PlaylistLockHandle lock = playList.GetLock();
-    const std::vector<uint32_t> order = playList.GetPlayList();
-    return static_cast<int>(std::count_if(order.begin(), order.end(), [&](uint32_t movieIndex) {
-        const MovieListEntry* const entry = playList.FindEntry(movieIndex);
+    const std::vector<MovieIndex> order = playList.GetPlayList();
+    return static_cast<int>(std::count_if(order.begin(), order.end(), [&](MovieIndex movieIndex) {
+        const LockedEntry entry = playList.GetLockedEntry(movieIndex);
         return entry && test(*entry);
     }));
 }
@@ -97,60 +93,50 @@ bool SessionState::AllMoviesLocated() const
     return CountInPlayOrder([](const MovieListEntry& entry) { return entry.fullPathFileName.empty(); }) == 0;
 }
 
-int SessionState::FindMovieIndexInPlayOrderByHash(const std::string& hash) const
+MovieIndex SessionState::FindMovieIndexInPlayOrderByHash(const std::string& hash) const
 {
     const PlaylistLockHandle lock = playList.GetLock();
-    for (const uint32_t movieIndex : playList.GetPlayList()) {
-        const MovieListEntry* const entry = playList.FindEntry(movieIndex);
+    for (const MovieIndex movieIndex : playList.GetPlayList()) {
+        const LockedEntry entry = playList.GetLockedEntry(movieIndex);
         if (entry && entry->hash == hash)
-            return static_cast<int>(movieIndex);
+            return movieIndex;
     }
-    return -1;
+    return MovieIndex_Invalid;
 }
 
-int SessionState::FindMovieIndexForFile(const std::string& path) const
+MovieIndex SessionState::FindMovieIndexForFile(const std::string& path) const
 {
     const std::string fingerprint = ComputeFileFingerprint(path);
-    return fingerprint.empty() ? -1 : FindMovieIndexInPlayOrderByHash(fingerprint);
+    return fingerprint.empty() ? MovieIndex_Invalid : FindMovieIndexInPlayOrderByHash(fingerprint);
 }
 
 void SessionState::RecomputeNextMovieIndex()
 {
-    for (const uint32_t movieIndex : playList.GetPlayList())
+    for (const MovieIndex movieIndex : playList.GetPlayList())
         nextMovieIndex = std::max(nextMovieIndex, movieIndex);
-    ++nextMovieIndex;
+    nextMovieIndex = nextMovieIndex.Next();
 }
 
-/// For settings that a session file keeps.
-template <class Change> void SessionState::ChangeMovie(uint32_t movieIndex, Change change)
+void SessionState::SetMovieHandles(MovieIndex movieIndex, int inHandle, int outHandle)
 {
-    const PlaylistLockHandle lock = playList.GetLock();
-    if (MovieListEntry* const entry = playList.FindEntry(movieIndex)) {
-        change(*entry);
-        playList.SetChanged();
-    }
-}
-
-void SessionState::SetMovieHandles(uint32_t movieIndex, int inHandle, int outHandle)
-{
-    ChangeMovie(movieIndex, [&](MovieListEntry& entry) {
+    playList.ChangeEntry(movieIndex, [&](MovieListEntry& entry) {
         entry.inHandle = inHandle;
         entry.outHandle = outHandle;
     });
 }
 
-void SessionState::SetMoviePlayRange(uint32_t movieIndex, int inFrame, int outFrame, bool playOnlyRange)
+void SessionState::SetMoviePlayRange(MovieIndex movieIndex, int inFrame, int outFrame, bool playOnlyRange)
 {
-    ChangeMovie(movieIndex, [&](MovieListEntry& entry) {
+    playList.ChangeEntry(movieIndex, [&](MovieListEntry& entry) {
         entry.inFrame = inFrame;
         entry.outFrame = outFrame;
         entry.playOnlyRange = playOnlyRange;
     });
 }
 
-void SessionState::SetMovieUserData(uint32_t movieIndex, const std::string& text)
+void SessionState::SetMovieUserData(MovieIndex movieIndex, const std::string& text)
 {
-    ChangeMovie(movieIndex, [&](MovieListEntry& entry) { entry.userData = text; });
+    playList.ChangeEntry(movieIndex, [&](MovieListEntry& entry) { entry.userData = text; });
 }
 
 // -- Participants

@@ -1,9 +1,11 @@
 #pragma once
 
 #include "common/annotations/DisplayStore.h"
+#include "common/annotations/MovieIndex.h"
 #include "common/annotations/UndoStacks.h"
 #include "common/foundations/EncryptionKeys.h"
 #include "common/foundations/Guarded.h"
+#include "common/session/DrawingTool.h"
 #include "common/session/OrderedMovieList.h"
 #include "common/session/SequenceParts.h"
 #include "common/session/SessionParticipant.h"
@@ -78,42 +80,42 @@ public:
     // -- Items
 
     OrderedMovieList playList;
-    std::vector<MovieListEntry> downloads;   ///< copies of items that are being downloaded by themselves
-    std::atomic<int> currentMovieIndex = -1; ///< -1: none
-    std::string pendingCurrentMovieName;     ///< becomes current as soon as the playlist has it
-    uint32_t nextMovieIndex = 0;             ///< for the next item added off line
+    std::vector<MovieListEntry> downloads; ///< copies of items that are being downloaded by themselves
+    std::atomic<MovieIndex> currentMovieIndex = MovieIndex_Invalid;
+    std::string pendingCurrentMovieName;               ///< becomes current as soon as the playlist has it
+    MovieIndex nextMovieIndex = 0;                     ///< for the next item added off line
     std::atomic<float> cameraPitch = 0, cameraYaw = 0; ///< the 360-degree view: horizontal, vertical; radians
     std::atomic<bool> flipEnabled = false, flopEnabled = false; ///< the current item is shown mirrored
     std::atomic<bool> leftFrameActive = true;                   ///< of two compared items; else the right one
     Guarded<SequenceParts> sequence;                            ///< set by the movie window
 
-    int GetDisplayedMovieIndex() const;  ///< the active one of two compared items; -1 when there is none
-    MovieListEntry& GetDisplayedEntry(); ///< the current one when nothing is compared
+    MovieIndex GetDisplayedMovieIndex() const; ///< the active one of two compared items
+    LockedEntry GetDisplayedEntry() const;     ///< the current one when nothing is compared
     /// The current item, or the one that the shown sequence plays at that frame.
-    MovieListEntry& GetEntryUnderFrame(int frame);
+    LockedEntry GetEntryUnderFrame(int frame) const;
     bool IsLeftFrameActive() const { return leftFrameActive; }
     bool IsRightFrameActive() const { return !leftFrameActive; }
     void SetLeftFrameActive() { leftFrameActive = true; }
     void SetRightFrameActive() { leftFrameActive = false; }
-    bool IsFlipEnabled() const { return flipEnabled && currentMovieIndex != -1; }
-    bool IsFlopEnabled() const { return flopEnabled && currentMovieIndex != -1; }
+    bool IsFlipEnabled() const { return flipEnabled && currentMovieIndex != MovieIndex_Invalid; }
+    bool IsFlopEnabled() const { return flopEnabled && currentMovieIndex != MovieIndex_Invalid; }
     bool IsCurrentMovieLocated() const;
     std::string GetCurrentMovieHash() const;
     DrawingCamera GetCamera() const; ///< of the 360-degree view while it is on, else the flat one
 
-    int GetNextMovieIndex() const; ///< around the current item, wrapping
-    int GetPreviousMovieIndex() const;
+    MovieIndex GetNextMovieIndex() const; ///< around the current item, wrapping
+    MovieIndex GetPreviousMovieIndex() const;
     int CountMoviesNamed(const std::string& fileName) const; ///< in the play order, as the next three
     bool HasMovieNamed(const std::string& fileName) const { return CountMoviesNamed(fileName) > 0; }
-    int FindMovieIndexInPlayOrderByHash(const std::string& hash) const;
+    MovieIndex FindMovieIndexInPlayOrderByHash(const std::string& hash) const;
     bool AllMoviesLocated() const;
-    int FindMovieIndexForFile(const std::string& path) const; ///< by the file's content
+    MovieIndex FindMovieIndexForFile(const std::string& path) const; ///< by the file's content
     void RecomputeNextMovieIndex();
 
     // Nothing happens for an item that is not there.
-    void SetMovieHandles(uint32_t movieIndex, int inHandle, int outHandle);
-    void SetMoviePlayRange(uint32_t movieIndex, int inFrame, int outFrame, bool playOnlyRange);
-    void SetMovieUserData(uint32_t movieIndex, const std::string& text);
+    void SetMovieHandles(MovieIndex movieIndex, int inHandle, int outHandle);
+    void SetMoviePlayRange(MovieIndex movieIndex, int inFrame, int outFrame, bool playOnlyRange);
+    void SetMovieUserData(MovieIndex movieIndex, const std::string& text);
 
     // -- Annotations
 
@@ -121,17 +123,18 @@ public:
     LockedStore TryGetDisplayStore();
 
     /// These set `saved` to false.
-    const IDisplayEntry& AddDisplayEntry(uint32_t movieIndex, int frame,
+    const IDisplayEntry& AddDisplayEntry(MovieIndex movieIndex, int frame,
                                          std::unique_ptr<IDisplayEntry> entry);
-    void EraseAllDrawingsOnFrame(uint32_t movieIndex, int frame); ///< those of the current view, flat or not
-    void RemoveFrameMarker(uint32_t movieIndex, int frame);
+    void EraseAllDrawingsOnFrame(MovieIndex movieIndex,
+                                 int frame); ///< those of the current view, flat or not
+    void RemoveFrameMarker(MovieIndex movieIndex, int frame);
     bool DeleteDisplayEntry(const std::string& objectId);
-    void RemoveMovieAnnotations(uint32_t movieIndex);
+    void RemoveMovieAnnotations(MovieIndex movieIndex);
 
     void MoveDisplayEntryToTop(const std::string& objectId);
     const IDisplayEntry* FindDisplayEntry(const std::string& objectId); ///< to read, on the GUI thread
-    bool HasAnnotationsForMovie(uint32_t movieIndex);
-    std::vector<int> GetDrawingFramesOfMovie(uint32_t movieIndex);
+    bool HasAnnotationsForMovie(MovieIndex movieIndex);
+    std::vector<int> GetDrawingFramesOfMovie(MovieIndex movieIndex);
     bool HasContentOnEncryptedMovie();
     bool HasContentOnUnencryptedMovie();
 
@@ -171,17 +174,17 @@ public:
     // -- Changed frames: annotated since their pictures were saved last
 
     std::set<FrameIdentifier> changedFrames;
-    void MarkFrameChanged(uint32_t movieIndex, int frame);
-    void MarkMovieFramesChanged(uint32_t movieIndex); ///< all that have a note; the item's look has changed
-    void RebuildChangedFrames();                      ///< all that have anything
-    std::vector<int> GetChangedFrames(uint32_t movieIndex) const;
-    bool HasChangedFrames(uint32_t movieIndex) const;
+    void MarkFrameChanged(MovieIndex movieIndex, int frame);
+    void MarkMovieFramesChanged(MovieIndex movieIndex); ///< all that have a note; the item's look has changed
+    void RebuildChangedFrames();                        ///< all that have anything
+    std::vector<int> GetChangedFrames(MovieIndex movieIndex) const;
+    bool HasChangedFrames(MovieIndex movieIndex) const;
     bool AnyMovieHasChangedFrames() const;
 
     // -- Participants
 
     std::map<std::string, SessionParticipant> participants; ///< by user id
-    void AddParticipant(const std::string& userId);         ///< "Guest" until he says his name
+    void AddParticipant(const std::string& userId);         ///< "Guest" until they say their name
     void RemoveParticipant(const std::string& userId) { participants.erase(userId); }
     std::string GetParticipantLabel(const SessionParticipant& participant, const std::string& viewerId) const;
 
@@ -202,13 +205,13 @@ public:
     SessionSnapshot TakeSnapshot(const SessionSnapshot::Stereo& stereo, bool forSaving);
     void SaveFailed();
 
-    int drawingTool = 2; ///< 0 eraser, 1 zoom, 2 pencil, 3 arrow, 4 circle, 5 text, 6 mask
+    DrawingTool drawingTool = Tool_Pencil;
 
 private:
     void ForgetDisplayEntry(const IDisplayEntry& entry);
     template <class Test> int CountInPlayOrder(Test test) const;
-    template <class Change> void ChangeMovie(uint32_t movieIndex, Change change);
-    std::vector<int> GetSequenceFrames(std::vector<int> (DisplayStore::*getFrames)(uint32_t) const);
+
+    std::vector<int> GetSequenceFrames(std::vector<int> (DisplayStore::*getFrames)(MovieIndex) const);
 
     std::recursive_mutex stateLock;
     DisplayStore displayStore;

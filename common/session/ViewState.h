@@ -1,6 +1,8 @@
 #pragma once
 
 #include "common/annotations/Geometry.h"
+#include "common/annotations/MovieIndex.h"
+#include "common/session/CompareMode.h"
 #include "common/session/StereoDisplaySettings.h"
 
 /// The sides of a rectangle with y upwards. The picture itself is 0 to 1 both ways.
@@ -19,7 +21,7 @@ struct ViewState {
     bool stereoEnabled = false;
     StereoDisplaySettings stereo; ///< at start `eyes` comes from the preference StereoEyes
     bool ghosting = false;
-    int compareMode = 0; ///< 0 side by side, 1 stacked
+    CompareMode compareMode = CompareMode_SideBySide;
     float compareOpacity = 0.5f;
     bool fullScreen = false;
     bool windowAtMediaSize = false;
@@ -38,7 +40,7 @@ struct ViewState {
 
     struct ZoomRectangle {
         bool shown = false;
-        int movieIndex = -1;
+        MovieIndex movieIndex = MovieIndex_Invalid;
         float x = 0, y = 0, width = 0, height = 0;
     };
     ZoomRectangle zoomRectangle; ///< being drawn with the zoom tool

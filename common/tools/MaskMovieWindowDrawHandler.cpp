@@ -13,9 +13,9 @@ static MovieMask GetMask(SessionController& controller, const PointedPicture& pi
 {
     SessionState& state = *controller.GetState();
     const ViewState view = state.view.Copy();
-    const auto locked = state.playList.GetLockedEntry(picture.place.movieIndex);
-    const AspectRatioModifiers ratio = locked.entry.aspectRatioModifiers.Copy();
-    MovieMask mask = locked.entry.movieMask.Copy();
+    const LockedEntry item = state.playList.GetLockedEntry(picture.place.movieIndex);
+    const AspectRatioModifiers ratio = item->aspectRatioModifiers.Copy();
+    MovieMask mask = item->movieMask.Copy();
     mask.SetMovieSize(picture.size.x / view.aspectScale.x, picture.size.y / view.aspectScale.y);
     mask.SetPixelRatio(ratio.IsActive(view) ? ratio.sourceWidth / ratio.sourceHeight : 1);
     return mask;
@@ -82,7 +82,7 @@ ToolCursor MaskMovieWindowDrawHandler::OnMouseDrag(SessionController& controller
         const float growth = (isLeft ? -x : x) + (isBottom ? -y : y);
         mask.SetScaleFactor(std::max(mask.GetScaleFactor() + growth, smallestScale));
     }
-    controller.GetOperations().SetMovieMask(static_cast<int>(picture.place.movieIndex), mask);
+    controller.GetOperations().SetMovieMask(picture.place.movieIndex, mask);
     return pressed == Part::Inside ? ToolCursor::ClosedHand : ToolCursor::Cross;
 }
 

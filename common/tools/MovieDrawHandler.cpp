@@ -2,6 +2,7 @@
 
 #include "common/annotations/IDisplayEntry.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/protocol/SessionSender.h"
@@ -54,20 +55,15 @@ ToolCursor MovieDrawHandler::OnModifiersChanged(SessionController& controller, i
 const IDisplayEntry& MovieDrawHandler::AddDrawing(SessionController& controller,
                                                   std::unique_ptr<IDisplayEntry> drawing) const
 {
-    SessionState& state = *controller.GetState();
-    const auto [movie, frame] = picture.place;
-    drawing->camera = state.GetCamera();
-    const IDisplayEntry& added = state.AddDisplayEntry(movie, frame, std::move(drawing));
-    controller.GetOperations().OnDisplayEntryAdded(static_cast<int>(movie), frame);
-    controller.GetView().OnFrameChanged(static_cast<int>(movie), frame, true);
-    return added;
+    drawing->camera = controller.GetState()->GetCamera();
+    return ::AddDrawing(controller, picture.place, std::move(drawing));
 }
 
 void MovieDrawHandler::ShowChange(SessionController& controller) const
 {
     const auto [movie, frame] = picture.place;
     controller.GetState()->MarkFrameChanged(movie, frame);
-    controller.GetView().OnFrameChanged(static_cast<int>(movie), frame, false);
+    controller.GetView().OnFrameChanged(movie, frame, false);
 }
 
 void FinishDrawing(SessionController& controller, const IDisplayEntry& drawing)

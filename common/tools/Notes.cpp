@@ -96,7 +96,7 @@ void DeleteNote(SessionController& controller, const std::string& id)
     const std::string arrow = note->linkId;
     RemoveDrawing(controller, id);
     RemoveDrawing(controller, arrow);
-    controller.GetView().OnFrameChanged(static_cast<int>(place.movieIndex), place.frame, true);
+    controller.GetView().OnFrameChanged(place.movieIndex, place.frame, true);
 }
 
 bool UpdateLinkedArrow(SessionController& controller, const TextDisplayEntry& note)

@@ -9,7 +9,7 @@
 
 static bool IsBeside(SessionController& controller, const ViewState& view)
 {
-    return controller.GetMedia().HasSecondaryMedia() && view.compareMode == 0;
+    return controller.GetMedia().HasSecondaryMedia() && view.compareMode == CompareMode_SideBySide;
 }
 
 /// The pointer is over the right half.
@@ -26,18 +26,16 @@ static void ReadLook(SessionController& controller, PointedPicture& picture)
     picture.size = {std::max(view.viewSize.x / (extents.right - extents.left), 1.f),
                     std::max(view.viewSize.y / (extents.top - extents.bottom), 1.f)};
 
-    const PlaylistLockHandle lock = state.playList.GetLock();
-    const MovieListEntry* const item = state.playList.FindEntry(picture.place.movieIndex);
+    const LockedEntry item = state.playList.GetLockedEntry(picture.place.movieIndex);
     if (!item) {
         picture.place = {};
         return;
     }
     picture.flip = item->enableFlip;
     picture.flop = item->enableFlop;
-    const MovieListEntry* zoomed = item;
-    if (picture.isSecond) // it follows the zoom of the first one
-        if (const MovieListEntry* current = state.playList.FindEntry(state.currentMovieIndex))
-            zoomed = current;
+    // The second picture follows the zoom of the first one.
+    const LockedEntry current = state.playList.GetLockedEntry(state.currentMovieIndex);
+    const LockedEntry& zoomed = picture.isSecond && current ? current : item;
     picture.zoom = zoomed->zoomState.Copy().GetShown(picture.flip, picture.flop, view.is360);
 }
 
@@ -45,10 +43,10 @@ PointedPicture GetFirstPicture(SessionController& controller)
 {
     const int frame = controller.GetCurrentFrame();
     PointedPicture picture;
-    picture.place = {static_cast<uint32_t>(controller.GetState()->currentMovieIndex.load()), frame};
+    picture.place = {controller.GetState()->currentMovieIndex.load(), frame};
     if (controller.GetMedia().IsCurrentMovieRefFile()) {
         const auto [movie, frameInMovie] = controller.GetMedia().SequenceFrameToMovie(frame);
-        picture.place = {static_cast<uint32_t>(movie), frameInMovie};
+        picture.place = {movie, frameInMovie};
     }
     ReadLook(controller, picture);
     return picture;
@@ -59,14 +57,9 @@ static PointedPicture GetSecondPicture(SessionController& controller)
     SessionState& state = *controller.GetState();
     PointedPicture picture;
     picture.isSecond = true;
-    {
-        const PlaylistLockHandle lock = state.playList.GetLock();
-        if (state.playList.HasLinkedMovie(state.currentMovieIndex)) {
-            const MovieListEntry& linked = state.playList.GetLinkedEntry(state.currentMovieIndex);
-            const int last = std::max(linked.totalFrames - 1, 0);
-            picture.place = {linked.movieIndex, std::min(controller.GetCurrentFrame(), last)};
-        }
-    }
+    const int frame = controller.GetCurrentFrame();
+    if (const LockedEntry linked = state.playList.GetLinkedEntry(state.currentMovieIndex))
+        picture.place = {linked->movieIndex, std::min(frame, std::max(linked->totalFrames - 1, 0))};
     ReadLook(controller, picture);
     return picture;
 }
@@ -75,7 +68,8 @@ PointedPicture GetPointedPicture(SessionController& controller)
 {
     const SessionState& state = *controller.GetState();
     const ViewState view = state.view.Copy();
-    const bool isOverlaid = controller.GetMedia().HasSecondaryMedia() && view.compareMode != 0;
+    const bool isOverlaid =
+        controller.GetMedia().HasSecondaryMedia() && view.compareMode != CompareMode_SideBySide;
     const bool isSecond = isOverlaid ? state.IsRightFrameActive() : IsOverSecond(controller, view);
     return isSecond ? GetSecondPicture(controller) : GetFirstPicture(controller);
 }
@@ -85,7 +79,7 @@ PointedPicture GetPictureOf(SessionController& controller, const FrameIdentifier
     PointedPicture picture;
     picture.place = place;
     picture.isSecond = controller.GetMedia().HasSecondaryMedia() &&
-                       place.movieIndex != static_cast<uint32_t>(controller.GetState()->currentMovieIndex);
+                       place.movieIndex != controller.GetState()->currentMovieIndex;
     ReadLook(controller, picture);
     return picture;
 }

@@ -24,20 +24,19 @@ static void SetZoom(SessionController& controller, const PointedPicture& picture
     SessionState& state = *controller.GetState();
     ZoomState stored;
     stored.SetShown(shown, picture.flip, picture.flop);
-    std::vector<uint32_t> movies = {picture.place.movieIndex};
+    std::vector<MovieIndex> movies = {picture.place.movieIndex};
     if (controller.GetMedia().HasSecondaryMedia()) {
         const PlaylistLockHandle lock = state.playList.GetLock();
-        movies = {static_cast<uint32_t>(state.currentMovieIndex.load())};
+        movies = {state.currentMovieIndex.load()};
         if (state.playList.HasLinkedMovie(movies.front()))
-            movies.push_back(state.playList.GetLinkedEntry(movies.front()).movieIndex);
+            movies.push_back(state.playList.GetLinkedEntry(movies.front())->movieIndex);
     }
-    for (const uint32_t movie : movies) {
+    for (const MovieIndex movie : movies) {
         if (isFinal)
-            controller.GetOperations().SetMovieZoom(static_cast<int>(movie), stored);
+            controller.GetOperations().SetMovieZoom(movie, stored);
         else
-            ChangeItem(state, movie, [&](MovieListEntry& item) { item.zoomState = stored; });
+            ChangeZoom(controller, movie, stored);
     }
-    controller.GetView().RedrawMovie();
 }
 
 ToolCursor ZoomMovieWindowDrawHandler::OnMouseMove(SessionController&, const PointerEvent& event)
@@ -100,8 +99,7 @@ ToolCursor ZoomMovieWindowDrawHandler::OnMouseDrag(SessionController& controller
     const float height = place.y - start.y;
     const bool isShown = std::abs(width) * picture.size.x > smallestRectangle &&
                          std::abs(height) * picture.size.y > smallestRectangle;
-    state.view->zoomRectangle = {isShown, static_cast<int>(picture.place.movieIndex), start.x, start.y, width,
-                                 height};
+    state.view->zoomRectangle = {isShown, picture.place.movieIndex, start.x, start.y, width, height};
     controller.GetView().RedrawMovie();
     return ToolCursor::Zoom;
 }

@@ -10,7 +10,7 @@
 namespace
 {
 
-std::string JoinNotes(const DisplayStore& store, uint32_t movie)
+std::string JoinNotes(const DisplayStore& store, MovieIndex movie)
 {
     std::string text = store.GetMovieMarkerText(movie);
     if (!text.empty())
@@ -22,7 +22,7 @@ std::string JoinNotes(const DisplayStore& store, uint32_t movie)
 }
 
 /// The 360-degree views first, then the flat one.
-std::vector<DrawingCamera> GetDrawnViews(const DisplayStore& store, uint32_t movie, int frame)
+std::vector<DrawingCamera> GetDrawnViews(const DisplayStore& store, MovieIndex movie, int frame)
 {
     std::vector<DrawingCamera> views;
     for (const DisplayStore::CameraView& view : store.GetFrameCameras(movie, frame))
@@ -56,12 +56,12 @@ std::vector<ExportNote> CollectExportNotes(SessionState& state, ExportForm form,
                                            const ItemFilter& isOfTracker, const FindFramePicture& findPicture)
 {
     std::vector<ExportNote> notes;
-    for (const uint32_t movie : state.playList.GetPlayList()) {
-        const MovieListEntry item = state.playList.GetLockedEntry(movie).entry;
+    for (const MovieIndex movie : state.playList.GetPlayList()) {
+        const MovieListEntry item = state.playList.GetEntry(movie);
         if (item.IsRefFile() || !isOfTracker(item))
             continue;
         const LockedStore store = state.GetDisplayStore();
-        ExportNote note{static_cast<int>(movie), "Quorvane_" + StringToUpper(state.sessionKey)};
+        ExportNote note{movie, "Quorvane_" + StringToUpper(state.sessionKey)};
         note.content =
             form == ExportForm::OneText ? JoinNotes(*store, movie) : store->GetMovieMarkerText(movie);
         note.frames = CollectFrames(*store, item, form, findPicture);

@@ -1,6 +1,8 @@
 // What a session has to say to a tracker: for each item its notes and the pictures of its drawn frames.
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
+
 #include <functional>
 #include <string>
 #include <vector>
@@ -18,8 +20,8 @@ struct ExportFrame {
 };
 
 struct ExportNote {
-    int movieIndex = -1;      ///< the item has the tracker's ids
-    std::string sessionLabel; ///< "Quorvane_" and the session's key
+    MovieIndex movieIndex = MovieIndex_Invalid; ///< the item has the tracker's ids
+    std::string sessionLabel;                   ///< "Quorvane_" and the session's key
     std::string content;
     std::vector<ExportFrame> frames; ///< ascending; one for each view that was drawn in
 };

@@ -67,7 +67,7 @@ bool HasEncryptedHostedMedia(SessionState& state,
                              const std::function<bool(const MovieListEntry&)>& isOfTracker)
 {
     const PlaylistLockHandle lock = state.playList.GetLock();
-    return std::ranges::any_of(state.playList.GetPlayList(), [&](uint32_t movie) {
+    return std::ranges::any_of(state.playList.GetPlayList(), [&](MovieIndex movie) {
         const MovieListEntry& item = state.playList.GetEntry(movie);
         const FileTransferAccount& account = *item.transferAccount;
         const bool isHosted =

@@ -6,11 +6,12 @@
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/session/SessionSnapshot.h"
 #include "common/transfer/FileTransferAccount.h"
+#include "tests/support/StoredItem.h"
 
 #include <cmath>
 #include <string>
 
-inline MovieListEntry Movie(uint32_t index, const std::string& path)
+inline MovieListEntry Movie(MovieIndex index, const std::string& path)
 {
     MovieListEntry movie;
     movie.movieIndex = index;
@@ -29,7 +30,7 @@ inline SessionSnapshot FullSession(const std::string& folder = "/films")
     session.stereo.enabled = true;
     session.stereo.outputLayout = 3;
     session.stereo.aspectRatio = 2;
-    session.stereo.settings = {0.25f, 0.5f, 1};
+    session.stereo.settings = {0.25f, 0.5f, StereoEyes_Left};
     session.groups = {{"leer", {}, {}}, {"Szene 1", {7, 3}, {}}};
     session.annotations.SetSessionMarker(FrameMarker("me", "About\nall of it &#x41;", "LabelSession"));
 
@@ -53,7 +54,7 @@ inline SessionSnapshot FullSession(const std::string& folder = "/films")
     film.colourSettings.offsetRed = 0.1f;
     film.colourSettings.multiplierGreen = std::log(2.0f);
     film.colourSettings.gamma = std::log(1.2f);
-    film.colourSettings.activeChannels = 2;
+    film.colourSettings.activeChannels = Channels_Green;
     film.ocioLook = "warm";
     film.ftrackAssetVersionId = "abc-1";
     MovieListEntry sequence = Movie(7, "/tmp/one.ref");

@@ -11,6 +11,7 @@
 #include "common/session/IMediaProbe.h"
 #include "common/session/SessionState.h"
 #include "tests/support/PretendedTransfer.h"
+#include "tests/support/StoredItem.h"
 
 #include <cstdio>
 #include <functional>
@@ -96,12 +97,12 @@ public:
         return controller->GetState();
     }
     void StartLoginThread() override {}
-    int GetCurrentMovieIndex(const std::string&) override
+    MovieIndex GetCurrentMovieIndex(const std::string&) override
     {
         return controller->GetState()->currentMovieIndex;
     }
     int GetCurrentFrame(const std::string&) override { return controller->GetCurrentFrame(); }
-    void SelectMovieAtFrame(const std::string&, int movie, int frame) override
+    void SelectMovieAtFrame(const std::string&, MovieIndex movie, int frame) override
     {
         controller->SelectMovieAtFrame(movie, frame);
     }

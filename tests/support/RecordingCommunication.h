@@ -7,6 +7,7 @@
 #include "common/protocol/QuorvaneClientCommunication.h"
 #include "common/protocol/SessionSender.h"
 #include "common/session/SessionState.h"
+#include "tests/support/StoredItem.h"
 
 #include <memory>
 #include <string>
@@ -24,9 +25,9 @@ public:
 
     std::shared_ptr<SessionState> GetSessionState(const std::string&) override { return state; }
     void StartLoginThread() override {}
-    int GetCurrentMovieIndex(const std::string&) override { return state->currentMovieIndex; }
+    MovieIndex GetCurrentMovieIndex(const std::string&) override { return state->currentMovieIndex; }
     int GetCurrentFrame(const std::string&) override { return currentFrame; }
-    void SelectMovieAtFrame(const std::string&, int movieIndex, int frame) override
+    void SelectMovieAtFrame(const std::string&, MovieIndex movieIndex, int frame) override
     {
         state->currentMovieIndex = movieIndex;
         currentFrame = frame;

@@ -5,6 +5,7 @@
 #include "common/protocol/OfflineRoom.h"
 #include "common/protocol/SignalCentre.h"
 #include "tests/support/HeadlessSession.h"
+#include "tests/support/StoredItem.h"
 
 #include <string>
 #include <thread>
@@ -107,7 +108,7 @@ inline void ReviewClient::EnterRoom(const std::string& room)
         state.erasersInProgress.clear();
         state.changedFrames.clear();
         state.ClearUndo();
-        state.currentMovieIndex = -1;
+        state.currentMovieIndex = MovieIndex_Invalid;
         state.view.Set({});
         state.subject = state.userData = state.chatText = "";
     }

@@ -8,6 +8,7 @@
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/foundations/Text.h"
 #include "common/session/SessionState.h"
+#include "tests/support/StoredItem.h"
 
 #include <sstream>
 #include <string>
@@ -26,16 +27,16 @@ public:
              view.stereo.overlayConvergence);
         for (const auto& [userId, participant] : state.participants)
             Line("participant", userId, participant.displayName, participant.drawingColour);
-        for (const uint32_t movie : state.playList.GetPlayList())
-            Describe(state.playList.GetLockedEntry(movie).entry);
+        for (const MovieIndex movie : state.playList.GetPlayList())
+            Describe(state.playList.GetEntry(movie));
         for (const PlaylistGroup& group : state.playList.GetGroups()) {
             text << "group " << group.name;
-            for (const uint32_t movie : group.movieIndexes)
+            for (const MovieIndex movie : group.movieIndexes)
                 text << ' ' << movie;
             text << '\n';
         }
         const LockedStore store = state.GetDisplayStore();
-        for (const uint32_t movie : store->GetAnnotatedMovies())
+        for (const MovieIndex movie : store->GetAnnotatedMovies())
             for (const int frame : store->GetDrawingFrames(movie))
                 for (const IDisplayEntry* const entry : store->GetFrameEntries(movie, frame))
                     entry->Accept(*this);

@@ -28,10 +28,10 @@ JobQueue& GetConversionQueue()
     return queue;
 }
 
-bool IsFullRange(const AVFrame& frame, int colourRange)
+bool IsFullRange(const AVFrame& frame, ColourRange colourRange)
 {
-    if (colourRange != 0)
-        return colourRange == 2;
+    if (colourRange != ColourRange_AsInFile)
+        return colourRange == ColourRange_Full;
     return frame.color_range == AVCOL_RANGE_JPEG || frame.format == AV_PIX_FMT_YUVJ420P ||
            frame.format == AV_PIX_FMT_YUVJ422P || frame.format == AV_PIX_FMT_YUVJ444P;
 }
@@ -123,7 +123,7 @@ bool FrameConverter::IsPlanar(int pixelFormat) const
 }
 
 /// The planes as they are; the buffer keeps the frame.
-static MediaFrameBuffer PassOn(const std::shared_ptr<const AVFrame>& frame, int colourRange)
+static MediaFrameBuffer PassOn(const std::shared_ptr<const AVFrame>& frame, ColourRange colourRange)
 {
     MediaFrameBuffer buffer;
     buffer.format = MediaFrameBuffer::Format::Yuv;

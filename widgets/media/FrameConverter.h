@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/session/ColourSettings.h"
 #include "widgets/media/MediaFrameBuffer.h"
 
 #include <future>
@@ -15,7 +16,7 @@ public:
     struct Options {
         int width = 0; ///< of the film; a frame of another size is brought to it
         int height = 0;
-        int colourRange = 0;       ///< 0 as the film says, 1 video levels, 2 full range
+        ColourRange colourRange = ColourRange_AsInFile;
         bool planarFrames = false; ///< the screen takes YUV frames as they are, where it knows their kind
     };
 

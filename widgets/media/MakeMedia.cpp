@@ -8,7 +8,7 @@
 #include "widgets/media/MediaFramePlaybackSaveFrame.h"
 #include "widgets/media/MediaFreeImageFrame.h"
 
-std::unique_ptr<MediaBase> MakeMedia(int kind, bool refFile, bool forExport, const EncryptionKeys& keys)
+std::unique_ptr<MediaBase> MakeMedia(MediaKind kind, bool refFile, bool forExport, const EncryptionKeys& keys)
 {
     switch (kind) {
     case MediaKind_Image:

@@ -72,10 +72,11 @@ bool MediaFFMpeg::OpenAtRest(const std::string& path, const MediaOpenOptions& op
     SetFrameRange(0, frameCount - 1);
 
     const ColourSettings& colours = entry.colourSettings;
-    const bool planar = options.planarFrames && !options.forExport && colours.colourRange == 0 &&
+    const bool planar = options.planarFrames && !options.forExport &&
+                        colours.colourRange == ColourRange_AsInFile &&
                         !Preferences::GetInstance()->DisableYUVRenderer;
-    converter = std::make_unique<FrameConverter>(
-        FrameConverter::Options{width, height, colours.enabled ? colours.colourRange : 0, planar});
+    converter = std::make_unique<FrameConverter>(FrameConverter::Options{
+        width, height, colours.enabled ? colours.colourRange : ColourRange_AsInFile, planar});
 
     screen = options.forExport ? nullptr : options.screen;
     isDriven = options.isSecondary && options.clock;

@@ -15,7 +15,7 @@ namespace
 
 struct Member {
     std::string path;
-    uint32_t movieIndex;
+    MovieIndex movieIndex;
 };
 
 /// Nothing when the file is damaged; a missing one lists no films.
@@ -31,7 +31,7 @@ std::optional<std::vector<Member>> ReadMembers()
     for (const JSONValue& each : list->GetArray()) {
         const JSONValue* index = each.Child("movieIndex");
         members.push_back(
-            {GetJSONString(each.Child("filepath")), static_cast<uint32_t>(index ? index->GetInt() : 0)});
+            {GetJSONString(each.Child("filepath")), MovieIndex::FromNumber(index ? index->GetInt() : 0)});
     }
     return members;
 }
@@ -114,11 +114,12 @@ void MediaFFMpegPlayAll::Open(const std::string&, int frame, const MediaOpenOpti
     memberOptions.screen = this;
     for (const Member& member : ReadMembers().value_or(std::vector<Member>())) {
         MovieListEntry item;
-        if (options.playList && options.playList->IsMovieIndexValid(member.movieIndex)) {
-            const OrderedMovieList::LockedEntry stored = options.playList->GetLockedEntry(member.movieIndex);
-            stored.entry.inPlayAllSequence = true;
-            item = stored.entry;
-        }
+        const auto join = [&](MovieListEntry& stored) {
+            stored.inPlayAllSequence = true;
+            item = stored;
+        };
+        if (options.playList)
+            options.playList->ChangeEntry(member.movieIndex, join, EntryChange::Incidental);
         Film film;
         film.media = item.mediaKind == MediaKind_EncryptedMovie ? std::make_unique<MediaFFMpeg>(memberKeys)
                                                                 : std::make_unique<MediaFFMpeg>();

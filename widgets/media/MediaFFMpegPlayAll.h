@@ -49,7 +49,7 @@ public:
 private:
     struct Film {
         std::unique_ptr<MediaFFMpeg> media;
-        uint32_t movieIndex = 0;
+        MovieIndex movieIndex = 0;
         int inHandle = 0;
         int start = 0; ///< its first frame in the whole
     };

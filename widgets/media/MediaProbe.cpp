@@ -13,7 +13,7 @@ bool MediaProbe::Probe(const std::string& path, MovieListEntry& item)
 {
     const std::lock_guard guard(mutex);
     const EncryptionKeys keys = getKeys();
-    const auto isPlayedAs = [&](int kind, bool refFile = false) {
+    const auto isPlayedAs = [&](MediaKind kind, bool refFile = false) {
         const std::unique_ptr<MediaBase> media = MakeMedia(kind, refFile, false, keys);
         if (!media || !media->Probe(path, item))
             return false;

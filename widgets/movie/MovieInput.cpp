@@ -1,6 +1,7 @@
 #include "widgets/movie/MovieInput.h"
 
 #include "common/operations/ISessionView.h"
+#include "common/operations/Rights.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
@@ -24,8 +25,6 @@
 
 #include <algorithm>
 #include <cmath>
-
-enum Tool { Tool_Eraser, Tool_Zoom, Tool_Pencil, Tool_Arrow, Tool_Circle, Tool_Text, Tool_Mask };
 
 // Commands of the menu bar
 static constexpr int textToolCommand = 10015;
@@ -54,9 +53,9 @@ MovieInput::~MovieInput() = default;
 
 // -- Tools --------------------------------------------------------------------------------------------------
 
-MovieInput::ToolPointer MovieInput::MakeTool(int number)
+MovieInput::ToolPointer MovieInput::MakeTool(DrawingTool chosen)
 {
-    switch (number) {
+    switch (chosen) {
     case Tool_Eraser:
         return std::make_unique<EraseMovieWindowDrawHandler>();
     case Tool_Zoom:
@@ -74,14 +73,14 @@ MovieInput::ToolPointer MovieInput::MakeTool(int number)
     }
 }
 
-void MovieInput::SelectTool(int number)
+void MovieInput::SelectTool(DrawingTool chosen)
 {
     DropReleasedGesture();
     if (isPressed)
         EndGesture(last);
     textKeys.StopTyping();
-    tool = MakeTool(number);
-    controller->GetState()->drawingTool = number;
+    tool = MakeTool(chosen);
+    controller->GetState()->drawingTool = chosen;
 }
 
 /// What the press is about, if not the chosen tool.
@@ -108,11 +107,7 @@ bool MovieInput::IsReady() const
 /// Guests may be kept from drawing, and nobody draws on a film that runs without its drawings.
 bool MovieInput::IsBarred(bool shiftDown) const
 {
-    const SessionState& state = *controller->GetState();
-    if (state.isGuest && !state.isOffline && state.drawingLocked)
-        return true;
-    return window.GetPlaybackSpeed() != 0 && !shiftDown &&
-           !Preferences::GetInstance()->DisplayDrawingsWhilstPlaying;
+    return shiftDown ? !MayDraw(*controller->GetState()) : !MayDrawNow(*controller);
 }
 
 bool MovieInput::Is360() const
@@ -431,17 +426,17 @@ wxMenu* MakeCompareMenu(SessionState& state)
 {
     const ViewState view = state.view.Copy();
     const bool isLinked = state.playList.HasLinkedMovie(state.currentMovieIndex);
-    const bool enabled =
-        isLinked && state.roomOpen && !(state.isGuest && !state.isOffline && state.guestsLocked);
+    const bool enabled = isLinked && MayChangePlaylist(state);
     const auto isStacked = [&](float opacity) {
-        return view.compareMode == 1 && view.compareOpacity == opacity;
+        return view.compareMode == CompareMode_Stacked && view.compareOpacity == opacity;
     };
 
     auto* const menu = new wxMenu;
     AddCompareItem(*menu, Compare_LeftActive, "Set Left Frame Active", state.IsLeftFrameActive(), enabled);
     AddCompareItem(*menu, Compare_RightActive, "Set Right Frame Active", state.IsRightFrameActive(), enabled);
     menu->AppendSeparator();
-    AddCompareItem(*menu, Compare_SideBySide, "View Side By Side", view.compareMode == 0, enabled);
+    AddCompareItem(*menu, Compare_SideBySide, "View Side By Side", view.compareMode == CompareMode_SideBySide,
+                   enabled);
     auto* const stacked = new wxMenu;
     AddCompareItem(*stacked, Compare_Stacked25, "25% Opacity", isStacked(0.25f), enabled);
     AddCompareItem(*stacked, Compare_Stacked50, "50% Opacity", isStacked(0.5f), enabled);
@@ -487,16 +482,16 @@ void MovieInput::RunMenuCommand(int id)
         owner.RunCommand(stopCompareCommand);
         break;
     case Compare_SideBySide:
-        operations.SetCompareMode(0, controller->GetState()->view->compareOpacity);
+        operations.SetCompareMode(CompareMode_SideBySide, controller->GetState()->view->compareOpacity);
         break;
     case Compare_Stacked25:
-        operations.SetCompareMode(1, 0.25f);
+        operations.SetCompareMode(CompareMode_Stacked, 0.25f);
         break;
     case Compare_Stacked50:
-        operations.SetCompareMode(1, 0.5f);
+        operations.SetCompareMode(CompareMode_Stacked, 0.5f);
         break;
     case Compare_Stacked75:
-        operations.SetCompareMode(1, 0.75f);
+        operations.SetCompareMode(CompareMode_Stacked, 0.75f);
         break;
     default:
         break;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/annotations/Geometry.h"
+#include "common/session/DrawingTool.h"
 #include "common/tools/IMovieWindowDrawHandler.h"
 #include "widgets/movie/TextKeyHook.h"
 
@@ -24,7 +25,7 @@ public:
                std::shared_ptr<SessionController> controller);
     ~MovieInput() override;
 
-    void SelectTool(int tool); ///< as SessionState::drawingTool; a drawing that is under way is completed
+    void SelectTool(DrawingTool tool); ///< a drawing that is under way is completed
     /// The next press takes the colour under the pointer and does nothing else. Empty: it draws again.
     void PickColour(std::function<void(uint32_t colour)> picked);
 
@@ -45,7 +46,7 @@ private:
     bool IsBarred(bool shiftDown) const;
     bool Is360() const;
     PointerEvent MakeEvent(const wxMouseEvent& event) const;
-    ToolPointer MakeTool(int tool);
+    ToolPointer MakeTool(DrawingTool tool);
     ToolPointer MakeGestureTool(const wxMouseEvent& event, QVPoint<float> view);
     IMovieWindowDrawHandler& GetTool() const { return gestureTool ? *gestureTool : *tool; }
     void EndGesture(const PointerEvent& event);

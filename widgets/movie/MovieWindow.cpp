@@ -77,6 +77,7 @@ void MovieWindow::OpenMedia(const std::string& path, const std::string& secondar
         painter.ReleaseFrames();
     }
     MediaRequest request;
+    MovieListEntry second;
     request.path = path;
     request.secondPath = secondaryPath;
     request.frame = startFrame;
@@ -85,10 +86,15 @@ void MovieWindow::OpenMedia(const std::string& path, const std::string& secondar
     if (sessionState) {
         request.keys = sessionState->encryptionKeys.Copy();
         request.playList = &sessionState->playList;
-        if (!secondaryPath.empty())
-            request.secondEntry = &sessionState->playList.GetLinkedEntry(entry.movieIndex);
+        if (const LockedEntry linked = sessionState->playList.GetLinkedEntry(entry.movieIndex);
+            !secondaryPath.empty()) {
+            second = *linked;
+            request.secondEntry = &second;
+        }
     }
     mediaHolder.Open(request, entry);
+    if (request.secondEntry)
+        sessionState->playList.ReplaceEntry(second, second.movieIndex); // with what opening has found out
     if (sessionState)
         sessionState->sequence.Set(mediaHolder.GetSequenceParts());
     DeleteTextures();
@@ -257,7 +263,7 @@ bool MovieWindow::PaintOrBusy()
     return false;
 }
 
-void MovieWindow::TellFrameShown(int movieIndex)
+void MovieWindow::TellFrameShown(MovieIndex movieIndex)
 {
     if (movieIndex != shownMovie)
         viewChanged.Request();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
 #include "common/foundations/Guarded.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/graphics/PictureGeometry.h"
@@ -112,7 +113,7 @@ private:
 
     bool PaintOrBusy(); ///< true when somebody has the picture or the session: nothing was painted
     std::optional<RenderScene> TakeScene(int frame, bool wait) const;
-    void TellFrameShown(int movieIndex);
+    void TellFrameShown(MovieIndex movieIndex);
     void HandleRangeEnd();
 
     IMovieWindowOwner& owner;
@@ -125,7 +126,7 @@ private:
     std::atomic<VideoOutput*> videoOutput{nullptr};
     enum class DisplayState { New, Ready, Missing } displayState = DisplayState::New;
     int refusals = 0; ///< of the context, before the first paint
-    int shownMovie = -1;
+    MovieIndex shownMovie = MovieIndex_Invalid;
     double lastTold = 0;
     std::atomic<float> endedSpeed{0};
 

@@ -73,7 +73,7 @@ void MovieWindowDisplay::EnableTools(const std::shared_ptr<SessionController>& c
     input = std::make_unique<MovieInput>(*this, GetOwner(), controller);
 }
 
-void MovieWindowDisplay::SelectTool(int tool)
+void MovieWindowDisplay::SelectTool(DrawingTool tool)
 {
     if (input)
         input->SelectTool(tool);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/session/DrawingTool.h"
 #include "widgets/movie/MovieWindow.h"
 #include "widgets/movie/TabletInterface.h"
 
@@ -30,7 +31,7 @@ public:
 
     /// From now on the picture can be drawn on, zoomed and pointed at: in this session, whose state it has.
     void EnableTools(const std::shared_ptr<SessionController>& controller);
-    void SelectTool(int tool); ///< one of those of SessionState::drawingTool, which it sets
+    void SelectTool(DrawingTool tool); ///< sets SessionState::drawingTool
     /// The next press gives the colour under the pointer instead, and so does each after it until this is
     /// called without a function.
     void PickColour(std::function<void(uint32_t colour)> picked);

@@ -349,7 +349,7 @@ void PicturePainter::PaintDrawings(const RenderPass& pass, DisplayStore& drawing
         const float shift = GetConvergence(pass.scene.view.stereo.overlayConvergence);
         glTranslatef(pass.eye == 0 ? -shift : shift, 0, 0);
     }
-    annotations->DrawFrame(context, drawings, {static_cast<uint32_t>(pass.item.movieIndex), pass.item.frame},
+    annotations->DrawFrame(context, drawings, {pass.item.movieIndex, pass.item.frame},
                            {pass.scene.ghostsBefore, pass.scene.ghostsAfter});
     glPopMatrix();
 }

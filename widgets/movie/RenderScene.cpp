@@ -11,7 +11,7 @@ static constexpr int pointerLifetime = 5; // seconds
 static ShownItem MakeShownItem(const MovieListEntry& entry, int frame, bool is360)
 {
     ShownItem item;
-    item.movieIndex = static_cast<int>(entry.movieIndex);
+    item.movieIndex = entry.movieIndex;
     item.frame = frame;
     item.frameCount = entry.totalFrames;
     item.framesPerSecond = entry.framesPerSecond;
@@ -41,7 +41,7 @@ PictureLayout GetPictureLayout(const ViewState& view, bool hasSecondMedia)
     layout.stereoEyes = view.stereo.eyes;
     layout.is360 = view.is360;
     layout.compare = hasSecondMedia;
-    layout.stacked = view.compareMode == 1;
+    layout.stacked = view.compareMode == CompareMode_Stacked;
     return layout;
 }
 
@@ -71,7 +71,7 @@ std::optional<RenderScene> TakeScene(SessionState& state, int frame, bool hasSec
     scene.sessionOpen = state.roomOpen;
     CopySettings(scene);
 
-    const int current = state.currentMovieIndex;
+    const MovieIndex current = state.currentMovieIndex;
     std::pair shown(current, frame);
     if (const SequenceParts sequence = state.sequence.Copy(); !sequence.parts.empty())
         shown = sequence.SequenceFrameToMovieFrame(frame);
@@ -81,18 +81,19 @@ std::optional<RenderScene> TakeScene(SessionState& state, int frame, bool hasSec
     if (!guard || !state.playList.IsMovieIndexValid(current) ||
         !state.playList.IsMovieIndexValid(shown.first))
         return {};
-    scene.items[0] = MakeShownItem(state.playList.GetEntry(shown.first), shown.second, scene.view.is360);
+    const LockedEntry first = state.playList.GetLockedEntry(shown.first);
+    scene.items[0] = MakeShownItem(*first, shown.second, scene.view.is360);
     if (hasSecondMedia) { // it follows the zoom of the first one
-        const MovieListEntry& linked = state.playList.GetLinkedEntry(current);
-        scene.items[1] = MakeShownItem(linked, std::clamp(frame, 0, std::max(linked.totalFrames - 1, 0)),
+        const LockedEntry linked = state.playList.GetLinkedEntry(current);
+        scene.items[1] = MakeShownItem(*linked, std::clamp(frame, 0, std::max(linked->totalFrames - 1, 0)),
                                        scene.view.is360);
     }
-    const MovieListEntry& entry = state.playList.GetEntry(current);
+    const LockedEntry entry = state.playList.GetLockedEntry(current);
     scene.items[1].zoom =
-        entry.zoomState.Copy().GetShown(scene.items[1].flip, scene.items[1].flop, scene.view.is360);
+        entry->zoomState.Copy().GetShown(scene.items[1].flip, scene.items[1].flop, scene.view.is360);
     for (const auto& [user, pointer] : pointers) {
         if (std::time(nullptr) - pointer.time < pointerLifetime &&
-            entry.usersWhoHaveLocatedThis.contains(user))
+            entry->usersWhoHaveLocatedThis.contains(user))
             scene.pointers.push_back({pointer.x, pointer.y});
     }
     return scene;

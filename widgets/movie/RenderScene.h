@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
 #include "common/graphics/PictureGeometry.h"
 #include "common/session/AspectRatioModifiers.h"
 #include "common/session/ColourSettings.h"
@@ -16,7 +17,7 @@ class SessionState;
 
 /// One item as a paint shows it.
 struct ShownItem {
-    int movieIndex = -1;
+    MovieIndex movieIndex = MovieIndex_Invalid;
     int frame = 0; ///< of the item's own file
     int frameCount = 0;
     float framesPerSecond = 0;

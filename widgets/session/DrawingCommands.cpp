@@ -18,25 +18,25 @@ namespace
 
 struct Tool {
     int command;
-    int number; ///< SessionState::drawingTool
+    DrawingTool tool;
     const char* name;
     const char* picture;
 };
 constexpr Tool tools[] = {
-    {Command_PencilTool, 2, "Pencil", "../Images/PencilIcon.png"},
-    {Command_ArrowTool, 3, "Arrow", "../Images/ArrowIcon.png"},
-    {Command_CircleTool, 4, "Circle", "../Images/CircleIcon.png"},
-    {Command_TextTool, 5, "Text", "../Images/TextIcon.png"},
-    {Command_ZoomTool, 1, "Zoom", "../Images/ZoomIcon.png"},
-    {Command_EraserTool, 0, "Eraser", "../Images/EraseIcon.png"},
+    {Command_PencilTool, Tool_Pencil, "Pencil", "../Images/PencilIcon.png"},
+    {Command_ArrowTool, Tool_Arrow, "Arrow", "../Images/ArrowIcon.png"},
+    {Command_CircleTool, Tool_Circle, "Circle", "../Images/CircleIcon.png"},
+    {Command_TextTool, Tool_Text, "Text", "../Images/TextIcon.png"},
+    {Command_ZoomTool, Tool_Zoom, "Zoom", "../Images/ZoomIcon.png"},
+    {Command_EraserTool, Tool_Eraser, "Eraser", "../Images/EraseIcon.png"},
 };
 
-bool HasBrush(int tool) // pencil and eraser
+bool HasBrush(DrawingTool tool)
 {
-    return tool == 2 || tool == 0;
+    return tool == Tool_Pencil || tool == Tool_Eraser;
 }
 
-void SelectTool(SessionFrame& frame, int tool)
+void SelectTool(SessionFrame& frame, DrawingTool tool)
 {
     frame.GetMovieWindow().SelectTool(tool);
     frame.UpdateToolIcon();
@@ -63,7 +63,7 @@ void ChooseTool(SessionFrame& frame)
     for (const Tool& tool : tools) {
         wxMenuItem* const item = menu.AppendCheckItem(tool.command, Translated(tool.name));
         AddPicture(*item, ResourceBase::BitmapFromResource(tool.picture));
-        item->Check(tool.number == frame.GetSessionState()->drawingTool);
+        item->Check(tool.tool == frame.GetSessionState()->drawingTool);
     }
     const int chosen =
         frame.FindWindow(Command_ChooseTool)->GetPopupMenuSelectionFromUser(menu, wxPoint(0, 0));
@@ -94,13 +94,13 @@ constexpr Thickness thicknesses[] = {
 /// The shown frame; of two compared items that of the active one.
 FrameIdentifier GetDrawnFrame(const SessionFrame& frame)
 {
-    return {static_cast<uint32_t>(frame.GetDisplayedMovieIndex()), frame.GetCurrentMovieFrame()};
+    return {frame.GetDisplayedMovieIndex(), frame.GetCurrentMovieFrame()};
 }
 
-void TakeBack(SessionFrame& frame, void (SessionOperations::*change)(int movie, int frame))
+void TakeBack(SessionFrame& frame, void (SessionOperations::*change)(MovieIndex movie, int frame))
 {
     const auto [movie, shown] = GetDrawnFrame(frame);
-    (frame.GetSessionController()->GetOperations().*change)(static_cast<int>(movie), shown);
+    (frame.GetSessionController()->GetOperations().*change)(movie, shown);
 }
 
 } // namespace
@@ -111,7 +111,7 @@ void AttachDrawingCommands(SessionFrame& frame)
 
     const auto mayDraw = [&frame] { return CommandState{frame.MayDrawNow()}; };
     for (const Tool& tool : tools)
-        frame.Attach(tool.command, {mayDraw, [&frame, tool] { SelectTool(frame, tool.number); }});
+        frame.Attach(tool.command, {mayDraw, [&frame, tool] { SelectTool(frame, tool.tool); }});
     frame.Attach(Command_ChooseTool, {mayDraw, [&frame] { ChooseTool(frame); }});
 
     for (const Thickness& thickness : thicknesses)
@@ -130,7 +130,7 @@ void AttachDrawingCommands(SessionFrame& frame)
     frame.Attach(Command_ThinnerLine, {mayDraw, [=] { scale(0.5f); }});
 
     const auto attachHistory = [&frame](int command, bool (SessionState::*has)(FrameIdentifier) const,
-                                        void (SessionOperations::*change)(int movie, int frame)) {
+                                        void (SessionOperations::*change)(MovieIndex movie, int frame)) {
         frame.Attach(command, {[&frame, has] {
                                    const bool isStill = frame.GetPlaybackSpeed() == 0 && frame.MayDraw();
                                    return CommandState{

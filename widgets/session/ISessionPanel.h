@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 /// What has changed in the session.
 enum class SessionChange {
     Everything,     ///< the whole window is refreshed: another item, other rights, another session
@@ -17,10 +19,13 @@ enum class SessionChange {
 };
 
 /// A window that shows a part of the session beside the session window. It attaches itself with
-/// SessionFrame::Attach and lives as long as the session window. GUI thread.
+/// SessionFrame::Attach and hears of the session until it is detached or destroyed. GUI thread.
 class ISessionPanel
 {
 public:
+    ISessionPanel() = default;
+    ISessionPanel(const ISessionPanel&) = delete;
+    ISessionPanel& operator=(const ISessionPanel&) = delete;
     virtual ~ISessionPanel() = default;
 
     /// Called whether the panel is shown or not: what is hidden does nothing, and reads all when it is shown.
@@ -28,4 +33,8 @@ public:
     virtual void HidePanel() = 0; ///< the session window is left, or needs the screen
     /// One that floats over the picture goes with the tool windows; the others stay with the session.
     virtual bool IsToolWindow() const { return false; }
+
+private:
+    friend class SessionFrame;
+    std::shared_ptr<ISessionPanel*> self; ///< the session window holds it weakly
 };

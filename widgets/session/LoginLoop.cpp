@@ -4,7 +4,6 @@
 #include "common/connection/GuestAuthenticationManager.h"
 #include "common/foundations/IBusyBox.h"
 #include "common/operations/SessionOperations.h"
-#include "common/protocol/SessionSender.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/session/SessionFrame.h"
@@ -103,10 +102,8 @@ void LoginLoop::TakeManagedKey()
         account.user, account.password, state->sessionKey, [this, state](const ManagedSessionAnswer& answer) {
             if (answer.code == "ok" && !answer.value.empty())
                 state->sessionKey = answer.value;
-            if (answer.keys) {
-                state->encryptionKeys.Set(*answer.keys);
-                App().send.SendEncryptionKeys();
-            }
+            if (answer.keys)
+                frame.GetSessionController()->ShareEncryptionKeys(*answer.keys);
             frame.BusyBox().Close();
         });
     frame.BusyBox().Show(IBusyBox::GoOffline, "Finalising session setup...");

@@ -16,7 +16,7 @@ SessionOperations& Operations(const SessionFrame& frame)
 MovieListEntry GetCurrentEntry(const SessionFrame& frame)
 {
     SessionState& state = *frame.GetSessionState();
-    return state.playList.GetLockedEntry(state.currentMovieIndex).entry;
+    return state.playList.GetEntry(state.currentMovieIndex);
 }
 
 void SetPlayRange(SessionFrame& frame, int in, int out)
@@ -25,7 +25,6 @@ void SetPlayRange(SessionFrame& frame, int in, int out)
     if (in == entry.inFrame && out == entry.outFrame)
         return;
     Operations(frame).SetMoviePlayRange(in, out, entry.playOnlyRange);
-    frame.OnPlayRangeChanged();
 }
 
 /// An end that would lie before the beginning gives way to the item's own.

@@ -5,6 +5,7 @@
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/session/AttachCommands.h"
+#include "widgets/session/MediaWork.h"
 #include "widgets/session/MovieBackgroundPanel.h"
 #include "widgets/session/SessionFrame.h"
 
@@ -105,7 +106,7 @@ void CloseSession(SessionFrame& frame)
             : frame.ConfirmCloseSession();
     if (!confirmed || !frame.AskToSaveSession())
         return;
-    frame.EndWork(); // or its last file would join the emptied session
+    frame.GetMediaWork().End(); // or its last file would join the emptied session
     App().session.LeaveSession(true);
     App().session.ClearSession();
     if (App().session.IsQuitting())

@@ -2,6 +2,7 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
 #include "common/operations/MediaFiles.h"
+#include "common/operations/Rights.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
@@ -96,7 +97,7 @@ void AttachSessionFileCommands(SessionFrame& frame)
 {
     frame.Attach(
         Command_OpenSession,
-        {[&frame] { return CommandState{frame.IsLive() && frame.MayControl() && !frame.IsWorking()}; },
+        {[&frame] { return CommandState{MayChangePlaylist(*frame.GetSessionState()) && !frame.IsWorking()}; },
          [&frame] { OpenSession(frame); }});
     frame.Attach(Command_SaveSession,
                  {[&frame] { return GetSavingState(frame); }, [&frame] { SaveSession(frame); }});
@@ -106,24 +107,24 @@ void AttachSessionFileCommands(SessionFrame& frame)
 
 bool SessionFrame::OpenSessionFile(const std::string& path)
 {
-    const int result = GetSessionController()->GetOperations().OpenSessionFile(path);
-    if (result > 0)
+    const SessionFileResult result = GetSessionController()->GetOperations().OpenSessionFile(path);
+    if (IsReadWhole(result))
         AdoptFile(*this, path);
-    if (result != -2) { // of a damaged file, too, there may be something
+    if (result != SessionFileResult::NoSessionFile) { // of a damaged file, too, there may be something
         UpdateUserInterface();
         Notify(SessionChange::Chat);
     }
-    if (result == -2)
+    if (result == SessionFileResult::NoSessionFile)
         QuorvaneMessageBox(
             "The selected file does not appear to be a Quorvane session file. It may have been "
             "created with a newer version of Quorvane.",
             "Unable to load session.", this);
-    else if (result == -1)
+    else if (result == SessionFileResult::Damaged)
         QuorvaneMessageBox("The Quorvane session file is not valid.",
                            "Sorry, the session could not be loaded.", this);
-    else if (result == 2)
+    else if (result == SessionFileResult::Newer)
         QuorvaneMessageBox("The selected session was created with a newer version of Quorvane. Some features "
                            "may not be available. Check the Quorvane website for a software update.",
                            "Session was created with newer version.", this);
-    return result > 0;
+    return IsReadWhole(result);
 }

@@ -5,6 +5,7 @@
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
 #include "common/operations/ITrackerMedia.h"
+#include "common/operations/Rights.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
@@ -18,8 +19,10 @@
 #include "widgets/session/AutoSave.h"
 #include "widgets/session/HeldKey.h"
 #include "widgets/session/LoginLoop.h"
+#include "widgets/session/MediaWork.h"
 #include "widgets/session/MenuTable.h"
 #include "widgets/session/MovieBackgroundPanel.h"
+#include "widgets/session/MoviePlayer.h"
 #include "widgets/session/SessionMenuBar.h"
 #include "widgets/session/SessionTimers.h"
 #include "widgets/session/SidePanel.h"
@@ -35,6 +38,8 @@
 #include <wx/slider.h>
 #include <wx/statline.h>
 #include <wx/textentry.h>
+
+#include <algorithm>
 
 ISessionView* CreateSessionFrame(const std::shared_ptr<SessionController>& controller)
 {
@@ -55,6 +60,8 @@ SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
     instance = this;
     SetIcons(ResourceBase::IconsFromResource("../Images/Quorvane.ico"));
     CreateControls();
+    player = std::make_unique<MoviePlayer>(*this, *transportBar);
+    mediaWork = std::make_unique<MediaWork>(*this, *statusBar);
     AttachRoomCommands(*this);
     AttachSessionFileCommands(*this);
     AttachMediaCommands(*this);
@@ -78,7 +85,7 @@ SessionFrame::~SessionFrame()
     connections.clear();
     timers.reset();
     autoSave.reset();
-    EndWork();
+    mediaWork->End();
     // The toolkit would destroy the controls later than the members that they use.
     for (wxWindow* part :
          std::initializer_list<wxWindow*>{transportBar, statusBar, sidePanel, backgroundPanel})
@@ -94,7 +101,7 @@ void SessionFrame::CreateControls()
     SetMenuBar(menuBar);
 
     MovieBackgroundPanel::Actions actions;
-    actions.dropped = [this](const std::vector<std::string>& paths) { OnDropFiles(paths); };
+    actions.dropped = [this](const std::vector<std::string>& paths) { mediaWork->OnDropFiles(paths); };
     actions.getSessionKey = [this] {
         return GetSessionState()->isOffline ? std::string() : StringToUpper(SessionKey());
     };
@@ -126,12 +133,34 @@ void SessionFrame::CreateControls()
 
 void SessionFrame::Attach(int commandId, SessionCommand command)
 {
+    const bool isFirstToAttach = commands.try_emplace(commandId, std::move(command)).second;
+    if (!CHECK_THAT(isFirstToAttach))
+        LogLine("The command " + std::to_string(commandId) + " is attached already.");
+}
+
+void SessionFrame::Replace(int commandId, SessionCommand command)
+{
     commands[commandId] = std::move(command);
 }
 
 void SessionFrame::Attach(ISessionPanel& panel)
 {
-    panels.push_back(&panel);
+    Detach(panel);
+    panels.push_back(panel.self);
+}
+
+void SessionFrame::Detach(ISessionPanel& panel)
+{
+    std::erase_if(panels, [](const std::weak_ptr<ISessionPanel*>& each) { return each.expired(); });
+    panel.self = std::make_shared<ISessionPanel*>(&panel); // what was attached of it has expired now
+}
+
+/// Panels may come and go meanwhile.
+void SessionFrame::ForEachPanel(const std::function<void(ISessionPanel&)>& act)
+{
+    for (const std::weak_ptr<ISessionPanel*>& each : std::vector(panels))
+        if (const std::shared_ptr<ISessionPanel*> panel = each.lock())
+            act(**panel);
 }
 
 void SessionFrame::AttachMenu(int submenuId, std::function<std::vector<MenuItem>()> getItems)
@@ -210,28 +239,22 @@ void SessionFrame::OnKeyDown(wxKeyEvent& event)
 
 bool SessionFrame::MayControl() const
 {
-    const std::shared_ptr<SessionState> state = GetSessionState();
-    return state->sessionActive && !(state->isGuest && !state->isOffline && state->guestsLocked);
+    return ::MayControl(*GetSessionState());
 }
 
 bool SessionFrame::MayDraw() const
 {
-    const std::shared_ptr<SessionState> state = GetSessionState();
-    return state->sessionActive && !(state->isGuest && !state->isOffline && state->drawingLocked);
+    return ::MayDraw(*GetSessionState());
 }
 
 bool SessionFrame::MayDrawNow() const
 {
-    return MayDraw() &&
-           !(GetPlaybackSpeed() > 0 && !Preferences::GetInstance()->DisplayDrawingsWhilstPlaying);
+    return ::MayDrawNow(*GetSessionController());
 }
 
 bool SessionFrame::MayExport() const
 {
-    const std::shared_ptr<SessionState> state = GetSessionState();
-    if (!state->isGuest || !state->exportingEncryptedMediaLocked || !IsMediaOpen() || !HasCurrentMovie())
-        return true;
-    return !IsEncryptedKind(state->playList.GetLockedEntry(state->currentMovieIndex).entry.mediaKind);
+    return !IsMediaOpen() || ::MayExport(*GetSessionState(), GetSessionState()->currentMovieIndex);
 }
 
 bool SessionFrame::CanPlay() const
@@ -250,6 +273,11 @@ bool SessionFrame::HasCurrentMovie() const
     return state->playList.IsMovieIndexValid(state->currentMovieIndex);
 }
 
+bool SessionFrame::IsWorking() const
+{
+    return mediaWork->IsRunning();
+}
+
 bool SessionFrame::IsPaused() const
 {
     return IsMediaOpen() && HasCurrentMovie() && GetPlaybackSpeed() == 0;
@@ -265,7 +293,7 @@ void SessionFrame::FocusPicture()
         backgroundPanel->SetFocusIgnoringChildren();
 }
 
-int SessionFrame::GetCurrentMovieIndex() const
+MovieIndex SessionFrame::GetCurrentMovieIndex() const
 {
     return GetSessionController()->GetMedia().GetMovieUnderFrame();
 }
@@ -277,17 +305,16 @@ int SessionFrame::GetCurrentMovieFrame() const
     return media.IsCurrentMovieRefFile() ? media.SequenceFrameToMovie(frame).second : frame;
 }
 
-int SessionFrame::GetDisplayedMovieIndex() const
+MovieIndex SessionFrame::GetDisplayedMovieIndex() const
 {
     const std::shared_ptr<SessionController> controller = GetSessionController();
-    const int displayed = controller->GetState()->GetDisplayedMovieIndex();
+    const MovieIndex displayed = controller->GetState()->GetDisplayedMovieIndex();
     return displayed == controller->GetState()->currentMovieIndex ? GetCurrentMovieIndex() : displayed;
 }
 
 void SessionFrame::Notify(SessionChange change)
 {
-    for (ISessionPanel* panel : panels)
-        panel->OnSessionChange(change);
+    ForEachPanel([change](ISessionPanel& panel) { panel.OnSessionChange(change); });
 }
 
 void SessionFrame::UpdateTimeline()
@@ -414,13 +441,13 @@ void SessionFrame::ConnectSignals()
             RequestUserInterfaceUpdate();
             timers->StartStatusText();
         }),
-        signals.MovieUnlocated.Connect(ifOurs([this](const std::string&, uint32_t) {
+        signals.MovieUnlocated.Connect(ifOurs([this](const std::string&, MovieIndex) {
             UpdateUserInterface();
             UpdateParticipants();
         })),
-        signals.MovieLocated.Connect(ifOurs([this](const std::string&, uint32_t movie) {
+        signals.MovieLocated.Connect(ifOurs([this](const std::string&, MovieIndex movie) {
             UpdateParticipants();
-            if (static_cast<int>(movie) == GetSessionState()->currentMovieIndex)
+            if (movie == GetSessionState()->currentMovieIndex)
                 UpdateUserInterface();
         })),
         signals.Playlist.Connect(ifOurs([this](const auto&, const auto&, bool own) {
@@ -441,9 +468,7 @@ void SessionFrame::ConnectSignals()
         signals.UserInfo.Connect(ifOurs(updateParticipants)),
         signals.SetUrl.Connect(ifOurs(updatePlaylist)),
         signals.SetAccount.Connect(ifOurs(updatePlaylist)),
-        signals.AddPlaylistGroup.Connect(ifOurs(updatePlaylist)),
-        signals.SetPlaylistGroup.Connect(ifOurs(updatePlaylist)),
-        signals.RemovePlaylistGroup.Connect(ifOurs(updatePlaylist)),
+
         signals.Chat.Connect(ifOurs([this](const auto&...) { Notify(SessionChange::Chat); })),
         signals.LockGuests.Connect(ifOurs(update)),
         signals.LockDrawing.Connect(ifOurs(update)),

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/foundations/Worker.h"
+#include "common/annotations/MovieIndex.h"
 #include "common/operations/IMoviePlayer.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/SessionControllerContainer.h"
@@ -20,7 +20,9 @@
 class AutoSave;
 class HeldKey;
 class LoginLoop;
+class MediaWork;
 class MovieBackgroundPanel;
+class MoviePlayer;
 class MovieWindowDisplay;
 class PictureCache;
 class SessionMenuBar;
@@ -40,7 +42,7 @@ struct MovieListEntry;
 class SessionFrame : public wxFrame,
                      public ISessionView,
                      public SessionControllerContainer,
-                     private IMoviePlayer,
+
                      private IMovieWindowOwner
 {
 public:
@@ -51,9 +53,13 @@ public:
 
     // -- For whoever adds something: once, at start-up ---------------------------------------------------
 
+    /// A command is attached once: a second one is logged as a fault and left out.
     void Attach(int commandId, SessionCommand command);
-    /// The windows that show a part of the session. It must outlive this one, or be one of its children.
+    /// Takes the place of a command that the session window has attached for itself.
+    void Replace(int commandId, SessionCommand command);
+    /// A window that shows a part of the session, at any time. One that is destroyed leaves by itself.
     void Attach(ISessionPanel& panel);
+    void Detach(ISessionPanel& panel);
 
     struct MenuItem {
         std::string label; ///< translated; "&" stands for itself
@@ -75,27 +81,28 @@ public:
     void DisableKeyShortcuts() { ++typing; }
     void EnableKeyShortcuts() { --typing; }
 
-    // -- What this user may do now, for the states of commands ---------------------------------------------
+    // -- What this user may do now, for the states of commands (see Rights.h) ------------------------------
 
     bool MayControl() const; ///< in step, and not a guest while guests are locked out
     bool MayDraw() const;
     bool MayDrawNow() const; ///< and drawings are seen: not while it plays without them
     bool MayExport() const;  ///< not the encrypted item of a session whose owner forbids it
-    bool CanPlay() const;    ///< there is something to play, and he may
+    bool CanPlay() const;    ///< there is something to play, and the user may
     bool IsLive() const;     ///< the session has not been closed
     bool HasCurrentMovie() const;
-    bool IsPaused() const;                       ///< media of a valid item is open and stands
-    bool IsWorking() const { return isWorking; } ///< media is being added or located
+    bool IsPaused() const;  ///< media of a valid item is open and stands
+    bool IsWorking() const; ///< media is being added or located
 
     // -- What is shown -------------------------------------------------------------------------------------
 
     MovieWindowDisplay& GetMovieWindow() const { return *movieWindow; }
     void FocusPicture(); ///< the keys go to the session again
     PictureCache& GetThumbnails() const { return *thumbnails; }
-    /// The item under the current frame and the frame in it; of a sequence its member. -1: none.
-    int GetCurrentMovieIndex() const;
+    MediaWork& GetMediaWork() const { return *mediaWork; } ///< adding, locating and removing media
+    /// The item under the current frame and the frame in it; of a sequence its member.
+    MovieIndex GetCurrentMovieIndex() const;
     int GetCurrentMovieFrame() const;
-    int GetDisplayedMovieIndex() const; ///< as above, of the active one of two compared items
+    MovieIndex GetDisplayedMovieIndex() const; ///< as above, of the active one of two compared items
 
     /// Tells the panels. ISessionView's operations do it for what they are told of.
     void Notify(SessionChange change);
@@ -108,21 +115,10 @@ public:
     void ToggleSidePanel();
     void RequestMovieReload(); ///< shortly: the colours or the shaders have changed
 
-    // -- Media ---------------------------------------------------------------------------------------------
-
-    /// Files dropped on the window, or on one that lists the session's media.
-    void OnDropFiles(const std::vector<std::string>& paths);
-    void LocateCurrentMedia();
-    bool OfferDownload(int movie); ///< true when the user declines: its file may be looked for here
-    /// Asks about drawings that were not saved, and takes sequences along whose members go.
-    void RemoveMovies(std::vector<int> movies);
-    void StopWork(); ///< adding or locating ends at the next file
-    void EndWork();  ///< stops it and waits for its end
-
     // -- The session ---------------------------------------------------------------------------------------
 
     bool ConfirmLeaveSession();       ///< before the program ends: false when the user stays
-    bool AskToSaveSession();          ///< false when he stays, or the session could not be saved
+    bool AskToSaveSession();          ///< false when they stay, or the session could not be saved
     bool ConfirmCloseSession();       ///< closing ends it for everybody
     void EndSession();                ///< the window closes: the session is left and the program ends
     void ForgetLoginAnswers();        ///< what the start dialog was filled in with
@@ -140,12 +136,13 @@ public:
     void Repaint() override;
     bool HasSecondaryMedia() const override;
     void OnStereoSettingsChanged() override;
-    void ColourSettingsChanged(int movie, const ColourSettings& settings) override;
-    void SetMovieLutPath(int movie, const std::string& path) override;
+    void ColourSettingsChanged(MovieIndex movie, const ColourSettings& settings) override;
+    void SetMovieLutPath(MovieIndex movie, const std::string& path) override;
     void OnDrawingsChanged() override;
     void OnPlayRangeChanged() override;
+    void OnGroupsChanged() override;
     void OnFramesCleared() override;
-    void OnFrameChanged(int movie, int frame, bool refreshNotes) override;
+    void OnFrameChanged(MovieIndex movie, int frame, bool refreshNotes) override;
     void UpdateNoteThumbnails() override;
     void RedrawMovie() override;
     void RedrawMovieOverlay() override;
@@ -155,8 +152,8 @@ public:
     void StepBack() override;
     void ApplyVolume() override;
     void ShowDrawingColourPicker() override;
-    void OnMovieRemoved(int movie) override;
-    void ChooseToolFromMenu(int tool) override;
+    void OnMovieRemoved(MovieIndex movie) override;
+    void ChooseToolFromMenu(DrawingTool tool) override;
     void SelectNextTool() override;
     void OpenMaskingPanel() override;
     void OpenColourGradingPanel() override;
@@ -189,21 +186,13 @@ public:
     void UpdateUserInterface() override;
     void LayoutMoviePanel() override;
     bool WriteReferenceFile(const std::string& path) override;
-    IMoviePlayer& Player() override { return *this; }
+    IMoviePlayer& Player() override;
     IBusyBox& BusyBox() override;
     void SetStatusMessage(const std::string& text, int red, int green, int blue) override;
     void StartLocateMoviesThread(const std::string& folder, bool showResult) override;
     void OnEncryptedMediaWithdrawn() override;
 
 private:
-    // -- IMoviePlayer
-    void OpenMovieInWindow(const std::string& path, int frame) override;
-    void ReloadCurrentMovie() override;
-    void ApplyPlayState(float rate, int frame) override;
-    void DeleteMovieTextures() override;
-    void RefreshAnnotationViews() override;
-    bool SaveFrameImage(int movie, const std::vector<int>& frames) override;
-
     // -- IMovieWindowOwner
     void OnFrameShown() override;
     void OnMediaOpened() override;
@@ -219,17 +208,15 @@ private:
     void OnClose(wxCloseEvent& event);
     void OnSize(wxSizeEvent& event);
     void OnMove(wxMoveEvent& event);
-    /// Runs it beside a button to stop it. False when something runs already.
-    bool StartWork(std::function<void(SessionController&, const std::atomic<bool>& stop)> work);
-    void OnWorkEnded();
+    void ForEachPanel(const std::function<void(ISessionPanel&)>& act);
     void ShowPicture();
 
     std::map<int, SessionCommand> commands;
-    std::vector<ISessionPanel*> panels;
+    std::vector<std::weak_ptr<ISessionPanel*>> panels;
     std::unique_ptr<PictureCache> thumbnails;
     std::unique_ptr<WidgetsSessionState> widgetsSessionState;
-    Worker worker; ///< adds or locates media; at most one at a time
-    bool isWorking = false;
+    std::unique_ptr<MoviePlayer> player;
+    std::unique_ptr<MediaWork> mediaWork;
     std::unique_ptr<SessionTimers> timers;
     std::unique_ptr<AutoSave> autoSave;
     std::unique_ptr<LoginLoop> loginLoop;

@@ -10,6 +10,7 @@
 #include "widgets/movie/MovieWindowDisplay.h"
 #include "widgets/session/AutoSave.h"
 #include "widgets/session/LoginLoop.h"
+#include "widgets/session/MediaWork.h"
 #include "widgets/session/SessionFrame.h"
 #include "widgets/session/SessionMenuBar.h"
 #include "widgets/session/SessionTimers.h"
@@ -152,14 +153,13 @@ bool SessionFrame::ConfirmLeaveSession()
 
 void SessionFrame::EndSession()
 {
-    EndWork();
+    mediaWork->End();
     if (!IsFullScreen() && !IsMaximized()) {
         Preferences::GetInstance()->WindowWidth = GetSize().x;
         Preferences::GetInstance()->WindowHeight = GetSize().y;
         Preferences::GetInstance().Save();
     }
-    for (ISessionPanel* panel : panels)
-        panel->HidePanel();
+    ForEachPanel([](ISessionPanel& panel) { panel.HidePanel(); });
     movieWindow->StopMedia();
     App().session.EndSession();
 }

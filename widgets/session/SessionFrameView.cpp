@@ -3,11 +3,9 @@
 #include "common/application/ApplicationInterface.h"
 #include "common/application/IApplication.h"
 #include "common/foundations/Text.h"
-#include "common/operations/MediaLocator.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
-#include "common/protocol/SessionSender.h"
 #include "common/session/SessionState.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "common/transfer/IDataStream.h"
@@ -15,7 +13,9 @@
 #include "widgets/controls/Texts.h"
 #include "widgets/media/MediaBase.h"
 #include "widgets/movie/MovieWindowDisplay.h"
+#include "widgets/session/MediaWork.h"
 #include "widgets/session/MovieBackgroundPanel.h"
+#include "widgets/session/MoviePlayer.h"
 #include "widgets/session/SessionFrame.h"
 #include "widgets/session/SessionTimers.h"
 #include "widgets/session/SidePanel.h"
@@ -145,13 +145,13 @@ BackgroundTexts DescribeMissingMedia(const MovieListEntry& entry, bool isLive)
 void SessionFrame::ShowBackgroundTexts()
 {
     const std::shared_ptr<SessionState> state = GetSessionState();
-    const int movie = state->currentMovieIndex;
-    const BackgroundTexts texts =
-        HasCurrentMovie() ? DescribeMissingMedia(state->playList.GetLockedEntry(movie).entry, IsLive())
-                          : DescribeEmptySession(*state, SessionKey());
+    const MovieIndex movie = state->currentMovieIndex;
+    const BackgroundTexts texts = HasCurrentMovie()
+                                      ? DescribeMissingMedia(state->playList.GetEntry(movie), IsLive())
+                                      : DescribeEmptySession(*state, SessionKey());
     std::function<void()> clicked;
     if (texts.mayLocate)
-        clicked = [this] { LocateCurrentMedia(); };
+        clicked = [this] { mediaWork->LocateCurrentMedia(); };
     backgroundPanel->SetText(texts.first, texts.second, std::move(clicked));
 }
 
@@ -166,7 +166,7 @@ void SessionFrame::MaskChanged()
 void SessionFrame::OnHandlesChanged()
 {
     if (GetSessionController()->GetMedia().IsCurrentMovieRefFile())
-        ReloadCurrentMovie();
+        player->ReloadCurrentMovie();
     RedrawMovie();
     Notify(SessionChange::Handles);
 }
@@ -184,20 +184,19 @@ void SessionFrame::OnStereoSettingsChanged()
     Notify(SessionChange::Stereo);
 }
 
-void SessionFrame::ColourSettingsChanged(int, const ColourSettings&)
+void SessionFrame::ColourSettingsChanged(MovieIndex, const ColourSettings&)
 {
     RedrawMovie(); // the picture is painted with what the item has
     Notify(SessionChange::Colours);
 }
 
-void SessionFrame::SetMovieLutPath(int movie, const std::string& path)
+void SessionFrame::SetMovieLutPath(MovieIndex movie, const std::string& path)
 {
-    const std::shared_ptr<SessionState> state = GetSessionState();
-    if (!state->playList.IsMovieIndexValid(movie))
+    const auto change = [&](MovieListEntry& item) { item.colourSettings.lutPath = path; };
+    if (!GetSessionState()->playList.ChangeEntry(movie, change))
         return;
-    state->playList.GetLockedEntry(movie).entry.colourSettings.lutPath = path;
     if (movie == GetDisplayedMovieIndex())
-        DeleteMovieTextures();
+        player->DeleteMovieTextures();
     Notify(SessionChange::Colours);
 }
 
@@ -214,7 +213,7 @@ void SessionFrame::OnFramesCleared()
     OnDrawingsChanged();
 }
 
-void SessionFrame::OnFrameChanged(int movie, int frame, bool refreshNotes)
+void SessionFrame::OnFrameChanged(MovieIndex movie, int frame, bool refreshNotes)
 {
     const std::shared_ptr<SessionController> controller = GetSessionController();
     if (controller->GetMedia().IsCurrentMovieRefFile())
@@ -235,10 +234,16 @@ void SessionFrame::OnPlayRangeChanged()
     if (!HasCurrentMovie())
         return;
     const std::shared_ptr<SessionState> state = GetSessionState();
-    const MovieListEntry entry = state->playList.GetLockedEntry(state->currentMovieIndex).entry;
+    const MovieListEntry entry = state->playList.GetEntry(state->currentMovieIndex);
     movieWindow->GetMediaHolder().SetFrameRange(entry.GetFirstPlayFrame(), entry.GetLastPlayFrame());
     RedrawMovieOverlay();
     UpdateUserInterface();
+}
+
+void SessionFrame::OnGroupsChanged()
+{
+    Notify(SessionChange::Playlist);
+    sidePanel->RequestRefresh();
 }
 
 void SessionFrame::UpdateNoteThumbnails()
@@ -252,11 +257,11 @@ void SessionFrame::UpdateParticipants()
     Notify(SessionChange::Participants);
 }
 
-void SessionFrame::OnMovieRemoved(int movie)
+void SessionFrame::OnMovieRemoved(MovieIndex movie)
 {
     const std::shared_ptr<SessionState> state = GetSessionState();
     if (state->playList.IsMovieIndexValid(movie))
-        thumbnails->Remove(state->playList.GetLockedEntry(movie).entry.thumbnailPath);
+        thumbnails->Remove(state->playList.GetEntry(movie).thumbnailPath);
 }
 
 void SessionFrame::OnEncryptedMediaWithdrawn()
@@ -268,10 +273,10 @@ void SessionFrame::OnEncryptedMediaWithdrawn()
 
 void SessionFrame::HideToolWindows()
 {
-    for (ISessionPanel* panel : panels) {
-        if (panel->IsToolWindow())
-            panel->HidePanel();
-    }
+    ForEachPanel([](ISessionPanel& panel) {
+        if (panel.IsToolWindow())
+            panel.HidePanel();
+    });
 }
 
 // -- Questions about the picture ----------------------------------------------------------------------------
@@ -367,7 +372,7 @@ void SessionFrame::ShowDrawingColourPicker()
     RunCommand(Command_DrawingColour);
 }
 
-void SessionFrame::ChooseToolFromMenu(int tool)
+void SessionFrame::ChooseToolFromMenu(DrawingTool tool)
 {
     static constexpr int commandsOfTools[] = {Command_EraserTool, Command_ZoomTool,   Command_PencilTool,
                                               Command_ArrowTool,  Command_CircleTool, Command_TextTool};
@@ -378,7 +383,8 @@ void SessionFrame::ChooseToolFromMenu(int tool)
 /// Pencil, arrow, circle, text, zoom, eraser, and pencil again.
 void SessionFrame::SelectNextTool()
 {
-    static constexpr int next[] = {2, 0, 3, 4, 5, 1};
+    static constexpr DrawingTool next[] = {Tool_Pencil, Tool_Eraser, Tool_Arrow,
+                                           Tool_Circle, Tool_Text,   Tool_Zoom};
     const int tool = GetSessionState()->drawingTool;
     if (tool >= 0 && tool < static_cast<int>(std::size(next)))
         ChooseToolFromMenu(next[tool]);
@@ -431,61 +437,21 @@ void SessionFrame::SeekToFrame(float frame)
     GetSessionController()->GetOperations().SetPlayState(GetPlaybackSpeed(), static_cast<int>(frame + 0.5f));
 }
 
-// -- The movie window, as the session drives it -------------------------------------------------------------
+// -- Parts that are classes of their own --------------------------------------------------------------------
 
-void SessionFrame::OpenMovieInWindow(const std::string& path, int frame)
+IMoviePlayer& SessionFrame::Player()
 {
-    const std::shared_ptr<SessionController> controller = GetSessionController();
-    SessionState& state = *controller->GetState();
-    if (!HasCurrentMovie())
-        return;
-    const uint32_t movie = state.currentMovieIndex;
-    std::string linkedPath;
-    if (!state.view->is360 && state.playList.HasLinkedMovie(movie)) {
-        const uint32_t linked = state.playList.GetLinkedEntry(movie).movieIndex;
-        controller->GetLocator().LocateMovie(linked, false);
-        linkedPath = state.playList.GetLockedEntry(linked).entry.fullPathFileName;
-        if (!linkedPath.empty())
-            state.view->stereoEnabled = false; // the second picture takes its place
-    }
-    // Only this thread removes items, and opening must not hold the playlist's lock.
-    MovieListEntry& entry = state.playList.GetEntry(movie);
-    movieWindow->OpenMedia(path, linkedPath, frame, entry);
-    entry.hasEmbeddedTimecode = !entry.embeddedTimecodes.empty();
-    Notify(SessionChange::Colours);
+    return *player;
 }
 
-void SessionFrame::ReloadCurrentMovie()
+void SessionFrame::AddMovies(const std::vector<std::string>& paths, const std::string& group)
 {
-    const std::shared_ptr<SessionState> state = GetSessionState();
-    if (!HasCurrentMovie())
-        return;
-    const MovieListEntry entry = state->playList.GetLockedEntry(state->currentMovieIndex).entry;
-    if (entry.fullPathFileName.empty() || (entry.IsRefFile() && !WriteReferenceFile(entry.fullPathFileName)))
-        return;
-    movieWindow->StopMedia();
-    OpenMovieInWindow(entry.fullPathFileName, entry.lastDisplayedFrame);
-    RequestUserInterfaceUpdate();
+    mediaWork->Add(paths, group);
 }
 
-void SessionFrame::ApplyPlayState(float rate, int frame)
+void SessionFrame::StartLocateMoviesThread(const std::string& folder, bool showResult)
 {
-    movieWindow->Play(rate, frame);
-    transportBar->UpdatePlayPauseButtons();
-    UpdateTimeline();
-    Notify(SessionChange::Frame);
-}
-
-void SessionFrame::DeleteMovieTextures()
-{
-    movieWindow->DeleteTextures();
-    RedrawMovie();
-}
-
-void SessionFrame::RefreshAnnotationViews()
-{
-    UpdateNoteThumbnails();
-    movieWindow->StopMedia();
+    mediaWork->LocateInFolder(folder, showResult);
 }
 
 // -- What the movie window tells ----------------------------------------------------------------------------
@@ -506,22 +472,12 @@ void SessionFrame::OnViewChanged()
     RequestUserInterfaceUpdate();
 }
 
-/// The range ends everywhere at nearly the same time; whoever may play says where it stands now.
 void SessionFrame::OnPlaybackEnded(int frame)
 {
-    const std::shared_ptr<SessionController> controller = GetSessionController();
-    controller->GetOperations().ApplyPlayState(0, frame);
-    if (MayControl())
-        controller->GetSender().SendState(SessionAddress(), 0, frame);
+    GetSessionController()->EndPlayback(frame);
 }
 
 void SessionFrame::ShowMessage(const std::string& message, const std::string& header)
 {
     widgetsSessionState->ShowMessage(message, header);
-}
-
-/// Frames are not saved as pictures yet. Who asks for it hears so and keeps the drawings.
-bool SessionFrame::SaveFrameImage(int, const std::vector<int>&)
-{
-    return false;
 }

@@ -1,5 +1,6 @@
 #include "widgets/session/SessionMenuBar.h"
 
+#include "common/foundations/Log.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/session/MenuTable.h"
 
@@ -51,7 +52,8 @@ wxMenu* SessionMenuBar::MakeMenu(const std::vector<MenuEntry>& entries)
 
 void SessionMenuBar::AttachMenu(int submenuId, std::function<std::vector<SessionFrame::MenuItem>()> getItems)
 {
-    fillers[submenuId] = std::move(getItems);
+    if (!fillers.try_emplace(submenuId, std::move(getItems)).second)
+        LogLine("The submenu " + std::to_string(submenuId) + " is attached already.");
 }
 
 void SessionMenuBar::RefreshAll()

@@ -7,6 +7,7 @@
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/PictureCache.h"
 #include "widgets/controls/Texts.h"
+#include "widgets/session/MediaWork.h"
 #include "widgets/session/SessionFrame.h"
 #include "widgets/session/SessionTimers.h"
 
@@ -30,7 +31,7 @@ class MovieListBox : public wxVListBox
 {
 public:
     struct Row {
-        uint32_t movie;
+        MovieIndex movie;
         wxString name;
         wxBitmap picture;
         bool isCurrent;
@@ -131,13 +132,13 @@ void SidePanel::RefreshList()
     }
 
     std::vector<MovieListBox::Row> rows;
-    for (const uint32_t movie :
+    for (const MovieIndex movie :
          group.empty() ? state.playList.GetPlayList() : state.playList.GetGroupMovieIndexes(group, true)) {
-        const MovieListEntry entry = state.playList.GetLockedEntry(movie).entry;
+        const MovieListEntry entry = state.playList.GetEntry(movie);
         const std::string picture = entry.fullPathFileName.empty() ? "" : entry.thumbnailPath;
         rows.push_back({movie, ToWx(entry.GetDisplayName()),
                         frame.GetThumbnails().GetOrPlaceholder(picture, pictureSize),
-                        static_cast<int>(movie) == state.currentMovieIndex});
+                        movie == state.currentMovieIndex});
     }
     list->SetRows(std::move(rows));
 }
@@ -151,17 +152,17 @@ void SidePanel::OnGroupChosen()
 }
 
 /// An item without its file is looked for first. When the user does not want that, it is shown as missing.
-void SidePanel::OpenMovie(uint32_t movie)
+void SidePanel::OpenMovie(MovieIndex movie)
 {
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
     SessionOperations& operations = frame.GetSessionController()->GetOperations();
     list->SetSelection(wxNOT_FOUND);
     if (!frame.MayControl() || !state->playList.IsMovieIndexValid(movie))
         return;
-    const MovieListEntry entry = state->playList.GetLockedEntry(movie).entry;
+    const MovieListEntry entry = state->playList.GetEntry(movie);
     if (entry.fullPathFileName.empty() && !entry.IsDemoMedia() && !entry.IsRefFile() &&
         !operations.LocateMovie(movie, false)) {
-        if (entry.uploaded && !frame.OfferDownload(static_cast<int>(movie)))
+        if (entry.uploaded && !frame.GetMediaWork().OfferDownload(movie))
             return;
         const auto answer = QuorvaneQuestionBox("This movie is missing, would you like to locate it now.",
                                                 "Missing movie.", &frame, "Yes", "No")

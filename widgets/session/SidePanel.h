@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
+
 #include <wx/panel.h>
 
 #include <cstdint>
@@ -23,7 +25,7 @@ public:
 private:
     void RefreshList();
     void OnGroupChosen();
-    void OpenMovie(uint32_t movie);
+    void OpenMovie(MovieIndex movie);
 
     SessionFrame& frame;
     std::unique_ptr<CallTimer> delayed;

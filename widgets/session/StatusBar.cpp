@@ -9,6 +9,7 @@
 #include "widgets/controls/Texts.h"
 #include "widgets/controls/Theme.h"
 #include "widgets/movie/MovieWindowDisplay.h"
+#include "widgets/session/MediaWork.h"
 #include "widgets/session/SessionFrame.h"
 #include "widgets/session/TransportBar.h"
 
@@ -56,7 +57,7 @@ StatusBar::StatusBar(SessionFrame& frame) : wxPanel(&frame), frame(frame)
     message = new wxStaticText(this, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize,
                                wxALIGN_CENTRE_HORIZONTAL | wxST_NO_AUTORESIZE | wxST_ELLIPSIZE_MIDDLE);
     stop = new wxButton(this, wxID_ANY, Translated("Stop"), wxDefaultPosition, wxDefaultSize, wxBU_EXACTFIT);
-    stop->Bind(wxEVT_BUTTON, [this](wxCommandEvent&) { this->frame.StopWork(); });
+    stop->Bind(wxEVT_BUTTON, [this](wxCommandEvent&) { this->frame.GetMediaWork().Stop(); });
     participantCount = new ClickableStaticText(this, wxID_ANY, wxString(), ClickableStaticText::Kind::Link);
     participantCount->Bind(wxEVT_BUTTON, run(Command_BuddyList));
     participants = new FlashingButton(this, Command_BuddyList, image("BuddyList"), wxDefaultPosition,

@@ -251,8 +251,8 @@ void TransportBar::UpdateControls()
         control->Enable(frame.StateOf(command).enabled);
 
     SessionState& state = *frame.GetSessionState();
-    const int movie = state.currentMovieIndex;
-    media->SetText(frame.HasCurrentMovie() ? ToWx(state.playList.GetLockedEntry(movie).entry.GetDisplayName())
+    const MovieIndex movie = state.currentMovieIndex;
+    media->SetText(frame.HasCurrentMovie() ? ToWx(state.playList.GetEntry(movie).GetDisplayName())
                                            : Translated("No files loaded."));
     const bool hasSound = frame.HasCurrentMovie() && frame.GetMovieWindow().GetMediaHolder().HasAudio() &&
                           frame.GetFrameCount() > 1;
@@ -273,13 +273,12 @@ TransportBar::Shown TransportBar::GetState() const
     now.frame = frame.GetCurrentFrame();
     now.frameCount = frame.GetFrameCount();
     now.timeDisplayMode = frame.GetSessionController()->GetTimeDisplayMode();
-    const PlaylistLockHandle lock = state->playList.GetLock();
-    if (const MovieListEntry* const entry = state->playList.FindEntry(now.movie)) {
+    if (const LockedEntry entry = state->playList.GetLockedEntry(now.movie)) {
         now.inFrame = entry->inFrame;
         now.outFrame = entry->outFrame;
         now.playOnlyRange = entry->playOnlyRange;
     } else {
-        now.movie = -1;
+        now.movie = MovieIndex_Invalid;
     }
     return now;
 }
@@ -299,12 +298,12 @@ void TransportBar::UpdateTimeline()
     timeline->SetValue(shown.frame + 1);
 
     std::string text = "00:00:00.000";
-    if (shown.movie != -1)
+    if (shown.movie != MovieIndex_Invalid)
         text = shown.frameCount == 0
                    ? ""
                    : controller->FormatTimeDisplay(shown.timeDisplayMode, shown.movie, shown.frame, true);
     time->SetLabelText(ToWx(text));
-    time->Enable(shown.movie != -1 && shown.frameCount > 1);
+    time->Enable(shown.movie != MovieIndex_Invalid && shown.frameCount > 1);
     timeDisplay->Enable(time->IsEnabled());
 }
 
@@ -355,14 +354,14 @@ void TransportBar::ShowTimeDisplayMenu()
 {
     const std::shared_ptr<SessionController> controller = frame.GetSessionController();
     wxMenu menu;
-    for (int mode = 0; mode <= 2; ++mode)
+    for (const TimeDisplay mode : {TimeDisplay_FrameNumber, TimeDisplay_Time, TimeDisplay_Timecode})
         menu.AppendCheckItem(mode + 1, Translated(SessionController::GetTimeDisplayTitle(mode)))
             ->Check(mode == controller->GetTimeDisplayMode());
     const int chosen = GetPopupMenuSelectionFromUser(menu, timeDisplay->GetPosition() +
                                                                wxPoint(0, timeDisplay->GetSize().y - 1));
     if (chosen == wxID_NONE)
         return;
-    controller->SetTimeDisplayMode(chosen - 1);
+    controller->SetTimeDisplayMode(static_cast<TimeDisplay>(chosen - 1));
     frame.Notify(SessionChange::TimeDisplay);
     UpdateTimeline();
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
+#include "common/session/TimeDisplay.h"
+
 #include <wx/panel.h>
 
 #include <string>
@@ -34,10 +37,10 @@ public:
 private:
     /// What the timeline showed last.
     struct Shown {
-        int movie = -2;
+        MovieIndex movie;
         int frame = -1;
         int frameCount = -1;
-        int timeDisplayMode = -1;
+        TimeDisplay timeDisplayMode = TimeDisplay_FrameNumber;
         int inFrame = -1, outFrame = -1;
         bool playOnlyRange = true;
         bool operator==(const Shown&) const = default;

@@ -18,7 +18,7 @@ SessionOperations& Operations(const SessionFrame& frame)
 MovieListEntry GetCurrentEntry(const SessionFrame& frame)
 {
     SessionState& state = *frame.GetSessionState();
-    return state.playList.GetLockedEntry(state.currentMovieIndex).entry;
+    return state.playList.GetEntry(state.currentMovieIndex);
 }
 
 /// A rate that was negative is positive from now on.
@@ -31,10 +31,10 @@ void PlayOrPause(SessionFrame& frame)
     frame.UpdateNoteThumbnails();
     SessionState& state = *frame.GetSessionState();
     float rate = 1;
-    {
-        const auto locked = state.playList.GetLockedEntry(state.currentMovieIndex);
-        rate = locked.entry.playbackRate = std::abs(locked.entry.playbackRate);
-    }
+    state.playList.ChangeEntry(
+        state.currentMovieIndex,
+        [&](MovieListEntry& item) { rate = item.playbackRate = std::abs(item.playbackRate); },
+        EntryChange::Incidental);
     Operations(frame).Play(rate);
 }
 
@@ -83,7 +83,6 @@ void TogglePlaySelectionOnly(SessionFrame& frame)
 {
     const MovieListEntry entry = GetCurrentEntry(frame);
     Operations(frame).SetMoviePlayRange(entry.inFrame, entry.outFrame, !entry.playOnlyRange);
-    frame.OnPlayRangeChanged();
 }
 
 } // namespace

@@ -17,17 +17,18 @@ void View360Question::Update()
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
     if (state->isGuest)
         return;
-    const int movie = frame.HasCurrentMovie() ? state->currentMovieIndex.load() : -1;
-    const bool isDismissed = movie != -1 && state->playList.GetLockedEntry(movie).entry.notice360Dismissed;
+    const MovieIndex movie = frame.HasCurrentMovie() ? state->currentMovieIndex.load() : MovieIndex_Invalid;
+    const bool isDismissed =
+        movie != MovieIndex_Invalid && state->playList.GetLockedEntry(movie)->notice360Dismissed;
     const bool isNew = movie != askedFor;
     askedFor = movie;
-    if (movie != -1 && isNew && !isDismissed && IsNeeded(movie))
+    if (movie != MovieIndex_Invalid && isNew && !isDismissed && IsNeeded(movie))
         Show();
     else if (box && (isNew || isDismissed || state->view->is360))
         box->Hide();
 }
 
-bool View360Question::IsNeeded(int movie) const
+bool View360Question::IsNeeded(MovieIndex movie) const
 {
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
     return !state->view->is360 && state->GetDisplayStore()->MovieHasCameraEntries(movie);
@@ -46,8 +47,9 @@ void View360Question::OnAnswered(bool enable)
 {
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
     if (!enable) {
-        if (frame.HasCurrentMovie())
-            state->playList.GetLockedEntry(state->currentMovieIndex).entry.notice360Dismissed = true;
+        state->playList.ChangeEntry(
+            state->currentMovieIndex, [](MovieListEntry& item) { item.notice360Dismissed = true; },
+            EntryChange::Incidental);
         return;
     }
     SessionOperations& operations = frame.GetSessionController()->GetOperations();

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
+
 class Quorvane360VideoMessageBox;
 class SessionFrame;
 
@@ -14,11 +16,11 @@ public:
     void Update(); ///< with the window
 
 private:
-    bool IsNeeded(int movie) const;
+    bool IsNeeded(MovieIndex movie) const;
     void Show();
     void OnAnswered(bool enable);
 
     SessionFrame& frame;
     Quorvane360VideoMessageBox* box = nullptr; ///< from the first question on
-    int askedFor = -1;                         ///< the item that was looked at last
+    MovieIndex askedFor;                       ///< the item that was looked at last
 };

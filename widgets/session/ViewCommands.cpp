@@ -7,10 +7,10 @@
 namespace
 {
 
-void ShowEyes(SessionFrame& frame, int eyes)
+void ShowEyes(SessionFrame& frame, StereoEyes eyes)
 {
     StereoDisplaySettings settings = frame.GetSessionState()->view->stereo;
-    settings.eyes = Preferences::GetInstance()->StereoEyes = eyes;
+    Preferences::GetInstance()->StereoEyes = settings.eyes = eyes;
     frame.GetSessionController()->GetOperations().SetStereoDisplaySettings(settings);
     frame.LayoutMoviePanel();
 }
@@ -31,8 +31,8 @@ void AttachViewCommands(SessionFrame& frame)
     for (const int command : {Command_ViewPlaylist, Command_ViewMinimalPlaylist})
         frame.Attach(command, {[isFullScreen] { return CommandState{isFullScreen()}; },
                                [&frame] { frame.ToggleSidePanel(); }});
-    for (int eyes = 0; eyes < 4; ++eyes)
-        frame.Attach(Command_StereoEyesBoth + eyes,
+    for (const StereoEyes eyes : {StereoEyes_Both, StereoEyes_Left, StereoEyes_Right, StereoEyes_Swapped})
+        frame.Attach(Command_StereoEyesBoth + static_cast<int>(eyes),
                      {[&frame] {
                           return CommandState{frame.HasCurrentMovie() &&
                                               frame.GetSessionState()->view->stereoEnabled};

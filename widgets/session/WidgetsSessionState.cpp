@@ -31,15 +31,15 @@ void WidgetsSessionState::ShowMessage(const std::string& message, const std::str
     QuorvaneMessageBox(message, header, &frame);
 }
 
-int WidgetsSessionState::AskLocateBehaviour()
+LocateBehaviour WidgetsSessionState::AskLocateBehaviour()
 {
     switch (LocateMissingMoviesBehaviourDialog(&frame).ShowModal()) {
     case LocateMissingMoviesBehaviourDialog::UseFolder:
-        return 0;
+        return LocateBehaviour::SearchFolder;
     case LocateMissingMoviesBehaviourDialog::LocateEach:
-        return 1;
+        return LocateBehaviour::AskForEachFile;
     default:
-        return -1;
+        return LocateBehaviour::Cancelled;
     }
 }
 

@@ -11,7 +11,7 @@ public:
     explicit WidgetsSessionState(SessionFrame& frame) : frame(frame) {}
 
     void ShowMessage(const std::string& message, const std::string& header) override;
-    int AskLocateBehaviour() override;
+    LocateBehaviour AskLocateBehaviour() override;
     bool ChooseSearchFolder(std::string& folder) override;
     std::string AskForMovieFile(const MovieListEntry& entry, std::string& folder) override;
     bool ConfirmDifferentContent(const MovieListEntry& entry, const std::string& path,

@@ -12,14 +12,14 @@ int main()
     SessionSnapshot session;
     for (uint32_t index = 0; index < 1000; ++index) {
         MovieListEntry movie;
-        movie.movieIndex = index;
+        movie.movieIndex = MovieIndex::FromNumber(index);
         movie.SetFullPath("/films/shot_" + std::to_string(index) + ".mov");
         movie.hash = std::string(40, 'a');
         session.movies.push_back(movie);
         auto line = std::make_unique<LineDisplayEntry>("me", 0.5f, 0.5f, 0xffffffff, 2.0f);
         for (int point = 0; point < 99; ++point)
             line->AddPoint({std::sin(point * 0.1f), std::cos(point * 0.1f), 0.7f}, false);
-        session.annotations.AddEntry(index, 1, std::move(line));
+        session.annotations.AddEntry(MovieIndex::FromNumber(index), 1, std::move(line));
     }
     std::string document;
     PrintAtMost("documents.write-session", BestMilliseconds(5, [&] { document = WriteSessionXml(session); }),

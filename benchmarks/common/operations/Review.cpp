@@ -25,8 +25,8 @@ std::string MakeHistory()
     constexpr int items = 200, strokePoints = 40;
     std::vector<std::string> lines;
     std::string order = "PLAYLIST;" + std::to_string(items);
-    for (int movie = 0; movie < items; ++movie) {
-        const std::string number = std::to_string(movie);
+    for (int each = 0; each < items; ++each) {
+        const std::string number = std::to_string(each);
         lines.push_back("NEW_MOVIES_V13;1;" + number + "/" + number + "/\"shot" + number + ".mov\"/16#" +
                         number);
         order += ";" + number;

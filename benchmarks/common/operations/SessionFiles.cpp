@@ -26,14 +26,14 @@ static SessionSnapshot MakeLongReview(const TestHome& home)
         const std::string name = "shot_" + std::to_string(index) + ".mov";
         home.Put("films/" + name, "1920 1080 100");
         MovieListEntry movie;
-        movie.movieIndex = index;
+        movie.movieIndex = MovieIndex::FromNumber(index);
         movie.SetFullPath(home / ("films/" + name));
         movie.hash = FormatText("%040u", index);
         session.movies.push_back(movie);
         auto line = std::make_unique<LineDisplayEntry>("me", 0.5f, 0.5f, 0xffffffff, 2.0f);
         for (int point = 1; point < strokePoints; ++point)
             line->AddPoint({std::sin(point * 0.1f), std::cos(point * 0.1f), 0.7f}, false);
-        session.annotations.AddEntry(index, 1, std::move(line));
+        session.annotations.AddEntry(MovieIndex::FromNumber(index), 1, std::move(line));
     }
     return session;
 }

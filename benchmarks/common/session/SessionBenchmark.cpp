@@ -39,10 +39,10 @@ void AddItems(SessionState& state, int first, int count)
         entry.frameTimes = std::vector<int64_t>(500);
         entry.transferAccount->url = URL("sftp://artist@media.example.com/film/" + entry.fileName);
         records.push_back(
-            {entry.registrationSerial, entry.fileName, entry.hash, static_cast<uint32_t>(first + number)});
+            {entry.registrationSerial, entry.fileName, entry.hash, MovieIndex::FromNumber(first + number)});
     }
     state.playList.AddPendingEntries(entries);
-    std::vector<uint32_t> order = state.playList.GetPlayList();
+    std::vector<MovieIndex> order = state.playList.GetPlayList();
     const RegistrationResult result = state.playList.RegisterPendingMovies(records);
     order.insert(order.end(), result.movieIndexes.begin(), result.movieIndexes.end());
     state.playList.SetPlayList(order);
@@ -51,15 +51,17 @@ void AddItems(SessionState& state, int first, int count)
 void Group(SessionState& state)
 {
     for (int group = 0; group < groupCount; ++group) {
-        std::vector<uint32_t> members(items / groupCount);
-        std::iota(members.begin(), members.end(), group * items / groupCount);
+        std::vector<MovieIndex> members(items / groupCount);
+        int number = group * items / groupCount;
+        for (MovieIndex& member : members)
+            member = MovieIndex::FromNumber(number++);
         const std::string name = "Group " + std::to_string(group);
         state.playList.AddGroup(name);
         state.playList.SetGroupMovies(name, members);
     }
 }
 
-const IDisplayEntry& Draw(SessionState& state, uint32_t movieIndex, int frame)
+const IDisplayEntry& Draw(SessionState& state, MovieIndex movieIndex, int frame)
 {
     auto line =
         std::make_unique<LineDisplayEntry>("artist@conference.example.com", 0.f, 0.f, 0xFFFFFFFF, 2.f);
@@ -84,7 +86,7 @@ int main()
     Group(state);
     state.currentMovieIndex = 0;
     for (int stroke = 0; stroke < items; ++stroke) // on 2,000 frames of the first item, the rest elsewhere
-        Draw(state, stroke % 5 == 0 ? 0 : stroke, stroke / 5);
+        Draw(state, MovieIndex::FromNumber(stroke % 5 == 0 ? 0 : stroke), stroke / 5);
     OrderedMovieList& list = state.playList;
 
     int next = items;
@@ -95,13 +97,13 @@ int main()
     Measure("find_by_url",
             [&] { list.FindMovieIndexByUrl("sftp://media.example.com/film/" + MakeName(items - 1)); });
     Measure("filter", [&] { list.FilterMovieIndexes("shot_99", ""); });
-    const std::vector<uint32_t> order = list.GetPlayList();
-    const std::vector<uint32_t> half(order.begin(), order.begin() + order.size() / 2);
+    const std::vector<MovieIndex> order = list.GetPlayList();
+    const std::vector<MovieIndex> half(order.begin(), order.begin() + order.size() / 2);
     Measure("reorder", [&] { list.MoveMoviesToPosition(half, items); });
     Measure("sort_by_name", [&, ascending = false]() mutable { list.SortByName(ascending = !ascending); });
     Measure("sort_by_status", [&, larger = false]() mutable { list.SortByStatus(larger = !larger, 7); });
     Measure("receive_order", [&, forward = true]() mutable {
-        std::vector<uint32_t> received = order;
+        std::vector<MovieIndex> received = order;
         if ((forward = !forward))
             std::swap(received.front(), received.back());
         list.SetPlayList(received);
@@ -114,14 +116,14 @@ int main()
         list.RemoveGroup("All");
     });
     Measure("remove_item", [&] {
-        list.RemoveMovieFromAllGroups(--next);
-        list.RemoveMovies({static_cast<uint32_t>(next)});
-        state.RemoveMovieAnnotations(next);
+        list.RemoveMovieFromAllGroups(MovieIndex::FromNumber(--next));
+        list.RemoveMovies({MovieIndex::FromNumber(next)});
+        state.RemoveMovieAnnotations(MovieIndex::FromNumber(next));
     });
     Measure("next_annotated_frame", [&] { state.GetDisplayStore()->NextAnnotatedFrame(0, 1000); });
     Measure("annotated_frames", [&] { state.GetDisplayStore()->GetAnnotatedFrames(0); });
     SequenceParts sequence;
-    for (const uint32_t movieIndex : order)
+    for (const MovieIndex movieIndex : order)
         sequence.parts.push_back({movieIndex, 500, 0});
     state.sequence.Set(sequence);
     Measure("next_frame_of_sequence", [&] { state.NextSequenceAnnotatedFrame(1000); });

@@ -3,6 +3,7 @@
 #include "common/graphics/FramebufferTargets.h"
 #include "common/session/SessionState.h"
 #include "tests/support/OffscreenGl.h"
+#include "tests/support/StoredItem.h"
 #include "tests/support/TestHome.h"
 #include "widgets/media/IMovieScreen.h"
 #include "widgets/media/MediaHolder.h"
@@ -55,10 +56,11 @@ static void MeasurePaint()
     SessionState state;
     std::vector<NewMovieRecord> items;
     for (uint32_t index = 0; index < 1000; ++index)
-        items.push_back({-1, "item" + std::to_string(index), "hash" + std::to_string(index), index});
+        items.push_back({-1, "item" + std::to_string(index), "hash" + std::to_string(index),
+                         MovieIndex::FromNumber(index)});
     state.playList.AddRemoteMovies(items);
     state.currentMovieIndex = 500;
-    MovieListEntry& entry = state.playList.GetEntry(500);
+    MovieListEntry& entry = StoredItem(state.playList, 500);
     entry.mediaKind = MediaKind_Image;
 
     NoScreen screen;

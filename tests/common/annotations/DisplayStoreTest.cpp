@@ -14,7 +14,7 @@ namespace
 constexpr DrawingCamera camera{10, 5, 90};
 
 /// "d10 n10": drawings and a note on frame 10.
-std::string GetContent(const DisplayStore& store, uint32_t movie)
+std::string GetContent(const DisplayStore& store, MovieIndex movie)
 {
     std::string text;
     for (const DisplayStore::ContentItem& item : store.GetFramesWithContent(movie))
@@ -23,7 +23,7 @@ std::string GetContent(const DisplayStore& store, uint32_t movie)
     return text;
 }
 
-std::string GetOrder(const DisplayStore& store, uint32_t movie, int frame)
+std::string GetOrder(const DisplayStore& store, MovieIndex movie, int frame)
 {
     std::string order;
     for (const IDisplayEntry* const entry : store.GetFrameEntries(movie, frame))
@@ -196,7 +196,7 @@ TEST(DisplayStore, StepsThroughAnnotatedFrames)
     EXPECT_THAT(store.GetAnnotatedFrames(1), ElementsAre(5, 5, 20));
     EXPECT_THAT(store.GetDrawingFrames(1), ElementsAre(5));
     EXPECT_THAT(store.GetMarkedFrames(1), ElementsAre(5, 20));
-    EXPECT_THAT(store.GetAnnotatedMovies(), ElementsAre(1, 2));
+    EXPECT_EQ(store.GetAnnotatedMovies(), (std::vector<MovieIndex>{1, 2}));
     const struct {
         int current, next, previous, nextOfPair, previousOfPair;
     } cases[] = {{-1, 5, 20, 5, 20}, {5, 20, 20, 8, 20}, {6, 20, 5, 8, 5},

@@ -2,6 +2,7 @@
 // connections and says nothing.
 #include "TestProgram.h"
 #include "common/protocol/QuorvaneClientCommunication.h"
+#include "tests/support/StoredItem.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -218,8 +219,9 @@ TEST_F(LogIn, WhoseSessionHasEndedGoesOnFromTheListOfSessions)
     EXPECT_EQ(program.TakeShown(), "session closed, connection failure");
     program.state->playList.AddRemoteMovies({{-1, "a.mov", "", 0}});
     program.state->playList.SetPlayList({0});
-    program.state->playList.GetEntry(0).SetFullPath("/a.mov");
+    StoredItem(program.state->playList, 0).SetFullPath("/a.mov");
     program.session.LeaveSession(false);
     EXPECT_FALSE(program.state->guestsLocked) << "nobody is told of it in the next room";
-    EXPECT_THAT(program.state->playList.GetEntry(0).usersWhoHaveLocatedThis, testing::ElementsAre("offline"));
+    EXPECT_THAT(StoredItem(program.state->playList, 0).usersWhoHaveLocatedThis,
+                testing::ElementsAre("offline"));
 }

@@ -7,6 +7,7 @@
 #include "common/session/SessionState.h"
 #include "tests/common/preferences/MemoryStore.h"
 #include "tests/support/HeadlessSession.h"
+#include "tests/support/StoredItem.h"
 #include "tests/support/TestHome.h"
 
 #include <string>
@@ -43,7 +44,7 @@ public:
     std::string GetItems()
     {
         std::string names;
-        for (const uint32_t movie : state->playList.GetPlayList())
+        for (const MovieIndex movie : state->playList.GetPlayList())
             names += state->playList.GetEntry(movie).fileName + " ";
         return names;
     }

@@ -2,6 +2,7 @@
 
 #include "colourGlue/QuorvaneLUTTest/LutBuffer.h"
 #include "common/preferences/Preferences.h"
+#include "tests/support/StoredItem.h"
 #include "tests/support/TestHome.h"
 
 #include <gmock/gmock.h>
@@ -126,7 +127,7 @@ TEST(CGHandler, ChannelViewsShareOffsetsAndMultipliers)
     };
     for (const auto& [view, expected] : views) {
         SCOPED_TRACE(view);
-        colours.activeChannels = view;
+        colours.activeChannels = static_cast<ColourChannels>(view);
         ExpectColour(Grade1D(colours), expected);
     }
 }
@@ -146,7 +147,7 @@ TEST(CGHandler, The3DChainGoesFromTintToTheChannelView)
     const double grey = std::max({inverted[0], inverted[1], inverted[2]});
     ExpectColour(Grade3D(colours), {grey, grey, grey});
     colours = ColourSettings();
-    colours.activeChannels = 2;
+    colours.activeChannels = Channels_Green;
     ExpectColour(Grade3D(colours), {green, green, green});
 }
 

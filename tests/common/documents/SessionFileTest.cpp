@@ -9,6 +9,7 @@
 #include "common/session/SessionSnapshot.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "tests/support/FullSession.h"
+#include "tests/support/StoredItem.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -56,14 +57,16 @@ SessionSnapshot Apply(const SessionFileContent& content, const SessionSnapshot& 
     session.stereo.aspectRatio = content.stereo->aspectRatio.value_or(0);
     if (content.stereo->separation)
         session.stereo.settings = {content.stereo->separation->image, content.stereo->separation->annotation,
-                                   content.stereo->eyes.value_or(0)};
-    for (const auto& group : content.orderedGroups)
-        session.groups.push_back(
-            {group.name, {group.fileMovieIndexes.begin(), group.fileMovieIndexes.end()}, {}});
+                                   static_cast<StereoEyes>(content.stereo->eyes.value_or(0))};
+    for (const auto& group : content.orderedGroups) {
+        PlaylistGroup& made = session.groups.emplace_back(PlaylistGroup{group.name});
+        for (const int number : group.fileMovieIndexes)
+            made.movieIndexes.push_back(MovieIndex::FromNumber(number));
+    }
     session.annotations.SetSessionMarker(FrameMarker("me", content.notes.value_or(""), "LabelSession"));
     for (const SessionFileContent::Item& item : content.items) {
         const AddMovieOptions& options = item.options;
-        const auto index = static_cast<uint32_t>(options.savedMovieIndex);
+        const auto index = MovieIndex::FromNumber(options.savedMovieIndex);
         MovieListEntry movie = Movie(index, item.path);
         movie.fileName = options.fileName;
         movie.hash = options.hash;
@@ -254,28 +257,31 @@ TEST(SessionFile, TellsWhatItCouldNotRead)
     const std::string longText(4097, 'x');
     const struct {
         std::string document;
-        int result;
+        SessionFileResult result;
         size_t items;
     } cases[] = {
-        {head + good + "</session>", 1, 1},
+        {head + good + "</session>", SessionFileResult::Read, 1},
         {R"(<session xmlns="http://www.quorvane.example/ns/session/3.0" version="5">)" + good + "</session>",
-         2, 1},
-        {R"(<session xmlns="http://elsewhere/ns/session/3.0" version="3"/>)", -2, 0},
-        {R"(<session xmlns="http://www.quorvane.example/ns/session/3.0"/>)", -1, 0},
-        {"<session/>", -2, 0},
-        {R"(<session version="1"/>)", -2, 0},
-        {R"(<session version="2" movies="0"/>)", -1, 0},
-        {"<other/>", -2, 0},
-        {"", -2, 0},
-        {head + good, -2, 0}, // cut off
-        {head + good + good + "<media/>" + good + "</session>", -1, 2},
-        {head + good + "<media><name>b.mov</name></media></session>", -1, 1},
-        {head + good + "<media><name>..</name><locators/></media></session>", -1, 1},
-        {head + good + R"(<media enableFlip="yes"><name>b</name><locators/></media></session>)", -1, 1},
-        {head + good + "<media userData=\"" + longText + "\"><name>b</name><locators/></media></session>", -1,
-         1},
-        {head + "<group></group>" + good + "</session>", -1, 0},
-        {"<!DOCTYPE session [<!ENTITY a \"aaaa\">]>" + head + good + "</session>", -2, 0},
+         SessionFileResult::Newer, 1},
+        {R"(<session xmlns="http://elsewhere/ns/session/3.0" version="3"/>)",
+         SessionFileResult::NoSessionFile, 0},
+        {R"(<session xmlns="http://www.quorvane.example/ns/session/3.0"/>)", SessionFileResult::Damaged, 0},
+        {"<session/>", SessionFileResult::NoSessionFile, 0},
+        {R"(<session version="1"/>)", SessionFileResult::NoSessionFile, 0},
+        {R"(<session version="2" movies="0"/>)", SessionFileResult::Damaged, 0},
+        {"<other/>", SessionFileResult::NoSessionFile, 0},
+        {"", SessionFileResult::NoSessionFile, 0},
+        {head + good, SessionFileResult::NoSessionFile, 0}, // cut off
+        {head + good + good + "<media/>" + good + "</session>", SessionFileResult::Damaged, 2},
+        {head + good + "<media><name>b.mov</name></media></session>", SessionFileResult::Damaged, 1},
+        {head + good + "<media><name>..</name><locators/></media></session>", SessionFileResult::Damaged, 1},
+        {head + good + R"(<media enableFlip="yes"><name>b</name><locators/></media></session>)",
+         SessionFileResult::Damaged, 1},
+        {head + good + "<media userData=\"" + longText + "\"><name>b</name><locators/></media></session>",
+         SessionFileResult::Damaged, 1},
+        {head + "<group></group>" + good + "</session>", SessionFileResult::Damaged, 0},
+        {"<!DOCTYPE session [<!ENTITY a \"aaaa\">]>" + head + good + "</session>",
+         SessionFileResult::NoSessionFile, 0},
     };
     for (const auto& [document, result, items] : cases) {
         const SessionFileContent content = Read(document);

@@ -6,6 +6,7 @@
 #include "common/session/AddMovieOptions.h"
 #include "common/session/MovieAnnotations.h"
 #include "common/transfer/FTPAccount.h"
+#include "tests/support/StoredItem.h"
 
 #include <chrono>
 #include <filesystem>
@@ -35,25 +36,25 @@ protected:
         return work.get();
     }
     /// The server numbers what was registered, from `movie` on.
-    void Number(int movie)
+    void Number(MovieIndex movie)
     {
         std::string order = "PLAYLIST;" + std::to_string(state.playList.GetPlayListSize() + 1);
-        for (const uint32_t known : state.playList.GetPlayList())
-            order += ";" + std::to_string(known);
+        for (const MovieIndex known : state.playList.GetPlayList())
+            order += ";" + std::to_string(known.ToNumber());
         for (const std::string& line : std::vector<std::string>(Sent()))
             if (const std::string start = "REGISTER_MOVIES_V13;1;"; line.starts_with(start)) {
                 const size_t serialEnd = line.find('/', start.size());
                 Say("NEW_MOVIES_V13;1;" + line.substr(start.size(), serialEnd - start.size()) + "/" +
-                        std::to_string(movie) + line.substr(serialEnd),
+                        std::to_string(movie.ToNumber()) + line.substr(serialEnd),
                     "me");
-                Say(order + ";" + std::to_string(movie), "me");
+                Say(order + ";" + std::to_string(movie.ToNumber()), "me");
             }
     }
     std::vector<std::string> GetNames() const
     {
         std::vector<std::string> names;
-        for (const uint32_t movie : state.playList.GetPlayList())
-            names.push_back(state.playList.FindEntry(movie)->fileName);
+        for (const MovieIndex movie : state.playList.GetPlayList())
+            names.push_back(state.playList.GetLockedEntry(movie)->fileName);
         return names;
     }
     static std::vector<std::string> NamesOf(const std::vector<std::string>& paths)

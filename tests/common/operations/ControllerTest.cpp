@@ -3,6 +3,7 @@
 
 #include "common/operations/SessionControllerContainer.h"
 #include "common/protocol/SignalCentre.h"
+#include "tests/support/StoredItem.h"
 
 #include <numeric>
 
@@ -79,7 +80,7 @@ TEST_F(Controller, ViewsIn360DegreesOrInStereo)
     Say("STEREO_DISPLAY_SETTINGS_V16;0.25;0.75;2");
     Say("COMPARE_MODE;1;0.250");
     Say("GHOSTING_MODE;1;3;4");
-    EXPECT_EQ(state.view->stereo, (StereoDisplaySettings{0.25f, 0.75f, 0}));
+    EXPECT_EQ(state.view->stereo, (StereoDisplaySettings{0.25f, 0.75f}));
     EXPECT_EQ(state.view->compareOpacity, 0.25f);
     EXPECT_TRUE(state.view->ghosting);
     EXPECT_EQ(Preferences::GetInstance()->GhostPostFrame, 4);
@@ -152,18 +153,20 @@ TEST_F(Controller, ShowsTimes)
     item.frameTimes = times;
     item.embeddedTimecodes = std::vector<std::string>{"01:00:00:00"};
     const struct {
-        int mode, movie, frame;
+        TimeDisplay mode;
+        MovieIndex movie;
+        int frame;
         bool withCount;
         const char* text;
-    } cases[] = {{0, 0, 0, false, "1"},
-                 {0, 0, 0, true, "1/250"},
-                 {1, 0, 30, true, "00:00:01.200"},
-                 {2, 0, 30, true, "00:00:01:05"},
-                 {3, 0, 0, true, "01:00:00:00"},
-                 {3, 0, 1, true, "Not Available"},
-                 {0, -1, 0, true, ""},
-                 {0, 0, -1, true, ""},
-                 {0, 9, 1, true, ""}};
+    } cases[] = {{TimeDisplay_FrameNumber, 0, 0, false, "1"},
+                 {TimeDisplay_FrameNumber, 0, 0, true, "1/250"},
+                 {TimeDisplay_Time, 0, 30, true, "00:00:01.200"},
+                 {TimeDisplay_Timecode, 0, 30, true, "00:00:01:05"},
+                 {TimeDisplay_EmbeddedTimecode, 0, 0, true, "01:00:00:00"},
+                 {TimeDisplay_EmbeddedTimecode, 0, 1, true, "Not Available"},
+                 {TimeDisplay_FrameNumber, -1, 0, true, ""},
+                 {TimeDisplay_FrameNumber, 0, -1, true, ""},
+                 {TimeDisplay_FrameNumber, 9, 1, true, ""}};
     for (const auto& c : cases)
         EXPECT_EQ(controller.FormatTimeDisplay(c.mode, c.movie, c.frame, c.withCount), c.text);
 
@@ -171,7 +174,7 @@ TEST_F(Controller, ShowsTimes)
     Item(1).fileName = "all.ref1,2.ref";
     state.currentMovieIndex = 1;
     state.sequence->parts = {{5, 40, 0}, {0, 250, 10}};
-    EXPECT_EQ(controller.FormatTimeDisplay(0, 0, 12, false), "43");
+    EXPECT_EQ(controller.FormatTimeDisplay(TimeDisplay_FrameNumber, 0, 12, false), "43");
 }
 
 TEST_F(Controller, GoesThroughTheWaysToShowTimes)
@@ -184,10 +187,10 @@ TEST_F(Controller, GoesThroughTheWaysToShowTimes)
         EXPECT_EQ(Preferences::GetInstance()->TimeDisplayType, mode);
     }
     Item(0).hasEmbeddedTimecode = true;
-    controller.SetTimeDisplayMode(3);
+    controller.SetTimeDisplayMode(TimeDisplay_EmbeddedTimecode);
     EXPECT_FALSE(controller.ValidateTimeDisplayMode());
-    EXPECT_EQ(SessionController::GetTimeDisplayShortTitle(0), "Frame #");
-    EXPECT_EQ(SessionController::GetTimeDisplayTitle(4), "");
+    EXPECT_EQ(SessionController::GetTimeDisplayShortTitle(TimeDisplay_FrameNumber), "Frame #");
+    EXPECT_EQ(SessionController::GetTimeDisplayTitle(static_cast<TimeDisplay>(4)), "");
 }
 
 TEST_F(Controller, HearsNothingMoreOnceItHasEnded)

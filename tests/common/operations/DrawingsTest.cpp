@@ -4,6 +4,7 @@
 #include "common/annotations/ArrowDisplayEntry.h"
 #include "common/annotations/EraseDisplayEntry.h"
 #include "common/annotations/TextDisplayEntry.h"
+#include "tests/support/StoredItem.h"
 
 using testing::ElementsAre;
 
@@ -28,7 +29,7 @@ protected:
         const auto* const line = state.GetDisplayStore()->Find<LineDisplayEntry>(id);
         return line ? line->GetPoints().size() : 0;
     }
-    std::vector<std::string> GetIds(int movie, int frame)
+    std::vector<std::string> GetIds(MovieIndex movie, int frame)
     {
         std::vector<std::string> ids;
         for (const IDisplayEntry* const entry : state.GetDisplayStore()->GetFrameEntries(movie, frame))
@@ -125,7 +126,8 @@ TEST_F(Drawings, PointersFollowTheirOwners)
     EXPECT_EQ(state.pointerPositions->size(), 0u) << "hidden while the pen is down";
     MoveLine("0.3");
     EXPECT_FLOAT_EQ((*state.pointerPositions.Lock())[ben].x, 0.3f);
-    state.playList.GetEntry(0).enableFlip = true; // drawings are stored unmirrored, pointers as they are seen
+    StoredItem(state.playList, 0).enableFlip =
+        true; // drawings are stored unmirrored, pointers as they are seen
     MoveLine("0.4");
     EXPECT_FLOAT_EQ((*state.pointerPositions.Lock())[ben].x, 0.6f);
     session.communication.HandleServerEvent({ServerEvent::ParticipantLeft, "key@rooms", ben});

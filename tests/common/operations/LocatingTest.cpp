@@ -4,6 +4,7 @@
 #include "common/foundations/Encodings.h"
 #include "common/operations/MediaAvailability.h"
 #include "common/operations/MediaFiles.h"
+#include "tests/support/StoredItem.h"
 
 #include <thread>
 
@@ -21,13 +22,13 @@ protected:
     Locating() { AddItems(3); }
 
     /// An item of the others with this content, which nobody has here.
-    void SetContent(int movie, const std::string& content)
+    void SetContent(MovieIndex movie, const std::string& content)
     {
         home.Put("theirs", content);
         Item(movie).hash = ComputeFileFingerprint(home / "theirs");
         Item(movie).fullHash = ComputeFileSha1(home / "theirs");
     }
-    std::string Locate(int movie, const std::set<std::string>& folders, bool mayAsk = false)
+    std::string Locate(MovieIndex movie, const std::set<std::string>& folders, bool mayAsk = false)
     {
         return locator.LocateMovie(movie, folders, mayAsk) ? Item(movie).fullPathFileName : "";
     }
@@ -123,7 +124,7 @@ TEST_F(Locating, KnowsWhatAnAddedFileMeans)
     SetContent(1, clip);
 
     Match match = locator.ClassifyMovieToAdd(home / "x", "");
-    EXPECT_EQ(std::pair(match.kind, match.movieIndex), std::pair(Match::Located, 1));
+    EXPECT_EQ(std::pair(match.kind, match.movieIndex), std::pair(Match::Located, MovieIndex(1)));
     EXPECT_EQ(Item(1).fullPathFileName, home / "x");
     EXPECT_EQ(Item(0).fullPathFileName, home / "alike") << "the other one keeps its own";
     EXPECT_EQ(locator.ClassifyMovieToAdd(home / "x", "").kind, Match::Present);
@@ -136,7 +137,7 @@ TEST_F(Locating, KnowsWhatAnAddedFileMeans)
     pending.ComputeHash();
     operations.RegisterMovie(pending);
     match = locator.ClassifyMovieToAdd(home / "third", "");
-    EXPECT_EQ(std::pair(match.kind, match.movieIndex), std::pair(Match::Present, -1));
+    EXPECT_EQ(std::pair(match.kind, match.movieIndex), std::pair(Match::Present, MovieIndex(-1)));
 
     home.Put("text", "no film");
     Item(2).hash = ComputeFileFingerprint(home / "text");

@@ -10,6 +10,7 @@
 #include "common/transfer/FASPEXAccount.h"
 #include "common/transfer/FTPAccount.h"
 #include "common/transfer/HTTPAccount.h"
+#include "tests/support/StoredItem.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -21,11 +22,11 @@ namespace
 class Playlist : public TestSession
 {
 protected:
-    std::shared_ptr<FileTransferAccount> Account(int movie) { return Item(movie).transferAccount; }
-    void SayAccount(int movie, const std::shared_ptr<FileTransferAccount>& account)
+    std::shared_ptr<FileTransferAccount> Account(MovieIndex movie) { return Item(movie).transferAccount; }
+    void SayAccount(MovieIndex movie, const std::shared_ptr<FileTransferAccount>& account)
     {
         const std::string text = WriteAccount(account);
-        SignalCentre::GetInstance().SetAccount("key@rooms", static_cast<uint32_t>(movie), text);
+        SignalCentre::GetInstance().SetAccount("key@rooms", movie, text);
     }
 };
 
@@ -93,7 +94,7 @@ TEST_F(Playlist, NumbersItemsItselfOffLine)
     items[0].lastDisplayedFrame = 4;
     items[1].fileName = "b";
     operations.RegisterMovies(items);
-    EXPECT_THAT(state.playList.GetPlayList(), ElementsAre(0, 1));
+    EXPECT_EQ(state.playList.GetPlayList(), (MovieIndexes{0, 1}));
     EXPECT_EQ(state.currentMovieIndex, 0);
     EXPECT_EQ(Item(0).lastDisplayedFrame, 4);
     EXPECT_EQ(operations.SetupOffline(items[0], false), -1) << "it does not wait any more";
@@ -118,7 +119,7 @@ TEST_F(Playlist, LosesNoNewItemWithTheServer)
     announce(1, "2");
     state.isOffline = true;
     controller.FinaliseSessionSetup("new@offline");
-    EXPECT_THAT(state.playList.GetPlayList(), ElementsAre(0, 1, 2, 3));
+    EXPECT_EQ(state.playList.GetPlayList(), (MovieIndexes{0, 1, 2, 3}));
     EXPECT_EQ(Item(3).fileName, items[2].fileName);
 }
 
@@ -138,7 +139,7 @@ TEST_F(Playlist, GroupsItems)
                                     "REMOVE_PLAYLIST_GROUP;\"G\""));
     Say("ADD_PLAYLIST_GROUP;\"H\"");
     Say("SET_PLAYLIST_GROUP;3;\"H\";3;1");
-    EXPECT_THAT(state.playList.GetGroupMovieIndexes("H", true), ElementsAre(3, 1));
+    EXPECT_EQ(state.playList.GetGroupMovieIndexes("H", true), (MovieIndexes{3, 1}));
 }
 
 TEST_F(Playlist, LinksItemsOnceBothAreThere)
@@ -170,7 +171,7 @@ TEST_F(Playlist, RemovesItemsWithAllThatBelongsToThem)
     controller.GetMedia().RemoveMovies({0, 1, 0, 9});
     EXPECT_THAT(Sent(), ElementsAre("CHANGE_MOVIE;2;0", "UNLINK_MOVIE;3", "SET_PLAYLIST_GROUP;2;\"G\";2",
                                     "REMOVE_MOVIE;1", "REMOVE_MOVIE;0"));
-    EXPECT_THAT(state.playList.GetPlayList(), ElementsAre(2, 3));
+    EXPECT_EQ(state.playList.GetPlayList(), (MovieIndexes{2, 3}));
     EXPECT_EQ(state.currentMovieIndex, 2);
     EXPECT_EQ(Item(3).linkedHash, "");
     EXPECT_FALSE(state.HasAnnotationsForMovie(1));
@@ -184,10 +185,10 @@ TEST_F(Playlist, FollowsTheServersOrder)
     AddItems(3);
     operations.SelectMovie(1);
     operations.SetOrder({2, 1, 0});
-    EXPECT_THAT(state.playList.GetPlayList(), ElementsAre(2, 1, 0)) << "at once";
+    EXPECT_EQ(state.playList.GetPlayList(), (MovieIndexes{2, 1, 0})) << "at once";
     Say("PLAYLIST;3;0;2;1"); // somebody was faster
     Say("PLAYLIST;3;2;1;0", "me");
-    EXPECT_THAT(state.playList.GetPlayList(), ElementsAre(2, 1, 0));
+    EXPECT_EQ(state.playList.GetPlayList(), (MovieIndexes{2, 1, 0}));
     Say("PLAYLIST;2;2;0");
     EXPECT_EQ(state.currentMovieIndex, -1) << "it was removed by somebody else";
 }
@@ -264,7 +265,7 @@ TEST_F(Playlist, FetchesMediaThatIsNotHere)
     SayAccount(0, account);
     EXPECT_TRUE(session.streams.empty()) << "it is only offered";
     account->hostsMedia = true;
-    for (const int movie : {0, 0, 1})
+    for (const MovieIndex movie : MovieIndexes{0, 0, 1})
         SayAccount(movie, account);
     ASSERT_EQ(session.streams.size(), 2u) << "one is on its way already";
     EXPECT_EQ(session.streams[0]->GetLocalPath(0), home / "downloads/x.mov");
@@ -294,7 +295,7 @@ TEST_F(Playlist, KnowsWhatCameInOnePackage)
     AddItems(3);
     auto package = std::make_shared<FASPEXAccount>();
     package->packageFiles = {"PKG/a", "PKG/b"};
-    for (int movie = 0; movie < 3; ++movie) {
+    for (const MovieIndex movie : MovieIndexes{0, 1, 2}) {
         package->url = URL("faspex://studio/packages/" + Item(movie).fileName);
         Item(movie).transferAccount = package->Clone();
     }

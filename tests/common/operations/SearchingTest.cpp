@@ -3,6 +3,7 @@
 
 #include "common/foundations/Encodings.h"
 #include "common/transfer/FileTransferAccount.h"
+#include "tests/support/StoredItem.h"
 
 #include <filesystem>
 
@@ -20,10 +21,10 @@ protected:
         AddItems(3);
         for (const auto& [movie, name] :
              {std::pair(0, "a.mov"), std::pair(1, "b.mov"), std::pair(2, "c.mov")})
-            Item(movie).fileName = name;
+            Item(MovieIndex::FromNumber(movie)).fileName = name;
     }
     /// The others have the file with this content.
-    void SetContent(int movie, const std::string& content)
+    void SetContent(MovieIndex movie, const std::string& content)
     {
         home.Put("theirs", content);
         Item(movie).hash = ComputeFileFingerprint(home / "theirs");
@@ -77,7 +78,7 @@ TEST_F(Searching, LeavesUnlocatedItemsAlone)
 TEST_F(Searching, MayGoByNameAndShape)
 {
     Preferences::GetInstance()->UseFileNameForSearching = true;
-    for (const int movie : {0, 1}) {
+    for (const MovieIndex movie : MovieIndexes{0, 1}) {
         Item(movie).remoteInfo.width = 1920;
         Item(movie).remoteInfo.height = 1080;
         Item(movie).remoteInfo.totalFrames = 100;
@@ -93,7 +94,7 @@ TEST_F(Searching, AsksHow)
     operations.LocateMissingMedia();
     EXPECT_THAT(view.calls, IsEmpty());
 
-    view.locateBehaviour = 0;
+    view.locateBehaviour = LocateBehaviour::SearchFolder;
     operations.LocateMissingMedia();
     EXPECT_THAT(view.calls, IsEmpty()) << "no folder was chosen";
     view.chosenFolder = home / "media";
@@ -101,7 +102,8 @@ TEST_F(Searching, AsksHow)
     EXPECT_THAT(view.calls, ElementsAre("Search " + (home / "media")));
     EXPECT_EQ(Preferences::GetInstance()->LastDirectory, home / "media");
 
-    view.locateBehaviour = 1; // the second file is not chosen: nobody is asked for the third one
+    // The second file is not chosen: nobody is asked for the third one.
+    view.locateBehaviour = LocateBehaviour::AskForEachFile;
     SetContent(0, "10 10 5 film");
     home.Put("elsewhere/x.mov", "10 10 5 film");
     view.chosenFile = home / "elsewhere/x.mov";

@@ -4,6 +4,7 @@
 #include "common/foundations/Timing.h"
 #include "tests/common/operations/TestSession.h"
 #include "tests/support/FullSession.h"
+#include "tests/support/StoredItem.h"
 
 #include <sys/prctl.h>
 #include <sys/resource.h>
@@ -54,7 +55,7 @@ protected:
 TEST_F(SessionFiles, GoFromProgramToProgramWithoutADifference)
 {
     Program first, second;
-    ASSERT_EQ(first.Operations().OpenSessionFile(home / "full.qvj"), 1);
+    ASSERT_EQ(first.Operations().OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
     EXPECT_TRUE(first.State().saved);
     ASSERT_TRUE(first.Operations().SaveSession(home / "first.qvj"));
     // Items get new numbers, and their frame rates from the files.
@@ -66,7 +67,7 @@ TEST_F(SessionFiles, GoFromProgramToProgramWithoutADifference)
         ReplaceAll(written, old, now);
     EXPECT_EQ(TestHome::Slurp(home / "first.qvj"), written);
 
-    ASSERT_EQ(second.Operations().OpenSessionFile(home / "first.qvj"), 1);
+    ASSERT_EQ(second.Operations().OpenSessionFile(home / "first.qvj"), SessionFileResult::Read);
     ASSERT_TRUE(second.Operations().SaveSession(home / "second.qvj"));
     EXPECT_EQ(TestHome::Slurp(home / "second.qvj"), written);
 }
@@ -79,7 +80,7 @@ TEST_F(SessionFiles, LargeOnesComeInSteps)
         for (const Stopwatch slow; slow.GetElapsedMs() < 50;) {
         }
     };
-    ASSERT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), 1);
+    ASSERT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
     EXPECT_EQ(program.State().playList.GetPlayListSize(), 1);
     while (GuiQueue::RunNext()) {
     }
@@ -88,7 +89,7 @@ TEST_F(SessionFiles, LargeOnesComeInSteps)
 
     Program hasty;
     hasty.session.probe.onProbe = program.session.probe.onProbe;
-    ASSERT_EQ(hasty.Operations().OpenSessionFile(home / "full.qvj"), 1);
+    ASSERT_EQ(hasty.Operations().OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
     EXPECT_EQ(hasty.Operations().TakeSnapshot(false).movies.size(), 3u);
     while (GuiQueue::RunNext()) {
     }
@@ -97,7 +98,8 @@ TEST_F(SessionFiles, LargeOnesComeInSteps)
 
 TEST_F(SessionFiles, TheOthersHearWhatTheyBring)
 {
-    ASSERT_EQ(operations.OpenSessionFile(home / "full.qvj"), 1);
+    ASSERT_EQ(operations.OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
+    operations.FinishOpening();
     const auto registration = std::find_if(Sent().begin(), Sent().end(), [](const std::string& line) {
         return line.starts_with("REGISTER_MOVIES_V13;3;");
     });
@@ -121,13 +123,15 @@ TEST_F(SessionFiles, AreAddedToWhatIsThere)
 {
     Program program;
     SessionState& open = program.State();
-    ASSERT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), 1);
+    ASSERT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
+    program.Operations().FinishOpening();
     const int points = open.GetDisplayStore()->GetLinePointCount();
     open.AddDisplayEntry(0, 3, std::make_unique<CircleDisplayEntry>("me", QVBox2<float>{0, 0, 1, 1}, 255));
     program.Operations().TakeSnapshot(true); // written by itself, which is no saving
     open.playList.RemoveMovieFromGroup("Szene 1", 1);
 
-    EXPECT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), 1);
+    EXPECT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
+    program.Operations().FinishOpening();
     EXPECT_FALSE(open.saved) << "the circle is in no file";
     EXPECT_EQ(open.GetDisplayStore()->GetLinePointCount(), points);
     EXPECT_TRUE(open.playList.IsMovieInGroup("Szene 1", 1));
@@ -145,7 +149,7 @@ TEST_F(SessionFiles, WhatStandsBeforeTheDamageIsOpened)
     }
     home.Put("damaged.qvj", document + "</session>");
     Program program;
-    EXPECT_EQ(program.Operations().OpenSessionFile(home / "damaged.qvj"), -1);
+    EXPECT_EQ(program.Operations().OpenSessionFile(home / "damaged.qvj"), SessionFileResult::Damaged);
     EXPECT_EQ(program.State().playList.GetPlayListSize(), 2);
     EXPECT_FALSE(program.State().saved);
 }
@@ -153,7 +157,7 @@ TEST_F(SessionFiles, WhatStandsBeforeTheDamageIsOpened)
 TEST_F(SessionFiles, AFullDiskLeavesTheOldOne)
 {
     Program program;
-    ASSERT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), 1);
+    ASSERT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
     program.State().saved = false;
     program.State().chatText.assign(100'000, 'x');
     std::filesystem::create_directory(home / "disk");
@@ -199,10 +203,10 @@ static void ReviewAndAutoSave(Program& program, const std::string& path, int sav
 TEST_F(SessionFiles, AreWrittenWhileTheReviewGoesOn)
 {
     Program program;
-    ASSERT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), 1);
+    ASSERT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
     ReviewAndAutoSave(program, home / "auto.qvj", 20);
     Program next;
-    EXPECT_EQ(next.Operations().OpenSessionFile(home / "auto.qvj"), 1);
+    EXPECT_EQ(next.Operations().OpenSessionFile(home / "auto.qvj"), SessionFileResult::Read);
 }
 
 TEST_F(SessionFiles, TheNewestOpensWhateverHasEndedTheProgram)
@@ -225,7 +229,7 @@ TEST_F(SessionFiles, TheNewestOpensWhateverHasEndedTheProgram)
         waitpid(child, nullptr, 0);
         ASSERT_TRUE(began);
         Program next;
-        EXPECT_EQ(next.Operations().OpenSessionFile(path), 1);
+        EXPECT_EQ(next.Operations().OpenSessionFile(path), SessionFileResult::Read);
         EXPECT_EQ(next.Operations().TakeSnapshot(false).movies.size(), 3u);
     }
 }

@@ -2,6 +2,7 @@
 #include "TestSession.h"
 
 #include "common/annotations/CircleDisplayEntry.h"
+#include "tests/support/StoredItem.h"
 
 #include <functional>
 
@@ -17,9 +18,9 @@ protected:
     Stepping()
     {
         AddItems(3);
-        for (const int movie : {0, 1, 2}) {
-            home.Put(std::to_string(movie), "10 10 100");
-            Item(movie).fullPathFileName = home / std::to_string(movie);
+        for (const MovieIndex movie : MovieIndexes{0, 1, 2}) {
+            home.Put(std::to_string(movie.ToNumber()), "10 10 100");
+            Item(movie).fullPathFileName = home / std::to_string(movie.ToNumber());
             Item(movie).totalFrames = 100;
             Item(movie).outFrame = 99;
             Item(movie).inFrame = 0;
@@ -35,7 +36,7 @@ protected:
         std::invoke(command, operations);
         return Sent();
     }
-    void Draw(int movie, int frame, float horizontal = DrawingCamera::NoAngle)
+    void Draw(MovieIndex movie, int frame, float horizontal = DrawingCamera::NoAngle)
     {
         auto circle = std::make_unique<CircleDisplayEntry>(own, QVBox2<float>{0, 0, 1, 1}, 255,
                                                            std::to_string(++drawings));

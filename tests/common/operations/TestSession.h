@@ -11,6 +11,7 @@
 #include "common/session/OrderedMovieList.h"
 #include "tests/support/HeadlessSession.h"
 #include "tests/support/RecordingCommunication.h"
+#include "tests/support/StoredItem.h"
 #include "tests/support/TestHome.h"
 
 #include <gmock/gmock.h>
@@ -25,9 +26,10 @@ public:
     void MaskChanged() override { calls.push_back("MaskChanged"); }
     void OnDrawingsChanged() override { calls.push_back("OnDrawingsChanged"); }
     void OnFramesCleared() override { calls.push_back("OnFramesCleared"); }
-    void OnFrameChanged(int movie, int changedFrame, bool) override
+    void OnFrameChanged(MovieIndex movie, int changedFrame, bool) override
     {
-        calls.push_back("OnFrameChanged " + std::to_string(movie) + " " + std::to_string(changedFrame));
+        calls.push_back("OnFrameChanged " + std::to_string(movie.ToNumber()) + " " +
+                        std::to_string(changedFrame));
     }
     void RequestUserInterfaceUpdate() override { calls.push_back("RequestUserInterfaceUpdate"); }
     void UpdateUserInterface() override { calls.push_back("UpdateUserInterface"); }
@@ -42,7 +44,7 @@ public:
         folder = chosenFolder;
         return !folder.empty();
     }
-    int AskLocateBehaviour() override { return locateBehaviour; }
+    LocateBehaviour AskLocateBehaviour() override { return locateBehaviour; }
     void StartLocateMoviesThread(const std::string& folder, bool) override
     {
         calls.push_back("Search " + folder);
@@ -75,7 +77,7 @@ public:
     std::vector<std::string> calls;
     std::string status, referenceFile, chosenFile, chosenFolder;
     bool confirms = false;
-    int locateBehaviour = -1;
+    LocateBehaviour locateBehaviour = LocateBehaviour::Cancelled;
     std::function<void()> onQuestion = [] {};
 };
 
@@ -93,7 +95,7 @@ protected:
         state.AddParticipant(own);
         state.AddParticipant(ben);
         session.controller->CreateSessionWindow();
-        state.currentMovieIndex = -1;
+        state.currentMovieIndex = MovieIndex_Invalid;
         view.calls.clear();
     }
 
@@ -104,8 +106,8 @@ protected:
     {
         std::string line = "NEW_MOVIES_V13;" + std::to_string(count),
                     order = "PLAYLIST;" + std::to_string(count);
-        for (int movie = 0; movie < count; ++movie) {
-            const std::string name(1, static_cast<char>('a' + movie)), number = std::to_string(movie);
+        for (int each = 0; each < count; ++each) {
+            const std::string name(1, static_cast<char>('a' + each)), number = std::to_string(each);
             line += ";" + number + "/" + number + "/\"" + name + "\"/16##" + name;
             order += ";" + number;
         }
@@ -122,7 +124,7 @@ protected:
         session.communication.lines.clear();
         view.calls.clear();
     }
-    MovieListEntry& Item(int movie) { return state.playList.GetEntry(movie); }
+    MovieListEntry& Item(MovieIndex movie) { return StoredItem(state.playList, movie); }
     std::vector<std::string>& Sent() { return session.communication.lines; }
 
     const TestHome home;

@@ -6,6 +6,7 @@
 #include "common/protocol/SignalCentre.h"
 #include "common/transfer/FASPEXAccount.h"
 #include "common/transfer/FTPAccount.h"
+#include "tests/support/StoredItem.h"
 
 using testing::Contains;
 using testing::ElementsAre;
@@ -22,15 +23,15 @@ protected:
     {
         Preferences::GetInstance()->DefaultDownloadFolder = home / "downloads";
         AddItems(3);
-        for (const int movie : {0, 1, 2}) {
-            const std::string name = std::string(1, static_cast<char>('a' + movie)) + ".mov";
+        for (const MovieIndex movie : MovieIndexes{0, 1, 2}) {
+            const std::string name = std::string(1, static_cast<char>('a' + movie.ToNumber())) + ".mov";
             Item(movie).fileName = name;
             Item(movie).transferAccount = std::make_shared<FTPAccount>();
             Item(movie).transferAccount->url = URL("ftp://host/" + name);
         }
     }
     /// The name of the file in the download folder.
-    std::string Download(int movie)
+    std::string Download(MovieIndex movie)
     {
         operations.DownloadMovie(movie);
         return GetFileNameFromPath(streams.back()->files.at(0).localPath);
@@ -199,7 +200,7 @@ TEST_F(TransferTest, PackagesAreAnnouncedWhenTheirLastFileIsThere)
 {
     const auto account = std::make_shared<FASPEXAccount>();
     account->url = URL("faspex://host/aspera/faspex");
-    for (const int movie : {0, 1, 2}) {
+    for (const MovieIndex movie : MovieIndexes{0, 1, 2}) {
         Item(movie).fullPathFileName = home / Item(movie).fileName;
         Item(movie).transferAccount = account;
     }

@@ -7,6 +7,7 @@
 #include "common/protocol/SignalCentre.h"
 #include "common/transfer/AccountArchive.h"
 #include "tests/support/RecordingCommunication.h"
+#include "tests/support/StoredItem.h"
 
 #include <stdexcept>
 
@@ -23,10 +24,10 @@ void HearAnything(const std::string& text)
         signals.MoviesAnnounced.Connect(
             [&](auto&, auto&, const MovieAnnouncement& announcement) { announcement.AddTo(playList); }),
         signals.PlaylistReceived.Connect(
-            [&](auto&, const std::vector<uint32_t>& order, bool) { playList.SetPlayList(order); }),
-        signals.SetAccount.Connect([&](auto&, uint32_t movieIndex, const std::string& account) {
+            [&](auto&, const std::vector<MovieIndex>& order, bool) { playList.SetPlayList(order); }),
+        signals.SetAccount.Connect([&](auto&, MovieIndex movieIndex, const std::string& account) {
             try {
-                playList.GetEntry(movieIndex).transferAccount = ReadAccount(account);
+                StoredItem(playList, movieIndex).transferAccount = ReadAccount(account);
             } catch (const std::runtime_error&) {
             }
         })};

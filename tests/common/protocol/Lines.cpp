@@ -5,6 +5,7 @@
 #include "common/foundations/Text.h"
 #include "common/session/SessionState.h"
 #include "common/session/StereoDisplaySettings.h"
+#include "tests/support/StoredItem.h"
 
 namespace
 {
@@ -28,10 +29,10 @@ ColourSettings MakeColours()
     s.brightness = 5;
     s.gamma = 6;
     s.contrast = 7;
-    s.activeChannels = 2;
+    s.activeChannels = Channels_Green;
     s.tint = 8;
     s.invert = true;
-    s.colourRange = 1;
+    s.colourRange = ColourRange_Video;
     s.lutPath = "/never/sent";
     return s;
 }
@@ -96,7 +97,8 @@ const std::vector<WrittenCase>& GetWrittenCases()
         {[](S& s, R r) { s.SendPlaybackRateMovie(r, 3, 1.25f); }, "PLAYBACK_RATE_MOVIE;3;1.250000",
          "PlaybackRateMovie 3 1.25"},
         {[](S& s, R r) { s.SendLoopMode(r, true); }, "LOOP_MODE;1", "LoopMode 1"},
-        {[](S& s, R r) { s.SendCompareMode(r, 1, 0.75f); }, "COMPARE_MODE;1;0.750", "CompareMode 1 0.75"},
+        {[](S& s, R r) { s.SendCompareMode(r, CompareMode_Stacked, 0.75f); }, "COMPARE_MODE;1;0.750",
+         "CompareMode 1 0.75"},
         {[](S& s, R r) { s.SendGhostingMode(r, true, 5, 10); }, "GHOSTING_MODE;1;5;10",
          "GhostingMode ann 1 5 10"},
         {[](S& s, R r) { s.SendFlipflopMovie(r, 4, true, false); }, "FLIPFLOP_MOVIE;4;1;0",
@@ -119,7 +121,7 @@ const std::vector<WrittenCase>& GetWrittenCases()
         {[](S& s, R r) { s.SendMovieZoom(r, 3, 0.5f, 0.25f, 0.75f); },
          "MOVIE_ZOOM;3;0.250000;0.750000;0.500000", "MovieZoom 3 0.5 0.25 0.75"},
         {[](S& s, R r) {
-             s.SendStereoDisplaySettingsV16(r, {0.5f, 0.25f, 2});
+             s.SendStereoDisplaySettingsV16(r, {0.5f, 0.25f, StereoEyes_Right});
          },
          "STEREO_DISPLAY_SETTINGS_V16;0.500000;0.250000;2", "StereoDisplaySettingsReceived 0.5 0.25 0"},
 
@@ -287,7 +289,7 @@ const std::vector<EchoedChange>& GetEchoedChanges()
     static const std::vector<EchoedChange> changes = {
         [](S& s, R r, int x) { s.SendState(r, float(x), 1); },
         [](S& s, R r, int x) { s.SendLoopMode(r, x % 2 == 0); },
-        [](S& s, R r, int x) { s.SendCompareMode(r, 0, float(x)); },
+        [](S& s, R r, int x) { s.SendCompareMode(r, CompareMode_SideBySide, float(x)); },
         [](S& s, R r, int x) { s.SendGhostingMode(r, true, x, 1); },
         [](S& s, R r, int x) { s.Send360CameraSettings(r, true, x); },
         [](S& s, R r, int x) {
@@ -308,7 +310,7 @@ const std::vector<EchoedChange>& GetEchoedChanges()
         },
         [](S& s, R r, int x) { s.SendMovieZoom(r, 3, 1 / float(x), 0.5f, 0.5f); },
         [](S& s, R r, int x) {
-            s.SendStereoDisplaySettingsV16(r, {float(x), 0, 0});
+            s.SendStereoDisplaySettingsV16(r, {float(x), 0});
         },
         [](S& s, R r, int x) {
             s.SendArrowUpdatePosition(r, "x:1", {float(x), 0, 0, 0});

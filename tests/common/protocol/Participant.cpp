@@ -5,6 +5,7 @@
 #include "common/foundations/GuiQueue.h"
 #include "common/protocol/MovieAnnouncement.h"
 #include "common/protocol/SignalCentre.h"
+#include "tests/support/StoredItem.h"
 
 #include <algorithm>
 
@@ -68,7 +69,7 @@ void Participant::Communication::HandleServerEvent(const ServerEvent& event)
         signals.MoviesAnnounced.Connect([this](auto&, auto&, const MovieAnnouncement& announcement) {
             announcement.AddTo(participant.state->playList);
         }),
-        signals.PlaylistReceived.Connect([this](auto&, const std::vector<uint32_t>& order, bool) {
+        signals.PlaylistReceived.Connect([this](auto&, const std::vector<MovieIndex>& order, bool) {
             participant.state->playList.SetPlayList(order);
         })};
     QuorvaneClientCommunication::HandleServerEvent(event);

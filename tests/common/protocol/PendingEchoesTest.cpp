@@ -8,6 +8,7 @@
 #include "common/session/MovieMask.h"
 #include "common/session/StereoDisplaySettings.h"
 #include "tests/support/RecordingCommunication.h"
+#include "tests/support/StoredItem.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -79,7 +80,7 @@ TEST_F(Echoes, AnEchoRepeatsWhatMatters)
     EXPECT_FALSE(confirms("MOVIE_ZOOM;3;0.2501;0.75;0.5"));
     sender.Send360CameraSettings(room, true, 75);
     EXPECT_TRUE(confirms("360_CAMERA_SETTINGS;1;5;6;75"));
-    sender.SendCompareMode(room, 0, 0.12345f); // three decimals travel
+    sender.SendCompareMode(room, CompareMode_SideBySide, 0.12345f); // three decimals travel
     EXPECT_FALSE(confirms("COMPARE_MODE;0;0.123"));
 
     ColourSettings settings;

@@ -5,6 +5,7 @@
 #include "common/foundations/GuiQueue.h"
 #include "common/protocol/MovieAnnouncement.h"
 #include "tests/support/RecordingCommunication.h"
+#include "tests/support/StoredItem.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -95,27 +96,27 @@ TEST_F(Receiving, AnnouncedItemsEnterThePlaylist)
     const NewMovieRecord mine{entry.registrationSerial, "mine.mov", "aa", 5};
     const NewMovieRecord earlier{entry.registrationSerial + 1000, "earlier.mov", "bb", 6};
     const NewMovieRecord nameless{1, "", "cc", 7};
-    const auto isThere = [&](uint32_t movieIndex) { return state.playList.IsMovieIndexValid(movieIndex); };
+    const auto isThere = [&](MovieIndex movieIndex) { return state.playList.IsMovieIndexValid(movieIndex); };
 
     // Somebody else's number means nothing here.
     EXPECT_THAT((MovieAnnouncement{{nameless}, false, false}.AddTo(state.playList).movieIndexes), IsEmpty());
     EXPECT_FALSE(isThere(7));
     EXPECT_THAT((MovieAnnouncement{{mine, earlier}, true, false}.AddTo(state.playList).movieIndexes),
-                ElementsAre(5));
-    EXPECT_EQ(state.playList.GetEntry(5).fullPathFileName, "/media/mine.mov");
+                ElementsAre(MovieIndex(5)));
+    EXPECT_EQ(StoredItem(state.playList, 5).fullPathFileName, "/media/mine.mov");
     EXPECT_FALSE(isThere(6));
 
     // After leaving and coming back this client finds what it has added on its earlier visit.
     EXPECT_THAT((MovieAnnouncement{{mine, earlier}, true, true}.AddTo(state.playList).movieIndexes),
                 IsEmpty());
-    EXPECT_EQ(state.playList.GetEntry(5).fullPathFileName, "/media/mine.mov");
+    EXPECT_EQ(StoredItem(state.playList, 5).fullPathFileName, "/media/mine.mov");
     ASSERT_TRUE(isThere(6));
-    EXPECT_EQ(state.playList.GetEntry(6).fileName, "earlier.mov");
+    EXPECT_EQ(StoredItem(state.playList, 6).fileName, "earlier.mov");
 }
 
 TEST_F(Receiving, AnItemOpensWhereItWasLeft)
 {
-    state.playList.GetEntry(4).lastDisplayedFrame = 250;
+    StoredItem(state.playList, 4).lastDisplayedFrame = 250;
 
     // Chosen here, and another one since: its frame would be taken for the other's.
     state.currentMovieIndex = 3;
@@ -130,7 +131,7 @@ TEST_F(Receiving, AnItemOpensWhereItWasLeft)
     EXPECT_THAT(Hear(me, "STATE;0.000000;250"), IsEmpty());
 
     // The first item of all is opened by the line itself.
-    state.currentMovieIndex = -1;
+    state.currentMovieIndex = MovieIndex_Invalid;
     EXPECT_THAT(Hear(me, "CHANGE_MOVIE;4;0"), IsEmpty());
     EXPECT_EQ(state.currentMovieIndex, 4);
     EXPECT_EQ(program.currentFrame, 250);

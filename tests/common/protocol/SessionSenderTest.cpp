@@ -13,6 +13,7 @@
 #include "common/transfer/FTPAccount.h"
 #include "common/transfer/S3Account.h"
 #include "tests/support/RecordingCommunication.h"
+#include "tests/support/StoredItem.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -62,7 +63,7 @@ TEST_F(Sender, NothingLeavesWithoutASessionOnTheServer)
     sender.SendMovieLocated(room, 9);
     sender.RegisterMovie(room, MovieListEntry());
     sender.SendRegisterMoviesV13(room, {MovieListEntry(), MovieListEntry()});
-    EXPECT_THAT(state.playList.GetEntry(3).usersWhoHaveLocatedThis, ElementsAre("offline"));
+    EXPECT_THAT(StoredItem(state.playList, 3).usersWhoHaveLocatedThis, ElementsAre("offline"));
     EXPECT_THAT(state.playList.CollectPendingWithHash(""), SizeIs(3));
 
     communication.ClearCallback();
@@ -176,10 +177,10 @@ TEST_F(Sender, AnAccountTravelsWithoutPasswords)
         return ReadAccount(text.substr(text.find('[') + 1))->hostsMedia;
     };
     EXPECT_FALSE(hosts(std::make_shared<S3Account>()));
-    state.playList.GetEntry(3).uploaded = true;
+    StoredItem(state.playList, 3).uploaded = true;
     EXPECT_TRUE(hosts(std::make_shared<S3Account>()));
     EXPECT_FALSE(hosts(account));
-    state.playList.GetEntry(3).accountHostsMedia = true;
+    StoredItem(state.playList, 3).accountHostsMedia = true;
     EXPECT_TRUE(hosts(account));
 
     account->encryptFiles = true;

@@ -7,6 +7,7 @@
 #include "common/session/MovieMask.h"
 #include "common/session/RemoteMovieInfo.h"
 #include "common/session/StereoDisplaySettings.h"
+#include "tests/support/StoredItem.h"
 
 #include <type_traits>
 #include <utility>
@@ -27,8 +28,9 @@ public:
 
 private:
     template <class Number>
-    requires std::is_arithmetic_v<Number>
+    requires std::is_arithmetic_v<Number> || std::is_enum_v<Number>
     void Write(Number value) { text += " " + FormatShortest(static_cast<double>(value)); }
+    void Write(MovieIndex movie) { Write(movie.ToNumber()); }
     void Write(const std::string& value)
     {
         const bool isPlain = !value.empty() && value.find_first_of(" \n") == std::string::npos;

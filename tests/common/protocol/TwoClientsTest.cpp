@@ -6,6 +6,7 @@
 #include "common/foundations/Text.h"
 #include "tests/support/GermanLocale.h"
 #include "tests/support/SessionServer.h"
+#include "tests/support/StoredItem.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -213,7 +214,7 @@ TEST_F(TwoClients, HearWhatWasSaidBefore)
     ASSERT_TRUE(again.WaitFor("EraserMove ben-1 x:2"));
     ASSERT_TRUE(again.WaitFor("ReplayStop"));
     EXPECT_EQ(again.state->playList.GetPlayList(), ben.state->playList.GetPlayList());
-    EXPECT_EQ(again.state->playList.GetEntry(5).fileName, "new.mov");
+    EXPECT_EQ(StoredItem(again.state->playList, 5).fileName, "new.mov");
     again.sender.SendEraserMove(room, "x:3", 0, 0);
     again.sender.SendChat(room, "back");
     ASSERT_TRUE(again.WaitFor("Chat ann-1 back"));

@@ -5,6 +5,7 @@
 #include "common/session/IMediaProbe.h"
 #include "common/transfer/FTPAccount.h"
 #include "common/transfer/IDataStream.h"
+#include "tests/support/StoredItem.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -121,7 +122,7 @@ TEST(MovieListEntry, KnowsItsKind)
     for (int kind = 0; kind <= 11; ++kind) {
         MovieListEntry entry = Named("a.mov");
         entry.fullPathFileName = "/media/a.mov";
-        entry.mediaKind = kind;
+        entry.mediaKind = static_cast<MediaKind>(kind);
         const std::string text = std::to_string(kind) + " ";
         encrypted += entry.IsEncryptedKind() ? text : "";
         movies += entry.IsMovie() ? text : "";

@@ -3,6 +3,7 @@
 #include "common/session/MovieAnnotations.h"
 #include "common/transfer/FTPAccount.h"
 #include "tests/common/session/Items.h"
+#include "tests/support/StoredItem.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -40,14 +41,14 @@ TEST_F(PlayList, TakesAReceivedOrder)
     list.SetChanged(false);
     EXPECT_FALSE(list.SetPlayList({0, 1, 2, 3}));
     EXPECT_FALSE(list.IsChanged());
-    list.GetEntry(3).shotgunVersionId = 77;
-    MovieListEntry& kept = list.GetEntry(2);
+    StoredItem(list, 3).shotgunVersionId = 77;
+    MovieListEntry& kept = StoredItem(list, 2);
 
     EXPECT_TRUE(list.SetPlayList({2, 9, 0}));
     EXPECT_EQ("ca", Names());
     EXPECT_TRUE(list.IsChanged());
     EXPECT_FALSE(list.IsMovieIndexValid(3) || list.IsMovieIndexValid(9));
-    EXPECT_EQ(&kept, &list.GetEntry(2)) << "references to those that stay live on";
+    EXPECT_EQ(&kept, &StoredItem(list, 2)) << "references to those that stay live on";
     EXPECT_TRUE(list.WasShotgunVersionRemoved(77));
     EXPECT_FALSE(list.WasShotgunVersionRemoved(-1));
 
@@ -58,7 +59,7 @@ TEST_F(PlayList, TakesAReceivedOrder)
 TEST_F(PlayList, MovesItemsTogether)
 {
     const struct {
-        std::vector<uint32_t> moved;
+        std::vector<MovieIndex> moved;
         int position;
         const char* order;
     } cases[] = {{{2}, 0, "cab"},  {{0}, 3, "bca"}, {{0}, 10, "bca"}, {{2, 0}, 1, "acb"},
@@ -93,8 +94,8 @@ TEST_F(PlayList, Sorts)
     EXPECT_EQ("abCD", Names());
     list.SortByName(false);
     EXPECT_EQ("DCba", Names());
-    list.GetEntry(2).located = true; // a
-    list.SortByStatus(true, 0);      // b is the current one
+    StoredItem(list, 2).located = true; // a
+    list.SortByStatus(true, 0);         // b is the current one
     EXPECT_EQ("abDC", Names());
     list.SortByStatus(false, 0);
     EXPECT_EQ("DCba", Names());
@@ -104,7 +105,7 @@ TEST_F(PlayList, Sorts)
     list.SetCurrentGroupName("g");
     list.SortByName(true);
     EXPECT_EQ("DCba", Names());
-    EXPECT_THAT(list.GetGroupMovieIndexes("g", false), ElementsAre(2, 0, 3));
+    EXPECT_EQ(list.GetGroupMovieIndexes("g", false), (MovieIndexes{2, 0, 3}));
     list.SetCurrentGroupName("absent");
     list.SortByName(true);
     EXPECT_EQ("DCba", Names());
@@ -126,12 +127,12 @@ TEST_F(PlayList, NumbersItsOwnRegistrations)
         {third.registrationSerial, "b", "", 9},
         {third.registrationSerial, "b", "", 10}, // once only
     });
-    EXPECT_THAT(result.movieIndexes, ElementsAre(7, 9));
+    EXPECT_EQ(result.movieIndexes, (MovieIndexes{7, 9}));
     EXPECT_EQ("hello", result.annotations.at(7)->notes);
     EXPECT_EQ(1u, result.annotations.size());
-    EXPECT_EQ("a", list.GetEntry(7).fileName);
-    EXPECT_EQ(7u, list.GetEntry(7).movieIndex);
-    EXPECT_EQ(1u, list.GetEntry(7).displayNumber);
+    EXPECT_EQ("a", StoredItem(list, 7).fileName);
+    EXPECT_EQ(7u, StoredItem(list, 7).movieIndex);
+    EXPECT_EQ(1u, StoredItem(list, 7).displayNumber);
     ASSERT_EQ(1u, list.CollectPendingWithHash("#2").size());
     EXPECT_EQ(2u, list.CollectPendingWithHash("#2")[0].displayNumber);
     EXPECT_EQ("", Names()) << "the play order comes by itself";
@@ -140,8 +141,8 @@ TEST_F(PlayList, NumbersItsOwnRegistrations)
 TEST_F(PlayList, RemovesItems)
 {
     Add("abc");
-    list.GetEntry(0).shotgunVersionId = 5;
-    const MovieListEntry twin = list.GetEntry(1);
+    StoredItem(list, 0).shotgunVersionId = 5;
+    const MovieListEntry twin = StoredItem(list, 1);
     list.AddPendingEntry(twin);
     list.RemoveMovies({0, 1, 9});
     EXPECT_EQ("c", Names());
@@ -154,18 +155,18 @@ TEST_F(PlayList, RemovesItems)
 TEST_F(PlayList, FindsItems)
 {
     Add("abab");
-    list.GetEntry(1).linkedHash = "#a";
-    list.GetEntry(2).transferAccount->url = URL("ftp://me:secret@host/a b.mov");
-    list.GetEntry(3).mediaKind = MediaKind_EncryptedExr;
-    list.GetEntry(3).ftrackAssetVersionId = "v1";
+    StoredItem(list, 1).linkedHash = "#a";
+    StoredItem(list, 2).transferAccount->url = URL("ftp://me:secret@host/a b.mov");
+    StoredItem(list, 3).mediaKind = MediaKind_EncryptedExr;
+    StoredItem(list, 3).ftrackAssetVersionId = "v1";
     EXPECT_EQ(0u, list.FindMovieIndexByHash("#a"));
     EXPECT_EQ(MovieIndex_Invalid, list.FindMovieIndexByHash("#x"));
-    EXPECT_THAT(list.FindMovieIndexesByName("b"), ElementsAre(1, 3));
-    EXPECT_THAT(list.FindMovieIndexesByHash("#a"), ElementsAre(0, 2));
-    EXPECT_THAT(list.FindMovieIndexesLinkedTo("#a"), ElementsAre(1));
+    EXPECT_EQ(list.FindMovieIndexesByName("b"), (MovieIndexes{1, 3}));
+    EXPECT_EQ(list.FindMovieIndexesByHash("#a"), (MovieIndexes{0, 2}));
+    EXPECT_EQ(list.FindMovieIndexesLinkedTo("#a"), (MovieIndexes{1}));
     EXPECT_EQ(2u, list.FindMovieIndexByUrl("ftp://host/a%20b.mov"));
     EXPECT_FALSE(list.ContainsUrl("") || list.ContainsUrl("ftp://host/other.mov"));
-    EXPECT_EQ(3u, list.FindEntryByFtrackAssetVersionId("v1").movieIndex);
+    EXPECT_EQ(3u, list.FindEntryByFtrackAssetVersionId("v1")->movieIndex);
     EXPECT_TRUE(list.ContainsEncryptedMedia());
     EXPECT_EQ(2u, list.CollectEntriesWithHash("#b").size());
 
@@ -177,14 +178,27 @@ TEST_F(PlayList, FindsItems)
     EXPECT_FALSE(list.ContainsNimDailies(5));
 }
 
+TEST_F(PlayList, AChangeOfAnItemIsToBeSavedUnlessItIsIncidental)
+{
+    Add("a");
+    list.SetChanged(false);
+    list.ChangeEntry(
+        0, [](MovieListEntry& item) { item.located = true; }, EntryChange::Incidental);
+    EXPECT_FALSE(list.IsChanged());
+    EXPECT_TRUE(list.ChangeEntry(0, [](MovieListEntry& item) { item.enableFlip = true; }));
+    EXPECT_TRUE(list.IsChanged() && list.GetEntry(0).located && list.GetLockedEntry(0)->enableFlip);
+}
+
 TEST_F(PlayList, GivesAnEmptyEntryForWhatIsNotThere)
 {
     Add("a");
-    MovieListEntry& missing = list.FindEntryBySequenceCrc("12");
-    missing.fileName = "scribble";
+    EXPECT_FALSE(list.FindEntryBySequenceCrc("12"));
+    list.SetChanged(false);
+    EXPECT_FALSE(list.ChangeEntry(99, [](MovieListEntry&) { ADD_FAILURE(); }));
+    EXPECT_FALSE(list.IsChanged());
     EXPECT_EQ("", list.GetEntry(99).fileName);
-    EXPECT_EQ(MovieIndex_Invalid, list.GetLinkedEntry(0).movieIndex);
-    EXPECT_EQ("", list.GetEntryAtPosition(5).fileName);
+    EXPECT_EQ(MovieIndex_Invalid, list.GetLinkedEntry(0)->movieIndex);
+    EXPECT_EQ("", list.GetLockedEntryAtPosition(5)->fileName);
     EXPECT_EQ(MovieIndex_Invalid, list.GetMovieIndexAtPosition(-1));
     EXPECT_FALSE(list.IsPositionValid(1) || list.IsPositionValid(-1));
 }
@@ -194,7 +208,7 @@ TEST_F(PlayList, LinksItems)
     Add("ab");
     list.LinkMovie(0, 1);
     EXPECT_TRUE(list.HasLinkedMovie(0));
-    EXPECT_EQ("b", list.GetLinkedEntry(0).fileName);
+    EXPECT_EQ("b", list.GetLinkedEntry(0)->fileName);
     list.UnlinkMovie(0);
     EXPECT_FALSE(list.HasLinkedMovie(0));
 }
@@ -202,17 +216,19 @@ TEST_F(PlayList, LinksItems)
 TEST_F(PlayList, ForgetsEncryptedMedia)
 {
     Add("abc");
-    for (const uint32_t movieIndex : {0, 1, 2}) {
-        MovieListEntry& entry = list.GetEntry(movieIndex);
-        entry.mediaKind = movieIndex == 0 ? MediaKind_Movie : movieIndex == 1 ? MediaKind_EncryptedExr : 10;
+    for (const MovieIndex movieIndex : MovieIndexes{0, 1, 2}) {
+        MovieListEntry& entry = StoredItem(list, movieIndex);
+        entry.mediaKind = movieIndex == 0   ? MediaKind_Movie
+                          : movieIndex == 1 ? MediaKind_EncryptedExr
+                                            : MediaKind_EncryptedPdf;
         entry.fullPathFileName = "/x";
         entry.transferAccount->url = URL("ftp://host/x");
     }
     list.ForgetEncryptedMediaFiles();
-    EXPECT_EQ("/x", list.GetEntry(0).fullPathFileName);
-    for (const uint32_t movieIndex : {1, 2}) {
-        EXPECT_EQ("", list.GetEntry(movieIndex).fullPathFileName + list.GetEntry(movieIndex).hash);
-        EXPECT_TRUE(list.GetEntry(movieIndex).transferAccount->url.IsEmpty());
+    EXPECT_EQ("/x", StoredItem(list, 0).fullPathFileName);
+    for (const MovieIndex movieIndex : MovieIndexes{1, 2}) {
+        EXPECT_EQ("", StoredItem(list, movieIndex).fullPathFileName + StoredItem(list, movieIndex).hash);
+        EXPECT_TRUE(StoredItem(list, movieIndex).transferAccount->url.IsEmpty());
     }
 }
 
@@ -252,13 +268,13 @@ TEST_F(PlayList, KeepsGroupMembersThatAreNotPresent)
     list.AddGroup("h");
     list.SetGroupMovies("g", {2, 9, 0, 2});
     list.SetGroupMovies("h", {2});
-    EXPECT_THAT(list.GetGroupMovieIndexes("g", true), ElementsAre(2, 0, 2));
+    EXPECT_EQ(list.GetGroupMovieIndexes("g", true), (MovieIndexes{2, 0, 2}));
     EXPECT_THAT(list.GetGroupPositions("g", false), ElementsAre(2, -1, 0, 2));
     EXPECT_EQ(1, list.GetPositionInGroup(0, "g"));
     EXPECT_EQ(-1, list.GetPositionInGroup(9, "g"));
     EXPECT_THAT(list.GetGroupNamesOfMovie(2), ElementsAre("g", "g", "h"));
     EXPECT_THAT(list.RemoveMovieFromAllGroups(2), ElementsAre("g", "g", "h"));
-    EXPECT_THAT(list.GetGroupMovieIndexes("g", false), ElementsAre(9, 0));
+    EXPECT_EQ(list.GetGroupMovieIndexes("g", false), (MovieIndexes{9, 0}));
     EXPECT_FALSE(list.RemoveMovieFromGroup("g", 2));
     EXPECT_TRUE(list.RemoveMovieFromGroup("g", 0));
 }
@@ -281,8 +297,9 @@ TEST_F(PlayList, StepsWithinAGroup)
 TEST_F(PlayList, BringsGroupsIntoTheOrderOfTheirFile)
 {
     Add("pqr");
-    for (const auto& [movieIndex, saved] : {std::pair{0, 3}, {1, 9}, {2, 7}})
-        list.GetEntry(movieIndex).fileMovieIndex = saved;
+    for (const auto& [movieIndex, saved] :
+         {std::pair<MovieIndex, int>{MovieIndex(0), 3}, {MovieIndex(1), 9}, {MovieIndex(2), 7}})
+        StoredItem(list, movieIndex).fileMovieIndex = saved;
     list.AddGroup("g");
     list.SetGroupMovies("g", {0, 1, 2});
     list.SetGroupFileIndexes("g", {7, 3, 4});
@@ -300,12 +317,12 @@ TEST_F(PlayList, MovesAndFiltersWithinGroups)
     list.AddGroup("g");
     list.SetGroupMovies("g", {0, 9, 1, 2});
     list.MoveGroupMoviesToPosition("g", {2}, 0);
-    EXPECT_THAT(list.GetGroupMovieIndexes("g", false), ElementsAre(2, 0, 1));
+    EXPECT_EQ(list.GetGroupMovieIndexes("g", false), (MovieIndexes{2, 0, 1}));
 
-    list.GetEntry(0).fileName = "Été 1.mov";
-    list.GetEntry(1).fileName = "Winter 1.mov";
-    EXPECT_THAT(list.FilterMovieIndexes("éTÉ", ""), ElementsAre(0));
-    EXPECT_THAT(list.FilterMovieIndexes(" 1.", "g"), ElementsAre(0, 1));
-    EXPECT_THAT(list.FilterMovieIndexes("", "g"), ElementsAre(2, 0, 1));
-    EXPECT_THAT(list.FilterMovieIndexes("", ""), ElementsAre(0, 1, 2));
+    StoredItem(list, 0).fileName = "Été 1.mov";
+    StoredItem(list, 1).fileName = "Winter 1.mov";
+    EXPECT_EQ(list.FilterMovieIndexes("éTÉ", ""), (MovieIndexes{0}));
+    EXPECT_EQ(list.FilterMovieIndexes(" 1.", "g"), (MovieIndexes{0, 1}));
+    EXPECT_EQ(list.FilterMovieIndexes("", "g"), (MovieIndexes{2, 0, 1}));
+    EXPECT_EQ(list.FilterMovieIndexes("", ""), (MovieIndexes{0, 1, 2}));
 }

@@ -5,6 +5,7 @@
 #include "common/transfer/FTPAccount.h"
 #include "tests/common/annotations/Drawings.h"
 #include "tests/common/session/Items.h"
+#include "tests/support/StoredItem.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -20,7 +21,7 @@ namespace
 class Session : public testing::Test
 {
 protected:
-    void Draw(std::unique_ptr<IDisplayEntry> entry, int frame = 5, uint32_t movieIndex = 0)
+    void Draw(std::unique_ptr<IDisplayEntry> entry, int frame = 5, MovieIndex movieIndex = 0)
     {
         state.PushUndoRecord(state.AddDisplayEntry(movieIndex, frame, std::move(entry)));
     }
@@ -48,16 +49,16 @@ TEST_F(Session, ShowsTheActiveOneOfTwoComparedItems)
     EXPECT_EQ(0, state.GetDisplayedMovieIndex());
     state.playList.LinkMovie(0, 1);
     EXPECT_EQ(1, state.GetDisplayedMovieIndex());
-    EXPECT_EQ("b", state.GetDisplayedEntry().fileName);
-    state.playList.GetEntry(0).linkedHash = "gone";
+    EXPECT_EQ("b", state.GetDisplayedEntry()->fileName);
+    StoredItem(state.playList, 0).linkedHash = "gone";
     EXPECT_EQ(-1, state.GetDisplayedMovieIndex());
-    EXPECT_EQ("a", state.GetDisplayedEntry().fileName);
+    EXPECT_EQ("a", state.GetDisplayedEntry()->fileName);
     state.SetLeftFrameActive();
     EXPECT_EQ(0, state.GetDisplayedMovieIndex());
 
     state.flipEnabled = true;
     EXPECT_TRUE(state.IsFlipEnabled());
-    state.currentMovieIndex = -1;
+    state.currentMovieIndex = MovieIndex_Invalid;
     EXPECT_FALSE(state.IsFlipEnabled());
 }
 
@@ -76,8 +77,8 @@ TEST_F(Session, AsksThePlayOrder)
     const std::string path = JoinPath(GetTempDirectory(), "a.mov");
     ASSERT_TRUE(WriteWholeFile(path, "film"));
     EXPECT_EQ(-1, state.FindMovieIndexForFile(path));
-    state.playList.GetEntry(1).SetFullPath(path);
-    state.playList.GetEntry(1).ComputeHash();
+    StoredItem(state.playList, 1).SetFullPath(path);
+    StoredItem(state.playList, 1).ComputeHash();
     EXPECT_EQ(1, state.FindMovieIndexForFile(path));
     DeleteTempDirectory();
 }
@@ -202,7 +203,7 @@ TEST_F(Session, MarksFramesAsChanged)
 TEST_F(Session, KnowsWhetherEncryptedItemsAreAnnotated)
 {
     AddItems(state.playList, "ab");
-    state.playList.GetEntry(0).mediaKind = MediaKind_EncryptedExr;
+    StoredItem(state.playList, 0).mediaKind = MediaKind_EncryptedExr;
     state.AddDisplayEntry(7, 1, MakeLine("x")); // of no item
     EXPECT_FALSE(state.HasContentOnEncryptedMovie() || state.HasContentOnUnencryptedMovie());
     state.AddDisplayEntry(0, 1, MakeLine("a"));
@@ -215,20 +216,20 @@ TEST_F(Session, KnowsWhetherEncryptedItemsAreAnnotated)
 TEST_F(Session, CountsFramesThroughASequence)
 {
     AddItems(state.playList, "abr");
-    state.playList.GetEntry(2).fileName = "cut.ref";
+    StoredItem(state.playList, 2).fileName = "cut.ref";
     state.currentMovieIndex = 2;
     const SequenceParts parts{{{0, 10, 5}, {1, 20, 0}, {0, 10, 5}}};
     state.sequence.Set(parts);
-    EXPECT_EQ(std::make_pair(0, 5), parts.SequenceFrameToMovieFrame(0));
-    EXPECT_EQ(std::make_pair(1, 0), parts.SequenceFrameToMovieFrame(10));
-    EXPECT_EQ(std::make_pair(0, 14), parts.SequenceFrameToMovieFrame(39));
-    EXPECT_EQ(std::make_pair(-1, -1), parts.SequenceFrameToMovieFrame(40));
-    EXPECT_EQ(std::make_pair(-1, -1), parts.SequenceFrameToMovieFrame(-1));
+    EXPECT_EQ(std::make_pair(MovieIndex(0), 5), parts.SequenceFrameToMovieFrame(0));
+    EXPECT_EQ(std::make_pair(MovieIndex(1), 0), parts.SequenceFrameToMovieFrame(10));
+    EXPECT_EQ(std::make_pair(MovieIndex(0), 14), parts.SequenceFrameToMovieFrame(39));
+    EXPECT_EQ(std::make_pair(MovieIndex(-1), -1), parts.SequenceFrameToMovieFrame(40));
+    EXPECT_EQ(std::make_pair(MovieIndex(-1), -1), parts.SequenceFrameToMovieFrame(-1));
     EXPECT_EQ(12, parts.MovieFrameToSequenceFrame(1, 2));
     EXPECT_EQ(-1, parts.MovieFrameToSequenceFrame(7, 2));
     EXPECT_THAT(parts.GetStartFrames(), ElementsAre(10, 30));
-    EXPECT_EQ("b", state.GetEntryUnderFrame(12).fileName);
-    EXPECT_EQ("cut.ref", state.GetEntryUnderFrame(99).fileName);
+    EXPECT_EQ("b", state.GetEntryUnderFrame(12)->fileName);
+    EXPECT_EQ("cut.ref", state.GetEntryUnderFrame(99)->fileName);
 
     state.AddDisplayEntry(0, 4, MakeLine("a"));  // in the handle
     state.AddDisplayEntry(0, 14, MakeLine("b")); // shown twice
@@ -270,7 +271,7 @@ TEST_F(Session, GivesASnapshotThatSharesNothing)
 {
     AddItems(state.playList, "abc");
     state.playList.AddGroup("g");
-    state.playList.GetEntry(1).transferAccount->url = URL("ftp://host/b");
+    StoredItem(state.playList, 1).transferAccount->url = URL("ftp://host/b");
     state.AddDisplayEntry(0, 5, MakeText("t"));
     state.userData = "data";
     state.chatText = "hi";
@@ -279,10 +280,11 @@ TEST_F(Session, GivesASnapshotThatSharesNothing)
     state.participants["me"].displayName = "Ann";
     EXPECT_TRUE(state.NeedsSaving());
 
-    const SessionSnapshot snapshot = state.TakeSnapshot({true, 3, 0, 1, {0.25f, 0.5f, 2}}, true);
+    const SessionSnapshot snapshot =
+        state.TakeSnapshot({true, 3, 0, 1, {0.25f, 0.5f, StereoEyes_Right}}, true);
     EXPECT_FALSE(state.NeedsSaving());
     state.GetDisplayStore()->Edit<TextDisplayEntry>("t")->SetText("later");
-    state.playList.GetEntry(1).transferAccount->url = URL("ftp://host/later");
+    StoredItem(state.playList, 1).transferAccount->url = URL("ftp://host/later");
     state.playList.RemoveMovies({0});
 
     ASSERT_EQ(3u, snapshot.movies.size());
@@ -328,8 +330,8 @@ TEST_F(Session, IsPaintedWhileItChanges)
                     if (const auto* const line = EntryAs<LineDisplayEntry>(entry))
                         for (const StrokePoint& point : line->GetPoints())
                             sum += point.x;
-            const OrderedMovieList::LockedEntry item = state.playList.GetLockedEntry(0);
-            sum += item.entry.zoomState.Copy().scale + item.entry.movieMask.Copy().GetAlpha();
+            const LockedEntry item = state.playList.GetLockedEntry(0);
+            sum += item->zoomState.Copy().scale + item->movieMask.Copy().GetAlpha();
             EXPECT_NE(1e30f, sum);
         }
     });
@@ -339,7 +341,7 @@ TEST_F(Session, IsPaintedWhileItChanges)
         Draw(MakeLine(id));
         for (int point = 1; point < 20; ++point)
             state.GetDisplayStore()->AddLinePoint(id, {point * 0.01f, 0.1f, 1}, true);
-        state.playList.GetEntry(0).movieMask->SetAlpha(round * 0.01f);
+        StoredItem(state.playList, 0).movieMask->SetAlpha(round * 0.01f);
         state.flipEnabled = round % 2;
         state.cameraPitch = round;
         points += state.TakeSnapshot({}, true).annotations.GetLinePointCount();

@@ -9,6 +9,7 @@
 #include "common/tools/IMovieWindowDrawHandler.h"
 #include "tests/support/HeadlessSession.h"
 #include "tests/support/RecordingCommunication.h"
+#include "tests/support/StoredItem.h"
 #include "tests/support/TestHome.h"
 
 #include <gmock/gmock.h>
@@ -37,8 +38,8 @@ protected:
         state.sessionActive = true;
         state.ownUserId.Set("key@rooms/me");
         state.playList.AddRemoteMovies({{-1, "a.mov", "hashA", 0}, {-1, "b.mov", "hashB", 1}});
-        for (const uint32_t movie : {0, 1})
-            state.playList.GetEntry(movie).totalFrames = 100;
+        for (const MovieIndex movie : MovieIndexes{0, 1})
+            StoredItem(state.playList, movie).totalFrames = 100;
         state.playList.SetPlayList({0, 1});
         state.currentMovieIndex = 0;
         session.controller->CreateSessionWindow();
@@ -54,8 +55,8 @@ protected:
         if (compare)
             state.playList.LinkMovie(0, 1);
         state.leftFrameActive = look.compare != Look::Stacked;
-        for (const uint32_t movie : {0, 1}) {
-            MovieListEntry& entry = state.playList.GetEntry(movie);
+        for (const MovieIndex movie : MovieIndexes{0, 1}) {
+            MovieListEntry& entry = StoredItem(state.playList, movie);
             entry.enableFlip = look.flip;
             entry.enableFlop = look.flop;
             entry.zoomState = look.zoom;
@@ -66,7 +67,7 @@ protected:
         layout.stacked = look.compare == Look::Stacked;
         auto view = state.view.Lock();
         view->is360 = look.is360;
-        view->compareMode = layout.stacked ? 1 : 0;
+        view->compareMode = layout.stacked ? CompareMode_Stacked : CompareMode_SideBySide;
         view->aspectScale = GetAspectScale(look.pixelRatio, 1, 1, 1, layout);
         view->mainExtents = GetFitted(0);
         view->secondExtents = GetFitted(1);

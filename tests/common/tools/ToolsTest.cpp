@@ -11,6 +11,7 @@
 #include "common/tools/MaskMovieWindowDrawHandler.h"
 #include "common/tools/TextMovieWindowDrawHandler.h"
 #include "common/tools/ZoomMovieWindowDrawHandler.h"
+#include "tests/support/StoredItem.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -120,7 +121,7 @@ TEST_F(Tools, ArrowAndCircleAreSentWhenTheyAreComplete)
 
 TEST_F(Tools, NothingIsDrawnWithoutAPicture)
 {
-    state.currentMovieIndex = -1;
+    state.currentMovieIndex = MovieIndex_Invalid;
     for (IMovieWindowDrawHandler* tool :
          std::initializer_list<IMovieWindowDrawHandler*>{&pencil, &arrow, &text})
         Draw(*tool, {{0.1f, 0.1f}, {0.5f, 0.5f}});
@@ -226,8 +227,8 @@ TEST_F(Tools, MasksAreMovedAndSized)
     mask.AlignCentre();
     for (const bool flip : {false, true}) {
         SetLook({.flip = flip});
-        state.playList.GetEntry(0).movieMask = mask;
-        const auto getMask = [&] { return state.playList.GetEntry(0).movieMask.Copy(); };
+        StoredItem(state.playList, 0).movieMask = mask;
+        const auto getMask = [&] { return StoredItem(state.playList, 0).movieMask.Copy(); };
         MaskMovieWindowDrawHandler tool;
         EXPECT_EQ(tool.OnMouseMove(controller, On({0.5f, 0.5f})), ToolCursor::OpenHand);
         EXPECT_EQ(tool.OnMouseMove(controller, On({0.1f, 0.5f})), ToolCursor::Arrow);
@@ -247,8 +248,8 @@ TEST_F(Tools, ZoomKeepsThePlaceUnderThePointer)
 {
     for (const Look::Compare compare : {Look::None, Look::Right}) {
         for (const bool flip : {false, true}) {
-            const auto getZoom = [&](uint32_t movie) {
-                return state.playList.GetEntry(movie).zoomState.Copy();
+            const auto getZoom = [&](MovieIndex movie) {
+                return StoredItem(state.playList, movie).zoomState.Copy();
             };
             const auto show = [&] { // how the window shows it now
                 SetLook({.flip = flip, .zoom = getZoom(0), .compare = compare});

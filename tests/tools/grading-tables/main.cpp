@@ -35,7 +35,7 @@ bool SetNumber(ColourSettings& colours, const std::string& field, float value)
     else if (const auto flag = switches.find(field); flag != switches.end())
         *flag->second = value != 0;
     else if (field == "activeChannels")
-        colours.activeChannels = static_cast<int>(value);
+        colours.activeChannels = static_cast<ColourChannels>(value);
     else
         return false;
     return true;

@@ -2,6 +2,7 @@
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/SessionOperations.h"
 #include "tests/support/ReviewClient.h"
+#include "tests/support/StoredItem.h"
 #include "widgets/media/MediaProbe.h"
 
 #include <chrono>
@@ -51,9 +52,9 @@ std::string Add(ReviewClient& client, std::istream& words)
 std::string DescribePlaylist(SessionState& state)
 {
     const PlaylistLockHandle lock = state.playList.GetLock();
-    const std::vector<uint32_t> movies = state.playList.GetPlayList();
+    const std::vector<MovieIndex> movies = state.playList.GetPlayList();
     int located = 0;
-    for (const uint32_t movie : movies)
+    for (const MovieIndex movie : movies)
         located += !state.playList.GetEntry(movie).fullPathFileName.empty();
     return std::to_string(movies.size()) + " items, " + std::to_string(located) + " with a file";
 }

@@ -23,6 +23,7 @@
 #include "common/foundations/Text.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
+#include "tests/support/StoredItem.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/media/MakeMedia.h"
@@ -62,7 +63,7 @@ int PlaceIn(const std::string& value, const std::vector<std::string>& names)
 /// Tries the back-ends one after the other, as adding media does.
 bool Probe(const std::string& path, MovieListEntry& entry)
 {
-    for (const int kind :
+    for (const MediaKind kind :
          {MediaKind_ImageSequence, MediaKind_Exr, MediaKind_Image, MediaKind_Pdf, MediaKind_Movie}) {
         const std::unique_ptr<MediaBase> media = MakeMedia(kind, entry.IsRefFile(), false, {});
         if (media && media->Probe(path, entry)) {
@@ -135,8 +136,8 @@ private:
         settings->StereoOutputType = std::max(output, 0);
         auto view = state->view.Lock();
         view->stereoEnabled = output >= 0;
-        view->stereo.eyes = std::atoi(Get("eyes", "0").c_str());
-        view->compareMode = Get("layout") == "stacked";
+        view->stereo.eyes = static_cast<StereoEyes>(std::atoi(Get("eyes", "0").c_str()));
+        view->compareMode = Get("layout") == "stacked" ? CompareMode_Stacked : CompareMode_SideBySide;
         view->compareOpacity = std::strtof(Get("opacity", "0.5").c_str(), nullptr);
     }
 
@@ -153,8 +154,9 @@ private:
     void AddItem(uint32_t index, const std::string& path)
     {
         const std::string name = GetFileNameFromPath(path);
-        state->playList.AddRemoteMovies({{-1, name, "item" + std::to_string(index), index}});
-        MovieListEntry& entry = state->playList.GetEntry(index);
+        state->playList.AddRemoteMovies(
+            {{-1, name, "item" + std::to_string(index), MovieIndex::FromNumber(index)}});
+        MovieListEntry& entry = StoredItem(state->playList, MovieIndex::FromNumber(index));
         entry.SetFullPath(path);
         if (!Probe(path, entry)) {
             entry.fullPathFileName.clear();
@@ -183,8 +185,8 @@ private:
         if (!state->playList.IsMovieIndexValid(0))
             return;
         state->currentMovieIndex = 0;
-        MovieListEntry& entry = state->playList.GetEntry(0);
-        const std::string second = files.size() == 2 ? state->playList.GetEntry(1).fullPathFileName : "";
+        MovieListEntry& entry = StoredItem(state->playList, 0);
+        const std::string second = files.size() == 2 ? StoredItem(state->playList, 1).fullPathFileName : "";
         const std::string path = entry.fullPathFileName;
         movie->OpenMedia(path, second, std::atoi(Get("frame", "0").c_str()), entry);
         if (!path.empty() && !movie->IsMediaOpen())
@@ -227,7 +229,7 @@ private:
 
     void OnKey(wxKeyEvent& event)
     {
-        MovieListEntry& entry = state->playList.GetEntry(0);
+        MovieListEntry& entry = StoredItem(state->playList, 0);
         const int frame = movie->GetCurrentFrame();
         switch (event.GetKeyCode()) {
         case 'F':

@@ -8,6 +8,7 @@
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "tests/support/SessionDump.h"
+#include "tests/support/StoredItem.h"
 
 #include <algorithm>
 
@@ -112,32 +113,32 @@ void Console::AddPlaylistCommands()
         item.totalFrames = 100;
         operations.RegisterMovie(item);
     });
-    On("remove", [this](Words& words) { client.controller->GetMedia().RemoveMovies(words.All<uint32_t>()); });
-    On("order", [this](Words& words) { operations.SetOrder(words.All<uint32_t>()); });
+    On("remove", [this](Words& words) { client.controller->GetMedia().RemoveMovies(words.Movies()); });
+    On("order", [this](Words& words) { operations.SetOrder(words.Movies()); });
     On("group", [this](Words& words) {
         const std::string name = words.Word();
         operations.AddPlaylistGroup(name);
-        operations.AddMoviesToGroup(name, words.All());
+        operations.AddMoviesToGroup(name, words.Movies());
     });
     On("ungroup", [this](Words& words) {
         const std::string name = words.Word();
-        operations.SetPlaylistGroup(name, words.All());
+        operations.SetPlaylistGroup(name, words.Movies());
     });
     On("nogroup", [this](Words& words) { operations.RemovePlaylistGroup(words.Word()); });
     On("link", [this](Words& words) {
-        const int movie = words.Next();
-        operations.LinkMovies(movie, words.Next());
+        const MovieIndex movie = words.Movie();
+        operations.LinkMovies(movie, words.Movie());
     });
-    On("unlink", [this](Words& words) { operations.UnlinkMovie(words.Next()); });
+    On("unlink", [this](Words& words) { operations.UnlinkMovie(words.Movie()); });
     On("itemdata", [this](Words& words) {
-        const int movie = words.Next();
+        const MovieIndex movie = words.Movie();
         operations.SetMovieUserData(movie, words.Rest());
     });
 }
 
 void Console::AddPlayingCommands()
 {
-    On("select", [this](Words& words) { operations.SelectMovie(words.Next()); });
+    On("select", [this](Words& words) { operations.SelectMovie(words.Movie()); });
     On("play", [this](Words& words) {
         const auto rate = words.Next<float>();
         operations.SetPlayState(rate, words.Next());
@@ -147,11 +148,12 @@ void Console::AddPlayingCommands()
         operations.SetMoviePlayRange(in, words.Next(), true);
     });
     On("handles", [this](Words& words) {
-        const int movie = words.Next(), in = words.Next();
+        const MovieIndex movie = words.Movie();
+        const int in = words.Next();
         operations.SetMovieHandles(movie, in, words.Next());
     });
     On("rate", [this](Words& words) {
-        const int movie = words.Next();
+        const MovieIndex movie = words.Movie();
         operations.SetPlaybackRate(movie, words.Next<float>());
     });
 }
@@ -159,14 +161,14 @@ void Console::AddPlayingCommands()
 void Console::AddViewingCommands()
 {
     On("grade", [this](Words& words) {
-        const int movie = words.Next();
+        const MovieIndex movie = words.Movie();
         ColourSettings settings = GetItem(movie).colourSettings;
         settings.offsetAll = words.Next<float>();
         settings.gamma = words.Next<float>();
         operations.SetColourSettings(movie, settings);
     });
     On("mask", [this](Words& words) {
-        const int movie = words.Next();
+        const MovieIndex movie = words.Movie();
         MovieMask mask = GetItem(movie).movieMask.Copy();
         const auto width = words.Next<float>();
         mask.SetEnabled(true);
@@ -175,14 +177,14 @@ void Console::AddViewingCommands()
         operations.SetMovieMask(movie, mask);
     });
     On("aspect", [this](Words& words) {
-        const int movie = words.Next();
+        const MovieIndex movie = words.Movie();
         AspectRatioModifiers aspect;
         const auto width = words.Next<float>();
         aspect.Set(width, words.Next<float>(), 1, 1);
         operations.SetMovieAspect(movie, aspect);
     });
     On("zoom", [this](Words& words) {
-        const int movie = words.Next();
+        const MovieIndex movie = words.Movie();
         ZoomState zoom;
         zoom.scale = words.Next<float>();
         zoom.centreX = words.Next<float>();
@@ -191,12 +193,12 @@ void Console::AddViewingCommands()
         operations.SetMovieZoom(movie, zoom);
     });
     On("mirror", [this](Words& words) {
-        const int movie = words.Next();
+        const MovieIndex movie = words.Movie();
         const bool flip = words.Next<bool>();
         operations.SetMovieMirrored(movie, flip, words.Next<bool>());
     });
     On("camera", [this](Words& words) {
-        const int movie = words.Next();
+        const MovieIndex movie = words.Movie();
         const auto horizontal = words.Next<float>(), vertical = words.Next<float>();
         operations.Set360Camera(movie, horizontal, vertical, words.Next());
     });
@@ -205,7 +207,7 @@ void Console::AddViewingCommands()
         operations.Set360Settings(on, words.Next());
     });
     On("compare", [this](Words& words) {
-        const int mode = words.Next();
+        const auto mode = static_cast<CompareMode>(words.Next());
         operations.SetCompareMode(mode, words.Next<float>());
     });
     On("ghosts", [this](Words& words) {
@@ -215,14 +217,14 @@ void Console::AddViewingCommands()
     });
     On("stereo", [this](Words& words) {
         const auto image = words.Next<float>();
-        operations.SetStereoDisplaySettings({image, words.Next<float>(), 0});
+        operations.SetStereoDisplaySettings({image, words.Next<float>()});
     });
 }
 
 // -- Drawing: as the tools do it, a drawing is kept, can be undone, and is told to the others
 // -------------------
 
-std::string Console::Add(int movie, int frame, std::unique_ptr<IDisplayEntry> drawing)
+std::string Console::Add(MovieIndex movie, int frame, std::unique_ptr<IDisplayEntry> drawing)
 {
     const IDisplayEntry& added = state.AddDisplayEntry(movie, frame, std::move(drawing));
     state.PushUndoRecord(added);
@@ -234,7 +236,8 @@ std::string Console::Add(int movie, int frame, std::unique_ptr<IDisplayEntry> dr
 std::string Console::Draw(Words& words, bool isEraser)
 {
     constexpr float width = 2;
-    const int movie = words.Next(), frame = words.Next();
+    const MovieIndex movie = words.Movie();
+    const int frame = words.Next();
     const std::vector<float> places = words.All<float>();
     const QVPoint<float> first{places.at(0), places.at(1)};
     const std::string user = state.ownUserId.Copy();
@@ -268,18 +271,21 @@ void Console::AddDrawingCommands()
     On("line", [this](Words& words) { return Draw(words, false); });
     On("erase", [this](Words& words) { return Draw(words, true); });
     On("circle", [this](Words& words) {
-        const int movie = words.Next(), frame = words.Next();
+        const MovieIndex movie = words.Movie();
+        const int frame = words.Next();
         return Add(movie, frame,
                    std::make_unique<CircleDisplayEntry>(state.ownUserId.Copy(), words.Box(), colour));
     });
     On("arrow", [this](Words& words) {
-        const int movie = words.Next(), frame = words.Next();
+        const MovieIndex movie = words.Movie();
+        const int frame = words.Next();
         auto arrow = std::make_unique<ArrowDisplayEntry>(state.ownUserId.Copy(), words.Box(), colour, 0);
         arrow->linkId = words.Word();
         return Add(movie, frame, std::move(arrow));
     });
     On("note", [this](Words& words) {
-        const int movie = words.Next(), frame = words.Next();
+        const MovieIndex movie = words.Movie();
+        const int frame = words.Next();
         const QVBox2<float> box{0.25f, 0.75f, 0.5f, 0.5f};
         return Add(movie, frame,
                    std::make_unique<TextDisplayEntry>(state.ownUserId.Copy(), box, 1, 2, words.Rest()));
@@ -312,15 +318,15 @@ void Console::AddDrawingCommands()
         client.sender.SendRemoveAnnotation(Room(), id);
     });
     On("clear", [this](Words& words) {
-        const int movie = words.Next();
+        const MovieIndex movie = words.Movie();
         operations.ClearFrame(movie, words.Next());
     });
     On("undo", [this](Words& words) {
-        const int movie = words.Next();
+        const MovieIndex movie = words.Movie();
         operations.Undo(movie, words.Next());
     });
     On("redo", [this](Words& words) {
-        const int movie = words.Next();
+        const MovieIndex movie = words.Movie();
         operations.Redo(movie, words.Next());
     });
 }

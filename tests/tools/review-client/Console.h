@@ -3,6 +3,7 @@
 #include "tests/support/ReviewClient.h"
 
 #include "common/annotations/Geometry.h"
+#include "tests/support/StoredItem.h"
 
 #include <functional>
 #include <map>
@@ -27,7 +28,16 @@ public:
     }
     std::string Word() { return Next<std::string>(); }
     std::string Rest();
-    template <class Value = int> std::vector<Value> All()
+    MovieIndex Movie() { return MovieIndex::FromNumber(Next()); }
+    std::vector<MovieIndex> Movies()
+    {
+        std::vector<MovieIndex> movies;
+        for (int number; stream >> number;)
+            movies.push_back(MovieIndex::FromNumber(number));
+        return movies;
+    }
+
+    template <class Value> std::vector<Value> All()
     {
         std::vector<Value> values;
         for (Value value; stream >> value;)
@@ -67,9 +77,9 @@ private:
     void AddViewingCommands();
     void AddDrawingCommands();
 
-    MovieListEntry GetItem(int movie) { return state.playList.GetLockedEntry(movie).entry; }
+    MovieListEntry GetItem(MovieIndex movie) { return state.playList.GetEntry(movie); }
     const std::string& Room() const { return client.controller->GetSessionAddress(); }
-    std::string Add(int movie, int frame, std::unique_ptr<IDisplayEntry> drawing);
+    std::string Add(MovieIndex movie, int frame, std::unique_ptr<IDisplayEntry> drawing);
     std::string Draw(Words& words, bool isEraser);
 
     ReviewClient client;

@@ -88,7 +88,7 @@ private:
 } // namespace
 
 /// What a program without a server has in its session after opening the file.
-static std::string OpenAndWrite(const std::string& path, int& result)
+static std::string OpenAndWrite(const std::string& path, SessionFileResult& result)
 {
     HeadlessSession<QuorvaneClientCommunication> session("key@offline");
     SessionState& state = *session.controller->GetState();
@@ -117,13 +117,13 @@ int main(int count, char** arguments)
     size_t files = 0, opened = 0;
     for (; std::chrono::steady_clock::now() < end; ++files) {
         Put(arguments[2], damager.MakeFile());
-        int result = 0;
+        SessionFileResult result{};
         Put(home / "read.qvj", OpenAndWrite(arguments[2], result));
-        opened += result != -2;
+        opened += result != SessionFileResult::NoSessionFile;
         const std::string written = OpenAndWrite(home / "read.qvj", result); // numbers have their six digits
         Put(home / "written.qvj", written);
         const std::string again = OpenAndWrite(home / "written.qvj", result);
-        if (result != 1 || again != written) {
+        if (result != SessionFileResult::Read || again != written) {
             Put(std::string(arguments[2]) + ".written", written);
             Put(std::string(arguments[2]) + ".again", again);
             std::fprintf(stderr, "%s is not read back the same (seed %u)\n", arguments[2], seed);

@@ -5,6 +5,7 @@
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/foundations/Files.h"
 #include "common/session/SessionState.h"
+#include "tests/support/StoredItem.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -25,7 +26,8 @@ void AddFolder(SessionState& state, const std::string& folder)
         MovieListEntry& entry = entries.emplace_back();
         entry.SetFullPath(path);
         entry.ComputeHash();
-        records.push_back({entry.registrationSerial, entry.fileName, entry.hash, state.nextMovieIndex++});
+        records.push_back({entry.registrationSerial, entry.fileName, entry.hash, state.nextMovieIndex});
+        state.nextMovieIndex = state.nextMovieIndex.Next();
     }
     state.playList.AddPendingEntries(entries);
     state.playList.SetPlayList(state.playList.RegisterPendingMovies(records).movieIndexes);
@@ -33,9 +35,9 @@ void AddFolder(SessionState& state, const std::string& folder)
 
 void PrintItems(SessionState& state)
 {
-    for (const uint32_t movieIndex : state.playList.GetPlayList()) {
+    for (const MovieIndex movieIndex : state.playList.GetPlayList()) {
         const MovieListEntry& entry = state.playList.GetEntry(movieIndex);
-        std::printf("  %3u  %-30s %s", movieIndex, entry.GetDisplayName().c_str(),
+        std::printf("  %3d  %-30s %s", movieIndex.ToNumber(), entry.GetDisplayName().c_str(),
                     entry.hash.substr(0, 8).c_str());
         for (const std::string& group : state.playList.GetGroupNamesOfMovie(movieIndex))
             std::printf("  [%s]", group.c_str());
@@ -63,7 +65,7 @@ void Print(SessionState& state, const char* step)
                 unsaved.c_str());
 }
 
-void Draw(SessionState& state, uint32_t movieIndex, int frame, std::unique_ptr<IDisplayEntry> entry)
+void Draw(SessionState& state, MovieIndex movieIndex, int frame, std::unique_ptr<IDisplayEntry> entry)
 {
     state.PushUndoRecord(state.AddDisplayEntry(movieIndex, frame, std::move(entry)));
 }
@@ -81,7 +83,7 @@ int main(int argc, char** argv)
     }
     Print(state, "Added");
 
-    const std::vector<uint32_t> order = state.playList.GetPlayList();
+    const std::vector<MovieIndex> order = state.playList.GetPlayList();
     state.playList.AddGroup("First half");
     state.playList.SetGroupMovies("First half", {order.begin(), order.begin() + order.size() / 2});
     Print(state, "Grouped");
@@ -89,7 +91,7 @@ int main(int argc, char** argv)
     state.playList.MoveMoviesToPosition({order.back()}, 0);
     Print(state, "The last one moved to the front");
 
-    const uint32_t first = order.front();
+    const MovieIndex first = order.front();
     auto note = std::make_unique<TextDisplayEntry>("ann", QVBox2<float>{0.5f, 0.75f, 0.75f, 0.5f}, 0xFFFFFFFF,
                                                    0, "Too dark");
     auto arrow =

@@ -109,7 +109,7 @@ TEST(FrameConverter, TheUserMayKnowTheRangeBetter)
     const Format format{AV_PIX_FMT_YUV420P, true, AVCOL_SPC_BT709};
     const std::shared_ptr<AVFrame> frame = MakeFrame(format, 16, 16, grey);
     const auto getLevel = [&](int range) {
-        return FrameConverter({16, 16, range}).Convert(0, frame).planes[0].data[0];
+        return FrameConverter({16, 16, static_cast<ColourRange>(range)}).Convert(0, frame).planes[0].data[0];
     };
     EXPECT_EQ(getLevel(0), 128);
     EXPECT_EQ(getLevel(1), 130) << "(128 - 16) * 255 / 219";
@@ -121,14 +121,15 @@ TEST(FrameConverter, PlanesAreShared)
     Colour grey{128, 128, 128};
     const std::shared_ptr<AVFrame> frame =
         MakeFrame({AV_PIX_FMT_YUV420P, false, AVCOL_SPC_BT709}, 37, 11, grey);
-    const MediaFrameBuffer buffer = FrameConverter({37, 11, 0, true}).Convert(0, frame);
+    const MediaFrameBuffer buffer = FrameConverter({37, 11, ColourRange_AsInFile, true}).Convert(0, frame);
     EXPECT_EQ(buffer.format, MediaFrameBuffer::Format::Yuv);
     EXPECT_FALSE(buffer.fullRange);
     EXPECT_EQ(buffer.planes[0].data, frame->data[0]);
     EXPECT_EQ(buffer.planes[2].width, 19);
     EXPECT_EQ(buffer.planes[2].height, 6);
     // A frame of another size comes in the film's.
-    EXPECT_EQ(FrameConverter({64, 32, 0, true}).Convert(0, frame).format, MediaFrameBuffer::Format::Bgrx8);
+    EXPECT_EQ(FrameConverter({64, 32, ColourRange_AsInFile, true}).Convert(0, frame).format,
+              MediaFrameBuffer::Format::Bgrx8);
 }
 
 } // namespace

@@ -6,6 +6,7 @@
 #include "common/foundations/MediaCipher.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/OrderedMovieList.h"
+#include "tests/support/StoredItem.h"
 #include "tests/widgets/media/TestScreen.h"
 
 #include <filesystem>
@@ -29,9 +30,9 @@ protected:
             ASSERT_TRUE(MakeFilm(path, {.frames = counts[index],
                                         .encoding = "-c:v libx264 -bf 2 -c:a aac -shortest",
                                         .sound = "-f lavfi -i sine"}));
-            const auto movieIndex = static_cast<uint32_t>(index + 7);
+            const auto movieIndex = MovieIndex::FromNumber(index + 7);
             playList.AddRemoteMovies({{-1, path, "hash" + std::to_string(index), movieIndex}});
-            playList.GetEntry(movieIndex).mediaKind = MediaKind_Movie;
+            StoredItem(playList, movieIndex).mediaKind = MediaKind_Movie;
             list.push_back(JSONValue::Object{{"filepath", path}, {"movieIndex", index + 7}});
         }
         ASSERT_TRUE(
@@ -111,9 +112,9 @@ TEST_F(PlayAll, FramesCountThrough)
     EXPECT_TRUE(FileExists(entry.thumbnailPath));
     Open(60);
     EXPECT_EQ(media.GetFrameCount(), 120);
-    EXPECT_EQ(media.GetParts().SequenceFrameToMovieFrame(60), std::pair(8, 10));
+    EXPECT_EQ(media.GetParts().SequenceFrameToMovieFrame(60), std::pair(MovieIndex(8), 10));
     EXPECT_EQ(media.GetParts().MovieFrameToSequenceFrame(9, 39), 119);
-    EXPECT_TRUE(playList.GetEntry(8).inPlayAllSequence);
+    EXPECT_TRUE(StoredItem(playList, 8).inPlayAllSequence);
     for (const int frame : {49, 50, 79, 80, 119, 0, 80, 79, 50, 49}) {
         media.SetCurrentFrame(frame);
         EXPECT_EQ(media.GetCurrentFrame(), frame);
@@ -162,15 +163,15 @@ TEST_F(PlayAll, OneFilmIsDecodedAtATime)
 TEST_F(PlayAll, HandlesAreLeftOut)
 {
     for (const uint32_t index : {7u, 8u, 9u}) {
-        playList.GetEntry(index).inHandle = 5;
-        playList.GetEntry(index).outHandle = 2;
+        StoredItem(playList, MovieIndex::FromNumber(index)).inHandle = 5;
+        StoredItem(playList, MovieIndex::FromNumber(index)).outHandle = 2;
     }
     whole.handle = 5;
     media.Open("all.ref", 0, {.screen = &screen, .playList = &playList}, entry);
     EXPECT_EQ(media.GetFrameCount(), 120 - 3 * 7);
-    EXPECT_EQ(media.GetParts().SequenceFrameToMovieFrame(43), std::pair(8, 5));
+    EXPECT_EQ(media.GetParts().SequenceFrameToMovieFrame(43), std::pair(MovieIndex(8), 5));
     ASSERT_TRUE(WaitForFrame(0));
-    EXPECT_EQ(playList.GetEntry(7).totalFrames, 0) << "the items stay as they are";
+    EXPECT_EQ(StoredItem(playList, 7).totalFrames, 0) << "the items stay as they are";
 }
 
 TEST_F(PlayAll, WhatCannotBePlayedIsLeftOut)

@@ -18,6 +18,7 @@
 #include <wx/log.h>
 
 // The image library takes some of the toolkit's names: it comes after it.
+#include "tests/support/StoredItem.h"
 #include "tests/widgets/media/ImageFixtures.h"
 
 #include <atomic>
@@ -56,8 +57,9 @@ protected:
 
     MovieListEntry& Add(uint32_t index, const std::string& path)
     {
-        state->playList.AddRemoteMovies({{-1, std::to_string(index), "hash" + std::to_string(index), index}});
-        MovieListEntry& entry = state->playList.GetEntry(index);
+        state->playList.AddRemoteMovies(
+            {{-1, std::to_string(index), "hash" + std::to_string(index), MovieIndex::FromNumber(index)}});
+        MovieListEntry& entry = StoredItem(state->playList, MovieIndex::FromNumber(index));
         entry.SetFullPath(path);
         entry.mediaKind = MediaKind_Image;
         MediaFreeImageFrame().Probe(path, entry);
@@ -71,7 +73,7 @@ protected:
     }
     void Open(const std::string& second = "")
     {
-        MovieListEntry& entry = state->playList.GetEntry(0);
+        MovieListEntry& entry = StoredItem(state->playList, 0);
         const int before = framesShown;
         window->OpenMedia(entry.fullPathFileName, second, 0, entry);
         if (window->IsMediaOpen()) {
@@ -159,7 +161,7 @@ TEST_F(MovieWindowTest, APlaceOfThePictureIsWhereItsPixelIs)
                        {true, true, {0.5f, 0.3f, 0.7f}, 1},
                        {false, false, {}, 2}};
     for (const auto& test : cases) {
-        MovieListEntry& entry = state->playList.GetEntry(0);
+        MovieListEntry& entry = StoredItem(state->playList, 0);
         entry.enableFlip = test.flip;
         entry.enableFlop = test.flop;
         entry.zoomState = test.zoom;
@@ -201,7 +203,8 @@ TEST_F(MovieWindowTest, StereoOutputs)
     state->view->stereoEnabled = true;
     state->view->stereo.imageConvergence = 0;
     struct {
-        int output, eyes;
+        int output;
+        int eyes;
         int upperLeft, upperRight, lowerLeft; // of the middle of the window
     } const cases[] = {
         {0, 0, white, red, white},   {0, 3, red, white, red},   {0, 1, white, white, white},
@@ -211,7 +214,7 @@ TEST_F(MovieWindowTest, StereoOutputs)
     };
     for (const auto& test : cases) {
         Preferences::GetInstance()->StereoOutputType = test.output;
-        state->view->stereo.eyes = test.eyes;
+        state->view->stereo.eyes = static_cast<StereoEyes>(test.eyes);
         Open();
         EXPECT_TRUE(WaitFor([&] {
             return Pixel(75, 75) == test.upperLeft && Pixel(125, 75) == test.upperRight &&
@@ -268,7 +271,7 @@ TEST_F(MovieWindowTest, ComparedPictures)
     };
     window->GetHooks().headsUp = std::make_unique<Controls>();
     const int& painted = static_cast<Controls&>(*window->GetHooks().headsUp).painted;
-    state->view->compareMode = 1;
+    state->view->compareMode = CompareMode_Stacked;
     state->view->compareOpacity = 0.25f;
     for (const bool framebuffers : {true, false}) { // the picture is the same when GL has lost them
         if (!framebuffers)
@@ -326,8 +329,8 @@ TEST_F(MovieWindowTest, DrawingsLieWhereTheyWereMade)
 {
     MovieListEntry& entry = Add(0, SaveFields("fields.png", 2, 1, {red, blue}));
     Add(1, SaveFields("second.png", 2, 1, {red, blue}));
-    for (const uint32_t movie :
-         {0u, 1u}) { // a dot in the upper left quarter of one, lower right of the other
+    for (const MovieIndex movie :
+         MovieIndexes{0, 1}) { // a dot in the upper left quarter of one, lower right of the other
         const float place = movie == 0 ? 0.25f : 0.75f;
         auto dot = std::make_unique<LineDisplayEntry>("me", place - 0.02f, 1 - place, 0xffffffff, 40.f);
         for (int step = -2; step <= 2; ++step)
@@ -343,7 +346,7 @@ TEST_F(MovieWindowTest, DrawingsLieWhereTheyWereMade)
     entry.enableFlip = false;
 
     state->playList.LinkMovie(0, 1); // each picture has its own
-    Open(state->playList.GetEntry(1).fullPathFileName);
+    Open(StoredItem(state->playList, 1).fullPathFileName);
     EXPECT_TRUE(WaitFor([&] { return Pixel(30, 45) == white && Pixel(90, 75) == blue; }));
     EXPECT_TRUE(WaitFor([&] { return Pixel(150, 45) == red && Pixel(210, 75) == white; }));
 }
@@ -431,14 +434,14 @@ TEST_F(MovieWindowTest, ThreadsPaintWithoutWaitingForEachOther)
         { // the threads leave their frames out meanwhile, but never wait
             const LockedStore store = state->GetDisplayStore();
             const PlaylistLockHandle playlist = state->playList.GetLock();
-            state->playList.GetEntry(0).enableFlip = round % 2;
-            state->playList.GetEntry(0).zoomState->ZoomIn({0.5f, 0.5f});
+            StoredItem(state->playList, 0).enableFlip = round % 2;
+            StoredItem(state->playList, 0).zoomState->ZoomIn({0.5f, 0.5f});
             store->AddLinePoint("stroke", {0.04f * round, 0.5f}, false);
         }
         frame->SetClientSize(120 + round, 100);
         window->RefreshIfPaused();
         if (round % 5 == 0) {
-            MovieListEntry& entry = state->playList.GetEntry(0);
+            MovieListEntry& entry = StoredItem(state->playList, 0);
             window->OpenMedia(entry.fullPathFileName, "", 0, entry);
         }
         EXPECT_TRUE(WaitFor([&] { return painted > before; }));
@@ -453,7 +456,7 @@ TEST(RenderScene, ShowsThePointersOfThoseWhoHaveTheItem)
     SessionState state;
     state.playList.AddRemoteMovies({{-1, "a", "hash", 0}});
     state.currentMovieIndex = 0;
-    state.playList.GetEntry(0).usersWhoHaveLocatedThis = {"near", "late"};
+    StoredItem(state.playList, 0).usersWhoHaveLocatedThis = {"near", "late"};
     const int64_t now = std::time(nullptr);
     (*state.pointerPositions.Lock()) = {{"near", {0.25f, 0.5f, now}},
                                         {"late", {0.5f, 0.5f, now - 5}},

@@ -1,5 +1,6 @@
 #include "common/foundations/AppPaths.h"
 #include "common/operations/SessionMedia.h"
+#include "tests/support/StoredItem.h"
 #include "tests/widgets/session/SessionWindow.h"
 #include "widgets/session/AutoSave.h"
 
@@ -37,7 +38,7 @@ TEST_F(SessionFiles, AreOpenedWithWhatWasSaved)
     ASSERT_EQ(State().playList.GetPlayListSize(), 0);
     EXPECT_TRUE(frame->OpenSessionFile(path));
     ASSERT_EQ(State().playList.GetPlayListSize(), 1);
-    const uint32_t movie = State().playList.GetFirstMovieIndex();
+    const MovieIndex movie = State().playList.GetFirstMovieIndex();
     EXPECT_EQ(State().GetDisplayStore()->GetFrameMarkerText(movie, 3), "here");
     EXPECT_EQ(State().subject, "review");
     EXPECT_EQ(State().sessionFilePath, path);

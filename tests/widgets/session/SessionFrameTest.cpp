@@ -1,7 +1,9 @@
 #include "common/annotations/CircleDisplayEntry.h"
 #include "common/annotations/DisplayStore.h"
 #include "common/session/SessionState.h"
+#include "tests/support/StoredItem.h"
 #include "tests/widgets/session/SessionWindow.h"
+#include "widgets/session/MediaWork.h"
 #include "widgets/session/MenuTable.h"
 
 #include <wx/button.h>
@@ -78,6 +80,43 @@ TEST_F(SessionWindow, EveryCommandThatNobodyHasAttachedIsDisabled)
     EXPECT_TRUE(IsEnabled(*frame, Command_ShowNotes));
     Type('K', wxMOD_CONTROL);
     EXPECT_EQ(runs, 1);
+
+    frame->Attach(Command_ShowNotes, {nullptr, [] { ADD_FAILURE() << "the first one stays"; }});
+    frame->RunCommand(Command_ShowNotes);
+    frame->Replace(Command_ShowNotes, {nullptr, [&] { runs += 10; }});
+    frame->RunCommand(Command_ShowNotes);
+    EXPECT_EQ(runs, 12);
+}
+
+TEST_F(SessionWindow, PanelsHearOfOwnChangesUntilTheyLeave)
+{
+    struct Panel : ISessionPanel {
+        void OnSessionChange(SessionChange change) override
+        {
+            if (change == SessionChange::Mask)
+                onMask();
+        }
+        void HidePanel() override {}
+        std::function<void()> onMask;
+    };
+    AddFilm(0, Demo("test_video_1.mov"));
+    int heard = 0;
+    Panel staying;
+    auto leaving = std::make_unique<Panel>();
+    staying.onMask = [&] {
+        ++heard;
+        leaving.reset();
+    };
+    leaving->onMask = [] { ADD_FAILURE() << "it was destroyed while the panels were told"; };
+    frame->Attach(staying);
+    frame->Attach(staying);
+    frame->Attach(*leaving);
+    controller->GetOperations().SetMovieMask(0, MovieMask());
+    EXPECT_EQ(heard, 1);
+
+    frame->Detach(staying);
+    controller->GetOperations().SetMovieMask(0, MovieMask());
+    EXPECT_EQ(heard, 1);
 }
 
 TEST_F(SessionWindow, RightsDecideWhatMenusOffer)
@@ -155,7 +194,7 @@ TEST_F(SessionWindow, EndsInTheMiddleOfAnAddition)
         return controller->GetState()->playList.HasPendingEntries() ||
                controller->GetState()->playList.GetPlayListSize() > 0;
     }));
-    frame->StopWork();
+    frame->GetMediaWork().Stop();
     ASSERT_TRUE(WaitFor([&] { return !frame->IsWorking(); }));
     EXPECT_LT(controller->GetState()->playList.GetPlayListSize(), 500);
 }
@@ -165,9 +204,10 @@ TEST_F(SessionWindow, Offers360DegreesForDrawingsMadeInThem)
 {
     AddFilm(0, Demo("test_video_1.mov"));
     SessionState& state = *controller->GetState();
-    for (const int movie : {1, 2}) {
+    for (const MovieIndex movie : MovieIndexes{1, 2}) {
         AddFilm(movie, Demo("test_video_2.mov"));
-        auto drawing = std::make_unique<CircleDisplayEntry>("me", QVBox2<float>(), 5, std::to_string(movie));
+        auto drawing =
+            std::make_unique<CircleDisplayEntry>("me", QVBox2<float>(), 5, std::to_string(movie.ToNumber()));
         drawing->camera = {1, 0, 90};
         state.GetDisplayStore()->AddEntry(movie, 0, std::move(drawing));
     }
@@ -242,7 +282,7 @@ TEST_F(SessionWindow, DrawingsThatCouldNotBeSavedKeepTheirItem)
         WaitFor([&] { return !question.IsModal(); });
         failure.emplace([&](wxDialog& box) { message = GetShownTexts(box); });
     });
-    frame->RemoveMovies({0});
+    frame->GetMediaWork().RemoveMovies({0});
     EXPECT_THAT(message, HasSubstr("could not be saved"));
     EXPECT_TRUE(controller->GetState()->playList.IsMovieIndexValid(0));
     EXPECT_TRUE(controller->GetState()->HasChangedFrames(0));

@@ -14,6 +14,7 @@
 #include "common/protocol/SessionSender.h"
 #include "common/session/IMediaProbe.h"
 #include "tests/support/RecordingCommunication.h"
+#include "tests/support/StoredItem.h"
 #include "tests/support/TestHome.h"
 #include "tests/support/Windows.h"
 #include "widgets/media/MakeMedia.h"
@@ -63,7 +64,7 @@ class FilmProbe : public IMediaProbe
 public:
     bool Probe(const std::string& path, MovieListEntry& item) override
     {
-        for (const int kind : {MediaKind_Image, MediaKind_Movie})
+        for (const MediaKind kind : {MediaKind_Image, MediaKind_Movie})
             if (MakeMedia(kind, false, false, {})->Probe(path, item)) {
                 item.mediaKind = kind;
                 return true;
@@ -104,30 +105,30 @@ protected:
         return controller->GetState();
     }
     void StartLoginThread() override {}
-    int GetCurrentMovieIndex(const std::string&) override
+    MovieIndex GetCurrentMovieIndex(const std::string&) override
     {
         return controller->GetState()->currentMovieIndex;
     }
     int GetCurrentFrame(const std::string&) override { return controller->GetCurrentFrame(); }
-    void SelectMovieAtFrame(const std::string&, int movie, int shown) override
+    void SelectMovieAtFrame(const std::string&, MovieIndex movie, int shown) override
     {
         controller->SelectMovieAtFrame(movie, shown);
     }
 
     /// The film joins the session with that number, and is shown when it is the first.
-    void AddFilm(uint32_t movie, const std::string& path)
+    void AddFilm(MovieIndex movie, const std::string& path)
     {
         SessionState& state = *controller->GetState();
         state.playList.AddRemoteMovies(
-            {{-1, GetFileNameFromPath(path), "hash" + std::to_string(movie), movie}});
-        MovieListEntry& entry = state.playList.GetEntry(movie);
+            {{-1, GetFileNameFromPath(path), "hash" + std::to_string(movie.ToNumber()), movie}});
+        MovieListEntry& entry = StoredItem(state.playList, movie);
         entry.SetFullPath(path);
         ASSERT_TRUE(probe.Probe(path, entry));
-        std::vector<uint32_t> order = state.playList.GetPlayList();
+        std::vector<MovieIndex> order = state.playList.GetPlayList();
         if (std::find(order.begin(), order.end(), movie) == order.end())
             order.push_back(movie);
         state.playList.SetPlayList(order);
-        if (state.currentMovieIndex == -1)
+        if (state.currentMovieIndex == MovieIndex_Invalid)
             controller->SelectMovieAtFrame(movie, 0);
         communication.lines.clear();
     }

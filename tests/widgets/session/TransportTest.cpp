@@ -1,4 +1,5 @@
 #include "common/operations/SessionMedia.h"
+#include "tests/support/StoredItem.h"
 #include "tests/widgets/session/SessionWindow.h"
 #include "widgets/controls/QuorvaneSlider.h"
 
@@ -126,7 +127,7 @@ TEST_F(TransportTest, AKeyPressWorksOnce)
 {
     AddFilm(1, Demo("test_video_2.mov"));
     AddFilm(2, Demo("test_image.jpg"));
-    const std::atomic<int>& current = controller->GetState()->currentMovieIndex;
+    const std::atomic<MovieIndex>& current = controller->GetState()->currentMovieIndex;
     Type(WXK_PAGEDOWN);
     ASSERT_TRUE(WaitFor([&] { return current == 1; }));
     RunFor(50);
@@ -208,7 +209,7 @@ TEST_F(TransportTest, TheSelectionIsSetByKeys)
 {
     controller->GetOperations().SetPlayState(0, 100);
     TakeLines();
-    const MovieListEntry& entry = controller->GetState()->playList.GetEntry(0);
+    const MovieListEntry& entry = StoredItem(controller->GetState()->playList, 0);
     EXPECT_EQ(Press('I').size(), 1u);
     EXPECT_THAT(Press('I'), IsEmpty()); // nothing changes
     EXPECT_EQ(entry.inFrame, 100);

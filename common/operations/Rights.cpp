@@ -1,0 +1,40 @@
+#include "common/operations/Rights.h"
+
+#include "common/operations/ISessionView.h"
+#include "common/operations/SessionController.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/SessionState.h"
+
+/// Off line everybody counts as a guest, but nobody is the owner.
+static bool IsGuestInRoom(const SessionState& state)
+{
+    return state.isGuest && !state.isOffline;
+}
+
+bool MayControl(const SessionState& state)
+{
+    return state.sessionActive && !(IsGuestInRoom(state) && state.guestsLocked);
+}
+
+bool MayChangePlaylist(const SessionState& state)
+{
+    return state.roomOpen && MayControl(state);
+}
+
+bool MayDraw(const SessionState& state)
+{
+    return state.sessionActive && !(IsGuestInRoom(state) && state.drawingLocked);
+}
+
+bool MayDrawNow(const SessionController& controller)
+{
+    const bool isPlaying = controller.GetView().GetPlaybackSpeed() != 0;
+    return MayDraw(*controller.GetState()) &&
+           (!isPlaying || Preferences::GetInstance()->DisplayDrawingsWhilstPlaying);
+}
+
+bool MayExport(const SessionState& state, MovieIndex movie)
+{
+    return !state.isGuest || !state.exportingEncryptedMediaLocked ||
+           !state.playList.GetLockedEntry(movie)->IsEncryptedKind();
+}

@@ -1,0 +1,236 @@
+#include "common/operations/SessionChanges.h"
+
+#include "common/foundations/AppPaths.h"
+#include "common/foundations/Files.h"
+#include "common/operations/ISessionView.h"
+#include "common/operations/MediaFiles.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionMedia.h"
+#include "common/operations/SessionOperations.h"
+#include "common/preferences/Preferences.h"
+
+/// The current item, the part that the current sequence plays, or the item beside it.
+static bool IsShown(SessionController& controller, MovieIndex movie)
+{
+    const SessionState& state = *controller.GetState();
+    return movie == state.currentMovieIndex || movie == controller.GetMedia().GetMovieUnderFrame() ||
+           movie == state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex;
+}
+
+// -- One item -----------------------------------------------------------------------------------------------
+
+bool ChangeColourSettings(SessionController& controller, MovieIndex movie, const ColourSettings& settings)
+{
+    const auto change = [&](MovieListEntry& item) { item.colourSettings = settings; };
+    if (!controller.GetState()->playList.ChangeEntry(movie, change))
+        return false;
+    controller.GetState()->MarkMovieFramesChanged(movie);
+    controller.GetView().ColourSettingsChanged(movie, settings);
+    return true;
+}
+
+bool ChangeMask(SessionController& controller, MovieIndex movie, const MovieMask& mask)
+{
+    const auto change = [&](MovieListEntry& item) { item.movieMask = mask; };
+    if (!controller.GetState()->playList.ChangeEntry(movie, change))
+        return false;
+    controller.GetState()->MarkMovieFramesChanged(movie);
+    if (IsShown(controller, movie))
+        controller.GetView().MaskChanged();
+    return true;
+}
+
+bool ChangeAspect(SessionController& controller, MovieIndex movie, const AspectRatioModifiers& modifiers)
+{
+    const auto change = [&](MovieListEntry& item) { item.aspectRatioModifiers = modifiers; };
+    if (!controller.GetState()->playList.ChangeEntry(movie, change))
+        return false;
+    if (IsShown(controller, movie))
+        controller.GetView().OnAspectRatioChanged();
+    return true;
+}
+
+bool ChangeZoom(SessionController& controller, MovieIndex movie, const ZoomState& zoom)
+{
+    const auto change = [&](MovieListEntry& item) { item.zoomState = zoom; };
+    if (!controller.GetState()->playList.ChangeEntry(movie, change))
+        return false;
+    if (IsShown(controller, movie))
+        controller.GetView().Repaint();
+    return true;
+}
+
+bool ChangeMirroring(SessionController& controller, MovieIndex movie, bool flip, bool flop)
+{
+    const auto change = [&](MovieListEntry& item) {
+        item.enableFlip = flip;
+        item.enableFlop = flop;
+    };
+    if (!controller.GetState()->playList.ChangeEntry(movie, change))
+        return false;
+    controller.GetView().RedrawMovieOverlay();
+    controller.GetView().RequestUserInterfaceUpdate();
+    return true;
+}
+
+bool Change360Camera(SessionController& controller, MovieIndex movie, float horizontal, float vertical)
+{
+    const auto change = [&](MovieListEntry& item) {
+        item.cameraPitch = horizontal;
+        item.cameraYaw = vertical;
+    };
+    if (!controller.GetState()->playList.ChangeEntry(movie, change))
+        return false;
+    SessionState& state = *controller.GetState();
+    if (movie == state.currentMovieIndex) {
+        state.cameraPitch = horizontal;
+        state.cameraYaw = vertical;
+    }
+    controller.GetView().RedrawMovieOverlay();
+    controller.GetView().RequestUserInterfaceUpdate();
+    return true;
+}
+
+bool ChangePlaybackRate(SessionController& controller, MovieIndex movie, float rate)
+{
+    const auto change = [&](MovieListEntry& item) { item.playbackRate = rate; };
+    if (!controller.GetState()->playList.ChangeEntry(movie, change))
+        return false;
+    if (controller.GetView().GetPlaybackSpeed() != 0 && movie == controller.GetState()->currentMovieIndex)
+        controller.GetOperations().ApplyPlayState(rate, controller.GetCurrentFrame());
+    controller.GetView().RequestUserInterfaceUpdate();
+    return true;
+}
+
+void ChangePlayRange(SessionController& controller, MovieIndex movie, int in, int out, bool playOnly)
+{
+    controller.GetState()->SetMoviePlayRange(movie, in, out, playOnly);
+    controller.GetView().OnPlayRangeChanged();
+}
+
+void ChangeHandles(SessionController& controller, MovieIndex movie, int in, int out)
+{
+    controller.GetState()->SetMovieHandles(movie, in, out);
+    controller.GetView().OnHandlesChanged();
+}
+
+bool ChangeLink(SessionController& controller, MovieIndex movie, const std::string& linkedHash)
+{
+    const auto change = [&](MovieListEntry& item) { item.linkedHash = linkedHash; };
+    if (!controller.GetState()->playList.ChangeEntry(movie, change))
+        return false;
+    if (movie == controller.GetState()->currentMovieIndex)
+        controller.GetOperations().ReloadCurrentMovie();
+    controller.GetView().RequestUserInterfaceUpdate();
+    return true;
+}
+
+bool ChangeSequenceName(SessionController& controller, MovieIndex movie, const std::string& name)
+{
+    const std::string path = JoinPath(GetTempDirectory(), name);
+    bool hasNewMembers = false;
+    const auto change = [&](MovieListEntry& item) {
+        const std::string& oldPath = item.fullPathFileName;
+        hasNewMembers = oldPath.empty() || GetSequenceMembers(oldPath) != GetSequenceMembers(name);
+        item.fileName = name;
+        if (item.IsRefFile())
+            item.fullPathFileName = path;
+    };
+    if (!controller.GetState()->playList.ChangeEntry(movie, change))
+        return false;
+    if (hasNewMembers && movie == controller.GetState()->currentMovieIndex &&
+        controller.GetView().WriteReferenceFile(path))
+        controller.GetOperations().ReloadCurrentMovie();
+    controller.GetView().RequestUserInterfaceUpdate();
+    return true;
+}
+
+// -- All items ----------------------------------------------------------------------------------------------
+
+void ChangeCompareMode(SessionController& controller, CompareMode mode, float opacity)
+{
+    SessionState& state = *controller.GetState();
+    state.view->compareMode = mode;
+    state.view->compareOpacity = opacity;
+    controller.GetView().RedrawMovie();
+}
+
+void ChangeGhosting(SessionController& controller, bool on, int before, int after)
+{
+    controller.GetState()->view->ghosting = on;
+    Preferences::GetInstance()->GhostPreFrame = before;
+    Preferences::GetInstance()->GhostPostFrame = after;
+    controller.GetView().RedrawMovieOverlay();
+    controller.GetView().RequestUserInterfaceUpdate();
+}
+
+void ChangeStereoSettings(SessionController& controller, const StereoDisplaySettings& settings)
+{
+    controller.GetState()->view->stereo = settings;
+    controller.GetView().OnStereoSettingsChanged();
+}
+
+void Change360Settings(SessionController& controller, bool on, int fieldOfView)
+{
+    SessionState& state = *controller.GetState();
+    const bool isSwitched = state.view->is360 != on;
+    state.view->is360 = on;
+    state.view->fieldOfView360 = fieldOfView;
+    if (on)
+        state.view->stereoEnabled = false; // never both
+    if (isSwitched && state.playList.IsMovieIndexValid(state.currentMovieIndex))
+        controller.GetOperations().DeleteMovieTextures();
+    controller.GetView().RedrawMovieOverlay();
+    controller.GetView().RequestUserInterfaceUpdate();
+    controller.GetView().LayoutMoviePanel();
+}
+
+void ResetFramePositions(SessionController& controller)
+{
+    controller.GetOperations().ApplyPlayState(0, 0);
+    controller.GetState()->playList.ResetAllFramePositions();
+}
+
+// -- Groups -------------------------------------------------------------------------------------------------
+
+bool AddGroup(SessionController& controller, const std::string& name)
+{
+    if (!controller.GetState()->playList.AddGroup(name))
+        return false;
+    controller.GetView().OnGroupsChanged();
+    return true;
+}
+
+void RemoveGroup(SessionController& controller, const std::string& name)
+{
+    controller.GetState()->playList.RemoveGroup(name);
+    controller.GetView().OnGroupsChanged();
+}
+
+bool ChangeGroupMembers(SessionController& controller, const std::string& name,
+                        const std::vector<MovieIndex>& movies)
+{
+    if (!controller.GetState()->playList.SetGroupMovies(name, movies))
+        return false;
+    controller.GetView().OnGroupsChanged();
+    return true;
+}
+
+// -- Drawings -----------------------------------------------------------------------------------------------
+
+const IDisplayEntry& AddDrawing(SessionController& controller, FrameIdentifier place,
+                                std::unique_ptr<IDisplayEntry> drawing)
+{
+    const auto [movie, frame] = place;
+    const IDisplayEntry& added = controller.GetState()->AddDisplayEntry(movie, frame, std::move(drawing));
+    controller.GetOperations().OnDisplayEntryAdded(movie, frame);
+    controller.GetView().OnFrameChanged(movie, frame, true);
+    return added;
+}
+
+void ClearFrames(SessionController& controller, MovieIndex movie, const std::vector<int>& frames)
+{
+    for (const int frame : frames)
+        controller.GetState()->EraseAllDrawingsOnFrame(movie, frame);
+    controller.GetView().OnFramesCleared();
+}

@@ -1,0 +1,38 @@
+#include "common/operations/Rights.h"
+#include "tests/common/operations/TestSession.h"
+
+using Rights = TestSession;
+
+TEST_F(Rights, LocksHoldForGuestsInARoomOnly)
+{
+    state.guestsLocked = state.drawingLocked = true;
+    EXPECT_TRUE(MayChangePlaylist(state) && MayDraw(state)) << "the owner";
+    state.isGuest = true;
+    EXPECT_FALSE(MayControl(state) || MayChangePlaylist(state) || MayDraw(state));
+    state.isOffline = true;
+    EXPECT_TRUE(MayChangePlaylist(state) && MayDraw(state));
+    state.roomOpen = false;
+    EXPECT_TRUE(MayControl(state) && !MayChangePlaylist(state));
+    state.sessionActive = false;
+    EXPECT_FALSE(MayControl(state) || MayDraw(state));
+}
+
+TEST_F(Rights, NobodyDrawsOnAFilmThatRunsWithoutItsDrawings)
+{
+    Preferences::GetInstance()->DisplayDrawingsWhilstPlaying = false;
+    for (const float speed : {1.f, -1.f, 0.f}) {
+        view.speed = speed;
+        EXPECT_EQ(MayDrawNow(controller), speed == 0) << speed;
+    }
+}
+
+TEST_F(Rights, GuestsExportEncryptedMediaOnlyWhenTheOwnerAllowsIt)
+{
+    AddItems(2);
+    Item(1).mediaKind = MediaKind_EncryptedMovie;
+    EXPECT_TRUE(MayExport(state, 1));
+    state.isGuest = true;
+    EXPECT_TRUE(MayExport(state, 0) && !MayExport(state, 1));
+    Say("LOCK_EXPORTING_ENCRYPTED_MEDIA;0");
+    EXPECT_TRUE(MayExport(state, 1));
+}

@@ -1,0 +1,260 @@
+#include "widgets/session/MediaWork.h"
+
+#include "common/foundations/Files.h"
+#include "common/foundations/GuiQueue.h"
+#include "common/foundations/IBusyBox.h"
+#include "common/operations/AddMoviesResult.h"
+#include "common/operations/MediaFiles.h"
+#include "common/operations/MediaLocator.h"
+#include "common/operations/Rights.h"
+#include "common/operations/SessionMedia.h"
+#include "common/operations/SessionOperations.h"
+#include "common/session/IMediaProbe.h"
+#include "common/session/SessionState.h"
+#include "widgets/boxes/QuorvaneMessageBox.h"
+#include "widgets/boxes/QuorvaneQuestionBox.h"
+#include "widgets/boxes/UnsavedDrawingsDialog.h"
+#include "widgets/session/SessionFrame.h"
+#include "widgets/session/StatusBar.h"
+
+#include <algorithm>
+
+namespace
+{
+
+std::string ResolvePath(const std::string& path)
+{
+    return ResolveShortcut(path).value_or(path);
+}
+
+struct Addition {
+    std::vector<std::string> paths;
+    std::string group;
+};
+
+/// The numbered pictures of a folder play as one item only when their names fit the user's pattern.
+std::string FindPlayableSequence(SessionController& controller, const std::string& folder)
+{
+    const std::string path = FindImageSequenceInFolder(folder);
+    MovieListEntry item;
+    const bool isPlayable = !path.empty() && controller.GetServices().probe.Probe(path, item) &&
+                            item.mediaKind == MediaKind_ImageSequence;
+    return isPlayable ? path : "";
+}
+
+/// A folder goes into a group of its name, as does the image sequence that it holds. Files stay together.
+std::vector<Addition> SortAdditions(SessionController& controller, const std::vector<std::string>& paths,
+                                    const std::string& group)
+{
+    std::vector<Addition> folders, sequences;
+    Addition files{{}, group};
+    for (const std::string& given : paths) {
+        const std::string path = ResolvePath(given);
+        if (!IsReadableDirectory(path)) {
+            files.paths.push_back(path);
+            continue;
+        }
+        const std::string name = GetFileNameFromPath(path);
+        const std::string sequence = FindPlayableSequence(controller, path);
+        if (sequence.empty())
+            folders.push_back({{path}, name});
+        else
+            sequences.push_back({{sequence}, name});
+    }
+    folders.insert(folders.end(), sequences.begin(), sequences.end());
+    if (!files.paths.empty())
+        folders.push_back(std::move(files));
+    return folders;
+}
+
+bool HasAllMembers(SessionState& state, MovieIndex sequence, const std::vector<MovieIndex>& removed)
+{
+    const std::string fileName = state.playList.GetLockedEntry(sequence)->fileName;
+    const PlaylistLockHandle lock = state.playList.GetLock();
+    for (const std::string& member : GetSequenceMembers(fileName)) {
+        const MovieIndex movie = state.playList.FindEntryBySequenceCrc(member)->movieIndex;
+        if (!state.playList.IsMovieIndexValid(movie) ||
+            std::find(removed.begin(), removed.end(), movie) != removed.end())
+            return false;
+    }
+    return true;
+}
+
+/// False when the user wants to keep everything, or their drawings could not be saved.
+bool SaveDrawings(SessionFrame& frame, const std::vector<MovieIndex>& movies)
+{
+    SessionState& state = *frame.GetSessionState();
+    bool asked = false;
+    for (const MovieIndex movie : movies) {
+        if (!state.HasChangedFrames(movie))
+            continue;
+        if (!asked) {
+            const int answer = UnsavedDrawingsDialog(&frame).ShowModal();
+            if (answer == UnsavedDrawingsDialog::DontSave)
+                return true;
+            if (answer != UnsavedDrawingsDialog::Save)
+                return false;
+            asked = true;
+        }
+        if (!frame.Player().SaveFrameImage(movie, state.GetChangedFrames(movie))) {
+            QuorvaneMessageBox(
+                "Nothing was removed, and all drawings are still there. A session file keeps them.",
+                "The drawings could not be saved as pictures.", &frame);
+            return false;
+        }
+    }
+    return true;
+}
+
+} // namespace
+
+MediaWork::MediaWork(SessionFrame& frame, StatusBar& statusBar)
+    : frame(frame), statusBar(statusBar), ended([this] { OnEnded(); })
+{
+}
+
+// -- The worker ---------------------------------------------------------------------------------------------
+
+void MediaWork::Start(Task task)
+{
+    if (isRunning)
+        return;
+    isRunning = true;
+    worker.Start([this, task = std::move(task),
+                  controller = frame.GetSessionController()](const std::atomic<bool>& stop) {
+        task(*controller, stop);
+        ended.Request();
+    });
+    statusBar.ShowWork(true);
+}
+
+void MediaWork::OnEnded()
+{
+    worker.Join();
+    isRunning = false;
+    statusBar.ShowWork(false);
+    frame.RequestUserInterfaceUpdate();
+    frame.Notify(SessionChange::Playlist);
+}
+
+void MediaWork::End()
+{
+    Stop();
+    worker.Join();
+}
+
+void MediaWork::Stop()
+{
+    SessionOperations& operations = frame.GetSessionController()->GetOperations();
+    operations.stopAdding = true;
+    operations.stopLocating = true;
+    worker.RequestStop();
+}
+
+void MediaWork::Add(const std::vector<std::string>& paths, const std::string& group)
+{
+    if (paths.empty() || isRunning)
+        return;
+    for (const std::string& path : paths) {
+        if (const std::string folder = ResolvePath(path); IsReadableDirectory(folder))
+            frame.GetSessionController()->GetOperations().AddPlaylistGroup(GetFileNameFromPath(folder));
+    }
+    Start([paths, group](SessionController& controller, const std::atomic<bool>& stop) {
+        for (const Addition& addition : SortAdditions(controller, paths, group)) {
+            if (stop)
+                return;
+            std::vector<std::string> groups;
+            if (!addition.group.empty())
+                groups.push_back(addition.group);
+            controller.GetOperations().AddMovieFiles(addition.paths, false, true, groups);
+        }
+    });
+}
+
+void MediaWork::LocateInFolder(const std::string& folder, bool showResult)
+{
+    Start([folder, showResult](SessionController& controller, const std::atomic<bool>&) {
+        controller.GetOperations().LocateMoviesInFolder(folder, showResult);
+    });
+}
+
+// -- Media in the window ------------------------------------------------------------------------------------
+
+/// Who cannot add media may still have the files that are missing here.
+void MediaWork::OnDropFiles(const std::vector<std::string>& paths)
+{
+    if (frame.BusyBox().IsShowing() || isRunning)
+        return;
+    std::vector<std::string> sessions, media;
+    for (const std::string& path : paths)
+        (path.ends_with(".qvj") || path.ends_with(".xml") ? sessions : media).push_back(path);
+    if (!MayChangePlaylist(*frame.GetSessionState()) || frame.GetSessionState()->isOffline) {
+        Start([media](SessionController& controller, const std::atomic<bool>&) {
+            controller.GetLocator().LocateMoviesByHash(media);
+        });
+        return;
+    }
+    const std::string header = "Error loading session files.";
+    if (sessions.size() > 1)
+        QuorvaneMessageBox("You cannot load multiple sessions files in the same operation. Please add each "
+                           "session file separately.",
+                           header, &frame);
+    else if (!sessions.empty() && !media.empty())
+        QuorvaneMessageBox(
+            "You cannot load sessions files and add media to the playlist in the same operation. "
+            "Please load the session files separately.",
+            header, &frame);
+    else if (!sessions.empty())
+        frame.OpenSessionFile(sessions.front());
+    else
+        Add(media, frame.GetSessionState()->playList.GetCurrentGroupName());
+}
+
+void MediaWork::RemoveMovies(std::vector<MovieIndex> movies)
+{
+    const std::shared_ptr<SessionState> state = frame.GetSessionState();
+    const auto isRemoved = [&movies](MovieIndex movie) {
+        return std::find(movies.begin(), movies.end(), movie) != movies.end();
+    };
+    for (const MovieIndex movie : state->playList.GetPlayList()) {
+        const bool isSequence = frame.GetSessionController()->GetMedia().IsMovieRefFile(movie);
+        if (isSequence && !isRemoved(movie) && !HasAllMembers(*state, movie, movies))
+            movies.push_back(movie);
+    }
+    if (isRemoved(state->currentMovieIndex))
+        frame.GetSessionController()->GetOperations().Play(0);
+    if (SaveDrawings(frame, movies))
+        frame.GetSessionController()->GetMedia().RemoveMovies(movies);
+}
+
+bool MediaWork::OfferDownload(MovieIndex movie)
+{
+    const auto answer =
+        QuorvaneQuestionBox("Would you like to download this media file?",
+                            "An internet location has been specified for this media.", &frame, "Yes", "No")
+            .answer;
+    if (answer == QuorvaneQuestionBox::None || !frame.GetSessionState()->playList.IsMovieIndexValid(movie))
+        return false;
+    if (answer != QuorvaneQuestionBox::First)
+        return true;
+    frame.GetSessionController()->GetOperations().DownloadMovie(movie);
+    return false;
+}
+
+void MediaWork::LocateCurrentMedia()
+{
+    if (!frame.HasCurrentMovie())
+        return;
+    const std::shared_ptr<SessionState> state = frame.GetSessionState();
+    const MovieIndex movie = state->currentMovieIndex;
+    const MovieListEntry entry = state->playList.GetEntry(movie);
+    SessionOperations& operations = frame.GetSessionController()->GetOperations();
+    if (SessionOperations::IsTransferRunning(entry)) {
+        QuorvaneMessageBox(
+            "This media file is currently downloading. Please wait until the download is complete.",
+            "Media Downloading.", &frame);
+        return;
+    }
+    if (!entry.uploaded || OfferDownload(movie))
+        operations.LocateCurrentMovie();
+}

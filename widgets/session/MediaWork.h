@@ -1,0 +1,51 @@
+#pragma once
+
+#include "common/annotations/MovieIndex.h"
+#include "common/foundations/GuiQueue.h"
+#include "common/foundations/Worker.h"
+
+#include <atomic>
+#include <functional>
+#include <string>
+#include <vector>
+
+class SessionController;
+class SessionFrame;
+class StatusBar;
+
+/// Adds, locates and removes the session's media for the user, with the questions that belong to it. Files
+/// are read on a worker, one task at a time, beside a button to stop it. GUI thread.
+class MediaWork
+{
+public:
+    MediaWork(SessionFrame& frame, StatusBar& statusBar);
+
+    // -- On the worker. Nothing is begun while it runs.
+
+    void Add(const std::vector<std::string>& paths, const std::string& group); ///< the group may be empty
+    void LocateInFolder(const std::string& folder, bool showResult);
+    /// Files dropped on the session window, or on one that lists the session's media.
+    void OnDropFiles(const std::vector<std::string>& paths);
+
+    bool IsRunning() const { return isRunning; }
+    void Stop(); ///< adding or locating ends at the next file
+    void End();  ///< stops it and waits for its end
+
+    // -- With questions
+
+    void LocateCurrentMedia();
+    bool OfferDownload(MovieIndex movie); ///< true when the user declines: its file may be looked for here
+    /// Asks about drawings that were not saved, and takes sequences along whose members go.
+    void RemoveMovies(std::vector<MovieIndex> movies);
+
+private:
+    using Task = std::function<void(SessionController&, const std::atomic<bool>& stop)>;
+    void Start(Task task);
+    void OnEnded();
+
+    SessionFrame& frame;
+    StatusBar& statusBar;
+    bool isRunning = false;
+    PostedCall ended;
+    Worker worker;
+};

@@ -1,0 +1,72 @@
+#include "widgets/session/MoviePlayer.h"
+
+#include "common/operations/MediaLocator.h"
+#include "common/session/SessionState.h"
+#include "widgets/movie/MovieWindowDisplay.h"
+#include "widgets/session/SessionFrame.h"
+#include "widgets/session/TransportBar.h"
+
+void MoviePlayer::OpenMovieInWindow(const std::string& path, int startFrame)
+{
+    const std::shared_ptr<SessionController> controller = frame.GetSessionController();
+    SessionState& state = *controller->GetState();
+    if (!frame.HasCurrentMovie())
+        return;
+    const MovieIndex movie = state.currentMovieIndex;
+    const MovieIndex linked = state.playList.GetLinkedEntry(movie)->movieIndex;
+    std::string linkedPath;
+    if (!state.view->is360 && linked != MovieIndex_Invalid) {
+        controller->GetLocator().LocateMovie(linked, false);
+        linkedPath = state.playList.GetLockedEntry(linked)->fullPathFileName;
+        if (!linkedPath.empty())
+            state.view->stereoEnabled = false; // the second picture takes its place
+    }
+
+    // Opening must not hold the playlist's lock, so it works on a copy. Only this thread changes items.
+    MovieListEntry entry = state.playList.GetEntry(movie);
+    frame.GetMovieWindow().OpenMedia(path, linkedPath, startFrame, entry);
+    entry.hasEmbeddedTimecode = !entry.embeddedTimecodes.empty();
+    state.playList.ReplaceEntry(entry, movie);
+    frame.UpdateTimeline();
+    frame.Notify(SessionChange::Colours);
+}
+
+void MoviePlayer::ReloadCurrentMovie()
+{
+    const std::shared_ptr<SessionState> state = frame.GetSessionState();
+    if (!frame.HasCurrentMovie())
+        return;
+    const MovieListEntry entry = state->playList.GetEntry(state->currentMovieIndex);
+    if (entry.fullPathFileName.empty() ||
+        (entry.IsRefFile() && !frame.WriteReferenceFile(entry.fullPathFileName)))
+        return;
+    frame.GetMovieWindow().StopMedia();
+    OpenMovieInWindow(entry.fullPathFileName, entry.lastDisplayedFrame);
+    frame.RequestUserInterfaceUpdate();
+}
+
+void MoviePlayer::ApplyPlayState(float rate, int shownFrame)
+{
+    frame.GetMovieWindow().Play(rate, shownFrame);
+    transportBar.UpdatePlayPauseButtons();
+    frame.UpdateTimeline();
+    frame.Notify(SessionChange::Frame);
+}
+
+void MoviePlayer::DeleteMovieTextures()
+{
+    frame.GetMovieWindow().DeleteTextures();
+    frame.RedrawMovie();
+}
+
+void MoviePlayer::RefreshAnnotationViews()
+{
+    frame.UpdateNoteThumbnails();
+    frame.GetMovieWindow().StopMedia();
+}
+
+/// Frames are not saved as pictures yet. Who asks for it hears so and keeps the drawings.
+bool MoviePlayer::SaveFrameImage(MovieIndex, const std::vector<int>&)
+{
+    return false;
+}
