@@ -58,7 +58,8 @@ public:
     {
         return EntryAs<Kind>(FindEntry(objectId));
     }
-    /// The same for changing it, which marks the store as changed. Strokes grow through AddLinePoint.
+    /// Like Find, for changing the drawing; this marks the store as changed. Strokes grow through
+    /// AddLinePoint.
     template <class Kind> Kind* Edit(const std::string& objectId)
     {
         static_assert(!std::is_base_of_v<LineDisplayEntry, Kind>);
@@ -68,9 +69,10 @@ public:
     }
     /// LineDisplayEntry::AddPoint for a stroke of the store; false also when there is none with that id.
     bool AddLinePoint(const std::string& objectId, const StrokePoint& point, bool filter);
-    const IDisplayEntry* FindEntryLinkedTo(const std::string& objectId) const; ///< its link id is this
-    std::vector<const IDisplayEntry*> GetFrameEntries(MovieIndex movieIndex,
-                                                      int frame) const; ///< first drawn first
+    /// The drawing whose linkId is this id.
+    const IDisplayEntry* FindEntryLinkedTo(const std::string& objectId) const;
+    /// First drawn first.
+    std::vector<const IDisplayEntry*> GetFrameEntries(MovieIndex movieIndex, int frame) const;
     /// The points of all strokes, the eraser's too.
     int GetLinePointCount() const { return linePointCount; }
 
@@ -96,8 +98,8 @@ public:
 
     std::vector<MovieIndex> GetAnnotatedMovies() const; ///< with drawings or notes on frames
     std::vector<ContentItem> GetFramesWithContent(MovieIndex movieIndex) const; ///< drawings before the note
-    std::vector<int>
-    GetAnnotatedFrames(MovieIndex movieIndex) const; ///< a frame with drawings and a note: twice
+    /// Names a frame twice when it has drawings and a note.
+    std::vector<int> GetAnnotatedFrames(MovieIndex movieIndex) const;
     std::vector<int> GetDrawingFrames(MovieIndex movieIndex) const;
     std::vector<int> GetMarkedFrames(MovieIndex movieIndex) const; ///< with a note
     /// The note itself, or for drawings one of the category "Drawing" in the name of the first one's author.
@@ -122,8 +124,8 @@ public:
     /// Drawings made in the 360-degree view, and in the flat one. The frame -1 stands for all of the item's.
     bool HasCameraEntries(MovieIndex movieIndex, int frame) const;
     bool HasFlatEntries(MovieIndex movieIndex, int frame) const;
-    bool HasFlatContentAt(MovieIndex movieIndex,
-                          int frame) const; ///< or a note where nothing is drawn in 360 degrees
+    /// Flat drawings, or a note on a frame without 360-degree drawings.
+    bool HasFlatContentAt(MovieIndex movieIndex, int frame) const;
     bool MovieHasCameraEntries(MovieIndex movieIndex) const;
     bool MovieHasFlatContent(MovieIndex movieIndex) const;
 
@@ -131,8 +133,8 @@ public:
         DrawingCamera camera;
         int count; ///< drawings made in it
     };
-    std::vector<CameraView> GetFrameCameras(MovieIndex movieIndex,
-                                            int frame) const; ///< in order of appearance
+    /// In order of appearance.
+    std::vector<CameraView> GetFrameCameras(MovieIndex movieIndex, int frame) const;
 
     // -- The whole
 

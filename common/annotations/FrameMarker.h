@@ -11,8 +11,8 @@ struct FrameMarker {
 
     std::string name; ///< the author's user id
     std::string text;
-    std::string
-        category; ///< "Label", "LabelMovie", "LabelSession", or "Drawing" where it stands for drawings
+    /// "Label", "LabelMovie", "LabelSession", or "Drawing" where it stands for drawings.
+    std::string category;
     std::string thumbnailPath; ///< may be empty
     bool flag = false;         ///< the note has a thumbnail
 

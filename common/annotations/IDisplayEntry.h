@@ -11,7 +11,7 @@
 class IDisplayEntryVisitor;
 
 /// One drawing on one frame: an arrow, a circle, a stroke, an eraser stroke or a text note. Every participant
-/// has a copy of his own under the same object id.
+/// has a copy under the same object id.
 ///
 /// Colours are 32 bits, red in the lowest byte, then green, blue and alpha. Entries are made by anybody, but
 /// once DisplayStore holds one it is changed through the store alone, on the GUI thread under the state's

@@ -35,8 +35,8 @@ public:
     const uint32_t colour;
     const float width;
 
-    /// The painter's, so that a growing stroke costs only its new part. Used under the state's lock; copies
-    /// start without it.
+    /// The painter's cache, so that a growing stroke costs only its new part. Used under the state's lock;
+    /// copies start without it.
     mutable std::shared_ptr<StrokeGeometry> geometry;
 
 protected:

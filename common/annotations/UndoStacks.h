@@ -21,8 +21,8 @@ public:
     UndoStacks();
     ~UndoStacks();
 
-    void
-    PushUndoRecord(const IDisplayEntry& entry); ///< just added to the store; what was undone there is gone
+    /// For a drawing just added to the store; empties its frame's redo stack.
+    void PushUndoRecord(const IDisplayEntry& entry);
 
     /// Takes the newest drawing out of the store and gives its object id; empty when there is none.
     std::string Undo(FrameIdentifier place, DisplayStore& store);
@@ -31,7 +31,7 @@ public:
     bool CanUndo(FrameIdentifier place) const;
     bool CanRedo(FrameIdentifier place) const;
 
-    void RemoveRecord(const IDisplayEntry& entry); ///< it leaves the store by another way
+    void RemoveRecord(const IDisplayEntry& entry); ///< for a drawing that leaves the store other than by Undo
     void ClearAll();
 
 private:

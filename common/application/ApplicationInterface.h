@@ -12,7 +12,7 @@ class IApplication;
 class QuorvaneClientCommunication;
 class SessionSender;
 
-/// The process-wide object. It holds no behaviour: it owns parts with one job each.
+/// The process-wide object. It does nothing itself: it owns the objects that do.
 ///
 /// Made on first use by any thread and never destroyed. Making it starts no thread, opens no window and reads
 /// no file.

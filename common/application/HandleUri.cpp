@@ -52,7 +52,7 @@ bool EnterSession(const Request& request)
     if (session.IsLoggedIn())
         return true;
     if (request.word != "new") {
-        // Any web page can have such a link: it shall not cost the user his work.
+        // Any web page can have such a link: it must not cost the user their work.
         if (session.GetSessionState()->playList.GetPlayListSize() > 0 &&
             App().application->Ask("Warning you are about to join an online session. Data from your current "
                                    "session will be lost if you continue.",

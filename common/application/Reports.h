@@ -16,12 +16,12 @@ enum class MailResult {
     NotSetUp ///< the settings file names no server, sender or recipient
 };
 
-/// What the program tells its makers, and asks them. Operations are for the GUI thread unless it is said.
+/// Mails feedback and crash reports, and checks for updates. GUI thread, unless a function says otherwise.
 class Reports
 {
 public:
     /// Asks the project's site for the latest version and tells of a newer one. `interactive`: the user has
-    /// asked, so he is told in every case.
+    /// asked, so they are told in every case.
     void CheckForUpdates(bool interactive);
 
     /// Any thread; takes up to 30 s.

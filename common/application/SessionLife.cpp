@@ -277,7 +277,7 @@ void SessionLife::MakeLocal()
     state.drawingLocked = false;
 }
 
-/// Off line there is one participant, and he has what lies here.
+/// Off line the user is the only participant, and has the files that are on this computer.
 static void ForgetOtherCopies(OrderedMovieList& playList)
 {
     const auto forget = [](MovieListEntry& item) {

@@ -33,7 +33,7 @@ public:
     std::shared_ptr<SessionState> GetSessionState() const;
     bool IsOffline() const; ///< there is no server session
     bool IsOnline() const { return !IsOffline(); }
-    bool IsGuest() const;     ///< he takes part in somebody else's session, or is off line
+    bool IsGuest() const;     ///< the user takes part in somebody else's session, or is off line
     bool IsConnected() const; ///< the server is there, or is being reached
     bool IsLoggedIn() const { return IsConnected() && loggedIn; }
     bool IsQuitting() const { return quitting; }
@@ -41,7 +41,7 @@ public:
     // -- The beginning ----------------------------------------------------------------------------------
 
     void Start(SessionServices services); ///< makes the session, off line, and its window
-    /// Logs in as the program was told when it was started; without success, and without such words, it
+    /// Logs in as the program was told when it was started; when that fails, or without log-in options, it
     /// shows the start dialog. Then opens and adds what was named.
     void Apply(const CommandLine& commandLine);
 
@@ -72,7 +72,7 @@ public:
     /// that the session holds.
     void LeaveSession(bool withdrawEncrypted);
     void ClearSession(); ///< off line: everything is taken out
-    void Disconnect();   ///< as the user's own doing: nobody is told of it
+    void Disconnect();   ///< at the user's wish, so no message is shown
     /// The session window closes: leaves or closes the room and quits.
     void EndSession();
     /// Ends the program: work that was posted is dropped, the windows go, settings are written, temporary
@@ -95,7 +95,7 @@ public:
     // -- For others -------------------------------------------------------------------------------------
 
     void StartLoginThread();
-    /// The program was started with words to log in with, and is doing so: failures are shown at once.
+    /// The program was started with log-in options and is logging in: failures are shown at once.
     bool IsCommandLineActive() const { return commandLineActive; }
 
 private:

@@ -96,7 +96,7 @@ void SessionLife::Fail(const std::string& header, const std::string& message)
 void SessionLife::OnLoggedIn()
 {
     if (login == Login::None)
-        return communication.CloseConnection(); // he has given up meanwhile
+        return communication.CloseConnection(); // the user has given up meanwhile
     loggedIn = true;
     if (login == Login::Guest)
         return communication.RequestHostForSessionKey(keyToJoin);
@@ -321,7 +321,7 @@ void SessionLife::OnRoomNotFound(const std::string& jid)
     OnRoomDestroyed(room);
 }
 
-/// The controller has told the user already. With an account he can go on from the list of his sessions.
+/// The controller has told the user already. With an account they can go on from the list of their sessions.
 void SessionLife::OnRoomDestroyed(const std::string& room)
 {
     const bool wasOpen = !IsOffline() && controller->GetSessionAddress() == room;

@@ -21,7 +21,7 @@ public:
     void RemoveSession(const std::string& key);
     void ClearSessions();
 
-    // These say something while the window is shown.
+    // These show a message, but only while the window is shown.
     void OnInvalidSessionKey();
     void OnSessionAlreadyRunning(); ///< once, until a new key is granted
     void OnSeatLimitReached();      ///< once

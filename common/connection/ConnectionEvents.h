@@ -19,7 +19,8 @@ struct ConnectionEvents {
     // The run. It ends with exactly one of ConnectionLost (by an error or by the server) and ConnectionClosed
     // (by Close, or after another event has told the reason).
     Event LoggedIn;
-    Event LoginRefused; ///< wrong user name or password, or the server could not prove that it knows them
+    /// Wrong user name or password, or the server could not prove that it knows them.
+    Event LoginRefused;
     Event ProxyLoginRequired; ///< the user's proxy wants other credentials; also from TestConnectivity
     Event ConnectionLost;
     Event ConnectionClosed;

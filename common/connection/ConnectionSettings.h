@@ -14,8 +14,8 @@ struct ConnectionSettings {
     std::string relay;                       ///< the service's HTTP relay, "host" or "host:port" (80)
 
     bool useTls = true;
-    bool checkDomainCertificate =
-        true;           ///< chain and host name of the server's certificate, on every way there
+    /// Chain and host name of the server's certificate, on every way there.
+    bool checkDomainCertificate = true;
     std::string caFile; ///< the certificates that the chain may end in
 
     bool useProxy = false;    ///< only by way of `localProxy`

@@ -11,7 +11,8 @@
 struct ManagedSessionAnswer {
     enum Kind { Created = 0, Joined = 1, Checked = 2 };
     int kind = Created;
-    std::string code; ///< "ok" is success, and nothing else; "error" also when the service was not reached
+    /// "ok" is success, and nothing else; "error" also when the service was not reached.
+    std::string code;
     /// Created: the managed session's key. Joined: the key to join, or the reason of the refusal (empty when
     /// there was no usable answer). Checked: "true" or "false".
     std::string value;
@@ -23,8 +24,8 @@ struct ManagedSessionAnswer {
 class GuestAuthenticationManager
 {
 public:
-    using Handler =
-        std::function<void(const ManagedSessionAnswer&)>; ///< on the GUI thread, once for each request
+    /// On the GUI thread, once for each request.
+    using Handler = std::function<void(const ManagedSessionAnswer&)>;
 
     static GuestAuthenticationManager& GetInstance();
 

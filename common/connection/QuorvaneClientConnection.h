@@ -28,7 +28,7 @@ public:
     QuorvaneClientConnection(const QuorvaneClientConnection&) = delete;
     QuorvaneClientConnection& operator=(const QuorvaneClientConnection&) = delete;
 
-    /// Counts for the next Run and TestConnectivity.
+    /// Takes effect with the next Run and TestConnectivity.
     void SetSettings(const ConnectionSettings& changed);
 
     // -- The run
@@ -123,7 +123,7 @@ private:
 
     std::mutex runMutex; ///< one run at a time
 
-    mutable std::mutex mutex; ///< over what follows; no event is raised while it is held
+    mutable std::mutex mutex; ///< guards the members below; no event is raised while it is held
     ConnectionSettings settings;
     std::string serviceDomain;                                 ///< of the run; only its thread changes it
     std::shared_ptr<ConnectionData> connection;                ///< of the run

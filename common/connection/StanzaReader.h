@@ -7,8 +7,8 @@
 #include <vector>
 
 /// Cuts the server's stream into stanzas, whatever pieces it arrives in, in one pass. It refuses everything
-/// that is no plain XML, and what the tree behind it could not stand: nesting above 200 levels, more than 200
-/// attributes, stanzas of more than 200,000 parts or 256 MB.
+/// that is no plain XML, and what TinyXML, which reads the stanzas, could not bear: nesting above 200 levels,
+/// more than 200 attributes, stanzas of more than 200,000 parts or 256 MB.
 class StanzaReader
 {
 public:
@@ -19,7 +19,7 @@ public:
         StreamStart, ///< the opening tag of the stream
         Stanza,      ///< one element with all that it holds
         StreamEnd,   ///< the closing tag of the stream
-        Broken       ///< for good; GetFault tells why
+        Broken       ///< nothing more is read; GetFault tells why
     };
 
     void Add(std::string_view received);

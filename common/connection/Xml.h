@@ -19,7 +19,7 @@ using XmlAttributes = std::initializer_list<std::pair<std::string_view, std::str
 std::string WriteElement(std::string_view name, XmlAttributes attributes, std::string_view content = {});
 
 /// Empty when the text is not one whole element. For stanzas that a StanzaReader gave: it has refused what
-/// the library behind this does not stand.
+/// TinyXML would crash on.
 std::unique_ptr<TiXmlDocument> ParseXmlString(const std::string& text);
 
 std::string TextOrEmpty(const char* attribute);

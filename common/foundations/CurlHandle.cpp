@@ -8,7 +8,7 @@
 namespace
 {
 
-/// Once for the process, before any other thread uses the library.
+/// Once for the process, before any other thread uses libcurl.
 void StartLibrary()
 {
     static const CURLcode started = curl_global_init(CURL_GLOBAL_DEFAULT);
@@ -26,7 +26,7 @@ CaFile& GetCaFile()
     return file;
 }
 
-/// Without it the library prints answers to the standard output.
+/// Without it libcurl prints answers to the standard output.
 size_t Discard(char*, size_t size, size_t count, void*)
 {
     return size * count;

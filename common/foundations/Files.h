@@ -9,7 +9,6 @@
 #include <vector>
 
 // -- Questions
-// ------------------------------------------------------------------------------------------------
 
 bool FileExists(const std::string& path); ///< anything is there; an error counts as false
 /// A regular file (with the flag also a directory) that this user may read. Nothing is opened: a named pipe
@@ -19,7 +18,6 @@ bool IsReadableDirectory(const std::string& path);
 int64_t GetFileSize(const std::string& path); ///< 0 when it cannot be read
 
 // -- Contents
-// -------------------------------------------------------------------------------------------------
 
 std::optional<std::string> ReadWholeFile(const std::string& path);
 
@@ -34,7 +32,6 @@ std::string ReadFileAsBase64(const std::string& path);           ///< empty when
 bool WriteBase64File(const std::string& path, std::string_view base64);
 
 // -- Folders
-// --------------------------------------------------------------------------------------------------
 
 /// Makes what is missing; true when the folder is there afterwards.
 bool MakeDirectories(const std::string& path);
@@ -44,12 +41,11 @@ std::vector<std::string> ListDirectory(const std::string& path);
 std::string GetRealPath(const std::string& path);
 
 // -- Parts of a path
-// ------------------------------------------------------------------------------------------
 
-std::string
-GetFileNameFromPath(std::string_view path); ///< after the last "/" or "\": peers send Windows paths
-std::string
-GetParentDirectory(std::string_view path); ///< before it; "/" for a file in the root, else may be empty
+/// What follows the last "/" or "\": peers send Windows paths.
+std::string GetFileNameFromPath(std::string_view path);
+/// What stands before the last "/" or "\"; "/" for a file in the root, else may be empty.
+std::string GetParentDirectory(std::string_view path);
 std::string GetFileExtension(std::string_view path); ///< after the last dot of the file name, as written
 /// One "/" between them; empty when either is empty, so that an unknown folder never becomes the root.
 std::string JoinPath(std::string_view folder, std::string_view name);
@@ -58,7 +54,6 @@ std::string JoinPath(std::string_view folder, std::string_view name);
 std::optional<std::string> ResolveShortcut(const std::string& path);
 
 // -- Processes
-// ------------------------------------------------------------------------------------------------
 
 /// Waits up to 50 ms for the child to end. False for 0, for an unknown id and for a child that has ended,
 /// reaped or not.

@@ -39,7 +39,7 @@ private:
     std::shared_ptr<State> state;
 };
 
-/// The queue's own side, for the application object, for joins of workers and for tests.
+/// Runs the queue: for the application object, for joins of workers and for tests.
 class GuiQueue
 {
 public:
@@ -55,6 +55,6 @@ public:
     /// Serves the queue without the toolkit until `done` or the limit; the last answer of `done`.
     static bool RunUntil(const std::function<bool()>& done, std::chrono::milliseconds limit);
 
-    /// The quit flag's side: drops all waiting work and wakes every waiting caller with "not run".
+    /// When the program quits: drops all waiting work and wakes every waiting caller with "not run".
     static void Stop();
 };

@@ -2,7 +2,7 @@
 
 #include <string>
 
-/// The one "Please wait." box of the program, as those see it who wait and those who end the waiting. GUI
+/// The program's one "Please wait." box: one caller shows it, another ends it. GUI
 /// thread.
 class IBusyBox
 {

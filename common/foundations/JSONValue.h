@@ -24,7 +24,7 @@ public:
     JSONValue(std::string_view text) : value(std::string(text)) {}
     JSONValue(Array array) : value(std::move(array)) {}
     JSONValue(Object object) : value(std::move(object)) {}
-    // Written out in one place, which saves every user the compiling of them.
+    // Defined in the source file, so that they are compiled only once.
     JSONValue(const JSONValue&);
     JSONValue(JSONValue&&) noexcept;
     JSONValue& operator=(const JSONValue&);

@@ -35,7 +35,7 @@ void Process(EVP_CIPHER_CTX* stream, const void* input, size_t length, void* out
     const auto* from = static_cast<const unsigned char*>(input);
     auto* to = static_cast<unsigned char*>(output);
     while (length > 0) {
-        const int step = static_cast<int>(std::min(length, size_t(1) << 30)); // the library counts in int
+        const int step = static_cast<int>(std::min(length, size_t(1) << 30)); // OpenSSL counts in int
         int written = 0;
         EVP_CipherUpdate(stream, to, &written, from, step);
         from += step;

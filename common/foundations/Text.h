@@ -9,7 +9,6 @@
 #include <vector>
 
 // -- Case
-// -----------------------------------------------------------------------------------------------------
 
 /// A copy with the letters A to Z as a to z, every other byte unchanged: for addresses, hosts, schemes,
 /// extensions.
@@ -20,7 +19,6 @@ std::string StringToUpper(std::string_view text);
 std::string FoldCase(std::string_view text);
 
 // -- Pieces
-// ---------------------------------------------------------------------------------------------------
 
 /// The pieces between the separators, empty ones included; an empty text gives one empty piece.
 std::vector<std::string> SplitString(std::string_view text, char separator);
@@ -35,7 +33,6 @@ int ReplaceAll(std::string& text, std::string_view from, std::string_view to);
 std::string TrimWhiteSpace(std::string_view text);
 
 // -- Names
-// ----------------------------------------------------------------------------------------------------
 
 /// For names of exported files and folders: every dot, blank, control character and < > : / \ ? # * | becomes
 /// "_".
@@ -57,7 +54,6 @@ bool HasVisibleText(std::string_view text);
 std::string FilterPrintable(std::string_view text, bool dropBlanks);
 
 // -- Numbers
-// --------------------------------------------------------------------------------------------------
 
 /// Leading white space, a sign, digits, up to the first other character. 0 without a digit; the nearest limit
 /// for what 32 bits do not hold.
@@ -79,15 +75,13 @@ std::string FormatByteSize(int64_t bytes);
 /// printf into a text that grows.
 std::string FormatText(const char* format, ...) __attribute__((format(printf, 1, 2)));
 
-// -- Chance, from the system's random source
-// ------------------------------------------------------------------
+// -- Random values, from the system's source
 
 std::string RandomAlphanumericString(size_t length);
-/// An even number below `limit`; 0 for the limit 0.
+/// A number from 0 to `limit` - 1, each as likely as any other; 0 for the limit 0.
 uint32_t RandomNumber(uint32_t limit);
 
 // -- Character sets
-// -------------------------------------------------------------------------------------------
 
 /// A valid UTF-8 text unchanged; any other is read byte by byte as Windows-1252. Every text from a peer, a
 /// server or a file passes here before it is stored.

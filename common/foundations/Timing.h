@@ -15,7 +15,7 @@ public:
     double GetElapsedMs() const;
     double ElapsedSeconds() const { return GetElapsedMs() / 1000; }
 
-    /// The steady clock without any start, of which callers compare two readings.
+    /// The steady clock; only the difference of two readings has a meaning.
     static double NowMs();
 
 private:

@@ -106,7 +106,7 @@ std::string TlsStream::ShakeHands(std::chrono::milliseconds limit)
     }
 }
 
-/// Waits for what the library wants before it goes on.
+/// Waits for what OpenSSL wants before it goes on.
 bool TlsStream::WaitFor(int sslError, std::chrono::microseconds limit) const
 {
     return sslError == SSL_ERROR_WANT_WRITE ? tcp.WaitForRoom(limit) : tcp.WaitForData(limit);

@@ -11,7 +11,7 @@ struct ssl_ctx_st;
 /// What a server's certificate is checked for during the handshake.
 struct TlsCheck {
     std::string caFile;     ///< empty: nothing is checked
-    std::string cipherList; ///< for TLS up to 1.2; empty: the library's own
+    std::string cipherList; ///< for TLS up to 1.2; empty: OpenSSL's default
 };
 
 /// TLS over a TcpStream. One thread at a time, but for Shutdown.
@@ -46,5 +46,5 @@ private:
     ssl_ctx_st* context = nullptr;
     ssl_st* ssl = nullptr;
     long verifyResult = 0;
-    bool broken = false; ///< the library allows no further call but the end
+    bool broken = false; ///< OpenSSL allows no further call but closing
 };

@@ -10,9 +10,11 @@ class BrushTexture;
 struct AnnotationDrawContext {
     PixelSize pictureSize;  ///< of the picture in its own pixels, stretched for its pixel ratio
     PixelSize viewportSize; ///< of the view that it is painted in, in pixels of the screen
-    Extents view;           ///< what the view shows before the zoom; with viewportSize the size of a pixel
-    DrawingCamera camera;   ///< the flat view or that of the 360-degree view: others' drawings are hidden
-    bool flip = false;      ///< the item is shown mirrored, left to right
-    bool flop = false;      ///< and top to bottom
+    /// What the view shows before the zoom; with viewportSize the size of a pixel.
+    Extents view;
+    /// The flat view or that of the 360-degree view: drawings made in another view are hidden.
+    DrawingCamera camera;
+    bool flip = false;                   ///< the item is shown mirrored, left to right
+    bool flop = false;                   ///< and top to bottom
     const BrushTexture* brush = nullptr; ///< the strokes' stamp; without one there are no strokes
 };

@@ -1,4 +1,4 @@
-// Pictures in memory, through the image library.
+// Pictures in memory, as FreeImage keeps them.
 #pragma once
 
 #include <memory>

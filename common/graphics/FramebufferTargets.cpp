@@ -191,7 +191,7 @@ Bitmap FramebufferTargets::ReadTargetRegion(int index, const PixelRect& region)
         return {};
     Bitmap bitmap(FreeImage_Allocate(region.width, region.height, 24));
     if (bitmap) {
-        glPixelStorei(GL_PACK_ALIGNMENT, 4); // as the library pads its rows
+        glPixelStorei(GL_PACK_ALIGNMENT, 4); // as FreeImage pads its rows
         glReadPixels(region.x, region.y, region.width, region.height, GL_BGR, GL_UNSIGNED_BYTE,
                      FreeImage_GetBits(bitmap.get()));
     }

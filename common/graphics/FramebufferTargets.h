@@ -17,7 +17,7 @@ public:
     FramebufferTargets(const FramebufferTargets&) = delete;
     FramebufferTargets& operator=(const FramebufferTargets&) = delete;
 
-    /// Has these targets from now on, keeping those that have their size already. False when there are none,
+    /// Makes targets of these sizes, keeping those that have their size already. False when there are none,
     /// for example because GL has no pictures of such a size.
     bool CreateTargets(const std::vector<PixelSize>& sizes);
     void DestroyTargets();

@@ -18,7 +18,7 @@ struct StencilPattern {
     }
 };
 
-/// Has GL draw areas only where the pattern has pixels, with and without shaders, until the end. It is GL's
+/// Until EndStencilPattern, GL fills only the pattern's pixels, with and without shaders. It is GL's
 /// stipple and not its stencil buffer, which stays free for the eraser strokes.
 void BeginStencilPattern(const StencilPattern& pattern);
 void EndStencilPattern();

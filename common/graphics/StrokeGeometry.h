@@ -23,7 +23,8 @@ struct StrokeGeometry {
     float distanceToNext = 0; ///< from the last point to the next stamp
 };
 
-/// The stroke's own geometry, up to date for such a picture. It is another object when it was made anew. A
-/// stroke of less than three points has no stamps: the first two are one place. Under the state's lock.
+/// The stroke's own geometry, up to date for such a picture. A geometry that had to be made anew is a new
+/// object. A stroke of less than three points has no stamps: the first two are one place. Under the state's
+/// lock.
 std::shared_ptr<const StrokeGeometry> GetStrokeGeometry(const LineDisplayEntry& stroke, float aspect,
                                                         float opacity);

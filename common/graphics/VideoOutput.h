@@ -43,8 +43,8 @@ public:
     bool IsRunning();
     std::pair<int, int> GetFrameSize(); ///< 0, 0 unless it runs
 
-    void
-    OutputFrame(); ///< what the bound framebuffer holds, from its lower left corner; needs the GL context
+    /// What the bound framebuffer holds, from its lower left corner; needs the GL context.
+    void OutputFrame();
     void ShowTestPattern();
 
 private:

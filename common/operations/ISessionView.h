@@ -15,7 +15,7 @@ struct ColourSettings;
 /// The session window as the session knows it. The session tells it what has changed, after it has changed
 /// it, and asks it small questions. GUI thread only.
 ///
-/// Before the window exists SessionController::GetView gives a NoView, so nobody has to ask.
+/// Before the window exists SessionController::GetView gives a NoView, so callers need no test for null.
 class ISessionView
 {
 public:
@@ -30,8 +30,8 @@ public:
     virtual void Repaint() = 0;
     virtual bool HasSecondaryMedia() const = 0; ///< a linked item is shown beside the current one
     virtual void OnStereoSettingsChanged() = 0;
-    virtual void ColourSettingsChanged(MovieIndex movie,
-                                       const ColourSettings& settings) = 0; ///< the item has them
+    /// The item has them.
+    virtual void ColourSettingsChanged(MovieIndex movie, const ColourSettings& settings) = 0;
     virtual void SetMovieLutPath(MovieIndex movie, const std::string& path) = 0;
     virtual void OnDrawingsChanged() = 0;
     virtual void OnPlayRangeChanged() = 0;
@@ -39,7 +39,7 @@ public:
     virtual void OnFramesCleared() = 0;
     virtual void OnFrameChanged(MovieIndex movie, int frame, bool refreshNotes) = 0;
     virtual void UpdateNoteThumbnails() = 0;
-    virtual void RedrawMovie() = 0; ///< while it is paused, as the next one: a playing one redraws itself
+    virtual void RedrawMovie() = 0; ///< both only while paused: a playing film redraws itself
     virtual void RedrawMovieOverlay() = 0;
     virtual void RequestUserInterfaceUpdate() = 0; ///< soon, and at most once a second
 

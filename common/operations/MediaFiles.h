@@ -5,7 +5,7 @@
 #include <vector>
 
 const std::vector<std::string>& GetSupportedMediaExtensions(); ///< in lower case
-/// Or none at all: then only the content tells.
+/// True also for a name without an extension: then only the content tells.
 bool HasMediaExtension(const std::string& path);
 /// Three pictures in the folder that follow each other by number: the first of them; else empty.
 std::string FindImageSequenceInFolder(const std::string& folder);

@@ -199,5 +199,6 @@ private:
     const std::unique_ptr<SessionMedia> media;
     const std::unique_ptr<Transfers> transfers;
     const std::unique_ptr<SessionOperations> operations;
-    std::vector<std::shared_ptr<void>> connections; ///< to the signals; they end first
+    /// To the signals; last, so that they are destroyed first.
+    std::vector<std::shared_ptr<void>> connections;
 };

@@ -126,8 +126,8 @@ public:
     void AddMovieToGroup(const std::string& name, MovieIndex movie);
     void AddMoviesToGroup(const std::string& name, const std::vector<MovieIndex>& movies);
     void RemoveMovieFromGroup(const std::string& name, MovieIndex movie);
-    void SetPlaylistGroup(const std::string& name,
-                          const std::vector<MovieIndex>& movies); ///< takes them out of the group
+    /// Takes them out of the group.
+    void SetPlaylistGroup(const std::string& name, const std::vector<MovieIndex>& movies);
 
     // Of the selected group, or without one of the play order
     void SetOrder(const std::vector<MovieIndex>& movies);
@@ -138,8 +138,8 @@ public:
     void LinkMovies(MovieIndex movie, MovieIndex otherMovie); ///< the other one is shown beside it
     void UnlinkMovie(MovieIndex movie);
     void SetSequenceName(MovieIndex movie, const std::string& name); ///< it names the sequence's members, too
-    void
-    CompleteReferenceMovie(MovieIndex movie); ///< one has its file now: the shown sequence may wait for it
+    /// The item has got its file, for which the shown sequence may be waiting.
+    void CompleteReferenceMovie(MovieIndex movie);
     void ResetAllFramePositions();
 
     // -- Playing (SessionOperationsPlaying.cpp) -----------------------------------------------------------
@@ -192,7 +192,7 @@ public:
     void Undo(MovieIndex movie, int frame);
     void Redo(MovieIndex movie, int frame);
     void ClearFrame(MovieIndex movie, int frame);
-    void ClearAllFramesOnCurrentFile(bool alsoLinked); ///< also those of the item beside it, as below
+    void ClearAllFramesOnCurrentFile(bool alsoLinked); ///< `alsoLinked`: the compared item too
     void RemoveFrameMarker(MovieIndex movie, int frame);
 
     void SaveCurrentFrame(MovieIndex movie, int frame);
@@ -232,8 +232,8 @@ public:
     void RunUserScriptsLater(TriggerEvent event); ///< the same, after what is going on now
     void RunUserScriptsForEvent(const std::vector<UserScript>& scripts, TriggerEvent event,
                                 const std::string* sessionXml = nullptr, const std::string* url = nullptr);
-    bool RunUserScriptForURL(const std::string& name,
-                             const std::string& url); ///< false when there is none of that name
+    /// False when there is none of that name.
+    bool RunUserScriptForURL(const std::string& name, const std::string& url);
     std::string GetScriptOutput(); ///< what the running script has written since the last call
 
 private:
@@ -279,8 +279,8 @@ private:
     struct OpenedFile;
     std::unique_ptr<OpenedFile> openedFile; ///< the items that it still brings
     struct WaitingItem;
-    std::map<int, std::shared_ptr<WaitingItem>>
-        waitingItems; ///< by serial: registered, and not yet in the play order
+    /// By serial: registered, and not yet in the play order.
+    std::map<int, std::shared_ptr<WaitingItem>> waitingItems;
     std::vector<PendingCompareLink> trackerRecords;
     int annotationCursor = -1; ///< among the 360-degree views of the frame
 };

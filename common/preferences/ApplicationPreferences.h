@@ -144,7 +144,7 @@ struct ApplicationPreferences {
 
     // The program itself
     std::string AcceptedLicenseVersion;
-    std::string IgnoredVersion; ///< the update that nobody wants to hear of again
+    std::string IgnoredVersion; ///< the update that the user does not want to hear of again
     bool NeverAskCrashReports = false;
 
     // The account that reports are mailed with. Only set by hand, in the settings file.

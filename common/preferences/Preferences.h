@@ -73,7 +73,7 @@ public:
 
     /// For requests that go through the user's proxy; no host when none is in use.
     ProxySettings GetProxySettings();
-    /// The same whether it is in use or not, for those that have a switch of their own.
+    /// The user's proxy, in use or not: for the trackers, which have a switch of their own.
     ProxySettings GetLocalProxy();
 
 private:

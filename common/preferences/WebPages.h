@@ -3,7 +3,7 @@
 
 #include <string>
 
-std::string GetPasswordPage(); ///< for who has forgotten it
+std::string GetPasswordPage(); ///< where a forgotten password is reset
 std::string GetExpiredAccountPage();
 std::string GetSessionLoginPage();
 std::string GetDownloadPage();

@@ -9,14 +9,15 @@
 
 class ReceivedLine;
 
-/// Everybody gets every line, the one who wrote it too. What he does with it then.
+/// The server sends every line to everybody, its writer included. This is what the writer's client does with
+/// it.
 enum class OwnLine : uint8_t {
-    AsAbove, ///< the row is an older or another form of the row above it: the same but for name and fields
+    AsAbove, ///< another form of the keyword above: only name and fields differ
     NotRead, ///< nobody reads such lines: they are for the server, or have no meaning any more
-    Applied, ///< as he does with the lines of others
+    Applied, ///< like the lines of others
     Ignored,
-    Replayed, ///< ignored, but in the history of the room: there they tell of his earlier visit
-    Echo      ///< ignored when it only confirms what he has said last (PendingEchoes)
+    Replayed, ///< ignored, except in the room's history, where it tells of an earlier visit
+    Echo      ///< ignored when it only confirms what this client has said last (PendingEchoes)
 };
 
 struct Keyword {
@@ -42,8 +43,8 @@ struct Keyword {
     std::string_view echo;
 
     // Not in the table, but made from it
-    std::string_view newestName; ///< of the row that this one is a form of
-    size_t fieldCount = 0;       ///< that a line has, with one for a list
+    std::string_view newestName; ///< the name of this keyword's newest form
+    size_t fieldCount = 0;       ///< the fields of a line; a list counts as one
 };
 
 const Keyword* FindKeyword(std::string_view name); ///< null for an unknown one

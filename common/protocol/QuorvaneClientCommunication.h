@@ -93,7 +93,7 @@ private:
     PendingEchoes pendingEchoes;
     std::set<std::string> replayedRooms; ///< GUI thread
 
-    mutable std::mutex mutex; ///< over what follows
+    mutable std::mutex mutex; ///< guards the members below
     std::string userName, password, resource;
     std::map<std::string, std::string> pendingSubjects; ///< by room, until it is joined
 

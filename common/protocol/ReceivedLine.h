@@ -28,7 +28,7 @@ struct StereoDisplaySettings;
 /// them. What an older form lacks keeps the value of a new record.
 ///
 /// Any participant may have written anything, so reading never fails. A text that is no number reads as 0. A
-/// field without which the line has no sense, or a number beyond its type, makes the whole line unusable.
+/// field without which the line makes no sense, or a number beyond its type, makes the whole line unusable.
 class ReceivedLine
 {
 public:
@@ -46,7 +46,7 @@ public:
 
     /// By the rules of the table: field count, own lines, items that are not there, echoes.
     bool ShallBeApplied();
-    /// An own line that says once more what was said last. Ask once: it may empty the queue.
+    /// An own line that says once more what was said last. Call it only once: it changes the queue of echoes.
     bool IsEcho();
     bool IsMovieThere(MovieIndex movieIndex) const;
 
@@ -85,7 +85,7 @@ public:
     void Read(MovieMask& mask);
     void Read(StereoDisplaySettings& settings);
 
-    /// Everything that was read had sense.
+    /// Whether every field that was read was valid.
     bool IsUsable() const { return usable; }
 
 private:

@@ -94,18 +94,19 @@ public:
 
     /// This client has the media. Off line it is noted at the item.
     void SendMovieLocated(const std::string& room, MovieIndex movie);
-    void SendMovieLocatedOnly(const std::string& room,
-                              MovieIndex movie); ///< while the item is being selected
+    /// While the item is being selected.
+    void SendMovieLocatedOnly(const std::string& room, MovieIndex movie);
     void SendMovieUnlocated(const std::string& room, MovieIndex movie);
-    void SendMovieRelocate(const std::string& room, MovieIndex movie,
-                           const std::string& name); ///< the new name of a sequence
+    /// The new name of a sequence.
+    void SendMovieRelocate(const std::string& room, MovieIndex movie, const std::string& name);
     void SendMovieUploaded(const std::string& room, MovieIndex movie);
     void SendMovieUnuploaded(const std::string& room, MovieIndex movie);
     void SendMovieInfoV21(const std::string& room, MovieIndex movie, const MovieListEntry& entry);
+    /// Nothing without a hash.
     void SendMovieHash(const std::string& room, MovieIndex movie, const std::string& hash,
-                       const std::string& fullHash); ///< nothing without a hash
-    void SendMovieSeqcrc(const std::string& room, MovieIndex movie,
-                         const std::string& crc); ///< nothing for an empty text
+                       const std::string& fullHash);
+    /// Nothing for an empty text.
+    void SendMovieSeqcrc(const std::string& room, MovieIndex movie, const std::string& crc);
     void SendMovieUserdata(const std::string& room, MovieIndex movie, const std::string& text);
     void SendLinkMovie(const std::string& room, MovieIndex movie, const std::string& hash);
     void SendUnlinkMovie(const std::string& room, MovieIndex movie);

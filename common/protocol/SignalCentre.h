@@ -58,8 +58,8 @@ public:
 
     // -- Session keys and the account's own rooms
 
-    Signal<void(const std::string& key, const std::string& host)>
-        NewSessionKeyGranted; ///< the room is key@host, as in the next
+    /// The room is key@host.
+    Signal<void(const std::string& key, const std::string& host)> NewSessionKeyGranted;
     Signal<void(const std::string& key, const std::string& host)> SessionHostFound;
     Signal<void(const std::string& keyOrRoom)> SessionKeyNotFound;
     Signal<void()> NewSessionKeyError402; ///< the account has expired
@@ -71,17 +71,17 @@ public:
 
     // -- Rooms
 
-    Signal<void(const std::string& room)>
-        RoomJoined; ///< by this client; again with each later presence of its own
+    /// By this client; again with each later presence of its own.
+    Signal<void(const std::string& room)> RoomJoined;
     Signal<void(const std::string& room)> RoomDestroyed;
     Signal<void(const std::string& jid)> RoomNotFound;
     Signal<void()> RoomFullRejected;
     Signal<void(const std::string& room, bool full)> RoomFull;
     Signal<void(const std::string& room, const std::string& subject)> RoomSubjectChanged;
-    Signal<void(const std::string& room, const std::string& who)>
-        ParticipantPresent; ///< he is among the session's participants already
-    Signal<void(const std::string& room, const std::string& who)>
-        ParticipantLeaving; ///< he still is, and is removed after it
+    /// Already in the session's list of participants.
+    Signal<void(const std::string& room, const std::string& who)> ParticipantPresent;
+    /// Still in that list, and removed afterwards.
+    Signal<void(const std::string& room, const std::string& who)> ParticipantLeaving;
     Signal<void(const std::string& room, const std::string& who)> ParticipantLeft;
 
     /// Everything that was said before this client came, from the first to the last line. Own lines of an
@@ -93,8 +93,8 @@ public:
 
     Signal<void(const std::string& room, const std::string& who, const std::string& name, uint32_t colour)>
         UserInfo;
-    Signal<void(const std::string& room, const std::string& who, const std::string& text)>
-        Chat; ///< own messages too
+    /// Own messages too.
+    Signal<void(const std::string& room, const std::string& who, const std::string& text)> Chat;
     Signal<void(const std::string& room, const std::string& who, const std::string& text)> SessionUserdata;
     Signal<void(const std::string& room, bool locked)> LockGuests;
     Signal<void(const std::string& room, bool locked)> LockDrawing;
@@ -113,8 +113,8 @@ public:
     Signal<void(const std::string& room, const std::string& who, bool on, int before, int after)>
         GhostingMode;
     Signal<void(const std::string& room, bool on, int unused, int unused2, int fieldOfView)> CameraSettings;
-    Signal<void(const std::string& room, const StereoDisplaySettings&)>
-        StereoDisplaySettingsReceived; ///< `eyes` is 0
+    /// `eyes` is 0.
+    Signal<void(const std::string& room, const StereoDisplaySettings&)> StereoDisplaySettingsReceived;
     Signal<void(const std::string& room, const std::string& who, float x, float y)> Cursor;
 
     // -- The playlist
@@ -139,28 +139,31 @@ public:
 
     // -- Items
 
-    Signal<void(const std::string& room, const std::string& who, MovieIndex movie)>
-        MovieLocated; ///< he has the media; this client too
+    /// The sender has the media; also fired for this client.
+    Signal<void(const std::string& room, const std::string& who, MovieIndex movie)> MovieLocated;
     Signal<void(const std::string& room, const std::string& who, MovieIndex movie)> MovieUnlocated;
+    /// A name without a folder.
     Signal<void(const std::string& room, const std::string& who, MovieIndex movie, const std::string& name)>
-        MovieRelocate; ///< a name without a folder
+        MovieRelocate;
     Signal<void(const std::string& room, const std::string& who, MovieIndex movie)> MovieUploaded;
     Signal<void(const std::string& room, const std::string& who, MovieIndex movie)> MovieUnuploaded;
     Signal<void(const std::string& room, const RemoteMovieInfo&)> MovieInfo; ///< maybe of an unknown item
+    /// The full one may be empty.
     Signal<void(const std::string& room, MovieIndex movie, const std::string& hash,
                 const std::string& fullHash)>
-        MovieHash; ///< the full one may be empty
+        MovieHash;
+    /// Maybe of an unknown item.
     Signal<void(const std::string& room, const std::string& who, MovieIndex movie, const std::string& text)>
-        MovieUserdata; ///< maybe of an unknown item
+        MovieUserdata;
     Signal<void(const std::string& room, MovieIndex movie, const std::string& hash)> LinkMovie;
     Signal<void(const std::string& room, MovieIndex movie)> UnlinkMovie;
     Signal<void(const std::string& room, MovieIndex movie, const std::string& url)> SetUrl;
-    Signal<void(const std::string& room, MovieIndex movie, const std::string& account)>
-        SetAccount; ///< for ReadAccount, from a stranger
+    /// The text is for ReadAccount, and not to be trusted.
+    Signal<void(const std::string& room, MovieIndex movie, const std::string& account)> SetAccount;
 
     Signal<void(const std::string& room, const std::string& who, MovieIndex movie, int in, int out)>
         MovieHandle;
-    /// Maybe of an unknown item, as all that follow here.
+    /// The signals from here to the end of this group may name an unknown item.
     Signal<void(const std::string& room, MovieIndex movie, int in, int out, bool playOnly)> SetMoviePlayRange;
     Signal<void(const std::string& room, MovieIndex movie, const ColourSettings&)> ColourSettingsReceived;
     Signal<void(const std::string& room, MovieIndex movie, const MovieMask&)> MovieMaskReceived;

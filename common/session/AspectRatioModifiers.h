@@ -11,13 +11,13 @@ struct AspectRatioModifiers {
     bool applyToAllMovies = false;
     bool enabled = true;
 
-    /// Nothing is set when one of them is 0 or no number: the picture is divided by them. The menu has a pair
-    /// below 0.
+    /// Ignored when a value is 0 or not a number, since sizes are divided by them. Negative values are
+    /// allowed: one preset of the menu has them.
     void Set(float newSourceWidth, float newSourceHeight, float newTargetWidth, float newTargetHeight);
     /// Enabled, and not in the 360-degree view, where pixels are square.
     bool IsActive(const ViewState& view) const;
-    /// Width and height in x and y; (1, 1) when not active. On a stereo display 1 for the preference
-    /// StereoAspectRatio gives (1, 2), and 2 gives (2, 1).
+    /// Width and height in x and y; (1, 1) when not active. On a stereo display it is (1, 2) when the
+    /// preference StereoAspectRatio is 1, and (2, 1) when it is 2.
     QVPoint<float> GetSource(const ViewState& view, int stereoAspectRatio) const;
     QVPoint<float> GetTarget(const ViewState& view) const;
     int GetPresetIndex() const; ///< of the source among the ratios of the menu; 11 for any other

@@ -27,7 +27,8 @@ struct MediaInfo;
 /// Entries are values and copied freely; copies share the transfer account and the stream. The playlist's
 /// lock guards those that it holds, and the three view records lock themselves.
 struct MovieListEntry {
-    MovieListEntry(); ///< takes the next registration serial and an account of its own, without a URL
+    /// Takes the next registration serial and an account of its own, without a URL.
+    MovieListEntry();
     MovieListEntry(const MovieListEntry&);
     MovieListEntry(MovieListEntry&&) noexcept;
     MovieListEntry& operator=(const MovieListEntry&);
@@ -87,8 +88,8 @@ struct MovieListEntry {
     int lastDisplayedFrame = 0;
     int inFrame = -1, outFrame = -1; ///< the play range; -1 unset
     bool playOnlyRange = true;
-    int inHandle = -1,
-        outHandle = -1; ///< surplus frames at the start, and counted back from the end; -1 unset
+    /// Surplus frames at the start, and counted back from the end; -1 unset.
+    int inHandle = -1, outHandle = -1;
     float playbackRate = 1;
     bool enableFlip = false;              ///< mirrored left to right
     bool enableFlop = false;              ///< mirrored top to bottom
@@ -107,7 +108,7 @@ struct MovieListEntry {
     std::shared_ptr<FileTransferAccount> transferAccount; ///< never null
     std::shared_ptr<IDataStream> transferStream;          ///< the running or last one
     unsigned transferFileIndex = 0;                       ///< the item's file in it
-    bool downloadCompleted = false;                       ///< and taken over as the local copy
+    bool downloadCompleted = false;                       ///< and the file has become the local copy
     bool uploaded = false;                                ///< the media can be had through the account
     bool downloadAfterRegistration = false;
     bool accountHostsMedia = false;
@@ -126,9 +127,9 @@ struct MovieListEntry {
 
     // -- Files
 
-    void SetFullPath(const std::string& path); ///< and the name with it
+    void SetFullPath(const std::string& path); ///< also sets fileName
     void ComputeHash();                        ///< reads the local copy
-    void UpdateSequenceCrc();                  ///< unless it is set
+    void UpdateSequenceCrc();                  ///< does nothing when it is set already
     std::string GetFullHash();                 ///< reads the whole local copy the first time
     /// What the media is. Probes the file the first time and remembers the kind and the size; false when it
     /// cannot be played. For a file that is not the local copy, ask a copy of the entry.

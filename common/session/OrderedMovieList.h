@@ -128,8 +128,9 @@ public:
     /// A received order: items that it does not name are removed, numbers without an item are dropped. False
     /// when nothing changes.
     bool SetPlayList(const std::vector<MovieIndex>& movieIndexes);
-    void SetPlayListOrder(const std::vector<MovieIndex>& movieIndexes); ///< only one of the same length
-    /// Together, in their old order; the position counts in the old order.
+    /// Ignored unless it is as long as the present order.
+    void SetPlayListOrder(const std::vector<MovieIndex>& movieIndexes);
+    /// The items end up side by side and keep their order. The position counts in the old play order.
     void MoveMoviesToPosition(const std::vector<MovieIndex>& movieIndexes, int position);
     // Sorting sorts the selected group, or without one the play order.
     void SortByName(bool ascending);
@@ -189,7 +190,7 @@ public:
     MovieIndex GetPreviousMovieIndexInGroup(MovieIndex movieIndex, bool wrap, const std::string& name) const;
     void MoveGroupMoviesToPosition(const std::string& name, const std::vector<MovieIndex>& movieIndexes,
                                    int position);
-    /// The items of the group, or without a name of the play order, whose file name has the text.
+    /// The items whose file name contains the text: those of the group, or all when no group is named.
     std::vector<MovieIndex> FilterMovieIndexes(const std::string& text, const std::string& groupName) const;
 
     // -- Saving

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <string>
 
-/// What another participant has announced about an item's media, from his own copy.
+/// What another participant has announced about an item's media, from their own copy.
 struct RemoteMovieInfo {
     MovieIndex movieIndex = 0;
     int width = 0, height = 0;
@@ -17,5 +17,5 @@ struct RemoteMovieInfo {
     int shotgunVersionId = 0, shotgunProjectId = 0;
     std::string shotgunSource;
     std::string codecName;
-    std::string fullPathFileName; ///< of his copy
+    std::string fullPathFileName; ///< of their copy
 };

@@ -29,14 +29,15 @@ public:
     }
     DisplayStore* operator->() const { return store; }
     DisplayStore& operator*() const { return *store; }
-    explicit operator bool() const { return lock.owns_lock(); } ///< false after a TryGetDisplayStore in vain
+    /// False when TryGetDisplayStore did not get the lock.
+    explicit operator bool() const { return lock.owns_lock(); }
 
 private:
     std::unique_lock<std::recursive_mutex> lock;
     DisplayStore* store;
 };
 
-/// The open session: who it is, what it holds, who takes part and what is looked at. There is one from the
+/// The open session: its address, what it holds, who takes part and what is looked at. There is one from the
 /// start of the program to its end; rooms are joined and left with it.
 ///
 /// The GUI thread makes every change. Other threads may read what is atomic or guarded, the playlist with its
@@ -105,7 +106,7 @@ public:
 
     MovieIndex GetNextMovieIndex() const; ///< around the current item, wrapping
     MovieIndex GetPreviousMovieIndex() const;
-    int CountMoviesNamed(const std::string& fileName) const; ///< in the play order, as the next three
+    int CountMoviesNamed(const std::string& fileName) const; ///< counts in the play order
     bool HasMovieNamed(const std::string& fileName) const { return CountMoviesNamed(fileName) > 0; }
     MovieIndex FindMovieIndexInPlayOrderByHash(const std::string& hash) const;
     bool AllMoviesLocated() const;
@@ -125,8 +126,8 @@ public:
     /// These set `saved` to false.
     const IDisplayEntry& AddDisplayEntry(MovieIndex movieIndex, int frame,
                                          std::unique_ptr<IDisplayEntry> entry);
-    void EraseAllDrawingsOnFrame(MovieIndex movieIndex,
-                                 int frame); ///< those of the current view, flat or not
+    /// Those of the current view, flat or not.
+    void EraseAllDrawingsOnFrame(MovieIndex movieIndex, int frame);
     void RemoveFrameMarker(MovieIndex movieIndex, int frame);
     bool DeleteDisplayEntry(const std::string& objectId);
     void RemoveMovieAnnotations(MovieIndex movieIndex);

@@ -48,7 +48,7 @@ struct ViewState {
     float displayScaleX = 1, displayScaleY = 1; ///< text resolution / 96, set once at start-up
 
     // Windows
-    bool modalTransferDialog = false; ///< shown at the moment, as the next
+    bool modalTransferDialog = false; ///< whether these dialogs are open now
     bool scriptLogVisible = false;
     bool offlineEncryptionWarningShown = false;
 };

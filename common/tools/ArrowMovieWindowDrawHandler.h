@@ -18,7 +18,7 @@ private:
     ToolCursor MovieMouseDrag(SessionController& controller, const ToolPoint& point) override;
     ToolCursor MovieMouseUp(SessionController& controller, const ToolPoint& point) override;
     ToolCursor MovieModifiersChanged(SessionController& controller, int modifiers) override;
-    /// False when it lies inside a note: that loses its arrow then, and gets no new one.
+    /// False when the arrow lies inside a note. The note then loses its old arrow and gets no new one.
     bool AttachToNote(SessionController& controller, const ArrowDisplayEntry& arrow) const;
 
     std::string arrowId; ///< empty: none is being drawn

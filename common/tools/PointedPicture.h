@@ -26,7 +26,7 @@ struct PointedPicture {
     {
         return {flip ? 1 - point.x : point.x, flop ? 1 - point.y : point.y};
     }
-    /// The drawing between as it is shown and as it is stored, both ways.
+    /// Converts a drawing from shown to stored places, or back.
     template <class Drawing> void Mirror(Drawing& drawing) const
     {
         if (flip)
@@ -39,7 +39,7 @@ struct PointedPicture {
 /// The picture under the pointer. False when there is none.
 PointedPicture GetPointedPicture(SessionController& controller);
 PointedPicture GetFirstPicture(SessionController& controller);
-/// That in which a drawing of the item is seen.
+/// The picture in which the item's drawings are seen.
 PointedPicture GetPictureOf(SessionController& controller, const FrameIdentifier& place);
 /// The same picture as it is looked at now. Its item and frame stay, whatever is shown meanwhile.
 PointedPicture GetPictureAgain(SessionController& controller, const PointedPicture& picture);

@@ -12,9 +12,10 @@ struct DrawingCamera;
 struct MovieListEntry;
 
 struct ExportFrame {
-    std::string imagePath; ///< empty only in ExportForm::NotePerFrame, for a note whose picture is missing
-    int frameNumber = 0;   ///< from 1
-    std::string note;      ///< on that frame
+    /// Empty only in ExportForm::NotePerFrame, for a note whose picture is missing.
+    std::string imagePath;
+    int frameNumber = 0; ///< from 1
+    std::string note;    ///< on that frame
 
     bool operator==(const ExportFrame&) const = default;
 };

@@ -13,7 +13,8 @@ struct TrackerReply {
     bool transferred = false; ///< an answer came, and came whole
     long status = 0;
     std::string contentType;
-    std::string text;     ///< the body; empty when the transfer failed or the answer named no content type
+    /// The body; empty when the transfer failed or the answer named no content type.
+    std::string text;
     std::string finalUrl; ///< after redirects; empty when the transfer failed
 
     bool Ok() const { return transferred && status >= 200 && status < 300; }

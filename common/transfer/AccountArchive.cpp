@@ -64,7 +64,7 @@ private:
     size_t size;
 };
 
-/// How the library makes the object that it then reads.
+/// How Boost.Serialization makes the object that it then reads.
 template <class Account> void load_construct_data(AccountReader& archive, Account* place, const unsigned int)
 {
     archive.begun = ::new (place) Account();
@@ -189,7 +189,7 @@ std::shared_ptr<FileTransferAccount> AccountReader::ReadWhole()
     try {
         *this >> account;
     } catch (...) {
-        delete begun; // the library forgets what it could not finish
+        delete begun; // Boost leaks what it could not finish
         throw;
     }
     return account;

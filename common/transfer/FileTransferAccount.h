@@ -27,17 +27,18 @@ public:
     bool resume = false;        ///< go on with partial files
     URL url;                    ///< empty: the item has no place on the internet
     bool writeLog = false;
-    /// The media lies at the URL, and whoever receives the account fetches it by himself.
+    /// The media lies at the URL, and whoever receives the account downloads it unasked.
     bool hostsMedia = false;
     /// The file there may differ from the item's hash byte for byte: nobody is asked about it.
     bool skipContentCheck = false;
-    bool requiresTrackerLogin = false; ///< each participant fetches the media with his own log-in
+    bool requiresTrackerLogin = false; ///< each participant fetches the media with their own log-in
     bool autoDeleteDownload = false;   ///< downloaded files are deleted when the program ends
     bool randomNames = false;          ///< downloaded files get random names
     bool encryptFiles = false;         ///< uploads are enciphered, and downloads stored enciphered
 
     // Of this run only
-    URL savedUrl; ///< a tracker item's address in a session file, until the tracker gives a new one
+    /// A tracker item's address in a session file, until the tracker gives a new one.
+    URL savedUrl;
     std::string trackerFieldList; ///< the tracker fields that gave the URL; stored for HTTP accounts
     std::string cookieLine;       ///< a line of a Netscape cookie file; holds a log-in token
     bool useProxy = false;

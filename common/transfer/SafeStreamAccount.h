@@ -2,7 +2,7 @@
 
 #include "common/transfer/FileTransferAccount.h"
 
-/// A service that gives each viewer a copy with a watermark of his own.
+/// A service that gives each viewer a copy with a watermark of their own.
 class SafeStreamAccount : public FileTransferAccount
 {
 public:

@@ -12,7 +12,7 @@
 #include <utility>
 #include <vector>
 
-/// A participant without a window: enters and leaves sessions, and goes on by himself when the server is
+/// A participant without a window: enters and leaves sessions, and goes on alone when the server is
 /// gone.
 class ReviewClient : public HeadlessSession<QuorvaneClientCommunication>
 {

@@ -12,7 +12,7 @@ namespace
 using WindowId = unsigned long;
 using Picture = std::string;
 
-/// Two people on one screen. Each has a home of his own; the service is between them.
+/// Two people on one screen. Each has a home folder of their own; the service is between them.
 class TwoPeople : public testing::Test
 {
 protected:
@@ -110,7 +110,7 @@ TEST_F(TwoPeople, ReviewAFilm)
     const WindowId anna = WaitForWindow("^Session Key: ");
     ASSERT_NE(anna, 0);
 
-    // Ben joins it by the key that he has been told.
+    // Ben joins it by its key.
     const TestHome bensHome;
     PutSettings(bensHome);
     std::filesystem::copy(demo, bensHome / "the same film.mov");
@@ -123,7 +123,7 @@ TEST_F(TwoPeople, ReviewAFilm)
     ASSERT_NE(ben, 0);
     Do("windowmove " + std::to_string(anna) + " 0 0 windowmove " + std::to_string(ben) + " 800 0");
 
-    // He lacks the film, clicks where he is told so, and chooses his own copy.
+    // Ben lacks the film, clicks on the text that says so, and chooses a copy.
     WaitUntil([&] {
         Drag(ben, 390, 390, 200);
         return IsShown("^Please locate balloon.mov$");

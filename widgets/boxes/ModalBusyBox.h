@@ -15,7 +15,7 @@ class ModalBusyBox : public IBusyBox
 {
 public:
     struct Actions {
-        std::function<void()> disconnect; ///< leaves the server, as the user's own doing
+        std::function<void()> disconnect; ///< leaves the server without a message
         std::function<void()> goOffline;
         std::function<void()> quit;
         std::function<bool()> isQuitting;
@@ -28,7 +28,7 @@ public:
 
     void Show(int cancelAction, const std::string& header) override;
     void Close() override;
-    /// Without texts nothing is told: for who tells more in a dialog of its own.
+    /// With empty texts nothing is shown: for callers that have a dialog of their own.
     void Abort(const std::string& message, const std::string& header, int cancelAction) override;
     void ShowConnectionFailure(int cancelAction) override;
     void ShowMessage(const std::string& message, const std::string& header) override;

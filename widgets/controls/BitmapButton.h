@@ -28,5 +28,5 @@ private:
 
     wxBitmap normal, selected, disabled;
     bool raised = true;
-    bool held = false; ///< the press that a release ends was made here
+    bool held = false; ///< the mouse button went down on this button
 };

@@ -26,7 +26,7 @@ public:
 
     /// What it is filled in with when it comes back.
     struct Remembered {
-        bool logOn = false; ///< the last choice; else he joined a session
+        bool logOn = false; ///< the last choice; else it was to join a session
         std::string sessionKey, password;
     };
 

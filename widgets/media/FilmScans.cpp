@@ -58,7 +58,7 @@ struct Scan {
     int64_t GetRowBytes() const { return pixelBytes > 0 ? width * pixelBytes : (width * 3 * bits + 7) / 8; }
 };
 
-/// A pixel as the library has it in memory.
+/// A pixel as FreeImage has it in memory.
 uint32_t PackPixel(uint32_t red, uint32_t green, uint32_t blue)
 {
     return (red & 255) << 16 | (green & 255) << 8 | (blue & 255);

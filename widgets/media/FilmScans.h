@@ -1,12 +1,13 @@
-// Film scans for the image library: DPX and Cineon files, which it does not read by itself. From then on it
+// Film scans for FreeImage: DPX and Cineon files, which it does not read by itself. From then on it
 // finds them by their contents like any other picture, as "DPX" and "CINEON".
 #pragma once
 
 #include <string>
 
-/// At start-up, before any other thread uses the library. True, for the initialisation of a constant.
+/// At start-up, before any other thread uses FreeImage. Returns true, so that a constant can be initialised
+/// with it.
 bool RegisterFilmScans();
 
-/// Reads a scan straight into memory for the screen, without the library: 4 bytes a pixel, blue first, the
+/// Reads a scan straight into memory for the screen, without FreeImage: 4 bytes a pixel, blue first, the
 /// upper row first. False when the file is no scan of that size.
 bool ReadFilmScan(const std::string& path, int width, int height, unsigned char* pixels);

@@ -22,8 +22,8 @@ class FrameCache
 public:
     struct Settings {
         int64_t memory = 0;     ///< bytes for decoded pictures
-        int64_t frameBytes = 0; ///< of one
-        int threads = 5;        ///< that read and decode, each one file at a time
+        int64_t frameBytes = 0; ///< of one decoded picture
+        int threads = 5;        ///< each reads and decodes one file at a time
     };
     enum class State { Empty, Loading, Decoded, Unreadable };
     /// Makes a picture of a file; none when it cannot. Called on several threads.
@@ -62,7 +62,7 @@ private:
     const Decoder decoder;
     const std::function<void(int)> changed;
 
-    mutable std::mutex lock; ///< over what follows
+    mutable std::mutex lock; ///< guards the members below
     std::condition_variable_any wake;
     std::vector<Frame> frames;
     int position = 0;

@@ -1,4 +1,4 @@
-// Picture files, read and converted with the image library: for stills, the frames of sequences and
+// Picture files, read and converted with FreeImage: for stills, the frames of sequences and
 // thumbnails. Any thread.
 #pragma once
 
@@ -19,13 +19,13 @@ using Image = std::unique_ptr<FIBITMAP, ImageDeleter>;
 
 struct ImageFile {
     Image bitmap;    ///< as it was decoded, upright when the file tells how the camera was held
-    int format = -1; ///< the library's number of the file's format
+    int format = -1; ///< FreeImage's number of the file's format
 };
 
 /// Tells the format by the file's contents, whatever its name says. No bitmap when it is no picture or is
 /// damaged beyond use. With keys the file is deciphered first.
 ImageFile LoadImageFile(const std::string& path, const std::optional<EncryptionKeys>& keys = {});
-/// -1: told by the contents. The flags are those of the library for the format.
+/// -1: told by the contents. The flags are FreeImage's own for the format.
 ImageFile LoadImageFile(const std::string& path, int format, int flags);
 ImageFile DecodeImage(std::string_view data, int format = -1);
 std::string GetImageFormatName(int format); ///< "PNG", "JPEG", "EXR", "DPX"...

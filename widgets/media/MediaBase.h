@@ -82,10 +82,8 @@ public:
     virtual int GetTimeScale() const { return 0; }             ///< units a second of the frame times
     virtual const std::vector<int64_t>& GetFrameTimes() const; ///< ascending, one a frame; GUI thread
     virtual float GetFrameRate() const { return 0; }
-    virtual float GetPlaybackFrameRate() const
-    {
-        return 0;
-    } ///< frames shown in the last second; 0 when paused
+    /// Frames shown in the last second; 0 when paused.
+    virtual float GetPlaybackFrameRate() const { return 0; }
 
     /// The frame shown or asked for, whichever is newer; -1 for a film that has decoded nothing yet.
     virtual int GetCurrentFrame() const { return 0; }
@@ -98,7 +96,7 @@ public:
         SetCurrentFrame(frame);
     }
 
-    /// By which the frames come; none for media without time.
+    /// The clock that times the frames; null for stills.
     virtual std::shared_ptr<PlaybackClock> GetClock() const { return nullptr; }
 
     bool IsLooping() const { return looping; }

@@ -19,7 +19,7 @@ struct MovieFrame;
 /// While it is open on a screen, one thread reads and decodes it a few frames ahead, and a second one has the
 /// screen show each frame when the clock says so. Whoever paints takes the newest frame that is due
 /// (ShowDueFrame): a picture that comes late is left out, and the time goes on. A jump stops the clock until
-/// its frame is on the screen; of several wishes the newest one counts.
+/// its frame is on the screen; of several requested jumps the newest one counts.
 class MediaFFMpeg : public MediaBase
 {
 public:
@@ -119,7 +119,8 @@ private:
     std::unique_ptr<MovieSound> sound;
     std::shared_ptr<PlaybackClock> clock;
     IMovieScreen* screen = nullptr; ///< null: frames are fetched one by one
-    bool isDriven = false; ///< the first picture of a compare view has the clock, and asks for the frames
+    /// The first picture of a compare view has the clock, and asks for the frames.
+    bool isDriven = false;
     bool paintsOnThread = true;
     int width = 0;
     int height = 0;
@@ -129,13 +130,13 @@ private:
     bool hasAudio = false;
     std::vector<int64_t> frameTimes;
 
-    mutable std::mutex lock; ///< over what follows
+    mutable std::mutex lock; ///< guards the members below
     std::condition_variable_any changed;
     std::deque<QueuedFrame> queue; ///< decoded ahead
     QueuedFrame current;           ///< the one on the screen
     MediaFrameBuffer currentPixels;
-    int target = -1;  ///< the newest wish
-    int seeking = -1; ///< the wish that is being decoded
+    int target = -1;  ///< the frame that was requested last
+    int seeking = -1; ///< the requested frame that is being decoded
     int lap = 0;      ///< of the current frame
     int lastLap = 0;  ///< of what is decoded
     int lastDecoded = -1;

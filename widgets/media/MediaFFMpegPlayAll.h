@@ -7,7 +7,7 @@
 
 #include <functional>
 
-/// Several films of the playlist, played one after the other as if they were one. Which ones says the file
+/// Several films of the playlist, played one after the other as if they were one. They are listed in the file
 /// "quorvane.ref" in the program's temporary folder, which is written before the item is opened.
 ///
 /// One film is decoded at a time. When all of the current one waits for the screen, the next one begins, so

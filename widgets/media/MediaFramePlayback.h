@@ -64,24 +64,25 @@ private:
     const int floatRenderType;
     const int rate;
     IMovieScreen* screen = nullptr;
-    bool isDriven = false; ///< the first picture of a compare view has the clock, and asks for the frames
+    /// The first picture of a compare view has the clock, and asks for the frames.
+    bool isDriven = false;
     bool paintsOnThread = true;
     int width = 0;
     int height = 0;
     int frameCount = 0;
     MediaFrameBuffer::Format format = MediaFrameBuffer::Format::None;
     int fileFormat = -1;
-    bool isOfScans = false; ///< which are read without the image library
+    bool isOfScans = false; ///< which are read without FreeImage
     std::vector<int64_t> frameTimes;
     std::shared_ptr<PlaybackClock> clock;
     std::unique_ptr<PixelPool> pool; ///< for pictures of bytes
 
-    mutable std::mutex lock; ///< over what follows
+    mutable std::mutex lock; ///< guards the members below
     std::condition_variable_any changed;
     MediaFrameBuffer shown;
     MediaFrameBuffer missingFrame; ///< made when it is needed
     bool isStandIn = false;        ///< the shown one
-    double wantedSince = 0;        ///< when the frame that is due became so, on the steady clock
+    double wantedSince = 0;        ///< since when the present frame has been due, on the steady clock
     int wanted = -1;
     bool endTold = false;
     std::atomic<float> speed{0};

@@ -3,7 +3,7 @@
 #include "widgets/media/ImageFile.h"
 #include "widgets/media/MediaBase.h"
 
-/// A still picture of any format that the image library reads. Eight bits a channel, but for pictures of
+/// A still picture of any format that FreeImage reads. Eight bits a channel, but for pictures of
 /// floats, which stay so; alpha is dropped but for those.
 class MediaFreeImageFrame : public MediaBase
 {
@@ -26,7 +26,7 @@ protected:
     void SetPicture(Image picture);
 
 private:
-    mutable std::mutex lock; ///< over the three below: a painting thread reads them
+    mutable std::mutex lock; ///< guards the three below: a painting thread reads them
     std::shared_ptr<FIBITMAP> bitmap;
     std::atomic<int> width{0};
     std::atomic<int> height{0};

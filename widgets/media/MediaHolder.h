@@ -49,11 +49,11 @@ public:
     /// The same for a window that saves frames: no threads, no sound.
     void OpenForExport(const MediaRequest& request, MovieListEntry& entry);
     void Stop();         ///< closes the media; the objects stay
-    void ReleaseMedia(); ///< and these go as well
+    void ReleaseMedia(); ///< closes the media and destroys the objects
 
     bool IsOpen() const;
-    MediaBase*
-    GetMedia(int eye) const;     ///< 0 the item's, 1 that of the compared item; null when there is none
+    /// 0 the item's, 1 that of the compared item; null when there is none.
+    MediaBase* GetMedia(int eye) const;
     bool IsMovie(int eye) const; ///< films, also several played as one
     bool IsFramePlayback(int eye) const;
     bool IsFreeImageFrame(int eye) const;

@@ -8,7 +8,7 @@
 #include <cstring>
 #include <string_view>
 
-/// A deciphered film, for the library to read like a file.
+/// A deciphered film, for FFmpeg to read like a file.
 struct MovieFile::MemorySource {
     explicit MemorySource(std::string bytes) : data(std::move(bytes))
     {
@@ -75,7 +75,7 @@ MovieFile::~MovieFile()
     avformat_close_input(&format);
 }
 
-/// Texts and single pictures are films to the library too.
+/// Texts and single pictures are films to FFmpeg too.
 static bool IsFilmFormat(const AVInputFormat& input)
 {
     const std::string_view name = input.name;
@@ -125,7 +125,7 @@ bool MovieFile::Open(const std::string& file, const std::optional<EncryptionKeys
 
 double MovieFile::GetFrameRate() const
 {
-    // For a film without a constant rate the library names the finest one that all its times fit into.
+    // For a film without a constant rate FFmpeg names the finest one that all its times fit into.
     constexpr double highest = 240;
     const auto toDouble = [](AVRational rate) { return rate.num > 0 && rate.den > 0 ? av_q2d(rate) : 0; };
     const double nominal = toDouble(picture->r_frame_rate);

@@ -31,7 +31,7 @@ struct MovieFrame {
 class MovieReader
 {
 public:
-    explicit MovieReader(int threads = 0); ///< that decode; 0: as many as the machine has processors
+    explicit MovieReader(int threads = 0); ///< decoding threads; 0: as many as the machine has processors
     ~MovieReader();
     MovieReader(const MovieReader&) = delete;
     MovieReader& operator=(const MovieReader&) = delete;
@@ -42,7 +42,7 @@ public:
 
     int GetWidth() const;
     int GetHeight() const;
-    int GetPixelFormat() const; ///< the library's number
+    int GetPixelFormat() const; ///< an AVPixelFormat of FFmpeg
     std::string GetCodecName() const;
     MovieFile& GetFile() { return file; }
     int64_t GetDuration() const
@@ -70,7 +70,7 @@ public:
     /// Reads some packets ahead of the decoding, so that the sound comes in time; false when enough are
     /// waiting or the film is at its end.
     bool ReadAhead();
-    /// For somebody who is late: the frames before this one are wanted no more. Some may still come.
+    /// When playback is late: the frames before this one are no longer wanted. Some may still come.
     void SkipTo(int frame);
     /// Ends the decoder with its threads until the next Seek.
     void Rest();

@@ -65,7 +65,7 @@ private:
     int bufferSize = 0; ///< samples that the card takes at once
     unsigned device = 0;
 
-    std::mutex lock; ///< over what follows
+    std::mutex lock; ///< guards the members below
     std::deque<Chunk> chunks;
     size_t place = 0; ///< the chunk that is being heard,
     int used = 0;     ///< and how much of it has been

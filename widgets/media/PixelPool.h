@@ -5,8 +5,8 @@
 
 struct AVBufferPool;
 
-/// Memory for pictures of one size, used again and again: fresh memory costs the system more time than many a
-/// picture's decoding. Any thread.
+/// Memory for pictures of one size, used again and again: fresh memory costs the system more time than
+/// decoding many pictures does. Any thread.
 class PixelPool
 {
 public:

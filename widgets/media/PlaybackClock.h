@@ -2,7 +2,7 @@
 
 #include <mutex>
 
-/// The place in a film, in milliseconds from its first frame, that moves on with the time of the world. Any
+/// The place in a film, in milliseconds from its first frame, that advances in real time. Any
 /// thread.
 class PlaybackClock
 {
@@ -11,7 +11,7 @@ public:
     void SetTime(double time);
     float GetSpeed() const;
     void SetSpeed(float speed); ///< 0 stands still, 2 is twice as fast
-    void Move(double by);       ///< a little, to keep step with the sound card's own clock
+    void Move(double by);       ///< by a little, to keep step with the sound card's own clock
 
     /// The time of the frame on the screen, for the other picture of a compare view: it shows the same one,
     /// even when the first picture is late.

@@ -16,7 +16,7 @@ class GlContext
 {
 public:
     GlContext();
-    ~GlContext(); ///< needs no GL objects to be left: they go with the context
+    ~GlContext(); ///< GL objects that are left go with the context
     GlContext(const GlContext&) = delete;
     GlContext& operator=(const GlContext&) = delete;
 

@@ -63,12 +63,12 @@ private:
     const std::shared_ptr<SessionController> controller;
     TextKeyHook textKeys;
     ToolPointer tool;
-    ToolPointer gestureTool; ///< instead of it, from a press to its release
+    ToolPointer gestureTool; ///< replaces the chosen tool from a press to its release
     bool isPressed = false;
     bool turnsCamera = false; ///< the press has taken hold of the 360-degree view
     PointerEvent last;        ///< of the gesture
     wxPoint lastPosition;
-    int wheelRotation = 0; ///< that made no whole step yet
+    int wheelRotation = 0; ///< what is left over after the last whole step
     std::function<void(uint32_t)> picked;
     std::optional<ToolCursor> cursor;
 };

@@ -58,10 +58,8 @@ public:
     int GetMediaHeight() const;
     int GetImageWidth() const; ///< of the picture: a half of a stereo frame
     int GetImageHeight() const;
-    PixelSize GetEyeMediaSize(int eye) const
-    {
-        return painter.GetMediaSize(eye);
-    } ///< 1: that of the compared item when there is one
+    /// Eye 1 is the compared item, when there is one.
+    PixelSize GetEyeMediaSize(int eye) const { return painter.GetMediaSize(eye); }
 
     // -- Painting
 
@@ -81,10 +79,8 @@ public:
 
     QVPoint<float> WindowToMovie(const wxPoint& position) const; ///< for the controls over the picture
     QVPoint<float> WindowToMovieForTools(const wxPoint& position) const; ///< in the picture under the pointer
-    void SetPointerPosition(QVPoint<float> position)
-    {
-        pointerPosition.Set(position);
-    } ///< where the brush is shown
+    /// Where the brush is shown.
+    void SetPointerPosition(QVPoint<float> position) { pointerPosition.Set(position); }
 
     // -- IMovieScreen
 
@@ -111,7 +107,7 @@ private:
     void TellGlMissing();
     QVPoint<float> MapPosition(const wxPoint& position, bool forTools) const;
 
-    bool PaintOrBusy(); ///< true when somebody has the picture or the session: nothing was painted
+    bool PaintOrBusy(); ///< true when a lock was busy and nothing was painted
     std::optional<RenderScene> TakeScene(int frame, bool wait) const;
     void TellFrameShown(MovieIndex movieIndex);
     void HandleRangeEnd();
@@ -125,7 +121,7 @@ private:
     GlContext glContext;
     std::atomic<VideoOutput*> videoOutput{nullptr};
     enum class DisplayState { New, Ready, Missing } displayState = DisplayState::New;
-    int refusals = 0; ///< of the context, before the first paint
+    int refusals = 0; ///< how often X refused the GL context before the first paint
     MovieIndex shownMovie = MovieIndex_Invalid;
     double lastTold = 0;
     std::atomic<float> endedSpeed{0};
@@ -135,7 +131,7 @@ private:
     PostedCall viewChanged;
     PostedCall glMissing;
     PostedCall rangeEnd;
-    wxTimer pointersEnd; ///< those of the others vanish when they rest, and nothing else may repaint then
+    wxTimer pointersEnd; ///< repaints when the resting pointers of the others are due to vanish
     PostedCall pointersShown;
     MediaHolder mediaHolder; ///< its threads end first: see the destructor
     PicturePainter painter;

@@ -21,12 +21,12 @@ struct RenderPass {
     int pass = 0;
     int eye = 0;                      ///< of a stereo picture; without stereo the pass
     bool onScreen = true;             ///< else for a file, a thumbnail or the video monitor
-    PixelSize window;                 ///< that the passes share
-    PixelRect area;                   ///< of this one in it
+    PixelSize window;                 ///< the view that the passes share
+    PixelRect area;                   ///< this pass's part of it
     PixelSize frame;                  ///< the shown picture's own size
-    QVPoint<float> aspectScale{1, 1}; ///< that stretches it for its pixel ratio
+    QVPoint<float> aspectScale{1, 1}; ///< stretches the picture for its pixel ratio
     Extents fitted;                   ///< what the area shows before the zoom
-    Extents view;                     ///< and after it: the projection
+    Extents view;                     ///< what it shows after the zoom: the projection
     bool pixelExact = false;          ///< each pixel of the frame has one of the area: no filter is wanted
     float shift = 0;                  ///< of the picture to the right, for the eye
     float alpha = 1;

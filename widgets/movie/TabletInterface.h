@@ -12,16 +12,14 @@ public:
     TabletInterface(const TabletInterface&) = delete;
     TabletInterface& operator=(const TabletInterface&) = delete;
 
-    void Open(wxWindow* window);            ///< which outlives this object
+    void Open(wxWindow* window);            ///< the window must outlive this object
     void Feed(float axis, bool fromEraser); ///< the device's pressure, 0 to 1; as the pen's events do
 
     bool HasPacket() const { return packet; } ///< the pen has moved since ClearPacket
     void ClearPacket() { packet = false; }
     bool IsEraser() const { return eraser; }
-    float GetPressure() const
-    {
-        return pressure;
-    } ///< 0 to 1, which three quarters of the device's range give
+    /// 0 to 1; three quarters of the device's range count as 1.
+    float GetPressure() const { return pressure; }
 
 private:
     void* widget = nullptr;

@@ -9,4 +9,4 @@ void AttachMediaCommands(SessionFrame& frame);       ///< adding, removing, loca
 void AttachTransportCommands(SessionFrame& frame);   ///< playing and stepping
 void AttachNavigationCommands(SessionFrame& frame);  ///< from item to item, from note to note
 void AttachViewCommands(SessionFrame& frame);        ///< full screen, and the eyes of stereo pictures
-void AttachDrawingCommands(SessionFrame& frame);     ///< the drawing tools, and taking back
+void AttachDrawingCommands(SessionFrame& frame);     ///< the drawing tools, undo and redo

@@ -4,8 +4,8 @@
 
 class wxKeyEvent;
 
-/// Tells a key that is held down from one that is pressed again: the toolkit leaves its own sign of that
-/// undefined for the events that shortcuts come by.
+/// Tells a key that is held down from one that is pressed again: wxGTK leaves IsAutoRepeat undefined in the
+/// char hook, through which shortcuts arrive.
 class HeldKey : private wxEventFilter
 {
 public:

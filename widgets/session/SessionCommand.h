@@ -12,8 +12,8 @@ struct CommandState {
 };
 
 struct SessionCommand {
-    std::function<CommandState()>
-        state;                 ///< asked often, so it only looks at the session. Empty: always enabled
+    /// Asked often, so it only looks at the session. Empty: always enabled.
+    std::function<CommandState()> state;
     std::function<void()> run; ///< only called while it is enabled
 };
 
@@ -24,7 +24,7 @@ enum CommandId {
     Command_SaveSession = 10001,
     Command_SaveSessionAs = 10105,
     Command_CopySessionKey = 10121,
-    Command_RunScriptMenu = 10250, ///< a submenu, as all with this ending
+    Command_RunScriptMenu = 10250, ///< names that end in Menu are submenus
     Command_ConfigureScripts = 10251,
     Command_GuestsCanControl = 10096,
     Command_GuestsCanDraw = 10100,
@@ -185,15 +185,15 @@ enum CommandId {
     Command_PlayPause = 11000,
     Command_StepBackward = 11001,
     Command_StepForward = 11002,
-    Command_PlayBackwards = 11020, ///< faster each time, as the next but one
+    Command_PlayBackwards = 11020, ///< faster with each press, like Command_PlayForwards
     Command_Pause = 11021,
     Command_PlayForwards = 11022,
     Command_ThickerLine = 11023,
     Command_ThinnerLine = 11024,
     Command_Play = 11025,
-    Command_JumpToStart = 11026, ///< as the next one: of the play range, and playing goes on
+    Command_JumpToStart = 11026, ///< both jump within the play range; playing goes on
     Command_JumpToEnd = 11027,
-    Command_StereoEyesBoth = 11030, ///< the three that follow: left, right, exchanged
+    Command_StereoEyesBoth = 11030, ///< these four are in the order of StereoEyes
     Command_StereoEyesLeft = 11031,
     Command_StereoEyesRight = 11032,
     Command_StereoEyesExchanged = 11033,

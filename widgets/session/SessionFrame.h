@@ -85,12 +85,12 @@ public:
 
     bool MayControl() const; ///< in step, and not a guest while guests are locked out
     bool MayDraw() const;
-    bool MayDrawNow() const; ///< and drawings are seen: not while it plays without them
+    bool MayDrawNow() const; ///< MayDraw, except while the film plays without its drawings
     bool MayExport() const;  ///< not the encrypted item of a session whose owner forbids it
     bool CanPlay() const;    ///< there is something to play, and the user may
     bool IsLive() const;     ///< the session has not been closed
     bool HasCurrentMovie() const;
-    bool IsPaused() const;  ///< media of a valid item is open and stands
+    bool IsPaused() const;  ///< media of a valid item is open and not playing
     bool IsWorking() const; ///< media is being added or located
 
     // -- What is shown -------------------------------------------------------------------------------------
@@ -102,7 +102,7 @@ public:
     /// The item under the current frame and the frame in it; of a sequence its member.
     MovieIndex GetCurrentMovieIndex() const;
     int GetCurrentMovieFrame() const;
-    MovieIndex GetDisplayedMovieIndex() const; ///< as above, of the active one of two compared items
+    MovieIndex GetDisplayedMovieIndex() const; ///< of two compared items, the active one
 
     /// Tells the panels. ISessionView's operations do it for what they are told of.
     void Notify(SessionChange change);
@@ -231,8 +231,9 @@ private:
     TransportBar* transportBar = nullptr;
     StatusBar* statusBar = nullptr;
 
-    int typing = 0;                                 ///< texts that are being typed
-    std::vector<std::shared_ptr<void>> connections; ///< to the signals; they end first
+    int typing = 0; ///< texts that are being typed
+    /// To the signals; last, so that they are destroyed first.
+    std::vector<std::shared_ptr<void>> connections;
 };
 
 /// For SessionServices::createWindow.

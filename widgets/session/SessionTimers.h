@@ -24,7 +24,7 @@ public:
     explicit SessionTimers(SessionFrame& frame);
 
     void ApplyPreferences(); ///< the screen is kept awake, or no longer
-    void StartStatusText();  ///< texts that were shown for a moment end by it
+    void StartStatusText();  ///< the timer that takes timed status texts away
 
     /// A full update, at most one a second. None is lost: what comes too early is done a second later.
     void RequestUpdate();

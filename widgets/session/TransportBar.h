@@ -78,5 +78,6 @@ private:
     wxWindow* drawingColour;
 };
 
-/// No control in the window takes the focus: the keys stay with the picture. Menus have all that they do.
+/// No control in the window takes the focus: the keys stay with the picture. Everything that these controls
+/// do is in the menus too.
 void KeepKeysOff(wxWindow& window);

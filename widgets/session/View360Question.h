@@ -13,7 +13,7 @@ public:
     explicit View360Question(SessionFrame& frame) : frame(frame) {}
     ~View360Question();
 
-    void Update(); ///< with the window
+    void Update(); ///< call it whenever the session window is updated
 
 private:
     bool IsNeeded(MovieIndex movie) const;

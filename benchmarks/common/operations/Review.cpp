@@ -64,7 +64,7 @@ void MeasureReplay()
     PrintAtMost("operations.replay_50000_lines", time, "ms", 1000);
 }
 
-/// The other participant: tells through the pipe when each frame has reached him.
+/// The other participant: tells through the pipe when each frame has arrived.
 void Watch(int output)
 {
     ReviewClient client;

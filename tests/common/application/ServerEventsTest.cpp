@@ -95,7 +95,7 @@ TEST_F(LogIn, EachEventHasItsEnd)
         const char* name;
         Events events;
         std::string shown, failure;
-        std::string room; ///< that he is in afterwards
+        std::string room; ///< that the user is in afterwards
         bool isGuest = false, hasProxyLogin = false;
     } cases[] = {
         {"refused", {{Event::LoginRefused}}, account, "Sorry, you entered an invalid username or password."},

@@ -185,7 +185,7 @@ TEST_F(TwoClients, EndWithTheSameSettings)
     }
 }
 
-/// Who comes late hears everything, and who comes back hears of his earlier visit.
+/// A late comer hears everything, and somebody who comes back hears of their earlier visit.
 TEST_F(TwoClients, HearWhatWasSaidBefore)
 {
     Meet();

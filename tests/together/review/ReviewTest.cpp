@@ -136,7 +136,7 @@ TEST_F(Review, EndsTheSameForEverybody)
     EXPECT_THAT(ann("dump"), testing::HasSubstr("line "));
 }
 
-/// The server ends while somebody is at work. Everybody goes on by himself, with everything that he has done.
+/// The server ends while somebody is at work. Everybody goes on alone, and keeps their work.
 TEST_F(Review, LosesNothingWithTheServer)
 {
     Participant ann("ann"), ben("ben"), alone("alone");

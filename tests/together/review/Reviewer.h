@@ -4,7 +4,8 @@
 
 #include <random>
 
-/// Somebody who reviews: draws, grades, writes notes and changes his mind, always the same for the same seed.
+/// Somebody who reviews: draws, grades, writes notes and changes their mind, always the same for the same
+/// seed.
 class Reviewer
 {
 public:

@@ -72,7 +72,6 @@ void ExpectNoEndBy(const Act& act, wxDialog& dialog)
 }
 
 // -- What ends each dialog, and with which result
-// ----------------------------------------------------------------------
 
 struct Ends {
     const char* name;
@@ -134,7 +133,6 @@ INSTANTIATE_TEST_SUITE_P(
     [](const auto& info) { return std::string(info.param.name); });
 
 // -- Alerts and questions
-// ----------------------------------------------------------------------------------------------
 
 TEST(QuorvaneMessageBox, ShowsItsTextsUntilOkIsPressed)
 {
@@ -237,7 +235,6 @@ TEST(QuorvaneEditBox, GivesTheTextOnlyWithOk)
 }
 
 // -- Dialogs with rules of their own
-// -----------------------------------------------------------------------------------
 
 std::string GetFeedback(size_t duplicates, size_t invalid)
 {

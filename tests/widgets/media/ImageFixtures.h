@@ -1,4 +1,4 @@
-// Picture files for tests, made with the image library.
+// Picture files for tests, made with FreeImage.
 #pragma once
 
 #include "widgets/media/ImageFile.h"

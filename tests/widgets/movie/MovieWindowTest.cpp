@@ -311,7 +311,7 @@ TEST_F(MovieWindowTest, ABrokenFileLeavesABlackWindowThatLivesOn)
     EXPECT_TRUE(shows(0));
 }
 
-/// The toolkit would open a box for everything that the library behind TIFF files has to tell.
+/// The toolkit would open a box for everything that libtiff has to tell.
 TEST_F(MovieWindowTest, TiffFilesOpenInSilence)
 {
     auto* const log = new wxLogBuffer;
