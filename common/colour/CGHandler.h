@@ -12,12 +12,14 @@ struct LutBuffer;
 /// The factor of a grading slider: 0 at -1, 1 at 0, and growing exponentially above it.
 float SliderValueToFactor(float value);
 
-/// Turns the grading of an item into the tables in which the display shaders look colours up. LutTextures
-/// brings them to the graphics card; nothing here needs GL.
+/// Turns the grading of an item into tables of colours. LutTextures brings the one that the display shaders
+/// use to the graphics card; nothing here needs GL.
 ///
 /// The 1-D table holds, for 1024 greys, what happens to each channel by itself: linear-to-log, gamma,
 /// contrast, offsets, multipliers, brightness. The 3-D table, with 16 points on each side, holds tint,
-/// inversion, saturation, the LUT file and the channel view.
+/// inversion, saturation, the LUT file and the channel view. The shaders take the 1-D table only: they work
+/// out tint, saturation, channel view and inversion themselves, which the 3-D table would apply a second
+/// time.
 ///
 /// Setting colours is free. The Update operations make a table anew when something that it depends on has
 /// changed since the last time, and cost nothing otherwise, so whoever paints may call them for every frame.

@@ -3,6 +3,7 @@
 #include "common/foundations/JobQueue.h"
 #include "widgets/media/FfmpegPointers.h"
 #include "widgets/media/PixelPool.h"
+#include "widgets/media/YuvMatrix.h"
 #include "widgets/media/YuvToRgb.h"
 
 extern "C" {
@@ -30,10 +31,7 @@ JobQueue& GetConversionQueue()
 
 bool IsFullRange(const AVFrame& frame, ColourRange colourRange)
 {
-    if (colourRange != ColourRange_AsInFile)
-        return colourRange == ColourRange_Full;
-    return frame.color_range == AVCOL_RANGE_JPEG || frame.format == AV_PIX_FMT_YUVJ420P ||
-           frame.format == AV_PIX_FMT_YUVJ422P || frame.format == AV_PIX_FMT_YUVJ444P;
+    return colourRange == ColourRange_AsInFile ? HasFullRange(frame) : colourRange == ColourRange_Full;
 }
 
 struct ScalerDeleter {
@@ -73,9 +71,8 @@ struct FrameConverter::State {
                 state.options.width, state.options.height, AV_PIX_FMT_BGR0,
                 SWS_BILINEAR | SWS_ACCURATE_RND | SWS_FULL_CHR_H_INT, nullptr, nullptr, nullptr));
             if (scaler) {
-                const int matrix = frame.colorspace == AVCOL_SPC_BT709 ? SWS_CS_ITU709 : SWS_CS_DEFAULT;
                 constexpr int one = 1 << 16;
-                sws_setColorspaceDetails(scaler.get(), sws_getCoefficients(matrix),
+                sws_setColorspaceDetails(scaler.get(), sws_getCoefficients(ChooseYuvMatrix(frame)),
                                          IsFullRange(frame, state.options.colourRange),
                                          sws_getCoefficients(SWS_CS_DEFAULT), 1, 0, one, one);
             }
@@ -127,8 +124,10 @@ static MediaFrameBuffer PassOn(const std::shared_ptr<const AVFrame>& frame, Colo
 {
     MediaFrameBuffer buffer;
     buffer.format = MediaFrameBuffer::Format::Yuv;
-    buffer.fullRange = IsFullRange(*frame, colourRange);
     const AVPixFmtDescriptor* format = av_pix_fmt_desc_get(static_cast<AVPixelFormat>(frame->format));
+    const LumaWeights weights = GetLumaWeights(ChooseYuvMatrix(*frame));
+    buffer.yuv = {IsFullRange(*frame, colourRange), static_cast<float>(weights.red),
+                  static_cast<float>(weights.blue), 1 << format->log2_chroma_w, 1 << format->log2_chroma_h};
     buffer.bottomUp = frame->linesize[0] < 0;
     for (int index = 0; index < 3; ++index) {
         MediaFrameBuffer::Plane& plane = buffer.planes[index];

@@ -22,13 +22,21 @@ struct MediaFrameBuffer {
         int width = 0;                       ///< in samples; those of the colours of a YUV frame are smaller
         int height = 0;
     };
+    /// How the samples of a YUV frame become colours.
+    struct YuvCoding {
+        bool fullRange = true;    ///< levels from 0 to 255 instead of 16 to 235
+        float redWeight = 0.299f; ///< its share in the luma
+        float blueWeight = 0.114f;
+        int chromaWidth = 1; ///< in pixels, of one sample of the colours
+        int chromaHeight = 1;
+    };
 
     Format format = Format::None;
     int frame = 0; ///< its number in the media
     int width = 0; ///< of the picture, in pixels
     int height = 0;
-    bool bottomUp = false;       ///< the first row in memory is the lowest one of the picture
-    bool fullRange = true;       ///< YUV: levels from 0 to 255 instead of 16 to 235
+    bool bottomUp = false; ///< the first row in memory is the lowest one of the picture
+    YuvCoding yuv;
     std::array<Plane, 3> planes; ///< all formats but YUV have one
     std::shared_ptr<const void> memory;
 

@@ -3,6 +3,8 @@
 
 #include "widgets/media/YuvToRgb.h"
 
+#include "widgets/media/YuvMatrix.h"
+
 extern "C" {
 #include <libavutil/frame.h>
 #include <libavutil/pixdesc.h>
@@ -26,10 +28,9 @@ struct Coefficients {
     int redV, greenU, greenV, blueU;
 };
 
-Coefficients GetCoefficients(bool isBt709, bool fullRange, int depth)
+Coefficients GetCoefficients(AVColorSpace matrix, bool fullRange, int depth)
 {
-    const double red = isBt709 ? 0.2126 : 0.299;
-    const double blue = isBt709 ? 0.0722 : 0.114;
+    const auto [red, blue] = GetLumaWeights(matrix);
     const double green = 1 - red - blue;
     const double levels = 1 << (depth - 8); // that one of 8 bits is divided into
     const double full = fullRange ? (1 << depth) - 1 : 0;
@@ -87,8 +88,7 @@ ConvertPlanes(const YuvPicture& picture, unsigned char* pixels, int pitch)
     const AVFrame& frame = *picture.frame;
     const AVPixFmtDescriptor& format = *av_pix_fmt_desc_get(static_cast<AVPixelFormat>(frame.format));
     const int depth = format.comp[0].depth;
-    const Coefficients coefficients =
-        GetCoefficients(frame.colorspace == AVCOL_SPC_BT709, picture.fullRange, depth);
+    const Coefficients coefficients = GetCoefficients(ChooseYuvMatrix(frame), picture.fullRange, depth);
     std::vector<int16_t> chroma(2 * static_cast<size_t>(frame.width));
     int16_t* const u = chroma.data();
     int16_t* const v = u + frame.width;

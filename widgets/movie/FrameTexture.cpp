@@ -68,7 +68,8 @@ void FrameTexture::Upload(const MediaFrameBuffer& buffer, bool mipmaps)
     if (!buffer)
         return;
     const PixelSize size{buffer.width, buffer.height};
-    if (buffer.format != format || size != frameSize)
+    if (buffer.format != format || size != frameSize || buffer.yuv.chromaWidth != yuv.chromaWidth ||
+        buffer.yuv.chromaHeight != yuv.chromaHeight)
         Create(buffer, GetMaxTextureSize());
     for (int plane = 0; plane < CountPlanes(format); ++plane)
         UploadPlane(plane, buffer.planes[plane]);
@@ -77,8 +78,16 @@ void FrameTexture::Upload(const MediaFrameBuffer& buffer, bool mipmaps)
     if (hasMipmaps)
         glGenerateMipmap(GL_TEXTURE_2D);
     place.bottomUp = buffer.bottomUp;
-    fullRange = buffer.fullRange;
+    yuv = buffer.yuv;
     frame = buffer.frame;
+}
+
+QVPoint<float> FrameTexture::GetChromaScale() const
+{
+    const auto covered = [](int pixels, int sample) {
+        return float(pixels) / float((pixels + sample - 1) / sample * sample);
+    };
+    return {covered(frameSize.width, yuv.chromaWidth), covered(frameSize.height, yuv.chromaHeight)};
 }
 
 void FrameTexture::Create(const MediaFrameBuffer& buffer, int maximum)

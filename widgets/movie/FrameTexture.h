@@ -23,7 +23,9 @@ public:
     explicit operator bool() const { return textures[0] != 0; }
     unsigned GetTexture(int plane = 0) const { return textures[plane]; }
     MediaFrameBuffer::Format GetFormat() const { return format; }
-    bool IsFullRange() const { return fullRange; }
+    const MediaFrameBuffer::YuvCoding& GetYuvCoding() const { return yuv; }
+    /// The part of the colours' planes that the picture covers: their last samples may reach beyond it.
+    QVPoint<float> GetChromaScale() const;
     bool IsReduced() const { return reduced; } ///< it has not all the frame's pixels
     bool HasMipmaps() const { return hasMipmaps; }
     FrameInTexture GetPlace() const { return place; }
@@ -38,7 +40,7 @@ private:
     MediaFrameBuffer::Format format = MediaFrameBuffer::Format::None;
     PixelSize frameSize;
     FrameInTexture place;
-    bool fullRange = true;
+    MediaFrameBuffer::YuvCoding yuv;
     bool reduced = false;
     bool hasMipmaps = false;
     int frame = -1;

@@ -15,6 +15,8 @@ public:
     /// The play range is over and the picture stands on this frame; the other participants are to pause as
     /// well.
     virtual void OnPlaybackEnded(int frame) = 0;
+    /// The shown item is to be opened again, shortly: its frames are needed in another form.
+    virtual void RequestMovieReload() = 0;
     virtual void RunCommand(int id) = 0; ///< one of the menu bar's
     virtual void ShowMessage(const std::string& message, const std::string& header) = 0;
 

@@ -1,5 +1,6 @@
 #include "widgets/movie/MovieWindow.h"
 
+#include "common/colour/OcioInterface.h"
 #include "common/foundations/Timing.h"
 #include "common/graphics/GlSupport.h"
 #include "common/preferences/Preferences.h"
@@ -13,6 +14,8 @@
 #include <wx/toplevel.h>
 
 #include <glib-object.h>
+
+#include <algorithm>
 
 static constexpr int quitCommand = 10008;  // of the menu bar
 static constexpr double tellInterval = 40; // milliseconds between two reports of frames while media plays
@@ -34,8 +37,12 @@ MovieWindow::MovieWindow(wxWindow* parent, IMovieWindowOwner& owner, int id, lon
     : wxGLCanvas(parent, GetAttributes(), id, wxDefaultPosition, wxDefaultSize,
                  style | wxFULL_REPAINT_ON_RESIZE, wxS("panel")),
       owner(owner), redraw([this] { Refresh(false); }), frameShown([this] { this->owner.OnFrameShown(); }),
-      viewChanged([this] { this->owner.OnViewChanged(); }), glMissing([this] { TellGlMissing(); }),
-      rangeEnd([this] { HandleRangeEnd(); }), pointersShown([this] { pointersEnd.StartOnce(1000); }),
+      viewChanged([this] {
+          UpdateOcioForMovie();
+          this->owner.OnViewChanged();
+      }),
+      glMissing([this] { TellGlMissing(); }), rangeEnd([this] { HandleRangeEnd(); }),
+      shaderFailed([this] { HandleShaderFailure(); }), pointersShown([this] { pointersEnd.StartOnce(1000); }),
       mediaHolder(*this), painter(mediaHolder)
 {
     if (!GetHandle()) { // a screen without GL
@@ -82,7 +89,7 @@ void MovieWindow::OpenMedia(const std::string& path, const std::string& secondar
     request.secondPath = secondaryPath;
     request.frame = startFrame;
     request.looping = Preferences::GetInstance()->Looping;
-    request.planarFrames = painter.hooks.shader && painter.hooks.shader->CanDrawPlanar();
+    request.planarFrames = IsColourGraphAvailable();
     if (sessionState) {
         request.keys = sessionState->encryptionKeys.Copy();
         request.playList = &sessionState->playList;
@@ -97,6 +104,8 @@ void MovieWindow::OpenMedia(const std::string& path, const std::string& secondar
         sessionState->playList.ReplaceEntry(second, second.movieIndex); // with what opening has found out
     if (sessionState)
         sessionState->sequence.Set(mediaHolder.GetSequenceParts());
+    openedRanges = GetColourRanges();
+    UpdateOcioForMovie();
     DeleteTextures();
     if (!IsMediaOpen())
         entry.fullPathFileName.clear();
@@ -107,6 +116,7 @@ void MovieWindow::StopMedia()
 {
     if (!IsMediaOpen())
         return;
+    ResetColourSpace();
     mediaHolder.Stop();
     if (sessionState)
         sessionState->sequence.Set({});
@@ -154,6 +164,71 @@ void MovieWindow::HandleRangeEnd()
     const int frame = speed > 0 ? last : first;
     Play(0, frame);
     owner.OnPlaybackEnded(frame);
+}
+
+// -- Colours
+
+bool MovieWindow::IsColourGraphAvailable() const
+{
+    return Preferences::GetInstance()->UseColourGlue && !painter.HasShaderFailed();
+}
+
+void MovieWindow::UpdateColourLuts()
+{
+    UpdateOcioForMovie();
+    if (IsMediaOpen() && GetColourRanges() != openedRanges)
+        owner.RequestMovieReload();
+    RefreshIfPaused();
+}
+
+/// Of the films that are open: the item or the parts of its sequence, and the compared item.
+std::vector<ColourRange> MovieWindow::GetColourRanges() const
+{
+    if (!sessionState)
+        return {};
+    const OrderedMovieList& playList = sessionState->playList;
+    const MovieIndex current = sessionState->currentMovieIndex;
+    std::vector<ColourRange> ranges;
+    const auto add = [&](const LockedEntry& item) {
+        if (item)
+            ranges.push_back(item->colourSettings.enabled ? item->colourSettings.colourRange
+                                                          : ColourRange_AsInFile);
+    };
+    if (mediaHolder.IsMovie(0))
+        add(playList.GetLockedEntry(current));
+    for (const MovieIndex part : sessionState->sequence.Copy().GetMovieIndexes())
+        add(playList.GetLockedEntry(part));
+    if (mediaHolder.IsMovie(1))
+        add(playList.GetLinkedEntry(current));
+    return ranges;
+}
+
+/// Menus and panels show the colour space and the look of the item that is seen.
+void MovieWindow::UpdateOcioForMovie()
+{
+    if (!sessionState || !IsMediaOpen())
+        return;
+    if (const std::optional<RenderScene> scene =
+            TakeScene(std::max(mediaHolder.GetCurrentFrame(), 0), true)) {
+        GetOcioConfiguration().SetColourSpace(scene->items[0].ocioColourSpace);
+        GetOcioConfiguration().SetLook(scene->items[0].ocioLook);
+    }
+}
+
+/// With the default configuration the colour space of pictures came from their kind of file, and goes with
+/// them.
+void MovieWindow::ResetColourSpace()
+{
+    const bool isPictures = mediaHolder.IsFreeImageFrame(0) || mediaHolder.IsFramePlayback(0);
+    if (isPictures && !GetOcioConfiguration().IsConfigChosen())
+        GetOcioConfiguration().SetColourSpace("");
+}
+
+/// Films are opened again, so that their frames come as RGB.
+void MovieWindow::HandleShaderFailure()
+{
+    sessionState->view->shadersUsable = false;
+    owner.RequestMovieReload();
 }
 
 // -- Sizes
@@ -256,6 +331,8 @@ bool MovieWindow::PaintOrBusy()
             painter.PaintForVideo(*scene, *output, drawings ? &**drawings : nullptr);
     }
     gl.Swap();
+    if (scene->view.shadersUsable && painter.HasShaderFailed())
+        shaderFailed.Request();
     if (!scene->pointers.empty())
         pointersShown.Request();
     if (newFrame)
@@ -378,14 +455,11 @@ void MovieWindow::RefreshIfPaused()
 void MovieWindow::DeleteTextures()
 {
     const GlPass gl(glContext, true);
-    if (painter.hooks.shader)
-        painter.hooks.shader->DeleteTextures();
-    if (painter.hooks.sphere)
-        painter.hooks.sphere->DeleteTextures();
     for (const int eye : {0, 1}) {
         if (MediaBase* media = mediaHolder.GetMedia(eye))
             media->SetFrameDirty(true);
     }
+    RequestRedraw();
 }
 
 void MovieWindow::SetVideoOutput(VideoOutput* output)

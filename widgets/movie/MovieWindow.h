@@ -4,6 +4,7 @@
 #include "common/foundations/Guarded.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/graphics/PictureGeometry.h"
+#include "common/session/ColourSettings.h"
 #include "widgets/media/IMovieScreen.h"
 #include "widgets/media/MediaHolder.h"
 #include "widgets/movie/GlContext.h"
@@ -16,6 +17,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 class IMovieWindowOwner;
 class SessionState;
@@ -64,8 +66,14 @@ public:
     // -- Painting
 
     void RefreshIfPaused();   ///< after a change that is seen; playing media is painted anyway
-    void DeleteTextures();    ///< the colours have changed: shaders and tables are made anew
+    void DeleteTextures();    ///< the frames are brought to the graphics card and painted anew
     void UpdateAspectScale(); ///< the pixel ratio has changed
+
+    /// Gradings and the display transform can be shown.
+    bool IsColourGraphAvailable() const;
+    /// An item's grading, colour space or look has changed, or the display transform has. The picture and
+    /// the choices of GetOcioConfiguration follow; a film whose range has changed is opened again.
+    void UpdateColourLuts();
 
     /// The whole picture, without the controls over it, as it would fill a view of this size. Empty without
     /// media or framebuffer objects.
@@ -111,6 +119,10 @@ private:
     std::optional<RenderScene> TakeScene(int frame, bool wait) const;
     void TellFrameShown(MovieIndex movieIndex);
     void HandleRangeEnd();
+    void HandleShaderFailure();
+    void UpdateOcioForMovie();
+    void ResetColourSpace();
+    std::vector<ColourRange> GetColourRanges() const;
 
     IMovieWindowOwner& owner;
     std::shared_ptr<SessionState> sessionState; ///< changed under the window's lock
@@ -123,6 +135,7 @@ private:
     enum class DisplayState { New, Ready, Missing } displayState = DisplayState::New;
     int refusals = 0; ///< how often X refused the GL context before the first paint
     MovieIndex shownMovie = MovieIndex_Invalid;
+    std::vector<ColourRange> openedRanges; ///< with which the shown films are decoded
     double lastTold = 0;
     std::atomic<float> endedSpeed{0};
 
@@ -131,6 +144,7 @@ private:
     PostedCall viewChanged;
     PostedCall glMissing;
     PostedCall rangeEnd;
+    PostedCall shaderFailed;
     wxTimer pointersEnd; ///< repaints when the resting pointers of the others are due to vanish
     PostedCall pointersShown;
     MediaHolder mediaHolder; ///< its threads end first: see the destructor

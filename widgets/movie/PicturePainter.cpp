@@ -12,6 +12,7 @@
 #include "widgets/media/MediaBase.h"
 #include "widgets/media/MediaHolder.h"
 #include "widgets/movie/RenderScene.h"
+#include "widgets/movie/SphereView.h"
 
 #include <algorithm>
 #include <cmath>
@@ -66,6 +67,7 @@ void PicturePainter::ReleaseFrames()
 void PicturePainter::Release()
 {
     hooks = {};
+    shader.Release();
     annotations.reset();
     ReleaseFrames();
     brush.Release();
@@ -103,7 +105,7 @@ RenderPass PicturePainter::PreparePass(const RenderScene& scene, int number, Pix
     pass.frame = GetEyeSize(GetMediaSize(layout.compare ? number : 0), layout);
     pass.aspectScale = GetAspectScale(pass.item, scene);
     if (layout.is360) {
-        const PixelRect fitted = FitIntoArea(pass.frame, {pass.area.width, pass.area.height});
+        const PixelRect fitted = FitIntoArea(GetMediaSize(0), {pass.area.width, pass.area.height});
         pass.area = {pass.area.x + fitted.x, pass.area.y + fitted.y, fitted.width, fitted.height};
         return pass;
     }
@@ -310,16 +312,13 @@ void PicturePainter::PaintFrame(const RenderPass& pass)
     const FrameTexture& frame = frames[pass.scene.layout.compare ? pass.pass : 0];
     if (!frame)
         return;
-    if (pass.scene.layout.is360 && hooks.sphere && hooks.sphere->Draw(pass, frame)) {
+    if (pass.scene.layout.is360) {
+        shader.Draw(pass, frame, [&] { DrawSphere(pass, frame); });
         SetProjection(pass);
         return;
     }
     const std::array<float, 8> coordinates =
         GetTextureCoordinates(pass.eye, pass.scene.layout, frame.GetPlace(), pass.item.flip, pass.item.flop);
-    if (hooks.shader && pass.scene.view.shadersUsable && hooks.shader->Draw(pass, frame, coordinates))
-        return;
-    if (frame.GetFormat() == MediaFrameBuffer::Format::Yuv)
-        return;
     int flags = pass.alpha != 1 ? DrawFlag_Blend : 0;
     if (pass.pixelExact && !frame.IsReduced())
         flags |= DrawFlag_Nearest;
@@ -327,7 +326,9 @@ void PicturePainter::PaintFrame(const RenderPass& pass)
         flags |= DrawFlag_Mipmaps;
     glPushMatrix();
     glTranslatef(pass.shift, 0, 0);
-    DrawTexturedQuads(pictureQuad, coordinates, frame.GetTexture(), {1, 1, 1, pass.alpha}, flags);
+    shader.Draw(pass, frame, [&] {
+        DrawTexturedQuads(pictureQuad, coordinates, frame.GetTexture(), {1, 1, 1, pass.alpha}, flags);
+    });
     glPopMatrix();
 }
 

@@ -5,6 +5,7 @@
 #include "common/graphics/FramebufferTargets.h"
 #include "common/graphics/PictureGeometry.h"
 #include "widgets/movie/FrameTexture.h"
+#include "widgets/movie/PictureShader.h"
 #include "widgets/movie/RenderHooks.h"
 
 #include <array>
@@ -44,6 +45,8 @@ public:
     /// Where a pass paints. Any thread; no GL.
     RenderPass PreparePass(const RenderScene& scene, int number, PixelSize window, bool onScreen) const;
     PixelSize GetMediaSize(int eye) const; ///< 1: that of the compared item when there is one
+    /// Frames have been painted without their colours since, and planar ones not at all.
+    bool HasShaderFailed() const { return shader.HasFailed(); }
 
 private:
     void PaintPass(const RenderPass& pass, DisplayStore* drawings);
@@ -56,6 +59,7 @@ private:
 
     const MediaHolder& media;
     std::array<FrameTexture, 2> frames; ///< of the item and of the one that it is compared with
+    PictureShader shader;
     std::unique_ptr<AnnotationPainter> annotations;
     BrushTexture brush;
     BrushTexture brushRing;

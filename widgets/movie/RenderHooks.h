@@ -9,7 +9,6 @@
 #include <memory>
 #include <vector>
 
-class FrameTexture;
 class MediaHolder;
 struct RenderScene;
 struct ShownItem;
@@ -32,31 +31,6 @@ struct RenderPass {
     float alpha = 1;
 };
 
-/// Paints frames with their grading and display transform.
-class IPictureShader
-{
-public:
-    virtual ~IPictureShader() = default;
-
-    /// Paints the frame on pictureQuad, with these texture coordinates, and without a filter when the pass is
-    /// pixelExact. False when it cannot: the frame is painted as it is then.
-    virtual bool Draw(const RenderPass& pass, const FrameTexture& frame,
-                      const std::array<float, 8>& coordinates) = 0;
-    /// It takes frames of three planes (MediaFrameBuffer::Format::Yuv). Any thread.
-    virtual bool CanDrawPlanar() const = 0;
-    /// Other media, or other colours: everything is made anew for the next paint.
-    virtual void DeleteTextures() = 0;
-};
-
-/// Paints 360-degree media as seen from the middle of a sphere.
-class ISphereView
-{
-public:
-    virtual ~ISphereView() = default;
-    virtual bool Draw(const RenderPass& pass, const FrameTexture& frame) = 0; ///< over the whole viewport
-    virtual void DeleteTextures() = 0;
-};
-
 /// The controls over the picture, and the frame rate when the user wants to see it (scene.showFps).
 class IHeadsUp
 {
@@ -66,7 +40,5 @@ public:
 };
 
 struct RenderHooks {
-    std::unique_ptr<IPictureShader> shader;
-    std::unique_ptr<ISphereView> sphere;
     std::unique_ptr<IHeadsUp> headsUp;
 };

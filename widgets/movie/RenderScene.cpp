@@ -55,6 +55,8 @@ static void CopySettings(RenderScene& scene)
         scene.ghostsAfter = settings->GhostPostFrame;
         scene.ghostsInFiles = settings->ExportGhostFrames;
     }
+    scene.coloursShown = settings->UseColourGlue && scene.view.shadersUsable;
+    scene.displayGamma = settings->BaseGamma;
     scene.showFps = settings->FramePlaybackShowFPS;
     scene.classicInterface = settings->UseClassicInterface;
     scene.lineThickness = settings->LineThickness;

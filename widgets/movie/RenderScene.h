@@ -59,6 +59,8 @@ struct RenderScene {
     int ghostsBefore = 0; ///< frames whose drawings are seen faintly
     int ghostsAfter = 0;
     bool ghostsInFiles = false; ///< also in saved pictures
+    bool coloursShown = false;  ///< gradings and the display transform
+    float displayGamma = 0;     ///< the user's own, on top of every grading
     bool showFps = false;
     bool classicInterface = false;
     float lineThickness = 2;

@@ -2,6 +2,7 @@
 
 #include "common/application/ApplicationInterface.h"
 #include "common/application/IApplication.h"
+#include "common/colour/OcioInterface.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
 #include "common/operations/ITrackerMedia.h"
@@ -59,6 +60,7 @@ SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
 {
     instance = this;
     SetIcons(ResourceBase::IconsFromResource("../Images/Quorvane.ico"));
+    LoadStartConfig(GetOcioConfiguration());
     CreateControls();
     player = std::make_unique<MoviePlayer>(*this, *transportBar);
     mediaWork = std::make_unique<MediaWork>(*this, *statusBar);

@@ -113,7 +113,7 @@ public:
     void SetBrushCursorVisible(bool visible);
     void ApplyLayout(); ///< full screen, side panel or transport bar have come or gone
     void ToggleSidePanel();
-    void RequestMovieReload(); ///< shortly: the colours or the shaders have changed
+    void RequestMovieReload() override; ///< shortly: the colours or the shaders have changed
 
     // -- The session ---------------------------------------------------------------------------------------
 

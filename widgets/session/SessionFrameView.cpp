@@ -186,7 +186,7 @@ void SessionFrame::OnStereoSettingsChanged()
 
 void SessionFrame::ColourSettingsChanged(MovieIndex, const ColourSettings&)
 {
-    RedrawMovie(); // the picture is painted with what the item has
+    movieWindow->UpdateColourLuts();
     Notify(SessionChange::Colours);
 }
 
@@ -319,8 +319,7 @@ void SessionFrame::SetLooping(bool looping)
 
 bool SessionFrame::IsColourGraphAvailable() const
 {
-    return movieWindow->GetHooks().shader && Preferences::GetInstance()->UseColourGlue &&
-           GetSessionState()->view->shadersUsable;
+    return movieWindow->IsColourGraphAvailable();
 }
 
 std::pair<int, int> SessionFrame::GetMovieWindowScreenPosition() const

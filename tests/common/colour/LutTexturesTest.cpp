@@ -22,25 +22,20 @@ std::vector<unsigned short> ReadTexture(unsigned target, unsigned name, size_t e
 
 } // namespace
 
-TEST(LutTextures, HoldTheTablesTo16Bits)
+TEST(LutTextures, HoldTheTableTo16Bits)
 {
     const OffscreenGl gl;
     LutTextures textures;
     CGHandler handler;
     EXPECT_EQ(textures.Get1D(handler), 0u);
     handler.Init();
-    const unsigned lut1D = textures.Get1D(handler), lut3D = textures.Get3D(handler);
-    ASSERT_TRUE(lut1D && lut3D);
+    const unsigned lut1D = textures.Get1D(handler);
+    ASSERT_TRUE(lut1D);
 
     const std::vector<unsigned short> greys = ReadTexture(GL_TEXTURE_1D, lut1D, 1024);
     for (size_t i = 0; i < greys.size(); ++i)
         ASSERT_NEAR(greys[i], static_cast<double>(i / 4) / 1023 * 65535,
                     0.51); // GL rounds in single precision
-    const std::vector<unsigned short> cube = ReadTexture(GL_TEXTURE_3D, lut3D, 4096);
-    const size_t entry = ((3 * 16 + 2) * 16 + 1) * 4;
-    EXPECT_EQ(cube[entry], 1 * 4369);
-    EXPECT_EQ(cube[entry + 1], 2 * 4369);
-    EXPECT_EQ(cube[entry + 2], 3 * 4369);
 
     ColourSettings colours;
     colours.offsetAll = 0.5f;
@@ -50,5 +45,5 @@ TEST(LutTextures, HoldTheTablesTo16Bits)
     EXPECT_EQ(ReadTexture(GL_TEXTURE_1D, lut1D, 1024)[0], 32768);
     EXPECT_EQ(glGetError(), static_cast<GLenum>(GL_NO_ERROR));
     textures.Release();
-    EXPECT_FALSE(glIsTexture(lut1D) || glIsTexture(lut3D));
+    EXPECT_FALSE(glIsTexture(lut1D));
 }

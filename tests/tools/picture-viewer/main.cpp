@@ -119,6 +119,7 @@ public:
     void OnMediaOpened() override {}
     void OnViewChanged() override {}
     void OnPlaybackEnded(int) override {}
+    void RequestMovieReload() override {}
     void RunCommand(int) override {}
     void ShowMessage(const std::string& message, const std::string& header) override
     {

@@ -103,6 +103,32 @@ TEST(FrameConverter, ColoursAreExactToTheLevel)
     }
 }
 
+TEST(FrameConverter, TheTagDecidesTheMatrixAndElseTheSize)
+{
+    const struct {
+        AVColorSpace tag;
+        bool isFullRange;
+        int width, height;
+        AVColorSpace matrix;
+    } films[] = {{AVCOL_SPC_UNSPECIFIED, false, 1280, 16, AVCOL_SPC_BT709},
+                 {AVCOL_SPC_UNSPECIFIED, false, 16, 578, AVCOL_SPC_BT709},
+                 {AVCOL_SPC_UNSPECIFIED, false, 1278, 576, AVCOL_SPC_SMPTE170M},
+                 {AVCOL_SPC_UNSPECIFIED, true, 1280, 720, AVCOL_SPC_SMPTE170M},
+                 {AVCOL_SPC_BT470BG, false, 1280, 720, AVCOL_SPC_SMPTE170M},
+                 {AVCOL_SPC_BT709, true, 16, 16, AVCOL_SPC_BT709}};
+    for (const auto& [tag, isFullRange, width, height, matrix] : films) {
+        Colour colour{200, 90, 17};
+        const auto frame = MakeFrame({AV_PIX_FMT_YUV420P, isFullRange, matrix}, width, height, colour);
+        frame->colorspace = tag;
+        // A frame that is scaled goes another way.
+        for (const int shownWidth : {width, width / 2}) {
+            const MediaFrameBuffer buffer = FrameConverter({shownWidth, height}).Convert(0, frame);
+            EXPECT_NEAR(buffer.planes[0].data[2], colour.red, 1) << width << " by " << height;
+            EXPECT_NEAR(buffer.planes[0].data[1], colour.green, 1) << width << " by " << height;
+        }
+    }
+}
+
 TEST(FrameConverter, TheUserMayKnowTheRangeBetter)
 {
     Colour grey{128, 128, 128};
@@ -123,7 +149,7 @@ TEST(FrameConverter, PlanesAreShared)
         MakeFrame({AV_PIX_FMT_YUV420P, false, AVCOL_SPC_BT709}, 37, 11, grey);
     const MediaFrameBuffer buffer = FrameConverter({37, 11, ColourRange_AsInFile, true}).Convert(0, frame);
     EXPECT_EQ(buffer.format, MediaFrameBuffer::Format::Yuv);
-    EXPECT_FALSE(buffer.fullRange);
+    EXPECT_FALSE(buffer.yuv.fullRange);
     EXPECT_EQ(buffer.planes[0].data, frame->data[0]);
     EXPECT_EQ(buffer.planes[2].width, 19);
     EXPECT_EQ(buffer.planes[2].height, 6);

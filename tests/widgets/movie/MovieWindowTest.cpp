@@ -1,6 +1,7 @@
 #include "widgets/movie/MovieWindowDisplay.h"
 
 #include "common/annotations/LineDisplayEntry.h"
+#include "common/colour/OcioInterface.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "tests/support/HeadlessSession.h"
@@ -23,7 +24,9 @@
 
 #include <atomic>
 #include <cmath>
+#include <cstdlib>
 #include <ctime>
+#include <fstream>
 #include <thread>
 #include <vector>
 
@@ -52,6 +55,7 @@ protected:
     void OnMediaOpened() override {}
     void OnViewChanged() override {}
     void OnPlaybackEnded(int) override {}
+    void RequestMovieReload() override { ++reloads; }
     void RunCommand(int) override {}
     void ShowMessage(const std::string&, const std::string&) override {}
 
@@ -96,12 +100,26 @@ protected:
         return Save(image, FIF_PNG, home / name);
     }
 
+    /// A film of one frame in video levels, whose grey is 128.
+    void AddGreyFilm()
+    {
+        const std::string path = home / "grey.mkv";
+        const std::string command = "ffmpeg -nostdin -v error -f lavfi -i color=0x808080:s=64x48 -frames:v 1 "
+                                    "-c:v ffv1 -pix_fmt yuv420p " +
+                                    path;
+        ASSERT_EQ(std::system(command.c_str()), 0);
+        MovieListEntry& entry = Add(0, path);
+        entry.mediaKind = MediaKind_Movie;
+        entry.inFrame = entry.outFrame = 0;
+    }
+
     TestHome home;
     HeadlessSession<RecordingCommunication> session{"room@offline"};
     std::shared_ptr<SessionState> state = session.controller->GetState();
     wxFrame* frame;
     MovieWindowDisplay* window;
     int framesShown = 0;
+    int reloads = 0;
 };
 
 constexpr int red = 0xff0000;
@@ -265,6 +283,13 @@ TEST_F(MovieWindowTest, ComparedPictures)
     EXPECT_TRUE(WaitFor([&] { return Pixel(50, 50) == red && Pixel(150, 50) == blue; }));
     EXPECT_NEAR(window->WindowToMovieForTools({150, 50}).x, 0.5f, 0.01);
 
+    StoredItem(state->playList, 0).colourSettings.offsetGreen = 1;
+    StoredItem(state->playList, 1).colourSettings.offsetRed = 1;
+    window->UpdateColourLuts();
+    EXPECT_TRUE(WaitFor([&] { return Pixel(50, 50) == (red | green) && Pixel(150, 50) == (blue | red); }))
+        << "each has its own grading";
+    StoredItem(state->playList, 0).colourSettings = StoredItem(state->playList, 1).colourSettings = {};
+
     struct Controls : IHeadsUp {
         void Draw(const RenderPass&, const MediaHolder&) override { ++painted; }
         int painted = 0;
@@ -285,6 +310,65 @@ TEST_F(MovieWindowTest, ComparedPictures)
         EXPECT_EQ(Pixel(10, 50), 0);
         EXPECT_EQ(window->RenderToBitmap({40, 40}) != nullptr, framebuffers);
     }
+}
+
+TEST_F(MovieWindowTest, AGradingActsAtOnceAndANewRangeOpensTheFilmAgain)
+{
+    AddGreyFilm();
+    Show(200, 150);
+    Open();
+    EXPECT_EQ(window->GetMediaHolder().GetMedia(0)->GetName(), "FFmpeg (YUV)");
+    EXPECT_TRUE(WaitFor([&] { return Pixel(100, 75) == 0x808080; }));
+    ColourSettings& colours = StoredItem(state->playList, 0).colourSettings;
+    colours.multiplierBlue = -1;
+    window->UpdateColourLuts();
+    EXPECT_TRUE(WaitFor([&] { return Pixel(100, 75) == 0x808000; }));
+    EXPECT_EQ(reloads, 0);
+
+    Preferences::GetInstance()->UseColourGlue = false;
+    window->UpdateColourLuts();
+    EXPECT_TRUE(WaitFor([&] { return Pixel(100, 75) == 0x808080; })) << "the planes are still painted";
+
+    colours.colourRange = ColourRange_Full;
+    window->UpdateColourLuts();
+    EXPECT_EQ(reloads, 1);
+    Open();
+    EXPECT_TRUE(WaitFor([&] { return Pixel(100, 75) == 0x7e7e7e; }));
+}
+
+TEST_F(MovieWindowTest, WithoutShadersAFilmIsOpenedAgainAndShownPlain)
+{
+    // OpenColorIO writes "nan" into the shader, which GL does not know.
+    std::ofstream(home / "config.ocio") << R"(ocio_profile_version: 2
+roles: {default: sRGB}
+displays: {Monitor: [!<View> {name: Odd, colorspace: odd}]}
+colorspaces:
+  - !<ColorSpace> {name: sRGB}
+  - !<ColorSpace> {name: odd, from_scene_reference: !<MatrixTransform> {offset: [.nan, 0.1, 0, 0]}}
+)";
+    GetOcioConfiguration().LoadConfig(home / "config.ocio");
+    AddGreyFilm();
+    StoredItem(state->playList, 0).colourSettings.multiplierBlue = -1;
+    Show(200, 150);
+    Open();
+    ASSERT_TRUE(WaitFor([&] { return reloads > 0; }));
+    EXPECT_FALSE(window->IsColourGraphAvailable());
+    Open();
+    EXPECT_TRUE(WaitFor([&] { return Pixel(100, 75) == 0x808080; }));
+    EXPECT_EQ(reloads, 1);
+}
+
+TEST_F(MovieWindowTest, TheChosenColourSpaceIsThatOfTheShownItem)
+{
+    OcioInterface& ocio = GetOcioConfiguration();
+    LoadStartConfig(ocio);
+    Add(0, SaveFields("grey.png", 1, 1, {0x373737})).ocioColourSpace = "linear";
+    Show(200, 150);
+    Open();
+    EXPECT_EQ(ocio.GetColourSpace(true), "linear");
+    EXPECT_TRUE(WaitFor([&] { return Pixel(100, 75) == 0x808080; }));
+    window->StopMedia();
+    EXPECT_EQ(ocio.GetColourSpace(true), "");
 }
 
 TEST_F(MovieWindowTest, ABrokenFileLeavesABlackWindowThatLivesOn)

@@ -1,0 +1,244 @@
+#include "common/colour/OcioInterface.h"
+
+#include "common/colour/OcioTransform.h"
+#include "common/foundations/AppPaths.h"
+#include "common/foundations/Log.h"
+#include "common/preferences/Preferences.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <exception>
+#include <iterator>
+
+namespace OCIO = OCIO_NAMESPACE;
+using Guard = std::lock_guard<std::mutex>;
+using Names = OcioInterface::Names;
+
+struct OcioInterface::Configuration {
+    OCIO::ConstConfigRcPtr config;
+};
+
+template <class GetName> static Names ListNames(int count, GetName getName)
+{
+    Names names;
+    for (int index = 0; index < count; ++index)
+        names.push_back(getName(index));
+    return names;
+}
+
+static std::string KeepIfListed(const std::string& name, const Names& names)
+{
+    return std::ranges::find(names, name) != names.end() ? name : "";
+}
+
+static OCIO::ConstConfigRcPtr ReadConfig(const std::string& path)
+try {
+    return OCIO::Config::CreateFromFile(path.c_str());
+} catch (const std::exception& error) {
+    LogLine(error.what());
+    return nullptr;
+}
+
+OcioInterface::OcioInterface() = default;
+OcioInterface::~OcioInterface() = default;
+
+OcioInterface& GetOcioConfiguration()
+{
+    static OcioInterface& ocio = *new OcioInterface; // threads may still paint while the program ends
+    return ocio;
+}
+
+void LoadStartConfig(OcioInterface& ocio)
+{
+    const std::string installed = GetResourceFolder() + "ocioProfiles/config.ocio";
+    const std::string chosen = Preferences::GetInstance()->OcioConfigPath;
+    if (chosen.empty()) {
+        ocio.LoadDefaultConfig(installed);
+    } else {
+        ocio.LoadConfig(chosen);
+        ocio.SetDefaultConfigPath(installed);
+    }
+}
+
+// -- The configuration
+
+void OcioInterface::LoadConfig(const std::string& path)
+{
+    setenv("OCIO", path.c_str(), 1); // for the programs that are started from this one
+    const OCIO::ConstConfigRcPtr config = ReadConfig(path);
+    if (!config)
+        return;
+    const Guard guard(lock);
+    configuration = std::make_shared<Configuration>(Configuration{config});
+    chosenPath = path;
+    displays = ListNames(config->getNumDisplays(), [&](int index) { return config->getDisplay(index); });
+    looks = ListNames(config->getNumLooks(), [&](int index) { return config->getLookNameByIndex(index); });
+    colourSpaces = ListNames(config->getNumColorSpaces(),
+                             [&](int index) { return config->getColorSpaceNameByIndex(index); });
+    ChooseDisplay(config->getDefaultDisplay());
+    look = KeepIfListed(look, looks);
+    colourSpace = KeepIfListed(colourSpace, colourSpaces);
+}
+
+void OcioInterface::LoadDefaultConfig(const std::string& path)
+{
+    LoadConfig(path);
+    const Guard guard(lock);
+    defaultPath = path;
+    chosenPath.clear();
+    ChooseView("sRGB");
+}
+
+void OcioInterface::SetDefaultConfigPath(const std::string& path)
+{
+    const Guard guard(lock);
+    defaultPath = path;
+}
+
+void OcioInterface::ClearConfig()
+{
+    ResetSelection();
+    LoadConfig(Read(defaultPath, true));
+    const Guard guard(lock);
+    chosenPath.clear();
+}
+
+bool OcioInterface::IsConfigChosen() const
+{
+    return !Read(chosenPath, true).empty();
+}
+
+// -- Its names and the choices
+
+template <class Value> Value OcioInterface::Read(const Value& value, bool force) const
+{
+    const Guard guard(lock);
+    return force || !chosenPath.empty() ? value : Value();
+}
+
+Names OcioInterface::GetDisplays(bool force) const
+{
+    return Read(displays, force);
+}
+
+Names OcioInterface::GetViews(bool force) const
+{
+    return Read(views, force);
+}
+
+Names OcioInterface::GetColourSpaces(bool force) const
+{
+    return Read(colourSpaces, force);
+}
+
+Names OcioInterface::GetLooks(bool force) const
+{
+    return Read(looks, force);
+}
+
+std::string OcioInterface::GetDisplay(bool force) const
+{
+    return Read(display, force);
+}
+
+std::string OcioInterface::GetView(bool force) const
+{
+    return Read(view, force);
+}
+
+std::string OcioInterface::GetColourSpace(bool force) const
+{
+    return Read(colourSpace, force);
+}
+
+std::string OcioInterface::GetLook(bool force) const
+{
+    return Read(look, force);
+}
+
+void OcioInterface::ChooseDisplay(const std::string& name)
+{
+    const OCIO::Config& config = *configuration->config;
+    display = name;
+    views = ListNames(config.getNumViews(name.c_str()),
+                      [&](int index) { return config.getView(name.c_str(), index); });
+    ChooseView(config.getDefaultView(name.c_str()));
+    look = config.getDisplayViewLooks(name.c_str(), view.c_str());
+}
+
+void OcioInterface::ChooseView(const std::string& name)
+{
+    view = name;
+    luts.clear();
+    ++changes;
+}
+
+void OcioInterface::SetDisplay(const std::string& name)
+{
+    const Guard guard(lock);
+    if (configuration)
+        ChooseDisplay(name);
+}
+
+void OcioInterface::SetView(const std::string& name)
+{
+    const Guard guard(lock);
+    ChooseView(name);
+}
+
+void OcioInterface::SetViewByIndex(int index)
+{
+    const Guard guard(lock);
+    if (index >= 0 && index < std::ssize(views))
+        ChooseView(views[index]);
+}
+
+void OcioInterface::SetColourSpace(const std::string& name)
+{
+    const Guard guard(lock);
+    colourSpace = KeepIfListed(name, colourSpaces);
+}
+
+void OcioInterface::SetColourSpaceByIndex(int index)
+{
+    const Guard guard(lock);
+    if (index >= 0 && index < std::ssize(colourSpaces))
+        colourSpace = colourSpaces[index];
+}
+
+void OcioInterface::SetLook(const std::string& name)
+{
+    const Guard guard(lock);
+    look = KeepIfListed(name, looks);
+}
+
+void OcioInterface::ResetSelection()
+{
+    const Guard guard(lock);
+    colourSpace.clear();
+    display.clear();
+    ChooseView("");
+}
+
+// -- For painting
+
+std::shared_ptr<const DisplayLut> OcioInterface::GetDisplayLut(const std::string& itemColourSpace,
+                                                               const std::string& itemLook)
+{
+    std::unique_lock guard(lock);
+    const OcioChoice choice{KeepIfListed(itemColourSpace, colourSpaces), display, view,
+                            KeepIfListed(itemLook, looks)};
+    if (choice.colourSpace.empty() || display.empty() || view.empty())
+        return nullptr;
+    const std::pair key(choice.colourSpace, choice.look);
+    if (const auto found = luts.find(key); found != luts.end())
+        return found->second;
+
+    // Reading the files takes its time, in which menus must be able to ask.
+    const std::shared_ptr<const Configuration> used = configuration;
+    const int changesBefore = changes;
+    guard.unlock();
+    const std::shared_ptr<const DisplayLut> lut = MakeDisplayLut(*used->config, choice);
+    guard.lock();
+    return changes == changesBefore ? luts.emplace(key, lut).first->second : lut;
+}

@@ -1,0 +1,83 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <utility>
+#include <vector>
+
+struct DisplayLut;
+
+/// The OpenColorIO configuration, and what the user has chosen of it.
+///
+/// Display and view hold for all items. Colour space and look belong to each item, and whoever paints one
+/// asks GetDisplayLut with the item's; those kept here are the shown item's, for menus and panels. After a
+/// change the picture only has to be painted again.
+///
+/// Configurations are loaded on the GUI thread. Everything else: any thread.
+class OcioInterface
+{
+public:
+    using Names = std::vector<std::string>;
+
+    OcioInterface();
+    ~OcioInterface();
+
+    // -- The configuration. One that cannot be read is logged, and everything stays as it was.
+
+    void LoadConfig(const std::string& path);        ///< which the user has chosen
+    void LoadDefaultConfig(const std::string& path); ///< works like any other, but counts as none chosen
+    void SetDefaultConfigPath(const std::string& path);
+    void ClearConfig(); ///< back to the default one
+    bool IsConfigChosen() const;
+
+    // -- Its names and the choices. Without `force` they are empty while no configuration is chosen.
+
+    Names GetDisplays(bool force = false) const;
+    Names GetViews(bool force = false) const; ///< of the chosen display
+    Names GetColourSpaces(bool force = false) const;
+    Names GetLooks(bool force = false) const;
+    std::string GetDisplay(bool force = false) const;
+    std::string GetView(bool force = false) const;
+    std::string GetColourSpace(bool force = false) const;
+    std::string GetLook(bool force = false) const;
+
+    void SetDisplay(const std::string& name); ///< with its default view and that view's look
+    void SetView(const std::string& name);
+    void SetViewByIndex(int index);               ///< nothing happens outside the list
+    void SetColourSpace(const std::string& name); ///< a name that is not in the list becomes the empty one
+    void SetColourSpaceByIndex(int index);
+    void SetLook(const std::string& name); ///< likewise
+    void ResetSelection();                 ///< no colour space, display or view
+
+    // -- For painting
+
+    /// The transform of an item to the chosen display and view: the same object until one of these or the
+    /// configuration changes. Null when the picture is to be shown as it is: nothing is chosen, the colour
+    /// space is not in the list, or the transform changes nothing or cannot be made.
+    std::shared_ptr<const DisplayLut> GetDisplayLut(const std::string& itemColourSpace,
+                                                    const std::string& itemLook);
+
+private:
+    struct Configuration;
+    using Luts = std::map<std::pair<std::string, std::string>, std::shared_ptr<const DisplayLut>>;
+
+    template <class Value> Value Read(const Value& value, bool force) const;
+    void ChooseDisplay(const std::string& name);
+    void ChooseView(const std::string& name);
+
+    mutable std::mutex lock; ///< of everything below
+    std::shared_ptr<const Configuration> configuration;
+    std::string chosenPath, defaultPath;
+    Names displays, views, colourSpaces, looks;
+    std::string display, view, colourSpace, look;
+    Luts luts;       ///< by colour space and look
+    int changes = 0; ///< how often they were thrown away
+};
+
+/// The program's one.
+OcioInterface& GetOcioConfiguration();
+
+/// Loads the configuration of the user's preference, or else the one that is installed with the program.
+void LoadStartConfig(OcioInterface& ocio);

@@ -1,0 +1,109 @@
+#include "common/colour/OcioTransform.h"
+
+#include "common/foundations/Log.h"
+
+#include <exception>
+#include <string_view>
+
+namespace OCIO = OCIO_NAMESPACE;
+
+namespace
+{
+
+OCIO::ConstTransformRcPtr MakeTransform(const OCIO::Config& config, const OcioChoice& choice)
+{
+    const char* const display = choice.display.c_str();
+    const char* const view = choice.view.c_str();
+    const auto toDisplay = OCIO::DisplayViewTransform::Create();
+    toDisplay->setSrc(choice.colourSpace.c_str());
+    toDisplay->setDisplay(display);
+    toDisplay->setView(view);
+    if (choice.look.empty())
+        return toDisplay;
+
+    const auto look = OCIO::LookTransform::Create();
+    look->setLooks(choice.look.c_str());
+    look->setSrc(choice.colourSpace.c_str());
+    if (*config.getDisplayViewTransformName(display, view) == '\0') {
+        look->setDst(config.getDisplayViewColorSpaceName(display, view));
+        return look;
+    }
+    // Such a view is more than its colour space: going straight there would leave its tone curve out.
+    look->setDst(choice.colourSpace.c_str());
+    toDisplay->setLooksBypass(true);
+    const auto both = OCIO::GroupTransform::Create();
+    both->appendTransform(look);
+    both->appendTransform(toDisplay);
+    return both;
+}
+
+void Fill(DisplayLut::Table& table, const char* sampler, OCIO::Interpolation filter, const float* values)
+{
+    table.sampler = sampler;
+    table.filtered = filter != OCIO::INTERP_NEAREST;
+    table.values.assign(values, values + size_t(table.width) * table.height * table.depth * table.channels);
+}
+
+/// Curves for each channel. Long ones are folded into rows.
+DisplayLut::Table CopyCurves(const OCIO::GpuShaderDesc& shader, unsigned index)
+{
+    const char *name = nullptr, *sampler = nullptr;
+    unsigned width = 0, height = 0;
+    OCIO::GpuShaderDesc::TextureType channels{};
+    OCIO::Interpolation filter{};
+    const float* values = nullptr;
+    shader.getTexture(index, name, sampler, width, height, channels, filter);
+    shader.getTextureValues(index, values);
+    DisplayLut::Table table;
+    const std::string_view text = shader.getShaderText();
+    table.dimensions = text.find(std::string("sampler2D ") + sampler) != text.npos ? 2 : 1;
+    table.width = static_cast<int>(width);
+    table.height = static_cast<int>(height);
+    table.channels = channels == OCIO::GpuShaderDesc::TEXTURE_RED_CHANNEL ? 1 : 3;
+    Fill(table, sampler, filter, values);
+    return table;
+}
+
+DisplayLut::Table CopyCube(const OCIO::GpuShaderDesc& shader, unsigned index)
+{
+    const char *name = nullptr, *sampler = nullptr;
+    unsigned side = 0;
+    OCIO::Interpolation filter{};
+    const float* values = nullptr;
+    shader.get3DTexture(index, name, sampler, side, filter);
+    shader.get3DTextureValues(index, values);
+    DisplayLut::Table table;
+    table.dimensions = 3;
+    table.width = table.height = table.depth = static_cast<int>(side);
+    Fill(table, sampler, filter, values);
+    return table;
+}
+
+} // namespace
+
+// The library could also bake all steps into one cube. That is off by many levels in the shadows and cuts
+// values above 1 off, so each step keeps its own formula or table.
+std::shared_ptr<const DisplayLut> MakeDisplayLut(const OCIO::Config& config, const OcioChoice& choice)
+try {
+    const auto withoutUniforms =
+        OCIO::OptimizationFlags(OCIO::OPTIMIZATION_DEFAULT | OCIO::OPTIMIZATION_NO_DYNAMIC_PROPERTIES);
+    const OCIO::ConstGPUProcessorRcPtr processor =
+        config.getProcessor(MakeTransform(config, choice))->getOptimizedGPUProcessor(withoutUniforms);
+    if (processor->isNoOp())
+        return nullptr;
+    OCIO::GpuShaderDescRcPtr shader = OCIO::GpuShaderDesc::CreateShaderDesc();
+    shader->setLanguage(OCIO::GPU_LANGUAGE_GLSL_1_3);
+    shader->setFunctionName("OCIODisplay");
+    processor->extractGpuShaderInfo(shader);
+
+    const auto lut = std::make_shared<DisplayLut>();
+    lut->shaderText = shader->getShaderText();
+    for (unsigned index = 0; index < shader->getNumTextures(); ++index)
+        lut->tables.push_back(CopyCurves(*shader, index));
+    for (unsigned index = 0; index < shader->getNum3DTextures(); ++index)
+        lut->tables.push_back(CopyCube(*shader, index));
+    return lut;
+} catch (const std::exception& error) {
+    LogLine(error.what());
+    return nullptr;
+}

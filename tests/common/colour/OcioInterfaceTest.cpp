@@ -1,0 +1,105 @@
+#include "common/colour/OcioInterface.h"
+
+#include "common/colour/DisplayLut.h"
+#include "common/preferences/Preferences.h"
+#include "tests/support/TestHome.h"
+
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+#include <fstream>
+#include <thread>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+static const std::string config = SOURCE_FOLDER "/tests/common/colour/ocio/config.ocio";
+
+TEST(OcioInterface, TheInstalledConfigurationWorksButCountsAsNone)
+{
+    const TestHome home;
+    OcioInterface ocio;
+    ocio.SetDisplay("Monitor");
+    EXPECT_EQ(ocio.GetDisplay(true), "") << "nothing is loaded";
+    EXPECT_FALSE(ocio.GetDisplayLut("linear", ""));
+
+    LoadStartConfig(ocio);
+    EXPECT_FALSE(ocio.IsConfigChosen());
+    EXPECT_THAT(ocio.GetViews(), IsEmpty());
+    EXPECT_EQ(ocio.GetView(), "");
+    EXPECT_EQ(ocio.GetView(true), "sRGB");
+    EXPECT_TRUE(ocio.GetDisplayLut("linear", ""));
+    EXPECT_FALSE(ocio.GetDisplayLut("sRGB", "")) << "ordinary pictures stay as they are";
+}
+
+TEST(OcioInterface, ChoosingAndClearing)
+{
+    const TestHome home;
+    Preferences::GetInstance()->OcioConfigPath = config;
+    OcioInterface ocio;
+    LoadStartConfig(ocio);
+    EXPECT_EQ(std::getenv("OCIO"), config);
+    EXPECT_THAT(ocio.GetDisplays(), ElementsAre("Monitor", "Projector"));
+    EXPECT_THAT(ocio.GetLooks(), ElementsAre("warm", "dark"));
+    EXPECT_EQ(ocio.GetView(), "Exponent");
+
+    ocio.SetViewByIndex(2);
+    ocio.SetViewByIndex(6);
+    ocio.SetViewByIndex(-1);
+    EXPECT_EQ(ocio.GetView(), "Matrix");
+    ocio.SetColourSpaceByIndex(1);
+    ocio.SetColourSpaceByIndex(99);
+    EXPECT_EQ(ocio.GetColourSpace(), ocio.GetColourSpaces()[1]);
+    ocio.SetColourSpace("unknown");
+    EXPECT_EQ(ocio.GetColourSpace(), "");
+    ocio.SetDisplay("Projector");
+    EXPECT_THAT(ocio.GetViews(), ElementsAre("Warm"));
+    EXPECT_EQ(ocio.GetLook(), "warm");
+    ocio.ResetSelection();
+    EXPECT_EQ(ocio.GetLook(), "warm");
+    EXPECT_FALSE(ocio.GetDisplayLut("linear", ""));
+
+    ocio.ClearConfig();
+    EXPECT_THAT(ocio.GetDisplays(), IsEmpty());
+    EXPECT_EQ(ocio.GetView(true), "sRGB");
+    EXPECT_EQ(ocio.GetLook(true), "");
+}
+
+TEST(OcioInterface, WhatIsBrokenIsLoggedAndChangesNothing)
+{
+    const TestHome home;
+    std::ofstream(home / "broken.ocio") << "ocio_profile_version: 2\ndisplays: [[";
+    OcioInterface ocio;
+    ocio.LoadConfig(config);
+    const auto before = ocio.GetDisplayLut("linear", "");
+    for (const std::string name : {"broken.ocio", "missing.ocio"}) {
+        testing::internal::CaptureStderr();
+        ocio.LoadConfig(home / name);
+        EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr(name));
+        EXPECT_EQ(ocio.GetDisplayLut("linear", ""), before);
+    }
+
+    ocio.SetView("Lost");
+    testing::internal::CaptureStderr();
+    EXPECT_FALSE(ocio.GetDisplayLut("linear", ""));
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("missing.cube"));
+    testing::internal::CaptureStderr();
+    ocio.GetDisplayLut("linear", "");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "") << "not again for every frame";
+}
+
+TEST(OcioInterface, APainterNeverKeepsTheTransformOfAnOlderView)
+{
+    OcioInterface ocio;
+    ocio.LoadConfig(config);
+    const std::jthread painter([&](const std::stop_token& stop) {
+        while (!stop.stop_requested())
+            ocio.GetDisplayLut("linear", "");
+    });
+    for (int turn = 0; turn < 200; ++turn) {
+        const bool fromFile = turn % 2 == 0;
+        ocio.SetView(fromFile ? "File" : "Matrix");
+        ASSERT_EQ(ocio.GetDisplayLut("linear", "")->tables.size(), fromFile ? 2u : 0u);
+    }
+}

@@ -1,0 +1,329 @@
+// The pixels that are painted, against those that the libraries and the grading's own tables work out.
+#include "widgets/movie/PicturePainter.h"
+
+#include "colourGlue/QuorvaneLUTTest/LutBuffer.h"
+#include "common/colour/OcioInterface.h"
+#include "common/preferences/Preferences.h"
+#include "tests/support/OffscreenGl.h"
+#include "tests/support/TestHome.h"
+#include "tests/support/Windows.h"
+#include "widgets/media/IMovieScreen.h"
+#include "widgets/media/MediaBase.h"
+#include "widgets/media/MediaHolder.h"
+#include "widgets/movie/RenderScene.h"
+
+#include "common/session/MovieListEntry.h"
+
+#include <OpenColorIO/OpenColorIO.h>
+#include <gtest/gtest.h>
+
+// The image library takes some of the toolkit's names: it comes after it.
+#include "tests/widgets/media/ImageFixtures.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstdlib>
+#include <functional>
+#include <numbers>
+#include <string>
+#include <vector>
+
+namespace OCIO = OCIO_NAMESPACE;
+
+namespace
+{
+
+using Rgb = std::array<float, 3>;
+const std::string config = SOURCE_FOLDER "/tests/common/colour/ocio/config.ocio";
+
+/// From the upper left corner, 0 to 255.
+Rgb GetPixel(const Bitmap& picture, int x, int y)
+{
+    RGBQUAD pixel{};
+    FreeImage_GetPixelColor(picture.get(), x, FreeImage_GetHeight(picture.get()) - 1 - y, &pixel);
+    return {float(pixel.rgbRed), float(pixel.rgbGreen), float(pixel.rgbBlue)};
+}
+
+float GetDistance(const Rgb& one, const Rgb& other)
+{
+    return std::max({std::abs(one[0] - other[0]), std::abs(one[1] - other[1]), std::abs(one[2] - other[2])});
+}
+
+class PictureColours : public testing::Test, public IMovieScreen
+{
+protected:
+    PictureColours() { scene.coloursShown = true; }
+    ~PictureColours() override
+    {
+        media.ReleaseMedia();
+        painter.Release();
+    }
+
+    bool ShowFrame(MediaBase&) override { return false; }
+    void RequestRedraw() override {}
+    void OnRangeEnd(float) override {}
+
+    void Open(const std::string& path, bool planarFrames = false)
+    {
+        MovieListEntry entry;
+        entry.mediaKind = path.ends_with(".mkv") ? MediaKind_Movie : MediaKind_Image;
+        MediaRequest request;
+        request.path = path;
+        request.planarFrames = planarFrames;
+        media.Open(request, entry);
+        ASSERT_TRUE(media.IsOpen());
+        ASSERT_TRUE(WaitFor([&] { return painter.UploadFrames() && media.GetMedia(0)->GetFrameBuffer(); }));
+    }
+    Bitmap Paint() { return painter.PaintBitmap(scene, painter.GetMediaSize(0), nullptr); }
+
+    /// A float picture with one pixel for each mix of the levels.
+    void OpenChart(const std::vector<float>& levels)
+    {
+        chart.clear();
+        for (const float blue : levels) {
+            for (const float green : levels) {
+                for (const float red : levels)
+                    chart.push_back({red, green, blue});
+            }
+        }
+        const Image image(FreeImage_AllocateT(FIT_RGBF, static_cast<int>(chart.size()), 1));
+        std::ranges::copy(chart, reinterpret_cast<Rgb*>(FreeImage_GetScanLine(image.get(), 0)));
+        Open(Save(image, FIF_EXR, home / "chart.exr", EXR_FLOAT));
+    }
+    /// In levels of 255, over all patches.
+    float GetLargestError(const std::function<Rgb(Rgb)>& getExpected)
+    {
+        const Bitmap painted = Paint();
+        float largest = 0;
+        for (size_t patch = 0; patch < chart.size(); ++patch) {
+            Rgb expected = getExpected(chart[patch]);
+            for (float& channel : expected)
+                channel = 255 * std::clamp(channel, 0.0f, 1.0f);
+            largest = std::max(largest, GetDistance(GetPixel(painted, int(patch), 0), expected));
+        }
+        return largest;
+    }
+    float GetLargestError(const OCIO::ConstProcessorRcPtr& processor)
+    {
+        const auto exact = processor->getOptimizedCPUProcessor(OCIO::OPTIMIZATION_LOSSLESS);
+        return GetLargestError([&](Rgb colour) {
+            exact->applyRGB(colour.data());
+            return colour;
+        });
+    }
+
+    TestHome home;
+    OffscreenGl gl;
+    MediaHolder media{*this};
+    PicturePainter painter{media};
+    RenderScene scene;
+    ShownItem& item = scene.items[0];
+    OcioInterface& ocio = GetOcioConfiguration();
+    std::vector<Rgb> chart;
+};
+
+const std::vector<float> sceneLevels = {0, 1 / 512.f, 1 / 64.f, 0.1875f, 0.5f, 1, 2.5f, 9};
+
+/// What the tables of a grading make of a colour that is a point of the 3-D one.
+Rgb LookUp(ColourSettings colours, const Rgb& colour)
+{
+    ColourSettings mixing;
+    mixing.enabled = colours.enabled;
+    mixing.tint = colours.tint;
+    mixing.saturation = colours.saturation;
+    static CGHandler handler;
+    handler.Init();
+    handler.SetColourSettings(mixing);
+    handler.Update3DLut();
+    handler.SetColourSettings(colours);
+    handler.Update1DLut();
+    const long point =
+        std::lround(colour[0] * 15) + 16 * std::lround(colour[1] * 15) + 256 * std::lround(colour[2] * 15);
+    Rgb result{};
+    for (int channel = 0; channel < 3; ++channel) {
+        const float place = 1023 * std::clamp(handler.Get3DLut()->data[4 * point + channel], 0.0f, 1.0f);
+        const int below = std::min(static_cast<int>(place), 1022);
+        const auto entry = [&](int at) {
+            return std::clamp(handler.Get1DLut()->data[4 * at + channel], 0.0f, 1.0f);
+        };
+        result[channel] = std::lerp(entry(below), entry(below + 1), place - float(below));
+    }
+    if (!colours.enabled)
+        return result;
+    if (colours.activeChannels == Channels_Greyscale)
+        result.fill(0.299f * result[0] + 0.587f * result[1] + 0.114f * result[2]);
+    else if (colours.activeChannels != Channels_All)
+        result.fill(float(result[colours.activeChannels - 1]));
+    return colours.invert ? Rgb{1 - result[0], 1 - result[1], 1 - result[2]} : result;
+}
+
+} // namespace
+
+/// TEST_OCIO names one more configuration to try, all of whose views must hold.
+TEST_F(PictureColours, EveryViewIsOpenColorIOsOwnResult)
+{
+    OpenChart(sceneLevels);
+    LoadStartConfig(ocio);
+    std::vector<std::string> paths = {std::getenv("OCIO"), config};
+    if (const char* other = std::getenv("TEST_OCIO"))
+        paths.push_back(other);
+    for (const std::string& path : paths) {
+        ocio.LoadConfig(path);
+        const OCIO::ConstConfigRcPtr reference = OCIO::Config::CreateFromFile(path.c_str());
+        item.ocioColourSpace = reference->getColorSpace("linear")->getName();
+        for (const std::string& display : ocio.GetDisplays()) {
+            ocio.SetDisplay(display);
+            for (const std::string& view : ocio.GetViews()) {
+                ocio.SetView(view);
+                const float error =
+                    view == "Lost"
+                        ? GetLargestError(std::identity())
+                        : GetLargestError(reference->getProcessor("linear", display.c_str(), view.c_str(),
+                                                                  OCIO::TRANSFORM_DIR_FORWARD));
+                EXPECT_LE(error, 1) << path << ": " << display << ", " << view;
+            }
+        }
+    }
+    EXPECT_FALSE(painter.HasShaderFailed());
+}
+
+TEST_F(PictureColours, AnItemsLookTakesThePlaceOfTheViews)
+{
+    OpenChart(sceneLevels);
+    ocio.LoadConfig(config);
+    item.ocioColourSpace = "linear";
+    item.ocioLook = "dark";
+    const auto darkened = [](float factor, float gamma) {
+        return [=](Rgb colour) {
+            for (float& channel : colour)
+                channel = std::pow(channel * factor, 1 / gamma);
+            return colour;
+        };
+    };
+    ocio.SetView("Look");
+    EXPECT_LE(GetLargestError(darkened(0.25f, 2.2f)), 1);
+    ocio.SetView("Toned");
+    EXPECT_LE(GetLargestError(darkened(0.125f, 2)), 1);
+    item.ocioLook = "of another configuration";
+    EXPECT_LE(GetLargestError(darkened(0.5f, 2)), 1);
+    item.ocioColourSpace = "of another configuration";
+    EXPECT_LE(GetLargestError(std::identity()), 1);
+}
+
+TEST_F(PictureColours, GradingsActOnceAndInTheirOrder)
+{
+    OpenChart({0, 2 / 15.f, 7 / 15.f, 11 / 15.f, 1});
+    const std::function<void(ColourSettings&)> changes[] = {
+        [](auto& c) { c.saturation = -0.6f; },
+        [](auto& c) { c.saturation = 0.5f, c.tint = 0.3f; },
+        [](auto& c) { c.tint = -1, c.gamma = 0.4f, c.contrast = -0.3f; },
+        [](auto& c) { c.invert = true, c.offsetRed = 0.1f, c.multiplierBlue = -0.4f, c.brightness = 0.2f; },
+        [](auto& c) { c.linearToLog = true; },
+        [](auto& c) { c.activeChannels = Channels_Red, c.multiplierRed = -0.2f; },
+        [](auto& c) { c.activeChannels = Channels_Green, c.saturation = -0.5f; },
+        [](auto& c) { c.activeChannels = Channels_Blue, c.invert = true; },
+        [](auto& c) { c.activeChannels = Channels_Greyscale, c.gamma = -0.3f; },
+        [](auto& c) { c.enabled = false, c.invert = true, c.saturation = -1, c.gamma = 0.5f; },
+    };
+    for (const float displayGamma : {0.0f, 0.2f}) {
+        scene.displayGamma = Preferences::GetInstance()->BaseGamma = displayGamma;
+        for (const auto& change : changes) {
+            change(item.colours = {});
+            EXPECT_LE(GetLargestError([&](Rgb colour) { return LookUp(item.colours, colour); }), 1)
+                << "change " << &change - changes << ", display gamma " << displayGamma;
+        }
+    }
+    scene.coloursShown = false;
+    item.colours.enabled = true;
+    EXPECT_LE(GetLargestError(std::identity()), 1);
+}
+
+TEST_F(PictureColours, SaturationFollowsAViewWithoutATable)
+{
+    OpenChart(sceneLevels);
+    ocio.LoadConfig(config);
+    item.ocioColourSpace = "linear";
+    item.colours.saturation = -1;
+    const auto getGrey = [](Rgb colour) {
+        colour.fill(std::pow(std::ranges::max(colour), 1 / 2.2f));
+        return colour;
+    };
+    EXPECT_LE(GetLargestError(getGrey), 1);
+}
+
+/// Noise of an odd size shows a sample of the colours that is out of its place.
+TEST_F(PictureColours, PlanarFramesAreTheConvertersResult)
+{
+    const struct {
+        const char *format, *size, *range, *tag;
+    } films[] = {{"yuv420p", "37x23", "tv", "bt709"},   {"yuv420p", "1281x9", "tv", "unknown"},
+                 {"yuv420p", "64x16", "pc", "bt709"},   {"yuv422p", "37x23", "tv", "smpte170m"},
+                 {"yuv422p", "37x23", "pc", "unknown"}, {"yuv444p", "37x23", "tv", "bt2020nc"},
+                 {"yuv444p", "37x23", "pc", "bt470bg"}, {"yuv410p", "37x23", "tv", "unknown"},
+                 {"yuv410p", "38x22", "pc", "bt709"},   {"yuv411p", "37x23", "tv", "unknown"}};
+    for (const auto& [format, size, range, tag] : films) {
+        const std::string path = home / "film.mkv";
+        const std::string command = std::string("ffmpeg -nostdin -v error -f rawvideo -pix_fmt ") + format +
+                                    " -s " + size + " -i /dev/urandom -frames:v 1 -c:v ffv1 -color_range " +
+                                    range + " -colorspace " + tag + " -y " + path;
+        SCOPED_TRACE(command);
+        ASSERT_EQ(std::system(command.c_str()), 0);
+        Open(path);
+        const Bitmap converted = Paint();
+        Open(path, true);
+        EXPECT_TRUE(media.GetMedia(0)->GetName().ends_with("(YUV)"));
+        const Bitmap planar = Paint();
+        const auto [width, height] = painter.GetMediaSize(0);
+        float largest = 0;
+        for (int y = 0; y < height; ++y) {
+            for (int x = 0; x < width; ++x)
+                largest = std::max(largest, GetDistance(GetPixel(planar, x, y), GetPixel(converted, x, y)));
+        }
+        EXPECT_LE(largest, 1);
+        EXPECT_NE(GetPixel(planar, 0, 0), GetPixel(planar, 9, 5));
+    }
+}
+
+/// The picture's red tells how far from the left a pixel is, its green how far from the top.
+TEST_F(PictureColours, TheSphereShowsWhereTheCameraLooks)
+{
+    const Image image(FreeImage_Allocate(256, 256, 24));
+    for (int y = 0; y < 256; ++y) {
+        for (int x = 0; x < 256; ++x) {
+            RGBQUAD pixel{0, BYTE(y), BYTE(x), 0};
+            FreeImage_SetPixelColor(image.get(), x, 255 - y, &pixel);
+        }
+    }
+    Open(Save(image, FIF_PNG, home / "around.png"));
+    scene.layout.is360 = true;
+    constexpr float pi = std::numbers::pi_v<float>;
+    const auto expect = [&](int x, int y, float across, float down, const char* what) {
+        const Rgb seen = GetPixel(Paint(), x, y);
+        EXPECT_NEAR(seen[0], 255 * across, 2) << what;
+        EXPECT_NEAR(seen[1], 255 * down, 2) << what;
+    };
+    scene.cameraPitch = pi / 2;
+    expect(128, 128, 0.25f, 0.5f, "the middle");
+    expect(255, 128, 0.375f, 0.5f, "45 degrees to the right");
+    expect(128, 0, 0.25f, 0.25f, "45 degrees up");
+    scene.view.fieldOfView360 = 60;
+    expect(128, 0, 0.25f, 1 / 3.f, "a narrower view");
+    scene.cameraYaw = -2;
+    expect(128, 0, 0.25f, 0.5f + 1.5f / pi - 1 / 6.f, "not beyond the pole");
+    scene.cameraYaw = pi / 4;
+    item.flip = item.flop = true;
+    expect(128, 128, 0.75f, 0.75f, "mirrored");
+    item.flip = item.flop = false;
+    item.colours.invert = true;
+    expect(128, 128, 0.75f, 0.75f, "graded");
+    item.colours.invert = false;
+
+    scene.layout.stereo = true;
+    scene.layout.stereoOutput = StereoLayout_SideBySide;
+    expect(64, 128, 0.125f, 0.25f, "the left half");
+    expect(192, 128, 0.625f, 0.25f, "the right half");
+    scene.layout.stereoInput = StereoLayout_TopBottom;
+    expect(64, 128, 0.25f, 0.125f, "the upper half");
+    expect(192, 128, 0.25f, 0.625f, "the lower half");
+}

@@ -1,0 +1,23 @@
+// The one choice of the matrix between YUV and RGB. Whatever converts a film asks here: the converter, the
+// screen's shader and the encoder. Otherwise two participants, or the screen and a saved frame, would differ.
+#pragma once
+
+extern "C" {
+#include <libavutil/pixfmt.h>
+}
+
+struct AVFrame;
+
+/// The film's tag decides. A film without one is BT.709 when it has video range and the size of HD, else
+/// BT.601. The result can be given to sws_getCoefficients, and written as a tag.
+AVColorSpace ChooseYuvMatrix(AVColorSpace tag, bool fullRange, int width, int height);
+AVColorSpace ChooseYuvMatrix(const AVFrame& frame);
+
+/// The frame says that its levels run from 0 to 255 instead of 16 to 235.
+bool HasFullRange(const AVFrame& frame);
+
+/// The shares of red and blue in the luma, from which the whole matrix follows.
+struct LumaWeights {
+    double red, blue;
+};
+LumaWeights GetLumaWeights(AVColorSpace matrix);
