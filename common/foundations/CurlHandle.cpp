@@ -85,7 +85,7 @@ CurlHandle::~CurlHandle()
 
 CurlHandle::CurlHandle(CurlHandle&& other) noexcept
     : handle(std::exchange(other.handle, nullptr)), headers(std::exchange(other.headers, nullptr)),
-      form(std::exchange(other.form, nullptr)), prepared(other.prepared)
+      form(std::exchange(other.form, nullptr)), giveUp(std::move(other.giveUp)), prepared(other.prepared)
 {
 }
 
@@ -94,6 +94,7 @@ CurlHandle& CurlHandle::operator=(CurlHandle&& other) noexcept
     std::swap(handle, other.handle);
     std::swap(headers, other.headers);
     std::swap(form, other.form);
+    std::swap(giveUp, other.giveUp);
     std::swap(prepared, other.prepared);
     return *this;
 }
@@ -164,6 +165,17 @@ void CurlHandle::UseProxy(const ProxySettings& proxy)
         Set(CURLOPT_PROXYUSERNAME, proxy.user.c_str());
         Set(CURLOPT_PROXYPASSWORD, proxy.password.c_str());
     }
+}
+
+void CurlHandle::GiveUpWhen(std::function<bool()> condition)
+{
+    giveUp = std::make_unique<std::function<bool()>>(std::move(condition));
+    const curl_xferinfo_callback ask = [](void* asked, curl_off_t, curl_off_t, curl_off_t, curl_off_t) {
+        return (*static_cast<std::function<bool()>*>(asked))() ? 1 : 0;
+    };
+    Set(CURLOPT_XFERINFOFUNCTION, ask);
+    Set(CURLOPT_XFERINFODATA, giveUp.get());
+    Set(CURLOPT_NOPROGRESS, 0L);
 }
 
 CurlHandle::Result CurlHandle::Perform()

@@ -4,6 +4,8 @@
 
 #include <curl/curl.h>
 
+#include <functional>
+#include <memory>
 #include <string>
 #include <utility>
 #include <vector>
@@ -39,6 +41,8 @@ public:
     /// A file that can't be read makes Perform fail.
     void AddFormFile(const std::string& name, const std::string& path, const std::string& contentType = "");
     void UseProxy(const ProxySettings& proxy);
+    /// Asked on the transfer's thread, at least once a second: true breaks the transfer off.
+    void GiveUpWhen(std::function<bool()> condition);
     CURL* Get() { return handle; }
 
     struct Result {
@@ -57,5 +61,6 @@ private:
     CURL* handle = nullptr;
     curl_slist* headers = nullptr;
     curl_mime* form = nullptr;
+    std::unique_ptr<std::function<bool()>> giveUp;
     CURLcode prepared = CURLE_OK; ///< why the request can't be sent as it was meant
 };

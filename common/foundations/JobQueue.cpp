@@ -34,6 +34,7 @@ struct JobQueue::State {
     struct Registry {
         std::mutex mutex;
         std::vector<std::shared_ptr<State>> queues;
+        bool stopping = false;
     };
     /// All queues that live. Never destroyed, as most of them.
     static Registry& All()
@@ -147,6 +148,7 @@ bool JobQueue::StopAll(std::chrono::milliseconds limit)
         State::Registry& all = State::All();
         const std::lock_guard lock(all.mutex);
         queues = all.queues;
+        all.stopping = true;
     }
     for (const std::shared_ptr<State>& queue : queues)
         queue->Stop();
@@ -156,4 +158,11 @@ bool JobQueue::StopAll(std::chrono::milliseconds limit)
                                [](const auto& queue) { return queue->IsIdle(); });
         },
         limit);
+}
+
+bool JobQueue::AreStopping()
+{
+    State::Registry& all = State::All();
+    const std::lock_guard lock(all.mutex);
+    return all.stopping;
 }

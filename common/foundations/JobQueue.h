@@ -23,6 +23,7 @@ public:
     /// At the end of the program: all queues take nothing more, drop what waits, and get `limit` to finish.
     /// True when all did.
     static bool StopAll(std::chrono::milliseconds limit);
+    static bool AreStopping(); ///< StopAll was called: a long job should give up. Any thread.
 
 private:
     struct State;

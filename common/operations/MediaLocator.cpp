@@ -240,6 +240,12 @@ void MediaLocator::SetMovieFile(MovieIndex movie, const std::string& path)
     }
 }
 
+bool MediaLocator::GiveFile(MovieIndex movie, const std::string& path)
+{
+    const std::optional<MovieListEntry> item = FindItem(movie);
+    return item && TakeIfPlayable(*item, path, ComputeFileFingerprint(path), false);
+}
+
 void MediaLocator::UnlocateMovie(MovieIndex movie)
 {
     SessionState& state = *controller.GetState();

@@ -34,6 +34,8 @@ public:
 
     /// The item's file from now on, unless it has one. The caller knows that it can be played.
     void SetMovieFile(MovieIndex movie, const std::string& path);
+    /// The same for a file of which nothing is known yet; false when it cannot be played.
+    bool GiveFile(MovieIndex movie, const std::string& path);
     /// Looks for the item's file, if need be and allowed, with the user (GUI thread). True when the
     /// item has a file afterwards.
     bool LocateMovie(MovieIndex movie, bool mayAsk); ///< in GetMediaSearchFolders

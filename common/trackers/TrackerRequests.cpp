@@ -27,23 +27,16 @@ void Refuse(CurlHandle& request)
     request.Set(CURLOPT_URL, static_cast<const char*>(nullptr));
 }
 
-int BreakOffWhenCancelled(void* progress, curl_off_t, curl_off_t, curl_off_t, curl_off_t)
-{
-    return *static_cast<std::atomic<Progress>*>(progress) == Progress::Cancelled;
-}
-
 TrackerReply Transfer(CurlHandle request, std::atomic<Progress>& progress)
 {
     if (progress == Progress::Cancelled)
         return {};
-    request.Set(CURLOPT_XFERINFOFUNCTION, &BreakOffWhenCancelled);
-    request.Set(CURLOPT_XFERINFODATA, &progress);
-    request.Set(CURLOPT_NOPROGRESS, 0L);
+    request.GiveUpWhen([&progress] { return progress == Progress::Cancelled || JobQueue::AreStopping(); });
     WebRequest::Reply reply = WebRequest::Perform(std::move(request));
     if (reply.result.code != CURLE_OK) {
         if (progress != Progress::Cancelled)
             LogLine("Request to a tracker: " + reply.result.errorText);
-        return {};
+        return {.timedOut = reply.result.code == CURLE_OPERATION_TIMEDOUT};
     }
     if (reply.contentType.empty())
         reply.body.clear();

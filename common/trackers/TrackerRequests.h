@@ -15,7 +15,8 @@ struct TrackerReply {
     std::string contentType;
     /// The body; empty when the transfer failed or the answer named no content type.
     std::string text;
-    std::string finalUrl; ///< after redirects; empty when the transfer failed
+    std::string finalUrl;  ///< after redirects; empty when the transfer failed
+    bool timedOut = false; ///< the server kept silent; it will hardly answer the next request either
 
     bool Ok() const { return transferred && status >= 200 && status < 300; }
 };

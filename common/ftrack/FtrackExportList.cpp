@@ -1,0 +1,79 @@
+#include "common/ftrack/FtrackExportList.h"
+
+#include <algorithm>
+#include <utility>
+
+void FtrackExportList::Reset(std::vector<FtrackExportNote> prepared)
+{
+    exportNotes = std::move(prepared);
+    baselineExportNotes.clear();
+    for (FtrackExportNote& note : exportNotes) {
+        note.serial = ++lastSerial;
+        baselineExportNotes[note.serial] = note;
+    }
+}
+
+const FtrackExportNote* FtrackExportList::Find(int serial) const
+{
+    const auto found = std::ranges::find(exportNotes, serial, &FtrackExportNote::serial);
+    return found == exportNotes.end() ? nullptr : &*found;
+}
+
+FtrackExportNote* FtrackExportList::FindToChange(int serial)
+{
+    return const_cast<FtrackExportNote*>(Find(serial));
+}
+
+void FtrackExportList::CompleteFrom(const FtrackVersion& version)
+{
+    for (FtrackExportNote& note : exportNotes) {
+        if (note.versionId != version.id)
+            continue;
+        note.projectId = version.projectId;
+        if (!note.statusChanged)
+            note.status = {version.statusId, version.statusName};
+    }
+}
+
+void FtrackExportList::ChooseTarget(int serial, const FtrackNote* existing)
+{
+    FtrackExportNote* const note = FindToChange(serial);
+    if (!note)
+        return;
+    note->content = baselineExportNotes[serial].content;
+    note->frames = baselineExportNotes[serial].frames;
+    note->mergeNoteId.clear();
+    if (!existing)
+        return;
+    note->content += existing->content;
+    for (const std::string& component : existing->componentIds)
+        note->frames.push_back({"", component});
+    note->mergeNoteId = existing->id;
+}
+
+void FtrackExportList::ChooseStatus(int serial, const FtrackStatus& status)
+{
+    if (FtrackExportNote* const note = FindToChange(serial)) {
+        note->status = status;
+        note->statusChanged = true;
+    }
+}
+
+void FtrackExportList::Edit(int serial, const std::string& content,
+                            const std::vector<FtrackExportFrame>& frames)
+{
+    FtrackExportNote* const note = FindToChange(serial);
+    if (!note)
+        return;
+    note->content = content;
+    note->frames = frames;
+    baselineExportNotes[serial] = *note;
+    if (content.empty() && frames.empty())
+        Remove(serial);
+}
+
+void FtrackExportList::Remove(int serial)
+{
+    std::erase_if(exportNotes, [serial](const FtrackExportNote& note) { return note.serial == serial; });
+    baselineExportNotes.erase(serial);
+}

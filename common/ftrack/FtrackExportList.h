@@ -1,0 +1,35 @@
+#pragma once
+
+#include "common/ftrack/FtrackRecords.h"
+
+#include <map>
+#include <string>
+#include <vector>
+
+/// The notes that are about to be published, and what the user does with them first. Notes are named by their
+/// serial; nothing happens for one that has left the list.
+class FtrackExportList
+{
+public:
+    void Reset(std::vector<FtrackExportNote> prepared); ///< gives each a serial of its own
+    const std::vector<FtrackExportNote>& GetNotes() const { return exportNotes; }
+    const FtrackExportNote* Find(int serial) const;
+
+    /// The version's project and status, for the notes about it. A status that the user chose stays.
+    void CompleteFrom(const FtrackVersion& version);
+
+    /// Starts again from the note's own text and frames, and appends those of the existing note that it is to
+    /// replace. Null: it becomes a new note.
+    void ChooseTarget(int serial, const FtrackNote* existing);
+    void ChooseStatus(int serial, const FtrackStatus& status);
+    /// These are the note's own text and frames from now on. A note without either leaves the list.
+    void Edit(int serial, const std::string& content, const std::vector<FtrackExportFrame>& frames);
+    void Remove(int serial);
+
+private:
+    FtrackExportNote* FindToChange(int serial);
+
+    std::vector<FtrackExportNote> exportNotes;
+    std::map<int, FtrackExportNote> baselineExportNotes; ///< as prepared or edited, by serial
+    int lastSerial = 0;
+};

@@ -1,0 +1,30 @@
+// Who is logged in to which ftrack server. There is one log-in for all windows, and no log-out. GUI thread:
+// requests take their copies when they are made.
+#pragma once
+
+#include <string>
+#include <vector>
+
+struct FtrackConnection {
+    std::string serverUrl, userName, apiKey;
+
+    bool IsComplete() const { return !serverUrl.empty() && !userName.empty() && !apiKey.empty(); }
+    bool operator==(const FtrackConnection&) const = default;
+};
+
+struct FtrackLogin {
+    FtrackConnection connection; ///< of the log-in that succeeded
+    std::string userId;
+    bool loggedIn = false;
+    bool loginRunning = false;
+
+    static FtrackLogin& GetInstance();
+};
+
+FtrackConnection GetSavedFtrackConnection(); ///< from the preferences
+void SaveFtrackConnection(const FtrackConnection& connection);
+
+/// The accounts that the tracker's own desktop program has on this computer.
+std::vector<FtrackConnection> LoadFtrackConnectAccounts();
+/// When it has exactly one, that fills the preferences that are empty. They are not saved.
+void AdoptFtrackConnectAccount();

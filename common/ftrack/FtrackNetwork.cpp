@@ -1,0 +1,162 @@
+#include "common/ftrack/FtrackNetwork.h"
+
+#include "common/foundations/Files.h"
+#include "common/foundations/Text.h"
+#include "common/foundations/URL.h"
+#include "common/ftrack/FtrackLogin.h"
+#include "common/preferences/Preferences.h"
+#include "common/trackers/ReplyValues.h"
+
+#include <utility>
+
+namespace
+{
+
+const FtrackConnection& Connection()
+{
+    return FtrackLogin::GetInstance().connection;
+}
+
+CurlHandle MakeRequest(const std::string& url)
+{
+    const bool viaProxy = Preferences::GetInstance()->ftrackConnectViaProxy;
+    return MakeTrackerRequest(url, viaProxy);
+}
+
+/// A line break in it would begin another header.
+void AddHeader(CurlHandle& request, const std::string& name, const std::string& value)
+{
+    std::string line = name + ":" + value;
+    std::erase_if(line, [](char character) { return character == '\r' || character == '\n'; });
+    request.AddHeader(line);
+}
+
+CurlHandle MakeApiRequest(const FtrackConnection& connection, JSONValue::Array operations)
+{
+    CurlHandle request = MakeRequest(connection.serverUrl + "/api");
+    AddHeader(request, "ftrack-user", connection.userName);
+    AddHeader(request, "ftrack-api-key", connection.apiKey);
+    AddHeader(request, "content-type", "application/json");
+    request.SetBody(JSONValue(std::move(operations)).Serialize());
+    return request;
+}
+
+JSONValue::Object MakeOperation(const char* action, const std::string& entityType, JSONValue::Object data)
+{
+    data["__entity_type__"] = entityType;
+    return {{"action", action}, {"entity_type", entityType}, {"entity_data", std::move(data)}};
+}
+
+std::string GetCredentialsQuery()
+{
+    return "username=" + EncodeQueryValue(Connection().userName) +
+           "&apiKey=" + EncodeQueryValue(Connection().apiKey);
+}
+
+/// Without the API's headers, which would follow the redirect to a foreign host.
+CurlHandle MakeComponentRequest(const std::string& what, const std::string& id, const std::string& more)
+{
+    CurlHandle request = MakeRequest(Connection().serverUrl + "/component/" + what +
+                                     "?id=" + EncodeQueryValue(id) + "&" + GetCredentialsQuery() + more);
+    request.Set(CURLOPT_FOLLOWLOCATION, 1L);
+    return request;
+}
+
+} // namespace
+
+namespace FtrackNetwork
+{
+
+TrackerLane& QueryLane()
+{
+    static TrackerLane lane(2);
+    return lane;
+}
+
+TrackerLane& ThumbnailLane()
+{
+    static TrackerLane lane(3);
+    return lane;
+}
+
+TrackerLane& PublishLane()
+{
+    static TrackerLane lane(2);
+    return lane;
+}
+
+CurlHandle Query(const FtrackConnection& connection, const std::vector<std::string>& expressions)
+{
+    JSONValue::Array operations;
+    for (const std::string& expression : expressions)
+        operations.push_back(JSONValue::Object{{"action", "query"}, {"expression", expression}});
+    return MakeApiRequest(connection, std::move(operations));
+}
+
+CurlHandle Query(const std::vector<std::string>& expressions)
+{
+    return Query(Connection(), expressions);
+}
+
+CurlHandle Create(const std::string& entityType, JSONValue::Object attributes)
+{
+    return MakeApiRequest(Connection(), {MakeOperation("create", entityType, std::move(attributes))});
+}
+
+CurlHandle Update(const std::string& entityType, const std::string& id, JSONValue::Object attributes)
+{
+    JSONValue::Object operation = MakeOperation("update", entityType, std::move(attributes));
+    operation["entity_key"] = id;
+    return MakeApiRequest(Connection(), {std::move(operation)});
+}
+
+CurlHandle GetThumbnail(const std::string& componentId, int size)
+{
+    return MakeComponentRequest("thumbnail", componentId, "&size=" + std::to_string(size));
+}
+
+CurlHandle GetMovieUrl(const std::string& componentId)
+{
+    CurlHandle request = MakeComponentRequest("get", componentId, "");
+    request.Set(CURLOPT_NOBODY, 1L);
+    return request;
+}
+
+std::string ReadMovieUrl(const TrackerReply& reply)
+{
+    // A link that is signed for GET is right although it refuses HEAD. A refusal by the tracker is none.
+    const bool isRefused = !reply.Ok() && HoldsCredentials(reply.finalUrl);
+    return isRefused ? "" : reply.finalUrl;
+}
+
+bool HoldsCredentials(const std::string& url)
+{
+    const std::string& key = Connection().apiKey;
+    return URL(url).GetQueryParameters().contains("apiKey") ||
+           (!key.empty() && url.find(EncodeQueryValue(key)) != std::string::npos);
+}
+
+CurlHandle GetPutMetadata(const Upload& upload)
+{
+    return MakeRequest(Connection().serverUrl + "/component/getPutMetadata?" + GetCredentialsQuery() +
+                       "&fileSize=" + std::to_string(upload.size) + "&fileName=" +
+                       EncodeQueryValue(upload.fileName) + "&checksum=" + EncodeQueryValue(upload.checksum));
+}
+
+CurlHandle PutFile(const Upload& upload, const JSONValue& metadata)
+{
+    CurlHandle request = MakeRequest(MemberText(metadata, "url"));
+    SetFileToPut(request, upload.path);
+    const JSONValue::Object& headers = Member(metadata, "headers").GetObject();
+    for (const auto& [name, value] : headers)
+        AddHeader(request, name, value.IsString() ? value.GetString() : value.Serialize());
+    if (headers.empty()) {
+        const bool isJpeg = StringToLower(GetFileExtension(upload.fileName)) == "jpg";
+        AddHeader(request, "Content-Type", isJpeg ? "image/jpeg" : "image/png");
+        AddHeader(request, "Content-MD5", upload.checksum);
+        AddHeader(request, "Content-Disposition", "attachment; filename=\"" + upload.fileName + "\"");
+    }
+    return request;
+}
+
+} // namespace FtrackNetwork

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "common/ftrack/FtrackRecords.h"
+#include "common/trackers/PublishRun.h"
+#include "common/trackers/TrackerRequests.h"
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+#include <vector>
+
+class FtrackExportList;
+class FtrackReply;
+
+/// Writes the notes of an export list to ftrack. For each note: its pictures are uploaded, then it is created
+/// or updated, then the version gets its status and the note its pictures. A note leaves the list when all of
+/// that is confirmed. Of the others it is remembered how far they came, so that a second try repeats nothing.
+/// GUI thread.
+class FtrackPublisher
+{
+public:
+    explicit FtrackPublisher(FtrackExportList& list) : list(list) {}
+
+    /// `versions`: as far as they are known; their notes are not taken for ones that were just created.
+    void PublishNotes(const PublishRun& run, const std::vector<FtrackVersion>& versions);
+    void Cancel() { requests.CancelAll(); } ///< the run ends as failed
+
+    std::function<void(const std::string& noteId, const std::string& versionId)> onNoteCreated;
+
+private:
+    struct Progress;
+    /// One note on its way through one publish.
+    struct Job {
+        FtrackExportNote note;
+        std::string categoryId;
+        std::shared_ptr<Progress> progress;
+    };
+    using Step = PublishRun::Step;
+
+    void Send(CurlHandle request, TrackerRequests::Handler handler);
+    /// A step of its own for a part of the work; `next` follows when all steps of that part have succeeded.
+    Step Then(std::function<void()> next);
+
+    void FindNoteCategory(std::function<void(const std::string& id)> found);
+    void StartNote(const Job& job, const Step& whole);
+    void LearnWhatArrived(const Job& job, const FtrackReply& notes);
+    void UploadFrames(const Job& job, const Step& step);
+    void UploadFrame(const Job& job, const std::string& path, const Step& step);
+    void RegisterComponent(const Job& job, const std::string& path, const std::string& id, const Step& step);
+    void PublishNote(const Job& job, const Step& step);
+    void NoteWasCreated(const Job& job, const std::string& id);
+    void CompleteNote(const Job& job, const std::string& noteId, const Step& step);
+
+    FtrackExportList& list;
+    std::map<int, std::shared_ptr<Progress>> progressBySerial;
+    const std::shared_ptr<bool> lifetime = std::make_shared<bool>();
+    TrackerRequests requests;
+};

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "common/annotations/MovieIndex.h"
+#include "common/ftrack/FtrackLocalFileResolver.h"
+#include "common/ftrack/FtrackRecords.h"
+#include "common/trackers/TrackerRequests.h"
+
+#include <functional>
+#include <list>
+#include <memory>
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
+
+class FtrackReply;
+class SessionController;
+struct AddMovieOptions;
+struct HostedMediaSettings;
+struct MovieListEntry;
+
+/// Brings ftrack's versions into the session and keeps their media within reach. A version's media is a file
+/// that can be read here, a file that the event hub knows, or a download whose signed address has to be
+/// renewed now and then. There is one for the session. GUI thread.
+class FtrackSessionMedia
+{
+public:
+    explicit FtrackSessionMedia(SessionController& controller, FtrackLocalFileResolver::Times hubTimes = {});
+
+    // -- Adding (FtrackSessionMedia.cpp). A version joins once, and downloads join in the order of asking.
+
+    /// `compareMovie`: the item that it is to be shown beside, if any.
+    void AddVersionToSession(const FtrackVersion& version, MovieIndex compareMovie = MovieIndex_Invalid);
+    /// `failed` is called when the list could not be read.
+    void AddListToSession(const std::string& listId, std::function<void()> failed);
+    void AddReviewSessionToSession(const std::string& reviewSessionId, std::function<void()> failed);
+    bool IsVersionInSessionOrPending(const std::string& versionId) const;
+    bool IsReadingLists() const { return listRequests.Count() > 0; }
+    bool IsBusy() const; ///< something is still waited for
+
+    std::function<void()> onChanged = [] {}; ///< a version has joined, or will not after all
+    /// None of a version's media could be reached.
+    std::function<void(const std::string& name)> onNotAdded = [](const std::string&) {};
+
+    // -- Renewing (FtrackSessionRefresh.cpp)
+
+    /// Asks for new addresses where they are older than five minutes, and completes the items that a link
+    /// has named by their version alone. With `prompt` only items that were never asked for; the result is
+    /// then whether the user should be asked to log in for them. Without a log-in nothing is sent.
+    bool RefreshSessionMedia(bool prompt);
+
+private:
+    struct Waiting {
+        FtrackVersion version;
+        MovieIndex compareMovie = MovieIndex_Invalid;
+        std::optional<std::string> url; ///< once the server has answered
+    };
+
+    void AddWhole(const std::string& query, std::function<void()> failed);
+    void AddAnsweredVersions();
+    bool AddHosted(const Waiting& waiting);
+    bool AddItem(const Waiting& waiting, const std::string& path, AddMovieOptions options);
+    void ResolveFtrackComponent(const Waiting& waiting);
+    void TakeResolvedFile(const Waiting& waiting, const std::string& path);
+
+    void RequestVersionAgain(const std::string& versionId);
+    void CompleteItems(const std::string& versionId, const FtrackReply& reply);
+    void RequestFreshUrl(MovieIndex movie, const std::string& versionId, const std::string& componentId);
+    void TakeFreshUrl(MovieIndex movie, const std::string& url);
+
+    std::vector<MovieIndex> FindItems(const std::string& versionId) const;
+    bool Change(MovieIndex movie, const std::function<void(MovieListEntry&)>& change);
+    HostedMediaSettings GetHostedSettings() const;
+
+    SessionController& controller;
+    const FtrackLocalFileResolver::Times hubTimes;
+    std::list<Waiting> sessionVersions;    ///< whose address is asked for
+    std::set<std::string> versionsAtHub;   ///< whose file is
+    std::set<std::string> queriedVersions; ///< that are asked for again
+    std::set<MovieIndex> refreshedMovies;  ///< whose address is
+    std::unique_ptr<FtrackLocalFileResolver> resolver;
+    TrackerRequests listRequests, requests;
+};

@@ -1,0 +1,170 @@
+// The part of FtrackSessionMedia that looks after items which are in the session already.
+#include "common/ftrack/FtrackLogin.h"
+#include "common/ftrack/FtrackNetwork.h"
+#include "common/ftrack/FtrackQueries.h"
+#include "common/ftrack/FtrackReply.h"
+#include "common/ftrack/FtrackSessionMedia.h"
+#include "common/operations/ISessionView.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionOperations.h"
+#include "common/protocol/SessionSender.h"
+#include "common/session/SessionState.h"
+#include "common/trackers/HostedMedia.h"
+#include "common/transfer/IDataStream.h"
+#include "common/transfer/SafeStreamAccount.h"
+
+#include <algorithm>
+#include <ctime>
+#include <utility>
+
+namespace
+{
+
+constexpr int64_t addressLifetimeSeconds = 300;
+
+// In place of a component's id, while only the version is known. Session files hold them too.
+constexpr char updateMe[] = "UpdateMe", updating[] = "Updating";
+
+bool LacksComponent(const MovieListEntry& item)
+{
+    return item.ftrackResourceId == updateMe || item.ftrackResourceId == updating;
+}
+
+bool IsDue(const MovieListEntry& item)
+{
+    const bool isTransferring = item.transferStream && !item.transferStream->IsFinished();
+    if (!item.addedLocally || isTransferring || item.ftrackResourceId.empty() || !HasRenewableAddress(item))
+        return false;
+    return LacksComponent(item) ||
+           std::time(nullptr) - static_cast<int64_t>(item.urlTime) > addressLifetimeSeconds;
+}
+
+/// The account that takes the place of the old one. A watermarking account stays, with a new source.
+std::shared_ptr<FileTransferAccount> RenewAccount(const FileTransferAccount& old, const std::string& url,
+                                                  HostedMediaSettings settings)
+{
+    const bool hadAddress = !old.url.IsEmpty();
+    settings.encrypt = old.encryptFiles || (!hadAddress && settings.encrypt);
+    settings.watermark = settings.watermark && !hadAddress;
+    std::shared_ptr<FileTransferAccount> account = MakeHostedAccount(url, settings);
+    if (!account)
+        return nullptr;
+    if (dynamic_cast<const SafeStreamAccount*>(&old)) {
+        account = old.Clone();
+        static_cast<SafeStreamAccount&>(*account).sourceUrl = url;
+        account->autoDeleteDownload = account->randomNames = true;
+        account->useProxy = settings.useProxy;
+    }
+    account->hostsMedia = true;
+    return account;
+}
+
+} // namespace
+
+bool FtrackSessionMedia::Change(MovieIndex movie, const std::function<void(MovieListEntry&)>& change)
+{
+    return controller.GetState()->playList.ChangeEntry(movie, change);
+}
+
+bool FtrackSessionMedia::RefreshSessionMedia(bool prompt)
+{
+    const bool loggedIn = FtrackLogin::GetInstance().loggedIn;
+    if (!loggedIn && !prompt)
+        return false;
+    OrderedMovieList& playList = controller.GetState()->playList;
+    bool needsLogin = false;
+    for (const MovieIndex movie : playList.GetPlayList()) {
+        const MovieListEntry item = playList.GetEntry(movie);
+        if (!IsDue(item) || (prompt && item.shotgunRefreshCount > 0))
+            continue;
+        playList.ChangeEntry(
+            movie, [](MovieListEntry& stored) { ++stored.shotgunRefreshCount; }, EntryChange::Incidental);
+        if (!loggedIn) {
+            needsLogin = true;
+        } else if (LacksComponent(item)) {
+            playList.ChangeEntry(
+                movie, [](MovieListEntry& stored) { stored.ftrackResourceId = updating; },
+                EntryChange::Incidental);
+            RequestVersionAgain(item.ftrackAssetVersionId);
+        } else if (!versionsAtHub.contains(item.ftrackAssetVersionId)) {
+            RequestFreshUrl(movie, item.ftrackAssetVersionId, item.ftrackResourceId);
+        }
+    }
+    return needsLogin;
+}
+
+void FtrackSessionMedia::RequestVersionAgain(const std::string& versionId)
+{
+    if (!queriedVersions.insert(versionId).second)
+        return;
+    requests.Send(FtrackNetwork::QueryLane(), FtrackNetwork::Query({FtrackQueries::Version(versionId)}),
+                  [this, versionId](const TrackerReply& reply) {
+                      queriedVersions.erase(versionId);
+                      CompleteItems(versionId, FtrackReply(reply));
+                  });
+}
+
+void FtrackSessionMedia::CompleteItems(const std::string& versionId, const FtrackReply& reply)
+{
+    FtrackVersion version;
+    for (const FtrackReply::Entity& entity : reply.GetEntities()) {
+        version = ReadVersion(entity, FtrackComponentChoice::FromPreferences());
+        version.name = ReadLinkVersionName(entity);
+    }
+    const bool hasArrived = version.id == versionId && version.IsComplete();
+    for (const MovieIndex movie : FindItems(versionId)) {
+        Change(movie, [&](MovieListEntry& item) {
+            if (hasArrived) {
+                item.ftrackResourceId = version.mediaComponentId;
+                item.fileName = version.name;
+            } else if (LacksComponent(item)) {
+                item.ftrackResourceId = updateMe;
+            }
+        });
+        if (hasArrived && version.localComponentId.empty())
+            RequestFreshUrl(movie, versionId, version.mediaComponentId);
+        else if (hasArrived &&
+                 controller.GetState()->playList.GetLockedEntry(movie)->fullPathFileName.empty())
+            ResolveFtrackComponent({version});
+    }
+    if (hasArrived)
+        controller.GetView().RequestUserInterfaceUpdate();
+}
+
+void FtrackSessionMedia::RequestFreshUrl(MovieIndex movie, const std::string& versionId,
+                                         const std::string& componentId)
+{
+    if (!refreshedMovies.insert(movie).second)
+        return;
+    requests.Send(FtrackNetwork::QueryLane(), FtrackNetwork::GetMovieUrl(componentId),
+                  [=, this](const TrackerReply& reply) {
+                      refreshedMovies.erase(movie);
+                      // In another session the number may belong to another item.
+                      if (std::ranges::count(FindItems(versionId), movie) > 0)
+                          TakeFreshUrl(movie, FtrackNetwork::ReadMovieUrl(reply));
+                  });
+}
+
+void FtrackSessionMedia::TakeFreshUrl(MovieIndex movie, const std::string& url)
+{
+    const MovieListEntry item = controller.GetState()->playList.GetEntry(movie);
+    const auto account = RenewAccount(*item.transferAccount, url, GetHostedSettings());
+    // The user's key goes to nobody else, not to the watermarking service either.
+    const bool isPrivate = FtrackNetwork::HoldsCredentials(url);
+    if (!account || (isPrivate && dynamic_cast<const SafeStreamAccount*>(account.get())))
+        return;
+    Change(movie, [&](MovieListEntry& stored) {
+        stored.transferAccount = account;
+        stored.urlTime = static_cast<int>(std::time(nullptr));
+    });
+    if (!isPrivate)
+        controller.GetSender().SendMovieAccount(controller.GetSessionAddress(), movie, account);
+    if (item.fullPathFileName.empty())
+        controller.GetOperations().DownloadMovie(movie);
+    if (isPrivate) { // the download has what it needs
+        const std::shared_ptr<FileTransferAccount> withoutAddress = account->Clone();
+        withoutAddress->url = URL();
+        withoutAddress->hostsMedia = false;
+        Change(movie, [&](MovieListEntry& stored) { stored.transferAccount = withoutAddress; });
+    }
+}

@@ -1,0 +1,140 @@
+#include "common/ftrack/FtrackExportList.h"
+#include "common/ftrack/FtrackPublisher.h"
+#include "tests/common/ftrack/FtrackFixture.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+namespace
+{
+
+class FtrackPublishing : public FtrackFixture
+{
+protected:
+    FtrackExportNote MakeNote(const FtrackVersion& version, const std::string& text, int pictures)
+    {
+        FtrackExportNote note{.versionId = version.id, .content = text};
+        while (pictures-- > 0) {
+            ++files;
+            const std::string name = std::to_string(files) + (files % 2 ? ".jpg" : ".png");
+            home.Put(name, "picture " + name);
+            note.frames.push_back({home / name});
+        }
+        return note;
+    }
+    bool Publish()
+    {
+        std::optional<bool> result;
+        publisher.PublishNotes(PublishRun([&](bool allSucceeded) { result = allSucceeded; }), versions);
+        EXPECT_TRUE(Until([&] { return result.has_value(); }));
+        return result.value_or(false);
+    }
+    /// The number of pictures of each note with that text.
+    std::vector<size_t> Published(const std::string& text)
+    {
+        std::vector<size_t> pictures;
+        for (const JSONValue& note :
+             Query("select note_components.id from Note where content is \"" + text + "\""))
+            pictures.push_back(Member(note, "note_components").GetArray().size());
+        return pictures;
+    }
+    int SerialOf(size_t index) const { return list.GetNotes().at(index).serial; }
+
+    const std::vector<FtrackVersion> versions = GetDailies();
+    FtrackExportList list;
+    FtrackPublisher publisher{list};
+    int files = 0;
+};
+
+using Pictures = std::vector<size_t>;
+
+TEST_F(FtrackPublishing, NotesArriveWithPicturesStatusAndCategory)
+{
+    for (const char* const headers : {"true", "false"}) {
+        server.Ask(std::string("set put_headers ") + headers);
+        list.Reset({MakeNote(versions[1], std::string("Darker\n\t") + headers, 3),
+                    MakeNote(versions[1], headers, 0)});
+        list.ChooseStatus(SerialOf(0), {IdOf("Status", "Needs Work"), "Needs Work"});
+        ASSERT_TRUE(Publish());
+        EXPECT_TRUE(list.GetNotes().empty());
+        EXPECT_EQ(Published(std::string("Darker<br>    ") + headers), Pictures{3});
+        EXPECT_EQ(Published(headers), Pictures{0});
+    }
+    EXPECT_EQ(GetDailies().at(1).statusName, "Needs Work");
+    EXPECT_EQ(Query("select id from NoteCategory").size(), 1u);
+    EXPECT_EQ(Ask("count category_id"), 4);
+}
+
+TEST_F(FtrackPublishing, WhereverItFailsASecondTryCompletesItAndRepeatsNothing)
+{
+    const std::string refusal = " 'value={\"exception\":\"ServerError\"}'";
+    const char* const steps[] = {"getPutMetadata",    "^PUT",
+                                 "ComponentLocation", "create.*content.:.doomed",
+                                 "update.*status_id", "create.*NoteComponent"};
+    int round = 0;
+    for (const std::string step : steps)
+        for (const std::string kind : {"cut", "status", "body"}) {
+            if (step == "^PUT" && kind == "body")
+                continue; // the storage is judged by its status alone
+            SCOPED_TRACE(kind + " at " + step);
+            const std::string doomed = "doomed" + std::to_string(++round),
+                              fine = "fine" + std::to_string(round);
+            list.Reset({MakeNote(versions[0], doomed, 2), MakeNote(versions[2], fine, 0)});
+            list.ChooseStatus(SerialOf(0), {IdOf("Status", "Approved"), "Approved"});
+            server.Ask("fault " + kind + " '" + step + "' times=1" + (kind == "body" ? refusal : ""));
+            EXPECT_FALSE(Publish());
+            ASSERT_EQ(list.GetNotes().size(), 1u);
+            EXPECT_EQ(list.GetNotes()[0].content, doomed);
+            EXPECT_TRUE(Publish());
+            EXPECT_EQ(Published(doomed), Pictures{2});
+            EXPECT_EQ(Published(fine), Pictures{0});
+        }
+}
+
+TEST_F(FtrackPublishing, NothingIsPublishedWithoutItsPicturesOrItsCategory)
+{
+    list.Reset({MakeNote(versions[1], "text", 2)});
+    server.Ask("fault html NoteCategory");
+    EXPECT_FALSE(Publish());
+    server.Ask("heal");
+    std::filesystem::remove(list.GetNotes().at(0).frames[1].imagePath);
+    EXPECT_FALSE(Publish());
+    EXPECT_EQ(Published("text"), Pictures{});
+
+    list.Edit(SerialOf(0), "edited", {list.GetNotes()[0].frames[0]});
+    EXPECT_TRUE(Publish());
+    EXPECT_EQ(Published("edited"), Pictures{1});
+    EXPECT_EQ(Ask("count ^PUT"), 1);
+}
+
+TEST_F(FtrackPublishing, AMergeStartsFromTheNotesOwnText)
+{
+    list.Reset({MakeNote(versions[0], "Mine. ", 1), MakeNote(versions[0], "Second item", 0)});
+    const std::vector<FtrackExportNote> start = list.GetNotes();
+    list.ChooseStatus(SerialOf(0), {IdOf("Status", "Approved"), "Approved"});
+    client.RequestVersionsById({versions[0].id, versions[0].id},
+                               [&](const auto& one) { list.CompleteFrom(one); });
+    Settle();
+    const std::vector<FtrackNote>& existing = client.versions.at(0).notes;
+    EXPECT_EQ(list.GetNotes()[0].status.name + list.GetNotes()[1].status.name, "ApprovedPending Review");
+
+    for (const size_t index : {0, 1}) {
+        list.ChooseTarget(SerialOf(index), &existing.at(1));
+        list.ChooseTarget(SerialOf(index), &existing.at(0));
+        EXPECT_EQ(list.GetNotes()[index].content, start[index].content + "New render tonight.");
+        list.ChooseTarget(SerialOf(index), nullptr);
+        EXPECT_EQ(list.GetNotes()[index].content, start[index].content);
+        EXPECT_EQ(list.GetNotes()[index].frames, start[index].frames);
+    }
+    list.Edit(SerialOf(1), "", {});
+    list.ChooseTarget(SerialOf(0), &existing.at(1));
+    ASSERT_TRUE(Publish());
+    const JSONValue note =
+        Query("select content, note_components.id from Note where id is " + existing[1].id).at(0);
+    EXPECT_THAT(MemberText(note, "content"), testing::StartsWith("Mine. The wings"));
+    EXPECT_EQ(Member(note, "note_components").GetArray().size(), 6u);
+    EXPECT_EQ(Query("select id from Note").size(), 4u);
+}
+
+} // namespace

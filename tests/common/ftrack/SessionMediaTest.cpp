@@ -1,0 +1,184 @@
+#include "common/ftrack/FtrackSessionMedia.h"
+#include "common/operations/AddMoviesResult.h"
+#include "common/operations/SessionOperations.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/AddMovieOptions.h"
+#include "common/transfer/SafeStreamAccount.h"
+#include "tests/common/ftrack/FtrackFixture.h"
+#include "tests/support/HeadlessSession.h"
+#include "tests/support/RecordingCommunication.h"
+#include "tests/support/StoredItem.h"
+
+#include <gmock/gmock.h>
+
+namespace
+{
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+class FtrackAdding : public FtrackFixture
+{
+protected:
+    FtrackAdding()
+    {
+        preferences->DefaultDownloadFolder = home / "downloads";
+        session.controller->FinaliseSessionSetup("offline@rooms");
+        media.onNotAdded = [this](const std::string& name) { notAdded.push_back(name); };
+    }
+    void Finish()
+    {
+        EXPECT_TRUE(Until([&] { return !media.IsBusy(); }));
+    }
+    std::vector<std::string> Names()
+    {
+        std::vector<std::string> names;
+        for (const MovieIndex movie : playList.GetPlayList())
+            names.push_back(playList.GetLockedEntry(movie)->fileName);
+        return names;
+    }
+    MovieListEntry& Item(int position = 0)
+    {
+        return StoredItem(playList, playList.GetMovieIndexAtPosition(position));
+    }
+    void AddByLink(const std::string& versionId, const char* marker = "UpdateMe")
+    {
+        AddMovieOptions options;
+        options.keepWhenMissing = true;
+        options.ftrackAssetVersionId = versionId;
+        options.ftrackResourceId = marker;
+        session.controller->GetOperations().AddMovies(" ", options, {});
+    }
+    /// The number of components whose address it asks for.
+    int Refresh(bool prompt = false)
+    {
+        server.Ask("forget");
+        media.RefreshSessionMedia(prompt);
+        Finish();
+        return Ask("count component/get").GetInt();
+    }
+
+    Preferences& preferences = Preferences::GetInstance();
+    HeadlessSession<RecordingCommunication> session{"offline@rooms"};
+    OrderedMovieList& playList = session.controller->GetState()->playList;
+    FtrackSessionMedia media{*session.controller, {std::chrono::seconds(120)}};
+    std::vector<std::string> notAdded;
+};
+
+TEST_F(FtrackAdding, VersionsJoinOnceAndInTheirOrder)
+{
+    const std::vector<FtrackVersion> versions = GetDailies();
+    server.Ask("fault hold " + versions[0].mediaComponentId);
+    media.AddVersionToSession(versions[0]);
+    media.AddVersionToSession(versions[0]);
+    media.AddListToSession(IdOf("AssetVersionList", "Dailies"), [] { ADD_FAILURE(); });
+    media.AddReviewSessionToSession(IdOf("ReviewSession", "Client review"), [] { ADD_FAILURE(); });
+    ASSERT_TRUE(Until([&] { return Ask("count file.mp4") == 3; }));
+    server.Ask("heal");
+    Finish();
+    EXPECT_THAT(Names(),
+                ElementsAre("sh010\\comp v1", "sh020\\anim v2", "sh030\\light v3", "sh040\\comp v4"));
+    EXPECT_THAT(Item().transferAccount->url.ToString(), HasSubstr("/storage/file.mp4?signature="));
+    EXPECT_EQ(Item().ftrackResourceId, versions[0].mediaComponentId);
+    EXPECT_EQ(session.streams.size(), 4u);
+    EXPECT_EQ(Ask("count ^GET"), 0);
+}
+
+TEST_F(FtrackAdding, AFailureIsToldAndCanBeTriedAgain)
+{
+    const FtrackVersion version = GetDailies().at(0);
+    for (const char* const fault : {"hangup component/get", "status component/get"}) {
+        server.Ask(std::string("fault ") + fault + " times=1");
+        media.AddVersionToSession(version);
+        Finish();
+        EXPECT_FALSE(media.IsVersionInSessionOrPending(version.id));
+    }
+    EXPECT_THAT(notAdded, ElementsAre(version.name, version.name));
+    bool hasFailed = false;
+    server.Ask("fault html");
+    media.AddListToSession(IdOf("AssetVersionList", "Dailies"), [&] { hasFailed = true; });
+    Finish();
+    EXPECT_TRUE(hasFailed);
+}
+
+TEST_F(FtrackAdding, AnAddressWithTheKeyServesOnlyTheOwnDownload)
+{
+    server.Ask("set redirect false");
+    media.AddVersionToSession(GetDailies().at(0));
+    Finish();
+    ASSERT_EQ(session.streams.size(), 1u);
+    EXPECT_THAT(session.streams[0]->account->url.query, HasSubstr(apiKey));
+    EXPECT_TRUE(Item().transferAccount->url.IsEmpty());
+    EXPECT_THAT(testing::PrintToString(session.communication.lines), Not(HasSubstr("component")));
+}
+
+TEST_F(FtrackAdding, FilesOfTheStudioAreTakenWhereTheyLie)
+{
+    preferences->ftrackComponentSearchField = "main";
+    std::vector<FtrackVersion> versions = GetDailies();
+    home.Put("local.mov", "640 360 10");
+    versions[0].mediaComponentId = home / "local.mov";
+    media.AddVersionToSession(versions[0]);
+    EXPECT_EQ(Item(0).fullPathFileName, home / "local.mov");
+
+    media.AddVersionToSession(versions[1], Item(0).movieIndex);
+    media.AddVersionToSession(versions[1]);
+    Finish();
+    EXPECT_EQ(ReadWholeFile(Item(1).fullPathFileName), "640 360 48 sh020 main");
+    EXPECT_EQ(Item(0).linkedHash, Item(1).hash);
+
+    AddByLink(versions[2].id);
+    EXPECT_EQ(Refresh(), 0);
+    EXPECT_EQ(ReadWholeFile(Item(2).fullPathFileName), "640 360 48 sh030 main");
+
+    server.Ask("set hub '\"cut\"'");
+    media.AddReviewSessionToSession(IdOf("ReviewSession", "Client review"), [] {});
+    Finish();
+    EXPECT_THAT(Names(), ElementsAre("local.mov", "sh020\\anim v2", "light v3", "sh040\\comp v4"));
+    EXPECT_EQ(Item(3).fullPathFileName, "");
+}
+
+TEST_F(FtrackAdding, AddressesAreRenewedAfterFiveMinutes)
+{
+    preferences->WatermarkFtrackHostedMedia = true;
+    media.AddVersionToSession(GetDailies().at(0));
+    Finish();
+    const auto source = [&] { return dynamic_cast<SafeStreamAccount&>(*Item().transferAccount).sourceUrl; };
+    const std::string first = source();
+    Item().urlTime -= 301;
+    EXPECT_EQ(Refresh(), 0); // it is being downloaded
+    session.streams.at(0)->Cancel();
+    EXPECT_EQ(Refresh(), 1);
+    EXPECT_NE(source(), first);
+    session.streams.at(1)->Cancel();
+    Item().urlTime -= 200;
+    EXPECT_EQ(Refresh(), 0);
+    Item().urlTime -= 101;
+    EXPECT_EQ(Refresh(true), 0);
+    EXPECT_EQ(Refresh(), 1);
+}
+
+TEST_F(FtrackAdding, AnItemFromALinkAsksOnceForALoginAndIsCompletedAfterIt)
+{
+    const std::vector<FtrackVersion> versions = GetDailies();
+    preferences->ftrackEncryptAtRest = true;
+    AddByLink(versions[0].id);
+    AddByLink(versions[1].id, "Updating"); // as a session file may hold it
+    FtrackLogin::GetInstance().loggedIn = false;
+    EXPECT_FALSE(media.RefreshSessionMedia(false));
+    EXPECT_TRUE(media.RefreshSessionMedia(true));
+    EXPECT_FALSE(media.RefreshSessionMedia(true));
+    EXPECT_FALSE(media.IsBusy());
+
+    FtrackLogin::GetInstance().loggedIn = true;
+    server.Ask("fault cut /api times=2");
+    EXPECT_EQ(Refresh(), 0);
+    EXPECT_EQ(Item().ftrackResourceId, "UpdateMe");
+    EXPECT_EQ(Refresh(), 2);
+    EXPECT_THAT(Names(), ElementsAre("comp v1", "anim v2"));
+    EXPECT_TRUE(Item().transferAccount->encryptFiles);
+    EXPECT_EQ(session.streams.size(), 2u);
+}
+
+} // namespace
