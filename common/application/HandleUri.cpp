@@ -7,9 +7,11 @@
 #include "common/foundations/Text.h"
 #include "common/foundations/URL.h"
 #include "common/operations/AddMoviesResult.h"
+#include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/ITrackerMedia.h"
 #include "common/operations/MediaFiles.h"
+#include "common/operations/ScriptRunner.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/session/AddMovieOptions.h"
@@ -35,14 +37,22 @@ SessionController& Controller()
 
 bool OpenFromTracker(const Request& request)
 {
-    if (UrlDecode(request.word) != "Open from Shotgun")
-        return false;
     const bool isPlaylist = request.Get("entity_type") == "Playlist";
     std::vector<std::string> ids = SplitStringOnAny(request.Get("ids"), ",");
     if (isPlaylist)
         ids.insert(ids.begin(), request.Get("project_id"));
     for (ITrackerMedia* tracker : Controller().GetServices().trackers)
         tracker->Open(isPlaylist ? "Playlist" : "Version", ids);
+    return true;
+}
+
+bool RunScript(const Request& request, const std::string& uri)
+{
+    const std::string name = ToValidUtf8(UrlDecode(request.word));
+    if (name == "Open from Shotgun")
+        return OpenFromTracker(request);
+    if (!ScriptRunner(Controller()).RunUserScriptForURL(name, uri))
+        Controller().GetView().Prompts().ReportMissingScript(name);
     return true;
 }
 
@@ -118,7 +128,7 @@ bool HandleUri(const std::string& uri)
     if (url.GetPath().size() < 2 || word.empty())
         return false;
     if (url.host == "script")
-        return OpenFromTracker(request);
+        return RunScript(request, uri);
     if (url.host == "session")
         return EnterSession(request);
     if (url.host == "ftrack")

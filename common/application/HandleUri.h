@@ -11,5 +11,6 @@
 ///     quorvane://file/merge?path=FILE
 ///     quorvane://file/replace?path=FILE                       only when the session is empty
 ///     quorvane://ftrack/addVersion?assetVersionList=ID,ID
+///     quorvane://script/NAME?ANYTHING                         the user script of that name
 ///     quorvane://script/Open%20from%20Shotgun?project_id=ID&entity_type=Playlist&ids=ID
 bool HandleUri(const std::string& uri);

@@ -119,10 +119,16 @@ void SessionLife::OpenWaitingUris()
     RunLater([this] {
         if (!controller || !controller->GetState()->sessionActive)
             return; // called again when it is
+        if (isRunningUriScript)
+            return; // called again when its box has closed
         const std::optional<std::string> uri = App().uris.TakeOldest();
         if (!uri)
             return;
-        HandleUri(*uri);
+        {
+            isRunningUriScript = uri->starts_with("quorvane://script/");
+            const std::shared_ptr<void> ended(nullptr, [this](void*) { isRunningUriScript = false; });
+            HandleUri(*uri);
+        }
         ShowPendingFailure();
         OpenWaitingUris();
     });

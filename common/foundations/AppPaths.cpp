@@ -30,20 +30,6 @@ std::string ReadEnvironment(const char* name)
     return value ? value : "";
 }
 
-std::string GetHomeDirectory()
-{
-    std::string home = ReadEnvironment("HOME");
-    if (home.empty()) {
-        passwd entry, *found = nullptr;
-        std::string buffer(16384, '\0');
-        getpwuid_r(getuid(), &entry, buffer.data(), buffer.size(), &found);
-        home = found ? found->pw_dir : "/";
-    }
-    while (home.size() > 1 && home.ends_with('/'))
-        home.pop_back();
-    return home;
-}
-
 /// A base folder of the desktop: what the variable names, when that is a full path, else the usual one.
 std::string GetBaseFolder(const char* variable, const std::string& usual)
 {
@@ -135,6 +121,20 @@ void DeleteTempDirectory()
     if (!temp.path.empty())
         std::filesystem::remove_all(temp.path, error);
     temp.path.clear();
+}
+
+std::string GetHomeDirectory()
+{
+    std::string home = ReadEnvironment("HOME");
+    if (home.empty()) {
+        passwd entry, *found = nullptr;
+        std::string buffer(16384, '\0');
+        getpwuid_r(getuid(), &entry, buffer.data(), buffer.size(), &found);
+        home = found ? found->pw_dir : "/";
+    }
+    while (home.size() > 1 && home.ends_with('/'))
+        home.pop_back();
+    return home;
 }
 
 std::string GetExecutableDirectory()

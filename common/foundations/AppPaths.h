@@ -10,6 +10,7 @@ const std::string& GetClientId();
 std::string GetTempDirectory();
 void DeleteTempDirectory(); ///< at the end; links are not followed
 
+std::string GetHomeDirectory(); ///< no trailing "/"
 std::string GetExecutableDirectory();
 std::string GetResourceFolder();     ///< the installed files: demo media, certificates; with a trailing "/"
 std::string GetDesktopDirectory();   ///< the home folder when there is none; no trailing "/"

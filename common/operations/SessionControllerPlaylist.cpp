@@ -14,6 +14,7 @@
 #include "common/protocol/MovieAnnouncement.h"
 #include "common/protocol/SessionSender.h"
 #include "common/protocol/SignalCentre.h"
+#include "common/scripts/UserScriptDebugLog.h"
 #include "common/transfer/AccountArchive.h"
 #include "common/transfer/FASPEXAccount.h"
 #include "common/transfer/HTTPAccount.h"
@@ -135,6 +136,8 @@ void SessionController::HandleMovieHash(MovieIndex movie, Text hash, Text fullHa
 void SessionController::HandleMovieUserData(Text, MovieIndex movie, Text text)
 {
     state->SetMovieUserData(movie, text);
+    if (state->playList.IsMovieIndexValid(movie))
+        LogMovieUserData(state->playList.GetEntry(movie).fileName, text);
 }
 
 void SessionController::HandleMovieHandle(Text, MovieIndex movie, int in, int out)

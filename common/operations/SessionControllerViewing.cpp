@@ -1,5 +1,6 @@
 // How the others play and look at the session, and what becomes of it.
 #include "common/operations/ISessionView.h"
+#include "common/operations/ScriptRunner.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
@@ -7,6 +8,7 @@
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
 #include "common/protocol/SignalCentre.h"
+#include "common/scripts/UserScriptDebugLog.h"
 
 // -- Playing ------------------------------------------------------------------------------------------------
 
@@ -120,7 +122,7 @@ void SessionController::HandleReplayStop()
 {
     state->sessionActive = true;
     WithdrawMissingMedia();
-    operations->RunUserScriptsLater(GoingOnlineEvent);
+    ScriptRunner(*this).RunUserScriptsLater(GoingOnlineEvent);
 }
 
 void SessionController::HandleRoomSubject(Text subject)
@@ -154,4 +156,5 @@ void SessionController::HandleUserInfo(Text who, Text name, uint32_t colour)
 void SessionController::HandleSessionUserData(Text, Text text)
 {
     state->userData = text;
+    LogSessionUserData(text);
 }

@@ -201,17 +201,3 @@ void SessionMedia::AddDemoMovieShortcut()
     controller.GetOperations().AddPlaylistGroup(group);
     controller.GetView().AddMovies({GetResourceFolder() + name}, group);
 }
-
-void SessionMedia::RunDuePeriodicUserScripts()
-{
-    if (!controller.GetState()->sessionActive)
-        return;
-    const int64_t now = std::time(nullptr);
-    for (UserScript& script : Preferences::GetInstance().userScripts) {
-        const bool isPeriodic = script.IsTriggerEventEnabled() && script.GetTriggerEvent() == PeriodicEvent;
-        if (!isPeriodic || (now - script.GetLastRunTime()) / 60 <= script.GetPeriodicTime())
-            continue;
-        controller.GetOperations().RunUserScriptsForEvent({script}, PeriodicEvent);
-        script.StampLastRunTime();
-    }
-}

@@ -54,7 +54,6 @@ public:
     void WithdrawEncryptedMedia(); ///< nobody can play it any more on this computer
     void AddDemoFiles();
     void AddDemoMovieShortcut();
-    void RunDuePeriodicUserScripts(); ///< call it once a minute
 
     /// Held for the whole of an addition of files, so that two never mix. Never taken on the GUI thread.
     std::mutex addMutex;

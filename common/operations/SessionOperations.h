@@ -2,7 +2,6 @@
 
 #include "common/annotations/MovieIndex.h"
 #include "common/operations/PendingCompareLink.h"
-#include "common/scripts/UserScript.h"
 #include "common/session/CompareMode.h"
 #include "common/session/SessionFileResult.h"
 
@@ -224,17 +223,6 @@ public:
     void SetSessionSubject(const std::string& name);
     void SendChat(const std::string& text);
     void SetUserInfo(const std::string& name, uint32_t colour); ///< of the own participant
-
-    // -- User scripts (SessionOperationsScripts.cpp) ------------------------------------------------------
-
-    /// All scripts of the event. `sessionXml`: null lets them have the session as it is.
-    void RunUserScriptsForTriggerEvent(TriggerEvent event, const std::string* sessionXml = nullptr);
-    void RunUserScriptsLater(TriggerEvent event); ///< the same, after what is going on now
-    void RunUserScriptsForEvent(const std::vector<UserScript>& scripts, TriggerEvent event,
-                                const std::string* sessionXml = nullptr, const std::string* url = nullptr);
-    /// False when there is none of that name.
-    bool RunUserScriptForURL(const std::string& name, const std::string& url);
-    std::string GetScriptOutput(); ///< what the running script has written since the last call
 
 private:
     SessionState& State() const;

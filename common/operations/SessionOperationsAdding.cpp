@@ -15,6 +15,7 @@
 #include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
+#include "common/scripts/UserScriptDebugLog.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/session/IMediaProbe.h"
 #include "common/session/MovieAnnotations.h"
@@ -230,6 +231,8 @@ bool SessionOperations::AddNewItem(const std::string& path, const AddMovieOption
     result.addedEntries.push_back(item);
     // The next file may be the same one: the playlist has to know this one by then.
     const bool isKnown = RunAndWait([&] {
+        if (!item.userData.empty())
+            LogMovieUserData(item.fileName, item.userData);
         if (registerNow)
             RegisterMovie(item, options.annotations);
         if (!item.fullPathFileName.empty() && !item.IsRefFile())

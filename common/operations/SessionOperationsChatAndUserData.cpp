@@ -3,6 +3,7 @@
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/protocol/SessionSender.h"
+#include "common/scripts/UserScriptDebugLog.h"
 #include "common/session/SessionState.h"
 
 void SessionOperations::SetSessionUserData(const std::string& text)
@@ -10,6 +11,7 @@ void SessionOperations::SetSessionUserData(const std::string& text)
     if (!State().sessionActive)
         return;
     State().userData = text;
+    LogSessionUserData(text);
     Sender().SendSessionUserdata(Room(), text);
 }
 
@@ -18,6 +20,7 @@ void SessionOperations::SetMovieUserData(MovieIndex movie, const std::string& te
     if (!State().sessionActive || !State().playList.IsMovieIndexValid(movie))
         return;
     State().SetMovieUserData(movie, text);
+    LogMovieUserData(State().playList.GetEntry(movie).fileName, text);
     Sender().SendMovieUserdata(Room(), movie, text);
 }
 

@@ -7,6 +7,7 @@
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
+#include "common/operations/ScriptRunner.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
@@ -122,7 +123,7 @@ void SessionOperations::SelectMovieAtFrame(MovieIndex movie, int frame)
             return;
         }
         if (isChanged)
-            RunUserScriptsLater(ChangedActiveMediaEvent);
+            ScriptRunner(controller).RunUserScriptsLater(ChangedActiveMediaEvent);
     }
     View().UpdateUserInterface();
     View().LayoutMoviePanel();

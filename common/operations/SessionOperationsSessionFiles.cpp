@@ -9,6 +9,7 @@
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaFiles.h"
+#include "common/operations/ScriptRunner.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
@@ -228,11 +229,9 @@ bool SessionOperations::SaveSession(const std::string& path)
         return false;
     }
     State().saved = true;
-    const std::vector<UserScript>& scripts = Preferences::GetInstance().userScripts;
-    if (!scripts.empty()) {
-        const std::string document = WriteSessionXml(snapshot, false);
-        RunUserScriptsForTriggerEvent(SavedSessionEvent, &document);
-    }
+    const bool hasScripts = !Preferences::GetInstance().userScripts.empty();
+    const std::string document = hasScripts ? WriteSessionXml(snapshot, false) : "";
+    ScriptRunner(controller).RunUserScriptsForTriggerEvent(SavedSessionEvent, &document);
     return true;
 }
 

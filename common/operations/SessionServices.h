@@ -7,7 +7,6 @@
 class FileTransferAccount;
 class IDataStream;
 class IMediaProbe;
-class IScriptLauncher;
 class ISessionView;
 class ITrackerMedia;
 class SessionController;
@@ -22,7 +21,6 @@ struct SessionServices {
     SessionSender& sender;
     IMediaProbe& probe;
     TemporaryDownloads& temporaryDownloads;
-    IScriptLauncher* scripts = nullptr; ///< null: user scripts are not run
     /// Called once, by SessionController::CreateSessionWindow. The window lives until the program ends.
     std::function<ISessionView*(const std::shared_ptr<SessionController>&)> createWindow;
     MakeStream makeReceiveStream, makeSendStream;

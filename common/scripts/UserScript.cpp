@@ -1,7 +1,6 @@
 #include "common/scripts/UserScript.h"
 
 #include <algorithm>
-#include <ctime>
 #include <tuple>
 
 void UserScript::SetPeriodicTime(int minutes)
@@ -27,11 +26,6 @@ void UserScript::SetDrawingsScope(MediaScope scope)
 {
     if (!drawingsScopeLocked)
         drawingsScope = scope;
-}
-
-void UserScript::StampLastRunTime()
-{
-    lastRunTime = std::time(nullptr);
 }
 
 void UserScript::LockDrawings()

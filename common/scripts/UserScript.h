@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <ctime>
 #include <string>
 
 /// What starts a user script.
@@ -51,7 +52,7 @@ public:
     void SetTriggerEvent(TriggerEvent event);
     void SetDrawingsScope(MediaScope scope);
     void SetSaveFramesScope(MediaScope scope) { saveFramesScope = scope; }
-    void StampLastRunTime(); ///< after each periodic run
+    void StampLastRunTime(int64_t time = std::time(nullptr)) { lastRunTime = time; } ///< after a periodic run
 
     /// The same definition; when it last ran does not count.
     bool operator==(const UserScript& other) const;

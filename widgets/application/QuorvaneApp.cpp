@@ -6,6 +6,7 @@
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
 #include "common/operations/SessionServices.h"
+#include "common/scripts/ScriptProcess.h"
 #include "common/session/SessionState.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "widgets/application/CrashReports.h"
@@ -125,6 +126,7 @@ int QuorvaneApp::OnRun()
 int QuorvaneApp::OnExit()
 {
     wxTheClipboard->Flush(); // a copied text outlives the program
+    ReleaseRunningScripts();
     DeleteTempDirectory();
     std::fflush(nullptr);
     _exit(exitCode);

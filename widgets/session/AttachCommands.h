@@ -10,3 +10,5 @@ void AttachTransportCommands(SessionFrame& frame);   ///< playing and stepping
 void AttachNavigationCommands(SessionFrame& frame);  ///< from item to item, from note to note
 void AttachViewCommands(SessionFrame& frame);        ///< full screen, and the eyes of stereo pictures
 void AttachDrawingCommands(SessionFrame& frame);     ///< the drawing tools, undo and redo
+void AttachScriptCommands(SessionFrame& frame);      ///< the user's scripts in the menus
+void AttachHelpCommands(SessionFrame& frame);        ///< the manual, updates, and about the program

@@ -187,7 +187,7 @@ const std::vector<MenuEntry>& GetMenus()
             {Command_ShowInspector, "&Show Inspector...\tCtrl+I"},
             {Command_BuddyList, "&Buddy List...\tCtrl+B"},
         }},
-        {0, "Integrations", Submenu, {
+        {Command_IntegrationsMenu, "Integrations", Submenu, {
             {Command_FtrackMenu, "ftrack", Submenu, {
                 {Command_BrowseFtrack, "Browse ftrack"},
                 {Command_ExportToFtrack, "Export"},

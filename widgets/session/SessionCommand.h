@@ -159,6 +159,7 @@ enum CommandId {
     Command_BuddyList = 10021,
 
     // Integrations
+    Command_IntegrationsMenu = 11050,
     Command_FtrackMenu = 10031,
     Command_BrowseFtrack = 10049,
     Command_ExportToFtrack = 10122,

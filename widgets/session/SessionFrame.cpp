@@ -71,6 +71,8 @@ SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
     AttachNavigationCommands(*this);
     AttachViewCommands(*this);
     AttachDrawingCommands(*this);
+    AttachScriptCommands(*this);
+    AttachHelpCommands(*this);
     movieWindow->SetSession(SessionAddress(), controller->GetState());
     ConnectSignals();
     timers = std::make_unique<SessionTimers>(*this);

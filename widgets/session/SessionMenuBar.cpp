@@ -22,6 +22,18 @@ wxString ToLabel(const std::string& text)
     return wxControl::EscapeMnemonics(ToWx(text));
 }
 
+/// The submenu of that label, enabled. It is added when there is none.
+wxMenu* OpenSubmenu(wxMenu& menu, const wxString& label)
+{
+    for (wxMenuItem* item : menu.GetMenuItems()) {
+        if (item->IsSubMenu() && item->GetItemLabel() == label) {
+            item->Enable();
+            return item->GetSubMenu();
+        }
+    }
+    return menu.AppendSubMenu(new wxMenu, label)->GetSubMenu();
+}
+
 } // namespace
 
 SessionMenuBar::SessionMenuBar(SessionFrame& frame) : frame(frame), nextId(Command_FirstDynamic)
@@ -59,20 +71,21 @@ void SessionMenuBar::AttachMenu(int submenuId, std::function<std::vector<Session
 void SessionMenuBar::RefreshAll()
 {
     for (size_t index = 0; index < GetMenuCount(); ++index)
-        Refresh(*GetMenu(index));
+        Refresh(*GetMenu(index), GetMenus()[index].command);
 }
 
-void SessionMenuBar::Refresh(wxMenu& menu)
+void SessionMenuBar::Refresh(wxMenu& menu, int menuId)
 {
+    const bool isFilled = fillers.contains(menuId);
+    if (isFilled)
+        RemoveFilled(menu);
     for (wxMenuItem* item : menu.GetMenuItems()) {
         if (item->IsSeparator())
             continue;
         if (wxMenu* submenu = item->GetSubMenu()) {
-            if (fillers.count(item->GetId()))
-                Fill(*item);
-            else
-                Refresh(*submenu);
-            item->Enable(HasChoice(*submenu));
+            Refresh(*submenu, item->GetId());
+            // Without scripts their menu says so, which has to be seen.
+            item->Enable(HasChoice(*submenu) || item->GetId() == Command_RunScriptMenu);
             continue;
         }
         const CommandState state = frame.StateOf(item->GetId());
@@ -83,24 +96,25 @@ void SessionMenuBar::Refresh(wxMenu& menu)
         if (item->GetItemLabel() != label)
             item->SetItemLabel(label);
     }
+    if (isFilled)
+        Fill(menu, menuId);
 }
 
-void SessionMenuBar::Fill(wxMenuItem& item)
+/// Leaves the items that the table has.
+void SessionMenuBar::RemoveFilled(wxMenu& menu)
 {
-    wxMenu& menu = *item.GetSubMenu();
-    while (!menu.GetMenuItems().empty())
-        menu.Destroy(menu.GetMenuItems().front());
-    std::map<std::string, wxMenu*> submenus;
-    for (const SessionFrame::MenuItem& entry : fillers[item.GetId()]()) {
-        wxMenu* target = &menu;
-        if (!entry.submenu.empty()) {
-            wxMenu*& submenu = submenus[entry.submenu];
-            if (!submenu) {
-                submenu = new wxMenu;
-                menu.AppendSubMenu(submenu, ToLabel(entry.submenu));
-            }
-            target = submenu;
-        }
+    for (wxMenuItem* item : std::vector<wxMenuItem*>(menu.GetMenuItems().begin(), menu.GetMenuItems().end())) {
+        if (!item->IsSeparator() && !labels.contains(item->GetId()))
+            menu.Destroy(item);
+        else if (item->IsSubMenu())
+            RemoveFilled(*item->GetSubMenu());
+    }
+}
+
+void SessionMenuBar::Fill(wxMenu& menu, int menuId)
+{
+    for (const SessionFrame::MenuItem& entry : fillers[menuId]()) {
+        wxMenu* const target = entry.submenu.empty() ? &menu : OpenSubmenu(menu, ToLabel(entry.submenu));
         nextId = nextId == Command_LastDynamic ? Command_FirstDynamic : nextId + 1;
         filled[nextId] = entry.run;
         const bool checkable = entry.state.checked.has_value();
@@ -115,10 +129,10 @@ void SessionMenuBar::Fill(wxMenuItem& item)
 void SessionMenuBar::OnMenuOpen(wxMenuEvent& event)
 {
     event.Skip();
-    wxMenu* const menu = event.GetMenu();
     // A submenu was brought up to date with the menu that it belongs to.
-    if (menu && !menu->GetParent() && menu->GetMenuBar() == this)
-        Refresh(*menu);
+    for (size_t index = 0; index < GetMenuCount(); ++index)
+        if (GetMenu(index) == event.GetMenu())
+            Refresh(*GetMenu(index), GetMenus()[index].command);
 }
 
 void SessionMenuBar::OnCommand(wxCommandEvent& event)

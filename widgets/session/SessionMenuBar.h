@@ -19,8 +19,9 @@ public:
 
 private:
     wxMenu* MakeMenu(const std::vector<MenuEntry>& entries);
-    void Refresh(wxMenu& menu);
-    void Fill(wxMenuItem& item);
+    void Refresh(wxMenu& menu, int menuId);
+    void RemoveFilled(wxMenu& menu);
+    void Fill(wxMenu& menu, int menuId);
     void OnMenuOpen(wxMenuEvent& event);
     void OnCommand(wxCommandEvent& event);
 

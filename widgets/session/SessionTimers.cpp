@@ -2,6 +2,7 @@
 
 #include "common/foundations/Timing.h"
 #include "common/operations/ITrackerMedia.h"
+#include "common/operations/ScriptRunner.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
@@ -57,7 +58,7 @@ SessionTimers::SessionTimers(SessionFrame& frame)
       }),
       scripts([&frame] {
           if (frame.GetPlaybackSpeed() == 0)
-              frame.GetSessionController()->GetMedia().RunDuePeriodicUserScripts();
+              ScriptRunner(*frame.GetSessionController()).RunDuePeriodicUserScripts();
       }),
       trackers([&frame] { RefreshTrackers(frame); }), expiry([&frame] { WithdrawEncryptedMedia(frame); }),
       keepAwake(ResetScreenSaver), update([this] { Update(); }),

@@ -1,6 +1,7 @@
 #include "common/application/HandleUri.h"
 
 #include "TestProgram.h"
+#include "tests/support/RecordedScriptLog.h"
 
 #include <gtest/gtest.h>
 
@@ -56,4 +57,13 @@ TEST(HandleUri, WaitsForASessionInStep)
     while (GuiQueue::RunNext())
         ;
     EXPECT_EQ(program.TakeShown(), "open /a.qvj, open /b.qvj");
+}
+
+TEST(HandleUri, RunsAScriptByItsDecodedName)
+{
+    TestProgram program(1);
+    const RecordedScriptLog log;
+    App().preferences.userScripts = {MakeScript("Tag a/b", "")};
+    EXPECT_TRUE(HandleUri("quorvane://script/tag%20A%2Fb?path=/a/b"));
+    EXPECT_NE(log.text.find("Running script: Tag a/b\n"), std::string::npos) << log.text;
 }

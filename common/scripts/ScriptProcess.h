@@ -1,0 +1,28 @@
+// Scripts as child processes. Nothing here waits for a script: its input is a file in memory that it reads at
+// its own pace, and a thread for each script takes whatever it prints.
+#pragma once
+
+#include <cstddef>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+enum class ScriptInput { Consumed, LeftUnread };
+
+/// Starts the program `arguments[0]` in the home folder, with `input` and then the end of file on its
+/// standard input. `ended` is called on the GUI thread once the process is gone and its output has been taken.
+/// False when it could not be started; `ended` is then never called.
+bool StartScriptProcess(const std::vector<std::string>& arguments, std::string_view input,
+                        std::function<void(ScriptInput)> ended);
+
+/// So many bytes of unread output are kept, and as many of errors. Of more than that the oldest are dropped.
+constexpr size_t ScriptOutputLimit = 256 * 1024;
+
+/// What all scripts have printed since the last call, as valid UTF-8: first their standard output, then their
+/// standard error.
+std::string GetScriptOutput();
+
+/// At the program's end. Scripts that still run, such as those of a session saved on the way out, would be
+/// ended by the next line that they print; after this they run to their end, and what they print is discarded.
+void ReleaseRunningScripts();

@@ -1,0 +1,117 @@
+#include "common/scripts/ScriptRun.h"
+
+#include "common/foundations/GuiQueue.h"
+#include "common/foundations/IBusyBox.h"
+#include "common/foundations/Text.h"
+#include "common/scripts/ScriptCommand.h"
+#include "common/scripts/ScriptProcess.h"
+#include "common/scripts/UserScriptDebugLog.h"
+
+#include <functional>
+#include <memory>
+#include <utility>
+
+namespace
+{
+
+void Log(const std::string& text)
+{
+    UserScriptDebugLog::GetInstance().Log(text);
+}
+
+/// False when nothing was started.
+bool LaunchUserScript(const UserScript& script, const ScriptRun& run, std::function<void()> ended)
+{
+    std::vector<std::string> words = ResolveProgram(SplitCommandLine(script.GetCommand()));
+    if (words.empty()) {
+        Log("Skipping because command is empty.");
+        return false;
+    }
+    std::string shown = script.GetCommand();
+    for (const std::string& argument : run.GetArguments()) {
+        words.push_back(argument);
+        shown += " \"" + argument + "\"";
+    }
+    const auto scope = DebugLogScope::ExecutingShellCommandScope(shown);
+    const auto onEnd = [ended = std::move(ended)](ScriptInput input) {
+        UserScriptDebugLog::GetInstance().ScriptEnded();
+        if (input == ScriptInput::LeftUnread) {
+            Log("Unable to write before session XML completed");
+            Log("Likely cause: Script did not consume stdin before exiting.");
+        }
+        ended();
+    };
+    if (!StartScriptProcess(words, run.sessionXml, onEnd)) {
+        Log("Failed to launch script");
+        return false;
+    }
+    for (const char* step : {"Launched script", "Writing session XML", "Closing stdin", "Detaching process"})
+        Log(step);
+    return true;
+}
+
+/// The user's wait for one blocking script.
+///
+/// An event may start another blocking script meanwhile, and the busy box always closes the uppermost of its
+/// boxes. So a box whose script has ended is only closed once it is the uppermost again, and not at all when
+/// something else has ended it.
+class ScriptWait
+{
+public:
+    explicit ScriptWait(IBusyBox& busyBox) : busyBox(busyBox) {}
+
+    void Show(const std::string& name)
+    {
+        ScriptWait* const below = std::exchange(uppermost, this);
+        busyBox.Show(IBusyBox::GoOffline, "Running Script '" + name + "'");
+        uppermost = below;
+        RunLater(CloseUppermostIfEnded);
+    }
+
+    void OnScriptEnded()
+    {
+        mustClose = true;
+        CloseUppermostIfEnded();
+    }
+
+private:
+    static void CloseUppermostIfEnded()
+    {
+        if (uppermost && std::exchange(uppermost->mustClose, false))
+            uppermost->busyBox.Close();
+    }
+
+    static inline ScriptWait* uppermost = nullptr;
+    IBusyBox& busyBox;
+    bool mustClose = false;
+};
+
+} // namespace
+
+std::vector<std::string> ScriptRun::GetArguments() const
+{
+    const bool isOnline = session == Session::Online;
+    const std::string key = StringToUpper(sessionKey);
+    std::vector<std::string> arguments = {"--key=" + (isOnline ? key : "_OFFLINE_"),
+                                          "--offline-key=" + (isOnline ? "_ONLINE_" : key)};
+    if (!pdfPath.empty())
+        arguments.push_back("--pdfPath=" + pdfPath);
+    if (!saveFolder.empty())
+        arguments.push_back("--save-dir=" + saveFolder);
+    if (user)
+        arguments.push_back("--user=" + *user);
+    arguments.push_back(saveFormat == PictureFormat::Jpeg ? "--save-format=JPEG" : "--save-format=PNG");
+    if (url)
+        arguments.push_back("--url=" + *url);
+    return arguments;
+}
+
+void RunUserScripts(const std::vector<UserScript>& scripts, const ScriptRun& run, IBusyBox& busyBox)
+{
+    for (const UserScript& script : scripts) {
+        const auto scope = DebugLogScope::RunningScriptScope(script);
+        const auto wait = std::make_shared<ScriptWait>(busyBox);
+        if (LaunchUserScript(script, run, [wait] { wait->OnScriptEnded(); }) && script.IsBlocking())
+            wait->Show(script.GetName());
+    }
+}
