@@ -11,7 +11,6 @@
 #include "common/protocol/SignalCentre.h"
 
 #include <algorithm>
-#include <ctime>
 #include <set>
 
 // -- Sequences ----------------------------------------------------------------------------------------------
