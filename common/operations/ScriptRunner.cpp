@@ -49,7 +49,8 @@ void ScriptRunner::RunUserScriptsForTriggerEvent(TriggerEvent event, const std::
         return;
     const auto scope = DebugLogScope::EventTriggeredScope(event);
     RunUserScriptsForEvent(
-        SelectScripts([event](const UserScript& script) { return IsTriggeredBy(script, event); }), sessionXml);
+        SelectScripts([event](const UserScript& script) { return IsTriggeredBy(script, event); }),
+        sessionXml);
 }
 
 void ScriptRunner::RunUserScriptsLater(TriggerEvent event)
@@ -142,7 +143,7 @@ std::string ScriptRunner::PrepareSessionXml(const std::vector<UserScript>& scrip
     const MediaScope drawings = GetLargestScope(scripts, &UserScript::GetDrawingsScope);
     const auto scope = DebugLogScope::PreparingSessionXMLScope(drawings);
     const SessionSnapshot snapshot = controller.GetOperations().TakeSnapshot(false);
-    std::set<uint32_t> withoutDrawings;
+    std::set<MovieIndex> withoutDrawings;
     if (drawings != AllMediaFilesScope)
         for (const MovieListEntry& movie : snapshot.movies)
             withoutDrawings.insert(movie.movieIndex);

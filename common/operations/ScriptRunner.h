@@ -21,7 +21,7 @@ public:
 
     /// All scripts whose trigger is that event. Without `sessionXml` they get the session as it is now.
     void RunUserScriptsForTriggerEvent(TriggerEvent event, const std::string* sessionXml = nullptr);
-    void RunUserScriptsLater(TriggerEvent event); ///< the same, after what is going on now
+    void RunUserScriptsLater(TriggerEvent event);         ///< the same, after what is going on now
     void RunUserScriptFromMenu(const UserScript& script); ///< only while the session is in step
     /// The first of that name, in whatever case and whatever its trigger. False when there is none.
     bool RunUserScriptForURL(const std::string& name, const std::string& url);

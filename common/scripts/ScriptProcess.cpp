@@ -119,8 +119,8 @@ private:
     std::string taken; ///< the first bytes of a character
 };
 
-/// Starts a program in the home folder. It gets the three files as its standard streams, and neither our other
-/// files nor our handling of signals. Its process id, or 0.
+/// Starts a program in the home folder. It gets the three files as its standard streams, and neither our
+/// other files nor our handling of signals. Its process id, or 0.
 pid_t Spawn(std::vector<std::string> arguments, const std::array<int, 3>& streams)
 {
     std::vector<char*> list;

@@ -11,8 +11,8 @@
 enum class ScriptInput { Consumed, LeftUnread };
 
 /// Starts the program `arguments[0]` in the home folder, with `input` and then the end of file on its
-/// standard input. `ended` is called on the GUI thread once the process is gone and its output has been taken.
-/// False when it could not be started; `ended` is then never called.
+/// standard input. `ended` is called on the GUI thread once the process is gone and its output has been
+/// taken. False when it could not be started; `ended` is then never called.
 bool StartScriptProcess(const std::vector<std::string>& arguments, std::string_view input,
                         std::function<void(ScriptInput)> ended);
 
@@ -24,5 +24,6 @@ constexpr size_t ScriptOutputLimit = 256 * 1024;
 std::string GetScriptOutput();
 
 /// At the program's end. Scripts that still run, such as those of a session saved on the way out, would be
-/// ended by the next line that they print; after this they run to their end, and what they print is discarded.
+/// ended by the next line that they print; after this they run to their end, and what they print is
+/// discarded.
 void ReleaseRunningScripts();

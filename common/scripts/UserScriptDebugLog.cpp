@@ -8,8 +8,9 @@ namespace
 
 std::string EventName(TriggerEvent event)
 {
-    static constexpr std::array names = {"selected from menu", "going online",      "changed active media file",
-                                         "saved session",      "run to handle URL", "periodically"};
+    static constexpr std::array names = {"selected from menu",        "going online",
+                                         "changed active media file", "saved session",
+                                         "run to handle URL",         "periodically"};
     return names.at(event);
 }
 

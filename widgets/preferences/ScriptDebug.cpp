@@ -16,11 +16,29 @@
 
 #include <gtk/gtk.h>
 
+#include <algorithm>
+
 namespace
 {
 
 /// Longer lines are broken: the toolkit needs seconds to lay out a whole session that is printed as one line.
 constexpr int longestLine = 2000;
+
+// Laying out text keeps the toolkit from everything else, so a flood of output is shown only in part. The
+// work is counted in bytes of text. There is enough for one long report at once, and a little more each
+// second.
+constexpr int workPerLine = 40;
+constexpr int mostWork = 400'000;
+constexpr int workPerSecond = 10'000;
+
+/// The end of the text, as much as `work` pays for.
+std::string TakeAffordable(const std::string& text, int& work)
+{
+    size_t start = text.size();
+    while (start > 0 && (work > 0 || (text[start] & 0xc0) == 0x80)) // never from the middle of a character
+        work -= text[--start] == '\n' ? workPerLine : 1;
+    return start == 0 ? text : "[...]\n" + text.substr(start);
+}
 
 /// A modal dialog blocks the windows of its group. The log is read beside the preferences and while a script
 /// is waited for, so it gets a group of its own.
@@ -34,7 +52,7 @@ void KeepUsableBesideModalDialogs(wxWindow& window)
 } // namespace
 
 ScriptDebug::ScriptDebug(wxWindow* parent)
-    : QuorvaneDialog(parent, 10312, "Script Debug", Leave::Freely, wxRESIZE_BORDER)
+    : QuorvaneDialog(parent, 10312, "Script Debug", Leave::Freely, wxRESIZE_BORDER), workLeft(mostWork)
 {
     auto* clear = new wxButton(this, 10314, Translated("Clear Log"));
     logText = new wxTextCtrl(this, 10313, wxString(), wxDefaultPosition,
@@ -54,7 +72,10 @@ ScriptDebug::ScriptDebug(wxWindow* parent)
             Append(text);
     });
     scriptEnded = log.ScriptEnded.connect([this] { FlushScriptOutput(); });
-    pollTimer.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { FlushScriptOutput(); });
+    pollTimer.Bind(wxEVT_TIMER, [this](wxTimerEvent&) {
+        workLeft = std::min(workLeft + workPerSecond, mostWork);
+        FlushScriptOutput();
+    });
     pollTimer.Start(1000);
 }
 
@@ -73,8 +94,8 @@ void ScriptDebug::FlushScriptOutput()
 {
     const auto& controller = App().session.GetSessionController();
     const bool isReplaying = controller && !controller->GetState()->sessionActive;
-    if (!isReplaying)
-        Append(GetScriptOutput());
+    if (!isReplaying && workLeft > 0)
+        Append(TakeAffordable(GetScriptOutput(), workLeft));
 }
 
 void ScriptDebug::Append(const std::string& text)
@@ -97,6 +118,8 @@ void ScriptDebug::Append(const std::string& text)
 
 void ShowScriptDebug(wxWindow* sessionWindow)
 {
-    if (!ScriptDebug::instance || !ScriptDebug::instance->IsShown())
+    if (ScriptDebug::instance)
+        ScriptDebug::instance->Show();
+    else
         ScriptDebug::instance.Open(sessionWindow);
 }

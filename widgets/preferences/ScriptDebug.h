@@ -28,6 +28,7 @@ private:
 
     wxTextCtrl* logText;
     int lineLength = 0; ///< of the last line, in characters
+    int workLeft;       ///< for laying out what scripts print
     wxTimer pollTimer;
     boost::signals2::scoped_connection logged, scriptEnded;
 };

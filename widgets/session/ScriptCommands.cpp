@@ -39,7 +39,8 @@ std::vector<SessionFrame::MenuItem> GetScriptItems(SessionFrame& frame, ScriptMe
 
 void AttachScriptCommands(SessionFrame& frame)
 {
-    frame.AttachMenu(Command_RunScriptMenu, [&frame] { return GetScriptItems(frame, ScriptMenu::RunScript); });
+    frame.AttachMenu(Command_RunScriptMenu,
+                     [&frame] { return GetScriptItems(frame, ScriptMenu::RunScript); });
     frame.AttachMenu(Command_IntegrationsMenu,
                      [&frame] { return GetScriptItems(frame, ScriptMenu::Integrations); });
 }

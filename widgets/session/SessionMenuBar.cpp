@@ -103,7 +103,8 @@ void SessionMenuBar::Refresh(wxMenu& menu, int menuId)
 /// Leaves the items that the table has.
 void SessionMenuBar::RemoveFilled(wxMenu& menu)
 {
-    for (wxMenuItem* item : std::vector<wxMenuItem*>(menu.GetMenuItems().begin(), menu.GetMenuItems().end())) {
+    for (wxMenuItem* item :
+         std::vector<wxMenuItem*>(menu.GetMenuItems().begin(), menu.GetMenuItems().end())) {
         if (!item->IsSeparator() && !labels.contains(item->GetId()))
             menu.Destroy(item);
         else if (item->IsSubMenu())

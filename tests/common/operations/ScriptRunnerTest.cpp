@@ -121,7 +121,8 @@ TEST_F(ScriptRunnerTest, ALinkRunsTheFirstScriptOfItsName)
 {
     scripts = {MakeScript("tag", "echo first"), MakeScript("Tag", "echo second", HandleURLEvent)};
     EXPECT_FALSE(runner.RunUserScriptForURL("ta", "quorvane://script/ta"));
-    EXPECT_THAT(log.text, HasSubstr("Handling URL: quorvane://script/ta\nNo matching scripts found.\nDone\n"));
+    EXPECT_THAT(log.text,
+                HasSubstr("Handling URL: quorvane://script/ta\nNo matching scripts found.\nDone\n"));
     EXPECT_TRUE(runner.RunUserScriptForURL("TAG", "quorvane://script/TAG?a=1"));
     ASSERT_TRUE(WaitForEnds(1));
     EXPECT_THAT(GetScriptOutput(), testing::MatchesRegex("first .* --url=quorvane://script/TAG.a=1\n"));

@@ -111,9 +111,14 @@ TEST(ScriptCommand, IsSplitIntoWords)
 
 TEST_F(ScriptRunTest, GetsArgumentsHomeFolderAndInput)
 {
-    run = {"abc1", ScriptRun::Session::Online,    "/a b.pdf",
-           "/out", "Zoë \"Z\"",                   ScriptRun::PictureFormat::Png,
-           "quorvane://script/a?'\"; $(touch x)", std::string(3'000'000, 'x')};
+    run = {"abc1",
+           ScriptRun::Session::Online,
+           "/a b.pdf",
+           "/out",
+           "Zoë \"Z\"",
+           ScriptRun::PictureFormat::Png,
+           "quorvane://script/a?'\"; $(touch x)",
+           std::string(3'000'000, 'x')};
     UserScript script = Shell("store", "printf '%s\\n' \"$@\"; pwd -P; cat > input");
     script.SetCommand(script.GetCommand() + " 'own word'");
     RunToEnd(script);
@@ -194,7 +199,8 @@ TEST_F(ScriptRunTest, EachBoxEndsWithItsOwnScript)
         RunUserScripts({Blocking(Shell("inner", Await("inner")))}, run, box);
     });
     RunUserScripts({Blocking(Shell("outer", Await("outer")))}, run, box);
-    EXPECT_THAT(box.events, ElementsAre("Running Script 'outer'", "Running Script 'inner'", "closed", "closed"));
+    EXPECT_THAT(box.events,
+                ElementsAre("Running Script 'outer'", "Running Script 'inner'", "closed", "closed"));
 
     box.events.clear();
     RunLater([&] { box.Abort("", "", 0); });

@@ -43,16 +43,25 @@ protected:
 
 TEST_F(ScriptDebugTest, ShowsOutputWhileAScriptRunsAndTheRestAtItsEnd)
 {
-    Start("seq 35000; until [ -e go ]; do sleep 0.02; done; echo error >&2; echo last");
-    ASSERT_TRUE(WaitFor([] { return GetText().ends_with("\n35000\n"); }));
-    EXPECT_TRUE(GetText().starts_with("1\n2\n"));
+    Start("seq -f %099g 2000; until [ -e go ]; do sleep 0.02; done; echo error >&2; echo last");
+    ASSERT_TRUE(WaitFor([] { return GetText().ends_with("02000\n"); }));
+    EXPECT_EQ(GetText().size(), 200'000u);
     home.Put("go", "");
     ASSERT_TRUE(WaitFor([&] { return !textAtEnd.empty(); }));
-    EXPECT_EQ(std::ranges::count(textAtEnd, '\n'), 35002);
+    EXPECT_EQ(std::ranges::count(textAtEnd, '\n'), 2002);
+}
+
+TEST_F(ScriptDebugTest, OfAFloodTheEndIsShown)
+{
+    Start("seq 1000000");
+    ASSERT_TRUE(WaitFor([] { return GetText().ends_with("\n1000000\n"); }));
+    EXPECT_NE(GetText().find("[...]\n"), std::string::npos);
+    EXPECT_LT(std::ranges::count(GetText(), '\n'), 25'000);
 }
 
 TEST_F(ScriptDebugTest, RecordsOnlyWhileShownAndEachLineOnce)
 {
+    ShowWindow(*ScriptDebug::instance.Get());
     log.Log("shown");
     ScriptDebug::instance->Close();
     log.Log("hidden");
@@ -69,16 +78,22 @@ TEST_F(ScriptDebugTest, RecordsOnlyWhileShownAndEachLineOnce)
     EXPECT_EQ(GetText(), "second window\n");
 }
 
-TEST_F(ScriptDebugTest, KeepsTheNewestTextAndIsClearedBesideAModalDialog)
+TEST_F(ScriptDebugTest, KeepsTheNewestText)
 {
     log.Log(std::string(ScriptDebug::textLimit, 'x') + "end");
     EXPECT_EQ(GetText().size(), size_t{ScriptDebug::textLimit});
     EXPECT_TRUE(GetText().ends_with("end\n"));
+}
 
+TEST_F(ScriptDebugTest, IsClearedBesideAModalDialog)
+{
+    log.Log("line");
     ShowWindow(*ScriptDebug::instance.Get());
+    wxDialog parent(nullptr, wxID_ANY, wxString(L"Parent"), wxPoint(0, 0), wxSize(100, 60));
+    ShowWindow(parent);
     const InDialog inDialog([](wxDialog&) {
         Click(FindButton(*ScriptDebug::instance.Get(), "Clear Log"));
         EXPECT_TRUE(WaitFor([] { return GetText().empty(); }));
     });
-    wxDialog(nullptr, wxID_ANY, wxString(L"Modal"), wxPoint(0, 0), wxSize(100, 60)).ShowModal();
+    wxDialog(&parent, wxID_ANY, wxString(L"Modal"), wxPoint(0, 0), wxSize(100, 60)).ShowModal();
 }
