@@ -1,6 +1,7 @@
 // Each figure stands beside the tool that people would measure it by: both work on the same file, take turns,
 // and the best run of each counts, so that whoever else uses the machine disturbs little.
 #include "benchmarks/Figure.h"
+#include "benchmarks/widgets/media/FilmFigures.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
 #include "common/preferences/Preferences.h"
@@ -29,100 +30,26 @@
 namespace
 {
 
-const std::string folder = BUILD_FOLDER "/benchmarks/media/";
-
-/// Made once for the build. Noise gives the films the data rate of real ones.
-std::string GetMedia(const std::string& name, const std::string& size, int frames,
-                     const std::string& encoding)
-{
-    const std::string path = folder + name;
-    const std::string last =
-        name.find('%') == std::string::npos ? path : folder + FormatText(name.c_str(), frames - 1);
-    if (!FileExists(last)) {
-        std::filesystem::create_directories(folder);
-        const std::string command = "ffmpeg -nostdin -v error -f lavfi -i testsrc2=s=" + size +
-                                    ":r=24,noise=alls=12:allf=t -frames:v " + std::to_string(frames) + " " +
-                                    encoding + " -y " + path;
-        if (std::system(command.c_str()) != 0)
-            std::exit(1);
-    }
-    return path;
-}
-
-struct Times {
-    double ours = 1e300;
-    double theirs = 1e300;
-};
-
-Times Compare(const std::function<void()>& ours, const std::function<void()>& theirs)
-{
-    constexpr int turns = 3;
-    Times best;
-    for (int turn = 0; turn < turns; ++turn) {
-        best.theirs = std::min(best.theirs, BestMilliseconds(1, theirs));
-        best.ours = std::min(best.ours, BestMilliseconds(1, ours));
-    }
-    return best;
-}
-
 template <class Function> Function* GetGl(const char* name)
 {
     static void* const library = dlopen("libGL.so.1", RTLD_NOW | RTLD_GLOBAL);
     return reinterpret_cast<Function*>(dlsym(library, name));
 }
 
-/// Every frame becomes a texture, as in the movie window but without a clock.
-int UploadAllFrames(const std::string& path)
+/// Every frame becomes a texture.
+void MeasureUploads(const char* name, const std::string& path)
 {
     static const auto upload = GetGl<decltype(glTexSubImage2D)>("glTexSubImage2D");
-    MovieReader film;
-    film.Open(path, {});
-    const FrameConverter converter({film.GetWidth(), film.GetHeight()});
-    GetGl<decltype(glTexImage2D)>("glTexImage2D")(GL_TEXTURE_2D, 0, GL_RGBA8, film.GetWidth(),
-                                                  film.GetHeight(), 0, GL_RGBA, GL_UNSIGNED_BYTE, nullptr);
-    std::mutex lock;
-    std::condition_variable changed;
-    std::deque<std::shared_future<MediaFrameBuffer>> queue;
-    bool isRead = false;
-    const std::jthread decoding([&] {
-        for (MovieFrame frame = film.Seek(0); frame; frame = film.Next()) {
-            std::shared_future<MediaFrameBuffer> pixels = converter.Start(frame.index, frame.picture);
-            std::unique_lock guard(lock);
-            changed.wait(guard, [&] { return queue.size() < 8; });
-            queue.push_back(std::move(pixels));
-            changed.notify_all();
-        }
-        const std::lock_guard guard(lock);
-        isRead = true;
-        changed.notify_all();
-    });
-    for (int count = 0;; ++count) {
-        std::unique_lock guard(lock);
-        changed.wait(guard, [&] { return !queue.empty() || isRead; });
-        if (queue.empty())
-            return count;
-        const MediaFrameBuffer buffer = queue.front().get();
-        queue.pop_front();
-        changed.notify_all();
-        guard.unlock();
+    int width = 0;
+    MeasureFrames(name, path, false, [&](const MediaFrameBuffer& buffer) {
+        if (buffer.width != width)
+            GetGl<decltype(glTexImage2D)>("glTexImage2D")(GL_TEXTURE_2D, 0, GL_RGBA8, buffer.width,
+                                                          buffer.height, 0, GL_RGBA, GL_UNSIGNED_BYTE,
+                                                          nullptr);
+        width = buffer.width;
         upload(GL_TEXTURE_2D, 0, 0, 0, buffer.width, buffer.height, GL_RGBA, GL_UNSIGNED_BYTE,
                buffer.planes[0].data);
-    }
-}
-
-void MeasureFrames(const char* name, const std::string& path)
-{
-    int frames = 0;
-    const Times times = Compare(
-        [&] { frames = UploadAllFrames(path); },
-        [&] {
-            if (std::system(("ffmpeg -nostdin -v error -i " + path + " -pix_fmt bgra -f null -").c_str()) !=
-                0)
-                std::exit(1);
-        });
-    std::printf("# %s: %.0f frames a second, ffmpeg %.0f\n", name, frames * 1000 / times.ours,
-                frames * 1000 / times.theirs);
-    PrintAtLeast(name, times.theirs / times.ours, "of ffmpeg", 0.9);
+    });
 }
 
 /// From the key frame before it, without any haste or memory.
@@ -274,17 +201,15 @@ int main(int argc, char** argv)
     };
     Preferences::GetInstance()->FramePlaybackCacheSize = 4096;
     const OffscreenGl gl;
-    const std::string film =
-        GetMedia("1080.mp4", "1920x1080", 480, "-c:v libx264 -preset fast -pix_fmt yuv420p");
-    const std::string largeFilm =
-        GetMedia("uhd.mp4", "3840x2160", 300, "-c:v libx264 -preset veryfast -pix_fmt yuv420p");
-    const std::string proRes = GetMedia("prores.mov", "1920x1080", 120, "-c:v prores_ks -profile:v 3");
+    const std::string film = GetFilm();
+    const std::string largeFilm = GetLargeFilm();
+    const std::string proRes = GetProResFilm();
     if (isWanted("media.frames_h264_1080"))
-        MeasureFrames("media.frames_h264_1080", film);
+        MeasureUploads("media.frames_h264_1080", film);
     if (isWanted("media.frames_h264_2160"))
-        MeasureFrames("media.frames_h264_2160", largeFilm);
+        MeasureUploads("media.frames_h264_2160", largeFilm);
     if (isWanted("media.frames_prores_1080"))
-        MeasureFrames("media.frames_prores_1080", proRes);
+        MeasureUploads("media.frames_prores_1080", proRes);
     if (isWanted("media.seek_h264_1080"))
         MeasureSeeks("media.seek_h264_1080", film);
     if (isWanted("media.seek_prores_1080"))

@@ -1,5 +1,7 @@
 // What painting costs on top of the pixels that GL fills: every frame that is played pays it.
 #include "benchmarks/Figure.h"
+#include "benchmarks/widgets/movie/GradedFilms.h"
+#include "common/colour/OcioInterface.h"
 #include "common/graphics/FramebufferTargets.h"
 #include "common/session/SessionState.h"
 #include "tests/support/OffscreenGl.h"
@@ -80,6 +82,18 @@ static void MeasurePaint()
     };
     paint();
     PrintAtMost("widgets_movie.paint", BestMilliseconds(10, paint) / 100, "ms", 0.2);
+
+    // A slider is dragged: every paint has another grading.
+    LoadStartConfig(GetOcioConfiguration());
+    entry.ocioColourSpace = "linear";
+    const auto paintChanged = [&] {
+        entry.colourSettings.gamma += 0.01f;
+        entry.colourSettings.saturation += 0.01f;
+        painter.Paint(*TakeScene(state, 0, false, true), {64, 36}, true, nullptr);
+        glFinish();
+    };
+    paintChanged();
+    PrintAtMost("widgets_movie.changed_grading", BestMilliseconds(20, paintChanged), "ms", 5);
     target.UnbindTarget();
     painter.Release();
 }
@@ -92,4 +106,5 @@ int main()
     MeasureUpload("widgets_movie.upload_2160p_bgrx", Format::Bgrx8, 3840, 2160, 8);
     MeasureUpload("widgets_movie.upload_1080p_half", Format::BgrHalf, 1920, 1080, 10);
     MeasurePaint();
+    MeasureGradedFilms();
 }

@@ -1,0 +1,4 @@
+#pragma once
+
+/// Needs a GL context.
+void MeasureGradedFilms();
