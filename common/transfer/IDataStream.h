@@ -21,6 +21,12 @@ enum class DataStreamStatus {
     SafeStreamInProgress = 14
 };
 
+/// Finished, or given up in whatever way.
+constexpr bool HasEnded(DataStreamStatus status)
+{
+    return status >= DataStreamStatus::Finished && status <= DataStreamStatus::Error;
+}
+
 /// One upload or download under way: one file, with Aspera and Faspex a list. Made, given its files, started
 /// once. Reports of its progress reach the GUI thread. Getters may be called on any thread.
 class IDataStream
@@ -31,6 +37,9 @@ public:
     /// Before the start; the file's index. `enciphered`: the local file is enciphered already and is sent as
     /// it is.
     virtual unsigned AddFile(const std::string& localPath, bool enciphered = false) = 0;
+    /// Before the start of an Aspera or Faspex download: where the file lies below the account's folder.
+    /// Other streams go by the account's URL alone.
+    virtual void SetRemotePath(unsigned /*file*/, const std::string& /*path*/) {}
     virtual void SetTotalBytes(uint64_t bytes) = 0; ///< the size of all files, as the caller knows it
 
     virtual void Start() = 0; ///< GUI thread

@@ -5,10 +5,14 @@
 #include <vector>
 
 struct RemoteFileEntry {
+    enum Kind { File = 0, Folder = 1 };
+
     std::string name;
     int64_t size = 0;
-    int kind = 0; ///< 1 folder, 0 file
-    int64_t time = 0;
+    Kind kind = File;
+    int64_t time = 0; ///< of the last change, in seconds since 1970
+
+    bool operator==(const RemoteFileEntry&) const = default;
 };
 
 enum class RemoteBrowserStatus {
@@ -29,9 +33,12 @@ public:
     virtual ~IRemoteBrowser() = default;
 
     virtual void Refresh() = 0;
-    virtual void DeleteFiles(std::vector<std::string> names) = 0; ///< a Refresh after it lists what is left
-    virtual void Cancel() = 0;                                    ///< a late listing is dropped
+    /// Files that stay are named in an Error. A Refresh may follow at once: it lists what is left, and keeps
+    /// that error's text.
+    virtual void DeleteFiles(std::vector<std::string> names) = 0;
+    virtual void Cancel() = 0; ///< a late listing is dropped
     /// By 0 name, 1 size, 2 kind, 3 time; sorting by the same column again turns the direction.
+    /// The order also holds for later listings.
     virtual void Sort(int column) = 0;
 
     virtual RemoteBrowserStatus GetStatus() const = 0;

@@ -1,0 +1,198 @@
+#include "common/transfer/CurlConnection.h"
+
+#include "common/foundations/Text.h"
+#include "common/transfer/FASPAccount.h"
+#include "common/transfer/FTPAccount.h"
+#include "common/transfer/HTTPAccount.h"
+#include "common/transfer/HostKeys.h"
+#include "common/transfer/SFTPAccount.h"
+#include "common/transfer/TransferLog.h"
+
+#include <optional>
+#include <utility>
+
+CurlConnection::CurlConnection(const ServerAccess& access) : access(access)
+{
+    Set(CURLOPT_NOPROGRESS, 0L);
+    Set(CURLOPT_XFERINFOFUNCTION, &OnProgress);
+    Set(CURLOPT_XFERINFODATA, this);
+    if (access.account->writeLog || access.settings.logAll) {
+        Set(CURLOPT_VERBOSE, 1L);
+        Set(CURLOPT_DEBUGFUNCTION, &OnLog);
+        Set(CURLOPT_DEBUGDATA, this);
+    }
+}
+
+// -- Where it leads -----------------------------------------------------------------------------------------
+
+void CurlConnection::OpenAccountUrl(URL url)
+{
+    url.scheme = StringToLower(url.scheme);
+    Protocol chosen = Protocol::Http;
+    if (url.scheme == "ftp" || url.scheme == "ftps") {
+        chosen = Protocol::Ftp;
+        PrepareFtp(url);
+    } else if (url.scheme == "sftp" || url.scheme == "fasp") {
+        chosen = Protocol::Sftp;
+        PrepareSftp(url);
+    } else {
+        PrepareHttp();
+    }
+    if (!url.user.empty()) {
+        Set(CURLOPT_USERNAME, url.user.c_str());
+        Set(CURLOPT_PASSWORD, url.password.c_str());
+    }
+    Aim(chosen, url.ToString(false, chosen == Protocol::Http));
+}
+
+void CurlConnection::OpenWebAddress(const std::string& address)
+{
+    Aim(Protocol::Http, address);
+    Set(CURLOPT_PROTOCOLS_STR, "http,https");
+}
+
+void CurlConnection::Aim(Protocol chosen, const std::string& address)
+{
+    protocol = chosen;
+    SetUrl(address);
+    if (IsHttp())
+        Set(CURLOPT_PROTOCOLS_STR, "http,https"); // a redirect may lead from one to the other
+    if (!access.account->useProxy || access.settings.proxy.host.empty())
+        return;
+    UseProxy(access.settings.proxy);
+    // Without a tunnel the proxy would be asked to speak FTP itself, and its error page taken for the file.
+    Set(CURLOPT_HTTPPROXYTUNNEL, address.starts_with("http://") ? 0L : 1L);
+}
+
+void CurlConnection::PrepareFtp(URL& url)
+{
+    const auto& account = dynamic_cast<const FTPAccount&>(*access.account);
+    const bool usesTls = account.useTls || url.scheme == "ftps";
+    url.scheme = usesTls && account.implicitTls ? "ftps" : "ftp";
+    if (usesTls)
+        Set(CURLOPT_USE_SSL, static_cast<long>(CURLUSESSL_ALL));
+    if (!account.passive)
+        Set(CURLOPT_FTPPORT, "-");
+    Set(CURLOPT_FTP_USE_EPSV, static_cast<long>(account.extendedPassive));
+    Set(CURLOPT_FTP_USE_EPRT, static_cast<long>(account.extendedPassive));
+    if (!account.verifyCertificate)
+        SkipCertificateChecks();
+}
+
+void CurlConnection::PrepareSftp(URL& url)
+{
+    if (const auto* const aspera = dynamic_cast<const FASPAccount*>(access.account.get()))
+        url.port = aspera->sshPort;
+    url.scheme = "sftp";
+    sftpServer = url;
+    Set(CURLOPT_SSH_AUTH_TYPES, static_cast<long>(CURLSSH_AUTH_PASSWORD | CURLSSH_AUTH_KEYBOARD));
+    Set(CURLOPT_SSH_HOSTKEYFUNCTION, &OnHostKey);
+    Set(CURLOPT_SSH_HOSTKEYDATA, this);
+}
+
+void CurlConnection::PrepareHttp()
+{
+    const auto& account = dynamic_cast<const HTTPAccount&>(*access.account);
+    Set(CURLOPT_HTTPAUTH, CURLAUTH_ANY);
+    Set(CURLOPT_FOLLOWLOCATION, 1L);
+    if (!account.cookieLine.empty()) {
+        Set(CURLOPT_COOKIEFILE, "");
+        Set(CURLOPT_COOKIELIST, account.cookieLine.c_str());
+    }
+    if (!account.verifyCertificate)
+        SkipCertificateChecks();
+}
+
+void CurlConnection::SkipCertificateChecks()
+{
+    Set(CURLOPT_SSL_VERIFYPEER, 0L);
+    Set(CURLOPT_SSL_VERIFYHOST, 0L);
+}
+
+// -- Callbacks ----------------------------------------------------------------------------------------------
+
+int CurlConnection::OnProgress(void* self, curl_off_t, curl_off_t, curl_off_t, curl_off_t)
+{
+    return static_cast<CurlConnection*>(self)->access.IsCancelled() ? 1 : 0;
+}
+
+int CurlConnection::OnLog(CURL*, curl_infotype kind, char* text, size_t length, void* self)
+{
+    const ServerAccess& access = static_cast<CurlConnection*>(self)->access;
+    if (kind == CURLINFO_TEXT || kind == CURLINFO_HEADER_IN || kind == CURLINFO_HEADER_OUT)
+        WriteTransferLog(access.settings.desktopFolder, LocalFileName(access.account->url.fileName),
+                         {text, length});
+    return 0;
+}
+
+int CurlConnection::OnHostKey(void* self, int, const char* key, size_t length)
+{
+    CurlConnection& connection = *static_cast<CurlConnection*>(self);
+    const URL& server = connection.sftpServer;
+    const bool isSame =
+        CheckHostKey(connection.access.settings.hostKeyFile, server.host, server.port, {key, length});
+    const auto* const account = dynamic_cast<const SFTPAccount*>(connection.access.account.get());
+    connection.isHostKeyRefused = !isSame && (!account || account->verifyCertificate);
+    return connection.isHostKeyRefused ? CURLKHMATCH_MISMATCH : CURLKHMATCH_OK;
+}
+
+// -- How it has ended ---------------------------------------------------------------------------------------
+
+TransferResult CurlConnection::Judge(const Result& result) const
+{
+    if (result.code != CURLE_OK && access.IsCancelled())
+        return TransferResult::Cancelled;
+    if (isHostKeyRefused)
+        return TransferResult::Failure("The server's host key has changed");
+    if (IsHttp() && (result.status >= 400 || (result.code == CURLE_OK && result.status / 100 != 2))) {
+        if (result.status == 401)
+            return TransferResult::LoginRefused;
+        const bool isMissing = result.status == 404 || result.status == 410;
+        return TransferResult::Failure(isMissing ? fileNotOnServerText
+                                                 : FormatText("The server answered %ld", result.status));
+    }
+    switch (result.code) {
+    case CURLE_OK:
+        return TransferResult::Done;
+    case CURLE_LOGIN_DENIED:
+        return TransferResult::LoginRefused;
+    case CURLE_PEER_FAILED_VERIFICATION:
+        return TransferResult::Failure("The server's certificate could not be verified");
+    case CURLE_REMOTE_FILE_NOT_FOUND:
+    case CURLE_REMOTE_ACCESS_DENIED:
+        return TransferResult::Failure(fileNotOnServerText);
+    case CURLE_PARTIAL_FILE:
+        return TransferResult::Failure(connectionLostText);
+    default:
+        break;
+    }
+    std::string text = ToValidUtf8(result.errorText);
+    text.erase(text.find_last_not_of(". \r\n") + 1);
+    return TransferResult::Failure(text);
+}
+
+TransferResult CurlConnection::CallService(const std::string& address, const JSONValue& body,
+                                           JSONValue& answer)
+{
+    OpenWebAddress(address);
+    AddHeader("Accept: application/json");
+    if (!body.IsNull()) {
+        AddHeader("Content-Type: application/json");
+        SetBody(body.Serialize());
+    }
+    std::string text;
+    if (TransferResult result = Judge(Fetch(text, size_t(64) << 20)); !result.IsDone())
+        return result;
+    std::optional<JSONValue> parsed = JSONValue::Parse(text);
+    if (!parsed)
+        return TransferResult::Failure(strangeAnswerText);
+    answer = std::move(*parsed);
+    return TransferResult::Done;
+}
+
+std::string GetAnswerText(const JSONValue& answer, std::string_view name)
+{
+    const JSONValue* const value = answer.Child(name);
+    return value && value->IsNumber() ? FormatShortest(value->GetNumber())
+                                      : ToValidUtf8(GetJSONString(value));
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "common/foundations/CurlHandle.h"
+#include "common/foundations/JSONValue.h"
+#include "common/foundations/URL.h"
+#include "common/transfer/ServerAccess.h"
+
+#include <string>
+
+/// A libcurl handle for an account's server: with its proxy, its log and its way to be cancelled. On a
+/// worker.
+class CurlConnection : public CurlHandle
+{
+public:
+    explicit CurlConnection(const ServerAccess& access);
+    CurlConnection(CurlConnection&&) = delete; // the callbacks point to it
+
+    /// Aims at a place on the account's FTP, SFTP or HTTP server, with the account's options and the log-in
+    /// of `url`. For an Aspera account that is its SFTP side.
+    void OpenAccountUrl(URL url);
+    /// Aims at an http or https address, without a log-in. Other addresses make the request fail.
+    void OpenWebAddress(const std::string& address);
+
+    bool IsHttp() const { return protocol == Protocol::Http; }
+    bool IsSftp() const { return protocol == Protocol::Sftp; }
+
+    /// What the end of a request means for the user.
+    TransferResult Judge(const Result& result) const;
+
+    /// A request to a web service: a POST of `body`, or a GET when that is null. A good answer that is no
+    /// JSON is a failure.
+    TransferResult CallService(const std::string& address, const JSONValue& body, JSONValue& answer);
+
+private:
+    enum class Protocol { Ftp, Sftp, Http };
+
+    void Aim(Protocol chosen, const std::string& address);
+    void PrepareFtp(URL& url);
+    void PrepareSftp(URL& url);
+    void PrepareHttp();
+    void SkipCertificateChecks();
+
+    static int OnProgress(void* self, curl_off_t, curl_off_t, curl_off_t, curl_off_t);
+    static int OnLog(CURL*, curl_infotype kind, char* text, size_t length, void* self);
+    static int OnHostKey(void* self, int type, const char* key, size_t length);
+
+    const ServerAccess& access;
+    Protocol protocol = Protocol::Http;
+    URL sftpServer;
+    bool isHostKeyRefused = false;
+};
+
+/// The text of a service's answer under `name`; a number is written out. Empty when there is neither.
+std::string GetAnswerText(const JSONValue& answer, std::string_view name);

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "common/foundations/Encodings.h"
+#include "common/foundations/MediaCipher.h"
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+/// Where a download lies until it is whole, so that a search for media never finds half a file.
+std::string GetPartPath(const std::string& path);
+
+/// A download on the disk while it arrives: enciphered if asked for, hashed, and given its name at the end.
+class PartFile
+{
+public:
+    /// With a `source`, which names the file on its server, what has arrived is kept after a failure, and a
+    /// later download from the same source in this run goes on with it. Enciphered files are never kept.
+    PartFile(const std::string& path, const std::optional<EncryptionKeys>& keys, const std::string& source);
+    ~PartFile();
+    PartFile(const PartFile&) = delete;
+    PartFile& operator=(const PartFile&) = delete;
+
+    bool HasFailed() const { return failed; }
+    uint64_t GetSize() const { return size; }
+
+    /// The size of the whole file as the server has named it, now or for the kept part; 0 when not known.
+    uint64_t GetExpectedSize() const { return expectedSize; }
+    void SetExpectedSize(uint64_t bytes) { expectedSize = bytes; }
+
+    bool Write(std::string_view data);
+    void StartOver();
+    /// Gives the file its name. Its SHA-1; nothing when any step has failed.
+    std::optional<std::string> Finish();
+
+private:
+    bool TakeKeptPart();
+
+    const std::string path;
+    const std::optional<EncryptionKeys> keys;
+    const std::string source;
+    int file = -1;
+    bool failed = false;
+    uint64_t size = 0;
+    uint64_t expectedSize = 0;
+    std::optional<Hasher> hasher;
+    std::optional<MediaCipher> cipher;
+    std::string enciphered;
+};

@@ -1,0 +1,60 @@
+#include "common/transfer/S3Transfer.h"
+
+#include "common/foundations/Files.h"
+#include "common/transfer/CurlConnection.h"
+#include "common/transfer/CurlTransfer.h"
+#include "common/transfer/S3Account.h"
+
+#include <ctime>
+
+namespace
+{
+
+constexpr int64_t largestUpload = int64_t(5) << 30; // the service's limit for one request
+
+const S3Account& GetAccount(const TransferControl& control)
+{
+    return dynamic_cast<const S3Account&>(*control.Access().account);
+}
+
+TransferResult Request(TransferControl& control, const std::string& method,
+                       TransferResult (*move)(TransferControl&, CurlConnection&))
+{
+    const S3Account& account = GetAccount(control);
+    URL url = account.url;
+    url.scheme = "https";
+    if (!account.secretAccessKey.empty())
+        url.query = SignS3Query(account, method, std::time(nullptr), 3600);
+    CurlConnection connection(control.Access());
+    connection.OpenWebAddress(url.ToString());
+    TransferResult result = move(control, connection);
+
+    long status = 0;
+    curl_easy_getinfo(connection.Get(), CURLINFO_RESPONSE_CODE, &status);
+    return status == 401 || status == 403 ? TransferResult::UnAuthorised : result;
+}
+
+} // namespace
+
+TransferResult SendToS3(TransferControl& control)
+{
+    control.SetStage(DataStreamStatus::Connecting);
+    if (GetFileSize(control.GetOpenFiles().at(0).path) > largestUpload)
+        return TransferResult::Failure("Files above 5 GB can't be sent to S3");
+    if (!SettleUploadName(control))
+        return TransferResult::Failure(unusableNameText);
+    TransferResult result = Request(control, "PUT", UploadFile);
+    if (result.IsDone() && !GetAccount(control).secretAccessKey.empty()) {
+        S3Account linked = GetAccount(control);
+        linked.SignLink(std::time(nullptr));
+        control.ChangeAccount([&](FileTransferAccount& account) { account.url.query = linked.url.query; },
+                              TransferControl::Announce::No);
+    }
+    return result;
+}
+
+TransferResult ReceiveFromS3(TransferControl& control)
+{
+    control.SetStage(DataStreamStatus::Connecting);
+    return Request(control, "GET", DownloadFile);
+}

@@ -1,0 +1,411 @@
+#include "common/foundations/Encodings.h"
+#include "common/foundations/JobQueue.h"
+#include "common/foundations/Text.h"
+#include "common/transfer/HTTPAccount.h"
+#include "common/transfer/SFTPAccount.h"
+#include "tests/common/transfer/TransferFixture.h"
+
+#include <csignal>
+#include <sys/resource.h>
+
+using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
+
+namespace
+{
+
+class Protocol : public ServerFixture, public testing::WithParamInterface<const char*>
+{
+protected:
+    Account At(const std::string& path) const { return servers.MakeAccount(GetParam(), path); }
+};
+
+INSTANTIATE_TEST_SUITE_P(Each, Protocol, testing::Values("ftp", "ftpes", "ftps", "sftp", "http", "https"),
+                         [](const auto& each) { return each.param; });
+
+TEST_P(Protocol, AFileGoesUpIntoANewFolderAndComesDownAgain)
+{
+    servers.Ask("password p@ss #1%é");
+    saved = {"anna", "p@ss #1%é"};
+    const std::string path = "new folder/50%/é #1+x?y.mov";
+    const Account account = At(path);
+    account->url.password.clear();
+    for (const std::string& content : {film, std::string()}) {
+        home.Put("here/film.mov", content);
+        EXPECT_EQ(End(Upload(account)), "Finished");
+        EXPECT_TRUE(Read("server/" + path) == content);
+
+        const Stream stream = Download(account);
+        EXPECT_EQ(End(stream), "Finished");
+        EXPECT_TRUE(Read("here/copy.mov") == content);
+        EXPECT_EQ(stream->GetReceivedSha1(), HashHex(HashKind::Sha1, content));
+        EXPECT_EQ(stream->GetTransferredBytes(), content.size());
+        EXPECT_EQ(stream->GetTotalBytes(), content.size());
+        EXPECT_TRUE(Until([&] { return lastReported == Status::Finished; }));
+        EXPECT_EQ(CountFiles("here"), 2u);
+    }
+    EXPECT_EQ(questions, 0);
+    EXPECT_EQ(account->url.password, "") << "the session's account never learns the password";
+}
+
+TEST_P(Protocol, FailuresAreToldAndLeaveNoFile)
+{
+    EXPECT_EQ(End(Download(At("none.mov"))), "Error: The file is not on the server");
+    EXPECT_EQ(End(Download(At("no/folder.mov"))), "Error: The file is not on the server");
+    EXPECT_THAT(End(Download(At(""))), StartsWith("Error: The "));
+    EXPECT_EQ(End(Download(At("none.mov"), "no folder/copy.mov")), "Error: The file could not be written");
+    EXPECT_EQ(End(Upload(At("film.mov"))), "Error: The file could not be read");
+
+    const Account elsewhere = At("film.mov");
+    elsewhere->url.port = ParseInt(servers["closed"]);
+    EXPECT_THAT(End(Download(elsewhere)), StartsWith("Error: Failed to connect"));
+    EXPECT_EQ(CountFiles("here"), 0u);
+
+    home.Put("here/film.mov", film);
+    MakeDirectories(home / "server/locked");
+    EXPECT_THAT(End(Upload(At("locked/film.mov"))), StartsWith("Error: "));
+    const Account climbing = At("inner/film.mov");
+    climbing->url.fileName = "../film.mov";
+    EXPECT_EQ(End(Upload(climbing)), "Error: The file's name can't be used on the server");
+}
+
+TEST_P(Protocol, ARefusedLogInIsAskedAboutAndTheSameTransferGoesOn)
+{
+    home.Put("here/film.mov", film);
+    const Account account = At("film.mov");
+    account->url.password = "stale";
+    answers = {{"anna", "wrong too"}, {"anna", "red"}, {"anna", "red"}};
+    EXPECT_EQ(End(Upload(account)), "Finished");
+    EXPECT_EQ(End(Download(account)), "Finished");
+    EXPECT_TRUE(Read("here/copy.mov") == film);
+    EXPECT_EQ(questions, 3);
+
+    EXPECT_EQ(End(Download(account, "declined.mov")), "UnAuthorised");
+    EXPECT_EQ(CountFiles("here"), 2u);
+}
+
+TEST_P(Protocol, ACutConnectionIsNeverTakenForTheEnd)
+{
+    PutEndless("server/slow/film.mov");
+    const Stream stream = Download(At("slow/film.mov"));
+    ASSERT_TRUE(Reaches(stream, Status::Transferring));
+    EXPECT_EQ(stream->GetTotalBytes(), uint64_t(3) << 30);
+    EXPECT_FALSE(FileExists(home / "here/copy.mov"));
+    servers.Ask("cut");
+    EXPECT_EQ(End(stream), "Error: The connection was lost");
+    EXPECT_EQ(CountFiles("here"), 0u);
+
+    PutEndless("here/film.mov");
+    const Stream upload = Upload(At("slow/up.mov"));
+    ASSERT_TRUE(Reaches(upload, Status::Transferring));
+    upload->Pause();
+    servers.Ask("cut");
+    upload->Resume();
+    EXPECT_THAT(End(upload), StartsWith("Error: "));
+}
+
+TEST_P(Protocol, PauseStopsTheBytesAndResumeContinuesTheSameFile)
+{
+    const std::string longer = MakeFilm(3'000'000);
+    home.Put("server/slow/film.mov", longer);
+    const Stream stream = Download(At("slow/film.mov"));
+    ASSERT_TRUE(Reaches(stream, Status::Transferring));
+    stream->Pause();
+    EXPECT_EQ(stream->GetStatusText(), "Paused");
+    const uint64_t bound = stream->GetTransferredBytes() + 512 * 1024; // the piece that was being written
+    EXPECT_FALSE(GuiQueue::RunUntil([&] { return stream->GetTransferredBytes() > bound; },
+                                    std::chrono::milliseconds(1500)));
+    stream->Resume();
+    EXPECT_EQ(End(stream), "Finished");
+    EXPECT_TRUE(Read("here/copy.mov") == longer);
+    EXPECT_GT(progressReports, 0);
+}
+
+TEST_P(Protocol, CancelEndsEveryStatus)
+{
+    PutEndless("server/slow/film.mov");
+    const Account silent = At("film.mov"), refusing = At("film.mov"), slow = At("slow/film.mov");
+    silent->url.port = ParseInt(servers["silent"]);
+    refusing->url.password = "stale";
+
+    const std::vector<Stream> streams = {Download(silent, "1"), Download(slow, "2"), Download(slow, "3"),
+                                         Download(slow, "4"), Download(slow, "5")};
+    ASSERT_TRUE(Reaches(streams[0], Status::Connecting));
+    for (const int running : {1, 2, 3})
+        ASSERT_TRUE(Reaches(streams[running], Status::Transferring));
+    streams[1]->Pause();
+    EXPECT_EQ(streams[4]->GetStatusText(), "Waiting") << "four run at once, paused or not";
+    streams[4]->Cancel();
+    EXPECT_EQ(streams[4]->GetStatusText(), "Cancelled");
+    for (const Stream& stream : streams)
+        stream->Cancel();
+    for (const Stream& stream : streams)
+        EXPECT_EQ(End(stream), "Cancelled");
+
+    const Stream asking = Download(refusing);
+    answers = {{"anna", "red"}};
+    whileAsked = [&] {
+        EXPECT_EQ(asking->GetStatusText(), "Authorizing");
+        asking->Cancel();
+    };
+    EXPECT_EQ(End(asking), "Cancelled");
+    EXPECT_EQ(CountFiles("here"), 0u);
+}
+
+TEST_P(Protocol, ItGoesThroughTheProxyWhoseErrorPageIsNoFilm)
+{
+    home.Put("server/film.mov", film);
+    const Account account = At("film.mov");
+    account->useProxy = true;
+    settings.proxy = {"127.0.0.1", ParseInt(servers["proxy"]), "paul", "green"};
+    EXPECT_EQ(End(Download(account)), "Finished");
+    EXPECT_TRUE(Read("here/copy.mov") == film);
+    EXPECT_THAT(TestHome::Slurp(servers["logs"] + "/proxy.log"), HasSubstr(servers[GetParam()]));
+
+    settings.proxy.password.clear();
+    EXPECT_THAT(End(Download(account, "refused.mov")), testing::ContainsRegex("^Error: .*407"));
+    settings.proxy.password = "green";
+    account->url.port = ParseInt(servers["closed"]);
+    EXPECT_THAT(End(Download(account, "page.mov")), testing::ContainsRegex("^Error: .*500"));
+    EXPECT_EQ(CountFiles("here"), 1u);
+}
+
+class Transfer : public ServerFixture
+{
+protected:
+    /// Begins to download 3 MB with resuming on and cancels; the size of what is kept.
+    int64_t DownloadAPart(const Account& account)
+    {
+        account->resume = true;
+        std::filesystem::remove(home / "here/copy.mov");
+        const Stream stream = Download(account);
+        EXPECT_TRUE(Reaches(stream, Status::Transferring));
+        stream->Cancel();
+        EXPECT_EQ(End(stream), "Cancelled");
+        return GetFileSize(home / "here/copy.mov.part");
+    }
+};
+
+TEST_F(Transfer, APartIsContinuedOnlyWhileTheServerHasTheSameFile)
+{
+    const std::string first = MakeFilm(3'000'000), second = MakeFilm(first.size(), 2);
+    for (const char* kind : {"ftp", "sftp", "http"}) {
+        SCOPED_TRACE(kind);
+        const Account account = servers.MakeAccount(kind, "slow/film.mov");
+        // The server's file changes and keeps its size, so the result shows which bytes came when.
+        home.Put("server/slow/film.mov", first);
+        const auto kept = static_cast<size_t>(DownloadAPart(account));
+        ASSERT_GT(kept, 0u);
+        home.Put("server/slow/film.mov", second);
+        const Stream rest = Download(account);
+        EXPECT_EQ(End(rest), "Finished");
+        EXPECT_TRUE(Read("here/copy.mov") == first.substr(0, kept) + second.substr(kept));
+        EXPECT_EQ(rest->GetReceivedSha1(), ComputeFileSha1(home / "here/copy.mov"));
+
+        for (const int change : {-1, 0, 1}) {
+            home.Put("server/slow/film.mov", first);
+            const std::string other = second.substr(0, DownloadAPart(account) + change);
+            home.Put("server/slow/film.mov", other);
+            EXPECT_EQ(End(Download(account)), "Finished") << change;
+            EXPECT_TRUE(Read("here/copy.mov") == other) << change;
+        }
+    }
+}
+
+TEST_F(Transfer, AServerWithoutRangesSendsItAllAgain)
+{
+    const std::string content = MakeFilm(3'000'000);
+    home.Put("server/slow/noranges/film.mov", content);
+    const Account account = servers.MakeAccount("http", "slow/noranges/film.mov");
+    ASSERT_GT(DownloadAPart(account), 0);
+    EXPECT_EQ(End(Download(account)), "Finished");
+    EXPECT_TRUE(Read("here/copy.mov") == content);
+}
+
+TEST_F(Transfer, OneAnswerServesAllThatTheServerHasRefused)
+{
+    home.Put("server/film.mov", film);
+    const Account account = servers.MakeAccount("ftp", "film.mov");
+    servers.Ask("password new");
+    for (const char* end : {"Finished", "UnAuthorised"}) {
+        questions = 0;
+        if (end == std::string("Finished"))
+            answers = {{"anna", "new"}};
+        const std::vector<Stream> streams = {Download(account, "1"), Download(account, "2"),
+                                             Download(account, "3")};
+        whileAsked = [&] {
+            for (const Stream& stream : streams)
+                Until([&] { return stream->GetStatus() != Status::Waiting; });
+        };
+        for (const Stream& stream : streams)
+            EXPECT_EQ(End(stream), end);
+        EXPECT_EQ(questions, 1);
+    }
+}
+
+TEST_F(Transfer, AFullDiskIsAnError)
+{
+    home.Put("server/film.mov", film);
+    home.Put("here/film.mov", film);
+    const Account account = servers.MakeAccount("ftp", "film.mov");
+    account->resume = true;
+    std::signal(SIGXFSZ, SIG_IGN);
+    rlimit before{};
+    getrlimit(RLIMIT_FSIZE, &before);
+    const rlimit small = {film.size() / 2, before.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    const std::string download = End(Download(account));
+    account->encryptFiles = true;
+    const std::string upload = End(Upload(account));
+    setrlimit(RLIMIT_FSIZE, &before);
+    EXPECT_EQ(download, "Error: The file could not be written");
+    EXPECT_EQ(upload, "Error: The file could not be written");
+    EXPECT_EQ(CountFiles("here"), 1u);
+    EXPECT_EQ(CountFiles("temp"), 0u);
+}
+
+TEST_F(Transfer, EachFileIsEncipheredOnce)
+{
+    const struct {
+        const char* kind;
+        bool hostsMedia, offline, addedEnciphered;
+        bool encipheredThere, encipheredHere;
+    } cases[] = {{"ftp", false, false, false, true, true},  {"sftp", true, false, false, true, true},
+                 {"ftp", false, false, true, false, false}, {"ftp", false, true, false, false, false},
+                 {"ftp", true, false, false, false, true},  {"https", false, false, false, false, true}};
+    home.Put("here/film.mov", film);
+    for (const auto& each : cases) {
+        SCOPED_TRACE(&each - cases);
+        const Account account = servers.MakeAccount(each.kind, "film.mov");
+        account->encryptFiles = true;
+        account->hostsMedia = each.hostsMedia;
+        settings.offline = each.offline;
+        const Stream upload = MakeSendDataStream(account);
+        upload->AddFile(home / "here/film.mov", each.addedEnciphered);
+        EXPECT_EQ(End(Begin(upload, {})), "Finished");
+        EXPECT_TRUE(Read("server/film.mov") == (each.encipheredThere ? Enciphered(film) : film));
+        EXPECT_EQ(CountFiles("temp"), 0u);
+
+        const Stream download = Download(account);
+        EXPECT_EQ(End(download), "Finished");
+        EXPECT_TRUE(Read("here/copy.mov") == (each.encipheredHere ? Enciphered(film) : film));
+        EXPECT_EQ(download->GetReceivedSha1(), ComputeFileSha1(home / "here/copy.mov"));
+    }
+}
+
+TEST_F(Transfer, CancelWhileEncipheringLeavesNoCopy)
+{
+    PutEndless("here/film.mov");
+    const Account account = servers.MakeAccount("ftp", "film.mov");
+    account->encryptFiles = true;
+    const Stream stream = Upload(account);
+    ASSERT_TRUE(Reaches(stream, Status::Encrypting));
+    stream->Cancel();
+    EXPECT_EQ(End(stream), "Cancelled");
+    EXPECT_EQ(CountFiles("temp"), 0u);
+}
+
+TEST_F(Transfer, StrangeServersAreRefusedUnlessTheAccountSaysOtherwise)
+{
+    home.Put("server/film.mov", film);
+    CurlHandle::SetCaFile("");
+    for (const char* kind : {"ftpes", "ftps", "https"}) {
+        const Account account = servers.MakeAccount(kind, "film.mov");
+        EXPECT_EQ(End(Download(account)), "Error: The server's certificate could not be verified") << kind;
+        if (auto* const ftp = dynamic_cast<FTPAccount*>(account.get()))
+            ftp->verifyCertificate = false;
+        else
+            dynamic_cast<HTTPAccount&>(*account).verifyCertificate = false;
+        EXPECT_EQ(End(Download(account)), "Finished") << kind;
+    }
+
+    const Account sftp = servers.MakeAccount("sftp", "film.mov");
+    home.Put("host-keys", "localhost 1 of another port\n");
+    EXPECT_EQ(End(Download(sftp)), "Finished");
+    EXPECT_EQ(End(Download(sftp)), "Finished");
+    std::string keys = Read("host-keys");
+    keys[keys.size() - 2] = 'x';
+    home.Put("host-keys", keys);
+    EXPECT_EQ(End(Download(sftp)), "Error: The server's host key has changed");
+    dynamic_cast<SFTPAccount&>(*sftp).verifyCertificate = false;
+    EXPECT_EQ(End(Download(sftp)), "Finished");
+    EXPECT_EQ(Read("host-keys"), keys);
+}
+
+TEST_F(Transfer, FtpWorksInEveryMode)
+{
+    home.Put("server/film.mov", film);
+    const auto account = std::static_pointer_cast<FTPAccount>(servers.MakeAccount("ftp", "film.mov"));
+    account->writeLog = true;
+    for (const std::string command : {"EPSV", "PASV", "EPRT", "PORT"}) {
+        account->passive = command.ends_with("SV");
+        account->extendedPassive = command.starts_with("E");
+        std::filesystem::remove(home / "desktop/quorvaneTransferLog.txt");
+        EXPECT_EQ(End(Download(account)), "Finished");
+        EXPECT_THAT(Read("desktop/quorvaneTransferLog.txt"), HasSubstr("film.mov: " + command));
+    }
+}
+
+TEST_F(Transfer, HttpFollowsRedirectsSendsTheCookieAndLogsNoSecret)
+{
+    settings.logAll = true;
+    for (const char* name : {"film.mov", "open/film.mov", "cookie/film.mov"})
+        home.Put(std::string("server/") + name, film);
+    EXPECT_EQ(End(Download(servers.MakeAccount("http", "broken/film.mov"))),
+              "Error: The server answered 500");
+    const Account withCookie = servers.MakeAccount("https", "cookie/film.mov");
+    EXPECT_EQ(End(Download(withCookie)), "Error: The server answered 403");
+    EXPECT_EQ(CountFiles("here"), 0u);
+    withCookie->cookieLine = "localhost\tFALSE\t/\tTRUE\t0\tsession\tcrumbs";
+    EXPECT_EQ(End(Download(withCookie)), "Finished");
+
+    const Account moved = servers.MakeAccount("http", "moved/film.mov");
+    moved->url.query = "signature=sesame";
+    EXPECT_EQ(End(Download(moved, "moved.mov")), "Finished");
+    EXPECT_TRUE(Read("here/moved.mov") == film);
+
+    servers.Ask("password hunter2");
+    for (const char* kind : {"ftp", "sftp", "http"}) {
+        const Account account = servers.MakeAccount(kind, "film.mov");
+        account->url.password = "hunter2";
+        EXPECT_EQ(End(Download(account)), "Finished");
+    }
+    const std::string log = Read("desktop/quorvaneTransferLog.txt");
+    EXPECT_THAT(log, HasSubstr("GET /open/film.mov"));
+    for (const char* secret : {"crumbs", "sesame", "hunter2", "YW5uYTpodW50ZXIy"})
+        EXPECT_THAT(log, Not(HasSubstr(secret)));
+}
+
+TEST_F(Transfer, TheSchemeOfTheUrlDecides)
+{
+    home.Put("server/film.mov", film);
+    const Account account = std::make_shared<HTTPAccount>();
+    account->url = servers.MakeAccount("ftp", "film.mov")->url;
+    account->url.scheme = "FTP";
+    EXPECT_EQ(End(Download(account)), "Finished");
+    account->url = URL("file://localhost/etc/passwd");
+    EXPECT_EQ(End(Download(account)), "Error: No transfer handler for the URL protocol");
+}
+
+TEST_F(Transfer, AllEndSoonWhenTheProgramDoes)
+{
+    PutEndless("server/slow/film.mov");
+    const Account silent = servers.MakeAccount("sftp", "film.mov"),
+                  refusing = servers.MakeAccount("ftp", "a");
+    silent->url.port = ParseInt(servers["silent"]);
+    refusing->url.password = "stale";
+    const Stream paused = Download(servers.MakeAccount("sftp", "slow/film.mov"), "1");
+    ASSERT_TRUE(Reaches(paused, Status::Transferring));
+    paused->Pause();
+    Download(servers.MakeAccount("ftps", "slow/film.mov"), "2");
+    ASSERT_TRUE(Reaches(Download(silent, "3"), Status::Connecting));
+    Download(refusing, "4");
+
+    CancelAllTransfers();
+    GuiQueue::Stop();
+    EXPECT_TRUE(JobQueue::StopAll(std::chrono::seconds(20)));
+    EXPECT_EQ(CountFiles("here"), 0u);
+}
+
+} // namespace
