@@ -18,6 +18,7 @@
 #include "common/protocol/OfflineRoom.h"
 #include "common/protocol/QuorvaneClientCommunication.h"
 #include "common/session/SessionState.h"
+#include "common/transfer/ITransferHost.h"
 
 #include <unistd.h>
 
@@ -370,16 +371,17 @@ void SessionLife::Quit()
         return;
     ApplicationInterface& app = App();
     app.uriListener.Stop(); // from now on another copy of the program answers
+    CancelAllTransfers();
     GuiQueue::Stop();
     communication.ClearCallback();
     communication.CloseConnection();
     app.application->Exit(); // first, so that nobody looks at a frozen window: the rest may take a moment
     app.preferences.Save();
     app.preferences.Flush();
+    JobQueue::StopAll(endLimit); // first, so that no download makes a file afterwards
     app.temporaryDownloads.DeleteAll();
     // Of a folder that the user has chosen only an empty one goes.
     rmdir(std::string(app.preferences->DefaultDownloadFolder).c_str());
-    JobQueue::StopAll(endLimit);
     // The room has to hear that this client leaves it.
     if (loginThread.joinable()) {
         if (loginEnded.wait_for(endLimit) == std::future_status::ready)

@@ -10,6 +10,7 @@
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
+#include "common/operations/Transfers.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/MovieAnnouncement.h"
 #include "common/protocol/SessionSender.h"
@@ -32,14 +33,6 @@ void SessionController::HandleNewMovies(Text, const MovieAnnouncement& announcem
     operations->LinkMovie();
 }
 
-void SessionController::HandlePlaylistReceived(const std::vector<MovieIndex>& order, bool own)
-{
-    const std::vector<MovieIndex> previous = state->playList.GetPlayList();
-    if (state->playList.SetPlayList(order))
-        SignalCentre::GetInstance().Playlist(GetSessionAddress(), previous, state->playList.GetPlayList(),
-                                             own);
-}
-
 namespace
 {
 
@@ -54,6 +47,15 @@ std::vector<MovieIndex> Subtract(std::vector<MovieIndex> from, std::vector<Movie
 }
 
 } // namespace
+
+void SessionController::HandlePlaylistReceived(const std::vector<MovieIndex>& order, bool own)
+{
+    const std::vector<MovieIndex> previous = state->playList.GetPlayList();
+    transfers->CancelTransfersOf(Subtract(previous, order));
+    if (state->playList.SetPlayList(order))
+        SignalCentre::GetInstance().Playlist(GetSessionAddress(), previous, state->playList.GetPlayList(),
+                                             own);
+}
 
 void SessionController::HandlePlaylist(const std::vector<MovieIndex>& previous,
                                        const std::vector<MovieIndex>& order, bool own)
@@ -260,7 +262,7 @@ void SessionController::HandleMovieUnuploaded(Text, MovieIndex movie)
 void SessionController::HandleSetUrl(MovieIndex movie, Text url)
 {
     const URL address(url);
-    if (!url.starts_with("ftp") || address.IsEmpty())
+    if (!url.starts_with("ftp") || !address.IsSupportedScheme() || address.IsEmpty())
         return;
     state->playList.ChangeEntry(movie, [&](MovieListEntry& item) {
         if (item.transferAccount->url.GetServerAddress() != address.GetServerAddress())
@@ -276,6 +278,8 @@ void SessionController::HandleSetAccount(MovieIndex movie, Text text)
     try {
         const std::shared_ptr<FileTransferAccount> received = ReadAccount(text);
         received->downloadFolder = Preferences::GetInstance()->DefaultDownloadFolder;
+        if (auto* const aspera = dynamic_cast<FASPAccount*>(received.get()))
+            aspera->logFolder.clear();
         state->playList.ChangeEntry(movie, [&](MovieListEntry& item) {
             // The cookies and log-in of an account in use stay.
             const auto present = std::dynamic_pointer_cast<HTTPAccount>(item.transferAccount);

@@ -6,6 +6,7 @@
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/Transfers.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
 #include "common/protocol/SignalCentre.h"
@@ -110,6 +111,7 @@ void SessionMedia::RemoveMovies(const std::vector<MovieIndex>& movies)
         std::rotate(current, current + 1, removed.end()); // it leaves last
         LeaveCurrentMovie(removed);
     }
+    controller.GetTransfers().CancelTransfersOf(removed);
     std::set<std::string> changedGroups;
     for (const MovieIndex movie : removed) {
         UnlinkMoviesLinkedTo(movie);

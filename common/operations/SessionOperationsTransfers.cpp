@@ -98,6 +98,8 @@ bool SessionOperations::AddToStream(MovieListEntry& item, const std::shared_ptr<
     if (account.autoDeleteDownload)
         controller.GetServices().temporaryDownloads.Add(path);
     item.transferFileIndex = stream->AddFile(path);
+    if (dynamic_cast<const FASPAccount*>(&account))
+        stream->SetRemotePath(item.transferFileIndex, account.url.fileName);
     item.transferStream = stream;
     item.downloadCompleted = false;
     item.encryptedTransfer = account.skipContentCheck;

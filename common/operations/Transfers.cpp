@@ -1,11 +1,16 @@
 #include "common/operations/Transfers.h"
 
 #include "common/operations/SessionController.h"
+#include "common/operations/SessionOperations.h"
+#include "common/preferences/Preferences.h"
+#include "common/protocol/SessionSender.h"
 #include "common/session/SessionState.h"
 #include "common/transfer/FASPEXAccount.h"
 #include "common/transfer/IDataStream.h"
+#include "common/transfer/S3Account.h"
 
 #include <algorithm>
+#include <ctime>
 #include <set>
 
 std::vector<std::shared_ptr<IDataStream>> Transfers::GetDataStreams(bool unfinishedOnly) const
@@ -75,6 +80,94 @@ bool Transfers::IsAsperaTransferInProgress() const
         return item && item->transferStream && !item->transferStream->IsFinished() &&
                dynamic_cast<const FASPAccount*>(item->transferAccount.get());
     });
+}
+
+std::string Transfers::GetAccountName(const IDataStream& stream) const
+{
+    const SessionState& state = *controller.GetState();
+    for (const MovieListEntry& item : state.downloads)
+        if (item.transferStream.get() == &stream)
+            return item.transferAccount->name;
+    const LockedEntry item = state.playList.GetLockedEntry(state.playList.FindMovieIndexByStream(&stream));
+    return item ? item->transferAccount->name : "";
+}
+
+void Transfers::SendAccountsOf(const std::shared_ptr<IDataStream>& stream)
+{
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    for (const MovieIndex movie : playList.GetPlayList())
+        if (const MovieListEntry item = playList.GetEntry(movie); stream && item.transferStream == stream)
+            controller.GetSender().SendMovieAccount(controller.GetSessionAddress(), movie,
+                                                    item.transferAccount);
+}
+
+namespace
+{
+
+/// The account of an item of this user whose link has to be signed anew; else null.
+std::shared_ptr<S3Account> GetExpiringAccount(const LockedEntry& item, time_t now)
+{
+    constexpr time_t renewAfter = 1800;
+    if (!item || !item->addedLocally || now - item->urlTime <= renewAfter)
+        return nullptr;
+    const bool isNotThereYet = !item->uploaded && item->transferStream && item->transferStream->IsSend();
+    return isNotThereYet ? nullptr : std::dynamic_pointer_cast<S3Account>(item->transferAccount);
+}
+
+} // namespace
+
+void Transfers::RenewExpiringTransferLinks()
+{
+    OrderedMovieList& playList = controller.GetState()->playList;
+    const time_t now = std::time(nullptr);
+    for (const MovieIndex movie : playList.GetPlayList()) {
+        const std::shared_ptr<S3Account> account = GetExpiringAccount(playList.GetLockedEntry(movie), now);
+        if (account && account->secretAccessKey.empty())
+            account->secretAccessKey = FindSavedS3Secret(*account);
+        if (!account || account->secretAccessKey.empty())
+            continue;
+        account->SignLink(now);
+        playList.ChangeEntry(
+            movie, [&](MovieListEntry& item) { item.urlTime = static_cast<int>(now); },
+            EntryChange::Incidental);
+        controller.GetSender().SendMovieAccount(controller.GetSessionAddress(), movie, account);
+        if (playList.GetEntry(movie).fullPathFileName.empty())
+            controller.GetOperations().DownloadMovie(movie);
+    }
+}
+
+void Transfers::CancelTransfersOf(const std::vector<MovieIndex>& leaving)
+{
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    std::set<std::shared_ptr<IDataStream>> streams;
+    for (const MovieIndex movie : leaving)
+        if (const LockedEntry item = playList.GetLockedEntry(movie); item && item->transferStream)
+            streams.insert(item->transferStream);
+    if (streams.empty())
+        return;
+    const std::set<MovieIndex> gone(leaving.begin(), leaving.end());
+    for (const MovieIndex movie : playList.GetPlayList())
+        if (const LockedEntry item = playList.GetLockedEntry(movie); item && !gone.contains(movie))
+            streams.erase(item->transferStream);
+    for (const std::shared_ptr<IDataStream>& stream : streams)
+        if (!stream->IsFinished())
+            stream->Cancel();
+}
+
+std::string FindSavedS3Secret(const S3Account& account)
+{
+    const auto isSamePlace = [&](const std::shared_ptr<FileTransferAccount>& each) {
+        const auto* const own = dynamic_cast<const S3Account*>(each.get());
+        return own && own->bucket == account.bucket && own->keyId == account.keyId &&
+               own->url.host == account.url.host && own->url.port == account.url.port &&
+               own->url.directory == account.url.directory;
+    };
+    Preferences& preferences = Preferences::GetInstance();
+    std::string keyId = account.keyId, secret;
+    if (account.url.fileName.find('/') == std::string::npos &&
+        std::ranges::any_of(preferences.accounts, isSamePlace))
+        preferences.credentials.passwords.GetWithUser(account.bucket, keyId, secret);
+    return secret;
 }
 
 bool Transfers::IsDownloadStream(const IDataStream* stream) const

@@ -1,9 +1,13 @@
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
+
 #include <memory>
+#include <string>
 #include <vector>
 
 class IDataStream;
+class S3Account;
 class SessionController;
 
 /// The uploads and downloads of the session's items, all together. GUI thread.
@@ -18,6 +22,16 @@ public:
     /// Per cent of the bytes of all transfers since none was running.
     int GetTransferProgress();
     bool IsAsperaTransferInProgress() const;
+    std::string
+    GetAccountName(const IDataStream& stream) const; ///< empty when the session has no such stream
+
+    /// Tells the others the accounts of the stream's items.
+    void SendAccountsOf(const std::shared_ptr<IDataStream>& stream);
+    /// Links to S3 last an hour. Those of this user's items are signed anew and sent when half of it is over,
+    /// and an item that lacks its file is fetched.
+    void RenewExpiringTransferLinks();
+    /// Before the items leave the playlist: cancels the transfers that no other item waits for.
+    void CancelTransfersOf(const std::vector<MovieIndex>& leaving);
 
     // Downloads by themselves: their items join the playlist when they have arrived
     bool IsDownloadStream(const IDataStream* stream) const;
@@ -27,3 +41,7 @@ private:
     SessionController& controller;
     std::vector<std::shared_ptr<IDataStream>> seen; ///< since none was running
 };
+
+/// The saved secret for the account's bucket and key. It is given only for a folder that one of the user's
+/// own accounts names, since peers and session files can bring accounts too. Empty when there is none.
+std::string FindSavedS3Secret(const S3Account& account);

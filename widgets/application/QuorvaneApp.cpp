@@ -9,8 +9,10 @@
 #include "common/scripts/ScriptProcess.h"
 #include "common/session/SessionState.h"
 #include "common/transfer/FileTransferAccount.h"
+#include "common/transfer/TransferKinds.h"
 #include "widgets/application/CrashReports.h"
 #include "widgets/application/ResponseWatch.h"
+#include "widgets/application/TransferWindows.h"
 #include "widgets/boxes/LicenseAgreementDialog.h"
 #include "widgets/boxes/NewVersionDialog.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
@@ -107,8 +109,12 @@ void QuorvaneApp::Start()
     if (app.session.IsQuitting())
         return;
     SessionServices services{app.send, mediaProbe, app.temporaryDownloads};
+    transferHost.emplace(GetTransferWindows());
+    services.makeReceiveStream = MakeReceiveDataStream;
+    services.makeSendStream = MakeSendDataStream;
     services.createWindow = [](const std::shared_ptr<SessionController>& controller) {
         ISessionView* const window = CreateSessionFrame(controller);
+        AttachTransferWindows(*SessionFrame::instance);
         AttachViewingWindows(*SessionFrame::instance);
         return window;
     };

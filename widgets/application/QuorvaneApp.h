@@ -2,6 +2,7 @@
 
 #include "common/application/CommandLine.h"
 #include "common/application/IApplication.h"
+#include "common/application/TransferHost.h"
 #include "widgets/application/PreferencesStore.h"
 #include "widgets/boxes/ModalBusyBox.h"
 #include "widgets/media/MediaProbe.h"
@@ -45,5 +46,6 @@ private:
     PreferencesStore preferencesStore;
     ModalBusyBox busyBox;
     MediaProbe mediaProbe;
+    std::optional<TransferHost> transferHost; ///< as soon as there is a session
     int exitCode = 0;
 };

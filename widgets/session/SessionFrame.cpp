@@ -10,6 +10,7 @@
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
+#include "common/operations/Transfers.h"
 #include "common/protocol/SignalCentre.h"
 #include "common/session/SessionState.h"
 #include "widgets/controls/PictureCache.h"
@@ -464,7 +465,12 @@ void SessionFrame::ConnectSignals()
                 return;
             for (ITrackerMedia* tracker : controller->GetServices().trackers)
                 tracker->RefreshSession(false);
+            controller->GetTransfers().RenewExpiringTransferLinks();
         })),
+        signals.DataTransferred.Connect([this](const auto&) {
+            if (!IsMediaOpen())
+                ShowBackgroundTexts(); // they tell how far the download is
+        }),
         signals.ReplayStop.Connect(ifOurs(update)),
         signals.RoomSubjectChanged.Connect(ifOurs([this](const std::string&) { UpdateTitle(); })),
         signals.ParticipantPresent.Connect(ifOurs(updateParticipants)),

@@ -5,6 +5,7 @@
 #include "common/operations/ScriptRunner.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/StatusTextOperations.h"
+#include "common/operations/Transfers.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
@@ -34,6 +35,7 @@ void RefreshTrackers(SessionFrame& frame)
         return;
     for (ITrackerMedia* tracker : frame.GetSessionController()->GetServices().trackers)
         tracker->RefreshSession(false);
+    frame.GetSessionController()->GetTransfers().RenewExpiringTransferLinks();
 }
 
 void WithdrawEncryptedMedia(SessionFrame& frame)
