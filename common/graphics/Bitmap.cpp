@@ -21,7 +21,9 @@ Bitmap DecodeBitmap(std::string_view data)
     FIMEMORY* stream = FreeImage_OpenMemory(reinterpret_cast<BYTE*>(const_cast<char*>(data.data())),
                                             static_cast<DWORD>(data.size()));
     const FREE_IMAGE_FORMAT format = FreeImage_GetFileTypeFromMemory(stream);
-    Bitmap bitmap(format != FIF_UNKNOWN ? FreeImage_LoadFromMemory(format, stream) : nullptr);
+    // The library crashes on some EXR, PSD and PICT files, and none is expected here.
+    const bool isSafe = format != FIF_UNKNOWN && format != FIF_EXR && format != FIF_PSD && format != FIF_PICT;
+    Bitmap bitmap(isSafe ? FreeImage_LoadFromMemory(format, stream) : nullptr);
     FreeImage_CloseMemory(stream);
     return bitmap;
 }

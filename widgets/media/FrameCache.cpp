@@ -1,15 +1,18 @@
 #include "widgets/media/FrameCache.h"
 
+#include "common/foundations/Timing.h"
+
 #include <algorithm>
+#include <cmath>
 
 FrameCache::FrameCache(std::vector<std::string> files, const Settings& settings, Decoder decodeFile,
-                       std::function<void(int)> onChanged)
+                       std::function<void(int, State)> onChanged)
     : paths(std::move(files)), count(static_cast<int>(paths.size())),
       capacity(static_cast<int>(std::clamp<int64_t>(
           settings.memory / std::max<int64_t>(settings.frameBytes, 1), 4, std::max(count, 4)))),
-      decoder(std::move(decodeFile)), changed(std::move(onChanged)), frames(paths.size())
+      threadCount(std::clamp(settings.threads, 1, 64)), decoder(std::move(decodeFile)), changed(std::move(onChanged)), frames(paths.size())
 {
-    for (int index = 0; index < std::clamp(settings.threads, 1, 64); ++index)
+    for (int index = 0; index < threadCount; ++index)
         threads.emplace_back([this](const std::stop_token& stop) { Work(stop); });
 }
 
@@ -25,6 +28,13 @@ void FrameCache::SetPosition(int frame)
     if (position == frame)
         return;
     position = frame;
+    wake.notify_all();
+}
+
+void FrameCache::SetPace(double framesPerSecond)
+{
+    const Guard guard(lock);
+    pace = framesPerSecond;
     wake.notify_all();
 }
 
@@ -49,6 +59,21 @@ std::vector<bool> FrameCache::GetDecoded() const
     return decoded;
 }
 
+int FrameCache::FindLastDecoded(int from, int to) const
+{
+    const Guard guard(lock);
+    return FindLast(from, to);
+}
+
+int FrameCache::FindLast(int from, int to) const
+{
+    for (int frame = std::min(to, count - 1); frame >= std::max(from, 0); --frame) {
+        if (frames[frame].state == State::Decoded)
+            return frame;
+    }
+    return -1;
+}
+
 // -- Which frame comes next
 
 /// How long until it is needed, in frames; 0 for the one before the current frame.
@@ -62,12 +87,31 @@ int FrameCache::Claim()
     int fitting = capacity;
     for (int step = 0; step < count && fitting > 0; ++step) {
         const int frame = (position + step) % count;
-        if (frames[frame].state == State::Empty)
+        if (frames[frame].state == State::Empty) {
+            const double passing = pace * decodingSeconds; // frames, while one is decoded
+            if (step < passing && passing > threadCount)
+                return ClaimInTime(frame);
             return MakeRoomFor(frame) ? frame : -1;
+        }
         if (frames[frame].state != State::Unreadable)
             --fitting;
     }
     return -1;
+}
+
+/// The next frame that is missing would come too late, and the threads cannot catch up.
+int FrameCache::ClaimInTime(int late)
+{
+    const int lead = static_cast<int>(std::min<double>(std::ceil(pace * decodingSeconds), count));
+    const int stride = (lead + threadCount - 1) / threadCount;
+    int gap = 0; // frames since the last one that is there or on its way
+    for (int step = std::max(lead - stride + 1, 0); step < count; ++step) {
+        const int frame = (position + step) % count;
+        gap = frames[frame].state == State::Empty ? gap + 1 : 0;
+        if (gap == stride)
+            return MakeRoomFor(frame) ? frame : -1;
+    }
+    return MakeRoomFor(late) ? late : -1; // for the next loop
 }
 
 /// Drops the frame that is needed last, if that is later than this one.
@@ -75,9 +119,10 @@ bool FrameCache::MakeRoomFor(int frame)
 {
     if (held < capacity)
         return true;
+    const int newest = pace > 0 ? FindLast(0, position) : -1; // it may still be waiting for the screen
     int last = -1;
     for (int other = 0; other < count; ++other) {
-        if (frames[other].state == State::Decoded && (last == -1 || GetDistance(other) > GetDistance(last)))
+        if (frames[other].state == State::Decoded && other != newest && (last == -1 || GetDistance(other) > GetDistance(last)))
             last = other;
     }
     if (last == -1 || GetDistance(last) <= GetDistance(frame))
@@ -99,9 +144,12 @@ void FrameCache::Work(const std::stop_token& stop)
         frame.state = State::Loading;
         ++held;
         guard.unlock();
+        const double start = Stopwatch::NowMs();
         MediaFrameBuffer picture = decoder(paths[claimed]);
+        const double seconds = (Stopwatch::NowMs() - start) / 1000;
         guard.lock();
         if (picture) {
+            decodingSeconds = decodingSeconds == 0 ? seconds : 0.75 * decodingSeconds + 0.25 * seconds;
             frame.picture = std::move(picture);
             frame.state = State::Decoded;
         } else {
@@ -111,10 +159,11 @@ void FrameCache::Work(const std::stop_token& stop)
             --held;
             wake.notify_all();
         }
-        if (frame.state == State::Empty)
+        const State state = frame.state;
+        if (state == State::Empty)
             continue;
         guard.unlock();
-        changed(claimed);
+        changed(claimed, state);
         guard.lock();
     }
 }

@@ -17,6 +17,9 @@
 /// What is needed first comes first: the frames from the current one on to the last, then those from the
 /// first one, as a loop shows them. When the memory is full, the frame that would be needed last makes room
 /// for one that is needed earlier. The one before the current frame stays, for a step back.
+///
+/// Pictures that are decoded more slowly than they are played would all come too late. Then only every second,
+/// third... frame is decoded, far enough ahead to be there when it is due.
 class FrameCache
 {
 public:
@@ -31,17 +34,19 @@ public:
 
     /// `changed` is called on the threads, without a lock, when a frame has been decoded or given up.
     FrameCache(std::vector<std::string> paths, const Settings& settings, Decoder decoder,
-               std::function<void(int frame)> changed);
+               std::function<void(int frame, State state)> changed);
     ~FrameCache();
     FrameCache(const FrameCache&) = delete;
     FrameCache& operator=(const FrameCache&) = delete;
 
     void SetPosition(int frame); ///< the current frame
+    void SetPace(double framesPerSecond); ///< at which the position moves on; 0 while it rests
 
     State GetState(int frame) const;
     /// Empty unless it is decoded. Whoever has it may go on using it when it is no longer in the cache.
     MediaFrameBuffer GetPicture(int frame) const;
     std::vector<bool> GetDecoded() const;
+    int FindLastDecoded(int from, int to) const; ///< of these frames and those between them; -1 for none
 
 private:
     struct Frame {
@@ -53,19 +58,24 @@ private:
 
     void Work(const std::stop_token& stop);
     int Claim();
+    int ClaimInTime(int late);
+    int FindLast(int from, int to) const;
     bool MakeRoomFor(int frame);
     int GetDistance(int frame) const;
 
     const std::vector<std::string> paths;
     const int count;
     const int capacity; ///< frames that are in memory at once
+    const int threadCount;
     const Decoder decoder;
-    const std::function<void(int)> changed;
+    const std::function<void(int, State)> changed;
 
     mutable std::mutex lock; ///< guards the members below
     std::condition_variable_any wake;
     std::vector<Frame> frames;
     int position = 0;
+    double pace = 0;
+    double decodingSeconds = 0; ///< that one picture has taken lately
     int held = 0; ///< frames that are in memory, or on the way to it
 
     std::vector<std::jthread> threads; ///< last: they use everything above

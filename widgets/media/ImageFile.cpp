@@ -3,14 +3,15 @@
 #include "common/foundations/EncryptionKeys.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/MediaCipher.h"
+#include "widgets/media/ExrFile.h"
 #include "widgets/media/FilmScans.h"
+#include "widgets/media/FloatSamples.h"
+#include "widgets/media/IsolatedDecoding.h"
 
 #include <FreeImage.h>
-#include <Imath/half.h>
 #include <tiffio.h>
 
 #include <algorithm>
-#include <cmath>
 
 static constexpr int thumbnailSize = 256;
 [[maybe_unused]] static const bool filmScansAreKnown = RegisterFilmScans();
@@ -74,14 +75,9 @@ Image ConvertRows(FIBITMAP* source, FREE_IMAGE_TYPE from, FREE_IMAGE_TYPE to, Co
     return result;
 }
 
-unsigned char ToByte(float value)
+ImageFile ReadMainLayer(const std::unique_ptr<ExrFile>& file)
 {
-    return value > 0 ? static_cast<unsigned char>(std::min(value, 1.0f) * 255 + 0.5f) : 0; // not a number: 0
-}
-
-uint16_t ToHalf(float value)
-{
-    return std::isnan(value) ? 0 : Imath::half(std::clamp(value, -65504.0f, 65504.0f)).bits();
+    return {file ? file->ReadLayer(file->GetMainLayer()) : nullptr, FIF_EXR};
 }
 
 template <class Pixel> void RowToRgb8(const BYTE* source, BYTE* target, unsigned width)
@@ -124,6 +120,8 @@ ImageFile LoadImageFile(const std::string& path, int format, int flags)
 {
     if (!IsReadable(path))
         return {};
+    if (format == FIF_EXR || IsExrFile(path))
+        return ReadMainLayer(ExrFile::Open(path));
     SilenceTiff();
     ImageFile file;
     file.format = format;
@@ -131,7 +129,9 @@ ImageFile LoadImageFile(const std::string& path, int format, int flags)
         file.format = Recognise(FreeImage_GetFileType(path.c_str()), [&](FREE_IMAGE_FORMAT scan) {
             return FreeImage_Validate(scan, path.c_str());
         });
-    if (file.format != FIF_UNKNOWN)
+    if (NeedsIsolation(file.format))
+        file.bitmap = DecodeInIsolation(ReadWholeFile(path).value_or(""), file.format);
+    else if (file.format != FIF_UNKNOWN)
         file.bitmap.reset(FreeImage_Load(static_cast<FREE_IMAGE_FORMAT>(file.format), path.c_str(),
                                          GetLoadFlags(file.format) | flags));
     return file;
@@ -139,6 +139,8 @@ ImageFile LoadImageFile(const std::string& path, int format, int flags)
 
 ImageFile DecodeImage(std::string_view data, int format)
 {
+    if (format == FIF_EXR || IsExrData(data))
+        return ReadMainLayer(ExrFile::OpenData(std::string(data)));
     SilenceTiff();
     const MemoryStream memory(data);
     ImageFile file;
@@ -147,7 +149,9 @@ ImageFile DecodeImage(std::string_view data, int format)
         file.format = Recognise(FreeImage_GetFileTypeFromMemory(memory.stream), [&](FREE_IMAGE_FORMAT scan) {
             return FreeImage_ValidateFromMemory(scan, memory.stream);
         });
-    if (file.format != FIF_UNKNOWN)
+    if (NeedsIsolation(file.format))
+        file.bitmap = DecodeInIsolation(data, file.format);
+    else if (file.format != FIF_UNKNOWN)
         file.bitmap.reset(FreeImage_LoadFromMemory(static_cast<FREE_IMAGE_FORMAT>(file.format), memory.stream,
                                                    GetLoadFlags(file.format)));
     return file;
@@ -264,4 +268,30 @@ bool WriteThumbnail(FIBITMAP* bitmap, const std::string& path, const std::option
         return false;
     const std::string_view png(reinterpret_cast<const char*>(bytes), size);
     return keys ? MediaCipher(*keys).EncryptToFile(path, png) : WriteWholeFile(path, png);
+}
+
+bool WriteBorderedThumbnail(const MediaFrameBuffer& pixels, const std::string& path,
+                            const std::optional<EncryptionKeys>& keys)
+{
+    constexpr int width = 256;
+    constexpr int height = 144;
+    if (!pixels)
+        return false;
+    const MediaFrameBuffer::Plane& plane = pixels.planes[0];
+    const Image full(FreeImage_ConvertFromRawBits(const_cast<unsigned char*>(plane.data), pixels.width,
+                                                  pixels.height, plane.pitch, 32, FI_RGBA_RED_MASK,
+                                                  FI_RGBA_GREEN_MASK, FI_RGBA_BLUE_MASK, TRUE));
+    const Image colours(full ? FreeImage_ConvertTo24Bits(full.get()) : nullptr);
+    if (!colours)
+        return false;
+    const bool isWide = pixels.width > pixels.height && pixels.height * width / pixels.width <= height;
+    const int smallWidth = isWide ? width : std::max(pixels.width * height / pixels.height, 1);
+    const int smallHeight = isWide ? std::max(pixels.height * width / pixels.width, 1) : height;
+    const Image small = ScaleBitmap(colours.get(), smallWidth, smallHeight);
+    const Image thumbnail(FreeImage_Allocate(width, height, 24));
+    if (!small || !thumbnail ||
+        !FreeImage_Paste(thumbnail.get(), small.get(), (width - smallWidth) / 2, (height - smallHeight) / 2,
+                         256))
+        return false;
+    return WriteThumbnail(thumbnail.get(), path, keys);
 }

@@ -73,8 +73,9 @@ public:
     bool IsFrameDirty() const { return frameDirty; }
     void SetFrameDirty(bool dirty) { frameDirty = dirty; }
 
-    /// The window has another size, in pixels: pages are drawn anew for it. GUI thread.
-    virtual void SetViewSize(int width, int height) {}
+    /// The width of the window in pixels, before Open and whenever it changes: pages are drawn for it. GUI
+    /// thread.
+    virtual void SetViewWidth(int width) {}
 
     // -- Time ---------------------------------------------------------------------------------------------
 

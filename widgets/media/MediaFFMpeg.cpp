@@ -282,6 +282,8 @@ double MediaFFMpeg::GetStepInterval() const
 void MediaFFMpeg::GoTo(int frame)
 {
     endTold = false;
+    if (!isDriven)
+        clock->SetShownFrame(frame - inHandle);
     const auto found = std::find_if(queue.begin(), queue.end(),
                                     [frame](const QueuedFrame& each) { return each.index == frame; });
     if (!IsWaitingForFrame() && current.index == frame) {
@@ -330,7 +332,9 @@ void MediaFFMpeg::DecodeNow(int frame)
 {
     if (current.index == frame)
         return;
-    const MovieFrame decoded = reader->Seek(frame);
+    MovieFrame decoded = reader->Read(frame);
+    if (decoded.index != frame)
+        decoded = reader->Seek(frame);
     if (!decoded)
         return;
     const Guard guard(lock);
@@ -401,8 +405,14 @@ void MediaFFMpeg::DecodeTarget(Guard& guard, const std::stop_token& stop)
     });
     guard.lock();
     seeking = -1;
-    if (!frame)
+    if (!frame) {
+        if (target == -1 && !stop.stop_requested()) { // nothing can be decoded: playing comes to its end
+            lastDecoded = inHandle + frameCount - 1;
+            RunClock();
+            changed.notify_all();
+        }
         return;
+    }
     lastDecoded = frame.index;
     queue.clear();
     queue.push_back(MakeQueued(frame, newLap));
@@ -419,7 +429,7 @@ void MediaFFMpeg::DecodeNext(Guard& guard)
         lapEnd = lastDecoded;
     }
     const int frameLap = lastLap;
-    const double now = clock->GetTime();
+    const double now = isDriven ? reader->GetFrameTime(clock->GetShownFrame()) : clock->GetTime();
     const bool isLate = speed > 0 && !isNextLap && frameLap == lap && queue.empty() && !IsWaitingForFrame() &&
                         reader->GetFrameTime(next + 1) < now;
     guard.unlock();
@@ -461,7 +471,7 @@ void MediaFFMpeg::Show(const std::stop_token& stop)
         } else if (HasLostTheWay()) {
             SetTarget(current.index + 1);
             changed.notify_all();
-        } else {
+        } else if (!queue.empty()) { // empty when the sound has just set the clock back from the end
             ShowFront(guard, stop);
         }
     }
@@ -534,9 +544,10 @@ size_t MediaFFMpeg::CountDueFrames() const
         return 1;
     if (speed == 0 || endTold || (speed < 0 && !isDriven))
         return speed < 0 && !endTold && Stopwatch::NowMs() >= nextStep - 1 ? 1 : 0;
-    const double now = isDriven ? clock->GetShownTime() : clock->GetTime();
+    const double now = clock->GetTime();
+    const int leading = clock->GetShownFrame();
     const auto isDue = [&](const QueuedFrame& frame) {
-        const bool isTime = speed > 0 ? frame.time <= now + 1 : frame.time >= now - 1;
+        const bool isTime = !isDriven ? frame.time <= now + 1 : speed > 0 ? frame.index <= leading : frame.index >= leading;
         return isTime && frame.lap == lap && frame.index <= GetLastShown() && frame.IsReady();
     };
     return static_cast<size_t>(std::find_if_not(queue.begin(), queue.end(), isDue) - queue.begin());
@@ -558,7 +569,7 @@ bool MediaFFMpeg::ShowDueFrame()
     if (!isDriven) {
         if (showAtOnce || speed < 0)
             clock->SetTime(current.time);
-        clock->SetShownTime(current.time);
+        clock->SetShownFrame(current.index - inHandle);
     }
     nextStep = std::max(nextStep + GetStepInterval(), Stopwatch::NowMs());
     if (showAtOnce) {

@@ -64,7 +64,8 @@ bool MediaFramePlayback::Probe(const std::string& path, MovieListEntry& entry)
     }
     if (count < 2)
         return false;
-    const ImageFile first = LoadImageFile(path);
+    const std::unique_ptr<ExrFile> exr = ExrFile::Open(path);
+    const ImageFile first = exr ? ImageFile{exr->ReadFrame(exr->GetCanvas()), FIF_EXR} : LoadImageFile(path);
     const Image picture = first.bitmap ? ToRgb8(first.bitmap.get()) : nullptr;
     if (!picture)
         return false;
@@ -122,9 +123,8 @@ static void WidenRow(const unsigned char* __restrict source, unsigned char* __re
 }
 
 /// The pictures in memory, by the kind of the files'.
-static Format GetFormat(FIBITMAP* picture, int floatRenderType)
+static Format GetFormat(FREE_IMAGE_TYPE type, int floatRenderType)
 {
-    const FREE_IMAGE_TYPE type = FreeImage_GetImageType(picture);
     if (floatRenderType == FloatRenderType_Bytes || (type != FIT_RGBF && type != FIT_RGBAF))
         return Format::Bgrx8;
     if (floatRenderType == FloatRenderType_Half)
@@ -146,10 +146,10 @@ static Image ConvertFloats(Image picture, int floatRenderType)
 MediaFrameBuffer MediaFramePlayback::MakeBuffer(std::shared_ptr<unsigned char> pixels) const
 {
     MediaFrameBuffer buffer;
-    buffer.format = Format::Bgrx8;
+    buffer.format = format;
     buffer.width = width;
     buffer.height = height;
-    buffer.planes[0] = {pixels.get(), width * 4, width, height};
+    buffer.planes[0] = {pixels.get(), width * BytesPerPixel(format), width, height};
     buffer.memory = std::move(pixels);
     return buffer;
 }
@@ -158,7 +158,10 @@ MediaFrameBuffer MediaFramePlayback::MakeBuffer(std::shared_ptr<unsigned char> p
 MediaFrameBuffer MediaFramePlayback::LoadPicture(const std::string& path) const
 {
     const std::shared_ptr<unsigned char> memory = pool->Get();
-    if (memory && isOfScans && ReadFilmScan(path, width, height, memory.get()))
+    if (memory && isOfScans && format == Format::Bgrx8 && ReadFilmScan(path, width, height, memory.get()))
+        return MakeBuffer(memory);
+    const std::unique_ptr<ExrFile> exr = memory && canvas ? ExrFile::Open(path) : nullptr;
+    if (exr && exr->ReadFrame(*canvas, format, memory.get()))
         return MakeBuffer(memory);
     ImageFile file = LoadImageFile(path, fileFormat, 0);
     if (!file.bitmap) // perhaps of another kind than the first file
@@ -169,7 +172,7 @@ MediaFrameBuffer MediaFramePlayback::LoadPicture(const std::string& path) const
     Image picture = ToDisplayable(std::move(file.bitmap));
     if (picture)
         picture = ConvertFloats(std::move(picture), floatRenderType);
-    if (!picture || !memory || FreeImage_GetImageType(picture.get()) != FIT_BITMAP)
+    if (!picture || !memory || format != Format::Bgrx8 || FreeImage_GetImageType(picture.get()) != FIT_BITMAP)
         return MakeFrameBuffer({picture.release(), ImageDeleter()});
     for (int y = 0; y < height; ++y)
         WidenRow(FreeImage_GetScanLine(picture.get(), height - 1 - y),
@@ -179,22 +182,38 @@ MediaFrameBuffer MediaFramePlayback::LoadPicture(const std::string& path) const
 
 // -- Opening
 
-void MediaFramePlayback::Open(const std::string& path, int frame, const MediaOpenOptions& options,
-                              MovieListEntry& entry)
+/// The first file tells the size and the kind of all frames.
+void MediaFramePlayback::ExamineFirstFile(const std::string& path, const MovieListEntry& entry)
 {
-    Close();
+    canvas.reset();
+    isOfScans = false;
+    if (const std::unique_ptr<ExrFile> exr = ExrFile::Open(path)) {
+        canvas = exr->GetCanvas();
+        fileFormat = FIF_EXR;
+        format = GetFormat(FIT_RGBF, floatRenderType);
+        width = canvas->shown.width;
+        height = canvas->shown.height;
+        return;
+    }
     // The header tells enough, but for photographs that are turned while they are read.
     ImageFile file = LoadImageFile(path, FIF_UNKNOWN, FIF_LOAD_NOPIXELS);
     if (file.format == FIF_JPEG)
         file = LoadImageFile(path);
     fileFormat = file.format;
     isOfScans = GetImageFormatName(fileFormat) == "DPX" || GetImageFormatName(fileFormat) == "CINEON";
-    format = file.bitmap ? GetFormat(file.bitmap.get(), floatRenderType) : Format::Bgrx8;
+    format = file.bitmap ? GetFormat(FreeImage_GetImageType(file.bitmap.get()), floatRenderType) : Format::Bgrx8;
     width = file.bitmap ? static_cast<int>(FreeImage_GetWidth(file.bitmap.get())) : entry.width;
     height = file.bitmap ? static_cast<int>(FreeImage_GetHeight(file.bitmap.get())) : entry.height;
+}
+
+void MediaFramePlayback::Open(const std::string& path, int frame, const MediaOpenOptions& options,
+                              MovieListEntry& entry)
+{
+    Close();
+    ExamineFirstFile(path, entry);
     if (width <= 0 || height <= 0)
         return;
-    pool = std::make_unique<PixelPool>(static_cast<size_t>(width) * height * 4);
+    pool = std::make_unique<PixelPool>(static_cast<size_t>(width) * height * BytesPerPixel(format));
 
     std::vector<std::string> paths;
     if (const std::optional<NumberedName> name = FindFrameNumber(path)) {
@@ -227,7 +246,7 @@ void MediaFramePlayback::Open(const std::string& path, int frame, const MediaOpe
     SetCurrentFrame(frame);
     cache = std::make_unique<FrameCache>(
         std::move(paths), settings, [this](const std::string& filePath) { return LoadPicture(filePath); },
-        [this](int index) { OnFrameChanged(index); });
+        [this](int index, FrameCache::State state) { OnFrameChanged(index, state); });
     cache->SetPosition(GetCurrentFrame());
     if (screen)
         showThread = std::jthread([this](const std::stop_token& stop) { Show(stop); });
@@ -239,6 +258,7 @@ void MediaFramePlayback::Close()
     SetOpen(false);
     showThread = {};
     cache.reset();
+    standInThread = {};
     const Guard guard(lock);
     missingFrame = {};
     shown = {};
@@ -272,8 +292,7 @@ int MediaFramePlayback::GetCurrentFrame() const
 {
     // The time of a frame is rarely a number that the computer can write down.
     constexpr double rounding = 1e-4;
-    const double time = isDriven ? clock->GetShownTime() : clock->GetTime();
-    const auto frame = static_cast<int>(std::floor(time * rate / 1000 + rounding));
+    const int frame = isDriven ? clock->GetShownFrame() : static_cast<int>(std::floor(clock->GetTime() * rate / 1000 + rounding));
     return std::clamp(frame, 0, std::max(frameCount - 1, 0));
 }
 
@@ -281,8 +300,11 @@ void MediaFramePlayback::SetCurrentFrame(int frame)
 {
     const Guard guard(lock);
     endTold = false;
-    if (!isDriven)
-        clock->SetTime(std::clamp(frame, 0, std::max(frameCount - 1, 0)) * 1000.0 / rate);
+    earliest = std::clamp(frame, 0, std::max(frameCount - 1, 0));
+    if (!isDriven) {
+        clock->SetTime(earliest * 1000.0 / rate);
+        clock->SetShownFrame(earliest);
+    }
     changed.notify_all();
 }
 
@@ -293,6 +315,8 @@ void MediaFramePlayback::SetPlaybackSpeed(float newSpeed)
     endTold = false;
     if (!isDriven)
         clock->SetSpeed(std::max(newSpeed, 0.0f));
+    if (cache)
+        cache->SetPace(std::max(newSpeed, 0.0f) * static_cast<double>(rate));
     countedFrames = 0;
     measuredRate = 0;
     changed.notify_all();
@@ -331,10 +355,30 @@ void MediaFramePlayback::FollowClock()
     cache->SetPosition(due);
 }
 
-void MediaFramePlayback::OnFrameChanged(int frame)
+/// The newest frame that has come too late, and is still better than the one on the screen; -1 for none.
+int MediaFramePlayback::FindLateFrame() const
+{
+    return speed > 0 ? cache->FindLastDecoded(earliest, wanted - 1) : -1;
+}
+
+/// Making the picture takes as long as several frames, so nobody waits for it.
+void MediaFramePlayback::PrepareStandIn()
+{
+    if (standInThread.joinable())
+        return;
+    standInThread = std::jthread([this] {
+        MediaFrameBuffer picture = MakeFrameBuffer(MakeMissingFrame(width, height));
+        const Guard guard(lock);
+        missingFrame = std::move(picture);
+    });
+}
+
+void MediaFramePlayback::OnFrameChanged(int frame, FrameCache::State state)
 {
     const Guard guard(lock);
-    if (frame == wanted)
+    if (state == FrameCache::State::Unreadable)
+        PrepareStandIn();
+    if (frame <= wanted)
         changed.notify_all();
 }
 
@@ -345,7 +389,7 @@ double MediaFramePlayback::GetWaitForPicture() const
     if (shown && shown.frame == wanted && !isStandIn)
         return forever;
     const FrameCache::State state = cache->GetState(wanted);
-    if (state == FrameCache::State::Decoded)
+    if (state == FrameCache::State::Decoded || FindLateFrame() != -1)
         return 0;
     if (shown && shown.frame == wanted)
         return forever;
@@ -410,14 +454,19 @@ bool MediaFramePlayback::ShowDueFrame()
     FollowClock();
     if (GetWaitForPicture() > 0)
         return false;
-    const MediaFrameBuffer picture = cache->GetPicture(wanted);
+    const int late = cache->GetState(wanted) == FrameCache::State::Decoded ? -1 : FindLateFrame();
+    const int frame = late == -1 ? wanted : late;
+    const MediaFrameBuffer picture = cache->GetPicture(frame);
+    if (!picture && !missingFrame) {
+        PrepareStandIn();
+        return false;
+    }
     isStandIn = !picture;
-    if (!picture && !missingFrame)
-        missingFrame = MakeFrameBuffer(MakeMissingFrame(width, height));
     shown = picture ? picture : missingFrame;
-    shown.frame = wanted;
+    shown.frame = frame;
+    earliest = frame + 1;
     if (!isDriven)
-        clock->SetShownTime(wanted * 1000.0 / rate);
+        clock->SetShownFrame(frame);
     CountShownFrame();
     changed.notify_all();
     return true;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "widgets/media/ExrFile.h"
 #include "widgets/media/FrameCache.h"
 #include "widgets/media/ImageFile.h"
 #include "widgets/media/MediaBase.h"
@@ -12,7 +13,8 @@ class PixelPool;
 class PlaybackClock;
 
 /// A numbered series of picture files, played like a film from a cache in memory. A fixed picture stands in
-/// for frames that cannot be read or take long to come.
+/// for frames that cannot be read or take long to come. While it plays, frames that are not there in time are
+/// left out.
 class MediaFramePlayback : public MediaBase
 {
 public:
@@ -51,11 +53,14 @@ private:
 
     MediaFrameBuffer LoadPicture(const std::string& path) const;
     MediaFrameBuffer MakeBuffer(std::shared_ptr<unsigned char> pixels) const;
-    void OnFrameChanged(int frame);
+    void ExamineFirstFile(const std::string& path, const MovieListEntry& entry);
+    void OnFrameChanged(int frame, FrameCache::State state);
     void Show(const std::stop_token& stop);
     // With the lock
     int GetDueFrame() const;
     void FollowClock();
+    int FindLateFrame() const;
+    void PrepareStandIn();
     double GetWait() const;
     double GetWaitForPicture() const;
     bool HasReachedEnd() const;
@@ -73,9 +78,10 @@ private:
     MediaFrameBuffer::Format format = MediaFrameBuffer::Format::None;
     int fileFormat = -1;
     bool isOfScans = false; ///< which are read without FreeImage
+    std::optional<ExrCanvas> canvas; ///< of EXR frames, which are as well
     std::vector<int64_t> frameTimes;
     std::shared_ptr<PlaybackClock> clock;
-    std::unique_ptr<PixelPool> pool; ///< for pictures of bytes
+    std::unique_ptr<PixelPool> pool; ///< for pictures in the format of the sequence
 
     mutable std::mutex lock; ///< guards the members below
     std::condition_variable_any changed;
@@ -84,6 +90,7 @@ private:
     bool isStandIn = false;        ///< the shown one
     double wantedSince = 0;        ///< since when the present frame has been due, on the steady clock
     int wanted = -1;
+    int earliest = 0; ///< frames before it have been shown, or lie before the last jump
     bool endTold = false;
     std::atomic<float> speed{0};
     int countedFrames = 0;
@@ -91,5 +98,6 @@ private:
     std::atomic<int> measuredRate{0};
 
     std::unique_ptr<FrameCache> cache;
+    std::jthread standInThread;
     std::jthread showThread;
 };

@@ -11,6 +11,8 @@ void MediaFramePlaybackSaveFrame::Open(const std::string& path, int frame, const
     Close();
     firstPath = path;
     loadedFrame = -1;
+    const std::unique_ptr<ExrFile> first = ExrFile::Open(path);
+    canvas = first ? std::optional(first->GetCanvas()) : std::nullopt;
     SetCurrentFrame(frame);
 }
 
@@ -23,20 +25,16 @@ void MediaFramePlaybackSaveFrame::SetCurrentFrame(int frame)
     if (!name)
         return;
     const std::string path = JoinPath(GetParentDirectory(firstPath), name->MakeName(name->number + frame));
-    const Image decoded = LoadImageFile(path).bitmap;
+    const std::unique_ptr<ExrFile> exr = canvas ? ExrFile::Open(path) : nullptr;
+    Image decoded = exr ? exr->ReadFrame(*canvas) : nullptr;
+    if (!decoded)
+        decoded = LoadImageFile(path).bitmap;
     Image picture = decoded ? ToRgb8(decoded.get()) : nullptr;
     if (!picture)
         picture = ToRgb8(DecodeImage(FindData("Images/MissingFrame.png")).bitmap.get());
     if (!picture)
         return;
-    SetPicture(std::move(picture));
+    SetPicture(std::move(picture), frame);
     loadedFrame = frame;
     SetOpen(true);
-}
-
-MediaFrameBuffer MediaFramePlaybackSaveFrame::GetFrameBuffer() const
-{
-    MediaFrameBuffer buffer = MediaFreeImageFrame::GetFrameBuffer();
-    buffer.frame = loadedFrame;
-    return buffer;
 }

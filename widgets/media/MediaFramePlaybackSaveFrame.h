@@ -1,5 +1,6 @@
 #pragma once
 
+#include "widgets/media/ExrFile.h"
 #include "widgets/media/MediaFreeImageFrame.h"
 
 /// The frames of an image sequence one by one, for saving them: each is read when it is asked for, with 8
@@ -12,9 +13,9 @@ public:
     void SetCurrentFrame(int frame) override;
     int GetCurrentFrame() const override { return loadedFrame; }
     std::string GetName() const override { return "MediaFramePlaybackSaveFrame"; }
-    MediaFrameBuffer GetFrameBuffer() const override;
 
 private:
     std::string firstPath;
+    std::optional<ExrCanvas> canvas; ///< of EXR frames
     int loadedFrame = -1;
 };

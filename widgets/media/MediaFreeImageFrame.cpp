@@ -24,7 +24,11 @@ MediaFreeImageFrame::~MediaFreeImageFrame()
 
 bool MediaFreeImageFrame::Probe(const std::string& path, MovieListEntry& entry)
 {
-    ImageFile file = LoadImageFile(path, GetKeys());
+    return Describe(LoadImageFile(path, GetKeys()), entry);
+}
+
+bool MediaFreeImageFrame::Describe(ImageFile file, MovieListEntry& entry) const
+{
     Image picture = ToDisplayable(std::move(file.bitmap));
     if (picture && FreeImage_GetImageType(picture.get()) != FIT_BITMAP) // floats; others need no copy
         picture = ToRgb8(picture.get());
@@ -82,14 +86,17 @@ std::string MediaFreeImageFrame::GetName() const
 MediaFrameBuffer MediaFreeImageFrame::GetFrameBuffer() const
 {
     const std::lock_guard guard(lock);
-    return MakeFrameBuffer(bitmap);
+    MediaFrameBuffer buffer = MakeFrameBuffer(bitmap);
+    buffer.frame = shownFrame;
+    return buffer;
 }
 
-void MediaFreeImageFrame::SetPicture(Image picture)
+void MediaFreeImageFrame::SetPicture(std::shared_ptr<FIBITMAP> picture, int frame)
 {
     const std::lock_guard guard(lock);
     width = picture ? static_cast<int>(FreeImage_GetWidth(picture.get())) : 0;
     height = picture ? static_cast<int>(FreeImage_GetHeight(picture.get())) : 0;
     bitmap = std::move(picture);
+    shownFrame = frame;
     SetFrameDirty(bitmap != nullptr);
 }

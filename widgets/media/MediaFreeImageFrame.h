@@ -3,6 +3,8 @@
 #include "widgets/media/ImageFile.h"
 #include "widgets/media/MediaBase.h"
 
+#include <mutex>
+
 /// A still picture of any format that FreeImage reads. Eight bits a channel, but for pictures of
 /// floats, which stay so; alpha is dropped but for those.
 class MediaFreeImageFrame : public MediaBase
@@ -20,14 +22,18 @@ public:
     int GetWidth() const override { return width; }
     int GetHeight() const override { return height; }
     MediaFrameBuffer GetFrameBuffer() const override;
+    int GetCurrentFrame() const override { return GetFrameBuffer().frame; }
 
 protected:
+    /// Probe, for a picture that has been read.
+    bool Describe(ImageFile file, MovieListEntry& entry) const;
     /// Shows this picture from the next paint on; for back-ends that read their files in another way.
-    void SetPicture(Image picture);
+    void SetPicture(std::shared_ptr<FIBITMAP> picture, int frame = 0);
 
 private:
-    mutable std::mutex lock; ///< guards the three below: a painting thread reads them
+    mutable std::mutex lock; ///< guards the members below: a painting thread reads them
     std::shared_ptr<FIBITMAP> bitmap;
+    int shownFrame = 0;
     std::atomic<int> width{0};
     std::atomic<int> height{0};
 };

@@ -4,6 +4,7 @@
 #include "common/session/MovieListEntry.h"
 #include "widgets/media/IMovieScreen.h"
 #include "widgets/media/MakeMedia.h"
+#include "widgets/media/MediaExrImage.h"
 #include "widgets/media/MediaFFMpegPlayAll.h"
 
 #include <cmath>
@@ -35,6 +36,7 @@ void MediaHolder::OpenBoth(const MediaRequest& request, MovieListEntry& entry, b
         if (!media)
             return media;
         media->SetLooping(request.looping);
+        media->SetViewWidth(viewWidth);
         media->Open(path, request.frame,
                     {&screen, forExport, second, request.planarFrames && !forExport, request.playList,
                      second ? primary->GetClock() : nullptr},
@@ -70,6 +72,17 @@ void MediaHolder::ReleaseMedia()
     primary.reset();
 }
 
+void MediaHolder::SetViewWidth(int width)
+{
+    if (width == viewWidth)
+        return;
+    viewWidth = width;
+    for (MediaBase* media : {primary.get(), secondary.get()}) {
+        if (media)
+            media->SetViewWidth(width);
+    }
+}
+
 bool MediaHolder::IsOpen() const
 {
     return primary && primary->IsOpen();
@@ -103,6 +116,12 @@ bool MediaHolder::IsFreeImageFrame(int eye) const
 bool MediaHolder::IsPDF(int eye) const
 {
     return IsOfType(GetMedia(eye), MediaBase::Type::Page);
+}
+
+std::vector<std::string> MediaHolder::GetLayerNames() const
+{
+    const auto* picture = dynamic_cast<const MediaExrImage*>(primary.get());
+    return picture ? picture->GetLayerNames() : std::vector<std::string>();
 }
 
 SequenceParts MediaHolder::GetSequenceParts() const

@@ -51,6 +51,9 @@ public:
     void Stop();         ///< closes the media; the objects stay
     void ReleaseMedia(); ///< closes the media and destroys the objects
 
+    /// The window's width in pixels, for which pages are drawn: those that are open and those to come.
+    void SetViewWidth(int width);
+
     bool IsOpen() const;
     /// 0 the item's, 1 that of the compared item; null when there is none.
     MediaBase* GetMedia(int eye) const;
@@ -58,6 +61,7 @@ public:
     bool IsFramePlayback(int eye) const;
     bool IsFreeImageFrame(int eye) const;
     bool IsPDF(int eye) const;
+    std::vector<std::string> GetLayerNames() const; ///< of an EXR picture, whose frames they are
     SequenceParts GetSequenceParts() const; ///< none unless several films are played as one
 
     // -- Playing ------------------------------------------------------------------------------------------
@@ -92,6 +96,7 @@ private:
     mutable std::recursive_mutex lock;
     std::unique_ptr<MediaBase> primary;
     std::unique_ptr<MediaBase> secondary;
+    int viewWidth = 0;
     std::atomic<float> speed{0};
     std::atomic<int> firstFrame{0};
     std::atomic<int> lastFrame{0};

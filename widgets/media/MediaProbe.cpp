@@ -29,6 +29,13 @@ bool MediaProbe::Probe(const std::string& path, MovieListEntry& item)
         return true;
     if (keys == EncryptionKeys()) // not an encrypted session
         return false;
-    return isPlayedAs(MediaKind_EncryptedMovie) || isPlayedAs(MediaKind_EncryptedExr) ||
-           isPlayedAs(MediaKind_EncryptedImage) || isPlayedAs(MediaKind_EncryptedPdf);
+
+    // Films come first, since each attempt deciphers the whole file. But FFmpeg reads pictures too.
+    const MovieListEntry untouched = item;
+    const bool isFilm = isPlayedAs(MediaKind_EncryptedMovie);
+    if (isFilm && item.totalFrames > 1)
+        return true;
+    item = untouched;
+    return isPlayedAs(MediaKind_EncryptedExr) || isPlayedAs(MediaKind_EncryptedImage) ||
+           isPlayedAs(isFilm ? MediaKind_EncryptedMovie : MediaKind_EncryptedPdf);
 }

@@ -3,6 +3,7 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/MediaCipher.h"
 #include "widgets/media/FfmpegPointers.h"
+#include "widgets/media/PictureOrder.h"
 
 #include <algorithm>
 #include <cstring>
@@ -75,11 +76,16 @@ MovieFile::~MovieFile()
     avformat_close_input(&format);
 }
 
-/// Texts and single pictures are films to FFmpeg too.
+/// Texts are films to FFmpeg too.
 static bool IsFilmFormat(const AVInputFormat& input)
 {
-    const std::string_view name = input.name;
-    return name != "tty" && name != "image2" && !name.ends_with("_pipe");
+    return std::string_view(input.name) != "tty";
+}
+
+/// These belong to the back-ends of single pictures, whatever the file is called.
+static bool IsLeftToOthers(AVCodecID codec)
+{
+    return codec == AV_CODEC_ID_DPX || codec == AV_CODEC_ID_EXR || codec == AV_CODEC_ID_QDRAW;
 }
 
 bool MovieFile::OpenInput()
@@ -92,8 +98,11 @@ bool MovieFile::OpenInput()
         format->pb = memory->io;
     // With its protocol, or a name with a colon in it would be taken for an address.
     const std::string url = "file:" + path;
-    return avformat_open_input(&format, memory ? nullptr : url.c_str(), nullptr, nullptr) == 0 &&
-           IsFilmFormat(*format->iformat) && avformat_find_stream_info(format, nullptr) >= 0;
+    AVDictionary* options = nullptr;
+    av_dict_set(&options, "pattern_type", "none", 0); // a name with "%d" in it is still one picture
+    const bool isOpen = avformat_open_input(&format, memory ? nullptr : url.c_str(), nullptr, &options) == 0;
+    av_dict_free(&options);
+    return isOpen && IsFilmFormat(*format->iformat) && avformat_find_stream_info(format, nullptr) >= 0;
 }
 
 bool MovieFile::Open(const std::string& file, const std::optional<EncryptionKeys>& keys)
@@ -120,7 +129,8 @@ bool MovieFile::Open(const std::string& file, const std::optional<EncryptionKeys
         else
             stream->discard = AVDISCARD_ALL;
     }
-    return picture && picture->codecpar->width > 0 && picture->codecpar->height > 0;
+    return picture && picture->codecpar->width > 0 && picture->codecpar->height > 0 &&
+           !IsLeftToOthers(picture->codecpar->codec_id);
 }
 
 double MovieFile::GetFrameRate() const
@@ -139,6 +149,27 @@ int64_t MovieFile::GetDuration() const
 }
 
 bool MovieFile::ReadPacket(AVPacket& packet)
+{
+    for (; ReadStoredPacket(packet); av_packet_unref(&packet)) {
+        if (!order || packet.stream_index != picture->index || GiveStamp(packet))
+            return true;
+    }
+    return false;
+}
+
+/// False for the first packets after a jump, until one comes that is known.
+bool MovieFile::GiveStamp(AVPacket& packet)
+{
+    if (const std::optional<size_t> place = order->Recognise(packet))
+        nextPlace = place;
+    if (!nextPlace || *nextPlace >= order->GetPackets().size())
+        return false;
+    packet.pts = order->GetPackets()[(*nextPlace)++].stamp;
+    packet.dts = AV_NOPTS_VALUE; // or the decoder might prefer it
+    return true;
+}
+
+bool MovieFile::ReadStoredPacket(AVPacket& packet)
 {
     constexpr int patience = 1000; // damaged places in a row
     for (int failures = 0; failures < patience; ++failures) {
@@ -159,19 +190,39 @@ void MovieFile::SkipSound()
 
 bool MovieFile::SeekTo(int64_t stamp)
 {
-    return av_seek_frame(format, picture->index, stamp, AVSEEK_FLAG_BACKWARD) >= 0;
+    if (!order)
+        return av_seek_frame(format, picture->index, stamp, AVSEEK_FLAG_BACKWARD) >= 0;
+    const size_t place = order->FindLandmark(order->FindKey(stamp));
+    if (place == 0)
+        return SeekToStart();
+    nextPlace.reset();
+    const PictureOrder::Packet& landmark = order->GetPackets()[place];
+    if (landmark.decodingTime == AV_NOPTS_VALUE)
+        return av_seek_frame(format, picture->index, landmark.position, AVSEEK_FLAG_BYTE) >= 0;
+    return av_seek_frame(format, picture->index, landmark.decodingTime, AVSEEK_FLAG_BACKWARD) >= 0;
 }
 
 bool MovieFile::SeekToStart()
 {
+    nextPlace = 0;
+    const auto seek = [this](int64_t place, int flags) {
+        return av_seek_frame(format, picture->index, place, flags) >= 0;
+    };
+    if ((format->iformat->flags & AVFMT_NOTIMESTAMPS) && seek(0, AVSEEK_FLAG_BYTE))
+        return true;
     const int64_t start = picture->start_time == AV_NOPTS_VALUE ? 0 : picture->start_time;
-    return avformat_seek_file(format, picture->index, INT64_MIN, std::min<int64_t>(start, 0), start, 0) >=
-               0 ||
-           SeekTo(start) || av_seek_frame(format, picture->index, 0, AVSEEK_FLAG_BYTE) >= 0;
+    // An edit list hides the frames before the cut, but the first ones after it are decoded from them.
+    const AVIndexEntry* first = avformat_index_get_entry(picture, 0);
+    if (first && first->timestamp < std::min<int64_t>(start, 0) && seek(first->timestamp, AVSEEK_FLAG_BACKWARD))
+        return true;
+    return avformat_seek_file(format, picture->index, INT64_MIN, std::min<int64_t>(start, 0), start, 0) >= 0 ||
+           seek(start, AVSEEK_FLAG_BACKWARD) || seek(0, AVSEEK_FLAG_BYTE);
 }
 
 bool MovieFile::HasKeyBetween(int64_t after, int64_t stamp) const
 {
+    if (order)
+        return order->GetPackets()[order->FindKey(stamp)].stamp > after;
     const AVIndexEntry* entry = avformat_index_get_entry_from_timestamp(picture, stamp, AVSEEK_FLAG_BACKWARD);
     return !entry || entry->timestamp > after;
 }

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+class PictureOrder;
 struct AVFormatContext;
 struct AVPacket;
 struct AVStream;
@@ -37,17 +38,18 @@ public:
     /// through once. Moves the place of reading.
     std::vector<int64_t> ReadFrameStamps();
     /// What was found before, for as long as the file stays as it is; null when there is nothing.
-    FrameStamps RecallFrameStamps() const;
+    FrameStamps RecallFrameStamps();
     void RememberFrameStamps(const FrameStamps& stamps) const;
 
     /// The next packet of the picture or the sound; false at the end, also of what can be read of a cut file.
+    /// Pictures have the stamps of their frames, also where the file stores none.
     bool ReadPacket(AVPacket& packet);
     void SkipSound(); ///< from now on only the picture's packets are read
 
     /// Goes to the last place from which the frame with this stamp can be decoded, as far as the format
     /// knows it.
     bool SeekTo(int64_t stamp);
-    bool SeekToStart();
+    bool SeekToStart(); ///< to the first packet, which may lie before the first frame that is shown
     /// Whether decoding could begin anywhere after the first time, up to the second. True when the format
     /// does not tell.
     bool HasKeyBetween(int64_t after, int64_t stamp) const;
@@ -56,10 +58,15 @@ private:
     struct MemorySource;
     bool OpenInput();
     std::vector<int64_t> CollectStamps(size_t limit = SIZE_MAX);
+    std::vector<int64_t> FindPictureOrder();
+    bool ReadStoredPacket(AVPacket& packet);
+    bool GiveStamp(AVPacket& packet);
 
     std::string path;
     std::unique_ptr<MemorySource> memory; ///< of an encrypted film; outlives the context
     AVFormatContext* format = nullptr;
     AVStream* picture = nullptr;
     AVStream* sound = nullptr;
+    std::shared_ptr<const PictureOrder> order; ///< of a film that does not tell when its pictures are shown
+    std::optional<size_t> nextPlace;           ///< in it, of the packet that comes next; unknown after a jump
 };

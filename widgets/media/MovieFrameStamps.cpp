@@ -3,11 +3,13 @@
 #include "common/preferences/Preferences.h"
 #include "widgets/media/FfmpegPointers.h"
 #include "widgets/media/MovieFile.h"
+#include "widgets/media/PictureOrder.h"
 
 #include <algorithm>
 #include <filesystem>
 #include <map>
 #include <mutex>
+#include <string_view>
 
 namespace
 {
@@ -24,31 +26,36 @@ public:
         auto operator<=>(const Key&) const = default;
     };
 
+    struct Film {
+        FrameStamps stamps;
+        std::shared_ptr<const PictureOrder> order;
+    };
+
     static Key MakeKey(const std::string& path)
     {
         std::error_code error;
         return {path, std::filesystem::file_size(path, error), std::filesystem::last_write_time(path, error)};
     }
 
-    FrameStamps Find(const Key& key)
+    Film Find(const Key& key)
     {
         const std::lock_guard guard(lock);
         const auto found = known.find(key);
-        return found == known.end() ? nullptr : found->second;
+        return found == known.end() ? Film() : found->second;
     }
 
-    void Add(const Key& key, const FrameStamps& stamps)
+    void Add(const Key& key, const Film& film)
     {
         constexpr size_t limit = 500;
         const std::lock_guard guard(lock);
         if (known.size() >= limit)
             known.clear();
-        known[key] = stamps;
+        known[key] = film;
     }
 
 private:
     std::mutex lock;
-    std::map<Key, FrameStamps> known;
+    std::map<Key, Film> known;
 };
 
 StampMemory& GetStampMemory()
@@ -96,18 +103,25 @@ std::vector<int64_t> ReadContents(AVStream* stream)
 
 } // namespace
 
-FrameStamps MovieFile::RecallFrameStamps() const
+FrameStamps MovieFile::RecallFrameStamps()
 {
-    return GetStampMemory().Find(StampMemory::MakeKey(path));
+    const StampMemory::Film film = GetStampMemory().Find(StampMemory::MakeKey(path));
+    order = film.order;
+    return film.stamps;
 }
 
 void MovieFile::RememberFrameStamps(const FrameStamps& stamps) const
 {
-    GetStampMemory().Add(StampMemory::MakeKey(path), stamps);
+    GetStampMemory().Add(StampMemory::MakeKey(path), {stamps, order});
 }
 
 std::vector<int64_t> MovieFile::ReadFrameStamps()
 {
+    order.reset();
+    const std::string_view kind = format->iformat->name;
+    if ((kind == "avi" || kind == "asf") && picture->codecpar->video_delay > 0 && PictureOrder::CanBeFound(*picture))
+        return FindPictureOrder();
+
     const bool steady = av_cmp_q(picture->avg_frame_rate, picture->r_frame_rate) == 0 &&
                         !Preferences::GetInstance()->DisableFastInterestingTimes;
     const std::vector<int64_t> contents = steady ? ReadContents(picture) : std::vector<int64_t>();
@@ -137,6 +151,9 @@ std::vector<int64_t> MovieFile::CollectStamps(size_t limit)
     SeekToStart();
     while (stamps.size() < limit && ReadPacket(*packet)) {
         const int64_t stamp = GetStamp(*packet, picture->index);
+        const bool isUntold = packet->stream_index == picture->index && packet->pts == AV_NOPTS_VALUE;
+        if (isUntold && limit == SIZE_MAX && PictureOrder::CanBeFound(*picture))
+            return FindPictureOrder();
         if (stamp != AV_NOPTS_VALUE)
             stamps.push_back(stamp);
         av_packet_unref(packet.get());
@@ -144,4 +161,12 @@ std::vector<int64_t> MovieFile::CollectStamps(size_t limit)
     std::sort(stamps.begin(), stamps.end());
     stamps.erase(std::unique(stamps.begin(), stamps.end()), stamps.end());
     return stamps;
+}
+
+std::vector<int64_t> MovieFile::FindPictureOrder()
+{
+    SeekToStart();
+    order = PictureOrder::Find(*picture, GetFrameRate(),
+                               [this](AVPacket& packet) { return ReadStoredPacket(packet); });
+    return order->GetStamps();
 }

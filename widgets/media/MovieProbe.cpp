@@ -9,8 +9,6 @@
 #include "widgets/media/MediaFFMpeg.h"
 #include "widgets/media/MovieReader.h"
 
-#include <FreeImage.h>
-
 #include <algorithm>
 #include <cmath>
 
@@ -33,17 +31,20 @@ bool MediaFFMpeg::Probe(const std::string& path, MovieListEntry& entry)
 
 void DescribeFilm(const MovieReader& reader, const std::string& path, MovieListEntry& entry)
 {
-    const int64_t duration = reader.GetDuration();
-    const double rate = duration < 0 ? 1 : reader.GetFrameRate();
+    const int count = reader.GetFrameCount();
+    const bool isPicture = count == 1 && reader.GetDuration() < 0;
+    const int64_t duration =
+        reader.GetDuration() < 0 ? std::llround(reader.GetFrameTime(count)) : reader.GetDuration();
+    const double rate = isPicture ? 1 : reader.GetFrameRate();
     entry.durationScale = 1000;
-    entry.duration = duration < 0 ? 1 : static_cast<int>(std::min<int64_t>(duration, INT32_MAX));
+    entry.duration = isPicture ? 1 : static_cast<int>(std::min<int64_t>(duration, INT32_MAX));
     entry.framesPerSecond = static_cast<float>(rate);
     entry.frameDuration = rate > 0 ? static_cast<int>(1000 / rate) : 1;
     entry.fileSize = GetFileSize(path);
     entry.codecName = ToValidUtf8(reader.GetCodecName());
     entry.width = reader.GetWidth();
     entry.height = reader.GetHeight();
-    entry.totalFrames = entry.probedFrameCount = reader.GetFrameCount();
+    entry.totalFrames = entry.probedFrameCount = count;
     if (entry.inFrame == -1 || entry.outFrame == -1) {
         entry.inFrame = 0;
         entry.outFrame = entry.totalFrames - 1;
@@ -59,8 +60,6 @@ void DescribeFilm(const MovieReader& reader, const std::string& path, MovieListE
 bool WriteFilmThumbnail(MovieReader& reader, const std::string& path,
                         const std::optional<EncryptionKeys>& keys)
 {
-    constexpr int width = 256;
-    constexpr int height = 144;
     const int wanted = Preferences::GetInstance()->ThumbnailFrameIndex;
     const int last = reader.GetFrameCount() - 1;
     const MovieFrame frame = reader.Seek(wanted >= 0 && wanted < last ? wanted : last);
@@ -70,23 +69,7 @@ bool WriteFilmThumbnail(MovieReader& reader, const std::string& path,
     const MediaFrameBuffer pixels = converter.Convert(frame.index, frame.picture);
     if (!pixels)
         return false;
-    const MediaFrameBuffer::Plane& plane = pixels.planes[0];
-    const Image full(FreeImage_ConvertFromRawBits(const_cast<unsigned char*>(plane.data), pixels.width,
-                                                  pixels.height, plane.pitch, 32, FI_RGBA_RED_MASK,
-                                                  FI_RGBA_GREEN_MASK, FI_RGBA_BLUE_MASK, TRUE));
-    const Image colours(full ? FreeImage_ConvertTo24Bits(full.get()) : nullptr);
-    if (!colours)
-        return false;
-    const bool isWide = pixels.width > pixels.height && pixels.height * width / pixels.width <= height;
-    const int smallWidth = isWide ? width : std::max(pixels.width * height / pixels.height, 1);
-    const int smallHeight = isWide ? std::max(pixels.height * width / pixels.width, 1) : height;
-    const Image small = ScaleBitmap(colours.get(), smallWidth, smallHeight);
-    const Image thumbnail(FreeImage_Allocate(width, height, 24));
-    if (!small || !thumbnail ||
-        !FreeImage_Paste(thumbnail.get(), small.get(), (width - smallWidth) / 2, (height - smallHeight) / 2,
-                         256))
-        return false;
     // A folder that is full or gone is no fault of the film.
-    WriteThumbnail(thumbnail.get(), path, keys);
+    WriteBorderedThumbnail(pixels, path, keys);
     return true;
 }

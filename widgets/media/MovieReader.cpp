@@ -446,5 +446,16 @@ MovieFrame MovieReader::Seek(int frame, const std::function<bool()>& cancelled)
         else if (attempt > 0)
             break;
     }
-    return best;
+    return best ? best : FindNearest(frame, cancelled);
+}
+
+/// Nothing comes from around the frame: decoding begins further and further before it.
+MovieFrame MovieReader::FindNearest(int frame, const std::function<bool()>& cancelled)
+{
+    for (int64_t distance = 16;; distance *= 4) {
+        const int from = static_cast<int>(std::max<int64_t>(frame - distance, 0));
+        MovieFrame found = LandBefore(from, 0) ? DecodeTo(frame, cancelled) : MovieFrame();
+        if (found || from == 0 || (cancelled && cancelled()))
+            return found;
+    }
 }

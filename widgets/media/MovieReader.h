@@ -101,6 +101,7 @@ private:
     bool LandBefore(int frame, int attempt);
     bool IsOnTheWay(int frame) const;
     MovieFrame DecodeTo(int frame, const std::function<bool()>& cancelled);
+    MovieFrame FindNearest(int frame, const std::function<bool()>& cancelled);
 
     MovieFile file;
     FrameStamps stamps;

@@ -169,7 +169,8 @@ void MovieSound::AddChunk()
         return;
     chunks.push_back(std::move(chunk));
     constexpr double memory = 20000; // milliseconds behind, for steps back and short loops
-    while (chunks.front().passage < passage || chunks.front().end < clock.GetTime() - memory)
+    while (!chunks.empty() &&
+           (chunks.front().passage < passage || chunks.front().end < clock.GetTime() - memory))
         DropFirst();
 }
 

@@ -39,15 +39,3 @@ void PlaybackClock::Move(double by)
     const std::lock_guard guard(lock);
     time += by;
 }
-
-double PlaybackClock::GetShownTime() const
-{
-    const std::lock_guard guard(lock);
-    return shownTime;
-}
-
-void PlaybackClock::SetShownTime(double newTime)
-{
-    const std::lock_guard guard(lock);
-    shownTime = newTime;
-}

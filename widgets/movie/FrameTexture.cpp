@@ -18,21 +18,27 @@ struct GlFormat {
     unsigned type;
 };
 
+/// Red and blue can change places when the texture is painted: ten times as fast as while it is copied.
+bool CanSwizzle()
+{
+    static const bool can = GetGLVersion() >= 4 || HasGLExtension("_texture_swizzle");
+    return can;
+}
+
 GlFormat GetGlFormat(Format format)
 {
     switch (format) {
     case Format::None:
     case Format::Bgr8:
         return {GL_RGB8, GL_BGR, GL_UNSIGNED_BYTE};
-    case Format::Bgrx8: // red and blue change places when it is painted: ten times as fast as while it is
-                        // copied
-        return {GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE};
+    case Format::Bgrx8:
+        return CanSwizzle() ? GlFormat{GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE} : GlFormat{GL_RGB8, GL_BGRA, GL_UNSIGNED_BYTE};
     case Format::BgrHalf:
         return {GL_RGB16F, GL_BGR, GL_HALF_FLOAT};
     case Format::RgbFloat:
         return {GL_RGB32F, GL_RGB, GL_FLOAT};
-    case Format::RgbaFloat:
-        return {GL_RGBA32F, GL_RGBA, GL_FLOAT};
+    case Format::RgbaFloat: // a picture covers what lies under it, whatever its alpha says
+        return {GL_RGB32F, GL_RGBA, GL_FLOAT};
     case Format::Yuv:
         return {GL_LUMINANCE8, GL_LUMINANCE, GL_UNSIGNED_BYTE};
     }
@@ -107,7 +113,7 @@ void FrameTexture::Create(const MediaFrameBuffer& buffer, int maximum)
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
         glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
         glTexParameterf(GL_TEXTURE_2D, GL_TEXTURE_LOD_BIAS, -0.5f); // rather sharp than soft
-        if (format == Format::Bgrx8) {
+        if (format == Format::Bgrx8 && CanSwizzle()) {
             const int order[] = {GL_BLUE, GL_GREEN, GL_RED, GL_ONE};
             glTexParameteriv(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_RGBA, order);
         }

@@ -16,6 +16,7 @@
 #include <glib-object.h>
 
 #include <algorithm>
+#include <utility>
 
 static constexpr int quitCommand = 10008;  // of the menu bar
 static constexpr double tellInterval = 40; // milliseconds between two reports of frames while media plays
@@ -308,11 +309,16 @@ bool MovieWindow::PaintOrBusy()
         return false;
     }
     const bool mayWait = IsGuiThread();
-    const bool newFrame = painter.UploadFrames();
+    hasNewFrame = painter.UploadFrames() || hasNewFrame;
+    // The media will not offer again what was just taken. The GUI thread can wait for the locks and paint it.
+    const auto leaveToGuiThread = [this] {
+        RequestRedraw();
+        return true;
+    };
     const std::optional<RenderScene> scene = TakeScene(painter.GetShownFrame(), mayWait);
     if (!scene) {
         if (!mayWait)
-            return true;
+            return leaveToGuiThread();
         PicturePainter::PaintNothing(window); // nothing is current
         gl.Swap();
         return false;
@@ -322,7 +328,7 @@ bool MovieWindow::PaintOrBusy()
         if (painter.ShowsDrawings(*scene)) {
             drawings.emplace(mayWait ? sessionState->GetDisplayStore() : sessionState->TryGetDisplayStore());
             if (!*drawings)
-                return true;
+                return leaveToGuiThread();
         }
         StoreView(painter, *scene, window, *sessionState);
         painter.Paint(*scene, window, true, drawings ? &**drawings : nullptr);
@@ -335,7 +341,7 @@ bool MovieWindow::PaintOrBusy()
         shaderFailed.Request();
     if (!scene->pointers.empty())
         pointersShown.Request();
-    if (newFrame)
+    if (std::exchange(hasNewFrame, false))
         TellFrameShown(scene->items[0].movieIndex);
     return false;
 }
@@ -365,7 +371,8 @@ Bitmap MovieWindow::RenderToBitmap(PixelSize size)
     const GlPass gl(glContext, true);
     if (!gl || !sessionState || !IsMediaOpen())
         return {};
-    painter.UploadFrames();
+    hasNewFrame = painter.UploadFrames() || hasNewFrame;
+    RequestRedraw(); // the screen has not seen the frames that were taken here
     const std::optional<RenderScene> scene = TakeScene(painter.GetShownFrame(), true);
     if (!scene)
         return {};
@@ -382,14 +389,8 @@ void MovieWindow::UpdatePlace()
     const double scale = GetContentScaleFactor();
     const wxSize size = GetClientSize() * scale;
     const wxPoint corner = ClientToScreen(wxPoint(0, 0)) * scale;
-    const PixelSize before = place.Copy().size;
     place.Set({{size.x, size.y}, corner.x, corner.y});
-    if (before == PixelSize{size.x, size.y})
-        return;
-    for (const int eye : {0, 1}) {
-        if (MediaBase* media = mediaHolder.GetMedia(eye))
-            media->SetViewSize(size.x, size.y);
-    }
+    mediaHolder.SetViewWidth(size.x);
 }
 
 void MovieWindow::OnPaint(wxPaintEvent&)

@@ -17,6 +17,7 @@
 
 #include <FreeImage.h>
 #include <GL/gl.h>
+#include <OpenEXR/ImfRgbaFile.h>
 
 #include <algorithm>
 #include <atomic>
@@ -126,7 +127,24 @@ struct Screen : IMovieScreen {
     std::atomic<bool> hasEnded{false};
 };
 
-void MeasureSequence(const char* name, const std::string& pattern, int frames)
+std::shared_ptr<void> ReadPicture(const std::string& path)
+{
+    return LoadImageFile(path).bitmap;
+}
+
+/// With nothing but OpenEXR, as half floats.
+std::shared_ptr<void> ReadHalfFloats(const std::string& path)
+{
+    Imf::RgbaInputFile file(path.c_str());
+    const Imath::V2i size = file.dataWindow().size() + Imath::V2i(1, 1);
+    const std::shared_ptr<Imf::Rgba[]> pixels(new Imf::Rgba[static_cast<size_t>(size.x) * size.y]);
+    file.setFrameBuffer(pixels.get(), 1, static_cast<size_t>(size.x));
+    file.readPixels(0, size.y - 1);
+    return pixels;
+}
+
+void MeasureSequence(const char* name, const std::string& pattern, int frames,
+                     std::shared_ptr<void> (*read)(const std::string&) = ReadPicture)
 {
     constexpr int threads = 5; // as many as the sequence has
     std::vector<std::string> paths;
@@ -134,13 +152,13 @@ void MeasureSequence(const char* name, const std::string& pattern, int frames)
         paths.push_back(FormatText(pattern.c_str(), frame));
     const auto readPlainly = [&] {
         std::atomic<int> next{0};
-        std::vector<Image> pictures(paths.size());
+        std::vector<std::shared_ptr<void>> pictures(paths.size());
         std::vector<std::jthread> workers;
         for (int thread = 0; thread < threads; ++thread) {
             workers.emplace_back([&] {
                 for (int frame = next++; frame < frames; frame = next++)
                     pictures[static_cast<size_t>(frame)] =
-                        LoadImageFile(paths[static_cast<size_t>(frame)]).bitmap;
+                        read(paths[static_cast<size_t>(frame)]);
             });
         }
     };
@@ -220,6 +238,10 @@ int main(int argc, char** argv)
     if (isWanted("media.sequence_png"))
         MeasureSequence("media.sequence_png",
                         GetMedia("still_%04d.png", "1920x1080", 96, "-start_number 0 -pix_fmt rgb24"), 96);
+    if (isWanted("media.sequence_exr")) {
+        const std::string encoding = "-start_number 0 -pix_fmt gbrpf32le -format half -compression zip16";
+        MeasureSequence("media.sequence_exr", GetMedia("render_%04d.exr", "1920x1080", 48, encoding), 48, ReadHalfFloats);
+    }
     if (isWanted("media.memory_growth"))
         MeasureMemory(largeFilm);
 }

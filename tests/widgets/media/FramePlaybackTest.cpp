@@ -6,11 +6,13 @@
 #include "tests/widgets/media/ImageFixtures.h"
 #include "tests/widgets/media/TestScreen.h"
 #include "widgets/media/FrameNumber.h"
+#include "widgets/media/MediaFFMpeg.h"
 #include "widgets/media/MediaFramePlaybackSaveFrame.h"
 #include "widgets/media/PlaybackClock.h"
 
 #include <FreeImage.h>
 
+#include <ctime>
 #include <filesystem>
 
 namespace
@@ -204,6 +206,83 @@ TEST_F(Sequence, MissingAndDamagedFilesHaveAPictureToo)
     std::vector<bool> good(12, true);
     good[3] = good[5] = good[7] = false;
     EXPECT_EQ(sequence.GetCachedFrameList(), good);
+}
+
+TEST_F(Sequence, NobodyWhoPaintsWaitsForThePictureOfMissingFrames)
+{
+    entry.width = 3840;
+    entry.height = 2160;
+    entry.totalFrames = 2;
+    media.Open(GetPath(0), 0, {}, entry);
+    const auto getWorkedMs = [] {
+        timespec time{};
+        clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+        return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
+    };
+    double longest = 0;
+    ASSERT_TRUE(screen.WaitFor([&] {
+        const double before = getWorkedMs();
+        const bool isShown = media.ShowDueFrame();
+        longest = std::max(longest, getWorkedMs() - before);
+        return isShown;
+    }));
+    EXPECT_EQ(media.GetFrameBuffer().width, 3840);
+    EXPECT_LT(longest, 40);
+}
+
+TEST_F(Sequence, FramesAreLeftOutWhenTheyDecodeTooSlowly)
+{
+    std::filesystem::create_directories(home / "2024");
+    Save(MakePattern(2000, 1500), FIF_PNG, GetPath(0), PNG_Z_BEST_SPEED);
+    entry.totalFrames = 8000;
+    for (int frame = 1; frame < entry.totalFrames; ++frame)
+        std::filesystem::create_symlink(GetPath(0), GetPath(frame));
+    Preferences::GetInstance()->FramePlaybackCacheSize = 100;
+    PlainScreen plain;
+    MediaFramePlayback sequence;
+    sequence.Open(GetPath(0), 0, {&plain}, entry);
+    ASSERT_TRUE(screen.WaitFor([&] { return plain.shown == 0; }));
+    sequence.Play(20, 100);
+    for (int picture = 0, last = 99; picture < 20; ++picture) {
+        ASSERT_TRUE(screen.WaitFor([&] { return plain.shown > last || plain.ended; }));
+        ASSERT_FALSE(plain.ended) << "after " << picture << " pictures";
+        last = plain.shown;
+    }
+}
+
+/// The film has 25 frames a second and the sequence 24.
+TEST_F(Sequence, ComparedMediaShowTheSameFrameWhateverTheirRates)
+{
+    Make(120);
+    ASSERT_TRUE(MakeFilm(home / "a.mp4", {.frames = 120, .rate = "25"}));
+    ASSERT_TRUE(media.Probe(GetPath(0), entry));
+    for (const bool isFilmFirst : {true, false}) {
+        MovieListEntry filmEntry;
+        PlainScreen firstScreen, secondScreen;
+        MediaFFMpeg film;
+        MediaFramePlayback sequence;
+        MediaBase& first = isFilmFirst ? static_cast<MediaBase&>(film) : sequence;
+        MediaBase& second = isFilmFirst ? static_cast<MediaBase&>(sequence) : film;
+        const auto open = [&](MediaBase& which, const MediaOpenOptions& options) {
+            which.Open(&which == &film ? home / "a.mp4" : GetPath(0), 0, options, &which == &film ? filmEntry : entry);
+        };
+        open(first, {&firstScreen});
+        open(second, {.screen = &secondScreen, .isSecondary = true, .clock = first.GetClock()});
+        const auto bothShow = [&](int frame) {
+            return screen.WaitFor([&] {
+                second.ShowDueFrame();
+                return ReadNumber(first.GetFrameBuffer()) == frame && ReadNumber(second.GetFrameBuffer()) == frame;
+            });
+        };
+        second.Play(0, 100);
+        first.Play(0, 100);
+        EXPECT_TRUE(bothShow(100)) << isFilmFirst;
+        first.SetFrameRange(0, 105);
+        second.Play(1, 100);
+        first.Play(1, 100);
+        EXPECT_TRUE(bothShow(105)) << isFilmFirst;
+        EXPECT_EQ(second.GetCurrentFrame(), 105);
+    }
 }
 
 TEST_F(Sequence, FloatsStayAsTheUserWants)

@@ -241,6 +241,21 @@ TEST_F(Playback, FramesForExportComeAtOnce)
     EXPECT_EQ(screen.GetLast(), -1);
 }
 
+/// The sound card moves the clock both ways, also across the end of the last frame.
+TEST_F(Playback, TheClockMayGoBackAtTheEnd)
+{
+    OpenFilm({.frames = 24}, 23);
+    const std::jthread card([clock = film.GetClock()](const std::stop_token& stop) {
+        for (bool isPast = false; !stop.stop_requested(); isPast = !isPast)
+            clock->SetTime(isPast ? 1001 : 998);
+    });
+    EXPECT_TRUE(screen.WaitFor([&] {
+        film.SetPlaybackSpeed(1);
+        return screen.CountEnds() >= 100;
+    }));
+    EXPECT_EQ(screen.GetShown(), std::vector<int>{23});
+}
+
 TEST_F(Playback, TheItemLearnsWhatTheFilmIs)
 {
     FilmOptions options;

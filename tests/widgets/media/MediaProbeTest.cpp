@@ -7,6 +7,12 @@
 #include "common/foundations/MediaCipher.h"
 #include "common/session/MovieListEntry.h"
 #include "common/transfer/FileTransferAccount.h"
+#include "widgets/media/MakeMedia.h"
+#include "widgets/media/MediaBase.h"
+
+#include <cstring>
+#include <filesystem>
+#include <random>
 
 namespace
 {
@@ -75,6 +81,52 @@ TEST_F(Probing, TellsWhatAFileIs)
         EXPECT_EQ(GetThumbnailSize(item, {}), test.thumbnail) << test.name;
     }
     EXPECT_EQ(Probe("text").mediaKind, MediaKind_Unknown);
+}
+
+TEST_F(Probing, PicturesThatOnlyTheFilmLibraryReadsAreFilmsOfOneFrame)
+{
+    for (const auto& [name, options] : {std::pair("a %d.bmp", ""), {"a.sgi", "-depth 16"}}) {
+        ASSERT_EQ(std::system(("convert " + home / "still.png " + options + " " + home / ("made." + GetFileExtension(name))).c_str()), 0);
+        std::filesystem::rename(home / ("made." + GetFileExtension(name)), home / name);
+        MovieListEntry item = Probe(name);
+        EXPECT_EQ(item.width, 320) << name;
+        EXPECT_EQ(item.totalFrames, 1) << name;
+        const std::unique_ptr<MediaBase> media = MakeMedia(item.mediaKind, false, true, {});
+        ASSERT_TRUE(media) << name;
+        media->Open(home / name, 0, {.forExport = true}, item);
+        EXPECT_EQ(media->GetFrameBuffer().height, 200) << name;
+    }
+}
+
+TEST_F(Probing, AFilmWithoutADurationHasItsRateAllTheSame)
+{
+    ASSERT_TRUE(MakeFilm(home / "a.m2v", {.frames = 50, .rate = "25", .encoding = "-c:v mpeg2video"}));
+    const MovieListEntry item = Probe("a.m2v");
+    EXPECT_EQ(item.framesPerSecond, 25);
+    EXPECT_EQ(item.duration, 2000);
+}
+
+TEST_F(Probing, CutAndDamagedPaintingsAreRefusedWithoutACrash)
+{
+    std::mt19937 random(2);
+    for (const std::string kind : {"psd", "pict"}) {
+        const std::string path = home / ("whole." + kind);
+        ASSERT_EQ(std::system(("convert " + home / "still.png " + path).c_str()), 0);
+        const Image picture = LoadImageFile(path).bitmap;
+        ASSERT_TRUE(picture) << kind;
+        EXPECT_EQ(std::memcmp(FreeImage_GetBits(picture.get()), FreeImage_GetBits(MakePattern(320, 200).get()), 320 * 200 * 3), 0);
+        const std::string whole = TestHome::Slurp(path);
+        for (size_t part = 1; part < 20; ++part) {
+            home.Put("cut.png", whole.substr(0, whole.size() * part / 20));
+            EXPECT_EQ(Probe("cut.png").mediaKind, MediaKind_Unknown) << kind << " " << part;
+        }
+        for (int turn = 0; turn < 30; ++turn) { // some of these are pictures still
+            std::string damaged = whole;
+            for (int count = 0; count < 200; ++count)
+                damaged[700 + random() % (whole.size() - 700)] = static_cast<char>(random());
+            DecodeImage(damaged);
+        }
+    }
 }
 
 TEST_F(Probing, KnowsEncryptedMediaOnlyInItsSession)

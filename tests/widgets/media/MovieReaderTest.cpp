@@ -78,6 +78,19 @@ const Case cases[] = {
     {"Mpeg2",
      "a.mpg",
      {.rate = "25", .encoding = "-c:v mpeg2video -bf 2 -q:v 2 -g 15", .filters = ",noise=alls=40:allf=t"}},
+    // These do not store when each picture is shown.
+    {"H264InAvi", "a.avi", {.encoding = "-c:v libx264 -g 40 -bf 3"}},
+    {"H264InAsf", "a.asf", {.encoding = "-c:v libx264 -g 40 -bf 3"}},
+    {"OpenGroupsInAvi", "a.avi", {.encoding = "-c:v libx264 -g 30 -bf 3 -x264-params open-gop=1"}},
+    {"H264InProgramStream", "a.mpg", {.encoding = "-c:v libx264 -g 40 -bf 3"}},
+    {"LargeH264InProgramStream",
+     "a.mpg",
+     {.encoding = "-c:v libx264 -g 40 -bf 3", .filters = ",noise=alls=40:allf=t"}},
+    {"BareH264", "a.h264", {.encoding = "-c:v libx264 -g 40 -bf 3"}},
+    {"BareHevc",
+     "a.hevc",
+     {.frames = 150, .encoding = "-c:v libx265 -preset ultrafast -x265-params log-level=none:pools=2:keyint=40"}},
+    {"BareMpeg2", "a.m2v", {.encoding = "-c:v mpeg2video -bf 2 -q:v 2 -g 15"}},
     {"Vp9", "a.webm", {.frames = 120, .encoding = "-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -g 60"}},
 };
 
@@ -128,6 +141,42 @@ TEST(MovieReader, ACutFilmEndsWithItsLastWholeFrame)
     EXPECT_LT(last, 200);
     EXPECT_EQ(ReadNumber(film.Seek(last)), last);
     EXPECT_FALSE(film.Next());
+}
+
+/// A film that was cut without encoding it anew keeps hidden frames from before the cut.
+TEST(MovieReader, AnEditListMayBeginAnywhere)
+{
+    const TestHome home;
+    for (const std::string encoding : {"-c:v mpeg2video -q:v 2 -g 12 -bf 2", "-c:v libx264 -g 250 -bf 3",
+                                       "-c:v libx264 -g 12 -bf 2 -x264-params open-gop=1:b-adapt=0"}) {
+        ASSERT_TRUE(MakeFilm(home / "a.mov", {.frames = 72, .encoding = encoding}));
+        for (const auto& [start, first] : {std::pair("1.9", 46), {"2.2", 53}, {"2.9", 70}}) {
+            SCOPED_TRACE(encoding + " from " + start);
+            const std::string path = home / (first == 46 ? "b.mov" : "b.mp4");
+            ASSERT_EQ(std::system(("ffmpeg -nostdin -v error -y -ss " + std::string(start) + " -i " + home / "a.mov" + " -c copy " + path).c_str()), 0);
+            MovieReader film(2);
+            ASSERT_TRUE(film.Open(path, {}, true));
+            ASSERT_EQ(film.GetFrameCount(), 72 - first);
+            for (const int frame : {0, 71 - first, 1}) {
+                film.Rest();
+                EXPECT_EQ(ReadNumber(film.Seek(frame)), first + frame);
+            }
+            for (int frame = 0; frame < film.GetFrameCount(); ++frame)
+                EXPECT_EQ(ReadNumber(film.Read(frame)), first + frame);
+        }
+    }
+}
+
+TEST(MovieReader, AJumpIntoALongDamagedEndGivesTheLastWholeFrame)
+{
+    const TestHome home;
+    const std::string path = home / "a.mov";
+    ASSERT_TRUE(MakeFilm(path, {.encoding = "-c:v prores_ks -movflags faststart"}));
+    Damage(path, 0.3, static_cast<int>(static_cast<double>(std::filesystem::file_size(path)) * 0.7));
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(path, {}));
+    EXPECT_LT(film.GetFrameCount(), 120);
+    EXPECT_GT(ReadNumber(film.Seek(299)), 60);
 }
 
 TEST(MovieReader, TimesCountFromTheFirstFrame)
@@ -184,10 +233,9 @@ TEST(MovieReader, OnlyFilmsAreOpened)
     home.Put("empty.mp4", "");
     ASSERT_EQ(std::system(("ffmpeg -nostdin -v error -f lavfi -i sine -t 1 " + home / "sound.m4a").c_str()),
               0);
-    ASSERT_EQ(
-        std::system(("ffmpeg -nostdin -v error -f lavfi -i testsrc -frames:v 1 " + home / "a.png").c_str()),
-        0);
-    for (const char* name : {"a.txt", "a.nfo", "empty.mp4", "sound.m4a", "a.png", "missing.mp4"})
+    ASSERT_TRUE(MakeFilm(home / "a.dpx", {.frames = 1, .encoding = ""}));
+    std::filesystem::rename(home / "a.dpx", home / "scan.mov");
+    for (const char* name : {"a.txt", "a.nfo", "empty.mp4", "sound.m4a", "scan.mov", "missing.mp4"})
         EXPECT_FALSE(MovieReader(2).Open(home / name, {})) << name;
 }
 

@@ -105,6 +105,18 @@ struct SoundOfFilm : testing::TestWithParam<const char*> {
     std::vector<int16_t> source;
 };
 
+/// After a loop or a long jump back the clock still stands at the end while the first sound is read.
+TEST_P(SoundOfFilm, MayComeLongBeforeTheClock)
+{
+    clock.SetTime(60000);
+    DecodeAll(0);
+    clock.SetTime(0);
+    DecodeAll(1);
+    sound->SetPassage(1);
+    sound->SetPlaying(true);
+    EXPECT_EQ(CountWrong(Listen(1000, rate, 1024), source, rate), 0);
+}
+
 TEST_P(SoundOfFilm, IsHeardWithoutABreakWhateverTheCardAsksFor)
 {
     for (const int atOnce : {512, 2048, 1000}) {

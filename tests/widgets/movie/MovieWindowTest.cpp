@@ -8,6 +8,8 @@
 #include "tests/support/RecordingCommunication.h"
 #include "tests/support/TestHome.h"
 #include "tests/support/Windows.h"
+#include "tests/widgets/media/PdfFixtures.h"
+#include "tests/widgets/media/TestFilm.h"
 #include "tests/widgets/movie/ScreenPicture.h"
 #include "widgets/media/MediaBase.h"
 #include "widgets/media/MediaFreeImageFrame.h"
@@ -369,6 +371,82 @@ TEST_F(MovieWindowTest, TheChosenColourSpaceIsThatOfTheShownItem)
     EXPECT_TRUE(WaitFor([&] { return Pixel(100, 75) == 0x808080; }));
     window->StopMedia();
     EXPECT_EQ(ocio.GetColourSpace(true), "");
+}
+
+TEST_F(MovieWindowTest, AStackedPictureCoversTheOtherWhateverItsAlpha)
+{
+    const Image clear(FreeImage_AllocateT(FIT_RGBAF, 1, 1));
+    *reinterpret_cast<FIRGBAF*>(FreeImage_GetBits(clear.get())) = {0, 0, 1, 0};
+    Add(0, SaveFields("first.png", 1, 1, {red}));
+    const std::string second = Save(clear, FIF_TIFF, home / "second.tif");
+    Add(1, second);
+    state->playList.LinkMovie(0, 1);
+    state->view->compareMode = CompareMode_Stacked;
+    state->view->compareOpacity = 1;
+    Show(100, 100);
+    Open(second);
+    EXPECT_TRUE(WaitFor([&] { return Pixel(50, 50) == blue; }));
+}
+
+TEST_F(MovieWindowTest, APageKnowsTheWidthOfTheWindowFromTheStart)
+{
+    home.Put("a.pdf", MakePdf({{100, 100}}));
+    Add(0, home / "a.pdf").mediaKind = MediaKind_Pdf;
+    Show(300, 200);
+    Open();
+    Open();
+    EXPECT_EQ(window->GetMediaWidth(), 300);
+    Show(400, 200);
+    EXPECT_TRUE(WaitFor([&] { return window->GetMediaWidth() == 400 && Pixel(200, 100) == red; }));
+}
+
+/// The driver reads these when the first window is made.
+struct OldGl {
+    OldGl()
+    {
+        setenv("MESA_GL_VERSION_OVERRIDE", "2.1", 1);
+        setenv("MESA_EXTENSION_OVERRIDE", "-GL_ARB_texture_swizzle -GL_EXT_texture_swizzle", 1);
+    }
+};
+struct MovieWindowOnOldGl : OldGl, MovieWindowTest {};
+
+TEST_F(MovieWindowOnOldGl, RedStaysRed)
+{
+    home.Put("a.pdf", MakePdf({{100, 100}}));
+    Add(0, home / "a.pdf").mediaKind = MediaKind_Pdf;
+    Show(100, 100);
+    Open();
+    EXPECT_TRUE(WaitFor([&] { return Pixel(50, 50) == red; }));
+}
+
+TEST_F(MovieWindowTest, AFrameThatWasTakenGetsPainted)
+{
+    ASSERT_TRUE(MakeFilm(home / "a.mp4", {.frames = 8}));
+    Add(0, home / "a.mp4").mediaKind = MediaKind_Movie;
+    Show(filmWidth, filmHeight);
+    Open();
+    MediaHolder& holder = window->GetMediaHolder();
+    const auto isTaken = [&](int number) { return holder.GetMedia(0)->GetFrameBuffer().frame == number; };
+    const auto expectShown = [&](int number, const std::function<void()>& jump) {
+        RunFor(200); // until nothing else repaints the window
+        const int before = framesShown;
+        jump();
+        EXPECT_TRUE(WaitFor([&] {
+            return framesShown > before && (Pixel(8, 16) > 0x808080) == (number % 2 == 1);
+        })) << number;
+    };
+    const auto jumpWhileLocked = [&](int number, const auto& /* lock */) {
+        for (holder.SetCurrentFrame(number); !isTaken(number);)
+            std::this_thread::yield();
+        const std::lock_guard paintHasEnded(holder.GetLock());
+    };
+    expectShown(1, [&] { jumpWhileLocked(1, state->playList.GetLock()); });
+    expectShown(2, [&] { jumpWhileLocked(2, state->GetDisplayStore()); });
+    expectShown(3, [&] {
+        const std::lock_guard nobodyElsePaints(holder.GetLock());
+        for (holder.SetCurrentFrame(3); !isTaken(3);)
+            window->RenderToBitmap({16, 16});
+    });
 }
 
 TEST_F(MovieWindowTest, ABrokenFileLeavesABlackWindowThatLivesOn)

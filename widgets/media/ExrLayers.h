@@ -1,0 +1,14 @@
+#pragma once
+
+#include "widgets/media/ExrFile.h"
+
+#include <string>
+#include <vector>
+
+/// Groups the channels of one part of a file, given in the order of its header, and adds them to the layers
+/// of the parts before it.
+void AddExrLayers(std::vector<ExrLayer>& layers, int part, const std::string& partName,
+                  const std::vector<std::string>& channels);
+
+/// The layer holds brightness and two colour differences instead of red, green and blue.
+bool IsLuminanceAndChroma(const ExrLayer& layer);

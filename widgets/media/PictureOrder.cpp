@@ -1,0 +1,148 @@
+#include "widgets/media/PictureOrder.h"
+
+#include "widgets/media/FfmpegPointers.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+/// One frame: one packet, or one for each of its two fields.
+struct Picture {
+    int period = 0; ///< the numbers begin again in each
+    int number = 0;
+    size_t firstPacket = 0;
+    size_t packetCount = 1;
+};
+
+/// Reads the pictures' numbers out of their headers, without decoding them.
+class PictureCounter
+{
+public:
+    explicit PictureCounter(const AVStream& stream)
+        : parser(av_parser_init(stream.codecpar->codec_id), &av_parser_close),
+          codec(avcodec_alloc_context3(nullptr))
+    {
+        if (parser && codec && avcodec_parameters_to_context(codec.get(), stream.codecpar) >= 0)
+            parser->flags |= PARSER_FLAG_COMPLETE_FRAMES;
+        else
+            parser.reset();
+    }
+    explicit operator bool() const { return parser != nullptr; }
+
+    /// True when decoding can begin with the packet.
+    bool Add(const AVPacket& packet, size_t place)
+    {
+        uint8_t* data = nullptr;
+        int size = 0;
+        av_parser_parse2(parser.get(), codec.get(), &data, &size, packet.data, packet.size, AV_NOPTS_VALUE,
+                         AV_NOPTS_VALUE, -1);
+        const AVPictureStructure structure = parser->picture_structure;
+        const bool isField =
+            structure == AV_PICTURE_STRUCTURE_TOP_FIELD || structure == AV_PICTURE_STRUCTURE_BOTTOM_FIELD;
+        if (isField && firstField && *firstField != structure && codec->codec_id == AV_CODEC_ID_H264) {
+            firstField.reset();
+            ++pictures.back().packetCount;
+            return false;
+        }
+        firstField = isField ? std::optional(structure) : std::nullopt;
+        const bool isKey = packet.flags & AV_PKT_FLAG_KEY;
+        const int number = parser->output_picture_number;
+        if (pictures.empty() || ((isKey || parser->key_frame == 1) && number <= highest)) {
+            ++period;
+            highest = number;
+        }
+        highest = std::max(highest, number);
+        pictures.push_back({period, number, place});
+        return isKey;
+    }
+
+    std::vector<Picture> pictures; ///< in the order of decoding
+
+private:
+    std::unique_ptr<AVCodecParserContext, decltype(&av_parser_close)> parser;
+    CodecPointer codec;
+    std::optional<AVPictureStructure> firstField; ///< which waits for the second one
+    int period = 0;
+    int highest = 0;
+};
+
+/// The times of decoding serve when every picture has one: they keep the pauses of the film. Otherwise the
+/// frames follow each other at the film's rate.
+std::vector<int64_t> MakeStamps(const AVStream& stream, double frameRate,
+                                const std::vector<PictureOrder::Packet>& packets,
+                                const std::vector<Picture>& pictures)
+{
+    std::vector<int64_t> stamps;
+    for (const Picture& picture : pictures) {
+        const int64_t time = packets[picture.firstPacket].decodingTime;
+        if (time != AV_NOPTS_VALUE && (stamps.empty() || time > stamps.back()))
+            stamps.push_back(time);
+    }
+    const bool hasAll = stamps.size() == pictures.size();
+    const int64_t first = stamps.empty() ? 0 : stamps.front();
+    const int64_t start = stream.start_time == AV_NOPTS_VALUE ? first : stream.start_time;
+    const double step = std::max(1 / av_q2d(stream.time_base) / (frameRate > 0 ? frameRate : 25), 1.0);
+    stamps.resize(pictures.size());
+    for (size_t frame = 0; frame < stamps.size(); ++frame)
+        stamps[frame] = start + (hasAll ? stamps[frame] - first : std::llround(double(frame) * step));
+    return stamps;
+}
+
+} // namespace
+
+bool PictureOrder::CanBeFound(const AVStream& stream)
+{
+    return stream.codecpar->codec_id == AV_CODEC_ID_H264 || stream.codecpar->codec_id == AV_CODEC_ID_HEVC;
+}
+
+std::shared_ptr<const PictureOrder> PictureOrder::Find(const AVStream& stream, double frameRate,
+                                                       const std::function<bool(AVPacket&)>& readPacket)
+{
+    const auto order = std::make_shared<PictureOrder>();
+    std::vector<Packet>& packets = order->packets;
+    PictureCounter counter(stream);
+    const PacketPointer packet(av_packet_alloc());
+    for (; counter && readPacket(*packet); av_packet_unref(packet.get())) {
+        if (packet->stream_index != stream.index)
+            continue;
+        const auto [entry, isNew] =
+            order->places.try_emplace({packet->pos, packet->dts, packet->size}, packets.size());
+        if (!isNew || (packet->pos < 0 && packet->dts == AV_NOPTS_VALUE))
+            entry->second.reset();
+        const bool isKey = counter.Add(*packet, packets.size());
+        packets.push_back({packet->pos, packet->dts, packet->size, isKey});
+    }
+
+    std::vector<Picture>& pictures = counter.pictures;
+    order->stamps = MakeStamps(stream, frameRate, packets, pictures);
+    std::stable_sort(pictures.begin(), pictures.end(), [](const Picture& one, const Picture& other) {
+        return std::tie(one.period, one.number) < std::tie(other.period, other.number);
+    });
+    for (size_t frame = 0; frame < pictures.size(); ++frame) {
+        for (size_t field = 0; field < pictures[frame].packetCount; ++field)
+            packets[pictures[frame].firstPacket + field].stamp = order->stamps[frame];
+    }
+    return order;
+}
+
+std::optional<size_t> PictureOrder::Recognise(const AVPacket& packet) const
+{
+    const auto found = places.find({packet.pos, packet.dts, packet.size});
+    return found == places.end() ? std::nullopt : found->second;
+}
+
+size_t PictureOrder::FindKey(int64_t stamp) const
+{
+    const auto key = std::find_if(packets.rbegin(), packets.rend(),
+                                  [stamp](const Packet& packet) { return packet.isKey && packet.stamp <= stamp; });
+    return key == packets.rend() ? 0 : static_cast<size_t>(packets.rend() - key) - 1;
+}
+
+size_t PictureOrder::FindLandmark(size_t place) const
+{
+    while (place > 0 && packets[place].position < 0)
+        --place;
+    return place;
+}

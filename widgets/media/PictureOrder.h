@@ -1,0 +1,48 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <memory>
+#include <optional>
+#include <tuple>
+#include <vector>
+
+struct AVPacket;
+struct AVStream;
+
+/// When each picture of an H.264 or HEVC film is shown, for files that do not tell: AVI and ASF store only
+/// the times of decoding, MPEG program streams the times of some pictures, and bare streams none. The order
+/// is taken from the numbers in the pictures themselves. A packet is known by its place in the row of all.
+class PictureOrder
+{
+public:
+    struct Packet {
+        int64_t position;     ///< in the file, as the file tells it, or -1
+        int64_t decodingTime; ///< as the file tells it, or AV_NOPTS_VALUE
+        int size;
+        bool isKey;
+        int64_t stamp = 0; ///< when it is shown
+    };
+
+    static bool CanBeFound(const AVStream& stream);
+    /// `readPacket` gives the packets of the file from its start, and false after the last one.
+    static std::shared_ptr<const PictureOrder> Find(const AVStream& stream, double frameRate,
+                                                    const std::function<bool(AVPacket&)>& readPacket);
+
+    const std::vector<int64_t>& GetStamps() const { return stamps; } ///< ascending, one a frame
+    const std::vector<Packet>& GetPackets() const { return packets; }
+
+    /// The place of a packet that was read after a jump; nothing when it cannot be told from others.
+    std::optional<size_t> Recognise(const AVPacket& packet) const;
+    size_t FindKey(int64_t stamp) const; ///< the last packet from which the frame can be decoded
+    /// The last packet up to this one that the file can jump to; 0 for the start of the file.
+    size_t FindLandmark(size_t place) const;
+
+private:
+    using Marks = std::tuple<int64_t, int64_t, int>; ///< position, time of decoding and size
+
+    std::vector<Packet> packets;
+    std::vector<int64_t> stamps;
+    std::map<Marks, std::optional<size_t>> places;
+};
