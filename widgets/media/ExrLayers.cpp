@@ -43,8 +43,9 @@ static std::vector<std::string> ChooseChannels(std::vector<std::string> channels
 void AddExrLayers(std::vector<ExrLayer>& layers, int part, const std::string& partName,
                   const std::vector<std::string>& channels)
 {
-    const bool hasChroma = part == 0 && std::all_of(luminanceAndChroma.begin(), luminanceAndChroma.end(),
-                                                    [&](const std::string& name) { return Has(channels, name); });
+    const bool hasChroma =
+        part == 0 && std::all_of(luminanceAndChroma.begin(), luminanceAndChroma.end(),
+                                 [&](const std::string& name) { return Has(channels, name); });
     std::vector<ExrLayer> found;
     for (const std::string& channel : channels) {
         const std::string name = GetLayerName(channel, hasChroma);

@@ -10,7 +10,8 @@ FrameCache::FrameCache(std::vector<std::string> files, const Settings& settings,
     : paths(std::move(files)), count(static_cast<int>(paths.size())),
       capacity(static_cast<int>(std::clamp<int64_t>(
           settings.memory / std::max<int64_t>(settings.frameBytes, 1), 4, std::max(count, 4)))),
-      threadCount(std::clamp(settings.threads, 1, 64)), decoder(std::move(decodeFile)), changed(std::move(onChanged)), frames(paths.size())
+      threadCount(std::clamp(settings.threads, 1, 64)), decoder(std::move(decodeFile)),
+      changed(std::move(onChanged)), frames(paths.size())
 {
     for (int index = 0; index < threadCount; ++index)
         threads.emplace_back([this](const std::stop_token& stop) { Work(stop); });
@@ -122,7 +123,8 @@ bool FrameCache::MakeRoomFor(int frame)
     const int newest = pace > 0 ? FindLast(0, position) : -1; // it may still be waiting for the screen
     int last = -1;
     for (int other = 0; other < count; ++other) {
-        if (frames[other].state == State::Decoded && other != newest && (last == -1 || GetDistance(other) > GetDistance(last)))
+        if (frames[other].state == State::Decoded && other != newest &&
+            (last == -1 || GetDistance(other) > GetDistance(last)))
             last = other;
     }
     if (last == -1 || GetDistance(last) <= GetDistance(frame))

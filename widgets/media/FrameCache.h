@@ -18,8 +18,8 @@
 /// first one, as a loop shows them. When the memory is full, the frame that would be needed last makes room
 /// for one that is needed earlier. The one before the current frame stays, for a step back.
 ///
-/// Pictures that are decoded more slowly than they are played would all come too late. Then only every second,
-/// third... frame is decoded, far enough ahead to be there when it is due.
+/// Pictures that are decoded more slowly than they are played would all come too late. Then only every
+/// second, third... frame is decoded, far enough ahead to be there when it is due.
 class FrameCache
 {
 public:
@@ -39,7 +39,7 @@ public:
     FrameCache(const FrameCache&) = delete;
     FrameCache& operator=(const FrameCache&) = delete;
 
-    void SetPosition(int frame); ///< the current frame
+    void SetPosition(int frame);          ///< the current frame
     void SetPace(double framesPerSecond); ///< at which the position moves on; 0 while it rests
 
     State GetState(int frame) const;
@@ -76,7 +76,7 @@ private:
     int position = 0;
     double pace = 0;
     double decodingSeconds = 0; ///< that one picture has taken lately
-    int held = 0; ///< frames that are in memory, or on the way to it
+    int held = 0;               ///< frames that are in memory, or on the way to it
 
     std::vector<std::jthread> threads; ///< last: they use everything above
 };

@@ -23,7 +23,8 @@ public:
     std::string GetName() const override;
 
     int GetFrameCount() const override { return static_cast<int>(pictures.size()); }
-    void SetCurrentFrame(int frame) override; ///< the layer before stays when there is no such, or it is damaged
+    void
+    SetCurrentFrame(int frame) override; ///< the layer before stays when there is no such, or it is damaged
     std::vector<std::string> GetLayerNames() const;
 
 private:

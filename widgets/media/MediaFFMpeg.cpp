@@ -547,7 +547,9 @@ size_t MediaFFMpeg::CountDueFrames() const
     const double now = clock->GetTime();
     const int leading = clock->GetShownFrame();
     const auto isDue = [&](const QueuedFrame& frame) {
-        const bool isTime = !isDriven ? frame.time <= now + 1 : speed > 0 ? frame.index <= leading : frame.index >= leading;
+        const bool isTime = !isDriven   ? frame.time <= now + 1
+                            : speed > 0 ? frame.index <= leading
+                                        : frame.index >= leading;
         return isTime && frame.lap == lap && frame.index <= GetLastShown() && frame.IsReady();
     };
     return static_cast<size_t>(std::find_if_not(queue.begin(), queue.end(), isDue) - queue.begin());

@@ -201,7 +201,8 @@ void MediaFramePlayback::ExamineFirstFile(const std::string& path, const MovieLi
         file = LoadImageFile(path);
     fileFormat = file.format;
     isOfScans = GetImageFormatName(fileFormat) == "DPX" || GetImageFormatName(fileFormat) == "CINEON";
-    format = file.bitmap ? GetFormat(FreeImage_GetImageType(file.bitmap.get()), floatRenderType) : Format::Bgrx8;
+    format =
+        file.bitmap ? GetFormat(FreeImage_GetImageType(file.bitmap.get()), floatRenderType) : Format::Bgrx8;
     width = file.bitmap ? static_cast<int>(FreeImage_GetWidth(file.bitmap.get())) : entry.width;
     height = file.bitmap ? static_cast<int>(FreeImage_GetHeight(file.bitmap.get())) : entry.height;
 }
@@ -292,7 +293,8 @@ int MediaFramePlayback::GetCurrentFrame() const
 {
     // The time of a frame is rarely a number that the computer can write down.
     constexpr double rounding = 1e-4;
-    const int frame = isDriven ? clock->GetShownFrame() : static_cast<int>(std::floor(clock->GetTime() * rate / 1000 + rounding));
+    const int frame = isDriven ? clock->GetShownFrame()
+                               : static_cast<int>(std::floor(clock->GetTime() * rate / 1000 + rounding));
     return std::clamp(frame, 0, std::max(frameCount - 1, 0));
 }
 

@@ -77,7 +77,7 @@ private:
     int frameCount = 0;
     MediaFrameBuffer::Format format = MediaFrameBuffer::Format::None;
     int fileFormat = -1;
-    bool isOfScans = false; ///< which are read without FreeImage
+    bool isOfScans = false;          ///< which are read without FreeImage
     std::optional<ExrCanvas> canvas; ///< of EXR frames, which are as well
     std::vector<int64_t> frameTimes;
     std::shared_ptr<PlaybackClock> clock;

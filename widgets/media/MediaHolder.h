@@ -62,7 +62,7 @@ public:
     bool IsFreeImageFrame(int eye) const;
     bool IsPDF(int eye) const;
     std::vector<std::string> GetLayerNames() const; ///< of an EXR picture, whose frames they are
-    SequenceParts GetSequenceParts() const; ///< none unless several films are played as one
+    SequenceParts GetSequenceParts() const;         ///< none unless several films are played as one
 
     // -- Playing ------------------------------------------------------------------------------------------
 

@@ -213,9 +213,11 @@ bool MovieFile::SeekToStart()
     const int64_t start = picture->start_time == AV_NOPTS_VALUE ? 0 : picture->start_time;
     // An edit list hides the frames before the cut, but the first ones after it are decoded from them.
     const AVIndexEntry* first = avformat_index_get_entry(picture, 0);
-    if (first && first->timestamp < std::min<int64_t>(start, 0) && seek(first->timestamp, AVSEEK_FLAG_BACKWARD))
+    if (first && first->timestamp < std::min<int64_t>(start, 0) &&
+        seek(first->timestamp, AVSEEK_FLAG_BACKWARD))
         return true;
-    return avformat_seek_file(format, picture->index, INT64_MIN, std::min<int64_t>(start, 0), start, 0) >= 0 ||
+    return avformat_seek_file(format, picture->index, INT64_MIN, std::min<int64_t>(start, 0), start, 0) >=
+               0 ||
            seek(start, AVSEEK_FLAG_BACKWARD) || seek(0, AVSEEK_FLAG_BYTE);
 }
 

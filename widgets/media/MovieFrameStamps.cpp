@@ -119,7 +119,8 @@ std::vector<int64_t> MovieFile::ReadFrameStamps()
 {
     order.reset();
     const std::string_view kind = format->iformat->name;
-    if ((kind == "avi" || kind == "asf") && picture->codecpar->video_delay > 0 && PictureOrder::CanBeFound(*picture))
+    if ((kind == "avi" || kind == "asf") && picture->codecpar->video_delay > 0 &&
+        PictureOrder::CanBeFound(*picture))
         return FindPictureOrder();
 
     const bool steady = av_cmp_q(picture->avg_frame_rate, picture->r_frame_rate) == 0 &&

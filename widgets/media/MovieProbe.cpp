@@ -65,7 +65,14 @@ bool WriteFilmThumbnail(MovieReader& reader, const std::string& path,
     const MovieFrame frame = reader.Seek(wanted >= 0 && wanted < last ? wanted : last);
     if (!frame)
         return false;
-    const FrameConverter converter({reader.GetWidth(), reader.GetHeight()});
+    // The converter makes a large frame smaller much faster than FreeImage does.
+    constexpr int wideEnough = 1024;
+    FrameConverter::Options size{reader.GetWidth(), reader.GetHeight()};
+    while (size.width > wideEnough && size.width % 2 == 0 && size.height % 2 == 0) {
+        size.width /= 2;
+        size.height /= 2;
+    }
+    const FrameConverter converter(size);
     const MediaFrameBuffer pixels = converter.Convert(frame.index, frame.picture);
     if (!pixels)
         return false;

@@ -8,6 +8,7 @@ extern "C" {
 
 #include <algorithm>
 #include <cmath>
+#include <malloc.h>
 
 /// What waits between the file and whoever asks for frames.
 struct MovieReader::Decoder {
@@ -52,12 +53,31 @@ struct MovieReader::Decoder {
     }
 };
 
+static bool CanLeaveOutFrames(const AVCodecContext& codec)
+{
+    return codec.codec_id == AV_CODEC_ID_H264 || codec.codec_id == AV_CODEC_ID_HEVC;
+}
+
+static CodecPointer MakeCodec(const AVStream& stream, int threads)
+{
+    const AVCodec* codec = avcodec_find_decoder(stream.codecpar->codec_id);
+    CodecPointer context(codec ? avcodec_alloc_context3(codec) : nullptr);
+    if (!context || avcodec_parameters_to_context(context.get(), stream.codecpar) < 0)
+        return nullptr;
+    context->thread_count = threads;
+    context->pkt_timebase = stream.time_base;
+    return avcodec_open2(context.get(), codec, nullptr) == 0 ? std::move(context) : nullptr;
+}
+
 MovieReader::MovieReader(int threads) : decoder(std::make_unique<Decoder>())
 {
     decoder->threads = threads;
 }
 
-MovieReader::~MovieReader() = default;
+MovieReader::~MovieReader()
+{
+    Rest();
+}
 
 // -- The film
 
@@ -79,7 +99,7 @@ bool MovieReader::Open(const std::string& path, const std::optional<EncryptionKe
 /// Frames at the end of a cut or damaged file cannot be shown: the film ends before them.
 void MovieReader::TrimEnd()
 {
-    if (stamps->empty())
+    if (stamps->empty() || LooksWholeAtEnd())
         return;
     const MovieFrame last = Seek(GetFrameCount() - 1);
     if (last && last.index < GetFrameCount() - 1)
@@ -87,22 +107,34 @@ void MovieReader::TrimEnd()
             std::make_shared<const std::vector<int64_t>>(stamps->begin(), stamps->begin() + last.index + 1);
 }
 
+/// Decoding the last frame may take hundreds of others, and seconds. It is enough that all their packets are
+/// there and that a decoder which leaves out every picture finds nothing wrong in their headers.
+bool MovieReader::LooksWholeAtEnd()
+{
+    const CodecPointer checker =
+        CanLeaveOutFrames(*decoder->codec) ? MakeCodec(*file.GetPicture(), 1) : nullptr;
+    const int last = GetFrameCount() - 1;
+    if (!checker || !LandBefore(last, 0))
+        return false;
+    checker->skip_frame = AVDISCARD_ALL;
+    const FramePointer nothing(av_frame_alloc());
+    bool hasLast = false;
+    for (auto& packets = decoder->packets; !packets.empty() || ReadOne(); packets.pop_front()) {
+        const AVPacket& packet = *packets.front();
+        if ((packet.flags & AV_PKT_FLAG_CORRUPT) || avcodec_send_packet(checker.get(), &packet) < 0 ||
+            avcodec_receive_frame(checker.get(), nothing.get()) != AVERROR(EAGAIN))
+            return false;
+        hasLast = hasLast || (GetIndex(packet) == last && !(packet.flags & AV_PKT_FLAG_DISCARD));
+    }
+    if (hasLast)
+        Rest();
+    return hasLast;
+}
+
 bool MovieReader::OpenDecoder()
 {
-    const AVCodecParameters& parameters = *file.GetPicture()->codecpar;
-    const AVCodec* codec = avcodec_find_decoder(parameters.codec_id);
-    if (!codec)
-        return false;
-    decoder->codec.reset(avcodec_alloc_context3(codec));
-    AVCodecContext* context = decoder->codec.get();
-    if (!context || avcodec_parameters_to_context(context, &parameters) < 0)
-        return false;
-    context->thread_count = decoder->threads;
-    context->pkt_timebase = file.GetPicture()->time_base;
-    if (avcodec_open2(context, codec, nullptr) == 0)
-        return true;
-    decoder->codec.reset();
-    return false;
+    decoder->codec = MakeCodec(*file.GetPicture(), decoder->threads);
+    return decoder->codec != nullptr;
 }
 
 int MovieReader::GetPassage() const
@@ -114,7 +146,10 @@ void MovieReader::Rest()
 {
     decoder->ClearPackets();
     decoder->ClearFrames();
+    av_frame_unref(decoder->picture.get());
     decoder->codec.reset();
+    // Each of the decoder's threads had a heap of its own, which would keep the memory of its frames.
+    malloc_trim(0);
 }
 
 int MovieReader::GetWidth() const
@@ -238,11 +273,6 @@ void MovieReader::SkipTo(int frame)
 {
     decoder->wantedFrom = frame;
     DropPackets(frame);
-}
-
-static bool CanLeaveOutFrames(const AVCodecContext& codec)
-{
-    return codec.codec_id == AV_CODEC_ID_H264 || codec.codec_id == AV_CODEC_ID_HEVC;
 }
 
 /// Gives the decoder its next packet, or tells it that there is none.

@@ -79,6 +79,7 @@ private:
     struct Decoder;
     bool OpenDecoder();
     void TrimEnd();
+    bool LooksWholeAtEnd();
     int GetIndex(int64_t stamp) const;
     int GetIndex(const AVPacket& packet) const;
     bool IsPastEnd(int64_t stamp) const;

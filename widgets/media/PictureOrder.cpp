@@ -135,8 +135,9 @@ std::optional<size_t> PictureOrder::Recognise(const AVPacket& packet) const
 
 size_t PictureOrder::FindKey(int64_t stamp) const
 {
-    const auto key = std::find_if(packets.rbegin(), packets.rend(),
-                                  [stamp](const Packet& packet) { return packet.isKey && packet.stamp <= stamp; });
+    const auto key = std::find_if(packets.rbegin(), packets.rend(), [stamp](const Packet& packet) {
+        return packet.isKey && packet.stamp <= stamp;
+    });
     return key == packets.rend() ? 0 : static_cast<size_t>(packets.rend() - key) - 1;
 }
 

@@ -32,7 +32,8 @@ GlFormat GetGlFormat(Format format)
     case Format::Bgr8:
         return {GL_RGB8, GL_BGR, GL_UNSIGNED_BYTE};
     case Format::Bgrx8:
-        return CanSwizzle() ? GlFormat{GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE} : GlFormat{GL_RGB8, GL_BGRA, GL_UNSIGNED_BYTE};
+        return CanSwizzle() ? GlFormat{GL_RGBA8, GL_RGBA, GL_UNSIGNED_BYTE}
+                            : GlFormat{GL_RGB8, GL_BGRA, GL_UNSIGNED_BYTE};
     case Format::BgrHalf:
         return {GL_RGB16F, GL_BGR, GL_HALF_FLOAT};
     case Format::RgbFloat:

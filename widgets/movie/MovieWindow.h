@@ -133,7 +133,7 @@ private:
     GlContext glContext;
     std::atomic<VideoOutput*> videoOutput{nullptr};
     enum class DisplayState { New, Ready, Missing } displayState = DisplayState::New;
-    int refusals = 0; ///< how often X refused the GL context before the first paint
+    int refusals = 0;         ///< how often X refused the GL context before the first paint
     bool hasNewFrame = false; ///< on the graphics card, and not yet on the screen
     MovieIndex shownMovie = MovieIndex_Invalid;
     std::vector<ColourRange> openedRanges; ///< with which the shown films are decoded

@@ -157,8 +157,7 @@ void MeasureSequence(const char* name, const std::string& pattern, int frames,
         for (int thread = 0; thread < threads; ++thread) {
             workers.emplace_back([&] {
                 for (int frame = next++; frame < frames; frame = next++)
-                    pictures[static_cast<size_t>(frame)] =
-                        read(paths[static_cast<size_t>(frame)]);
+                    pictures[static_cast<size_t>(frame)] = read(paths[static_cast<size_t>(frame)]);
             });
         }
     };
@@ -240,7 +239,8 @@ int main(int argc, char** argv)
                         GetMedia("still_%04d.png", "1920x1080", 96, "-start_number 0 -pix_fmt rgb24"), 96);
     if (isWanted("media.sequence_exr")) {
         const std::string encoding = "-start_number 0 -pix_fmt gbrpf32le -format half -compression zip16";
-        MeasureSequence("media.sequence_exr", GetMedia("render_%04d.exr", "1920x1080", 48, encoding), 48, ReadHalfFloats);
+        MeasureSequence("media.sequence_exr", GetMedia("render_%04d.exr", "1920x1080", 48, encoding), 48,
+                        ReadHalfFloats);
     }
     if (isWanted("media.memory_growth"))
         MeasureMemory(largeFilm);

@@ -37,8 +37,8 @@ float ReadSample(const MediaFrameBuffer& buffer, int channel, int x, int y)
 }
 
 /// The picture is the window of the file, and its colours are these channels of the fixture.
-void ExpectPicture(const MediaFrameBuffer& buffer, const Imath::Box2i& window, const std::vector<int>& channels,
-                   float tolerance = 0)
+void ExpectPicture(const MediaFrameBuffer& buffer, const Imath::Box2i& window,
+                   const std::vector<int>& channels, float tolerance = 0)
 {
     ASSERT_EQ(buffer.width, window.size().x + 1);
     ASSERT_EQ(buffer.height, window.size().y + 1);
@@ -94,8 +94,24 @@ TEST_F(Exr, EveryBuildOfFileIsRead)
 
 TEST_F(Exr, LayersAreFrames)
 {
-    const Names channels = {"R", "G", "B", "A", "diffuse.R", "diffuse.G", "diffuse.B", "specular.R", "specular.G", "specular.B", "specular.A",
-                            "motion.u", "motion.v", "view.Combined.R", "view.Combined.G", "view.Combined.B", "view.Depth.Z", "view.Mist.Z"};
+    const Names channels = {"R",
+                            "G",
+                            "B",
+                            "A",
+                            "diffuse.R",
+                            "diffuse.G",
+                            "diffuse.B",
+                            "specular.R",
+                            "specular.G",
+                            "specular.B",
+                            "specular.A",
+                            "motion.u",
+                            "motion.v",
+                            "view.Combined.R",
+                            "view.Combined.G",
+                            "view.Combined.B",
+                            "view.Depth.Z",
+                            "view.Mist.Z"};
     ASSERT_TRUE(Open({{channels}}));
     ASSERT_TRUE(Open({{channels}}, 2));
     EXPECT_EQ(media.GetCurrentFrame(), 2);
@@ -191,10 +207,12 @@ TEST_F(Exr, FramesOfASequenceKeepTheirPlaceInEachPrecision)
         ASSERT_EQ(buffer.height, 70);
         for (int at = 0; at < 110 * 70 * 3; ++at) {
             const Imath::V2i place(at / 3 % 110 - 10, at / 3 / 110);
-            float value = windows[buffer.frame].intersects(place) ? GetExrSample(at % 3, place.x, place.y) : 0;
+            float value =
+                windows[buffer.frame].intersects(place) ? GetExrSample(at % 3, place.x, place.y) : 0;
             if (isOfBytes)
                 value = static_cast<float>(ToByte(value)) / 255;
-            ASSERT_EQ(ReadSample(buffer, at % 3, place.x + 10, place.y), value) << buffer.frame << ": " << place;
+            ASSERT_EQ(ReadSample(buffer, at % 3, place.x + 10, place.y), value)
+                << buffer.frame << ": " << place;
         }
     };
     const std::string first = home / "a.1000.exr";
@@ -205,7 +223,8 @@ TEST_F(Exr, FramesOfASequenceKeepTheirPlaceInEachPrecision)
         ASSERT_TRUE(sequence.Probe(first, entry));
         EXPECT_EQ(entry.width, 110);
         sequence.Open(first, 0, {}, entry);
-        ASSERT_TRUE(waiter.WaitFor([&] { return sequence.GetCachedFrameList() == std::vector<bool>(3, true); }));
+        ASSERT_TRUE(
+            waiter.WaitFor([&] { return sequence.GetCachedFrameList() == std::vector<bool>(3, true); }));
         for (int frame = 0; frame < 3; ++frame) {
             sequence.SetCurrentFrame(frame);
             ASSERT_TRUE(sequence.ShowDueFrame());

@@ -264,14 +264,16 @@ TEST_F(Sequence, ComparedMediaShowTheSameFrameWhateverTheirRates)
         MediaBase& first = isFilmFirst ? static_cast<MediaBase&>(film) : sequence;
         MediaBase& second = isFilmFirst ? static_cast<MediaBase&>(sequence) : film;
         const auto open = [&](MediaBase& which, const MediaOpenOptions& options) {
-            which.Open(&which == &film ? home / "a.mp4" : GetPath(0), 0, options, &which == &film ? filmEntry : entry);
+            which.Open(&which == &film ? home / "a.mp4" : GetPath(0), 0, options,
+                       &which == &film ? filmEntry : entry);
         };
         open(first, {&firstScreen});
         open(second, {.screen = &secondScreen, .isSecondary = true, .clock = first.GetClock()});
         const auto bothShow = [&](int frame) {
             return screen.WaitFor([&] {
                 second.ShowDueFrame();
-                return ReadNumber(first.GetFrameBuffer()) == frame && ReadNumber(second.GetFrameBuffer()) == frame;
+                return ReadNumber(first.GetFrameBuffer()) == frame &&
+                       ReadNumber(second.GetFrameBuffer()) == frame;
             });
         };
         second.Play(0, 100);

@@ -86,7 +86,10 @@ TEST_F(Probing, TellsWhatAFileIs)
 TEST_F(Probing, PicturesThatOnlyTheFilmLibraryReadsAreFilmsOfOneFrame)
 {
     for (const auto& [name, options] : {std::pair("a %d.bmp", ""), {"a.sgi", "-depth 16"}}) {
-        ASSERT_EQ(std::system(("convert " + home / "still.png " + options + " " + home / ("made." + GetFileExtension(name))).c_str()), 0);
+        ASSERT_EQ(std::system(("convert " + home / "still.png " + options + " " +
+                               home / ("made." + GetFileExtension(name)))
+                                  .c_str()),
+                  0);
         std::filesystem::rename(home / ("made." + GetFileExtension(name)), home / name);
         MovieListEntry item = Probe(name);
         EXPECT_EQ(item.width, 320) << name;
@@ -114,7 +117,9 @@ TEST_F(Probing, CutAndDamagedPaintingsAreRefusedWithoutACrash)
         ASSERT_EQ(std::system(("convert " + home / "still.png " + path).c_str()), 0);
         const Image picture = LoadImageFile(path).bitmap;
         ASSERT_TRUE(picture) << kind;
-        EXPECT_EQ(std::memcmp(FreeImage_GetBits(picture.get()), FreeImage_GetBits(MakePattern(320, 200).get()), 320 * 200 * 3), 0);
+        EXPECT_EQ(std::memcmp(FreeImage_GetBits(picture.get()),
+                              FreeImage_GetBits(MakePattern(320, 200).get()), 320 * 200 * 3),
+                  0);
         const std::string whole = TestHome::Slurp(path);
         for (size_t part = 1; part < 20; ++part) {
             home.Put("cut.png", whole.substr(0, whole.size() * part / 20));

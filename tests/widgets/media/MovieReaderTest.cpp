@@ -89,7 +89,8 @@ const Case cases[] = {
     {"BareH264", "a.h264", {.encoding = "-c:v libx264 -g 40 -bf 3"}},
     {"BareHevc",
      "a.hevc",
-     {.frames = 150, .encoding = "-c:v libx265 -preset ultrafast -x265-params log-level=none:pools=2:keyint=40"}},
+     {.frames = 150,
+      .encoding = "-c:v libx265 -preset ultrafast -x265-params log-level=none:pools=2:keyint=40"}},
     {"BareMpeg2", "a.m2v", {.encoding = "-c:v mpeg2video -bf 2 -q:v 2 -g 15"}},
     {"Vp9", "a.webm", {.frames = 120, .encoding = "-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -g 60"}},
 };
@@ -153,7 +154,10 @@ TEST(MovieReader, AnEditListMayBeginAnywhere)
         for (const auto& [start, first] : {std::pair("1.9", 46), {"2.2", 53}, {"2.9", 70}}) {
             SCOPED_TRACE(encoding + " from " + start);
             const std::string path = home / (first == 46 ? "b.mov" : "b.mp4");
-            ASSERT_EQ(std::system(("ffmpeg -nostdin -v error -y -ss " + std::string(start) + " -i " + home / "a.mov" + " -c copy " + path).c_str()), 0);
+            ASSERT_EQ(std::system(("ffmpeg -nostdin -v error -y -ss " + std::string(start) + " -i " +
+                                   home / "a.mov" + " -c copy " + path)
+                                      .c_str()),
+                      0);
             MovieReader film(2);
             ASSERT_TRUE(film.Open(path, {}, true));
             ASSERT_EQ(film.GetFrameCount(), 72 - first);

@@ -43,7 +43,8 @@ TEST_F(Pdf, APageIsDrawnForTheWidthOfTheWindow)
     ASSERT_TRUE(Open(MakePdf({{}})));
     const struct {
         int window, width, height, square;
-    } cases[] = {{1224, 1224, 1584, 200}, {300, 612, 792, 100}, {10000, 3060, 3960, 500}, {918, 918, 1188, 150}};
+    } cases[] = {
+        {1224, 1224, 1584, 200}, {300, 612, 792, 100}, {10000, 3060, 3960, 500}, {918, 918, 1188, 150}};
     for (const auto& test : cases) {
         media.SetFrameDirty(false);
         media.SetViewWidth(test.window);
@@ -82,7 +83,8 @@ TEST_F(Pdf, IsProbedPlainAndEncrypted)
     for (const bool isSecret : {false, true}) {
         ASSERT_TRUE(probe.Probe(home / (isSecret ? "secret.pdf" : "a.pdf"), entry));
         EXPECT_EQ(entry.mediaKind, isSecret ? MediaKind_EncryptedPdf : MediaKind_Pdf);
-        EXPECT_EQ(std::tuple(entry.width, entry.height, entry.totalFrames, entry.outFrame), std::tuple(612, 792, 3, 2));
+        EXPECT_EQ(std::tuple(entry.width, entry.height, entry.totalFrames, entry.outFrame),
+                  std::tuple(612, 792, 3, 2));
         const MediaFrameBuffer thumbnail = MakeFrameBuffer(
             LoadImageFile(entry.thumbnailPath, isSecret ? std::optional(keys) : std::nullopt).bitmap);
         ASSERT_EQ(std::pair(thumbnail.width, thumbnail.height), std::pair(256, 144));
@@ -98,7 +100,8 @@ TEST_F(Pdf, IsProbedPlainAndEncrypted)
 
 TEST_F(Pdf, WhatIsNoDocumentStaysClosed)
 {
-    for (const std::string& text : {std::string(), std::string("notes"), MakePdf({}), MakePdf({{}}).substr(0, 60)}) {
+    for (const std::string& text :
+         {std::string(), std::string("notes"), MakePdf({}), MakePdf({{}}).substr(0, 60)}) {
         EXPECT_FALSE(Open(text));
         EXPECT_FALSE(media.Probe(home / "a.pdf", entry));
         EXPECT_EQ(entry.codecName, "");

@@ -408,7 +408,8 @@ struct OldGl {
         setenv("MESA_EXTENSION_OVERRIDE", "-GL_ARB_texture_swizzle -GL_EXT_texture_swizzle", 1);
     }
 };
-struct MovieWindowOnOldGl : OldGl, MovieWindowTest {};
+struct MovieWindowOnOldGl : OldGl, MovieWindowTest {
+};
 
 TEST_F(MovieWindowOnOldGl, RedStaysRed)
 {
