@@ -4,12 +4,10 @@
 // that is there.
 
 #include "common/foundations/GuiQueue.h"
-#include "common/foundations/Timing.h"
 #include "tests/support/Windows.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <wx/uiaction.h>
 #include <wx/wx.h>
 
 #include <gtk/gtk.h>
@@ -91,6 +89,7 @@ public:
     {
         SetExitOnFrameDelete(false);
         wxInitAllImageHandlers();
+        WatchForUnexpectedDialogs();
         GuiQueue::Start([] { wxTheApp->CallAfter([] { GuiQueue::RunNext(); }); });
         CallAfter([this] {
             result = RUN_ALL_TESTS();
@@ -115,137 +114,7 @@ private:
     int result = 1;
 };
 
-void RunWaitingEvents()
-{
-    while (gtk_events_pending())
-        gtk_main_iteration();
-    // The toolkit's own idle work does not run by itself below an event handler.
-    wxTheApp->ProcessPendingEvents();
-    wxTheApp->ProcessIdle();
-    wxMilliSleep(2);
-}
-
-bool IsReady(const wxDialog& dialog)
-{
-    return dialog.IsModal() && gtk_window_has_toplevel_focus(GTK_WINDOW(dialog.GetHandle()));
-}
-
-wxPoint GetPlace(wxWindow& window, wxPoint place)
-{
-    const wxSize size = window.GetSize();
-    return window.ClientToScreen(place == wxDefaultPosition ? wxPoint(size.x / 2, size.y / 2) : place);
-}
-
 } // namespace
-
-void ShowWindow(wxTopLevelWindow& window)
-{
-    // Without a place of its own the window manager moves it once more while the test goes on.
-    window.Move(100, 100);
-    window.Show();
-    WaitFor([&] { return gtk_window_has_toplevel_focus(GTK_WINDOW(window.GetHandle())); });
-}
-
-bool WaitFor(const std::function<bool()>& condition)
-{
-    const Stopwatch waited;
-    while (!condition()) {
-        if (waited.ElapsedSeconds() > 60) {
-            ADD_FAILURE() << "waited in vain";
-            return false;
-        }
-        RunWaitingEvents();
-    }
-    return true;
-}
-
-void RunFor(int milliseconds)
-{
-    const Stopwatch waited;
-    while (waited.GetElapsedMs() < milliseconds)
-        RunWaitingEvents();
-}
-
-InDialog::InDialog(std::function<void(wxDialog&)> act)
-{
-    timer.Bind(wxEVT_TIMER, [this, act = std::move(act)](wxTimerEvent&) {
-        for (auto* node = wxTopLevelWindows.GetLast(); node; node = node->GetPrevious()) {
-            auto* dialog = dynamic_cast<wxDialog*>(node->GetData());
-            if (!dialog || !IsReady(*dialog))
-                continue;
-            timer.Stop();
-            done = true;
-            act(*dialog);
-            if (dialog->IsModal())
-                dialog->EndModal(wxID_ABORT);
-            return;
-        }
-    });
-    timer.Start(10);
-}
-
-InDialog::~InDialog()
-{
-    EXPECT_TRUE(done) << "no dialog was shown";
-}
-
-void Type(int key, int modifiers)
-{
-    wxUIActionSimulator().Char(key, modifiers);
-    RunWaitingEvents();
-}
-
-void TypeText(const std::string& text)
-{
-    wxUIActionSimulator().Text(text.c_str());
-    RunWaitingEvents();
-}
-
-void MoveTo(wxWindow& window, wxPoint place)
-{
-    const wxPoint target = GetPlace(window, place);
-    wxUIActionSimulator().MouseMove(target);
-    WaitFor([target] { return wxGetMousePosition() == target; });
-}
-
-void Click(wxWindow& window, wxPoint place, int button)
-{
-    MoveTo(window, place);
-    wxUIActionSimulator().MouseClick(button);
-    RunWaitingEvents();
-}
-
-wxButton& FindButton(wxWindow& window, const std::string& label)
-{
-    for (wxWindow* child : window.GetChildren()) {
-        auto* button = dynamic_cast<wxButton*>(child);
-        if (button && button->GetLabelText().utf8_string() == label)
-            return *button;
-    }
-    throw std::runtime_error("no button \"" + label + "\"");
-}
-
-std::string GetShownTexts(wxWindow& window)
-{
-    std::string texts;
-    for (wxWindow* child : window.GetChildren()) {
-        if (child->IsShown() && dynamic_cast<wxStaticText*>(child))
-            texts += dynamic_cast<wxStaticText*>(child)->GetLabelText().utf8_string() + "\n";
-        texts += GetShownTexts(*child);
-    }
-    return texts;
-}
-
-wxImage Grab(wxWindow& window)
-{
-    RunWaitingEvents();
-    GtkWidget* top = gtk_widget_get_toplevel(window.GetHandle());
-    int x = 0, y = 0;
-    gtk_widget_translate_coordinates(window.GetHandle(), top, 0, 0, &x, &y);
-    const wxSize size = window.GetSize();
-    return wxBitmap(gdk_pixbuf_get_from_window(gtk_widget_get_window(top), x, y, size.x, size.y))
-        .ConvertToImage();
-}
 
 wxIMPLEMENT_APP_NO_MAIN(TestApp);
 
@@ -266,6 +135,7 @@ int main(int argc, char** argv)
         WaitForManager();
     }
     unsetenv("WAYLAND_DISPLAY");
+    setenv("GSETTINGS_BACKEND", "memory", 1); // file dialogs leave nothing behind
     gdk_set_allowed_backends("x11");
     const int result = wxEntry(argc, argv);
     std::fflush(nullptr);

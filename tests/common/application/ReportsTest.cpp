@@ -1,6 +1,6 @@
 #include "common/application/Reports.h"
 
-#include "StubApplication.h"
+#include "tests/support/StubApplication.h"
 #include "common/foundations/CurlHandle.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Text.h"

@@ -1,6 +1,6 @@
 #include "common/application/SessionLife.h"
 
-#include "StubApplication.h"
+#include "tests/support/StubApplication.h"
 #include "common/foundations/Worker.h"
 #include "tests/common/preferences/MemoryStore.h"
 #include "tests/support/TestHome.h"

@@ -1,7 +1,7 @@
 // The program without its windows: a session, a log-in server of the test, and all that the user is told.
 #pragma once
 
-#include "StubApplication.h"
+#include "tests/support/StubApplication.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/session/SessionState.h"

@@ -1,6 +1,6 @@
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
-#include "tests/common/foundations/TestFolder.h"
+#include "tests/support/TestFolder.h"
 
 #include <filesystem>
 #include <gmock/gmock.h>

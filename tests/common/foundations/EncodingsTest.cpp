@@ -1,5 +1,5 @@
 #include "common/foundations/Encodings.h"
-#include "tests/common/foundations/TestFolder.h"
+#include "tests/support/TestFolder.h"
 
 #include <filesystem>
 #include <gtest/gtest.h>

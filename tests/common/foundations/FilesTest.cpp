@@ -1,5 +1,5 @@
 #include "common/foundations/Files.h"
-#include "tests/common/foundations/TestFolder.h"
+#include "tests/support/TestFolder.h"
 
 #include <csignal>
 #include <filesystem>
@@ -80,7 +80,7 @@ TEST(Files, AFailedWriteLeavesTheOldFile)
     setrlimit(RLIMIT_FSIZE, &before);
     std::signal(SIGXFSZ, previous);
     EXPECT_FALSE(written);
-    EXPECT_EQ(Slurp(path), "old");
+    EXPECT_EQ(TestFolder::Slurp(path), "old");
     EXPECT_THAT(ListDirectory(folder.GetPath()), ElementsAre(path));
 }
 
@@ -89,14 +89,14 @@ TEST(Files, CopiesAndBase64)
     const TestFolder folder;
     const std::string from = folder.Put("from", "new"), to = folder.Put("to", "old one");
     EXPECT_TRUE(CopyFileTo(from, to));
-    EXPECT_EQ(Slurp(to), "new");
+    EXPECT_EQ(TestFolder::Slurp(to), "new");
     EXPECT_TRUE(CopyFileTo(folder.Put("empty", ""), to));
-    EXPECT_EQ(Slurp(to), "");
+    EXPECT_EQ(TestFolder::Slurp(to), "");
     EXPECT_FALSE(CopyFileTo(folder / "none", from));
-    EXPECT_EQ(Slurp(from), "new");
+    EXPECT_EQ(TestFolder::Slurp(from), "new");
     EXPECT_EQ(ReadFileAsBase64(from), "bmV3");
     EXPECT_TRUE(WriteBase64File(to, "bmV3"));
-    EXPECT_EQ(Slurp(to), "new");
+    EXPECT_EQ(TestFolder::Slurp(to), "new");
     EXPECT_EQ(ReadFileAsBase64(folder / "none"), "");
 }
 

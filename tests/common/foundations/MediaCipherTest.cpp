@@ -1,6 +1,6 @@
 #include "common/foundations/MediaCipher.h"
 #include "common/foundations/Encodings.h"
-#include "tests/common/foundations/TestFolder.h"
+#include "tests/support/TestFolder.h"
 
 #include <gtest/gtest.h>
 
@@ -36,8 +36,8 @@ TEST(MediaCipher, MakesWhatTheCommandLineToolMakes)
                                     expected;
         ASSERT_EQ(std::system(command.c_str()), 0);
         EXPECT_EQ(MediaCipher(keys).EncryptFile(plain, folder / "made"), static_cast<int64_t>(size));
-        EXPECT_TRUE(Slurp(folder / "made") == Slurp(expected)) << size;
-        EXPECT_TRUE(MediaCipher(keys).DecryptFile(expected) == Slurp(plain)) << size;
+        EXPECT_TRUE(TestFolder::Slurp(folder / "made") == TestFolder::Slurp(expected)) << size;
+        EXPECT_TRUE(MediaCipher(keys).DecryptFile(expected) == TestFolder::Slurp(plain)) << size;
     }
 }
 

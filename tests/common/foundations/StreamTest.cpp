@@ -1,7 +1,7 @@
 #include "common/foundations/TcpStream.h"
 #include "common/foundations/TlsStream.h"
-#include "tests/common/foundations/LocalServer.h"
-#include "tests/common/foundations/TestFolder.h"
+#include "tests/support/LocalServer.h"
+#include "tests/support/TestFolder.h"
 
 #include <array>
 #include <chrono>

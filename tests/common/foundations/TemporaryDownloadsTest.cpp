@@ -1,6 +1,6 @@
 #include "common/foundations/TemporaryDownloads.h"
 #include "common/foundations/Files.h"
-#include "tests/common/foundations/TestFolder.h"
+#include "tests/support/TestFolder.h"
 
 #include <filesystem>
 #include <gtest/gtest.h>
@@ -15,7 +15,7 @@ TEST(TemporaryDownloads, FilesAndListGoAtTheEnd)
     downloads.Add(folder.Put("a.mov", "x"));
     downloads.Add(folder / "b.mov");
     folder.Put("b.mov.part", "x");
-    EXPECT_EQ(Slurp(list), folder / "a.mov" + "\n" + folder / "b.mov" + "\n");
+    EXPECT_EQ(TestFolder::Slurp(list), folder / "a.mov" + "\n" + folder / "b.mov" + "\n");
     downloads.DeleteAll();
     EXPECT_TRUE(ListDirectory(folder.GetPath()).empty());
 }

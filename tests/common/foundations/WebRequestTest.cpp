@@ -1,8 +1,8 @@
 #include "common/foundations/WebRequest.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/JobQueue.h"
-#include "tests/common/foundations/LocalServer.h"
-#include "tests/common/foundations/TestFolder.h"
+#include "tests/support/LocalServer.h"
+#include "tests/support/TestFolder.h"
 
 #include <gmock/gmock.h>
 

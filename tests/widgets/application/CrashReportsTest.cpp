@@ -4,7 +4,7 @@
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
-#include "tests/common/application/StubApplication.h"
+#include "tests/support/StubApplication.h"
 #include "tests/peers/Peer.h"
 #include "tests/support/TestHome.h"
 #include "widgets/application/CrashHandler.h"

@@ -10,7 +10,7 @@
 #include "tests/support/Windows.h"
 #include "tests/widgets/media/PdfFixtures.h"
 #include "tests/widgets/media/TestFilm.h"
-#include "tests/widgets/movie/ScreenPicture.h"
+#include "tests/support/ScreenPicture.h"
 #include "widgets/media/MediaBase.h"
 #include "widgets/media/MediaFreeImageFrame.h"
 #include "widgets/movie/IMovieWindowOwner.h"

@@ -2,8 +2,8 @@
 #include "common/annotations/ArrowDisplayEntry.h"
 #include "common/annotations/EraseDisplayEntry.h"
 #include "common/annotations/TextDisplayEntry.h"
-#include "tests/widgets/session/ScreenPixel.h"
-#include "tests/widgets/session/SessionWindow.h"
+#include "tests/support/ScreenPicture.h"
+#include "tests/support/SessionWindow.h"
 
 #include <wx/clipbrd.h>
 
@@ -33,19 +33,7 @@ protected:
     }
     MovieWindowDisplay& Window() { return frame->GetMovieWindow(); }
 
-    void Drag(std::vector<wxPoint> places)
-    {
-        wxUIActionSimulator mouse;
-        MoveTo(Window(), places.front());
-        mouse.MouseDown();
-        RunFor(20);
-        for (const wxPoint& place : places) {
-            MoveTo(Window(), place);
-            RunFor(20);
-        }
-        mouse.MouseUp();
-        RunFor(20);
-    }
+    void Drag(const std::vector<wxPoint>& places) { ::Drag(Window(), places); }
     template <class Kind> const Kind* Find()
     {
         for (const IDisplayEntry* entry : controller->GetState()->GetDisplayStore()->GetFrameEntries(0, 0))
@@ -56,7 +44,7 @@ protected:
     /// Waits until the pixel of the picture is white.
     bool WaitForWhite(wxPoint place)
     {
-        return WaitFor([&] { return GetScreenPixel(Window(), place) == 0xffffff; });
+        return WaitFor([&] { return ScreenPicture(Window()).GetPixel(place) == 0xffffff; });
     }
     void Save(const std::string& name)
     {
@@ -92,7 +80,7 @@ TEST_F(DrawingTest, ALineIsWhereThePointerWas)
         frame->RunCommand(Command_EraserTool);
         Drag({{from.x + 50, from.y - 60}, {from.x + 50, from.y}, {from.x + 50, from.y + 60}});
         EXPECT_TRUE(Find<EraseDisplayEntry>());
-        EXPECT_TRUE(WaitFor([&] { return GetScreenPixel(Window(), {from.x + 50, from.y}) != 0xffffff; }));
+        EXPECT_TRUE(WaitFor([&] { return ScreenPicture(Window()).GetPixel({from.x + 50, from.y}) != 0xffffff; }));
         Save("erased" + std::to_string(number));
         frame->RunCommand(Command_Undo);
         EXPECT_FALSE(Find<EraseDisplayEntry>());

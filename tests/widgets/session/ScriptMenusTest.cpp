@@ -1,5 +1,5 @@
 #include "tests/support/RecordedScriptLog.h"
-#include "tests/widgets/session/SessionWindow.h"
+#include "tests/support/SessionWindow.h"
 #include "widgets/controls/Texts.h"
 
 #include <wx/menu.h>

@@ -2,7 +2,7 @@
 #include "common/annotations/DisplayStore.h"
 #include "common/session/SessionState.h"
 #include "tests/support/StoredItem.h"
-#include "tests/widgets/session/SessionWindow.h"
+#include "tests/support/SessionWindow.h"
 #include "widgets/session/MediaWork.h"
 #include "widgets/session/MenuTable.h"
 
@@ -265,7 +265,7 @@ TEST_F(SessionWindow, InFullScreenThePlaylistIsBesideThePicture)
     const wxPoint second(40, 80);
     Click(*list, second);
     EXPECT_EQ(controller->GetState()->currentMovieIndex, 0);
-    Click(*list, second);
+    DoubleClick(*list, second);
     EXPECT_TRUE(WaitFor([&] { return controller->GetState()->currentMovieIndex == 1; }));
     frame->RunCommand(Command_LeaveFullScreen);
     EXPECT_FALSE(isShown());

@@ -1,6 +1,6 @@
 #include "common/operations/SessionMedia.h"
 #include "tests/support/StoredItem.h"
-#include "tests/widgets/session/SessionWindow.h"
+#include "tests/support/SessionWindow.h"
 #include "widgets/controls/QuorvaneSlider.h"
 
 using testing::ElementsAre;
@@ -108,17 +108,14 @@ TEST_F(TransportTest, ADragSaysEachFrameOnceAndThenGoesOn)
         return wxPoint(4 + (timeline.GetClientSize().x - 8) * shown / 239, 8);
     };
     MoveTo(timeline, place(100));
-    wxUIActionSimulator().MouseDown();
-    RunFor(30);
+    PressButton();
     for (int shown = 101; shown < 110; ++shown)
         MoveTo(timeline, place(shown));
-    RunFor(30);
     std::vector<std::string> expected;
     for (int shown = 100; shown < 110; ++shown)
         expected.push_back("0 " + std::to_string(shown));
     EXPECT_EQ(TakeStates(), expected);
-    wxUIActionSimulator().MouseUp();
-    RunFor(30);
+    ReleaseButton();
     EXPECT_THAT(TakeStates(), ElementsAre("1"));
 }
 

@@ -1,6 +1,6 @@
 #include "widgets/viewing/GhostingPanel.h"
 
-#include "tests/widgets/session/SessionWindow.h"
+#include "tests/support/SessionWindow.h"
 #include "widgets/viewing/AttachViewingWindows.h"
 
 #include <wx/checkbox.h>

@@ -12,7 +12,7 @@ class TestFolder
 public:
     TestFolder()
     {
-        path = (std::filesystem::temp_directory_path() / "foundations-XXXXXX").string();
+        path = (std::filesystem::temp_directory_path() / "quorvane-test-XXXXXX").string();
         if (!mkdtemp(path.data()))
             std::abort();
     }
@@ -27,19 +27,20 @@ public:
     std::string operator/(const std::string& name) const { return path + "/" + name; }
     const std::string& GetPath() const { return path; }
 
-    /// Writes without the functions under test.
+    /// Writes a file, and the folders on its way, without the functions under test. Gives its path.
     std::string Put(const std::string& name, const std::string& content) const
     {
+        std::filesystem::create_directories(std::filesystem::path(*this / name).parent_path());
         std::ofstream(*this / name, std::ios::binary) << content;
         return *this / name;
+    }
+
+    static std::string Slurp(const std::string& path)
+    {
+        std::ifstream file(path, std::ios::binary);
+        return {std::istreambuf_iterator<char>(file), {}};
     }
 
 private:
     std::string path;
 };
-
-inline std::string Slurp(const std::string& path)
-{
-    std::ifstream file(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(file), {}};
-}

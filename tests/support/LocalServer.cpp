@@ -1,4 +1,4 @@
-#include "tests/common/foundations/LocalServer.h"
+#include "tests/support/LocalServer.h"
 
 #include "common/foundations/BrokenPipeGuard.h"
 #include "common/foundations/Text.h"

@@ -3,9 +3,7 @@
 #pragma once
 
 #include "common/application/ApplicationInterface.h"
-#include "common/application/IApplication.h"
 #include "common/foundations/Files.h"
-#include "common/foundations/IBusyBox.h"
 #include "common/foundations/TemporaryDownloads.h"
 #include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
@@ -15,6 +13,7 @@
 #include "common/session/IMediaProbe.h"
 #include "tests/support/RecordingCommunication.h"
 #include "tests/support/StoredItem.h"
+#include "tests/support/StubApplication.h"
 #include "tests/support/TestHome.h"
 #include "tests/support/Windows.h"
 #include "widgets/media/MakeMedia.h"
@@ -29,35 +28,6 @@
 #include <algorithm>
 #include <string>
 #include <vector>
-
-/// The program without its other windows.
-class QuietApplication : public IApplication, public IBusyBox
-{
-public:
-    void Exit() override {}
-    IBusyBox& BusyBox() override { return *this; }
-    void ShowMessage(const std::string&, const std::string&) override {}
-    int Ask(const std::string&, const std::string&, const char*, const char*, const char*) override
-    {
-        return 0;
-    }
-    bool ShowLicenseAgreement(int) override { return true; }
-    void ShowUpToDateDialog(const std::string&) override {}
-    void ShowNewVersionDialog(const std::string&) override {}
-    std::optional<UserPassword> AskProxyLogin() override { return {}; }
-    std::string RunGuestAuthentication(const std::string&) override { return ""; }
-    bool AskToGoOffline() override { return true; }
-    void ShowAccountExpired() override {}
-    std::shared_ptr<ISessionManagerView> CreateSessionManagerView() override { return nullptr; }
-
-    void Show(int, const std::string&) override {}
-    void Close() override {}
-    void Abort(const std::string&, const std::string&, int) override {}
-    void ShowConnectionFailure(int) override {}
-    bool IsShowing() const override { return false; }
-    Failure GetPendingFailure() const override { return {}; }
-    void ClearPendingFailure() override {}
-};
 
 class FilmProbe : public IMediaProbe
 {
@@ -79,7 +49,7 @@ protected:
     SessionWindow()
     {
         *Preferences::GetInstance().operator->() = ApplicationPreferences();
-        App().application = &application;
+        application.busyBoxWaits = false;
         SessionServices services{sender, probe, temporaryDownloads};
         services.createWindow = CreateSessionFrame;
         controller = SessionController::Create("key@rooms", std::move(services));
@@ -141,7 +111,7 @@ protected:
         return std::string(BUILD_FOLDER "/share/quorvane/") + name;
     }
 
-    QuietApplication application;
+    StubApplication application;
     RecordingCommunication communication{*this};
     SessionSender sender{communication};
     FilmProbe probe;

@@ -99,6 +99,8 @@ public:
     void Show(int cancelAction, const std::string& header) override
     {
         shown.push_back(header);
+        if (!busyBoxWaits)
+            return;
         const int below = std::exchange(boxes, boxes + 1);
         aborted = false;
         if (const auto act = std::exchange(whileBusy, nullptr))
@@ -128,6 +130,7 @@ public:
     Failure GetPendingFailure() const override { return failure; }
     void ClearPendingFailure() override { failure = {}; }
 
+    bool busyBoxWaits = true;
     std::function<void()> whileBusy; ///< done once, in the next busy box
 
 private:
