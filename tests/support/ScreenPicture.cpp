@@ -19,8 +19,8 @@ ScreenPicture::ScreenPicture(const wxWindow& window)
     Display* display = XOpenDisplay(nullptr);
     const wxRect part = whole.Intersect(wxRect(0, 0, DisplayWidth(display, 0), DisplayHeight(display, 0)));
     if (!part.IsEmpty()) {
-        XImage* image = XGetImage(display, DefaultRootWindow(display), part.x, part.y, part.width, part.height,
-                                  AllPlanes, ZPixmap);
+        XImage* image = XGetImage(display, DefaultRootWindow(display), part.x, part.y, part.width,
+                                  part.height, AllPlanes, ZPixmap);
         for (int y = 0; y < part.height; ++y) {
             int* const row = &pixels[static_cast<size_t>(y + part.y - whole.y) * width + part.x - whole.x];
             for (int x = 0; x < part.width; ++x)

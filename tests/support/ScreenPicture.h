@@ -7,8 +7,8 @@
 class wxImage;
 class wxWindow;
 
-/// The pixels of a window as the X server has them at this moment, with what GL has painted. What lies outside
-/// the screen is black.
+/// The pixels of a window as the X server has them at this moment, with what GL has painted. What lies
+/// outside the screen is black.
 class ScreenPicture
 {
 public:

@@ -73,8 +73,9 @@ void ClickWithin(int doubleClickTime, int button)
 void HoldModifiers(int modifiers, bool down)
 {
     wxUIActionSimulator keys;
-    for (const auto& [modifier, key] : {std::pair(wxMOD_SHIFT, WXK_SHIFT),
-                                        std::pair(wxMOD_CONTROL, WXK_CONTROL), std::pair(wxMOD_ALT, WXK_ALT)}) {
+    for (const auto& [modifier, key] :
+         {std::pair(wxMOD_SHIFT, WXK_SHIFT), std::pair(wxMOD_CONTROL, WXK_CONTROL),
+          std::pair(wxMOD_ALT, WXK_ALT)}) {
         if (modifiers & modifier)
             down ? keys.KeyDown(key) : keys.KeyUp(key);
     }

@@ -1,10 +1,10 @@
 #include "common/application/Reports.h"
 
-#include "tests/support/StubApplication.h"
 #include "common/foundations/CurlHandle.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Text.h"
 #include "tests/peers/Peer.h"
+#include "tests/support/StubApplication.h"
 #include "tests/support/TestHome.h"
 
 #include <gtest/gtest.h>

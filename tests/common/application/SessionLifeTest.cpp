@@ -1,8 +1,8 @@
 #include "common/application/SessionLife.h"
 
-#include "tests/support/StubApplication.h"
 #include "common/foundations/Worker.h"
 #include "tests/common/preferences/MemoryStore.h"
+#include "tests/support/StubApplication.h"
 #include "tests/support/TestHome.h"
 
 #include <gtest/gtest.h>

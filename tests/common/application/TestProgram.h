@@ -1,13 +1,13 @@
 // The program without its windows: a session, a log-in server of the test, and all that the user is told.
 #pragma once
 
-#include "tests/support/StubApplication.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/session/SessionState.h"
 #include "tests/common/preferences/MemoryStore.h"
 #include "tests/support/HeadlessSession.h"
 #include "tests/support/StoredItem.h"
+#include "tests/support/StubApplication.h"
 #include "tests/support/TestHome.h"
 
 #include <string>

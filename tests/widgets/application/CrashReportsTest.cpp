@@ -4,8 +4,8 @@
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
-#include "tests/support/StubApplication.h"
 #include "tests/peers/Peer.h"
+#include "tests/support/StubApplication.h"
 #include "tests/support/TestHome.h"
 #include "widgets/application/CrashHandler.h"
 

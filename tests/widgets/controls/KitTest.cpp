@@ -34,7 +34,8 @@ protected:
 TEST_F(Kit, TellsClicksFromDoubleClicksAndDrags)
 {
     panel->Bind(wxEVT_LEFT_DCLICK, [&](wxMouseEvent&) { seen.push_back(-2); });
-    panel->Bind(wxEVT_LEFT_UP, [&](wxMouseEvent& event) { seen.push_back(event.GetX() + event.ControlDown()); });
+    panel->Bind(wxEVT_LEFT_UP,
+                [&](wxMouseEvent& event) { seen.push_back(event.GetX() + event.ControlDown()); });
     ShowWindow(window);
     Click(*panel, {10, 10});
     Click(*panel, {10, 10}, 1, wxMOD_CONTROL);

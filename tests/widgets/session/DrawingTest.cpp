@@ -80,7 +80,9 @@ TEST_F(DrawingTest, ALineIsWhereThePointerWas)
         frame->RunCommand(Command_EraserTool);
         Drag({{from.x + 50, from.y - 60}, {from.x + 50, from.y}, {from.x + 50, from.y + 60}});
         EXPECT_TRUE(Find<EraseDisplayEntry>());
-        EXPECT_TRUE(WaitFor([&] { return ScreenPicture(Window()).GetPixel({from.x + 50, from.y}) != 0xffffff; }));
+        EXPECT_TRUE(WaitFor([&] {
+            return ScreenPicture(Window()).GetPixel({from.x + 50, from.y}) != 0xffffff;
+        }));
         Save("erased" + std::to_string(number));
         frame->RunCommand(Command_Undo);
         EXPECT_FALSE(Find<EraseDisplayEntry>());

@@ -1,7 +1,7 @@
 #include "common/foundations/AppPaths.h"
 #include "common/operations/SessionMedia.h"
-#include "tests/support/StoredItem.h"
 #include "tests/support/SessionWindow.h"
+#include "tests/support/StoredItem.h"
 #include "widgets/session/AutoSave.h"
 
 #include <wx/button.h>

@@ -1,8 +1,8 @@
 #include "common/annotations/CircleDisplayEntry.h"
 #include "common/annotations/DisplayStore.h"
 #include "common/session/SessionState.h"
-#include "tests/support/StoredItem.h"
 #include "tests/support/SessionWindow.h"
+#include "tests/support/StoredItem.h"
 #include "widgets/session/MediaWork.h"
 #include "widgets/session/MenuTable.h"
 

@@ -1,6 +1,6 @@
 #include "common/operations/SessionMedia.h"
-#include "tests/support/StoredItem.h"
 #include "tests/support/SessionWindow.h"
+#include "tests/support/StoredItem.h"
 #include "widgets/controls/QuorvaneSlider.h"
 
 using testing::ElementsAre;
