@@ -354,6 +354,7 @@ void SessionLife::RemoveContent()
     state.GetDisplayStore()->SetSessionMarker(FrameMarker());
     state.userData.clear();
     state.chatText.clear();
+    state.exportFolder.clear();
     state.sessionFilePath.clear(); // the next session shall not be saved over this one
     state.playList.ClearGroups();
 }

@@ -1,9 +1,10 @@
 #pragma once
 
 #include "common/annotations/MovieIndex.h"
+#include "common/operations/IFrameWriter.h"
 
+#include <memory>
 #include <string>
-#include <vector>
 
 /// The movie window as SessionOperations drives it. GUI thread only; nothing is told to the others.
 class IMoviePlayer
@@ -18,7 +19,6 @@ public:
     virtual void DeleteMovieTextures() = 0; ///< the frame is uploaded to the graphics card again
     /// Despite its name, this stops and closes the media. The notes get small pictures of the frame first.
     virtual void RefreshAnnotationViews() = 0;
-    /// Writes the frames with their drawings as pictures. False when one of them could not be written; the
-    /// user has then been told.
-    virtual bool SaveFrameImage(MovieIndex movie, const std::vector<int>& frames) = 0;
+    /// Any item that has a file, opened once more for saving its frames. Null when it cannot be opened.
+    virtual std::unique_ptr<IFrameWriter> OpenFrameWriter(MovieIndex movie) = 0;
 };

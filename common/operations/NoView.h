@@ -79,7 +79,7 @@ public:
     void ApplyPlayState(float, int) override {}
     void DeleteMovieTextures() override {}
     void RefreshAnnotationViews() override {}
-    bool SaveFrameImage(MovieIndex, const std::vector<int>&) override { return false; }
+    std::unique_ptr<IFrameWriter> OpenFrameWriter(MovieIndex) override { return nullptr; }
 
     void ShowMessage(const std::string&, const std::string&) override {}
     LocateBehaviour AskLocateBehaviour() override { return LocateBehaviour::Cancelled; }

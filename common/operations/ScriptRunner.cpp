@@ -4,7 +4,9 @@
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
+#include "common/operations/FrameSaving.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/NotesExport.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
@@ -133,9 +135,11 @@ std::string ScriptRunner::SaveFramesAndPdf(const std::vector<UserScript>& script
     const MediaScope frames = GetLargestScope(scripts, &UserScript::GetSaveFramesScope);
     const bool wantsPdf = std::ranges::any_of(scripts, &UserScript::IncludesPDF);
     const auto scope = DebugLogScope::SavingFramesScope(frames);
-    if (frames != NoMediaFilesScope || wantsPdf)
-        UserScriptDebugLog::GetInstance().Log("Frames and the PDF cannot be saved yet.");
-    return "";
+    if (frames == CurrentMediaFileScope)
+        FrameSaving(controller).SaveAllAnnotatedFramesOnCurrentFile(false);
+    else if (frames == AllMediaFilesScope)
+        FrameSaving(controller).SaveAllAnnotatedFramesInPlaylist();
+    return wantsPdf ? ExportNotesAndAnnotationsPDF(controller) : "";
 }
 
 std::string ScriptRunner::PrepareSessionXml(const std::vector<UserScript>& scripts)

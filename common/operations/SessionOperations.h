@@ -194,14 +194,6 @@ public:
     void ClearAllFramesOnCurrentFile(bool alsoLinked); ///< `alsoLinked`: the compared item too
     void RemoveFrameMarker(MovieIndex movie, int frame);
 
-    void SaveCurrentFrame(MovieIndex movie, int frame);
-    void SaveFrame(MovieIndex movie, int frame);
-    bool SaveFrameImage(MovieIndex movie, const std::vector<int>& frames); ///< as pictures; tells the user
-    // Frames that were annotated since they were saved last
-    void SaveAllAnnotatedFramesOnCurrentFile(bool alsoLinked);
-    void SaveAllAnnotatedFramesInPlaylist();
-    void SaveAllAnnotatedAndMarkedFramesInPlaylist(); ///< all that have a note, too; for the notes' PDF
-
     // -- Session files (SessionOperationsSessionFiles.cpp) ------------------------------------------------
 
     /// Adds the file's contents to the session. Of a large file only the first items are there at once; the
@@ -214,8 +206,6 @@ public:
     SessionSnapshot TakeSnapshot(bool forSaving);
     /// Any thread. The caller tells SessionState::SaveFailed when it is false.
     static bool SaveSessionFromThread(const std::string& path, const SessionSnapshot& snapshot);
-    bool ExportTimelineXml(const std::string& path);
-    bool ImportTimelineXml(const std::string& path);
 
     // -- Chat, names and user data (SessionOperationsChatAndUserData.cpp) ---------------------------------
 

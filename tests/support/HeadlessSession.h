@@ -19,6 +19,20 @@
 #include <string>
 #include <vector>
 
+/// A saved frame is a file with its number in it.
+class PretendedFrameWriter : public IFrameWriter
+{
+public:
+    explicit PretendedFrameWriter(int& writableImages) : writableImages(writableImages) {}
+    bool WriteImage(int frame, const DrawingCamera&, const std::string& path) override
+    {
+        return writableImages-- > 0 && WriteWholeFile(path, std::to_string(frame));
+    }
+
+private:
+    int& writableImages;
+};
+
 /// Plays whatever is opened, without moving from a frame by itself.
 class PretendedView : public NoView
 {
@@ -42,10 +56,15 @@ public:
         frame = newFrame;
     }
     void RefreshAnnotationViews() override { media.clear(); }
+    std::unique_ptr<IFrameWriter> OpenFrameWriter(MovieIndex) override
+    {
+        return std::make_unique<PretendedFrameWriter>(writableImages);
+    }
 
     std::string media; ///< the open file
     int frame = 0, frameCount = 100;
     float speed = 0;
+    int writableImages = 1000; ///< then the disk is full
     bool looping = false, secondaryMedia = false;
 };
 

@@ -13,6 +13,7 @@
 #include <wx/dcclient.h>
 #include <wx/toplevel.h>
 
+#include <FreeImage.h>
 #include <glib-object.h>
 
 #include <algorithm>
@@ -378,6 +379,30 @@ Bitmap MovieWindow::RenderToBitmap(PixelSize size)
         return {};
     const LockedStore drawings = sessionState->GetDisplayStore();
     return painter.PaintBitmap(*scene, size, painter.ShowsDrawings(*scene) ? &*drawings : nullptr);
+}
+
+Bitmap MovieWindow::RenderEyeToBitmap(int eye, PixelSize size)
+{
+    const int wanted = mediaHolder.GetCurrentFrame();
+    const GlPass gl(glContext, true);
+    if (!gl || !sessionState || !IsMediaOpen())
+        return {};
+    const bool newFrame = painter.UploadFrames();
+    std::optional<RenderScene> scene = TakeScene(wanted, true);
+    if (scene && newFrame) { // the next paint will not find it new
+        RequestRedraw();
+        TellFrameShown(scene->items[0].movieIndex);
+    }
+    const MediaFrameBuffer shown = mediaHolder.GetMedia(0)->GetFrameBuffer();
+    if (!scene || !shown || painter.GetShownFrame() != wanted)
+        return {};
+    scene->actualSize = false;
+    scene->layout.stacked = false;
+    const LockedStore drawings = sessionState->GetDisplayStore();
+    if (!scene->layout.compare)
+        return painter.PaintBitmap(*scene, size, &*drawings);
+    const Bitmap both = painter.PaintBitmap(*scene, {2 * size.width, size.height}, &*drawings);
+    return Bitmap(FreeImage_Copy(both.get(), eye * size.width, 0, (eye + 1) * size.width, size.height));
 }
 
 // -- The toolkit's window

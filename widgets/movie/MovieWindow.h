@@ -78,6 +78,9 @@ public:
     /// The whole picture, without the controls over it, as it would fill a view of this size. Empty without
     /// media or framebuffer objects.
     Bitmap RenderToBitmap(PixelSize size);
+    /// The same with only one of two compared items. Empty, too, until the frame that was asked for is there.
+    Bitmap RenderEyeToBitmap(int eye, PixelSize size);
+    PixelSize GetViewSize() const { return place.Copy().size; } ///< in pixels of the screen
     void SetVideoOutput(VideoOutput* output); ///< gets every picture from now on; null for none
     /// To fill or exchange the parts that others paint. GUI thread.
     RenderHooks& GetHooks() { return painter.hooks; }

@@ -100,3 +100,26 @@ std::optional<RenderScene> TakeScene(SessionState& state, int frame, bool hasSec
     }
     return scene;
 }
+
+RenderScene TakeSceneForFile(const SessionState& state, const MovieListEntry& entry,
+                             const DrawingCamera& camera)
+{
+    RenderScene scene;
+    scene.view = state.view.Copy();
+    scene.view.is360 = !camera.IsFlat();
+    if (scene.view.is360) {
+        scene.view.stereoEnabled = false;
+        scene.view.fieldOfView360 = camera.fov;
+        scene.cameraPitch = camera.pitch;
+        scene.cameraYaw = camera.yaw;
+    }
+    scene.layout = GetPictureLayout(scene.view, false);
+    scene.layout.stereoOutput = scene.layout.stereoInput;
+    scene.layout.stereoEyes = StereoEyes_Both;
+    CopySettings(scene);
+    scene.actualSize = scene.actualSize && Preferences::GetInstance()->SaveAtScreenSize;
+    if (!scene.ghostsInFiles)
+        scene.ghostsBefore = scene.ghostsAfter = 0;
+    scene.items[0] = MakeShownItem(entry, 0, scene.view.is360);
+    return scene;
+}

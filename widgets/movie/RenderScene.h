@@ -14,6 +14,8 @@
 #include <vector>
 
 class SessionState;
+struct DrawingCamera;
+struct MovieListEntry;
 
 /// One item as a paint shows it.
 struct ShownItem {
@@ -71,6 +73,11 @@ struct RenderScene {
 /// Nothing when no item is current. `wait` false, for playback threads: also nothing while the playlist is in
 /// use.
 std::optional<RenderScene> TakeScene(SessionState& state, int frame, bool hasSecondMedia, bool wait);
+
+/// Any item on its own, seen flat or in that direction of the 360-degree view, as it goes into a file: the
+/// eyes of a stereo pair lie as they do in the media. The caller sets the frame. GUI thread.
+RenderScene TakeSceneForFile(const SessionState& state, const MovieListEntry& entry,
+                             const DrawingCamera& camera);
 
 /// The settings that decide where pictures lie; any thread.
 PictureLayout GetPictureLayout(const ViewState& view, bool hasSecondMedia);

@@ -12,3 +12,4 @@ void AttachViewCommands(SessionFrame& frame);        ///< full screen, and the e
 void AttachDrawingCommands(SessionFrame& frame);     ///< the drawing tools, undo and redo
 void AttachScriptCommands(SessionFrame& frame);      ///< the user's scripts in the menus
 void AttachHelpCommands(SessionFrame& frame);        ///< the manual, updates, and about the program
+void AttachAnnotationCommands(SessionFrame& frame);  ///< saving, clearing and exporting what was drawn

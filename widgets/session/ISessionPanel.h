@@ -8,7 +8,7 @@ enum class SessionChange {
     Playlist,       ///< items, their order, their groups or where their files are
     Frame,          ///< another frame is shown, or playing has begun or ended; often, so be quick
     Drawings,       ///< or notes
-    NoteThumbnails, ///< the shown frame is about to be left: its note gets a small picture
+    NoteThumbnails, ///< the note on the shown frame has a new small picture (Thumbnails.h)
     Colours,        ///< of an item
     Mask,           ///< of an item
     Handles,        ///< of an item

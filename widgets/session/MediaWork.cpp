@@ -4,6 +4,7 @@
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/IBusyBox.h"
 #include "common/operations/AddMoviesResult.h"
+#include "common/operations/FrameSaving.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/Rights.h"
@@ -96,7 +97,7 @@ bool SaveDrawings(SessionFrame& frame, const std::vector<MovieIndex>& movies)
                 return false;
             asked = true;
         }
-        if (!frame.Player().SaveFrameImage(movie, state.GetChangedFrames(movie))) {
+        if (!FrameSaving(*frame.GetSessionController()).SaveAnnotatedFramesOfMovie(movie).complete) {
             QuorvaneMessageBox(
                 "Nothing was removed, and all drawings are still there. A session file keeps them.",
                 "The drawings could not be saved as pictures.", &frame);

@@ -3,7 +3,9 @@
 #include "common/operations/MediaLocator.h"
 #include "common/session/SessionState.h"
 #include "widgets/movie/MovieWindowDisplay.h"
+#include "widgets/session/FrameWriter.h"
 #include "widgets/session/SessionFrame.h"
+#include "widgets/session/Thumbnails.h"
 #include "widgets/session/TransportBar.h"
 
 void MoviePlayer::OpenMovieInWindow(const std::string& path, int startFrame)
@@ -62,11 +64,12 @@ void MoviePlayer::DeleteMovieTextures()
 void MoviePlayer::RefreshAnnotationViews()
 {
     frame.UpdateNoteThumbnails();
+    UpdateMovieThumbnail(frame);
     frame.GetMovieWindow().StopMedia();
 }
 
-/// Frames are not saved as pictures yet. Who asks for it hears so and keeps the drawings.
-bool MoviePlayer::SaveFrameImage(MovieIndex, const std::vector<int>&)
+std::unique_ptr<IFrameWriter> MoviePlayer::OpenFrameWriter(MovieIndex movie)
 {
-    return false;
+    auto writer = std::make_unique<FrameWriter>(frame, movie);
+    return writer->IsMediaOpen() ? std::move(writer) : nullptr;
 }

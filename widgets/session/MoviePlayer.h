@@ -16,7 +16,7 @@ public:
     void ApplyPlayState(float rate, int shownFrame) override;
     void DeleteMovieTextures() override;
     void RefreshAnnotationViews() override;
-    bool SaveFrameImage(MovieIndex movie, const std::vector<int>& frames) override;
+    std::unique_ptr<IFrameWriter> OpenFrameWriter(MovieIndex movie) override;
 
 private:
     SessionFrame& frame;

@@ -74,6 +74,7 @@ SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
     AttachDrawingCommands(*this);
     AttachScriptCommands(*this);
     AttachHelpCommands(*this);
+    AttachAnnotationCommands(*this);
     movieWindow->SetSession(SessionAddress(), controller->GetState());
     ConnectSignals();
     timers = std::make_unique<SessionTimers>(*this);

@@ -1,5 +1,6 @@
 // The session as a whole: set up, left, closed and ended.
 #include "common/application/ApplicationInterface.h"
+#include "common/operations/SequenceFile.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/session/SessionState.h"
@@ -181,8 +182,7 @@ void SessionFrame::ForgetLoginAnswers()
     loginLoop->Forget();
 }
 
-/// Sequences are not put together yet, so they stay without media.
-bool SessionFrame::WriteReferenceFile(const std::string&)
+bool SessionFrame::WriteReferenceFile(const std::string& path)
 {
-    return false;
+    return ::WriteReferenceFile(*GetSessionController(), path);
 }

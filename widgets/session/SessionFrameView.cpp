@@ -20,6 +20,7 @@
 #include "widgets/session/SessionTimers.h"
 #include "widgets/session/SidePanel.h"
 #include "widgets/session/StatusBar.h"
+#include "widgets/session/Thumbnails.h"
 #include "widgets/session/TransportBar.h"
 #include "widgets/session/View360Question.h"
 #include "widgets/session/WidgetsSessionState.h"
@@ -248,7 +249,8 @@ void SessionFrame::OnGroupsChanged()
 
 void SessionFrame::UpdateNoteThumbnails()
 {
-    Notify(SessionChange::NoteThumbnails);
+    if (WriteNoteThumbnails(*this, WhichThumbnails::All))
+        Notify(SessionChange::NoteThumbnails);
 }
 
 void SessionFrame::UpdateParticipants()
@@ -457,6 +459,8 @@ void SessionFrame::StartLocateMoviesThread(const std::string& folder, bool showR
 
 void SessionFrame::OnFrameShown()
 {
+    if (WriteNoteThumbnails(*this, WhichThumbnails::Missing))
+        Notify(SessionChange::NoteThumbnails);
     UpdateTimeline();
     Notify(SessionChange::Frame);
 }

@@ -40,7 +40,7 @@ void RefreshTrackers(SessionFrame& frame)
 
 void WithdrawEncryptedMedia(SessionFrame& frame)
 {
-    if (frame.IsLive()) // another session has begun since
+    if (frame.IsLive() && !frame.GetSessionState()->isOffline) // another session has begun since
         return;
     frame.GetSessionController()->GetMedia().WithdrawEncryptedMedia();
     if (!frame.GetSessionState()->playList.ContainsEncryptedMedia())

@@ -2,55 +2,19 @@
 // program.
 
 #include "benchmarks/Figure.h"
+#include "benchmarks/Processes.h"
 #include "tests/support/TestHome.h"
 #include "widgets/application/Program.h"
 
 #include <X11/Xlib.h>
 
-#include <csignal>
-#include <sys/prctl.h>
-#include <sys/wait.h>
-#include <unistd.h>
+#include <algorithm>
+#include <string>
 
 namespace
 {
 
 constexpr char childMark[] = "--as-the-program";
-
-pid_t Start(const char* const arguments[], int third = -1)
-{
-    const pid_t child = fork();
-    if (child != 0)
-        return child;
-    prctl(PR_SET_PDEATHSIG, SIGKILL);
-    if (third >= 0)
-        dup2(third, 3);
-    execvp(arguments[0], const_cast<char* const*>(arguments));
-    _exit(127);
-}
-
-void End(pid_t child)
-{
-    kill(child, SIGKILL);
-    waitpid(child, nullptr, 0);
-}
-
-pid_t StartDisplay()
-{
-    int ends[2];
-    if (pipe(ends) != 0)
-        return -1;
-    const char* const arguments[] = {"Xvfb",         "-displayfd", "3",   "-screen", "0",
-                                     "1600x1000x24", "-nolisten",  "tcp", nullptr};
-    const pid_t server = Start(arguments, ends[1]);
-    close(ends[1]);
-    std::string name = ":";
-    for (char byte = 0; read(ends[0], &byte, 1) == 1 && byte != '\n';)
-        name += byte;
-    close(ends[0]);
-    setenv("DISPLAY", name.c_str(), 1);
-    return server;
-}
 
 /// Without a window manager the program's windows are mapped directly; tips and the like do not count.
 void WaitForWindow(Display* display)

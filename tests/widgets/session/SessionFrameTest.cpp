@@ -274,6 +274,7 @@ TEST_F(SessionWindow, InFullScreenThePlaylistIsBesideThePicture)
 TEST_F(SessionWindow, DrawingsThatCouldNotBeSavedKeepTheirItem)
 {
     AddFilm(0, Demo("test_video_1.mov"));
+    controller->GetOperations().UnlocateMovie(0);
     controller->GetState()->MarkFrameChanged(0, 3);
     std::string message;
     std::optional<InDialog> failure;

@@ -1,0 +1,25 @@
+// Where the things go that leave a session: one folder for each session, in the user's folder for drawings.
+// Nothing that is there is ever overwritten. Every path is empty when the folder cannot be made. GUI thread.
+#pragma once
+
+#include <string>
+
+class SessionState;
+struct DrawingCamera;
+struct MovieListEntry;
+
+/// "2024-05-03-KEY", made at the first call with `create`; empty before that.
+std::string GetExportFolder(SessionState& state, bool create);
+
+/// "clip_mov.00012.jpg", then "clip_mov.00012(2).jpg"; the ending follows the preference SaveFormat. A view
+/// of 360-degree media has its angles in the name.
+std::string MakeSavedFrameFileName(SessionState& state, const MovieListEntry& entry, int frame,
+                                   const DrawingCamera& camera);
+/// The newest picture that was saved of this view of the frame; empty when there is none.
+std::string FindSavedFrameFile(SessionState& state, const MovieListEntry& entry, int frame,
+                               const DrawingCamera& camera);
+
+std::string MakeNotesPdfPath(SessionState& state); ///< "Notes.pdf", then "Notes (2).pdf"
+
+/// "clip.mov", then "clip (2).mov", in the export folder that is given. Any thread.
+std::string MakeMovieExportFileName(const std::string& folder, const MovieListEntry& entry);

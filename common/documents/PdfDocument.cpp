@@ -1,0 +1,250 @@
+#include "common/documents/PdfDocument.h"
+
+#include "common/foundations/Files.h"
+#include "common/foundations/Log.h"
+#include "common/foundations/Text.h"
+
+#include <FreeImage.h>
+#include <hpdf.h>
+
+#include <algorithm>
+#include <cstdint>
+#include <vector>
+
+namespace
+{
+
+constexpr float pageWidth = 595.276f;
+constexpr float pageHeight = 841.89f;
+constexpr int margin = 20; // on all four sides
+constexpr float rightEdge = pageWidth - margin;
+constexpr int roomBelowImage = 15;
+
+using Picture = std::unique_ptr<FIBITMAP, decltype(&FreeImage_Unload)>;
+
+Picture Own(FIBITMAP* bitmap)
+{
+    return {bitmap, FreeImage_Unload};
+}
+
+Picture LoadPicture(const std::string& path, int flags)
+{
+    const FREE_IMAGE_FORMAT format = FreeImage_GetFileType(path.c_str());
+    return Own(format == FIF_UNKNOWN ? nullptr : FreeImage_Load(format, path.c_str(), flags));
+}
+
+HPDF_Image EmbedPixels(HPDF_Doc document, FIBITMAP* bitmap)
+{
+    const unsigned width = FreeImage_GetWidth(bitmap);
+    const unsigned height = FreeImage_GetHeight(bitmap);
+    std::vector<HPDF_BYTE> rows;
+    rows.reserve(size_t{width} * height * 3);
+    for (unsigned row = height; row-- > 0;) {
+        const BYTE* pixel = FreeImage_GetScanLine(bitmap, static_cast<int>(row));
+        for (unsigned column = 0; column < width; ++column, pixel += 3)
+            rows.insert(rows.end(), {pixel[FI_RGBA_RED], pixel[FI_RGBA_GREEN], pixel[FI_RGBA_BLUE]});
+    }
+    return HPDF_LoadRawImageFromMem(document, rows.data(), width, height, HPDF_CS_DEVICE_RGB, 8);
+}
+
+/// A JPEG file goes in as it is: the same pixels in a fraction of the room. Null for other files.
+HPDF_Image EmbedJpeg(HPDF_Doc document, const std::string& path)
+{
+    if (FreeImage_GetFileType(path.c_str()) != FIF_JPEG)
+        return nullptr;
+    const std::string data = ReadWholeFile(path).value_or("");
+    const HPDF_Image image = HPDF_LoadJpegImageFromMem(
+        document, reinterpret_cast<const HPDF_BYTE*>(data.data()), static_cast<HPDF_UINT>(data.size()));
+    HPDF_ResetError(document);
+    return image;
+}
+
+void OnLibraryError(HPDF_STATUS error, HPDF_STATUS detail, void*)
+{
+    LogLine(FormatText("ERROR: error_no=%04X, detail_no=%u", static_cast<unsigned>(error),
+                       static_cast<unsigned>(detail)));
+}
+
+} // namespace
+
+/// The library's functions do nothing when they are given a null document or page.
+struct PdfDocument::Library {
+    ~Library() { HPDF_Free(document); }
+
+    HPDF_Doc document = HPDF_New(OnLibraryError, nullptr);
+    HPDF_Font font = nullptr;
+    HPDF_Page page = nullptr;
+};
+
+PdfDocument::PdfDocument(bool fullResolution)
+    : library(std::make_unique<Library>()), fullResolution(fullResolution), leftMargin(margin)
+{
+    HPDF_SetCompressionMode(library->document, HPDF_COMP_ALL);
+    library->font = HPDF_GetFont(library->document, "Helvetica", "WinAnsiEncoding");
+    NewPage();
+}
+
+PdfDocument::~PdfDocument() = default;
+
+bool PdfDocument::Save(const std::string& path)
+{
+    const HPDF_Doc document = library->document;
+    if (!document || HPDF_GetError(document) != HPDF_OK || HPDF_SaveToStream(document) != HPDF_OK)
+        return false;
+    HPDF_UINT32 size = HPDF_GetStreamSize(document);
+    std::string data(size, '\0');
+    HPDF_ReadFromStream(document, reinterpret_cast<HPDF_BYTE*>(data.data()), &size);
+    HPDF_FreeDoc(document); // the library cannot write a document twice
+    library->font = nullptr;
+    library->page = nullptr;
+    return size == data.size() && WriteWholeFile(path, data);
+}
+
+// -- Pages
+
+void PdfDocument::NewPage()
+{
+    NewPageForLine(margin);
+}
+
+void PdfDocument::NewPageForLine(int height)
+{
+    library->page = HPDF_AddPage(library->document);
+    HPDF_Page_SetSize(library->page, HPDF_PAGE_SIZE_A4, HPDF_PAGE_PORTRAIT);
+    cursorX = leftMargin;
+    cursorY = static_cast<int>(pageHeight - static_cast<float>(height + margin));
+}
+
+void PdfDocument::ReserveHeight(int height)
+{
+    if (cursorY > height + margin)
+        cursorY -= height;
+    else
+        NewPageForLine(height);
+}
+
+// -- Text
+
+void PdfDocument::WriteText(std::string_view text, int size)
+{
+    for (const std::string& line : SplitStringOnAny(ToWindows1252(text), "\n\r"))
+        WriteLine(line, size);
+}
+
+void PdfDocument::WriteLine(const std::string& line, int size)
+{
+    cursorX = leftMargin;
+    ReserveHeight(size);
+    for (const std::string& word : SplitStringOnAny(line, " \t"))
+        WriteWord(word, size);
+}
+
+void PdfDocument::WrapLine(int size)
+{
+    cursorX = leftMargin;
+    cursorY -= size;
+    if (cursorY <= size + margin)
+        NewPageForLine(size);
+}
+
+float PdfDocument::Measure(const std::string& text, int size) const
+{
+    const HPDF_TextWidth measured = HPDF_Font_TextWidth(
+        library->font, reinterpret_cast<const HPDF_BYTE*>(text.data()), static_cast<HPDF_UINT>(text.size()));
+    return static_cast<float>(measured.width) * static_cast<float>(size) / 1000;
+}
+
+void PdfDocument::Show(const std::string& text, int size)
+{
+    const HPDF_Page page = library->page;
+    HPDF_Page_BeginText(page);
+    HPDF_Page_SetFontAndSize(page, library->font, static_cast<HPDF_REAL>(size));
+    HPDF_Page_TextOut(page, static_cast<HPDF_REAL>(cursorX), static_cast<HPDF_REAL>(cursorY), text.c_str());
+    HPDF_Page_EndText(page);
+}
+
+void PdfDocument::WriteWord(const std::string& word, int size)
+{
+    constexpr size_t longestWord = 1000; // more than any line holds, and less than the library's limit
+    const auto isTooWide = [this](float width) { return static_cast<float>(cursorX) + width > rightEdge; };
+    const float width = word.size() < longestWord ? Measure(word, size) : pageWidth;
+    if (isTooWide(width) && cursorX != leftMargin)
+        WrapLine(size);
+    if (!isTooWide(width)) {
+        Show(word, size);
+        cursorX += static_cast<int>(width + 0.5f) + size / 3;
+        return;
+    }
+    for (const char character : word) { // wider than a whole line
+        const std::string letter(1, character);
+        const float letterWidth = Measure(letter, size);
+        if (letterWidth <= 0)
+            continue;
+        if (isTooWide(letterWidth))
+            WrapLine(size);
+        Show(letter, size);
+        cursorX += static_cast<int>(letterWidth) + 1;
+    }
+    cursorX += 2;
+}
+
+// -- Pictures
+
+PdfDocument::Size PdfDocument::GetDisplaySize(Size pixels) const
+{
+    const int widest = static_cast<int>(rightEdge) - leftMargin;
+    const int highest = static_cast<int>(0.75f * pageHeight);
+    const auto scale = [](int side, int to, int from) {
+        return std::max(static_cast<int>(int64_t{side} * to / from), 1);
+    };
+    Size shown = pixels;
+    if (shown.width > widest)
+        shown = {widest, scale(pixels.height, widest, pixels.width)};
+    if (shown.height > highest)
+        shown = {scale(pixels.width, highest, pixels.height), highest};
+    return shown;
+}
+
+bool PdfDocument::Fits(int height) const
+{
+    return cursorY - height - roomBelowImage > margin;
+}
+
+bool PdfDocument::ImageFitsOnPage(const std::string& path, int heightAbove) const
+{
+    const Picture header = LoadPicture(path, FIF_LOAD_NOPIXELS);
+    return header && Fits(heightAbove + GetDisplaySize({static_cast<int>(FreeImage_GetWidth(header.get())),
+                                                        static_cast<int>(FreeImage_GetHeight(header.get()))})
+                                            .height);
+}
+
+void PdfDocument::AddImage(const std::string& path)
+{
+    Picture picture = LoadPicture(path, 0);
+    if (picture)
+        picture = Own(FreeImage_ConvertTo24Bits(picture.get()));
+    if (!picture || HPDF_GetError(library->document) != HPDF_OK)
+        return;
+    const Size pixels{static_cast<int>(FreeImage_GetWidth(picture.get())),
+                      static_cast<int>(FreeImage_GetHeight(picture.get()))};
+    const Size shown = GetDisplaySize(pixels);
+    HPDF_Image image = nullptr;
+    if (!fullResolution && (pixels.width > shown.width || pixels.height > shown.height))
+        picture = Own(FreeImage_Rescale(picture.get(), shown.width, shown.height, FILTER_CATMULLROM));
+    else
+        image = EmbedJpeg(library->document, path);
+    if (!image && picture)
+        image = EmbedPixels(library->document, picture.get());
+    if (!image) {
+        HPDF_ResetError(library->document); // or the library would refuse all that follows
+        return;
+    }
+    if (!Fits(shown.height))
+        NewPage();
+    cursorX = leftMargin;
+    cursorY -= shown.height;
+    HPDF_Page_DrawImage(library->page, image, static_cast<HPDF_REAL>(cursorX),
+                        static_cast<HPDF_REAL>(cursorY), static_cast<HPDF_REAL>(shown.width),
+                        static_cast<HPDF_REAL>(shown.height));
+    placedImages.insert(path);
+}

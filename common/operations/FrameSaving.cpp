@@ -1,0 +1,192 @@
+#include "common/operations/FrameSaving.h"
+
+#include "common/annotations/AnnotatedViews.h"
+#include "common/documents/ExportNames.h"
+#include "common/foundations/Text.h"
+#include "common/operations/IFrameWriter.h"
+#include "common/operations/IMoviePlayer.h"
+#include "common/operations/ISessionPrompts.h"
+#include "common/operations/ISessionView.h"
+#include "common/operations/MediaLocator.h"
+#include "common/operations/Rights.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/SessionState.h"
+
+#include <algorithm>
+#include <memory>
+#include <set>
+
+namespace
+{
+
+constexpr StatusTextOperations::Rgb darkRed = {128, 0, 0};
+
+/// Playing media stands still for this user as long as the object lives.
+class Pause
+{
+public:
+    explicit Pause(SessionController& controller)
+        : operations(controller.GetOperations()), speed(controller.GetView().GetPlaybackSpeed()),
+          frame(controller.GetCurrentFrame())
+    {
+        if (speed != 0)
+            operations.ApplyPlayState(0, frame);
+    }
+    ~Pause()
+    {
+        if (speed != 0)
+            operations.ApplyPlayState(speed, frame);
+    }
+    Pause(const Pause&) = delete;
+    Pause& operator=(const Pause&) = delete;
+
+private:
+    SessionOperations& operations;
+    const float speed;
+    const int frame;
+};
+
+std::vector<int> GetChangedAndMarkedFrames(SessionState& state, MovieIndex movie)
+{
+    const std::vector<int> changed = state.GetChangedFrames(movie);
+    const std::vector<int> marked = state.GetDisplayStore()->GetAnnotatedFrames(movie);
+    std::set<int> frames(changed.begin(), changed.end());
+    frames.insert(marked.begin(), marked.end());
+    return {frames.begin(), frames.end()};
+}
+
+} // namespace
+
+FrameSaving::FrameSaving(SessionController& controller)
+    : controller(controller), state(*controller.GetState())
+{
+}
+
+SavedFrames FrameSaving::SaveCurrentFrame(MovieIndex movie, int frame)
+{
+    SavedFrames saved{.complete = false};
+    if (!state.playList.IsMovieIndexValid(movie))
+        return saved;
+    const std::string name = state.playList.GetLockedEntry(movie)->fileName;
+    if (!controller.GetLocator().LocateMovie(movie, true)) {
+        controller.GetStatusText().SetStatusText(
+            FormatText("Could not save drawing on frame number %d because the file \"%s\" is missing.",
+                       frame + 1, name.c_str()),
+            darkRed);
+        return saved;
+    }
+    Report(SaveFrames(movie, {frame}, Selection::AsShown, saved), saved);
+    return saved;
+}
+
+SavedFrames FrameSaving::SaveFrameImage(MovieIndex movie, const std::vector<int>& frames)
+{
+    SavedFrames saved;
+    Report(SaveFrames(movie, frames, Selection::Listed, saved), saved);
+    return saved;
+}
+
+SavedFrames FrameSaving::SaveAnnotatedFramesOfMovie(MovieIndex movie)
+{
+    return SaveFrameImage(movie, state.GetChangedFrames(movie));
+}
+
+SavedFrames FrameSaving::SaveAllAnnotatedFramesOnCurrentFile(bool alsoLinked)
+{
+    std::vector<MovieIndex> movies{state.currentMovieIndex};
+    if (alsoLinked && controller.GetView().HasSecondaryMedia())
+        movies.push_back(state.playList.GetLinkedEntry(movies[0])->movieIndex);
+    return SaveMovies(movies, Selection::Listed);
+}
+
+SavedFrames FrameSaving::SaveAllAnnotatedFramesInPlaylist()
+{
+    controller.GetLocator().LocateAllMovies(true);
+    return SaveMovies(state.playList.GetPlayList(), Selection::Listed);
+}
+
+SavedFrames FrameSaving::SaveAllAnnotatedAndMarkedFramesInPlaylist()
+{
+    controller.GetLocator().LocateAllMovies(true);
+    return SaveMovies(state.playList.GetPlayList(), Selection::ForThePdf);
+}
+
+/// One item that fails does not keep the others from being saved; the user hears of the worst, once.
+SavedFrames FrameSaving::SaveMovies(const std::vector<MovieIndex>& movies, Selection selection)
+{
+    SavedFrames saved;
+    Outcome worst = Outcome::Saved;
+    {
+        const Pause pause(controller);
+        for (const MovieIndex movie : movies) {
+            const std::vector<int> frames = selection == Selection::ForThePdf
+                                                ? GetChangedAndMarkedFrames(state, movie)
+                                                : state.GetChangedFrames(movie);
+            worst = std::max(worst, SaveFrames(movie, frames, selection, saved));
+        }
+    }
+    Report(worst, saved);
+    return saved;
+}
+
+std::vector<DrawingCamera> FrameSaving::GetViews(MovieIndex movie, int frame, Selection selection) const
+{
+    std::vector<DrawingCamera> views = GetAnnotatedViews(*state.GetDisplayStore(), movie, frame);
+    const DrawingCamera shown = state.GetCamera();
+    const bool hasDirection = !views.empty() && !views.back().IsFlat();
+    if (selection == Selection::AsShown && (shown.IsFlat() ? views.empty() : !hasDirection))
+        views.push_back(shown);
+    return views;
+}
+
+FrameSaving::Outcome FrameSaving::SaveFrames(MovieIndex movie, const std::vector<int>& frames,
+                                             Selection selection, SavedFrames& saved)
+{
+    if (frames.empty())
+        return Outcome::Saved;
+    if (!state.playList.IsMovieIndexValid(movie) || !MayExport(state, movie))
+        return Outcome::Skipped;
+    const MovieListEntry entry = state.playList.GetEntry(movie);
+    if (entry.fullPathFileName.empty())
+        return Outcome::Skipped;
+
+    const Pause pause(controller);
+    controller.GetStatusText().UpdateStatusMessageControl("Saving...", 0, 128, 0);
+    const std::unique_ptr<IFrameWriter> writer = controller.GetView().Player().OpenFrameWriter(movie);
+    if (!writer)
+        return Outcome::NotOpened;
+    for (const int frame : frames) {
+        for (const DrawingCamera& view : GetViews(movie, frame, selection)) {
+            const std::string path = MakeSavedFrameFileName(state, entry, frame, view);
+            if (path.empty() || !writer->WriteImage(frame, view, path))
+                return Outcome::NotWritten;
+            saved.images.push_back({movie, frame, view, path});
+        }
+        if (selection != Selection::ForThePdf)
+            state.changedFrames.erase({movie, frame});
+    }
+    return Outcome::Saved;
+}
+
+void FrameSaving::Report(Outcome outcome, SavedFrames& saved)
+{
+    saved.complete = outcome == Outcome::Saved;
+    StatusTextOperations& status = controller.GetStatusText();
+    if (outcome == Outcome::NotOpened || outcome == Outcome::NotWritten)
+        status.SetStatusText("Error saving frame...", darkRed);
+    else if (!saved.images.empty())
+        status.SetStatusText("Frame saved to: " + GetExportFolder(state, false));
+    else
+        status.RefreshStatusText();
+    if (outcome != Outcome::NotWritten)
+        return;
+    const std::string folder = Preferences::GetInstance()->SaveDrawingsFolder;
+    controller.GetView().Prompts().ShowMessage(
+        "It was not possible to render the frame to a file. You hardware may not support this feature.\n\n"
+        "Please also check that this folder can be written to and has room: " +
+            folder,
+        "Error rendering frame to file");
+}

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "common/annotations/DrawingCamera.h"
+#include "common/annotations/MovieIndex.h"
+
+#include <string>
+#include <vector>
+
+class SessionController;
+class SessionState;
+
+/// What a save has written.
+struct SavedFrames {
+    struct Image {
+        MovieIndex movie;
+        int frame = 0;
+        DrawingCamera camera; ///< flat, or the direction of the 360-degree view
+        std::string path;
+    };
+    std::vector<Image> images;
+    /// Every picture that was due is among them. Nothing may be cleared or removed otherwise.
+    bool complete = true;
+};
+
+/// Saves frames with their drawings as pictures in the session's export folder, and tells the user how it
+/// went. Any item can be saved that has a file and that the user may export. Nothing is told to the others. A
+/// frame counts as changed (SessionState::changedFrames) until all of its pictures are written. GUI thread.
+///
+///     const SavedFrames saved = FrameSaving(controller).SaveAllAnnotatedFramesInPlaylist();
+class FrameSaving
+{
+public:
+    explicit FrameSaving(SessionController& controller);
+
+    /// One frame, also when nothing is drawn on it. The user may be asked for a missing file.
+    SavedFrames SaveCurrentFrame(MovieIndex movie, int frame);
+    /// These frames of the item, changed or not. Those without drawings and notes need no picture.
+    SavedFrames SaveFrameImage(MovieIndex movie, const std::vector<int>& frames);
+
+    // The frames that were changed since they were saved last. FindSavedFrameFile knows the earlier pictures.
+    SavedFrames SaveAnnotatedFramesOfMovie(MovieIndex movie);
+    SavedFrames SaveAllAnnotatedFramesOnCurrentFile(bool alsoLinked); ///< also of the item shown beside it
+    SavedFrames SaveAllAnnotatedFramesInPlaylist();                   ///< may ask for missing files
+
+    /// All that have drawings or a note, for the notes' PDF. Changed frames stay changed.
+    SavedFrames SaveAllAnnotatedAndMarkedFramesInPlaylist();
+
+private:
+    enum class Selection {
+        Listed,    ///< what the frames have
+        AsShown,   ///< and in any case the view that is on the screen
+        ForThePdf, ///< as Listed, and they stay changed
+    };
+    enum class Outcome { Saved, Skipped, NotOpened, NotWritten };
+
+    SavedFrames SaveMovies(const std::vector<MovieIndex>& movies, Selection selection);
+    Outcome SaveFrames(MovieIndex movie, const std::vector<int>& frames, Selection selection,
+                       SavedFrames& saved);
+    std::vector<DrawingCamera> GetViews(MovieIndex movie, int frame, Selection selection) const;
+    void Report(Outcome outcome, SavedFrames& saved);
+
+    SessionController& controller;
+    SessionState& state;
+};

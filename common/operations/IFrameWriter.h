@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+
+struct DrawingCamera;
+
+/// One item, opened away from the screen to make picture files of its frames. GUI thread.
+class IFrameWriter
+{
+public:
+    virtual ~IFrameWriter() = default;
+
+    /// Paints that view of the frame with its drawings. True only when the whole file was written.
+    virtual bool WriteImage(int frame, const DrawingCamera& view, const std::string& path) = 0;
+};

@@ -1,0 +1,40 @@
+#include "common/operations/SequenceFile.h"
+
+#include "common/documents/ReferenceFile.h"
+#include "common/foundations/Files.h"
+#include "common/operations/MediaFiles.h"
+#include "common/operations/MediaLocator.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionOperations.h"
+#include "common/session/SessionState.h"
+
+#include <vector>
+
+static std::vector<MovieListEntry> LocateMembers(SessionController& controller, const std::string& name)
+{
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    std::vector<MovieListEntry> members;
+    for (const std::string& crc : GetSequenceMembers(name)) {
+        const MovieIndex movie = playList.FindEntryBySequenceCrc(crc)->movieIndex;
+        if (movie == MovieIndex_Invalid)
+            return {};
+        const MovieListEntry item = playList.GetEntry(movie);
+        const bool isOnItsWay = item.fullPathFileName.empty() && SessionOperations::IsTransferRunning(item);
+        if (isOnItsWay || !controller.GetLocator().LocateMovie(movie, false))
+            return {};
+        members.push_back(playList.GetEntry(movie));
+    }
+    return members;
+}
+
+bool WriteReferenceFile(SessionController& controller, const std::string& sequencePath)
+{
+    // A member that is found has the shown sequence put together anew, which leads here again.
+    static bool isWriting = false;
+    if (isWriting)
+        return false;
+    isWriting = true;
+    const std::vector<MovieListEntry> members = LocateMembers(controller, GetFileNameFromPath(sequencePath));
+    isWriting = false;
+    return !members.empty() && SaveReferenceFile(members);
+}

@@ -1,0 +1,196 @@
+// What leaves the real window as files, looked at by another program.
+#include "common/annotations/LineDisplayEntry.h"
+#include "common/foundations/MediaCipher.h"
+#include "common/operations/FrameSaving.h"
+#include "tests/support/CommandOutput.h"
+#include "tests/widgets/session/SessionWindow.h"
+#include "widgets/session/Thumbnails.h"
+
+#include <wx/dialog.h>
+
+#include <optional>
+
+using testing::Contains;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+namespace
+{
+
+class Export : public SessionWindow
+{
+protected:
+    Export() { Preferences::GetInstance()->SaveDrawingsFolder = folder / "reviews"; }
+
+    /// Red above blue. The red is 100 + 4 × the frame's number.
+    void AddBars(MovieIndex movie, const std::string& size, int frames)
+    {
+        const std::string path = folder / ("bars" + std::to_string(movie.ToNumber()) + ".mov");
+        GetCommandOutput("ffmpeg -v error -f lavfi -i \"nullsrc=" + size +
+                         ":25,format=gbrp,geq=r='lt(Y,H/2)*(100+4*N)':g=0:b='gte(Y,H/2)*200'\" -frames " +
+                         std::to_string(frames) + " -c:v png " + path);
+        AddFilm(movie, path);
+        WaitFor([this] { return State().view->viewSize.x > 0; });
+    }
+    /// A thick white line from left to right, a quarter above the lower edge.
+    void Draw(MovieIndex movie, int number)
+    {
+        auto line = std::make_unique<LineDisplayEntry>("me", 0.1f, 0.25f, 0xffffffff, 32.0f,
+                                                       "me:" + std::to_string(++drawn));
+        for (const float x : {0.3f, 0.5f, 0.7f, 0.9f})
+            line->AddPoint({x, 0.25f, 1}, false);
+        State().AddDisplayEntry(movie, number, std::move(line));
+        State().MarkFrameChanged(movie, number);
+    }
+    SessionState& State() { return *controller->GetState(); }
+    std::string Exported(const std::string& name) { return JoinPath(State().exportFolder, name); }
+
+    static std::string Describe(const std::string& path, const std::string& entries = "width,height")
+    {
+        return TrimWhiteSpace(
+            GetCommandOutput("ffprobe -v error -count_frames -of csv=p=0 -show_entries stream=" + entries +
+                             " '" + path + "'"));
+    }
+    /// The pixel at that part of the width and the height, from the upper left corner.
+    static testing::AssertionResult HasColour(const std::string& path, int number, double x, double y,
+                                              std::array<int, 3> colour)
+    {
+        const std::string pixel =
+            GetCommandOutput(FormatText("ffmpeg -v error -i '%s' -sws_flags accurate_rnd -vf "
+                                        "'select=eq(n\\,%d),format=rgb24,crop=1:1:iw*%g:ih*%g' "
+                                        "-frames 1 -f rawvideo -",
+                                        path.c_str(), number, x, y));
+        for (size_t channel = 0; channel < 3; ++channel) {
+            const int found = pixel.size() == 3 ? static_cast<unsigned char>(pixel[channel]) : -100;
+            if (std::abs(found - colour[channel]) > 3)
+                return testing::AssertionFailure() << path << ": channel " << channel << " is " << found;
+        }
+        return testing::AssertionSuccess();
+    }
+    static constexpr std::array<int, 3> white{255, 255, 255}, blue{0, 0, 200}, black{0, 0, 0};
+
+    const TestHome folder;
+    int drawn = 0;
+};
+
+} // namespace
+
+TEST_F(Export, AnItemThatIsNotShownIsSavedAtItsOwnSizeWithItsDrawings)
+{
+    AddBars(0, "64x48", 2);
+    AddBars(1, "1920x1080", 3);
+    for (const bool pixelBuffer : {false, true}) {
+        Preferences::GetInstance()->UsePbufferDuringFrameExport = pixelBuffer;
+        Preferences::GetInstance()->SaveFormat = pixelBuffer ? 0 : 1;
+        Draw(1, 2);
+        frame->RunCommand(Command_SaveAnnotatedFramesInPlaylist);
+        const std::string path = Exported(pixelBuffer ? "bars1_mov.00003.png" : "bars1_mov.00003.jpg");
+        EXPECT_EQ(Describe(path, "codec_name,width,height"),
+                  pixelBuffer ? "png,1920,1080" : "mjpeg,1920,1080");
+        EXPECT_TRUE(HasColour(path, 0, 0.5, 0.1, {108, 0, 0}));
+        EXPECT_TRUE(HasColour(path, 0, 0.5, 0.75, white));
+        EXPECT_TRUE(HasColour(path, 0, 0.5, 0.95, blue));
+    }
+    EXPECT_EQ(State().currentMovieIndex, 0);
+}
+
+TEST_F(Export, PixelRatioScaleMirroringAndStereoShapeThePicture)
+{
+    AddBars(0, "320x200", 1);
+    const auto save = [this] { return FrameSaving(*controller).SaveCurrentFrame(0, 0).images.at(0).path; };
+    State().playList.ChangeEntry(0, [](MovieListEntry& item) {
+        item.aspectRatioModifiers->Set(2, 1, 1, 1);
+        item.enableFlop = true;
+    });
+    Preferences::GetInstance()->SaveDrawingScale = 0.5f;
+    std::string path = save();
+    EXPECT_EQ(Describe(path), "80,100");
+    EXPECT_TRUE(HasColour(path, 0, 0.02, 0.1, blue));
+
+    Preferences::GetInstance()->SaveDrawingScale = 1;
+    State().playList.ChangeEntry(0, [](MovieListEntry& item) { item.aspectRatioModifiers->enabled = false; });
+    Preferences::GetInstance()->StereoOutputType = StereoLayout_Anaglyph; // of the screen alone
+    State().view->stereoEnabled = true;
+    path = save();
+    EXPECT_EQ(Describe(path), "320,200");
+    EXPECT_TRUE(HasColour(path, 0, 0.05, 0.1, blue) && HasColour(path, 0, 0.95, 0.9, {100, 0, 0}));
+    State().view->stereo.eyes = StereoEyes_Left;
+    path = save();
+    EXPECT_TRUE(HasColour(path, 0, 0.05, 0.1, blue) && HasColour(path, 0, 0.95, 0.1, black));
+}
+
+TEST_F(Export, SaveAndClearClearsOnlyWhatWasWritten)
+{
+    AddBars(0, "64x48", 2);
+    Draw(0, 0);
+    folder.Put("reviews", "a file in the way");
+    std::string texts;
+    std::optional<InDialog> second;
+    const InDialog first([&](wxDialog& box) {
+        texts = GetShownTexts(box);
+        Click(FindButton(box, "OK"));
+        WaitFor([&] { return !box.IsModal(); });
+        second.emplace([&](wxDialog& next) { texts += GetShownTexts(next); });
+    });
+    frame->RunCommand(Command_SaveAndClearCurrentFrame);
+    EXPECT_THAT(texts, HasSubstr("Error rendering frame to file"));
+    EXPECT_THAT(texts, HasSubstr("Nothing was cleared"));
+    EXPECT_TRUE(State().GetDisplayStore()->HasEntriesAt(0, 0) && State().HasChangedFrames(0));
+
+    Preferences::GetInstance()->SaveDrawingsFolder = folder / "other";
+    frame->RunCommand(Command_SaveAndClearCurrentFrame);
+    EXPECT_TRUE(FileExists(Exported("bars0_mov.00001.jpg")));
+    EXPECT_THAT(TakeLines(), Contains(StartsWith("ERASE_ALL_DRAWINGS_ON_FRAME;0;0")));
+    EXPECT_FALSE(frame->StateOf(Command_SaveAndClearCurrentFrame).enabled);
+}
+
+TEST_F(Export, FilmsHaveEveryFrameUprightWithItsDrawingsAndFailuresAreNamed)
+{
+    State().isOffline = true;
+    AddBars(0, "320x200", 30);
+    AddBars(1, "64x48", 2);
+    AddBars(2, "64x48", 2);
+    Draw(0, 29);
+    Draw(2, 0);
+    folder.Put("bars2.mov", "no film any more");
+    std::string texts;
+    const InDialog failure([&](wxDialog& box) { texts = GetShownTexts(box); });
+    frame->RunCommand(Command_ExportAnnotatedMovies);
+    EXPECT_FALSE(frame->StateOf(Command_ExportCurrentMovie).enabled);
+    ASSERT_TRUE(WaitFor([&] { return !texts.empty(); }));
+    EXPECT_THAT(texts, HasSubstr("bars2.mov"));
+    EXPECT_THAT(GetShownTexts(*frame), testing::Not(HasSubstr("Export complete...")));
+    EXPECT_EQ(ListDirectory(State().exportFolder).size(), 1u);
+
+    const std::string path = Exported("bars0.mov");
+    EXPECT_EQ(Describe(path, "width,height,r_frame_rate,nb_read_frames"), "320,200,25/1,30");
+    EXPECT_TRUE(HasColour(path, 0, 0.5, 0.1, {100, 0, 0}));
+    EXPECT_TRUE(HasColour(path, 29, 0.5, 0.1, {216, 0, 0}));
+    EXPECT_TRUE(HasColour(path, 20, 0.5, 0.75, blue));
+    EXPECT_FALSE(HasColour(path, 29, 0.5, 0.75, blue));
+
+    frame->RunCommand(Command_ExportCurrentMovie);
+    EXPECT_TRUE(
+        WaitFor([&] { return GetShownTexts(*frame).find("Export complete...") != std::string::npos; }));
+    EXPECT_TRUE(FileExists(Exported("bars0 (2).mov")));
+}
+
+TEST_F(Export, ANoteGetsAPictureOfItsOwnFrame)
+{
+    AddBars(0, "320x180", 20);
+    Draw(0, 15);
+    const auto getPath = [this] { return State().GetDisplayStore()->GetFrameMarker(0, 15).thumbnailPath; };
+    controller->GetOperations().SetPlayState(0, 15);
+    frame->UpdateNoteThumbnails(); // perhaps before the frame is decoded
+    ASSERT_TRUE(WaitFor([&] { return FileExists(getPath()); }));
+    EXPECT_EQ(Describe(getPath()), "256,144");
+    EXPECT_TRUE(HasColour(getPath(), 0, 0.5, 0.1, {160, 0, 0}) && HasColour(getPath(), 0, 0.5, 0.75, white));
+    EXPECT_NE(MakeNoteThumbnailPath(1, 23), MakeNoteThumbnailPath(12, 3));
+
+    const EncryptionKeys keys{"0123456789abcdef", "fedcba9876543210"};
+    State().encryptionKeys.Set(keys);
+    State().playList.ChangeEntry(0, [](MovieListEntry& item) { item.mediaKind = MediaKind_EncryptedMovie; });
+    frame->UpdateNoteThumbnails();
+    EXPECT_THAT(TestHome::Slurp(getPath()), testing::Not(StartsWith("\x89PNG")));
+    EXPECT_THAT(MediaCipher(keys).DecryptFile(getPath()).value_or(""), StartsWith("\x89PNG"));
+}

@@ -1,0 +1,168 @@
+#include "widgets/media/MovieEncoder.h"
+
+#include "common/foundations/Files.h"
+#include "common/foundations/Log.h"
+#include "widgets/media/FfmpegPointers.h"
+
+extern "C" {
+#include <libavutil/opt.h>
+#include <libswscale/swscale.h>
+}
+
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <cstdio>
+#include <iterator>
+
+struct MovieEncoder::Output {
+    ~Output()
+    {
+        sws_freeContext(scaler);
+        if (format)
+            avio_closep(&format->pb);
+        avformat_free_context(format);
+        if (!unfinishedFile.empty())
+            std::remove(unfinishedFile.c_str());
+    }
+
+    bool OpenCodec(int width, int height, int rate);
+    bool OpenFile(const std::string& path);
+    bool Convert(const Picture& picture);
+    bool Encode(const AVFrame* next);
+
+    AVFormatContext* format = nullptr;
+    AVStream* stream = nullptr;
+    SwsContext* scaler = nullptr;
+    CodecPointer codec;
+    FramePointer frame{av_frame_alloc()};
+    PacketPointer packet{av_packet_alloc()};
+    int64_t frameCount = 0;
+    std::string unfinishedFile;
+};
+
+bool MovieEncoder::Output::OpenCodec(int width, int height, int rate)
+{
+    const bool isEven = width % 2 == 0 && height % 2 == 0;
+    const AVCodec* const encoder = avcodec_find_encoder(isEven ? AV_CODEC_ID_H264 : AV_CODEC_ID_MPEG4);
+    codec.reset(encoder ? avcodec_alloc_context3(encoder) : nullptr);
+    if (!codec)
+        return false;
+    codec->width = width;
+    codec->height = height;
+    codec->pix_fmt = AV_PIX_FMT_YUV420P;
+    codec->time_base = {1, rate};
+    codec->framerate = {rate, 1};
+    codec->thread_count = 0; // as many as there are processors
+    codec->color_range = AVCOL_RANGE_MPEG;
+    codec->colorspace = AVCOL_SPC_BT709;
+    codec->color_primaries = AVCOL_PRI_BT709;
+    codec->color_trc = AVCOL_TRC_BT709;
+    if (format->oformat->flags & AVFMT_GLOBALHEADER)
+        codec->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
+    if (isEven) {
+        av_opt_set(codec->priv_data, "preset", "slow", 0);
+        av_opt_set(codec->priv_data, "crf", "20", 0);
+    } else { // a fixed quality: the library's own 200 kbit/s would leave nothing of a thin line
+        codec->flags |= AV_CODEC_FLAG_QSCALE;
+        codec->global_quality = 2 * FF_QP2LAMBDA;
+    }
+    frame->width = width;
+    frame->height = height;
+    frame->format = codec->pix_fmt;
+    frame->quality = codec->global_quality;
+    return avcodec_open2(codec.get(), encoder, nullptr) >= 0 && av_frame_get_buffer(frame.get(), 0) >= 0;
+}
+
+bool MovieEncoder::Output::OpenFile(const std::string& path)
+{
+    stream = avformat_new_stream(format, nullptr);
+    if (!stream || avcodec_parameters_from_context(stream->codecpar, codec.get()) < 0)
+        return false;
+    stream->time_base = codec->time_base;
+    stream->avg_frame_rate = codec->framerate;
+    if (avio_open(&format->pb, ("file:" + path).c_str(), AVIO_FLAG_WRITE) < 0)
+        return false;
+    unfinishedFile = path;
+    return avformat_write_header(format, nullptr) >= 0;
+}
+
+bool MovieEncoder::Output::Convert(const Picture& picture)
+{
+    scaler = sws_getCachedContext(scaler, picture.width, picture.height, AV_PIX_FMT_RGBA, codec->width,
+                                  codec->height, codec->pix_fmt, SWS_BILINEAR | SWS_ACCURATE_RND, nullptr,
+                                  nullptr, nullptr);
+    if (!scaler || av_frame_make_writable(frame.get()) < 0)
+        return false;
+    constexpr int one = 1 << 16;
+    const int* const matrix = sws_getCoefficients(SWS_CS_ITU709);
+    sws_setColorspaceDetails(scaler, matrix, 1, matrix, 0, 0, one, one);
+    const uint8_t* const planes[4] = {picture.topRow};
+    const int pitches[4] = {picture.pitch};
+    frame->pts = frameCount++;
+    return sws_scale(scaler, planes, pitches, 0, picture.height, frame->data, frame->linesize) > 0;
+}
+
+/// Without a frame the encoder gives those that it has held back.
+bool MovieEncoder::Output::Encode(const AVFrame* next)
+{
+    int result = avcodec_send_frame(codec.get(), next);
+    while (result >= 0) {
+        result = avcodec_receive_packet(codec.get(), packet.get());
+        if (result == AVERROR(EAGAIN) || result == AVERROR_EOF)
+            return true;
+        if (result < 0)
+            break;
+        packet->stream_index = stream->index;
+        packet->duration = 1; // or the last frame has no time and players leave it out
+        av_packet_rescale_ts(packet.get(), codec->time_base, stream->time_base);
+        result = av_interleaved_write_frame(format, packet.get());
+    }
+    return false;
+}
+
+MovieEncoder::MovieEncoder() = default;
+MovieEncoder::~MovieEncoder() = default;
+
+int MovieEncoder::ChooseFrameRate(double rate)
+{
+    static constexpr int rates[] = {1,  2,  3,  4,  5,  6,   8,   9,   10,  12,  15, 16,
+                                    18, 20, 24, 25, 30, 32,  36,  40,  45,  48,  50, 60,
+                                    72, 75, 80, 90, 96, 100, 120, 150, 180, 200, 240};
+    return *std::min_element(std::begin(rates), std::end(rates),
+                             [rate](int a, int b) { return std::abs(a - rate) < std::abs(b - rate); });
+}
+
+bool MovieEncoder::Check(bool succeeded)
+{
+    if (!succeeded && output) {
+        LogLine("A film could not be written. " + output->unfinishedFile);
+        output.reset();
+    }
+    return succeeded;
+}
+
+bool MovieEncoder::StartExport(const std::string& path, int width, int height, double frameRate)
+{
+    output = std::make_unique<Output>();
+    const std::string kind =
+        "film." + GetFileExtension(path); // a "%d" in the name would mean single pictures
+    return Check(width > 0 && height > 0 && output->frame && output->packet &&
+                 avformat_alloc_output_context2(&output->format, nullptr, nullptr, kind.c_str()) >= 0 &&
+                 output->OpenCodec(width, height, ChooseFrameRate(frameRate)) && output->OpenFile(path));
+}
+
+bool MovieEncoder::ExportFrame(const Picture& picture)
+{
+    return Check(output && output->Convert(picture) && output->Encode(output->frame.get()));
+}
+
+bool MovieEncoder::FinishExport()
+{
+    if (!Check(output && output->Encode(nullptr) && av_write_trailer(output->format) >= 0 &&
+               output->format->pb->error == 0 && avio_closep(&output->format->pb) >= 0))
+        return false;
+    output->unfinishedFile.clear();
+    output.reset();
+    return true;
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <memory>
+#include <string>
+
+/// Writes a new film, frame after frame: H.264, or MPEG-4 when a side is odd, with the colours of HD video.
+/// One thread at a time.
+///
+///     MovieEncoder film;
+///     bool written = film.StartExport(path, 1920, 1080, 24);
+///     for (...)
+///         written = written && film.ExportFrame(picture);
+///     written = written && film.FinishExport();
+///
+/// After the first failure everything fails. A film that was not finished is deleted.
+class MovieEncoder
+{
+public:
+    MovieEncoder();
+    ~MovieEncoder();
+    MovieEncoder(const MovieEncoder&) = delete;
+    MovieEncoder& operator=(const MovieEncoder&) = delete;
+
+    /// Four bytes a pixel: red, green, blue and an unused one.
+    struct Picture {
+        const unsigned char* topRow = nullptr;
+        int pitch = 0; ///< bytes from a row to the one below it; negative when that lies before it in memory
+        int width = 0;
+        int height = 0;
+    };
+
+    /// The ending of the path decides the container. The film gets the rate that ChooseFrameRate gives.
+    bool StartExport(const std::string& path, int width, int height, double frameRate);
+    bool ExportFrame(const Picture& picture); ///< one of another size is scaled
+    bool FinishExport();                      ///< true when the whole film is in its file
+
+    static int ChooseFrameRate(double rate); ///< the nearest of the usual whole rates, from 1 to 240
+
+private:
+    struct Output;
+    bool Check(bool succeeded);
+
+    std::unique_ptr<Output> output; ///< null unless a film is being written
+};

@@ -1,0 +1,192 @@
+#include "widgets/movie/MovieWindowSaveFrame.h"
+
+#include "common/graphics/Bitmap.h"
+#include "common/graphics/GlFunctions.h"
+#include "common/preferences/Preferences.h"
+#include "widgets/media/MediaBase.h"
+#include "widgets/media/MovieEncoder.h"
+#include "widgets/movie/RenderScene.h"
+
+#include <FreeImage.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <future>
+
+static constexpr int bytesPerPixel = 4;
+static constexpr int widest360 = 1920;
+
+static bool IsEmpty(PixelSize size)
+{
+    return size.width < 1 || size.height < 1;
+}
+
+/// Parts of a pixel are cut off, but not a whole one that rounding has made a hair too small.
+static PixelSize Scale(PixelSize size, double x, double y)
+{
+    const auto scale = [](int side, double factor) {
+        return static_cast<int>(std::fmin(std::fmax(side * factor + 0.001, 0), 1e6));
+    };
+    return {scale(size.width, x), scale(size.height, y)};
+}
+
+MovieWindowSaveFrame::MovieWindowSaveFrame(const MovieListEntry& item, const EncryptionKeys& keys,
+                                           PixelSize screenSize)
+    : entry(item), media(*this), painter(media)
+{
+    {
+        auto settings = Preferences::GetInstance().operator->();
+        scale = settings->SaveDrawingScale;
+        usePbuffer = settings->UsePbufferDuringFrameExport;
+        if (settings->SaveAtScreenSize)
+            fixedSize = {(screenSize.width + 1) / 2 * 2, (screenSize.height + 1) / 2 * 2};
+    }
+    media.OpenForExport({.path = entry.fullPathFileName, .keys = keys}, entry);
+}
+
+MovieWindowSaveFrame::~MovieWindowSaveFrame()
+{
+    if (!buffer.Enter({1, 1}))
+        return;
+    painter.Release();
+    target.DestroyTargets();
+    buffer.Leave();
+}
+
+// -- Sizes
+
+/// Of the frame that is loaded: the pages of a document differ.
+PixelSize MovieWindowSaveFrame::GetSaveSize(const RenderScene& scene) const
+{
+    if (!IsEmpty(fixedSize))
+        return fixedSize;
+    const PixelSize size = painter.GetMediaSize(0);
+    if (scene.layout.is360) {
+        const double factor = std::min(1.0, double{widest360} / std::max(size.width, 1));
+        return Scale(size, factor, factor);
+    }
+    const QVPoint<float> aspect = painter.PreparePass(scene, 0, size, false).aspectScale;
+    return Scale(size, aspect.x, aspect.y);
+}
+
+PixelSize MovieWindowSaveFrame::GetFileSize(PixelSize painted) const
+{
+    return Scale(painted, scale, scale);
+}
+
+// -- Painting
+
+/// Afterwards the context is current, and what is painted goes into a picture of that size.
+bool MovieWindowSaveFrame::PrepareSaving(PixelSize size)
+{
+    if (!usePbuffer) {
+        if (buffer.Enter({1, 1}) && target.CreateTargets({size}) && target.BindTarget(0, true))
+            return true;
+        buffer.Leave();
+        usePbuffer = true;
+    }
+    return buffer.Enter(size);
+}
+
+/// Of a stereo pair that is shown to one eye only, the other half stays black.
+static void BlackenUnseenEye(const RenderScene& scene, PixelSize size)
+{
+    const int eyes = scene.view.stereo.eyes;
+    if (!scene.layout.stereo || (eyes != StereoEyes_Left && eyes != StereoEyes_Right))
+        return;
+    const PixelRect area = GetPassArea(eyes == StereoEyes_Left ? 1 : 0, size, scene.layout);
+    glEnable(GL_SCISSOR_TEST);
+    glScissor(area.x, area.y, area.width, area.height);
+    glClearColor(0, 0, 0, 1);
+    glClear(GL_COLOR_BUFFER_BIT);
+    glDisable(GL_SCISSOR_TEST);
+}
+
+bool MovieWindowSaveFrame::ReadFrame(RenderScene scene, int frame, PixelSize size, DisplayStore& drawings,
+                                     std::vector<unsigned char>& pixels)
+{
+    if (!media.GetMedia(0)->GetFrameBuffer() || IsEmpty(GetFileSize(size)) || !PrepareSaving(size))
+        return false;
+    scene.frame = scene.items[0].frame = frame;
+    media.GetMedia(0)->SetFrameDirty(true);
+    painter.UploadFrames();
+    painter.Paint(scene, size, false, &drawings);
+    BlackenUnseenEye(scene, size);
+
+    bool isWhole = true;
+    for (GLenum error = glGetError(); error != GL_NO_ERROR; error = glGetError())
+        isWhole = isWhole && error != GL_OUT_OF_MEMORY;
+    pixels.resize(size_t{bytesPerPixel} * size.width * size.height);
+    glPixelStorei(GL_PACK_ALIGNMENT, 1);
+    glReadPixels(0, 0, size.width, size.height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+    isWhole = isWhole && glGetError() == GL_NO_ERROR;
+    if (!usePbuffer)
+        target.UnbindTarget();
+    buffer.Leave();
+    return isWhole;
+}
+
+// -- Pictures
+
+static Bitmap MakeBitmap(const std::vector<unsigned char>& pixels, PixelSize size)
+{
+    Bitmap bitmap(FreeImage_Allocate(size.width, size.height, 24));
+    const unsigned char* from = pixels.data();
+    for (int row = 0; bitmap && row < size.height; ++row) {
+        BYTE* to = FreeImage_GetScanLine(bitmap.get(), row);
+        for (int column = 0; column < size.width; ++column, from += bytesPerPixel, to += 3) {
+            to[FI_RGBA_RED] = from[0];
+            to[FI_RGBA_GREEN] = from[1];
+            to[FI_RGBA_BLUE] = from[2];
+        }
+    }
+    return bitmap;
+}
+
+bool MovieWindowSaveFrame::RenderAndSave(const RenderScene& scene, int frame, DisplayStore& drawings,
+                                         const std::string& path)
+{
+    if (!IsMediaOpen())
+        return false;
+    media.SetCurrentFrame(frame);
+    const PixelSize size = GetSaveSize(scene);
+    std::vector<unsigned char> pixels;
+    if (!ReadFrame(scene, frame, size, drawings, pixels))
+        return false;
+    Bitmap picture = MakeBitmap(pixels, size);
+    if (const PixelSize scaled = GetFileSize(size); picture && scaled != size)
+        picture.reset(FreeImage_Rescale(picture.get(), scaled.width, scaled.height, FILTER_BOX));
+    return SaveBitmap(picture.get(), path.ends_with(".png") ? ImageFormat::Png : ImageFormat::Jpeg, path);
+}
+
+// -- Films
+
+bool MovieWindowSaveFrame::ExportAnnotatedMovie(const RenderScene& scene, DisplayStore& drawings,
+                                                const std::string& path, const Progress& progress)
+{
+    if (!IsMediaOpen())
+        return false;
+    const PixelSize size = GetSaveSize(scene); // a frame of another size is fitted into it
+    const PixelSize fileSize = GetFileSize(size);
+    const int count = entry.totalFrames;
+    MovieEncoder film;
+    if (count < 1 || !film.StartExport(path, fileSize.width, fileSize.height, entry.framesPerSecond))
+        return false;
+
+    // One frame is encoded while the next one is painted.
+    std::array<std::vector<unsigned char>, 2> pictures;
+    std::future<bool> encoded;
+    for (int frame = 0; frame < count; ++frame) {
+        std::vector<unsigned char>& pixels = pictures[frame % 2];
+        media.SetCurrentFrame(frame);
+        if (!progress(frame, count) || !ReadFrame(scene, frame, size, drawings, pixels) ||
+            (encoded.valid() && !encoded.get()))
+            return false;
+        const int pitch = size.width * bytesPerPixel;
+        const MovieEncoder::Picture picture{pixels.data() + pixels.size() - pitch, -pitch, size.width,
+                                            size.height};
+        encoded = std::async(std::launch::async, [&film, picture] { return film.ExportFrame(picture); });
+    }
+    return encoded.get() && film.FinishExport();
+}

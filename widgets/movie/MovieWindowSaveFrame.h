@@ -1,0 +1,58 @@
+#pragma once
+
+#include "common/graphics/FramebufferTargets.h"
+#include "common/session/MovieListEntry.h"
+#include "widgets/media/IMovieScreen.h"
+#include "widgets/media/MediaHolder.h"
+#include "widgets/movie/OffscreenBuffer.h"
+#include "widgets/movie/PicturePainter.h"
+
+#include <functional>
+#include <string>
+#include <vector>
+
+/// Paints the frames of one item as the movie window would, but away from the screen and at the media's own
+/// size, and writes them into files. It opens the media once more and has a GL context of its own, so it
+/// works on any one thread and changes nothing on the screen.
+///
+/// A scene comes from TakeSceneForFile; nobody else changes the drawings during a call. The preferences
+/// SaveAtScreenSize and SaveDrawingScale change the size.
+class MovieWindowSaveFrame : private IMovieScreen
+{
+public:
+    /// `screenSize`: of the movie window, in pixels.
+    MovieWindowSaveFrame(const MovieListEntry& item, const EncryptionKeys& keys, PixelSize screenSize);
+    ~MovieWindowSaveFrame();
+
+    bool IsMediaOpen() const { return media.IsOpen(); }
+
+    /// One frame as a JPEG, or a PNG when the path ends so. True only when it was written.
+    bool RenderAndSave(const RenderScene& scene, int frame, DisplayStore& drawings, const std::string& path);
+
+    /// Hears before each frame how many are done. It answers false to give up.
+    using Progress = std::function<bool(int done, int all)>;
+    /// All frames as a new film, without sound. When it is false there is no file.
+    bool ExportAnnotatedMovie(const RenderScene& scene, DisplayStore& drawings, const std::string& path,
+                              const Progress& progress);
+
+private:
+    bool ShowFrame(MediaBase&) override { return true; }
+    void RequestRedraw() override {}
+    void OnRangeEnd(float) override {}
+
+    PixelSize GetSaveSize(const RenderScene& scene) const;
+    PixelSize GetFileSize(PixelSize painted) const;
+    bool PrepareSaving(PixelSize size);
+    /// Four bytes a pixel, the lowest row first.
+    bool ReadFrame(RenderScene scene, int frame, PixelSize size, DisplayStore& drawings,
+                   std::vector<unsigned char>& pixels);
+
+    MovieListEntry entry;
+    PixelSize fixedSize; ///< 0, 0 unless frames are saved at the size of the screen
+    float scale = 1;
+    bool usePbuffer = false; ///< paints into the pixel buffer itself, not into a framebuffer object
+    OffscreenBuffer buffer;
+    FramebufferTargets target;
+    MediaHolder media;
+    PicturePainter painter;
+};

@@ -1,0 +1,21 @@
+#include "widgets/session/FrameWriter.h"
+
+#include "common/session/SessionState.h"
+#include "widgets/movie/MovieWindowDisplay.h"
+#include "widgets/movie/RenderScene.h"
+#include "widgets/session/SessionFrame.h"
+
+FrameWriter::FrameWriter(SessionFrame& window, MovieIndex movie)
+    : window(window), movie(movie),
+      saver(window.GetSessionState()->playList.GetEntry(movie),
+            window.GetSessionState()->encryptionKeys.Copy(), window.GetMovieWindow().GetViewSize())
+{
+}
+
+bool FrameWriter::WriteImage(int frame, const DrawingCamera& view, const std::string& path)
+{
+    window.Update(); // paints what is due, but takes no input: the session does not change during a save
+    SessionState& state = *window.GetSessionState();
+    const RenderScene scene = TakeSceneForFile(state, state.playList.GetEntry(movie), view);
+    return saver.RenderAndSave(scene, frame, *state.GetDisplayStore(), path);
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "common/operations/IFrameWriter.h"
+#include "widgets/movie/MovieWindowSaveFrame.h"
+
+class SessionFrame;
+
+/// Writes pictures of an item of the session window's session, as that is at the moment of each call.
+class FrameWriter : public IFrameWriter
+{
+public:
+    FrameWriter(SessionFrame& window, MovieIndex movie);
+
+    bool IsMediaOpen() const { return saver.IsMediaOpen(); }
+    bool WriteImage(int frame, const DrawingCamera& view, const std::string& path) override;
+
+private:
+    SessionFrame& window;
+    const MovieIndex movie;
+    MovieWindowSaveFrame saver;
+};

@@ -1,0 +1,157 @@
+#include "widgets/session/MovieExport.h"
+
+#include "common/application/ApplicationInterface.h"
+#include "common/documents/ExportNames.h"
+#include "common/foundations/Text.h"
+#include "common/operations/MediaLocator.h"
+#include "common/operations/Rights.h"
+#include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
+#include "common/session/SessionState.h"
+#include "widgets/boxes/QuorvaneMessageBox.h"
+#include "widgets/boxes/QuorvaneQuestionBox.h"
+#include "widgets/movie/MovieWindowDisplay.h"
+#include "widgets/movie/MovieWindowSaveFrame.h"
+#include "widgets/movie/RenderScene.h"
+#include "widgets/session/SessionFrame.h"
+
+#include <algorithm>
+
+struct MovieExport::Job {
+    struct Film {
+        MovieListEntry entry;
+        RenderScene scene;
+    };
+    std::vector<Film> films;
+    DisplayStore drawings;
+    EncryptionKeys keys;
+    PixelSize screenSize;
+    std::string folder;
+    std::vector<std::string> failures; ///< a line for each film that was not exported
+};
+
+static bool ConfirmGoingOffline(SessionFrame& frame)
+{
+    const SessionState& state = *frame.GetSessionState();
+    std::string question = "To export movies you must leave this session and go offline. You will have to "
+                           "rejoin the session yourself afterwards.";
+    if (!state.isGuest)
+        question += " As you created the session, leaving closes it for all participants.";
+    if (state.playList.ContainsEncryptedMedia())
+        question +=
+            "\n\nThe encrypted files in this session will become unavailable 30 minutes after the export.";
+    return QuorvaneQuestionBox(question + "\n\nDo you want to continue?", "Exporting movies.", &frame, "Yes",
+                               "No")
+               .answer == QuorvaneQuestionBox::First;
+}
+
+MovieExport::MovieExport(SessionFrame& frame)
+    : frame(frame), showProgress([this] {
+          this->frame.GetSessionController()->GetStatusText().SetStatusText(progress.Copy(), {0, 128, 0},
+                                                                            true);
+      }),
+      ended([this] { OnEnded(); })
+{
+}
+
+MovieExport::~MovieExport() = default;
+
+std::unique_ptr<MovieExport::Job> MovieExport::Prepare(const std::vector<MovieIndex>& movies) const
+{
+    SessionState& state = *frame.GetSessionState();
+    auto prepared = std::make_unique<Job>();
+    for (const MovieIndex movie : movies) {
+        if (!state.playList.IsMovieIndexValid(movie))
+            continue;
+        const MovieListEntry entry = state.playList.GetEntry(movie);
+        if (entry.IsRefFile() || (!entry.fullPathFileName.empty() && !entry.IsMovieOrSequence()))
+            continue;
+        if (entry.fullPathFileName.empty())
+            prepared->failures.push_back(entry.fileName + ": the file is missing.");
+        else if (!MayExport(state, movie))
+            prepared->failures.push_back(entry.fileName + ": guests may not export encrypted media.");
+        else
+            prepared->films.push_back({entry, TakeSceneForFile(state, entry, DrawingCamera())});
+    }
+    prepared->keys = state.encryptionKeys.Copy();
+    prepared->screenSize = frame.GetMovieWindow().GetViewSize();
+    return prepared;
+}
+
+static void TellFailures(SessionFrame& frame, const std::vector<std::string>& failures)
+{
+    constexpr size_t mostLines = 12;
+    std::string text = failures.empty() ? "Only movies and image sequences can be exported as new movies."
+                                        : "These movies were not exported:\n";
+    for (size_t line = 0; line < std::min(failures.size(), mostLines); ++line)
+        text += "\n" + failures[line];
+    if (failures.size() > mostLines)
+        text += FormatText("\nand %zu more.", failures.size() - mostLines);
+    QuorvaneMessageBox(text, "Error exporting movies.", &frame);
+}
+
+void MovieExport::Start(const std::vector<MovieIndex>& movies)
+{
+    const std::shared_ptr<SessionController> controller = frame.GetSessionController();
+    SessionState& state = *controller->GetState();
+    for (const MovieIndex movie : movies) {
+        if (state.playList.IsMovieIndexValid(movie) && !state.playList.GetEntry(movie).IsRefFile())
+            controller->GetLocator().LocateMovie(movie, true);
+    }
+    if (const std::unique_ptr<Job> trial = Prepare(movies); trial->films.empty()) {
+        TellFailures(frame, trial->failures); // no reason to leave the session
+        return;
+    }
+    if ((!state.isOffline && state.roomOpen && !ConfirmGoingOffline(frame)) || IsRunning())
+        return;
+
+    // Before going off line: there the session has another key, and everybody counts as a guest.
+    job = Prepare(movies);
+    job->drawings.CopyFrom(*state.GetDisplayStore());
+    job->folder = GetExportFolder(state, true);
+    if (!state.isOffline && state.roomOpen && !job->folder.empty())
+        App().session.LeaveSession(false);
+    controller->GetOperations().ApplyPlayState(0, frame.GetCurrentFrame());
+    controller->GetStatusText().SetStatusText("Exporting movies.", {0, 128, 0}, true);
+    thread = std::jthread([this](const std::stop_token& stop) { Work(stop); });
+}
+
+void MovieExport::Work(const std::stop_token& stop)
+{
+    const size_t count = job->films.size();
+    for (size_t index = 0; index < count && !stop.stop_requested(); ++index) {
+        const auto& [entry, scene] = job->films[index];
+        const std::string name = entry.fileName;
+        const std::string place = count > 1 ? FormatText(" (%zu of %zu)", index + 1, count) : "";
+        const auto tell = [&](int done, int all) {
+            progress.Set(FormatText("Exporting movies. %s%s: %d%%", name.c_str(), place.c_str(),
+                                    static_cast<int>(100LL * done / all)));
+            showProgress.Request();
+            return !stop.stop_requested();
+        };
+        MovieWindowSaveFrame saver(entry, job->keys, job->screenSize);
+        const std::string path = MakeMovieExportFileName(job->folder, entry);
+        if (!saver.IsMediaOpen())
+            job->failures.push_back(name + ": the file could not be opened.");
+        else if (path.empty() || !saver.ExportAnnotatedMovie(scene, job->drawings, path, tell))
+            job->failures.push_back(name + ": the new movie could not be rendered or written.");
+    }
+    ended.Request();
+}
+
+void MovieExport::OnEnded()
+{
+    thread.join();
+    showProgress.Cancel();
+    const std::vector<std::string> failures = std::move(job->failures);
+    job.reset();
+    const SessionState& state = *frame.GetSessionState();
+    if (state.isOffline && state.playList.ContainsEncryptedMedia())
+        frame.StartEncryptedMediaExpiry();
+    StatusTextOperations& status = frame.GetSessionController()->GetStatusText();
+    status.SetStatusText("", {0, 0, 0}, true);
+    if (failures.empty())
+        status.SetStatusText("Export complete...", {0, 0, 0});
+    else
+        TellFailures(frame, failures);
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "common/annotations/MovieIndex.h"
+#include "common/foundations/Guarded.h"
+#include "common/foundations/GuiQueue.h"
+
+#include <memory>
+#include <string>
+#include <thread>
+#include <vector>
+
+class SessionFrame;
+
+/// Makes new films of items, with their drawings and colours burnt in. The work runs on a thread of its own,
+/// on a copy of the session as it was at the start, and the status text tells how far it is. GUI thread.
+class MovieExport
+{
+public:
+    explicit MovieExport(SessionFrame& frame);
+    ~MovieExport(); ///< gives up what is running; no half film stays
+
+    /// The session goes off line for it, when the user agrees. Items that are no films are passed over.
+    void Start(const std::vector<MovieIndex>& movies);
+    bool IsRunning() const { return job != nullptr; }
+
+private:
+    struct Job;
+    std::unique_ptr<Job> Prepare(const std::vector<MovieIndex>& movies) const;
+    void Work(const std::stop_token& stop);
+    void OnEnded();
+
+    SessionFrame& frame;
+    std::unique_ptr<Job> job; ///< belongs to the thread while that runs
+    Guarded<std::string> progress;
+    PostedCall showProgress;
+    PostedCall ended;
+    std::jthread thread;
+};
