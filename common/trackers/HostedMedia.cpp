@@ -1,8 +1,7 @@
 #include "common/trackers/HostedMedia.h"
 
-#include "common/foundations/AppPaths.h"
-#include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
+#include "common/operations/Watermarks.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "common/transfer/SafeStreamAccount.h"
@@ -12,22 +11,14 @@
 namespace
 {
 
-std::string GetWatermarkTemplate()
-{
-    constexpr int customText = 3;
-    const int preset = Preferences::GetInstance()->WatermarkConfig2;
-    if (preset == customText)
-        return Preferences::GetInstance()->WatermarkCustomConfig;
-    return ReadWholeFile(GetResourceFolder() + FormatText("safeStreamPreset%d.txt", preset)).value_or("");
-}
-
 std::shared_ptr<FileTransferAccount> MakeWatermarkAccount(const std::string& url)
 {
     const auto account = std::make_shared<SafeStreamAccount>();
     account->url = URL(url);
     account->url.SetScheme("ss");
     account->sourceUrl = url;
-    account->watermarkTemplate = GetWatermarkTemplate();
+    const int preset = Preferences::GetInstance()->WatermarkConfig2;
+    account->watermarkTemplate = GetSafeStreamConfigText(preset);
     return account;
 }
 

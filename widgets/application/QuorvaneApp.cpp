@@ -10,6 +10,7 @@
 #include "common/session/SessionState.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "common/transfer/TransferKinds.h"
+#include "widgets/application/AttachFtrack.h"
 #include "widgets/application/CrashReports.h"
 #include "widgets/application/ResponseWatch.h"
 #include "widgets/application/TransferWindows.h"
@@ -114,6 +115,7 @@ void QuorvaneApp::Start()
     services.makeSendStream = MakeSendDataStream;
     services.createWindow = [](const std::shared_ptr<SessionController>& controller) {
         ISessionView* const window = CreateSessionFrame(controller);
+        AttachFtrack(*SessionFrame::instance);
         AttachTransferWindows(*SessionFrame::instance);
         AttachViewingWindows(*SessionFrame::instance);
         return window;

@@ -247,11 +247,13 @@ void CellRendererCommon::DrawPicture(const wxImage& image, const wxRect& box, co
     DrawPicture(grid.pictures.Get(shown, GetPixelSize(box.GetSize())), box);
 }
 
-void CellRendererCommon::DrawTiles(int count, int y, const std::function<wxImage(int index)>& getImage,
-                                   const std::string& placeholder, int id)
+std::vector<wxRect> CellRendererCommon::DrawTiles(int count, int y,
+                                                  const std::function<wxImage(int index)>& getImage,
+                                                  const std::string& placeholder, int id)
 {
     const wxSize tile(117, 64), step(125, 75);
     const int inALine = std::max(1, (size.x - 2 - tile.x) / step.x + 1);
+    std::vector<wxRect> boxes;
     for (int index = 0; index < count; ++index) {
         const wxRect box(wxPoint(2 + index % inALine * step.x, y + index / inALine * step.y), tile);
         const wxImage image = getImage(index);
@@ -259,7 +261,9 @@ void CellRendererCommon::DrawTiles(int count, int y, const std::function<wxImage
             DrawClickableRectangle(box, *wxBLACK, id, index);
         DrawPicture(image, box, placeholder);
         NeedHeight(box.y + step.y);
+        boxes.push_back(box);
     }
+    return boxes;
 }
 
 wxSize CellRendererCommon::FitInto(const wxSize& picture, const wxSize& box)

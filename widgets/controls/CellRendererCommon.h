@@ -84,9 +84,9 @@ public:
     wxSize GetPixelSize(const wxSize& area) const;
 
     /// Pictures in tiles of 117 by 64, in as many lines from `y` down as the cell's width demands. A picture
-    /// that is there stands on black, and is the region `id` with its index as the tag.
-    void DrawTiles(int count, int y, const std::function<wxImage(int index)>& getImage,
-                   const std::string& placeholder, int id);
+    /// that is there stands on black, and is the region `id` with its index as the tag. Returns the tiles.
+    std::vector<wxRect> DrawTiles(int count, int y, const std::function<wxImage(int index)>& getImage,
+                                  const std::string& placeholder, int id);
 
     /// Makes any area clickable. Where regions overlap, the first one counts.
     void RegisterClickRegion(const wxRect& area, int id, int tag = -1);

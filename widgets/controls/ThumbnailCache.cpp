@@ -68,25 +68,19 @@ std::function<std::string()> ReadFile(const std::string& path)
 
 ThumbnailCache& ThumbnailCache::GetInstance()
 {
-    static ThumbnailCache& cache = *new ThumbnailCache; // its bitmaps must not end after the toolkit
+    static ThumbnailCache& cache = *new ThumbnailCache; // decoding may go on while the program ends
     return cache;
 }
 
-wxBitmap ThumbnailCache::Get(const ThumbnailSource& source, const wxSize& size, wxWindow* waiting)
+wxImage ThumbnailCache::Get(const ThumbnailSource& source, wxWindow* waiting)
 {
-    if (source.key.empty() || size.x <= 0 || size.y <= 0)
+    if (source.key.empty())
         return {};
     Entry& entry = Load(source);
-    if (!entry.image.IsOk()) {
-        if (waiting &&
-            std::ranges::none_of(entry.waiting, [&](auto& other) { return other.get() == waiting; }))
-            entry.waiting.emplace_back(waiting);
-        return {};
-    }
-    wxBitmap& bitmap = entry.fitted[{size.x, size.y}];
-    if (!bitmap.IsOk())
-        bitmap = wxBitmap(Fit(entry.image, size));
-    return bitmap;
+    const auto isThisWindow = [&](const wxWeakRef<wxWindow>& other) { return other.get() == waiting; };
+    if (!entry.image.IsOk() && waiting && std::ranges::none_of(entry.waiting, isThisWindow))
+        entry.waiting.emplace_back(waiting);
+    return entry.image;
 }
 
 void ThumbnailCache::ShowIn(ResizebleStaticBitmap& control, const ThumbnailSource& source,
@@ -117,9 +111,7 @@ wxImage ThumbnailCache::Find(const std::string& url) const
 
 void ThumbnailCache::Add(const wxImage& image, const std::string& url)
 {
-    Entry& entry = entries[WithoutQuery(url)];
-    entry.image = image;
-    entry.fitted.clear();
+    entries[WithoutQuery(url)].image = image;
 }
 
 ThumbnailCache::Entry& ThumbnailCache::Load(const ThumbnailSource& source)

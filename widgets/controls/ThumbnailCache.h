@@ -1,6 +1,5 @@
 #pragma once
 
-#include <wx/bitmap.h>
 #include <wx/image.h>
 #include <wx/weakref.h>
 #include <wx/window.h>
@@ -33,9 +32,9 @@ class ThumbnailCache
 public:
     static ThumbnailCache& GetInstance();
 
-    /// Fitted into the size, for drawing. Not `IsOk` while it is not there; the window is then repainted when
-    /// it arrives.
-    wxBitmap Get(const ThumbnailSource& source, const wxSize& size, wxWindow* waiting);
+    /// Not `IsOk` while it is not there; the window is then repainted when it arrives. Of a local file it is
+    /// a small copy.
+    wxImage Get(const ThumbnailSource& source, wxWindow* waiting);
 
     /// Puts it into the control, now or when it arrives, and until then the built-in placeholder. Only the
     /// picture that was asked for last gets there. Local files are shown in their full size.
@@ -48,19 +47,19 @@ public:
 private:
     struct Entry {
         wxImage image;
-        std::map<std::pair<int, int>, wxBitmap> fitted;
         std::weak_ptr<void> loading; ///< alive as long as somebody works on it
         std::chrono::steady_clock::time_point nextTry;
         std::vector<wxWeakRef<wxWindow>> waiting;
     };
     Entry& Load(const ThumbnailSource& source);
     void Arrived(const std::string& key, const wxImage& image);
+    void Fulfil(const std::string& key, const wxImage& image);
 
     std::map<std::string, Entry> entries;
+    /// A control that waits for its picture.
     struct Wish {
         wxWeakRef<wxWindow> control;
         std::string key;
     };
-    void Fulfil(const std::string& key, const wxImage& image);
     std::vector<Wish> wishes;
 };

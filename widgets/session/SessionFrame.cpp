@@ -465,7 +465,7 @@ void SessionFrame::ConnectSignals()
             if (!own)
                 return;
             for (ITrackerMedia* tracker : controller->GetServices().trackers)
-                tracker->RefreshSession(false);
+                tracker->RefreshSession(true);
             controller->GetTransfers().RenewExpiringTransferLinks();
         })),
         signals.DataTransferred.Connect([this](const auto&) {

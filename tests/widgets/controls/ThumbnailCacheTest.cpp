@@ -22,7 +22,7 @@ TEST(ThumbnailCache, FetchesEachPictureOnceAndAgainAfterACancel)
     ThumbnailCache cache;
     std::vector<ThumbnailSource::Deliver> downloads;
     const auto get = [&](const std::string& url) {
-        return cache.Get({url, [&](auto deliver) { downloads.push_back(deliver); }}, {100, 100}, nullptr);
+        return cache.Get({url, [&](auto deliver) { downloads.push_back(deliver); }}, nullptr);
     };
     EXPECT_FALSE(get("https://host/a.png?sig=1").IsOk());
     EXPECT_FALSE(get("https://host/a.png?sig=2").IsOk());
@@ -35,7 +35,7 @@ TEST(ThumbnailCache, FetchesEachPictureOnceAndAgainAfterACancel)
     downloads.clear();
     ASSERT_TRUE(
         GuiQueue::RunUntil([&] { return get("https://host/a.png?3").IsOk(); }, std::chrono::seconds(60)));
-    EXPECT_EQ(get("https://host/a.png").GetSize(), wxSize(100, 50));
+    EXPECT_EQ(get("https://host/a.png").GetSize(), wxSize(40, 20));
     EXPECT_TRUE(downloads.empty());
 }
 

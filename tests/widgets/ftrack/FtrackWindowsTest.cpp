@@ -1,0 +1,232 @@
+#include "widgets/ftrack/FtrackWindows.h"
+
+#include "common/ftrack/FtrackLogin.h"
+#include "common/operations/AddMoviesResult.h"
+#include "common/operations/SessionOperations.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/AddMovieOptions.h"
+#include "common/trackers/ReplyValues.h"
+#include "tests/peers/Peer.h"
+#include "tests/support/Grids.h"
+#include "tests/support/HeadlessSession.h"
+#include "tests/support/RecordingCommunication.h"
+#include "tests/support/TestHome.h"
+#include "tests/support/Windows.h"
+#include "widgets/boxes/ModalBusyBox.h"
+#include "widgets/controls/Texts.h"
+#include "widgets/ftrack/FtrackReviewListGrid.h"
+#include "widgets/trackers/NoteThreadGrid.h"
+#include "widgets/trackers/PublishNoteGrid.h"
+
+#include <gmock/gmock.h>
+#include <wx/button.h>
+#include <wx/choice.h>
+#include <wx/frame.h>
+#include <wx/srchctrl.h>
+#include <wx/textctrl.h>
+
+#include <algorithm>
+
+namespace
+{
+
+using testing::HasSubstr;
+
+constexpr char apiKey[] = "0b5e55ed-moth-4000-8000-0000000000a1";
+
+struct ViewWithBusyBox : PretendedView {
+    IBusyBox& BusyBox() override { return box; }
+    ModalBusyBox box{{[] {}, [] {}, [] {}, [] { return false; }, [] { return false; },
+                      []() -> wxWindow* { return nullptr; }}};
+};
+
+class Ftrack : public testing::Test
+{
+protected:
+    Ftrack()
+    {
+        CurlHandle::SetCaFile(server["ca"]);
+        server.Ask("set films false");
+        preferences->DefaultDownloadFolder = home / "downloads";
+        preferences->SaveDrawingsFolder = home / "frames";
+        SaveFtrackConnection({server["url"] + "/", "ida", apiKey});
+        preferences->ftrackLastLoginSuccessful = true;
+        session.controller->FinaliseSessionSetup("offline@rooms");
+        state.sessionActive = true;
+        ShowWindow(frame);
+    }
+    wxTopLevelWindow& Browse()
+    {
+        ftrack.ShowBrowser();
+        browser = &WaitForWindow("Ftrack Viewer");
+        ShowWindow(*browser);
+        return *browser;
+    }
+    FtrackReviewListGrid& List() { return Find<FtrackReviewListGrid>(*browser); }
+    int WaitForRow(const std::string& name)
+    {
+        const auto find = [&] {
+            return std::ranges::find(List().GetRows(), name, &FtrackReviewListGrid::Row::name);
+        };
+        WaitFor([&] { return find() != List().GetRows().end(); });
+        return static_cast<int>(find() - List().GetRows().begin());
+    }
+    void Open(const std::vector<std::string>& names)
+    {
+        for (const std::string& name : names)
+            ClickRegion(List(), WaitForRow(name), FtrackReviewListGrid::Open);
+    }
+    void AddByLink(const std::string& shot)
+    {
+        const JSONValue found = ParseReply(
+            server.Ask("query 'select id from AssetVersion where asset.parent.name is " + shot + "'"));
+        AddMovieOptions options;
+        options.keepWhenMissing = true;
+        options.ftrackAssetVersionId = MemberText(Element(found, 0), "id");
+        options.ftrackResourceId = "UpdateMe";
+        session.controller->GetOperations().AddMovies(" ", options, {});
+    }
+
+    TestHome home;
+    Peer server{{"ftrack-server"}};
+    Preferences& preferences = Preferences::GetInstance();
+    HeadlessSession<RecordingCommunication, ViewWithBusyBox> session{"offline@rooms"};
+    SessionState& state = *session.controller->GetState();
+    wxFrame frame{nullptr, wxID_ANY, L"Session"};
+    FtrackWindows ftrack{&frame, *session.controller};
+    wxTopLevelWindow* browser = nullptr;
+};
+
+TEST_F(Ftrack, TheKeyGoesOnlyOverHttpsAndAFailedLoginCanBeRepeated)
+{
+    preferences->ftrackLastLoginSuccessful = false;
+    SaveFtrackConnection({"http://localhost", "ida", "wrong"});
+    wxWindow& window = Browse();
+    const auto field = [&](int id) -> wxTextCtrl& {
+        return static_cast<wxTextCtrl&>(*window.FindWindow(id));
+    };
+    EXPECT_TRUE(field(10398).HasFlag(wxTE_PASSWORD));
+    {
+        const AnswerDialog refusal("Protocol error", "OK");
+        Click(FindButton(window, "Connect"));
+        WaitFor([&] { return refusal.IsDone(); });
+    }
+    field(10000).SetValue(ToWx(server["url"]));
+    Click(FindButton(window, "Connect"));
+    WaitFor([&] { return GetShownTexts(window).find("Error...") != std::string::npos; });
+    field(10398).SetValue(L"");
+    EXPECT_FALSE(FindButton(window, "Connect").IsEnabled());
+    field(10398).SetValue(ToWx(apiKey));
+    Click(FindButton(window, "Connect"));
+    WaitForRow("Moth");
+}
+
+TEST_F(Ftrack, BackBringsBackSearchChoiceAndPage)
+{
+    preferences->ftrackEntitiesPerPage = 8;
+    wxWindow& window = Browse();
+    Open({"Moth", "Versions"});
+    WaitForRow("sh020\\anim v2");
+    ChooseItem(Find<wxChoice>(window), "Sort by date");
+    WaitForRow("sh600\\light v4");
+    Click(Find<wxSearchCtrl>(window));
+    TypeText("com");
+    WaitForRow("sh370\\comp v1");
+    EXPECT_EQ(server.Ask("count 'like .\"%com%'"), "1");
+    Click(*window.FindWindow(10003));
+    Open({"sh130\\comp v1"});
+    WaitFor([&] { return GetShownTexts(window).find("Pending Review") != std::string::npos; });
+
+    const std::string queries = server.Ask("count /api");
+    Click(FindButton(window, "Back"));
+    WaitForRow("sh130\\comp v1");
+    EXPECT_THAT(GetShownTexts(window), HasSubstr("Page 2"));
+    EXPECT_EQ(FromWx(Find<wxSearchCtrl>(window).GetValue()), "com");
+    EXPECT_EQ(FromWx(Find<wxChoice>(window).GetStringSelection()), "Sort by date");
+    EXPECT_EQ(server.Ask("count /api"), queries);
+    Click(*window.FindWindow(10003));
+    WaitForRow("sh010\\comp v1");
+
+    const InPopupMenu menu({"Search by Status", "Approved"});
+    Click(*window.FindWindow(10517));
+    WaitForRow("sh590\\anim v3");
+    EXPECT_THAT(GetShownTexts(window), HasSubstr("Page 1"));
+}
+
+TEST_F(Ftrack, ButtonsInRowsAddAndPicturesOfNotesOpen)
+{
+    wxWindow& window = Browse();
+    Open({"Moth", "Lists", "Everything"});
+    const int row = WaitForRow("sh200\\anim v4");
+    ClickRegion(List(), row, FtrackReviewListGrid::Add);
+    WaitFor([&] { return state.playList.GetPlayListSize() == 1; });
+    EXPECT_EQ(state.playList.GetLockedEntryAtPosition(0)->fileName, "sh200\\anim v4");
+    EXPECT_EQ(List().GetRows().at(row).addLabel, "");
+
+    Click(FindButton(window, "Back"));
+    ClickRegion(List(), WaitForRow("Dailies"), FtrackReviewListGrid::Add);
+    WaitFor([&] { return state.playList.GetPlayListSize() == 4; });
+    Open({"Dailies", "sh010\\comp v1"});
+    auto& notes = Find<NoteThreadGrid>(window);
+    WaitFor([&] { return notes.GetRowCount() == 4; });
+    EXPECT_FALSE(FindButton(window, "Add to Session").IsShown());
+    ClickRegion(notes, 1, 0, 1);
+    WaitForWindow("Ftrack Frame Viewer");
+    WaitFor([&] { return server.Ask("count size=1024") == "1"; });
+}
+
+TEST_F(Ftrack, ALinkAsksForTheLoginAndTheBrowserThenLeaves)
+{
+    preferences->ftrackLastLoginSuccessful = false;
+    AddByLink("sh020");
+    ftrack.RefreshSession(true);
+    wxTopLevelWindow& window = WaitForWindow("Ftrack Viewer");
+    ShowWindow(window);
+    EXPECT_THAT(GetShownTexts(window), HasSubstr("You need to login"));
+    Click(FindButton(window, "Connect"));
+    WaitFor([&] { return !window.IsShown() && session.streams.size() == 1; });
+}
+
+TEST_F(Ftrack, NotesAreEditedAndPublishedAndFailedOnesStay)
+{
+    {
+        const AnswerDialog nothing("There is nothing to export back to ftrack", "OK");
+        ftrack.ExportNotes();
+    }
+    FrameMarker note;
+    note.text = "Brighter";
+    for (const char* const shot : {"sh010", "sh020"}) {
+        AddByLink(shot);
+        state.GetDisplayStore()->SetMovieMarker(state.playList.GetLastMovieIndex(), note);
+    }
+    ftrack.ExportNotes();
+    wxTopLevelWindow& window = WaitForWindow("Ftrack Export");
+    ShowWindow(window);
+    auto& grid = Find<PublishNoteGrid>(window);
+    {
+        const InPopupMenu menu({"Needs Work"});
+        ClickRegion(grid, 1, PublishNoteGrid::Status);
+        WaitFor([&] { return menu.IsDone(); });
+    }
+    ClickRegion(grid, 1, PublishNoteGrid::OtherButton);
+    wxTopLevelWindow& editor = WaitForWindow("Ftrack Edit Note");
+    ShowWindow(editor);
+    Find<wxTextCtrl>(editor).SetValue(L"Darker");
+    Click(FindButton(editor, "Save"));
+
+    const auto publish = [&](const char* expected) {
+        const AnswerDialog result(expected, "OK");
+        Click(FindButton(window, "Export"));
+        WaitFor([&] { return result.IsDone(); });
+    };
+    server.Ask("fault cut Darker times=1");
+    publish("Not all of the notes could be exported back to ftrack");
+    EXPECT_THAT(GetShownTexts(window), HasSubstr("1 new note will be published"));
+    publish("All notes have been exported back to ftrack");
+    EXPECT_FALSE(FindButton(window, "Export").IsEnabled());
+    EXPECT_EQ(server.Ask("count 'create.*parent_type'"), "2");
+    EXPECT_THAT(server.Ask("query 'select status.name from AssetVersion where notes.content is Darker'"),
+                HasSubstr("Needs Work"));
+}
+
+} // namespace

@@ -1,0 +1,140 @@
+#include "widgets/ftrack/FtrackWindows.h"
+
+#include "common/operations/SessionController.h"
+#include "common/session/SessionState.h"
+#include "widgets/ftrack/FtrackExport.h"
+#include "widgets/ftrack/FtrackPreferences.h"
+#include "widgets/ftrack/FtrackViewer.h"
+#include "widgets/trackers/TrackerCommands.h"
+
+#include <initializer_list>
+#include <utility>
+
+namespace
+{
+
+bool IsOfFtrack(const MovieListEntry& item)
+{
+    return !item.ftrackAssetVersionId.empty();
+}
+
+} // namespace
+
+FtrackWindows::FtrackWindows(wxWindow* parent, SessionController& controller)
+    : parent(parent), controller(controller), media(controller)
+{
+    media.onChanged = [this] { OnPlaylistChanged(); };
+    media.onNotAdded = [this](const std::string& name) { GetViewer().ShowNotAdded(name); };
+}
+
+FtrackViewer& FtrackWindows::GetViewer()
+{
+    if (!viewer)
+        viewer = new FtrackViewer(parent, controller, media, [this] { OnLoggedIn(); });
+    return *viewer;
+}
+
+FtrackExport& FtrackWindows::GetExport()
+{
+    if (!exportDialog) {
+        FtrackExport::Events events;
+        events.loggedIn = [this] { OnLoggedIn(); };
+        events.noteCreated = [this](const std::string& noteId, const std::string& versionId) {
+            if (viewer)
+                viewer->OnNoteCreated(noteId, versionId);
+        };
+        events.notesExported = [this] {
+            if (viewer)
+                viewer->OnNotesExported();
+        };
+        exportDialog = new FtrackExport(parent, controller, std::move(events));
+    }
+    return *exportDialog;
+}
+
+void FtrackWindows::OnLoggedIn()
+{
+    if (viewer)
+        viewer->OnLoginSucceeded();
+    if (exportDialog)
+        exportDialog->OnLoginSucceeded();
+    WarnOfEncryptedHostedMedia(parent, *controller.GetState(), IsOfFtrack);
+    media.RefreshSessionMedia(false);
+}
+
+void FtrackWindows::ShowBrowser()
+{
+    GetViewer().ShowInstance();
+}
+
+void FtrackWindows::ExportNotes()
+{
+    std::vector<FtrackExportNote> notes;
+    for (const ExportNote& collected :
+         PrepareExportNotes(controller, ExportForm::OneText, IsOfFtrack,
+                            "There is nothing to export back to ftrack", "ftrack Error")) {
+        FtrackExportNote& note = notes.emplace_back();
+        note.versionId =
+            controller.GetState()->playList.GetLockedEntry(collected.movieIndex)->ftrackAssetVersionId;
+        note.content = collected.content;
+        for (const ExportFrame& frame : collected.frames)
+            note.frames.push_back({frame.imagePath});
+    }
+    if (!notes.empty())
+        GetExport().ShowInstance(std::move(notes));
+    else if (exportDialog)
+        exportDialog->Hide(); // what it shows is no longer in the session
+}
+
+void FtrackWindows::ShowPreferences()
+{
+    if (!preferences)
+        preferences = new FtrackPreferences(parent, [this] {
+            if (viewer)
+                viewer->RequestFirstPage();
+        });
+    preferences->UpdateControls();
+    preferences->Show();
+    preferences->Raise();
+}
+
+void FtrackWindows::OnPlaylistChanged()
+{
+    if (viewer && viewer->IsShown())
+        viewer->UpdateView();
+}
+
+void FtrackWindows::HideAll()
+{
+    for (wxWindow* const window : std::initializer_list<wxWindow*>{viewer, exportDialog, preferences})
+        if (window && window->IsShown())
+            window->Close();
+}
+
+bool FtrackWindows::Owns(const MovieListEntry& entry) const
+{
+    return IsOfFtrack(entry);
+}
+
+void FtrackWindows::Fetch(MovieIndex movie)
+{
+    controller.GetState()->playList.ChangeEntry(
+        movie,
+        [](MovieListEntry& item) {
+            item.urlTime = -1;
+            item.shotgunRefreshCount = 0;
+        },
+        EntryChange::Incidental);
+    RefreshSession(true);
+}
+
+void FtrackWindows::RefreshSession(bool askForLogin)
+{
+    if (media.RefreshSessionMedia(askForLogin))
+        GetViewer().AskForLogin();
+}
+
+void FtrackWindows::ChooseForCompare(MovieIndex movie)
+{
+    GetViewer().ShowInstance(movie);
+}

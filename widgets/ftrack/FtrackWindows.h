@@ -1,0 +1,46 @@
+#pragma once
+
+#include "common/ftrack/FtrackSessionMedia.h"
+#include "common/operations/ITrackerMedia.h"
+
+class FtrackExport;
+class FtrackPreferences;
+class FtrackViewer;
+class SessionController;
+class wxWindow;
+
+/// ftrack as the rest of the program sees it: the commands of its menu, and the tracker of some of the
+/// session's items. It makes each window when that is first needed, and tells one what the other has done.
+/// Closing a window only hides it.
+class FtrackWindows : public ITrackerMedia
+{
+public:
+    /// `parent`: the session window, which must not outlive this object.
+    FtrackWindows(wxWindow* parent, SessionController& controller);
+
+    void ShowBrowser();
+    void ExportNotes();
+    void ShowPreferences();
+    void OnPlaylistChanged(); ///< or the user's right to change it
+    void HideAll();
+
+    // -- ITrackerMedia
+    bool Owns(const MovieListEntry& entry) const override;
+    void Fetch(MovieIndex movie) override;
+    void RefreshSession(bool askForLogin) override;
+    /// Links to ftrack add their items themselves, and RefreshSession completes those.
+    void Open(const std::string& kind, const std::vector<std::string>& ids) override {}
+    void ChooseForCompare(MovieIndex movie) override;
+
+private:
+    FtrackViewer& GetViewer();
+    FtrackExport& GetExport();
+    void OnLoggedIn();
+
+    wxWindow* const parent;
+    SessionController& controller;
+    FtrackSessionMedia media;
+    FtrackViewer* viewer = nullptr;
+    FtrackExport* exportDialog = nullptr;
+    FtrackPreferences* preferences = nullptr;
+};
