@@ -96,9 +96,11 @@ void WriteIllustratedFrame(PdfDocument& pdf, const MovieListEntry& entry, const 
     for (const DrawingCamera& view : note.views) {
         AddFrameToNotesPdf(pdf, note.frame, findImage(entry, note.frame, view), withLabel);
         withLabel = view.IsFlat();
+        pdf.ReserveHeight(narrowGap);
     }
     pdf.WriteText(note.text, noteSize);
-    pdf.ReserveHeight(narrowGap);
+    pdf.ReserveHeight(wideGap +
+                      narrowGap); // so that a note between two pictures is seen to belong to the upper
 }
 
 } // namespace

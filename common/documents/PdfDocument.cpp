@@ -115,12 +115,10 @@ void PdfDocument::NewPageForLine(int height)
     cursorY = static_cast<int>(pageHeight - static_cast<float>(height + margin));
 }
 
+/// A gap never begins a page, which might stay empty: what follows it does.
 void PdfDocument::ReserveHeight(int height)
 {
-    if (cursorY > height + margin)
-        cursorY -= height;
-    else
-        NewPageForLine(height);
+    cursorY = std::max(cursorY - height, margin);
 }
 
 // -- Text
@@ -134,7 +132,10 @@ void PdfDocument::WriteText(std::string_view text, int size)
 void PdfDocument::WriteLine(const std::string& line, int size)
 {
     cursorX = leftMargin;
-    ReserveHeight(size);
+    if (cursorY > size + margin)
+        cursorY -= size;
+    else
+        NewPageForLine(size);
     for (const std::string& word : SplitStringOnAny(line, " \t"))
         WriteWord(word, size);
 }

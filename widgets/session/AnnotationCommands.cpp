@@ -115,7 +115,8 @@ void ClearAllFrames(SessionFrame& frame)
         const int answer = UnsavedDrawingsDialog(&frame).ShowModal();
         const bool isAnswer =
             answer == UnsavedDrawingsDialog::Save || answer == UnsavedDrawingsDialog::DontSave;
-        if (!isAnswer || movies != GetShownMovies(frame)) // somebody may have chosen another item meanwhile
+        // The session has gone on while the user was asked.
+        if (!isAnswer || movies != GetShownMovies(frame) || !frame.MayControl())
             return;
         if (answer == UnsavedDrawingsDialog::Save &&
             !FrameSaving(*controller).SaveAllAnnotatedFramesOnCurrentFile(true).complete) {

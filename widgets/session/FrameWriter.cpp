@@ -14,7 +14,9 @@ FrameWriter::FrameWriter(SessionFrame& window, MovieIndex movie)
 
 bool FrameWriter::WriteImage(int frame, const DrawingCamera& view, const std::string& path)
 {
-    window.Update(); // paints what is due, but takes no input: the session does not change during a save
+    // The window is painted, but takes no input: the session does not change during a save.
+    window.Refresh(false);
+    window.Update();
     SessionState& state = *window.GetSessionState();
     const RenderScene scene = TakeSceneForFile(state, state.playList.GetEntry(movie), view);
     return saver.RenderAndSave(scene, frame, *state.GetDisplayStore(), path);

@@ -178,7 +178,7 @@ TEST_F(Exports, AFramesNumberIsNeverPartedFromItsPicture)
     AddItems({"a.mov"});
     state.GetDisplayStore()->SetFrameMarker(0, 0, {"me", "first", "Label"});
     state.GetDisplayStore()->SetFrameMarker(0, 1, {"me", "second", "Label"});
-    for (int height = 330; height < 360; height += 4) {
+    for (int height = 320; height < 360; height += 4) {
         const auto findImage = [&](const MovieListEntry&, int frame, const DrawingCamera&) {
             return MakeImage(std::to_string(frame) + ".png", 100, height);
         };

@@ -3,7 +3,7 @@
 #include "common/foundations/MediaCipher.h"
 #include "common/operations/FrameSaving.h"
 #include "tests/support/CommandOutput.h"
-#include "tests/widgets/session/SessionWindow.h"
+#include "tests/support/SessionWindow.h"
 #include "widgets/session/Thumbnails.h"
 
 #include <wx/dialog.h>
@@ -33,12 +33,13 @@ protected:
         WaitFor([this] { return State().view->viewSize.x > 0; });
     }
     /// A thick white line from left to right, a quarter above the lower edge.
-    void Draw(MovieIndex movie, int number)
+    void Draw(MovieIndex movie, int number, DrawingCamera camera = {})
     {
         auto line = std::make_unique<LineDisplayEntry>("me", 0.1f, 0.25f, 0xffffffff, 32.0f,
                                                        "me:" + std::to_string(++drawn));
         for (const float x : {0.3f, 0.5f, 0.7f, 0.9f})
             line->AddPoint({x, 0.25f, 1}, false);
+        line->camera = camera;
         State().AddDisplayEntry(movie, number, std::move(line));
         State().MarkFrameChanged(movie, number);
     }
@@ -117,6 +118,63 @@ TEST_F(Export, PixelRatioScaleMirroringAndStereoShapeThePicture)
     State().view->stereo.eyes = StereoEyes_Left;
     path = save();
     EXPECT_TRUE(HasColour(path, 0, 0.05, 0.1, blue) && HasColour(path, 0, 0.95, 0.1, black));
+}
+
+TEST_F(Export, EachViewThatWasDrawnInIsSavedWithTheItemsGrading)
+{
+    AddBars(0, "320x200", 1);
+    State().playList.ChangeEntry(0, [](MovieListEntry& item) { item.colourSettings.invert = true; });
+    Draw(0, 0);
+    Draw(0, 0, {0, 1.2f, 40});
+    const SavedFrames saved = FrameSaving(*controller).SaveAnnotatedFramesOfMovie(0);
+    ASSERT_EQ(saved.images.size(), 2u);
+    EXPECT_TRUE(HasColour(saved.images[0].path, 0, 0.5, 0.1, {155, 255, 255}));
+    EXPECT_TRUE(HasColour(saved.images[0].path, 0, 0.5, 0.95, {255, 255, 55}));
+
+    const std::string pole = saved.images[1].path; // only one half of the picture is seen there
+    const std::array<int, 3> half =
+        HasColour(pole, 0, 0.5, 0.05, {155, 255, 255}) ? std::array{155, 255, 255} : std::array{255, 255, 55};
+    EXPECT_TRUE(HasColour(pole, 0, 0.5, 0.05, half) && HasColour(pole, 0, 0.5, 0.95, half));
+    EXPECT_TRUE(HasColour(pole, 0, 0.5, 0.75, white));
+    EXPECT_FALSE(State().view->is360);
+}
+
+TEST_F(Export, AShorterComparedItemIsSavedAndClearedAtItsLastFrame)
+{
+    AddBars(0, "64x48", 10);
+    AddBars(1, "128x72", 3);
+    controller->GetOperations().LinkMovies(0, 1);
+    ASSERT_TRUE(WaitFor([this] { return frame->HasSecondaryMedia(); }));
+    Draw(0, 8);
+    Draw(1, 2);
+    controller->GetOperations().SetPlayState(0, 8);
+    const auto getThumbnail = [this] {
+        return State().GetDisplayStore()->GetFrameMarker(1, 2).thumbnailPath;
+    };
+    ASSERT_TRUE(WaitFor([&] {
+        frame->UpdateNoteThumbnails();
+        return FileExists(getThumbnail()) && HasColour(getThumbnail(), 0, 0.02, 0.1, {108, 0, 0});
+    }));
+    frame->RunCommand(Command_SaveAndClearCurrentFrame);
+    EXPECT_EQ(Describe(Exported("bars0_mov.00009.jpg")), "64,48");
+    EXPECT_EQ(Describe(Exported("bars1_mov.00003.jpg")), "128,72");
+    EXPECT_FALSE(State().GetDisplayStore()->MovieHasEntries(0) ||
+                 State().GetDisplayStore()->MovieHasEntries(1));
+}
+
+TEST_F(Export, ASequencePlaysItsMembersAndSavesTheFrameOfOne)
+{
+    AddBars(0, "64x48", 10);
+    AddBars(1, "64x48", 5);
+    OrderedMovieList& playList = State().playList;
+    playList.UpdateAllSequenceCrcs();
+    const std::string members = playList.GetEntry(1).sequenceCrc + "," + playList.GetEntry(0).sequenceCrc;
+    playList.AddRemoteMovies({{-1, "cut.ref" + members + ".ref", "", 2}});
+    playList.SetPlayList({0, 1, 2});
+    controller->SelectMovieAtFrame(2, 7);
+    ASSERT_TRUE(WaitFor([this] { return frame->GetFrameCount() == 15 && frame->GetCurrentFrame() == 7; }));
+    frame->RunCommand(Command_SaveCurrentFrame);
+    EXPECT_TRUE(HasColour(Exported("bars0_mov.00003.jpg"), 0, 0.5, 0.1, {108, 0, 0}));
 }
 
 TEST_F(Export, SaveAndClearClearsOnlyWhatWasWritten)
