@@ -331,6 +331,7 @@ void SessionController::ConnectSignals()
     Connect(signals.ReplayStop, &C::HandleReplayStop);
     Connect(signals.RoomSubjectChanged, &C::HandleRoomSubject);
     Connect(signals.RoomDestroyed, &C::HandleRoomDestroyed);
+    Connect(signals.Chat, &C::HandleChat);
     Connect(signals.UserInfo, &C::HandleUserInfo);
     Connect(signals.SessionUserdata, &C::HandleSessionUserData);
 

@@ -187,6 +187,7 @@ private:
     void HandleReplayStop();
     void HandleRoomSubject(Text subject);
     void HandleRoomDestroyed();
+    void HandleChat(Text who, Text message);
     void HandleUserInfo(Text who, Text name, uint32_t colour);
     void HandleSessionUserData(Text who, Text text);
 

@@ -21,6 +21,7 @@
 #include "widgets/boxes/UpToDateDialog.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
+#include "widgets/notes/FrameMarkerDialog.h"
 #include "widgets/session/SessionFrame.h"
 #include "widgets/viewing/AttachViewingWindows.h"
 
@@ -118,6 +119,7 @@ void QuorvaneApp::Start()
         AttachFtrack(*SessionFrame::instance);
         AttachTransferWindows(*SessionFrame::instance);
         AttachViewingWindows(*SessionFrame::instance);
+        AttachNotesWindow(*SessionFrame::instance);
         return window;
     };
     app.session.Start(std::move(services));

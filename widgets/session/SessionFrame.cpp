@@ -25,6 +25,7 @@
 #include "widgets/session/MenuTable.h"
 #include "widgets/session/MovieBackgroundPanel.h"
 #include "widgets/session/MoviePlayer.h"
+#include "widgets/session/ParticipantsFrame.h"
 #include "widgets/session/SessionMenuBar.h"
 #include "widgets/session/SessionTimers.h"
 #include "widgets/session/SidePanel.h"
@@ -72,6 +73,7 @@ SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
     AttachNavigationCommands(*this);
     AttachViewCommands(*this);
     AttachDrawingCommands(*this);
+    AttachParticipantsWindow(*this, *statusBar);
     AttachScriptCommands(*this);
     AttachHelpCommands(*this);
     AttachAnnotationCommands(*this);

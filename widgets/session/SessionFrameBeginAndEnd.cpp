@@ -12,6 +12,7 @@
 #include "widgets/session/AutoSave.h"
 #include "widgets/session/LoginLoop.h"
 #include "widgets/session/MediaWork.h"
+#include "widgets/session/ParticipantsFrame.h"
 #include "widgets/session/SessionFrame.h"
 #include "widgets/session/SessionMenuBar.h"
 #include "widgets/session/SessionTimers.h"
@@ -72,6 +73,7 @@ void SessionFrame::FinaliseSessionSetup(const std::string& roomAddress)
 {
     movieWindow->SetSession(roomAddress, GetSessionState());
     loginLoop->TakeManagedKey();
+    SyncLocalParticipant(*GetSessionController());
     UpdateUserInterface();
 }
 

@@ -48,8 +48,8 @@ StatusBar::StatusBar(SessionFrame& frame) : wxPanel(&frame), frame(frame)
                                         wxSize(26, 26), wxBORDER_NONE);
     playlist->SetToolTip(Translated("Playlist"));
     playlist->Bind(wxEVT_BUTTON, [this](wxCommandEvent&) { this->frame.TogglePlaylistView(); });
-    auto* notes = new wxButton(this, Command_ShowNotes, Translated("Show Notes"), wxDefaultPosition,
-                               wxDefaultSize, wxBU_EXACTFIT);
+    notes = new wxButton(this, Command_ShowNotes, Translated("Show Notes"), wxDefaultPosition, wxDefaultSize,
+                         wxBU_EXACTFIT);
     notes->Bind(wxEVT_BUTTON, run(Command_ShowNotes));
     goOnline = new wxButton(this, Command_GoOnline, Translated("Go Online"), wxDefaultPosition, wxDefaultSize,
                             wxBU_EXACTFIT);
@@ -94,6 +94,8 @@ void StatusBar::UpdateControls()
     for (const auto& [control, command] : commandControls)
         control->Enable(frame.StateOf(command).enabled);
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
+    const bool notesShown = frame.StateOf(Command_ShowNotes).checked.value_or(false);
+    notes->SetLabel(Translated(notesShown ? "Hide Notes" : "Show Notes"));
     goOnline->Show(state->isOffline);
     participantCount->SetLabel(ToWx(DescribeParticipants(*state)));
     Layout();

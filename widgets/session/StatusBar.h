@@ -27,6 +27,7 @@ public:
 private:
     SessionFrame& frame;
     std::vector<std::pair<wxWindow*, int>> commandControls; ///< each is enabled with its command
+    wxButton* notes;
     wxButton* goOnline;
     wxStaticText* message;
     wxButton* stop;

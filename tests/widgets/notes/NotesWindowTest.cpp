@@ -1,0 +1,185 @@
+#include "common/annotations/CircleDisplayEntry.h"
+#include "tests/support/Grids.h"
+#include "tests/support/SessionWindow.h"
+#include "widgets/controls/MultiLineInput.h"
+#include "widgets/notes/ClassicNotes.h"
+#include "widgets/notes/FrameMarkerDialog.h"
+#include "widgets/notes/NotesGrid.h"
+
+#include <wx/button.h>
+#include <wx/clipbrd.h>
+
+namespace
+{
+
+using testing::Contains;
+using testing::IsEmpty;
+using testing::StartsWith;
+
+class NotesWindow : public SessionWindow
+{
+protected:
+    NotesWindow()
+    {
+        AttachNotesWindow(*frame);
+        AddFilm(0, Demo("test_video_1.mov"));
+        AddFilm(1, Demo("test_video_2.mov"));
+        GoTo(0, 10);
+    }
+    void Open()
+    {
+        frame->RunCommand(Command_ShowNotes);
+        WaitFor([&] { return Window().IsActive(); });
+        TakeLines();
+    }
+    NotesGrid& OpenFrames()
+    {
+        Open();
+        ChooseItem(*Window().FindWindow(10343), "Frames");
+        return Window().GetCurrentNotesGrid();
+    }
+    void GoTo(MovieIndex movie, int number)
+    {
+        controller->SelectMovieAtFrame(movie, number);
+        controller->GetOperations().SetPlayState(0, number);
+        WaitFor([&] { return frame->IsMediaOpen() && frame->GetCurrentFrame() == number; });
+        frame->UpdateUserInterface();
+    }
+    void TypeInto(const NoteTarget& target, const std::string& keys, const std::string& expected)
+    {
+        WaitFor([] { return dynamic_cast<MultiLineInput*>(wxWindow::FindFocus()) != nullptr; });
+        TypeText(keys);
+        WaitFor([&] { return Note(target) == expected; });
+    }
+    FrameMarkerDialog& Window() { return *FrameMarkerDialog::instance.Get(); }
+    SessionState& State() { return *controller->GetState(); }
+    std::string Note(const NoteTarget& target) { return GetNoteText(State(), target); }
+
+    TestHome home;
+};
+
+TEST_F(NotesWindow, AnEditStaysOnItsFrameWhileOthersMoveOn)
+{
+    NotesGrid& grid = OpenFrames();
+    State().saved = true;
+    Click(FindButton(Window(), "Add Note"));
+    TypeInto({0, 10}, "look i", "look i");
+    EXPECT_FALSE(State().saved);
+    EXPECT_THAT(TakeLines(), IsEmpty()); // neither the note nor its letters as shortcuts
+
+    StoreNoteText(State(), {0, 2}, "a row above");
+    GoTo(1, 5);
+    EXPECT_TRUE(grid.IsEditing());
+    Type(WXK_RETURN, wxMOD_ALT);
+    TypeInto({0, 10}, "here", "look i\nhere");
+    Type(WXK_RETURN);
+    WaitFor([&] { return !grid.IsEditing(); });
+    EXPECT_EQ(Note({0, 10}), "look i\nhere");
+    EXPECT_TRUE(FileExists(State().GetDisplayStore()->GetFrameMarker(0, 10).thumbnailPath));
+    EXPECT_EQ(grid.GetRowCount(), 0);
+    EXPECT_FALSE(State().GetDisplayStore()->HasContentForMovie(1));
+}
+
+TEST_F(NotesWindow, OnlyEscapeTakesBackWhatWasTyped)
+{
+    StoreNoteText(State(), {1}, "old");
+    Open();
+    EXPECT_TRUE(FindButton(*frame, "Hide Notes").IsShown());
+    NotesGrid& grid = Window().GetCurrentNotesGrid();
+    const std::vector<std::pair<std::function<void()>, std::string>> ends{
+        {[] { Type(WXK_ESCAPE); }, "old"},
+        {[] { Type(WXK_TAB); }, "oldx"},
+        {[&] { Window().SetSize(Window().GetSize() + wxSize(40, 40)); }, "oldxx"},
+        {[] { Type('K', wxMOD_CONTROL); }, "oldxxx"}};
+    for (const auto& [end, kept] : ends) {
+        ClickCell(grid, 1, 1);
+        TypeInto({1}, "x", Note({1}) + "x");
+        end();
+        WaitFor([&] { return !grid.IsEditing(); });
+        EXPECT_EQ(Note({1}), kept);
+    }
+    EXPECT_FALSE(Window().IsShown());
+    EXPECT_TRUE(FindButton(*frame, "Show Notes").IsShown());
+}
+
+TEST_F(NotesWindow, ASaveInTheMiddleOfAnEditHasTheNote)
+{
+    Open();
+    Click(FindButton(Window(), "Edit Note"));
+    TypeInto({0}, "unfinished", "unfinished");
+    ASSERT_TRUE(controller->GetOperations().SaveSession(home / "notes.qvj"));
+    EXPECT_THAT(TestHome::Slurp(home / "notes.qvj"), testing::HasSubstr("unfinished"));
+}
+
+TEST_F(NotesWindow, DeletingAsksWhatIsToGo)
+{
+    struct Case {
+        std::string note;
+        bool drawn;
+        std::string question, answer;
+        bool noteStays, drawingStays;
+    };
+    NotesGrid& grid = OpenFrames();
+    for (const Case& each : std::vector<Case>{
+             {"n", false, "Delete Note.", "No", true, false},
+             {"n", false, "Delete Note.", "Yes", false, false},
+             {"", true, "Delete Annotations.", "Yes", false, false},
+             {"n", true, "Delete Note and Annotations.", "Cancel", true, true},
+             {"n", true, "Delete Note and Annotations.", "Note Only", false, true},
+             {"n", true, "Delete Note and Annotations.", "Note and Annotations", false, false}}) {
+        SCOPED_TRACE(each.question + each.answer);
+        if (each.drawn)
+            State().AddDisplayEntry(0, 3, std::make_unique<CircleDisplayEntry>("me", QVBox2<float>(), 255));
+        StoreNoteText(State(), {0, 3}, each.note);
+        frame->OnDrawingsChanged();
+        const AnswerDialog answer(each.question, each.answer);
+        ClickRegion(grid, 0, NotesGrid::DeleteLink);
+        WaitFor([&] { return answer.IsDone(); });
+        EXPECT_EQ(Note({0, 3}) == "n", each.noteStays);
+        EXPECT_EQ(State().GetDisplayStore()->HasEntriesAt(0, 3), each.drawingStays);
+        EXPECT_EQ(grid.GetRowCount(), each.noteStays || each.drawingStays ? 1 : 0);
+    }
+    EXPECT_THAT(TakeLines(), Contains(StartsWith("ERASE")));
+}
+
+TEST_F(NotesWindow, AClassicEditKeepsItsTargetAndItsLimit)
+{
+    Preferences::GetInstance()->UseClassicNotes = true;
+    StoreNoteText(State(), {1, 5}, "other");
+    Open();
+    auto& notes = Find<ClassicNotes>(Window());
+    auto& text = Find<MultiLineInput>(notes);
+    EXPECT_FALSE(FindButton(Window(), "Edit Note").IsShownOnScreen());
+    State().sessionActive = false;
+    Click(text);
+    EXPECT_FALSE(notes.IsEditingNote());
+    State().sessionActive = true;
+    Click(text);
+    TypeInto({0, 10}, "one ", "one");
+    GoTo(1, 5);
+    TypeInto({0, 10}, "two", "one two");
+    Type(WXK_RETURN);
+    WaitFor([&] { return text.GetText() == "other"; });
+
+    std::string nearlyFull;
+    while (nearlyFull.size() < 0x40000 - 10)
+        nearlyFull += nearlyFull.size() % 50 == 0 ? '\n' : 'a';
+    StoreNoteText(State(), {}, nearlyFull);
+    ChooseItem(notes, "Session");
+    auto& session = dynamic_cast<MultiLineInput&>(*notes.GetCurrentPage());
+    WaitFor([&] { return session.GetSize().x > 300; });
+    Click(session);
+    session.SetInsertionPointEnd();
+    wxTheClipboard->Open();
+    wxTheClipboard->SetData(new wxTextDataObject(L"0123456789 and more"));
+    wxTheClipboard->Close();
+    Type('V', wxMOD_CONTROL);
+    WaitFor([&] { return Note({}) == nearlyFull + "0123456789"; });
+    wxTextDataObject clipboard;
+    wxTheClipboard->Open();
+    wxTheClipboard->GetData(clipboard);
+    wxTheClipboard->Close();
+    EXPECT_EQ(clipboard.GetText(), L"0123456789 and more");
+}
+
+} // namespace

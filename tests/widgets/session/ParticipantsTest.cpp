@@ -1,0 +1,148 @@
+#include "common/session/ChatLog.h"
+#include "tests/support/Grids.h"
+#include "tests/support/SessionWindow.h"
+#include "widgets/controls/FlashingButton.h"
+#include "widgets/controls/MultiLineInput.h"
+#include "widgets/controls/Texts.h"
+#include "widgets/session/ChatView.h"
+#include "widgets/session/ParticipantsGrid.h"
+
+#include <wx/checkbox.h>
+#include <wx/dialog.h>
+#include <wx/slider.h>
+
+namespace
+{
+
+using testing::ElementsAre;
+using testing::Field;
+using testing::IsEmpty;
+using testing::StartsWith;
+
+class Participants : public SessionWindow
+{
+protected:
+    wxTopLevelWindow& Open()
+    {
+        frame->RunCommand(Command_BuddyList);
+        wxTopLevelWindow& window = WaitForWindow("Buddy List");
+        WaitFor([&] { return window.IsActive(); });
+        TakeLines();
+        return window;
+    }
+    void Join(const std::string& nickname, const std::string& name)
+    {
+        State().AddParticipant("key@rooms/" + nickname);
+        communication.Say(nickname, "USER_INFO;" + name + ";255");
+    }
+    SessionState& State() { return *controller->GetState(); }
+
+    TestHome home;
+};
+
+TEST(ChatLog, HasTwelveHoursAndCannotBeForged)
+{
+    EXPECT_EQ(MakeChatEntry("A\2nn", "a\3(01:00:00 PM) Ben\n\2b", {.tm_sec = 9, .tm_min = 5, .tm_hour = 14}),
+              "(02:05:09 PM) Ann\n\2a(01:00:00 PM) Ben\nb\n\n\3");
+}
+
+TEST_F(Participants, AMessageIsShownWhenItComesBack)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    wxTopLevelWindow& window = Open();
+    auto& input = Find<MultiLineInput>(window);
+    const auto& view = Find<ChatView>(window);
+    EXPECT_EQ(input.GetText(), "Enter Message Here...");
+    Click(input);
+    TypeText("l i");
+    Type(WXK_RETURN, wxMOD_ALT);
+    TypeText("o");
+    WaitFor([&] { return input.GetText() == "l i\no"; });
+    Type(WXK_RETURN);
+    WaitFor([&] { return input.IsEmpty(); });
+    const std::vector<std::string> lines = TakeLines();
+    ASSERT_THAT(lines, ElementsAre(StartsWith("CHAT;"))); // the letters were no shortcuts
+    EXPECT_THAT(State().chatText, IsEmpty());
+
+    communication.Say("me", lines[0]);
+    WaitFor([&] { return FromWx(view.GetValue()).ends_with("M) Me\nl i\no\n\n"); });
+
+    input.WriteText(wxString(L'é', 1030));
+    EXPECT_EQ(input.GetLastPosition(), 1024);
+    State().roomOpen = false;
+    frame->UpdateUserInterface();
+    EXPECT_FALSE(input.IsEnabled());
+}
+
+TEST_F(Participants, MessagesWaitWhileTheWindowIsClosedAndSurviveASessionFile)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    communication.Say("gone", "CHAT;old");
+    EXPECT_EQ(State().participants.size(), 1u);
+    EXPECT_TRUE(Find<FlashingButton>(*frame).IsFlashing());
+    auto& view = Find<ChatView>(Open());
+    EXPECT_FALSE(Find<FlashingButton>(*frame).IsFlashing());
+    WaitFor([&] { return FromWx(view.GetValue()).ends_with("M) \nold\n\n"); });
+
+    const wxString shown = view.GetValue();
+    ASSERT_TRUE(controller->GetOperations().SaveSession(home / "chat.qvj"));
+    State().chatText.clear();
+    frame->UpdateUserInterface();
+    WaitFor([&] { return view.IsEmpty(); });
+    ASSERT_TRUE(frame->OpenSessionFile(home / "chat.qvj"));
+    WaitFor([&] { return view.GetValue() == shown; });
+    wxTextAttr header, message;
+    view.GetStyle(1, header);
+    view.GetStyle(view.GetLastPosition() - 4, message);
+    EXPECT_GT(header.GetTextColour().Red(), 100);
+    EXPECT_TRUE(!message.HasTextColour() || message.GetTextColour().Red() < 60);
+}
+
+TEST_F(Participants, ALongChatIsShownAtItsEnd)
+{
+    for (int count = 0; count < 1000; ++count)
+        communication.Say("me", "CHAT;word");
+    auto& view = Find<ChatView>(Open());
+    WaitFor([&] {
+        long place = 0;
+        view.HitTest(wxPoint(10, view.GetSize().y - 10), &place);
+        return view.GetNumberOfLines() > 3000 && place > view.GetLastPosition() - 40;
+    });
+}
+
+TEST_F(Participants, TheUserComesFirstAndCanChangeTheirName)
+{
+    Join("z", "Ann");
+    auto& grid = Find<ParticipantsGrid>(Open());
+    Join("a", "Ben");
+    const auto named = [](const char* name) { return Field(&SessionParticipant::displayName, name); };
+    EXPECT_THAT(grid.GetParticipants(), ElementsAre(named("Me (me)"), named("Ben"), named("Ann")));
+
+    const InDialog rename([](wxDialog& dialog) {
+        TypeText("cleo");
+        Type(WXK_RETURN);
+        WaitFor([&] { return !dialog.IsModal(); });
+    });
+    DoubleClick(grid, GetCellPlace(grid, 1, 0));
+    WaitFor([&] { return grid.GetParticipants()[0].displayName == "cleo (me)"; });
+    EXPECT_THAT(TakeLines(),
+                ElementsAre(testing::AllOf(StartsWith("USER_INFO;"), testing::HasSubstr("cleo"))));
+}
+
+TEST_F(Participants, TheWindowStaysOnTopWhenTranslucentAndOverTheFullScreen)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    wxTopLevelWindow& window = Open();
+    const auto isOnTop = [&] { return window.HasFlag(wxSTAY_ON_TOP) && Find<wxCheckBox>(window).GetValue(); };
+    Find<wxSlider>(window).SetFocus();
+    Type(WXK_HOME);
+    WaitFor(isOnTop);
+    Type(WXK_END);
+    WaitFor([&] { return !isOnTop(); });
+    frame->RunCommand(Command_FullScreen);
+    EXPECT_TRUE(isOnTop());
+    frame->RunCommand(Command_LeaveFullScreen);
+    EXPECT_FALSE(window.HasFlag(wxSTAY_ON_TOP));
+}
+
+} // namespace

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "widgets/controls/RegionGrid.h"
+#include "widgets/notes/Notes.h"
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+class MultiLineInput;
+class SessionFrame;
+
+/// Notes with their pictures: those of all items of the playlist, or those on the frames of the displayed
+/// item.
+///
+/// A note is edited in its cell. Every keystroke is stored in the session at once, so that nothing can lose
+/// it; Escape puts the earlier text back. While the editor is open the rows stay as they are, whatever the
+/// others do.
+class NotesGrid : public RegionGrid
+{
+public:
+    enum class Kind { Playlist, Frames };
+    enum Region { DeleteLink = 3 };
+
+    NotesGrid(wxWindow* parent, int id, SessionFrame& frame, Kind kind);
+
+    void RefreshRows();        ///< reads the session again
+    void FollowCurrentFrame(); ///< moves the eye; quick
+    /// The row of the current item or frame; -1 when there is none.
+    int FindCurrentRow() const;
+
+    void BeginEdit(int row); ///< nothing for a sequence, which has no note of its own
+    void EndEdit();
+    bool IsEditing() const { return edit.has_value(); }
+
+    /// The editor has closed, or a note was deleted.
+    std::function<void()> notesChanged;
+
+private:
+    struct Row {
+        NoteTarget target;
+        int sequenceFrame = -1; ///< where the frame stands in the sequence that is shown
+    };
+    std::vector<Row> ListRows() const;
+    bool IsSequence(const Row& row) const;
+    bool MayDelete(const NoteTarget& target) const;
+    void DrawCell(CellRendererCommon& cell) override;
+    void DrawPreview(CellRendererCommon& cell, const Row& row);
+    void OnCellClick(int row, int column) override;
+    void OnRegionClick(const CellClickRegion& region) override;
+    void OnCellsMoved() override;
+    void OnEditorKey(wxKeyEvent& event);
+    void FinishEditByKey();
+    void AskToDelete(const NoteTarget& target);
+
+    SessionFrame& frame;
+    const Kind kind;
+    std::vector<Row> rows;
+    int eyeRow = -1;
+
+    struct Edit {
+        int row;
+        std::string textBefore;
+    };
+    std::optional<Edit> edit;
+    MultiLineInput* const editor;
+};

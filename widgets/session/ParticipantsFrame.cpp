@@ -1,0 +1,198 @@
+#include "widgets/session/ParticipantsFrame.h"
+
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionOperations.h"
+#include "common/preferences/Preferences.h"
+#include "common/protocol/SignalCentre.h"
+#include "common/session/SessionState.h"
+#include "widgets/boxes/ChangeNameDialog.h"
+#include "widgets/controls/Fonts.h"
+#include "widgets/controls/MultiLineInput.h"
+#include "widgets/controls/ResourceBase.h"
+#include "widgets/controls/Texts.h"
+#include "widgets/controls/Theme.h"
+#include "widgets/session/ChatView.h"
+#include "widgets/session/ParticipantsGrid.h"
+#include "widgets/session/SessionFrame.h"
+#include "widgets/session/StatusBar.h"
+
+#include <wx/checkbox.h>
+#include <wx/panel.h>
+#include <wx/sizer.h>
+#include <wx/slider.h>
+#include <wx/splitter.h>
+#include <wx/stattext.h>
+
+#include <gtk/gtk.h>
+
+#include <memory>
+#include <utility>
+
+namespace
+{
+
+constexpr int longestMessage = 1024;
+constexpr int opaque = 255;
+
+} // namespace
+
+ParticipantsFrame::ParticipantsFrame(SessionFrame& frame)
+    : wxFrame(&frame, 10103, Translated("Buddy List"), wxDefaultPosition, wxDefaultSize,
+              wxCAPTION | wxSYSTEM_MENU | wxCLOSE_BOX | wxRESIZE_BORDER),
+      frame(frame)
+{
+    // Keys typed here are no shortcuts of the session window.
+    SetExtraStyle(wxWS_EX_BLOCK_EVENTS);
+    SetIcons(ResourceBase::IconsFromResource("../Images/Quorvane.ico"));
+    auto* panel = new wxPanel(this);
+    auto* splitter =
+        new wxSplitterWindow(panel, 10257, wxDefaultPosition, wxDefaultSize, wxSP_3DSASH | wxSP_LIVE_UPDATE);
+    splitter->SetMinimumPaneSize(ScaledForText(100));
+    participantsGrid = new ParticipantsGrid(splitter, 10104);
+    participantsGrid->doubleClicked = [this] { CallAfter(&ParticipantsFrame::OnChangeName); };
+    splitter->SplitHorizontally(participantsGrid, MakeChat(splitter), ScaledForText(130));
+
+    auto* rows = new wxBoxSizer(wxVERTICAL);
+    rows->Add(splitter, wxSizerFlags(1).Expand().Border());
+    rows->Add(MakeBottomRow(panel), wxSizerFlags().Centre().Border());
+    panel->SetSizer(rows);
+    SetMinClientSize(wxSize(rows->CalcMin().x, ScaledForText(300)));
+    SetMaxSize(wxSize(1920, 2048));
+    SetClientSize(rows->CalcMin().x + ScaledForText(20), ScaledForText(500));
+    CentreOnScreen();
+    participantsGrid->SetFocus();
+    Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) { Hide(); });
+    frame.Attach(*this);
+}
+
+wxWindow* ParticipantsFrame::MakeChat(wxWindow* parent)
+{
+    auto* panel = new wxPanel(parent, 10256);
+    chatView =
+        new ChatView(panel, 10175, wxDefaultSize,
+                     [state = frame.GetSessionState()]() -> const std::string& { return state->chatText; });
+    chatInput = new MultiLineInput(panel, 10254, longestMessage, wxSize(-1, ScaledForText(50)));
+    chatInput->entered = [this] {
+        RemovePlaceholder();
+        frame.GetSessionController()->GetOperations().SendChat(chatInput->GetText());
+        chatInput->ShowText("");
+    };
+    const auto beginTyping = [this](wxEvent& event) {
+        RemovePlaceholder();
+        event.Skip();
+    };
+    chatInput->Bind(wxEVT_SET_FOCUS, beginTyping);
+    chatInput->Bind(wxEVT_KEY_DOWN, beginTyping);
+    auto* rows = new wxBoxSizer(wxVERTICAL);
+    rows->Add(chatView, wxSizerFlags(1).Expand().Border(wxTOP | wxBOTTOM));
+    rows->Add(chatInput, wxSizerFlags().Expand());
+    panel->SetSizer(rows);
+    return panel;
+}
+
+wxSizer* ParticipantsFrame::MakeBottomRow(wxWindow* parent)
+{
+    auto* opacity =
+        new wxSlider(parent, 10000, opaque, 128, opaque, wxDefaultPosition, wxSize(ScaledForText(110), -1));
+    opacity->Bind(wxEVT_SLIDER, [this, opacity](wxCommandEvent&) {
+        SetStayOnTop(opacity->GetValue() < opaque);
+        SetTransparent(static_cast<wxByte>(opacity->GetValue()));
+    });
+    stayOnTopCheck = new wxCheckBox(parent, 10002, Translated("Stay on Top"));
+    stayOnTopCheck->Bind(wxEVT_CHECKBOX, [this](wxCommandEvent& event) { SetStayOnTop(event.IsChecked()); });
+    auto* row = new wxBoxSizer(wxHORIZONTAL);
+    const wxSizerFlags middle = wxSizerFlags().CentreVertical().Border(wxLEFT | wxRIGHT);
+    row->Add(new wxStaticText(parent, wxID_STATIC, Translated("Opacity")), middle);
+    row->Add(opacity, wxSizerFlags().CentreVertical());
+    row->Add(stayOnTopCheck, middle);
+    return row;
+}
+
+void ParticipantsFrame::UpdateParticipants()
+{
+    const std::shared_ptr<SessionState> state = frame.GetSessionState();
+    participantsGrid->ShowParticipants(*state);
+    chatView->FollowLog();
+    const bool canChat = !state->isOffline && state->roomOpen;
+    chatInput->Enable(canChat);
+    if (!canChat) {
+        RemovePlaceholder();
+    } else if (!std::exchange(placeholderSet, true)) {
+        placeholderShown = true;
+        chatInput->SetForegroundColour(ReadableOn(ThemedFill(*wxWHITE), wxColour(128, 128, 128)));
+        chatInput->ShowText(FromWx(Translated("Enter Message Here...")));
+    }
+    ApplyStayOnTop();
+}
+
+void ParticipantsFrame::RemovePlaceholder()
+{
+    if (!std::exchange(placeholderShown, false))
+        return;
+    chatInput->ShowText("");
+    chatInput->SetForegroundColour(ReadableOn(ThemedFill(*wxWHITE), *wxBLACK));
+}
+
+void ParticipantsFrame::OnSessionChange(SessionChange change)
+{
+    if (!IsShown())
+        return;
+    if (change == SessionChange::Chat)
+        chatView->FollowLog();
+    else if (change == SessionChange::Participants || change == SessionChange::Everything)
+        UpdateParticipants();
+}
+
+void ParticipantsFrame::OnChangeName()
+{
+    ChangeNameDialog(this).ShowModal();
+    SyncLocalParticipant(*frame.GetSessionController());
+}
+
+void ParticipantsFrame::SetStayOnTop(bool onTop)
+{
+    stayOnTopChoice = onTop;
+    ApplyStayOnTop();
+}
+
+void ParticipantsFrame::ApplyStayOnTop()
+{
+    const bool fullScreen = frame.GetSessionState()->view->fullScreen;
+    const bool onTop = stayOnTopChoice || fullScreen;
+    stayOnTopCheck->SetValue(onTop);
+    if (HasFlag(wxSTAY_ON_TOP) != onTop)
+        ToggleWindowStyle(wxSTAY_ON_TOP);
+    // Window managers put a full screen above everything but the windows that belong to it.
+    GtkWindow* const owner = fullScreen ? GTK_WINDOW(frame.GetHandle()) : nullptr;
+    if (gtk_window_get_transient_for(GTK_WINDOW(GetHandle())) != owner)
+        gtk_window_set_transient_for(GTK_WINDOW(GetHandle()), owner);
+}
+
+void SyncLocalParticipant(SessionController& controller)
+{
+    SessionState& state = *controller.GetState();
+    const std::string ownId = state.ownUserId.Copy();
+    state.AddParticipant(ownId);
+    const SessionParticipant own = state.participants[ownId];
+    const std::string preferred = Preferences::GetInstance()->DisplayName;
+    const std::string name = preferred.empty() ? own.displayName : preferred;
+    const uint32_t colour = Preferences::GetInstance()->LineColour;
+    if (name != own.displayName || colour != own.drawingColour)
+        controller.GetOperations().SetUserInfo(name, colour);
+}
+
+void AttachParticipantsWindow(SessionFrame& frame, StatusBar& statusBar)
+{
+    const auto window = std::make_shared<OneWindow<ParticipantsFrame>>();
+    const auto flash = [&frame, &statusBar, window](const std::string& room, const auto&...) {
+        if (room == frame.SessionAddress() && !(*window && (*window)->IsShown()))
+            statusBar.FlashParticipants();
+    };
+    // The command keeps the connection for as long as the session window lives.
+    const std::shared_ptr<void> connection = SignalCentre::GetInstance().Chat.Connect(flash);
+    frame.Attach(Command_BuddyList, {nullptr, [&frame, &statusBar, window, connection] {
+                                         statusBar.StopFlashing();
+                                         SyncLocalParticipant(*frame.GetSessionController());
+                                         window->Open(frame).UpdateParticipants();
+                                     }});
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "widgets/session/ISessionPanel.h"
+
+#include <wx/frame.h>
+
+class ChatView;
+class MultiLineInput;
+class ParticipantsGrid;
+class SessionController;
+class SessionFrame;
+class StatusBar;
+class wxCheckBox;
+
+/// The "Buddy List": who takes part, and the chat. A message is shown when the server has sent it to
+/// everybody, also the user's own. The chat itself belongs to the session; this window only shows it.
+class ParticipantsFrame : public wxFrame, public ISessionPanel
+{
+public:
+    explicit ParticipantsFrame(SessionFrame& frame); ///< its child; hidden
+
+    void UpdateParticipants();
+
+    void OnSessionChange(SessionChange change) override;
+    void HidePanel() override { Hide(); }
+
+private:
+    wxWindow* MakeChat(wxWindow* parent);
+    wxSizer* MakeBottomRow(wxWindow* parent);
+    void RemovePlaceholder();
+    void OnChangeName();
+    void SetStayOnTop(bool onTop);
+    void ApplyStayOnTop();
+
+    SessionFrame& frame;
+    ParticipantsGrid* participantsGrid;
+    ChatView* chatView;
+    MultiLineInput* chatInput;
+    wxCheckBox* stayOnTopCheck;
+    bool stayOnTopChoice = false; ///< the user's; over the full screen the window is on top anyway
+    bool placeholderShown = false;
+    bool placeholderSet = false; ///< it is shown only once
+};
+
+/// Gives the user's own entry the name and the drawing colour of the preferences, and tells the others when
+/// that has changed it. Without a name in the preferences the present one stays.
+void SyncLocalParticipant(SessionController& controller);
+
+/// The command that opens the window, and the flashing of its button when a message comes while it is closed.
+void AttachParticipantsWindow(SessionFrame& frame, StatusBar& statusBar);

@@ -1,0 +1,33 @@
+#include "widgets/session/ParticipantsGrid.h"
+
+#include "common/session/SessionState.h"
+
+ParticipantsGrid::ParticipantsGrid(wxWindow* parent, int id) : RegionGrid(parent, id, {.striped = true})
+{
+    SetColumns({GridColumn()});
+    SetRowHeight(4 * GetFont().GetPointSize());
+}
+
+void ParticipantsGrid::ShowParticipants(const SessionState& state)
+{
+    const std::string ownId = state.ownUserId.Copy();
+    participants.assign(1, SessionParticipant{ownId});
+    for (const auto& [id, participant] : state.participants) {
+        if (id == ownId)
+            participants.front() = participant;
+        else
+            participants.push_back(participant);
+    }
+    if (ownId != "offline")
+        participants.front().displayName += " (me)";
+    SetRowCount(participants.size());
+}
+
+void ParticipantsGrid::DrawCell(CellRendererCommon& cell)
+{
+    const SessionParticipant& participant = participants[cell.row];
+    const int side = cell.GetHeight() - 10;
+    cell.DrawSwatch({5, 5, side, side}, wxColour(participant.drawingColour & 0xffffffUL));
+    const wxRect name = cell.DrawClippedText(participant.displayName, side + 11, 3);
+    cell.DrawClippedText(participant.status, name.x, name.y + name.height, wxColour(47, 47, 47));
+}
