@@ -13,8 +13,6 @@
 #include <algorithm>
 #include <cmath>
 
-static constexpr size_t queueSize = 8;
-
 bool MediaFFMpeg::QueuedFrame::IsReady() const
 {
     return pixels.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
@@ -69,6 +67,7 @@ bool MediaFFMpeg::OpenAtRest(const std::string& path, const MediaOpenOptions& op
     frameRate = entry.framesPerSecond;
     frameTimes = entry.frameTimes;
     inHandle = 0;
+    queueSize = reader->IsLarge() ? 4 : 8;
     SetFrameRange(0, frameCount - 1);
 
     const ColourSettings& colours = entry.colourSettings;

@@ -62,7 +62,7 @@ bool WriteFilmThumbnail(MovieReader& reader, const std::string& path,
 {
     const int wanted = Preferences::GetInstance()->ThumbnailFrameIndex;
     const int last = reader.GetFrameCount() - 1;
-    const MovieFrame frame = reader.Seek(wanted >= 0 && wanted < last ? wanted : last);
+    const MovieFrame frame = reader.Glimpse(wanted >= 0 && wanted < last ? wanted : last);
     if (!frame)
         return false;
     // The converter makes a large frame smaller much faster than FreeImage does.

@@ -28,7 +28,8 @@ struct MovieReader::Decoder {
     size_t keep = 0;
     int lastGiven = -1;
 
-    int wantedFrom = 0; ///< frames before it need not come
+    int wantedFrom = 0;                ///< frames before it need not come
+    std::optional<int64_t> finalStamp; ///< no packet is decoded after the one of this frame
     int passage = 0;
 
     void ClearPackets()
@@ -162,6 +163,11 @@ int MovieReader::GetHeight() const
     return file.GetPicture()->codecpar->height;
 }
 
+bool MovieReader::IsLarge() const
+{
+    return int64_t{GetWidth()} * GetHeight() > 4'000'000;
+}
+
 int MovieReader::GetPixelFormat() const
 {
     return file.GetPicture()->codecpar->format;
@@ -244,11 +250,16 @@ bool MovieReader::ReadOne()
 
 bool MovieReader::ReadAhead()
 {
+    // The sound may lie a second behind its pictures in the file. More is read only when it takes little
+    // room.
     constexpr size_t enough = 128;
-    constexpr int64_t enoughBytes = 256 << 20; // a few seconds of the largest films
+    constexpr size_t enoughLarge = 24;
+    constexpr int64_t largeBytes = 16 << 20;
+    constexpr int64_t mostBytes = 256 << 20;
     constexpr int atOnce = 12;
     for (int count = 0; count < atOnce; ++count) {
-        if (decoder->packets.size() >= enough || decoder->packetBytes >= enoughBytes || !ReadOne())
+        const size_t wanted = decoder->packetBytes >= largeBytes ? enoughLarge : enough;
+        if (decoder->packets.size() >= wanted || decoder->packetBytes >= mostBytes || !ReadOne())
             return false;
     }
     return true;
@@ -292,6 +303,10 @@ bool MovieReader::Send()
     const bool isWanted = GetIndex(*packet) >= decoder->wantedFrom || !CanLeaveOutFrames(*codec);
     codec->skip_frame = isWanted ? AVDISCARD_DEFAULT : AVDISCARD_NONREF;
     avcodec_send_packet(codec, packet.get()); // a damaged one is left out
+    if (packet->pts == decoder->finalStamp) {
+        decoder->ClearPackets();
+        decoder->fileEnded = true;
+    }
     return true;
 }
 
@@ -329,6 +344,8 @@ MovieFrame MovieReader::MakeFrame(const AVFrame& picture) const
 /// How many frames stay for the way back.
 int MovieReader::CountKept(bool backwards) const
 {
+    if (IsLarge() && !backwards)
+        return 1; // the few that would fit lie ahead of the screen anyway
     const AVCodecParameters& codec = *file.GetPicture()->codecpar;
     const int frameBytes =
         av_image_get_buffer_size(static_cast<AVPixelFormat>(codec.format), codec.width, codec.height, 1);
@@ -441,6 +458,20 @@ MovieFrame MovieReader::DecodeTo(int frame, const std::function<bool()>& cancell
         before = std::move(found);
     }
     return {};
+}
+
+MovieFrame MovieReader::Glimpse(int frame)
+{
+    if (!IsLarge())
+        return Seek(frame);
+    if (!decoder->codec && !OpenDecoder())
+        return {};
+    decoder->codec->skip_loop_filter = AVDISCARD_ALL;
+    decoder->finalStamp = (*stamps)[std::clamp(frame, 0, GetFrameCount() - 1)];
+    const MovieFrame found = Seek(frame);
+    decoder->finalStamp.reset();
+    Rest();
+    return found;
 }
 
 MovieFrame MovieReader::Seek(int frame, const std::function<bool()>& cancelled)

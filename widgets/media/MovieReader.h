@@ -42,6 +42,7 @@ public:
 
     int GetWidth() const;
     int GetHeight() const;
+    bool IsLarge() const;       ///< well beyond HD: each frame counts, in memory and in time
     int GetPixelFormat() const; ///< an AVPixelFormat of FFmpeg
     std::string GetCodecName() const;
     MovieFile& GetFile() { return file; }
@@ -63,6 +64,8 @@ public:
     /// Exactly this frame; where it cannot be decoded, the nearest one that can. Nothing when the film has
     /// none at all, or when `cancelled` says so on the way.
     MovieFrame Seek(int frame, const std::function<bool()>& cancelled = {});
+    /// As Seek, for a thumbnail: a large frame is decoded in haste and is not exact in every pixel.
+    MovieFrame Glimpse(int frame);
     MovieFrame Next(); ///< the one after the last frame given out; nothing at the end
     /// For going through the film: as Seek, but without a search for what cannot be decoded.
     MovieFrame Read(int frame);

@@ -41,12 +41,13 @@ public:
         const AVPictureStructure structure = parser->picture_structure;
         const bool isField =
             structure == AV_PICTURE_STRUCTURE_TOP_FIELD || structure == AV_PICTURE_STRUCTURE_BOTTOM_FIELD;
-        if (isField && firstField && *firstField != structure && codec->codec_id == AV_CODEC_ID_H264) {
-            firstField.reset();
+        if (isField && firstField != AV_PICTURE_STRUCTURE_UNKNOWN && firstField != structure &&
+            codec->codec_id == AV_CODEC_ID_H264) {
+            firstField = AV_PICTURE_STRUCTURE_UNKNOWN;
             ++pictures.back().packetCount;
             return false;
         }
-        firstField = isField ? std::optional(structure) : std::nullopt;
+        firstField = isField ? structure : AV_PICTURE_STRUCTURE_UNKNOWN;
         const bool isKey = packet.flags & AV_PKT_FLAG_KEY;
         const int number = parser->output_picture_number;
         if (pictures.empty() || ((isKey || parser->key_frame == 1) && number <= highest)) {
@@ -63,7 +64,7 @@ public:
 private:
     std::unique_ptr<AVCodecParserContext, decltype(&av_parser_close)> parser;
     CodecPointer codec;
-    std::optional<AVPictureStructure> firstField; ///< which waits for the second one
+    AVPictureStructure firstField = AV_PICTURE_STRUCTURE_UNKNOWN; ///< which waits for the second one
     int period = 0;
     int highest = 0;
 };

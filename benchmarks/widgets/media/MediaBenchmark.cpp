@@ -186,20 +186,25 @@ double GetMemory()
     return std::strtod(status.c_str() + status.find(' '), nullptr) * 4096 / (1 << 20);
 }
 
+/// Playing a film again and again takes no more memory than the first rounds. These are two, and each begins
+/// with a pause: only then have the pools of frames grown to their full size, whatever else the machine does.
 void MeasureMemory(const std::string& path)
 {
     MovieListEntry entry;
     Screen screen;
     MediaFFMpeg film;
-    film.Open(path, 0, {.screen = &screen}, entry);
+    film.Open(path, 0, {.screen = &screen, .planarFrames = true}, entry);
     double settled = 0;
     double highest = 0;
     for (int round = 0; round < 4; ++round) {
+        film.Play(0, 0);
+        std::this_thread::sleep_for(std::chrono::seconds(1));
         screen.hasEnded = false;
         film.Play(1, 0);
         while (!screen.hasEnded) {
             std::this_thread::sleep_for(std::chrono::milliseconds(50));
-            (round == 0 ? settled : highest) = std::max(round == 0 ? settled : highest, GetMemory());
+            double& most = round < 2 ? settled : highest;
+            most = std::max(most, GetMemory());
         }
     }
     std::printf("# media.memory: %.0f MB, %d frames shown of %d\n", highest, screen.shown.load(),
@@ -218,19 +223,25 @@ int main(int argc, char** argv)
     };
     Preferences::GetInstance()->FramePlaybackCacheSize = 4096;
     const OffscreenGl gl;
-    const std::string film = GetFilm();
-    const std::string largeFilm = GetLargeFilm();
-    const std::string proRes = GetProResFilm();
+    const auto film = [] {
+        return GetMedia("1080.mp4", "1920x1080", 480, "-c:v libx264 -preset fast -pix_fmt yuv420p");
+    };
+    const auto largeFilm = [] {
+        return GetMedia("uhd.mp4", "3840x2160", 300, "-c:v libx264 -preset veryfast -pix_fmt yuv420p");
+    };
+    const auto proRes = [] {
+        return GetMedia("prores.mov", "1920x1080", 120, "-c:v prores_ks -profile:v 3");
+    };
     if (isWanted("media.frames_h264_1080"))
-        MeasureUploads("media.frames_h264_1080", film);
+        MeasureUploads("media.frames_h264_1080", film());
     if (isWanted("media.frames_h264_2160"))
-        MeasureUploads("media.frames_h264_2160", largeFilm);
+        MeasureUploads("media.frames_h264_2160", largeFilm());
     if (isWanted("media.frames_prores_1080"))
-        MeasureUploads("media.frames_prores_1080", proRes);
+        MeasureUploads("media.frames_prores_1080", proRes());
     if (isWanted("media.seek_h264_1080"))
-        MeasureSeeks("media.seek_h264_1080", film);
+        MeasureSeeks("media.seek_h264_1080", film());
     if (isWanted("media.seek_prores_1080"))
-        MeasureSeeks("media.seek_prores_1080", proRes);
+        MeasureSeeks("media.seek_prores_1080", proRes());
     if (isWanted("media.sequence_dpx"))
         MeasureSequence("media.sequence_dpx",
                         GetMedia("scan_%04d.dpx", "1920x1080", 96, "-start_number 0 -pix_fmt gbrp10be"), 96);
@@ -243,5 +254,5 @@ int main(int argc, char** argv)
                         ReadHalfFloats);
     }
     if (isWanted("media.memory_growth"))
-        MeasureMemory(largeFilm);
+        MeasureMemory(largeFilm());
 }

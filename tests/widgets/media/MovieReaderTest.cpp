@@ -183,6 +183,19 @@ TEST(MovieReader, AJumpIntoALongDamagedEndGivesTheLastWholeFrame)
     EXPECT_GT(ReadNumber(film.Seek(299)), 60);
 }
 
+TEST(MovieReader, ALargeFilmOpensWithoutAJumpToItsEndAndGivesTheThumbnailsFrame)
+{
+    const TestHome home;
+    ASSERT_TRUE(MakeFilm(home / "a.mp4", {.frames = 16,
+                                          .encoding = "-c:v libx264 -preset superfast",
+                                          .filters = ",scale=2560:1600:flags=neighbor"}));
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(home / "a.mp4", {}));
+    EXPECT_EQ(film.GetPassage(), 1) << "only the look at its last packets";
+    EXPECT_EQ(ReadNumber(film.Glimpse(6)), 6);
+    EXPECT_EQ(ReadNumber(film.Next()), 7);
+}
+
 TEST(MovieReader, TimesCountFromTheFirstFrame)
 {
     const TestHome home;
