@@ -16,6 +16,7 @@
 
 #include <csignal>
 #include <iostream>
+#include <malloc.h>
 
 extern "C" void gdk_set_allowed_backends(const char*);
 
@@ -33,6 +34,9 @@ class ToolkitLog : public wxLog
 int RunProgram(int argc, char** argv)
 {
     std::signal(SIGPIPE, SIG_IGN);
+    // The memory of a picture goes back to the system when it is freed. Otherwise each decoding thread's heap
+    // keeps some frames' worth of it for good.
+    mallopt(M_MMAP_THRESHOLD, 1 << 20);
     CommandLine commandLine;
     if (const int code = commandLine.Parse(argc, argv, std::cout, std::cerr); code != CommandLine::GoOn)
         return code;
