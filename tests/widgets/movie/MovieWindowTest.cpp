@@ -12,6 +12,7 @@
 #include "tests/widgets/media/PdfFixtures.h"
 #include "tests/widgets/media/TestFilm.h"
 #include "widgets/media/MediaBase.h"
+#include "widgets/media/MediaFreeImageFrame.h"
 #include "widgets/movie/IMovieWindowOwner.h"
 #include "widgets/movie/RenderScene.h"
 
