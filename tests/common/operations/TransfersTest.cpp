@@ -6,6 +6,7 @@
 #include "common/protocol/SignalCentre.h"
 #include "common/transfer/FASPEXAccount.h"
 #include "common/transfer/FTPAccount.h"
+#include "common/transfer/S3Account.h"
 #include "tests/support/StoredItem.h"
 
 using testing::Contains;
@@ -218,4 +219,43 @@ TEST_F(TransferTest, PackagesAreAnnouncedWhenTheirLastFileIsThere)
     EXPECT_EQ(keywords, "SET_ACCOUNT;0 SET_ACCOUNT;1 SET_ACCOUNT;2 MOVIE_UPLOADED;0 MOVIE_UPLOADED;1 "
                         "MOVIE_UPLOADED;2 ");
     EXPECT_EQ(Item(1).transferAccount->url.fileName, "package/b.mov");
+}
+
+TEST_F(TransferTest, ATransferEndsWithTheLastItemThatWaitsForIt)
+{
+    Download(0);
+    operations.DownloadMoviesByIndex(std::make_shared<FASPAccount>(), {1, 2}, 0);
+    Say("PLAYLIST;1;2");
+    EXPECT_EQ(streams[0]->GetStatus(0), DataStreamStatus::Cancelled);
+    EXPECT_FALSE(streams[1]->IsFinished());
+    controller.GetMedia().RemoveMovies({2});
+    EXPECT_EQ(streams[1]->GetStatus(1), DataStreamStatus::Cancelled);
+}
+
+TEST_F(TransferTest, OldLinksToTheUsersOwnBucketAreSignedAnew)
+{
+    const auto saved = std::static_pointer_cast<S3Account>(CreateAccountForURL(URL("s3://films/dailies/")));
+    saved->keyId = "KEYID";
+    Preferences::GetInstance().accounts = {saved};
+    Preferences::GetInstance().credentials.passwords.Set("films", "KEYID", "sesame");
+    for (const MovieIndex movie : MovieIndexes{0, 1, 2}) {
+        Item(movie).transferAccount = saved->Clone();
+        Item(movie).transferAccount->url.fileName = Item(movie).fileName;
+        Item(movie).addedLocally = Item(movie).uploaded = true;
+    }
+    Item(1).addedLocally = false;
+    Item(2).transferAccount->url.directory = "/contracts/"; // as a peer could set it
+    Clear();
+
+    controller.GetTransfers().RenewExpiringTransferLinks();
+    EXPECT_THAT(Sent(), ElementsAre(StartsWith("SET_ACCOUNT;0"), StartsWith("SET_URL;0")));
+    EXPECT_THAT(Item(0).transferAccount->url.query, StartsWith("AWSAccessKeyId=KEYID&Expires="));
+    EXPECT_EQ(streams.size(), 1u) << "the item lacks its file";
+    Clear();
+    Item(0).urlTime -= 1700;
+    controller.GetTransfers().RenewExpiringTransferLinks();
+    EXPECT_THAT(Sent(), IsEmpty());
+    Item(0).urlTime -= 101;
+    controller.GetTransfers().RenewExpiringTransferLinks();
+    EXPECT_EQ(Sent().size(), 2u);
 }
