@@ -5,9 +5,24 @@
 #include "widgets/transfers/FaspexPackageDetails.h"
 #include "widgets/transfers/SafeStream.h"
 
+namespace
+{
+
+/// Over the uppermost modal dialog, or else the session window: a transfer can ask at any moment.
+std::optional<UserPassword> AskUrlLoginInFront(const URL& url)
+{
+    wxWindow* parent = SessionFrame::instance;
+    for (wxWindow* const window : wxTopLevelWindows)
+        if (const auto* const dialog = dynamic_cast<wxDialog*>(window); dialog && dialog->IsModal())
+            parent = window;
+    return AskUrlLogin(url, parent);
+}
+
+} // namespace
+
 TransferHost::Windows GetTransferWindows()
 {
-    return {AskUrlLogin, FaspexPackageDetails::OnPackageReady, FaspexPackageDetails::OnFaspexInvalidUsers,
+    return {AskUrlLoginInFront, FaspexPackageDetails::OnPackageReady, FaspexPackageDetails::OnFaspexInvalidUsers,
             FaspexPackageDetails::OnAddressBookReady};
 }
 

@@ -81,9 +81,9 @@ UserPassword UrlPasswordDialog::GetLogin() const
     return {FromWx(userName->GetValue()), FromWx(password->GetValue())};
 }
 
-std::optional<UserPassword> AskUrlLogin(const URL& url)
+std::optional<UserPassword> AskUrlLogin(const URL& url, wxWindow* parent)
 {
-    UrlPasswordDialog dialog(url, nullptr);
+    UrlPasswordDialog dialog(url, parent);
     if (dialog.ShowModal() != UrlPasswordDialog::Accepted)
         return std::nullopt;
     return dialog.GetLogin();

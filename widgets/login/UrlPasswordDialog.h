@@ -26,4 +26,4 @@ private:
 };
 
 /// Runs the dialog. Nothing when the user gives up.
-std::optional<UserPassword> AskUrlLogin(const URL& url);
+std::optional<UserPassword> AskUrlLogin(const URL& url, wxWindow* parent = nullptr);

@@ -94,7 +94,7 @@ void TransferManager::MakeGrid()
     }
     grid->Bind(wxEVT_GRID_CELL_LEFT_CLICK, &TransferManager::OnCellLeftClick, this);
     grid->Bind(wxEVT_GRID_RANGE_SELECTED, [this](wxGridRangeSelectEvent&) { UpdateButtons(); });
-    grid->GetGridWindow()->Bind(wxEVT_SIZE, [this](wxSizeEvent& event) {
+    grid->Bind(wxEVT_SIZE, [this](wxSizeEvent& event) {
         FitColumns();
         event.Skip();
     });
@@ -103,7 +103,7 @@ void TransferManager::MakeGrid()
 /// The names of the files take what the other columns leave.
 void TransferManager::FitColumns()
 {
-    int width = grid->GetGridWindow()->GetClientSize().x - 8;
+    int width = grid->GetClientSize().x - 8;
     for (const Column other : {AccountColumn, ProgressColumn, StatusColumn})
         width -= grid->GetColSize(other);
     grid->SetColSize(FilesColumn, std::max(width, ScaledForText(100)));

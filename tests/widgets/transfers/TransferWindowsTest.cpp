@@ -199,6 +199,9 @@ TEST_F(TransferWindows, TheManagerActsOnTheTransfersThatItsRowsShow)
     EXPECT_FALSE(FindButton(manager, "Pause").IsEnabled());
     ASSERT_TRUE(WaitFor([&] { return cell(1, 3) == "Transferring"; }));
 
+    manager.SetSize(manager.GetSize() + wxSize(100, 0));
+    EXPECT_TRUE(WaitFor([&] { return grid.GetColSize(1) > 300; })) << "the files take the room";
+
     click(1);
     ASSERT_TRUE(WaitFor([&] { return FindButton(manager, "Pause").IsEnabled(); }));
     grid.SetCellValue(0, 0, L"not built anew");
@@ -396,7 +399,7 @@ TEST_F(TransferWindows, AFaspexPackageIsCorrectedAndSentAgain)
     Steps steps = {
         {details, "OK", put(10484, "nobody")},
         {"Invalid Faspex settings.", "OK"},
-        {details, "+", put(10485, "日本")},
+        {details, "+", put(10485, "Просмотр")},
         {"Updating...", "Cancel", [&](wxDialog& book) { unlockBy(book, "fault address-book=500"); }},
         {details, "+", [&](wxDialog&) { services.Ask("fault address-book=hold"); }},
         {"Updating...", "OK",
@@ -424,7 +427,7 @@ TEST_F(TransferWindows, AFaspexPackageIsCorrectedAndSentAgain)
     FaspexPackageDetails::Send(nullptr, controller, account, upload);
     ASSERT_TRUE(WaitFor([&] { return steps.AreDone() && state.playList.GetEntry(movie).uploaded; }));
     EXPECT_THAT(account->packageRecipients, ElementsAre("grading", "ben"));
-    EXPECT_EQ(account->packageTitle, "日本");
+    EXPECT_EQ(account->packageTitle, "Просмотр");
 
     const auto elsewhere = std::static_pointer_cast<FASPEXAccount>(CreateAccountForURL(URL("faspex://other/")));
     Steps later = {{details, "", put(10484, "Ben Blue")}, {details, "OK", put(10485, "Title")}};
