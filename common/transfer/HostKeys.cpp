@@ -20,7 +20,7 @@ bool CheckHostKey(const std::string& file, const std::string& host, int port, st
             return line == wanted;
         kept += line + "\n";
     }
-    if (!WritePrivateFile(file, kept + wanted + "\n"))
+    if (!file.empty() && !WritePrivateFile(file, kept + wanted + "\n"))
         LogLine("The key of an SFTP server could not be stored in " + file);
     return true;
 }

@@ -22,8 +22,8 @@ std::optional<UserPassword> AskUrlLoginInFront(const URL& url)
 
 TransferHost::Windows GetTransferWindows()
 {
-    return {AskUrlLoginInFront, FaspexPackageDetails::OnPackageReady, FaspexPackageDetails::OnFaspexInvalidUsers,
-            FaspexPackageDetails::OnAddressBookReady};
+    return {AskUrlLoginInFront, FaspexPackageDetails::OnPackageReady,
+            FaspexPackageDetails::OnFaspexInvalidUsers, FaspexPackageDetails::OnAddressBookReady};
 }
 
 void AttachTransferWindows(SessionFrame& frame)

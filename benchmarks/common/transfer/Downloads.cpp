@@ -67,10 +67,15 @@ int main()
     double longestWait = 0;
     for (const std::string kind : {"http", "sftp"}) {
         const std::shared_ptr<FileTransferAccount> account = servers.MakeAccount(kind, "film.mov");
-        const double ours = BestMilliseconds(
-            2, [&] { longestWait = std::max(longestWait, Download(account, home / "copy.mov")); });
-        const double theirs =
-            BestMilliseconds(2, [&] { DownloadWithTools(account->url, home / "copy.mov"); });
+        const auto download = [&] {
+            longestWait = std::max(longestWait, Download(account, home / "copy.mov"));
+        };
+        const auto useTools = [&] { DownloadWithTools(account->url, home / "copy.mov"); };
+        double ours = 1e300, theirs = 1e300;
+        for (int run = 0; run < 3; ++run) { // in turn, so that both meet the same load
+            ours = std::min(ours, BestMilliseconds(1, download));
+            theirs = std::min(theirs, BestMilliseconds(1, useTools));
+        }
         PrintAtLeast(("transfer." + kind).c_str(), 100 * theirs / ours, "%", 90);
     }
     PrintAtMost("transfer.memory_growth", GetPeakMegabytes() - memoryBefore, "MB", 16);

@@ -373,7 +373,8 @@ TEST(FaspexRecipients, NamesLeadBackToThePeopleWhoWerePicked)
         {"ann1", "Ann", false}, {"ann2", "Ann", false}, {"jsmith", "Smith, John", false}};
     EXPECT_THAT(SplitRecipients("bob, amy;; ;bob"), ElementsAre("amy", "bob"));
     EXPECT_EQ(AddRecipients("zed;", {book[0]}, book), "Ann,zed");
-    EXPECT_THAT(ResolveRecipients(AddRecipients("", book, book), book), ElementsAre("ann1", "ann2", "jsmith"));
+    EXPECT_THAT(ResolveRecipients(AddRecipients("", book, book), book),
+                ElementsAre("ann1", "ann2", "jsmith"));
 }
 
 TEST_F(TransferWindows, AFaspexPackageIsCorrectedAndSentAgain)
@@ -429,7 +430,8 @@ TEST_F(TransferWindows, AFaspexPackageIsCorrectedAndSentAgain)
     EXPECT_THAT(account->packageRecipients, ElementsAre("grading", "ben"));
     EXPECT_EQ(account->packageTitle, "Просмотр");
 
-    const auto elsewhere = std::static_pointer_cast<FASPEXAccount>(CreateAccountForURL(URL("faspex://other/")));
+    const auto elsewhere =
+        std::static_pointer_cast<FASPEXAccount>(CreateAccountForURL(URL("faspex://other/")));
     Steps later = {{details, "", put(10484, "Ben Blue")}, {details, "OK", put(10485, "Title")}};
     FaspexPackageDetails::Send(nullptr, controller, elsewhere, [] {});
     EXPECT_THAT(elsewhere->packageRecipients, ElementsAre("Ben Blue")) << "the book is another server's";
