@@ -38,7 +38,7 @@ struct MovieEncoder::Output {
     FramePointer frame{av_frame_alloc()};
     PacketPointer packet{av_packet_alloc()};
     int64_t frameCount = 0;
-    std::string unfinishedFile;
+    std::string unfinishedFile, finishedFile;
 };
 
 bool MovieEncoder::Output::OpenCodec(int width, int height, int rate)
@@ -81,9 +81,11 @@ bool MovieEncoder::Output::OpenFile(const std::string& path)
         return false;
     stream->time_base = codec->time_base;
     stream->avg_frame_rate = codec->framerate;
-    if (avio_open(&format->pb, ("file:" + path).c_str(), AVIO_FLAG_WRITE) < 0)
+    const std::string partPath = path + ".part";
+    if (avio_open(&format->pb, ("file:" + partPath).c_str(), AVIO_FLAG_WRITE) < 0)
         return false;
-    unfinishedFile = path;
+    unfinishedFile = partPath;
+    finishedFile = path;
     return avformat_write_header(format, nullptr) >= 0;
 }
 
@@ -160,7 +162,8 @@ bool MovieEncoder::ExportFrame(const Picture& picture)
 bool MovieEncoder::FinishExport()
 {
     if (!Check(output && output->Encode(nullptr) && av_write_trailer(output->format) >= 0 &&
-               output->format->pb->error == 0 && avio_closep(&output->format->pb) >= 0))
+               output->format->pb->error == 0 && avio_closep(&output->format->pb) >= 0 &&
+ std::rename(output->unfinishedFile.c_str(), output->finishedFile.c_str()) == 0))
         return false;
     output->unfinishedFile.clear();
     output.reset();

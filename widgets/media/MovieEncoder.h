@@ -12,7 +12,8 @@
 ///         written = written && film.ExportFrame(picture);
 ///     written = written && film.FinishExport();
 ///
-/// After the first failure everything fails. A film that was not finished is deleted.
+/// After the first failure everything fails. The file gets its name when the film is finished; until then
+/// it ends in ".part", and such a file is deleted with the encoder.
 class MovieEncoder
 {
 public:

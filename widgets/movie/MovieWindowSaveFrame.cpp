@@ -16,6 +16,7 @@
 
 static constexpr int bytesPerPixel = 4;
 static constexpr int widest360 = 1920;
+static constexpr int pageWidth = 1920;
 
 static bool IsEmpty(PixelSize size)
 {
@@ -43,6 +44,8 @@ MovieWindowSaveFrame::MovieWindowSaveFrame(const MovieListEntry& item, const Enc
             fixedSize = {(screenSize.width + 1) / 2 * 2, (screenSize.height + 1) / 2 * 2};
     }
     media.OpenForExport({.path = entry.fullPathFileName, .keys = keys}, entry);
+    if (IsMediaOpen()) // the pages of a document have no pixels of their own
+        media.GetMedia(0)->SetViewWidth(IsEmpty(fixedSize) ? pageWidth : fixedSize.width);
 }
 
 MovieWindowSaveFrame::~MovieWindowSaveFrame()

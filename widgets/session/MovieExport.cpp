@@ -52,9 +52,23 @@ MovieExport::MovieExport(SessionFrame& frame)
       }),
       ended([this] { OnEnded(); })
 {
+    frame.Bind(wxEVT_SHOW, &MovieExport::OnWindowShown, this);
 }
 
-MovieExport::~MovieExport() = default;
+MovieExport::~MovieExport()
+{
+    frame.Unbind(wxEVT_SHOW, &MovieExport::OnWindowShown, this);
+}
+
+/// The program ends without destroying its windows: it only hides them.
+void MovieExport::OnWindowShown(wxShowEvent& event)
+{
+    event.Skip();
+    if (thread.joinable() && App().session.IsQuitting()) {
+        thread = {};
+        ended.Cancel();
+    }
+}
 
 std::unique_ptr<MovieExport::Job> MovieExport::Prepare(const std::vector<MovieIndex>& movies) const
 {

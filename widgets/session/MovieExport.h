@@ -10,6 +10,7 @@
 #include <vector>
 
 class SessionFrame;
+class wxShowEvent;
 
 /// Makes new films of items, with their drawings and colours burnt in. The work runs on a thread of its own,
 /// on a copy of the session as it was at the start, and the status text tells how far it is. GUI thread.
@@ -17,7 +18,7 @@ class MovieExport
 {
 public:
     explicit MovieExport(SessionFrame& frame);
-    ~MovieExport(); ///< gives up what is running; no half film stays
+    ~MovieExport(); ///< gives up what is running, as the program's end does; no half film stays
 
     /// The session goes off line for it, when the user agrees. Items that are no films are passed over.
     void Start(const std::vector<MovieIndex>& movies);
@@ -28,6 +29,7 @@ private:
     std::unique_ptr<Job> Prepare(const std::vector<MovieIndex>& movies) const;
     void Work(const std::stop_token& stop);
     void OnEnded();
+    void OnWindowShown(wxShowEvent& event);
 
     SessionFrame& frame;
     std::unique_ptr<Job> job; ///< belongs to the thread while that runs

@@ -19,7 +19,6 @@ namespace
 
 constexpr int second = 1000;
 constexpr int minute = 60 * second;
-constexpr int expiryMinutes = 30;
 
 /// The screen's idle time begins anew.
 void ResetScreenSaver()
@@ -45,7 +44,7 @@ void WithdrawEncryptedMedia(SessionFrame& frame)
     frame.GetSessionController()->GetMedia().WithdrawEncryptedMedia();
     if (!frame.GetSessionState()->playList.ContainsEncryptedMedia())
         return;
-    QuorvaneMessageBox("Encrypted files are only available for " + std::to_string(expiryMinutes) +
+    QuorvaneMessageBox("Encrypted files are only available for " + std::to_string(SessionTimers::expiryMinutes) +
                            " minutes after the review has been closed. This time has now expired so the "
                            "encrypted files are no longer accessible.",
                        "The encrypted media is no longer available within this review.", &frame);
@@ -107,7 +106,7 @@ void SessionTimers::RequestMovieReload()
     reload.StartOnce(100);
 }
 
-void SessionTimers::StartEncryptedMediaExpiry()
+void SessionTimers::StartEncryptedMediaExpiry(int milliseconds)
 {
-    expiry.StartOnce(expiryMinutes * minute);
+    expiry.StartOnce(milliseconds);
 }

@@ -29,7 +29,8 @@ public:
     /// A full update, at most one a second. None is lost: what comes too early is done a second later.
     void RequestUpdate();
     void RequestMovieReload();        ///< in 100 ms
-    void StartEncryptedMediaExpiry(); ///< in 30 minutes
+    static constexpr int expiryMinutes = 30;
+    void StartEncryptedMediaExpiry(int milliseconds = expiryMinutes * 60 * 1000);
 
 private:
     void Update();

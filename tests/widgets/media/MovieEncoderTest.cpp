@@ -88,5 +88,5 @@ TEST(MovieEncoder, AFilmThatCannotBeWrittenWholeIsAFailureAndLeavesNoFile)
     const bool finished = film.FinishExport();
     setrlimit(RLIMIT_FSIZE, &before);
     EXPECT_FALSE(finished);
-    EXPECT_FALSE(FileExists(home / "film.mov"));
+    EXPECT_FALSE(FileExists(home / "film.mov") || FileExists(home / "film.mov.part"));
 }

@@ -4,6 +4,9 @@
 #include "common/operations/FrameSaving.h"
 #include "tests/support/CommandOutput.h"
 #include "tests/support/SessionWindow.h"
+#include "widgets/media/MakeMedia.h"
+#include "widgets/media/MediaBase.h"
+#include "widgets/session/SessionTimers.h"
 #include "widgets/session/Thumbnails.h"
 
 #include <wx/dialog.h>
@@ -231,6 +234,52 @@ TEST_F(Export, FilmsHaveEveryFrameUprightWithItsDrawingsAndFailuresAreNamed)
     EXPECT_TRUE(
         WaitFor([&] { return GetShownTexts(*frame).find("Export complete...") != std::string::npos; }));
     EXPECT_TRUE(FileExists(Exported("bars0 (2).mov")));
+}
+
+TEST_F(Export, PagesKeepTheirOwnShapesAndAnImageSequenceBecomesAFilm)
+{
+    const auto add = [this](MovieIndex movie, MediaKind kind, const std::string& path) {
+        AddBars(movie, "64x48", 1);
+        MovieListEntry item = State().playList.GetEntry(movie);
+        item.SetFullPath(path);
+        ASSERT_TRUE(MakeMedia(kind, false, false, {})->Probe(path, item));
+        item.mediaKind = kind;
+        State().playList.ReplaceEntry(item, movie);
+    };
+    AddBars(0, "64x48", 1);
+    folder.Put("pages.pdf", "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
+                            "2 0 obj<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>endobj\n"
+                            "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 960 480]>>endobj\n"
+                            "4 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 480 500]>>endobj\n"
+                            "trailer<</Root 1 0 R>>\n");
+    add(1, MediaKind_Pdf, folder / "pages.pdf");
+    Draw(1, 0);
+    Draw(1, 1);
+    const SavedFrames saved = FrameSaving(*controller).SaveAnnotatedFramesOfMovie(1);
+    ASSERT_EQ(saved.images.size(), 2u);
+    EXPECT_EQ(Describe(saved.images[0].path), "1920,960");
+    EXPECT_EQ(Describe(saved.images[1].path), "1920,2000");
+
+    GetCommandOutput("ffmpeg -v error -f lavfi -i testsrc2=64x48 -frames 12 " + folder / "shot.%04d.png");
+    add(2, MediaKind_ImageSequence, folder / "shot.0001.png");
+    Draw(2, 0);
+    State().isOffline = true;
+    frame->RunCommand(Command_ExportAnnotatedMovies);
+    ASSERT_TRUE(WaitFor([&] { return GetShownTexts(*frame).find("Export complete...") != std::string::npos; }));
+    EXPECT_EQ(Describe(Exported("shot.0001.mov"), "width,height,nb_read_frames"), "64,48,12");
+}
+
+TEST_F(Export, EncryptedMediaExpiresInASessionThatWentOffLineForAnExport)
+{
+    AddBars(0, "64x48", 1);
+    State().playList.ChangeEntry(0, [](MovieListEntry& item) { item.mediaKind = MediaKind_EncryptedMovie; });
+    State().isOffline = true;
+    SessionTimers timers(*frame);
+    bool told = false;
+    const InDialog expired([&](wxDialog&) { told = true; });
+    timers.StartEncryptedMediaExpiry(1);
+    ASSERT_TRUE(WaitFor([&] { return told; }));
+    EXPECT_EQ(State().playList.GetEntry(0).fullPathFileName, "");
 }
 
 TEST_F(Export, ANoteGetsAPictureOfItsOwnFrame)
