@@ -41,8 +41,10 @@ void WithdrawEncryptedMedia(SessionFrame& frame)
 {
     if (frame.IsLive() && !frame.GetSessionState()->isOffline) // another session has begun since
         return;
+    // Asked first: the current item forgets its kind with its file.
+    const bool hadAny = frame.GetSessionState()->playList.ContainsEncryptedMedia();
     frame.GetSessionController()->GetMedia().WithdrawEncryptedMedia();
-    if (!frame.GetSessionState()->playList.ContainsEncryptedMedia())
+    if (!hadAny)
         return;
     QuorvaneMessageBox("Encrypted files are only available for " + std::to_string(SessionTimers::expiryMinutes) +
                            " minutes after the review has been closed. This time has now expired so the "
