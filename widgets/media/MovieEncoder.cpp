@@ -163,7 +163,7 @@ bool MovieEncoder::FinishExport()
 {
     if (!Check(output && output->Encode(nullptr) && av_write_trailer(output->format) >= 0 &&
                output->format->pb->error == 0 && avio_closep(&output->format->pb) >= 0 &&
- std::rename(output->unfinishedFile.c_str(), output->finishedFile.c_str()) == 0))
+               std::rename(output->unfinishedFile.c_str(), output->finishedFile.c_str()) == 0))
         return false;
     output->unfinishedFile.clear();
     output.reset();

@@ -60,13 +60,14 @@ MovieExport::~MovieExport()
     frame.Unbind(wxEVT_SHOW, &MovieExport::OnWindowShown, this);
 }
 
-/// The program ends without destroying its windows: it only hides them.
+/// The session window is hidden only when the program ends, and it is not destroyed then.
 void MovieExport::OnWindowShown(wxShowEvent& event)
 {
     event.Skip();
-    if (thread.joinable() && App().session.IsQuitting()) {
+    if (!event.IsShown()) {
         thread = {};
         ended.Cancel();
+        job.reset();
     }
 }
 

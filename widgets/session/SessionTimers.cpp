@@ -46,7 +46,8 @@ void WithdrawEncryptedMedia(SessionFrame& frame)
     frame.GetSessionController()->GetMedia().WithdrawEncryptedMedia();
     if (!hadAny)
         return;
-    QuorvaneMessageBox("Encrypted files are only available for " + std::to_string(SessionTimers::expiryMinutes) +
+    QuorvaneMessageBox("Encrypted files are only available for " +
+                           std::to_string(SessionTimers::expiryMinutes) +
                            " minutes after the review has been closed. This time has now expired so the "
                            "encrypted files are no longer accessible.",
                        "The encrypted media is no longer available within this review.", &frame);

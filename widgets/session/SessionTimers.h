@@ -28,7 +28,7 @@ public:
 
     /// A full update, at most one a second. None is lost: what comes too early is done a second later.
     void RequestUpdate();
-    void RequestMovieReload();        ///< in 100 ms
+    void RequestMovieReload(); ///< in 100 ms
     static constexpr int expiryMinutes = 30;
     void StartEncryptedMediaExpiry(int milliseconds = expiryMinutes * 60 * 1000);
 

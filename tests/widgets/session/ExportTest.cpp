@@ -265,7 +265,8 @@ TEST_F(Export, PagesKeepTheirOwnShapesAndAnImageSequenceBecomesAFilm)
     Draw(2, 0);
     State().isOffline = true;
     frame->RunCommand(Command_ExportAnnotatedMovies);
-    ASSERT_TRUE(WaitFor([&] { return GetShownTexts(*frame).find("Export complete...") != std::string::npos; }));
+    ASSERT_TRUE(
+        WaitFor([&] { return GetShownTexts(*frame).find("Export complete...") != std::string::npos; }));
     EXPECT_EQ(Describe(Exported("shot.0001.mov"), "width,height,nb_read_frames"), "64,48,12");
 }
 
