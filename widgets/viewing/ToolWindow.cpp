@@ -1,0 +1,107 @@
+#include "widgets/viewing/ToolWindow.h"
+
+#include "common/operations/SessionController.h"
+#include "widgets/controls/Fonts.h"
+#include "widgets/controls/Texts.h"
+#include "widgets/session/SessionFrame.h"
+
+#include <wx/button.h>
+#include <wx/checkbox.h>
+#include <wx/choice.h>
+#include <wx/slider.h>
+#include <wx/stattext.h>
+
+#include <algorithm>
+#include <cmath>
+
+ToolWindow::ToolWindow(SessionFrame& frame, int id, std::string_view title)
+    : QuorvaneDialog(&frame, id, title, Leave::Freely), frame(frame)
+{
+    frame.Attach(*this);
+}
+
+bool ToolWindow::Show(bool show)
+{
+    if (show)
+        UpdateControls();
+    const bool hasChanged = QuorvaneDialog::Show(show);
+    if (hasChanged && !show)
+        OnHidden();
+    return hasChanged;
+}
+
+SessionState& ToolWindow::State() const
+{
+    return *frame.GetSessionState();
+}
+
+SessionOperations& ToolWindow::Operations() const
+{
+    return frame.GetSessionController()->GetOperations();
+}
+
+// -- Controls
+
+wxSlider* MakeSlider(wxWindow* parent, std::string_view name, int least, int most, int width,
+                     std::function<void(int)> moved, long style)
+{
+    auto* const slider = new wxSlider(parent, wxID_ANY, least, least, most, wxDefaultPosition,
+                                      wxSize(width < 0 ? width : ScaledForText(width), -1), style);
+    slider->SetName(Translated(name));
+    slider->Bind(wxEVT_SLIDER, [slider, moved](wxCommandEvent&) { moved(slider->GetValue()); });
+    return slider;
+}
+
+wxCheckBox* MakeCheckBox(wxWindow* parent, std::string_view label, std::function<void(bool)> clicked,
+                         long style)
+{
+    auto* const box =
+        new wxCheckBox(parent, wxID_ANY, Translated(label), wxDefaultPosition, wxDefaultSize, style);
+    box->Bind(wxEVT_CHECKBOX, [clicked](wxCommandEvent& event) { clicked(event.IsChecked()); });
+    return box;
+}
+
+wxChoice* MakeChoice(wxWindow* parent, std::string_view name, std::initializer_list<const char*> items,
+                     std::function<void(int)> chosen)
+{
+    auto* const choice = new wxChoice(parent, wxID_ANY);
+    choice->SetName(Translated(name));
+    for (const char* item : items)
+        choice->Append(Translated(item));
+    if (!choice->IsEmpty())
+        choice->SetSelection(0);
+    choice->Bind(wxEVT_CHOICE, [choice, chosen](wxCommandEvent&) { chosen(choice->GetSelection()); });
+    return choice;
+}
+
+wxButton* MakeButton(wxWindow* parent, std::string_view label, std::function<void()> pressed, long style)
+{
+    auto* const button =
+        new wxButton(parent, wxID_ANY, Translated(label), wxDefaultPosition, wxDefaultSize, style);
+    button->Bind(wxEVT_BUTTON, [pressed](wxCommandEvent&) { pressed(); });
+    return button;
+}
+
+wxStaticText* MakeLabel(wxWindow* parent, std::string_view text)
+{
+    return new wxStaticText(parent, wxID_ANY, Translated(text));
+}
+
+wxStaticText* MakeValueLabel(wxWindow* parent, int width)
+{
+    return new wxStaticText(parent, wxID_ANY, wxS("0"), wxDefaultPosition, wxSize(ScaledForText(width), -1),
+                            wxST_NO_AUTORESIZE | wxST_ELLIPSIZE_END);
+}
+
+float FromHundredths(int position)
+{
+    return static_cast<float>(position) / 100.0f;
+}
+
+void SetHundredths(wxSlider& slider, float value)
+{
+    const double steps = std::isnan(value) ? 0 : std::round(value * 100.0);
+    const int position = static_cast<int>(std::clamp<double>(steps, slider.GetMin(), slider.GetMax()));
+    if (slider.GetValue() != position) // a thumb that is being dragged lies between two steps
+        slider.SetValue(position);
+}
