@@ -22,7 +22,7 @@ inline wxPoint GetCellPlace(RegionGrid& grid, int row, int column, Caller caller
 inline void ClickCell(RegionGrid& grid, int row, int column, int modifiers = 0,
                       Caller caller = Caller::current())
 {
-    Click(grid, GetCellPlace(grid, row, column, caller), 1, modifiers);
+    Click(grid, GetCellPlace(grid, row, column, caller), 1, modifiers, caller);
 }
 
 /// Waits until the row has that link, button or picture, and clicks it. The tag -1 stands for any.

@@ -225,25 +225,25 @@ void ReleaseButton(int button)
     SendAndWaitFor(GDK_BUTTON_RELEASE, [button] { wxUIActionSimulator().MouseUp(button); });
 }
 
-void Click(wxWindow& window, wxPoint place, int button, int modifiers)
+void Click(wxWindow& window, wxPoint place, int button, int modifiers, Caller caller)
 {
-    MoveTo(window, place);
+    MoveTo(window, place, caller);
     HoldModifiers(modifiers, true);
     ClickWithin(0, button);
     HoldModifiers(modifiers, false);
 }
 
-void DoubleClick(wxWindow& window, wxPoint place)
+void DoubleClick(wxWindow& window, wxPoint place, Caller caller)
 {
-    Click(window, place);
+    Click(window, place, 1, 0, caller);
     ClickWithin(60000, 1);
 }
 
-void Drag(wxWindow& window, const std::vector<wxPoint>& places)
+void Drag(wxWindow& window, const std::vector<wxPoint>& places, Caller caller)
 {
-    MoveTo(window, places.front());
+    MoveTo(window, places.front(), caller);
     PressButton();
     for (const wxPoint& place : places)
-        MoveTo(window, place);
+        MoveTo(window, place, caller);
     ReleaseButton();
 }

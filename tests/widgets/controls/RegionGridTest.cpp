@@ -153,7 +153,7 @@ TEST_F(Grid, DragsRowsWhileTheListChanges)
     Drag(*grid, {at(2), at(0)});
     Drag(*grid, {at(2), at(4), at(1)});
     Drag(*grid, {at(2), at(5) + wxPoint(0, 60)});
-    Drag(*grid, {at(2), {-30, 50}});
+    Drag(*grid, {at(2), {grid->GetSize().x + 30, 50}});
     EXPECT_THAT(std::exchange(grid->heard, {}),
                 ElementsAre("2 from 1 before 5", "2 from 1 before 0", "2 from 1 before 6", "beside"));
 

@@ -111,6 +111,22 @@ TEST_F(NotesWindow, ASaveInTheMiddleOfAnEditHasTheNote)
     EXPECT_THAT(TestHome::Slurp(home / "notes.qvj"), testing::HasSubstr("unfinished"));
 }
 
+TEST_F(NotesWindow, ANoteInASequenceBelongsToItsMember)
+{
+    OrderedMovieList& playList = State().playList;
+    playList.UpdateAllSequenceCrcs();
+    const std::string member = playList.GetEntry(1).sequenceCrc;
+    playList.AddRemoteMovies({{-1, "cut.ref" + member + "," + member + ".ref", "", 2}});
+    playList.SetPlayList({0, 1, 2});
+    GoTo(2, playList.GetEntry(1).totalFrames + 7);
+    Open();
+    ClickCell(Window().GetCurrentNotesGrid(), 2, 1);
+    EXPECT_FALSE(Window().GetCurrentNotesGrid().IsEditing());
+    ChooseItem(*Window().FindWindow(10343), "Frames");
+    Click(FindButton(Window(), "Add Note"));
+    TypeInto({1, 7}, "cut", "cut");
+}
+
 TEST_F(NotesWindow, DeletingAsksWhatIsToGo)
 {
     struct Case {

@@ -104,9 +104,8 @@ TEST_F(Participants, ALongChatIsShownAtItsEnd)
         communication.Say("me", "CHAT;word");
     auto& view = Find<ChatView>(Open());
     WaitFor([&] {
-        long place = 0;
-        view.HitTest(wxPoint(10, view.GetSize().y - 10), &place);
-        return view.GetNumberOfLines() > 3000 && place > view.GetLastPosition() - 40;
+        const int below = view.GetScrollRange(wxVERTICAL) - view.GetScrollPos(wxVERTICAL);
+        return view.GetNumberOfLines() > 3000 && view.GetScrollPos(wxVERTICAL) > 30000 && below < view.GetSize().y + 20;
     });
 }
 
