@@ -62,11 +62,12 @@ void SendAndWaitFor(GdkEventType type, const std::function<void()>& send)
     g_signal_remove_emission_hook(signal, hook);
 }
 
-void ClickWithin(int doubleClickTime, int button)
+/// For a press that is to count as the second of a double click, or as a first one, whenever it comes.
+void PressAndWaitFor(GdkEventType type, bool isSecond, const std::function<void()>& send)
 {
-    constexpr int usualTime = 400;
-    gdk_display_set_double_click_time(gdk_display_get_default(), doubleClickTime);
-    SendAndWaitFor(GDK_BUTTON_RELEASE, [button] { wxUIActionSimulator().MouseClick(button); });
+    constexpr int usualTime = 400, longTime = 60000;
+    gdk_display_set_double_click_time(gdk_display_get_default(), isSecond ? longTime : 0);
+    SendAndWaitFor(type, send);
     gdk_display_set_double_click_time(gdk_display_get_default(), usualTime);
 }
 
@@ -217,7 +218,7 @@ void MoveTo(wxWindow& window, wxPoint place, Caller caller)
 
 void PressButton(int button)
 {
-    SendAndWaitFor(GDK_BUTTON_PRESS, [button] { wxUIActionSimulator().MouseDown(button); });
+    PressAndWaitFor(GDK_BUTTON_PRESS, false, [button] { wxUIActionSimulator().MouseDown(button); });
 }
 
 void ReleaseButton(int button)
@@ -229,14 +230,14 @@ void Click(wxWindow& window, wxPoint place, int button, int modifiers, Caller ca
 {
     MoveTo(window, place, caller);
     HoldModifiers(modifiers, true);
-    ClickWithin(0, button);
+    PressAndWaitFor(GDK_BUTTON_RELEASE, false, [button] { wxUIActionSimulator().MouseClick(button); });
     HoldModifiers(modifiers, false);
 }
 
 void DoubleClick(wxWindow& window, wxPoint place, Caller caller)
 {
     Click(window, place, 1, 0, caller);
-    ClickWithin(60000, 1);
+    PressAndWaitFor(GDK_BUTTON_RELEASE, true, [] { wxUIActionSimulator().MouseClick(); });
 }
 
 void Drag(wxWindow& window, const std::vector<wxPoint>& places, Caller caller)

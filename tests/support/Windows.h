@@ -94,7 +94,8 @@ void ReleaseButton(int button = 1);
 
 /// Two clicks in a row never count as a double click, and a double click always does, however slow the
 /// machine.
-void Click(wxWindow& window, wxPoint place = wxDefaultPosition, int button = 1, int modifiers = 0, Caller caller = Caller::current());
+void Click(wxWindow& window, wxPoint place = wxDefaultPosition, int button = 1, int modifiers = 0,
+           Caller caller = Caller::current());
 void DoubleClick(wxWindow& window, wxPoint place = wxDefaultPosition, Caller caller = Caller::current());
 
 /// Presses the left button at the first place, moves through the others and releases it at the last.

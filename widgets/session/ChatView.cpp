@@ -22,6 +22,11 @@ GtkTextView* GetView(const wxTextCtrl& control)
     return GTK_TEXT_VIEW(gtk_bin_get_child(GTK_BIN(control.GetHandle())));
 }
 
+GtkAdjustment* GetScrolling(const wxTextCtrl& control)
+{
+    return gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(control.GetHandle()));
+}
+
 } // namespace
 
 ChatView::ChatView(wxWindow* parent, int id, const wxSize& size, std::function<const std::string&()> getLog)
@@ -32,11 +37,29 @@ ChatView::ChatView(wxWindow* parent, int id, const wxSize& size, std::function<c
     const wxColour grey = ReadableOn(ThemedFill(*wxWHITE), wxColour(128, 128, 128));
     gtk_text_buffer_create_tag(buffer, "header", "foreground",
                                FromWx(grey.GetAsString(wxC2S_HTML_SYNTAX)).c_str(), nullptr);
-    GtkTextIter end;
-    gtk_text_buffer_get_end_iter(buffer, &end);
-    gtk_text_buffer_create_mark(buffer, "end", &end, false);
     gtk_text_view_set_left_margin(GetView(*this), 6);
     timer.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { ShowNextPortion(); });
+
+    // GTK learns the height of new lines only bit by bit, so the view follows the end until the user scrolls.
+    const auto grown = +[](ChatView* view) { view->CallAfter(&ChatView::KeepAtEnd); };
+    const auto moved = +[](ChatView* view) {
+        const double place = gtk_adjustment_get_value(GetScrolling(*view));
+        if (place < std::exchange(view->lastPlace, place))
+            view->followsEnd = false;
+    };
+    g_signal_connect_swapped(GetScrolling(*this), "changed", G_CALLBACK(grown), this);
+    g_signal_connect_swapped(GetScrolling(*this), "value-changed", G_CALLBACK(moved), this);
+}
+
+ChatView::~ChatView()
+{
+    g_signal_handlers_disconnect_by_data(GetScrolling(*this), this);
+}
+
+void ChatView::KeepAtEnd()
+{
+    if (followsEnd)
+        gtk_adjustment_set_value(GetScrolling(*this), gtk_adjustment_get_upper(GetScrolling(*this)));
 }
 
 void ChatView::FollowLog()
@@ -67,5 +90,5 @@ void ChatView::ShowNextPortion()
     if (count == runsInAPortion)
         FollowLog();
     if (count > 0)
-        gtk_text_view_scroll_to_mark(GetView(*this), gtk_text_buffer_get_mark(buffer, "end"), 0, false, 0, 0);
+        followsEnd = true;
 }

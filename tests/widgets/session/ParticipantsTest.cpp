@@ -105,7 +105,8 @@ TEST_F(Participants, ALongChatIsShownAtItsEnd)
     auto& view = Find<ChatView>(Open());
     WaitFor([&] {
         const int below = view.GetScrollRange(wxVERTICAL) - view.GetScrollPos(wxVERTICAL);
-        return view.GetNumberOfLines() > 3000 && view.GetScrollPos(wxVERTICAL) > 30000 && below < view.GetSize().y + 20;
+        return view.GetNumberOfLines() > 3000 && view.GetScrollPos(wxVERTICAL) > 30000 &&
+               below < view.GetSize().y + 20;
     });
 }
 
