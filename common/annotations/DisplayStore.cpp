@@ -59,6 +59,17 @@ IDisplayEntry& DisplayStore::Insert(FrameIdentifier place, std::unique_ptr<IDisp
     return added;
 }
 
+/// The frontmost arrow that names the note; empty when there is none.
+std::string DisplayStore::FindArrowOf(const IDisplayEntry& note) const
+{
+    std::string arrow;
+    if (const FrameContent* const content = FindFrame(note.place.movieIndex, note.place.frame))
+        for (const auto& other : content->entries)
+            if (other->linkId == note.objectId && EntryAs<ArrowDisplayEntry>(other.get()))
+                arrow = other->objectId;
+    return arrow;
+}
+
 /// Ties the entry to its partner, whichever of the two names the other. Texts are drawn above their arrows.
 void DisplayStore::Attach(IDisplayEntry& entry)
 {
@@ -86,7 +97,7 @@ void DisplayStore::Leave(Entries& leaving)
         linePointCount -= CountPoints(**entry);
         IDisplayEntry* const linked = Lookup((*entry)->linkId);
         if (linked && linked->linkId == (*entry)->objectId)
-            linked->linkId.clear();
+            linked->linkId = FindArrowOf(*linked); // two people may have given a note an arrow at once
         entriesById.erase((*entry)->objectId);
     }
     if (!leaving.empty())
@@ -160,6 +171,15 @@ bool DisplayStore::MoveToTop(const std::string& objectId)
     std::rotate(found, std::next(found), entries.end());
     changed = true;
     return true;
+}
+
+void DisplayStore::DetachArrows(const std::string& noteId)
+{
+    for (const auto& [id, entry] : entriesById)
+        if (entry->linkId == noteId && EntryAs<ArrowDisplayEntry>(entry))
+            entry->linkId.clear();
+    if (auto* const note = dynamic_cast<TextDisplayEntry*>(Lookup(noteId)))
+        note->linkId.clear();
 }
 
 IDisplayEntry* DisplayStore::Lookup(const std::string& objectId) const

@@ -53,6 +53,8 @@ public:
     void RemoveMovieContent(MovieIndex movieIndex); ///< its drawings and notes
     bool MoveToTop(const std::string& objectId);    ///< drawn last from now on
 
+    void DetachArrows(const std::string& noteId); ///< all that name it, whether it is there or not
+
     const IDisplayEntry* FindEntry(const std::string& objectId) const;
     template <class Kind> const Kind* Find(const std::string& objectId) const
     {
@@ -167,6 +169,7 @@ private:
     void Leave(Entries& leaving);
     void EraseIfEmpty(Frames::iterator frame);
     void Attach(IDisplayEntry& entry);
+    std::string FindArrowOf(const IDisplayEntry& note) const;
     void ContentChanged();
 
     Frames frames;                                                    ///< without empty ones

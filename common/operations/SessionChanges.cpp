@@ -8,6 +8,7 @@
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
+#include "common/protocol/SessionSender.h"
 
 /// The current item, the part that the current sequence plays, or the item beside it.
 static bool IsShown(SessionController& controller, MovieIndex movie)
@@ -174,6 +175,8 @@ void Change360Settings(SessionController& controller, bool on, int fieldOfView)
 {
     SessionState& state = *controller.GetState();
     const bool isSwitched = state.view->is360 != on;
+    if (!state.drawingsUnderWay.roomIs360) // until a line says otherwise
+        state.drawingsUnderWay.roomIs360 = state.view->is360;
     state.view->is360 = on;
     state.view->fieldOfView360 = fieldOfView;
     if (on)
@@ -228,9 +231,28 @@ const IDisplayEntry& AddDrawing(SessionController& controller, FrameIdentifier p
     return added;
 }
 
-void ClearFrames(SessionController& controller, MovieIndex movie, const std::vector<int>& frames)
+static void NoteOwnClearing(SessionState& state, FrameIdentifier place)
 {
-    for (const int frame : frames)
-        controller.GetState()->EraseAllDrawingsOnFrame(movie, frame);
+    DrawingsUnderWay::Clearing clearing{place, state.view->is360};
+    const LockedStore store = state.GetDisplayStore();
+    for (const IDisplayEntry* const entry : store->GetFrameEntries(place.movieIndex, place.frame))
+        if (entry->camera.IsFlat() != clearing.is360)
+            clearing.objectIds.push_back(entry->objectId);
+    state.drawingsUnderWay.Sent(std::move(clearing));
+}
+
+void ClearFrames(SessionController& controller, MovieIndex movie, const std::vector<int>& frames,
+                 ClearedBy by)
+{
+    SessionState& state = *controller.GetState();
+    for (const int frame : frames) {
+        if (by == ClearedBy::Room) {
+            state.EraseDrawingsBeforeOwn({movie, frame});
+            continue;
+        }
+        if (controller.GetSender().MaySend(state.roomAddress))
+            NoteOwnClearing(state, {movie, frame});
+        state.EraseAllDrawingsOnFrame(movie, frame);
+    }
     controller.GetView().OnFramesCleared();
 }

@@ -48,4 +48,7 @@ bool ChangeGroupMembers(SessionController& controller, const std::string& name,
 
 const IDisplayEntry& AddDrawing(SessionController& controller, FrameIdentifier place,
                                 std::unique_ptr<IDisplayEntry> drawing);
-void ClearFrames(SessionController& controller, MovieIndex movie, const std::vector<int>& frames);
+/// A line of the room leaves what this user has drawn after it.
+enum class ClearedBy { ThisUser, Room };
+void ClearFrames(SessionController& controller, MovieIndex movie, const std::vector<int>& frames,
+                 ClearedBy by);

@@ -72,6 +72,8 @@ const std::string& SessionController::GetSessionKey() const
 
 void SessionController::SetSessionAddress(const std::string& roomAddress)
 {
+    if (state->roomAddress != roomAddress)
+        state->drawingsUnderWay = {}; // nothing comes back from a room that was left
     state->roomAddress = roomAddress;
     state->sessionKey = roomAddress.substr(0, roomAddress.find('@'));
 }

@@ -54,6 +54,13 @@ void ExtendStroke(SessionController& controller,
     controller.GetView().OnFrameChanged(place.movieIndex, place.frame, false);
 }
 
+void AddReceivedDrawing(SessionController& controller, FrameIdentifier place,
+                        std::unique_ptr<IDisplayEntry> drawing)
+{
+    AddDrawing(controller, place, std::move(drawing));
+    controller.GetState()->RaiseDrawingsUnderWay(place);
+}
+
 } // namespace
 
 /// Other threads draw the entry meanwhile, so it changes under the lock.
@@ -78,7 +85,7 @@ void SessionController::HandleArrow(Text who, const OnArrowSignalContainer& arro
         std::make_unique<ArrowDisplayEntry>(who, arrow.box, arrow.colour, arrow.flags, arrow.objectId);
     entry->camera = arrow.camera;
     entry->linkId = arrow.linkId;
-    AddDrawing(*this, arrow.place, std::move(entry));
+    AddReceivedDrawing(*this, arrow.place, std::move(entry));
     if (!arrow.linkId.empty())
         GetView().Repaint(); // its note came to the front
     GetView().UpdateNoteThumbnails();
@@ -94,7 +101,7 @@ void SessionController::HandleCircle(Text who, Text id, MovieIndex movie, int fr
 {
     auto entry = std::make_unique<CircleDisplayEntry>(who, box, colour, id);
     entry->camera = camera;
-    AddDrawing(*this, {movie, frame}, std::move(entry));
+    AddReceivedDrawing(*this, {movie, frame}, std::move(entry));
     GetView().UpdateNoteThumbnails();
 }
 
@@ -108,7 +115,7 @@ void SessionController::HandleLineStart(Text who, Text id, FrameIdentifier place
     if (const auto author = state->participants.find(who); author != state->participants.end())
         author->second.drawingColour = colour;
     state->RemoveParticipantPointer(who); // it would hide the tip of the pen
-    AddDrawing(*this, place, std::move(entry));
+    AddReceivedDrawing(*this, place, std::move(entry));
     state->linesInProgress[who] = {place, id};
     GetView().UpdateNoteThumbnails();
 }
@@ -119,7 +126,7 @@ void SessionController::HandleEraserStart(Text who, Text id, FrameIdentifier pla
     auto entry = std::make_unique<EraseDisplayEntry>(who, point.x, point.y, eraserColour, width, id);
     entry->camera = camera;
     state->RemoveParticipantPointer(who);
-    AddDrawing(*this, place, std::move(entry));
+    AddReceivedDrawing(*this, place, std::move(entry));
     state->erasersInProgress[who] = {place, id};
 }
 
@@ -141,7 +148,7 @@ void SessionController::HandleText(Text who, Text id, FrameIdentifier place, con
 {
     auto entry = std::make_unique<TextDisplayEntry>(who, box, colours.first, colours.second, text, id);
     entry->camera = camera;
-    AddDrawing(*this, place, std::move(entry));
+    AddReceivedDrawing(*this, place, std::move(entry));
 }
 
 void SessionController::HandleTextUpdatePosition(Text, Text id, const QVBox2<float>& box)
@@ -173,12 +180,13 @@ void SessionController::HandleMoveToTop(Text, Text id)
     if (!entry)
         return;
     state->MoveDisplayEntryToTop(id);
+    state->RaiseDrawingsUnderWay(entry->place);
     GetView().OnFrameChanged(entry->place.movieIndex, entry->place.frame, false);
 }
 
 void SessionController::HandleEraseAllDrawingsOnFrame(MovieIndex movie, int frame)
 {
-    ClearFrames(*this, movie, {frame});
+    ClearFrames(*this, movie, {frame}, ClearedBy::Room);
 }
 
 void SessionController::HandleCursor(Text who, float x, float y)

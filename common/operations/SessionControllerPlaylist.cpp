@@ -60,13 +60,13 @@ void SessionController::HandlePlaylistReceived(const std::vector<MovieIndex>& or
 void SessionController::HandlePlaylist(const std::vector<MovieIndex>& previous,
                                        const std::vector<MovieIndex>& order, bool own)
 {
-    if (order.size() < previous.size())
-        for (const MovieIndex movie : Subtract(previous, order)) {
-            const bool hadFrames = !state->GetDisplayStore()->GetFramesWithContent(movie).empty();
-            state->RemoveMovieAnnotations(movie);
-            if (hadFrames)
-                GetView().OnFramesCleared();
-        }
+    for (const MovieIndex movie : Subtract(previous, order)) {
+        const bool hadFrames = !state->GetDisplayStore()->GetFramesWithContent(movie).empty();
+        state->RemoveMovieAnnotations(movie);
+        state->playList.RemoveMovieFromAllGroups(movie); // somebody may have put it there meanwhile
+        if (hadFrames)
+            GetView().OnFramesCleared();
+    }
     if (order.size() > previous.size()) {
         std::vector<std::string> names;
         for (const MovieIndex movie : Subtract(order, previous)) {
@@ -101,8 +101,10 @@ void SessionController::HandleRemovePlaylistGroup(Text name)
     RemoveGroup(*this, name);
 }
 
+/// The last line about a group holds, also when somebody has removed the group just before.
 void SessionController::HandleSetPlaylistGroup(Text name, const std::vector<MovieIndex>& movies)
 {
+    AddGroup(*this, name);
     ChangeGroupMembers(*this, name, movies);
 }
 

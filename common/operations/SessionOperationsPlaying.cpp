@@ -99,7 +99,9 @@ void SessionOperations::SelectMovie(MovieIndex movie)
 {
     if (!State().sessionActive || !State().playList.IsMovieIndexValid(movie))
         return;
-    const int frame = State().playList.GetLockedEntry(movie)->lastDisplayedFrame;
+    const bool isShown = movie == State().currentMovieIndex && View().IsMediaOpen();
+    const int frame =
+        isShown ? controller.GetCurrentFrame() : State().playList.GetLockedEntry(movie)->lastDisplayedFrame;
     SelectMovieAtFrame(movie, frame);
     Sender().SendChangeMovie(Room(), movie, frame);
 }

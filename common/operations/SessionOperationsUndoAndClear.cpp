@@ -1,4 +1,5 @@
 // The drawings of whole frames: undone, redone and cleared.
+#include "common/annotations/ArrowDisplayEntry.h"
 #include "common/foundations/Text.h"
 #include "common/operations/IMoviePlayer.h"
 #include "common/operations/ISessionView.h"
@@ -20,15 +21,30 @@ void SessionOperations::Undo(MovieIndex movie, int frame)
     ShowChangedFrame(movie, frame);
 }
 
+/// An arrow of somebody else is replaced by the same one in this user's name.
+static void TakeOver(SessionState& state, const ArrowDisplayEntry& arrow)
+{
+    const std::string author = state.ownUserId.Copy();
+    if (arrow.userName == author)
+        return;
+    auto own =
+        std::make_unique<ArrowDisplayEntry>(author, arrow.box, arrow.colour, arrow.flags, arrow.objectId);
+    own->camera = arrow.camera;
+    own->linkId = arrow.linkId;
+    state.AddDisplayEntry(arrow.place.movieIndex, arrow.place.frame, std::move(own));
+}
+
 void SessionOperations::Redo(MovieIndex movie, int frame)
 {
     const SessionState::Redone redone = State().Redo({static_cast<MovieIndex>(movie), frame});
     if (redone.entry)
         Sender().SendDisplayEntry(Room(), *redone.entry);
-    if (redone.arrow) { // it is attached again by coming again: for the others, so also here, under its note
-        Sender().SendRemoveAnnotation(Room(), redone.arrow->objectId);
-        Sender().SendDisplayEntry(Room(), *redone.arrow);
-        State().MoveDisplayEntryToTop(redone.arrow->objectId);
+    if (const auto* const arrow = EntryAs<ArrowDisplayEntry>(redone.arrow)) {
+        // The others attach it by getting it again, from this user and under its note. So it is here, too.
+        Sender().SendRemoveAnnotation(Room(), arrow->objectId);
+        Sender().SendDisplayEntry(Room(), *arrow);
+        State().MoveDisplayEntryToTop(arrow->objectId);
+        TakeOver(State(), *arrow);
         State().MoveDisplayEntryToTop(redone.entry->objectId);
     }
     ShowChangedFrame(movie, frame);
@@ -47,7 +63,7 @@ void SessionOperations::ClearFrame(MovieIndex movie, int frame)
 {
     if (!State().playList.IsMovieIndexValid(movie))
         return;
-    ClearFrames(controller, movie, {frame});
+    ClearFrames(controller, movie, {frame}, ClearedBy::ThisUser);
     Sender().SendEraseAllDrawingsOnFrame(Room(), movie, frame);
 }
 
@@ -69,7 +85,7 @@ void SessionOperations::ClearAllFramesOnCurrentFile(bool alsoLinked)
     const LineBatch batch(Sender());
     for (const MovieIndex movie : GetCurrentMovies(alsoLinked && controller.GetMedia().HasSecondaryMedia())) {
         const std::vector<int> frames = State().GetDrawingFramesOfMovie(movie);
-        ClearFrames(controller, movie, frames);
+        ClearFrames(controller, movie, frames, ClearedBy::ThisUser);
         for (const int frame : frames)
             Sender().SendEraseAllDrawingsOnFrame(Room(), movie, frame);
     }

@@ -1,5 +1,6 @@
 #include "common/protocol/Keywords.h"
 
+#include "common/protocol/DrawingLines.h"
 #include "common/protocol/ReceivedLine.h"
 #include "common/protocol/SignalCentre.h"
 #include "common/protocol/SpecialLines.h"
@@ -46,20 +47,35 @@ template <auto signal> void RaiseFrom(ReceivedLine& line)
     RaiseSignal(SignalCentre::GetInstance().*signal, line, line.author);
 }
 
+/// The line brings a drawing.
+template <auto apply> void Adds(ReceivedLine& line)
+{
+    if (AdmitNewDrawing(line))
+        apply(line);
+}
+
+/// The line changes a drawing.
+template <auto apply> void Changes(ReceivedLine& line)
+{
+    if (!IsReplacedByOwnDrawing(line))
+        apply(line);
+}
+
 using S = SignalCentre;
 
 // clang-format off
 const Keyword table[] = {
     // Playing and looking
-    {"STATE",                        "fi",                  Echo,     Raise<&S::PlayState>, "=="},
-    {"CHANGE_MOVIE",                 "mi",                  Applied,  ApplyChangeMovie},
+    {"STATE",                        "fi",                  Echo,     Raise<&S::PlayState>, "==", "play"},
+    {"CHANGE_MOVIE",                 "mi",                  Applied,  ApplyChangeMovie, "==", "play"},
     {"LAST_FRAMES",                  "nx+",                 Applied,  ApplyLastFrames},
-    {"PLAYBACK_RATE_MOVIE",          "mf",                  Ignored,  Raise<&S::PlaybackRateMovie>},
+    {"PLAYBACK_RATE_MOVIE",          "mf",                  Echo,     Raise<&S::PlaybackRateMovie>,
+                                     "==", "play"},
     {"LOOP_MODE",                    "b",                   Echo,     Raise<&S::LoopMode>, "="},
     {"COMPARE_MODE",                 "ic",                  Echo,     Raise<&S::CompareMode>, "=="},
-    {"FLIPFLOP_MOVIE",               "mbb",                 Ignored,  Raise<&S::FlipflopMovie>},
-    {"360_CAMERA_MOVIE",             "mff",                 Ignored,  Raise<&S::CameraMovie>},
-    {"360_CAMERA_SETTINGS",          "biii",                Echo,     Raise<&S::CameraSettings>, "=..="},
+    {"FLIPFLOP_MOVIE",               "mbb",                 Echo,     Raise<&S::FlipflopMovie>, "k=="},
+    {"360_CAMERA_MOVIE",             "mff",                 Echo,     Raise<&S::CameraMovie>, "k~~"},
+    {"360_CAMERA_SETTINGS",          "biii",                Applied,  Apply360Settings, "=..="},
     {"GHOSTING_MODE",                "bii",                 Echo,     RaiseFrom<&S::GhostingMode>, "==="},
     {"STEREO_DISPLAY_SETTINGS_V16",  "ffi",                 Echo,     Raise<&S::StereoDisplaySettingsReceived>,
                                      "~~."},
@@ -80,13 +96,13 @@ const Keyword table[] = {
     {"REPLAY_START",                 ""},
     {"REPLAY_STOP_V13",              "",                    Applied,  ApplyReplayStop},
     {"REPLAY_STOP",                  ""},
-    {"USER_INFO",                    "tu",                  Ignored,  RaiseFrom<&S::UserInfo>},
+    {"USER_INFO",                    "tu",                  Echo,     RaiseFrom<&S::UserInfo>, "=="},
     {"CHAT",                         "t",                   Applied,  RaiseFrom<&S::Chat>},
-    {"SESSION_USERDATA",             "t*",                  Replayed, RaiseFrom<&S::SessionUserdata>},
+    {"SESSION_USERDATA",             "t*",                  Echo,     RaiseFrom<&S::SessionUserdata>, "="},
     {"LOCK_GUESTS",                  "b",                   Applied,  Raise<&S::LockGuests>},
     {"LOCK_DRAWING",                 "b",                   Applied,  Raise<&S::LockDrawing>},
     {"LOCK_EXPORTING_ENCRYPTED_MEDIA", "b",                 Applied,  Raise<&S::LockExportingEncryptedMedia>},
-    {"ENCRYPTION_KEYS",              "dd",                  Ignored,  Raise<&S::EncryptionKeysReceived>},
+    {"ENCRYPTION_KEYS",              "dd",                  Replayed, Raise<&S::EncryptionKeysReceived>},
 
     // The playlist
     {"REGISTER_MOVIES_V13",          "nx+",                 NotRead},
@@ -96,53 +112,56 @@ const Keyword table[] = {
     {"REMOVE_MOVIE",                 "m",                   NotRead},
     {"SET_PLAYLIST",                 "nm+",                 NotRead},
     {"PLAYLIST",                     "nm+",                 Applied,  ApplyPlaylist},
-    {"RESET_PLAYLIST",               "e",                   Ignored,  Raise<&S::ResetPlaylist>},
-    {"ADD_PLAYLIST_GROUP",           "t",                   Ignored,  Raise<&S::AddPlaylistGroup>},
-    {"SET_PLAYLIST_GROUP",           "ntm+",                Ignored,  ApplySetPlaylistGroup},
-    {"REMOVE_PLAYLIST_GROUP",        "t",                   Ignored,  Raise<&S::RemovePlaylistGroup>},
+    {"RESET_PLAYLIST",               "e",                   Echo,     Raise<&S::ResetPlaylist>, ".", "play"},
+    {"ADD_PLAYLIST_GROUP",           "t",                   Echo,     Raise<&S::AddPlaylistGroup>,
+                                     "k", "group"},
+    {"SET_PLAYLIST_GROUP",           "ntm+",                Echo,     ApplySetPlaylistGroup, ".k", "group"},
+    {"REMOVE_PLAYLIST_GROUP",        "t",                   Echo,     Raise<&S::RemovePlaylistGroup>,
+                                     "k", "group"},
 
     // Items
     {"MOVIE_LOCATED",                "M",                   Applied,  RaiseFrom<&S::MovieLocated>},
-    {"MOVIE_UNLOCATED",              "M",                   Ignored,  RaiseFrom<&S::MovieUnlocated>},
-    {"MOVIE_RELOCATE",               "Md",                  Ignored,  ApplyMovieRelocate},
+    {"MOVIE_UNLOCATED",              "M",                   Applied,  RaiseFrom<&S::MovieUnlocated>},
+    {"MOVIE_RELOCATE",               "Md",                  Echo,     ApplyMovieRelocate, "k="},
     {"MOVIE_UPLOADED",               "M",                   Applied,  RaiseFrom<&S::MovieUploaded>},
     {"MOVIE_UNUPLOADED",             "M",                   Applied,  RaiseFrom<&S::MovieUnuploaded>},
-    {"MOVIE_INFO_V21",               "miiiiifliittt",       Ignored,  Raise<&S::MovieInfo>},
+    {"MOVIE_INFO_V21",               "miiiiifliittt",       Replayed, Raise<&S::MovieInfo>},
     {"MOVIE_INFO_V20",               "miiiiiflii-tt"},
     {"MOVIE_INFO",                   "miiiiifl---tt"},
-    {"MOVIE_HASH",                   "MhH",                 Ignored,  Raise<&S::MovieHash>},
+    {"MOVIE_HASH",                   "MhH",                 Replayed, Raise<&S::MovieHash>},
     {"MOVIE_SEQCRC",                 "mt",                  NotRead},
-    {"MOVIE_USERDATA",               "mt*",                 Replayed, RaiseFrom<&S::MovieUserdata>},
-    {"LINK_MOVIE",                   "Mh",                  Ignored,  Raise<&S::LinkMovie>},
-    {"UNLINK_MOVIE",                 "M",                   Ignored,  Raise<&S::UnlinkMovie>},
-    {"MOVIE_HANDLE",                 "Mii",                 Echo,     RaiseFrom<&S::MovieHandle>, "==="},
-    {"SET_MOVIE_PLAY_RANGE",         "miib",                Replayed, ApplySetMoviePlayRange},
-    {"SET_URL",                      "Mt0",                 Ignored,  Raise<&S::SetUrl>},
-    {"SET_ACCOUNT",                  "Mt",                  Ignored,  Raise<&S::SetAccount>},
+    {"MOVIE_USERDATA",               "mt*",                 Echo,     RaiseFrom<&S::MovieUserdata>, "k="},
+    {"LINK_MOVIE",                   "Mh",                  Echo,     Raise<&S::LinkMovie>, "k=", "link"},
+    {"UNLINK_MOVIE",                 "M",                   Echo,     Raise<&S::UnlinkMovie>, "k", "link"},
+    {"MOVIE_HANDLE",                 "Mii",                 Echo,     RaiseFrom<&S::MovieHandle>, "k=="},
+    {"SET_MOVIE_PLAY_RANGE",         "miib",                Echo,     ApplySetMoviePlayRange, "k==="},
+    {"SET_URL",                      "Mt0",                 Replayed, Raise<&S::SetUrl>},
+    {"SET_ACCOUNT",                  "Mt",                  Replayed, Raise<&S::SetAccount>},
     {"SET_ENCRYPTED_ACCOUNT",        "Mt"},
 
     // Drawings
-    {"ARROW_V26",                    "dMiuffffudcci",       Replayed, RaiseFrom<&S::Arrow>},
+    {"ARROW_V26",                    "dMiuffffudcci",       Applied,  ApplyArrow},
     {"ARROW_V17",                    "dMiuffffud---"},
     {"ARROW_V10",                    "dMiuffffu----"},
-    {"CIRCLE_V26",                   "dMiuffffcci",         Replayed, ApplyCircle},
+    {"CIRCLE_V26",                   "dMiuffffcci",         Applied,  Adds<ApplyCircle>},
     {"CIRCLE_V10",                   "dMiuffff---"},
-    {"LINE_START_V26",               "dMiccuccci",          Replayed, RaiseFrom<&S::LineStart>},
+    {"LINE_START_V26",               "dMiccuccci",          Applied,  Adds<RaiseFrom<&S::LineStart>>},
     {"LINE_START_V10",               "dMiccuc---"},
     {"LINE_MOVE_V10",                "dccp",                Replayed, RaiseFrom<&S::LineMove>},
-    {"ERASER_START_V26",             "dMiccccci",           Replayed, RaiseFrom<&S::EraserStart>},
+    {"ERASER_START_V26",             "dMiccccci",           Applied,  Adds<RaiseFrom<&S::EraserStart>>},
     {"ERASER_START",                 "dMiccc---"},
     {"ERASER_MOVE",                  "dcc",                 Replayed, RaiseFrom<&S::EraserMove>},
-    {"TEXT_V26",                     "dMiuuffffccit0",      Replayed, ApplyText},
+    {"TEXT_V26",                     "dMiuuffffccit0",      Applied,  Adds<ApplyText>},
     {"TEXT",                         "dMiuuffff---t0"},
-    {"TEXT_UPDATE_TEXT",             "dt0",                 Echo,     RaiseFrom<&S::TextUpdateText>, "k=."},
-    {"TEXT_UPDATE_POSITION",         "dffff",               Echo,     RaiseFrom<&S::TextUpdatePosition>,
+    {"TEXT_UPDATE_TEXT",             "dt0",                 Echo,     Changes<RaiseFrom<&S::TextUpdateText>>,
+                                     "k=."},
+    {"TEXT_UPDATE_POSITION",         "dffff",               Echo,     Changes<RaiseFrom<&S::TextUpdatePosition>>,
                                      "k~~~~"},
-    {"ARROW_UPDATE_POSITION",        "dffff",               Echo,     RaiseFrom<&S::ArrowUpdatePosition>,
+    {"ARROW_UPDATE_POSITION",        "dffff",               Echo,     Changes<RaiseFrom<&S::ArrowUpdatePosition>>,
                                      "k~~~~"},
-    {"REMOVE_ANNOTATION",            "d",                   Ignored,  RaiseFrom<&S::RemoveAnnotation>},
-    {"MOVE_TO_TOP",                  "d",                   Ignored,  RaiseFrom<&S::MoveToTop>},
-    {"ERASE_ALL_DRAWINGS_ON_FRAME",  "Mi",                  Ignored,  Raise<&S::EraseAllDrawingsOnFrame>},
+    {"REMOVE_ANNOTATION",            "d",                   Applied,  ApplyRemoveAnnotation},
+    {"MOVE_TO_TOP",                  "d",                   Applied,  ApplyMoveToTop},
+    {"ERASE_ALL_DRAWINGS_ON_FRAME",  "Mi",                  Applied,  ApplyClearFrame},
     {"ERASE_MARKER",                 "mi",                  NotRead},
     {"MARKER",                       "*",                   NotRead},
     {"MOVIE_MARKER",                 "*",                   NotRead},
@@ -165,7 +184,7 @@ std::vector<Keyword> FillIn()
         const auto fieldCount = static_cast<size_t>(std::count_if(
             keyword.fields.begin(), keyword.fields.end(), [](char kind) { return IsCounted(kind); }));
         keyword = {keyword.name, keyword.fields, above->ownLine, above->apply,
-                   above->echo,  above->name,    fieldCount};
+                   above->echo,  above->queue,   above->name,    fieldCount};
     }
     return keywords;
 }

@@ -9,15 +9,15 @@
 
 class ReceivedLine;
 
-/// The server sends every line to everybody, its writer included. This is what the writer's client does with
-/// it.
+/// Everybody gets every line, its author too. This is what the author's client does with it. In the history
+/// of a room, own lines tell of an earlier visit and count like anybody's, unless they are Ignored.
 enum class OwnLine : uint8_t {
-    AsAbove, ///< another form of the keyword above: only name and fields differ
+    AsAbove, ///< the row is an older or another form of the row above it: the same but for name and fields
     NotRead, ///< nobody reads such lines: they are for the server, or have no meaning any more
     Applied, ///< like the lines of others
     Ignored,
-    Replayed, ///< ignored, except in the room's history, where it tells of an earlier visit
-    Echo      ///< ignored when it only confirms what this client has said last (PendingEchoes)
+    Replayed, ///< ignored, but not in the history of the room
+    Echo      ///< ignored unless another line about the same thing has come since it was sent (PendingEchoes)
 };
 
 struct Keyword {
@@ -41,6 +41,8 @@ struct Keyword {
     /// For each field what an echo has to repeat: "=" the value, "~" the number but for 0.00001, "." nothing.
     /// "k" is no value: it names the thing that the line is about. With OwnLine::Applied `apply` asks IsEcho.
     std::string_view echo;
+    /// Keywords that change the same thing name one queue of echoes. Empty: it has one of its own.
+    std::string_view queue;
 
     // Not in the table, but made from it
     std::string_view newestName; ///< the name of this keyword's newest form

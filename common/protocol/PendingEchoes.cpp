@@ -1,9 +1,86 @@
 #include "common/protocol/PendingEchoes.h"
 
-void PendingEchoes::Expect(const std::string& room, const std::string& queue, Values values)
+#include "common/foundations/Text.h"
+#include "common/protocol/FieldValues.h"
+#include "common/protocol/Keywords.h"
+
+#include <cmath>
+
+namespace
+{
+
+constexpr double echoTolerance = 0.00001;
+
+std::string GetQueueName(const Keyword& keyword, const PendingEchoes::Tokens& tokens)
+{
+    std::string name(keyword.queue.empty() ? keyword.newestName : keyword.queue);
+    if (const size_t key = keyword.echo.find('k'); key != std::string_view::npos)
+        name.append(";").append(DecodeText(tokens[key + 1])); // no field is missing before it
+    return name;
+}
+
+bool RepeatsField(char kind, char comparison, const std::string& heard, const std::string& sent)
+{
+    switch (kind) {
+    case 't':
+    case 'd':
+    case 'h':
+        return DecodeText(heard) == DecodeText(sent);
+    case 'b':
+        return (heard == "1") == (sent == "1");
+    case 'f':
+    case 'c': {
+        const double difference = std::abs(double(ParseFloat(heard)) - double(ParseFloat(sent)));
+        return comparison == '~' ? difference < echoTolerance : difference == 0;
+    }
+    default:
+        return ParseLongInt(heard) == ParseLongInt(sent);
+    }
+}
+
+/// What was sent has the newest form of its keyword; what is heard may have an older one.
+bool Repeats(const Keyword& keyword, const PendingEchoes::Tokens& heard, const PendingEchoes::Tokens& sent)
+{
+    if (sent.front() != keyword.newestName)
+        return false;
+    size_t place = 1;
+    for (size_t field = 0; field < keyword.echo.size(); ++field) {
+        const char kind = keyword.fields[field], comparison = keyword.echo[field];
+        const bool isCompared = kind != '-' && (comparison == '=' || comparison == '~');
+        if (isCompared && !RepeatsField(kind, comparison, heard[place], sent[field + 1]))
+            return false;
+        place += kind != '-';
+    }
+    return true;
+}
+
+} // namespace
+
+void PendingEchoes::Expect(const std::string& room, const Keyword& keyword, Tokens tokens)
+{
+    const std::string name = GetQueueName(keyword, tokens);
+    const std::lock_guard lock(mutex);
+    queues[{room, name}].push_back(std::move(tokens));
+}
+
+bool PendingEchoes::IsEcho(const std::string& room, const Keyword& keyword, const Tokens& tokens, bool isOwn)
 {
     const std::lock_guard lock(mutex);
-    queues[{room, queue}].push_back(std::move(values));
+    const auto found = queues.empty() ? queues.end() : queues.find({room, GetQueueName(keyword, tokens)});
+    if (found == queues.end())
+        return false;
+    const bool isEcho = isOwn && Repeats(keyword, tokens, found->second.front());
+    if (isEcho)
+        found->second.pop_front();
+    if (!isEcho || found->second.empty())
+        queues.erase(found);
+    return isEcho;
+}
+
+bool PendingEchoes::IsWaiting(const std::string& room, const Keyword& keyword, const Tokens& tokens)
+{
+    const std::lock_guard lock(mutex);
+    return queues.contains({room, GetQueueName(keyword, tokens)});
 }
 
 void PendingEchoes::Forget(const std::string& room)

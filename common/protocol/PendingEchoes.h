@@ -4,15 +4,13 @@
 #include <map>
 #include <mutex>
 #include <string>
-#include <string_view>
 #include <utility>
-#include <variant>
 #include <vector>
 
-using EchoValue = std::variant<double, std::string>;
+struct Keyword;
 
-/// What this client has said in each room and not yet heard back, for the settings that are sent often and
-/// applied here at once.
+/// What this client has said in each room and not yet heard back, for the settings that are applied here at
+/// once.
 ///
 /// An own line that repeats the oldest of them only confirms what is shown already. Any other line counts,
 /// and then nothing that is still under way is waited for any longer: the server's order decides, and all
@@ -20,31 +18,18 @@ using EchoValue = std::variant<double, std::string>;
 class PendingEchoes
 {
 public:
-    using Values = std::vector<EchoValue>;
+    using Tokens = std::vector<std::string>; ///< of a line as it travels: the keyword, then the fields
 
-    /// Before the line is sent; any thread. `queue` names the keyword, where needed with the thing that it is
-    /// about.
-    void Expect(const std::string& room, const std::string& queue, Values values);
-
-    /// Whether a line that came in is just such an echo. `isEqual` compares with the values that were sent.
-    template <class Test>
-    bool IsEcho(const std::string& room, const std::string& queue, bool ownLine, Test isEqual)
-    {
-        const std::lock_guard lock(mutex);
-        const auto found = queues.find({room, queue});
-        if (found == queues.end())
-            return false;
-        const bool isEcho = ownLine && isEqual(found->second.front());
-        if (isEcho)
-            found->second.pop_front();
-        if (!isEcho || found->second.empty())
-            queues.erase(found);
-        return isEcho;
-    }
+    void Expect(const std::string& room, const Keyword& keyword,
+                Tokens tokens); ///< before the line is sent; any thread
+    /// Whether a line that came in is just such an echo. Ask once for each line: it changes the queue.
+    bool IsEcho(const std::string& room, const Keyword& keyword, const Tokens& tokens, bool isOwn);
+    /// Lines about the same thing as this one are still under way.
+    bool IsWaiting(const std::string& room, const Keyword& keyword, const Tokens& tokens);
 
     void Forget(const std::string& room);
 
 private:
     std::mutex mutex;
-    std::map<std::pair<std::string, std::string>, std::deque<Values>> queues; ///< none is empty
+    std::map<std::pair<std::string, std::string>, std::deque<Tokens>> queues; ///< none is empty
 };

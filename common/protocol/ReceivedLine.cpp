@@ -1,6 +1,7 @@
 #include "common/protocol/ReceivedLine.h"
 
 #include "common/foundations/Text.h"
+#include "common/protocol/DrawingLines.h"
 #include "common/protocol/FieldValues.h"
 #include "common/protocol/Keywords.h"
 #include "common/protocol/QuorvaneClientCommunication.h"
@@ -10,31 +11,6 @@
 
 #include <algorithm>
 #include <cmath>
-
-namespace
-{
-
-constexpr double echoTolerance = 0.00001;
-
-/// Whether the field says what was sent.
-bool Repeats(char kind, char comparison, const std::string& token, const EchoValue& sent)
-{
-    switch (kind) {
-    case 't':
-        return DecodeText(token) == std::get<std::string>(sent);
-    case 'b':
-        return (token == "1") == (std::get<double>(sent) != 0);
-    case 'f':
-    case 'c': {
-        const double difference = std::abs(double(ParseFloat(token)) - std::get<double>(sent));
-        return comparison == '~' ? difference < echoTolerance : difference == 0;
-    }
-    default:
-        return ParseInt(token) == std::get<double>(sent);
-    }
-}
-
-} // namespace
 
 ReceivedLine::ReceivedLine(const Keyword& keyword, const ServerEvent& event, bool replayed,
                            SessionState& state, IClientCommunicationCallback& callback,
@@ -51,7 +27,12 @@ bool ReceivedLine::ShallBeApplied()
         return false;
     if (own && (keyword.ownLine == OwnLine::Ignored || (keyword.ownLine == OwnLine::Replayed && !replayed)))
         return false;
-    return NamesKnownMovie() && !(keyword.ownLine == OwnLine::Echo && IsEcho());
+    if (keyword.ownLine == OwnLine::Echo && IsEcho())
+        return false;
+    if (NamesKnownMovie())
+        return true;
+    EndStrokeBeforeDroppedOne(*this);
+    return false;
 }
 
 bool ReceivedLine::HasRightFieldCount() const
@@ -79,23 +60,22 @@ bool ReceivedLine::IsMovieThere(MovieIndex movieIndex) const
 
 bool ReceivedLine::IsEcho()
 {
-    std::string queue(keyword.newestName);
-    if (keyword.echo.starts_with('k'))
-        queue.append(";").append(StripQuotes(tokens[1]));
-    return communication.GetPendingEchoes().IsEcho(
-        room, queue, own, [this](const PendingEchoes::Values& sent) {
-            auto value = sent.begin();
-            size_t place = 1;
-            for (size_t i = 0; i < keyword.echo.size(); ++i) {
-                const char kind = keyword.fields[i], comparison = keyword.echo[i];
-                const bool isCompared = comparison == '=' || comparison == '~';
-                if (isCompared && kind != '-' && !Repeats(kind, comparison, tokens[place], *value))
-                    return false;
-                value += isCompared;
-                place += kind != '-';
-            }
-            return true;
-        });
+    return communication.GetPendingEchoes().IsEcho(room, keyword, tokens, IsOwnAndNew());
+}
+
+bool ReceivedLine::AreOwnLinesUnderWay() const
+{
+    return communication.GetPendingEchoes().IsWaiting(room, keyword, tokens);
+}
+
+void ReceivedLine::Overtake(std::string_view other) const
+{
+    communication.GetPendingEchoes().IsEcho(room, *FindKeyword(other), tokens, false);
+}
+
+std::string ReceivedLine::GetObjectId() const
+{
+    return ToValidUtf8(StripQuotes(tokens[1]));
 }
 
 /// The next field; null when this form of the keyword lacks it.

@@ -48,6 +48,12 @@ public:
     bool ShallBeApplied();
     /// An own line that says once more what was said last. Call it only once: it changes the queue of echoes.
     bool IsEcho();
+    bool IsOwnAndNew() const { return own && !replayed; } ///< this client has sent it on this visit
+    bool AreOwnLinesUnderWay() const;                     ///< about the same thing
+    /// Own lines of the other keyword about the same drawing come after this one, and so count when they
+    /// return.
+    void Overtake(std::string_view other) const;
+    std::string GetObjectId() const; ///< of a line about a drawing; it is not read by this
     bool IsMovieThere(MovieIndex movieIndex) const;
 
     template <class Value> Value Read()

@@ -7,6 +7,7 @@
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Log.h"
+#include "common/foundations/Text.h"
 #include "common/protocol/IClientCommunicationCallback.h"
 #include "common/protocol/Keywords.h"
 #include "common/protocol/OfflineRoom.h"
@@ -105,9 +106,10 @@ void SessionSender::Send(const std::string& room, std::string_view keyword, cons
 
 void SessionSender::Queue(const std::string& room, const WrittenLine& line)
 {
-    if (!line.GetEchoQueue().empty())
-        communication.GetPendingEchoes().Expect(room, line.GetEchoQueue(), line.GetEchoValues());
-    communication.QueueLine(room, line.GetText());
+    const std::string text = line.GetText();
+    if (!line.GetKeyword().echo.empty())
+        communication.GetPendingEchoes().Expect(room, line.GetKeyword(), SplitStringOnAny(text, ";\r\n"));
+    communication.QueueLine(room, text);
 }
 
 LineBatch::LineBatch(SessionSender& sender) : sender(sender)
@@ -200,8 +202,10 @@ void SessionSender::SendMovieMaskV21(const std::string& room, MovieIndex movie, 
                      mask.GetAlpha(), mask.GetWidth(), mask.GetHeight(), mask.GetScaleFactor(),
                      mask.GetCenterX(), mask.GetCenterY());
     if (mask.IsDefault())
-        line.ExpectNoEcho(); // nobody listens to a mask that was never touched, this client neither
-    Queue(room, line);
+        communication.QueueLine(
+            room, line.GetText()); // nobody listens to an untouched mask, so no echo is expected
+    else
+        Queue(room, line);
 }
 
 void SessionSender::SendMovieZoom(const std::string& room, MovieIndex movie, float scale, float centreX,
@@ -346,7 +350,7 @@ void SessionSender::SendMovieLocated(const std::string& room, MovieIndex movie)
     if (MaySend(room)) {
         // A current item that is found starts at its first frame, paused.
         if (movie == state->currentMovieIndex)
-            communication.GetPendingEchoes().Expect(room, "STATE", {0.0, 0.0});
+            communication.GetPendingEchoes().Expect(room, *FindKeyword("STATE"), {"STATE", "0", "0"});
         SendMovieLocatedOnly(room, movie);
         return;
     }
@@ -461,6 +465,13 @@ void SessionSender::SendMovieSettings(const std::string& room, MovieIndex movie,
 
 // -- Drawings -----------------------------------------------------------------------------------------------
 
+void SessionSender::NoteUnderWay(const std::string& room, const std::string& id, bool isAdded,
+                                 const std::string& noteId)
+{
+    if (MaySend(room))
+        GetState(room)->drawingsUnderWay.Sent({id, isAdded, noteId});
+}
+
 void SessionSender::SendDisplayEntry(const std::string& room, const IDisplayEntry& entry)
 {
     DrawingSender visitor(*this, room);
@@ -471,12 +482,14 @@ void SessionSender::SendArrowV26(const std::string& room, const std::string& id,
                                  uint32_t colour, const QVBox2<float>& box, int flags,
                                  const std::string& linkId, const DrawingCamera& camera)
 {
+    NoteUnderWay(room, id, true, linkId);
     Send(room, "ARROW_V26", id, place, colour, box, flags, linkId, camera);
 }
 
 void SessionSender::SendCircleV26(const std::string& room, const std::string& id, FrameIdentifier place,
                                   uint32_t colour, const QVBox2<float>& box, const DrawingCamera& camera)
 {
+    NoteUnderWay(room, id, true);
     Send(room, "CIRCLE_V26", id, place, colour, box, camera);
 }
 
@@ -484,6 +497,7 @@ void SessionSender::SendLineStartV26(const std::string& room, const std::string&
                                      QVPoint<float> point, uint32_t colour, float width,
                                      const DrawingCamera& camera)
 {
+    NoteUnderWay(room, id, true);
     Send(room, "LINE_START_V26", id, place, point, colour, width, camera);
 }
 
@@ -496,6 +510,7 @@ void SessionSender::SendLineMoveV10(const std::string& room, const std::string& 
 void SessionSender::SendEraserStartV26(const std::string& room, const std::string& id, FrameIdentifier place,
                                        QVPoint<float> point, float width, const DrawingCamera& camera)
 {
+    NoteUnderWay(room, id, true);
     Send(room, "ERASER_START_V26", id, place, point, width, camera);
 }
 
@@ -508,6 +523,7 @@ void SessionSender::SendTextV26(const std::string& room, const std::string& id, 
                                 uint32_t boxColour, uint32_t textColour, const QVBox2<float>& box,
                                 const DrawingCamera& camera, const std::string& text)
 {
+    NoteUnderWay(room, id, true);
     Send(room, "TEXT_V26", id, place, boxColour, textColour, box, camera, text, 0);
 }
 
@@ -536,6 +552,7 @@ void SessionSender::SendRemoveAnnotation(const std::string& room, const std::str
 
 void SessionSender::SendMoveToTop(const std::string& room, const std::string& id)
 {
+    NoteUnderWay(room, id, false);
     Send(room, "MOVE_TO_TOP", id);
 }
 

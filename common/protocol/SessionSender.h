@@ -119,7 +119,7 @@ public:
     /// mask, pixel ratio, zoom, grading, camera, mirroring, rate, handles and play range.
     void SendMovieSettings(const std::string& room, MovieIndex movie, const MovieListEntry& entry);
 
-    // -- Drawings
+    // -- Drawings. GUI thread.
 
     /// The whole drawing, as often as needed: a stroke is several lines.
     void SendDisplayEntry(const std::string& room, const IDisplayEntry& entry);
@@ -152,6 +152,8 @@ private:
     friend class LineBatch;
     template <class... Values>
     void Send(const std::string& room, std::string_view keyword, const Values&... values);
+    void NoteUnderWay(const std::string& room, const std::string& id, bool isAdded,
+                      const std::string& noteId = "");
     void Queue(const std::string& room, const WrittenLine& line);
     std::shared_ptr<SessionState> GetState(const std::string& room) const;
 

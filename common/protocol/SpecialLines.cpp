@@ -51,24 +51,28 @@ std::optional<NewMovieRecord> ReadAnnouncedMovie(const std::string& text, bool w
 /// An item that is chosen at its beginning opens, for everybody, where this client has left it.
 void ApplyChangeMovie(ReceivedLine& line)
 {
-    const auto movieIndex = line.Read<MovieIndex>();
+    const bool isEcho = line.IsEcho();
+    auto movieIndex = line.Read<MovieIndex>();
     int frame = line.Read<int>();
+    // It was chosen while somebody removed it. Those who heard the choice first are left without an item too.
+    if (line.state.playList.WasRemoved(movieIndex))
+        movieIndex = MovieIndex_Invalid;
     if (movieIndex != MovieIndex_Invalid && !line.IsMovieThere(movieIndex))
         return;
-    if (line.own && movieIndex != MovieIndex_Invalid) {
-        const int lastFrame = GetLastDisplayedFrame(line.state, movieIndex);
-        const MovieIndex current = line.callback.GetCurrentMovieIndex(line.room);
-        // The user may have chosen another one since: its frame is nobody's business here.
-        if (frame == 0 && lastFrame != 0 && (current == movieIndex || current == MovieIndex_Invalid)) {
-            SessionSender(line.communication).SendState(line.room, 0, lastFrame);
-            frame = lastFrame;
-        }
-        if (current != MovieIndex_Invalid)
-            return;
+
+    const MovieIndex current = line.callback.GetCurrentMovieIndex(line.room);
+    const int lastFrame = GetLastDisplayedFrame(line.state, movieIndex);
+    const bool isLastWord = isEcho ? !line.AreOwnLinesUnderWay() : current == MovieIndex_Invalid;
+    if (line.IsOwnAndNew() && isLastWord && frame == 0 && lastFrame != 0) {
+        SessionSender(line.communication).SendState(line.room, 0, lastFrame);
+        frame = lastFrame;
+    } else if (isEcho) {
+        return;
     }
-    if (line.callback.GetCurrentMovieIndex(line.room) != movieIndex)
+    if (current != movieIndex)
         line.callback.SelectMovieAtFrame(line.room, movieIndex, frame);
-    if (line.callback.GetCurrentFrame(line.room) != frame)
+    // Whoever chooses an item pauses. That has to hold here too when the item is the one that plays.
+    if (current == movieIndex || line.callback.GetCurrentFrame(line.room) != frame)
         Signals().PlayState(line.room, 0.0f, frame);
 }
 
@@ -85,6 +89,15 @@ void ApplyLastFrames(ReceivedLine& line)
             frames.push_back({movieIndex, ParseInt(parts[1])});
     }
     Signals().LastFrames(line.room, frames);
+}
+
+void Apply360Settings(ReceivedLine& line)
+{
+    const bool on = line.Read<bool>();
+    const int unused = line.Read<int>(), unused2 = line.Read<int>(), fieldOfView = line.Read<int>();
+    line.state.drawingsUnderWay.roomIs360 = on;
+    if (!line.IsEcho())
+        Signals().CameraSettings(line.room, on, unused, unused2, fieldOfView);
 }
 
 /// Each new item comes with its mask: one that nobody has touched says nothing.
@@ -162,27 +175,4 @@ void ApplySetMoviePlayRange(ReceivedLine& line)
     const int in = line.Read<int>(), out = line.Read<int>();
     if (in != -1 && out != -1)
         Signals().SetMoviePlayRange(line.room, movieIndex, in, out, line.Read<bool>());
-}
-
-void ApplyCircle(ReceivedLine& line)
-{
-    const auto id = line.Read<std::string>();
-    const auto place = line.Read<FrameIdentifier>();
-    const auto colour = line.Read<uint32_t>();
-    const auto box = line.Read<QVBox2<float>>();
-    const auto camera = line.Read<DrawingCamera>();
-    if (line.IsUsable())
-        Signals().Circle(line.room, line.author, id, place.movieIndex, place.frame, box, colour, camera);
-}
-
-void ApplyText(ReceivedLine& line)
-{
-    const auto id = line.Read<std::string>();
-    const auto place = line.Read<FrameIdentifier>();
-    const auto boxColour = line.Read<uint32_t>(), textColour = line.Read<uint32_t>();
-    const auto box = line.Read<QVBox2<float>>();
-    const auto camera = line.Read<DrawingCamera>();
-    const auto text = line.Read<std::string>();
-    if (line.IsUsable())
-        Signals().TextNote(line.room, line.author, id, place, box, {boxColour, textColour}, text, camera);
 }

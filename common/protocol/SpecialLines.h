@@ -5,6 +5,7 @@ class ReceivedLine;
 
 void ApplyChangeMovie(ReceivedLine& line);
 void ApplyLastFrames(ReceivedLine& line);
+void Apply360Settings(ReceivedLine& line);
 void ApplyMovieMask(ReceivedLine& line);
 void ApplyMovieZoom(ReceivedLine& line);
 void ApplyReplayStart(ReceivedLine& line);
@@ -15,6 +16,3 @@ void ApplyPlaylist(ReceivedLine& line);
 void ApplySetPlaylistGroup(ReceivedLine& line);
 void ApplyMovieRelocate(ReceivedLine& line);
 void ApplySetMoviePlayRange(ReceivedLine& line);
-
-void ApplyCircle(ReceivedLine& line);
-void ApplyText(ReceivedLine& line);

@@ -36,33 +36,24 @@ void AppendFixed(std::string& text, float value, int decimals)
 
 } // namespace
 
-WrittenLine::WrittenLine(const Keyword& keyword) : keyword(keyword), text(keyword.name)
-{
-    if (!keyword.echo.empty())
-        echoQueue = keyword.newestName;
-}
+WrittenLine::WrittenLine(const Keyword& keyword) : keyword(keyword), text(keyword.name) {}
 
-/// Begins the next field, notes its value when an echo has to repeat it, and returns its kind.
-template <class Value> char WrittenLine::Begin(const Value& value)
+/// Begins the next field and returns its kind.
+char WrittenLine::Begin()
 {
-    const char comparison = field < keyword.echo.size() ? keyword.echo[field] : '.';
-    if (comparison == '=' || comparison == '~')
-        echoValues.emplace_back(value);
     text += ';';
     return keyword.fields[field++];
 }
 
 void WrittenLine::Add(bool value)
 {
-    Begin(double(value));
+    Begin();
     text += value ? '1' : '0';
 }
 
 void WrittenLine::Add(int value)
 {
-    if (field < keyword.echo.size() && keyword.echo[field] == 'k')
-        echoQueue.append(";").append(std::to_string(value));
-    if (Begin(double(value)) == 'u')
+    if (Begin() == 'u')
         AppendInteger(text, static_cast<uint32_t>(value));
     else
         AppendInteger(text, value);
@@ -75,13 +66,13 @@ void WrittenLine::Add(uint32_t value)
 
 void WrittenLine::Add(int64_t value)
 {
-    Begin(double(value));
+    Begin();
     AppendInteger(text, value);
 }
 
 void WrittenLine::Add(float value)
 {
-    const char kind = Begin(double(value));
+    const char kind = Begin();
     if (kind == 'p' && value == 1)
         text += "1.0";
     else
@@ -90,9 +81,7 @@ void WrittenLine::Add(float value)
 
 void WrittenLine::Add(const std::string& value)
 {
-    if (field < keyword.echo.size() && keyword.echo[field] == 'k')
-        echoQueue.append(";").append(value);
-    switch (Begin(value)) {
+    switch (Begin()) {
     case 't':
         text.append("\"").append(UrlEncode(value, true)).append("\"");
         break;

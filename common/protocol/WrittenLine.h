@@ -1,7 +1,6 @@
 #pragma once
 
 #include "common/annotations/MovieIndex.h"
-#include "common/protocol/PendingEchoes.h"
 
 #include <cstdint>
 #include <string>
@@ -27,10 +26,7 @@ public:
 
     std::string GetText() const { return text + "\r\n"; }
 
-    /// What an echo has to repeat, and the queue in which it is expected. Empty for keywords without.
-    const PendingEchoes::Values& GetEchoValues() const { return echoValues; }
-    const std::string& GetEchoQueue() const { return echoQueue; }
-    void ExpectNoEcho() { echoQueue.clear(); }
+    const Keyword& GetKeyword() const { return keyword; }
 
 private:
     explicit WrittenLine(const Keyword& keyword);
@@ -50,11 +46,9 @@ private:
     void Add(const QVBox2<float>& box);
     void Add(const DrawingCamera& camera);
 
-    template <class Value> char Begin(const Value& value);
+    char Begin();
 
     const Keyword& keyword;
     size_t field = 0;
     std::string text;
-    PendingEchoes::Values echoValues;
-    std::string echoQueue;
 };

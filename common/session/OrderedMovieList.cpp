@@ -51,6 +51,12 @@ bool OrderedMovieList::IsMovieIndexValid(MovieIndex movieIndex) const
     return FindEntry(movieIndex);
 }
 
+bool OrderedMovieList::WasRemoved(MovieIndex movieIndex) const
+{
+    const Lock lock(mutex);
+    return removedMovies.contains(movieIndex) && !movies.contains(movieIndex);
+}
+
 const MovieListEntry* OrderedMovieList::FindEntry(MovieIndex movieIndex) const
 {
     const Lock lock(mutex);
@@ -518,6 +524,7 @@ void OrderedMovieList::AddRemoteMovies(const std::vector<NewMovieRecord>& record
 
 void OrderedMovieList::RememberRemoved(const MovieListEntry& entry)
 {
+    removedMovies.insert(entry.movieIndex);
     if (entry.shotgunVersionId != -1)
         removedShotgunVersions.insert(entry.shotgunVersionId);
 }
@@ -550,6 +557,7 @@ void OrderedMovieList::Clear()
     movies.clear();
     playList.clear();
     pendingEntries.clear();
+    removedMovies.clear();
     removedShotgunVersions.clear();
     groups.clear();
     currentGroupName.clear();

@@ -69,6 +69,7 @@ public:
     // -- By number and position
 
     bool IsMovieIndexValid(MovieIndex movieIndex) const;
+    bool WasRemoved(MovieIndex movieIndex) const; ///< it was in the session once
 
     MovieIndex GetMovieIndexAtPosition(int position) const;
     int GetPlayListPosition(MovieIndex movieIndex) const; ///< -1 when it is not in the play order
@@ -226,6 +227,7 @@ private:
     Movies movies;
     std::vector<MovieIndex> playList;
     std::vector<PendingEntry> pendingEntries;
+    std::set<MovieIndex> removedMovies;
     std::set<int> removedShotgunVersions;
     std::vector<PlaylistGroup> groups;
     std::string currentGroupName;

@@ -184,6 +184,32 @@ void SessionState::ForgetDisplayEntry(const IDisplayEntry& entry)
         std::erase_if(*strokes, [&](const auto& stroke) { return stroke.second.objectId == entry.objectId; });
 }
 
+// -- Own drawings on their way through the room
+
+void SessionState::EraseDrawingsBeforeOwn(FrameIdentifier place)
+{
+    const bool is360 = drawingsUnderWay.roomIs360.value_or(view->is360);
+    const LockedStore store = GetDisplayStore();
+    const std::vector<const IDisplayEntry*> entries = store->GetFrameEntries(place.movieIndex, place.frame);
+    for (auto entry = entries.rbegin(); entry != entries.rend(); ++entry) {
+        const std::string id = (*entry)->objectId;
+        if ((*entry)->camera.IsFlat() != is360 && !drawingsUnderWay.IsBeingAdded(id) &&
+            id != drawingsUnderWay.inHand)
+            DeleteDisplayEntry(id);
+    }
+    if (!store->HasEntriesAt(place.movieIndex, place.frame))
+        changedFrames.erase(place);
+}
+
+void SessionState::RaiseDrawingsUnderWay(FrameIdentifier place)
+{
+    const LockedStore store = GetDisplayStore();
+    for (const DrawingsUnderWay::Line& line : drawingsUnderWay.GetLines())
+        for (const std::string& id : {line.objectId, line.noteId})
+            if (const IDisplayEntry* const entry = store->FindEntry(id); entry && entry->place == place)
+                store->MoveToTop(id);
+}
+
 // -- Changed frames
 
 void SessionState::MarkFrameChanged(MovieIndex movieIndex, int frame)

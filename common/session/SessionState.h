@@ -6,6 +6,7 @@
 #include "common/foundations/EncryptionKeys.h"
 #include "common/foundations/Guarded.h"
 #include "common/session/DrawingTool.h"
+#include "common/session/DrawingsUnderWay.h"
 #include "common/session/OrderedMovieList.h"
 #include "common/session/SequenceParts.h"
 #include "common/session/SessionParticipant.h"
@@ -171,6 +172,14 @@ public:
     };
     std::map<std::string, StrokeInProgress> linesInProgress;
     std::map<std::string, StrokeInProgress> erasersInProgress;
+
+    // -- Own drawings on their way through the room
+
+    DrawingsUnderWay drawingsUnderWay;
+    /// A line of the room has cleared the frame. What this user has drawn after that line stays.
+    void EraseDrawingsBeforeOwn(FrameIdentifier place);
+    /// A line of somebody else has put a drawing in front: this user's, which come after it, return there.
+    void RaiseDrawingsUnderWay(FrameIdentifier place);
 
     // -- Changed frames: annotated since their pictures were saved last
 

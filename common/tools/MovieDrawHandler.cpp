@@ -56,6 +56,7 @@ const IDisplayEntry& MovieDrawHandler::AddDrawing(SessionController& controller,
                                                   std::unique_ptr<IDisplayEntry> drawing) const
 {
     drawing->camera = controller.GetState()->GetCamera();
+    controller.GetState()->drawingsUnderWay.inHand = drawing->objectId;
     return ::AddDrawing(controller, picture.place, std::move(drawing));
 }
 
@@ -68,6 +69,9 @@ void MovieDrawHandler::ShowChange(SessionController& controller) const
 
 void FinishDrawing(SessionController& controller, const IDisplayEntry& drawing)
 {
+    // The others get it now, so it comes in front of what they have drawn while it was dragged.
+    for (const std::string& id : {drawing.objectId, drawing.linkId})
+        controller.GetState()->MoveDisplayEntryToTop(id);
     controller.GetSender().SendDisplayEntry(controller.GetState()->roomAddress, drawing);
     controller.GetState()->PushUndoRecord(drawing);
 }

@@ -60,11 +60,10 @@ class Sessions(Case):
         self.assertEqual(expected, replay(late))
         self.assertIn((room, "LAST_FRAMES;1;0/12"), late.lines)
 
-        # What she would drop as her own comes from the room.
+        # Her own lines come under her own address, like all others.
         anna.close()
         late.wait_for("presence", fits=lambda presence: presence.get("type") == "unavailable")
         again = self.in_session("late", "anna", "anna;studio.com", "red")
-        expected[3], expected[6] = ("", "CHANGE_MOVIE"), ("", "REMOVE_ANNOTATION")
         self.assertEqual(expected, replay(again))
 
     def test_numbers_and_play_order(self):

@@ -55,7 +55,11 @@ public:
         speed = rate;
         frame = newFrame;
     }
-    void RefreshAnnotationViews() override { media.clear(); }
+    void RefreshAnnotationViews() override
+    {
+        media.clear();
+        speed = 0;
+    }
     std::unique_ptr<IFrameWriter> OpenFrameWriter(MovieIndex) override
     {
         return std::make_unique<PretendedFrameWriter>(writableImages);

@@ -65,6 +65,7 @@ TEST_F(Lines, WhatOneSaysTheOthersHear)
         communication.lines.clear();
         written.send(sender, room);
         EXPECT_THAT(communication.lines, ElementsAre(written.line));
+        program.state->drawingsUnderWay = {}; // the one who hears it has not sent it
         EXPECT_EQ(Hear(written.line), Expect(written.signal)) << written.line;
     }
 }
@@ -84,6 +85,7 @@ TEST_F(Lines, ACommaInNumbersIsNobodysBusiness)
         communication.lines.clear();
         written.send(sender, room);
         EXPECT_THAT(communication.lines, ElementsAre(written.line));
+        program.state->drawingsUnderWay = {}; // the one who hears it has not sent it
         EXPECT_EQ(Hear(written.line), Expect(written.signal)) << written.line;
     }
     for (const ReadCase& read : GetReadCases())
@@ -167,28 +169,21 @@ TEST_F(Lines, LinesWithoutSenseChangeNothing)
 /// What comes back to the one who wrote it.
 TEST_F(Lines, OwnLinesAreHeardWhereTheyChangeSomething)
 {
-    const std::string applied =
-        " CHAT LOCK_GUESTS LOCK_DRAWING LOCK_EXPORTING_ENCRYPTED_MEDIA LAST_FRAMES PLAYLIST"
-        " MOVIE_LOCATED MOVIE_UPLOADED MOVIE_UNUPLOADED ";
-    const std::string replayed = " SESSION_USERDATA MOVIE_USERDATA SET_MOVIE_PLAY_RANGE ARROW_V26 ARROW_V17 "
-                                 "ARROW_V10 CIRCLE_V26 CIRCLE_V10"
-                                 " LINE_START_V26 LINE_START_V10 LINE_MOVE_V10 ERASER_START_V26 ERASER_START "
-                                 "ERASER_MOVE TEXT_V26 TEXT ";
-    const std::string echoed =
-        " STATE LOOP_MODE COMPARE_MODE GHOSTING_MODE 360_CAMERA_SETTINGS MOVIE_ASPECT MOVIE_ZOOM "
-        "MOVIE_MASK_V21"
-        " MOVIE_MASK STEREO_DISPLAY_SETTINGS_V16 MOVIE_HANDLE ARROW_UPDATE_POSITION TEXT_UPDATE_POSITION"
-        " TEXT_UPDATE_TEXT COLOUR_SETTINGS_V18 COLOUR_SETTINGS_V19 COLOUR_SETTINGS_V22 COLOUR_SETTINGS_V23"
-        " COLOUR_SETTINGS_V27 ";
+    // Nothing was sent here, so no line is an echo. In a replay all count but the pointer.
+    const std::string replayedOnly =
+        " ARROW_V26 ARROW_V17 ARROW_V10 CIRCLE_V26 CIRCLE_V10 LINE_START_V26 LINE_START_V10"
+        " LINE_MOVE_V10 ERASER_START_V26 ERASER_START ERASER_MOVE TEXT_V26 TEXT MOVE_TO_TOP"
+        " ENCRYPTION_KEYS MOVIE_INFO_V21 MOVIE_INFO_V20 MOVIE_INFO MOVIE_HASH SET_URL SET_ACCOUNT"
+        " SET_ENCRYPTED_ACCOUNT ";
     std::vector<ReadCase> cases = GetReadCases();
     for (const WrittenCase& written : GetWrittenCases())
         cases.push_back({written.line, written.signal});
     for (const bool isReplayed : {false, true}) {
-        Hear(isReplayed ? "REPLAY_START_V13" : "REPLAY_STOP");
+        Hear("me", isReplayed ? "REPLAY_START_V13" : "REPLAY_STOP");
         for (const auto& [line, signal] : cases) {
             const std::string name = " " + GetName(line) + " ";
-            const std::string heard = applied + echoed + (isReplayed ? replayed : "");
-            const bool counts = heard.find(name) != std::string::npos;
+            const bool counts =
+                name != " CURSOR " && (isReplayed || replayedOnly.find(name) == std::string::npos);
             EXPECT_EQ(Hear("me", line).size(), counts && !signal.empty()) << line;
         }
     }
@@ -205,7 +200,7 @@ TEST_F(Lines, TheTableHasEveryKeywordOnce)
         ASSERT_EQ(keyword.fields.size(), newest.fields.size()) << keyword.name;
         for (size_t i = 0; i < keyword.fields.size(); ++i)
             EXPECT_TRUE(keyword.fields[i] == '-' || keyword.fields[i] == newest.fields[i]) << keyword.name;
-        EXPECT_TRUE(keyword.echo.empty() || keyword.echo.size() == keyword.fields.size()) << keyword.name;
+        EXPECT_TRUE(keyword.echo.size() <= keyword.fields.size()) << keyword.name;
     }
     EXPECT_EQ(names.size(), GetKeywords().size());
 }

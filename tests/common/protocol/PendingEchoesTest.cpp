@@ -81,7 +81,7 @@ TEST_F(Echoes, AnEchoRepeatsWhatMatters)
     sender.Send360CameraSettings(room, true, 75);
     EXPECT_TRUE(confirms("360_CAMERA_SETTINGS;1;5;6;75"));
     sender.SendCompareMode(room, CompareMode_SideBySide, 0.12345f); // three decimals travel
-    EXPECT_FALSE(confirms("COMPARE_MODE;0;0.123"));
+    EXPECT_TRUE(confirms("COMPARE_MODE;0;0.123"));
 
     ColourSettings settings;
     settings.gamma = 2;

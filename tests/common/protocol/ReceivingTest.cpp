@@ -119,14 +119,21 @@ TEST_F(Receiving, AnItemOpensWhereItWasLeft)
     StoredItem(state.playList, 4).lastDisplayedFrame = 250;
 
     // Chosen here, and another one since: its frame would be taken for the other's.
-    state.currentMovieIndex = 3;
+    const auto choose = [&](MovieIndex movie) {
+        state.currentMovieIndex = movie;
+        SessionSender(communication).SendChangeMovie(state.roomAddress, movie, 0);
+        communication.lines.clear();
+    };
+    choose(4);
+    choose(3);
     EXPECT_THAT(Hear(me, "CHANGE_MOVIE;4;0"), IsEmpty());
+    EXPECT_THAT(Hear(me, "CHANGE_MOVIE;3;0"), IsEmpty());
     EXPECT_EQ(state.currentMovieIndex, 3);
     EXPECT_THAT(communication.lines, IsEmpty());
 
-    // Chosen here: everybody is told the frame, and nothing else happens.
-    state.currentMovieIndex = 4;
-    EXPECT_THAT(Hear(me, "CHANGE_MOVIE;4;0"), IsEmpty());
+    // Chosen here: everybody goes to that frame.
+    choose(4);
+    EXPECT_THAT(Hear(me, "CHANGE_MOVIE;4;0"), ElementsAre("PlayState 0 250"));
     EXPECT_THAT(communication.lines, ElementsAre("STATE;0.000000;250"));
     EXPECT_THAT(Hear(me, "STATE;0.000000;250"), IsEmpty());
 
@@ -140,7 +147,7 @@ TEST_F(Receiving, AnItemOpensWhereItWasLeft)
     communication.lines.clear();
     EXPECT_THAT(Hear(ann, "CHANGE_MOVIE;4;7"), ElementsAre("PlayState 0 7"));
     program.currentFrame = 7;
-    EXPECT_THAT(Hear(ann, "CHANGE_MOVIE;4;7"), IsEmpty());
+    EXPECT_THAT(Hear(ann, "CHANGE_MOVIE;4;7"), ElementsAre("PlayState 0 7")) << "it may be playing";
     EXPECT_THAT(Hear(ann, "CHANGE_MOVIE;3;0"), IsEmpty());
     EXPECT_EQ(state.currentMovieIndex, 3);
     EXPECT_THAT(Hear(ann, "CHANGE_MOVIE;-1;0"), IsEmpty());

@@ -86,6 +86,8 @@ TEST_F(Tools, AStrokeGoesOnWhenTheFrameIsClearedOrLeft)
 {
     pencil.OnMouseDown(controller, On({0.1f, 0.1f}));
     pencil.OnMouseDrag(controller, On({0.1f, 0.1f}));
+    for (const std::string& line : std::exchange(session.communication.lines, {}))
+        session.communication.Say("me", line);
     session.communication.Say("ben", "ERASE_ALL_DRAWINGS_ON_FRAME;0;5");
     pencil.OnMouseDrag(controller, On({0.5f, 0.5f}));
     session.view.frame = 6; // somebody steps on
@@ -116,7 +118,7 @@ TEST_F(Tools, ArrowAndCircleAreSentWhenTheyAreComplete)
     arrow.OnMouseDown(controller, On({0.2f, 0.5f}));
     session.communication.Say("ben", "ERASE_ALL_DRAWINGS_ON_FRAME;0;5");
     arrow.OnMouseUp(controller, On({0.9f, 0.5f}));
-    EXPECT_THAT(TakeLines(), IsEmpty());
+    EXPECT_EQ(TakeLines().size(), 1u) << "for the room it comes after the clearing";
 }
 
 TEST_F(Tools, NothingIsDrawnWithoutAPicture)

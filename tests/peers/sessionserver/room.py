@@ -1,17 +1,9 @@
 """The room of one session."""
 
-from .movies import Movies, keyword_of
+from .movies import Movies
 from .stream import escape, quote
 
 _USER = "http://jabber.org/protocol/muc#user"
-
-# Lines that clients drop when they come back under their own address, even in a replay. Who returns to a
-# session gets those of his earlier visit under the room's address, or he alone would see what he removed.
-_DROPPED_BY_SENDER = frozenset(
-    "360_CAMERA_MOVIE ADD_PLAYLIST_GROUP CHANGE_MOVIE ENCRYPTION_KEYS ERASE_ALL_DRAWINGS_ON_FRAME"
-    " FLIPFLOP_MOVIE LINK_MOVIE MOVE_TO_TOP MOVIE_HASH MOVIE_INFO MOVIE_INFO_V20 MOVIE_INFO_V21"
-    " MOVIE_RELOCATE MOVIE_UNLOCATED PLAYBACK_RATE_MOVIE REMOVE_ANNOTATION REMOVE_PLAYLIST_GROUP "
-    "RESET_PLAYLIST SET_ACCOUNT SET_ENCRYPTED_ACCOUNT SET_PLAYLIST_GROUP SET_URL UNLINK_MOVIE".split())
 
 
 def _message(sender, content):
@@ -47,7 +39,7 @@ class Room:
         self.show(nick, status)
         if self.subject:
             client.send(_message(self.subject_from, f"<subject>{escape(self.subject)}</subject>"))
-        client.send(_message(self.address, _body(self._replay(f"{self.address}/{nick}"))))
+        client.send(_message(self.address, _body(self._replay())))
         client.send(_message(self.address, _body("REPLAY_STOP_V13")))
 
     def show(self, nick, status):
@@ -98,16 +90,11 @@ class Room:
                 self.transcript.write("answer", self.key, nick, "\n".join(answers))
             yield from answers
 
-    def _replay(self, newcomer):
+    def _replay(self):
         lines = ["REPLAY_START_V13"]
         for sender, text in self.history:
             head = f'"{sender}";'
-            if sender != newcomer:
-                lines.append(head + text.replace("\n", "\n" + head))
-                continue
-            for line in text.split("\n"):
-                dropped = keyword_of(line) in _DROPPED_BY_SENDER
-                lines.append((f'"{self.address}";' if dropped else head) + line)
+            lines.append(head + text.replace("\n", "\n" + head))
         frames = self.movies.last_frames()
         if frames:
             lines.append(f'"{self.address}";{frames}')

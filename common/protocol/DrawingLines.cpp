@@ -1,0 +1,119 @@
+#include "common/protocol/DrawingLines.h"
+
+#include "common/annotations/ArrowDisplayEntry.h"
+#include "common/annotations/TextDisplayEntry.h"
+#include "common/protocol/Keywords.h"
+#include "common/protocol/ReceivedLine.h"
+#include "common/protocol/SessionSender.h"
+#include "common/protocol/SignalCentre.h"
+#include "common/session/SessionState.h"
+
+bool IsReplacedByOwnDrawing(const ReceivedLine& line)
+{
+    return line.state.drawingsUnderWay.IsBeingAdded(line.GetObjectId());
+}
+
+bool AdmitNewDrawing(const ReceivedLine& line)
+{
+    if (line.IsOwnAndNew()) {
+        line.state.drawingsUnderWay.Confirm(line.GetObjectId(), true);
+        return false;
+    }
+    if (IsReplacedByOwnDrawing(line))
+        return false;
+    // A drawing that is redone comes once more, as it was.
+    for (const char* const change : {"TEXT_UPDATE_TEXT", "TEXT_UPDATE_POSITION", "ARROW_UPDATE_POSITION"})
+        line.Overtake(change);
+    return true;
+}
+
+void EndStrokeBeforeDroppedOne(const ReceivedLine& line)
+{
+    if (line.keyword.newestName == "LINE_START_V26")
+        line.state.linesInProgress.erase(line.author);
+    else if (line.keyword.newestName == "ERASER_START_V26")
+        line.state.erasersInProgress.erase(line.author);
+}
+
+/// Somebody may have removed the note meanwhile, or given it another arrow. For the room this line is the
+/// later.
+static void AttachAgain(SessionState& state, const OnArrowSignalContainer& arrow)
+{
+    const LockedStore store = state.GetDisplayStore();
+    const auto* const stored = store->Find<ArrowDisplayEntry>(arrow.objectId);
+    if (!stored || state.drawingsUnderWay.IsBeingAdded(arrow.objectId))
+        return;
+    if (stored->linkId != arrow.linkId)
+        store->Edit<ArrowDisplayEntry>(arrow.objectId)->linkId = arrow.linkId;
+    const auto* const note = store->Find<TextDisplayEntry>(arrow.linkId);
+    if (note && note->linkId != arrow.objectId && !state.drawingsUnderWay.IsBeingAdded(note->linkId))
+        store->Edit<TextDisplayEntry>(arrow.linkId)->linkId = arrow.objectId;
+}
+
+void ApplyArrow(ReceivedLine& line)
+{
+    const auto arrow = line.Read<OnArrowSignalContainer>();
+    if (!line.IsUsable())
+        return;
+    if (AdmitNewDrawing(line))
+        SignalCentre::GetInstance().Arrow(line.room, line.author, arrow);
+    else if (line.IsOwnAndNew())
+        AttachAgain(line.state, arrow);
+}
+
+void ApplyCircle(ReceivedLine& line)
+{
+    const auto id = line.Read<std::string>();
+    const auto place = line.Read<FrameIdentifier>();
+    const auto colour = line.Read<uint32_t>();
+    const auto box = line.Read<QVBox2<float>>();
+    const auto camera = line.Read<DrawingCamera>();
+    if (line.IsUsable())
+        SignalCentre::GetInstance().Circle(line.room, line.author, id, place.movieIndex, place.frame, box,
+                                           colour, camera);
+}
+
+void ApplyText(ReceivedLine& line)
+{
+    const auto id = line.Read<std::string>();
+    const auto place = line.Read<FrameIdentifier>();
+    const auto boxColour = line.Read<uint32_t>(), textColour = line.Read<uint32_t>();
+    const auto box = line.Read<QVBox2<float>>();
+    const auto camera = line.Read<DrawingCamera>();
+    const auto text = line.Read<std::string>();
+    if (line.IsUsable())
+        SignalCentre::GetInstance().TextNote(line.room, line.author, id, place, box, {boxColour, textColour},
+                                             text, camera);
+}
+
+/// An own line counts too: meanwhile somebody may have redone the drawing, or attached an arrow to it.
+void ApplyRemoveAnnotation(ReceivedLine& line)
+{
+    const std::string id = line.GetObjectId();
+    if (const LockedStore store = line.state.GetDisplayStore();
+        !store->FindEntry(id) || store->Find<TextDisplayEntry>(id))
+        store->DetachArrows(id);
+    if (!IsReplacedByOwnDrawing(line))
+        SignalCentre::GetInstance().RemoveAnnotation(line.room, line.author, id);
+}
+
+void ApplyMoveToTop(ReceivedLine& line)
+{
+    if (line.IsOwnAndNew())
+        line.state.drawingsUnderWay.Confirm(line.GetObjectId(), false);
+    else if (!IsReplacedByOwnDrawing(line))
+        SignalCentre::GetInstance().MoveToTop(line.room, line.author, line.GetObjectId());
+}
+
+/// An own line counts too: it takes along what the others have drawn before it.
+void ApplyClearFrame(ReceivedLine& line)
+{
+    const auto place = line.Read<FrameIdentifier>();
+    DrawingsUnderWay& underWay = line.state.drawingsUnderWay;
+    const auto own = line.IsOwnAndNew() ? underWay.Confirm(place) : std::nullopt;
+    // Somebody has switched the view just before, so the others have cleared the drawings of the other one.
+    if (own && own->is360 != underWay.roomIs360.value_or(own->is360))
+        for (const std::string& id : own->objectIds)
+            SessionSender(line.communication).SendRemoveAnnotation(line.room, id);
+    SignalCentre::GetInstance().EraseAllDrawingsOnFrame(line.room, place.movieIndex, place.frame);
+}

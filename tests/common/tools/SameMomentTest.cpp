@@ -1,0 +1,376 @@
+// People change the same things before they have heard of each other's changes, and all end with the same
+// session.
+#include "SimulatedRoom.h"
+
+#include "common/foundations/AppPaths.h"
+#include "common/foundations/GuiQueue.h"
+#include "common/operations/AddMoviesResult.h"
+#include "common/operations/SessionChanges.h"
+#include "common/operations/SessionMedia.h"
+#include "common/session/AddMovieOptions.h"
+#include "common/tools/MovieDrawHandler.h"
+#include "common/tools/Notes.h"
+#include "tests/support/TestHome.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <random>
+
+namespace
+{
+
+using Person = SimulatedParticipant;
+
+/// Three people with three films, the first of which is shown.
+struct Review {
+    explicit Review(const TestHome& home) : home(home)
+    {
+        for (int film = 0; film < 3; ++film)
+            AddFilm(ann);
+        Settle();
+    }
+    void AddFilm(Person& person)
+    {
+        const std::string name = "film" + std::to_string(films++) + ".mov";
+        home.Put(name, "64 36 100 " + name);
+        person.operations.AddMovies(home / name, {}, {});
+    }
+    /// Everything arrives; at the room first what Ann has under way, then Ben's.
+    void Settle()
+    {
+        for (bool isMoving = true; std::exchange(isMoving, false);) {
+            for (Person* const person : people)
+                while (person->SendOne())
+                    isMoving = true;
+            for (Person* const person : people)
+                while (person->HearOne())
+                    isMoving = true;
+        }
+    }
+    void ExpectAgreement()
+    {
+        Settle();
+        EXPECT_EQ(ann.Dump(), ben.Dump());
+        EXPECT_EQ(ann.Dump(), cy.Dump());
+    }
+
+    const TestHome& home;
+    int films = 0;
+    SimulatedRoom room;
+    Person ann{room, "ann"}, ben{room, "ben"}, cy{room, "cy"};
+    const std::array<Person*, 3> people = {&ann, &ben, &cy};
+};
+
+std::string Draw(Person& person, FrameIdentifier place, std::unique_ptr<IDisplayEntry> drawing)
+{
+    drawing->camera = person.state.GetCamera();
+    const IDisplayEntry& added = AddDrawing(person.controller, place, std::move(drawing));
+    FinishDrawing(person.controller, added);
+    return added.objectId;
+}
+
+std::string DrawCircle(Person& person, FrameIdentifier place)
+{
+    return Draw(
+        person, place,
+        std::make_unique<CircleDisplayEntry>(person.state.ownUserId.Copy(), QVBox2<float>{0, 0, 1, 1}, 255));
+}
+
+/// One person who does whatever comes to mind, with few items, frames and names, so that people meet.
+class RandomChanges
+{
+public:
+    RandomChanges(Review& review, Person& person, std::mt19937& random)
+        : review(review), person(person), random(random)
+    {
+    }
+
+    void DoOne()
+    {
+        const std::vector<MovieIndex> order = state.playList.GetPlayList();
+        if (order.empty())
+            return review.AddFilm(person);
+        const MovieIndex movie = order[Below(order.size())];
+        switch (Below(6)) {
+        case 0:
+            return Play(movie);
+        case 1:
+            return Look(movie);
+        case 2:
+            return Arrange(movie, order);
+        case 3:
+            return ChangeNote({order.front(), 0});
+        default:
+            return Annotate({Below(4) ? order.front() : movie, Below(4) == 0});
+        }
+    }
+
+private:
+    int Below(size_t limit) { return static_cast<int>(random() % limit); }
+    float Part() { return static_cast<float>(1 + Below(8)) / 8; }
+    QVBox2<float> Box() { return {Part(), Part(), Part(), Part()}; }
+
+    void Play(MovieIndex movie)
+    {
+        switch (Below(8)) {
+        case 0:
+            return operations.SetPlayState(Below(2) ? 25.f / 24 : 0, Below(3));
+        case 1:
+            return operations.SetPlaybackRate(movie, Part());
+        case 2:
+            return operations.SetLooping(Below(2));
+        case 3:
+            return operations.SetMoviePlayRange(Below(3), 50 + Below(3), Below(2));
+        case 4:
+            return operations.SetMovieHandles(movie, Below(3), Below(3));
+        case 5:
+            return Below(2) ? operations.ResetAllFramePositions() : operations.GoToNextMediaFile();
+        default:
+            return operations.SelectMovie(movie);
+        }
+    }
+
+    void Look(MovieIndex movie)
+    {
+        MovieMask mask;
+        mask.SetEnabled(true);
+        mask.SetRatio(Part(), 1);
+        mask.SetApplyToAllMovies(Below(4) == 0);
+        switch (Below(12)) {
+        case 0:
+            return operations.SetColourSettings(
+                movie, {.applyColourGradingChangesToAllMovies = Below(4) == 0, .gamma = Part()});
+        case 1:
+            return operations.SetMovieMask(movie, mask);
+        case 2:
+            return operations.SetMovieAspect(movie, {.sourceWidth = Part()});
+        case 3:
+            return operations.SetMovieZoom(movie, {Part()});
+        case 4:
+            return operations.SetMovieMirrored(movie, Below(2), Below(2));
+        case 5:
+            return operations.Set360Camera(movie, Part(), Part(), 80 + Below(2));
+        case 6:
+            return operations.Set360Settings(Below(3) == 0, 90);
+        case 7:
+            return operations.SetCompareMode(Below(2) ? CompareMode_Stacked : CompareMode_SideBySide, Part());
+        case 8:
+            return operations.SetGhosting(Below(2), 1, 1);
+        case 9:
+            return operations.SetStereoDisplaySettings({Part(), Part()});
+        case 10:
+            return operations.SetMovieUserData(movie, std::to_string(Below(3)));
+        default:
+            return operations.SetSessionUserData(std::to_string(Below(3)));
+        }
+    }
+
+    void Arrange(MovieIndex movie, std::vector<MovieIndex> order)
+    {
+        const std::string group = Below(3) ? "day 1" : "day;2";
+        std::swap(order.back(), order[Below(order.size())]);
+        switch (Below(10)) {
+        case 0:
+        case 1:
+            operations.AddPlaylistGroup(group);
+            return operations.AddMovieToGroup(group, movie);
+        case 2:
+            return static_cast<void>(operations.AddPlaylistGroup(group));
+        case 3:
+            return operations.RemoveMovieFromGroup(group, movie);
+        case 4:
+            return operations.RemovePlaylistGroup(group);
+        case 5:
+            return operations.LinkMovies(movie, order.back());
+        case 6:
+            return operations.UnlinkMovie(movie);
+        case 7:
+            return operations.SetOrder(order);
+        case 8:
+            return person.controller.SetDrawingControl(Below(2));
+        default:
+            return Below(2) ? person.controller.GetMedia().RemoveMovie(movie) : review.AddFilm(person);
+        }
+    }
+
+    void Annotate(FrameIdentifier place)
+    {
+        const std::string author = state.ownUserId.Copy();
+        switch (Below(9)) {
+        case 0:
+            return static_cast<void>(DrawCircle(person, place));
+        case 1:
+            return Stroke(place, std::make_unique<LineDisplayEntry>(author, 0.f, 0.f, 255, 2.f));
+        case 2:
+            return Stroke(place, std::make_unique<EraseDisplayEntry>(author, 0.f, 0.f, 255, 2.f));
+        case 3:
+        case 4:
+            return static_cast<void>(
+                Draw(person, place, std::make_unique<TextDisplayEntry>(author, Box(), 1, 2, "new")));
+        case 5:
+        case 6:
+            return operations.Undo(place.movieIndex, place.frame);
+        case 7:
+            return operations.Redo(place.movieIndex, place.frame);
+        default:
+            return operations.ClearFrame(place.movieIndex, place.frame);
+        }
+    }
+
+    /// Its points travel one by one, between the lines of the others.
+    void Stroke(FrameIdentifier place, std::unique_ptr<LineDisplayEntry> stroke)
+    {
+        stroke->AddPoint({0, 0, 1}, false);
+        stroke->AddPoint({Part(), 0.5f, 1}, false);
+        Draw(person, place, std::move(stroke));
+    }
+
+    /// Anybody's.
+    void ChangeNote(FrameIdentifier place)
+    {
+        auto notes = state.GetDisplayStore()->GetFrameEntries(place.movieIndex, place.frame);
+        std::erase_if(notes, [&](const IDisplayEntry* entry) {
+            return !EntryAs<TextDisplayEntry>(entry) || entry->IsHiddenByCamera(state.GetCamera());
+        });
+        if (notes.empty())
+            return Annotate(place);
+        const IDisplayEntry& note = *notes[Below(notes.size())];
+        const std::string id = note.objectId;
+        const QVBox2<float> box = Box();
+        switch (Below(5)) {
+        case 0:
+            EditNote(person.controller, id,
+                     [&](TextDisplayEntry& typed) { typed.SetText(std::to_string(Below(9))); });
+            return;
+        case 1:
+            state.GetDisplayStore()->Edit<TextDisplayEntry>(id)->box = box;
+            return person.session.sender.SendTextUpdatePosition(state.roomAddress, id, box);
+        case 2:
+            return BringNoteToFront(person.controller, id);
+        case 3:
+            return DeleteNote(person.controller, id);
+        default:
+            RemoveDrawing(person.controller, note.linkId);
+            auto arrow = std::make_unique<ArrowDisplayEntry>(state.ownUserId.Copy(), box, 255, 0);
+            arrow->linkId = id;
+            Draw(person, place, std::move(arrow));
+        }
+    }
+
+    Review& review;
+    Person& person;
+    std::mt19937& random;
+    SessionOperations& operations = person.operations;
+    SessionState& state = person.state;
+};
+
+class SameMoment : public testing::Test
+{
+protected:
+    SameMoment()
+    {
+        GuiQueue::Start([] {});
+    }
+    ~SameMoment() override { DeleteTempDirectory(); }
+    const TestHome home;
+};
+
+class SameMomentAtRandom : public SameMoment, public testing::WithParamInterface<int>
+{
+};
+
+constexpr int seedsInACase = 25;
+
+} // namespace
+
+TEST_F(SameMoment, TheLastChoiceOfAnItemHolds)
+{
+    Review review(home);
+    review.ann.operations.GoToNextMediaFile();
+    review.ben.operations.GoToPreviousMediaFile();
+    review.ExpectAgreement();
+    EXPECT_EQ(review.ann.state.currentMovieIndex.load(), 2);
+}
+
+TEST_F(SameMoment, ALateEchoDropsNoMemberOfAGroup)
+{
+    Review review(home);
+    Person& ann = review.ann;
+    ann.operations.AddPlaylistGroup("day");
+    ann.operations.AddMovieToGroup("day", 0);
+    while (ann.SendOne()) {
+    }
+    ann.operations.AddMovieToGroup("day", 1);
+    while (ann.HearOne()) {
+    }
+    ann.operations.AddMovieToGroup("day", 2);
+    review.ExpectAgreement();
+    EXPECT_EQ(review.ben.state.playList.GetGroupMovieIndexes("day", false), (MovieIndexes{0, 1, 2}));
+}
+
+TEST_F(SameMoment, ClearingTakesWhatTheRoomHadBeforeItAndNothingElse)
+{
+    Review review(home);
+    const std::string before = DrawCircle(review.ann, {0, 5});
+    review.ben.operations.ClearFrame(0, 5);
+    const std::string after = DrawCircle(review.cy, {0, 5});
+    review.ExpectAgreement();
+    EXPECT_FALSE(review.ben.state.FindDisplayEntry(before));
+    EXPECT_TRUE(review.cy.state.FindDisplayEntry(after));
+    EXPECT_TRUE(review.cy.state.CanUndo({0, 5}));
+}
+
+TEST_F(SameMoment, WhoReturnsFindsWhatTheyLeft)
+{
+    Review review(home);
+    Person& ben = review.ben;
+    const std::string undone = DrawCircle(ben, {0, 5});
+    ben.operations.Undo(0, 5);
+    ben.operations.AddPlaylistGroup("day");
+    ben.operations.SetMovieMirrored(1, true, false);
+    ben.operations.SelectMovie(1);
+    ben.Join();
+    review.ExpectAgreement();
+    EXPECT_FALSE(ben.state.FindDisplayEntry(undone));
+    EXPECT_TRUE(ben.state.playList.GroupExists("day") && ben.state.playList.GetEntry(1).enableFlip);
+}
+
+TEST_F(SameMoment, TheEchoOfAnOddRateDoesNotPutTheFilmBack)
+{
+    Review review(home);
+    review.ann.operations.SetPlayState(25.f / 24, 10);
+    review.ann.session.view.frame = 14;
+    review.Settle();
+    EXPECT_EQ(review.ann.session.view.frame, 14);
+}
+
+TEST_P(SameMomentAtRandom, AllEndWithTheSameSession)
+{
+    for (int seed = GetParam(); seed < GetParam() + seedsInACase && !HasFailure(); ++seed) {
+        std::mt19937 random(seed);
+        Review review(home);
+        const size_t longestBurst = 2 + seed % 12; // short ones let the lines pile up
+        for (int step = 1; step <= 300 && !HasFailure(); ++step) {
+            Person& person = *review.people[random() % 3];
+            const unsigned kind = random() % 100;
+            if (kind < 45)
+                RandomChanges(review, person, random).DoOne();
+            else if (kind < 99)
+                for (size_t count = random() % longestBurst; count > 0; --count)
+                    kind < 65 ? person.SendOne() : person.HearOne();
+            else
+                person.Join();
+            if (step % 30 == 0) // often, or later changes would cover what has gone wrong
+                review.ExpectAgreement();
+        }
+        if (!HasFailure())
+            continue;
+        std::string history;
+        for (const SimulatedRoom::Line& line : review.room.history)
+            history += line.author + ": " + line.text + "\n";
+        FAIL() << "seed " << seed << "\n" << history;
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, SameMomentAtRandom, testing::Range(0, 200, seedsInACase));
