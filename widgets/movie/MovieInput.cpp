@@ -17,6 +17,7 @@
 #include "widgets/controls/Texts.h"
 #include "widgets/movie/IMovieWindowOwner.h"
 #include "widgets/movie/MovieWindowDisplay.h"
+#include "widgets/movie/MovieWindowOverlay.h"
 
 #include <wx/menu.h>
 
@@ -115,6 +116,39 @@ bool MovieInput::Is360() const
     return controller->GetState()->view->is360;
 }
 
+// -- The overlay
+
+QVPoint<float> MovieInput::GetPixel(const wxMouseEvent& event) const
+{
+    const auto scale = static_cast<float>(window.GetContentScaleFactor());
+    return {float(event.GetX()) * scale, float(event.GetY()) * scale};
+}
+
+bool MovieInput::IsOverlayPressed() const
+{
+    return window.GetOverlay() && window.GetOverlay()->IsPressed();
+}
+
+bool MovieInput::PressOverlay(const wxMouseEvent& event)
+{
+    if (!window.GetOverlay() || !window.GetOverlay()->OnMouseDown(GetPixel(event)))
+        return false;
+    if (!window.HasCapture())
+        window.CaptureMouse();
+    window.RefreshIfPaused();
+    return true;
+}
+
+bool MovieInput::MoveOverOverlay(const wxMouseEvent& event)
+{
+    if (isPressed || !window.GetOverlay() || !window.GetOverlay()->OnMouseMove(GetPixel(event)))
+        return false;
+    SetCursor(ToolCursor::Arrow);
+    SetBrushShown(false);
+    window.RefreshIfPaused();
+    return true;
+}
+
 // -- The left button ----------------------------------------------------------------------------------------
 
 static int GetModifiers(const wxKeyboardState& keys)
@@ -136,6 +170,8 @@ void MovieInput::OnLeftDown(wxMouseEvent& event)
     if (!IsReady() || isPressed)
         return;
     window.SetFocus();
+    if (PressOverlay(event))
+        return;
     if (picked) {
         TakeColour(event.GetPosition());
         return;
@@ -178,6 +214,13 @@ void MovieInput::EndGesture(const PointerEvent& event)
 
 void MovieInput::OnLeftUp(wxMouseEvent& event)
 {
+    if (IsOverlayPressed()) {
+        if (window.HasCapture())
+            window.ReleaseMouse(); // first: the button may open a window
+        window.GetOverlay()->OnMouseUp(GetPixel(event));
+        window.RefreshIfPaused();
+        return;
+    }
     DropReleasedGesture();
     if (isPressed)
         EndGesture(MakeEvent(event));
@@ -197,6 +240,8 @@ void MovieInput::DropReleasedGesture()
 /// Another window has taken the mouse: what was drawn stays.
 void MovieInput::OnCaptureLost(wxMouseCaptureLostEvent&)
 {
+    if (IsOverlayPressed())
+        window.GetOverlay()->CancelPress();
     if (isPressed)
         EndGesture(last);
 }
@@ -204,6 +249,8 @@ void MovieInput::OnCaptureLost(wxMouseCaptureLostEvent&)
 /// On the title of a note: it is written into. Anywhere else it is a press like any other.
 void MovieInput::OnDoubleClick(wxMouseEvent& event)
 {
+    if (IsReady() && !isPressed && PressOverlay(event))
+        return;
     const bool mayEdit = IsReady() && !IsBarred(event.ShiftDown()) && !picked;
     const NoteHit hit =
         mayEdit ? FindNoteUnderPointer(*controller, window.WindowToMovieForTools(event.GetPosition()))
@@ -224,6 +271,8 @@ void MovieInput::OnMotion(wxMouseEvent& event)
 {
     DropReleasedGesture();
     if (!IsReady() || controller->GetState()->view->modalTransferDialog)
+        return;
+    if (MoveOverOverlay(event))
         return;
     if (isPressed && turnsCamera) {
         TurnCamera(event.GetPosition());
@@ -296,7 +345,7 @@ void MovieInput::OnWheel(wxMouseEvent& event)
     wheelRotation += event.GetWheelRotation(); // many devices send less than a step at a time
     const int steps = wheelRotation / std::max(event.GetWheelDelta(), 1);
     wheelRotation -= steps * event.GetWheelDelta();
-    if (steps == 0)
+    if (steps == 0 || (window.GetOverlay() && window.GetOverlay()->OnWheel(GetPixel(event), steps)))
         return;
     if (Is360()) {
         const int fieldOfView = controller->GetState()->view->fieldOfView360 - 2 * steps;

@@ -16,7 +16,7 @@ class IMovieWindowOwner;
 class MovieWindowDisplay;
 class SessionController;
 
-/// What mouse, pen and keys do over the picture: they go to the tool that the user has chosen, or to another
+/// What mouse, pen and keys do over the picture. The overlay is asked first; the rest goes to the tool that the user has chosen, or to another
 /// one for a moment, such as the zoom while shift is held. GUI thread.
 class MovieInput : public wxEvtHandler
 {
@@ -41,6 +41,11 @@ private:
     void OnRightDown(wxMouseEvent& event);
     void OnKey(wxKeyEvent& event);
     void OnCaptureLost(wxMouseCaptureLostEvent& event);
+
+    QVPoint<float> GetPixel(const wxMouseEvent& event) const;
+    bool PressOverlay(const wxMouseEvent& event);
+    bool MoveOverOverlay(const wxMouseEvent& event);
+    bool IsOverlayPressed() const;
 
     bool IsReady() const;
     bool IsBarred(bool shiftDown) const;

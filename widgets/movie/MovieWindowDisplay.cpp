@@ -7,6 +7,7 @@
 #include "widgets/media/MediaBase.h"
 #include "widgets/movie/IMovieWindowOwner.h"
 #include "widgets/movie/MovieInput.h"
+#include "widgets/movie/MovieWindowOverlay.h"
 
 MovieWindowDisplay::MovieWindowDisplay(wxWindow* parent, IMovieWindowOwner& owner, int id)
     : MovieWindow(parent, owner, id)
@@ -64,6 +65,23 @@ void MovieWindowDisplay::SetLooping(bool on)
     GetMediaHolder().SetLooping(on);
     Preferences::GetInstance()->Looping = on;
     Preferences::GetInstance().Save();
+}
+
+// -- The controls over the picture
+
+void MovieWindowDisplay::CreateOverlay(std::unique_ptr<MovieWindowOverlay> made)
+{
+    overlay = made.get();
+    {
+        const GlPass gl(GetGlContext(), true);
+        GetHooks().headsUp = std::move(made);
+    }
+    // Bound last, this runs before the handler that paints, while no lock is held yet.
+    Bind(wxEVT_PAINT, [this](wxPaintEvent& event) {
+        event.Skip();
+        overlay->SetScale(static_cast<int>(GetContentScaleFactor()));
+        overlay->ReadSession();
+    });
 }
 
 // -- Drawing ------------------------------------------------------------------------------------------------

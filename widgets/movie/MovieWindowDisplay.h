@@ -9,6 +9,7 @@
 #include <memory>
 
 class MovieInput;
+class MovieWindowOverlay;
 class SessionController;
 
 /// The movie window of the session: it plays what it opens, and one draws in it.
@@ -27,6 +28,11 @@ public:
     void SetLooping(bool on); ///< and for everything that is opened later
     void SetVolume(int volume) { GetMediaHolder().SetVolume(volume); } ///< 0 to 256
 
+    // -- The controls over the picture
+
+    void CreateOverlay(std::unique_ptr<MovieWindowOverlay> made); ///< once
+    MovieWindowOverlay* GetOverlay() const { return overlay; } ///< null until then
+
     // -- Drawing
 
     /// From now on the picture can be drawn on, zoomed and pointed at: in this session, whose state it has.
@@ -43,5 +49,6 @@ private:
     void OnLookChanged(wxSysColourChangedEvent& event);
 
     TabletInterface tablet;
+    MovieWindowOverlay* overlay = nullptr; ///< the painter owns it, since it holds textures
     std::unique_ptr<MovieInput> input;
 };

@@ -265,6 +265,7 @@ void MovieWindowOverlay::ReadSession()
         return;
     OverlayLook look;
     ReadItem(*controller, look);
+    look.timeDisplay = controller->GetTimeDisplayMode();
     look.looping = controller->GetView().IsLooping();
     look.fullScreen = controller->GetState()->view->fullScreen;
     look.volume = Preferences::GetInstance()->Volume;
@@ -285,7 +286,7 @@ void MovieWindowOverlay::ReadMedia(OverlayLook& look, const RenderPass& pass, co
 {
     SessionState& state = *controller->GetState();
     if (const PlaylistLockHandle lock = IsGuiThread() ? state.playList.GetLock() : state.playList.TryGetLock())
-        timeText = controller->FormatTimeDisplay(controller->GetTimeDisplayMode(), state.currentMovieIndex,
+        timeText = controller->FormatTimeDisplay(look.timeDisplay, state.currentMovieIndex,
                                                  pass.scene.frame, true);
     look.timeText = AddSpeed(timeText, media.GetPlaybackSpeed());
     look.playing = media.GetPlaybackSpeed() != 0;

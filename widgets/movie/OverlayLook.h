@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/session/DrawingTool.h"
+#include "common/session/TimeDisplay.h"
 #include "widgets/movie/OverlayLayout.h"
 
 #include <bitset>
@@ -19,6 +20,7 @@ struct OverlayLook {
     std::vector<int> partStarts; ///< of a sequence: where its second and later items begin
     int rangeStart = -1, rangeEnd = -1;
     bool rangeEnabled = false;
+    TimeDisplay timeDisplay = TimeDisplay_FrameNumber;
     bool looping = false;
     bool fullScreen = false;
     float volume = 1;

@@ -274,7 +274,16 @@ void PicturePainter::PaintPass(const RenderPass& pass, DisplayStore* drawings)
     DrawMask(mask, item.flip, item.flop, pass.onScreen && pass.pass == 0);
     glDisable(GL_SCISSOR_TEST);
     if (pass.onScreen && hooks.headsUp)
-        hooks.headsUp->Draw(pass, media);
+        PaintHeadsUp(pass);
+}
+
+void PicturePainter::PaintHeadsUp(const RenderPass& pass)
+{
+    if (!pass.scene.layout.compare)
+        BeginEye(pass);
+    hooks.headsUp->Draw(pass, media);
+    EndStencilPattern();
+    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
 }
 
 /// The second item over the first one: painted whole elsewhere, then laid over it.

@@ -54,6 +54,7 @@ private:
     void PaintContents(const RenderPass& pass, DisplayStore* drawings);
     void PaintFrame(const RenderPass& pass);
     void PaintDrawings(const RenderPass& pass, DisplayStore& drawings);
+    void PaintHeadsUp(const RenderPass& pass);
     void PaintBrushCursor(const RenderPass& pass);
     bool UploadFrame(int eye);
 

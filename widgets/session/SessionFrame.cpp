@@ -77,6 +77,7 @@ SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
     AttachScriptCommands(*this);
     AttachHelpCommands(*this);
     AttachAnnotationCommands(*this);
+    AttachOverlayCommands(*this);
     movieWindow->SetSession(SessionAddress(), controller->GetState());
     ConnectSignals();
     timers = std::make_unique<SessionTimers>(*this);
@@ -339,6 +340,7 @@ void SessionFrame::UpdateTitle()
 void SessionFrame::ApplyDrawingColour()
 {
     transportBar->UpdateDrawingColour();
+    RedrawMovieOverlay();
     const std::shared_ptr<SessionController> controller = GetSessionController();
     SessionState& state = *controller->GetState();
     SessionParticipant& self = state.participants[state.ownUserId.Copy()];
@@ -350,6 +352,7 @@ void SessionFrame::ApplyDrawingColour()
 void SessionFrame::UpdateToolIcon()
 {
     transportBar->UpdateToolIcon();
+    RedrawMovieOverlay();
 }
 
 void SessionFrame::SetBrushCursorVisible(bool visible)
@@ -362,8 +365,7 @@ void SessionFrame::SetBrushCursorVisible(bool visible)
 void SessionFrame::ApplyLayout()
 {
     const bool fullScreen = GetSessionState()->view->fullScreen;
-    const bool hasOwnControls = movieWindow->GetHooks().headsUp != nullptr;
-    transportBar->Show(!fullScreen && (!hasOwnControls || Preferences::GetInstance()->UseClassicInterface));
+    transportBar->Show(!fullScreen && Preferences::GetInstance()->UseClassicInterface);
     statusBar->Show(!fullScreen);
     if (!fullScreen)
         sidePanel->Hide();

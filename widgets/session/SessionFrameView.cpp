@@ -37,6 +37,7 @@ void SessionFrame::UpdateUserInterface()
     view360Question->Update();
     transportBar->UpdateControls();
     statusBar->UpdateControls();
+    RedrawMovieOverlay();
     sidePanel->RequestRefresh();
     GetSessionController()->GetStatusText().RefreshStatusText();
     Notify(SessionChange::Everything);
@@ -317,6 +318,7 @@ void SessionFrame::SetLooping(bool looping)
 {
     movieWindow->SetLooping(looping);
     transportBar->UpdateLoopButton();
+    RedrawMovieOverlay();
 }
 
 bool SessionFrame::IsColourGraphAvailable() const
@@ -366,6 +368,7 @@ void SessionFrame::StepBack()
 void SessionFrame::ApplyVolume()
 {
     transportBar->ApplyVolume();
+    RedrawMovieOverlay();
 }
 
 void SessionFrame::ShowDrawingColourPicker()
@@ -429,6 +432,7 @@ void SessionFrame::ToggleFullScreen()
 void SessionFrame::CycleTimeDisplay()
 {
     GetSessionController()->CycleTimeDisplayMode();
+    RedrawMovieOverlay();
     Notify(SessionChange::TimeDisplay);
     UpdateTimeline();
 }
