@@ -28,7 +28,7 @@ protected:
         settings += "IgnoreFileOwnerLocation=1\n"; // as on another machine
         settings += "ServiceCaFile=" + server["ca"] + "\n";
         settings += "ServiceWebUrl=https://localhost:" + server["web"] + "\n";
-        settings += "WindowWidth=780\nWindowHeight=600\n";
+        settings += "WindowWidth=780\nWindowHeight=600\nUseClassicInterface=1\n";
         home.Put("config/quorvane/settings", settings);
     }
 

@@ -24,7 +24,6 @@ static const std::map<Control, int> commands = {
     {Control::Text, Command_TextTool},
     {Control::Eraser, Command_EraserTool},
     {Control::Stereo, Command_StereoSettings},
-    {Control::FullScreen, Command_FullScreen},
     {Control::Mask, Command_Masking},
     {Control::ColourGrading, Command_ColourGrading},
 };
@@ -35,7 +34,7 @@ static bool IsEnabled(SessionFrame& frame, Control control)
         return frame.StateOf(command->second).enabled;
     if (control == Control::VolumeUp || control == Control::VolumeDown)
         return frame.GetMovieWindow().GetMediaHolder().HasAudio();
-    return control == Control::Playlist || control == Control::Time;
+    return control == Control::Playlist || control == Control::Time || control == Control::FullScreen;
 }
 
 static void ChangeVolume(SessionFrame& frame, float step)
@@ -51,6 +50,8 @@ static void Run(SessionFrame& frame, Control control)
 {
     if (control == Control::Playlist)
         frame.TogglePlaylistView();
+    else if (control == Control::FullScreen)
+        frame.ToggleFullScreen();
     else if (control == Control::Time)
         frame.CycleTimeDisplay();
     else if (control == Control::VolumeUp || control == Control::VolumeDown)

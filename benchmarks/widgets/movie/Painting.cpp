@@ -9,6 +9,7 @@
 #include "tests/support/TestHome.h"
 #include "widgets/media/IMovieScreen.h"
 #include "widgets/media/MediaHolder.h"
+#include "widgets/movie/OverlayPainter.h"
 #include "widgets/movie/PicturePainter.h"
 #include "widgets/movie/RenderScene.h"
 
@@ -98,6 +99,38 @@ static void MeasurePaint()
     painter.Release();
 }
 
+/// The widest overlay with a pop-up, over a long image sequence with many drawings, and a new time each frame.
+/// The target has few pixels, so that the program's own work is what is left.
+static void MeasureOverlay()
+{
+    OverlayLook look;
+    look.layout = {.width = 1500, .popup = OverlayControl::DrawTools};
+    look.title = ShortenOverlayTitle(std::string(80, 'm'));
+    look.frameCount = 20000;
+    for (int frame = 0; frame < look.frameCount; ++frame) {
+        look.cachedFrames.push_back(frame % 100 < 50);
+        if (frame % 10 == 0)
+            look.drawnFrames.push_back(frame);
+    }
+    FramebufferTargets target;
+    target.CreateTargets({{64, 36}});
+    target.BindTarget(0, true);
+    glMatrixMode(GL_PROJECTION);
+    glLoadIdentity();
+    glOrtho(0, look.layout.width, 0, OverlayLayout::height, -1, 1);
+    OverlayPainter painter(2);
+    const auto paint = [&] {
+        for (look.frame = 0; look.frame < 100; ++look.frame) {
+            look.timeText = std::to_string(look.frame) + "/20000";
+            painter.Draw(OverlayLook(look));
+        }
+        glFinish();
+    };
+    paint();
+    PrintAtMost("widgets_movie.overlay", BestMilliseconds(10, paint) / 100, "ms", 2);
+    target.UnbindTarget();
+}
+
 int main()
 {
     const OffscreenGl gl;
@@ -107,4 +140,5 @@ int main()
     MeasureUpload("widgets_movie.upload_1080p_half", Format::BgrHalf, 1920, 1080, 10);
     MeasurePaint();
     MeasureGradedFilms();
+    MeasureOverlay();
 }

@@ -9,6 +9,7 @@
 #include "common/session/SessionSnapshot.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "tests/support/FullSession.h"
+#include "tests/support/SavedRecords.h"
 #include "tests/support/StoredItem.h"
 
 #include <gmock/gmock.h>
@@ -160,6 +161,7 @@ TEST(SessionFile, IsReadBackTheSame)
     const std::string written = WriteSessionXml(original);
     const SessionFileContent content = Read(written);
     ASSERT_EQ(content.result, SessionFileContent::Read);
+    EXPECT_THAT(SavedRecords::Of(Apply(content, original)), testing::ContainerEq(SavedRecords::Of(original)));
     EXPECT_EQ(WriteSessionXml(Apply(content, original)), [&] {
         // Items that refer to others were written last; the next program keeps that order.
         SessionSnapshot reordered = FullSession();

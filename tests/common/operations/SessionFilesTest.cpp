@@ -4,6 +4,7 @@
 #include "common/foundations/Timing.h"
 #include "tests/common/operations/TestSession.h"
 #include "tests/support/FullSession.h"
+#include "tests/support/SavedRecords.h"
 #include "tests/support/StoredItem.h"
 
 #include <sys/prctl.h>
@@ -45,9 +46,11 @@ protected:
         home.Put("note.png", "a picture");
         SessionSnapshot full = FullSession(home / "films");
         full.annotations.SetFrameMarker(5, 0, FrameMarker("me", "", "Label", home / "note.png"));
+        records = SavedRecords::Of(full);
         written = WriteSessionXml(full);
         home.Put("full.qvj", written);
     }
+    std::vector<std::string> records;
     std::string written;
 };
 } // namespace
@@ -70,6 +73,7 @@ TEST_F(SessionFiles, GoFromProgramToProgramWithoutADifference)
     ASSERT_EQ(second.Operations().OpenSessionFile(home / "first.qvj"), SessionFileResult::Read);
     ASSERT_TRUE(second.Operations().SaveSession(home / "second.qvj"));
     EXPECT_EQ(TestHome::Slurp(home / "second.qvj"), written);
+    EXPECT_THAT(SavedRecords::Of(second.Operations().TakeSnapshot(false)), testing::ContainerEq(records));
 }
 
 /// The items of the file take the window's time one after the other, or all at once for whoever needs them.

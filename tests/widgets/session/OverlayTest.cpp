@@ -1,0 +1,168 @@
+#include "tests/support/ScreenPicture.h"
+#include "tests/support/SessionWindow.h"
+#include "widgets/movie/MovieWindowOverlay.h"
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::StartsWith;
+using Control = OverlayControl;
+
+namespace
+{
+
+/// A film of 240 frames with sound, and no controls but those over the picture.
+class OverlayTest : public SessionWindow
+{
+protected:
+    void SetUp() override
+    {
+        Preferences::GetInstance()->UseClassicInterface = false;
+        frame->ApplyPreferences();
+        AddFilm(0, Demo("test_video_1.mov"));
+    }
+
+    MovieWindowDisplay& Picture() { return frame->GetMovieWindow(); }
+    MovieWindowOverlay& Overlay() { return *Picture().GetOverlay(); }
+    wxPoint At(Control control)
+    {
+        const QVPoint<float> place = Overlay().GetPosition(control);
+        return {int(place.x), int(place.y)};
+    }
+    wxPoint BetweenControls() { return At(Control::Play) + wxPoint(-120, 0); }
+
+    /// Returns when the bar is on the screen.
+    void Reveal()
+    {
+        int wiggle = 0;
+        WaitFor([&] {
+            MoveTo(Picture(), {Picture().GetSize().x / 2 + ++wiggle % 2, Picture().GetSize().y - 2});
+            return Overlay().IsShown() && IsBright(At(Control::Close));
+        });
+        TakeLines();
+    }
+    bool IsBright(wxPoint place) { return (ScreenPicture(Picture()).GetPixel(place) & 0xc0c0c0) == 0xc0c0c0; }
+    void Press(Control control) { Click(Picture(), At(control)); }
+
+    /// What was said, but for where the pointer is.
+    std::vector<std::string> TakeChanges()
+    {
+        std::vector<std::string> lines = TakeLines();
+        std::erase_if(lines, [](const std::string& line) { return line.starts_with("CURSOR"); });
+        return lines;
+    }
+};
+
+} // namespace
+
+TEST_F(OverlayTest, ComesAtTheLowerEdgeAndGoesWithThePointer)
+{
+    Reveal();
+    MoveTo(Picture(), At(Control::Play));
+    EXPECT_TRUE(Overlay().IsShown());
+    MoveTo(Picture());
+    WaitFor([&] { return !Overlay().IsShown() && !IsBright(At(Control::Close)); });
+
+    MoveTo(Picture(), {Picture().GetSize().x / 10, Picture().GetSize().y - 2});
+    EXPECT_FALSE(Overlay().IsShown()) << "the corners are for drawing";
+    Drag(Picture(), {At(Control::Play), At(Control::Play) + wxPoint(30, 0), At(Control::Play) + wxPoint(60, 0)});
+    EXPECT_TRUE(controller->GetState()->GetDisplayStore()->HasEntriesAt(0, 0)) << "hidden, it takes nothing";
+}
+
+TEST_F(OverlayTest, AReviewByItsButtonsAlone)
+{
+    Reveal();
+    Press(Control::StepForward);
+    Press(Control::StepForward);
+    Press(Control::StepBack);
+    Press(Control::Loop);
+    EXPECT_THAT(TakeChanges(), ElementsAre(StartsWith("STATE;0.000000;1"), StartsWith("STATE;0.000000;2"),
+                                           StartsWith("STATE;0.000000;1"), StartsWith("LOOP")));
+
+    Press(Control::Play);
+    EXPECT_EQ(frame->GetPlaybackSpeed(), 1);
+    Press(Control::Play); // drawing is barred now, the overlay is not
+    EXPECT_EQ(frame->GetPlaybackSpeed(), 0);
+
+    Press(Control::DrawTools);
+    Press(Control::Circle);
+    EXPECT_EQ(controller->GetState()->drawingTool, Tool_Circle);
+
+    const TimeDisplay before = controller->GetTimeDisplayMode();
+    Press(Control::Time);
+    EXPECT_NE(controller->GetTimeDisplayMode(), before);
+
+    Preferences::GetInstance()->Volume = 0.9f;
+    Press(Control::VolumeUp);
+    EXPECT_EQ(Preferences::GetInstance()->Volume, 1);
+    Preferences::GetInstance()->Volume = 0.2f;
+    Press(Control::VolumeDown);
+    EXPECT_EQ(Preferences::GetInstance()->Volume, 0);
+
+    EXPECT_FALSE(controller->GetState()->GetDisplayStore()->MovieHasEntries(0)) << "no click has drawn";
+    Press(Control::DisplayTools);
+    Press(Control::FullScreen);
+    WaitFor([&] { return Picture().GetSize() == wxGetDisplaySize(); });
+    Reveal();
+    Press(Control::DisplayTools);
+    Press(Control::FullScreen);
+    EXPECT_FALSE(controller->GetState()->view->fullScreen);
+}
+
+TEST_F(OverlayTest, ScrubbingPausesAndGoesOnAtTheOldSpeed)
+{
+    Reveal();
+    frame->SetLooping(true);
+    controller->GetOperations().Play(2);
+    TakeLines();
+    const wxPoint middle = At(Control::Timeline);
+    Drag(Picture(), {middle, middle + wxPoint(-40, -200), {0, middle.y - 200}});
+    EXPECT_THAT(TakeChanges(), ElementsAre(StartsWith("STATE;0.000000;119"), StartsWith("STATE;0.000000;10"),
+                                           StartsWith("STATE;0.000000;0"), StartsWith("STATE;2.000000;0")));
+}
+
+TEST_F(OverlayTest, LockedOutGuestsMoveNobody)
+{
+    Reveal();
+    controller->GetState()->isGuest = true;
+    communication.Say("owner", "LOCK_GUESTS;1");
+    communication.Say("owner", "LOCK_DRAWING;1");
+    for (const Control control : {Control::Play, Control::StepForward, Control::Timeline, Control::Loop,
+                                  Control::DrawTools, Control::Eraser})
+        Press(control);
+    EXPECT_THAT(TakeChanges(), IsEmpty());
+    EXPECT_EQ(controller->GetState()->drawingTool, Tool_Pencil);
+
+    Press(Control::DisplayTools);
+    Press(Control::FullScreen);
+    EXPECT_TRUE(controller->GetState()->view->fullScreen);
+}
+
+TEST_F(OverlayTest, StaysWhereItIsDraggedUntilItIsClosedOrLeavesTheWindow)
+{
+    Reveal();
+    const wxPoint home = At(Control::Close);
+    Drag(Picture(), {BetweenControls(), BetweenControls() + wxPoint(20, -150)});
+    MoveTo(Picture(), {5, 5});
+    EXPECT_EQ(At(Control::Close), home + wxPoint(20, -150));
+    WaitFor([&] { return Overlay().IsShown() && IsBright(At(Control::Close)); });
+    Press(Control::Close);
+    EXPECT_FALSE(Overlay().IsShown());
+
+    Reveal();
+    EXPECT_EQ(At(Control::Close), home);
+    Drag(Picture(), {BetweenControls(), BetweenControls() + wxPoint(0, 100)});
+    EXPECT_FALSE(Overlay().IsShown());
+    EXPECT_EQ(At(Control::Close), home);
+    EXPECT_FALSE(controller->GetState()->GetDisplayStore()->MovieHasEntries(0));
+}
+
+TEST_F(OverlayTest, TheClassicInterfaceHasItInFullScreenOnly)
+{
+    Reveal();
+    Preferences::GetInstance()->UseClassicInterface = true;
+    frame->ApplyPreferences();
+    WaitFor([&] { return !Overlay().IsShown(); });
+    frame->RunCommand(Command_FullScreen);
+    WaitFor([&] { return Picture().GetSize() == wxGetDisplaySize(); });
+    Reveal();
+}
