@@ -145,26 +145,25 @@ std::array<float, 16> GetOrthographicMatrix(const Extents& view)
 }
 
 /// The part of the window that the pictures take, measured from its upper left corner.
-static PixelRect GetPictureArea(const WindowMapping& mapping, const PictureLayout& layout, bool forTools)
+static PixelRect GetPictureArea(const WindowMapping& mapping, const PictureLayout& layout)
 {
-    if (forTools && layout.is360)
+    if (layout.is360)
         return FitIntoArea(mapping.picture, mapping.window);
     return {0, 0, mapping.window.width, mapping.window.height};
 }
 
 QVPoint<float> GetPointerFraction(float x, float y, const WindowMapping& mapping, const PictureLayout& layout)
 {
-    const PixelRect area = GetPictureArea(mapping, layout, true);
+    const PixelRect area = GetPictureArea(mapping, layout);
     return {x / std::max(area.width, 1), (area.height - y) / std::max(area.height, 1)};
 }
 
-QVPoint<float> MapWindowPoint(float x, float y, const WindowMapping& mapping, const PictureLayout& layout,
-                              bool forTools)
+QVPoint<float> MapWindowPoint(float x, float y, const WindowMapping& mapping, const PictureLayout& layout)
 {
-    const PixelRect area = GetPictureArea(mapping, layout, forTools);
+    const PixelRect area = GetPictureArea(mapping, layout);
     float width = std::max(area.width, 1);
     float height = std::max(area.height, 1);
-    const bool beside = forTools && layout.IsBesideEachOther();
+    const bool beside = layout.IsBesideEachOther();
     const bool stereoBeside = layout.stereo && layout.stereoOutput == StereoLayout_SideBySide;
     const bool stereoBelow = layout.stereo && layout.stereoOutput == StereoLayout_TopBottom;
     if (beside || stereoBeside)
@@ -178,9 +177,9 @@ QVPoint<float> MapWindowPoint(float x, float y, const WindowMapping& mapping, co
     if (beside && across > 1) {
         view = &mapping.second;
         across -= 1;
-    } else if (forTools && stereoBeside && across > 1) {
+    } else if (stereoBeside && across > 1) {
         across -= 1;
-    } else if (forTools && stereoBelow && !beside && up < 0) {
+    } else if (stereoBelow && !beside && up < 0) {
         up += 1;
     }
     return {view->left + (view->right - view->left) * across, view->bottom + (view->top - view->bottom) * up};

@@ -104,11 +104,10 @@ struct WindowMapping {
     Extents main;      ///< what the views show before the zoom
     Extents second;
 };
-/// `x` and `y` from the window's upper left corner, in pixels. `forTools` finds the picture under the
+/// `x` and `y` from the window's upper left corner, in pixels. Finds the picture under the
 /// pointer: the second item of a compare view, either half of a stereo picture, the 360-degree view inside
-/// its bands. Without it all is measured in the first picture, as the controls over the picture need it.
-QVPoint<float> MapWindowPoint(float x, float y, const WindowMapping& mapping, const PictureLayout& layout,
-                              bool forTools);
+/// its bands.
+QVPoint<float> MapWindowPoint(float x, float y, const WindowMapping& mapping, const PictureLayout& layout);
 /// The pointer as a part of the window, 0 to 1 from the lower left corner.
 QVPoint<float> GetPointerFraction(float x, float y, const WindowMapping& mapping,
                                   const PictureLayout& layout);

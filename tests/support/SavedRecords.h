@@ -69,7 +69,7 @@ private:
         Add(name, "playing", item.lastDisplayedFrame, item.playbackRate, item.inHandle, item.outHandle);
         if (item.outFrame > 0)
             Add(name, "range", item.inFrame, item.outFrame, item.playOnlyRange);
-        Add(name, "view", item.enableFlip, item.enableFlop, zoom.scale, zoom.centerX, zoom.centerY,
+        Add(name, "view", item.enableFlip, item.enableFlop, zoom.scale, zoom.centreX, zoom.centreY,
             ratio.sourceWidth, ratio.sourceHeight, ratio.targetWidth, ratio.targetHeight);
         if (mask.IsEnabled())
             Add(name, "mask", mask.GetWidth(), mask.GetHeight(), mask.GetAlpha());

@@ -161,7 +161,7 @@ PointerEvent MovieInput::MakeEvent(const wxMouseEvent& event) const
 {
     const TabletInterface& tablet = window.GetTablet();
     const int dragging = event.Dragging() ? ToolModifier_Dragging : 0;
-    return {window.WindowToMovieForTools(event.GetPosition()), tablet.HasPacket() ? tablet.GetPressure() : 1,
+    return {window.WindowToMovie(event.GetPosition()), tablet.HasPacket() ? tablet.GetPressure() : 1,
             GetModifiers(event) | dragging};
 }
 
@@ -253,7 +253,7 @@ void MovieInput::OnDoubleClick(wxMouseEvent& event)
         return;
     const bool mayEdit = IsReady() && !IsBarred(event.ShiftDown()) && !picked;
     const NoteHit hit =
-        mayEdit ? FindNoteUnderPointer(*controller, window.WindowToMovieForTools(event.GetPosition()))
+        mayEdit ? FindNoteUnderPointer(*controller, window.WindowToMovie(event.GetPosition()))
                 : NoteHit();
     if (hit.part != NotePart::TitleBar) {
         OnLeftDown(event);

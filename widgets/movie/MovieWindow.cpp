@@ -496,7 +496,7 @@ void MovieWindow::SetVideoOutput(VideoOutput* output)
 
 // -- From the window to the picture
 
-QVPoint<float> MovieWindow::MapPosition(const wxPoint& position, bool forTools) const
+QVPoint<float> MovieWindow::WindowToMovie(const wxPoint& position) const
 {
     if (!sessionState)
         return {};
@@ -507,17 +507,7 @@ QVPoint<float> MovieWindow::MapPosition(const wxPoint& position, bool forTools) 
     const float scale = GetContentScaleFactor();
     const float x = position.x * scale;
     const float y = position.y * scale;
-    if (forTools && layout.IsBesideEachOther())
+    if (layout.IsBesideEachOther())
         sessionState->view->pointer = GetPointerFraction(x, y, mapping, layout);
-    return MapWindowPoint(x, y, mapping, layout, forTools);
-}
-
-QVPoint<float> MovieWindow::WindowToMovie(const wxPoint& position) const
-{
-    return MapPosition(position, false);
-}
-
-QVPoint<float> MovieWindow::WindowToMovieForTools(const wxPoint& position) const
-{
-    return MapPosition(position, true);
+    return MapWindowPoint(x, y, mapping, layout);
 }

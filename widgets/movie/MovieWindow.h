@@ -88,8 +88,7 @@ public:
 
     // -- From the window to the picture. Positions are those of mouse events.
 
-    QVPoint<float> WindowToMovie(const wxPoint& position) const; ///< for the controls over the picture
-    QVPoint<float> WindowToMovieForTools(const wxPoint& position) const; ///< in the picture under the pointer
+    QVPoint<float> WindowToMovie(const wxPoint& position) const; ///< in the picture under the pointer
     /// Where the brush is shown.
     void SetPointerPosition(QVPoint<float> position) { pointerPosition.Set(position); }
 
@@ -116,7 +115,6 @@ private:
     void OnMove(wxMoveEvent& event);
     void UpdatePlace();
     void TellGlMissing();
-    QVPoint<float> MapPosition(const wxPoint& position, bool forTools) const;
 
     bool PaintOrBusy(); ///< true when a lock was busy and nothing was painted
     std::optional<RenderScene> TakeScene(int frame, bool wait) const;

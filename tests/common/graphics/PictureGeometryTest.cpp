@@ -81,7 +81,7 @@ TEST(PictureGeometry, PaintingAndPointingMeet)
 
         const WindowMapping mapping{test.window, test.picture, fitted, fitted};
         const QVPoint<float> found =
-            MapWindowPoint(test.window_place.x, test.window_place.y, mapping, test.layout, true);
+            MapWindowPoint(test.window_place.x, test.window_place.y, mapping, test.layout);
         const QVPoint<float> zoomed = test.zoom.ViewToMovie(found.x, found.y);
         EXPECT_NEAR(zoomed.x, place.x, 1e-4);
         EXPECT_NEAR(zoomed.y, place.y, 1e-4);
@@ -91,10 +91,10 @@ TEST(PictureGeometry, PaintingAndPointingMeet)
 TEST(PictureGeometry, ThePointerIsFoundInThe360View)
 {
     const WindowMapping mapping{{1000, 1000}, {2000, 1000}, {}, {}};
-    const QVPoint<float> corner = MapWindowPoint(0, 250, mapping, sphere, true);
+    const QVPoint<float> corner = MapWindowPoint(0, 250, mapping, sphere);
     EXPECT_FLOAT_EQ(corner.x, 0);
     EXPECT_FLOAT_EQ(corner.y, 1);
-    EXPECT_LT(MapWindowPoint(-10, 250, mapping, sphere, true).x, 0); // left of the picture: no limit
+    EXPECT_LT(MapWindowPoint(-10, 250, mapping, sphere).x, 0); // left of the picture: no limit
 }
 
 TEST(PictureGeometry, AreasOfThePasses)

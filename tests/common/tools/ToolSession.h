@@ -109,7 +109,7 @@ protected:
         const WindowMapping mapping{look.window, media[0], view.mainExtents, view.secondExtents};
         if (layout.IsBesideEachOther())
             state.view->pointer = GetPointerFraction(pixel.x, pixel.y, mapping, layout);
-        return {MapWindowPoint(pixel.x, pixel.y, mapping, layout, true), pressure, modifiers};
+        return {MapWindowPoint(pixel.x, pixel.y, mapping, layout), pressure, modifiers};
     }
     PointerEvent On(QVPoint<float> place, int modifiers = 0, float pressure = 1)
     {

@@ -193,7 +193,7 @@ TEST_F(MovieWindowTest, APlaceOfThePictureIsWhereItsPixelIs)
             int found = 0;
             for (int y = 3; y < 480; y += 7) {
                 for (int x = 3; x < 480; x += 7) {
-                    const QVPoint<float> view = window->WindowToMovieForTools({x, y});
+                    const QVPoint<float> view = window->WindowToMovie({x, y});
                     QVPoint<float> place =
                         test.zoom.GetShown(test.flip, test.flop).ViewToMovie(view.x, view.y);
                     place = {test.flip ? 1 - place.x : place.x, test.flop ? 1 - place.y : place.y};
@@ -283,7 +283,7 @@ TEST_F(MovieWindowTest, ComparedPictures)
     Show(200, 100);
     Open(second);
     EXPECT_TRUE(WaitFor([&] { return Pixel(50, 50) == red && Pixel(150, 50) == blue; }));
-    EXPECT_NEAR(window->WindowToMovieForTools({150, 50}).x, 0.5f, 0.01);
+    EXPECT_NEAR(window->WindowToMovie({150, 50}).x, 0.5f, 0.01);
 
     StoredItem(state->playList, 0).colourSettings.offsetGreen = 1;
     StoredItem(state->playList, 1).colourSettings.offsetRed = 1;
