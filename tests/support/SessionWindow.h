@@ -49,6 +49,7 @@ protected:
     SessionWindow()
     {
         *Preferences::GetInstance().operator->() = ApplicationPreferences();
+        Preferences::GetInstance()->UseClassicInterface = true; // with the transport bar
         application.busyBoxWaits = false;
         SessionServices services{sender, probe, temporaryDownloads};
         services.createWindow = CreateSessionFrame;
