@@ -14,7 +14,8 @@
 #include <vector>
 
 /// What a session file has to keep of a session, as lines that can be compared. It is made from the records
-/// alone, so a field that the writer forgets shows as a difference. Items are named, since they get new numbers.
+/// alone, so a field that the writer forgets shows as a difference. Items are named, since they get new
+/// numbers.
 class SavedRecords
 {
 public:
@@ -90,7 +91,9 @@ private:
 
     void AddDrawing(const std::string& name, const IDisplayEntry& entry)
     {
-        const auto box = [](const QVBox2<float>& b) { return FormatText("%g %g %g %g", b.x1, b.y1, b.x2, b.y2); };
+        const auto box = [](const QVBox2<float>& b) {
+            return FormatText("%g %g %g %g", b.x1, b.y1, b.x2, b.y2);
+        };
         Add(name, typeid(entry).name(), entry.linkId, entry.camera.pitch, entry.camera.yaw, entry.camera.fov);
         if (const auto* arrow = EntryAs<ArrowDisplayEntry>(&entry))
             Add(name, box(arrow->box), arrow->colour, arrow->flags);

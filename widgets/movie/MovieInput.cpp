@@ -253,8 +253,7 @@ void MovieInput::OnDoubleClick(wxMouseEvent& event)
         return;
     const bool mayEdit = IsReady() && !IsBarred(event.ShiftDown()) && !picked;
     const NoteHit hit =
-        mayEdit ? FindNoteUnderPointer(*controller, window.WindowToMovie(event.GetPosition()))
-                : NoteHit();
+        mayEdit ? FindNoteUnderPointer(*controller, window.WindowToMovie(event.GetPosition())) : NoteHit();
     if (hit.part != NotePart::TitleBar) {
         OnLeftDown(event);
         return;

@@ -16,8 +16,8 @@ class IMovieWindowOwner;
 class MovieWindowDisplay;
 class SessionController;
 
-/// What mouse, pen and keys do over the picture. The overlay is asked first; the rest goes to the tool that the user has chosen, or to another
-/// one for a moment, such as the zoom while shift is held. GUI thread.
+/// What mouse, pen and keys do over the picture. The overlay is asked first; the rest goes to the tool that
+/// the user has chosen, or to another one for a moment, such as the zoom while shift is held. GUI thread.
 class MovieInput : public wxEvtHandler
 {
 public:

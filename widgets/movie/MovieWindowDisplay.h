@@ -31,7 +31,7 @@ public:
     // -- The controls over the picture
 
     void CreateOverlay(std::unique_ptr<MovieWindowOverlay> made); ///< once
-    MovieWindowOverlay* GetOverlay() const { return overlay; } ///< null until then
+    MovieWindowOverlay* GetOverlay() const { return overlay; }    ///< null until then
 
     // -- Drawing
 

@@ -285,9 +285,10 @@ void MovieWindowOverlay::ReadSession()
 void MovieWindowOverlay::ReadMedia(OverlayLook& look, const RenderPass& pass, const MediaHolder& media)
 {
     SessionState& state = *controller->GetState();
-    if (const PlaylistLockHandle lock = IsGuiThread() ? state.playList.GetLock() : state.playList.TryGetLock())
-        timeText = controller->FormatTimeDisplay(look.timeDisplay, state.currentMovieIndex,
-                                                 pass.scene.frame, true);
+    if (const PlaylistLockHandle lock =
+            IsGuiThread() ? state.playList.GetLock() : state.playList.TryGetLock())
+        timeText =
+            controller->FormatTimeDisplay(look.timeDisplay, state.currentMovieIndex, pass.scene.frame, true);
     look.timeText = AddSpeed(timeText, media.GetPlaybackSpeed());
     look.playing = media.GetPlaybackSpeed() != 0;
     look.frame = pass.scene.frame;
@@ -300,7 +301,8 @@ void MovieWindowOverlay::ReadMedia(OverlayLook& look, const RenderPass& pass, co
 
 static auto GetStereoSettings(const PictureLayout& layout)
 {
-    return std::tie(layout.stereo, layout.stereoEyes, layout.stereoInput, layout.stereoOutput, layout.stereoAspect);
+    return std::tie(layout.stereo, layout.stereoEyes, layout.stereoInput, layout.stereoOutput,
+                    layout.stereoAspect);
 }
 
 /// Follows the window and the picture, and gives a copy to paint.
@@ -369,8 +371,9 @@ void MovieWindowOverlay::Draw(const RenderPass& pass, const MediaHolder& media)
 void MovieWindowOverlay::DrawFps(const RenderPass& pass, const MediaHolder& media)
 {
     const Extents& view = pass.fitted;
-    const QVPoint<float> place{std::round((0.01f - view.left) / (view.right - view.left) * float(pass.area.width)),
-                               std::round((0.95f - view.bottom) / (view.top - view.bottom) * float(pass.area.height))};
+    const QVPoint<float> place{
+        std::round((0.01f - view.left) / (view.right - view.left) * float(pass.area.width)),
+        std::round((0.95f - view.bottom) / (view.top - view.bottom) * float(pass.area.height))};
     ProjectPoints(pass.area, place, painter->GetScale());
     painter->DrawFps({0, 0}, GetShownFrameRate(media.GetPlaybackSpeed(), pass.scene.items[0].framesPerSecond,
                                                media.GetMedia(0)->GetPlaybackFrameRate()));

@@ -17,9 +17,9 @@ class SessionController;
 /// The heads-up overlay: the bar of controls over the picture. It is there in full screen, and in a window
 /// unless the user prefers the classic interface.
 ///
-/// It is hidden until the pointer comes to the window's lower edge, and goes when the pointer leaves it. A press
-/// between its controls pins it; it can then be dragged, and stays until it is closed or dragged out of the
-/// window.
+/// It is hidden until the pointer comes to the window's lower edge, and goes when the pointer leaves it. A
+/// press between its controls pins it; it can then be dragged, and stays until it is closed or dragged out of
+/// the window.
 ///
 /// Draw runs on whichever thread paints; everything else belongs to the GUI thread. Pointer positions are
 /// pixels from the window's upper left corner.

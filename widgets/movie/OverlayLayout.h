@@ -1,6 +1,6 @@
-// Where the controls of the heads-up overlay lie. The overlay is a sheet of `width` by 240 points, of which the
-// bar takes a strip and the pop-ups the room above it. Places count from its lower left corner; a point is one
-// pixel, or two on a screen of double scale. The sizes are those of the pictures in Images/controls.
+// Where the controls of the heads-up overlay lie. The overlay is a sheet of `width` by 240 points, of which
+// the bar takes a strip and the pop-ups the room above it. Places count from its lower left corner; a point
+// is one pixel, or two on a screen of double scale. The sizes are those of the pictures in Images/controls.
 #pragma once
 
 #include "common/annotations/Geometry.h"

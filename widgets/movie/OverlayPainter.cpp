@@ -46,7 +46,7 @@ const char* GetToolImage(Control item, bool fullScreen)
     case Control::ColourGrading: return "tools-view-rgb-inactive";
     case Control::FullScreen:    return fullScreen ? "tools-view-resize-inactive" : "tools-view-gofullscreen-inactive";
     default:                     return "tools-draw-inactive";
-    // clang-format on
+        // clang-format on
     }
 }
 
@@ -60,7 +60,7 @@ Control GetItemOf(DrawingTool tool)
     case Tool_Circle: return Control::Circle;
     case Tool_Text:   return Control::Text;
     default:          return Control::Pencil;
-    // clang-format on
+        // clang-format on
     }
 }
 
@@ -90,8 +90,8 @@ public:
             end = std::find(begin, isSet.end(), false);
             if (begin == end)
                 break;
-            const std::array<float, 8> corners =
-                GetCorners({timeline.left + float(begin - isSet.begin()), bottom, float(end - begin), height});
+            const std::array<float, 8> corners = GetCorners(
+                {timeline.left + float(begin - isSet.begin()), bottom, float(end - begin), height});
             vertices.insert(vertices.end(), corners.begin(), corners.end());
         }
         DrawQuads(vertices, colour);
@@ -100,7 +100,8 @@ public:
 private:
     size_t GetPoint(int frame) const
     {
-        return std::min(size_t(look.layout.GetPlaceOf(frame, look.frameCount) - timeline.left), isSet.size() - 1);
+        return std::min(size_t(look.layout.GetPlaceOf(frame, look.frameCount) - timeline.left),
+                        isSet.size() - 1);
     }
 
     const OverlayLook& look;
@@ -199,7 +200,8 @@ void OverlayPainter::DrawImage(std::string_view name, const OverlayRect& rect, C
     const float right = float(image.size.width) / float(image.textureSize.width);
     const float bottom = float(image.size.height) / float(image.textureSize.height);
     const std::array<float, 8> coordinates = {0, bottom, 0, 0, right, 0, right, bottom};
-    DrawTexturedQuads(GetCorners(rect), coordinates, image.texture, colour, DrawFlag_Blend | DrawFlag_Nearest);
+    DrawTexturedQuads(GetCorners(rect), coordinates, image.texture, colour,
+                      DrawFlag_Blend | DrawFlag_Nearest);
 }
 
 void OverlayPainter::DrawBar(const OverlayLayout& layout)
@@ -214,7 +216,8 @@ void OverlayPainter::DrawBar(const OverlayLayout& layout)
 void OverlayPainter::DrawTexts(const OverlayLook& look)
 {
     titleText.Set(look.title, *font, scale);
-    titleText.Draw({std::floor((look.layout.width - titleText.GetWidth()) / 2), OverlayLayout::titleBaseLine});
+    titleText.Draw(
+        {std::floor((look.layout.width - titleText.GetWidth()) / 2), OverlayLayout::titleBaseLine});
     const OverlayRect time = look.layout.GetRect(Control::Time);
     timeText.Set(look.timeText, *font, scale);
     timeText.Draw({time.left, time.bottom});

@@ -10,8 +10,8 @@
 #include <string>
 #include <string_view>
 
-/// Paints the heads-up overlay, in a projection of its points (OverlayLayout.h). The GL context is current for
-/// every call, the destructor included.
+/// Paints the heads-up overlay, in a projection of its points (OverlayLayout.h). The GL context is current
+/// for every call, the destructor included.
 class OverlayPainter
 {
 public:

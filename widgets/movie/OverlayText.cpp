@@ -21,7 +21,8 @@ OverlayText::~OverlayText()
 }
 
 /// Rows count from the top.
-static void PutGlyph(const FreeType::Glyph& glyph, int x, int y, std::vector<unsigned char>& pixels, PixelSize size)
+static void PutGlyph(const FreeType::Glyph& glyph, int x, int y, std::vector<unsigned char>& pixels,
+                     PixelSize size)
 {
     for (int row = std::max(-y, 0); row < std::min(glyph.rows, size.height - y); ++row) {
         for (int column = std::max(-x, 0); column < std::min(glyph.width, size.width - x); ++column) {
@@ -55,7 +56,8 @@ void OverlayText::Set(const std::string& newText, FreeType::Font& font, int newS
     glBindTexture(GL_TEXTURE_2D, texture);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
     glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
-    glTexImage2D(GL_TEXTURE_2D, 0, GL_ALPHA, size.width, size.height, 0, GL_ALPHA, GL_UNSIGNED_BYTE, pixels.data());
+    glTexImage2D(GL_TEXTURE_2D, 0, GL_ALPHA, size.width, size.height, 0, GL_ALPHA, GL_UNSIGNED_BYTE,
+                 pixels.data());
 }
 
 void OverlayText::Draw(QVPoint<float> start) const

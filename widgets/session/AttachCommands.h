@@ -13,4 +13,4 @@ void AttachDrawingCommands(SessionFrame& frame);     ///< the drawing tools, und
 void AttachScriptCommands(SessionFrame& frame);      ///< the user's scripts in the menus
 void AttachHelpCommands(SessionFrame& frame);        ///< the manual, updates, and about the program
 void AttachAnnotationCommands(SessionFrame& frame);  ///< saving, clearing and exporting what was drawn
-void AttachOverlayCommands(SessionFrame& frame); ///< makes the controls over the picture
+void AttachOverlayCommands(SessionFrame& frame);     ///< makes the controls over the picture

@@ -99,8 +99,8 @@ static void MeasurePaint()
     painter.Release();
 }
 
-/// The widest overlay with a pop-up, over a long image sequence with many drawings, and a new time each frame.
-/// The target has few pixels, so that the program's own work is what is left.
+/// The widest overlay with a pop-up, over a long image sequence with many drawings, and a new time each
+/// frame. The target has few pixels, so that the program's own work is what is left.
 static void MeasureOverlay()
 {
     OverlayLook look;

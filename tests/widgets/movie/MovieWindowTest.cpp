@@ -1,3 +1,4 @@
+#include "widgets/media/MediaFreeImageFrame.h"
 #include "widgets/movie/MovieWindowDisplay.h"
 
 #include "common/annotations/LineDisplayEntry.h"

@@ -27,9 +27,11 @@ TEST(OverlayLayout, TheTimelineKeepsWithinTheMedia)
     const struct {
         float x;
         int frameCount, frame;
-    } cases[] = {{50, 101, 0}, {300, 101, 50}, {550, 101, 100}, {-90, 101, 0}, {9000, 101, 100}, {300, 1, 0}, {300, 0, 0}};
+    } cases[] = {{50, 101, 0},     {300, 101, 50}, {550, 101, 100}, {-90, 101, 0},
+                 {9000, 101, 100}, {300, 1, 0},    {300, 0, 0}};
     for (const auto& each : cases)
-        EXPECT_EQ(layout.GetFrameAt(each.x, each.frameCount), each.frame) << each.x << " of " << each.frameCount;
+        EXPECT_EQ(layout.GetFrameAt(each.x, each.frameCount), each.frame)
+            << each.x << " of " << each.frameCount;
     EXPECT_EQ(layout.GetPlaceOf(0, 1), 50);
     EXPECT_EQ(layout.GetPlaceOf(500, 101), 550);
 }

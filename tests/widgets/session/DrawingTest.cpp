@@ -69,7 +69,6 @@ TEST_F(DrawingTest, ALineIsWhereThePointerWas)
          {std::pair(false, ZoomState()), std::pair(true, ZoomState{0.5f, 0.3f, 0.6f})}) {
         controller->GetOperations().SetMovieZoom(0, zoom);
         controller->GetOperations().SetMovieMirrored(0, flip, false);
-        RunFor(100);
         TakeLines();
         Drag({from, {from.x + 20, from.y}, to});
         const std::vector<std::string> lines = TakeLines();

@@ -64,7 +64,8 @@ TEST_F(OverlayTest, ComesAtTheLowerEdgeAndGoesWithThePointer)
 
     MoveTo(Picture(), {Picture().GetSize().x / 10, Picture().GetSize().y - 2});
     EXPECT_FALSE(Overlay().IsShown()) << "the corners are for drawing";
-    Drag(Picture(), {At(Control::Play), At(Control::Play) + wxPoint(30, 0), At(Control::Play) + wxPoint(60, 0)});
+    Drag(Picture(),
+         {At(Control::Play), At(Control::Play) + wxPoint(30, 0), At(Control::Play) + wxPoint(60, 0)});
     EXPECT_TRUE(controller->GetState()->GetDisplayStore()->HasEntriesAt(0, 0)) << "hidden, it takes nothing";
 }
 

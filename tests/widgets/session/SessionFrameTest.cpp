@@ -252,12 +252,13 @@ TEST_F(SessionWindow, InFullScreenThePlaylistIsBesideThePicture)
     AddFilm(0, Demo("test_video_1.mov"));
     AddFilm(1, Demo("test_video_2.mov"));
     frame->RunCommand(Command_FullScreen);
+    WaitFor([&] { return frame->GetMovieWindow().GetSize() == wxGetDisplaySize(); });
     Type('L', wxMOD_CONTROL | wxMOD_SHIFT);
     const auto isShown = [&] {
         const wxWindow* const title = FindWindowByLabel(L"Playlist");
         return title && title->IsShownOnScreen();
     };
-    ASSERT_TRUE(isShown());
+    WaitFor([&] { return isShown() && frame->GetMovieWindow().GetSize().x < wxGetDisplaySize().x; });
     wxWindow* list = nullptr;
     for (wxWindow* const part : FindWindowByLabel(L"Playlist")->GetParent()->GetChildren())
         list = dynamic_cast<wxVListBox*>(part) ? part : list;
