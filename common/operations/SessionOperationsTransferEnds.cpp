@@ -1,5 +1,6 @@
 // What follows when media has come from a server or is there for the others.
 #include "common/foundations/Encodings.h"
+#include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/ISessionPrompts.h"
@@ -17,6 +18,7 @@
 #include "common/transfer/SafeStreamAccount.h"
 
 #include <algorithm>
+#include <cstdio>
 
 static std::vector<MovieListEntry> CopyItemsOfStream(const OrderedMovieList& playList,
                                                      const std::shared_ptr<IDataStream>& stream)
@@ -116,6 +118,14 @@ void SessionOperations::FinishNewDownload(const MovieListEntry& item)
         View().Prompts().ShowAddMediaFeedback(result.alreadyPresentFiles, result.notAddedFiles);
 }
 
+/// Enciphered media has another fingerprint, but keeps its size: a shorter file is one whose upload is still
+/// going on or was broken off. A tracker's file may differ in every way.
+static bool MayDifferUnasked(const MovieListEntry& item, const std::string& path)
+{
+    const int64_t announced = item.remoteInfo.fileSize;
+    return item.encryptedTransfer && (item.transferAccount->hostsMedia || GetFileSize(path) >= announced);
+}
+
 void SessionOperations::FinishDownload(MovieListEntry item, const std::shared_ptr<IDataStream>& stream)
 {
     const MovieIndex movie = item.movieIndex;
@@ -125,6 +135,7 @@ void SessionOperations::FinishDownload(MovieListEntry item, const std::shared_pt
     MediaInfo info;
     item.mediaKind = MediaKind_Unknown;
     if (!item.GetMediaInfo(controller.GetServices().probe, path, info)) {
+        std::remove(path.c_str()); // an error page, perhaps: it must not lie there under the film's name
         UnlocateMovie(movie);
         stream->SetErrorText("This is not a valid file and could not be added to the playlist");
         stream->SetStatus(item.transferFileIndex, DataStreamStatus::Error);
@@ -138,7 +149,7 @@ void SessionOperations::FinishDownload(MovieListEntry item, const std::shared_pt
         item.fullHash = stream->GetReceivedSha1();
         if (RemoveIfDuplicate(item))
             return;
-    } else if (!item.encryptedTransfer && !View().Prompts().ConfirmDifferentContent(item, path, true)) {
+    } else if (!MayDifferUnasked(item, path) && !View().Prompts().ConfirmDifferentContent(item, path, true)) {
         return;
     }
     if (isExpected && !item.fullHash.empty())

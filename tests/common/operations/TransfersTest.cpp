@@ -134,10 +134,23 @@ TEST_F(TransferTest, OtherContentIsAskedAboutOnce)
     EXPECT_NE(Item(1).fullPathFileName, "");
 }
 
+TEST_F(TransferTest, HalfAnEncipheredUploadIsNotTakenUnasked)
+{
+    RemoteMovieInfo announced;
+    announced.fileSize = static_cast<int64_t>(film.size()) + 1;
+    Item(0).remoteInfo = announced;
+    Item(0).transferAccount->skipContentCheck = true;
+    Download(0);
+    Receive(film);
+    EXPECT_TRUE(view.Was("ConfirmDifferentContent"));
+    EXPECT_EQ(Item(0).fullPathFileName, "");
+}
+
 TEST_F(TransferTest, WhatCannotBePlayedIsAnError)
 {
     Download(0);
     Receive("an error page");
+    EXPECT_FALSE(FileExists(home / "downloads/a.mov"));
     EXPECT_EQ(Item(0).fullPathFileName, "");
     EXPECT_EQ(streams.back()->files[0].status, DataStreamStatus::Error);
     EXPECT_THAT(streams.back()->errorText, StartsWith("This is not a valid file"));
