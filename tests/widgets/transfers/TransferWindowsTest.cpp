@@ -52,15 +52,6 @@ template <class Control> Control& Find(wxWindow& window, int id)
     return dynamic_cast<Control&>(*window.FindWindow(id));
 }
 
-template <class Control> void Collect(wxWindow& window, std::vector<Control*>& found)
-{
-    for (wxWindow* child : window.GetChildren())
-        if (auto* control = dynamic_cast<Control*>(child))
-            found.push_back(control);
-        else
-            Collect(*child, found);
-}
-
 /// Presses the button once the caller has returned to the event loop.
 void PressLater(wxButton& button)
 {
@@ -75,8 +66,8 @@ void Press(wxButton& button)
     button.ProcessWindowEvent(event);
 }
 
-/// Goes through modal dialogs in turn: each step waits for the one that shows its text, acts, and presses a
-/// button there.
+/// Goes through modal dialogs that open each other and come back: each step waits for the one that shows its
+/// text, acts, and presses a button there.
 class Steps : public wxTimer
 {
 public:
@@ -111,6 +102,7 @@ private:
         sinceStep.Start();
     }
 
+    const DialogsEndByThemselves answeredHere;
     std::deque<Step> steps;
     Stopwatch sinceStep;
 };
@@ -226,7 +218,7 @@ TEST_F(TransferWindows, TheManagerActsOnTheTransfersThatItsRowsShow)
     EXPECT_TRUE(WaitFor([&] { return !FindButton(manager, "Cancel").IsEnabled(); }));
 
     manager.Hide();
-    Steps steps = {{"Transfer Manager", "Close"}};
+    const AnswerDialog question("Transfer Manager", "Close");
     ShowTransferManager(nullptr, controller);
     EXPECT_EQ(state.downloads.size(), 2u);
 }
@@ -338,7 +330,7 @@ TEST_F(Browser, DeletingMayAskForALogInWhileTheWindowLives)
     };
     for (const char* answer : {"No", "Yes"}) {
         EXPECT_EQ(Listed().size(), 2u);
-        Steps steps = {{"Delete files.", answer}};
+        const AnswerDialog question("Delete files.", answer);
         Press(Button(remove));
     }
     EXPECT_THAT(Listed(), ElementsAre("two"));
@@ -447,27 +439,20 @@ TEST_F(TransferWindows, WatermarksAreSetOnceTheTermsAreAccepted)
         EXPECT_EQ(bool(preferences->WatermarkLicenseSeen), answer == wxID_OK);
     }
     SafeStream& window = *SafeStream::instance.Get();
-    std::vector<wxChoice*> choices;
-    std::vector<wxTextCtrl*> fields;
-    Collect(window, choices);
-    Collect(window, fields);
-    const auto choose = [&](int preset) {
-        choices.at(0)->SetSelection(preset);
-        wxCommandEvent event(wxEVT_CHOICE, choices[0]->GetId());
-        choices[0]->ProcessWindowEvent(event);
-    };
-    EXPECT_FALSE(fields.at(0)->IsEnabled());
-    choose(1);
-    fields[0]->SetValue(L"Studio");
+    wxTextCtrl& customText = Find<wxTextCtrl>(Find(window, "Settings"));
+    wxTextCtrl& customTemplate = Find<wxTextCtrl>(Find(window, "Custom"));
+    EXPECT_FALSE(customText.IsEnabled());
+    ChooseItem(Find<wxChoice>(window), "Preset 2");
+    customText.SetValue(L"Studio");
     EXPECT_EQ(std::string(preferences->WatermarkCompanyName), "Studio");
     EXPECT_FALSE(FindButton(window, "Reset").IsShown());
     Look(window, "safestream");
 
-    choose(3);
-    fields.at(1)->SetValue(L"mine");
+    ChooseItem(Find<wxChoice>(window), "Custom");
+    customTemplate.SetValue(L"mine");
     for (const char* answer : {"Cancel", "OK"}) {
         EXPECT_EQ(std::string(preferences->WatermarkCustomConfig), "mine");
-        Steps steps = {{"Reset Template", answer}};
+        const AnswerDialog question("Reset Template", answer);
         Press(FindButton(window, "Reset"));
     }
     EXPECT_THAT(std::string(preferences->WatermarkCustomConfig), HasSubstr("CUSTOMTEXT"));
