@@ -173,7 +173,7 @@ picture(aws.png 32x32 bucket ink)
 # In place of pictures that are not there
 picture(MissingFrame.png 1920x1080 missing-frame ink)
 picture(Cell.png 256x144 film-frame on-dark SCALED)
-picture(MissingFtrackThumbnailWhite.png 384x216 picture-frame on-white)
+picture(MissingFtrackThumbnailWhite.png 384x216 picture-frame no-ground)
 picture(nim_missing_icon.png 320x180 picture-frame on-dark SCALED)
 picture(sgr_win_default_Version_thumb.png 384x216 film-frame on-grey)
 picture(sgr_win_default_Project_thumb.png 384x216 clapperboard on-grey)

@@ -8,6 +8,7 @@
 #include "common/ftrack/FtrackReply.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/MediaLocator.h"
+#include "common/operations/Rights.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
@@ -146,6 +147,8 @@ bool FtrackSessionMedia::AddHosted(const Waiting& waiting)
 
 bool FtrackSessionMedia::AddItem(const Waiting& waiting, const std::string& path, AddMovieOptions options)
 {
+    if (!MayChangePlaylist(*controller.GetState())) // the right may have gone since the user asked
+        return false;
     options.keepWhenMissing = true;
     options.ftrackAssetVersionId = waiting.version.id;
     const OrderedMovieList& playList = controller.GetState()->playList;
@@ -171,7 +174,7 @@ void FtrackSessionMedia::ResolveFtrackComponent(const Waiting& waiting)
     });
 }
 
-/// Without a file the item is there all the same: the user can locate it, and the renewal asks the server.
+/// Without a file the item is there all the same: the user can locate it.
 void FtrackSessionMedia::TakeResolvedFile(const Waiting& waiting, const std::string& path)
 {
     const FtrackVersion& version = waiting.version;

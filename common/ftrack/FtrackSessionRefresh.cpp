@@ -33,7 +33,9 @@ bool LacksComponent(const MovieListEntry& item)
 bool IsDue(const MovieListEntry& item)
 {
     const bool isTransferring = item.transferStream && !item.transferStream->IsFinished();
-    if (!item.addedLocally || isTransferring || item.ftrackResourceId.empty() || !HasRenewableAddress(item))
+    // A path names a file of the studio, for which the server has no address.
+    const bool isOnServer = !item.ftrackResourceId.empty() && !item.ftrackResourceId.starts_with('/');
+    if (!item.addedLocally || isTransferring || !isOnServer || !HasRenewableAddress(item))
         return false;
     return LacksComponent(item) ||
            std::time(nullptr) - static_cast<int64_t>(item.urlTime) > addressLifetimeSeconds;

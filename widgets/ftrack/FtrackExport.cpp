@@ -43,8 +43,8 @@ PublishNoteGrid::Row MakeRow(FtrackClient& client, const FtrackExportNote& note)
 } // namespace
 
 FtrackExport::FtrackExport(wxWindow* parent, SessionController& controller, Events events)
-    : QuorvaneDialog(parent, 10394, "Ftrack Export", Leave::Freely, wxRESIZE_BORDER), controller(controller),
-      events(std::move(events))
+    : QuorvaneDialog(parent, 10394, "Ftrack Export", Leave::ByCloseBox, wxRESIZE_BORDER),
+      controller(controller), events(std::move(events))
 {
     publisher.onNoteCreated = this->events.noteCreated;
     loginPanel = new FtrackLoginPanel(this, client, "URL:");

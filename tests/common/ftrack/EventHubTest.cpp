@@ -132,7 +132,7 @@ TEST_P(EventHubAtTheEnd, DoesNotHoldUpTheProgram)
     server.Ask(std::string("fault hold ") + GetParam());
     resolver->AddRequest(component, [](const std::string&) {});
     ASSERT_TRUE(Until([&] { return Ask("open") == 1 || Ask("heard").GetArray().size() == 2; }));
-    EXPECT_TRUE(JobQueue::StopAll(20s));
+    EXPECT_TRUE(JobQueue::StopAll(10s));
 }
 
 INSTANTIATE_TEST_SUITE_P(While, EventHubAtTheEnd, testing::Values("api_user", "/websocket/", "nothing"));

@@ -25,6 +25,7 @@ protected:
     {
         preferences->DefaultDownloadFolder = home / "downloads";
         session.controller->FinaliseSessionSetup("offline@rooms");
+        session.controller->GetState()->sessionActive = true;
         media.onNotAdded = [this](const std::string& name) { notAdded.push_back(name); };
     }
     void Finish()
@@ -102,6 +103,17 @@ TEST_F(FtrackAdding, AFailureIsToldAndCanBeTriedAgain)
     EXPECT_TRUE(hasFailed);
 }
 
+TEST_F(FtrackAdding, AGuestWhoIsLockedOutMeanwhileAddsNothing)
+{
+    media.AddVersionToSession(GetDailies().at(0));
+    session.controller->GetState()->isOffline = false;
+    session.controller->GetState()->isGuest = true;
+    session.controller->GetState()->guestsLocked = true;
+    Finish();
+    EXPECT_EQ(playList.GetPlayListSize(), 0);
+    EXPECT_EQ(notAdded.size(), 1u);
+}
+
 TEST_F(FtrackAdding, AnAddressWithTheKeyServesOnlyTheOwnDownload)
 {
     server.Ask("set redirect false");
@@ -137,6 +149,7 @@ TEST_F(FtrackAdding, FilesOfTheStudioAreTakenWhereTheyLie)
     Finish();
     EXPECT_THAT(Names(), ElementsAre("local.mov", "sh020\\anim v2", "light v3", "sh040\\comp v4"));
     EXPECT_EQ(Item(3).fullPathFileName, "");
+    EXPECT_EQ(Refresh(), 0);
 }
 
 TEST_F(FtrackAdding, AddressesAreRenewedAfterFiveMinutes)

@@ -1,6 +1,7 @@
 #include "common/trackers/TrackerRequests.h"
 
 #include "common/foundations/GuiQueue.h"
+#include "common/preferences/Preferences.h"
 #include "common/trackers/PublishRun.h"
 #include "tests/peers/Peer.h"
 #include "tests/support/TestHome.h"
@@ -76,6 +77,16 @@ TEST_F(Requests, StrangersAndLocalFilesAreNotReached)
     EXPECT_FALSE(Await(MakeTrackerRequest("file://" + home / "secret")).transferred);
     const Peer stranger({"echo-server"});
     EXPECT_FALSE(Await(MakeTrackerRequest(stranger["url"])).transferred);
+}
+
+TEST_F(Requests, TheProxyIsUsedByTheTrackersOwnSwitch)
+{
+    Peer proxy({"echo-server", "--plain"});
+    Preferences::GetInstance()->LocalProxy = "127.0.0.1";
+    Preferences::GetInstance()->LocalProxyPort = std::stoi(proxy["port"]);
+    EXPECT_TRUE(Await(MakeTrackerRequest(server["url"])).Ok());
+    EXPECT_TRUE(Await(MakeTrackerRequest("http://tracker.invalid/api", true)).Ok());
+    EXPECT_EQ(proxy.Ask("count tracker.invalid"), "1");
 }
 
 TEST_F(Requests, AFileIsPutWholeOrNotAtAll)

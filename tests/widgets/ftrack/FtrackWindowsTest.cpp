@@ -175,6 +175,26 @@ TEST_F(Ftrack, ButtonsInRowsAddAndPicturesOfNotesOpen)
     WaitFor([&] { return server.Ask("count size=1024") == "1"; });
 }
 
+TEST_F(Ftrack, SavedPreferencesReachTheOpenList)
+{
+    wxWindow& window = Browse();
+    Open({"Moth", "Versions"});
+    WaitFor([&] { return List().GetRows().size() == 25; });
+    ftrack.ShowPreferences();
+    wxTopLevelWindow& settings = WaitForWindow("ftrack Preferences");
+    ShowWindow(settings);
+    ChooseItem(Find<wxChoice>(settings), "All Results");
+    Click(FindButton(settings, "Save"));
+    WaitFor([&] { return List().GetRows().size() == 60; });
+    EXPECT_THAT(GetShownTexts(window), testing::Not(HasSubstr("Page")));
+    EXPECT_TRUE(preferences->ftrackLastLoginSuccessful);
+
+    const std::string queries = server.Ask("count /api");
+    Find<wxSearchCtrl>(window).SetValue(L"SH05");
+    WaitFor([&] { return List().GetRows().size() == 1; });
+    EXPECT_EQ(server.Ask("count /api"), queries);
+}
+
 TEST_F(Ftrack, ALinkAsksForTheLoginAndTheBrowserThenLeaves)
 {
     preferences->ftrackLastLoginSuccessful = false;
