@@ -164,6 +164,23 @@ void SessionLife::ConfigureConnection()
                                                          App().preferences.GetProxySettings());
 }
 
+void SessionLife::TestConnection(std::function<void(bool)> done, std::function<void()> loginChanged)
+{
+    static JobQueue& queue = *new JobQueue(1);
+    if (!IsConnected())
+        ConfigureConnection();
+    repeatTest = [=, this] {
+        loginChanged();
+        TestConnection(done, loginChanged);
+    };
+    queue.Add([this, done] {
+        RunLater([this, done, passed = communication.TestConnectivity()] {
+            repeatTest = nullptr;
+            done(passed);
+        });
+    });
+}
+
 bool SessionLife::LogIn(const std::string& user, const std::string& password)
 {
     if (IsConnected())

@@ -4,6 +4,7 @@
 #include "common/foundations/UserPassword.h"
 
 #include <atomic>
+#include <functional>
 #include <future>
 #include <memory>
 #include <optional>
@@ -64,6 +65,10 @@ public:
     const UserPassword& GetAccount() const { return account; } ///< of the last log-in
     /// Shows the busy box's pending failure, if there is one, and forgets it.
     void ShowPendingFailure();
+
+    /// Tries in the background whether the server can be reached with the settings as they are, and tells
+    /// `done`. When the proxy wants a log-in the user is asked; `loginChanged` and another test follow.
+    void TestConnection(std::function<void(bool passed)> done, std::function<void()> loginChanged);
 
     // -- Getting out ------------------------------------------------------------------------------------
 
@@ -143,7 +148,8 @@ private:
     Login login = Login::None;
     UserPassword account; ///< of the last log-in
     LoginServerSelection servers;
-    bool retry = false; ///< the proxy has a new log-in: once more
+    bool retry = false;               ///< the proxy has a new log-in: once more
+    std::function<void()> repeatTest; ///< while a connection test runs
     std::thread loginThread;
     std::future<void> loginEnded;
     int unfinishedRuns = 0; ///< of the connection: an ended one may still report when the next begins

@@ -115,8 +115,11 @@ void SessionLife::OnLoginRefused()
 /// The log-in is repeated by whoever has begun it, with the same words for the server.
 void SessionLife::OnProxyLoginRequired()
 {
-    Disconnect();
-    BusyBox().Close();
+    const std::function<void()> repeat = std::exchange(repeatTest, nullptr);
+    if (!repeat) {
+        Disconnect();
+        BusyBox().Close();
+    }
     const std::optional<UserPassword> answer = App().application->AskProxyLogin();
     if (quitting)
         return;
@@ -125,7 +128,10 @@ void SessionLife::OnProxyLoginRequired()
     App().preferences->ProxyUsername = answer->user;
     App().credentials.SetProxyCredentials(answer->user, answer->password);
     App().credentials.passwords.Set("proxy", answer->user, answer->password);
-    retry = true;
+    if (repeat)
+        repeat();
+    else
+        retry = true;
 }
 
 void SessionLife::OnConnectionLost()

@@ -63,6 +63,12 @@ void VideoOutput::SetMode(int index)
     StartOutput();
 }
 
+int VideoOutput::GetMode()
+{
+    const std::lock_guard guard(lock);
+    return static_cast<int>(mode);
+}
+
 bool VideoOutput::IsRunning()
 {
     const std::lock_guard guard(lock);

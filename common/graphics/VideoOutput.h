@@ -40,6 +40,7 @@ public:
     bool StartOutput();                      ///< in the mode chosen last; true when it runs
     void StopOutput();
     void SetMode(int index); ///< a place in GetModeNames
+    int GetMode();
     bool IsRunning();
     std::pair<int, int> GetFrameSize(); ///< 0, 0 unless it runs
 

@@ -12,6 +12,7 @@
 #include "common/transfer/TransferKinds.h"
 #include "widgets/application/AttachFtrack.h"
 #include "widgets/application/CrashReports.h"
+#include "widgets/application/PreferenceWindows.h"
 #include "widgets/application/ResponseWatch.h"
 #include "widgets/application/TransferWindows.h"
 #include "widgets/boxes/LicenseAgreementDialog.h"
@@ -117,6 +118,7 @@ void QuorvaneApp::Start()
     services.createWindow = [](const std::shared_ptr<SessionController>& controller) {
         ISessionView* const window = CreateSessionFrame(controller);
         AttachFtrack(*SessionFrame::instance);
+        AttachPreferenceWindows(*SessionFrame::instance);
         AttachTransferWindows(*SessionFrame::instance);
         AttachViewingWindows(*SessionFrame::instance);
         AttachNotesWindow(*SessionFrame::instance);

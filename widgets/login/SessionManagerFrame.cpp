@@ -6,6 +6,7 @@
 #include "common/operations/SessionMedia.h"
 #include "widgets/boxes/AboutDialog.h"
 #include "widgets/boxes/AccountExpired.h"
+#include "widgets/boxes/ProvideFeedbackDialog.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/controls/Fonts.h"
@@ -85,6 +86,7 @@ void SessionManagerFrame::MakeMenu()
             wxEVT_MENU, [run](wxCommandEvent&) { run(); }, id);
     };
     add(wxID_HELP, "Check for &Updates...", [] { App().reports.CheckForUpdates(true); });
+    add(wxID_INFO, "&Submit Feedback...", ShowFeedbackDialog);
     add(wxID_ABOUT, "&About Quorvane", [this] { AboutDialog(this).ShowModal(); });
     auto* bar = new wxMenuBar;
     bar->Append(help, Translated("&Help"));

@@ -16,6 +16,7 @@
 #include "widgets/session/SessionFrame.h"
 #include "widgets/session/SessionMenuBar.h"
 #include "widgets/session/SessionTimers.h"
+#include "widgets/session/TransportBar.h"
 
 // -- The window ---------------------------------------------------------------------------------------------
 
@@ -61,7 +62,9 @@ void SessionFrame::ApplyPreferences()
     timers->ApplyPreferences();
     autoSave->ApplyPreferences();
     movieWindow->ApplyVerticalSync();
-    ApplyLayout();
+    // Not ApplyLayout, which would take the focus from the preferences dialog.
+    transportBar->Show(!IsFullScreen() && Preferences::GetInstance()->UseClassicInterface);
+    Layout();
 }
 
 void SessionFrame::StartEncryptedMediaExpiry()

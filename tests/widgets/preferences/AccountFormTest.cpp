@@ -1,0 +1,154 @@
+#include "widgets/preferences/AccountForm.h"
+
+#include "common/preferences/Preferences.h"
+#include "common/transfer/AccountArchive.h"
+#include "common/transfer/S3Account.h"
+#include "tests/support/TestHome.h"
+#include "widgets/preferences/StoredAccounts.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+namespace
+{
+
+class Accounts : public testing::Test
+{
+protected:
+    static AccountForm NewForm(AccountType type, const std::string& name, const std::string& user = "ann")
+    {
+        AccountForm form;
+        form.Reset();
+        form.SetType(type);
+        form.name = name;
+        if (type == AccountType::S3) {
+            form.bucket = "reels";
+            form.keyId = user;
+            form.secret = user + "'s secret";
+        } else if (type == AccountType::Faspex) {
+            form.faspexHost = "host";
+            form.faspexUserName = user;
+            form.faspexPassword = user + "'s secret";
+        } else {
+            form.server = "host";
+            form.userName = user;
+            form.password = user + "'s secret";
+        }
+        return form;
+    }
+    size_t CountPasswords() { return preferences.credentials.passwords.GetEntries().size(); }
+
+    const TestHome home;
+    Preferences preferences;
+};
+
+} // namespace
+
+TEST_F(Accounts, EveryTypeComesBackFromItsArchive)
+{
+    using Form = AccountForm;
+    const struct {
+        AccountType type;
+        const char* url;
+        void (*edit)(Form&);
+    } cases[] = {
+        {AccountType::Ftp, "ftp://host/", [](Form& form) { form.passive = form.writeLog = true; }},
+        {AccountType::Ftp, "ftps://host/a%20b/50%25/",
+         [](Form& form) {
+             form.useSsl = form.encrypt = true;
+             form.implicitSsl = form.verifyCertificate = false;
+             form.SetDefaultPort();
+             form.path = "/a b/50%/";
+         }},
+        {AccountType::Sftp, "sftp://host:2222/",
+         [](Form& form) {
+             form.port = "2222";
+             form.autoDelete = true;
+         }},
+        {AccountType::Http, "https://host/",
+         [](Form& form) {
+             form.useSsl = true;
+             form.SetDefaultPort();
+         }},
+        {AccountType::Aspera, "fasp://host/",
+         [](Form& form) {
+             form.policy = "Fair";
+             form.encryption = "AES 128";
+             form.targetRate = "7";
+             form.asperaEncrypt = form.asperaLog = true;
+         }},
+        {AccountType::Faspex, "faspex://host", [](Form& form) { form.faspexAutoDelete = true; }},
+        {AccountType::S3, "s3://reels.s3.amazonaws.com/in/",
+         [](Form& form) {
+             form.region = "eu-west-1";
+             form.s3Path = "/in/";
+         }},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.url);
+        Form form = NewForm(each.type, each.url);
+        each.edit(form);
+        ASSERT_TRUE(form.CanSave());
+        SaveAccount(preferences, form);
+        const std::string archive = WriteAccount(preferences.accounts.back());
+        EXPECT_THAT(archive, testing::Not(testing::HasSubstr("secret")));
+        const std::shared_ptr<FileTransferAccount> stored = ReadAccount(archive);
+        EXPECT_THAT(stored->url.ToString(), testing::StartsWith(each.url));
+
+        Form read;
+        read.Reset();
+        read.Read(*stored, preferences.credentials.passwords);
+        if (each.type == AccountType::S3 || each.type == AccountType::Faspex) { // which hide these
+            read.server = form.server;
+            read.path = form.path;
+            read.port = form.port;
+        }
+        EXPECT_TRUE(read == form);
+        form.name.clear();
+        EXPECT_FALSE(form.CanSave());
+    }
+}
+
+TEST_F(Accounts, PasswordsBelongToServerAndUser)
+{
+    for (const AccountType type : {AccountType::Ftp, AccountType::S3, AccountType::Faspex}) {
+        SaveAccount(preferences, NewForm(type, "first"));
+        SaveAccount(preferences, NewForm(type, "second", "ben"));
+        SaveAccount(preferences, NewForm(type, "like the first"));
+        EXPECT_EQ(FindSavedPassword(*preferences.accounts[1], preferences.credentials.passwords),
+                  "ben's secret");
+        for (const size_t left : {2, 1, 0}) {
+            RemoveAccount(preferences, preferences.accounts.front());
+            EXPECT_EQ(CountPasswords(), left);
+        }
+    }
+}
+
+TEST_F(Accounts, AnotherTypeMakesAnotherAccountAndABlankPasswordGoes)
+{
+    SaveAccount(preferences, NewForm(AccountType::Faspex, "one"));
+    SaveAccount(preferences, NewForm(AccountType::Sftp, "New Account1"));
+    SaveAccount(preferences, NewForm(AccountType::Aspera, "one"));
+    ASSERT_EQ(preferences.accounts.size(), 2u);
+    EXPECT_STREQ(preferences.accounts[1]->GetTypeName(), "Aspera");
+    EXPECT_EQ(ProposeAccountName(preferences), "New Account2");
+
+    AccountForm blank = NewForm(AccountType::Sftp, "New Account1");
+    blank.password.clear();
+    SaveAccount(preferences, blank);
+    EXPECT_EQ(preferences.accounts[0]->name, "New Account1") << "it keeps its place";
+    EXPECT_EQ(CountPasswords(), 1u);
+}
+
+TEST_F(Accounts, DeletingAllPasswordsLeavesNone)
+{
+    SaveAccount(preferences, NewForm(AccountType::Ftp, "ftp"));
+    SaveAccount(preferences, NewForm(AccountType::S3, "s3"));
+    preferences.credentials.SetProxyCredentials("ann", "secret");
+    DeleteAllPasswords(preferences);
+    EXPECT_EQ(CountPasswords(), 0u);
+    EXPECT_EQ(preferences.accounts[0]->url.password, "");
+    EXPECT_EQ(dynamic_cast<S3Account&>(*preferences.accounts[1]).secretAccessKey, "");
+    EXPECT_FALSE(preferences.credentials.GetRemembered("ftp://host/"));
+    EXPECT_EQ(preferences.credentials.GetProxyCredentials().password, "");
+}

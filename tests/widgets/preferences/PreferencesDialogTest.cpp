@@ -1,0 +1,317 @@
+#include "widgets/preferences/PreferencesDialog.h"
+
+#include "common/graphics/VideoOutput.h"
+#include "common/preferences/IPreferencesStore.h"
+#include "common/preferences/Preferences.h"
+#include "common/scripts/UserScript.h"
+#include "common/transfer/FileTransferAccount.h"
+#include "tests/peers/Peer.h"
+#include "tests/support/StubApplication.h"
+#include "tests/support/TestHome.h"
+#include "tests/support/Windows.h"
+#include "widgets/controls/Texts.h"
+#include "widgets/preferences/PreferencesHost.h"
+#include "widgets/preferences/ScriptsPage.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <wx/button.h>
+#include <wx/checkbox.h>
+#include <wx/choice.h>
+#include <wx/frame.h>
+#include <wx/listctrl.h>
+#include <wx/radiobox.h>
+#include <wx/slider.h>
+#include <wx/textctrl.h>
+#include <wx/toolbar.h>
+
+#include <boost/signals2/connection.hpp>
+
+using Page = PreferencesDialog::Page;
+using Settings = ApplicationPreferences;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace
+{
+
+class PreferencesTest : public testing::Test
+{
+protected:
+    PreferencesTest()
+    {
+        preferencesHost.changed = [this](PreferenceChange change) { changes.push_back(change); };
+    }
+    ~PreferencesTest() override { delete PreferencesDialog::instance.get(); }
+
+    static PreferencesDialog& Dialog() { return *PreferencesDialog::instance; }
+    /// Modeless, also on the Connection page.
+    void Open(Page page)
+    {
+        PreferencesDialog::instance = new PreferencesDialog(nullptr, page);
+        Dialog().ShowPage(page);
+        ShowWindow(Dialog());
+    }
+    static void Choose(Page page)
+    {
+        wxCommandEvent event(wxEVT_TOOL, int(page));
+        Find<wxToolBar>(Dialog()).HandleWindowEvent(event);
+    }
+    /// Waits until the dialog has taken the size of its page, so that the control is where it seems to be.
+    static void Press(const std::string& name)
+    {
+        WaitFor([] { return Dialog().IsActive() && Dialog().GetSize() == Dialog().GetMinSize(); });
+        wxWindow& control = Find<wxControl>(Dialog(), name);
+        Click(control, {10, control.GetSize().y / 2});
+    }
+    static void Enter(const std::string& name, const std::string& text)
+    {
+        wxTextCtrl& field = Find<wxTextCtrl>(Dialog(), name);
+        field.SetValue(ToWx(text));
+        field.MarkDirty();
+    }
+
+    const TestHome home;
+    StubApplication application;
+    Preferences& preferences = Preferences::GetInstance();
+    std::vector<PreferenceChange> changes;
+    int saves = 0;
+    const boost::signals2::scoped_connection saved = preferences.OnSaved([this] { ++saves; });
+};
+
+} // namespace
+
+TEST_F(PreferencesTest, PagesAreSavedWhenTheyAreLeftAndFillingThemChangesNothing)
+{
+    Open(Page::General);
+    int expected = 0;
+    for (const Page page :
+         {Page::Drawings, Page::Connection, Page::FileTransfers, Page::Scripts, Page::Debug, Page::General}) {
+        Choose(page);
+        Choose(page);
+        EXPECT_EQ(saves, ++expected);
+        EXPECT_LE(Dialog().GetMinSize().y, 720) << "page " << int(page) << " fits a small screen";
+    }
+    ShowPreferencesDialog(nullptr, Page::Scripts);
+    EXPECT_EQ(saves, expected);
+    Dialog().Close();
+    EXPECT_EQ(saves, expected + 1);
+    EXPECT_FALSE(Dialog().IsShown());
+    EXPECT_THAT(changes, testing::IsEmpty());
+}
+
+TEST_F(PreferencesTest, AnotherParentGetsAnotherDialogUnlessThisOneIsRunning)
+{
+    wxFrame other(nullptr, wxID_ANY, L"other");
+    {
+        const InDialog modal([&](wxDialog& running) {
+            ShowPreferencesDialog(&other, Page::Scripts);
+            EXPECT_EQ(&Dialog(), &running);
+            EXPECT_TRUE(FindButton(running, "Debug Log").IsShownOnScreen());
+        });
+        ShowPreferencesDialog(nullptr, Page::Connection);
+    }
+    ShowPreferencesDialog(&other, Page::General);
+    EXPECT_EQ(Dialog().GetParent(), &other);
+}
+
+TEST_F(PreferencesTest, SwitchesActAtOnce)
+{
+    const struct {
+        const char* label;
+        bool Settings::*setting;
+        PreferenceChange change;
+    } cases[] = {
+        {"Display thumbnail of frame:", &Settings::DisplayThumbnails, PreferenceChange::Views},
+        {"Automatically save session every", &Settings::AutoSave, PreferenceChange::TimersAndLayout},
+        {"Disable screen saver whilst Quorvane is running", &Settings::DisableScreenSaver,
+         PreferenceChange::TimersAndLayout},
+        {"Use Classic Interface", &Settings::UseClassicInterface, PreferenceChange::TimersAndLayout},
+        {"Use Classic Notes Interface", &Settings::UseClassicNotes, PreferenceChange::Views},
+    };
+    Open(Page::General);
+    for (const auto& each : cases) {
+        Press(each.label);
+        EXPECT_NE(preferences.Copy().*each.setting, Settings().*each.setting) << each.label;
+        EXPECT_THAT(std::exchange(changes, {}), ElementsAre(each.change)) << each.label;
+    }
+}
+
+TEST_F(PreferencesTest, ANewDialogShowsThatTheCardRuns)
+{
+    struct Card : IVideoOutputCard {
+        std::vector<Mode> Modes() override { return {{"PAL", 720, 576, 0.04}, {"HD", 1920, 1080, 0.04}}; }
+        bool Start(const Mode&) override { return true; }
+        bool Schedule(const std::vector<unsigned char>&, double) override { return true; }
+        void Stop() override {}
+    };
+    VideoOutput output(std::make_unique<Card>());
+    output.SetMode(1);
+    output.StartOutput();
+    preferencesHost.videoOutput = &output;
+    Open(Page::General);
+    EXPECT_TRUE(Find<wxCheckBox>(Dialog(), "User Blackmagic card").GetValue());
+    EXPECT_EQ(Find<wxChoice>(Dialog(), "Mode:").GetSelection(), 1);
+    Press("User Blackmagic card");
+    EXPECT_FALSE(output.IsRunning());
+}
+
+TEST_F(PreferencesTest, TheScaleIsTakenWhenThePageIsLeftAndStaysInItsRange)
+{
+    Open(Page::Drawings);
+    for (const auto& [text, stored] :
+         {std::pair("0.1", 0.1f), {"2", 2.0f}, {"1.5x", 1.5f}, {"2.0001", 0.0f}, {"abc", 0.0f}}) {
+        preferences->SaveDrawingScale = 1;
+        Choose(Page::Drawings);
+        Enter("Saved Frame Scale:", text);
+        std::optional<AnswerDialog> refusal;
+        if (stored == 0)
+            refusal.emplace("Invalid Scale Value!", "OK");
+        Choose(Page::Debug);
+        EXPECT_EQ(preferences.Copy().SaveDrawingScale, stored == 0 ? 1 : stored) << text;
+    }
+}
+
+TEST_F(PreferencesTest, TheGammaSliderStaysWhereItIsPut)
+{
+    Open(Page::Drawings);
+    wxSlider& slider = Find<wxSlider>(Dialog());
+    for (int place = -100; place <= 100; ++place) {
+        slider.SetValue(place);
+        wxCommandEvent event(wxEVT_SLIDER);
+        slider.HandleWindowEvent(event);
+        ASSERT_EQ(slider.GetValue(), place);
+    }
+    EXPECT_THAT(GetShownTexts(Dialog()), HasSubstr("\n2.7\n"));
+    Press("1.8->2.2");
+    EXPECT_EQ(slider.GetValue(), -20);
+    EXPECT_THAT(GetShownTexts(Dialog()), HasSubstr("\n0.8\n"));
+    EXPECT_EQ(changes, std::vector(202, PreferenceChange::Gamma));
+}
+
+TEST_F(PreferencesTest, AProxyLogInIsStoredAndBlanksRemoveIt)
+{
+    Open(Page::Connection);
+    Press("Connect via a proxy server:");
+    Enter("Proxy server", "gate");
+    Enter("Port:", "3128");
+    Enter("Username:", "ann");
+    Enter("Password:", "secret");
+    Press("Connect in China"); // must not wipe what was typed
+    Choose(Page::Debug);
+    EXPECT_EQ(preferences.GetProxySettings(), (ProxySettings{"gate", 3128, "ann", "secret"}));
+    EXPECT_EQ(preferences.credentials.GetSavedPassword("proxy"), "secret");
+
+    Choose(Page::Connection);
+    EXPECT_TRUE(Find<wxCheckBox>(Dialog(), "Use Alternate Server").GetValue());
+    for (const char* field : {"Username:", "Password:", "Port:", "Primary"})
+        Enter(field, "");
+    const AnswerDialog server("Invalid alternate server!", "OK");
+    const AnswerDialog proxy("Invalid proxy server settings!", "OK");
+    Choose(Page::Debug);
+    EXPECT_EQ(preferences.credentials.GetProxyCredentials(), UserPassword());
+    EXPECT_THAT(preferences.credentials.passwords.GetEntries(), testing::IsEmpty());
+    EXPECT_FALSE(preferences.Copy().UseProxy);
+    EXPECT_TRUE(preferences.Copy().UsingDefaultServers);
+}
+
+TEST_F(PreferencesTest, TheConnectionTestTellsWhetherTheServerIsThere)
+{
+    Peer server({"session-server", "--end-with-parent"});
+    preferences->ServiceCaFile = server["ca"];
+    setenv("QUORVANE_LOGIN_SERVER", "localhost", 1);
+    Open(Page::Connection);
+    EXPECT_THAT(GetShownTexts(Dialog()), HasSubstr("Unknown"));
+    for (const auto& [port, result] : {std::pair(std::string("1"), "Failed"), {server["tls"], "Passed"}}) {
+        setenv("QUORVANE_LOGIN_PORT", port.c_str(), 1);
+        Press("Test Connection");
+        const std::string expected = result;
+        WaitFor([&] { return GetShownTexts(Dialog()).find(expected) != std::string::npos; });
+        EXPECT_EQ(Find(Dialog(), "Click here for help.").IsShown(), expected == "Failed");
+    }
+}
+
+TEST_F(PreferencesTest, AnEditedAccountIsNotDroppedOrOverwrittenUnasked)
+{
+    Open(Page::FileTransfers);
+    for (const char* server : {"one", "two"}) {
+        Press("Add account");
+        EXPECT_FALSE(FindButton(Dialog(), "Save").IsEnabled());
+        Enter("Server:", server);
+        Press("Save");
+    }
+    ASSERT_EQ(preferences.accounts.size(), 2u);
+    EXPECT_EQ(preferences.accounts[1]->name, "New Account2");
+
+    Find<wxListView>(Dialog()).Select(0);
+    WaitFor([&] { return FindButton(Dialog(), "Save").IsEnabled(); });
+    Enter("Port:", "2121");
+    {
+        const AnswerDialog stay("have not been saved", "Cancel");
+        Press("Add account");
+    }
+    Enter("Account Name:", "New Account2");
+    {
+        const AnswerDialog keep("Overwrite an existing", "No");
+        Press("Save");
+    }
+    EXPECT_EQ(preferences.accounts[1]->url.host, "two");
+    Enter("Account Name:", "New Account1");
+    Press("Save");
+    EXPECT_EQ(preferences.accounts[0]->url.port, 2121);
+
+    Find<wxListView>(Dialog()).Select(0);
+    const AnswerDialog remove("Delete file transfer accounts.", "Yes");
+    Press("Remove selected accounts");
+    WaitFor([&] { return preferences.accounts.size() == 1; });
+    EXPECT_EQ(preferences.accounts[0]->url.host, "two");
+}
+
+TEST_F(PreferencesTest, ScriptsAreEditedInTheLiveList)
+{
+    Open(Page::Scripts);
+    std::vector<UserScript>& scripts = preferences.userScripts;
+    Find<ScriptsPage>(Dialog()).AddDroppedScripts({"/s/A.py", "/s/B.RB"});
+    EXPECT_EQ(scripts.at(0).GetCommand(), R"("python" "/s/A.py")");
+    EXPECT_EQ(scripts.at(1).GetCommand(), R"("COMMAND_PROCESSOR" "/s/B.RB")");
+
+    Press("Add script");
+    Enter("Name:", "C");
+    Press("Trigger on event");
+    ChooseItem(Find<wxChoice>(Dialog(), "Event"), "Saving session");
+    EXPECT_EQ(scripts.at(2).GetTriggerEvent(), SavedSessionEvent);
+    EXPECT_EQ(Find<wxRadioBox>(Dialog()).GetSelection(), AllMediaFilesScope);
+    EXPECT_FALSE(Find<wxRadioBox>(Dialog()).IsEnabled());
+
+    wxListView& list = Find<wxListView>(Dialog());
+    EXPECT_EQ(list.GetItemText(2), L"C");
+    list.Select(0);
+    Press("Remove selected script");
+    EXPECT_EQ(Find<wxTextCtrl>(Dialog(), "Name:").GetValue(), L"B");
+    EXPECT_EQ(GetScriptUrl("A/B? c"), "quorvane://script/A%2FB%3F%20c");
+}
+
+TEST_F(PreferencesTest, TheYuvRendererNeedsGrading)
+{
+    const struct {
+        const char* label;
+        const char* message; ///< before the one about the restart
+        bool grading, yuvDisabled;
+    } steps[] = {{"Use Colour Grading", "has been disabled", false, true},
+                 {"Disable YUV Renderer", "has been enabled", true, false},
+                 {"Disable YUV Renderer", nullptr, true, true},
+                 {"Use Colour Grading", nullptr, false, true}};
+    Open(Page::Debug);
+    int expectedSaves = 0;
+    for (const auto& step : steps) {
+        std::optional<AnswerDialog> coupled;
+        if (step.message)
+            coupled.emplace(step.message, "OK");
+        const AnswerDialog restart("Restart Required...", "OK");
+        Press(step.label);
+        WaitFor([&] { return restart.IsDone(); });
+        EXPECT_EQ(preferences.Copy().UseColourGlue, step.grading);
+        EXPECT_EQ(Find<wxCheckBox>(Dialog(), "Disable YUV Renderer").GetValue(), step.yuvDisabled);
+        EXPECT_EQ(saves, ++expectedSaves);
+    }
+}

@@ -1,0 +1,145 @@
+#include "widgets/boxes/ProvideFeedbackDialog.h"
+
+#include "common/preferences/SystemVersion.h"
+#include "widgets/boxes/QuorvaneMessageBox.h"
+#include "widgets/controls/Fonts.h"
+#include "widgets/controls/Texts.h"
+
+#include <wx/button.h>
+#include <wx/choice.h>
+#include <wx/sizer.h>
+#include <wx/stattext.h>
+#include <wx/textctrl.h>
+
+static wxStaticText* MakeLabel(wxWindow* parent, const std::string& text)
+{
+    auto* label = new wxStaticText(parent, wxID_ANY, wxString());
+    label->SetLabelText(Translated(text));
+    return label;
+}
+
+static wxStaticText* MakeNote(wxWindow* parent, const char* text, int width)
+{
+    wxStaticText* const note = MakeLabel(parent, "");
+    note->SetFont(MakeFont(8));
+    note->SetLabelText(WrapText(*note, Translated(text), ScaledForText(width)));
+    return note;
+}
+
+ProvideFeedbackDialog::ProvideFeedbackDialog()
+    : QuorvaneDialog(nullptr, wxID_ANY, "Provide Feedback", Leave::ByCloseBox)
+{
+    column->Add(MakeFields(), wxSizerFlags().Expand().Border());
+    description = MakeLabel(
+        this, "Please describe the bug, including the steps required for someone else to reproduce it");
+    column->Add(description, wxSizerFlags().Border());
+    feedback = new wxTextCtrl(this, wxID_ANY, wxString(), wxDefaultPosition, wxSize(-1, ScaledForText(150)),
+                              wxTE_MULTILINE);
+    feedback->SetName(L"Feedback");
+    column->Add(feedback, wxSizerFlags(1).Expand().Border());
+
+    submit = new wxButton(this, wxID_ANY, Translated("Submit"));
+    submit->Bind(wxEVT_BUTTON, [this](wxCommandEvent&) { Submit(); });
+    submit->SetDefault();
+    auto* row = new wxBoxSizer(wxHORIZONTAL);
+    row->Add(MakeNote(this,
+                      "We respect your privacy. That is why no information is sent other than what you see "
+                      "on this page.",
+                      400),
+             wxSizerFlags(1).CentreVertical());
+    row->Add(submit, wxSizerFlags().Border(wxLEFT));
+    column->Add(row, wxSizerFlags().Expand().Border());
+
+    kind->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) {
+        description->SetLabelText(Translated(
+            kind->GetSelection() == 0
+                ? "Please describe the bug including the steps required for someone else to reproduce it"
+                : "Please describe the feature you would like to see"));
+    });
+    summary->Bind(wxEVT_TEXT, [this](wxCommandEvent&) { UpdateSubmit(); });
+    // While the mail is on its way the dialog is kept: it comes back if that fails.
+    Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) { isSending ? Hide() : Destroy(); });
+    UpdateSubmit();
+    summary->SetFocus();
+    FitAndCentre();
+}
+
+wxSizer* ProvideFeedbackDialog::MakeFields()
+{
+    auto* grid = new wxFlexGridSizer(2, 5, 8);
+    grid->AddGrowableCol(1);
+    const auto add = [&](const char* label, wxWindow* control) {
+        grid->Add(MakeLabel(this, label), wxSizerFlags().Right().CentreVertical());
+        grid->Add(control, wxSizerFlags().Expand());
+    };
+    const auto addField = [&](const char* label) {
+        auto* field =
+            new wxTextCtrl(this, wxID_ANY, wxString(), wxDefaultPosition, wxSize(ScaledForText(300), -1));
+        field->SetName(Translated(label));
+        add(label, field);
+        return field;
+    };
+    kind = new wxChoice(this, wxID_ANY);
+    kind->Append(Translated("report a bug"));
+    kind->Append(Translated("make a suggestion"));
+    kind->SetSelection(0);
+    add("I would like to", kind);
+    summary = addField("Summary");
+    name = addField("Name (optional)");
+    email = addField("Email (optional)");
+    add("", MakeNote(
+                this,
+                "We ask you to give your name and email address so that we can follow up with you any issues "
+                "that you raise. We do not use it for any other purpose.",
+                400));
+    add("Quorvane Version", MakeLabel(this, QUORVANE_VERSION));
+    add("OS Version", MakeLabel(this, GetOSVersionText()));
+    return grid;
+}
+
+void ProvideFeedbackDialog::UpdateSubmit()
+{
+    submit->Enable(!isSending && !summary->IsEmpty());
+}
+
+void ProvideFeedbackDialog::Submit()
+{
+    const bool isBug = kind->GetSelection() == 0;
+    const std::string body = std::string("Type: ") + (isBug ? "bug" : "feature") +
+                             "\nSummary: " + FromWx(summary->GetValue()) +
+                             "\nName: " + FromWx(name->GetValue()) + "\nEmail: " + FromWx(email->GetValue()) +
+                             "\nVersion: " QUORVANE_VERSION "\nOS: " + GetOSVersionText() +
+                             "\nFeedback: " + FromWx(feedback->GetValue()) + "\n";
+    isSending = true;
+    UpdateSubmit();
+    send(isBug ? "Quorvane Bug" : "Quorvane Feature", body, [](Result result, const std::string& storedAs) {
+        if (instance)
+            instance->OnDone(result, storedAs);
+    });
+}
+
+void ProvideFeedbackDialog::OnDone(Result result, const std::string& storedAs)
+{
+    if (result == Result::Failed) {
+        Show();
+        QuorvaneMessageBox("Failed to submit the report.\n\nPlease try later.",
+                           "Failed to submit feedback report.", this);
+    } else {
+        if (result == Result::Sent)
+            QuorvaneMessageBox("Successfully submitted the report.\n\nThank you for your feedback!",
+                               "Report submission succeeded.", this);
+        else
+            QuorvaneMessageBox("No mail account is set up. The report has been stored in " + storedAs + ".",
+                               "Report stored.", this);
+        Hide();
+        for (wxTextCtrl* field : {summary, name, email, feedback})
+            field->ChangeValue(wxString());
+    }
+    isSending = false;
+    UpdateSubmit();
+}
+
+void ShowFeedbackDialog()
+{
+    ProvideFeedbackDialog::instance.Open();
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "widgets/preferences/PreferencesPage.h"
+
+/// How the session server is reached: through which proxy, with or without TLS, and at which addresses. A
+/// connection that is open keeps its settings.
+class ConnectionPage : public PreferencesPage
+{
+public:
+    explicit ConnectionPage(wxWindow* dialog);
+
+    void Commit() override; ///< the proxy; the other controls store their settings at once
+    void Check() override;
+
+private:
+    enum class Test { None, Running, Passed, Failed };
+
+    void AddTestGroup();
+    void AddProxyGroup();
+    void AddServersGroup();
+    void Fill() override;
+    void ShowProxy();
+    void EnableProxyFields();
+    void ShowServers();
+    void ShowTest(Test test);
+
+    void TestConnection();
+    void ConnectInChina();
+    void StoreAlternateServers();
+
+    wxStaticText *result, *trouble;
+    wxWindow* help;
+    wxButton* testButton;
+    wxCheckBox *useProxy, *china, *alternate;
+    wxTextCtrl *host, *port, *userName, *password, *primary, *secondary;
+    int testNumber = 0; ///< the result of an earlier test is not shown
+};

@@ -1,0 +1,96 @@
+#include "widgets/preferences/PreferencesDialog.h"
+
+#include "common/preferences/Preferences.h"
+#include "widgets/controls/ResourceBase.h"
+#include "widgets/controls/Texts.h"
+#include "widgets/preferences/ConnectionPage.h"
+#include "widgets/preferences/DebugPage.h"
+#include "widgets/preferences/DrawingsPage.h"
+#include "widgets/preferences/FileTransfersPage.h"
+#include "widgets/preferences/GeneralPage.h"
+#include "widgets/preferences/ScriptsPage.h"
+
+#include <wx/sizer.h>
+#include <wx/statline.h>
+#include <wx/toolbar.h>
+
+#include <algorithm>
+
+PreferencesDialog::PreferencesDialog(wxWindow* parent, Page first)
+    : QuorvaneDialog(parent, 10152, "Preferences", Leave::ByCloseBox), current(first)
+{
+    auto* toolbar =
+        new wxToolBar(this, 10160, wxDefaultPosition, wxDefaultSize, wxTB_FLAT | wxTB_TEXT | wxTB_NODIVIDER);
+    toolbar->SetToolBitmapSize(wxSize(32, 32));
+    column->Add(toolbar, wxSizerFlags().Expand());
+    column->Add(new wxStaticLine(this), wxSizerFlags().Expand().Border(wxTOP | wxBOTTOM));
+    const auto add = [&](Page id, const char* label, const char* picture, PreferencesPage* page) {
+        toolbar->AddTool(int(id), Translated(label), ResourceBase::BitmapFromResource(picture));
+        column->Add(pages[id] = page, wxSizerFlags(1).Expand());
+    };
+    add(Page::General, "General", "../Images/GeneralWidgets.png", new GeneralPage(this));
+    add(Page::Drawings, "Drawings/Colour", "../Images/Drawings.png", new DrawingsPage(this));
+    add(Page::Connection, "Connection", "../Images/GenericNetworkIcon.png", new ConnectionPage(this));
+    add(Page::FileTransfers, "File Transfers", "../Images/FileTransfers.png", new FileTransfersPage(this));
+    add(Page::Scripts, "Scripts", "../Images/Scripts.png", new ScriptsPage(this));
+    add(Page::Debug, "Debug", "../Images/Debug.png", new DebugPage(this));
+    toolbar->Realize();
+    toolbar->SetMinSize(toolbar->GetBestSize());
+
+    toolbar->Bind(wxEVT_TOOL, [this](wxCommandEvent& event) {
+        if (Page(event.GetId()) == current)
+            return;
+        CommitPage();
+        ShowPage(Page(event.GetId()));
+    });
+    Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) {
+        CommitPage();
+        End(wxID_CANCEL);
+    });
+}
+
+void PreferencesDialog::ShowPage(Page page)
+{
+    pages.at(current)->Hide();
+    current = page;
+    pages.at(current)->Show();
+    pages.at(current)->RefreshPage();
+}
+
+void PreferencesDialog::CommitPage()
+{
+    pages.at(current)->Commit();
+    Preferences::GetInstance().Save();
+    pages.at(current)->Check();
+}
+
+bool PreferencesDialog::IsRunning() const
+{
+    return IsModal() || std::any_of(GetChildren().begin(), GetChildren().end(), [](const wxWindow* child) {
+               const auto* box = dynamic_cast<const wxDialog*>(child);
+               return box && box->IsModal();
+           });
+}
+
+void ShowPreferencesDialog(wxWindow* parent, PreferencesDialog::Page page)
+{
+    wxWeakRef<PreferencesDialog>& dialog = PreferencesDialog::instance;
+    if (dialog && dialog->IsRunning())
+        return dialog->ShowPage(page);
+    if (dialog && dialog->GetParent() != parent) {
+        dialog->Hide();
+        dialog->Destroy();
+        dialog.Release();
+    }
+    if (!dialog)
+        dialog = new PreferencesDialog(parent, page);
+    dialog->ShowPage(page);
+    dialog->Centre();
+    if (page == PreferencesDialog::Page::Connection) {
+        dialog->Hide();
+        dialog->ShowModal();
+    } else {
+        dialog->Show();
+        dialog->Raise();
+    }
+}
