@@ -62,12 +62,12 @@ void LoadStartConfig(OcioInterface& ocio)
 
 // -- The configuration
 
-void OcioInterface::LoadConfig(const std::string& path)
+bool OcioInterface::LoadConfig(const std::string& path)
 {
-    setenv("OCIO", path.c_str(), 1); // for the programs that are started from this one
     const OCIO::ConstConfigRcPtr config = ReadConfig(path);
     if (!config)
-        return;
+        return false;
+    setenv("OCIO", path.c_str(), 1); // for the programs that are started from this one
     const Guard guard(lock);
     configuration = std::make_shared<Configuration>(Configuration{config});
     chosenPath = path;
@@ -78,6 +78,7 @@ void OcioInterface::LoadConfig(const std::string& path)
     ChooseDisplay(config->getDefaultDisplay());
     look = KeepIfListed(look, looks);
     colourSpace = KeepIfListed(colourSpace, colourSpaces);
+    return true;
 }
 
 void OcioInterface::LoadDefaultConfig(const std::string& path)

@@ -26,7 +26,7 @@ public:
 
     // -- The configuration. One that cannot be read is logged, and everything stays as it was.
 
-    void LoadConfig(const std::string& path);        ///< which the user has chosen
+    bool LoadConfig(const std::string& path);        ///< which the user has chosen; false for such a one
     void LoadDefaultConfig(const std::string& path); ///< works like any other, but counts as none chosen
     void SetDefaultConfigPath(const std::string& path);
     void ClearConfig(); ///< back to the default one

@@ -16,9 +16,19 @@ static MovieMask GetMask(SessionController& controller, const PointedPicture& pi
     const LockedEntry item = state.playList.GetLockedEntry(picture.place.movieIndex);
     const AspectRatioModifiers ratio = item->aspectRatioModifiers.Copy();
     MovieMask mask = item->movieMask.Copy();
-    mask.SetMovieSize(picture.size.x / view.aspectScale.x, picture.size.y / view.aspectScale.y);
+    if (picture.isSecond) // the view knows the stretching of the first picture only
+        mask.SetMovieSize(static_cast<float>(item->width), static_cast<float>(item->height));
+    else
+        mask.SetMovieSize(picture.size.x / view.aspectScale.x, picture.size.y / view.aspectScale.y);
     mask.SetPixelRatio(ratio.IsActive(view) ? ratio.sourceWidth / ratio.sourceHeight : 1);
     return mask;
+}
+
+/// The stored place in the picture, also when a drag has left it for the compared one.
+QVPoint<float> MaskMovieWindowDrawHandler::FindPlace(SessionController& controller,
+                                                     const PointerEvent& event) const
+{
+    return picture.Mirror(picture.ToShown(GetPointerInView(controller, event.view, picture)));
 }
 
 MaskMovieWindowDrawHandler::Part MaskMovieWindowDrawHandler::FindPart(const MovieMask& mask,
@@ -38,10 +48,10 @@ MaskMovieWindowDrawHandler::Part MaskMovieWindowDrawHandler::FindPart(const Movi
 
 ToolCursor MaskMovieWindowDrawHandler::OnMouseMove(SessionController& controller, const PointerEvent& event)
 {
-    picture = GetFirstPicture(controller);
+    picture = GetPointedPicture(controller);
     if (!picture)
         return ToolCursor::Arrow;
-    switch (FindPart(GetMask(controller, picture), FindPlace(event))) {
+    switch (FindPart(GetMask(controller, picture), FindPlace(controller, event))) {
     case Part::Nothing:
         return ToolCursor::Arrow;
     case Part::Inside:
@@ -53,11 +63,11 @@ ToolCursor MaskMovieWindowDrawHandler::OnMouseMove(SessionController& controller
 
 ToolCursor MaskMovieWindowDrawHandler::OnMouseDown(SessionController& controller, const PointerEvent& event)
 {
-    picture = GetFirstPicture(controller);
+    picture = GetPointedPicture(controller);
     pressed = Part::Nothing;
     if (!picture)
         return ToolCursor::Cross;
-    last = FindPlace(event);
+    last = FindPlace(controller, event);
     pressed = FindPart(GetMask(controller, picture), last);
     return pressed == Part::Inside ? ToolCursor::ClosedHand : ToolCursor::Cross;
 }
@@ -70,7 +80,7 @@ ToolCursor MaskMovieWindowDrawHandler::OnMouseDrag(SessionController& controller
     MovieMask mask = GetMask(controller, picture);
     if (!mask.IsEnabled()) // somebody has switched it off
         return ToolCursor::Cross;
-    const QVPoint<float> place = FindPlace(event);
+    const QVPoint<float> place = FindPlace(controller, event);
     const float x = place.x - last.x;
     const float y = place.y - last.y;
     last = place;

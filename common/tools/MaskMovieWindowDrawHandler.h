@@ -4,8 +4,7 @@
 #include "common/tools/IMovieWindowDrawHandler.h"
 #include "common/tools/PointedPicture.h"
 
-/// Moves the mask of the item, and sizes it at its corners. Two compared items lie under the mask of the
-/// first one.
+/// Moves the mask of the item under the pointer, and sizes it at its corners.
 class MaskMovieWindowDrawHandler final : public IMovieWindowDrawHandler
 {
 public:
@@ -17,11 +16,7 @@ public:
 
 private:
     enum class Part { Nothing, Inside, BottomLeft, TopLeft, TopRight, BottomRight };
-    /// The mask lies on both of two compared pictures: each place counts in the one under the pointer.
-    QVPoint<float> FindPlace(const PointerEvent& event) const
-    {
-        return picture.Mirror(picture.ToShown(event.view));
-    }
+    QVPoint<float> FindPlace(SessionController& controller, const PointerEvent& event) const;
     static Part FindPart(const MovieMask& mask, QVPoint<float> place);
 
     PointedPicture picture;

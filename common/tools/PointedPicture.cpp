@@ -39,7 +39,7 @@ static void ReadLook(SessionController& controller, PointedPicture& picture)
     picture.zoom = zoomed->zoomState.Copy().GetShown(picture.flip, picture.flop, view.is360);
 }
 
-PointedPicture GetFirstPicture(SessionController& controller)
+static PointedPicture GetFirstPicture(SessionController& controller)
 {
     const int frame = controller.GetCurrentFrame();
     PointedPicture picture;

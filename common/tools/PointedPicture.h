@@ -38,7 +38,6 @@ struct PointedPicture {
 
 /// The picture under the pointer. False when there is none.
 PointedPicture GetPointedPicture(SessionController& controller);
-PointedPicture GetFirstPicture(SessionController& controller);
 /// The picture in which the item's drawings are seen.
 PointedPicture GetPictureOf(SessionController& controller, const FrameIdentifier& place);
 /// The same picture as it is looked at now. Its item and frame stay, whatever is shown meanwhile.

@@ -249,10 +249,24 @@ void PicturePainter::Paint(const RenderScene& scene, PixelSize window, bool onSc
         PaintPass(PreparePass(scene, number, window, onScreen), drawings);
 }
 
+static void PaintMask(const RenderPass& pass)
+{
+    const ShownItem& item = pass.item;
+    MovieMask mask = item.mask;
+    mask.SetMovieSize(pass.frame.width, pass.frame.height);
+    mask.SetPixelRatio(item.ratio.IsActive(pass.scene.view) ? item.ratio.sourceWidth / item.ratio.sourceHeight
+                                                            : 1);
+    mask.SetAlpha(mask.GetAlpha() * pass.alpha);
+    ClipToFrame(pass);
+    DrawMask(mask, item.flip, item.flop, pass.onScreen && (pass.pass == 0 || pass.scene.layout.compare));
+    glDisable(GL_SCISSOR_TEST);
+}
+
 void PicturePainter::PaintPass(const RenderPass& pass, DisplayStore* drawings)
 {
     SetProjection(pass);
-    if (pass.scene.layout.compare && pass.scene.layout.stacked && pass.pass == 1) {
+    const bool isLaidOver = pass.scene.layout.compare && pass.scene.layout.stacked && pass.pass == 1;
+    if (isLaidOver) {
         PaintStacked(pass, drawings);
     } else {
         BeginEye(pass);
@@ -266,12 +280,8 @@ void PicturePainter::PaintPass(const RenderPass& pass, DisplayStore* drawings)
         PaintBrushCursor(pass);
     if (pass.onScreen)
         PaintZoomRectangle(pass);
-    const ShownItem& item = pass.scene.items[0]; // a compare view has the mask of the first item
-    MovieMask mask = item.mask;
-    mask.SetMovieSize(pass.frame.width, pass.frame.height);
-    mask.SetPixelRatio(item.ratio.IsActive(pass.scene.view) ? item.ratio.sourceWidth / item.ratio.sourceHeight
-                                                            : 1);
-    DrawMask(mask, item.flip, item.flop, pass.onScreen && pass.pass == 0);
+    if (!isLaidOver)
+        PaintMask(pass);
     glDisable(GL_SCISSOR_TEST);
     if (pass.onScreen && hooks.headsUp)
         PaintHeadsUp(pass);
@@ -286,7 +296,7 @@ void PicturePainter::PaintHeadsUp(const RenderPass& pass)
     glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
 }
 
-/// The second item over the first one: painted whole elsewhere, then laid over it.
+/// The second item over the first one: painted whole elsewhere, with its mask, then laid over it.
 void PicturePainter::PaintStacked(RenderPass pass, DisplayStore* drawings)
 {
     const PixelRect area = pass.area;
@@ -295,6 +305,7 @@ void PicturePainter::PaintStacked(RenderPass pass, DisplayStore* drawings)
         pass.area = {0, 0, area.width, area.height};
         SetProjection(pass);
         PaintContents(pass, drawings);
+        PaintMask(pass);
         stackedTarget.UnbindTarget();
         stackedTarget.DrawTarget(0, opacity);
         pass.area = area;
@@ -302,6 +313,7 @@ void PicturePainter::PaintStacked(RenderPass pass, DisplayStore* drawings)
     } else {
         pass.alpha = opacity;
         PaintContents(pass, drawings);
+        PaintMask(pass);
     }
 }
 

@@ -401,7 +401,12 @@ void SessionFrame::OpenMaskingPanel()
 
 void SessionFrame::OpenColourGradingPanel()
 {
-    RunCommand(Command_ColourGrading);
+    if (IsColourGraphAvailable())
+        RunCommand(Command_ColourGrading);
+    else
+        ShowMessage("Either colour grading has been disabled via the preferences panel, or your video card "
+                    "does not support the requried shaders.",
+                    "Colour Grading Error!");
 }
 
 void SessionFrame::ShowStereoDialog()

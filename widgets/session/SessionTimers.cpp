@@ -4,6 +4,7 @@
 #include "common/operations/ITrackerMedia.h"
 #include "common/operations/ScriptRunner.h"
 #include "common/operations/SessionMedia.h"
+#include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/operations/Transfers.h"
 #include "common/preferences/Preferences.h"
@@ -37,6 +38,19 @@ void RefreshTrackers(SessionFrame& frame)
     frame.GetSessionController()->GetTransfers().RenewExpiringTransferLinks();
 }
 
+/// The others are told nothing, so a film that plays has to play on from the same frame.
+void ReloadAndGoOn(SessionFrame& frame)
+{
+    SessionOperations& operations = frame.GetSessionController()->GetOperations();
+    const float speed = frame.GetPlaybackSpeed();
+    const int shown = frame.GetCurrentFrame();
+    if (speed != 0)
+        operations.ApplyPlayState(0, shown); // an item is opened where it was paused last
+    operations.ReloadCurrentMovie();
+    if (speed != 0)
+        operations.ApplyPlayState(speed, shown);
+}
+
 void WithdrawEncryptedMedia(SessionFrame& frame)
 {
     if (frame.IsLive() && !frame.GetSessionState()->isOffline) // another session has begun since
@@ -65,8 +79,8 @@ SessionTimers::SessionTimers(SessionFrame& frame)
               ScriptRunner(*frame.GetSessionController()).RunDuePeriodicUserScripts();
       }),
       trackers([&frame] { RefreshTrackers(frame); }), expiry([&frame] { WithdrawEncryptedMedia(frame); }),
-      keepAwake(ResetScreenSaver), update([this] { Update(); }),
-      reload([&frame] { frame.Player().ReloadCurrentMovie(); }), redraw([&frame] { frame.RedrawMovie(); })
+      keepAwake(ResetScreenSaver), update([this] { Update(); }), reload([&frame] { ReloadAndGoOn(frame); }),
+      redraw([&frame] { frame.RedrawMovie(); })
 {
     scripts.Start(minute);
     trackers.Start(30 * second);

@@ -52,11 +52,9 @@ wxSlider* MakeSlider(wxWindow* parent, std::string_view name, int least, int mos
     return slider;
 }
 
-wxCheckBox* MakeCheckBox(wxWindow* parent, std::string_view label, std::function<void(bool)> clicked,
-                         long style)
+wxCheckBox* MakeCheckBox(wxWindow* parent, std::string_view label, std::function<void(bool)> clicked)
 {
-    auto* const box =
-        new wxCheckBox(parent, wxID_ANY, Translated(label), wxDefaultPosition, wxDefaultSize, style);
+    auto* const box = new wxCheckBox(parent, wxID_ANY, Translated(label));
     box->Bind(wxEVT_CHECKBOX, [clicked](wxCommandEvent& event) { clicked(event.IsChecked()); });
     return box;
 }

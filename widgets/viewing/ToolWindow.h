@@ -40,8 +40,7 @@ protected:
 
 wxSlider* MakeSlider(wxWindow* parent, std::string_view name, int least, int most, int width,
                      std::function<void(int position)> moved, long style = 0);
-wxCheckBox* MakeCheckBox(wxWindow* parent, std::string_view label, std::function<void(bool)> clicked,
-                         long style = 0);
+wxCheckBox* MakeCheckBox(wxWindow* parent, std::string_view label, std::function<void(bool)> clicked);
 wxChoice* MakeChoice(wxWindow* parent, std::string_view name, std::initializer_list<const char*> items,
                      std::function<void(int index)> chosen);
 wxButton* MakeButton(wxWindow* parent, std::string_view label, std::function<void()> pressed, long style = 0);

@@ -1,0 +1,194 @@
+#include "tests/widgets/viewing/ViewingWindows.h"
+
+#include <wx/button.h>
+#include <wx/checkbox.h>
+#include <wx/choice.h>
+
+#include <cmath>
+
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+class ColourGrading : public ViewingWindows
+{
+protected:
+    wxTopLevelWindow& Open() { return ViewingWindows::Open(Command_ColourGrading, "Colour Grading"); }
+    ColourSettings GetGrading(MovieIndex movie = 0) const { return GetItem(movie).colourSettings; }
+    std::vector<std::string> TakeGradings()
+    {
+        std::vector<std::string> lines = TakeLines();
+        std::erase_if(lines,
+                      [](const std::string& line) { return !line.starts_with("COLOUR_SETTINGS_V27;"); });
+        return lines;
+    }
+};
+
+TEST_F(ColourGrading, EachSliderSendsItsOwnFieldOnce)
+{
+    const struct {
+        const char* name;
+        float ColourSettings::*field;
+        int position;
+        const char* label;
+    } sliders[] = {
+        {"All Channel modifier", &ColourSettings::offsetAll, 12, "+12.0%"},
+        {"Red modifier", &ColourSettings::offsetRed, -5, "-5.0%"},
+        {"Green modifier", &ColourSettings::offsetGreen, 20, "+20.0%"},
+        {"Blue modifier", &ColourSettings::offsetBlue, -20, "-20.0%"},
+        {"Brightness", &ColourSettings::brightness, -50, "50.0%"},
+        {"Red multiplier", &ColourSettings::multiplierRed, 100, "271.8%"},
+        {"Green multiplier", &ColourSettings::multiplierGreen, 53, "169.9%"},
+        {"Blue multiplier", &ColourSettings::multiplierBlue, 59, "180.4%"},
+        {"Saturation", &ColourSettings::saturation, -53, "47.0%"},
+        {"Contrast", &ColourSettings::contrast, -59, "41.0%"},
+        {"Hue", &ColourSettings::tint, 35, "35.0%"},
+        {"Gamma", &ColourSettings::gamma, 53, "1.7 "},
+    };
+    AddCard(0, 0x808080);
+    wxWindow& panel = Open();
+    ColourSettings expected;
+    for (const auto& [name, field, position, label] : sliders) {
+        Slide(panel, name, position);
+        expected.*field = static_cast<float>(position) / 100;
+        EXPECT_EQ(GetGrading(), expected) << name;
+        EXPECT_EQ(TakeGradings().size(), 1u) << name;
+        EXPECT_THAT(GetShownTexts(panel), HasSubstr(label));
+    }
+    panel.Hide();
+    panel.Show();
+    for (const auto& slider : sliders)
+        EXPECT_EQ(Find<wxSlider>(panel, slider.name).GetValue(), slider.position)
+            << "read anew: " << slider.name;
+}
+
+TEST_F(ColourGrading, ThePictureMovesWhileTheThumbIsHeld)
+{
+    AddCard(0, 0x804020);
+    auto& slider = Find<wxSlider>(Open(), "Brightness");
+    MoveTo(slider);
+    PressButton();
+    MoveTo(slider, {slider.GetSize().x / 4, slider.GetSize().y / 2});
+    WaitFor([&] { return slider.GetValue() < -30; });
+    const double factor = 1 + slider.GetValue() / 100.0;
+    WaitForColour(int(0x80 * factor + 0.5) << 16 | int(0x40 * factor + 0.5) << 8 | int(0x20 * factor + 0.5));
+    ReleaseButton();
+}
+
+TEST_F(ColourGrading, ControlsFollowTheOthersAndTheKeys)
+{
+    AddCard(0, 0xc86432);
+    wxWindow& panel = Open();
+    ColourSettings grading;
+    grading.brightness = 40;
+    grading.activeChannels = Channels_Red;
+    sender.SendColourSettingsV27("key@rooms", 0, grading);
+    communication.Say("other", TakeGradings().at(0));
+    WaitFor([&] { return Find<wxSlider>(panel, "Brightness").GetValue() == 100; });
+    EXPECT_TRUE(Find<wxSlider>(panel, "Red modifier").IsEnabled());
+    EXPECT_FALSE(Find<wxSlider>(panel, "Green multiplier").IsEnabled());
+    EXPECT_THAT(TakeGradings(), IsEmpty());
+
+    Slide(panel, "Brightness", 0);
+    Type('G', wxMOD_SHIFT);
+    WaitForColour(0x646464);
+    EXPECT_FALSE(Find<wxCheckBox>(panel, "Red Channel").GetValue());
+    Type('V', wxMOD_ALT);
+    WaitForColour(0xc86432);
+    EXPECT_FALSE(Find<wxSlider>(panel, "Brightness").IsEnabled());
+    EXPECT_FALSE(frame->StateOf(Command_RedChannel).enabled);
+    Type('V', wxMOD_ALT);
+    WaitForColour(0x646464);
+}
+
+TEST_F(ColourGrading, AllMoviesTakeTheGradingAndKeepTheirLutFiles)
+{
+    AddCard(0, 0x808080);
+    AddCard(1, 0x404040);
+    StoredItem(controller->GetState()->playList, 1).colourSettings.lutPath = "own.cube";
+    wxWindow& panel = Open();
+    auto& box = Find<wxCheckBox>(panel, "Apply changes to all movies");
+    for (const std::string button : {"Cancel", "OK"}) {
+        const AnswerDialog answer("will be overwritten", button);
+        Click(box);
+        WaitFor([&] { return answer.IsDone(); });
+        EXPECT_EQ(box.GetValue(), button == "OK");
+        EXPECT_EQ(TakeGradings().size(), button == "OK" ? 2u : 0u);
+    }
+    Click(FindButton(panel, "2.2->1.8"));
+    WaitFor([&] { return GetGrading(1).gamma == std::log(1.2222223f); });
+    EXPECT_EQ(GetGrading(1).lutPath, "own.cube");
+    Click(box);
+    WaitFor([&] { return !GetGrading(1).applyColourGradingChangesToAllMovies; });
+}
+
+TEST_F(ColourGrading, OfTwoComparedItemsTheActiveOneIsGraded)
+{
+    AddCard(0, 0xc86432);
+    AddCard(1, 0x204060);
+    controller->GetOperations().LinkMovies(0, 1);
+    frame->RunCommand(Command_BlueChannel);
+    frame->RunCommand(Command_CopyColourSettings);
+    frame->RunCommand(Command_RedChannel);
+    controller->GetState()->SetRightFrameActive();
+    frame->RunCommand(Command_PasteColourSettings);
+    WaitForColour(0xc8c8c8, 0.25);
+    WaitForColour(0x606060, 0.75);
+}
+
+TEST_F(ColourGrading, AFilmPlaysOnAfterANewRange)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    frame->SetLooping(true);
+    Preferences::GetInstance()->DisplayDrawingsWhilstPlaying = true;
+    wxWindow& panel = Open();
+    controller->GetOperations().Play(1);
+
+    struct Counter : ISessionPanel {
+        void OnSessionChange(SessionChange change) override { count += change == SessionChange::Colours; }
+        void HidePanel() override {}
+        int count = 0;
+    } changes;
+    frame->Attach(changes);
+    ChooseItem(Find<wxChoice>(panel, "Range:"), "Full Range");
+    WaitFor([&] { return changes.count == 2; }); // the grading, and then the film as it is opened again
+    EXPECT_EQ(frame->GetPlaybackSpeed(), 1);
+    const int shown = frame->GetCurrentFrame();
+    WaitFor([&] { return frame->GetCurrentFrame() != shown; });
+}
+
+TEST_F(ColourGrading, OnlyAConfigurationThatLoadsIsKept)
+{
+    const std::string config = SOURCE_FOLDER "/tests/common/colour/ocio/config.ocio";
+    AddCard(0, 0x404040);
+    AddCard(1, 0x404040);
+    wxWindow& panel = Open();
+    {
+        const AnswerFileDialog choose(home / "card0.png");
+        const AnswerDialog refusal("could not be read", "OK");
+        Click(FindButton(panel, "Select"));
+        WaitFor([&] { return refusal.IsDone(); });
+    }
+    EXPECT_THAT(GetShownTexts(panel), HasSubstr("Not Set"));
+    EXPECT_EQ(Preferences::GetInstance().Copy().OcioConfigPath, "");
+
+    const AnswerFileDialog choose(config);
+    Click(FindButton(panel, "Select"));
+    WaitFor([&] { return Preferences::GetInstance()->OcioConfigPath == config; });
+    ChooseItem(Find<wxChoice>(panel, "Input Colour Space:"), "linear");
+    WaitForColour(0x888888); // (64 / 255) ^ (1 / 2.2)
+    ChooseItem(Find<wxChoice>(panel, "Look:"), "dark");
+    WaitForColour(0x484848); // of a quarter
+    EXPECT_EQ(GetItem(1).ocioLook, "");
+    {
+        const AnswerDialog answer("OCIO profile", "OK");
+        Click(Find<wxCheckBox>(panel, "Apply to all movies"));
+        WaitFor([&] { return GetItem(1).ocioLook == "dark"; });
+    }
+    ChooseFromMenuBar(*frame, {"Tools", "Input Colour Space", "gamma"});
+    WaitFor([&] { return GetItem(1).ocioColourSpace == "gamma"; });
+    EXPECT_THAT(TakeGradings(), IsEmpty());
+
+    Click(FindButton(panel, "Clear"));
+    WaitForColour(0x404040);
+    EXPECT_EQ(Find<wxChoice>(panel, "Display:").GetCount(), 1u);
+}

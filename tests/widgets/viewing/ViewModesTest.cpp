@@ -1,0 +1,94 @@
+#include "common/annotations/ArrowDisplayEntry.h"
+#include "common/operations/SessionChanges.h"
+#include "tests/widgets/viewing/ViewingWindows.h"
+
+#include <wx/button.h>
+#include <wx/checkbox.h>
+#include <wx/choice.h>
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::StartsWith;
+
+class ViewModes : public ViewingWindows
+{
+protected:
+    ViewModes() { AddCard(0, 0xc86432); }
+    ViewState GetView() const { return controller->GetState()->view.Copy(); }
+};
+
+TEST_F(ViewModes, OnlyConvergencesAndEyesAreSent)
+{
+    wxWindow& dialog = Open(Command_StereoSettings, "3D Stereoscopic");
+    TakeLines();
+    Click(Find<wxCheckBox>(dialog));
+    WaitFor([&] { return GetView().stereoEnabled; });
+    ChooseItem(Find<wxChoice>(dialog, "Input"), "Top Bottom");
+    ChooseItem(Find<wxChoice>(dialog, "Output"), "CheckerBoard");
+    ChooseItem(Find<wxChoice>(dialog, "Aspect Ratio"), "1:2");
+    EXPECT_THAT(TakeLines(), IsEmpty());
+    const ApplicationPreferences preferences = Preferences::GetInstance().Copy();
+    EXPECT_EQ(
+        std::tie(preferences.StereoInputType, preferences.StereoOutputType, preferences.StereoAspectRatio),
+        std::tuple(3, 4, 2));
+
+    Slide(dialog, "Image Convergence", -37);
+    Type('2');
+    WaitFor([&] { return GetView().stereo.eyes == StereoEyes_Left; });
+    Click(FindButton(dialog, "Reset"));
+    WaitFor([&] { return GetView().stereo.imageConvergence == 0; });
+    EXPECT_THAT(TakeLines(), ElementsAre("STEREO_DISPLAY_SETTINGS_V16;-0.370000;0.500000;0",
+                                         "STEREO_DISPLAY_SETTINGS_V16;-0.370000;0.500000;1",
+                                         "STEREO_DISPLAY_SETTINGS_V16;0.000000;0.500000;1"));
+
+    communication.Say("other", "STEREO_DISPLAY_SETTINGS_V16;0.290000;-0.100000;3");
+    WaitFor([&] { return Find<wxSlider>(dialog, "Image Convergence").GetValue() == 29; });
+    EXPECT_EQ(Find<wxChoice>(dialog, "Eyes").GetSelection(), StereoEyes_Left);
+}
+
+TEST_F(ViewModes, StereoThe360ViewAndAComparisonEndEachOther)
+{
+    AddCard(1, 0x204060);
+    wxTopLevelWindow& stereo = Open(Command_StereoSettings, "3D Stereoscopic");
+    wxWindow& round = Open(Command_360Video, "360 Video");
+    frame->RunCommand(Command_EnableStereo);
+    TakeLines();
+    Click(Find<wxCheckBox>(round));
+    WaitFor([&] { return GetView().is360; });
+    EXPECT_THAT(TakeLines(), Contains("360_CAMERA_SETTINGS;1;0;0;90"));
+    EXPECT_FALSE(Find<wxCheckBox>(stereo).GetValue());
+    Slide(round, "FOV", 75);
+    Slide(round, "Camera Speed", 105);
+    EXPECT_THAT(TakeLines(), ElementsAre("360_CAMERA_SETTINGS;1;0;0;75"));
+
+    controller->GetOperations().LinkMovies(0, 1); // out of sight
+    stereo.Raise();
+    ShowWindow(stereo);
+    Type('S', wxMOD_ALT | wxMOD_SHIFT);
+    WaitFor([&] { return GetView().stereoEnabled; });
+    EXPECT_FALSE(GetView().is360);
+    EXPECT_FALSE(Find<wxCheckBox>(round).GetValue());
+    EXPECT_THAT(TakeLines(), Contains(StartsWith("UNLINK_MOVIE")));
+    EXPECT_FALSE(frame->HasSecondaryMedia());
+}
+
+TEST_F(ViewModes, TheButtonsLeadToTheViewsOfTheDrawings)
+{
+    controller->GetOperations().Set360Settings(true, 90);
+    wxWindow& dialog = Open(Command_360Video, "360 Video");
+    wxButton& next = FindButton(dialog, "Next Annotation");
+    EXPECT_FALSE(next.IsEnabled());
+    for (const float pitch : {1.0f, 2.0f}) {
+        auto arrow = std::make_unique<ArrowDisplayEntry>("other", QVBox2<float>{0.1f, 0.1f, 0.2f, 0.2f},
+                                                         0xffffffff, ArrowDisplayEntry::Reversed,
+                                                         "other:" + std::to_string(pitch));
+        arrow->camera = {pitch, 0, 75};
+        AddDrawing(*controller, {0, 0}, std::move(arrow));
+    }
+    EXPECT_TRUE(next.IsEnabled());
+    Click(FindButton(dialog, "Previous Annotation"));
+    WaitFor([&] { return GetItem(0).cameraPitch == 1; });
+    Click(next);
+    WaitFor([&] { return GetItem(0).cameraPitch == 2; });
+}

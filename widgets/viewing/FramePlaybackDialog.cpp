@@ -1,0 +1,108 @@
+#include "widgets/viewing/FramePlaybackDialog.h"
+
+#include "common/foundations/Text.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/SessionState.h"
+#include "widgets/boxes/QuorvaneMessageBox.h"
+#include "widgets/controls/Fonts.h"
+#include "widgets/controls/Texts.h"
+#include "widgets/movie/MovieWindowDisplay.h"
+#include "widgets/session/SessionFrame.h"
+
+#include <wx/checkbox.h>
+#include <wx/choice.h>
+#include <wx/sizer.h>
+#include <wx/spinctrl.h>
+#include <wx/stattext.h>
+#include <wx/textctrl.h>
+
+#include <algorithm>
+
+#include <regex.h>
+
+static bool IsFrameNumberPattern(const std::string& pattern)
+{
+    regex_t compiled;
+    if (pattern.find("[0-9]") == std::string::npos || regcomp(&compiled, pattern.c_str(), REG_EXTENDED) != 0)
+        return false;
+    regfree(&compiled);
+    return true;
+}
+
+FramePlaybackDialog::FramePlaybackDialog(SessionFrame& frame) : ToolWindow(frame, wxID_ANY, "Frame Playback")
+{
+    auto* const grid = new wxFlexGridSizer(2, 6, 10);
+    const auto add = [&](const char* label, auto* control) {
+        grid->Add(MakeLabel(this, label), wxSizerFlags().CentreVertical());
+        grid->Add(control, wxSizerFlags().Expand());
+        control->SetName(Translated(label));
+        return control;
+    };
+    const auto makeNumber = [this](int least, int most) {
+        return new wxSpinCtrl(this, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize, wxSP_ARROW_KEYS,
+                              least, most);
+    };
+    rate = add("Frame rate:", new wxChoice(this, wxID_ANY));
+    showRate = add("", new wxCheckBox(this, wxID_ANY, Translated("Show frame rate on the picture")));
+    memory = add("Memory for frames (MB):", makeNumber(64, 65536));
+    loadingThreads = add("Loading threads:", makeNumber(1, 16));
+    decodingThreads = add("Decoding threads:", makeNumber(1, 16));
+    floatingPoint = add("Floating-point frames as:", new wxChoice(this, wxID_ANY));
+    for (const char* form : {"32-bit float", "16-bit half float", "8-bit RGB"})
+        floatingPoint->Append(Translated(form));
+    pattern = add("Frame number pattern:", new wxTextCtrl(this, wxID_ANY));
+    column->Add(grid, wxSizerFlags().Border());
+
+    AddButton(wxID_CANCEL, "Cancel");
+    SetDefaultButton(AddButton(wxID_OK, "OK", [this] { OnOk(); }));
+    FitAndCentre();
+}
+
+void FramePlaybackDialog::UpdateControls()
+{
+    const ApplicationPreferences preferences = Preferences::GetInstance().Copy();
+    rates = {8, 10, 12, 15, 16, 18, 20, 24, 25, 30, 48, 50, 60};
+    auto chosen = std::ranges::lower_bound(rates, preferences.FramePlaybackFPS);
+    if (chosen == rates.end() || *chosen != preferences.FramePlaybackFPS)
+        chosen = rates.insert(chosen, preferences.FramePlaybackFPS);
+    rate->Clear();
+    for (const int each : rates)
+        rate->Append(ToWx(FormatText("%d FPS", each)));
+    rate->SetSelection(static_cast<int>(chosen - rates.begin()));
+
+    showRate->SetValue(preferences.FramePlaybackShowFPS);
+    memory->SetValue(preferences.FramePlaybackCacheSize);
+    loadingThreads->SetValue(preferences.FramePlaybackNumberLoadingThreads);
+    decodingThreads->SetValue(preferences.FramePlaybackNumberDecodeThreads);
+    floatingPoint->SetSelection(preferences.FramePlaybackFloatingPointRenderType);
+    pattern->ChangeValue(ToWx(preferences.FramePlaybackRegEX));
+}
+
+void FramePlaybackDialog::OnOk()
+{
+    const std::string typed = FromWx(pattern->GetValue());
+    if (!IsFrameNumberPattern(typed)) {
+        QuorvaneMessageBox("The pattern must be a regular expression that contains [0-9] for each digit of "
+                           "the frame number.",
+                           "Invalid frame number pattern.", this);
+        return;
+    }
+    const int framesPerSecond = rates[rate->GetSelection()];
+    Preferences& preferences = Preferences::GetInstance();
+    preferences->FramePlaybackFPS = framesPerSecond;
+    preferences->FramePlaybackShowFPS = showRate->GetValue();
+    preferences->FramePlaybackCacheSize = memory->GetValue();
+    preferences->FramePlaybackNumberLoadingThreads = loadingThreads->GetValue();
+    preferences->FramePlaybackNumberDecodeThreads = decodingThreads->GetValue();
+    preferences->FramePlaybackFloatingPointRenderType = floatingPoint->GetSelection();
+    preferences->FramePlaybackRegEX = typed;
+    preferences.Save();
+    State().playList.SetSequenceFrameRate(static_cast<float>(framesPerSecond));
+    Hide();
+
+    // Media reads these settings when it is opened.
+    const MediaHolder& media = frame.GetMovieWindow().GetMediaHolder();
+    if (media.IsFramePlayback(0) || media.IsFramePlayback(1))
+        frame.RequestMovieReload();
+    frame.RedrawMovie();
+}

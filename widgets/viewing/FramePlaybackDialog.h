@@ -1,0 +1,32 @@
+#pragma once
+
+#include "widgets/viewing/ToolWindow.h"
+
+#include <vector>
+
+class wxSpinCtrl;
+class wxTextCtrl;
+
+/// The preferences for sequences of numbered pictures. Nothing changes before "OK", and nothing is sent.
+class FramePlaybackDialog : public ToolWindow
+{
+public:
+    static inline OneWindow<FramePlaybackDialog> instance;
+
+    explicit FramePlaybackDialog(SessionFrame& frame);
+
+    void OnSessionChange(SessionChange) override {}
+
+private:
+    void UpdateControls() override;
+    void OnOk();
+
+    std::vector<int> rates; ///< of the entries of `rate`
+    wxChoice* rate;
+    wxCheckBox* showRate;
+    wxSpinCtrl* memory;
+    wxSpinCtrl* loadingThreads;
+    wxSpinCtrl* decodingThreads;
+    wxChoice* floatingPoint;
+    wxTextCtrl* pattern;
+};

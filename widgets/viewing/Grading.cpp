@@ -1,0 +1,127 @@
+#include "widgets/viewing/Grading.h"
+
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionMedia.h"
+#include "common/operations/SessionOperations.h"
+#include "common/session/SessionState.h"
+#include "widgets/session/SessionFrame.h"
+
+#include <vector>
+
+static OrderedMovieList& GetPlayList(const SessionFrame& frame)
+{
+    return frame.GetSessionState()->playList;
+}
+
+// -- The grading --------------------------------------------------------------------------------------------
+
+static ColourSettings GetGradingOf(const SessionFrame& frame, MovieIndex movie)
+{
+    return GetPlayList(frame).GetLockedEntry(movie)->colourSettings;
+}
+
+static void ChangeGradingOf(SessionFrame& frame, MovieIndex movie,
+                            const std::function<void(ColourSettings&)>& change)
+{
+    ColourSettings settings = GetGradingOf(frame, movie);
+    change(settings);
+    frame.GetSessionController()->GetOperations().SetColourSettings(movie, settings);
+}
+
+ColourSettings GetGrading(const SessionFrame& frame)
+{
+    return GetGradingOf(frame, frame.GetDisplayedMovieIndex());
+}
+
+void ChangeGrading(SessionFrame& frame, const std::function<void(ColourSettings&)>& change)
+{
+    ChangeGradingOf(frame, frame.GetDisplayedMovieIndex(), change);
+}
+
+void ToggleGrading(SessionFrame& frame)
+{
+    ChangeGrading(frame, [](ColourSettings& grading) { grading.enabled = !grading.enabled; });
+}
+
+void ToggleChannelView(SessionFrame& frame, ColourChannels channels)
+{
+    ChangeGrading(frame, [channels](ColourSettings& grading) {
+        grading.activeChannels = grading.activeChannels == channels ? Channels_All : channels;
+    });
+}
+
+void CopyGrading(SessionFrame& frame)
+{
+    if (frame.HasCurrentMovie())
+        frame.GetSessionController()->GetMedia().CopyColourSettings(GetGrading(frame));
+}
+
+void PasteGrading(SessionFrame& frame)
+{
+    frame.GetSessionController()->GetMedia().PasteColourSettings();
+}
+
+void ShareGrading(SessionFrame& frame, bool on)
+{
+    const auto change = [on](ColourSettings& grading) { grading.applyColourGradingChangesToAllMovies = on; };
+    if (on) {
+        ChangeGrading(frame, change);
+        return;
+    }
+    for (const MovieIndex movie : GetPlayList(frame).GetPlayList())
+        ChangeGradingOf(frame, movie, change);
+}
+
+// -- OpenColorIO --------------------------------------------------------------------------------------------
+
+void ShowOcioChange(SessionFrame& frame)
+{
+    frame.ColourSettingsChanged(frame.GetDisplayedMovieIndex(), GetGrading(frame));
+}
+
+static void ChangeItems(SessionFrame& frame, const std::vector<MovieIndex>& movies,
+                        const std::function<void(MovieListEntry&)>& change)
+{
+    for (const MovieIndex movie : movies)
+        if (GetPlayList(frame).ChangeEntry(movie, change))
+            frame.GetSessionState()->MarkMovieFramesChanged(movie);
+    ShowOcioChange(frame);
+}
+
+static std::vector<MovieIndex> GetItemsOfProfile(const SessionFrame& frame)
+{
+    const MovieIndex movie = frame.GetCurrentMovieIndex();
+    if (GetGradingOf(frame, movie).applyColourGradingLUTToAllMovies)
+        return GetPlayList(frame).GetPlayList();
+    return {movie};
+}
+
+void SetColourSpace(SessionFrame& frame, const std::string& name, bool alsoCompared)
+{
+    std::vector<MovieIndex> movies = GetItemsOfProfile(frame);
+    const MovieIndex movie = frame.GetCurrentMovieIndex();
+    if (alsoCompared)
+        movies.push_back(GetPlayList(frame).GetLinkedEntry(movie)->movieIndex);
+    ChangeItems(frame, movies, [&](MovieListEntry& item) { item.ocioColourSpace = name; });
+}
+
+void SetLook(SessionFrame& frame, const std::string& name)
+{
+    ChangeItems(frame, GetItemsOfProfile(frame), [&](MovieListEntry& item) { item.ocioLook = name; });
+}
+
+void ShareOcioProfile(SessionFrame& frame, bool on)
+{
+    if (on && !frame.HasCurrentMovie())
+        return;
+    const MovieListEntry source = GetPlayList(frame).GetEntry(frame.GetCurrentMovieIndex());
+    const std::string lutPath = GetGrading(frame).lutPath;
+    ChangeItems(frame, GetPlayList(frame).GetPlayList(), [&](MovieListEntry& item) {
+        item.colourSettings.applyColourGradingLUTToAllMovies = on;
+        if (!on)
+            return;
+        item.colourSettings.lutPath = lutPath;
+        item.ocioColourSpace = source.ocioColourSpace;
+        item.ocioLook = source.ocioLook;
+    });
+}
