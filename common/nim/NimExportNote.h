@@ -1,0 +1,34 @@
+// The session's notes on their way to NIM, where each becomes a note of its daily. GUI thread.
+#pragma once
+
+#include "common/trackers/PublishRun.h"
+
+#include <memory>
+#include <string>
+#include <vector>
+
+class NIMClient;
+class TrackerRequests;
+
+struct NimFrameNote {
+    std::string note;
+    std::string imagePath; ///< may be empty
+    int frame = 0;         ///< from 1
+    bool sent = false;
+};
+
+/// What one item of the playlist has to say.
+struct NimExportNote {
+    std::string movieNote;
+    std::vector<NimFrameNote> frameNotes;
+    int dailiesId = -1, taskId = -1;
+    bool movieNoteSent = false;
+};
+using NimExportNotes = std::vector<NimExportNote>;
+
+int CountUnsentNotes(const NimExportNotes& notes);
+
+/// Uploads those that are not sent yet, one at a time, and marks each that the server has taken. Of an item
+/// the frames go from the last to the first, then the note on the whole. The step succeeds when all are sent.
+void UploadNotes(NIMClient& client, TrackerRequests& requests, const std::shared_ptr<NimExportNotes>& notes,
+                 const PublishRun::Step& step);

@@ -1,0 +1,160 @@
+#include "common/nim/NIMClient.h"
+
+#include "common/foundations/Files.h"
+#include "common/foundations/GuiQueue.h"
+#include "common/nim/NimExportNote.h"
+#include "common/trackers/ReplyValues.h"
+#include "tests/peers/Peer.h"
+#include "tests/support/TestHome.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <optional>
+
+using Identity = NIMClient::Identity;
+using testing::ElementsAre;
+
+TEST(NimSettings, TypedServers)
+{
+    for (const auto& [typed, url] : {std::pair("nim", "http://nim/"),
+                                     {" nim:8080 ", "http://nim:8080/"},
+                                     {"https://nim:443/nimAPI.php?", "https://nim/"},
+                                     {"nim/path", "http://nim/"},
+                                     {"", ""}})
+        EXPECT_EQ(MakeNimServerUrl(typed), url) << typed;
+}
+
+TEST(NimSettings, TheFilesKeepWhatOtherProgramsWrote)
+{
+    const TestHome home;
+    const std::string foreign = "NIM_URL=http://nim/nimAPI.php?\r\nNIM_Job=7\r\nNIM_User=ida\r\n";
+    home.Put(".nim/prefs.nim", foreign);
+    EXPECT_EQ(ReadNimPreferences(), (NimSettings{"", "http://nim/", "ida"}));
+    WriteNimPreferences({"secret", "http://nim/", "ida"});
+    EXPECT_EQ(ReadWholeFile(home / ".nim/prefs.nim"), foreign);
+    using std::filesystem::perms;
+    EXPECT_EQ(std::filesystem::status(home / ".nim/nim.key").permissions(),
+              perms::owner_read | perms::owner_write);
+
+    WriteNimPreferences({"", "http://other/", "ben"});
+    EXPECT_EQ(ReadWholeFile(home / ".nim/prefs.nim"), "NIM_URL=http://other/\nNIM_User=ben\nNIM_Job=7\n");
+    EXPECT_EQ(ReadNimPreferences().key, "secret");
+}
+
+TEST(NimRecords, ErrorsAndOddShapesAreNoRecords)
+{
+    const auto read = [](const char* text) { return ReadNimRecords(ParseReply(text), NimLevel::Shows); };
+    EXPECT_THAT(read(R"([{"ID":"3","showname":"a"},{"error":"No."},7,{"ID":4,"showname":5,"error":""}])"),
+                ElementsAre(NIMRecord{3, "a"}, NIMRecord{4, ""}));
+    for (const char* text : {"", "<html>", "{}", "null", "[[]]"})
+        EXPECT_THAT(read(text), testing::IsEmpty()) << text;
+}
+
+namespace
+{
+
+class Nim : public testing::Test
+{
+protected:
+    Nim()
+    {
+        GuiQueue::Start([] {});
+        CurlHandle::SetCaFile(server["ca"]);
+        client.SetServer(server["url"] + "/", "ida");
+    }
+    template <class Value> static Value Await(const std::optional<Value>& value)
+    {
+        GuiQueue::RunUntil([&] { return value.has_value(); }, std::chrono::minutes(1));
+        return value.value();
+    }
+    Identity Identify()
+    {
+        std::optional<Identity> identity;
+        client.RequestUserID(requests, [&](Identity found) { identity = found; });
+        return Await(identity);
+    }
+    bool Export()
+    {
+        std::optional<bool> allExported;
+        UploadNotes(client, requests, notes, PublishRun([&](bool all) { allExported = all; }).AddStep());
+        return Await(allExported);
+    }
+    /// Of each note that the server has stored.
+    std::vector<std::string> GetStored(const char* member)
+    {
+        std::vector<std::string> values;
+        const JSONValue stored = ParseReply(server.Ask("notes"));
+        for (const JSONValue& note : stored.GetArray())
+            values.push_back(Member(note, member).IsString() ? MemberText(note, member)
+                                                             : Member(note, member).Serialize());
+        return values;
+    }
+
+    const TestHome home;
+    Peer server{{"nim-server"}};
+    NIMClient client;
+    TrackerRequests requests;
+    const std::shared_ptr<NimExportNotes> notes = std::make_shared<NimExportNotes>();
+};
+
+} // namespace
+
+TEST_F(Nim, TheKeyIsSentOnlyOnceTheServerAsksForIt)
+{
+    server.Ask("set key true");
+    EXPECT_EQ(Identify(), Identity::KeyNeeded);
+    client.SetKey("wrong");
+    EXPECT_EQ(Identify(), Identity::KeyNeeded);
+    EXPECT_EQ(server.Ask("count"), "3");
+    client.SetKey("nim-key-of-ida");
+    EXPECT_EQ(Identify(), Identity::Known);
+    EXPECT_EQ(server.Ask("count"), "4");
+    EXPECT_EQ(client.GetUserId(), 12);
+
+    server.Ask("set key false");
+    server.Ask("forget");
+    client.SetServer(server["url"] + "/", "a b&c");
+    EXPECT_EQ(Identify(), Identity::Known);
+    EXPECT_EQ(client.GetUserId(), 13);
+    EXPECT_THAT(server.Ask("log"), testing::Not(testing::HasSubstr("nim-key")));
+}
+
+TEST_F(Nim, AServerThatIsNotWhoItClaimsGetsNothing)
+{
+    const Peer other{{"nim-server"}};
+    CurlHandle::SetCaFile(other["ca"]);
+    EXPECT_EQ(Identify(), Identity::SetupNeeded);
+    EXPECT_EQ(server.Ask("count"), "0");
+}
+
+TEST_F(Nim, FramesGoFromLastToFirstAndThenTheMovieNote)
+{
+    ASSERT_EQ(Identify(), Identity::Known);
+    home.Put("a b#1.png", "picture");
+    *notes = {{"ok", {{"a b&c", home / "a b#1.png", 12}, {"é", home / "gone.png", 40}}, 401, 301}};
+    EXPECT_TRUE(Export());
+    EXPECT_THAT(GetStored("frame"), ElementsAre("40", "12", "0"));
+    EXPECT_THAT(GetStored("note"), ElementsAre("é", "a b&c", "Movie Note\n\nok"));
+    EXPECT_THAT(GetStored("name"), ElementsAre("gone.png", "a b#1.png", ""));
+    EXPECT_THAT(GetStored("file"), ElementsAre("null", R"(["a b#1.png","image\/png",7])", "null"));
+    EXPECT_THAT(GetStored("userID"), testing::Each("12"));
+}
+
+TEST_F(Nim, ANoteThatWasNotTakenIsAFailureAndAloneIsSentAgain)
+{
+    ASSERT_EQ(Identify(), Identity::Known);
+    server.Ask("set old true");
+    size_t stored = 0;
+    for (const std::string fault : {"hangup upload", "status upload", "html upload", "empty upload",
+                                    R"(body upload 'value={"success":false}')",
+                                    R"(body upload 'value=[{"error":"No."}]')", "body upload value=0"}) {
+        *notes = {{"whole", {{"one", "", 1}, {"two", "", 2}}, 401, 301}};
+        server.Ask("fault " + fault + " skip=1 times=1");
+        EXPECT_FALSE(Export()) << fault;
+        EXPECT_EQ(CountUnsentNotes(*notes), 1) << fault;
+        EXPECT_TRUE(Export()) << fault;
+        EXPECT_EQ(GetStored("note").size(), stored += 3) << fault;
+    }
+}

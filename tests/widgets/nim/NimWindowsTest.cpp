@@ -1,0 +1,162 @@
+#include "widgets/nim/NimWindows.h"
+
+#include "common/annotations/DisplayStore.h"
+#include "common/preferences/Preferences.h"
+#include "common/transfer/FileTransferAccount.h"
+#include "tests/peers/Peer.h"
+#include "tests/support/Grids.h"
+#include "tests/support/HeadlessSession.h"
+#include "tests/support/RecordingCommunication.h"
+#include "tests/support/TestHome.h"
+#include "tests/support/Windows.h"
+#include "widgets/boxes/ModalBusyBox.h"
+#include "widgets/controls/Texts.h"
+#include "widgets/nim/NIMReviewListGrid.h"
+
+#include <gmock/gmock.h>
+#include <wx/button.h>
+#include <wx/frame.h>
+#include <wx/textctrl.h>
+
+#include <algorithm>
+
+using testing::HasSubstr;
+
+namespace
+{
+
+struct ViewWithBusyBox : PretendedView {
+    IBusyBox& BusyBox() override { return box; }
+    ModalBusyBox box{{[] {}, [] {}, [] {}, [] { return false; }, [] { return false; },
+                      []() -> wxWindow* { return nullptr; }}};
+};
+
+class NimWindowsTest : public testing::Test
+{
+protected:
+    NimWindowsTest()
+    {
+        CurlHandle::SetCaFile(server["ca"]);
+        Preferences::GetInstance()->DefaultDownloadFolder = home / "downloads";
+        Preferences::GetInstance()->SaveDrawingsFolder = home / "frames";
+        WriteNimPreferences({"", server["url"] + "/", "ida"});
+        session.controller->FinaliseSessionSetup("offline@rooms");
+        state.sessionActive = true;
+        ShowWindow(frame);
+    }
+    NIMReviewListGrid& Browse()
+    {
+        nim.ShowBrowser();
+        wxTopLevelWindow& browser = WaitForWindow("Jobs");
+        ShowWindow(browser);
+        return Find<NIMReviewListGrid>(browser);
+    }
+    static int WaitForRow(NIMReviewListGrid& list, const std::string& name)
+    {
+        const auto find = [&] { return std::ranges::find(list.GetRecords(), name, &NIMRecord::name); };
+        WaitFor([&] { return find() != list.GetRecords().end(); });
+        return static_cast<int>(find() - list.GetRecords().begin());
+    }
+    static void Open(NIMReviewListGrid& list, const std::vector<std::string>& names)
+    {
+        for (const std::string& name : names)
+            ClickCell(list, WaitForRow(list, name), 0);
+    }
+    MovieIndex AddDaily()
+    {
+        NIMReviewListGrid& list = Browse();
+        Open(list, {"Lantern", "Shows", "Episode 1", "sh10", "Animation"});
+        ClickRegion(list, WaitForRow(list, "sh10 anim v2 & retime.mp4"), NIMReviewListGrid::Add);
+        WaitFor([&] { return state.playList.GetPlayListSize() == 1; });
+        EXPECT_THAT(list.GetClickRegions(1), testing::IsEmpty()) << "the button has gone";
+        list.GetParent()->Close();
+        return state.playList.GetFirstMovieIndex();
+    }
+
+    TestHome home;
+    Peer server{{"nim-server"}};
+    HeadlessSession<RecordingCommunication, ViewWithBusyBox> session{"offline@rooms"};
+    SessionState& state = *session.controller->GetState();
+    wxFrame frame{nullptr, wxID_ANY, L"Session"};
+    NimWindows nim{&frame, *session.controller};
+};
+
+} // namespace
+
+TEST_F(NimWindowsTest, ServerAndKeyAreAskedForAndKeptOnceTheyWork)
+{
+    WriteNimPreferences({"", "", ""});
+    server.Ask("set key true");
+    const auto answerKey = [](const char* key, bool isRepeated) {
+        return [=](wxDialog& dialog) {
+            EXPECT_EQ(GetShownTexts(dialog).find("Invalid or expired") != std::string::npos, isRepeated);
+            EXPECT_EQ(ReadNimPreferences().key, "");
+            Find<wxTextCtrl>(dialog).SetValue(ToWx(key));
+            Click(FindButton(dialog, "OK"));
+        };
+    };
+    const InDialog setup([&](wxDialog& dialog) {
+        Find<wxTextCtrl>(dialog, "Hostname:").SetValue(ToWx(server["url"] + "/some/page"));
+        Find<wxTextCtrl>(dialog, "Username:").SetValue(L"ida");
+        Click(FindButton(dialog, "OK"));
+    });
+    const InDialog wrong(answerKey("wrong", false));
+    const InDialog right(answerKey("nim-key-of-ida", true));
+    WaitForRow(Browse(), "Orchard");
+    EXPECT_EQ(ReadNimPreferences(), (NimSettings{"nim-key-of-ida", server["url"] + "/", "ida"}));
+}
+
+TEST_F(NimWindowsTest, BackGoesUpAndALateListIsNotShownUnderAnother)
+{
+    NIMReviewListGrid& list = Browse();
+    wxButton& back = FindButton(*list.GetParent(), "Back");
+    EXPECT_FALSE(back.IsEnabled());
+    server.Ask("fault hold getShows");
+    Open(list, {"Lantern", "Shows"});
+    WaitFor([&] { return server.Ask("open") == "1"; });
+    Click(back);
+    server.Ask("heal");
+    Open(list, {"Assets"});
+    WaitForRow(list, "Street lamp");
+    WaitFor([&] { return server.Ask("count icons/20") == "2"; });
+    Open(list, {"Moth", "Model"});
+    WaitForRow(list, "moth turntable.mp4");
+    for (const char* name : {"Model", "Moth", "Shows", "Orchard"}) {
+        Click(back);
+        WaitForRow(list, name);
+    }
+    EXPECT_EQ(server.Ask("count icons/20"), "2") << "each picture is fetched once";
+}
+
+TEST_F(NimWindowsTest, ADailyComesInWithItsIdsAndItsNotesGoBack)
+{
+    const MovieIndex movie = AddDaily();
+    const MovieListEntry item = state.playList.GetEntry(movie);
+    EXPECT_EQ(std::pair(item.nimDailiesId, item.nimTaskId), std::pair(402, 301));
+    EXPECT_EQ(item.transferAccount->url.fileName, "sh10 anim v2 & retime.mp4");
+    EXPECT_EQ(session.streams.size(), 1u) << "it is being downloaded";
+    {
+        const AnswerDialog nothing("There is nothing to export back to NIM.", "OK");
+        nim.ExportNotes();
+    }
+
+    state.GetDisplayStore()->SetMovieMarker(movie, FrameMarker("me", "Too dark", "LabelMovie"));
+    nim.ExportNotes();
+    wxTopLevelWindow& window = WaitForWindow("Nim Export");
+    ShowWindow(window);
+    wxButton& button = FindButton(window, "Export");
+    server.Ask("fault hangup upload times=1");
+    for (const char* message : {"Not all of the notes", "All notes have been exported"}) {
+        WaitFor([&] { return button.IsEnabled() && window.IsActive(); });
+        EXPECT_THAT(GetShownTexts(window), HasSubstr("1 new notes will be published."));
+        const AnswerDialog end(message, "OK");
+        Click(button);
+        WaitFor([&] { return end.IsDone(); });
+    }
+    EXPECT_THAT(server.Ask("notes"), HasSubstr("Too dark"));
+
+    server.Ask("fault html getTaskDailies");
+    nim.ExportNotes();
+    WaitFor([&] { return GetShownTexts(window).find("Not all of these dailies") != std::string::npos; });
+    EXPECT_FALSE(button.IsEnabled());
+}
