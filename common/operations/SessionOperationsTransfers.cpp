@@ -146,7 +146,6 @@ void SessionOperations::DownloadMoviesByIndex(const std::shared_ptr<FileTransfer
     for (MovieListEntry& item : items) {
         if (item.transferAccount->url.IsSupportedScheme())
             AddToStream(item, stream, folder);
-        item.transferAccount = account;
         StoreTransfer(State().playList, item);
     }
     stream->SetTotalBytes(totalBytes);

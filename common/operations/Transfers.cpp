@@ -16,10 +16,10 @@
 std::vector<std::shared_ptr<IDataStream>> Transfers::GetDataStreams(bool unfinishedOnly) const
 {
     std::vector<std::shared_ptr<IDataStream>> streams;
-    std::set<const FileTransferAccount*> known;
+    std::set<const IDataStream*> known;
     const auto add = [&](const MovieListEntry& item) {
         const std::shared_ptr<IDataStream>& stream = item.transferStream;
-        if (!stream || !known.insert(item.transferAccount.get()).second)
+        if (!stream || !known.insert(stream.get()).second)
             return;
         if (!unfinishedOnly || !stream->IsFinished())
             streams.push_back(stream);

@@ -25,6 +25,7 @@
 #include "widgets/controls/Texts.h"
 #include "widgets/notes/FrameMarkerDialog.h"
 #include "widgets/session/SessionFrame.h"
+#include "widgets/playlist/AttachPlaylistWindows.h"
 #include "widgets/viewing/AttachViewingWindows.h"
 
 #include <gdk/gdk.h>
@@ -122,6 +123,7 @@ void QuorvaneApp::Start()
         AttachNim(*SessionFrame::instance);
         AttachPreferenceWindows(*SessionFrame::instance);
         AttachTransferWindows(*SessionFrame::instance);
+        AttachPlaylistWindows(*SessionFrame::instance);
         AttachViewingWindows(*SessionFrame::instance);
         AttachNotesWindow(*SessionFrame::instance);
         return window;

@@ -78,6 +78,8 @@ wxBitmap PictureCache::Get(const std::string& path, const wxSize& size, Mode mod
     }
     const wxSize target = mode == Exact ? size : FitInto(entry.source.GetSize(), size);
     const wxBitmap bitmap(entry.source.Scale(target.x, target.y, wxIMAGE_QUALITY_BILINEAR));
+    if (entry.sizes.size() == 6) // a slider for the size asks for a great many
+        entry.sizes.erase(entry.sizes.begin());
     entry.sizes.push_back({size, mode, bitmap});
     return bitmap;
 }

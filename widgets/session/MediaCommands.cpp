@@ -41,33 +41,6 @@ std::string GetLastDirectory()
     return Preferences::GetInstance()->LastDirectory;
 }
 
-void AddMedia(SessionFrame& frame)
-{
-    wxFileDialog dialog(&frame, Translated("Add Files..."), ToWx(GetLastDirectory()), wxString(),
-                        ToWx(GetMediaFilter()), wxFD_OPEN | wxFD_FILE_MUST_EXIST | wxFD_MULTIPLE);
-    if (dialog.ShowModal() != wxID_OK)
-        return;
-    wxArrayString chosen;
-    dialog.GetPaths(chosen);
-    std::vector<std::string> paths;
-    for (const wxString& path : chosen)
-        paths.push_back(FromWx(path));
-    if (paths.empty())
-        return;
-    RememberLastDirectory(GetParentDirectory(paths.front()));
-    frame.AddMovies(paths, frame.GetSessionState()->playList.GetCurrentGroupName());
-}
-
-void AddFolder(SessionFrame& frame)
-{
-    wxDirDialog dialog(&frame, Translated("Select a Folder to Add"), ToWx(GetLastDirectory()));
-    if (dialog.ShowModal() != wxID_OK)
-        return;
-    const std::string folder = FromWx(dialog.GetPath());
-    RememberLastDirectory(folder);
-    frame.AddMovies({folder}, GetFileNameFromPath(folder));
-}
-
 bool HasAllDemoFiles(const SessionState& state)
 {
     return state.HasMovieNamed("test_video_1.mov") && state.HasMovieNamed("test_video_2.mov") &&
@@ -82,8 +55,8 @@ bool MayAdd(const SessionFrame& frame)
 void AttachAdding(SessionFrame& frame)
 {
     const auto mayAdd = [&frame] { return CommandState{MayAdd(frame)}; };
-    frame.Attach(Command_AddMedia, {mayAdd, [&frame] { AddMedia(frame); }});
-    frame.Attach(Command_AddFolder, {mayAdd, [&frame] { AddFolder(frame); }});
+    frame.Attach(Command_AddMedia, {mayAdd, [&frame] { AskAndAddMedia(frame, &frame); }});
+    frame.Attach(Command_AddFolder, {mayAdd, [&frame] { AskAndAddFolder(frame, &frame); }});
     frame.Attach(
         Command_AddDemoFiles,
         {[&frame] { return CommandState{MayAdd(frame) && !HasAllDemoFiles(*frame.GetSessionState())}; },
@@ -218,6 +191,33 @@ void ChooseMedia(SessionFrame& frame)
 }
 
 } // namespace
+
+void AskAndAddMedia(SessionFrame& frame, wxWindow* parent)
+{
+    wxFileDialog dialog(parent, Translated("Add Files..."), ToWx(GetLastDirectory()), wxString(),
+                        ToWx(GetMediaFilter()), wxFD_OPEN | wxFD_FILE_MUST_EXIST | wxFD_MULTIPLE);
+    if (dialog.ShowModal() != wxID_OK)
+        return;
+    wxArrayString chosen;
+    dialog.GetPaths(chosen);
+    std::vector<std::string> paths;
+    for (const wxString& path : chosen)
+        paths.push_back(FromWx(path));
+    if (paths.empty())
+        return;
+    RememberLastDirectory(GetParentDirectory(paths.front()));
+    frame.AddMovies(paths, frame.GetSessionState()->playList.GetCurrentGroupName());
+}
+
+void AskAndAddFolder(SessionFrame& frame, wxWindow* parent)
+{
+    wxDirDialog dialog(parent, Translated("Select a Folder to Add"), ToWx(GetLastDirectory()));
+    if (dialog.ShowModal() != wxID_OK)
+        return;
+    const std::string folder = FromWx(dialog.GetPath());
+    RememberLastDirectory(folder);
+    frame.AddMovies({folder}, GetFileNameFromPath(folder));
+}
 
 void AttachMediaCommands(SessionFrame& frame)
 {

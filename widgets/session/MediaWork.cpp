@@ -112,6 +112,7 @@ bool SaveDrawings(SessionFrame& frame, const std::vector<MovieIndex>& movies)
 MediaWork::MediaWork(SessionFrame& frame, StatusBar& statusBar)
     : frame(frame), statusBar(statusBar), ended([this] { OnEnded(); })
 {
+    download = [&frame](MovieIndex movie) { frame.GetSessionController()->GetOperations().DownloadMovie(movie); };
 }
 
 // -- The worker ---------------------------------------------------------------------------------------------
@@ -238,8 +239,32 @@ bool MediaWork::OfferDownload(MovieIndex movie)
         return false;
     if (answer != QuorvaneQuestionBox::First)
         return true;
-    frame.GetSessionController()->GetOperations().DownloadMovie(movie);
+    download(movie);
     return false;
+}
+
+void MediaWork::OpenMovie(MovieIndex movie)
+{
+    const std::shared_ptr<SessionState> state = frame.GetSessionState();
+    SessionOperations& operations = frame.GetSessionController()->GetOperations();
+    if (!frame.MayControl() || !state->playList.IsMovieIndexValid(movie))
+        return;
+    const MovieListEntry entry = state->playList.GetEntry(movie);
+    if (entry.fullPathFileName.empty() && !entry.IsDemoMedia() && !entry.IsRefFile() &&
+        !operations.LocateMovie(movie, false)) {
+        if (entry.uploaded && !OfferDownload(movie))
+            return;
+        const auto answer = QuorvaneQuestionBox("This movie is missing, would you like to locate it now.",
+                                                "Missing movie.", &frame, "Yes", "No")
+                                .answer;
+        if (answer == QuorvaneQuestionBox::None)
+            return;
+        if (answer == QuorvaneQuestionBox::First &&
+            !(state->playList.IsMovieIndexValid(movie) && operations.LocateMovie(movie, true)))
+            return;
+    }
+    if (frame.MayControl())
+        operations.SelectMovie(movie);
 }
 
 void MediaWork::LocateCurrentMedia()

@@ -12,6 +12,7 @@
 class SessionController;
 class SessionFrame;
 class StatusBar;
+class wxWindow;
 
 /// Adds, locates and removes the session's media for the user, with the questions that belong to it. Files
 /// are read on a worker, one task at a time, beside a button to stop it. GUI thread.
@@ -33,10 +34,16 @@ public:
 
     // -- With questions
 
+    /// Makes the item the current one. Without its file it is looked for first; when the user does not want
+    /// that, it is shown as missing.
+    void OpenMovie(MovieIndex movie);
     void LocateCurrentMedia();
     bool OfferDownload(MovieIndex movie); ///< true when the user declines: its file may be looked for here
     /// Asks about drawings that were not saved, and takes sequences along whose members go.
     void RemoveMovies(std::vector<MovieIndex> movies);
+
+    /// Fetches an item's file. The media manager puts its own way here, which shows the progress.
+    std::function<void(MovieIndex)> download;
 
 private:
     using Task = std::function<void(SessionController&, const std::atomic<bool>& stop)>;
@@ -49,3 +56,7 @@ private:
     PostedCall ended;
     Worker worker;
 };
+
+// Ask for what to add, in a dialog over `parent` (MediaCommands.cpp).
+void AskAndAddMedia(SessionFrame& frame, wxWindow* parent);  ///< into the current group
+void AskAndAddFolder(SessionFrame& frame, wxWindow* parent); ///< into a group of its name

@@ -5,8 +5,18 @@
 #include "widgets/movie/MovieWindowDisplay.h"
 #include "widgets/session/FrameWriter.h"
 #include "widgets/session/SessionFrame.h"
+#include "widgets/session/SidePanel.h"
 #include "widgets/session/Thumbnails.h"
 #include "widgets/session/TransportBar.h"
+
+/// The keys go to a picture that has opened, unless the user is working in a list or in another window.
+static bool MayTakeFocus(const SessionFrame& frame)
+{
+    const wxWindow* window = wxWindow::FindFocus();
+    while (window && !window->IsTopLevel() && !dynamic_cast<const SidePanel*>(window))
+        window = window->GetParent();
+    return window == &frame;
+}
 
 void MoviePlayer::OpenMovieInWindow(const std::string& path, int startFrame)
 {
@@ -31,6 +41,8 @@ void MoviePlayer::OpenMovieInWindow(const std::string& path, int startFrame)
     state.playList.ReplaceEntry(entry, movie);
     frame.UpdateTimeline();
     frame.Notify(SessionChange::Colours);
+    if (MayTakeFocus(frame))
+        frame.FocusPicture();
 }
 
 void MoviePlayer::ReloadCurrentMovie()

@@ -1,9 +1,7 @@
 #include "widgets/session/SidePanel.h"
 
 #include "common/foundations/Timing.h"
-#include "common/operations/SessionOperations.h"
 #include "common/session/SessionState.h"
-#include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/PictureCache.h"
 #include "widgets/controls/Texts.h"
@@ -151,28 +149,9 @@ void SidePanel::OnGroupChosen()
     RefreshList();
 }
 
-/// An item without its file is looked for first. When the user does not want that, it is shown as missing.
 void SidePanel::OpenMovie(MovieIndex movie)
 {
-    const std::shared_ptr<SessionState> state = frame.GetSessionState();
-    SessionOperations& operations = frame.GetSessionController()->GetOperations();
     list->SetSelection(wxNOT_FOUND);
-    if (!frame.MayControl() || !state->playList.IsMovieIndexValid(movie))
-        return;
-    const MovieListEntry entry = state->playList.GetEntry(movie);
-    if (entry.fullPathFileName.empty() && !entry.IsDemoMedia() && !entry.IsRefFile() &&
-        !operations.LocateMovie(movie, false)) {
-        if (entry.uploaded && !frame.GetMediaWork().OfferDownload(movie))
-            return;
-        const auto answer = QuorvaneQuestionBox("This movie is missing, would you like to locate it now.",
-                                                "Missing movie.", &frame, "Yes", "No")
-                                .answer;
-        if (answer == QuorvaneQuestionBox::None)
-            return;
-        if (answer == QuorvaneQuestionBox::First &&
-            !(state->playList.IsMovieIndexValid(movie) && operations.LocateMovie(movie, true)))
-            return;
-    }
-    operations.SelectMovie(movie);
+    frame.GetMediaWork().OpenMovie(movie);
     RequestRefresh();
 }

@@ -6,26 +6,10 @@
 #include "common/operations/SessionController.h"
 #include "common/session/SessionState.h"
 #include "common/trackers/HostedMedia.h"
+#include "widgets/boxes/OfflineEncryptionNotice.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 
 #include <utility>
-
-namespace
-{
-
-void ShowOfflineEncryptionNotice(wxWindow* parent)
-{
-    static bool isOnScreen = false;
-    if (std::exchange(isOnScreen, true))
-        return;
-    QuorvaneMessageBox(
-        "File encryption is currently not supported whilst offline. The files you are currently "
-        "transferring will not be encrypted.",
-        "Offline Encryption.", parent);
-    isOnScreen = false;
-}
-
-} // namespace
 
 std::vector<ExportNote> PrepareExportNotes(SessionController& controller, ExportForm form,
                                            const ItemFilter& isOfTracker, const std::string& nothingToExport,

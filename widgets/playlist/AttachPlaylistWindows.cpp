@@ -1,0 +1,97 @@
+#include "widgets/playlist/AttachPlaylistWindows.h"
+
+#include "common/operations/Rights.h"
+#include "common/operations/SessionOperations.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/SessionState.h"
+#include "widgets/playlist/MinimalPlayListView.h"
+#include "widgets/playlist/PlayListViewer.h"
+#include "widgets/playlist/PlaylistCommands.h"
+#include "widgets/playlist/TransferPlans.h"
+#include "widgets/session/MediaWork.h"
+#include "widgets/session/SessionFrame.h"
+
+namespace
+{
+
+template <class Window> bool IsShown()
+{
+    return Window::instance && Window::instance->IsShown();
+}
+
+/// Only one of the two windows is shown at a time.
+template <class Window, class Other> void ShowInsteadOf(SessionFrame& frame)
+{
+    if (Other::instance)
+        Other::instance->Hide();
+    if (IsShown<Window>()) {
+        Window::instance->Iconize(false);
+        Window::instance->Raise();
+    } else {
+        Window::instance.Open(frame).BeginShowing();
+    }
+}
+
+template <class Window, class Other> void Toggle(SessionFrame& frame, int preference)
+{
+    if (frame.GetSessionState()->view->fullScreen) {
+        frame.ToggleSidePanel(); // a window of its own would be behind the picture
+    } else if (IsShown<Window>() && !Window::instance->IsIconized()) {
+        Window::instance->Close();
+    } else {
+        ShowInsteadOf<Window, Other>(frame);
+        Preferences::GetInstance()->PreferredPlaylistView = preference;
+    }
+}
+
+/// The media manager shows how far it is.
+void Download(SessionFrame& frame, MovieIndex movie)
+{
+    const SessionState& state = *frame.GetSessionState();
+    if (!state.view.Copy().fullScreen && !IsFetchedByTracker(state.playList.GetEntry(movie)))
+        ShowInsteadOf<PlayListViewer, MinimalPlayListView>(frame);
+    wxWindow* const window =
+        IsShown<PlayListViewer>() ? static_cast<wxWindow*>(PlayListViewer::instance.Get()) : &frame;
+    DownloadMovie({frame, window, {}}, movie);
+    frame.UpdateUserInterface();
+}
+
+bool IsComparing(const SessionState& state)
+{
+    return !state.playList.GetLockedEntry(state.currentMovieIndex)->linkedHash.empty();
+}
+
+void AttachCompareCommands(SessionFrame& frame)
+{
+    for (const CompareSide side : {CompareSide::Left, CompareSide::Right}) {
+        const auto getState = [&frame, side] {
+            const SessionState& state = *frame.GetSessionState();
+            const bool may = MayChangePlaylist(state) || frame.MayDrawNow();
+            return CommandState{may && frame.IsMediaOpen() && IsComparing(state),
+                                state.IsLeftFrameActive() == (side == CompareSide::Left)};
+        };
+        frame.Attach(side == CompareSide::Left ? Command_LeftFrameActive : Command_RightFrameActive,
+                     {getState, [&frame, side] { SetActiveFrame(frame, side); }});
+    }
+    frame.Attach(Command_StopCompare,
+                 {[&frame] {
+                      const SessionState& state = *frame.GetSessionState();
+                      return CommandState{MayChangePlaylist(state) && IsComparing(state)};
+                  },
+                  [&frame] {
+                      frame.GetSessionController()->GetOperations().UnlinkMovie(
+                          frame.GetSessionState()->currentMovieIndex);
+                  }});
+}
+
+} // namespace
+
+void AttachPlaylistWindows(SessionFrame& frame)
+{
+    frame.Replace(Command_ViewPlaylist,
+                  {nullptr, [&frame] { Toggle<PlayListViewer, MinimalPlayListView>(frame, 0); }});
+    frame.Replace(Command_ViewMinimalPlaylist,
+                  {nullptr, [&frame] { Toggle<MinimalPlayListView, PlayListViewer>(frame, 1); }});
+    frame.GetMediaWork().download = [&frame](MovieIndex movie) { Download(frame, movie); };
+    AttachCompareCommands(frame);
+}

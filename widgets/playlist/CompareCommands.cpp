@@ -1,0 +1,88 @@
+#include "common/foundations/Encodings.h"
+#include "common/foundations/Files.h"
+#include "common/operations/ITrackerMedia.h"
+#include "common/operations/Rights.h"
+#include "common/operations/SessionOperations.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/SessionState.h"
+#include "widgets/boxes/QuorvaneMessageBox.h"
+#include "widgets/controls/Texts.h"
+#include "widgets/playlist/CompareExisting.h"
+#include "widgets/playlist/PlaylistCommands.h"
+#include "widgets/session/SessionFrame.h"
+#include "widgets/session/WidgetsSessionState.h"
+
+#include <wx/filedlg.h>
+
+#include <utility>
+
+void CompareSelectedFiles(const CommandTarget& target)
+{
+    MovieIndex left = target.rows.selected.front(), right = target.rows.selected.back();
+    if (right == target.State().currentMovieIndex)
+        std::swap(left, right);
+    target.Operations().LinkMovies(left, right);
+}
+
+void CompareWithFileInPlaylist(const CommandTarget& target)
+{
+    const MovieIndex left = target.rows.selected.front();
+    if (target.State().playList.GetLockedEntry(left)->IsRefFile()) {
+        QuorvaneMessageBox("It is not possible to stereo link sequences.", "Unable to stereo link sequences.",
+                           target.window);
+        return;
+    }
+    CompareExisting dialog(target.window, target.frame, left);
+    if (dialog.ShowModal() == wxID_OK && MayChangePlaylist(target.State()))
+        target.Operations().LinkMovies(left, dialog.GetChosenMovie());
+}
+
+void CompareWithNewFile(const CommandTarget& target)
+{
+    const std::string folder = Preferences::GetInstance()->LastDirectory;
+    wxFileDialog dialog(target.window, Translated("Add Files..."), ToWx(folder), wxString(),
+                        ToWx(GetMediaFilter()), wxFD_OPEN | wxFD_FILE_MUST_EXIST);
+    const OrderedMovieList& playList = target.State().playList;
+    const MovieIndex left = target.rows.selected.front();
+    if (dialog.ShowModal() != wxID_OK || !playList.IsMovieIndexValid(left) ||
+        !MayChangePlaylist(target.State()))
+        return;
+
+    const std::string path = FromWx(dialog.GetPath());
+    Preferences::GetInstance()->LastDirectory = GetParentDirectory(path);
+    Preferences::GetInstance().Save();
+
+    PendingCompareLink link;
+    link.hash = playList.GetLockedEntry(left)->hash;
+    link.partnerHash = ComputeFileFingerprint(path);
+    target.Operations().AddTrackerRecord(link);
+    target.Operations().LinkMovie(); // the session may have that file already
+    target.frame.AddMovies({path}, playList.GetCurrentGroupName());
+}
+
+/// A tracker is known by the items that it calls its own.
+ITrackerMedia* FindTracker(SessionController& controller, Tracker tracker)
+{
+    MovieListEntry sample;
+    if (tracker == Tracker::Ftrack)
+        sample.ftrackAssetVersionId = "version";
+    else
+        sample.shotgunProjectId = sample.shotgunVersionId = 1;
+    for (ITrackerMedia* const each : controller.GetServices().trackers)
+        if (each->Owns(sample))
+            return each;
+    return nullptr;
+}
+
+void SetActiveFrame(SessionFrame& frame, CompareSide side)
+{
+    SessionState& state = *frame.GetSessionState();
+    // A mask that is being moved belongs to the picture that was active so far.
+    for (const MovieIndex movie : state.playList.GetPlayList())
+        if (state.playList.GetLockedEntry(movie)->movieMask.Copy().IsMoving())
+            state.playList.ChangeEntry(
+                movie, [](MovieListEntry& item) { item.movieMask->SetMoving(false); }, EntryChange::Incidental);
+    state.leftFrameActive = side == CompareSide::Left;
+    frame.MaskChanged();
+    frame.UpdateUserInterface();
+}

@@ -1,0 +1,196 @@
+#include "widgets/playlist/EditSequencePanel.h"
+
+#include "common/operations/MediaFiles.h"
+#include "common/operations/Rights.h"
+#include "common/operations/SessionMedia.h"
+#include "common/operations/SessionOperations.h"
+#include "common/session/SessionState.h"
+#include "widgets/boxes/QuorvaneMessageBox.h"
+#include "widgets/boxes/QuorvaneQuestionBox.h"
+#include "widgets/controls/Fonts.h"
+#include "widgets/controls/Texts.h"
+#include "widgets/playlist/AddMovietoSequence.h"
+#include "widgets/playlist/Sequences.h"
+#include "widgets/playlist/ThumbnailList.h"
+#include "widgets/session/SessionFrame.h"
+
+#include <wx/button.h>
+#include <wx/sizer.h>
+#include <wx/stattext.h>
+#include <wx/textctrl.h>
+
+#include <utility>
+
+void TellThatMembersAreMissing(wxWindow* parent)
+{
+    QuorvaneMessageBox("It was not possible to locate all the required files to create the sequence.",
+                       "Unable to create sequence", parent);
+}
+
+EditSequencePanel::EditSequencePanel(wxWindow* parent, SessionFrame& frame)
+    : QuorvaneDialog(parent, 10529, "Edit Sequence", Leave::Freely, wxRESIZE_BORDER), frame(frame)
+{
+    auto* top = new wxBoxSizer(wxHORIZONTAL);
+    top->Add(new wxStaticText(this, wxID_STATIC, Translated("Name")), wxSizerFlags().CentreVertical());
+    name = new wxTextCtrl(this, 10530);
+    top->Add(name, wxSizerFlags(1).Border(wxLEFT));
+
+    list = new ThumbnailList(this, 10532, frame, {80, 48}, {380, 200});
+    list->selectionChanged = [this] { remove->Enable(!list->GetSelectedRows().empty()); };
+    list->deletePressed = [this] { OnRemove(); };
+    list->mayDrag = [] { return true; };
+    list->reordered = [this](const auto& order) { OnReordered(order); };
+
+    column->Add(top, wxSizerFlags().Expand().Border());
+    column->Add(list, wxSizerFlags(1).Expand().Border());
+    column->Add(MakeButtons(), wxSizerFlags().Expand().Border());
+    FitAndCentre();
+    frame.Attach(*this);
+}
+
+wxSizer* EditSequencePanel::MakeButtons()
+{
+    auto* row = new wxBoxSizer(wxHORIZONTAL);
+    const auto add = [&](int id, const char* label, int width, void (EditSequencePanel::*run)()) {
+        auto* button = new wxButton(this, id, Translated(label), wxDefaultPosition, wxSize(width, -1));
+        button->Bind(wxEVT_BUTTON, [this, run](wxCommandEvent&) { (this->*run)(); });
+        row->Add(button);
+        return button;
+    };
+    add(10000, "+", ScaledForText(44), &EditSequencePanel::OnAdd);
+    row->AddSpacer(5);
+    remove = add(10001, "-", ScaledForText(44), &EditSequencePanel::OnRemove);
+    row->AddStretchSpacer();
+    apply = add(10531, "Apply", -1, &EditSequencePanel::OnApply);
+    return row;
+}
+
+void EditSequencePanel::Load(MovieIndex movie)
+{
+    OrderedMovieList& playList = frame.GetSessionState()->playList;
+    playList.UpdateAllSequenceCrcs();
+    const MovieListEntry item = playList.GetEntry(movie);
+    room = frame.SessionAddress();
+    sequence = movie;
+    loadedFileName = item.fileName;
+    members = GetSequenceMembers(loadedFileName);
+    name->ChangeValue(ToWx(item.GetDisplayName()));
+    apply->Enable(MayChangePlaylist(*frame.GetSessionState()));
+    RefreshList();
+}
+
+// -- Following the session ----------------------------------------------------------------------------------
+
+void EditSequencePanel::OnSessionChange(SessionChange change)
+{
+    if (!IsShown() || (change != SessionChange::Everything && change != SessionChange::Playlist))
+        return;
+    apply->Enable(MayChangePlaylist(*frame.GetSessionState()));
+    list->RequestRefresh();
+    if (!IsSequenceThere()) // the message must not hold up the session's own work
+        CallAfter(&EditSequencePanel::CheckSequenceStillExists);
+}
+
+bool EditSequencePanel::IsSequenceThere() const
+{
+    return room == frame.SessionAddress() &&
+           frame.GetSessionState()->playList.GetLockedEntry(sequence)->IsRefFile();
+}
+
+void EditSequencePanel::CheckSequenceStillExists()
+{
+    if (!IsShown() || IsSequenceThere() || std::exchange(isClosing, true))
+        return;
+    QuorvaneMessageBox("This sequence file is no longer in the playlist.", "Sequence file deleted.",
+                       picker ? picker : this);
+    if (picker)
+        picker->EndModal(wxID_CANCEL);
+    Hide();
+    isClosing = false;
+}
+
+// -- Editing ------------------------------------------------------------------------------------------------
+
+void EditSequencePanel::RefreshList()
+{
+    std::vector<MovieIndex> movies;
+    for (const std::string& member : members)
+        movies.push_back(frame.GetSessionState()->playList.FindEntryBySequenceCrc(member)->movieIndex);
+    list->ClearSelection();
+    list->ShowMovies(std::move(movies));
+    remove->Disable();
+}
+
+void EditSequencePanel::OnAdd()
+{
+    frame.GetSessionState()->playList.UpdateAllSequenceCrcs();
+    AddMovietoSequence dialog(this, frame, members);
+    picker = &dialog;
+    const bool isConfirmed = dialog.ShowModal() == wxID_OK;
+    picker = nullptr;
+    if (isConfirmed)
+        for (const std::string& member : dialog.GetChosenMembers())
+            members.push_back(member);
+    RefreshList();
+}
+
+void EditSequencePanel::OnRemove()
+{
+    const std::vector<std::string> before = members;
+    for (const int row : list->GetSelectedRows())
+        std::erase(members, before[row]);
+    RefreshList();
+}
+
+void EditSequencePanel::OnReordered(const std::vector<MovieIndex>& order)
+{
+    members.clear();
+    for (const MovieIndex movie : order)
+        if (const LockedEntry item = frame.GetSessionState()->playList.GetLockedEntry(movie))
+            members.push_back(item->sequenceCrc);
+    RefreshList();
+}
+
+// -- Applying -----------------------------------------------------------------------------------------------
+
+void EditSequencePanel::OnApply()
+{
+    if (IsSequenceThere() && members.empty()) {
+        RemoveSequence();
+        return;
+    }
+    if (IsSequenceThere() && RemoveMissingMembers()) {
+        TellThatMembersAreMissing(this);
+        return;
+    }
+    Hide();
+    const std::string fileName = MakeSequenceFileName(FromWx(name->GetValue()), members);
+    if (!IsSequenceThere() || fileName == loadedFileName)
+        return;
+    frame.GetSessionState()->SetMoviePlayRange(sequence, -1, -1, false);
+    frame.GetSessionController()->GetOperations().SetSequenceName(sequence, fileName);
+    frame.OnPlayRangeChanged();
+}
+
+void EditSequencePanel::RemoveSequence()
+{
+    if (QuorvaneQuestionBox("If you continue this sequence will be removed from the playlist.",
+                            "This sequence no longer contains any files.", this, "OK", "Cancel")
+            .answer != QuorvaneQuestionBox::First)
+        return;
+    Hide();
+    if (!IsSequenceThere() || !MayChangePlaylist(*frame.GetSessionState()))
+        return;
+    frame.GetSessionController()->GetMedia().RemoveMovie(sequence);
+    frame.UpdateUserInterface();
+}
+
+/// True when some members have left the session.
+bool EditSequencePanel::RemoveMissingMembers()
+{
+    const OrderedMovieList& playList = frame.GetSessionState()->playList;
+    if (std::erase_if(members, [&](const auto& each) { return !playList.FindEntryBySequenceCrc(each); }) == 0)
+        return false;
+    RefreshList();
+    return true;
+}

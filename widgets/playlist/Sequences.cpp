@@ -1,0 +1,41 @@
+#include "widgets/playlist/Sequences.h"
+
+#include "common/foundations/Text.h"
+#include "common/session/OrderedMovieList.h"
+#include "widgets/playlist/PlaylistRows.h"
+
+#include <algorithm>
+
+std::string MakeSequenceFileName(const std::string& name, const std::vector<std::string>& members)
+{
+    const std::string cleaned = CleanFileName(name);
+    std::string list;
+    for (const std::string& member : members)
+        list += (list.empty() ? "" : ",") + member;
+    return (cleaned.empty() ? "Untitled Sequence" : cleaned) + ".ref" + list + ".ref";
+}
+
+std::vector<MovieIndex> GetSequenceCandidates(const OrderedMovieList& playList,
+                                              const std::vector<std::string>& members,
+                                              const std::string& searchText)
+{
+    std::vector<MovieIndex> movies = GetFilteredMovieIndexes(playList, searchText);
+    std::erase_if(movies, [&](MovieIndex movie) {
+        const LockedEntry item = playList.GetLockedEntry(movie);
+        return item->IsRefFile() || !item->IsMovie() || std::ranges::count(members, item->sequenceCrc) > 0;
+    });
+    return movies;
+}
+
+std::optional<int> ParseHandle(const std::string& text, int otherHandle, int frameCount)
+{
+    const std::string digits = TrimWhiteSpace(text);
+    if (digits.empty())
+        return -1;
+    if (digits.find_first_not_of("0123456789") != std::string::npos)
+        return std::nullopt;
+    const int handle = ParseInt(digits);
+    if (handle >= frameCount - std::max(0, otherHandle))
+        return std::nullopt;
+    return handle;
+}

@@ -1,0 +1,23 @@
+// What the windows for sequences work out. No windows; GUI thread.
+#pragma once
+
+#include "common/annotations/MovieIndex.h"
+
+#include <optional>
+#include <string>
+#include <vector>
+
+class OrderedMovieList;
+
+/// The file name of a sequence says what it plays: "Dailies.ref9F3A02C1,47B0E5D2.ref". The members are given
+/// by their `sequenceCrc`, the name as the user typed it.
+std::string MakeSequenceFileName(const std::string& name, const std::vector<std::string>& members);
+
+/// The films of the current group that are not yet among the members.
+std::vector<MovieIndex> GetSequenceCandidates(const OrderedMovieList& playList,
+                                              const std::vector<std::string>& members,
+                                              const std::string& searchText);
+
+/// A typed handle: -1 for an empty text. Nothing for a text that is no count of frames, and when the two
+/// handles together would leave no frame.
+std::optional<int> ParseHandle(const std::string& text, int otherHandle, int frameCount);

@@ -1,0 +1,188 @@
+#include "common/foundations/Text.h"
+#include "common/operations/Rights.h"
+#include "common/operations/SessionMedia.h"
+#include "common/operations/SessionOperations.h"
+#include "common/operations/Transfers.h"
+#include "common/session/SessionState.h"
+#include "common/transfer/FASPEXAccount.h"
+#include "common/transfer/IDataStream.h"
+#include "common/transfer/SafeStreamAccount.h"
+#include "widgets/boxes/OfflineEncryptionNotice.h"
+#include "widgets/boxes/QuorvaneEditBox.h"
+#include "widgets/boxes/QuorvaneMessageBox.h"
+#include "widgets/boxes/QuorvaneQuestionBox.h"
+#include "widgets/playlist/PlaylistCommands.h"
+#include "widgets/playlist/TransferPlans.h"
+#include "widgets/session/SessionFrame.h"
+#include "widgets/transfers/FaspexPackageDetails.h"
+
+#include <algorithm>
+
+namespace
+{
+
+QuorvaneQuestionBox::Answer AskYesOrNo(const CommandTarget& target, const std::string& message,
+                                       const std::string& header)
+{
+    return QuorvaneQuestionBox(message, header, target.window, "Yes", "No").answer;
+}
+
+enum class Names { Folder, File };
+
+/// Null when the user cancels, and when the address is of no use, which they are told.
+std::shared_ptr<FileTransferAccount> AskForURL(const CommandTarget& target, const std::string& message,
+                                               const std::string& header, Names names)
+{
+    QuorvaneEditBox box(message, header, target.window);
+    box.ShowModal();
+    const std::string text = TrimWhiteSpace(box.GetText());
+    if (box.answer != QuorvaneEditBox::Ok || text.empty())
+        return nullptr;
+
+    const URL url(text);
+    const bool isUsable = url.IsSupportedScheme() && !url.host.empty() &&
+                          (names == Names::Folder || !LocalFileName(url.fileName).empty());
+    const std::shared_ptr<FileTransferAccount> account = isUsable ? CreateAccountForURL(url) : nullptr;
+    if (!account)
+        QuorvaneMessageBox("The URL is invalid and the files could not be transferred.", "Invalid URL!",
+                           target.window);
+    return account;
+}
+
+/// The chosen items without the sequences, of which the user is told.
+std::vector<MovieIndex> LeaveOutSequences(const CommandTarget& target, std::vector<MovieIndex> movies)
+{
+    const SessionMedia& media = target.Controller().GetMedia();
+    if (std::erase_if(movies, [&](MovieIndex movie) { return media.IsMovieRefFile(movie); }) > 0)
+        QuorvaneMessageBox("It is not possible to upload or download a sequence.",
+                           "Unable to upload sequence.", target.window);
+    return movies;
+}
+
+/// Without the session's keys the files go up as they are. That is said once a run.
+void WarnOfflineEncryption(const CommandTarget& target, const FileTransferAccount& account)
+{
+    SessionState& state = target.State();
+    const bool hasKeys = !state.isOffline && !state.encryptionKeys.Copy().cipherKey.empty();
+    if (!account.IsEncrypting() || hasKeys || state.view.Copy().offlineEncryptionWarningShown)
+        return;
+    state.view->offlineEncryptionWarningShown = true;
+    ShowOfflineEncryptionNotice(target.window);
+}
+
+} // namespace
+
+// -- Downloads ----------------------------------------------------------------------------------------------
+
+bool DownloadMovie(const CommandTarget& target, MovieIndex movie)
+{
+    const OrderedMovieList& playList = target.State().playList;
+    std::vector<DownloadBatch> batches = FormDownloadBatches(playList, {movie});
+    if (batches.empty())
+        return false;
+    DownloadBatch& batch = batches.front();
+    CompletePackage(playList, batch);
+    if (batch.movies.empty())
+        return false;
+    if (batch.movies.size() > 1 &&
+        AskYesOrNo(target,
+                   "This file is part of a faspex package, to download this file you will need to download "
+                   "the whole package.\n\nDo you want to continue?",
+                   "Faspex Package") != QuorvaneQuestionBox::First)
+        return false;
+    StartDownload(target.Controller(), batch);
+    return true;
+}
+
+void DownloadChosen(const CommandTarget& target)
+{
+    const OrderedMovieList& playList = target.State().playList;
+    std::vector<MovieIndex> movies = target.rows.GetChosen();
+    const auto hasFailed = [&](MovieIndex movie) {
+        const LockedEntry item = playList.GetLockedEntry(movie);
+        return CanDownload(*item) && HasFailedTransfer(*item);
+    };
+    if (target.rows.selected.empty() && std::ranges::any_of(movies, hasFailed)) {
+        const auto answer = AskYesOrNo(target, "Do you wish to also download these files?",
+                                       "The playlist contains errored or cancelled files.");
+        if (answer == QuorvaneQuestionBox::None)
+            return;
+        if (answer != QuorvaneQuestionBox::First)
+            std::erase_if(movies, hasFailed);
+    }
+
+    std::vector<DownloadBatch> batches = FormDownloadBatches(playList, movies);
+    if (std::ranges::any_of(batches, IsPartOfPackage) &&
+        AskYesOrNo(target,
+                   "Some files are part of a faspex package, to download these files you will need to "
+                   "download the whole package.\n\nDo you want to continue?",
+                   "Faspex Package") != QuorvaneQuestionBox::First)
+        return;
+    for (DownloadBatch& batch : batches) {
+        if (IsPartOfPackage(batch))
+            CompletePackage(playList, batch);
+        StartDownload(target.Controller(), batch);
+    }
+}
+
+void AddFromURL(const CommandTarget& target)
+{
+    const std::shared_ptr<FileTransferAccount> account =
+        AskForURL(target, "Enter the URL of the file you want to download.", "Add from URL.", Names::File);
+    // Without a group it joins the one that is current when it arrives.
+    if (account && MayChangePlaylist(target.State()))
+        target.Operations().AddRemoteMovie(LocalFileName(account->url.fileName), account, {});
+}
+
+// -- Uploads ------------------------------------------------------------------------------------------------
+
+void UploadToAccount(const CommandTarget& target, const FileTransferAccount& account)
+{
+    WarnOfflineEncryption(target, account);
+    SessionController& controller = target.Controller();
+    std::vector<MovieIndex> movies = target.rows.GetChosen();
+    const auto isRefused = [&](MovieIndex movie) { return !controller.GetMedia().CanWatermarkMovie(movie); };
+    if (dynamic_cast<const SafeStreamAccount*>(&account) && std::erase_if(movies, isRefused) > 0)
+        QuorvaneMessageBox("One or more files could not be watermarked. It is not possible to watermark "
+                           "single frames, PDFs or files previously watermarked.",
+                           "Unable to watermark file.", target.window);
+    movies = LeaveOutSequences(target, std::move(movies));
+    if (movies.empty())
+        return;
+
+    const auto package = std::dynamic_pointer_cast<FASPEXAccount>(account.Clone());
+    if (!package)
+        StartUploads(controller, movies, account);
+    else if (controller.GetTransfers().IsAsperaTransferInProgress())
+        QuorvaneMessageBox("An Aspera transfer is in progress, please wait until this completes before "
+                           "initiating another transfer.",
+                           "Aspera Transfer In Progress", target.window);
+    else
+        FaspexPackageDetails::Send(target.window, controller.shared_from_this(), package,
+                                   [&controller, movies, package] { StartUploads(controller, movies, *package); });
+}
+
+void AskAndUploadToURL(const CommandTarget& target)
+{
+    if (const std::shared_ptr<FileTransferAccount> account = AskForURL(
+            target, "Enter the URL where you want to upload the files too.", "Upload to URL.", Names::Folder))
+        UploadToURL(target.Controller(), LeaveOutSequences(target, target.rows.GetChosen()), account->url);
+}
+
+// -- Both ---------------------------------------------------------------------------------------------------
+
+void CancelOrClearTransfer(const CommandTarget& target, MovieIndex movie)
+{
+    OrderedMovieList& playList = target.State().playList;
+    if (!playList.GetLockedEntry(movie)->transferStream)
+        return;
+    const MovieListEntry item = playList.GetEntry(movie);
+    if (!IsTransferIdle(item)) {
+        item.transferStream->Cancel();
+        return;
+    }
+    playList.ChangeEntry(
+        movie, [](MovieListEntry& stored) { stored.transferStream.reset(); }, EntryChange::Incidental);
+    if (item.hash.empty() && item.fullPathFileName.empty() && MayChangePlaylist(target.State()))
+        target.Controller().GetMedia().RemoveMovie(movie);
+}
