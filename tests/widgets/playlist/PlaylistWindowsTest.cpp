@@ -1,0 +1,575 @@
+// The playlist windows under real input, with a session behind them.
+#include "common/foundations/Encodings.h"
+#include "common/transfer/FASPEXAccount.h"
+#include "tests/support/Grids.h"
+#include "tests/support/PretendedTransfer.h"
+#include "tests/support/SessionWindow.h"
+#include "widgets/controls/Texts.h"
+#include "widgets/playlist/AttachPlaylistWindows.h"
+#include "widgets/playlist/GroupList.h"
+#include "widgets/playlist/MovieListGrid.h"
+#include "widgets/playlist/Sequences.h"
+#include "widgets/session/MediaWork.h"
+
+#include <gmock/gmock.h>
+#include <wx/grid.h>
+#include <wx/srchctrl.h>
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::StartsWith;
+
+namespace
+{
+
+/// Six films, "a.mov" to "f.mov", numbered from 0. None of them is shown.
+class Playlist : public SessionWindow
+{
+protected:
+    Playlist()
+    {
+        AttachPlaylistWindows(*frame);
+        Preferences::GetInstance()->PlayListThumbnailWidth = 86; // all rows are in sight
+        Preferences::GetInstance()->DefaultDownloadFolder = home / "downloads";
+        const auto makeStream = [this](bool isSend) {
+            return [this, isSend](const std::shared_ptr<FileTransferAccount>& account) {
+                return streams.emplace_back(std::make_shared<PretendedTransfer>(account, isSend));
+            };
+        };
+        controller->GetServices().makeReceiveStream = makeStream(false);
+        controller->GetServices().makeSendStream = makeStream(true);
+        for (const char* name : {"a.mov", "b.mov", "c.mov", "d.mov", "e.mov", "f.mov"})
+            Add(name);
+    }
+
+    MovieListEntry& Add(const std::string& name)
+    {
+        MovieIndexes order = playList.GetPlayList();
+        order.push_back(MovieIndex::FromNumber(std::ssize(order)));
+        playList.AddRemoteMovies({{-1, name, "ab0" + std::to_string(order.size() - 1), order.back()}});
+        playList.SetPlayList(order);
+        MovieListEntry& item = Item(order.back());
+        item.fullPathFileName = Demo("test_video_1.mov");
+        item.mediaKind = MediaKind_Movie;
+        item.probedFrameCount = item.totalFrames = 20;
+        item.UpdateSequenceCrc();
+        return item;
+    }
+    MovieListEntry& Item(MovieIndex movie) { return StoredItem(playList, movie); }
+    std::string NameSequence(const std::string& name, const MovieIndexes& movies)
+    {
+        std::vector<std::string> members;
+        for (const MovieIndex movie : movies)
+            members.push_back(Item(movie).sequenceCrc);
+        return MakeSequenceFileName(name, members);
+    }
+    void PutOnServer(MovieIndex movie, const std::string& folder = "ftp://host/")
+    {
+        MovieListEntry& item = Item(movie);
+        item.fullPathFileName.clear();
+        item.searchForFile = false;
+        item.transferAccount = CreateAccountForURL(URL(folder + item.fileName));
+        item.uploaded = true;
+    }
+    void LockOut()
+    {
+        state.isGuest = true;
+        communication.Say("ben", "LOCK_GUESTS;1");
+    }
+
+    static MovieGrid& WaitForList(const std::string& title)
+    {
+        wxTopLevelWindow& shown = WaitForWindow(title);
+        WaitFor([&] { return shown.IsActive(); });
+        return Find<MovieGrid>(shown);
+    }
+    void Open(int command = Command_ViewPlaylist)
+    {
+        frame->RunCommand(command);
+        grid = &WaitForList(command == Command_ViewPlaylist ? "Playlist Viewer" : "Playlist");
+        window = wxGetTopLevelParent(grid);
+    }
+    static void Select(MovieGrid& list, const std::vector<int>& rows)
+    {
+        list.ClearSelection();
+        for (const int row : rows)
+            ClickCell(list, row, 1, wxMOD_CONTROL);
+    }
+    static void DragRow(MovieGrid& list, int from, int to)
+    {
+        const wxPoint start = GetCellPlace(list, from, 1);
+        Drag(list, {start, start + wxPoint(10, 0), GetMiddle(list.GetCellRect(to, 1))});
+    }
+    void ClickLabel(int column) { Click(*grid, wxPoint(GetMiddle(grid->GetCellRect(0, column)).x, 8)); }
+    /// From the menu of the rows. Gives the menu's entries.
+    std::vector<std::string> Choose(const std::vector<std::string>& path)
+    {
+        const InPopupMenu menu(path);
+        Click(*grid, wxDefaultPosition, 3);
+        WaitFor([&] { return menu.IsDone(); });
+        return menu.entries;
+    }
+    static std::function<void(wxDialog&)> Enter(const std::string& text)
+    {
+        return [text](wxDialog& dialog) {
+            Find<wxTextCtrl>(dialog).SetValue(ToWx(text));
+            Click(FindButton(dialog, "OK"));
+        };
+    }
+    static void DropFile(wxWindow& on, const wxPoint& place, const std::string& path)
+    {
+        wxDropFilesEvent event(wxEVT_DROP_FILES, 1, new wxString[1]{ToWx(path)});
+        event.m_pos = place;
+        on.ProcessWindowEvent(event);
+        on.ProcessPendingEvents();
+    }
+    /// Answers as the server does when this client has added one item. It gets the number 6.
+    void NumberTheNewItem(const std::string& name, const std::string& hash)
+    {
+        WaitFor([&] { return playList.HasPendingEntries() && !frame->IsWorking(); });
+        const int serial = playList.CollectPendingWithHash(hash).at(0).registrationSerial;
+        communication.Say("me", FormatText("NEW_MOVIES_V13;1;%d/6/\"%s\"/%s", serial, name.c_str(),
+                                           hash.empty() ? "undefined" : ("16#" + hash).c_str()));
+        communication.Say("me", "PLAYLIST;7;0;1;2;3;4;5;6");
+    }
+
+    TestHome home;
+    SessionState& state = *controller->GetState();
+    OrderedMovieList& playList = state.playList;
+    std::vector<std::shared_ptr<PretendedTransfer>> streams;
+    wxWindow* window = nullptr;
+    MovieGrid* grid = nullptr;
+};
+
+} // namespace
+
+TEST_F(Playlist, TheTwoWindowsTakeTurns)
+{
+    Open();
+    Type('K', wxMOD_CONTROL | wxMOD_SHIFT);
+    MovieGrid& compact = WaitForList("Playlist");
+    EXPECT_FALSE(window->IsShown());
+    frame->TogglePlaylistView();
+    EXPECT_FALSE(compact.IsShownOnScreen());
+    frame->TogglePlaylistView();
+    WaitForList("Playlist");
+    Type('L', wxMOD_CONTROL | wxMOD_SHIFT);
+    WaitForList("Playlist Viewer");
+    EXPECT_FALSE(compact.IsShownOnScreen());
+    EXPECT_EQ(Preferences::GetInstance()->PreferredPlaylistView, 0);
+    Type('L', wxMOD_CONTROL | wxMOD_SHIFT);
+    WaitFor([&] { return !window->IsShown(); });
+}
+
+TEST_F(Playlist, ADragInASearchWaitsForTheServer)
+{
+    Item(1).fileName = "b Day.mov";
+    Item(4).fileName = "friday.mov";
+    Open();
+    Click(Find<wxSearchCtrl>(*window));
+    TypeText("DAY");
+    WaitFor([&] { return Find<wxSearchCtrl>(*window).GetValue() == L"DAY"; });
+    EXPECT_EQ(grid->GetMovies(), (MovieIndexes{1, 4}));
+
+    DragRow(*grid, 1, 0);
+    EXPECT_THAT(TakeLines(), ElementsAre("SET_PLAYLIST;6;0;2;3;4;1;5"));
+    EXPECT_EQ(playList.GetPlayList(), (MovieIndexes{0, 1, 2, 3, 4, 5}));
+    communication.Say("me", "PLAYLIST;6;0;2;3;4;1;5");
+    EXPECT_EQ(grid->GetMovies(), (MovieIndexes{4, 1}));
+}
+
+TEST_F(Playlist, TheSelectionFollowsItsItemsAndEndsWithTheSession)
+{
+    Open();
+    Select(*grid, {0, 1, 3});
+    ClickLabel(1);
+    ClickLabel(1);
+    EXPECT_THAT(TakeLines(), ElementsAre("SET_PLAYLIST;6;0;1;2;3;4;5", "SET_PLAYLIST;6;5;4;3;2;1;0"));
+    EXPECT_EQ(grid->GetRows().selected, (MovieIndexes{3, 1, 0}));
+
+    Item(5).located = true;
+    ClickLabel(2);
+    EXPECT_EQ(grid->GetMovies().back(), 5) << "what was viewed comes last";
+
+    controller->SetSessionAddress("other@rooms");
+    frame->UpdateUserInterface();
+    EXPECT_EQ(grid->GetRowCount(), 6);
+    EXPECT_THAT(grid->GetSelectedRows(), IsEmpty());
+}
+
+TEST_F(Playlist, ABurstIsShownOnceAndANewItemAtOnce)
+{
+    int runs = 0;
+    RefreshThrottle throttle({.quietMs = 600'000, .delayMs = 10}, [&] { ++runs; });
+    for (int request = 0; request < 50; ++request)
+        throttle.Request();
+    EXPECT_EQ(runs, 1);
+    WaitFor([&] { return !throttle.IsPending(); });
+    EXPECT_EQ(runs, 2);
+
+    Open();
+    communication.Say("ben", "PLAYLIST;6;1;0;2;3;4;5");
+    communication.Say("ben", "PLAYLIST;6;5;4;3;2;1;0");
+    communication.Say("ben", "NEW_MOVIES_V13;1;9/6/\"g.mov\"/undefined");
+    communication.Say("ben", "PLAYLIST;7;5;4;3;2;1;0;6");
+    EXPECT_EQ(grid->GetRowCount(), 7);
+    communication.Say("ben", "PLAYLIST;7;6;5;4;3;2;1;0");
+    WaitFor([&] { return grid->GetMovies().front() == 6; });
+}
+
+TEST_F(Playlist, ALockedGuestChangesNothing)
+{
+    LockOut();
+    for (const int command : {Command_ViewPlaylist, Command_ViewMinimalPlaylist}) {
+        Open(command);
+        ClickLabel(1);
+        DragRow(*grid, 3, 0);
+        DoubleClick(*grid, GetCellPlace(*grid, 2, 1));
+        Type(WXK_DELETE);
+        ClickCell(*grid, 4, 1);
+        EXPECT_THAT(TakeLines(), IsEmpty());
+    }
+    Open();
+    DropFile(Find<GroupList>(*window), {20, 30}, Demo("test_video_2.mov"));
+    EXPECT_FALSE(frame->IsWorking());
+    EXPECT_FALSE(Find(*window, "Add Group").IsEnabled());
+}
+
+TEST_F(Playlist, NothingIsOrderedWhileAnItemWaitsForItsNumber)
+{
+    playList.AddPendingEntry(MovieListEntry());
+    Open();
+    ClickLabel(1);
+    DragRow(*grid, 3, 0);
+    EXPECT_THAT(TakeLines(), IsEmpty());
+}
+
+TEST_F(Playlist, GroupsAreMadeFilledAndRemoved)
+{
+    playList.AddGroup("A");
+    Open();
+    GroupList& groups = Find<GroupList>(*window);
+    {
+        const InDialog name(Enter("B"));
+        Click(Find(*window, "Add Group"));
+        WaitFor([&] { return groups.GetRowCount() == 3; });
+    }
+    WaitForList("Playlist Viewer");
+    Select(*grid, {1, 2});
+    const wxPoint start = GetCellPlace(*grid, 1, 1);
+    Drag(*grid, {start, start + wxPoint(10, 0),
+                 grid->ScreenToClient(groups.ClientToScreen(GetCellPlace(groups, 2, 0)))});
+    DoubleClick(groups, GetCellPlace(groups, 2, 0));
+    EXPECT_EQ(grid->GetMovies(), (MovieIndexes{1, 2}));
+    ClickCell(*grid, 0, 1);
+    Type(WXK_DELETE);
+    WaitFor([&] { return grid->GetRowCount() == 1; });
+    Click(Find(*window, "Remove Group"));
+    WaitFor([&] { return grid->GetRowCount() == 6; });
+    EXPECT_THAT(TakeLines(), ElementsAre("ADD_PLAYLIST_GROUP;\"B\"", "SET_PLAYLIST_GROUP;3;\"B\";1;2",
+                                         "SET_PLAYLIST_GROUP;2;\"B\";2", "REMOVE_PLAYLIST_GROUP;\"B\""));
+}
+
+TEST_F(Playlist, AFileDroppedOnAGroupJoinsIt)
+{
+    playList.AddGroup("A");
+    playList.AddGroup("B");
+    Open();
+    GroupList& groups = Find<GroupList>(*window);
+    DropFile(groups, GetCellPlace(groups, 2, 0), Demo("test_video_2.mov"));
+    NumberTheNewItem("test_video_2.mov", ComputeFileFingerprint(Demo("test_video_2.mov")));
+    EXPECT_THAT(playList.GetGroupNamesOfMovie(6), ElementsAre("B"));
+}
+
+TEST_F(Playlist, AnItemOpensAndTheListKeepsTheKeys)
+{
+    Open();
+    DoubleClick(*grid, GetCellPlace(*grid, 2, 1));
+    WaitFor([&] { return frame->IsMediaOpen(); });
+    Type(WXK_DOWN);
+    Type(WXK_SPACE);
+    WaitFor([&] { return state.currentMovieIndex.load() == 3; });
+    EXPECT_THAT(TakeLines(), testing::IsSupersetOf({"CHANGE_MOVIE;2;0", "CHANGE_MOVIE;3;0"}));
+
+    ASSERT_TRUE(Item(2).located);
+    Select(*grid, {2});
+    Choose({"Mark as Unviewed"});
+    EXPECT_FALSE(Item(2).located);
+}
+
+TEST_F(Playlist, WhatIsOnItsWayIsNotRemoved)
+{
+    PutOnServer(1);
+    Open();
+    ClickRegion(*grid, 1, MovieListGrid::Download);
+    EXPECT_THAT(GetShownTexts(*window), HasSubstr("1 Transfer in Progress"));
+    Select(*grid, {0, 1, 2});
+    const AnswerDialog told("either being uploaded or downloaded", "OK");
+    Choose({"Remove From Playlist"});
+    WaitFor([&] { return communication.lines.size() == 2; });
+    EXPECT_THAT(TakeLines(), testing::UnorderedElementsAre("REMOVE_MOVIE;0", "REMOVE_MOVIE;2"));
+
+    WaitForList("Playlist Viewer");
+    streams.at(0)->Cancel();
+    ClickRegion(*grid, grid->FindRow(1), MovieListGrid::CloseTransfer);
+    EXPECT_FALSE(Item(1).transferStream);
+}
+
+TEST_F(Playlist, FailedDownloadsAreTriedAgainOnlyOnRequest)
+{
+    PutOnServer(0);
+    Open();
+    EXPECT_THAT(Choose({"Download all"}), Contains("(Manage Transfers)"));
+    streams.at(0)->SetStatus(0, DataStreamStatus::Error);
+    PutOnServer(1);
+    {
+        const AnswerDialog again("errored or cancelled files", "No");
+        Choose({"Download all"});
+        WaitFor([&] { return streams.size() > 1; });
+    }
+    ASSERT_EQ(streams.size(), 2);
+    EXPECT_EQ(streams[1]->account->url.fileName, "b.mov");
+    WaitForList("Playlist Viewer");
+    Select(*grid, {0});
+    Choose({"Download Selected"});
+    EXPECT_EQ(streams.size(), 3);
+}
+
+TEST_F(Playlist, ADownloadFromTheCompactListShowsTheMediaManager)
+{
+    for (const MovieIndex movie : MovieIndexes{1, 2}) {
+        PutOnServer(movie, "faspex://host/");
+        static_cast<FASPEXAccount&>(*Item(movie).transferAccount).packageFiles = {"/b.mov", "/c.mov"};
+    }
+    Open(Command_ViewMinimalPlaylist);
+    const AnswerDialog download("Would you like to download", "Yes"), whole("Faspex Package", "Yes");
+    DoubleClick(*grid, GetCellPlace(*grid, 1, 0));
+    WaitFor([&] { return !streams.empty(); });
+    EXPECT_EQ(streams[0]->GetFileCount(), 2);
+    WaitForWindow("Playlist Viewer");
+    EXPECT_FALSE(window->IsShown());
+}
+
+TEST_F(Playlist, WhatCannotBeWatermarkedIsNotUploaded)
+{
+    Item(1).mediaKind = MediaKind_Image;
+    Open();
+    Preferences::GetInstance().accounts = {CreateAccountForURL(URL("ss://host/"))};
+    Preferences::GetInstance().accounts[0]->name = "Marks";
+    Select(*grid, {0, 1});
+    const AnswerDialog told("Unable to watermark file.", "OK");
+    Choose({"Upload Selected", "Marks"});
+    WaitFor([&] { return !streams.empty(); });
+    EXPECT_EQ(streams.size(), 1);
+    EXPECT_FALSE(Item(1).transferStream);
+}
+
+TEST_F(Playlist, MediaIsAddedFromAURL)
+{
+    Open();
+    {
+        const InDialog address(Enter("host/clip.mov"));
+        const AnswerDialog told("Invalid URL!", "OK");
+        Choose({"Add From Server", "Add from URL"});
+        WaitFor([&] { return told.IsDone(); });
+    }
+    WaitForList("Playlist Viewer");
+    const InDialog address(Enter("https://host/in/..%2Fclip.mov"));
+    Choose({"Add From Server", "Add from URL"});
+    WaitFor([&] { return !streams.empty(); });
+    EXPECT_EQ(streams[0]->GetLocalPath(0), home / "downloads/clip.mov");
+    EXPECT_EQ(grid->GetRowCount(), 6);
+}
+
+TEST_F(Playlist, TheCurrentItemIsComparedAndReleased)
+{
+    controller->SelectMovieAtFrame(3, 0);
+    Open();
+    TakeLines();
+    Select(*grid, {1, 3});
+    Choose({"Compare", "Compare Selected Files"});
+    EXPECT_TRUE(frame->HasSecondaryMedia());
+    Choose({"Compare", "View Stacked", "25% Opacity"});
+    Choose({"Compare", "View Side By Side"});
+    frame->RunCommand(Command_RightFrameActive);
+    EXPECT_EQ(state.GetDisplayedMovieIndex(), 1);
+    frame->RunCommand(Command_StopCompare);
+    EXPECT_FALSE(frame->HasSecondaryMedia());
+    EXPECT_THAT(TakeLines(), ElementsAre("LINK_MOVIE;3;16#ab01", "COMPARE_MODE;1;0.250", "COMPARE_MODE;0;0.250",
+                                         "UNLINK_MOVIE;3"));
+}
+
+TEST_F(Playlist, TheRightHandItemIsPicked)
+{
+    Item(2).hash.clear();
+    Add(NameSequence("cut", {0, 1}));
+    Open();
+    Select(*grid, {1});
+    const InDialog pick([](wxDialog& dialog) {
+        MovieGrid& list = Find<MovieGrid>(dialog);
+        const wxButton& compare = FindButton(dialog, "Compare");
+        EXPECT_EQ(list.GetMovies(), (MovieIndexes{0, 3, 4, 5}));
+        ClickCell(list, 1, 1);
+        Click(list, GetCellPlace(list, 0, 1), 3);
+        EXPECT_TRUE(compare.IsEnabled());
+        Click(list, GetCellPlace(list, 1, 1), 3);
+        EXPECT_FALSE(compare.IsEnabled());
+        ClickCell(list, 2, 1);
+        Find<wxSearchCtrl>(dialog).SetValue(L"E.");
+        EXPECT_FALSE(compare.IsEnabled());
+        DoubleClick(list, GetCellPlace(list, 0, 1));
+    });
+    Choose({"Compare", "Compare With File In Playlist"});
+    WaitFor([&] { return !communication.lines.empty(); });
+    EXPECT_THAT(TakeLines(), ElementsAre("LINK_MOVIE;1;16#ab04"));
+}
+
+TEST_F(Playlist, ANewFileIsComparedOnceItIsThere)
+{
+    const std::string hash = ComputeFileFingerprint(Demo("test_video_2.mov"));
+    Open();
+    Select(*grid, {1});
+    const AnswerFileDialog file(Demo("test_video_2.mov"));
+    Choose({"Compare", "Compare With New File"});
+    WaitFor([&] { return playList.HasPendingEntries(); });
+    EXPECT_THAT(TakeLines(), testing::Not(Contains(StartsWith("LINK_MOVIE"))));
+    NumberTheNewItem("test_video_2.mov", hash);
+    EXPECT_THAT(TakeLines(), Contains("LINK_MOVIE;1;16#" + hash));
+}
+
+TEST_F(Playlist, ASequenceIsMadeOfFilmsOnly)
+{
+    Item(4).mediaKind = MediaKind_Image;
+    Open();
+    Select(*grid, {0, 4});
+    {
+        const InDialog name(Enter("Dailies"));
+        const AnswerDialog told("Sequence incompatibility error", "OK");
+        Choose({"Sequence", "Make Sequence"});
+        WaitFor([&] { return told.IsDone(); });
+    }
+    WaitForList("Playlist Viewer");
+    Select(*grid, {3, 0, 1});
+    const InDialog name(Enter("Dailies"));
+    Choose({"Sequence", "Make Sequence"});
+    NumberTheNewItem(NameSequence("Dailies", {0, 1, 3}), "");
+    WaitFor([&] { return frame->IsMediaOpen(); });
+    EXPECT_EQ(state.sequence.Copy().GetMovieIndexes(), (MovieIndexes{0, 1, 3}));
+
+    WaitForList("Playlist Viewer");
+    Select(*grid, {5});
+    const AnswerDialog told("whilst a sequence is active", "OK");
+    Type(WXK_DELETE);
+    WaitFor([&] { return told.IsDone(); });
+}
+
+TEST_F(Playlist, ASequenceIsEditedAndChangesWithApply)
+{
+    Add(NameSequence("cut", {0, 1, 2, 3, 4})).inFrame = 3;
+    Open();
+    Select(*grid, {6});
+    Choose({"Sequence", "Edit Sequence"});
+    MovieGrid& list = WaitForList("Edit Sequence");
+    wxWindow& editor = *list.GetParent();
+    Select(list, {0, 1});
+    DragRow(list, 0, 3);
+    EXPECT_EQ(list.GetMovies(), (MovieIndexes{2, 3, 0, 1, 4}));
+    ClickCell(list, 1, 1);
+    Click(FindButton(editor, "-"));
+    {
+        const InDialog pick([](wxDialog& dialog) {
+            MovieGrid& offered = Find<MovieGrid>(dialog);
+            EXPECT_EQ(offered.GetMovies(), (MovieIndexes{3, 5}));
+            EXPECT_FALSE(FindButton(dialog, "Apply").IsEnabled());
+            ClickCell(offered, 1, 1);
+            Click(FindButton(dialog, "Apply"));
+        });
+        Click(FindButton(editor, "+"));
+        WaitFor([&] { return list.GetRowCount() == 5 && pick.IsDone(); });
+    }
+    EXPECT_THAT(TakeLines(), IsEmpty());
+
+    communication.Say("ben", "PLAYLIST;6;0;1;2;3;5;6");
+    {
+        const AnswerDialog told("Unable to create sequence", "OK");
+        WaitForList("Edit Sequence");
+        Click(FindButton(editor, "Apply"));
+        WaitFor([&] { return told.IsDone(); });
+    }
+    WaitForList("Edit Sequence");
+    Click(FindButton(editor, "Apply"));
+    WaitFor([&] { return !editor.IsShown(); });
+    EXPECT_THAT(TakeLines(), ElementsAre(StartsWith("MOVIE_RELOCATE;6;")));
+    EXPECT_EQ(Item(6).fileName, NameSequence("cut", {2, 0, 1, 5}));
+    EXPECT_EQ(Item(6).inFrame, -1);
+}
+
+TEST_F(Playlist, TheEditorAndItsPickerEndWithTheirSequence)
+{
+    Add(NameSequence("cut", {0, 1}));
+    Open();
+    Select(*grid, {6});
+    Choose({"Sequence", "Edit Sequence"});
+    wxWindow& editor = *WaitForList("Edit Sequence").GetParent();
+    const InDialog pick([&](wxDialog& dialog) {
+        const AnswerDialog told("Sequence file deleted.", "OK");
+        communication.Say("ben", "PLAYLIST;6;0;1;2;3;4;5");
+        WaitFor([&] { return !dialog.IsShown(); });
+    });
+    Click(FindButton(editor, "+"));
+    WaitFor([&] { return !editor.IsShown(); });
+}
+
+TEST_F(Playlist, HandlesAreTypedAndChecked)
+{
+    Item(0).mediaKind = MediaKind_Image;
+    Open();
+    Choose({"Sequence", "Sequence Handles"});
+    wxTopLevelWindow& panel = WaitForWindow("Sequence Handles");
+    WaitFor([&] { return panel.IsActive(); });
+    wxGrid& cells = Find<wxGrid>(panel);
+    ASSERT_EQ(cells.GetNumberRows(), 5);
+    const auto enter = [&](int column, const std::string& text) {
+        cells.SetFocus();
+        cells.SetGridCursor(0, column);
+        Type(WXK_F2);
+        WaitFor([&] { return cells.IsCellEditControlShown(); });
+        TypeText(text);
+        frame->UpdateUserInterface();
+        Type(WXK_RETURN);
+        WaitFor([&] { return !cells.IsCellEditControlShown(); });
+    };
+    enter(2, "12");
+    enter(3, "8");
+    EXPECT_EQ(cells.GetCellValue(0, 3), wxString()) << "no frame would be left";
+    enter(3, "7");
+    EXPECT_THAT(TakeLines(), ElementsAre("MOVIE_HANDLE;1;12;-1", "MOVIE_HANDLE;1;12;7"));
+    LockOut();
+    WaitFor([&] { return !cells.IsEditable(); });
+}
+
+TEST_F(Playlist, TheCompactListDragsSortsAndChoosesGroups)
+{
+    playList.AddGroup("A");
+    playList.SetGroupMovies("A", {1, 2, 4});
+    Open(Command_ViewMinimalPlaylist);
+    Select(*grid, {1, 2});
+    DragRow(*grid, 1, 4);
+    ChooseItem(Find<wxChoice>(*window), "A");
+    WaitFor([&] { return grid->GetRowCount() == 3; });
+    ClickLabel(0);
+    WaitFor([&] { return grid->GetMovies() == MovieIndexes{4, 2, 1}; });
+    EXPECT_THAT(TakeLines(), ElementsAre("SET_PLAYLIST;6;0;3;4;1;2;5", "SET_PLAYLIST_GROUP;4;\"A\";4;2;1"));
+    EXPECT_EQ(grid->GetRows().selected, (MovieIndexes{2, 1}));
+}
+
+TEST_F(Playlist, TheGlyphsSetTheRowHeight)
+{
+    Open();
+    Click(Find(*window, "glyph-sizeLarge"));
+    WaitFor([&] { return grid->GetCellRect(0, 0).GetSize() == wxSize(199, 108); });
+    Click(Find(*window, "glyph-sizeSmall"));
+    WaitFor([&] { return grid->GetCellRect(0, 0).GetSize() == wxSize(65, 32); });
+}
