@@ -24,6 +24,7 @@
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/notes/FrameMarkerDialog.h"
+#include "widgets/preferences/PreferencesDialog.h"
 #include "widgets/session/SessionFrame.h"
 #include "widgets/playlist/AttachPlaylistWindows.h"
 #include "widgets/viewing/AttachViewingWindows.h"
@@ -124,6 +125,9 @@ void QuorvaneApp::Start()
         AttachPreferenceWindows(*SessionFrame::instance);
         AttachTransferWindows(*SessionFrame::instance);
         AttachPlaylistWindows(*SessionFrame::instance);
+        configureAccounts = [](wxWindow* parent) {
+            ShowPreferencesDialog(parent, PreferencesDialog::Page::FileTransfers);
+        };
         AttachViewingWindows(*SessionFrame::instance);
         AttachNotesWindow(*SessionFrame::instance);
         return window;

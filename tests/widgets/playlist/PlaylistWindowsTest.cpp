@@ -123,7 +123,7 @@ protected:
         wxDropFilesEvent event(wxEVT_DROP_FILES, 1, new wxString[1]{ToWx(path)});
         event.m_pos = place;
         on.ProcessWindowEvent(event);
-        on.ProcessPendingEvents();
+        on.GetEventHandler()->ProcessPendingEvents();
     }
     /// Answers as the server does when this client has added one item. It gets the number 6.
     void NumberTheNewItem(const std::string& name, const std::string& hash)
