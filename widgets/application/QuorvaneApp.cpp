@@ -24,9 +24,9 @@
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/notes/FrameMarkerDialog.h"
+#include "widgets/playlist/AttachPlaylistWindows.h"
 #include "widgets/preferences/PreferencesDialog.h"
 #include "widgets/session/SessionFrame.h"
-#include "widgets/playlist/AttachPlaylistWindows.h"
 #include "widgets/viewing/AttachViewingWindows.h"
 
 #include <gdk/gdk.h>

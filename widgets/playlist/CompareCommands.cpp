@@ -81,7 +81,8 @@ void SetActiveFrame(SessionFrame& frame, CompareSide side)
     for (const MovieIndex movie : state.playList.GetPlayList())
         if (state.playList.GetLockedEntry(movie)->movieMask.Copy().IsMoving())
             state.playList.ChangeEntry(
-                movie, [](MovieListEntry& item) { item.movieMask->SetMoving(false); }, EntryChange::Incidental);
+                movie, [](MovieListEntry& item) { item.movieMask->SetMoving(false); },
+                EntryChange::Incidental);
     state.leftFrameActive = side == CompareSide::Left;
     frame.MaskChanged();
     frame.UpdateUserInterface();

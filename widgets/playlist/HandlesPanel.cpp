@@ -63,7 +63,8 @@ public:
         const MovieListEntry item = state.playList.GetEntry(rows[row]);
         int in = item.inHandle, out = item.outHandle;
         int& changed = column == InHandle ? in : out;
-        changed = ParseHandle(FromWx(text), column == InHandle ? out : in, GetFrameCount(item)).value_or(changed);
+        changed =
+            ParseHandle(FromWx(text), column == InHandle ? out : in, GetFrameCount(item)).value_or(changed);
         if (in != item.inHandle || out != item.outHandle)
             frame.GetSessionController()->GetOperations().SetMovieHandles(item.movieIndex, in, out);
     }

@@ -29,10 +29,12 @@ MenuConditions GetMenuConditions(const SessionState& state, const PlaylistRows& 
     now.hasRows = !rows.shown.empty();
     now.selected = rows.selected.size();
     now.sequenceSelected = any(rows.selected, [](Item item) { return item.IsRefFile(); });
-    now.ownFileSelected = any(rows.selected, [&](Item item) { return isLocated(item) && !IsProtected(item); });
+    now.ownFileSelected =
+        any(rows.selected, [&](Item item) { return isLocated(item) && !IsProtected(item); });
     now.canUpload = any(rows.GetChosen(), isLocated);
-    now.canDownload = any(rows.GetChosen(),
-                          [&](Item item) { return !isLocated(item) && !item.transferAccount->url.IsEmpty(); });
+    now.canDownload = any(rows.GetChosen(), [&](Item item) {
+        return !isLocated(item) && !item.transferAccount->url.IsEmpty();
+    });
     now.hasTransfers =
         !state.downloads.empty() || any(rows.shown, [](Item item) { return item.transferStream != nullptr; });
     now.linked = !playList.GetLockedEntry(state.currentMovieIndex)->linkedHash.empty();

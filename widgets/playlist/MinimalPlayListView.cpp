@@ -81,8 +81,8 @@ void MinimalPlayListView::MakeList()
     };
     list->mayDrag = [this] { return MayReorder(*frame.GetSessionState()); };
     list->reordered = [this](const auto& order) { ApplyPlaylistOrder(GetTarget(), order); };
-    AcceptDroppedFiles(*list,
-                       [this](const auto& paths, const wxPoint&) { frame.GetMediaWork().OnDropFiles(paths); });
+    AcceptDroppedFiles(
+        *list, [this](const auto& paths, const wxPoint&) { frame.GetMediaWork().OnDropFiles(paths); });
 }
 
 void MinimalPlayListView::BeginShowing()

@@ -47,10 +47,10 @@ void MovieGrid::DrawCell(CellRendererCommon& cell)
 void MovieGrid::DrawThumbnail(CellRendererCommon& cell, const MovieListEntry& item, const wxSize& size)
 {
     const wxRect whole(0, 0, cell.GetWidth(), cell.GetHeight());
+    const wxRect box = wxRect(size).CentreIn(whole).Deflate(1); // the pictures of two rows do not touch
     const std::string path = item.fullPathFileName.empty() ? "" : item.thumbnailPath;
     cell.DrawFilledRectangle(whole, *wxBLACK);
-    cell.DrawPicture(frame.GetThumbnails().GetOrPlaceholder(path, cell.GetPixelSize(size)),
-                     wxRect(size).CentreIn(whole));
+    cell.DrawPicture(frame.GetThumbnails().GetOrPlaceholder(path, cell.GetPixelSize(box.GetSize())), box);
 }
 
 void MovieGrid::OnRowsDropped(const std::vector<int>&, int before)

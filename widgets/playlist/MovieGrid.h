@@ -10,7 +10,8 @@ class SessionFrame;
 struct MovieListEntry;
 
 /// The base of the lists that have a row for each of some items. The selection stays with its items when the
-/// rows change. What the user does goes to the functions below, which the list's window sets as it needs them.
+/// rows change. What the user does goes to the functions below, which the list's window sets as it needs
+/// them.
 class MovieGrid : public RegionGrid
 {
 public:

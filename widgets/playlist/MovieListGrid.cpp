@@ -71,7 +71,8 @@ void MovieListGrid::DrawName(CellRendererCommon& cell, const MovieListEntry& ite
     DrawBottomLine(cell, item, texts);
 }
 
-void MovieListGrid::DrawBottomLine(CellRendererCommon& cell, const MovieListEntry& item, const RowTexts& texts)
+void MovieListGrid::DrawBottomLine(CellRendererCommon& cell, const MovieListEntry& item,
+                                   const RowTexts& texts)
 {
     using Bottom = RowTexts::Bottom;
     const int y = cell.GetHeight() - cell.Measure(texts.name).y - 2;

@@ -10,8 +10,8 @@
 enum class DataStreamStatus;
 struct RowTexts;
 
-/// The media manager's list: a preview, the name with where the file is or how to get it, and whether the item
-/// was viewed.
+/// The media manager's list: a preview, the name with where the file is or how to get it, and whether the
+/// item was viewed.
 class MovieListGrid : public MovieGrid
 {
 public:

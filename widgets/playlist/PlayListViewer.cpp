@@ -206,7 +206,8 @@ void PlayListViewer::OnKeyDown(wxKeyEvent& event)
     const bool isOfList =
         key == WXK_UP || key == WXK_DOWN || key == WXK_PAGEUP || key == WXK_PAGEDOWN || key == WXK_DELETE;
     const wxWindow* const focus = FindFocus();
-    if (!isOfList || focus == grid || focus == groupsList || focus == searchCtrl || focus == thumbnailSlider) {
+    if (!isOfList || focus == grid || focus == groupsList || focus == searchCtrl ||
+        focus == thumbnailSlider) {
         event.Skip();
         return;
     }

@@ -134,8 +134,8 @@ void PlayListViewer::MakeGrid(wxWindow* parent)
         awaitsOwnOrder = true;
         ApplyPlaylistOrder(GetTarget(), order);
     };
-    AcceptDroppedFiles(*grid,
-                       [this](const auto& paths, const wxPoint&) { frame.GetMediaWork().OnDropFiles(paths); });
+    AcceptDroppedFiles(
+        *grid, [this](const auto& paths, const wxPoint&) { frame.GetMediaWork().OnDropFiles(paths); });
 }
 
 wxSizer* PlayListViewer::MakeBottomBar(wxWindow* parent)

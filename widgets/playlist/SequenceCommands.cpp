@@ -25,9 +25,10 @@ static std::vector<std::string> CollectMembers(const CommandTarget& target)
         playList.ChangeEntry(movie, &MovieListEntry::UpdateSequenceCrc, EntryChange::Incidental);
         const MovieListEntry item = playList.GetEntry(movie);
         if (!item.IsMovie() || item.IsRefFile()) {
-            QuorvaneMessageBox("Some selected files are not compatible with sequences, and it was not possible "
-                               "to generate the sequence. Only movie files are compatible with sequences.",
-                               "Sequence incompatibility error", target.window);
+            QuorvaneMessageBox(
+                "Some selected files are not compatible with sequences, and it was not possible "
+                "to generate the sequence. Only movie files are compatible with sequences.",
+                "Sequence incompatibility error", target.window);
             return {};
         }
         members.push_back(item.sequenceCrc);

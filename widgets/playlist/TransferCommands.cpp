@@ -158,8 +158,9 @@ void UploadToAccount(const CommandTarget& target, const FileTransferAccount& acc
                            "initiating another transfer.",
                            "Aspera Transfer In Progress", target.window);
     else
-        FaspexPackageDetails::Send(target.window, controller.shared_from_this(), package,
-                                   [&controller, movies, package] { StartUploads(controller, movies, *package); });
+        FaspexPackageDetails::Send(
+            target.window, controller.shared_from_this(), package,
+            [&controller, movies, package] { StartUploads(controller, movies, *package); });
 }
 
 void AskAndUploadToURL(const CommandTarget& target)

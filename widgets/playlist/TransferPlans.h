@@ -14,7 +14,7 @@ class SessionController;
 struct MovieListEntry;
 struct URL;
 
-bool IsTransferIdle(const MovieListEntry& item);   ///< it has none, or that has ended
+bool IsTransferIdle(const MovieListEntry& item);    ///< it has none, or that has ended
 bool HasFailedTransfer(const MovieListEntry& item); ///< or a cancelled one
 
 // -- Downloads

@@ -112,7 +112,9 @@ bool SaveDrawings(SessionFrame& frame, const std::vector<MovieIndex>& movies)
 MediaWork::MediaWork(SessionFrame& frame, StatusBar& statusBar)
     : frame(frame), statusBar(statusBar), ended([this] { OnEnded(); })
 {
-    download = [&frame](MovieIndex movie) { frame.GetSessionController()->GetOperations().DownloadMovie(movie); };
+    download = [&frame](MovieIndex movie) {
+        frame.GetSessionController()->GetOperations().DownloadMovie(movie);
+    };
 }
 
 // -- The worker ---------------------------------------------------------------------------------------------

@@ -26,8 +26,9 @@ protected:
         std::vector<MovieIndex> order;
         for (int number = 0; number < itemCount; ++number) {
             order.push_back(MovieIndex::FromNumber(number));
-            records.push_back({-1, FormatText("sq%03d_shot%04d_comp_v%03d.mov", number % 37,
-                                              number * 7919 % itemCount, number % 11),
+            records.push_back({-1,
+                               FormatText("sq%03d_shot%04d_comp_v%03d.mov", number % 37,
+                                          number * 7919 % itemCount, number % 11),
                                std::to_string(number), order.back()});
         }
         playList.AddRemoteMovies(records);

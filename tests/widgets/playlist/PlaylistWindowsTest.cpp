@@ -397,8 +397,8 @@ TEST_F(Playlist, TheCurrentItemIsComparedAndReleased)
     EXPECT_EQ(state.GetDisplayedMovieIndex(), 1);
     frame->RunCommand(Command_StopCompare);
     EXPECT_FALSE(frame->HasSecondaryMedia());
-    EXPECT_THAT(TakeLines(), ElementsAre("LINK_MOVIE;3;16#ab01", "COMPARE_MODE;1;0.250", "COMPARE_MODE;0;0.250",
-                                         "UNLINK_MOVIE;3"));
+    EXPECT_THAT(TakeLines(), ElementsAre("LINK_MOVIE;3;16#ab01", "COMPARE_MODE;1;0.250",
+                                         "COMPARE_MODE;0;0.250", "UNLINK_MOVIE;3"));
 }
 
 TEST_F(Playlist, TheRightHandItemIsPicked)
