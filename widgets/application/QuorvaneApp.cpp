@@ -52,11 +52,17 @@ ModalBusyBox::Actions GetBusyBoxActions()
     return actions;
 }
 
+void RefreshListsOfItems()
+{
+    if (SessionFrame::instance)
+        SessionFrame::instance->OnGroupsChanged();
+}
+
 } // namespace
 
 QuorvaneApp::QuorvaneApp(CommandLine commandLine)
     : commandLine(std::move(commandLine)), busyBox(GetBusyBoxActions()),
-      mediaProbe([] { return App().session.GetSessionState()->encryptionKeys.Copy(); })
+      mediaProbe([] { return App().session.GetSessionState()->encryptionKeys.Copy(); }, RefreshListsOfItems)
 {
 }
 

@@ -4,15 +4,10 @@
 #include "common/session/MovieListEntry.h"
 #include "widgets/media/MakeMedia.h"
 #include "widgets/media/MediaBase.h"
+#include "widgets/media/MovieProbe.h"
 
-MediaProbe::MediaProbe(GetKeys getKeys) : getKeys(std::move(getKeys)) {}
-
-MediaProbe::~MediaProbe() = default;
-
-bool MediaProbe::Probe(const std::string& path, MovieListEntry& item)
+static bool TryBackEnds(const std::string& path, MovieListEntry& item, const EncryptionKeys& keys)
 {
-    const std::lock_guard guard(mutex);
-    const EncryptionKeys keys = getKeys();
     const auto isPlayedAs = [&](MediaKind kind, bool refFile = false) {
         const std::unique_ptr<MediaBase> media = MakeMedia(kind, refFile, false, keys);
         if (!media || !media->Probe(path, item))
@@ -38,4 +33,24 @@ bool MediaProbe::Probe(const std::string& path, MovieListEntry& item)
     item = untouched;
     return isPlayedAs(MediaKind_EncryptedExr) || isPlayedAs(MediaKind_EncryptedImage) ||
            isPlayedAs(isFilm ? MediaKind_EncryptedMovie : MediaKind_EncryptedPdf);
+}
+
+MediaProbe::MediaProbe(GetKeys getKeys, std::function<void()> onLateThumbnail)
+    : getKeys(std::move(getKeys)), lateThumbnails(std::move(onLateThumbnail))
+{
+}
+
+MediaProbe::~MediaProbe() = default;
+
+bool MediaProbe::Probe(const std::string& path, MovieListEntry& item)
+{
+    const std::lock_guard guard(mutex);
+    const EncryptionKeys keys = getKeys();
+    // A search tries several files for one item. The thumbnail must be that of the last one.
+    lateThumbnails.Cancel(item.thumbnailPath);
+    if (!TryBackEnds(path, item, keys))
+        return false;
+    if (GetsLateThumbnail(item) && !item.thumbnailPath.empty())
+        lateThumbnails.Add(path, item.thumbnailPath, item.IsEncryptedKind() ? std::optional(keys) : std::nullopt);
+    return true;
 }

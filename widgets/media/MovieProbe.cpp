@@ -22,8 +22,9 @@ static bool IsPictureName(const std::string& path)
 bool MediaFFMpeg::Probe(const std::string& path, MovieListEntry& entry)
 {
     MovieReader film;
-    if (IsPictureName(path) || !film.Open(path, GetKeys()) ||
-        !WriteFilmThumbnail(film, entry.thumbnailPath, GetKeys()))
+    if (IsPictureName(path) || !film.Open(path, GetKeys()))
+        return false;
+    if (!film.IsLarge() && !WriteFilmThumbnail(film, entry.thumbnailPath, GetKeys()))
         return false;
     DescribeFilm(film, path, entry);
     return true;
@@ -57,14 +58,19 @@ void DescribeFilm(const MovieReader& reader, const std::string& path, MovieListE
     entry.frameTimes = std::move(times);
 }
 
-bool WriteFilmThumbnail(MovieReader& reader, const std::string& path,
-                        const std::optional<EncryptionKeys>& keys)
+bool GetsLateThumbnail(const MovieListEntry& entry)
+{
+    const bool isFilm = entry.mediaKind == MediaKind_Movie || entry.mediaKind == MediaKind_EncryptedMovie;
+    return isFilm && !entry.IsRefFile() && MovieReader::IsLarge(entry.width, entry.height);
+}
+
+MediaFrameBuffer ReadThumbnailFrame(MovieReader& reader, const std::function<bool()>& cancelled)
 {
     const int wanted = Preferences::GetInstance()->ThumbnailFrameIndex;
     const int last = reader.GetFrameCount() - 1;
-    const MovieFrame frame = reader.Glimpse(wanted >= 0 && wanted < last ? wanted : last);
+    const MovieFrame frame = reader.Glimpse(wanted >= 0 && wanted < last ? wanted : last, cancelled);
     if (!frame)
-        return false;
+        return {};
     // The converter makes a large frame smaller much faster than FreeImage does.
     constexpr int wideEnough = 1024;
     FrameConverter::Options size{reader.GetWidth(), reader.GetHeight()};
@@ -72,8 +78,13 @@ bool WriteFilmThumbnail(MovieReader& reader, const std::string& path,
         size.width /= 2;
         size.height /= 2;
     }
-    const FrameConverter converter(size);
-    const MediaFrameBuffer pixels = converter.Convert(frame.index, frame.picture);
+    return FrameConverter(size).Convert(frame.index, frame.picture);
+}
+
+bool WriteFilmThumbnail(MovieReader& reader, const std::string& path,
+                        const std::optional<EncryptionKeys>& keys)
+{
+    const MediaFrameBuffer pixels = ReadThumbnailFrame(reader);
     if (!pixels)
         return false;
     // A folder that is full or gone is no fault of the film.

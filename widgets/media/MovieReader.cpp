@@ -91,21 +91,26 @@ bool MovieReader::Open(const std::string& path, const std::optional<EncryptionKe
     stamps = rebuildTimes ? nullptr : file.RecallFrameStamps();
     if (!stamps) {
         stamps = std::make_shared<const std::vector<int64_t>>(file.ReadFrameStamps());
-        TrimEnd();
+        if (!TrimEnd())
+            return false;
         file.RememberFrameStamps(stamps);
     }
-    return !stamps->empty();
+    return true;
 }
 
-/// Frames at the end of a cut or damaged file cannot be shown: the film ends before them.
-void MovieReader::TrimEnd()
+/// Frames at the end of a cut or damaged file cannot be shown: the film ends before them. False when no
+/// frame can be decoded at all.
+bool MovieReader::TrimEnd()
 {
-    if (stamps->empty() || LooksWholeAtEnd())
-        return;
+    if (stamps->empty())
+        return false;
+    if (LooksWholeAtEnd())
+        return true;
     const MovieFrame last = Seek(GetFrameCount() - 1);
     if (last && last.index < GetFrameCount() - 1)
         stamps =
             std::make_shared<const std::vector<int64_t>>(stamps->begin(), stamps->begin() + last.index + 1);
+    return static_cast<bool>(last);
 }
 
 /// Decoding the last frame may take hundreds of others, and seconds. It is enough that all their packets are
@@ -163,9 +168,9 @@ int MovieReader::GetHeight() const
     return file.GetPicture()->codecpar->height;
 }
 
-bool MovieReader::IsLarge() const
+bool MovieReader::IsLarge(int width, int height)
 {
-    return int64_t{GetWidth()} * GetHeight() > 4'000'000;
+    return int64_t{width} * height > 4'000'000;
 }
 
 int MovieReader::GetPixelFormat() const
@@ -460,15 +465,15 @@ MovieFrame MovieReader::DecodeTo(int frame, const std::function<bool()>& cancell
     return {};
 }
 
-MovieFrame MovieReader::Glimpse(int frame)
+MovieFrame MovieReader::Glimpse(int frame, const std::function<bool()>& cancelled)
 {
     if (!IsLarge())
-        return Seek(frame);
+        return Seek(frame, cancelled);
     if (!decoder->codec && !OpenDecoder())
         return {};
     decoder->codec->skip_loop_filter = AVDISCARD_ALL;
     decoder->finalStamp = (*stamps)[std::clamp(frame, 0, GetFrameCount() - 1)];
-    const MovieFrame found = Seek(frame);
+    const MovieFrame found = Seek(frame, cancelled);
     decoder->finalStamp.reset();
     Rest();
     return found;

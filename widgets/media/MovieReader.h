@@ -42,14 +42,14 @@ public:
 
     int GetWidth() const;
     int GetHeight() const;
-    bool IsLarge() const;       ///< well beyond HD: each frame counts, in memory and in time
+    /// Well beyond HD: each frame counts, in memory and in time.
+    static bool IsLarge(int width, int height);
+    bool IsLarge() const { return IsLarge(GetWidth(), GetHeight()); }
     int GetPixelFormat() const; ///< an AVPixelFormat of FFmpeg
     std::string GetCodecName() const;
     MovieFile& GetFile() { return file; }
-    int64_t GetDuration() const
-    {
-        return file.GetDuration();
-    }                            ///< milliseconds; -1 when the file does not tell
+    /// Milliseconds; -1 when the file does not tell.
+    int64_t GetDuration() const { return file.GetDuration(); }
     double GetStartTime() const; ///< of the first frame, in the file's own time, in milliseconds
     int GetFrameCount() const { return static_cast<int>(stamps->size()); }
     double GetFrameRate() const; ///< the nominal one; that of the frame times when the film names none
@@ -65,7 +65,7 @@ public:
     /// none at all, or when `cancelled` says so on the way.
     MovieFrame Seek(int frame, const std::function<bool()>& cancelled = {});
     /// As Seek, for a thumbnail: a large frame is decoded in haste and is not exact in every pixel.
-    MovieFrame Glimpse(int frame);
+    MovieFrame Glimpse(int frame, const std::function<bool()>& cancelled = {});
     MovieFrame Next(); ///< the one after the last frame given out; nothing at the end
     /// For going through the film: as Seek, but without a search for what cannot be decoded.
     MovieFrame Read(int frame);
@@ -81,7 +81,7 @@ public:
 private:
     struct Decoder;
     bool OpenDecoder();
-    void TrimEnd();
+    bool TrimEnd();
     bool LooksWholeAtEnd();
     int GetIndex(int64_t stamp) const;
     int GetIndex(const AVPacket& packet) const;

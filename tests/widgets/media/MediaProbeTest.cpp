@@ -4,12 +4,17 @@
 #include "TestFilm.h"
 
 #include "common/foundations/Files.h"
+#include "common/foundations/GuiQueue.h"
 #include "common/foundations/MediaCipher.h"
+#include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "widgets/media/MakeMedia.h"
 #include "widgets/media/MediaBase.h"
+#include "widgets/media/MovieProbe.h"
+#include "widgets/media/MovieReader.h"
 
+#include <chrono>
 #include <cstring>
 #include <filesystem>
 #include <random>
@@ -149,4 +154,42 @@ TEST_F(Probing, KnowsEncryptedMediaOnlyInItsSession)
     EXPECT_EQ(GetThumbnailSize(still, sessionKeys), "256x160");
     EXPECT_EQ(Probe("film.mov", sessionKeys).mediaKind, MediaKind_Movie);
     EXPECT_EQ(Probe("text", sessionKeys).mediaKind, MediaKind_Unknown);
+}
+
+TEST_F(Probing, TheThumbnailOfALargeFilmFollowsItsProbe)
+{
+    const std::string large = home / "large.mp4";
+    ASSERT_TRUE(MakeFilm(large, {.frames = 8,
+                                 .encoding = "-c:v libx264 -preset superfast",
+                                 .filters = ",scale=2560:1600:flags=neighbor"}));
+    ASSERT_GT(MediaCipher(sessionKeys).EncryptFile(large, home / "secret.mp4"), 0);
+    Preferences::GetInstance()->ThumbnailFrameIndex = 5;
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(large, {}) && WriteFilmThumbnail(film, home / "expected.png", {}));
+
+    MovieListEntry item;
+    item.thumbnailPath = home / "early.png";
+    ASSERT_TRUE(MakeMedia(MediaKind_Movie, false, false, {})->Probe(large, item));
+    EXPECT_FALSE(FileExists(item.thumbnailPath)) << "the item does not wait for it";
+
+    GuiQueue::Start([] {});
+    int written = 0;
+    MediaProbe probe([] { return sessionKeys; }, [&written] { ++written; });
+    const auto probeFor = [&](const char* name, const char* thumbnail) {
+        item = MovieListEntry();
+        item.thumbnailPath = home / thumbnail;
+        return probe.Probe(home / name, item);
+    };
+    ASSERT_TRUE(probeFor("large.mp4", "plain.png"));
+    ASSERT_TRUE(probeFor("large.mp4", "overtaken.png"));
+    ASSERT_TRUE(probeFor("still.png", "overtaken.png"));
+    ASSERT_TRUE(probeFor("secret.mp4", "secret.png"));
+    const auto isDone = [&] { return written >= 2 && FileExists(home / "secret.png"); };
+    ASSERT_TRUE(GuiQueue::RunUntil(isDone, std::chrono::seconds(60)));
+
+    EXPECT_EQ(ReadWholeFile(home / "plain.png"), ReadWholeFile(home / "expected.png"));
+    EXPECT_EQ(GetThumbnailSize(item, {}), "none");
+    EXPECT_EQ(GetThumbnailSize(item, sessionKeys), "256x144");
+    item.thumbnailPath = home / "overtaken.png";
+    EXPECT_EQ(GetThumbnailSize(item, {}), "256x160") << "that of the file that was tried last";
 }
