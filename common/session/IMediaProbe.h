@@ -19,7 +19,7 @@ class IMediaProbe
 public:
     virtual ~IMediaProbe() = default;
 
-    /// Writes into the item what the file is, its kind among that, and the item's thumbnail. False, with the
-    /// item untouched, when no back-end can play it.
+    /// Writes into the item what the file is, its kind among that, and the item's thumbnail, which for a
+    /// large film follows later. False, with the item untouched, when no back-end can play it.
     virtual bool Probe(const std::string& path, MovieListEntry& item) = 0;
 };

@@ -9,12 +9,11 @@
 
 LateThumbnails::LateThumbnails(std::function<void()> onWritten) : onWritten(std::move(onWritten)) {}
 
-void LateThumbnails::Add(const std::string& filmPath, const std::string& thumbnailPath,
-                         const std::optional<EncryptionKeys>& keys)
+void LateThumbnails::Add(const std::string& filmPath, const std::string& thumbnailPath)
 {
     const std::lock_guard guard(lock);
     wanted[thumbnailPath] = ++lastNumber;
-    jobs.Add([this, order = Order{filmPath, thumbnailPath, keys, lastNumber}] { Write(order); });
+    jobs.Add([this, order = Order{filmPath, thumbnailPath, lastNumber}] { Write(order); });
 }
 
 void LateThumbnails::Cancel(const std::string& thumbnailPath)
@@ -36,7 +35,7 @@ void LateThumbnails::Write(const Order& order)
         return !IsWanted(order);
     };
     MovieReader film(1); // the other processors and the memory are for the film that is shown
-    if (cancelled() || !film.Open(order.filmPath, order.keys))
+    if (cancelled() || !film.Open(order.filmPath, {}))
         return;
     const MediaFrameBuffer pixels = ReadThumbnailFrame(film, cancelled);
 
@@ -44,6 +43,6 @@ void LateThumbnails::Write(const Order& order)
     if (!IsWanted(order))
         return;
     wanted.erase(order.thumbnailPath);
-    if (WriteBorderedThumbnail(pixels, order.thumbnailPath, order.keys) && onWritten)
+    if (WriteBorderedThumbnail(pixels, order.thumbnailPath, {}) && onWritten)
         RunLater(onWritten);
 }

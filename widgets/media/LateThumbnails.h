@@ -1,13 +1,11 @@
 #pragma once
 
-#include "common/foundations/EncryptionKeys.h"
 #include "common/foundations/JobQueue.h"
 
 #include <cstdint>
 #include <functional>
 #include <map>
 #include <mutex>
-#include <optional>
 #include <string>
 
 /// Writes the thumbnails of large films one after another, while their items are in use already: decoding up
@@ -18,8 +16,7 @@ public:
     /// `onWritten` is called on the GUI thread after each thumbnail, also when this object is gone by then.
     explicit LateThumbnails(std::function<void()> onWritten);
 
-    void Add(const std::string& filmPath, const std::string& thumbnailPath,
-             const std::optional<EncryptionKeys>& keys);
+    void Add(const std::string& filmPath, const std::string& thumbnailPath);
     /// What is on its way to this path does not get there.
     void Cancel(const std::string& thumbnailPath);
 
@@ -27,14 +24,13 @@ private:
     struct Order {
         std::string filmPath;
         std::string thumbnailPath;
-        std::optional<EncryptionKeys> keys;
         uint64_t number;
     };
     void Write(const Order& order);
     bool IsWanted(const Order& order) const; ///< with the lock held
 
     const std::function<void()> onWritten;
-    std::mutex lock; ///< guards the orders, and is held while a file is written
+    std::mutex lock;                        ///< guards the orders, and is held while a file is written
     std::map<std::string, uint64_t> wanted; ///< the number of the newest order for each thumbnail
     uint64_t lastNumber = 0;
     JobQueue jobs{1}; ///< last, so that a running job ends before the other members

@@ -67,7 +67,7 @@ bool MediaFFMpeg::OpenAtRest(const std::string& path, const MediaOpenOptions& op
     frameRate = entry.framesPerSecond;
     frameTimes = entry.frameTimes;
     inHandle = 0;
-    queueSize = reader->IsLarge() ? 4 : 8;
+    isLarge = reader->IsLarge();
     SetFrameRange(0, frameCount - 1);
 
     const ColourSettings& colours = entry.colourSettings;
@@ -386,7 +386,9 @@ int MediaFFMpeg::GetFrameAfter(int frame) const
 
 bool MediaFFMpeg::WantsFrames() const
 {
-    return queue.size() < queueSize && lastDecoded != -1 && GetFrameAfter(lastDecoded) != -1;
+    // Few large frames wait, and in a pause only one: the decoder's threads hold the next ones anyway.
+    const size_t wanted = isLarge ? (speed == 0 ? 1 : 4) : 8;
+    return queue.size() < wanted && lastDecoded != -1 && GetFrameAfter(lastDecoded) != -1;
 }
 
 /// The newest wish. While the picture moves on often enough, one that has been overtaken is given up.

@@ -126,7 +126,7 @@ private:
     int height = 0;
     int frameCount = 0;
     int inHandle = 0;
-    size_t queueSize = 0; ///< frames that are decoded ahead
+    bool isLarge = false; ///< see MovieReader::IsLarge
     float frameRate = 0;
     bool hasAudio = false;
     std::vector<int64_t> frameTimes;

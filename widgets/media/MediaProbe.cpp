@@ -45,12 +45,11 @@ MediaProbe::~MediaProbe() = default;
 bool MediaProbe::Probe(const std::string& path, MovieListEntry& item)
 {
     const std::lock_guard guard(mutex);
-    const EncryptionKeys keys = getKeys();
     // A search tries several files for one item. The thumbnail must be that of the last one.
     lateThumbnails.Cancel(item.thumbnailPath);
-    if (!TryBackEnds(path, item, keys))
+    if (!TryBackEnds(path, item, getKeys()))
         return false;
     if (GetsLateThumbnail(item) && !item.thumbnailPath.empty())
-        lateThumbnails.Add(path, item.thumbnailPath, item.IsEncryptedKind() ? std::optional(keys) : std::nullopt);
+        lateThumbnails.Add(path, item.thumbnailPath);
     return true;
 }

@@ -6,6 +6,8 @@
 #include <functional>
 #include <mutex>
 
+struct EncryptionKeys;
+
 /// Tries the back-ends one after another: the first that can play a file tells what the file is.
 class MediaProbe : public IMediaProbe
 {

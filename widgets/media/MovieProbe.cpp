@@ -24,7 +24,8 @@ bool MediaFFMpeg::Probe(const std::string& path, MovieListEntry& entry)
     MovieReader film;
     if (IsPictureName(path) || !film.Open(path, GetKeys()))
         return false;
-    if (!film.IsLarge() && !WriteFilmThumbnail(film, entry.thumbnailPath, GetKeys()))
+    const bool isLate = film.IsLarge() && !IsEncrypted();
+    if (!isLate && !WriteFilmThumbnail(film, entry.thumbnailPath, GetKeys()))
         return false;
     DescribeFilm(film, path, entry);
     return true;
@@ -60,8 +61,8 @@ void DescribeFilm(const MovieReader& reader, const std::string& path, MovieListE
 
 bool GetsLateThumbnail(const MovieListEntry& entry)
 {
-    const bool isFilm = entry.mediaKind == MediaKind_Movie || entry.mediaKind == MediaKind_EncryptedMovie;
-    return isFilm && !entry.IsRefFile() && MovieReader::IsLarge(entry.width, entry.height);
+    return entry.mediaKind == MediaKind_Movie && !entry.IsRefFile() &&
+           MovieReader::IsLarge(entry.width, entry.height);
 }
 
 MediaFrameBuffer ReadThumbnailFrame(MovieReader& reader, const std::function<bool()>& cancelled)

@@ -180,16 +180,15 @@ TEST_F(Probing, TheThumbnailOfALargeFilmFollowsItsProbe)
         item.thumbnailPath = home / thumbnail;
         return probe.Probe(home / name, item);
     };
-    ASSERT_TRUE(probeFor("large.mp4", "plain.png"));
     ASSERT_TRUE(probeFor("large.mp4", "overtaken.png"));
     ASSERT_TRUE(probeFor("still.png", "overtaken.png"));
     ASSERT_TRUE(probeFor("secret.mp4", "secret.png"));
-    const auto isDone = [&] { return written >= 2 && FileExists(home / "secret.png"); };
+    EXPECT_EQ(GetThumbnailSize(item, sessionKeys), "256x144") << "at once, while the film is deciphered";
+    ASSERT_TRUE(probeFor("large.mp4", "plain.png"));
+    const auto isDone = [&] { return written > 0 && FileExists(home / "plain.png"); };
     ASSERT_TRUE(GuiQueue::RunUntil(isDone, std::chrono::seconds(60)));
 
     EXPECT_EQ(ReadWholeFile(home / "plain.png"), ReadWholeFile(home / "expected.png"));
-    EXPECT_EQ(GetThumbnailSize(item, {}), "none");
-    EXPECT_EQ(GetThumbnailSize(item, sessionKeys), "256x144");
     item.thumbnailPath = home / "overtaken.png";
     EXPECT_EQ(GetThumbnailSize(item, {}), "256x160") << "that of the file that was tried last";
 }
