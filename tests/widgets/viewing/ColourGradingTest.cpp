@@ -1,3 +1,4 @@
+#include "tests/widgets/media/ExrFixtures.h"
 #include "tests/widgets/viewing/ViewingWindows.h"
 
 #include <wx/button.h>
@@ -5,6 +6,7 @@
 #include <wx/choice.h>
 
 #include <cmath>
+#include <filesystem>
 
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -191,4 +193,57 @@ TEST_F(ColourGrading, OnlyAConfigurationThatLoadsIsKept)
     Click(FindButton(panel, "Clear"));
     WaitForColour(0x404040);
     EXPECT_EQ(Find<wxChoice>(panel, "Display:").GetCount(), 1u);
+}
+
+TEST_F(ColourGrading, InASequenceTheItemUnderTheFrameIsGraded)
+{
+    for (const MovieIndex movie : {MovieIndex(0), MovieIndex(1)}) {
+        const std::string path = home / ("clip" + std::to_string(movie.ToNumber()) + ".mov");
+        std::filesystem::copy(Demo("test_video_1.mov"), path);
+        AddFilm(movie, path);
+    }
+    OrderedMovieList& playList = controller->GetState()->playList;
+    playList.UpdateAllSequenceCrcs();
+    playList.AddRemoteMovies({{-1, "cut.ref" + GetItem(0).sequenceCrc + "," + GetItem(1).sequenceCrc + ".ref", "", 2}});
+    playList.SetPlayList({0, 1, 2});
+    controller->SelectMovieAtFrame(2, GetItem(0).totalFrames + 1);
+    WaitFor([&] { return frame->GetCurrentMovieIndex() == 1; });
+
+    wxWindow& panel = Open();
+    Slide(panel, "Brightness", -100);
+    WaitForColour(0);
+    EXPECT_THAT(TakeGradings(), testing::ElementsAre(testing::StartsWith("COLOUR_SETTINGS_V27;1;")));
+    EXPECT_EQ(GetGrading(0), ColourSettings());
+    controller->GetOperations().SetPlayState(0, 1);
+    WaitFor([&] { return Find<wxSlider>(panel, "Brightness").GetValue() == 0; });
+}
+
+TEST_F(ColourGrading, GuestsWhoMayNotDrawMayNotGrade)
+{
+    AddCard(0, 0x808080);
+    wxWindow& panel = Open();
+    controller->GetState()->isGuest = true;
+    controller->GetState()->drawingLocked = true;
+    frame->UpdateUserInterface();
+    WaitFor([&] { return !Find<wxSlider>(panel, "Gamma").IsEnabled(); });
+    EXPECT_FALSE(frame->StateOf(Command_ApplyColourGrading).enabled);
+    EXPECT_TRUE(FindButton(panel, "Select").IsEnabled()) << "the display is their own";
+}
+
+TEST_F(ColourGrading, TheLayersOfAPictureAreChosenForEverybody)
+{
+    const std::string path = WriteExr(home / "layers.exr", {{.channels = {"R", "G", "B", "shine.R", "shine.G", "shine.B"}}});
+    AddCard(0, 0x808080);
+    MovieListEntry& item = StoredItem(controller->GetState()->playList, 0);
+    item.SetFullPath(path);
+    item.mediaKind = MediaKind_Exr;
+    ASSERT_TRUE(MakeMedia(MediaKind_Exr, false, false, {})->Probe(path, item));
+    item.inFrame = 0;
+    item.outFrame = 1;
+    controller->GetOperations().ReloadCurrentMovie();
+    const std::vector<std::string> layers = frame->GetMovieWindow().GetMediaHolder().GetLayerNames();
+    ASSERT_EQ(layers.size(), 2u);
+    ChooseFromMenuBar(*frame, {"View", "Layers", layers[1]});
+    WaitFor([&] { return frame->GetCurrentFrame() == 1; });
+    EXPECT_THAT(TakeLines(), testing::Contains("STATE;0.000000;1"));
 }

@@ -6,6 +6,8 @@
 #include <wx/checkbox.h>
 #include <wx/choice.h>
 
+#include <tuple>
+
 using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;

@@ -7,6 +7,7 @@
 #include <wx/slider.h>
 
 #include <cstdlib>
+#include <string>
 
 /// The session window on the right of the screen, with room for a tool window on its left.
 class ViewingWindows : public SessionWindow
@@ -54,15 +55,15 @@ protected:
         WaitFor(isThere, caller);
     }
 
-    /// The last step is made with a key.
+    /// To an exact position, which the pointer cannot hit.
     static void Slide(wxWindow& window, const std::string& name, int position)
     {
         auto& slider = Find<wxSlider>(window, name);
-        const bool upwards = position > slider.GetMin();
-        slider.SetValue(position + (upwards ? -1 : 1));
+        ASSERT_TRUE(slider.IsEnabled()) << name;
         slider.SetFocus();
-        Type(upwards ? WXK_RIGHT : WXK_LEFT);
-        WaitFor([&] { return slider.GetValue() == position; });
+        slider.SetValue(position);
+        wxCommandEvent moved(wxEVT_SLIDER, slider.GetId());
+        slider.ProcessWindowEvent(moved);
     }
 
     MovieListEntry GetItem(MovieIndex movie) const
