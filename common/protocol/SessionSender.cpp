@@ -190,7 +190,7 @@ void SessionSender::SendMovieAspect(const std::string& room, MovieIndex movie,
 
 void SessionSender::SendMovieMaskV21(const std::string& room, MovieIndex movie, const MovieMask& mask)
 {
-    if (rememberMask) {
+    if (rememberMask && !mask.IsDefault()) { // every new item announces one that was never touched
         MovieMask remembered = mask;
         remembered.SetEnabled(false);
         remembered.SetMoving(false);

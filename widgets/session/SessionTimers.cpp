@@ -12,6 +12,8 @@
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/session/SessionFrame.h"
 
+#include <algorithm>
+
 #include <gdk/gdkx.h>
 #undef DisableScreenSaver // of X11, as the setting
 
@@ -38,17 +40,24 @@ void RefreshTrackers(SessionFrame& frame)
     frame.GetSessionController()->GetTransfers().RenewExpiringTransferLinks();
 }
 
-/// The others are told nothing, so a film that plays has to play on from the same frame.
+/// The others are told nothing, so a film that plays goes on where it would be by now.
 void ReloadAndGoOn(SessionFrame& frame)
 {
     SessionOperations& operations = frame.GetSessionController()->GetOperations();
     const float speed = frame.GetPlaybackSpeed();
+    if (speed == 0) {
+        operations.ReloadCurrentMovie();
+        return;
+    }
     const int shown = frame.GetCurrentFrame();
-    if (speed != 0)
-        operations.ApplyPlayState(0, shown); // an item is opened where it was paused last
+    const Stopwatch reloading;
+    operations.ApplyPlayState(0, shown); // an item is opened where it was paused last
     operations.ReloadCurrentMovie();
-    if (speed != 0)
-        operations.ApplyPlayState(speed, shown);
+    const std::shared_ptr<SessionState> state = frame.GetSessionState();
+    const MovieListEntry item = state->playList.GetEntry(state->currentMovieIndex);
+    const int due = shown + static_cast<int>(reloading.ElapsedSeconds() * item.framesPerSecond * speed);
+    operations.ApplyPlayState(speed,
+                              std::min(std::max(due, item.GetFirstPlayFrame()), item.GetLastPlayFrame()));
 }
 
 void WithdrawEncryptedMedia(SessionFrame& frame)

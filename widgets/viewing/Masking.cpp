@@ -81,6 +81,13 @@ static void ChangeMaskOf(SessionFrame& frame, MovieIndex movie, const std::funct
     frame.GetSessionController()->GetOperations().SetMovieMask(movie, mask);
 }
 
+/// No ratio was ever chosen, though it may be meant for all items or have come from somebody else.
+static bool IsUntouched(MovieMask mask)
+{
+    mask.SetApplyToAllMovies(false);
+    return mask.IsDefault();
+}
+
 MovieMask GetMask(const SessionFrame& frame)
 {
     return GetMaskOf(frame, frame.GetDisplayedMovieIndex());
@@ -89,7 +96,8 @@ MovieMask GetMask(const SessionFrame& frame)
 MovieMask GetLastUsedMask()
 {
     const std::string text = Preferences::GetInstance()->LastUsedMask;
-    return MovieMask::FromText(text);
+    const MovieMask mask = MovieMask::FromText(text);
+    return IsUntouched(mask) ? MovieMask::FromText("") : mask;
 }
 
 void ChangeMask(SessionFrame& frame, const std::function<void(MovieMask&)>& change)
@@ -101,7 +109,7 @@ void ToggleMask(SessionFrame& frame)
 {
     ChangeMask(frame, [](MovieMask& mask) {
         const bool on = !mask.IsEnabled();
-        if (on && mask.awaitingSavedMask) {
+        if (on && (mask.awaitingSavedMask || IsUntouched(mask))) {
             const bool isShared = mask.GetApplyToAllMovies();
             mask = GetLastUsedMask();
             mask.SetApplyToAllMovies(isShared || mask.GetApplyToAllMovies());

@@ -204,7 +204,8 @@ TEST_F(ColourGrading, InASequenceTheItemUnderTheFrameIsGraded)
     }
     OrderedMovieList& playList = controller->GetState()->playList;
     playList.UpdateAllSequenceCrcs();
-    playList.AddRemoteMovies({{-1, "cut.ref" + GetItem(0).sequenceCrc + "," + GetItem(1).sequenceCrc + ".ref", "", 2}});
+    playList.AddRemoteMovies(
+        {{-1, "cut.ref" + GetItem(0).sequenceCrc + "," + GetItem(1).sequenceCrc + ".ref", "", 2}});
     playList.SetPlayList({0, 1, 2});
     controller->SelectMovieAtFrame(2, GetItem(0).totalFrames + 1);
     WaitFor([&] { return frame->GetCurrentMovieIndex() == 1; });
@@ -232,7 +233,8 @@ TEST_F(ColourGrading, GuestsWhoMayNotDrawMayNotGrade)
 
 TEST_F(ColourGrading, TheLayersOfAPictureAreChosenForEverybody)
 {
-    const std::string path = WriteExr(home / "layers.exr", {{.channels = {"R", "G", "B", "shine.R", "shine.G", "shine.B"}}});
+    const std::string path =
+        WriteExr(home / "layers.exr", {{.channels = {"R", "G", "B", "shine.R", "shine.G", "shine.B"}}});
     AddCard(0, 0x808080);
     MovieListEntry& item = StoredItem(controller->GetState()->playList, 0);
     item.SetFullPath(path);

@@ -77,6 +77,18 @@ TEST_F(Masking, ATypedRatioBecomesAPresetUntilItIsRemoved)
     WaitFor([&] { return !GetMaskOf(0).IsEnabled(); });
 }
 
+TEST_F(Masking, ANewItemBeginsWithTheMaskThatWasUsedLast)
+{
+    sender.rememberMask = [](const MovieMask& mask) {
+        Preferences::GetInstance()->LastUsedMask = mask.ToText();
+    };
+    ChangeMask(*frame, [](MovieMask& mask) { SetMaskFromText(mask, "1.85", MovieMask()); });
+    controller->GetOperations().SetMovieMask(1, MovieMask()); // as it is announced
+    controller->GetOperations().SelectMovie(1);
+    frame->RunCommand(Command_EnableMasking);
+    EXPECT_EQ(GetMaskName(GetMaskOf(1)), "1.85");
+}
+
 TEST_F(Masking, ForAllMoviesEachItemGetsOneLine)
 {
     frame->RunCommand(Command_EnableMasking);
