@@ -21,7 +21,9 @@ void CompareSelectedFiles(const CommandTarget& target)
     MovieIndex left = target.rows.selected.front(), right = target.rows.selected.back();
     if (right == target.State().currentMovieIndex)
         std::swap(left, right);
-    target.Operations().LinkMovies(left, right);
+    // A link names the other item by its content.
+    if (!target.State().playList.GetEntry(right).hash.empty())
+        target.Operations().LinkMovies(left, right);
 }
 
 void CompareWithFileInPlaylist(const CommandTarget& target)

@@ -88,7 +88,7 @@ HandlesPanel::HandlesPanel(SessionFrame& frame)
         look->SetReadOnly(each == Movie || each == Frames);
         look->SetAlignment(each == Movie ? wxALIGN_LEFT : wxALIGN_RIGHT, wxALIGN_CENTRE);
         grid->SetColAttr(each, look);
-        grid->SetColSize(each, ScaledForText(90));
+        grid->SetColSize(each, ScaledForText(100));
     }
     grid->Bind(wxEVT_SIZE, [this](wxSizeEvent& event) {
         FitColumns();

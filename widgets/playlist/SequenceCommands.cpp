@@ -64,7 +64,9 @@ void EditSequence(const CommandTarget& target)
 
 void ShowSequenceHandles(const CommandTarget& target)
 {
+    const OrderedMovieList& playList = target.State().playList;
     const std::vector<MovieIndex>& selected = target.rows.selected;
     HandlesPanel::instance.Open(target.frame)
-        .ShowMovies(selected.empty() ? GetFilteredMovieIndexes(target.State().playList) : selected);
+        .ShowMovies(selected.empty() ? GetFilteredMovieIndexes(playList)
+                                     : ExpandSequences(playList, selected));
 }

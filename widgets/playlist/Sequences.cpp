@@ -1,10 +1,12 @@
 #include "widgets/playlist/Sequences.h"
 
 #include "common/foundations/Text.h"
+#include "common/operations/MediaFiles.h"
 #include "common/session/OrderedMovieList.h"
 #include "widgets/playlist/PlaylistRows.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 std::string MakeSequenceFileName(const std::string& name, const std::vector<std::string>& members)
 {
@@ -25,6 +27,23 @@ std::vector<MovieIndex> GetSequenceCandidates(const OrderedMovieList& playList,
         return item->IsRefFile() || !item->IsMovie() || std::ranges::count(members, item->sequenceCrc) > 0;
     });
     return movies;
+}
+
+std::vector<MovieIndex> ExpandSequences(const OrderedMovieList& playList,
+                                        const std::vector<MovieIndex>& movies)
+{
+    std::vector<MovieIndex> expanded;
+    for (const MovieIndex movie : movies) {
+        const LockedEntry item = playList.GetLockedEntry(movie);
+        if (!item->IsRefFile())
+            expanded.push_back(movie);
+        else
+            for (const std::string& member : GetSequenceMembers(item->fileName))
+                expanded.push_back(playList.FindEntryBySequenceCrc(member)->movieIndex);
+    }
+    std::unordered_set<MovieIndex> seen;
+    std::erase_if(expanded, [&](MovieIndex movie) { return !seen.insert(movie).second; });
+    return expanded;
 }
 
 std::optional<int> ParseHandle(const std::string& text, int otherHandle, int frameCount)

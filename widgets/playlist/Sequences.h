@@ -18,6 +18,10 @@ std::vector<MovieIndex> GetSequenceCandidates(const OrderedMovieList& playList,
                                               const std::vector<std::string>& members,
                                               const std::string& searchText);
 
+/// The items with the members of each sequence in its place, and every item only once.
+std::vector<MovieIndex> ExpandSequences(const OrderedMovieList& playList,
+                                        const std::vector<MovieIndex>& movies);
+
 /// A typed handle: -1 for an empty text. Nothing for a text that is no count of frames, and when the two
 /// handles together would leave no frame.
 std::optional<int> ParseHandle(const std::string& text, int otherHandle, int frameCount);

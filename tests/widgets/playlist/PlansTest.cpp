@@ -199,6 +199,15 @@ TEST_F(Plans, RowsSayWhereTheFileIs)
     EXPECT_EQ(GetRowTexts(state, missing, 72).name, "b.mov, a.mov");
 }
 
+TEST_F(Plans, ASequenceStandsForItsMembers)
+{
+    AddLocated("a.mov").sequenceCrc = "A";
+    AddLocated("b.mov").sequenceCrc = "B";
+    Add("cut.refB,A.ref");
+    EXPECT_EQ(ExpandSequences(playList, {2}), (MovieIndexes{1, 0}));
+    EXPECT_EQ(ExpandSequences(playList, {0, 2}), (MovieIndexes{0, 1}));
+}
+
 TEST_F(Plans, OnlyTheProgramsOwnCopiesAreProtected)
 {
     MovieListEntry& demo = AddLocated("test_video_1.mov");

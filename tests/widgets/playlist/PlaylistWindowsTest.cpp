@@ -1,5 +1,6 @@
 // The playlist windows under real input, with a session behind them.
 #include "common/foundations/Encodings.h"
+#include "common/operations/ITrackerMedia.h"
 #include "common/transfer/FASPEXAccount.h"
 #include "tests/support/Grids.h"
 #include "tests/support/PretendedTransfer.h"
@@ -299,6 +300,38 @@ TEST_F(Playlist, AnItemOpensAndTheListKeepsTheKeys)
     EXPECT_FALSE(Item(2).located);
 }
 
+TEST_F(Playlist, SequencesAndBoardsKeepTheirFiles)
+{
+    Add(NameSequence("cut", {0, 1}));
+    Item(0).fileName = "Blackboard.png";
+    Item(1).fullPathFileName = home / "b.mov";
+    Open();
+    grid->SelectRows({0, 1, 6});
+    const AnswerDialog sequence("Unable to unlocate sequence.", "OK"),
+        board("Cannot unlocate all media", "OK");
+    Choose({"Unlocate"});
+    WaitFor([&] { return board.IsDone(); });
+    EXPECT_THAT(TakeLines(), ElementsAre("MOVIE_UNLOCATED;1"));
+}
+
+TEST_F(Playlist, TheDialogOfATrackerOpensForTheSelectedItem)
+{
+    struct Ftrack : ITrackerMedia {
+        bool Owns(const MovieListEntry& item) const override { return !item.ftrackAssetVersionId.empty(); }
+        void Fetch(MovieIndex) override {}
+        void RefreshSession(bool) override {}
+        void Open(const std::string&, const std::vector<std::string>&) override {}
+        void ChooseForCompare(MovieIndex movie) override { left = movie; }
+        MovieIndex left;
+    } tracker;
+    controller->GetServices().trackers = {&tracker};
+    Open();
+    Select(*grid, {2});
+    Choose({"Compare", "Compare With ftrack Version"});
+    EXPECT_EQ(tracker.left, 2);
+    controller->GetServices().trackers.clear();
+}
+
 TEST_F(Playlist, WhatIsOnItsWayIsNotRemoved)
 {
     PutOnServer(1);
@@ -463,6 +496,31 @@ TEST_F(Playlist, ASequenceIsMadeOfFilmsOnly)
     const AnswerDialog told("whilst a sequence is active", "OK");
     Type(WXK_DELETE);
     WaitFor([&] { return told.IsDone(); });
+}
+
+TEST_F(Playlist, ASecondSequenceMayBeLongerThanAFileName)
+{
+    std::vector<int> rows;
+    for (int row = 0; row < 40; ++row) {
+        rows.push_back(row);
+        if (row >= 6)
+            Add(std::to_string(row) + ".mov");
+    }
+    Add(NameSequence("first", {0, 1})).hash.clear();
+    Open();
+    grid->SelectRows(rows);
+    const InDialog name(Enter("Reel"));
+    Choose({"Sequence", "Make Sequence"});
+    WaitFor([&] { return playList.HasPendingEntries() && !frame->IsWorking(); });
+    const MovieListEntry item = playList.CollectPendingWithHash("").at(0);
+    communication.Say("me", FormatText("NEW_MOVIES_V13;1;%d/41/\"%s\"/undefined", item.registrationSerial,
+                                       item.fileName.c_str()));
+    std::string order = "PLAYLIST;42";
+    for (int number = 0; number < 42; ++number)
+        order += ";" + std::to_string(number);
+    communication.Say("me", order);
+    WaitFor([&] { return frame->IsMediaOpen(); });
+    EXPECT_EQ(state.sequence.Copy().parts.size(), 40);
 }
 
 TEST_F(Playlist, ASequenceIsEditedAndChangesWithApply)
