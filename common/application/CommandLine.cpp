@@ -149,6 +149,8 @@ int CommandLine::Parse(int argc, char** argv, std::ostream& output, std::ostream
     constexpr std::string_view uriMark = "uri:";
     if (argc == 2 && std::string_view(argv[1]).starts_with(uriMark)) {
         uri = argv[1] + uriMark.size();
+        if (char* const query = std::strchr(argv[1], '?'); query && uri.starts_with("quorvane://session/"))
+            std::memset(query + 1, '*', std::strlen(query + 1)); // it may hold a password
         return GoOn;
     }
     const bool quiet = std::any_of(

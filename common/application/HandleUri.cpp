@@ -11,6 +11,7 @@
 #include "common/operations/ISessionView.h"
 #include "common/operations/ITrackerMedia.h"
 #include "common/operations/MediaFiles.h"
+#include "common/operations/Rights.h"
 #include "common/operations/ScriptRunner.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
@@ -37,6 +38,8 @@ SessionController& Controller()
 
 bool OpenFromTracker(const Request& request)
 {
+    if (!CheckMayAddMedia(Controller()))
+        return true;
     const bool isPlaylist = request.Get("entity_type") == "Playlist";
     std::vector<std::string> ids = SplitStringOnAny(request.Get("ids"), ",");
     if (isPlaylist)
@@ -56,6 +59,22 @@ bool RunScript(const Request& request, const std::string& uri)
     return true;
 }
 
+bool IsEmptySession(SessionState& state)
+{
+    return state.playList.GetPlayListSize() == 0 && state.playList.GetGroups().empty() &&
+           state.userData.empty() && state.GetDisplayStore()->GetSessionMarker().text.empty();
+}
+
+/// The link may be anybody's, and so may the account that gets the session.
+bool MayLogIn(const std::string& user)
+{
+    return IsEmptySession(*Controller().GetState()) ||
+           App().application->Ask("A link wants to log in as \"" + ToValidUtf8(user) +
+                                      "\". The open session, with its file names and drawings, will be "
+                                      "shared with that account.",
+                                  "Do you want to log in?", "Log In", "Cancel") == IApplication::FirstButton;
+}
+
 bool EnterSession(const Request& request)
 {
     SessionLife& session = App().session;
@@ -73,7 +92,7 @@ bool EnterSession(const Request& request)
         Controller().GetView().EndLoginDialog();
         // Another dialog cannot open inside the one that is just being ended.
         RunLater([user = request.Get("username")] { Controller().GetView().RunLoginDialog(user); });
-    } else if (request.Has("username")) {
+    } else if (request.Has("username") && MayLogIn(request.Get("username"))) {
         session.LogIn(request.Get("username"), request.Get("password"));
     }
     return true;
@@ -84,6 +103,8 @@ bool AddFtrackVersions(const Request& request)
     const std::vector<std::string> parts = SplitStringOnAny(request.query, "=");
     if (request.word != "addVersion" || parts.size() != 2 || parts[0] != "assetVersionList")
         return false;
+    if (!CheckMayAddMedia(Controller()))
+        return true;
     for (const std::string& version : SplitStringOnAny(parts[1], ",")) {
         AddMovieOptions options;
         options.keepWhenMissing = true;
@@ -95,18 +116,14 @@ bool AddFtrackVersions(const Request& request)
     return true;
 }
 
-bool IsEmptySession(SessionState& state)
-{
-    return state.playList.GetPlayListSize() == 0 && state.playList.GetGroups().empty() &&
-           state.userData.empty() && state.GetDisplayStore()->GetSessionMarker().text.empty();
-}
-
 bool OpenFile(const Request& request)
 {
     SessionState& state = *Controller().GetState();
     if (request.word != "merge" && request.word != "replace")
         return false;
     if (request.word == "replace" && !IsEmptySession(state))
+        return true;
+    if (!CheckMayAddMedia(Controller()))
         return true;
     const bool takesName = request.word == "replace" || state.subject.empty() || state.subject == "Untitled";
     const std::string path = request.Get("path"), name = SessionNameFromPath(path);

@@ -12,6 +12,7 @@
 #include "common/foundations/JobQueue.h"
 #include "common/foundations/Text.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/Rights.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
@@ -102,6 +103,8 @@ void SessionLife::Apply(const CommandLine& commandLine)
 /// Once: into the session that the user has come to.
 void SessionLife::OpenNamedFiles()
 {
+    if ((!filesToOpen.empty() || !filesToAdd.empty()) && !CheckMayAddMedia(*controller))
+        filesToOpen = filesToAdd = {};
     for (const std::string& path : std::exchange(filesToOpen, {}))
         controller->OpenSessionFile(path);
     if (const std::vector<std::string> paths = std::exchange(filesToAdd, {}); !paths.empty())
@@ -247,7 +250,7 @@ void SessionLife::StartLoginThread()
         if (previous.joinable())
             previous.join();
         communication.RunLoginThread();
-        RunLater([this] { --unfinishedRuns; });
+        communication.RunAfterEvents([this] { --unfinishedRuns; });
         ended.set_value();
     });
 }

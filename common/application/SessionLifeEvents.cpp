@@ -159,8 +159,9 @@ void SessionLife::OnConnectionLost()
 
 void SessionLife::OnConnectionClosed()
 {
-    loggedIn = false;
-    if (login != Login::None)
+    // Whoever closes it on purpose has logged out before.
+    const bool endsSession = loggedIn.exchange(false) && IsOpenRoom(controller->GetSessionAddress());
+    if (login != Login::None || endsSession)
         OnConnectionLost(); // nobody has said why
 }
 

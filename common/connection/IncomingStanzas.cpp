@@ -68,6 +68,14 @@ void QuorvaneClientConnection::DisconnectGuest()
         throw RunEnd{RunEnd::Closed, "the guest cannot enter the session"};
 }
 
+/// From a room that this client has asked to join, or from its own address there. Anybody else could end the
+/// session by saying so.
+bool QuorvaneClientConnection::IsFromJoinedRoom(const std::string& sender) const
+{
+    const std::string ownJid = UserIdForGroupChatId(GetRoom(sender));
+    return !ownJid.empty() && (sender == ownJid || sender == GetRoom(sender));
+}
+
 // -- Presence
 
 void QuorvaneClientConnection::HandlePresence(const TiXmlElement& presence)
@@ -81,7 +89,7 @@ void QuorvaneClientConnection::HandlePresence(const TiXmlElement& presence)
     const TiXmlElement* details = presence.FirstChildElement("x");
     while (details && !HasNamespace(details, mucUserNamespace))
         details = details->NextSiblingElement("x"); // other extensions add some of their own
-    if (leaving && details && details->FirstChildElement("destroy"))
+    if (leaving && details && details->FirstChildElement("destroy") && IsFromJoinedRoom(sender))
         return Raise(events.RoomDestroyed, sender);
 
     const std::string ownJid = UserIdForGroupChatId(GetRoom(sender));
@@ -101,7 +109,7 @@ void QuorvaneClientConnection::HandlePresence(const TiXmlElement& presence)
 void QuorvaneClientConnection::HandlePresenceError(const TiXmlElement& presence, const std::string& sender)
 {
     const TiXmlElement* error = presence.FirstChildElement("error");
-    if (!error)
+    if (!error || !IsFromJoinedRoom(sender))
         return;
     const std::string code = Attribute(*error, "code"), type = Attribute(*error, "type");
     const std::string text = ChildElementText(error, "text");
@@ -130,7 +138,7 @@ void QuorvaneClientConnection::HandleMessage(const TiXmlElement& message)
             Raise(events.RoomSubjectChanged, sender, subject);
         else if (!body.empty())
             Raise(events.GroupChatBody, sender, body);
-    } else if (type == "error") {
+    } else if (type == "error" && IsFromJoinedRoom(sender)) {
         const TiXmlElement* error = message.FirstChildElement("error");
         if (error && Attribute(*error, "code") == "404" && Attribute(*error, "type") == "cancel" &&
             (error->FirstChildElement("item-not-found") ||

@@ -113,6 +113,7 @@ private:
     void HandlePubSubEvent(const TiXmlElement& event);
     void ForgetOwnRoom(const std::string& room);
     void DisconnectGuest();
+    bool IsFromJoinedRoom(const std::string& sender) const;
 
     const ConnectionEvents events;
     std::atomic<bool> connected = false, loggingIn = false, loggedIn = false, closing = false;

@@ -1,5 +1,6 @@
 #include "common/connection/StanzaReader.h"
 
+#include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
 
 #include <algorithm>
@@ -7,6 +8,7 @@
 namespace
 {
 constexpr size_t depthLimit = 200;
+constexpr size_t deepestFollowed = 1'000'000; ///< to find the end of a stanza that is skipped
 constexpr int referenceLimit = 10;
 constexpr int attributeLimit = 200; ///< in one tag, where they are compared with each other
 constexpr int partLimit = 200'000;  ///< of a stanza: each takes far more memory than its text
@@ -47,6 +49,12 @@ StanzaReader::Token StanzaReader::Next(std::string& text)
 {
     found = Token::More;
     Scan();
+    while (found == Token::Stanza && excess) {
+        LogLine(std::string("A stanza is skipped: ") + std::exchange(excess, nullptr));
+        start = position;
+        found = Token::More;
+        Scan();
+    }
     if (!fault.empty())
         return Token::Broken;
     if (found == Token::More)
@@ -237,14 +245,14 @@ void StanzaReader::StartValue(char c)
     state = State::Value;
     CountPart();
     if (++attributes > attributeLimit)
-        Break("too many attributes");
+        excess = "too many attributes";
 }
 
 void StanzaReader::CountPart()
 {
     parts = openElements.empty() ? 1 : parts + 1;
     if (parts > partLimit)
-        Break("a stanza has too many parts");
+        excess = "it has too many parts";
 }
 
 void StanzaReader::EndOpeningTag(bool empty)
@@ -255,9 +263,11 @@ void StanzaReader::EndOpeningTag(bool empty)
     } else if (empty) {
         if (openElements.empty())
             found = Token::Stanza;
-    } else if (openElements.size() == depthLimit) {
+    } else if (openElements.size() == deepestFollowed) {
         Break("elements are nested too deeply");
     } else {
+        if (openElements.size() == depthLimit)
+            excess = "elements are nested too deeply";
         openElements.emplace_back(nameStart, nameEnd);
     }
 }

@@ -7,8 +7,9 @@
 #include <vector>
 
 /// Cuts the server's stream into stanzas, whatever pieces it arrives in, in one pass. It refuses everything
-/// that is no plain XML, and what TinyXML, which reads the stanzas, could not bear: nesting above 200 levels,
-/// more than 200 attributes, stanzas of more than 200,000 parts or 256 MB.
+/// that is no plain XML, and stanzas above 256 MB. What TinyXML, which reads the stanzas, could not bear is
+/// skipped, since any participant can have it passed on: nesting above 200 levels, more than 200 attributes
+/// or 200,000 parts.
 class StanzaReader
 {
 public:
@@ -72,5 +73,6 @@ private:
     int parts = 0;                                       ///< elements, attributes and sections of the stanza
     std::vector<std::pair<size_t, size_t>> openElements; ///< where their names begin and end
     Token found = Token::More;
+    const char* excess = nullptr; ///< why the stanza is skipped
     std::string fault;
 };

@@ -2,6 +2,7 @@
 
 #include "common/operations/ISessionView.h"
 #include "common/operations/SessionController.h"
+#include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 
@@ -19,6 +20,15 @@ bool MayControl(const SessionState& state)
 bool MayChangePlaylist(const SessionState& state)
 {
     return state.roomOpen && MayControl(state);
+}
+
+bool CheckMayAddMedia(SessionController& controller)
+{
+    const bool may = MayChangePlaylist(*controller.GetState());
+    if (!may)
+        controller.GetStatusText().SetStatusText(
+            "Nothing was added: you may not change the playlist of this session.", {128, 0, 0});
+    return may;
 }
 
 bool MayDraw(const SessionState& state)

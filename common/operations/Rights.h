@@ -13,6 +13,10 @@ bool MayControl(const SessionState& state);
 /// Add, remove, order and link items. As MayControl, but not in a session that has been closed.
 bool MayChangePlaylist(const SessionState& state);
 
+/// The same for media that comes by a link or the command line, where no disabled menu tells why nothing
+/// happens.
+bool CheckMayAddMedia(SessionController& controller);
+
 bool MayDraw(const SessionState& state);
 /// As MayDraw, but not on a film that plays, forwards or backwards, without its drawings.
 bool MayDrawNow(const SessionController& controller);

@@ -99,6 +99,9 @@ bool ChangePlaybackRate(SessionController& controller, MovieIndex movie, float r
         return false;
     if (controller.GetView().GetPlaybackSpeed() != 0 && movie == controller.GetState()->currentMovieIndex)
         controller.GetOperations().ApplyPlayState(rate, controller.GetCurrentFrame());
+    if (SessionState& state = *controller.GetState();
+        state.awaitedRate != 0 && movie == state.currentMovieIndex)
+        state.awaitedRate = rate;
     controller.GetView().RequestUserInterfaceUpdate();
     return true;
 }
@@ -156,11 +159,10 @@ void ChangeCompareMode(SessionController& controller, CompareMode mode, float op
     controller.GetView().RedrawMovie();
 }
 
-void ChangeGhosting(SessionController& controller, bool on, int before, int after)
+void ChangeGhosting(SessionController& controller, bool on, int before, int after, ChangedBy by)
 {
     controller.GetState()->view->ghosting = on;
-    Preferences::GetInstance()->GhostPreFrame = before;
-    Preferences::GetInstance()->GhostPostFrame = after;
+    Preferences::GetInstance().SetGhostFrames(before, after, by == ChangedBy::ThisUser);
     controller.GetView().RedrawMovieOverlay();
     controller.GetView().RequestUserInterfaceUpdate();
 }
@@ -192,6 +194,19 @@ void ResetFramePositions(SessionController& controller)
 {
     controller.GetOperations().ApplyPlayState(0, 0);
     controller.GetState()->playList.ResetAllFramePositions();
+}
+
+void OpenAwaitedMovie(SessionController& controller)
+{
+    SessionState& state = *controller.GetState();
+    const MovieIndex movie = state.currentMovieIndex;
+    if (controller.GetView().IsMediaOpen() || !state.playList.IsMovieIndexValid(movie))
+        return;
+    const int frame = state.playList.GetLockedEntry(movie)->lastDisplayedFrame;
+    const float rate = state.awaitedRate;
+    controller.SelectMovieAtFrame(movie, frame);
+    if (rate != 0)
+        controller.GetOperations().ApplyPlayState(rate, frame);
 }
 
 // -- Groups -------------------------------------------------------------------------------------------------
@@ -242,11 +257,11 @@ static void NoteOwnClearing(SessionState& state, FrameIdentifier place)
 }
 
 void ClearFrames(SessionController& controller, MovieIndex movie, const std::vector<int>& frames,
-                 ClearedBy by)
+                 ChangedBy by)
 {
     SessionState& state = *controller.GetState();
     for (const int frame : frames) {
-        if (by == ClearedBy::Room) {
+        if (by == ChangedBy::Room) {
             state.EraseDrawingsBeforeOwn({movie, frame});
             continue;
         }

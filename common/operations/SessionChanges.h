@@ -13,6 +13,8 @@
 
 class SessionController;
 
+enum class ChangedBy { ThisUser, Room };
+
 // -- One item
 
 bool ChangeColourSettings(SessionController& controller, MovieIndex movie, const ColourSettings& settings);
@@ -32,10 +34,12 @@ bool ChangeSequenceName(SessionController& controller, MovieIndex movie, const s
 // -- All items
 
 void ChangeCompareMode(SessionController& controller, CompareMode mode, float opacity);
-void ChangeGhosting(SessionController& controller, bool on, int before, int after);
+void ChangeGhosting(SessionController& controller, bool on, int before, int after, ChangedBy by);
 void ChangeStereoSettings(SessionController& controller, const StereoDisplaySettings& settings);
 void Change360Settings(SessionController& controller, bool on, int fieldOfView);
 void ResetFramePositions(SessionController& controller);
+/// Opens the current item unless it is open, and plays it if the others do.
+void OpenAwaitedMovie(SessionController& controller);
 
 // -- Groups
 
@@ -49,6 +53,5 @@ bool ChangeGroupMembers(SessionController& controller, const std::string& name,
 const IDisplayEntry& AddDrawing(SessionController& controller, FrameIdentifier place,
                                 std::unique_ptr<IDisplayEntry> drawing);
 /// A line of the room leaves what this user has drawn after it.
-enum class ClearedBy { ThisUser, Room };
 void ClearFrames(SessionController& controller, MovieIndex movie, const std::vector<int>& frames,
-                 ClearedBy by);
+                 ChangedBy by);

@@ -6,6 +6,7 @@
 #include "common/operations/MediaLocator.h"
 #include "common/operations/NoView.h"
 #include "common/operations/Rights.h"
+#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
@@ -40,6 +41,8 @@ void SessionController::FinaliseSessionSetup(const std::string& roomAddress)
 {
     if (!view)
         view = services.createWindow(shared_from_this());
+    if (state->isOffline && std::exchange(state->isReplayed, false))
+        OpenAwaitedMovie(*this); // the history was cut short
     if (state->isOffline)
         operations->SetupWaitingItems(); // nobody else will number them any more
     GetView().FinaliseSessionSetup(roomAddress);

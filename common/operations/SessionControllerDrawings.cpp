@@ -186,7 +186,7 @@ void SessionController::HandleMoveToTop(Text, Text id)
 
 void SessionController::HandleEraseAllDrawingsOnFrame(MovieIndex movie, int frame)
 {
-    ClearFrames(*this, movie, {frame}, ClearedBy::Room);
+    ClearFrames(*this, movie, {frame}, ChangedBy::Room);
 }
 
 void SessionController::HandleCursor(Text who, float x, float y)
@@ -203,5 +203,5 @@ void SessionController::HandleParticipantLeft(Text who)
 
 void SessionController::HandleGhostingMode(Text, bool on, int before, int after)
 {
-    ChangeGhosting(*this, on, before, after);
+    ChangeGhosting(*this, on, before, after, ChangedBy::Room);
 }

@@ -12,6 +12,7 @@
 #include "common/session/ChatLog.h"
 
 #include <ctime>
+#include <utility>
 
 // -- Playing ------------------------------------------------------------------------------------------------
 
@@ -117,6 +118,7 @@ void SessionController::HandleLockExportingEncryptedMedia(bool locked)
 void SessionController::HandleReplayStart()
 {
     state->sessionActive = false;
+    state->isReplayed = true;
     if (!state->isGuest)
         GetSender().SendLoopMode(GetSessionAddress(), Preferences::GetInstance()->Looping);
 }
@@ -124,6 +126,8 @@ void SessionController::HandleReplayStart()
 void SessionController::HandleReplayStop()
 {
     state->sessionActive = true;
+    if (std::exchange(state->isReplayed, false))
+        OpenAwaitedMovie(*this);
     WithdrawMissingMedia();
     ScriptRunner(*this).RunUserScriptsLater(GoingOnlineEvent);
 }

@@ -38,6 +38,9 @@ void SessionOperations::ApplyPlayState(float rate, int frame)
     };
     if (!State().playList.ChangeEntry(State().currentMovieIndex, note, EntryChange::Incidental))
         return;
+    State().awaitedRate = rate;
+    if (State().isReplayed && !View().IsMediaOpen())
+        return;
     View().Player().ApplyPlayState(rate, frame);
     controller.GetStatusText().RefreshStatusText();
 }
@@ -116,10 +119,13 @@ void SessionOperations::SelectMovieAtFrame(MovieIndex movie, int frame)
             RefreshAnnotationViews(); // closes the media
     }
     state.currentMovieIndex = movie;
+    state.awaitedRate = 0;
     if (!View().IsMediaOpen() && state.playList.IsMovieIndexValid(movie)) {
         state.playList.ChangeEntry(
             movie, [&](MovieListEntry& item) { item.lastDisplayedFrame = std::max(frame, 0); },
             EntryChange::Incidental);
+        if (state.isReplayed)
+            return;
         if (!OpenCurrentMovie(frame)) {
             View().UpdateUserInterface();
             return;

@@ -63,7 +63,7 @@ void SessionOperations::ClearFrame(MovieIndex movie, int frame)
 {
     if (!State().playList.IsMovieIndexValid(movie))
         return;
-    ClearFrames(controller, movie, {frame}, ClearedBy::ThisUser);
+    ClearFrames(controller, movie, {frame}, ChangedBy::ThisUser);
     Sender().SendEraseAllDrawingsOnFrame(Room(), movie, frame);
 }
 
@@ -85,7 +85,7 @@ void SessionOperations::ClearAllFramesOnCurrentFile(bool alsoLinked)
     const LineBatch batch(Sender());
     for (const MovieIndex movie : GetCurrentMovies(alsoLinked && controller.GetMedia().HasSecondaryMedia())) {
         const std::vector<int> frames = State().GetDrawingFramesOfMovie(movie);
-        ClearFrames(controller, movie, frames, ClearedBy::ThisUser);
+        ClearFrames(controller, movie, frames, ChangedBy::ThisUser);
         for (const int frame : frames)
             Sender().SendEraseAllDrawingsOnFrame(Room(), movie, frame);
     }

@@ -87,7 +87,7 @@ void SessionOperations::SetCompareMode(CompareMode mode, float opacity)
 
 void SessionOperations::SetGhosting(bool on, int before, int after)
 {
-    ChangeGhosting(controller, on, before, after);
+    ChangeGhosting(controller, on, before, after, ChangedBy::ThisUser);
     Preferences::GetInstance().Save();
     Sender().SendGhostingMode(Room(), on, before, after);
 }

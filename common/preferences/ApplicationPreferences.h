@@ -7,6 +7,9 @@
 #include <string>
 #include <vector>
 
+/// Before and after the shown frame, each.
+constexpr int mostGhostFrames = 999;
+
 /// Everything that the user has set. Each field is stored under its own name, spelling included, and starts
 /// with the value that holds when the settings file has none. The lists of scripts, transfer accounts and
 /// passwords stand beside it in Preferences.

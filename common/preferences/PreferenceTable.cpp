@@ -70,8 +70,8 @@ const Setting settings[] = {
     {KEY(LineColour)},
     {KEY(TextColour)},
     {KEY(LineThickness)},
-    {KEY(GhostPreFrame)},
-    {KEY(GhostPostFrame)},
+    {KEY(GhostPreFrame), 0, mostGhostFrames},
+    {KEY(GhostPostFrame), 0, mostGhostFrames},
     {KEY(ExportGhostFrames)},
 
     {KEY(UseTLS)},

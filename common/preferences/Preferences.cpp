@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <condition_variable>
 #include <ctime>
+#include <tuple>
 
 // -- Writing the file ---------------------------------------------------------------------------------------
 
@@ -251,12 +252,28 @@ void Preferences::Load(IPreferencesStore& store)
     writer = std::make_unique<Writer>(store);
 }
 
+void Preferences::SetGhostFrames(int before, int after, bool isOwnChoice)
+{
+    auto settings = record.Lock();
+    const std::pair shown(settings->GhostPreFrame, settings->GhostPostFrame);
+    const std::pair own = ghostFrames && ghostFrames->borrowed == shown ? ghostFrames->own : shown;
+    settings->GhostPreFrame = std::clamp(before, 0, mostGhostFrames);
+    settings->GhostPostFrame = std::clamp(after, 0, mostGhostFrames);
+    if (isOwnChoice)
+        ghostFrames.reset();
+    else
+        ghostFrames = {own, {settings->GhostPreFrame, settings->GhostPostFrame}};
+}
+
 void Preferences::Save()
 {
     if (!IsGuiThread())
         return RunLater([this] { Save(); });
     if (writer) {
-        WritePreferences(record.Copy(), cipher, stored);
+        ApplicationPreferences own = record.Copy();
+        if (ghostFrames && ghostFrames->borrowed == std::pair(own.GhostPreFrame, own.GhostPostFrame))
+            std::tie(own.GhostPreFrame, own.GhostPostFrame) = ghostFrames->own;
+        WritePreferences(own, cipher, stored);
         WritePasswords(credentials.passwords, stored);
         ErasePreferences(stored, "UserScripts/");
         for (size_t i = 0; i < userScripts.size(); ++i)

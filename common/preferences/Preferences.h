@@ -11,7 +11,9 @@
 #include <atomic>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 class FileTransferAccount;
@@ -59,6 +61,10 @@ public:
     // -- Rules over the record. Any thread: each call locks it by itself, and what was true when one returned
     // may have changed by the next.
 
+    /// The counts that somebody else has chosen hold for this run, and the file keeps the user's own. GUI
+    /// thread.
+    void SetGhostFrames(int before, int after, bool isOwnChoice);
+
     int FindMaskPreset(const std::string& name); ///< its position, or -1
     void RemoveMaskPreset(const std::string& name);
     static bool IsDefaultMaskPreset(const std::string& name);
@@ -83,6 +89,10 @@ private:
     Guarded<ApplicationPreferences> record;
     std::unique_ptr<Listeners> listeners;
     PreferenceTexts stored; ///< the file's texts, with those that the program does not know; GUI thread
+    struct BorrowedGhostFrames {
+        std::pair<int, int> own, borrowed;
+    };
+    std::optional<BorrowedGhostFrames> ghostFrames;
     std::atomic<int> autoSaveCounter = 0;
     std::unique_ptr<Writer> writer;
 };

@@ -35,8 +35,7 @@ bool IsLetterOrDigit(char c)
 } // namespace
 
 QuorvaneClientCommunication::QuorvaneClientCommunication(IClientCommunicationCallback& callback)
-    : callback(&callback), self(std::make_shared<QuorvaneClientCommunication*>(this)),
-      connection(MakeConnectionEvents())
+    : callback(&callback), connection(MakeConnectionEvents())
 {
 }
 
@@ -67,7 +66,14 @@ void QuorvaneClientCommunication::RunLoginThread()
     std::unique_lock lock(mutex);
     const std::string user = userName, secret = password, client = resource;
     lock.unlock();
+    received.SetClosing(false);
     connection.Run(user, secret, client);
+}
+
+void QuorvaneClientCommunication::CloseConnection()
+{
+    connection.Close();
+    received.SetClosing(true);
 }
 
 // -- Rooms --------------------------------------------------------------------------------------------------
@@ -148,10 +154,9 @@ void QuorvaneClientCommunication::Post(ServerEvent event)
 {
     if (!callback)
         return;
-    const std::weak_ptr<QuorvaneClientCommunication*> receiver = self;
-    RunLater([receiver, event = std::move(event)] {
-        if (const auto communication = receiver.lock())
-            (*communication)->HandleServerEvent(event);
+    received.Add([this, event = std::move(event)] {
+        if (callback)
+            HandleServerEvent(event);
     });
 }
 

@@ -2,6 +2,7 @@
 
 #include "common/connection/QuorvaneClientConnection.h"
 #include "common/protocol/PendingEchoes.h"
+#include "common/protocol/ReceivedWork.h"
 #include "common/protocol/ServerEvent.h"
 
 #include <atomic>
@@ -34,7 +35,9 @@ public:
     void Login(const std::string& user, const std::string& password, const std::string& resource);
     void StartLoginThread(); ///< once more, as the last Login said
     void RunLoginThread();   ///< the body of that thread: returns when the connection has ended
-    void CloseConnection() { connection.Close(); }
+    void CloseConnection();
+    /// On the GUI thread, after everything that the connection has reported so far.
+    void RunAfterEvents(Invocation work) { received.Add(std::move(work)); }
     /// The program ends: from now on nothing is reported any more and nobody called back.
     void ClearCallback() { callback = nullptr; }
 
@@ -97,6 +100,6 @@ private:
     std::string userName, password, resource;
     std::map<std::string, std::string> pendingSubjects; ///< by room, until it is joined
 
-    std::shared_ptr<QuorvaneClientCommunication*> self; ///< posted events hold it weakly
-    QuorvaneClientConnection connection;                ///< ends first
+    ReceivedWork received;
+    QuorvaneClientConnection connection; ///< ends first
 };

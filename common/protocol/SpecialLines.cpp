@@ -46,6 +46,12 @@ std::optional<NewMovieRecord> ReadAnnouncedMovie(const std::string& text, bool w
     return record;
 }
 
+/// The service speaks from the room's address, or from this client's own.
+bool IsFromService(const ReceivedLine& line)
+{
+    return line.own || line.author == line.room;
+}
+
 } // namespace
 
 /// An item that is chosen at its beginning opens, for everybody, where this client has left it.
@@ -121,12 +127,16 @@ void ApplyMovieZoom(ReceivedLine& line)
 
 void ApplyReplayStart(ReceivedLine& line)
 {
+    if (!IsFromService(line))
+        return;
     line.communication.SetReplayed(line.room, true);
     Signals().ReplayStart(line.room);
 }
 
 void ApplyReplayStop(ReceivedLine& line)
 {
+    if (!IsFromService(line))
+        return;
     line.communication.SetReplayed(line.room, false);
     Signals().ReplayStop(line.room);
 }

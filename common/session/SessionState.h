@@ -84,8 +84,12 @@ public:
     OrderedMovieList playList;
     std::vector<MovieListEntry> downloads; ///< copies of items that are being downloaded by themselves
     std::atomic<MovieIndex> currentMovieIndex = MovieIndex_Invalid;
-    std::string pendingCurrentMovieName;               ///< becomes current as soon as the playlist has it
-    MovieIndex nextMovieIndex = 0;                     ///< for the next item added off line
+    std::string pendingCurrentMovieName; ///< becomes current as soon as the playlist has it
+    /// While the history of a room is replayed, items are chosen and played on paper only; the last is opened
+    /// at its end.
+    bool isReplayed = false;
+    float awaitedRate = 0;         ///< at which the current item plays as soon as its media is open
+    MovieIndex nextMovieIndex = 0; ///< for the next item added off line
     std::atomic<float> cameraPitch = 0, cameraYaw = 0; ///< the 360-degree view: horizontal, vertical; radians
     std::atomic<bool> flipEnabled = false, flopEnabled = false; ///< the current item is shown mirrored
     std::atomic<bool> leftFrameActive = true;                   ///< of two compared items; else the right one

@@ -21,6 +21,7 @@
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/boxes/UpToDateDialog.h"
+#include "widgets/controls/MainLoopQueue.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/notes/FrameMarkerDialog.h"
@@ -74,7 +75,7 @@ bool QuorvaneApp::OnInit()
     wxInitAllImageHandlers();
     TiXmlBase::SetCondenseWhiteSpace(false); // blanks in messages count
     App().application = this;
-    GuiQueue::Start([this] { CallAfter([] { GuiQueue::RunNext(); }); });
+    StartGuiQueueOnMainLoop();
     WatchResponse();
     LoadPreferences();
     if (!AcceptLicense())

@@ -57,8 +57,10 @@ bool MediaFramePlayback::Probe(const std::string& path, MovieListEntry& entry)
     if (!name)
         return false;
     const std::string folder = GetParentDirectory(path);
+    // The others may have frames that are missing here, but anybody can announce any number.
+    constexpr int mostAnnouncedFrames = 100'000;
     int count = entry.remoteInfo.totalFrames;
-    if (count <= 0) {
+    if (count <= 0 || count > mostAnnouncedFrames) {
         for (count = 0; IsReadable(JoinPath(folder, name->MakeName(name->number + count)));)
             ++count;
     }

@@ -11,8 +11,6 @@
 #include <wx/spinctrl.h>
 #include <wx/stattext.h>
 
-static constexpr int mostFrames = 999;
-
 GhostingPanel::GhostingPanel(SessionFrame& frame)
     : QuorvaneDialog(&frame, wxID_ANY, "Ghosting", Leave::Freely), frame(frame)
 {
@@ -40,7 +38,7 @@ wxSpinCtrl* GhostingPanel::AddCount(const char* label)
     auto* const row = new wxBoxSizer(wxHORIZONTAL);
     row->Add(new wxStaticText(this, wxID_ANY, Translated(label)), wxSizerFlags(1).CentreVertical());
     auto* const count = new wxSpinCtrl(this, wxID_ANY, wxEmptyString, wxDefaultPosition, wxDefaultSize,
-                                       wxSP_ARROW_KEYS, 0, mostFrames);
+                                       wxSP_ARROW_KEYS, 0, mostGhostFrames);
     row->Add(count, wxSizerFlags().Border(wxLEFT, 16));
     column->Add(row, wxSizerFlags().Expand().Border(wxLEFT | wxRIGHT | wxBOTTOM, 8));
     return count;

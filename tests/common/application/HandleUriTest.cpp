@@ -1,9 +1,15 @@
 #include "common/application/HandleUri.h"
 
 #include "TestProgram.h"
+#include "common/application/CommandLine.h"
 #include "tests/support/RecordedScriptLog.h"
 
 #include <gtest/gtest.h>
+
+#include <iostream>
+
+static constexpr char sessionFile[] =
+    R"(<session xmlns="http://www.quorvane.example/ns/session/3.0" version="3"><group>day</group></session>)";
 
 TEST(HandleUri, DoesWhatTheAddressSays)
 {
@@ -66,4 +72,35 @@ TEST(HandleUri, RunsAScriptByItsDecodedName)
     App().preferences.userScripts = {MakeScript("Tag a/b", "")};
     EXPECT_TRUE(HandleUri("quorvane://script/tag%20A%2Fb?path=/a/b"));
     EXPECT_NE(log.text.find("Running script: Tag a/b\n"), std::string::npos) << log.text;
+}
+
+TEST(HandleUri, SharesNoSessionWithAnAccountUnasked)
+{
+    TestProgram program(1);
+    program.AddItem("film");
+    EXPECT_TRUE(HandleUri("quorvane://session/new?username=eve&password=x"));
+    EXPECT_EQ(program.TakeShown(), "Do you want to log in??") << "the user declines";
+
+    std::string name = "quorvane", argument = "uri:quorvane://session/new?username=eve&password=secret";
+    char* arguments[] = {name.data(), argument.data()};
+    CommandLine line;
+    line.Parse(2, arguments, std::cout, std::cerr);
+    EXPECT_TRUE(line.uri.ends_with("secret"));
+    EXPECT_EQ(argument.find("secret"), std::string::npos);
+}
+
+TEST(HandleUri, AGuestWhoIsLockedOutAddsNothing)
+{
+    TestProgram program(1);
+    program.home.Put("a.qvj", sessionFile);
+    program.state->isOffline = false;
+    program.state->guestsLocked = true;
+    HandleUri("quorvane://file/merge?path=" + program.home / "a.qvj");
+    HandleUri("quorvane://ftrack/addVersion?assetVersionList=a");
+    CommandLine line;
+    line.add = {"/film.mov"};
+    line.open = "/a.qvj";
+    program.session.Apply(line);
+    EXPECT_EQ(program.TakeShown(), "start dialog ");
+    EXPECT_FALSE(program.state->playList.HasPendingEntries() || program.state->playList.GroupExists("day"));
 }

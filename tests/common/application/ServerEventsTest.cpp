@@ -225,3 +225,11 @@ TEST_F(LogIn, WhoseSessionHasEndedGoesOnFromTheListOfSessions)
     EXPECT_THAT(StoredItem(program.state->playList, 0).usersWhoHaveLocatedThis,
                 testing::ElementsAre("offline"));
 }
+
+TEST_F(LogIn, AConnectionThatEndsUnderAnOpenSessionIsShown)
+{
+    Say({loggedIn, granted, {Event::RoomJoined, "newkey@rooms"}});
+    ASSERT_TRUE(program.session.LogIn("a", "b"));
+    App().communication.HandleServerEvent({Event::ConnectionClosed});
+    EXPECT_FALSE(program.state->roomOpen);
+}

@@ -108,6 +108,7 @@ TEST(Run, EveryEndIsToldOnceAndByItsName)
     for (const Ending& ending : endings) {
         TestServer server({ending.script});
         TestClient client(MakeLocalSettings(server.GetPort()));
+        client.connection.JoinRoom("room@rooms", "a"); // only its errors count
         client.Start(ending.user);
         EXPECT_EQ(client.Finish(), ending.events) << ending.name;
     }

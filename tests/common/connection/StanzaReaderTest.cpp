@@ -64,12 +64,7 @@ TEST(StanzaReader, CutsTheStreamAtWholeStanzas)
 
 TEST(StanzaReader, RefusesWhatIsNoStanza)
 {
-    std::string attributes = "<a";
-    for (int i = 0; i < 201; ++i)
-        attributes += " b" + std::to_string(i) + "=''";
-    std::string elements = "<a>";
-    for (int i = 0; i < 200'000; ++i)
-        elements += "<b/>";
+
     std::string nestedByReferences = "<a>"; // TinyXML sees another element within each
     for (int i = 0; i < 300; ++i)
         nestedByReferences += "<b>&#</b>#1;";
@@ -91,9 +86,7 @@ TEST(StanzaReader, RefusesWhatIsNoStanza)
                                               std::string("<a>\0</a>", 8),
                                               std::string("\xFF\xFE<\0a\0", 6),
                                               "<a><![CDATA[\x01]]></a>",
-                                              Nest(201),
-                                              attributes + "/>",
-                                              elements + "</a>",
+
                                               nestedByReferences + "</a>",
                                               "<a>&#b<b/>#x1;</a>",
                                               "<a>Tom & Jerry</a>",
@@ -105,6 +98,21 @@ TEST(StanzaReader, RefusesWhatIsNoStanza)
         for (const size_t pieceSize : {size_t(1), stream.size()})
             EXPECT_NE(Read(stream, pieceSize, stream.size() > 2000 ? 1 << 20 : 900).fault, "")
                 << stream.substr(0, 100);
+}
+
+TEST(StanzaReader, SkipsAStanzaBeyondItsLimitsAndGoesOn)
+{
+    std::string attributes = "<a";
+    for (int i = 0; i < 201; ++i)
+        attributes += " b" + std::to_string(i) + "=''";
+    std::string elements = "<a>";
+    for (int i = 0; i < 200'000; ++i)
+        elements += "<b/>";
+    for (const std::string& stanza : {Nest(250), attributes + "/>", elements + "</a>"}) {
+        const Reading reading = Read("<first/>" + stanza + stanza + "<last/>", 4096);
+        EXPECT_EQ(reading.fault, "");
+        EXPECT_EQ(reading.stanzas, (std::vector<std::string>{"<first/>", "<last/>"}));
+    }
 }
 
 TEST(StanzaReader, ReadsALongStanzaInOnePass)

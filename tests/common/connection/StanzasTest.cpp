@@ -78,20 +78,28 @@ TEST(Stanzas, BecomeEvents)
         {"<presence from='room@rooms/Anna'><x xmlns='vcard-temp:x:update'/><x "
          "xmlns='http://jabber.org/protocol/muc#user'/></presence>",
          {"ParticipantPresent room@rooms/Anna"}},
-        {"<presence type='error' from='a@rooms/b'><error type='general' code='666'><text>User attempted to "
+        {"<presence type='error' from='room@rooms/me-1'><error type='general' code='666'><text>User "
+         "attempted to "
          "join "
          "full chatroom</text></error></presence>",
          {"RoomFullRejected"}},
-        {"<presence type='error' from='a@rooms/b'><error type='auth' code='403'/></presence>",
-         {"SessionKeyNotFound a@rooms"}},
+        {"<presence type='error' from='room@rooms/me-1'><error type='auth' code='403'/></presence>",
+         {"SessionKeyNotFound room@rooms"}},
         {message + "<subject>a+b</subject><body>c</body></message>",
          {"RoomSubjectChanged room@rooms/Anna a+b"}},
         {message + "<body>CHAT;a&#x0D;&#x0A;</body></message>", {"GroupChatBody room@rooms/Anna CHAT;a\r\n"}},
         {message + "<body/></message>", {}},
-        {"<message type='error' from='a@rooms'><error code='404' "
+        {"<message type='error' from='room@rooms'><error code='404' "
          "type='cancel'><item-not-found/></error></message>",
-         {"RoomNotFound a@rooms"}},
-        {"<message type='error' from='a@rooms'><error code='404' type='wait'/></message>", {}},
+         {"RoomNotFound room@rooms"}},
+        // Strangers and other participants do not speak for the room.
+        {"<presence type='error' from='evil@localhost'><error type='auth' code='403'/></presence>", {}},
+        {"<presence type='error' from='room@rooms/Anna'><error type='auth' code='403'/></presence>", {}},
+        {"<message type='error' from='room@rooms/Anna'><error code='404' "
+         "type='cancel'><item-not-found/></error></message>",
+         {}},
+        {Presence("room@rooms/Anna", "unavailable", "<destroy/>"), {"ParticipantLeft room@rooms/Anna"}},
+        {"<message type='error' from='room@rooms'><error code='404' type='wait'/></message>", {}},
         {"<message type='chat' from='localhost'><body>a</body></message>", {}},
         {"<message from='jo@localhost/x'><body>a</body></message>", {}},
         {RoomInfo("Own@Rooms", "a%20b", 2) + RoomInfo("own@rooms", "a%20b", 2) +

@@ -104,6 +104,15 @@ TEST_F(Sequence, IsFoundFromItsFirstFileOn)
     EXPECT_FALSE(MediaFramePlayback().Probe(home / "2024/b_0001.png", later));
 }
 
+TEST_F(Sequence, AnAbsurdAnnouncedLengthIsNotBelieved)
+{
+    Make(4);
+    MovieListEntry found;
+    found.remoteInfo.totalFrames = 3'000'000;
+    ASSERT_TRUE(MediaFramePlayback().Probe(GetPath(0), found));
+    EXPECT_EQ(found.totalFrames, 4);
+}
+
 TEST_F(Sequence, FramesAndTimesAgree)
 {
     entry.totalFrames = 20000;
