@@ -42,6 +42,8 @@ IDisplayEntry& DisplayStore::AddEntry(MovieIndex movieIndex, int frame, std::uni
     DeleteEntry(entry->objectId);
     IDisplayEntry& added = Insert({movieIndex, frame}, std::move(entry));
     std::optional<FrameMarker>& marker = frames[added.place].marker;
+    if (frames[added.place].entries.size() == 1)
+        frames[added.place].isNoteFirst = marker.has_value();
     if (!marker)
         marker.emplace();
     Attach(added);
@@ -224,7 +226,9 @@ std::vector<const IDisplayEntry*> DisplayStore::GetFrameEntries(MovieIndex movie
 
 void DisplayStore::SetFrameMarker(MovieIndex movieIndex, int frame, const FrameMarker& marker)
 {
-    frames[{movieIndex, frame}].marker = marker;
+    FrameContent& content = frames[{movieIndex, frame}];
+    content.isNoteFirst = content.isNoteFirst && content.marker;
+    content.marker = marker;
     ContentChanged();
 }
 
@@ -323,7 +327,8 @@ std::vector<DisplayStore::ContentItem> DisplayStore::GetFramesWithContent(MovieI
         if (!content.entries.empty())
             items.push_back({movieIndex, place.frame, ContentItem::Drawings});
         if (content.marker)
-            items.push_back({movieIndex, place.frame, ContentItem::Marker});
+            items.insert(items.end() - (content.isNoteFirst && !content.entries.empty()),
+                         {movieIndex, place.frame, ContentItem::Marker});
     }
     return items;
 }
@@ -505,6 +510,7 @@ void DisplayStore::CopyFrom(const DisplayStore& other)
     for (const auto& [place, content] : other.frames) {
         FrameContent& copy = frames.emplace_hint(frames.end(), place, FrameContent())->second;
         copy.marker = content.marker;
+        copy.isNoteFirst = content.isNoteFirst;
         copy.entries.reserve(content.entries.size());
         for (const auto& entry : content.entries) {
             copy.entries.push_back(entry->Clone());

@@ -99,7 +99,8 @@ public:
     // -- Frames that have something, all ascending
 
     std::vector<MovieIndex> GetAnnotatedMovies() const; ///< with drawings or notes on frames
-    std::vector<ContentItem> GetFramesWithContent(MovieIndex movieIndex) const; ///< drawings before the note
+    std::vector<ContentItem>
+    GetFramesWithContent(MovieIndex movieIndex) const; ///< of a frame, what came first
     /// Names a frame twice when it has drawings and a note.
     std::vector<int> GetAnnotatedFrames(MovieIndex movieIndex) const;
     std::vector<int> GetDrawingFrames(MovieIndex movieIndex) const;
@@ -153,6 +154,7 @@ private:
     struct FrameContent {
         Entries entries;
         std::optional<FrameMarker> marker;
+        bool isNoteFirst = false; ///< it was there before the drawings
     };
     using Frames = std::map<FrameIdentifier, FrameContent>;
     struct FrameRange {

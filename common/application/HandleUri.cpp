@@ -127,9 +127,13 @@ bool OpenFile(const Request& request)
         return true;
     const bool takesName = request.word == "replace" || state.subject.empty() || state.subject == "Untitled";
     const std::string path = request.Get("path"), name = SessionNameFromPath(path);
-    const bool isOpened = Controller().OpenSessionFile(path);
-    if (isOpened && takesName && state.subject != name)
+    // The file does not become the session's own: the next Save must not overwrite it.
+    const SessionFileResult result = Controller().GetOperations().OpenSessionFile(path);
+    if (IsReadWhole(result) && request.word == "replace")
+        state.sessionFilePath.clear(); // nor the file of the session that it replaces
+    if (IsReadWhole(result) && takesName && state.subject != name)
         Controller().GetOperations().SetSessionSubject(name);
+    Controller().GetView().UpdateUserInterface();
     return true;
 }
 

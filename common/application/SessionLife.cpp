@@ -211,8 +211,12 @@ bool SessionLife::JoinByTypedKey(const std::string& key)
 bool SessionLife::Connect(Login kind, const UserPassword& newAccount)
 {
     SessionState& state = *controller->GetState();
-    controller->GetOperations().FinishOpening(); // what is begun off line goes to the server as a whole
     controller->GetView().EndLoginDialog();
+    // What is begun off line goes to the server as a whole, and never into somebody else's session.
+    controller->GetView().FinishAddingMovies();
+    if (IsConnected() || IsQuitting()) // the user has gone on meanwhile
+        return IsConnected();
+    controller->GetOperations().FinishOpening();
     BusyBox().ClearPendingFailure();
     account = newAccount;
     newKey.clear();
@@ -302,6 +306,7 @@ void SessionLife::MakeLocal()
     state.roomOpen = true;
     state.guestsLocked = false; // the locks were the room's
     state.drawingLocked = false;
+    state.exportingEncryptedMediaLocked = true;
 }
 
 /// Off line the user is the only participant, and has the files that are on this computer.

@@ -224,6 +224,7 @@ void WriteAnnotations(XmlWriter& xml, const SessionSnapshot& snapshot, MovieInde
     DrawingWriter drawingWriter(xml);
     for (size_t i = 0; i < content.size();) {
         const int frame = content[i].frame;
+        const bool isNoteFirst = content[i].kind == DisplayStore::ContentItem::Marker;
         FrameMarker marker;
         std::vector<const IDisplayEntry*> entries;
         for (; i < content.size() && content[i].frame == frame; ++i)
@@ -235,9 +236,12 @@ void WriteAnnotations(XmlWriter& xml, const SessionSnapshot& snapshot, MovieInde
             continue;
         xml.Open("annotation");
         xml.Attribute("frame", frame + 1);
+        if (isNoteFirst)
+            WriteFrameNote(xml, marker);
         for (const IDisplayEntry* const entry : entries)
             entry->Accept(drawingWriter);
-        WriteFrameNote(xml, marker);
+        if (!isNoteFirst)
+            WriteFrameNote(xml, marker);
         xml.Close();
     }
 }
@@ -250,8 +254,11 @@ void ReadAnnotations(const XmlElement& media, const SessionFileReader& reader, A
         const int frame = annotation.GetInt("frame") - 1;
         if (frame < 0)
             continue;
-        if (const XmlElement* const notes = annotation.FindChild("notes"))
+        if (const XmlElement* const notes = annotation.FindChild("notes")) {
             options.annotations->markers[frame] = ReadFrameNote(*notes, reader);
+            if (notes != &annotation.children.front())
+                options.annotations->notesAfterDrawings.insert(frame);
+        }
         for (const XmlElement& element : annotation.children) {
             const std::string id = SafeObjectId(element.GetTextAttribute("id"));
             if (!id.empty() && reader.hasDrawing && reader.hasDrawing(id))

@@ -68,10 +68,11 @@ std::string GetAccountText(const MovieListEntry& movie)
 
 void WriteLocators(XmlWriter& xml, const MovieListEntry& movie)
 {
-    const std::pair<const char*, std::string> locators[] = {{"path", movie.fullPathFileName},
-                                                            {"shortHash", movie.hash},
-                                                            {"linkedHash", movie.linkedHash},
-                                                            {"transferAccount", GetAccountText(movie)}};
+    const std::pair<const char*, std::string> locators[] = {
+        {"path", movie.fullPathFileName.empty() ? movie.missingFilePath : movie.fullPathFileName},
+        {"shortHash", movie.hash},
+        {"linkedHash", movie.linkedHash},
+        {"transferAccount", GetAccountText(movie)}};
     xml.Open("locators");
     bool some = false;
     for (const auto& [name, value] : locators)

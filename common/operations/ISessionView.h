@@ -85,6 +85,7 @@ public:
     virtual float GetMovieAspectRatio() const = 0;
     /// Starts adding them; the group may be empty.
     virtual void AddMovies(const std::vector<std::string>& paths, const std::string& group) = 0;
+    virtual void FinishAddingMovies() = 0; ///< returns when those are in the session
     virtual bool OpenSessionFile(const std::string& path) = 0;
     virtual void UpdateUserInterface() = 0; ///< everything, now
     virtual void LayoutMoviePanel() = 0;

@@ -85,6 +85,19 @@ std::string GetLocalDownloadName(const std::string& name)
     return name.substr(0, dot) + RandomAlphanumericString(4) + name.substr(dot);
 }
 
+std::string FindPathOnDisk(const std::string& path)
+{
+    const auto isAscii = [](char c) { return static_cast<unsigned char>(c) < 0x80; };
+    const std::string parent = GetParentDirectory(path), name = GetFileNameFromPath(path);
+    if (std::ranges::all_of(path, isAscii) || FileExists(path) || parent.size() >= path.size())
+        return path;
+    const std::string folder = FindPathOnDisk(parent);
+    for (const std::string& entry : ListDirectory(folder))
+        if (ToValidUtf8(GetFileNameFromPath(entry)) == name)
+            return entry;
+    return path;
+}
+
 std::string SessionNameFromPath(const std::string& path)
 {
     const std::string name = GetFileNameFromPath(path);

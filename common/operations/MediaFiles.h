@@ -11,6 +11,9 @@ bool HasMediaExtension(const std::string& path);
 std::string FindImageSequenceInFolder(const std::string& folder);
 /// The program's own demo media gets a new name each time, so that nobody's copy is replaced.
 std::string GetLocalDownloadName(const std::string& name);
+/// Session files and protocol lines hold UTF-8, and names on a disk need not. This finds the file that the
+/// path was made from; when there is none, the path comes back as it is.
+std::string FindPathOnDisk(const std::string& path);
 std::string SessionNameFromPath(const std::string& path);
 std::string NewNoteThumbnailPath();
 /// The members in the file name of a sequence: their sequenceCrc, in the order in which they are played.

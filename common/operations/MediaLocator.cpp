@@ -7,6 +7,7 @@
 #include "common/foundations/Text.h"
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/MediaFiles.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
@@ -40,6 +41,7 @@ bool MediaLocator::Probe(MovieListEntry& item, const std::string& path)
 void MediaLocator::TakeProbedFile(MovieListEntry& item, const MovieListEntry& probed)
 {
     item.fullPathFileName = probed.fullPathFileName;
+    item.missingFilePath.clear();
     item.mediaKind = probed.mediaKind;
     item.width = probed.width;
     item.height = probed.height;
@@ -87,7 +89,7 @@ std::optional<MovieListEntry> MediaLocator::FindFile(const MovieListEntry& item,
     const bool byContent = !byShape || (account.hostsMedia && !account.url.IsEmpty());
     std::vector<MovieListEntry> found;
     for (const std::string& folder : folders) {
-        const std::string path = JoinPath(folder, LocalFileName(item.fileName));
+        const std::string path = FindPathOnDisk(JoinPath(folder, LocalFileName(item.fileName)));
         if (path.empty() || !FileExists(path))
             continue;
         if (byContent && (item.hash.empty() || ComputeFileFingerprint(path) != item.hash))

@@ -64,6 +64,7 @@ public:
     int GetFrameCount() const override { return 0; }
     float GetMovieAspectRatio() const override { return 1; }
     void AddMovies(const std::vector<std::string>&, const std::string&) override {}
+    void FinishAddingMovies() override {}
     bool OpenSessionFile(const std::string&) override { return false; }
     void UpdateUserInterface() override {}
     void LayoutMoviePanel() override {}

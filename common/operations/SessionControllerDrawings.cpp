@@ -48,7 +48,7 @@ void ExtendStroke(SessionController& controller,
     if (found == strokes.end() || !AddReceivedPoint(state, found->second.objectId, point))
         return;
     const FrameIdentifier place = found->second.place;
-    state.changedFrames.insert(place);
+    state.MarkFrameChanged(place.movieIndex, place.frame);
     const QVPoint<float> pointer = GetShownPlace(state, place.movieIndex, point.x, point.y);
     state.SetParticipantPointer(who, pointer.x, pointer.y);
     controller.GetView().OnFrameChanged(place.movieIndex, place.frame, false);

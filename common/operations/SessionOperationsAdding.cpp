@@ -1,6 +1,7 @@
 // Files, folders and described items on their way into the session.
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
+#include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/FolderWalk.h"
@@ -24,6 +25,7 @@
 
 #include <algorithm>
 #include <set>
+#include <utility>
 
 namespace
 {
@@ -138,7 +140,7 @@ bool IsInBatch(std::vector<MovieListEntry>& batch, MovieListEntry& item)
 }
 
 /// With its file, or without one when that is allowed. An item with a hash can be looked for later.
-bool CanBeAdded(MovieListEntry& item, IMediaProbe& probe)
+bool CanBeAdded(MovieListEntry& item, const AddMovieOptions& options, IMediaProbe& probe)
 {
     const bool mayBeMissing = item.adoptFileHash || !item.hash.empty();
     if (item.fullPathFileName.empty())
@@ -146,11 +148,22 @@ bool CanBeAdded(MovieListEntry& item, IMediaProbe& probe)
     if (item.IsRefFile())
         return true;
     if (!IsReadable(item.fullPathFileName)) {
-        item.fullPathFileName.clear();
+        item.missingFilePath = std::exchange(item.fullPathFileName, "");
         return mayBeMissing;
     }
     MediaInfo info;
-    return item.GetMediaInfo(probe, item.fullPathFileName, info);
+    if (item.GetMediaInfo(probe, item.fullPathFileName, info))
+        return true;
+    if (!options.annotations)
+        return false;
+    // The file may be half copied. The drawings and notes that come with the item must not be lost for that.
+    item.missingFilePath = std::exchange(item.fullPathFileName, "");
+    item.hash = options.hash;
+    item.localHash.clear();
+    item.sequenceCrc.clear();
+    item.UpdateSequenceCrc();
+    item.adoptFileHash = item.adoptFileHash || item.hash.empty();
+    return true;
 }
 
 } // namespace
@@ -170,7 +183,7 @@ void SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMov
                                       const std::vector<std::string>& groups, bool registerNow,
                                       AddMoviesResult& result)
 {
-    const std::string path = ResolveShortcut(givenPath).value_or(givenPath);
+    const std::string path = FindPathOnDisk(ResolveShortcut(givenPath).value_or(givenPath));
     const Match match = path.empty() ? FindDescribedItem(State().playList, options)
                                      : controller.GetLocator().ClassifyMovieToAdd(path, options.hash);
     if (match.kind != Match::New) // what came with it belongs to the item that is there
@@ -223,7 +236,7 @@ bool SessionOperations::AddNewItem(const std::string& path, const AddMovieOption
         result.alreadyPresentFiles.push_back(path);
         return true;
     }
-    if (!CanBeAdded(item, controller.GetServices().probe))
+    if (!CanBeAdded(item, options, controller.GetServices().probe))
         return false;
     if (!item.fullPathFileName.empty())
         item.usersWhoHaveLocatedThis.insert(State().ownUserId.Copy());
@@ -272,10 +285,13 @@ AddMoviesResult SessionOperations::AddMovieFiles(const std::vector<std::string>&
         walk.visitFile = [&](const std::string& path) {
             if (IsIgnored(path))
                 return;
-            if (HasMediaExtension(path))
-                AddMovieEntry(path, {}, groups, !asBatch, result);
-            else
-                result.notAddedFiles.push_back(path);
+            try {
+                if (HasMediaExtension(path))
+                    return AddMovieEntry(path, {}, groups, !asBatch, result);
+            } catch (...) {
+                LogException("Adding a file");
+            }
+            result.notAddedFiles.push_back(path);
         };
         walk.Run(paths);
         std::erase_if(result.locatedFiles, [&](const std::string& path) { // of folders only the rest is told

@@ -1,4 +1,5 @@
 // From the number of a new item to everything that the others have to know of it.
+#include "common/foundations/Log.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
@@ -11,6 +12,7 @@
 #include "common/transfer/SafeStreamAccount.h"
 
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <utility>
 
@@ -22,6 +24,16 @@ bool IsToBeDownloaded(const MovieListEntry& item)
 {
     return !item.transferAccount->url.IsEmpty() && item.hash.empty() && item.downloadAfterRegistration &&
            !item.transferStream;
+}
+
+/// When it fails the item stays without its file, and the items after it still get their drawings.
+void TryToDownload(const std::function<void()>& start)
+{
+    try {
+        start();
+    } catch (...) {
+        LogException("Starting a download");
+    }
 }
 
 std::vector<MovieListEntry> CopyItems(SessionState& state, const std::vector<MovieIndex>& movies)
@@ -131,7 +143,7 @@ std::vector<MovieIndex> SessionOperations::SetupOffline(const std::vector<MovieL
         if (state.currentMovieIndex == MovieIndex_Invalid)
             SelectMovieAtFrame(item.movieIndex, item.lastDisplayedFrame);
         if (IsToBeDownloaded(item))
-            DownloadMovie(item.movieIndex);
+            TryToDownload([&] { DownloadMovie(item.movieIndex); });
         state.playList.MarkAddedLocally(item.movieIndex);
     }
     LinkMovie();
@@ -179,7 +191,7 @@ void SessionOperations::AnnounceNewMovies(const RegistrationResult& registered)
             if (dynamic_cast<const FASPAccount*>(account.get()))
                 groupedDownloads[account].push_back(movie); // one transfer brings all of its files
             else
-                DownloadMovie(movie);
+                TryToDownload([&] { DownloadMovie(movie); });
         }
 
         sender.SendMovieSettings(Room(), movie, item);
@@ -197,7 +209,7 @@ void SessionOperations::AnnounceNewMovies(const RegistrationResult& registered)
         uint64_t totalBytes = 0;
         for (const MovieIndex movie : movies)
             totalBytes += static_cast<uint64_t>(state.playList.GetLockedEntry(movie)->fileSize);
-        DownloadMoviesByIndex(account, movies, totalBytes);
+        TryToDownload([&] { DownloadMoviesByIndex(account, movies, totalBytes); });
     }
     NoteNumbers(items);
 }
@@ -218,13 +230,18 @@ void SessionOperations::ApplyNewMovies(MovieIndex movie, MovieAnnotations& annot
 {
     SessionState& state = State();
     const LineBatch batch(Sender());
-    for (const auto& [frame, marker] : annotations.markers)
-        state.GetDisplayStore()->AppendFrameNote(movie, frame, marker);
+    const auto addNotes = [&](bool areDrawingsThere) {
+        for (const auto& [frame, marker] : annotations.markers)
+            if (annotations.notesAfterDrawings.contains(frame) == areDrawingsThere)
+                state.GetDisplayStore()->AppendFrameNote(movie, frame, marker);
+    };
+    addNotes(false);
     if (annotations.notes)
         state.GetDisplayStore()->AppendMovieNote(movie, FrameMarker(Room(), *annotations.notes, "Label"));
     for (auto& [frame, drawings] : annotations.drawings)
         for (std::unique_ptr<IDisplayEntry>& drawing : drawings)
             Sender().SendDisplayEntry(Room(), state.AddDisplayEntry(movie, frame, std::move(drawing)));
+    addNotes(true);
     annotations = {};
 }
 

@@ -23,6 +23,9 @@
 #include <limits>
 #include <map>
 
+#include <sys/stat.h>
+#include <unistd.h>
+
 namespace
 {
 void ApplyStereo(SessionState& state, const SessionFileContent::Stereo& stereo)
@@ -69,6 +72,15 @@ void CompleteAccount(AddMovieOptions& options, bool isOnline)
         account.encryptFiles =
             isShotgun ? preferences->ShotgunEncryptAtRest : preferences->ftrackEncryptAtRest;
     options.hash.clear();
+}
+
+/// Replacing a file needs only the right to write to its folder, so the file's own has to be asked for.
+bool IsWriteProtected(const std::string& path)
+{
+    struct stat status {
+    };
+    return stat(path.c_str(), &status) == 0 &&
+           ((status.st_mode & 0222) == 0 || access(path.c_str(), W_OK) != 0);
 }
 
 bool HasNothingUnsaved(SessionState& state)
@@ -159,8 +171,14 @@ void SessionOperations::AddOpenedItems(double milliseconds)
     const Stopwatch watch;
     AddMoviesResult result;
     std::vector<std::shared_ptr<MovieAnnotations>> annotations;
-    while (!file.items.empty() && watch.GetElapsedMs() < milliseconds)
-        AddOpenedItem(result, annotations);
+    while (!file.items.empty() && watch.GetElapsedMs() < milliseconds) {
+        try {
+            AddOpenedItem(result, annotations);
+        } catch (...) {
+            LogException("Opening an item of a session file");
+            annotations.resize(result.addedEntries.size());
+        }
+    }
     if (!result.addedEntries.empty())
         RegisterMovies(result.addedEntries, annotations);
     if (file.isSaved)
@@ -237,5 +255,5 @@ bool SessionOperations::SaveSession(const std::string& path)
 
 bool SessionOperations::SaveSessionFromThread(const std::string& path, const SessionSnapshot& snapshot)
 {
-    return WriteWholeFile(path, WriteSessionXml(snapshot));
+    return !IsWriteProtected(path) && WriteWholeFile(path, WriteSessionXml(snapshot));
 }

@@ -7,6 +7,7 @@
 #include "common/foundations/Text.h"
 #include "common/preferences/IPreferencesStore.h"
 #include "common/preferences/PreferenceTable.h"
+#include "common/preferences/SharedSettings.h"
 #include "common/transfer/AccountArchive.h"
 
 #include <boost/signals2/signal.hpp>
@@ -23,7 +24,7 @@
 class Preferences::Writer
 {
 public:
-    explicit Writer(IPreferencesStore& store) : store(store) {}
+    Writer(IPreferencesStore& store, SharedSettings shared) : store(store), shared(std::move(shared)) {}
     ~Writer() { Flush(); }
 
     void Put(PreferenceTexts texts)
@@ -68,11 +69,12 @@ private:
             const std::lock_guard lock(mutex);
             texts.swap(waiting);
         }
-        if (texts && !store.Write(*texts))
+        if (texts && !shared.Write(store, *texts))
             LogLine("The settings could not be saved.");
     }
 
     IPreferencesStore& store;
+    SharedSettings shared;
     std::mutex writing; ///< held while the file is written, so that an older text never follows a newer one
     std::mutex mutex;
     std::condition_variable changed;
@@ -249,7 +251,24 @@ void Preferences::Load(IPreferencesStore& store)
     std::string proxyPassword;
     if (!proxyUser.empty() && credentials.passwords.GetWithUser("proxy", proxyUser, proxyPassword))
         credentials.SetProxyCredentials(proxyUser, proxyPassword);
-    writer = std::make_unique<Writer>(store);
+    const PreferenceTexts read = stored;
+    UpdateTexts();
+    writer = std::make_unique<Writer>(store, SharedSettings(read, stored));
+}
+
+void Preferences::UpdateTexts()
+{
+    ApplicationPreferences own = record.Copy();
+    if (ghostFrames && ghostFrames->borrowed == std::pair(own.GhostPreFrame, own.GhostPostFrame))
+        std::tie(own.GhostPreFrame, own.GhostPostFrame) = ghostFrames->own;
+    WritePreferences(own, cipher, stored);
+    WritePasswords(credentials.passwords, stored);
+    ErasePreferences(stored, "UserScripts/");
+    for (size_t i = 0; i < userScripts.size(); ++i)
+        WriteScript(userScripts[i], GetGroupName(scriptGroup, i), stored);
+    ErasePreferences(stored, "TransferAccount/");
+    for (size_t i = 0; i < accounts.size(); ++i)
+        stored[GetGroupName(accountGroup, i) + "AccountData"] = WriteAccount(accounts[i]);
 }
 
 void Preferences::SetGhostFrames(int before, int after, bool isOwnChoice)
@@ -270,17 +289,7 @@ void Preferences::Save()
     if (!IsGuiThread())
         return RunLater([this] { Save(); });
     if (writer) {
-        ApplicationPreferences own = record.Copy();
-        if (ghostFrames && ghostFrames->borrowed == std::pair(own.GhostPreFrame, own.GhostPostFrame))
-            std::tie(own.GhostPreFrame, own.GhostPostFrame) = ghostFrames->own;
-        WritePreferences(own, cipher, stored);
-        WritePasswords(credentials.passwords, stored);
-        ErasePreferences(stored, "UserScripts/");
-        for (size_t i = 0; i < userScripts.size(); ++i)
-            WriteScript(userScripts[i], GetGroupName(scriptGroup, i), stored);
-        ErasePreferences(stored, "TransferAccount/");
-        for (size_t i = 0; i < accounts.size(); ++i)
-            stored[GetGroupName(accountGroup, i) + "AccountData"] = WriteAccount(accounts[i]);
+        UpdateTexts();
         writer->Put(stored);
     }
     listeners->saved();

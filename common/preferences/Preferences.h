@@ -86,6 +86,8 @@ private:
     class Writer;
     struct Listeners;
 
+    void UpdateTexts(); ///< `stored`, from the record and the lists
+
     Guarded<ApplicationPreferences> record;
     std::unique_ptr<Listeners> listeners;
     PreferenceTexts stored; ///< the file's texts, with those that the program does not know; GUI thread

@@ -6,6 +6,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -14,5 +15,6 @@
 struct MovieAnnotations {
     std::map<int, FrameMarker> markers;
     std::map<int, std::vector<std::unique_ptr<IDisplayEntry>>> drawings;
+    std::set<int> notesAfterDrawings; ///< the frames whose drawings were there before their note
     std::optional<std::string> notes; ///< on the item as a whole
 };

@@ -50,6 +50,7 @@ struct MovieListEntry {
     // -- This client's copy
 
     std::string fullPathFileName; ///< empty: there is none
+    std::string missingFilePath;  ///< what a session file names, while it cannot be played: saving keeps it
     std::string exportedFilePath; ///< where the copy was before, or an exported film of the item
     std::string localHash;        ///< the fingerprint of the file that was found or chosen
     std::string thumbnailPath;

@@ -56,7 +56,8 @@ void SessionState::RemoveMovieAnnotations(MovieIndex movieIndex)
 
 void SessionState::MoveDisplayEntryToTop(const std::string& objectId)
 {
-    GetDisplayStore()->MoveToTop(objectId);
+    if (GetDisplayStore()->MoveToTop(objectId))
+        saved = false;
 }
 
 const IDisplayEntry* SessionState::FindDisplayEntry(const std::string& objectId)
@@ -214,8 +215,8 @@ void SessionState::RaiseDrawingsUnderWay(FrameIdentifier place)
 
 void SessionState::MarkFrameChanged(MovieIndex movieIndex, int frame)
 {
-    if (changedFrames.insert({movieIndex, frame}).second)
-        saved = false;
+    changedFrames.insert({movieIndex, frame});
+    saved = false;
 }
 
 void SessionState::MarkMovieFramesChanged(MovieIndex movieIndex)

@@ -34,6 +34,7 @@ class FilmProbe : public IMediaProbe
 public:
     bool Probe(const std::string& path, MovieListEntry& item) override
     {
+        onProbe();
         for (const MediaKind kind : {MediaKind_Image, MediaKind_Movie})
             if (MakeMedia(kind, false, false, {})->Probe(path, item)) {
                 item.mediaKind = kind;
@@ -41,6 +42,8 @@ public:
             }
         return false;
     }
+
+    std::function<void()> onProbe = [] {};
 };
 
 class SessionWindow : public testing::Test, public IClientCommunicationCallback

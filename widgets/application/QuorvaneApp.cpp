@@ -81,7 +81,13 @@ bool QuorvaneApp::OnInit()
     if (!AcceptLicense())
         return false;
     // An end that is asked for before the main loop runs would be lost.
-    CallAfter([this] { Start(); });
+    CallAfter([this] {
+        try {
+            Start();
+        } catch (...) {
+            OnStartFailed();
+        }
+    });
     return true;
 }
 
@@ -143,9 +149,22 @@ void QuorvaneApp::Start()
     app.session.Apply(commandLine);
 }
 
+/// With a window the user can go on, and save what is in it.
+void QuorvaneApp::OnStartFailed()
+{
+    LogException("Start");
+    ShowMessage("An unexpected error has occurred. The log tells more.",
+                "Quorvane could not start as it was asked to.");
+    if (SessionFrame::instance && SessionFrame::instance->IsShown())
+        return;
+    exitCode = 1;
+    App().session.Quit();
+}
+
 int QuorvaneApp::OnRun()
 {
-    exitCode = wxApp::OnRun();
+    if (const int result = wxApp::OnRun(); result != 0)
+        exitCode = result;
     return exitCode;
 }
 

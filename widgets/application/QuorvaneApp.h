@@ -40,7 +40,8 @@ private:
 
     void LoadPreferences();
     bool AcceptLicense();
-    void Start(); ///< what needs the main loop
+    void Start();
+    void OnStartFailed(); ///< what needs the main loop
 
     const CommandLine commandLine;
     PreferencesStore preferencesStore;

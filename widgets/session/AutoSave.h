@@ -14,6 +14,8 @@ public:
     void ApplyPreferences(); ///< whether and how often
     void SaveIfChanged();    ///< nothing when the last one is still being written
 
+    void Finish() { writer.Join(); } ///< waits for the file that is being written
+
 private:
     void OnWritten();
 

@@ -3,6 +3,7 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/IBusyBox.h"
+#include "common/foundations/Log.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/FrameSaving.h"
 #include "common/operations/MediaFiles.h"
@@ -17,6 +18,8 @@
 #include "widgets/boxes/UnsavedDrawingsDialog.h"
 #include "widgets/session/SessionFrame.h"
 #include "widgets/session/StatusBar.h"
+
+#include <wx/evtloop.h>
 
 #include <algorithm>
 
@@ -126,7 +129,11 @@ void MediaWork::Start(Task task)
     isRunning = true;
     worker.Start([this, task = std::move(task),
                   controller = frame.GetSessionController()](const std::atomic<bool>& stop) {
-        task(*controller, stop);
+        try {
+            task(*controller, stop);
+        } catch (...) {
+            LogException("Adding or locating media");
+        }
         ended.Request();
     });
     statusBar.ShowWork(true);
@@ -139,6 +146,14 @@ void MediaWork::OnEnded()
     statusBar.ShowWork(false);
     frame.RequestUserInterfaceUpdate();
     frame.Notify(SessionChange::Playlist);
+}
+
+void MediaWork::Finish()
+{
+    wxEventLoopBase* const loop = wxEventLoopBase::GetActive();
+    while (loop && worker.IsRunning())
+        loop->DispatchTimeout(20); // the button to stop it goes on working
+    worker.Join();
 }
 
 void MediaWork::End()

@@ -29,8 +29,9 @@ public:
     void OnDropFiles(const std::vector<std::string>& paths);
 
     bool IsRunning() const { return isRunning; }
-    void Stop(); ///< adding or locating ends at the next file
-    void End();  ///< stops it and waits for its end
+    void Stop();   ///< adding or locating ends at the next file
+    void Finish(); ///< returns when it has done all, or the user has stopped it
+    void End();    ///< stops it and waits for its end
 
     // -- With questions
 

@@ -297,9 +297,9 @@ bool SessionFrame::IsPaused() const
 void SessionFrame::FocusPicture()
 {
     if (movieWindow->IsShown())
-        movieWindow->SetFocus();
-    else
-        backgroundPanel->SetFocusIgnoringChildren();
+        return movieWindow->SetFocus();
+    backgroundPanel->SetCanFocus(true); // a panel with children refuses it, also when they are hidden
+    backgroundPanel->SetFocusIgnoringChildren();
 }
 
 MovieIndex SessionFrame::GetCurrentMovieIndex() const

@@ -183,6 +183,7 @@ public:
     int GetFrameCount() const override;
     float GetMovieAspectRatio() const override;
     void AddMovies(const std::vector<std::string>& paths, const std::string& group) override;
+    void FinishAddingMovies() override;
     bool OpenSessionFile(const std::string& path) override;
     void UpdateUserInterface() override;
     void LayoutMoviePanel() override;

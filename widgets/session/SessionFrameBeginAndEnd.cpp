@@ -160,6 +160,7 @@ bool SessionFrame::ConfirmLeaveSession()
 void SessionFrame::EndSession()
 {
     mediaWork->End();
+    autoSave->Finish();
     if (!IsFullScreen() && !IsMaximized()) {
         Preferences::GetInstance()->WindowWidth = GetSize().x;
         Preferences::GetInstance()->WindowHeight = GetSize().y;

@@ -459,6 +459,11 @@ void SessionFrame::AddMovies(const std::vector<std::string>& paths, const std::s
     mediaWork->Add(paths, group);
 }
 
+void SessionFrame::FinishAddingMovies()
+{
+    mediaWork->Finish();
+}
+
 void SessionFrame::StartLocateMoviesThread(const std::string& folder, bool showResult)
 {
     mediaWork->LocateInFolder(folder, showResult);

@@ -2,6 +2,7 @@
 
 #include "TestProgram.h"
 #include "common/application/CommandLine.h"
+#include "common/foundations/Encodings.h"
 #include "tests/support/RecordedScriptLog.h"
 
 #include <gtest/gtest.h>
@@ -18,7 +19,6 @@ TEST(HandleUri, DoesWhatTheAddressSays)
         const char* uri;
         bool isDone;
         const char* shown;
-        const char* subject = "";
     } cases[] = {
         {"QUORVANE://file/merge?path=/a.qvj", false, ""},
         {"quorvane://", false, ""},
@@ -26,13 +26,9 @@ TEST(HandleUri, DoesWhatTheAddressSays)
         {"quorvane://session/", false, ""},
         {"quorvane://unknown/merge?path=/a.qvj", false, ""},
         {"quorvane://file/append?path=/a.qvj", false, ""},
-        {"quorvane://file/merge?path=/missing.qvj", true, "open /missing.qvj"},
-        {"quorvane://file/merge?path=/films/First%20cut.qvj", true, "open /films/First cut.qvj", "First cut"},
-        {"quorvane://file/merge?path=/b.qvj", true, "open /b.qvj", "First cut"},
-        {"quorvane://file/replace?path=/b.qvj", true, "open /b.qvj", "b"},
-        {"quorvane://session/new?username=anna", true, "start dialog anna", "b"},
-        {"quorvane://session/new?password=red", true, "", "b"},
-        {"quorvane://ftrack/addVersion?list=a,b", false, "", "b"},
+        {"quorvane://session/new?username=anna", true, "start dialog anna"},
+        {"quorvane://session/new?password=red", true, ""},
+        {"quorvane://ftrack/addVersion?list=a,b", false, ""},
     };
     for (const auto& row : cases) {
         SCOPED_TRACE(row.uri);
@@ -40,12 +36,9 @@ TEST(HandleUri, DoesWhatTheAddressSays)
         while (GuiQueue::RunNext())
             ;
         EXPECT_EQ(program.TakeShown(), row.shown);
-        EXPECT_EQ(program.state->subject, row.subject);
     }
 
     program.AddItem("film");
-    EXPECT_TRUE(HandleUri("quorvane://file/replace?path=/c.qvj"));
-    EXPECT_EQ(program.TakeShown(), "") << "it would replace something";
     EXPECT_TRUE(HandleUri("quorvane://session/key"));
     EXPECT_EQ(program.TakeShown(), "Warning?") << "the user stays";
 }
@@ -54,15 +47,15 @@ TEST(HandleUri, WaitsForASessionInStep)
 {
     TestProgram program(1);
     program.state->sessionActive = false;
-    program.session.OpenUri("quorvane://file/merge?path=/a.qvj");
-    program.session.OpenUri("quorvane://file/merge?path=/b.qvj");
+    program.session.OpenUri("quorvane://session/new?username=a");
+    program.session.OpenUri("quorvane://session/new?username=b");
     while (GuiQueue::RunNext())
         ;
     EXPECT_EQ(program.TakeShown(), "");
     program.session.GoOffline();
     while (GuiQueue::RunNext())
         ;
-    EXPECT_EQ(program.TakeShown(), "open /a.qvj, open /b.qvj");
+    EXPECT_EQ(program.TakeShown(), "start dialog a, start dialog b");
 }
 
 TEST(HandleUri, RunsAScriptByItsDecodedName)
@@ -103,4 +96,25 @@ TEST(HandleUri, AGuestWhoIsLockedOutAddsNothing)
     program.session.Apply(line);
     EXPECT_EQ(program.TakeShown(), "start dialog ");
     EXPECT_FALSE(program.state->playList.HasPendingEntries() || program.state->playList.GroupExists("day"));
+}
+
+TEST(HandleUri, AnOpenedFileMayNameTheSessionButIsNotItsOwn)
+{
+    TestProgram program(1);
+    const auto open = [&](const std::string& how, const std::string& name) {
+        EXPECT_TRUE(HandleUri("quorvane://file/" + how + "?path=" + UrlEncode(program.home / name, false)));
+        return program.state->subject;
+    };
+    program.home.Put("First cut.qvj", sessionFile);
+    program.home.Put("b.qvj", sessionFile);
+    program.state->sessionFilePath = "/mine.qvj";
+    EXPECT_EQ(open("merge", "missing.qvj"), "");
+    EXPECT_EQ(open("merge", "First cut.qvj"), "First cut");
+    EXPECT_EQ(open("merge", "b.qvj"), "First cut");
+    EXPECT_EQ(program.state->sessionFilePath, "/mine.qvj");
+    EXPECT_EQ(program.TakeShown(), "") << "the window's way of opening would adopt the file";
+    EXPECT_EQ(open("replace", "b.qvj"), "First cut") << "it would replace a group";
+    program.state->playList.ClearGroups();
+    EXPECT_EQ(open("replace", "b.qvj"), "b");
+    EXPECT_EQ(program.state->sessionFilePath, "");
 }

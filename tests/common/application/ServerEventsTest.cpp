@@ -233,3 +233,20 @@ TEST_F(LogIn, AConnectionThatEndsUnderAnOpenSessionIsShown)
     App().communication.HandleServerEvent({Event::ConnectionClosed});
     EXPECT_FALSE(program.state->roomOpen);
 }
+
+TEST_F(LogIn, WaitsForTheFilesThatAreBeingAdded)
+{
+    program.view.finishAdding = [&] { program.AddItem("last"); };
+    Say({loggedIn, granted, {Event::RoomJoined, "newkey@rooms"}});
+    ASSERT_TRUE(program.session.LogIn("a", "b"));
+    EXPECT_EQ(program.GetItems(), "last ");
+}
+
+TEST_F(LogIn, TheRightToExportEndsWithItsRoom)
+{
+    Say({loggedIn, granted, {Event::RoomJoined, "newkey@rooms"}});
+    ASSERT_TRUE(program.session.LogIn("a", "b"));
+    program.session.GetSessionController()->SetExportingEncryptedMediaLocked(false);
+    program.session.LeaveSession(false);
+    EXPECT_TRUE(program.state->exportingEncryptedMediaLocked);
+}

@@ -73,6 +73,11 @@ public:
         {
             shown.push_back("add " + paths.at(0));
         }
+        void FinishAddingMovies() override
+        {
+            std::exchange(finishAdding, [] {})();
+        }
+        std::function<void()> finishAdding = [] {};
         bool OpenSessionFile(const std::string& path) override
         {
             shown.push_back("open " + path);

@@ -2,6 +2,8 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
+#include "common/session/MovieAnnotations.h"
+#include "common/transfer/FileTransferAccount.h"
 #include "tests/common/operations/TestSession.h"
 #include "tests/support/FullSession.h"
 #include "tests/support/SavedRecords.h"
@@ -13,7 +15,9 @@
 #include <unistd.h>
 
 #include <csignal>
+#include <filesystem>
 #include <random>
+#include <stdexcept>
 #include <thread>
 
 namespace
@@ -236,4 +240,93 @@ TEST_F(SessionFiles, TheNewestOpensWhateverHasEndedTheProgram)
         EXPECT_EQ(next.Operations().OpenSessionFile(path), SessionFileResult::Read);
         EXPECT_EQ(next.Operations().TakeSnapshot(false).movies.size(), 3u);
     }
+}
+
+TEST_F(SessionFiles, EveryChangeOfADrawingLeavesTheSessionUnsaved)
+{
+    AddItems(1);
+    Say("TEXT;\"n\";0;1;1;2;0;1;1;0;\"first\";0");
+    Say("LINE_START_V10;\"l\";0;1;0.1;0.1;255;2");
+    for (const char* const line :
+         {"TEXT_UPDATE_TEXT;\"n\";\"more\";0", "LINE_MOVE_V10;\"l\";0.5;0.5;1", "MOVE_TO_TOP;\"n\""}) {
+        ASSERT_TRUE(operations.SaveSession(home / "saved.qvj"));
+        Say(line);
+        EXPECT_FALSE(state.saved) << line;
+    }
+}
+
+TEST_F(SessionFiles, AnItemThatCannotBePlayedKeepsItsPathAndDrawings)
+{
+    const auto openAndWrite = [&] {
+        Program program;
+        program.Operations().OpenSessionFile(home / "full.qvj");
+        const SessionSnapshot snapshot = program.Operations().TakeSnapshot(false);
+        EXPECT_EQ(snapshot.movies.size(), 3u);
+        EXPECT_EQ(snapshot.annotations.GetLinePointCount(), 4);
+        EXPECT_THAT(WriteSessionXml(snapshot), testing::HasSubstr(home / "films/still.png"));
+    };
+    home.Put("films/still.png", "half copied");
+    home.Put("films/été & 日本.mov", "half copied");
+    openAndWrite();
+    std::filesystem::remove_all(home / "films");
+    openAndWrite();
+}
+
+TEST_F(SessionFiles, AFilmWhoseNameIsNotUtf8IsFoundAgain)
+{
+    const std::string name = "caf\xE9/r\xE9sum\xE9.mov";
+    home.Put(name, "64 48 10");
+    Program first, second;
+    first.Operations().AddMovies(home / name, {}, {});
+    ASSERT_TRUE(first.Operations().SaveSession(home / "latin.qvj"));
+    second.Operations().OpenSessionFile(home / "latin.qvj");
+    second.Operations().FinishOpening();
+    EXPECT_EQ(second.State().playList.GetEntry(0).fullPathFileName, home / name);
+}
+
+TEST_F(SessionFiles, AnItemThatFailsCostsOnlyItself)
+{
+    Program program;
+    program.session.probe.onProbe = [count = 0]() mutable {
+        if (++count == 1)
+            throw std::runtime_error("no memory");
+    };
+    program.Operations().OpenSessionFile(home / "full.qvj");
+    program.Operations().FinishOpening();
+    EXPECT_EQ(program.State().playList.GetPlayListSize(), 2);
+
+    program.session.controller->GetServices().makeReceiveStream = nullptr;
+    MovieListEntry remote, next;
+    remote.fileName = next.fileName = "remote.mov";
+    remote.transferAccount->url = URL("ftp://host/remote.mov");
+    remote.downloadAfterRegistration = true;
+    const auto notes = std::make_shared<MovieAnnotations>();
+    notes->notes = "kept";
+    program.Operations().RegisterMovies({remote, next}, {nullptr, notes});
+    EXPECT_EQ(
+        program.State().GetDisplayStore()->GetMovieMarkerText(program.State().playList.GetLastMovieIndex()),
+        "kept");
+}
+
+TEST_F(SessionFiles, AWriteProtectedOneStays)
+{
+    std::filesystem::permissions(home / "full.qvj", std::filesystem::perms::owner_read);
+    EXPECT_FALSE(operations.SaveSession(home / "full.qvj"));
+    EXPECT_EQ(ReadWholeFile(home / "full.qvj"), written);
+}
+
+TEST_F(SessionFiles, NoteAndDrawingsStandInTheOrderInWhichTheyCame)
+{
+    AddItems(1);
+    const auto draw = [&](int frame) {
+        state.AddDisplayEntry(0, frame,
+                              std::make_unique<CircleDisplayEntry>("me", QVBox2<float>{0, 0, 1, 1}, 255));
+    };
+    state.GetDisplayStore()->SetFrameMarker(0, 1, FrameMarker("me", "early", "Label"));
+    draw(1);
+    draw(2);
+    state.GetDisplayStore()->SetFrameMarker(0, 2, FrameMarker("me", "late", "Label"));
+    const std::string text = WriteSessionXml(operations.TakeSnapshot(false));
+    EXPECT_LT(text.find("early"), text.find("<circle"));
+    EXPECT_GT(text.find("late"), text.rfind("<circle"));
 }

@@ -8,6 +8,7 @@
 #include <wx/dialog.h>
 
 #include <filesystem>
+#include <stdexcept>
 
 namespace
 {
@@ -82,4 +83,35 @@ TEST_F(SessionFiles, AreWrittenByThemselvesUntilItWorks)
     autoSave.SaveIfChanged();
     EXPECT_TRUE(WaitFor([&] { return FileExists(path); }));
     EXPECT_FALSE(State().NeedsSaving());
+}
+
+TEST_F(SessionFiles, AreSavedByTheirKeyWhileTheItemIsMissing)
+{
+    AddFilm(1, Demo("test_video_2.mov"));
+    StoredItem(State().playList, 1).fullPathFileName.clear();
+    frame->UpdateUserInterface();
+    frame->FocusPicture();
+    Type(WXK_PAGEDOWN);
+    ASSERT_TRUE(WaitFor([&] { return State().currentMovieIndex.load() == 1; }));
+    ASSERT_FALSE(frame->IsMediaOpen());
+    State().sessionFilePath = Path("review.qvj");
+    Type('S', wxMOD_CONTROL);
+    EXPECT_TRUE(WaitFor([&] { return FileExists(Path("review.qvj")); }));
+    Type(WXK_PAGEUP);
+    EXPECT_TRUE(WaitFor([&] { return frame->IsMediaOpen(); }));
+}
+
+TEST_F(SessionFiles, AddingGoesOnAfterAnErrorInTheWorker)
+{
+
+    for (const char* const name : {"shot.0001.png", "shot.0002.png", "shot.0003.png"})
+        WriteWholeFile(Path(name), "a picture");
+    probe.onProbe = [] { throw std::runtime_error("no memory"); };
+    frame->AddMovies({GetTempDirectory()}, "");
+    EXPECT_TRUE(WaitFor([&] { return !frame->IsWorking(); }));
+
+    probe.onProbe = [] {};
+    frame->AddMovies({Demo("test_video_2.mov"), Demo("test_image.jpg")}, "");
+    frame->FinishAddingMovies();
+    EXPECT_TRUE(State().HasMovieNamed("test_image.jpg"));
 }
