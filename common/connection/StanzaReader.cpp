@@ -1,6 +1,5 @@
 #include "common/connection/StanzaReader.h"
 
-#include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
 
 #include <algorithm>
@@ -50,7 +49,7 @@ StanzaReader::Token StanzaReader::Next(std::string& text)
     found = Token::More;
     Scan();
     while (found == Token::Stanza && excess) {
-        LogLine(std::string("A stanza is skipped: ") + std::exchange(excess, nullptr));
+        onSkipped(std::exchange(excess, nullptr));
         start = position;
         found = Token::More;
         Scan();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -26,6 +27,8 @@ public:
     void Add(std::string_view received);
     Token Next(std::string& text);
     const std::string& GetFault() const { return fault; }
+
+    std::function<void(const std::string& reason)> onSkipped = [](const std::string&) {};
 
 private:
     enum class State {

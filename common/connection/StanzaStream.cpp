@@ -1,6 +1,7 @@
 #include "common/connection/StanzaStream.h"
 
 #include "common/connection/ConnectionData.h"
+#include "common/foundations/Log.h"
 
 #include <algorithm>
 #include <utility>
@@ -17,6 +18,7 @@ StanzaStream::StanzaStream(std::shared_ptr<ConnectionData> connection,
                            std::function<void(const std::string&)> received, const std::atomic<bool>& closing)
     : connection(std::move(connection)), received(std::move(received)), closing(closing)
 {
+    reader.onSkipped = [](const std::string& reason) { LogLine("A stanza is skipped: " + reason); };
 }
 
 StanzaReader::Token StanzaStream::Read(std::string& text, std::chrono::milliseconds limit)

@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <mutex>
 #include <pwd.h>
+#include <regex>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -111,6 +112,21 @@ std::string GetTempDirectory()
             temp.path = path;
     }
     return temp.path;
+}
+
+void DeleteAbandonedTempDirectories()
+{
+    static const std::regex pattern("Quorvane-([0-9]{1,9})-[0-9A-Za-z]{6}");
+    std::error_code error;
+    for (const std::string& path : ListDirectory(GetParentDirectory(GetTempDirectory()))) {
+        const std::string name = GetFileNameFromPath(path);
+        std::smatch match;
+        struct stat status {
+        };
+        if (std::regex_match(name, match, pattern) && lstat(path.c_str(), &status) == 0 &&
+            S_ISDIR(status.st_mode) && status.st_uid == getuid() && !IsProcessAlive(ParseInt(match.str(1))))
+            std::filesystem::remove_all(path, error);
+    }
 }
 
 void DeleteTempDirectory()

@@ -4,7 +4,9 @@
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
+#include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
+#include "common/operations/FolderWalk.h"
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaFiles.h"
@@ -15,9 +17,11 @@
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
 #include "common/session/IMediaProbe.h"
+#include "common/session/WholeFileHashes.h"
 #include "common/transfer/FileTransferAccount.h"
 
 #include <algorithm>
+#include <future>
 
 std::optional<MovieListEntry> MediaLocator::FindItem(MovieIndex movie) const
 {
@@ -72,7 +76,7 @@ MovieListEntry ChooseByWholeFile(std::vector<MovieListEntry> found)
     const std::string fullHash = found.front().fullHash;
     if (found.size() > 1 && !fullHash.empty())
         for (const MovieListEntry& file : found)
-            if (ComputeFileSha1(file.fullPathFileName) == fullHash)
+            if (GetWholeFileHash(file.fullPathFileName) == fullHash)
                 return file;
     return found.front();
 }
@@ -136,11 +140,106 @@ std::optional<MovieListEntry> MediaLocator::AskForFile(const MovieListEntry& ite
     return chosen;
 }
 
-bool MediaLocator::LocateMovie(MovieIndex movie, bool mayAsk)
+std::set<std::string> MediaLocator::GetUsualFolders() const
 {
     std::set<std::string> folders = GetMediaSearchFolders();
     folders.insert(Preferences::GetInstance()->LastDirectory);
-    return LocateMovie(movie, folders, mayAsk);
+    return folders;
+}
+
+/// In the folders, and where the item is known to have been.
+std::optional<MovieListEntry> MediaLocator::SearchFile(const MovieListEntry& item,
+                                                       std::set<std::string> folders)
+{
+    if (!item.searchForFile)
+        return {};
+    if (!Preferences::GetInstance()->IgnoreFileOwnerLocation)
+        folders.insert(GetParentDirectory(item.remoteInfo.fullPathFileName));
+    if (!item.missingFilePath.empty())
+        folders.insert(GetParentDirectory(item.missingFilePath));
+    return FindFile(item, folders);
+}
+
+MediaLocator::Search MediaLocator::LocateMovieSoon(MovieIndex movie, std::function<void(bool)> ended)
+{
+    constexpr std::chrono::milliseconds patience(30);
+    const std::optional<MovieListEntry> item = FindItem(movie);
+    if (!controller.GetServices().readsInBackground || !item || !item->fullPathFileName.empty() ||
+        item->hash.empty())
+        return LocateMovie(movie, false) ? Search::Found : Search::Missing;
+    const int serial = item->registrationSerial;
+    if (const auto running = searches.find(serial); running != searches.end()) {
+        running->second.push_back(std::move(ended));
+        return Search::Running;
+    }
+
+    using Result = std::optional<MovieListEntry>;
+    const auto promise = std::make_shared<std::promise<Result>>();
+    const std::shared_future<Result> result = promise->get_future();
+    const auto finish = [this, movie, serial, result, session = controller.weak_from_this()] {
+        const std::shared_ptr<SessionController> open = session.lock();
+        if (!open || !searches.contains(serial))
+            return;
+        const auto waiting = std::move(searches.extract(serial).mapped());
+        if (const Result now = FindItem(movie); !now || now->registrationSerial != serial)
+            return;
+        const bool isFound = result.get() && TakeFile(*result.get());
+        for (const auto& tell : waiting)
+            tell(isFound);
+    };
+    searching.Add([this, item = *item, folders = GetUsualFolders(), promise, finish] {
+        Result found;
+        try {
+            found = SearchFile(item, folders);
+        } catch (...) {
+            LogException("Looking for a file");
+        }
+        promise->set_value(std::move(found));
+        RunLater(finish);
+    });
+    if (searches.empty() && result.wait_for(patience) == std::future_status::ready)
+        return result.get() && TakeFile(*result.get()) ? Search::Found : Search::Missing;
+    searches[serial].push_back(std::move(ended));
+    return Search::Running;
+}
+
+bool MediaLocator::PrepareComparing(const std::string& path, std::string fingerprint,
+                                    const std::vector<MovieListEntry>& others, std::function<void()> ready)
+{
+    if (!controller.GetServices().readsInBackground || path.empty())
+        return true;
+    if (fingerprint.empty())
+        fingerprint = ComputeFileFingerprint(path);
+    std::set<std::string> paths;
+    const auto compareWith = [&](const MovieListEntry& item) {
+        if (item.hash != fingerprint || item.fullPathFileName == path)
+            return;
+        if (item.fullHash.empty())
+            paths.insert(item.fullPathFileName);
+        if (!item.fullPathFileName.empty() ||
+            !controller.GetState()->playList.IsMovieIndexValid(item.movieIndex))
+            paths.insert(path);
+    };
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    for (const auto& [movie, item] : playList.CollectEntriesWithHash(fingerprint))
+        compareWith(item);
+    std::ranges::for_each(playList.CollectPendingWithHash(fingerprint), compareWith);
+    std::ranges::for_each(others, compareWith);
+    if (std::ranges::all_of(paths, IsWholeFileHashKnown))
+        return true;
+    hashing.Add([paths, ready = std::move(ready), session = controller.weak_from_this()] {
+        std::ranges::for_each(paths, GetWholeFileHash);
+        RunLater([ready, session] {
+            if (const std::shared_ptr<SessionController> open = session.lock())
+                ready();
+        });
+    });
+    return false;
+}
+
+bool MediaLocator::LocateMovie(MovieIndex movie, bool mayAsk)
+{
+    return LocateMovie(movie, GetUsualFolders(), mayAsk);
 }
 
 bool MediaLocator::LocateMovie(MovieIndex movie, const std::set<std::string>& folders, bool mayAsk)
@@ -151,13 +250,7 @@ bool MediaLocator::LocateMovie(MovieIndex movie, const std::set<std::string>& fo
     if (item->hash.empty() && !item->adoptFileHash)
         return false;
 
-    std::optional<MovieListEntry> found;
-    if (item->searchForFile) {
-        std::set<std::string> all = folders;
-        if (!Preferences::GetInstance()->IgnoreFileOwnerLocation)
-            all.insert(GetParentDirectory(item->remoteInfo.fullPathFileName));
-        found = FindFile(*item, all);
-    }
+    std::optional<MovieListEntry> found = SearchFile(*item, folders);
     if (!found && mayAsk)
         found = AskForFile(*item);
     return found && TakeFile(*found);
@@ -298,7 +391,7 @@ MediaLocator::Match MediaLocator::ClassifyMovieToAdd(const std::string& path, co
             return {Match::Present, movieIndex};
     }
     for (MovieListEntry& pending : playList.CollectPendingWithHash(file.hash))
-        if (pending.GetFullHash() == file.GetFullHash())
+        if (pending.fullPathFileName == path || pending.GetFullHash() == file.GetFullHash())
             return {Match::Present};
     return {};
 }
@@ -317,21 +410,18 @@ std::string MediaLocator::EnsureFullHashAnnounced(MovieIndex movie)
     return fullHash;
 }
 
-void MediaLocator::LocateMoviesByHash(const std::vector<std::string>& paths)
+void MediaLocator::LocateMoviesByHash(const std::vector<std::string>& paths,
+                                      const std::function<bool()>& isStopped)
 {
-    std::set<std::string> visited;
-    for (const std::string& path : paths)
-        LocateByHash(path, visited);
+    FolderWalk walk;
+    walk.isStopped = [&] { return isStopped() || controller.GetState()->AllMoviesLocated(); };
+    walk.enterFolder = [](const std::string&) { return true; };
+    walk.visitFile = [this](const std::string& path) { LocateByHash(path); };
+    walk.Run(paths);
 }
 
-void MediaLocator::LocateByHash(const std::string& path, std::set<std::string>& visited)
+void MediaLocator::LocateByHash(const std::string& path)
 {
-    if (IsReadableDirectory(path)) {
-        if (visited.insert(GetRealPath(path)).second) // links may lead in circles
-            for (const std::string& entry : ListDirectory(path))
-                LocateByHash(entry, visited);
-        return;
-    }
     const std::string fingerprint = ComputeFileFingerprint(path);
     if (fingerprint.empty())
         return;

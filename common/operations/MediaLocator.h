@@ -1,7 +1,10 @@
 #pragma once
 
 #include "common/annotations/MovieIndex.h"
+#include "common/foundations/JobQueue.h"
 
+#include <functional>
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -40,10 +43,21 @@ public:
     /// item has a file afterwards.
     bool LocateMovie(MovieIndex movie, bool mayAsk); ///< in GetMediaSearchFolders
     bool LocateMovie(MovieIndex movie, const std::set<std::string>& folders, bool mayAsk);
+    enum class Search { Found, Missing, Running };
+    /// For the GUI thread, which a slow disk must not hold: looks on a worker, and waits only a moment for
+    /// it. When the search is still running then, `ended` is called later, if the item is still in the
+    /// session.
+    Search LocateMovieSoon(MovieIndex movie, std::function<void(bool isFound)> ended);
+    /// For the GUI thread, before it adds the file. Telling it from a file of the session or of `others` with
+    /// the same fingerprint needs the hashes of the whole files. True when those are known; otherwise a
+    /// worker computes them, and `ready` is called afterwards.
+    bool PrepareComparing(const std::string& path, std::string fingerprint,
+                          const std::vector<MovieListEntry>& others, std::function<void()> ready);
     /// One after another, until one stays missing.
     bool LocateAllMovies(bool mayAsk);
     /// The files of items without one, known by their content; folders with everything below them.
-    void LocateMoviesByHash(const std::vector<std::string>& paths);
+    void LocateMoviesByHash(
+        const std::vector<std::string>& paths, const std::function<bool()>& isStopped = [] { return false; });
     /// The missing items that this file belongs to take it: known by its name and content, or for users who
     /// prefer that by its name and shape. Their names.
     std::vector<std::string> OfferFile(const std::string& path);
@@ -70,7 +84,12 @@ private:
     std::optional<MovieListEntry> AskForFile(const MovieListEntry& item);
     bool TakeIfPlayable(MovieListEntry item, const std::string& path, const std::string& fingerprint,
                         bool byShape);
-    void LocateByHash(const std::string& path, std::set<std::string>& visited);
+    void LocateByHash(const std::string& path);
+    std::optional<MovieListEntry> SearchFile(const MovieListEntry& item, std::set<std::string> folders);
+    std::set<std::string> GetUsualFolders() const;
 
     SessionController& controller;
+    std::map<int, std::vector<std::function<void(bool)>>>
+        searches;                      ///< that run, by the item's serial: who waits for them
+    JobQueue searching{2}, hashing{1}; ///< they end first
 };

@@ -165,7 +165,7 @@ private:
     void HandleSetAccount(MovieIndex movie, Text account);
     void HandleEncryptionKeys(Text initialisationVector, Text cipherKey);
     void HandleLastFrames(const std::vector<FrameIdentifier>& frames);
-    void FetchMedia(MovieIndex movie);
+    void FetchMedia(MovieIndex movie, bool searchFirst);
 
     // Playing, looking and the session
     void HandlePlayState(float rate, int frame);

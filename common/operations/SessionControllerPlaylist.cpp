@@ -124,7 +124,7 @@ void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
         isMissing = item.fullPathFileName.empty();
     };
     if (state->playList.ChangeEntry(movie, change) && isMissing && movie == state->currentMovieIndex)
-        operations->LocateMovie(movie, false);
+        OpenAwaitedMovie(*this); // its file may lie where the other one has it
 }
 
 void SessionController::HandleMovieHash(MovieIndex movie, Text hash, Text fullHash)
@@ -296,11 +296,11 @@ void SessionController::HandleSetAccount(MovieIndex movie, Text text)
         LogException("the received transfer account of an item");
     }
     GetView().RequestUserInterfaceUpdate();
-    FetchMedia(movie);
+    FetchMedia(movie, true);
 }
 
 /// Media that lies on a server for everybody is fetched without asking, unless it is on this computer.
-void SessionController::FetchMedia(MovieIndex movie)
+void SessionController::FetchMedia(MovieIndex movie, bool searchFirst)
 {
     if (!state->playList.IsMovieIndexValid(movie))
         return;
@@ -315,7 +315,15 @@ void SessionController::FetchMedia(MovieIndex movie)
         return;
     const bool isOnShotgun = item.shotgunProjectId != -1 && item.shotgunVersionId != -1;
     const bool needsTracker = isOnShotgun && account.requiresTrackerLogin;
-    if ((!needsTracker && account.url.IsEmpty()) || locator->LocateMovie(movie, false))
+    if (!needsTracker && account.url.IsEmpty())
+        return;
+    const auto ended = [this, movie](bool isFound) {
+        if (!isFound)
+            FetchMedia(movie, false);
+        else if (movie == state->currentMovieIndex)
+            OpenAwaitedMovie(*this);
+    };
+    if (searchFirst && locator->LocateMovieSoon(movie, ended) != MediaLocator::Search::Missing)
         return;
     if (needsTracker) {
         for (ITrackerMedia* const tracker : services.trackers)

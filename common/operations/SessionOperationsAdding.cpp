@@ -135,7 +135,8 @@ Match FindDescribedItem(const OrderedMovieList& playList, const AddMovieOptions&
 bool IsInBatch(std::vector<MovieListEntry>& batch, MovieListEntry& item)
 {
     return std::any_of(batch.begin(), batch.end(), [&](MovieListEntry& other) {
-        return !item.hash.empty() && other.hash == item.hash && other.GetFullHash() == item.GetFullHash();
+        return !item.hash.empty() && other.hash == item.hash &&
+               (other.fullPathFileName == item.fullPathFileName || other.GetFullHash() == item.GetFullHash());
     });
 }
 

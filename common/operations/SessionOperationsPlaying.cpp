@@ -147,7 +147,12 @@ bool SessionOperations::OpenCurrentMovie(int frame)
             return false;
     } else {
         const bool isStreamed = item.hash.empty() && item.transferAccount->url.scheme == "ss";
-        if (isStreamed || !controller.GetLocator().LocateMovie(movie, false))
+        const auto ended = [this, movie](bool isFound) {
+            if (isFound && movie == State().currentMovieIndex)
+                OpenAwaitedMovie(controller);
+        };
+        if (isStreamed ||
+            controller.GetLocator().LocateMovieSoon(movie, ended) != MediaLocator::Search::Found)
             return true;
     }
     UpdateParticipantMediaStatus();

@@ -1,6 +1,7 @@
 // Session files: opened into the session, saved from a snapshot of it.
 #include "common/documents/SessionFile.h"
 #include "common/foundations/AppPaths.h"
+#include "common/foundations/FileReader.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
@@ -9,6 +10,7 @@
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaFiles.h"
+#include "common/operations/MediaLocator.h"
 #include "common/operations/ScriptRunner.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
@@ -18,6 +20,7 @@
 #include "common/session/SessionState.h"
 #include "common/transfer/S3Account.h"
 
+#include <cmath>
 #include <deque>
 #include <iterator>
 #include <limits>
@@ -83,6 +86,17 @@ bool IsWriteProtected(const std::string& path)
            ((status.st_mode & 0222) == 0 || access(path.c_str(), W_OK) != 0);
 }
 
+/// A link can name any file, also a film or one without an end.
+bool BeginsLikeXml(const std::string& path)
+{
+    FileReader reader(path);
+    std::string_view head = reader.IsOpen() ? reader.Read(4096) : "";
+    if (head.starts_with("\xEF\xBB\xBF"))
+        head.remove_prefix(3);
+    const size_t first = head.find_first_not_of(" \t\r\n");
+    return first != std::string_view::npos && head[first] == '<';
+}
+
 bool HasNothingUnsaved(SessionState& state)
 {
     return state.saved || (state.playList.GetPlayListSize() == 0 && !state.playList.HasPendingEntries() &&
@@ -125,7 +139,7 @@ SessionOperations::~SessionOperations() = default;
 
 SessionFileResult SessionOperations::OpenSessionFile(const std::string& path)
 {
-    const std::optional<std::string> document = ReadWholeFile(path);
+    const std::optional<std::string> document = BeginsLikeXml(path) ? ReadWholeFile(path) : std::nullopt;
     if (!document)
         return SessionFileContent::NoSessionFile;
     FinishOpening();
@@ -169,9 +183,16 @@ void SessionOperations::AddOpenedItems(double milliseconds)
     file.isSaved = file.isSaved && State().saved; // the user may have drawn since the last step
     const LineBatch batch(Sender());
     const Stopwatch watch;
+    bool isWaiting = false; // for a worker that tells two large files apart
     AddMoviesResult result;
     std::vector<std::shared_ptr<MovieAnnotations>> annotations;
     while (!file.items.empty() && watch.GetElapsedMs() < milliseconds) {
+        const SessionFileContent::Item& item = file.items.front();
+        isWaiting = !std::isinf(milliseconds) &&
+                    !controller.GetLocator().PrepareComparing(
+                        item.path, item.options.hash, result.addedEntries, [&file] { file.next.Request(); });
+        if (isWaiting)
+            break;
         try {
             AddOpenedItem(result, annotations);
         } catch (...) {
@@ -183,7 +204,7 @@ void SessionOperations::AddOpenedItems(double milliseconds)
         RegisterMovies(result.addedEntries, annotations);
     if (file.isSaved)
         State().saved = true;
-    if (!file.items.empty())
+    if (!file.items.empty() && !isWaiting)
         file.next.Request();
 }
 

@@ -106,6 +106,8 @@ void SessionOperations::FinishNewDownload(const MovieListEntry& item)
         controller.GetLocator().LocateMoviesByHash({path});
         return;
     }
+    if (!controller.GetLocator().PrepareComparing(path, "", {}, [this, item] { FinishNewDownload(item); }))
+        return;
     AddMovieOptions options;
     options.fileName = item.fileName; // the file may have got another name
     options.transferAccount = item.transferAccount;
@@ -131,6 +133,13 @@ void SessionOperations::FinishDownload(MovieListEntry item, const std::shared_pt
     const MovieIndex movie = item.movieIndex;
     const std::string path = stream->GetLocalPath(item.transferFileIndex), expected = item.hash;
     State().playList.ChangeEntry(movie, [](MovieListEntry& stored) { stored.downloadCompleted = true; });
+
+    const auto again = [this, movie, stream] {
+        if (State().playList.GetLockedEntry(movie)->transferStream == stream)
+            FinishDownload(State().playList.GetEntry(movie), stream);
+    };
+    if (!controller.GetLocator().PrepareComparing(path, "", {}, again))
+        return;
 
     MediaInfo info;
     item.mediaKind = MediaKind_Unknown;

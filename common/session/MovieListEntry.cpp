@@ -7,6 +7,7 @@
 #include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
 #include "common/session/IMediaProbe.h"
+#include "common/session/WholeFileHashes.h"
 #include "common/transfer/FTPAccount.h"
 
 #include <algorithm>
@@ -81,7 +82,7 @@ void MovieListEntry::UpdateSequenceCrc()
 std::string MovieListEntry::GetFullHash()
 {
     if (fullHash.empty())
-        fullHash = ComputeFileSha1(fullPathFileName);
+        fullHash = GetWholeFileHash(fullPathFileName);
     return fullHash;
 }
 

@@ -47,6 +47,7 @@ int RunProgram(int argc, char** argv)
         return 0;
     curl_global_init(CURL_GLOBAL_DEFAULT);
     InstallCrashHandler(GetCrashFolder());
+    DeleteAbandonedTempDirectories();
 
     delete wxLog::SetActiveTarget(new ToolkitLog);
     wxLog::DisableTimestamp(); // the log has its own

@@ -131,6 +131,7 @@ void QuorvaneApp::Start()
     transferHost.emplace(GetTransferWindows());
     services.makeReceiveStream = MakeReceiveDataStream;
     services.makeSendStream = MakeSendDataStream;
+    services.readsInBackground = true;
     services.createWindow = [](const std::shared_ptr<SessionController>& controller) {
         ISessionView* const window = CreateSessionFrame(controller);
         AttachFtrack(*SessionFrame::instance);

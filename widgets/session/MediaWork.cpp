@@ -208,8 +208,8 @@ void MediaWork::OnDropFiles(const std::vector<std::string>& paths)
     for (const std::string& path : paths)
         (path.ends_with(".qvj") || path.ends_with(".xml") ? sessions : media).push_back(path);
     if (!MayChangePlaylist(*frame.GetSessionState()) || frame.GetSessionState()->isOffline) {
-        Start([media](SessionController& controller, const std::atomic<bool>&) {
-            controller.GetLocator().LocateMoviesByHash(media);
+        Start([media](SessionController& controller, const std::atomic<bool>& stop) {
+            controller.GetLocator().LocateMoviesByHash(media, [&stop] { return stop.load(); });
         });
         return;
     }

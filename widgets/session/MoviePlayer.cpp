@@ -28,7 +28,8 @@ void MoviePlayer::OpenMovieInWindow(const std::string& path, int startFrame)
     const MovieIndex linked = state.playList.GetLinkedEntry(movie)->movieIndex;
     std::string linkedPath;
     if (!state.view->is360 && linked != MovieIndex_Invalid) {
-        controller->GetLocator().LocateMovie(linked, false);
+        controller->GetLocator().LocateMovieSoon(linked,
+                                                 [](bool) {}); // taking its file reloads the current item
         linkedPath = state.playList.GetLockedEntry(linked)->fullPathFileName;
         if (!linkedPath.empty())
             state.view->stereoEnabled = false; // the second picture takes its place

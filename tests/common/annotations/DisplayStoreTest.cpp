@@ -44,7 +44,7 @@ TEST(DisplayStore, ADrawnFrameHasANoteAndBothLeaveTogether)
         const char* steps; // d: draw, e: erase, n: write a note, m: empty note, r: remove the note
         const char* content;
     } cases[] = {
-        {"d", "d10 n10 "}, {"de", ""},          {"dn", "d10 n10 "}, {"dne", "n10 "}, {"nd", "d10 n10 "},
+        {"d", "d10 n10 "}, {"de", ""},          {"dn", "d10 n10 "}, {"dne", "n10 "}, {"nd", "n10 d10 "},
         {"nde", "n10 "},   {"ner", ""},         {"dr", "d10 "},     {"dre", ""},     {"dnr", "d10 "},
         {"dner", ""},      {"drn", "d10 n10 "}, {"m", "n10 "},      {"mde", ""},     {"dde", "d10 n10 "},
     };

@@ -91,17 +91,17 @@ TEST_F(Controller, WaitsWhileAHistoryIsReplayed)
     AddItems(1);
     view.media = "open";
     EXPECT_TRUE(controller.CanPlay());
-    Say("REPLAY_START_V13", "");
+    Say("REPLAY_START_V13", "me");
     EXPECT_FALSE(controller.CanPlay());
     EXPECT_THAT(Sent(), ElementsAre("LOOP_MODE;0"));
     Say("MOVIE_LOCATED;0", "me"); // on an earlier visit, from another computer
-    Say("REPLAY_STOP_V13", "");
+    Say("REPLAY_STOP_V13", "me");
     EXPECT_TRUE(controller.CanPlay());
     EXPECT_THAT(Item(0).usersWhoHaveLocatedThis, IsEmpty());
     EXPECT_EQ(Sent().back(), "MOVIE_UNLOCATED;0");
     Clear();
     state.isGuest = true;
-    Say("REPLAY_START_V13", "");
+    Say("REPLAY_START_V13", "me");
     EXPECT_THAT(Sent(), IsEmpty()) << "a guest takes what the session has";
 }
 

@@ -2,6 +2,8 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
+#include "common/operations/AddMoviesResult.h"
+#include "common/session/AddMovieOptions.h"
 #include "common/session/MovieAnnotations.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "tests/common/operations/TestSession.h"
@@ -108,16 +110,16 @@ TEST_F(SessionFiles, TheOthersHearWhatTheyBring)
 {
     ASSERT_EQ(operations.OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
     operations.FinishOpening();
-    const auto registration = std::find_if(Sent().begin(), Sent().end(), [](const std::string& line) {
-        return line.starts_with("REGISTER_MOVIES_V13;3;");
-    });
-    ASSERT_NE(registration, Sent().end());
     std::string answer = "NEW_MOVIES_V13;3";
-    const std::vector<std::string> fields = SplitString(*registration, ';');
-    for (size_t movie = 0; movie < 3; ++movie) {
-        std::string record = fields.at(movie + 2);
-        answer += ";" + record.insert(record.find('/'), "/" + std::to_string(movie));
+    int movie = 0;
+    for (const std::string& line : Sent()) { // a slow machine registers them in several steps
+        if (!line.starts_with("REGISTER_MOVIES_V13;"))
+            continue;
+        const std::vector<std::string> fields = SplitString(line, ';');
+        for (std::string record : std::vector(fields.begin() + 2, fields.end()))
+            answer += ";" + record.insert(record.find('/'), "/" + std::to_string(movie++));
     }
+    ASSERT_EQ(movie, 3);
     Clear();
     Say(answer, "me");
     Say("PLAYLIST;3;0;1;2", "me");

@@ -1,0 +1,49 @@
+#include "common/session/WholeFileHashes.h"
+
+#include "common/foundations/Encodings.h"
+#include "common/foundations/Guarded.h"
+#include "common/foundations/Text.h"
+
+#include <map>
+
+#include <sys/stat.h>
+
+namespace
+{
+
+/// By GetVersion. Never destroyed: a worker may still hash when the process ends.
+Guarded<std::map<std::string, std::string>>& GetKnown()
+{
+    static auto& known = *new Guarded<std::map<std::string, std::string>>;
+    return known;
+}
+
+/// Names the file as it is now; empty when there is none.
+std::string GetVersion(const std::string& path)
+{
+    struct stat status {
+    };
+    if (stat(path.c_str(), &status) != 0)
+        return "";
+    return FormatText("%ld %ld.%ld ", status.st_size, status.st_ctim.tv_sec, status.st_ctim.tv_nsec) + path;
+}
+
+} // namespace
+
+std::string GetWholeFileHash(const std::string& path)
+{
+    const std::string version = GetVersion(path);
+    if (version.empty())
+        return "";
+    if (auto known = GetKnown().Lock(); known->contains(version))
+        return known->at(version);
+    const std::string hash = ComputeFileSha1(path);
+    GetKnown()->emplace(version, hash);
+    return hash;
+}
+
+bool IsWholeFileHashKnown(const std::string& path)
+{
+    const std::string version = GetVersion(path);
+    return version.empty() || GetKnown()->contains(version);
+}
