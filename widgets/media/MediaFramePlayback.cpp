@@ -379,6 +379,8 @@ void MediaFramePlayback::PrepareStandIn()
 
 void MediaFramePlayback::OnFrameChanged(int frame, FrameCache::State state)
 {
+    if (screen && speed == 0)
+        screen->RequestRedraw(); // the controls over the picture show how far the cache is filled
     const Guard guard(lock);
     if (state == FrameCache::State::Unreadable)
         PrepareStandIn();

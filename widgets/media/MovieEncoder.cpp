@@ -97,7 +97,7 @@ bool MovieEncoder::Output::Convert(const Picture& picture)
     if (!scaler || av_frame_make_writable(frame.get()) < 0)
         return false;
     constexpr int one = 1 << 16;
-    const int* const matrix = sws_getCoefficients(SWS_CS_ITU709);
+    const int* const matrix = sws_getCoefficients(codec->colorspace); // the one that the film is tagged with
     sws_setColorspaceDetails(scaler, matrix, 1, matrix, 0, 0, one, one);
     const uint8_t* const planes[4] = {picture.topRow};
     const int pitches[4] = {picture.pitch};

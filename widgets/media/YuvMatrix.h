@@ -1,5 +1,6 @@
-// The one choice of the matrix between YUV and RGB. Whatever converts a film asks here: the converter, the
-// screen's shader and the encoder. Otherwise two participants, or the screen and a saved frame, would differ.
+// The one choice of the matrix between YUV and RGB. Whatever reads a film asks here: the converter and the
+// screen's shader. Otherwise two participants, or the screen and a saved frame, would differ. The encoder
+// tags its films with the matrix that it uses.
 #pragma once
 
 extern "C" {
@@ -9,7 +10,7 @@ extern "C" {
 struct AVFrame;
 
 /// The film's tag decides. A film without one is BT.709 when it has video range and the size of HD, else
-/// BT.601. The result can be given to sws_getCoefficients, and written as a tag.
+/// BT.601. The result can be given to sws_getCoefficients.
 AVColorSpace ChooseYuvMatrix(AVColorSpace tag, bool fullRange, int width, int height);
 AVColorSpace ChooseYuvMatrix(const AVFrame& frame);
 

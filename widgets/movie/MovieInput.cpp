@@ -344,7 +344,9 @@ void MovieInput::OnWheel(wxMouseEvent& event)
     wheelRotation += event.GetWheelRotation(); // many devices send less than a step at a time
     const int steps = wheelRotation / std::max(event.GetWheelDelta(), 1);
     wheelRotation -= steps * event.GetWheelDelta();
-    if (steps == 0 || (window.GetOverlay() && window.GetOverlay()->OnWheel(GetPixel(event), steps)))
+    if (steps == 0)
+        return;
+    if (!isPressed && window.GetOverlay() && window.GetOverlay()->OnWheel(GetPixel(event), steps))
         return;
     if (Is360()) {
         const int fieldOfView = controller->GetState()->view->fieldOfView360 - 2 * steps;

@@ -20,7 +20,8 @@
 using Control = OverlayControl;
 
 MovieWindowOverlay::MovieWindowOverlay(std::shared_ptr<SessionController> controller, Commands commands)
-    : controller(std::move(controller)), commands(std::move(commands)), readSession([this] { ReadSession(); })
+    : controller(std::move(controller)), commands(std::move(commands)), readSession([this] { ReadSession(); }),
+      redraw([this] { this->controller->GetView().RedrawMovieOverlay(); })
 {
 }
 
@@ -232,12 +233,12 @@ void MovieWindowOverlay::SetScale(int pixelsPerPoint)
     shared->scale = std::max(pixelsPerPoint, 1);
 }
 
-static std::vector<int> GetDrawnFrames(SessionState& state, const MovieListEntry& entry)
+static std::vector<int> GetDrawnFrames(SessionState& state, MovieIndex movie)
 {
-    if (entry.IsRefFile())
+    if (state.playList.GetLockedEntry(movie)->IsRefFile())
         return state.GetSequenceDrawingFrames();
-    std::vector<int> frames = state.GetDrawingFramesOfMovie(entry.movieIndex);
-    const MovieIndex linked = state.playList.GetLinkedEntry(entry.movieIndex)->movieIndex;
+    std::vector<int> frames = state.GetDrawingFramesOfMovie(movie);
+    const MovieIndex linked = state.playList.GetLinkedEntry(movie)->movieIndex;
     if (linked != MovieIndex_Invalid) {
         const std::vector<int> more = state.GetDrawingFramesOfMovie(linked);
         frames.insert(frames.end(), more.begin(), more.end());
@@ -245,17 +246,21 @@ static std::vector<int> GetDrawnFrames(SessionState& state, const MovieListEntry
     return frames;
 }
 
+/// Runs for each frame that is played, so the item is not copied: it holds the times of all its frames.
 static void ReadItem(SessionController& controller, OverlayLook& look)
 {
     SessionState& state = *controller.GetState();
-    if (!state.playList.IsMovieIndexValid(state.currentMovieIndex))
-        return;
-    const MovieListEntry entry = state.playList.GetEntry(state.currentMovieIndex);
-    look.title = ShortenOverlayTitle(entry.GetDisplayName());
-    look.rangeStart = entry.inFrame;
-    look.rangeEnd = entry.outFrame;
-    look.rangeEnabled = entry.playOnlyRange;
-    look.drawnFrames = GetDrawnFrames(state, entry);
+    const MovieIndex movie = state.currentMovieIndex;
+    {
+        const LockedEntry entry = state.playList.GetLockedEntry(movie);
+        if (!entry)
+            return;
+        look.title = ShortenOverlayTitle(entry->GetDisplayName());
+        look.rangeStart = entry->inFrame;
+        look.rangeEnd = entry->outFrame;
+        look.rangeEnabled = entry->playOnlyRange;
+    }
+    look.drawnFrames = GetDrawnFrames(state, movie);
     look.partStarts = controller.GetMedia().GetSequenceStartFrames();
 }
 
@@ -280,15 +285,16 @@ void MovieWindowOverlay::ReadSession()
     now->look = std::move(look);
 }
 
-/// The time is that of the frame in this very picture. A playback thread does not wait for the playlist, and
-/// shows the text once more when that is in use.
+/// The time is that of the frame in this very picture. The paint may hold the drawings' lock and so must not
+/// wait for the playlist. While that is in use the old text is shown, and a paused picture is painted again.
 void MovieWindowOverlay::ReadMedia(OverlayLook& look, const RenderPass& pass, const MediaHolder& media)
 {
     SessionState& state = *controller->GetState();
-    if (const PlaylistLockHandle lock =
-            IsGuiThread() ? state.playList.GetLock() : state.playList.TryGetLock())
+    if (const PlaylistLockHandle lock = state.playList.TryGetLock())
         timeText =
             controller->FormatTimeDisplay(look.timeDisplay, state.currentMovieIndex, pass.scene.frame, true);
+    else
+        redraw.Request();
     look.timeText = AddSpeed(timeText, media.GetPlaybackSpeed());
     look.playing = media.GetPlaybackSpeed() != 0;
     look.frame = pass.scene.frame;

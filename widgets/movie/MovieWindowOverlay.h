@@ -92,6 +92,7 @@ private:
     const Commands commands;
     mutable Guarded<Shared> shared;
     PostedCall readSession;
+    PostedCall redraw;
 
     // The GUI thread's
     Gesture gesture = Gesture::None;

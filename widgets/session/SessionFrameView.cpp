@@ -217,15 +217,13 @@ void SessionFrame::OnFramesCleared()
 
 void SessionFrame::OnFrameChanged(MovieIndex movie, int frame, bool refreshNotes)
 {
+    RedrawMovie(); // other frames are seen too: in the compared picture, as ghosts, as marks on the timeline
     const std::shared_ptr<SessionController> controller = GetSessionController();
     if (controller->GetMedia().IsCurrentMovieRefFile())
         frame = controller->GetMedia().MovieFrameToSequenceFrame(movie, frame);
     else if (movie != controller->GetState()->currentMovieIndex)
         return;
-    if (frame != GetCurrentFrame())
-        return;
-    RedrawMovie();
-    if (!refreshNotes)
+    if (frame != GetCurrentFrame() || !refreshNotes)
         return;
     transportBar->UpdateMarks();
     Notify(SessionChange::Drawings);

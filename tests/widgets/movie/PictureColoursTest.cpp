@@ -4,12 +4,14 @@
 #include "colourGlue/QuorvaneLUTTest/LutBuffer.h"
 #include "common/colour/OcioInterface.h"
 #include "common/preferences/Preferences.h"
+#include "tests/support/CommandOutput.h"
 #include "tests/support/OffscreenGl.h"
 #include "tests/support/TestHome.h"
 #include "tests/support/Windows.h"
 #include "widgets/media/IMovieScreen.h"
 #include "widgets/media/MediaBase.h"
 #include "widgets/media/MediaHolder.h"
+#include "widgets/media/MovieEncoder.h"
 #include "widgets/movie/RenderScene.h"
 
 #include "common/session/MovieListEntry.h"
@@ -67,7 +69,7 @@ protected:
     void Open(const std::string& path, bool planarFrames = false)
     {
         MovieListEntry entry;
-        entry.mediaKind = path.ends_with(".mkv") ? MediaKind_Movie : MediaKind_Image;
+        entry.mediaKind = path.ends_with(".mkv") || path.ends_with(".mov") ? MediaKind_Movie : MediaKind_Image;
         MediaRequest request;
         request.path = path;
         request.planarFrames = planarFrames;
@@ -282,6 +284,63 @@ TEST_F(PictureColours, PlanarFramesAreTheConvertersResult)
         }
         EXPECT_LE(largest, 1);
         EXPECT_NE(GetPixel(planar, 0, 0), GetPixel(planar, 9, 5));
+    }
+}
+
+/// The scaler smooths the colours between two patches, so their middles are compared. It is told the matrix.
+TEST_F(PictureColours, PlanarFramesAreSwscalesResult)
+{
+    const struct {
+        std::string format, size, range, tag, matrix;
+    } films[] = {{"yuv420p", "129x97", "tv", "bt709", "bt709"},    {"yuv420p", "128x96", "pc", "bt709", "bt709"},
+                 {"yuv420p", "1280x32", "tv", "unknown", "bt709"}, {"yuv420p", "1280x32", "pc", "unknown", "bt601"},
+                 {"yuv422p", "129x97", "tv", "unknown", "bt601"},  {"yuv422p", "129x97", "pc", "bt709", "bt709"},
+                 {"yuv444p", "129x97", "tv", "bt2020nc", "bt2020"}, {"yuv444p", "129x97", "pc", "bt470bg", "bt601"},
+                 {"yuv410p", "129x97", "tv", "bt709", "bt709"},    {"yuv410p", "128x96", "pc", "unknown", "bt601"}};
+    const std::string patches = "geq='lum=mod(X*7+Y*13,256):cb=48+mod(floor(X/SW/32)*53+floor(Y/SH/32)*97,160):"
+                                "cr=208-mod(floor(X/SW/32)*71+floor(Y/SH/32)*37,160)':i=n";
+    for (const auto& [format, size, range, tag, matrix] : films) {
+        const std::string path = home / "film.mkv";
+        const std::string command = "ffmpeg -nostdin -v error -f rawvideo -pix_fmt " + format + " -s " + size +
+                                    " -i /dev/zero -vf \"" + patches + "\" -frames:v 1 -c:v ffv1 -color_range " +
+                                    range + " -colorspace " + tag + " -y " + path;
+        SCOPED_TRACE(command);
+        ASSERT_EQ(std::system(command.c_str()), 0);
+        const std::string scaled = GetCommandOutput(
+            "ffmpeg -nostdin -v error -i " + path + " -vf scale=flags=bilinear+accurate_rnd+full_chroma_int:in_range=" +
+            range + ":in_color_matrix=" + matrix + " -pix_fmt rgb24 -f rawvideo -");
+        Open(path, true);
+        ASSERT_TRUE(media.GetMedia(0)->GetName().ends_with("(YUV)"));
+        const Bitmap planar = Paint();
+        const auto [width, height] = painter.GetMediaSize(0);
+        ASSERT_EQ(scaled.size(), size_t(3 * width * height));
+        float largest = 0;
+        for (int y = 16; y < height; y += 32) {
+            for (int x = 16; x < width; x += 32) {
+                const auto* pixel = reinterpret_cast<const unsigned char*>(&scaled[3 * (y * width + x)]);
+                const Rgb expected{float(pixel[0]), float(pixel[1]), float(pixel[2])};
+                largest = std::max(largest, GetDistance(GetPixel(planar, x, y), expected));
+            }
+        }
+        EXPECT_LE(largest, 2);
+    }
+}
+
+/// These are so small that they would be read with another matrix if their tag were lost.
+TEST_F(PictureColours, AnExportedFilmComesBackInItsColours)
+{
+    for (const int width : {64, 63}) {
+        std::vector<unsigned char> pixels;
+        for (int pixel = 0; pixel < width * 48; ++pixel)
+            pixels.insert(pixels.end(), {30, 220, 40, 0});
+        const std::string path = home / "exported.mov";
+        MovieEncoder film;
+        ASSERT_TRUE(film.StartExport(path, width, 48, 24) &&
+                    film.ExportFrame({pixels.data(), width * 4, width, 48}) && film.FinishExport());
+        for (const bool planar : {false, true}) {
+            Open(path, planar);
+            EXPECT_LE(GetDistance(GetPixel(Paint(), 30, 20), {30, 220, 40}), 2) << width << ", " << planar;
+        }
     }
 }
 

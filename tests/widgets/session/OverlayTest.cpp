@@ -121,6 +121,30 @@ TEST_F(OverlayTest, ScrubbingPausesAndGoesOnAtTheOldSpeed)
                                            StartsWith("STATE;0.000000;0"), StartsWith("STATE;2.000000;0")));
 }
 
+TEST_F(OverlayTest, ScrubbingEndsWithItsItem)
+{
+    AddFilm(1, Demo("test_video_2.mov"));
+    AddFilm(2, Demo("test_video_2.mov"));
+    StoredItem(controller->GetState()->playList, 2).SetFullPath("");
+    StoredItem(controller->GetState()->playList, 2).fileName = "missing.mov";
+    for (const MovieIndex other : {MovieIndex(1), MovieIndex(2)}) {
+        controller->SelectMovieAtFrame(0, 0);
+        Reveal();
+        const wxPoint middle = At(Control::Timeline);
+        controller->GetOperations().Play(1);
+        MoveTo(Picture(), middle);
+        PressButton();
+        WaitFor([&] { return Overlay().IsPressed(); });
+        controller->SelectMovieAtFrame(other, 0);
+        EXPECT_EQ(Picture().IsShown(), other == 1);
+        TakeLines();
+        ReleaseButton();
+        WaitFor([&] { return !Overlay().IsPressed(); });
+        EXPECT_FALSE(Picture().HasCapture());
+        EXPECT_THAT(TakeChanges(), IsEmpty());
+    }
+}
+
 TEST_F(OverlayTest, LockedOutGuestsMoveNobody)
 {
     Reveal();
