@@ -20,7 +20,8 @@
 using Control = OverlayControl;
 
 MovieWindowOverlay::MovieWindowOverlay(std::shared_ptr<SessionController> controller, Commands commands)
-    : controller(std::move(controller)), commands(std::move(commands)), readSession([this] { ReadSession(); }),
+    : controller(std::move(controller)), commands(std::move(commands)),
+      readSession([this] { ReadSession(); }),
       redraw([this] { this->controller->GetView().RedrawMovieOverlay(); })
 {
 }
@@ -320,7 +321,8 @@ MovieWindowOverlay::Shared MovieWindowOverlay::Place(const RenderPass& pass, con
     now->windowHeight = pass.window.height;
     const float pictureWidth = float(pass.scene.layout.is360 ? pass.area.width : area.width) /
                                (pass.fitted.right - pass.fitted.left);
-    now->look.layout.width = OverlayLayout::GetWidthFor(pictureWidth / float(now->scale));
+    const auto pixels = float(now->scale);
+    now->look.layout.width = OverlayLayout::GetWidthFor(pictureWidth / pixels, float(area.width) / pixels);
     if (GetStereoSettings(now->stereo) != GetStereoSettings(pass.scene.layout) ||
         (now->pinnedAt && now->HasLeftWindow()))
         now->ResetPosition();

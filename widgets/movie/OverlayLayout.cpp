@@ -30,9 +30,11 @@ bool OverlayRect::Contains(QVPoint<float> point) const
     return point.x >= left && point.x <= GetRight() && point.y >= bottom && point.y <= GetTop();
 }
 
-float OverlayLayout::GetWidthFor(float pictureWidth)
+float OverlayLayout::GetWidthFor(float pictureWidth, float room)
 {
-    return std::clamp(std::floor(0.9f * pictureWidth), 625.0f, 1500.0f);
+    constexpr float narrowest = 400; // below it the tool bar would cover the step button
+    const float wanted = std::clamp(std::floor(0.9f * pictureWidth), 625.0f, 1500.0f);
+    return std::clamp(std::floor(room), narrowest, wanted);
 }
 
 OverlayRect OverlayLayout::GetRect(OverlayControl control) const

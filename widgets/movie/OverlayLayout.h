@@ -57,7 +57,8 @@ struct OverlayLayout {
     float timeWidth = 0;                         ///< of the time's text, as it was drawn last
     OverlayControl popup = OverlayControl::None; ///< DrawTools or DisplayTools while its pop-up is open
 
-    static float GetWidthFor(float pictureWidth);
+    /// `room` is the width of the window, or of one eye's half of it.
+    static float GetWidthFor(float pictureWidth, float room);
     OverlayRect GetRect(OverlayControl control) const;
     std::span<const OverlayControl> GetPopupItems() const; ///< from the bottom; empty while none is open
 

@@ -6,9 +6,12 @@ using enum OverlayControl;
 
 TEST(OverlayLayout, EveryControlCanBeHitAtAnyWidth)
 {
-    for (const float picture : {500.0f, 1001.0f, 2000.0f}) {
-        OverlayLayout layout{OverlayLayout::GetWidthFor(picture), 100};
-        EXPECT_EQ(layout.width, picture == 500 ? 625 : picture == 2000 ? 1500 : 900);
+    const struct {
+        float picture, room, width;
+    } cases[] = {{500, 800, 625}, {1001, 1001, 900}, {2000, 2000, 1500}, {500, 500, 500}, {233, 233, 400}};
+    for (const auto& [picture, room, width] : cases) {
+        OverlayLayout layout{OverlayLayout::GetWidthFor(picture, room), 100};
+        EXPECT_EQ(layout.width, width);
         for (int number = int(Play); number < int(Count); ++number) {
             const auto control = OverlayControl(number);
             const OverlayRect rect = layout.GetRect(control);

@@ -69,7 +69,8 @@ protected:
     void Open(const std::string& path, bool planarFrames = false)
     {
         MovieListEntry entry;
-        entry.mediaKind = path.ends_with(".mkv") || path.ends_with(".mov") ? MediaKind_Movie : MediaKind_Image;
+        entry.mediaKind =
+            path.ends_with(".mkv") || path.ends_with(".mov") ? MediaKind_Movie : MediaKind_Image;
         MediaRequest request;
         request.path = path;
         request.planarFrames = planarFrames;
@@ -292,23 +293,27 @@ TEST_F(PictureColours, PlanarFramesAreSwscalesResult)
 {
     const struct {
         std::string format, size, range, tag, matrix;
-    } films[] = {{"yuv420p", "129x97", "tv", "bt709", "bt709"},    {"yuv420p", "128x96", "pc", "bt709", "bt709"},
-                 {"yuv420p", "1280x32", "tv", "unknown", "bt709"}, {"yuv420p", "1280x32", "pc", "unknown", "bt601"},
-                 {"yuv422p", "129x97", "tv", "unknown", "bt601"},  {"yuv422p", "129x97", "pc", "bt709", "bt709"},
-                 {"yuv444p", "129x97", "tv", "bt2020nc", "bt2020"}, {"yuv444p", "129x97", "pc", "bt470bg", "bt601"},
-                 {"yuv410p", "129x97", "tv", "bt709", "bt709"},    {"yuv410p", "128x96", "pc", "unknown", "bt601"}};
-    const std::string patches = "geq='lum=mod(X*7+Y*13,256):cb=48+mod(floor(X/SW/32)*53+floor(Y/SH/32)*97,160):"
-                                "cr=208-mod(floor(X/SW/32)*71+floor(Y/SH/32)*37,160)':i=n";
+    } films[] = {
+        {"yuv420p", "129x97", "tv", "bt709", "bt709"},     {"yuv420p", "128x96", "pc", "bt709", "bt709"},
+        {"yuv420p", "1280x32", "tv", "unknown", "bt709"},  {"yuv420p", "1280x32", "pc", "unknown", "bt601"},
+        {"yuv422p", "129x97", "tv", "unknown", "bt601"},   {"yuv422p", "129x97", "pc", "bt709", "bt709"},
+        {"yuv444p", "129x97", "tv", "bt2020nc", "bt2020"}, {"yuv444p", "129x97", "pc", "bt470bg", "bt601"},
+        {"yuv410p", "129x97", "tv", "bt709", "bt709"},     {"yuv410p", "128x96", "pc", "unknown", "bt601"}};
+    const std::string patches =
+        "geq='lum=mod(X*7+Y*13,256):cb=48+mod(floor(X/SW/32)*53+floor(Y/SH/32)*97,160):"
+        "cr=208-mod(floor(X/SW/32)*71+floor(Y/SH/32)*37,160)':i=n";
     for (const auto& [format, size, range, tag, matrix] : films) {
         const std::string path = home / "film.mkv";
-        const std::string command = "ffmpeg -nostdin -v error -f rawvideo -pix_fmt " + format + " -s " + size +
-                                    " -i /dev/zero -vf \"" + patches + "\" -frames:v 1 -c:v ffv1 -color_range " +
-                                    range + " -colorspace " + tag + " -y " + path;
+        const std::string command = "ffmpeg -nostdin -v error -f rawvideo -pix_fmt " + format + " -s " +
+                                    size + " -i /dev/zero -vf \"" + patches +
+                                    "\" -frames:v 1 -c:v ffv1 -color_range " + range + " -colorspace " + tag +
+                                    " -y " + path;
         SCOPED_TRACE(command);
         ASSERT_EQ(std::system(command.c_str()), 0);
-        const std::string scaled = GetCommandOutput(
-            "ffmpeg -nostdin -v error -i " + path + " -vf scale=flags=bilinear+accurate_rnd+full_chroma_int:in_range=" +
-            range + ":in_color_matrix=" + matrix + " -pix_fmt rgb24 -f rawvideo -");
+        const std::string scaled =
+            GetCommandOutput("ffmpeg -nostdin -v error -i " + path +
+                             " -vf scale=flags=bilinear+accurate_rnd+full_chroma_int:in_range=" + range +
+                             ":in_color_matrix=" + matrix + " -pix_fmt rgb24 -f rawvideo -");
         Open(path, true);
         ASSERT_TRUE(media.GetMedia(0)->GetName().ends_with("(YUV)"));
         const Bitmap planar = Paint();
