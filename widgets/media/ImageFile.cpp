@@ -229,6 +229,17 @@ Image ConvertFloatRGBAToHalf(FIBITMAP* bitmap)
     return ConvertRows(bitmap, FIT_RGBAF, FIT_RGB16, RowToHalf<FIRGBAF>);
 }
 
+Image ConvertFloats(Image picture, int floatRenderType)
+{
+    const FREE_IMAGE_TYPE type = FreeImage_GetImageType(picture.get());
+    if ((type != FIT_RGBF && type != FIT_RGBAF) || floatRenderType == FloatRenderType_Float)
+        return picture;
+    if (floatRenderType == FloatRenderType_Half)
+        return type == FIT_RGBAF ? ConvertFloatRGBAToHalf(picture.get())
+                                 : ConvertFloatRGBToHalf(picture.get());
+    return type == FIT_RGBAF ? ConvertFloatRGBAToRGB8(picture.get()) : ConvertFloatRGBToRGB8(picture.get());
+}
+
 MediaFrameBuffer MakeFrameBuffer(std::shared_ptr<FIBITMAP> bitmap)
 {
     MediaFrameBuffer buffer;

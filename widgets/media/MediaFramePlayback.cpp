@@ -21,8 +21,6 @@ using Format = MediaFrameBuffer::Format;
 
 static constexpr double forever = 1e9;
 
-enum FloatRenderType { FloatRenderType_Float = 0, FloatRenderType_Half = 1, FloatRenderType_Bytes = 2 };
-
 MediaFramePlayback::MediaFramePlayback()
     : MediaBase({}), floatRenderType(Preferences::GetInstance()->FramePlaybackFloatingPointRenderType),
       rate(std::max(Preferences::GetInstance()->FramePlaybackFPS, 1)),
@@ -132,17 +130,6 @@ static Format GetFormat(FREE_IMAGE_TYPE type, int floatRenderType)
     if (floatRenderType == FloatRenderType_Half)
         return Format::BgrHalf;
     return type == FIT_RGBAF ? Format::RgbaFloat : Format::RgbFloat;
-}
-
-static Image ConvertFloats(Image picture, int floatRenderType)
-{
-    const FREE_IMAGE_TYPE type = FreeImage_GetImageType(picture.get());
-    if ((type != FIT_RGBF && type != FIT_RGBAF) || floatRenderType == FloatRenderType_Float)
-        return picture;
-    if (floatRenderType == FloatRenderType_Half)
-        return type == FIT_RGBAF ? ConvertFloatRGBAToHalf(picture.get())
-                                 : ConvertFloatRGBToHalf(picture.get());
-    return type == FIT_RGBAF ? ConvertFloatRGBAToRGB8(picture.get()) : ConvertFloatRGBToRGB8(picture.get());
 }
 
 MediaFrameBuffer MediaFramePlayback::MakeBuffer(std::shared_ptr<unsigned char> pixels) const

@@ -29,7 +29,10 @@ void MediaFramePlaybackSaveFrame::SetCurrentFrame(int frame)
     Image decoded = exr ? exr->ReadFrame(*canvas) : nullptr;
     if (!decoded)
         decoded = LoadImageFile(path).bitmap;
-    Image picture = decoded ? ToRgb8(decoded.get()) : nullptr;
+    const int precision = Preferences::GetInstance()->FramePlaybackFloatingPointRenderType;
+    Image picture = ToDisplayable(std::move(decoded));
+    if (picture)
+        picture = ConvertFloats(std::move(picture), precision);
     if (!picture)
         picture = ToRgb8(DecodeImage(FindData("Images/MissingFrame.png")).bitmap.get());
     if (!picture)

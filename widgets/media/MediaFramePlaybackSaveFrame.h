@@ -3,8 +3,9 @@
 #include "widgets/media/ExrFile.h"
 #include "widgets/media/MediaFreeImageFrame.h"
 
-/// The frames of an image sequence one by one, for saving them: each is read when it is asked for, with 8
-/// bits a channel. Where a file is missing or damaged, the picture for missing frames takes its place.
+/// The frames of an image sequence one by one, for saving them: each is read when it is asked for, and
+/// floats keep the precision that they have on the screen, so that both are graded alike. Where a file is
+/// missing or damaged, the picture for missing frames takes its place.
 class MediaFramePlaybackSaveFrame : public MediaFreeImageFrame
 {
 public:

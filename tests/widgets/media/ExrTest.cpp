@@ -230,10 +230,10 @@ TEST_F(Exr, FramesOfASequenceKeepTheirPlaceInEachPrecision)
             ASSERT_TRUE(sequence.ShowDueFrame());
             expectFrame(sequence.GetFrameBuffer(), precision == 2);
         }
+        MediaFramePlaybackSaveFrame saved;
+        saved.Open(first, 1, {.forExport = true}, entry);
+        expectFrame(saved.GetFrameBuffer(), precision == 2);
     }
-    MediaFramePlaybackSaveFrame saved;
-    saved.Open(first, 1, {.forExport = true}, entry);
-    expectFrame(saved.GetFrameBuffer(), true);
 }
 
 } // namespace

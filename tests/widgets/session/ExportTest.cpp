@@ -2,7 +2,9 @@
 #include "common/annotations/LineDisplayEntry.h"
 #include "common/foundations/MediaCipher.h"
 #include "common/operations/FrameSaving.h"
+#include "common/operations/ScriptRunner.h"
 #include "tests/support/CommandOutput.h"
+#include "tests/support/ScreenPicture.h"
 #include "tests/support/SessionWindow.h"
 #include "widgets/media/MakeMedia.h"
 #include "widgets/media/MediaBase.h"
@@ -45,6 +47,19 @@ protected:
         line->camera = camera;
         State().AddDisplayEntry(movie, number, std::move(line));
         State().MarkFrameChanged(movie, number);
+    }
+    /// The item gets that file in place of its own.
+    void Replace(MovieIndex movie, MediaKind kind, const std::string& path)
+    {
+        MovieListEntry item = State().playList.GetEntry(movie);
+        item.SetFullPath(path);
+        ASSERT_TRUE(MakeMedia(kind, false, false, State().encryptionKeys.Copy())->Probe(path, item));
+        item.mediaKind = kind;
+        State().playList.ReplaceEntry(item, movie);
+    }
+    void WaitForFilms()
+    {
+        WaitFor([this] { return GetShownTexts(*frame).find("Export complete...") != std::string::npos; });
     }
     SessionState& State() { return *controller->GetState(); }
     std::string Exported(const std::string& name) { return JoinPath(State().exportFolder, name); }
@@ -231,8 +246,7 @@ TEST_F(Export, FilmsHaveEveryFrameUprightWithItsDrawingsAndFailuresAreNamed)
     EXPECT_FALSE(HasColour(path, 29, 0.5, 0.75, blue));
 
     frame->RunCommand(Command_ExportCurrentMovie);
-    EXPECT_TRUE(
-        WaitFor([&] { return GetShownTexts(*frame).find("Export complete...") != std::string::npos; }));
+    WaitForFilms();
     EXPECT_TRUE(FileExists(Exported("bars0 (2).mov")));
 }
 
@@ -240,11 +254,7 @@ TEST_F(Export, PagesKeepTheirOwnShapesAndAnImageSequenceBecomesAFilm)
 {
     const auto add = [this](MovieIndex movie, MediaKind kind, const std::string& path) {
         AddBars(movie, "64x48", 1);
-        MovieListEntry item = State().playList.GetEntry(movie);
-        item.SetFullPath(path);
-        ASSERT_TRUE(MakeMedia(kind, false, false, {})->Probe(path, item));
-        item.mediaKind = kind;
-        State().playList.ReplaceEntry(item, movie);
+        Replace(movie, kind, path);
     };
     AddBars(0, "64x48", 1);
     folder.Put("pages.pdf", "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
@@ -265,8 +275,7 @@ TEST_F(Export, PagesKeepTheirOwnShapesAndAnImageSequenceBecomesAFilm)
     Draw(2, 0);
     State().isOffline = true;
     frame->RunCommand(Command_ExportAnnotatedMovies);
-    ASSERT_TRUE(
-        WaitFor([&] { return GetShownTexts(*frame).find("Export complete...") != std::string::npos; }));
+    WaitForFilms();
     EXPECT_EQ(Describe(Exported("shot.0001.mov"), "width,height,nb_read_frames"), "64,48,12");
 }
 
@@ -301,4 +310,88 @@ TEST_F(Export, ANoteGetsAPictureOfItsOwnFrame)
     frame->UpdateNoteThumbnails();
     EXPECT_THAT(TestHome::Slurp(getPath()), testing::Not(StartsWith("\x89PNG")));
     EXPECT_THAT(MediaCipher(keys).DecryptFile(getPath()).value_or(""), StartsWith("\x89PNG"));
+}
+
+TEST_F(Export, AGradedSequenceOfFloatsIsSavedInTheColoursOfTheScreen)
+{
+    AddBars(0, "64x48", 1);
+    const float pixel[] = {2, 1.2f, 0.3f}; // two channels are brighter than white
+    std::string picture = "PF\n16 12\n-1.0\n";
+    for (int count = 0; count < 16 * 12; ++count)
+        picture.append(reinterpret_cast<const char*>(pixel), sizeof(pixel));
+    folder.Put("shot.0001.pfm", picture);
+    folder.Put("shot.0002.pfm", picture);
+    Preferences::GetInstance()->FramePlaybackFloatingPointRenderType = 1;
+    Replace(0, MediaKind_ImageSequence, folder / "shot.0001.pfm");
+    State().playList.ChangeEntry(0, [](MovieListEntry& item) { item.colourSettings.saturation = -1; });
+    frame->Player().ReloadCurrentMovie();
+
+    const std::string path = FrameSaving(*controller).SaveCurrentFrame(0, 0).images.at(0).path;
+    WaitFor([&] {
+        const ScreenPicture screen(frame->GetMovieWindow());
+        const int shown = screen.GetPixel(screen.GetWidth() / 2, screen.GetHeight() / 4);
+        return bool(HasColour(path, 0, 0.5, 0.25, {shown >> 16, shown >> 8 & 255, shown & 255}));
+    });
+}
+
+TEST_F(Export, AnEncryptedFilmIsSavedAndExportedAtTheSizeOfTheScreen)
+{
+    AddBars(0, "64x48", 5);
+    const EncryptionKeys keys{"0123456789abcdef", "fedcba9876543210"};
+    State().encryptionKeys.Set(keys);
+    MediaCipher(keys).EncryptFile(folder / "bars0.mov", folder / "secret.mov");
+    Replace(0, MediaKind_EncryptedMovie, folder / "secret.mov");
+    Preferences::GetInstance()->SaveAtScreenSize = true;
+    const PixelSize screen = frame->GetMovieWindow().GetViewSize();
+    const std::string size = FormatText("%d,%d", (screen.width + 1) / 2 * 2, (screen.height + 1) / 2 * 2);
+    Draw(0, 3);
+
+    State().isGuest = true;
+    EXPECT_FALSE(FrameSaving(*controller).SaveAllAnnotatedFramesInPlaylist().complete);
+    EXPECT_FALSE(frame->StateOf(Command_ExportCurrentMovie).enabled);
+    State().isGuest = false;
+    const std::string path = FrameSaving(*controller).SaveAllAnnotatedFramesInPlaylist().images.at(0).path;
+    EXPECT_EQ(Describe(path), size);
+    EXPECT_TRUE(HasColour(path, 0, 0.5, 0.4, {112, 0, 0}) && HasColour(path, 0, 0.5, 0.75, white));
+
+    State().isOffline = true;
+    frame->RunCommand(Command_ExportCurrentMovie);
+    WaitForFilms();
+    EXPECT_EQ(Describe(Exported("secret.mov"), "width,height,nb_read_frames"), size + ",5");
+    EXPECT_TRUE(HasColour(Exported("secret.mov"), 4, 0.5, 0.4, {116, 0, 0}));
+}
+
+TEST_F(Export, ClearAllFramesAsksAboutUnsavedDrawings)
+{
+    AddBars(0, "64x48", 3);
+    const struct {
+        const char* button;
+        bool isCleared;
+        size_t pictures;
+    } cases[] = {{"Cancel", false, 0}, {"Don't Save", true, 0}, {"Save", true, 2}};
+    for (const auto& [button, isCleared, pictures] : cases) {
+        Draw(0, 0);
+        Draw(0, 2);
+        const AnswerDialog question("Unsaved Drawings", button);
+        frame->RunCommand(Command_ClearAllFramesOnFile);
+        EXPECT_NE(State().GetDisplayStore()->MovieHasEntries(0), isCleared) << button;
+        EXPECT_EQ(ListDirectory(State().exportFolder).size(), pictures) << button;
+    }
+}
+
+TEST_F(Export, AScriptFindsTheFramesAndThePdfThatItAskedFor)
+{
+    AddBars(0, "64x48", 3);
+    AddBars(1, "64x48", 3);
+    Draw(1, 1);
+    folder.Put("look.sh", "{ ls \"${4#--save-dir=}\"; pdfimages -list \"${3#--pdfPath=}\"; } > part; mv part seen");
+    UserScript script;
+    script.SetCommand("sh look.sh");
+    script.SetSaveFramesScope(AllMediaFilesScope);
+    script.SetIncludePDF(true);
+    ScriptRunner(*controller).RunUserScriptFromMenu(script);
+    WaitFor([this] { return FileExists(folder / "seen"); });
+    EXPECT_THAT(TestHome::Slurp(folder / "seen"), HasSubstr("bars1_mov.00002.jpg"));
+    EXPECT_THAT(TestHome::Slurp(folder / "seen"), testing::ContainsRegex("image +64 +48"));
+    EXPECT_FALSE(State().HasChangedFrames(1));
 }
