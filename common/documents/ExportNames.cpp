@@ -9,26 +9,31 @@
 #include <algorithm>
 #include <cmath>
 #include <ctime>
+#include <vector>
 
 namespace
 {
 
-/// The paths name + ending, name + gap + "(2)" + ending, and so on.
-struct NumberedPaths {
-    std::string newest; ///< the last one that exists; may be empty
-    std::string next;   ///< the first one that does not
+/// The first that does not exist of name + ending, name + gap + "(2)" + ending, and so on.
+std::string FindFreePath(const std::string& folder, const std::string& name, const char* gap,
+                         const std::string& ending)
+{
+    std::string path = JoinPath(folder, name + ending);
+    for (int number = 2; FileExists(path); ++number)
+        path = JoinPath(folder, name + gap + "(" + std::to_string(number) + ")" + ending);
+    return path;
+}
+
+struct FramePicture {
+    std::string path;
+    MovieIndex movie;
+    int frame;
+    DrawingCamera camera;
 };
 
-NumberedPaths FindPaths(const std::string& folder, const std::string& name, const char* gap,
-                        const std::string& ending)
-{
-    NumberedPaths paths{"", JoinPath(folder, name + ending)};
-    for (int number = 2; FileExists(paths.next); ++number) {
-        paths.newest = paths.next;
-        paths.next = JoinPath(folder, name + gap + "(" + std::to_string(number) + ")" + ending);
-    }
-    return paths;
-}
+/// What each name was given out for, the newest last. A name alone does not tell: two items may have one
+/// name, and so may two views.
+std::vector<FramePicture> framePictures;
 
 /// Without separators, and short enough that numbers and an ending still fit into a file's name.
 std::string WithoutSeparators(std::string name)
@@ -48,14 +53,12 @@ int ToWholeDegrees(float radians)
     return static_cast<int>(std::fmin(std::abs(radians * 57.29), 1e9));
 }
 
-NumberedPaths FindFramePaths(const std::string& folder, const MovieListEntry& entry, int frame,
-                             const DrawingCamera& camera)
+std::string MakeFrameName(const MovieListEntry& entry, int frame, const DrawingCamera& camera)
 {
     std::string name = SanitizeFileName(WithoutSeparators(entry.GetDisplayName())) + ".";
     if (!camera.IsFlat())
         name += FormatText("%d_%d_%d_", ToWholeDegrees(camera.pitch), ToWholeDegrees(camera.yaw), camera.fov);
-    name += FormatText("%05lld", frame + 1LL);
-    return FindPaths(folder, name, "", Preferences::GetInstance()->SaveFormat == 0 ? ".png" : ".jpg");
+    return name + FormatText("%05lld", frame + 1LL);
 }
 
 } // namespace
@@ -71,7 +74,7 @@ std::string GetExportFolder(SessionState& state, bool create)
         FormatText("%4d-%02d-%02d-", date.tm_year + 1900, date.tm_mon + 1, date.tm_mday) +
         SanitizeFileName(WithoutSeparators(StringToUpper(state.sessionKey)));
     const std::string root = Preferences::GetInstance()->SaveDrawingsFolder;
-    const std::string folder = FindPaths(root, name, " ", "").next;
+    const std::string folder = FindFreePath(root, name, " ", "");
     state.exportFolder = !folder.empty() && MakeDirectories(folder) ? folder : "";
     return state.exportFolder;
 }
@@ -79,22 +82,30 @@ std::string GetExportFolder(SessionState& state, bool create)
 std::string MakeSavedFrameFileName(SessionState& state, const MovieListEntry& entry, int frame,
                                    const DrawingCamera& camera)
 {
-    return FindFramePaths(GetExportFolder(state, true), entry, frame, camera).next;
+    const std::string ending = Preferences::GetInstance()->SaveFormat == 0 ? ".png" : ".jpg";
+    const std::string path = FindFreePath(GetExportFolder(state, true), MakeFrameName(entry, frame, camera), "", ending);
+    std::erase_if(framePictures, [&path](const FramePicture& picture) { return picture.path == path; });
+    framePictures.push_back({path, entry.movieIndex, frame, camera});
+    return path;
 }
 
 std::string FindSavedFrameFile(SessionState& state, const MovieListEntry& entry, int frame,
                                const DrawingCamera& camera)
 {
-    return FindFramePaths(GetExportFolder(state, false), entry, frame, camera).newest;
+    const auto newest = std::find_if(framePictures.rbegin(), framePictures.rend(), [&](const FramePicture& picture) {
+        return picture.movie == entry.movieIndex && picture.frame == frame && picture.camera.IsSameView(camera) &&
+               picture.path == JoinPath(state.exportFolder, GetFileNameFromPath(picture.path)) && FileExists(picture.path);
+    });
+    return newest == framePictures.rend() ? "" : newest->path;
 }
 
 std::string MakeMovieExportFileName(const std::string& folder, const MovieListEntry& entry)
 {
     const std::string name = WithoutSeparators(entry.GetNameWithoutMediaExtension());
-    return FindPaths(folder, name, " ", ".mov").next;
+    return FindFreePath(folder, name, " ", ".mov");
 }
 
 std::string MakeNotesPdfPath(SessionState& state)
 {
-    return FindPaths(GetExportFolder(state, true), "Notes", " ", ".pdf").next;
+    return FindFreePath(GetExportFolder(state, true), "Notes", " ", ".pdf");
 }

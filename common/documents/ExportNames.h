@@ -15,7 +15,8 @@ std::string GetExportFolder(SessionState& state, bool create);
 /// of 360-degree media has its angles in the name.
 std::string MakeSavedFrameFileName(SessionState& state, const MovieListEntry& entry, int frame,
                                    const DrawingCamera& camera);
-/// The newest picture that was saved of this view of the frame; empty when there is none.
+/// The newest picture that was saved of this view of the frame, never that of another item or view with the
+/// same name. Empty when there is none.
 std::string FindSavedFrameFile(SessionState& state, const MovieListEntry& entry, int frame,
                                const DrawingCamera& camera);
 

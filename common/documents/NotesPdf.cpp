@@ -99,8 +99,8 @@ void WriteIllustratedFrame(PdfDocument& pdf, const MovieListEntry& entry, const 
         pdf.ReserveHeight(narrowGap);
     }
     pdf.WriteText(note.text, noteSize);
-    pdf.ReserveHeight(wideGap +
-                      narrowGap); // so that a note between two pictures is seen to belong to the upper
+    // A note between two pictures shall be seen to belong to the upper one.
+    pdf.ReserveHeight(wideGap + narrowGap);
 }
 
 } // namespace

@@ -1,5 +1,7 @@
 #include "common/documents/PdfDocument.h"
 
+#include "Resources/EmbeddedFiles.h"
+#include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
@@ -9,6 +11,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 namespace
@@ -59,6 +62,28 @@ HPDF_Image EmbedJpeg(HPDF_Doc document, const std::string& path)
     return image;
 }
 
+/// The font of the notes on pictures, for texts in UTF-8. The library reads fonts only from files. Null when
+/// it cannot be had.
+HPDF_Font EmbedFont(HPDF_Doc document)
+{
+    const std::string path = JoinPath(GetTempDirectory(), "notes.ttf");
+    if (HPDF_GetError(document) != HPDF_OK || !WriteWholeFile(path, FindData("Resources/Arial.ttf")))
+        return nullptr;
+    HPDF_UseUTFEncodings(document);
+    const char* const name = HPDF_LoadTTFontFromFile(document, path.c_str(), HPDF_TRUE);
+    const HPDF_Font font = name ? HPDF_GetFont(document, name, "UTF-8") : nullptr;
+    HPDF_ResetError(document);
+    return font;
+}
+
+/// The library takes no character that needs more than 16 bits.
+std::string WithoutRareCharacters(std::string_view text)
+{
+    std::u32string characters = ToCharacters(text);
+    std::ranges::replace_if(characters, [](char32_t character) { return character > 0xffff; }, U'?');
+    return FromCharacters(characters);
+}
+
 void OnLibraryError(HPDF_STATUS error, HPDF_STATUS detail, void*)
 {
     LogLine(FormatText("ERROR: error_no=%04X, detail_no=%u", static_cast<unsigned>(error),
@@ -71,8 +96,24 @@ void OnLibraryError(HPDF_STATUS error, HPDF_STATUS detail, void*)
 struct PdfDocument::Library {
     ~Library() { HPDF_Free(document); }
 
+    struct Encoded {
+        HPDF_Font font;
+        std::string bytes;
+    };
+    /// For the built-in font where that has all the letters.
+    Encoded Encode(const std::string& text)
+    {
+        const std::string western = ToWindows1252(text);
+        if (std::ranges::count(western, '?') == std::ranges::count(text, '?'))
+            return {font, western};
+        if (!embeddedFont)
+            embeddedFont = EmbedFont(document);
+        return *embeddedFont ? Encoded{*embeddedFont, text} : Encoded{font, western};
+    }
+
     HPDF_Doc document = HPDF_New(OnLibraryError, nullptr);
     HPDF_Font font = nullptr;
+    std::optional<HPDF_Font> embeddedFont; ///< once it was needed
     HPDF_Page page = nullptr;
 };
 
@@ -96,6 +137,7 @@ bool PdfDocument::Save(const std::string& path)
     HPDF_ReadFromStream(document, reinterpret_cast<HPDF_BYTE*>(data.data()), &size);
     HPDF_FreeDoc(document); // the library cannot write a document twice
     library->font = nullptr;
+    library->embeddedFont = nullptr;
     library->page = nullptr;
     return size == data.size() && WriteWholeFile(path, data);
 }
@@ -125,7 +167,7 @@ void PdfDocument::ReserveHeight(int height)
 
 void PdfDocument::WriteText(std::string_view text, int size)
 {
-    for (const std::string& line : SplitStringOnAny(ToWindows1252(text), "\n\r"))
+    for (const std::string& line : SplitStringOnAny(WithoutRareCharacters(text), "\n\r"))
         WriteLine(line, size);
 }
 
@@ -150,17 +192,19 @@ void PdfDocument::WrapLine(int size)
 
 float PdfDocument::Measure(const std::string& text, int size) const
 {
+    const auto [font, bytes] = library->Encode(text);
     const HPDF_TextWidth measured = HPDF_Font_TextWidth(
-        library->font, reinterpret_cast<const HPDF_BYTE*>(text.data()), static_cast<HPDF_UINT>(text.size()));
+        font, reinterpret_cast<const HPDF_BYTE*>(bytes.data()), static_cast<HPDF_UINT>(bytes.size()));
     return static_cast<float>(measured.width) * static_cast<float>(size) / 1000;
 }
 
 void PdfDocument::Show(const std::string& text, int size)
 {
+    const auto [font, bytes] = library->Encode(text);
     const HPDF_Page page = library->page;
     HPDF_Page_BeginText(page);
-    HPDF_Page_SetFontAndSize(page, library->font, static_cast<HPDF_REAL>(size));
-    HPDF_Page_TextOut(page, static_cast<HPDF_REAL>(cursorX), static_cast<HPDF_REAL>(cursorY), text.c_str());
+    HPDF_Page_SetFontAndSize(page, font, static_cast<HPDF_REAL>(size));
+    HPDF_Page_TextOut(page, static_cast<HPDF_REAL>(cursorX), static_cast<HPDF_REAL>(cursorY), bytes.c_str());
     HPDF_Page_EndText(page);
 }
 
@@ -176,8 +220,8 @@ void PdfDocument::WriteWord(const std::string& word, int size)
         cursorX += static_cast<int>(width + 0.5f) + size / 3;
         return;
     }
-    for (const char character : word) { // wider than a whole line
-        const std::string letter(1, character);
+    for (const char32_t character : ToCharacters(word)) { // wider than a whole line
+        const std::string letter = FromCharacters(std::u32string(1, character));
         const float letterWidth = Measure(letter, size);
         if (letterWidth <= 0)
             continue;

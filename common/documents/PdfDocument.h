@@ -6,7 +6,8 @@
 #include <string_view>
 
 /// Lines of text and pictures that flow down A4 pages. Sizes are points; there is no way back to an earlier
-/// page. Characters that Windows-1252 lacks become "?". One thread at a time.
+/// page. Text is UTF-8. It is set in Helvetica; words with letters that Windows-1252 lacks get an embedded
+/// font of the same look, which has the Latin, Greek and Cyrillic alphabets. One thread at a time.
 class PdfDocument
 {
 public:

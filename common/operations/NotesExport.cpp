@@ -37,7 +37,7 @@ std::string ExportNotesOnlyPDF(SessionController& controller)
 
 std::string ExportNotesAndAnnotationsPDF(SessionController& controller)
 {
-    // The pictures are not looked up by their names: two items may have one name, and so may two views.
+    // Only pictures of this save: an earlier one may lack drawings.
     const SavedFrames saved = FrameSaving(controller).SaveAllAnnotatedAndMarkedFramesInPlaylist();
     const auto findImage = [&saved](const MovieListEntry& entry, int frame, const DrawingCamera& camera) {
         for (const SavedFrames::Image& image : saved.images) {

@@ -83,6 +83,41 @@ TEST_F(Exports, NothingIsOverwrittenAndTheNewestPictureIsFound)
     EXPECT_EQ(MakeMovieExportFileName(folder, clip), folder + "/clip (2).mov");
 }
 
+TEST_F(Exports, ItemsAndViewsOfOneNameKeepTheirOwnPictures)
+{
+    AddItems({"clip.mov", "clip.mov"});
+    const MovieListEntry first = state.playList.GetEntry(0), second = state.playList.GetEntry(1);
+    const auto save = [this](const MovieListEntry& item, const DrawingCamera& view) {
+        const std::string path = MakeSavedFrameFileName(state, item, 0, view);
+        WriteWholeFile(path, "x");
+        return path;
+    };
+    const DrawingCamera left{0, -1, 90}, right{0, 1, 90};
+    const std::string flat = save(first, {}), toTheLeft = save(first, left);
+    save(first, right);
+    EXPECT_EQ(FindSavedFrameFile(state, second, 0, {}), "");
+    save(second, {});
+    Preferences::GetInstance()->SaveFormat = 0;
+    EXPECT_EQ(FindSavedFrameFile(state, first, 0, {}), flat);
+    EXPECT_EQ(FindSavedFrameFile(state, first, 0, left), toTheLeft);
+    state.exportFolder.clear(); // as for the next session
+    EXPECT_EQ(FindSavedFrameFile(state, first, 0, {}), "");
+}
+
+TEST_F(Exports, LettersBeyondTheWesternOnesAreKept)
+{
+    PdfDocument pdf(true);
+    pdf.WriteText("Łukasz Dvořák: слишком тёмно, φως € 🙂 end", 10);
+    std::string longWord;
+    for (int letter = 0; letter < 300; ++letter)
+        longWord += "ж";
+    pdf.WriteText(longWord, 10);
+    ASSERT_TRUE(pdf.Save(pdfPath));
+    std::string text = Ask("pdftotext -layout", "-");
+    std::erase_if(text, [](char byte) { return byte == ' ' || byte == '\n' || byte == '\f'; });
+    EXPECT_EQ(text, "ŁukaszDvořák:слишкомтёмно,φως€?end" + longWord);
+}
+
 TEST_F(Exports, NamesFromOthersStayInTheFolder)
 {
     state.sessionKey = "x/../../../key";
