@@ -104,14 +104,29 @@ SavedFrames FrameSaving::SaveAllAnnotatedFramesOnCurrentFile(bool alsoLinked)
 
 SavedFrames FrameSaving::SaveAllAnnotatedFramesInPlaylist()
 {
-    controller.GetLocator().LocateAllMovies(true);
-    return SaveMovies(state.playList.GetPlayList(), Selection::Listed);
+    return SavePlaylist(Selection::Listed);
 }
 
 SavedFrames FrameSaving::SaveAllAnnotatedAndMarkedFramesInPlaylist()
 {
-    controller.GetLocator().LocateAllMovies(true);
-    return SaveMovies(state.playList.GetPlayList(), Selection::ForThePdf);
+    return SavePlaylist(Selection::ForThePdf);
+}
+
+std::vector<int> FrameSaving::GetDueFrames(MovieIndex movie, Selection selection) const
+{
+    return selection == Selection::ForThePdf ? GetChangedAndMarkedFrames(state, movie) : state.GetChangedFrames(movie);
+}
+
+/// The user is asked only for files that are needed, and no more once one has stayed missing.
+SavedFrames FrameSaving::SavePlaylist(Selection selection)
+{
+    bool mayAsk = true;
+    for (const MovieIndex movie : state.playList.GetPlayList()) {
+        const bool isNeeded = !GetDueFrames(movie, selection).empty();
+        if (!controller.GetLocator().LocateMovie(movie, mayAsk && isNeeded) && isNeeded)
+            mayAsk = false;
+    }
+    return SaveMovies(state.playList.GetPlayList(), selection);
 }
 
 /// One item that fails does not keep the others from being saved; the user hears of the worst, once.
@@ -121,12 +136,8 @@ SavedFrames FrameSaving::SaveMovies(const std::vector<MovieIndex>& movies, Selec
     Outcome worst = Outcome::Saved;
     {
         const Pause pause(controller);
-        for (const MovieIndex movie : movies) {
-            const std::vector<int> frames = selection == Selection::ForThePdf
-                                                ? GetChangedAndMarkedFrames(state, movie)
-                                                : state.GetChangedFrames(movie);
-            worst = std::max(worst, SaveFrames(movie, frames, selection, saved));
-        }
+        for (const MovieIndex movie : movies)
+            worst = std::max(worst, SaveFrames(movie, GetDueFrames(movie, selection), selection, saved));
     }
     Report(worst, saved);
     return saved;

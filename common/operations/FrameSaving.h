@@ -53,6 +53,8 @@ private:
     };
     enum class Outcome { Saved, Skipped, NotOpened, NotWritten };
 
+    std::vector<int> GetDueFrames(MovieIndex movie, Selection selection) const;
+    SavedFrames SavePlaylist(Selection selection);
     SavedFrames SaveMovies(const std::vector<MovieIndex>& movies, Selection selection);
     Outcome SaveFrames(MovieIndex movie, const std::vector<int>& frames, Selection selection,
                        SavedFrames& saved);

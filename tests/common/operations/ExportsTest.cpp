@@ -1,4 +1,5 @@
 #include "common/annotations/CircleDisplayEntry.h"
+#include "common/foundations/Encodings.h"
 #include "common/foundations/JSONValue.h"
 #include "common/operations/FrameSaving.h"
 #include "common/operations/NotesExport.h"
@@ -92,6 +93,19 @@ TEST_F(Exporting, MissingAndForbiddenItemsAreNotCalledSaved)
     EXPECT_TRUE(state.HasChangedFrames(0) && state.HasChangedFrames(1));
     EXPECT_FALSE(saving.SaveCurrentFrame(0, 0).complete);
     EXPECT_EQ(view.status, "Could not save drawing on frame number 1 because the file \"a\" is missing.");
+}
+
+TEST_F(Exporting, TheUserIsAskedOnlyForFilesWithSomethingToSave)
+{
+    Draw(1, 0);
+    controller.GetLocator().UnlocateMovie(0);
+    controller.GetLocator().UnlocateMovie(1);
+    int questions = 0;
+    view.onQuestion = [&questions] { ++questions; };
+    view.chosenFile = home / "b";
+    state.playList.ChangeEntry(1, [this](MovieListEntry& item) { item.hash = ComputeFileFingerprint(home / "b"); });
+    EXPECT_THAT(Names(saving.SaveAllAnnotatedFramesInPlaylist()), ElementsAre("b.00001.jpg"));
+    EXPECT_EQ(questions, 1);
 }
 
 TEST_F(Exporting, ThePdfSavesNotedFramesTooAndIsOnlyAnnouncedWhenItIsThere)
