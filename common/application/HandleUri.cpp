@@ -89,8 +89,7 @@ bool EnterSession(const Request& request)
             return true;
         session.JoinByTypedKey(UrlDecode(request.word));
     } else if (!request.Has("password")) {
-        Controller().GetView().EndLoginDialog();
-        // Another dialog cannot open inside the one that is just being ended.
+        // Later, so that the next address does not wait for the dialog.
         RunLater([user = request.Get("username")] { Controller().GetView().RunLoginDialog(user); });
     } else if (request.Has("username") && MayLogIn(request.Get("username"))) {
         session.LogIn(request.Get("username"), request.Get("password"));

@@ -123,14 +123,14 @@ void SessionLife::OpenWaitingUris()
     RunLater([this] {
         if (!controller || !controller->GetState()->sessionActive)
             return; // called again when it is
-        if (isRunningUriScript)
+        if (isHandlingUri)
             return; // called again when its box has closed
         const std::optional<std::string> uri = App().uris.TakeOldest();
         if (!uri)
             return;
         {
-            isRunningUriScript = uri->starts_with("quorvane://script/");
-            const std::shared_ptr<void> ended(nullptr, [this](void*) { isRunningUriScript = false; });
+            isHandlingUri = true;
+            const std::shared_ptr<void> ended(nullptr, [this](void*) { isHandlingUri = false; });
             HandleUri(*uri);
         }
         ShowPendingFailure();

@@ -162,5 +162,5 @@ private:
     bool createsRoom = false;       ///< it is a new one, for the session as it is
     std::optional<bool> lockGuests; ///< in the room that is created next
     std::vector<std::shared_ptr<void>> connections;
-    bool isRunningUriScript = false;
+    bool isHandlingUri = false;
 };

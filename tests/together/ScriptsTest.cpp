@@ -51,3 +51,21 @@ command=sh -c 'sh store.sh link $(ls waited) "$@"'
     EXPECT_TRUE(gets("link", "link waited "));
     EXPECT_TRUE(gets("link", "--url=quorvane://script/Next?a=1 "));
 }
+
+TEST(Links, OneWithAUserNameFillsInTheStartDialogThatIsOpen)
+{
+    Peer server{{"session-server", "--end-with-parent", "--account", "anna red"}};
+    setenv("QUORVANE_LOGIN_SERVER", "localhost", 1);
+    setenv("QUORVANE_LOGIN_PORT", server["tls"].c_str(), 1);
+    const TestHome home;
+    home.Put("config/quorvane/settings",
+             "AcceptedLicenseVersion=" QUORVANE_VERSION "\nServiceUpdateUrl=\nServiceCaFile=" + server["ca"] +
+                 "\nServiceWebUrl=https://localhost:" + server["web"] + "\n");
+    const Program program;
+    std::vector<unsigned long> first;
+    ASSERT_TRUE(WaitUntil([&] { return !(first = FindWindows("Login")).empty(); }));
+    EXPECT_EQ(Program({"uri:quorvane://session/new?username=anna"}).WaitForEnd(), 0);
+    ASSERT_TRUE(WaitUntil([&] { return FindWindows("Login") != first && IsShown("Login"); }));
+    Press("Login", "r e d Return"); // the password is all that is left to type
+    EXPECT_TRUE(WaitUntil([] { return IsShown("^Session Key"); }));
+}

@@ -26,13 +26,16 @@ std::function<bool()> LoginLoop::GetSessionLoader()
 
 void LoginLoop::Run(const std::string& userName)
 {
-    if (dialog)
+    if (dialog && userName.empty())
         return;
+    presetUser = userName;
+    if (dialog)
+        return End(); // it opens again, with that name
     for (bool again = true; again && !App().session.IsQuitting();) {
         frame.BusyBox().ClearPendingFailure();
         OfflineLoginDialog open(&frame, GetSessionLoader());
         dialog = &open;
-        const OfflineLoginDialog::Choice choice = open.RunModal(userName, remembered);
+        const OfflineLoginDialog::Choice choice = open.RunModal(presetUser, remembered);
         dialog = nullptr;
         switch (choice) {
         case OfflineLoginDialog::JoinSession:

@@ -26,5 +26,6 @@ private:
 
     SessionFrame& frame;
     OfflineLoginDialog* dialog = nullptr; ///< while it is open
+    std::string presetUser;
     OfflineLoginDialog::Remembered remembered;
 };
