@@ -83,7 +83,8 @@ std::string MakeSavedFrameFileName(SessionState& state, const MovieListEntry& en
                                    const DrawingCamera& camera)
 {
     const std::string ending = Preferences::GetInstance()->SaveFormat == 0 ? ".png" : ".jpg";
-    const std::string path = FindFreePath(GetExportFolder(state, true), MakeFrameName(entry, frame, camera), "", ending);
+    const std::string path =
+        FindFreePath(GetExportFolder(state, true), MakeFrameName(entry, frame, camera), "", ending);
     std::erase_if(framePictures, [&path](const FramePicture& picture) { return picture.path == path; });
     framePictures.push_back({path, entry.movieIndex, frame, camera});
     return path;
@@ -92,10 +93,13 @@ std::string MakeSavedFrameFileName(SessionState& state, const MovieListEntry& en
 std::string FindSavedFrameFile(SessionState& state, const MovieListEntry& entry, int frame,
                                const DrawingCamera& camera)
 {
-    const auto newest = std::find_if(framePictures.rbegin(), framePictures.rend(), [&](const FramePicture& picture) {
-        return picture.movie == entry.movieIndex && picture.frame == frame && picture.camera.IsSameView(camera) &&
-               picture.path == JoinPath(state.exportFolder, GetFileNameFromPath(picture.path)) && FileExists(picture.path);
-    });
+    const auto newest =
+        std::find_if(framePictures.rbegin(), framePictures.rend(), [&](const FramePicture& picture) {
+            return picture.movie == entry.movieIndex && picture.frame == frame &&
+                   picture.camera.IsSameView(camera) &&
+                   picture.path == JoinPath(state.exportFolder, GetFileNameFromPath(picture.path)) &&
+                   FileExists(picture.path);
+        });
     return newest == framePictures.rend() ? "" : newest->path;
 }
 

@@ -80,7 +80,8 @@ HPDF_Font EmbedFont(HPDF_Doc document)
 std::string WithoutRareCharacters(std::string_view text)
 {
     std::u32string characters = ToCharacters(text);
-    std::ranges::replace_if(characters, [](char32_t character) { return character > 0xffff; }, U'?');
+    std::ranges::replace_if(
+        characters, [](char32_t character) { return character > 0xffff; }, U'?');
     return FromCharacters(characters);
 }
 

@@ -114,7 +114,8 @@ SavedFrames FrameSaving::SaveAllAnnotatedAndMarkedFramesInPlaylist()
 
 std::vector<int> FrameSaving::GetDueFrames(MovieIndex movie, Selection selection) const
 {
-    return selection == Selection::ForThePdf ? GetChangedAndMarkedFrames(state, movie) : state.GetChangedFrames(movie);
+    return selection == Selection::ForThePdf ? GetChangedAndMarkedFrames(state, movie)
+                                             : state.GetChangedFrames(movie);
 }
 
 /// The user is asked only for files that are needed, and no more once one has stayed missing.

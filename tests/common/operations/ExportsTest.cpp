@@ -103,7 +103,8 @@ TEST_F(Exporting, TheUserIsAskedOnlyForFilesWithSomethingToSave)
     int questions = 0;
     view.onQuestion = [&questions] { ++questions; };
     view.chosenFile = home / "b";
-    state.playList.ChangeEntry(1, [this](MovieListEntry& item) { item.hash = ComputeFileFingerprint(home / "b"); });
+    state.playList.ChangeEntry(
+        1, [this](MovieListEntry& item) { item.hash = ComputeFileFingerprint(home / "b"); });
     EXPECT_THAT(Names(saving.SaveAllAnnotatedFramesInPlaylist()), ElementsAre("b.00001.jpg"));
     EXPECT_EQ(questions, 1);
 }

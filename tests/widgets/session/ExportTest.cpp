@@ -384,7 +384,8 @@ TEST_F(Export, AScriptFindsTheFramesAndThePdfThatItAskedFor)
     AddBars(0, "64x48", 3);
     AddBars(1, "64x48", 3);
     Draw(1, 1);
-    folder.Put("look.sh", "{ ls \"${4#--save-dir=}\"; pdfimages -list \"${3#--pdfPath=}\"; } > part; mv part seen");
+    folder.Put("look.sh",
+               "{ ls \"${4#--save-dir=}\"; pdfimages -list \"${3#--pdfPath=}\"; } > part; mv part seen");
     UserScript script;
     script.SetCommand("sh look.sh");
     script.SetSaveFramesScope(AllMediaFilesScope);
