@@ -353,6 +353,8 @@ void MediaFFMpeg::Decode(const std::stop_token& stop)
     bool isSoundOpen = false;
     Guard guard(lock);
     const auto hasWork = [this] { return target != -1 || WantsFrames() || (isReadingAhead && speed >= 0); };
+    if (isLarge && target == 0 && speed == 0 && !currentPixels)
+        ShowFirstFrameEarly(guard);
     while (changed.wait(guard, stop, hasWork) && !stop.stop_requested()) {
         if (target != -1)
             DecodeTarget(guard, stop);
@@ -389,6 +391,23 @@ bool MediaFFMpeg::WantsFrames() const
     // Few large frames wait, and in a pause only one: the decoder's threads hold the next ones anyway.
     const size_t wanted = isLarge ? (speed == 0 ? 1 : 4) : 8;
     return queue.size() < wanted && lastDecoded != -1 && GetFrameAfter(lastDecoded) != -1;
+}
+
+/// Starting all the decoder's threads on large frames takes several times as long as one frame. The picture
+/// is only looked at meanwhile: the wish for it stays, so playing still waits for the decoder.
+void MediaFFMpeg::ShowFirstFrameEarly(Guard& guard)
+{
+    guard.unlock();
+    const MovieFrame frame = reader->PeekAtFirstFrame();
+    MediaFrameBuffer pixels = frame ? converter->Convert(frame.index, frame.picture) : MediaFrameBuffer();
+    guard.lock();
+    if (!pixels || target != frame.index)
+        return;
+    currentPixels = std::move(pixels);
+    SetFrameDirty(true);
+    guard.unlock();
+    screen->RequestRedraw();
+    guard.lock();
 }
 
 /// The newest wish. While the picture moves on often enough, one that has been overtaken is given up.

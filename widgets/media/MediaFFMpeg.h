@@ -87,6 +87,7 @@ private:
 
     // The decoding thread
     void Decode(const std::stop_token& stop);
+    void ShowFirstFrameEarly(Guard& guard);
     void DecodeTarget(Guard& guard, const std::stop_token& stop);
     void DecodeNext(Guard& guard);
     int GetFrameAfter(int frame) const;

@@ -479,6 +479,15 @@ MovieFrame MovieReader::Glimpse(int frame, const std::function<bool()>& cancelle
     return found;
 }
 
+MovieFrame MovieReader::PeekAtFirstFrame()
+{
+    decoder->finalStamp = stamps->front();
+    const MovieFrame found = Seek(0);
+    decoder->finalStamp.reset();
+    decoder->Flush();
+    return found;
+}
+
 MovieFrame MovieReader::Seek(int frame, const std::function<bool()>& cancelled)
 {
     frame = std::clamp(frame, 0, GetFrameCount() - 1);

@@ -66,6 +66,9 @@ public:
     MovieFrame Seek(int frame, const std::function<bool()>& cancelled = {});
     /// As Seek, for a thumbnail: a large frame is decoded in haste and is not exact in every pixel.
     MovieFrame Glimpse(int frame, const std::function<bool()>& cancelled = {});
+    /// The first frame without the wait until each decoding thread has begun on a frame of its own. Only a
+    /// Seek may follow.
+    MovieFrame PeekAtFirstFrame();
     MovieFrame Next(); ///< the one after the last frame given out; nothing at the end
     /// For going through the film: as Seek, but without a search for what cannot be decoded.
     MovieFrame Read(int frame);

@@ -60,6 +60,23 @@ TEST_F(Playback, EveryJumpShowsItsFrame)
     ASSERT_TRUE(screen.WaitForFrame(299));
 }
 
+TEST_F(Playback, ALargeFilmHasItsFirstPictureBeforeTheDecoderIsReadyAndGoesOnFromIt)
+{
+    screen.SetBusy(true); // no frame is taken in the usual way
+    ASSERT_TRUE(MakeFilm(home / "a.mp4", {.frames = 8,
+                                          .encoding = "-c:v libx264 -preset superfast",
+                                          .filters = ",scale=2560:1600:flags=neighbor"}));
+    film.Open(home / "a.mp4", 0, {&screen}, entry);
+    ASSERT_TRUE(screen.WaitFor([&] { return screen.CountRedraws() > 0; }));
+    EXPECT_EQ(ReadNumber(film.GetFrameBuffer()), 0);
+
+    screen.SetBusy(false);
+    for (const int frame : {0, 1, 2, 7}) {
+        film.SetCurrentFrame(frame);
+        ASSERT_TRUE(screen.WaitForFrame(frame));
+    }
+}
+
 TEST_F(Playback, FramesComeInOrderAndInTime)
 {
     OpenFilm({.frames = 72});

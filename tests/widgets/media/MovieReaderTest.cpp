@@ -194,6 +194,9 @@ TEST(MovieReader, ALargeFilmOpensWithoutAJumpToItsEndAndGivesTheThumbnailsFrame)
     EXPECT_EQ(film.GetPassage(), 1) << "only the look at its last packets";
     EXPECT_EQ(ReadNumber(film.Glimpse(6)), 6);
     EXPECT_EQ(ReadNumber(film.Next()), 7);
+    EXPECT_EQ(ReadNumber(film.PeekAtFirstFrame()), 0);
+    EXPECT_EQ(ReadNumber(film.Seek(0)), 0);
+    EXPECT_EQ(ReadNumber(film.Next()), 1) << "the decoder goes on, although it was told of an end";
 }
 
 TEST(MovieReader, TimesCountFromTheFirstFrame)
