@@ -9,8 +9,9 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <utility>
 
-static constexpr int cellSize = 32; // of a character; the font stays below it
+static constexpr int cellSize = 64; // of a character; the dense font stays below it
 static constexpr int cellsInRow = 16;
 static constexpr int textureSize = cellSize * cellsInRow;
 
@@ -22,8 +23,8 @@ static Colour ToColour(uint32_t colour)
 
 NotePainter::NotePainter()
     : background(LoadResourceTexture("../Images/TextBackground.png")),
-      closeIcon(LoadResourceTexture("../Images/CloseWindowIcon.png")),
-      pressedCloseIcon(LoadResourceTexture("../Images/CloseWindowIconPressed.png"))
+      closeIcon(LoadResourceTexture("../Images/2x/CloseWindowIcon.png")),
+      pressedCloseIcon(LoadResourceTexture("../Images/2x/CloseWindowIconPressed.png"))
 {
     glGenTextures(1, &cellTexture);
     glBindTexture(GL_TEXTURE_2D, cellTexture);
@@ -84,11 +85,13 @@ struct PixelGrid {
 void NotePainter::Draw(const TextDisplayEntry& note, const AnnotationDrawContext& context)
 {
     const Extents& view = context.view;
-    pixel = {(view.right - view.left) / static_cast<float>(context.viewportSize.width),
-             (view.top - view.bottom) / static_cast<float>(context.viewportSize.height)};
+    const auto scale = static_cast<float>(context.noteScale);
+    pixel = {scale * (view.right - view.left) / static_cast<float>(context.viewportSize.width),
+             scale * (view.top - view.bottom) / static_cast<float>(context.viewportSize.height)};
+    SetDensity(std::min(context.noteScale, 2));
     const QVPoint<float> picture{1 / pixel.x, 1 / pixel.y};
     const PixelGrid grid;
-    filter = std::abs(grid.GetMagnification(pixel) - 1) < 0.01f ? DrawFlag_Nearest : 0;
+    filter = std::abs(grid.GetMagnification(pixel) - static_cast<float>(density)) < 0.01f ? DrawFlag_Nearest : 0;
     textColour = ToColour(note.textColour | 0xFF000000);
 
     QVBox2<float> box = GetVisibleBox(note, picture);
@@ -99,13 +102,13 @@ void NotePainter::Draw(const TextDisplayEntry& note, const AnnotationDrawContext
     icon.Add({box.x1 + 4 * pixel.x, box.y1 - 4 * pixel.y, box.x1 + 20 * pixel.x, box.y1 - 20 * pixel.y},
              {0, 0, 1, 1});
     DrawTexturedQuads(icon.vertices, icon.coordinates, note.closePressed ? pressedCloseIcon : closeIcon, {},
-                      DrawFlag_Blend | filter);
+                      DrawFlag_Blend);
 
     const TextLayout layout(note, picture);
     QVPoint<float> pen{box.x1 + TextLayout::margin * pixel.x, box.y1 - TextLayout::firstBaseLine * pixel.y};
     for (size_t line = 0; line < layout.GetLines().size(); ++line) {
-        if (line > 0 && pen.y <= box.y2 + 6 * pixel.y)
-            break;
+        if (pen.y + TextLayout::lineHeight * pixel.y < view.bottom)
+            break; // the rest lies below the view
         if (note.editing)
             DrawSelection(note, layout, line, pen);
         QVPoint<float> place = pen;
@@ -162,19 +165,31 @@ void NotePainter::DrawSelection(const TextDisplayEntry& note, const TextLayout& 
 
 // -- Characters ---------------------------------------------------------------------------------------------
 
+void NotePainter::SetDensity(int newDensity)
+{
+    if (std::exchange(density, newDensity) != newDensity)
+        cells.clear();
+}
+
+const FreeType::Glyph& NotePainter::GetGlyph(char32_t character) const
+{
+    return (density == 1 ? TextLayout::GetFont() : TextLayout::GetDenseFont()).GetGlyph(character);
+}
+
 void NotePainter::AddCharacter(char32_t character, QVPoint<float> pen)
 {
-    const FreeType::Glyph& glyph = TextLayout::GetFont().GetGlyph(character);
+    const FreeType::Glyph& glyph = GetGlyph(character);
     if (glyph.coverage.empty())
         return;
+    const QVPoint<float> dot{pixel.x / static_cast<float>(density), pixel.y / static_cast<float>(density)};
     const int cell = GetCell(character);
     const auto width = static_cast<float>(std::min(glyph.width, cellSize));
     const auto rows = static_cast<float>(std::min(glyph.rows, cellSize));
-    const float x = pen.x + static_cast<float>(glyph.left) * pixel.x;
-    const float y = pen.y + static_cast<float>(glyph.top) * pixel.y;
+    const float x = pen.x + static_cast<float>(glyph.left) * dot.x;
+    const float y = pen.y + static_cast<float>(glyph.top) * dot.y;
     const auto column = static_cast<float>(cell % cellsInRow * cellSize);
     const auto row = static_cast<float>(cell / cellsInRow * cellSize);
-    characters.Add({x, y, x + width * pixel.x, y - rows * pixel.y},
+    characters.Add({x, y, x + width * dot.x, y - rows * dot.y},
                    {column / textureSize, row / textureSize, (column + width) / textureSize,
                     (row + rows) / textureSize});
 }
@@ -190,7 +205,7 @@ int NotePainter::GetCell(char32_t character)
     }
     const int cell = static_cast<int>(cells.size());
     cells[character] = cell;
-    const FreeType::Glyph& glyph = TextLayout::GetFont().GetGlyph(character);
+    const FreeType::Glyph& glyph = GetGlyph(character);
     std::array<unsigned char, size_t{cellSize} * cellSize> pixels{}; // clear around it, for the filter
     for (int row = 0; row < std::min(glyph.rows, cellSize); ++row)
         std::copy_n(&glyph.coverage[size_t(row) * glyph.width], std::min(glyph.width, cellSize),

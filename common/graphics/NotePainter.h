@@ -2,6 +2,7 @@
 
 #include "common/annotations/Geometry.h"
 #include "common/graphics/DrawGeometry.h"
+#include "common/graphics/FreeType.h"
 
 #include <map>
 #include <vector>
@@ -29,6 +30,8 @@ private:
     void AddCharacter(char32_t character, QVPoint<float> pen);
     void DrawCharacters();
     int GetCell(char32_t character);
+    void SetDensity(int newDensity);
+    const FreeType::Glyph& GetGlyph(char32_t character) const;
 
     /// Rectangles of one texture that are painted together.
     struct Quads {
@@ -39,6 +42,7 @@ private:
     const unsigned background, closeIcon, pressedCloseIcon;
     unsigned cellTexture = 0;      ///< cells with one character each
     std::map<char32_t, int> cells; ///< where each one is
+    int density = 1;               ///< pixels of those characters for one of the note: 1 or 2
 
     // Of the note that is being painted
     Quads characters;

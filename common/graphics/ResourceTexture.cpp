@@ -8,6 +8,31 @@
 
 #include <FreeImage.h>
 
+#include <cstdint>
+#include <span>
+
+/// A picture that is scaled mixes the colour of its clear pixels into its edges. They come black, and get the
+/// mean colour of what is seen instead.
+static void ColourClearPixels(FIBITMAP* picture)
+{
+    const size_t count = size_t{FreeImage_GetWidth(picture)} * FreeImage_GetHeight(picture);
+    const std::span pixels(reinterpret_cast<RGBQUAD*>(FreeImage_GetBits(picture)), count);
+    uint64_t red = 0, green = 0, blue = 0, weight = 0;
+    for (const RGBQUAD& pixel : pixels) {
+        const uint64_t alpha = pixel.rgbReserved;
+        red += alpha * pixel.rgbRed;
+        green += alpha * pixel.rgbGreen;
+        blue += alpha * pixel.rgbBlue;
+        weight += alpha;
+    }
+    if (weight == 0)
+        return;
+    const auto mean = [weight](uint64_t sum) { return static_cast<BYTE>(sum / weight); };
+    for (RGBQUAD& pixel : pixels)
+        if (pixel.rgbReserved == 0)
+            pixel = {mean(blue), mean(green), mean(red), 0};
+}
+
 OverlayImage LoadOverlayImage(const std::string& path)
 {
     const Bitmap picture = DecodeBitmap(FindData(path));
@@ -17,6 +42,7 @@ OverlayImage LoadOverlayImage(const std::string& path)
         return {};
     }
     FreeImage_FlipVertical(pixels.get());
+    ColourClearPixels(pixels.get());
 
     OverlayImage image;
     image.size = {static_cast<int>(FreeImage_GetWidth(pixels.get())),

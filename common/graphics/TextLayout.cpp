@@ -2,6 +2,7 @@
 
 #include "Resources/EmbeddedFiles.h"
 #include "common/annotations/TextDisplayEntry.h"
+#include "common/session/ViewState.h"
 
 #include <algorithm>
 #include <cmath>
@@ -9,28 +10,43 @@
 
 static constexpr float smallestNote = 48; // pixels each way
 
+static std::shared_ptr<FreeType::Font> OpenFont(int points)
+{
+    auto font = FreeType::Library::Create()->OpenMemoryFace(FindData("Resources/Arial.ttf"));
+    font->SetCharSize(points);
+    return font;
+}
+
 FreeType::Font& TextLayout::GetFont()
 {
-    static const std::shared_ptr<FreeType::Font> font = [] {
-        auto opened = FreeType::Library::Create()->OpenMemoryFace(FindData("Resources/Arial.ttf"));
-        opened->SetCharSize(12);
-        return opened;
-    }();
+    static const std::shared_ptr<FreeType::Font> font = OpenFont(12);
     return *font;
+}
+
+FreeType::Font& TextLayout::GetDenseFont()
+{
+    static const std::shared_ptr<FreeType::Font> font = OpenFont(24);
+    return *font;
+}
+
+int GetNoteScale(const ViewState& view)
+{
+    return std::max(static_cast<int>(view.displayScaleY + 0.25f), 1);
 }
 
 QVBox2<float> GetVisibleBox(const TextDisplayEntry& note, QVPoint<float> picture)
 {
     const QVBox2<float>& box = note.box;
+    const auto furtherLines = static_cast<float>(TextLayout(note, picture).GetLines().size() - 1);
+    const float textHeight = smallestNote + furtherLines * TextLayout::lineHeight;
     return {box.x1, box.y1, std::max(box.x2, box.x1 + smallestNote / picture.x),
-            std::min(box.y2, box.y1 - smallestNote / picture.y)};
+            std::min(box.y2, box.y1 - textHeight / picture.y)};
 }
 
 /// A box of any size may come from somewhere else.
 static int GetWrapWidth(const TextDisplayEntry& note, QVPoint<float> picture)
 {
-    const QVBox2<float> box = GetVisibleBox(note, picture);
-    const float width = (box.x2 - box.x1) * picture.x;
+    const float width = (note.box.x2 - note.box.x1) * picture.x;
     return static_cast<int>(std::clamp(std::isfinite(width) ? width : 0, smallestNote, 1e6f)) -
            2 * TextLayout::margin;
 }

@@ -7,9 +7,11 @@
 #include <vector>
 
 class TextDisplayEntry;
+struct ViewState;
 
 /// The lines of a text note as they fit its box, and where each character stands. Painter, mouse and keys all
-/// use it, so they agree. Pixels are those of the picture as large as it is shown without zoom; any thread.
+/// use it, so they agree. Pixels are those of the picture as large as it is shown without zoom, divided by
+/// GetNoteScale. Any thread.
 class TextLayout
 {
 public:
@@ -35,14 +37,19 @@ public:
     Position PositionOf(size_t index) const;
     int GetWidth(size_t begin, size_t end) const; ///< of characters of one line
 
-    static FreeType::Font& GetFont(); ///< of all notes
+    static FreeType::Font& GetFont();      ///< of all notes
+    static FreeType::Font& GetDenseFont(); ///< twice as large, for painting alone
 
 private:
     const std::u32string_view text;
     std::vector<FreeType::TextLine> lines;
 };
 
-/// The box as it is seen: at least 48 pixels each way.
+/// How many pixels of the screen one pixel of a note takes, so that its text is as large as the program's
+/// other texts. A whole number: letters stay sharp.
+int GetNoteScale(const ViewState& view);
+
+/// The box as it is seen and hit: at least 48 pixels each way, and as far down as its text reaches.
 QVBox2<float> GetVisibleBox(const TextDisplayEntry& note, QVPoint<float> picture);
 
 // Keys that go from line to line.

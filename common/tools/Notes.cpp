@@ -2,6 +2,7 @@
 
 #include "common/annotations/ArrowDisplayEntry.h"
 #include "common/annotations/TextDisplayEntry.h"
+#include "common/graphics/TextLayout.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/SessionController.h"
 #include "common/protocol/SessionSender.h"
@@ -31,6 +32,7 @@ NoteHit FindNote(SessionController& controller, const PointedPicture& picture, Q
             continue;
         TextDisplayEntry note = *stored;
         picture.Mirror(note);
+        note.box = GetVisibleBox(note, picture.size);
         if (const NotePart part = FindPart(note, shown, picture.size); part != NotePart::None)
             return {part, note.objectId};
     }

@@ -1,5 +1,6 @@
 #include "common/tools/PointedPicture.h"
 
+#include "common/graphics/TextLayout.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
 #include "common/protocol/SessionSender.h"
@@ -23,8 +24,9 @@ static void ReadLook(SessionController& controller, PointedPicture& picture)
     SessionState& state = *controller.GetState();
     const ViewState view = state.view.Copy();
     const Extents& extents = picture.isSecond ? view.secondExtents : view.mainExtents;
-    picture.size = {std::max(view.viewSize.x / (extents.right - extents.left), 1.f),
-                    std::max(view.viewSize.y / (extents.top - extents.bottom), 1.f)};
+    const auto scale = static_cast<float>(GetNoteScale(view));
+    picture.size = {std::max(view.viewSize.x / scale / (extents.right - extents.left), 1.f),
+                    std::max(view.viewSize.y / scale / (extents.top - extents.bottom), 1.f)};
 
     const LockedEntry item = state.playList.GetLockedEntry(picture.place.movieIndex);
     if (!item) {

@@ -7,6 +7,7 @@
 #include "common/graphics/GlFunctions.h"
 #include "common/graphics/MaskPainter.h"
 #include "common/graphics/StencilPattern.h"
+#include "common/graphics/TextLayout.h"
 #include "common/graphics/VideoOutput.h"
 #include "common/session/ZoomState.h"
 #include "widgets/media/MediaBase.h"
@@ -359,6 +360,10 @@ void PicturePainter::PaintDrawings(const RenderPass& pass, DisplayStore& drawing
     context.pictureSize = {static_cast<int>(pass.frame.width * pass.aspectScale.x),
                            static_cast<int>(pass.frame.height * pass.aspectScale.y)};
     context.viewportSize = {pass.area.width, pass.area.height};
+    // A picture that is saved at the size of the screen looks like the screen.
+    const QVPoint<float> area{static_cast<float>(pass.area.width), static_cast<float>(pass.area.height)};
+    if (pass.onScreen || area == pass.scene.view.viewSize)
+        context.noteScale = GetNoteScale(pass.scene.view);
     context.view = pass.fitted;
     if (pass.scene.layout.is360)
         context.camera = {pass.scene.cameraPitch, pass.scene.cameraYaw, pass.scene.view.fieldOfView360};

@@ -11,6 +11,8 @@
 #include <wx/clipbrd.h>
 #include <wx/window.h>
 
+#include <map>
+
 TextKeyHook::TextKeyHook(wxWindow& picture, std::shared_ptr<SessionController> controller)
     : picture(picture), controller(std::move(controller))
 {
@@ -75,6 +77,17 @@ static std::string GetClipboardText()
     return text;
 }
 
+/// The keys of the keypad count as those of the main block.
+static int GetKey(const wxKeyEvent& event)
+{
+    static const std::map<int, int> twins = {
+        {WXK_NUMPAD_LEFT, WXK_LEFT},     {WXK_NUMPAD_RIGHT, WXK_RIGHT},  {WXK_NUMPAD_UP, WXK_UP},
+        {WXK_NUMPAD_DOWN, WXK_DOWN},     {WXK_NUMPAD_HOME, WXK_HOME},    {WXK_NUMPAD_END, WXK_END},
+        {WXK_NUMPAD_DELETE, WXK_DELETE}, {WXK_NUMPAD_ENTER, WXK_RETURN}, {WXK_NUMPAD_TAB, WXK_TAB}};
+    const auto found = twins.find(event.GetKeyCode());
+    return found == twins.end() ? event.GetKeyCode() : found->second;
+}
+
 TextKeyHook::Change TextKeyHook::GetChange(const wxKeyEvent& event) const
 {
     const IDisplayEntry* const entry = controller->GetState()->FindDisplayEntry(noteId);
@@ -83,7 +96,10 @@ TextKeyHook::Change TextKeyHook::GetChange(const wxKeyEvent& event) const
     const QVPoint<float> size = GetPictureOf(*controller, entry->place).size;
     const bool extend = event.ShiftDown();
     const bool control = event.ControlDown();
-    switch (event.GetKeyCode()) {
+    const int key = GetKey(event);
+    switch (key) {
+    case WXK_TAB: // it would move the focus, and the next letters would be shortcuts
+        return [](TextDisplayEntry& note) { note.TypeCharacter(U'\t'); };
     case WXK_LEFT:
         return [=](TextDisplayEntry& note) { note.MoveLeft(extend, control); };
     case WXK_RIGHT:
@@ -102,7 +118,7 @@ TextKeyHook::Change TextKeyHook::GetChange(const wxKeyEvent& event) const
         };
     case WXK_BACK:
     case WXK_DELETE:
-        return [=, key = event.GetKeyCode()](TextDisplayEntry& note) {
+        return [=](TextDisplayEntry& note) {
             if (control && note.selectionStart == note.selectionEnd) // the word
                 key == WXK_BACK ? note.MoveLeft(true, true) : note.MoveRight(true, true);
             note.TypeCharacter(key);
@@ -112,7 +128,7 @@ TextKeyHook::Change TextKeyHook::GetChange(const wxKeyEvent& event) const
     }
     if (event.GetModifiers() != wxMOD_CONTROL)
         return {};
-    switch (event.GetKeyCode()) {
+    switch (key) {
     case 'A':
         return [](TextDisplayEntry& note) { note.SelectAll(); };
     case 'C':
@@ -135,12 +151,12 @@ TextKeyHook::Change TextKeyHook::GetChange(const wxKeyEvent& event) const
 /// Comes before the window's shortcuts.
 void TextKeyHook::OnKey(wxKeyEvent& event)
 {
-    const int key = event.GetKeyCode();
+    const int key = GetKey(event);
     if (noteId.empty()) {
         event.Skip();
-    } else if ((key == WXK_RETURN || key == WXK_NUMPAD_ENTER) && event.AltDown()) {
+    } else if (key == WXK_RETURN && event.AltDown()) {
         ChangeNote([](TextDisplayEntry& note) { note.TypeCharacter(U'\n'); });
-    } else if (key == WXK_RETURN || key == WXK_NUMPAD_ENTER || key == WXK_ESCAPE) {
+    } else if (key == WXK_RETURN || key == WXK_ESCAPE) {
         StopTyping();
     } else if (const Change change = GetChange(event)) {
         ChangeNote(change);

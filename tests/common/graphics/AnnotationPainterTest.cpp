@@ -262,6 +262,41 @@ TEST_F(AnnotationPainterTest, NotesShowTheirTextCaretAndSelection)
     EXPECT_EQ(Pixel(0.7f, 0.45f), noteGround);
 }
 
+TEST_F(AnnotationPainterTest, ANoteGrowsWithItsTextAndWithTheScaleOfTheScreen)
+{
+    store.AddEntry(1, 10,
+                   std::make_unique<TextDisplayEntry>("me", QVBox2<float>{0.1f, 0.9f, 0.11f, 0.89f}, white,
+                                                      0xFFFF0000, "Fix the edge"));
+    for (const int scale : {1, 2}) {
+        context.noteScale = scale;
+        Paint();
+        const auto pixelAt = [&](int x, int y) {
+            return Pixel(0.1f + float(x * scale) / width, 0.9f - float(y * scale) / height);
+        };
+        int inLastLine = 0;
+        for (int x = 0; x < 48; ++x)
+            for (int y = 62; y < 78; ++y)
+                inLastLine += pixelAt(x, y) == 0x0000ff;
+        EXPECT_GT(inLastLine, 5) << scale;
+        EXPECT_EQ(pixelAt(24, 84), noteGround);
+        EXPECT_EQ(pixelAt(24, 92), 0);
+    }
+}
+
+TEST_F(AnnotationPainterTest, AWhiteCircleLeavesNoFringeOnWhite)
+{
+    store.AddEntry(1, 10,
+                   std::make_unique<TextDisplayEntry>("me", QVBox2<float>{-1, 2, 2, -1}, white, white, ""));
+    store.AddEntry(1, 10,
+                   std::make_unique<CircleDisplayEntry>("me", QVBox2<float>{0.5f, 0.5f, 0.57f, 0.61f}, white));
+    Paint();
+    int darkest = 255;
+    for (float x = 0.4f; x < 0.6f; x += 1.f / width)
+        for (float y = 0.35f; y < 0.65f; y += 1.f / height)
+            darkest = std::min(darkest, Pixel(x, y) & 255);
+    EXPECT_GE(darkest, (noteGround & 255) - 1);
+}
+
 TEST(TextLayout, BreaksLinesWhereTheyFit)
 {
     const auto width = [](std::u32string_view text) {

@@ -178,6 +178,27 @@ TEST_F(Tools, NotesAreMadeMovedSizedAndDeleted)
     }
 }
 
+TEST_F(Tools, ANoteIsHitAsFarDownAsItsTextReaches)
+{
+    for (const int scale : {1, 2}) {
+        state.view->displayScaleY = static_cast<float>(scale);
+        const QVPoint<float> corner{400.f * static_cast<float>(scale), 300};
+        text.OnMouseDown(controller, At(corner));
+        text.OnMouseUp(controller, At(corner));
+        const std::string id = typing;
+        const auto partAt = [&](float x, float y) {
+            const auto factor = static_cast<float>(scale);
+            return FindNoteUnderPointer(controller, At({corner.x + x * factor, corner.y + y * factor}).view).part;
+        };
+        EXPECT_EQ(partAt(44, 44), NotePart::ResizeCorner) << scale;
+        EXPECT_EQ(partAt(10, 80), NotePart::None);
+        state.GetDisplayStore()->Edit<TextDisplayEntry>(id)->SetText("a\nb\nc");
+        EXPECT_EQ(partAt(10, 80), NotePart::Inside);
+        EXPECT_EQ(partAt(44, 84), NotePart::ResizeCorner);
+        EXPECT_EQ(partAt(10, 92), NotePart::None);
+    }
+}
+
 TEST_F(Tools, AClickPutsTheCaretAndADragSelects)
 {
     const TextDisplayEntry* const note = AddNote({400, 300});

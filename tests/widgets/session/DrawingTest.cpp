@@ -133,6 +133,25 @@ TEST_F(DrawingTest, TypingIntoANote)
     EXPECT_EQ(controller->GetState()->drawingTool, 2);
 }
 
+TEST_F(DrawingTest, TabAndTheKeypadStayInTheNote)
+{
+    frame->RunCommand(Command_TextTool);
+    Drag({{100, 80}, {200, 150}, {380, 230}});
+    const auto* const note = Find<TextDisplayEntry>();
+    ASSERT_TRUE(note);
+    TypeText("k");
+    Type(WXK_TAB);
+    TypeText("l");
+    WaitFor([&] { return note->GetText() == "kl"; });
+    for (const int key : {WXK_NUMPAD_LEFT, WXK_NUMPAD_DELETE}) { // as they come without Num Lock
+        wxKeyEvent event(wxEVT_CHAR_HOOK);
+        event.m_keyCode = key;
+        Window().HandleWindowEvent(event);
+    }
+    EXPECT_EQ(note->GetText(), "k");
+    EXPECT_TRUE(note->editing);
+}
+
 TEST_F(DrawingTest, ToolsAreChosenAndRest)
 {
     frame->RunCommand(Command_ArrowTool);
