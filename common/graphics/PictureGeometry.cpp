@@ -31,7 +31,7 @@ QVPoint<float> GetAspectScale(float sourceWidth, float sourceHeight, float targe
 {
     if (layout.is360)
         return {1, 1};
-    float x = std::abs(targetWidth / sourceWidth); // one of the presets has negative sides
+    float x = std::abs(targetWidth / sourceWidth);
     float y = std::abs(targetHeight / sourceHeight);
     if (layout.stereo && layout.stereoAspect == 1)
         y *= 0.5f;
@@ -39,6 +39,9 @@ QVPoint<float> GetAspectScale(float sourceWidth, float sourceHeight, float targe
         x *= 0.5f;
     if (!(x > 0 && y > 0 && std::isfinite(x / y)))
         return {1, 1};
+    constexpr float mostStretch = 4; // the numbers may come from anybody
+    if (sourceWidth < 0 && sourceHeight < 0 && std::max(x / y, y / x) <= mostStretch)
+        return x > y ? QVPoint<float>{x / y, 1} : QVPoint<float>{1, y / x};
     return x > y ? QVPoint<float>{1, y / x} : QVPoint<float>{x / y, 1};
 }
 

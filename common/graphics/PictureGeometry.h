@@ -58,6 +58,7 @@ PixelSize GetEyeSize(PixelSize frame, const PictureLayout& layout);
 
 /// How a picture is stretched for pixels that are not square; the larger factor is 1. The ratio is that of
 /// the item: `sourceWidth` : `sourceHeight` of the media, shown as `targetWidth` : `targetHeight`.
+/// With negative source sides, as one preset has them, the picture grows instead: the smaller factor is 1.
 QVPoint<float> GetAspectScale(float sourceWidth, float sourceHeight, float targetWidth, float targetHeight,
                               const PictureLayout& layout);
 

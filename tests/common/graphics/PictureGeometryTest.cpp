@@ -124,7 +124,8 @@ TEST(PictureGeometry, AspectScale)
         {{1, 1}, {1, 1}, flat, {1, 1}},
         {{1, 1}, {2, 1}, flat, {1, 0.5f}},
         {{1, 2}, {1, 1}, flat, {1, 0.5f}},
-        {{-1, -2}, {1, 1}, flat, {1, 0.5f}}, // as one of the presets has it
+        {{-1, -2}, {1, 1}, flat, {2, 1}}, // as one of the presets has it
+        {{-1, -8}, {1, 1}, flat, {1, 0.125f}},
         {{1, 1}, {1, 4}, flat, {0.25f, 1}},
         {{1, 2}, {1, 1}, sphere, {1, 1}},
         {{1, 1}, {1, 1}, {.stereo = true, .stereoAspect = 2}, {0.5f, 1}},
