@@ -5,6 +5,7 @@
 #include "widgets/controls/Texts.h"
 #include "widgets/controls/Theme.h"
 
+#include <wx/display.h>
 #include <wx/log.h>
 #include <wx/mstream.h>
 
@@ -25,6 +26,17 @@ std::string GetThemedPath(const std::string& path)
 {
     const std::string dark = "Images/dark/" + path.substr(path.rfind('/') + 1);
     return IsDarkTheme() && !FindData(dark).empty() ? dark : path;
+}
+
+/// The same picture twice as large, where the screen can show that and the program has it. Else empty.
+std::string GetDensePath(const std::string& path)
+{
+    constexpr std::string_view folder = "Images/";
+    const size_t place = path.find(folder);
+    if (place == std::string::npos || wxDisplay().GetScaleFactor() < 2)
+        return "";
+    const std::string dense = "Images/2x/" + path.substr(place + folder.size());
+    return FindData(dense).empty() ? "" : dense;
 }
 
 wxImage Decode(std::string_view data)
@@ -64,6 +76,8 @@ wxBitmap ResourceBase::BitmapFromResource(const std::string& path)
 {
     const std::string themed = GetThemedPath(path);
     return Cached<wxBitmap>(themed, [&] {
+        if (const std::string dense = GetDensePath(themed); !dense.empty())
+            return wxBitmap(NewImageFromResource(dense), wxBITMAP_SCREEN_DEPTH, 2);
         const wxImage image = NewImageFromResource(themed);
         return wxBitmap(image.IsOk() ? image : MakePlaceholder());
     });

@@ -12,7 +12,8 @@
 class ResourceBase
 {
 public:
-    /// In the dark theme, the form that is drawn for it where there is one.
+    /// In the dark theme, the form that is drawn for it where there is one. On a screen of double scale a
+    /// small picture has twice as many pixels each way: lay it out by `GetLogicalSize`.
     static wxBitmap BitmapFromResource(const std::string& path);
     static wxIcon IconFromResource(const std::string& path);        ///< at its usual size
     static wxIconBundle IconsFromResource(const std::string& path); ///< in all its sizes

@@ -72,12 +72,12 @@ void ChoiceField::OnPaint(wxPaintEvent&)
     dc.SetBrush(Mix(ground, *wxWHITE, lighter));
     dc.DrawRoundedRectangle(0, 0, size.x, size.y, 3);
 
-    const int arrowLeft = size.x - padding - arrow.GetWidth();
+    const int arrowLeft = size.x - padding - arrow.GetLogicalSize().x;
     dc.DrawBitmap(IsEnabled() ? arrow : arrow.ConvertToDisabled(), arrowLeft,
-                  (size.y - arrow.GetHeight()) / 2);
+                  (size.y - arrow.GetLogicalSize().y) / 2);
     if (picture.IsOk()) {
         dc.DrawBitmap(IsEnabled() ? picture : picture.ConvertToDisabled(), padding,
-                      (size.y - picture.GetHeight()) / 2);
+                      (size.y - picture.GetLogicalSize().y) / 2);
         return;
     }
     dc.SetFont(GetFont());
