@@ -6,6 +6,7 @@
 #include "widgets/controls/Texts.h"
 
 #include <wx/fileconf.h>
+#include <wx/log.h>
 #include <wx/mstream.h>
 
 namespace
@@ -37,6 +38,7 @@ void Collect(wxFileConfig& file, const std::string& group, PreferenceTexts& text
 
 PreferenceTexts Parse(const std::string& content)
 {
+    const wxLogNull quiet; // a damaged line is passed over; the toolkit would open a box of its own
     const std::string repaired = Repair(content);
     wxMemoryInputStream stream(repaired.data(), repaired.size());
     wxFileConfig file(stream, wxConvUTF8);

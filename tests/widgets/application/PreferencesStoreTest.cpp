@@ -16,9 +16,6 @@ namespace
 class PreferencesStoreTest : public testing::Test
 {
 protected:
-    /// The toolkit's own way to tell of a damaged line is a box.
-    PreferencesStoreTest() { delete wxLog::SetActiveTarget(new wxLogStderr); }
-
     TestHome home;
     const std::string file = home.GetSettingsFile();
 };
@@ -105,4 +102,14 @@ TEST_F(PreferencesStoreTest, AFailedWriteIsToldAndKeepsTheFile)
     std::filesystem::remove(file);
     std::filesystem::create_directory(file);
     EXPECT_FALSE(store.Write({{"Volume", "0"}}));
+}
+
+/// What the toolkit logs, it shows in a box of its own.
+TEST_F(PreferencesStoreTest, ALineWithoutAValueIsPassedOverQuietly)
+{
+    auto* const log = new wxLogBuffer;
+    delete wxLog::SetActiveTarget(log);
+    home.Put("damaged", "nonsense\nVolume=0.5\n");
+    EXPECT_EQ(PreferencesStore(home / "damaged").Read().at("Volume"), "0.5");
+    EXPECT_EQ(log->GetBuffer().utf8_string(), "");
 }
