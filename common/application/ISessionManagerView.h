@@ -17,6 +17,7 @@ public:
     virtual void UpdateSession(const Session& session) = 0;
     virtual void RemoveSession(const std::string& key) = 0;
     virtual void ClearSessions() = 0;
+    virtual bool HasSession(const std::string& key) const = 0; ///< in any case, with or without a host
 
     virtual void Show() = 0;
     virtual void Hide() = 0;

@@ -387,7 +387,11 @@ void SessionLife::RemoveContent()
 void SessionLife::EndSession()
 {
     controller->GetView().HideSessionWindow();
-    LeaveRoom();
+    SessionState& state = *controller->GetState();
+    if (IsOnline() && manager && !manager->HasSession(controller->GetSessionAddress()))
+        state.roomOpen = false;
+    if (state.roomOpen || !IsGuest()) // else the end of the connection says all that there is to say
+        LeaveRoom();
     Quit();
 }
 

@@ -321,6 +321,8 @@ void SessionLife::OnRoomNotFound(const std::string& jid)
     if (login != Login::None)
         return Fail("Sorry, this session no longer exists.",
                     "Please ask the host of the session for a new key.");
+    if (!roomToJoin.empty() && room == roomToJoin)
+        return OnSessionKeyNotFound(); // chosen in the list of sessions, and closed at that moment
     if (!IsOpenRoom(room))
         return;
     controller->GetState()->roomOpen = false;

@@ -20,6 +20,7 @@ public:
     void UpdateSession(const ISessionManagerView::Session& session);
     void RemoveSession(const std::string& key);
     void ClearSessions();
+    bool HasSession(const std::string& key) const { return view->HasSession(key); }
 
     // These show a message, but only while the window is shown.
     void OnInvalidSessionKey();

@@ -25,6 +25,7 @@ public:
     void UpdateSession(const Session& session) override;
     void RemoveSession(const std::string& key) override;
     void ClearSessions() override;
+    bool HasSession(const std::string& key) const override { return FindRow(key) != -1; }
     void Show() override;
     void Hide() override;
     bool IsShown() const override;

@@ -210,13 +210,17 @@ TEST_F(LogIn, WhoseSessionHasEndedGoesOnFromTheListOfSessions)
     say({Event::RoomDestroyed, "second@rooms"});
     program.session.EnterSession("KEY");
     say(found);
+    say({Event::RoomNotFound, "", "", {"key@rooms/me"}});
+    EXPECT_EQ(program.TakeShown(), "session closed, manager: invalid key") << "the room has just gone";
+    program.session.EnterSession("KEY");
+    say(found);
     say({Event::RoomJoined, "key@rooms"});
     EXPECT_TRUE(program.session.IsGuest());
     EXPECT_EQ(program.GetItems(), "") << "the room tells what its session holds";
     say({Event::ProtocolLine, "key@rooms", "key@rooms/host", {"LOCK_GUESTS", "1"}});
     EXPECT_TRUE(program.state->guestsLocked);
     say({Event::ConnectionLost});
-    EXPECT_EQ(program.TakeShown(), "session closed, connection failure");
+    EXPECT_EQ(program.TakeShown(), "connection failure");
     program.state->playList.AddRemoteMovies({{-1, "a.mov", "", 0}});
     program.state->playList.SetPlayList({0});
     StoredItem(program.state->playList, 0).SetFullPath("/a.mov");
