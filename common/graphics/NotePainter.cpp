@@ -91,7 +91,8 @@ void NotePainter::Draw(const TextDisplayEntry& note, const AnnotationDrawContext
     SetDensity(std::min(context.noteScale, 2));
     const QVPoint<float> picture{1 / pixel.x, 1 / pixel.y};
     const PixelGrid grid;
-    filter = std::abs(grid.GetMagnification(pixel) - static_cast<float>(density)) < 0.01f ? DrawFlag_Nearest : 0;
+    filter =
+        std::abs(grid.GetMagnification(pixel) - static_cast<float>(density)) < 0.01f ? DrawFlag_Nearest : 0;
     textColour = ToColour(note.textColour | 0xFF000000);
 
     QVBox2<float> box = GetVisibleBox(note, picture);

@@ -29,6 +29,8 @@ SessionController::SessionController(const std::string& roomAddress, SessionServ
       locator(std::make_unique<MediaLocator>(*this)), media(std::make_unique<SessionMedia>(*this)),
       transfers(std::make_unique<Transfers>(*this)), operations(std::make_unique<SessionOperations>(*this))
 {
+    const int eyes = Preferences::GetInstance()->StereoEyes;
+    state->view->stereo.eyes = static_cast<StereoEyes>(eyes);
     SetSessionAddress(roomAddress);
     ConnectSignals();
 }

@@ -25,7 +25,10 @@ public:
     void UpdateSession(const Session&) override {}
     void RemoveSession(const std::string& key) override { keys.erase(key); }
     void ClearSessions() override { keys.clear(); }
-    bool HasSession(const std::string& key) const override { return keys.contains(key.substr(0, key.find('@'))); }
+    bool HasSession(const std::string& key) const override
+    {
+        return keys.contains(key.substr(0, key.find('@')));
+    }
     void Show() override { isShown = true; }
     void Hide() override { isShown = false; }
     bool IsShown() const override { return isShown; }

@@ -50,7 +50,10 @@ void AddPicture(const wxMenuItem& item, const wxBitmap& picture)
     GtkWidget* const row = gtk_box_new(GTK_ORIENTATION_HORIZONTAL, 6);
     g_object_ref(label);
     gtk_container_remove(GTK_CONTAINER(item.GetMenuItem()), label);
-    gtk_container_add(GTK_CONTAINER(row), gtk_image_new_from_pixbuf(picture.GetPixbuf()));
+    cairo_surface_t* const surface = gdk_cairo_surface_create_from_pixbuf(
+        picture.GetPixbuf(), static_cast<int>(picture.GetScaleFactor()), nullptr);
+    gtk_container_add(GTK_CONTAINER(row), gtk_image_new_from_surface(surface));
+    cairo_surface_destroy(surface);
     gtk_container_add(GTK_CONTAINER(row), label);
     g_object_unref(label);
     gtk_container_add(GTK_CONTAINER(item.GetMenuItem()), row);
@@ -64,6 +67,7 @@ void ChooseTool(SessionFrame& frame)
         wxMenuItem* const item = menu.AppendCheckItem(tool.command, Translated(tool.name));
         AddPicture(*item, ResourceBase::BitmapFromResource(tool.picture));
         item->Check(tool.tool == frame.GetSessionState()->drawingTool);
+        item->Enable(frame.StateOf(tool.command).enabled);
     }
     const int chosen =
         frame.FindWindow(Command_ChooseTool)->GetPopupMenuSelectionFromUser(menu, wxPoint(0, 0));
@@ -110,9 +114,15 @@ void AttachDrawingCommands(SessionFrame& frame)
     frame.GetMovieWindow().EnableTools(frame.GetSessionController());
 
     const auto mayDraw = [&frame] { return CommandState{frame.MayDrawNow()}; };
-    for (const Tool& tool : tools)
-        frame.Attach(tool.command, {mayDraw, [&frame, tool] { SelectTool(frame, tool.tool); }});
-    frame.Attach(Command_ChooseTool, {mayDraw, [&frame] { ChooseTool(frame); }});
+    for (const Tool& tool : tools) {
+        const auto getState = [&frame, tool] {
+            return CommandState{frame.MayDrawNow() && (tool.tool != Tool_Zoom || frame.IsMediaOpen())};
+        };
+        frame.Attach(tool.command, {getState, [&frame, tool] { SelectTool(frame, tool.tool); }});
+    }
+    frame.Attach(Command_ChooseTool,
+                 {[&frame] { return CommandState{frame.MayDrawNow() && frame.HasCurrentMovie()}; },
+                  [&frame] { ChooseTool(frame); }});
 
     for (const Thickness& thickness : thicknesses)
         frame.Attach(thickness.command, {[&frame, mayDraw, thickness] {

@@ -22,13 +22,26 @@
 #include <wx/evtloop.h>
 
 #include <algorithm>
+#include <filesystem>
 
 namespace
 {
 
-std::string ResolvePath(const std::string& path)
+constexpr char addingText[] = "Adding media...";
+constexpr char locatingText[] = "Locating media...";
+
+/// The path of a folder ends in its name afterwards, also when it was given as "shots/" or ".".
+std::string ResolvePath(const std::string& given)
 {
-    return ResolveShortcut(path).value_or(path);
+    const std::string path = ResolveShortcut(given).value_or(given);
+    if (!IsReadableDirectory(path))
+        return path;
+    const std::string name = GetFileNameFromPath(path);
+    if (!name.empty() && name != "." && name != "..")
+        return path;
+    std::error_code error;
+    const std::filesystem::path whole = std::filesystem::canonical(path, error);
+    return error ? path : whole.string();
 }
 
 struct Addition {
@@ -122,7 +135,7 @@ MediaWork::MediaWork(SessionFrame& frame, StatusBar& statusBar)
 
 // -- The worker ---------------------------------------------------------------------------------------------
 
-void MediaWork::Start(Task task)
+void MediaWork::Start(const char* progressText, Task task)
 {
     if (isRunning)
         return;
@@ -136,14 +149,14 @@ void MediaWork::Start(Task task)
         }
         ended.Request();
     });
-    statusBar.ShowWork(true);
+    statusBar.ShowWork(progressText);
 }
 
 void MediaWork::OnEnded()
 {
     worker.Join();
     isRunning = false;
-    statusBar.ShowWork(false);
+    statusBar.ShowWork("");
     frame.RequestUserInterfaceUpdate();
     frame.Notify(SessionChange::Playlist);
 }
@@ -178,7 +191,7 @@ void MediaWork::Add(const std::vector<std::string>& paths, const std::string& gr
         if (const std::string folder = ResolvePath(path); IsReadableDirectory(folder))
             frame.GetSessionController()->GetOperations().AddPlaylistGroup(GetFileNameFromPath(folder));
     }
-    Start([paths, group](SessionController& controller, const std::atomic<bool>& stop) {
+    Start(addingText, [paths, group](SessionController& controller, const std::atomic<bool>& stop) {
         for (const Addition& addition : SortAdditions(controller, paths, group)) {
             if (stop)
                 return;
@@ -192,7 +205,7 @@ void MediaWork::Add(const std::vector<std::string>& paths, const std::string& gr
 
 void MediaWork::LocateInFolder(const std::string& folder, bool showResult)
 {
-    Start([folder, showResult](SessionController& controller, const std::atomic<bool>&) {
+    Start(locatingText, [folder, showResult](SessionController& controller, const std::atomic<bool>&) {
         controller.GetOperations().LocateMoviesInFolder(folder, showResult);
     });
 }
@@ -208,7 +221,7 @@ void MediaWork::OnDropFiles(const std::vector<std::string>& paths)
     for (const std::string& path : paths)
         (path.ends_with(".qvj") || path.ends_with(".xml") ? sessions : media).push_back(path);
     if (!MayChangePlaylist(*frame.GetSessionState()) || frame.GetSessionState()->isOffline) {
-        Start([media](SessionController& controller, const std::atomic<bool>& stop) {
+        Start(locatingText, [media](SessionController& controller, const std::atomic<bool>& stop) {
             controller.GetLocator().LocateMoviesByHash(media, [&stop] { return stop.load(); });
         });
         return;

@@ -48,7 +48,7 @@ public:
 
 private:
     using Task = std::function<void(SessionController&, const std::atomic<bool>& stop)>;
-    void Start(Task task);
+    void Start(const char* progressText, Task task);
     void OnEnded();
 
     SessionFrame& frame;

@@ -47,6 +47,7 @@ void MovieBackgroundPanel::SetText(const std::string& newFirst, const std::strin
         return;
     firstText = newFirst;
     secondText = newSecond;
+    SetName(ToWx(firstText + "\n" + secondText)); // painted texts cannot be asked for otherwise
     first = Measure(firstText, largeFont);
     second = Measure(secondText, smallFont);
     SetCursor(clicked ? wxCursor(wxCURSOR_HAND) : wxNullCursor);

@@ -3,7 +3,10 @@
 #include "common/session/SessionState.h"
 #include "widgets/movie/MovieWindowDisplay.h"
 #include "widgets/session/AttachCommands.h"
+#include "widgets/session/GoToDialog.h"
 #include "widgets/session/SessionFrame.h"
+
+#include <memory>
 
 namespace
 {
@@ -71,6 +74,12 @@ bool MayGoToAnnotation(const SessionFrame& frame)
 void AttachNavigationCommands(SessionFrame& frame)
 {
     const auto canPlay = [&frame] { return CommandState{frame.CanPlay() && frame.HasCurrentMovie()}; };
+    const auto dialog = std::make_shared<OneWindow<GoToDialog>>();
+    frame.Attach(Command_GoTo, {canPlay, [&frame, dialog] {
+                                    const TimeDisplay mode =
+                                        frame.GetSessionController()->GetTimeDisplayMode();
+                                    dialog->Open(frame).ShowAt(frame.GetCurrentFrame(), mode);
+                                }});
     frame.Attach(Command_GoToStart,
                  {canPlay, [&frame] {
                       Operations(frame).SetPlayState(0, GetCurrentEntry(frame).GetFirstPlayFrame());

@@ -13,6 +13,7 @@
 #include "common/operations/Transfers.h"
 #include "common/protocol/SignalCentre.h"
 #include "common/session/SessionState.h"
+#include "widgets/controls/Fonts.h"
 #include "widgets/controls/PictureCache.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
@@ -33,6 +34,7 @@
 #include "widgets/session/TransportBar.h"
 #include "widgets/session/View360Question.h"
 #include "widgets/session/WidgetsSessionState.h"
+#include "widgets/session/WindowSizes.h"
 
 #include <wx/anybutton.h>
 #include <wx/log.h>
@@ -63,6 +65,9 @@ SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
     instance = this;
     SetIcons(ResourceBase::IconsFromResource("../Images/Quorvane.ico"));
     LoadStartConfig(GetOcioConfiguration());
+    const auto scale = static_cast<float>(GetContentScaleFactor() * ScaledForText(96) / 96);
+    controller->GetState()->view->displayScaleX = scale;
+    controller->GetState()->view->displayScaleY = scale;
     CreateControls();
     player = std::make_unique<MoviePlayer>(*this, *transportBar);
     mediaWork = std::make_unique<MediaWork>(*this, *statusBar);
@@ -72,6 +77,8 @@ SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
     AttachTransportCommands(*this);
     AttachNavigationCommands(*this);
     AttachViewCommands(*this);
+    AttachSizeCommands(*this);
+    AttachPictureCommands(*this);
     AttachDrawingCommands(*this);
     AttachParticipantsWindow(*this, *statusBar);
     AttachScriptCommands(*this);
@@ -84,7 +91,6 @@ SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
     autoSave = std::make_unique<AutoSave>(*this);
     Bind(wxEVT_CHAR_HOOK, &SessionFrame::OnKeyDown, this);
     Bind(wxEVT_CLOSE_WINDOW, &SessionFrame::OnClose, this);
-    Bind(wxEVT_SIZE, &SessionFrame::OnSize, this);
     Bind(wxEVT_MOVE, &SessionFrame::OnMove, this);
     Centre();
 }
@@ -411,12 +417,6 @@ void SessionFrame::OnClose(wxCloseEvent& event)
         event.Veto();
 }
 
-void SessionFrame::OnSize(wxSizeEvent& event)
-{
-    GetSessionState()->view->windowAtMediaSize = false;
-    event.Skip();
-}
-
 /// An interlaced picture depends on the line of the screen where it begins.
 void SessionFrame::OnMove(wxMoveEvent& event)
 {
@@ -444,13 +444,12 @@ void SessionFrame::ConnectSignals()
     const auto updatePlaylist = [this](const auto&...) {
         Notify(SessionChange::Playlist);
         sidePanel->RequestRefresh();
+        if (!IsMediaOpen())
+            ShowBackgroundTexts(); // they tell where the file comes from
     };
 
     connections = {
-        signals.NewMovies.Connect([this](const auto&...) {
-            RequestUserInterfaceUpdate();
-            timers->StartStatusText();
-        }),
+        signals.NewMovies.Connect([this](const auto&...) { RequestUserInterfaceUpdate(); }),
         signals.MovieUnlocated.Connect(ifOurs([this](const std::string&, MovieIndex) {
             UpdateUserInterface();
             UpdateParticipants();

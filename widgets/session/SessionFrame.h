@@ -208,7 +208,6 @@ private:
     void RestoreWindowSize();
     void OnKeyDown(wxKeyEvent& event);
     void OnClose(wxCloseEvent& event);
-    void OnSize(wxSizeEvent& event);
     void OnMove(wxMoveEvent& event);
     void ForEachPanel(const std::function<void(ISessionPanel&)>& act);
     void ShowPicture();

@@ -17,6 +17,7 @@
 #include "widgets/session/SessionMenuBar.h"
 #include "widgets/session/SessionTimers.h"
 #include "widgets/session/TransportBar.h"
+#include "widgets/session/WindowSizes.h"
 
 // -- The window ---------------------------------------------------------------------------------------------
 
@@ -31,14 +32,14 @@ void SessionFrame::ShowSessionWindow()
     FocusPicture();
 }
 
-/// Sizes below the least one were never chosen by anybody.
+/// Sizes below the least one were never chosen by anybody. The display may be smaller than last time.
 void SessionFrame::RestoreWindowSize()
 {
     const int width = Preferences::GetInstance()->WindowWidth;
     const int height = Preferences::GetInstance()->WindowHeight;
-    if (width < 234 || height < 216)
-        return;
-    SetSize(wxSize(width, height));
+    wxSize size = width < 234 || height < 216 ? GetSize() : wxSize(width, height);
+    size.DecTo(GetDisplayClientSize(*this));
+    SetSize(size);
     Centre();
 }
 
@@ -118,7 +119,8 @@ bool SessionFrame::ConfirmCloseSession()
 /// An UnsavedSessionDialog::Result, or wxID_CANCEL.
 static int AskWhetherToSave(SessionFrame& frame)
 {
-    if (frame.GetSessionState()->isOffline)
+    const bool hasLostServer = !frame.IsLive() && !App().session.IsConnected();
+    if (frame.GetSessionState()->isOffline || hasLostServer)
         return UnsavedSessionDialog(&frame).ShowModal();
     switch (
         QuorvaneQuestionBox("If you save this session, the playlist, all drawings and all markers will be "

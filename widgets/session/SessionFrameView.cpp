@@ -9,6 +9,7 @@
 #include "common/session/SessionState.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "common/transfer/IDataStream.h"
+#include "common/transfer/SafeStreamAccount.h"
 #include "widgets/controls/PictureCache.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/media/MediaBase.h"
@@ -137,6 +138,9 @@ BackgroundTexts DescribeMissingMedia(const MovieListEntry& entry, bool isLive)
                 DescribeWatermarking(stream->GetStatus(entry.transferFileIndex))};
     if (SessionOperations::IsTransferRunning(entry))
         return DescribeDownload(*stream);
+    const auto* const service = dynamic_cast<const SafeStreamAccount*>(entry.transferAccount.get());
+    if (service && service->processing)
+        return {"Waiting for transfer to SafeStream."};
     if (!HasVisibleText(entry.fileName))
         return {"This media file is missing."};
     return {"This media file is missing.", "Click here to locate " + entry.fileName + ".", true};

@@ -16,6 +16,14 @@ bool HasChoice(const wxMenu& menu)
     return false;
 }
 
+/// Most submenus open even when none of their entries can be chosen, so that the user sees what there is.
+bool CanBeOpened(const wxMenu& submenu, int id)
+{
+    if (id == Command_PixelAspectMenu || id == Command_LineThicknessMenu)
+        return HasChoice(submenu);
+    return submenu.GetMenuItemCount() > 0;
+}
+
 /// An item called "A & B" shall not underline the blank.
 wxString ToLabel(const std::string& text)
 {
@@ -84,8 +92,7 @@ void SessionMenuBar::Refresh(wxMenu& menu, int menuId)
             continue;
         if (wxMenu* submenu = item->GetSubMenu()) {
             Refresh(*submenu, item->GetId());
-            // Without scripts their menu says so, which has to be seen.
-            item->Enable(HasChoice(*submenu) || item->GetId() == Command_RunScriptMenu);
+            item->Enable(CanBeOpened(*submenu, item->GetId()));
             continue;
         }
         const CommandState state = frame.StateOf(item->GetId());

@@ -91,6 +91,7 @@ SessionTimers::SessionTimers(SessionFrame& frame)
       keepAwake(ResetScreenSaver), update([this] { Update(); }), reload([&frame] { ReloadAndGoOn(frame); }),
       redraw([&frame] { frame.RedrawMovie(); })
 {
+    statusText.Start(second); // takes timed texts away
     scripts.Start(minute);
     trackers.Start(30 * second);
     redraw.Start(10 * second);
@@ -103,12 +104,6 @@ void SessionTimers::ApplyPreferences()
         keepAwake.Start(30 * second);
     else
         keepAwake.Stop();
-}
-
-void SessionTimers::StartStatusText()
-{
-    if (!statusText.IsRunning())
-        statusText.Start(5 * second);
 }
 
 void SessionTimers::RequestUpdate()

@@ -24,7 +24,6 @@ public:
     explicit SessionTimers(SessionFrame& frame);
 
     void ApplyPreferences(); ///< the screen is kept awake, or no longer
-    void StartStatusText();  ///< the timer that takes timed status texts away
 
     /// A full update, at most one a second. None is lost: what comes too early is done a second later.
     void RequestUpdate();

@@ -15,6 +15,7 @@
 
 #include <wx/button.h>
 #include <wx/sizer.h>
+#include <wx/statline.h>
 #include <wx/stattext.h>
 
 namespace
@@ -56,6 +57,7 @@ StatusBar::StatusBar(SessionFrame& frame) : wxPanel(&frame), frame(frame)
     goOnline->Bind(wxEVT_BUTTON, run(Command_GoOnline));
     message = new wxStaticText(this, wxID_ANY, wxString(), wxDefaultPosition, wxDefaultSize,
                                wxALIGN_CENTRE_HORIZONTAL | wxST_NO_AUTORESIZE | wxST_ELLIPSIZE_MIDDLE);
+    progress = new wxStaticText(this, wxID_ANY, wxString());
     stop = new wxButton(this, wxID_ANY, Translated("Stop"), wxDefaultPosition, wxDefaultSize, wxBU_EXACTFIT);
     stop->Bind(wxEVT_BUTTON, [this](wxCommandEvent&) { this->frame.GetMediaWork().Stop(); });
     participantCount = new ClickableStaticText(this, wxID_ANY, wxString(), ClickableStaticText::Kind::Link);
@@ -79,14 +81,16 @@ StatusBar::StatusBar(SessionFrame& frame) : wxPanel(&frame), frame(frame)
     row->Add(notes, middle);
     row->Add(goOnline, middle);
     row->Add(message, wxSizerFlags(1).CentreVertical().Border(wxLEFT | wxRIGHT, gap));
+    row->Add(progress, middle);
     row->Add(stop, middle);
     row->Add(participantCount, middle);
     row->Add(participants, wxSizerFlags().CentreVertical());
     auto* padded = new wxBoxSizer(wxVERTICAL);
+    padded->Add(new wxStaticLine(this), wxSizerFlags().Expand());
     padded->Add(row, wxSizerFlags(1).Expand().Border(wxALL, 5));
     SetSizer(padded);
     KeepKeysOff(*this);
-    stop->Hide();
+    ShowWork("");
 }
 
 void StatusBar::UpdateControls()
@@ -107,8 +111,11 @@ void StatusBar::SetMessage(const std::string& text, const wxColour& colour)
     message->SetLabelText(ToWx(text));
 }
 
-void StatusBar::ShowWork(bool running)
+void StatusBar::ShowWork(const std::string& text)
 {
+    const bool running = !text.empty();
+    progress->SetLabelText(running ? Translated(text) : wxString());
+    progress->Show(running);
     stop->Show(running);
     participantCount->Show(!running);
     Layout();

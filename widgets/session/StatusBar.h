@@ -20,8 +20,8 @@ public:
 
     void UpdateControls();
     void SetMessage(const std::string& text, const wxColour& colour);
-    void ShowWork(bool running); ///< with the button to stop it
-    void FlashParticipants();    ///< until they are looked at
+    void ShowWork(const std::string& text); ///< with the button to stop it; empty: it has ended
+    void FlashParticipants();               ///< until they are looked at
     void StopFlashing();
 
 private:
@@ -30,6 +30,7 @@ private:
     wxButton* notes;
     wxButton* goOnline;
     wxStaticText* message;
+    wxStaticText* progress;
     wxButton* stop;
     ClickableStaticText* participantCount;
     FlashingButton* participants;

@@ -200,8 +200,8 @@ wxSizer* TransportBar::MakeVolume()
     volume->SetToolTip(Translated("Volume"));
     volume->Bind(wxEVT_SLIDER, [this](wxCommandEvent&) { OnVolume(); });
     auto* row = new wxBoxSizer(wxHORIZONTAL);
-    row->Add(speaker, wxSizerFlags().CentreVertical());
     row->Add(volume, wxSizerFlags().CentreVertical());
+    row->Add(speaker, wxSizerFlags().CentreVertical());
     return row;
 }
 
@@ -245,11 +245,15 @@ wxBitmapButton* TransportBar::MakePictureButton(int command, const std::string& 
 
 // -- What it shows ------------------------------------------------------------------------------------------
 
-void TransportBar::UpdateControls()
+void TransportBar::EnableCommandControls()
 {
     for (const auto& [control, command] : commandControls)
         control->Enable(frame.StateOf(command).enabled);
+}
 
+void TransportBar::UpdateControls()
+{
+    EnableCommandControls();
     SessionState& state = *frame.GetSessionState();
     const MovieIndex movie = state.currentMovieIndex;
     media->SetText(frame.HasCurrentMovie() ? ToWx(state.playList.GetEntry(movie).GetDisplayName())
@@ -328,6 +332,7 @@ void TransportBar::UpdatePlayPauseButtons()
         return;
     pause->Show(playing);
     play->Show(!playing);
+    EnableCommandControls(); // the drawing tools rest while a film plays
     Layout();
 }
 

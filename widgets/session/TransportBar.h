@@ -55,6 +55,7 @@ private:
     BitmapButton* AddButton(wxSizer& row, int command, const std::string& image, const std::string& help,
                             bool repeats = false);
     wxBitmapButton* MakePictureButton(int command, const std::string& image, const std::string& help);
+    void EnableCommandControls();
     void ShowTimeDisplayMenu();
     void OnVolume();
     void OnMute();

@@ -2,7 +2,10 @@
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "widgets/session/AttachCommands.h"
+#include "widgets/session/MovieInspector.h"
 #include "widgets/session/SessionFrame.h"
+
+#include <memory>
 
 namespace
 {
@@ -27,6 +30,9 @@ void AttachViewCommands(SessionFrame& frame)
                   [&frame] { frame.ToggleFullScreen(); }});
     frame.Attach(Command_LeaveFullScreen, {[isFullScreen] { return CommandState{isFullScreen()}; },
                                            [&frame] { frame.ToggleFullScreen(); }});
+    const auto inspector = std::make_shared<OneWindow<MovieInspector>>();
+    frame.Attach(Command_ShowInspector,
+                 {nullptr, [&frame, inspector] { inspector->Open(frame).UpdateMovieInfo(); }});
     // A window of its own would be behind the picture.
     for (const int command : {Command_ViewPlaylist, Command_ViewMinimalPlaylist})
         frame.Attach(command, {[isFullScreen] { return CommandState{isFullScreen()}; },

@@ -287,8 +287,8 @@ TEST_F(AnnotationPainterTest, AWhiteCircleLeavesNoFringeOnWhite)
 {
     store.AddEntry(1, 10,
                    std::make_unique<TextDisplayEntry>("me", QVBox2<float>{-1, 2, 2, -1}, white, white, ""));
-    store.AddEntry(1, 10,
-                   std::make_unique<CircleDisplayEntry>("me", QVBox2<float>{0.5f, 0.5f, 0.57f, 0.61f}, white));
+    store.AddEntry(
+        1, 10, std::make_unique<CircleDisplayEntry>("me", QVBox2<float>{0.5f, 0.5f, 0.57f, 0.61f}, white));
     Paint();
     int darkest = 255;
     for (float x = 0.4f; x < 0.6f; x += 1.f / width)

@@ -188,7 +188,8 @@ TEST_F(Tools, ANoteIsHitAsFarDownAsItsTextReaches)
         const std::string id = typing;
         const auto partAt = [&](float x, float y) {
             const auto factor = static_cast<float>(scale);
-            return FindNoteUnderPointer(controller, At({corner.x + x * factor, corner.y + y * factor}).view).part;
+            return FindNoteUnderPointer(controller, At({corner.x + x * factor, corner.y + y * factor}).view)
+                .part;
         };
         EXPECT_EQ(partAt(44, 44), NotePart::ResizeCorner) << scale;
         EXPECT_EQ(partAt(10, 80), NotePart::None);

@@ -1,0 +1,152 @@
+// What the session window shows and asks as the session changes.
+#include "common/operations/StatusTextOperations.h"
+#include "common/protocol/SignalCentre.h"
+#include "common/transfer/SafeStreamAccount.h"
+#include "tests/support/SessionWindow.h"
+#include "widgets/session/MediaWork.h"
+#include "widgets/session/MovieBackgroundPanel.h"
+#include "widgets/session/SidePanel.h"
+
+#include <wx/menu.h>
+#include <wx/slider.h>
+#include <wx/statline.h>
+#include <wx/vlbox.h>
+
+using testing::HasSubstr;
+
+TEST_F(SessionWindow, TheToolsComeBackAfterPlaying)
+{
+    EXPECT_FALSE(frame->StateOf(Command_ZoomTool).enabled);
+    EXPECT_TRUE(frame->StateOf(Command_PencilTool).enabled);
+    AddFilm(0, Demo("test_video_1.mov"));
+    const wxWindow& chooser = *frame->FindWindow(Command_ChooseTool);
+    frame->RunCommand(Command_Play);
+    frame->UpdateUserInterface();
+    EXPECT_FALSE(chooser.IsEnabled());
+    communication.Say("other", "STATE;0;5");
+    EXPECT_TRUE(chooser.IsEnabled());
+}
+
+TEST_F(SessionWindow, SubmenusOpenWithoutAnythingToChoose)
+{
+    frame->ShowSessionWindow();
+    const auto isEnabled = [&](int id) { return frame->GetMenuBar()->FindItem(id)->IsEnabled(); };
+    EXPECT_FALSE(isEnabled(Command_SaveCurrentFrame));
+    EXPECT_TRUE(isEnabled(Command_SaveFramesMenu) && isEnabled(Command_RunScriptMenu));
+    EXPECT_FALSE(isEnabled(Command_PixelAspectMenu));
+    EXPECT_FALSE(isEnabled(Command_LayersMenu)) << "it is empty";
+}
+
+TEST_F(SessionWindow, ATimedStatusTextGoesAlsoOffLine)
+{
+    controller->GetState()->isOffline = true;
+    controller->GetStatusText().SetStatusText("Done.");
+    EXPECT_THAT(GetShownTexts(*frame), HasSubstr("Done."));
+    WaitFor([&] { return GetShownTexts(*frame).find("Done.") == std::string::npos; });
+}
+
+TEST_F(SessionWindow, WithoutItsServerQuittingAsksAsOffLine)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    controller->GetState()->roomOpen = false;
+    const AnswerDialog question("Unsaved Session", "Cancel");
+    EXPECT_FALSE(frame->ConfirmLeaveSession());
+}
+
+TEST_F(SessionWindow, AFolderNamesItsGroupHoweverItIsWritten)
+{
+    controller->GetState()->isOffline = true;
+    TestHome home;
+    home.Put("shots/a.png", "");
+    wxImage(8, 8).SaveFile(wxString::FromUTF8(home / "shots/a.png"));
+    frame->AddMovies({home / "shots/"}, "");
+    EXPECT_THAT(GetShownTexts(*frame), HasSubstr("Adding media..."));
+    WaitFor([&] { return !frame->IsWorking(); });
+    EXPECT_THAT(GetShownTexts(*frame), testing::Not(HasSubstr("Adding media...")));
+    const OrderedMovieList& playList = controller->GetState()->playList;
+    EXPECT_EQ(playList.GetGroups().size(), 1u);
+    EXPECT_TRUE(playList.IsMovieInGroup("shots", 0));
+}
+
+TEST_F(SessionWindow, TheBarsAreInOrder)
+{
+    EXPECT_LT(Find<wxSlider>(*frame, "Volume").GetPosition().x, Find(*frame, "Mute").GetPosition().x);
+    EXPECT_TRUE(Find<wxStaticLine>(*frame).IsShownOnScreen());
+}
+
+TEST_F(SessionWindow, TheGroundSaysWhyThereIsNoPicture)
+{
+    SessionState& state = *controller->GetState();
+    const std::string name = std::string(2000, 'x') + ".mov";
+    state.playList.AddRemoteMovies({{-1, name, "hash", 0}});
+    state.playList.SetPlayList({0});
+    controller->SelectMovieAtFrame(0, 0);
+    const auto getText = [&] { return Find<MovieBackgroundPanel>(*frame).GetName().utf8_string(); };
+    EXPECT_THAT(getText(), HasSubstr("Click here to locate " + name + "."));
+
+    const auto account = std::make_shared<SafeStreamAccount>();
+    account->processing = true;
+    StoredItem(state.playList, 0).transferAccount = account;
+    frame->UpdateUserInterface();
+    EXPECT_THAT(getText(), HasSubstr("Waiting for transfer to SafeStream."));
+}
+
+TEST_F(SessionWindow, ALockedGuestChoosesNoItem)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    AddFilm(1, Demo("test_video_2.mov"));
+    frame->RunCommand(Command_FullScreen);
+    frame->ToggleSidePanel();
+    auto& list = Find<wxVListBox>(*frame);
+    WaitFor([&] { return list.GetItemCount() == 2; });
+    controller->GetState()->isGuest = controller->GetState()->guestsLocked = true;
+    TakeLines();
+    wxCommandEvent open(wxEVT_LISTBOX_DCLICK, list.GetId());
+    open.SetInt(1);
+    list.HandleWindowEvent(open);
+    frame->RunCommand(Command_ChooseMedia);
+    EXPECT_THAT(TakeLines(), testing::IsEmpty());
+}
+
+TEST_F(SessionWindow, TheSideListIsRebuiltOnceAfterABurst)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    frame->RunCommand(Command_FullScreen);
+    frame->ToggleSidePanel();
+    OrderedMovieList& playList = controller->GetState()->playList;
+    for (int number = 1; number < 50; ++number) { // no timer runs meanwhile
+        playList.AddRemoteMovies({{-1, "far.mov", std::to_string(number), MovieIndex::FromNumber(number)}});
+        std::vector<MovieIndex> order = playList.GetPlayList();
+        if (order.size() == static_cast<size_t>(number))
+            order.push_back(MovieIndex::FromNumber(number));
+        playList.SetPlayList(order);
+        Find<SidePanel>(*frame).RequestRefresh();
+    }
+    auto& list = Find<wxVListBox>(*frame);
+    EXPECT_LT(list.GetItemCount(), 50u);
+    WaitFor([&] { return list.GetItemCount() == 50; });
+}
+
+TEST_F(SessionWindow, ASequenceGoesWithItsMemberAfterOneQuestion)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    AddFilm(1, Demo("test_video_2.mov"));
+    SessionState& state = *controller->GetState();
+    state.playList.UpdateAllSequenceCrcs();
+    const std::string members =
+        state.playList.GetEntry(0).sequenceCrc + "," + state.playList.GetEntry(1).sequenceCrc;
+    state.playList.AddRemoteMovies({{-1, "cut.ref" + members + ".ref", "", 2}});
+    state.playList.SetPlayList({0, 1, 2});
+    state.MarkFrameChanged(0, 3);
+    state.MarkFrameChanged(2, 3);
+    const AnswerDialog question("Unsaved Drawings", "Don't Save");
+    frame->GetMediaWork().RemoveMovies({0});
+    EXPECT_EQ(state.playList.GetPlayList(), MovieIndexes{1});
+}
+
+TEST_F(SessionWindow, TheEyesOfStereoStartAsTheUserHasLeftThem)
+{
+    Preferences::GetInstance()->StereoEyes = StereoEyes_Right;
+    const auto next = SessionController::Create("other@rooms", {sender, probe, temporaryDownloads});
+    EXPECT_EQ(next->GetState()->view->stereo.eyes, StereoEyes_Right);
+}
