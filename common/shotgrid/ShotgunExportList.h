@@ -1,0 +1,52 @@
+#pragma once
+
+#include "common/annotations/MovieIndex.h"
+#include "common/shotgrid/ShotgunRecords.h"
+
+#include <set>
+#include <string>
+#include <vector>
+
+/// What the session has to say about one Version.
+struct ShotgunExportNote {
+    int serial = 0; ///< names it in the list
+    MovieIndex movieIndex = MovieIndex_Invalid;
+    int projectId = -1, versionId = -1, playlistId = -1;
+    std::string subject, content;
+    std::vector<ShotgunAttachment> attachments;
+
+    int noteId = -1;        ///< of the site's note that it is merged into
+    std::string statusCode; ///< that the user has picked for the Version; empty: it stays as it is
+    std::set<ShotgunAddressee> addressees; ///< beside those of all notes
+
+    bool IsEmpty() const { return content.empty() && attachments.empty(); }
+};
+
+/// The notes that wait to be published, and what the user does to them first. A serial that is no longer in the
+/// list is ignored.
+class ShotgunExportList
+{
+public:
+    void SetNotes(std::vector<ShotgunExportNote> collected);
+    const std::vector<ShotgunExportNote>& GetNotes() const { return notes; }
+    void Remove(int serial);
+
+    /// Text and frames begin again as the session gave them; those of `existing` follow. Null: a new note.
+    void ChooseTarget(int serial, const ShotgunNote* existing);
+    void ChooseStatus(int serial, const std::string& code);
+    void Edit(int serial, const std::string& content, const std::vector<ShotgunAttachment>& attachments);
+
+    static constexpr int allNotes = -1; ///< in place of a serial
+    /// Somebody who gets all notes cannot be taken off a single one.
+    void ToggleAddressee(int serial, const ShotgunAddressee& addressee);
+    std::set<ShotgunAddressee> GetAddressees(int serial) const;
+
+    std::string GetSummary() const; ///< "2 new notes will be created and 1 note will be deleted."
+
+private:
+    ShotgunExportNote* Find(int serial);
+
+    std::vector<ShotgunExportNote> notes, originalNotes;
+    std::set<ShotgunAddressee> addresseesOfAll;
+    int lastSerial = 0;
+};

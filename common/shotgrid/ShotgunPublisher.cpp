@@ -1,0 +1,220 @@
+#include "common/shotgrid/ShotgunPublisher.h"
+
+#include "common/foundations/Text.h"
+#include "common/shotgrid/ShotgunClient.h"
+#include "common/shotgrid/ShotgunExportList.h"
+#include "common/shotgrid/ShotgunSite.h"
+#include "common/shotgrid/ShotgunUploads.h"
+
+
+#include <algorithm>
+#include <optional>
+#include <set>
+#include <utility>
+
+using namespace ShotgunRequests;
+
+struct ShotgunPublisher::Progress {
+    /// The frames that the site has taken. -1 where it has not told the attachment's id.
+    std::map<std::string, int> attachmentIdByPath;
+    int newestOlderNoteId = 0;                     ///< of the notes that the Version had before
+    std::optional<std::string> unconfirmedContent; ///< of a note that may have been created
+    int createdNoteId = -1;                        ///< of one that was
+};
+
+struct ShotgunPublisher::Chain {
+    ShotgunExportNote note; ///< with all its addressees
+    ShotgunEntityRef linkedEntity;
+    bool viaStorage;
+    std::shared_ptr<Progress> progress;
+    PublishRun::Step step;
+
+    int GetNoteId() const { return note.noteId != -1 ? note.noteId : progress->createdNoteId; }
+
+    /// Those that the site has, in the note's order.
+    JSONValue::Array GetAttachments() const
+    {
+        JSONValue::Array attachments;
+        for (const ShotgunAttachment& attachment : note.attachments)
+            if (!attachment.IsLocalOnly())
+                attachments.push_back(EntityRef("Attachment", attachment.attachmentId));
+            else if (progress->attachmentIdByPath.contains(attachment.path))
+                attachments.push_back(EntityRef("Attachment", progress->attachmentIdByPath.at(attachment.path)));
+        return attachments;
+    }
+
+    JSONValue::Array GetLinks() const
+    {
+        JSONValue::Array links{EntityRef("Version", note.versionId)};
+        if (linkedEntity.IsSet())
+            links.push_back(EntityRef(linkedEntity.type, linkedEntity.id));
+        if (note.playlistId != -1)
+            links.push_back(EntityRef("Playlist", note.playlistId));
+        return links;
+    }
+
+    /// An update replaces the attachments, so one whose upload was never confirmed does not stay as a double.
+    ShotgunFieldValues GetFields() const
+    {
+        const bool isNew = GetNoteId() == -1;
+        ShotgunFieldValues fields;
+        if (isNew)
+            fields.emplace_back("subject", note.subject);
+        fields.emplace_back("content", note.content);
+        if (isNew) {
+            fields.emplace_back("project", EntityRef("Project", note.projectId));
+            fields.emplace_back("note_links", GetLinks());
+        }
+        if (JSONValue::Array attachments = GetAttachments(); !isNew || !attachments.empty())
+            fields.emplace_back("attachments", std::move(attachments));
+        JSONValue::Array addressees;
+        for (const bool groups : {false, true})
+            for (const ShotgunAddressee& addressee : note.addressees)
+                if (addressee.isGroup == groups)
+                    addressees.push_back(EntityRef(groups ? "Group" : "HumanUser", addressee.id));
+        if (!addressees.empty())
+            fields.emplace_back("addressings_to", std::move(addressees));
+        return fields;
+    }
+};
+
+void ShotgunPublisher::PublishNotes(const PublishRun& run, const ShotgunClient& client)
+{
+    const auto earlier = std::exchange(progressBySerial, {});
+    for (ShotgunExportNote note : std::vector(list.GetNotes())) {
+        const ShotgunVersion& version = client.FindVersion(note.versionId);
+        const auto progress = earlier.contains(note.serial) ? earlier.at(note.serial) : std::make_shared<Progress>();
+        progressBySerial[note.serial] = progress;
+        std::erase_if(progress->attachmentIdByPath, [](const auto& entry) { return entry.second == -1; });
+        if (!progress->unconfirmedContent)
+            for (const ShotgunNote& older : version.notes)
+                progress->newestOlderNoteId = std::max(progress->newestOlderNoteId, older.id);
+        note.addressees = list.GetAddressees(note.serial);
+        const Job job = std::make_shared<Chain>(Chain{note, version.linkedEntity, UseS3Upload(), progress, run.AddStep()});
+        if (progress->unconfirmedContent)
+            LookForUnconfirmedNote(job);
+        else
+            Begin(job);
+    }
+}
+
+void ShotgunPublisher::Call(const ShotgunCall& call, ShotgunNetwork::Handler next)
+{
+    network.Call(call, [this, next = std::move(next)](const ShotgunReply& reply) {
+        // The user sits behind the busy box: a silent site is not waited for again and again.
+        if (reply.timedOut)
+            Cancel();
+        else if (!reply.GetResults().IsNull())
+            next(reply);
+    });
+}
+
+/// A request whose answer was lost may have been carried out all the same.
+void ShotgunPublisher::LookForUnconfirmedNote(const Job& job)
+{
+    const ShotgunFindRequest find{"Note",
+                                  {"subject", "content"},
+                                  JSONValue::Array{Is("note_links", EntityRef("Version", job->note.versionId))},
+                                  {"created_at", false}};
+    Call(find.ToCall(), [this, job](const ShotgunReply& reply) {
+        if (!reply.HasEntities())
+            return;
+        Progress& progress = *job->progress;
+        for (const JSONValue& note : reply.GetEntities())
+            if (ReadId(note) > std::max(progress.newestOlderNoteId, progress.createdNoteId) &&
+                ReadText(note, "subject") == job->note.subject &&
+                TrimWhiteSpace(ReadText(note, "content")) == TrimWhiteSpace(*progress.unconfirmedContent))
+                progress.createdNoteId = ReadId(note);
+        progress.unconfirmedContent.reset();
+        Begin(job);
+    });
+}
+
+void ShotgunPublisher::Begin(const Job& job)
+{
+    if (job->note.IsEmpty() && job->GetNoteId() == -1) {
+        Finish(job);
+    } else if (job->note.IsEmpty()) {
+        Call(Delete("Note", job->GetNoteId()), [this, job](const ShotgunReply& reply) {
+            if (reply.GetResults().IsBool()) // false: it was gone already
+                Finish(job);
+        });
+    } else if (job->viaStorage) {
+        WriteNote(job);
+    } else {
+        UploadFrames(job, [this, job] { WriteNote(job); });
+    }
+}
+
+/// Those that the site lacks, one after the other, so that they keep their order there.
+void ShotgunPublisher::UploadFrames(const Job& job, std::function<void()> next)
+{
+    const auto frame = std::ranges::find_if(job->note.attachments, [&](const ShotgunAttachment& attachment) {
+        return attachment.IsLocalOnly() && !job->progress->attachmentIdByPath.contains(attachment.path);
+    });
+    if (frame == job->note.attachments.end())
+        return next();
+    const ShotgunUpload upload{ShotgunUpload::Frame, frame->path, frame->frame,
+                               job->viaStorage ? job->GetNoteId() : job->note.projectId};
+    const auto uploaded = [this, job, upload, next](const ShotgunUploadResult& result) {
+        if (result.timedOut)
+            return Cancel();
+        if (!result.isAccepted || (!job->viaStorage && result.attachmentId == -1))
+            return;
+        job->progress->attachmentIdByPath[upload.path] = result.attachmentId;
+        site.attachmentFrames[result.attachmentId] = upload.frame;
+        UploadFrames(job, next);
+    };
+    (job->viaStorage ? ShotgunSendFileS3 : ShotgunSendFile)(network, upload, uploaded);
+}
+
+void ShotgunPublisher::WriteNote(const Job& job)
+{
+    const bool isNew = job->GetNoteId() == -1;
+    if (isNew)
+        job->progress->unconfirmedContent = job->note.content;
+    Call(isNew ? Create("Note", job->GetFields()) : Update("Note", job->GetNoteId(), job->GetFields()),
+         [this, job, isNew](const ShotgunReply& reply) {
+             const int id = ReadId(reply.GetWritten());
+             if (id == -1)
+                 return;
+             if (isNew) {
+                 job->progress->createdNoteId = id;
+                 job->progress->unconfirmedContent.reset();
+             }
+             UploadFrames(job, [this, job] { SetVersionStatus(job); });
+         });
+}
+
+void ShotgunPublisher::SetVersionStatus(const Job& job)
+{
+    if (job->note.statusCode.empty())
+        return Finish(job);
+    Call(Update("Version", job->note.versionId, {{"sg_status_list", job->note.statusCode}}),
+         [this, job](const ShotgunReply& reply) {
+             if (ReadId(reply.GetWritten()) != -1)
+                 Finish(job);
+         });
+}
+
+void ShotgunPublisher::Finish(const Job& job)
+{
+    list.Remove(job->note.serial);
+    job->step.Succeed();
+}
+
+void CreateVersion(ShotgunNetwork& network, const ShotgunNewVersion& version, std::function<void(int id)> done)
+{
+    const ShotgunCall create = Create("Version", {{"code", version.code},
+                                                  {"project", EntityRef("Project", version.projectId)},
+                                                  {"description", version.description},
+                                                  {"sg_path_to_movie", version.pathToMovie}});
+    network.Call(create, [&network, version, done = std::move(done)](const ShotgunReply& reply) {
+        const int id = ReadId(reply.GetWritten());
+        if (id != -1)
+            (UseS3Upload() ? ShotgunSendFileS3 : ShotgunSendFile)(
+                network, {ShotgunUpload::VersionThumbnail, version.thumbnailPath, -1, id},
+                [](const ShotgunUploadResult&) {});
+        done(id);
+    });
+}

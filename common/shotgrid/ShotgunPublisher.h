@@ -1,0 +1,55 @@
+#pragma once
+
+#include "common/shotgrid/ShotgunNetwork.h"
+#include "common/trackers/PublishRun.h"
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <string>
+
+class ShotgunClient;
+class ShotgunExportList;
+class ShotgunSite;
+
+/// Writes the notes of an export list to ShotGrid. Frames that go to the site itself are uploaded before their
+/// note is written, those that go to its storage after it; last the Version gets its status. A note leaves the
+/// list when all of that is confirmed. Of the others it is remembered how far they came, so that a second try
+/// repeats nothing. GUI thread.
+class ShotgunPublisher
+{
+public:
+    ShotgunPublisher(ShotgunExportList& list, ShotgunSite& site) : list(list), site(site) {}
+
+    /// `client`: has the notes' Versions, as far as they are known.
+    void PublishNotes(const PublishRun& run, const ShotgunClient& client);
+    void Cancel() { network.CancelAll(); } ///< the run ends as failed
+
+private:
+    struct Progress;
+    struct Chain;
+    /// One note on its way through one publish. A job that is dropped before its end has failed.
+    using Job = std::shared_ptr<const Chain>;
+
+    /// `next` follows only an answer with results.
+    void Call(const ShotgunCall& call, ShotgunNetwork::Handler next);
+    void LookForUnconfirmedNote(const Job& job);
+    void Begin(const Job& job);
+    void UploadFrames(const Job& job, std::function<void()> next);
+    void WriteNote(const Job& job);
+    void SetVersionStatus(const Job& job);
+    void Finish(const Job& job);
+
+    ShotgunExportList& list;
+    ShotgunSite& site;
+    std::map<int, std::shared_ptr<Progress>> progressBySerial;
+    ShotgunNetwork network{ShotgunPriority::Publishing};
+};
+
+struct ShotgunNewVersion {
+    int projectId = -1;
+    std::string code, description, pathToMovie;
+    std::string thumbnailPath; ///< may be empty
+};
+/// `done` gets the Version's id, or -1. Its thumbnail follows in the background.
+void CreateVersion(ShotgunNetwork& network, const ShotgunNewVersion& version, std::function<void(int id)> done);

@@ -1,0 +1,230 @@
+#include "common/shotgrid/ShotgunSessionMedia.h"
+
+#include "common/foundations/Files.h"
+#include "common/foundations/Text.h"
+#include "common/operations/AddMoviesResult.h"
+#include "common/operations/Rights.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionOperations.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/AddMovieOptions.h"
+#include "common/session/SessionState.h"
+#include "common/shotgrid/ShotgunSession.h"
+#include "common/trackers/HostedMedia.h"
+#include "common/trackers/ReplyValues.h"
+#include "common/transfer/FileTransferAccount.h"
+
+#include <algorithm>
+#include <ctime>
+#include <utility>
+
+using namespace ShotgunRequests;
+using Entities = ShotgunNetwork::Entities;
+
+namespace
+{
+
+bool IsHosted(const std::string& location)
+{
+    return (location.starts_with("http") || location.starts_with("ftp")) && MakeHostedAccount(location, {});
+}
+
+ShotgunFindRequest VersionsOfPlaylist(int projectId, int playlistId)
+{
+    ShotgunFindRequest find = VersionsWithMedia(projectId, playlistId);
+    find.returnFields = {"entity"};
+    return find;
+}
+
+} // namespace
+
+bool ShotgunSessionMedia::IsVersionInSession(int versionId) const
+{
+    OrderedMovieList& playList = controller.GetState()->playList;
+    return std::ranges::any_of(playList.GetPlayList(), [&](MovieIndex movie) {
+        const LockedEntry item = playList.GetLockedEntry(movie);
+        return item->shotgunVersionId == versionId && !item->IsRefFile();
+    });
+}
+
+void ShotgunSessionMedia::AddVersionToSession(int versionId, MovieIndex compareMovie)
+{
+    FindVersionToAdd({versionId, -1, compareMovie});
+}
+
+void ShotgunSessionMedia::AddPlaylistToSession(int projectId, int playlistId, const std::string& name)
+{
+    if (!addingPlaylistIds.insert(playlistId).second)
+        return;
+    if (!name.empty())
+        playlistNames[playlistId] = name;
+    addRequests.FindAll(VersionsOfPlaylist(projectId, playlistId), [this, playlistId](const Entities& versions) {
+        addingPlaylistIds.erase(playlistId);
+        if (!versions)
+            return onNotAdded();
+        for (const JSONValue& version : *versions)
+            FindVersionToAdd({ReadId(version), playlistId});
+        onChanged();
+    });
+}
+
+void ShotgunSessionMedia::SyncPlaylistVersions()
+{
+    const ShotgunSession& session = ShotgunSession::GetInstance();
+    if (!session.loggedIn || !MayChangePlaylist(*controller.GetState()))
+        return;
+    std::set<int> playlistsOfSite; // on another site the same id names something else
+    for (const MovieListEntry& item : GetShotgunItems())
+        if (session.IsOnSite(item.shotgunSource))
+            playlistsOfSite.insert(item.shotgunPlayListId);
+    for (const OrderedMovieList::ShotgunPlaylist& playlist : controller.GetState()->playList.GetShotgunPlaylistIds()) {
+        const int id = playlist.playListId;
+        if (!playlistsOfSite.contains(id) || !syncingPlaylistIds.insert(id).second)
+            continue;
+        refreshRequests.FindAll(VersionsOfPlaylist(playlist.projectId, id), [this, playlist](const Entities& versions) {
+            syncingPlaylistIds.erase(playlist.playListId);
+            const OrderedMovieList& playList = controller.GetState()->playList;
+            if (!versions || std::ranges::count(playList.GetShotgunPlaylistIds(), playlist) == 0)
+                return;
+            for (const JSONValue& version : *versions)
+                if (!playList.WasShotgunVersionRemoved(ReadId(version)))
+                    FindVersionToAdd({ReadId(version), playlist.playListId, MovieIndex_Invalid, false});
+        });
+    }
+}
+
+void ShotgunSessionMedia::Cancel()
+{
+    addRequests.CancelAll();
+    refreshRequests.CancelAll();
+    addingPlaylistIds.clear();
+    syncingPlaylistIds.clear();
+    playlistNames.clear();
+    pendingVersions.clear();
+    refreshedMovies.clear();
+}
+
+void ShotgunSessionMedia::ResolveVersionMedia(int versionId, const std::string& fieldList, Purpose purpose,
+                                              MediaHandler found)
+{
+    const bool isAdding = purpose == Purpose::Adding;
+    ShotgunFindRequest find{"Version", SplitFieldList(fieldList), JSONValue::Array{Is("id", versionId)}};
+    if (isAdding)
+        find.returnFields.insert(find.returnFields.end(), {"project", "cached_display_name"});
+    (isAdding ? addRequests : refreshRequests).Call(find.ToCall(), [=, this](const ShotgunReply& reply) {
+        const std::vector<JSONValue> versions = reply.GetEntities();
+        if (versions.empty())
+            return found(std::nullopt);
+        const JSONValue& version = versions.front();
+        Media media{ReadText(version, "cached_display_name"), ReadId(Member(version, "project"))};
+        media.fieldList = fieldList;
+        for (const std::string& field : SplitFieldList(fieldList)) {
+            const JSONValue& value = Member(version, field);
+            const std::string location = value.IsObject() ? MemberText(value, "url") : ReadText(version, field);
+            if (IsHosted(location) || (isAdding && location.starts_with('/') && IsReadable(location))) {
+                media.location = location;
+                media.fileName = ReadText(value, "name");
+                return found(media);
+            }
+        }
+        if (fieldList == UploadedMovieFields())
+            return found(media);
+        ResolveVersionMedia(versionId, UploadedMovieFields(), purpose, found);
+    });
+}
+
+void ShotgunSessionMedia::FindVersionToAdd(const Pending& version)
+{
+    if (controller.GetState()->playList.ContainsShotgunVersion(version.versionId) ||
+        std::ranges::count(pendingVersions, version.versionId, &Pending::versionId) > 0)
+        return;
+    pendingVersions.push_back(version);
+    ResolveVersionMedia(version.versionId, PreferredMediaFields(), Purpose::Adding,
+                        [this, id = version.versionId](const std::optional<Media>& media) {
+                            const auto pending = std::ranges::find(pendingVersions, id, &Pending::versionId);
+                            if (pending == pendingVersions.end())
+                                return;
+                            pending->isAnswered = true;
+                            pending->media = media;
+                            AddPendingVersionsToSession();
+                        });
+}
+
+void ShotgunSessionMedia::AddPendingVersionsToSession()
+{
+    while (!pendingVersions.empty() && pendingVersions.front().isAnswered) {
+        const Pending version = std::move(pendingVersions.front());
+        pendingVersions.pop_front();
+        if (controller.GetState()->playList.ContainsShotgunVersion(version.versionId))
+            continue;
+        if (!(version.media && AddItem(version)) && version.isAskedByUser)
+            onNotAdded();
+    }
+    onChanged();
+}
+
+HostedMediaSettings ShotgunSessionMedia::GetHostedSettings() const
+{
+    const ApplicationPreferences settings = Preferences::GetInstance().Copy();
+    return {.watermark = settings.WatermarkShotgunHostedMedia,
+            .temporary = settings.ShotgunAutoDeleteFiles,
+            .encrypt = settings.ShotgunEncryptAtRest,
+            .useProxy = settings.ShotgunConnectViaProxy,
+            .requireLogin = settings.ShotgunForceGuestsToAuthenticate,
+            .isOffline = controller.GetState()->isOffline};
+}
+
+/// Files that are kept are named after their items, so those get names that differ.
+std::string ShotgunSessionMedia::MakeItemName(const Media& media, const FileTransferAccount& account)
+{
+    const bool urlNamesFile = !GetFileExtension(account.url.fileName).empty() || media.fileName.empty();
+    const std::string fileName = urlNamesFile ? account.url.fileName : media.fileName;
+    if (media.name.empty())
+        return fileName;
+    std::string name = media.name;
+    if (!account.randomNames) {
+        name = StringToLower(media.name);
+        for (int number = 1; !usedFileNames.insert(name).second; ++number)
+            name = StringToLower(media.name) + FormatText("(%d)", number);
+    }
+    const std::string extension = GetFileExtension(fileName);
+    return extension.empty() ? name : name + "." + extension;
+}
+
+/// A Version without usable media joins by its name alone, for the user to locate.
+bool ShotgunSessionMedia::AddItem(const Pending& version)
+{
+    SessionState& state = *controller.GetState();
+    if (!MayChangePlaylist(state))
+        return false;
+    const ShotgunSession& session = ShotgunSession::GetInstance();
+    const Media& media = *version.media;
+    AddMovieOptions options;
+    options.keepWhenMissing = true;
+    options.ownerShouldAutomaticallyDownload = options.guestShouldAutomaticallyDownload = true;
+    options.shotgunProjectId = media.projectId;
+    options.shotgunVersionId = version.versionId;
+    options.shotgunPlayListId = version.playlistId;
+    options.shotgunSource = session.host;
+    options.trackerRefreshTime = static_cast<int>(std::time(nullptr));
+    const bool isHosted = IsHosted(media.location);
+    if (isHosted) {
+        const auto account = options.transferAccount = MakeHostedAccount(media.location, GetHostedSettings());
+        account->cookieLine = session.GetCookieLine(media.location);
+        account->trackerFieldList = media.fieldList;
+        options.fileName = MakeItemName(media, *account);
+    } else if (media.location.empty()) {
+        options.fileName = media.name;
+    }
+
+    SessionOperations& operations = controller.GetOperations();
+    std::vector<std::string> groups;
+    if (const auto name = playlistNames.find(version.playlistId); name != playlistNames.end()) {
+        groups.push_back(name->second);
+        operations.AddPlaylistGroup(name->second);
+    }
+    if (state.playList.IsMovieIndexValid(version.compareMovie))
+        operations.AddTrackerRecord({.hash = state.playList.GetEntry(version.compareMovie).hash,
+                                     .partnerShotgunVersionId = version.versionId});
+    return operations.AddMovies(isHosted ? "" : media.location, options, groups).notAddedFiles.empty();
+}
