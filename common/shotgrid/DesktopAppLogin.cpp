@@ -23,7 +23,8 @@ public:
         yaml_parser_t parser;
         if (!yaml_parser_initialize(&parser))
             return;
-        yaml_parser_set_input_string(&parser, reinterpret_cast<const unsigned char*>(text.data()), text.size());
+        yaml_parser_set_input_string(&parser, reinterpret_cast<const unsigned char*>(text.data()),
+                                     text.size());
         isLoaded = yaml_parser_load(&parser, &document);
         yaml_parser_delete(&parser);
     }
@@ -85,7 +86,8 @@ DesktopLogin ReadDesktopAppLogin(const std::string& path)
     for (const YamlDocument::Node user : file.Elements(file.Member(file.Root(), "users"))) {
         const std::string token = file.Text(file.Member(user, "session_token"));
         // The application keeps the current user as it was typed, and the others in lower case.
-        if (!current.empty() && !token.empty() && FoldCase(file.Text(file.Member(user, "login"))) == FoldCase(current))
+        if (!current.empty() && !token.empty() &&
+            FoldCase(file.Text(file.Member(user, "login"))) == FoldCase(current))
             return {token, current};
     }
     return {};

@@ -15,8 +15,9 @@ namespace
 
 std::vector<std::string> GetVersionFields()
 {
-    return SplitFieldList("cached_display_name,image,entity,project,view_by_current_user,created_at,created_by,"
-                          "created_by.HumanUser.image,user,description,sg_task,sg_status_list");
+    return SplitFieldList(
+        "cached_display_name,image,entity,project,view_by_current_user,created_at,created_by,"
+        "created_by.HumanUser.image,user,description,sg_task,sg_status_list");
 }
 
 bool Holds(const std::string& text, const std::string& searchText)
@@ -26,7 +27,8 @@ bool Holds(const std::string& text, const std::string& searchText)
 
 } // namespace
 
-ShotgunClient::ShotgunClient(const ShotgunSite& site, ShotgunPriority priority, std::function<void()> onChanged)
+ShotgunClient::ShotgunClient(const ShotgunSite& site, ShotgunPriority priority,
+                             std::function<void()> onChanged)
     : site(site), onChanged(std::move(onChanged)), projectRequests(priority), listRequests(priority),
       thumbnailRequests(priority)
 {
@@ -230,7 +232,8 @@ std::vector<ShotgunVersion> ShotgunClient::GetVersions(const ShotgunListing& lis
 {
     std::vector<ShotgunVersion> found;
     for (const ShotgunVersion& version : versions) {
-        const std::string text = listing.searchByStatus ? site.StatusNameFromCode(version.statusCode) : version.name;
+        const std::string text =
+            listing.searchByStatus ? site.StatusNameFromCode(version.statusCode) : version.name;
         if (listing.IsPaged() || text.empty() || Holds(text, listing.searchText))
             found.push_back(version);
     }

@@ -20,15 +20,16 @@ struct ShotgunListing {
     std::string searchText;
     bool searchByStatus = false, sortPlaylistsByDate = false;
     int page = 1;
-    /// The site searches and sorts what comes in pages. All results come whole, for the Get… functions to do so.
+    /// The site searches and sorts what comes in pages. All results come whole, for the Get… functions to do
+    /// so.
     int pageSize = allResults;
 
     bool IsPaged() const { return pageSize > 0; }
 };
 
 /// Asks ShotGrid for what one window shows, and holds the answers. Nothing here waits: a request empties its
-/// list, and `onChanged` is called when that has been filled, or has failed. The answer to an older request for
-/// the same list never arrives. GUI thread.
+/// list, and `onChanged` is called when that has been filled, or has failed. The answer to an older request
+/// for the same list never arrives. GUI thread.
 class ShotgunClient
 {
 public:

@@ -32,7 +32,8 @@ void ShotgunExportList::ChooseTarget(int serial, const ShotgunNote* existing)
     note->noteId = existing ? existing->id : -1;
     if (existing) {
         note->content += existing->content;
-        note->attachments.insert(note->attachments.end(), existing->attachments.begin(), existing->attachments.end());
+        note->attachments.insert(note->attachments.end(), existing->attachments.begin(),
+                                 existing->attachments.end());
     }
 }
 

@@ -22,8 +22,8 @@ struct ShotgunExportNote {
     bool IsEmpty() const { return content.empty() && attachments.empty(); }
 };
 
-/// The notes that wait to be published, and what the user does to them first. A serial that is no longer in the
-/// list is ignored.
+/// The notes that wait to be published, and what the user does to them first. A serial that is no longer in
+/// the list is ignored.
 class ShotgunExportList
 {
 public:

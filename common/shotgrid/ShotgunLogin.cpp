@@ -88,7 +88,8 @@ void ShotgunLogin::CheckSite(std::function<void()> next)
     network.CallWithoutLogin(host, ShotgunRequests::Info(), [this, next](const ShotgunReply& reply) {
         if (!reply.root.IsObject() || reply.root.Child("exception"))
             return report(Result::ConnectionFailed);
-        ShotgunSession::GetInstance().s3DirectUploads = FindMember(reply, "s3_direct_uploads_enabled").GetBool();
+        ShotgunSession::GetInstance().s3DirectUploads =
+            FindMember(reply, "s3_direct_uploads_enabled").GetBool();
         const JSONValue& version = FindMember(reply, "version");
         if (std::pair(Element(version, 0).GetInt(), Element(version, 1).GetInt()) <
             std::pair(oldestMajor, oldestMinor))

@@ -27,7 +27,8 @@ public:
     void LoginWithPassword(const std::string& login, const std::string& password, const std::string& host);
     void SubmitTwoFactorCode(const std::string& code);
     void LoginWithApiKey(const std::string& scriptName, const std::string& key, const std::string& host);
-    /// With the desktop application's token. That counts as logged in at once; a failure is reported after it.
+    /// With the desktop application's token. That counts as logged in at once; a failure is reported after
+    /// it.
     void LoginWithSessionToken(const std::string& token, const std::string& host);
     void Logout();
 

@@ -41,7 +41,8 @@ CurlHandle MakeApiRequest(const std::string& host, std::string body)
 void ShotgunNetwork::Call(const ShotgunCall& call, Handler handler)
 {
     const ShotgunSession& session = ShotgunSession::GetInstance();
-    auto read = [&session, token = session.sessionToken, handler = std::move(handler)](const TrackerReply& answer) {
+    auto read = [&session, token = session.sessionToken,
+                 handler = std::move(handler)](const TrackerReply& answer) {
         const ShotgunReply reply(answer);
         if (reply.GetErrorCode() == tokenRefused && session.loggedIn && session.isDesktopAppToken &&
             token == session.sessionToken && session.onTokenExpired)
@@ -49,16 +50,17 @@ void ShotgunNetwork::Call(const ShotgunCall& call, Handler handler)
         handler(reply);
     };
     if (session.loggedIn)
-        requests.Send(GetRequestLane(priority), MakeApiRequest(session.host, call.GetBody(session.sessionToken)),
-                      std::move(read));
+        requests.Send(GetRequestLane(priority),
+                      MakeApiRequest(session.host, call.GetBody(session.sessionToken)), std::move(read));
     else
         Run([](const TrackerRequests::Perform&) { return TrackerReply(); }, std::move(read));
 }
 
 void ShotgunNetwork::CallWithoutLogin(const std::string& host, const ShotgunCall& call, Handler handler)
 {
-    requests.Send(GetRequestLane(priority), MakeApiRequest(host, call.GetBody(std::nullopt)),
-                  [handler = std::move(handler)](const TrackerReply& answer) { handler(ShotgunReply(answer)); });
+    requests.Send(
+        GetRequestLane(priority), MakeApiRequest(host, call.GetBody(std::nullopt)),
+        [handler = std::move(handler)](const TrackerReply& answer) { handler(ShotgunReply(answer)); });
 }
 
 struct ShotgunNetwork::Paging {
@@ -102,10 +104,9 @@ void ShotgunNetwork::DownloadFile(const std::string& url, std::function<void(con
         request.Set(CURLOPT_COOKIEFILE, "");
         request.Set(CURLOPT_COOKIELIST, cookie.c_str());
     }
-    requests.Send(GetDownloadLane(priority), std::move(request),
-                  [deliver = std::move(deliver)](const TrackerReply& reply) {
-                      deliver(reply.Ok() ? reply.text : "");
-                  });
+    requests.Send(
+        GetDownloadLane(priority), std::move(request),
+        [deliver = std::move(deliver)](const TrackerReply& reply) { deliver(reply.Ok() ? reply.text : ""); });
 }
 
 void ShotgunNetwork::Run(TrackerRequests::Steps steps, TrackerRequests::Handler handler)

@@ -6,7 +6,6 @@
 #include "common/shotgrid/ShotgunSite.h"
 #include "common/shotgrid/ShotgunUploads.h"
 
-
 #include <algorithm>
 #include <optional>
 #include <set>
@@ -39,7 +38,8 @@ struct ShotgunPublisher::Chain {
             if (!attachment.IsLocalOnly())
                 attachments.push_back(EntityRef("Attachment", attachment.attachmentId));
             else if (progress->attachmentIdByPath.contains(attachment.path))
-                attachments.push_back(EntityRef("Attachment", progress->attachmentIdByPath.at(attachment.path)));
+                attachments.push_back(
+                    EntityRef("Attachment", progress->attachmentIdByPath.at(attachment.path)));
         return attachments;
     }
 
@@ -83,14 +83,16 @@ void ShotgunPublisher::PublishNotes(const PublishRun& run, const ShotgunClient& 
     const auto earlier = std::exchange(progressBySerial, {});
     for (ShotgunExportNote note : std::vector(list.GetNotes())) {
         const ShotgunVersion& version = client.FindVersion(note.versionId);
-        const auto progress = earlier.contains(note.serial) ? earlier.at(note.serial) : std::make_shared<Progress>();
+        const auto progress =
+            earlier.contains(note.serial) ? earlier.at(note.serial) : std::make_shared<Progress>();
         progressBySerial[note.serial] = progress;
         std::erase_if(progress->attachmentIdByPath, [](const auto& entry) { return entry.second == -1; });
         if (!progress->unconfirmedContent)
             for (const ShotgunNote& older : version.notes)
                 progress->newestOlderNoteId = std::max(progress->newestOlderNoteId, older.id);
         note.addressees = list.GetAddressees(note.serial);
-        const Job job = std::make_shared<Chain>(Chain{note, version.linkedEntity, UseS3Upload(), progress, run.AddStep()});
+        const Job job = std::make_shared<Chain>(
+            Chain{note, version.linkedEntity, UseS3Upload(), progress, run.AddStep()});
         if (progress->unconfirmedContent)
             LookForUnconfirmedNote(job);
         else
@@ -112,10 +114,11 @@ void ShotgunPublisher::Call(const ShotgunCall& call, ShotgunNetwork::Handler nex
 /// A request whose answer was lost may have been carried out all the same.
 void ShotgunPublisher::LookForUnconfirmedNote(const Job& job)
 {
-    const ShotgunFindRequest find{"Note",
-                                  {"subject", "content"},
-                                  JSONValue::Array{Is("note_links", EntityRef("Version", job->note.versionId))},
-                                  {"created_at", false}};
+    const ShotgunFindRequest find{
+        "Note",
+        {"subject", "content"},
+        JSONValue::Array{Is("note_links", EntityRef("Version", job->note.versionId))},
+        {"created_at", false}};
     Call(find.ToCall(), [this, job](const ShotgunReply& reply) {
         if (!reply.HasEntities())
             return;
@@ -203,7 +206,8 @@ void ShotgunPublisher::Finish(const Job& job)
     job->step.Succeed();
 }
 
-void CreateVersion(ShotgunNetwork& network, const ShotgunNewVersion& version, std::function<void(int id)> done)
+void CreateVersion(ShotgunNetwork& network, const ShotgunNewVersion& version,
+                   std::function<void(int id)> done)
 {
     const ShotgunCall create = Create("Version", {{"code", version.code},
                                                   {"project", EntityRef("Project", version.projectId)},

@@ -12,10 +12,10 @@ class ShotgunClient;
 class ShotgunExportList;
 class ShotgunSite;
 
-/// Writes the notes of an export list to ShotGrid. Frames that go to the site itself are uploaded before their
-/// note is written, those that go to its storage after it; last the Version gets its status. A note leaves the
-/// list when all of that is confirmed. Of the others it is remembered how far they came, so that a second try
-/// repeats nothing. GUI thread.
+/// Writes the notes of an export list to ShotGrid. Frames that go to the site itself are uploaded before
+/// their note is written, those that go to its storage after it; last the Version gets its status. A note
+/// leaves the list when all of that is confirmed. Of the others it is remembered how far they came, so that a
+/// second try repeats nothing. GUI thread.
 class ShotgunPublisher
 {
 public:
@@ -52,4 +52,5 @@ struct ShotgunNewVersion {
     std::string thumbnailPath; ///< may be empty
 };
 /// `done` gets the Version's id, or -1. Its thumbnail follows in the background.
-void CreateVersion(ShotgunNetwork& network, const ShotgunNewVersion& version, std::function<void(int id)> done);
+void CreateVersion(ShotgunNetwork& network, const ShotgunNewVersion& version,
+                   std::function<void(int id)> done);

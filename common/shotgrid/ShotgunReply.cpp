@@ -25,7 +25,9 @@ std::string ReadPerson(const JSONValue& entity, std::string_view field, const ch
 
 } // namespace
 
-ShotgunReply::ShotgunReply(const TrackerReply& reply) : root(ParseReply(reply.text)), timedOut(reply.timedOut) {}
+ShotgunReply::ShotgunReply(const TrackerReply& reply) : root(ParseReply(reply.text)), timedOut(reply.timedOut)
+{
+}
 
 int ShotgunReply::GetErrorCode() const
 {

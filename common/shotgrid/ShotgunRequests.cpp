@@ -24,7 +24,8 @@ Array WriteFields(const ShotgunFieldValues& fields)
 
 JSONValue HasMedia()
 {
-    std::vector<std::string> paths = {"sg_uploaded_movie.Attachment.id", "sg_uploaded_movie_mp4.Attachment.id",
+    std::vector<std::string> paths = {"sg_uploaded_movie.Attachment.id",
+                                      "sg_uploaded_movie_mp4.Attachment.id",
                                       "sg_uploaded_movie_image.Attachment.id"};
     const std::string ownFields = Preferences::GetInstance()->ShotgunSearchPath;
     for (const std::string& field : ShotgunRequests::SplitFieldList(ownFields))
@@ -99,7 +100,8 @@ ShotgunCall TokenForScript(const std::string& name, const std::string& key)
 
 ShotgunCall Create(const std::string& entityType, const ShotgunFieldValues& fields)
 {
-    return {"create", {{"type", entityType}, {"fields", WriteFields(fields)}, {"return_fields", Array(1, "id")}}};
+    return {"create",
+            {{"type", entityType}, {"fields", WriteFields(fields)}, {"return_fields", Array(1, "id")}}};
 }
 
 ShotgunCall Update(const std::string& entityType, int id, const ShotgunFieldValues& fields)
@@ -141,7 +143,8 @@ std::string PreferredMediaFields()
 
 ShotgunFindRequest VersionsWithMedia(int projectId, int playlistId)
 {
-    ShotgunFindRequest find{"Version", {}, Array{Is("project", EntityRef("Project", projectId))}, {"created_at", false}};
+    ShotgunFindRequest find{
+        "Version", {}, Array{Is("project", EntityRef("Project", projectId))}, {"created_at", false}};
     if (playlistId != -1) {
         find.conditions->push_back(Is("playlists", EntityRef("Playlist", playlistId)));
         find.sort = {"playlists.PlaylistVersionConnection.sg_sort_order"};

@@ -55,7 +55,7 @@ ShotgunCall ReadStatusSchema(int projectId); ///< -1: that of the site
 // -- Versions and their media. Field lists are names with commas between them; the first usable field wins.
 
 std::vector<std::string> SplitFieldList(const std::string& list);
-std::string UploadedMovieFields(); ///< the site's own fields, in the order that the user prefers
+std::string UploadedMovieFields();  ///< the site's own fields, in the order that the user prefers
 std::string PreferredMediaFields(); ///< the user's own fields, when there are any; else the site's
 /// Without return fields: the project's Versions that have media. Those of a playlist in its order, else
 /// (-1) all, the newest first.

@@ -58,14 +58,15 @@ void ShotgunSessionMedia::AddPlaylistToSession(int projectId, int playlistId, co
         return;
     if (!name.empty())
         playlistNames[playlistId] = name;
-    addRequests.FindAll(VersionsOfPlaylist(projectId, playlistId), [this, playlistId](const Entities& versions) {
-        addingPlaylistIds.erase(playlistId);
-        if (!versions)
-            return onNotAdded();
-        for (const JSONValue& version : *versions)
-            FindVersionToAdd({ReadId(version), playlistId});
-        onChanged();
-    });
+    addRequests.FindAll(VersionsOfPlaylist(projectId, playlistId),
+                        [this, playlistId](const Entities& versions) {
+                            addingPlaylistIds.erase(playlistId);
+                            if (!versions)
+                                return onNotAdded();
+                            for (const JSONValue& version : *versions)
+                                FindVersionToAdd({ReadId(version), playlistId});
+                            onChanged();
+                        });
 }
 
 void ShotgunSessionMedia::SyncPlaylistVersions()
@@ -77,19 +78,21 @@ void ShotgunSessionMedia::SyncPlaylistVersions()
     for (const MovieListEntry& item : GetShotgunItems())
         if (session.IsOnSite(item.shotgunSource))
             playlistsOfSite.insert(item.shotgunPlayListId);
-    for (const OrderedMovieList::ShotgunPlaylist& playlist : controller.GetState()->playList.GetShotgunPlaylistIds()) {
+    for (const OrderedMovieList::ShotgunPlaylist& playlist :
+         controller.GetState()->playList.GetShotgunPlaylistIds()) {
         const int id = playlist.playListId;
         if (!playlistsOfSite.contains(id) || !syncingPlaylistIds.insert(id).second)
             continue;
-        refreshRequests.FindAll(VersionsOfPlaylist(playlist.projectId, id), [this, playlist](const Entities& versions) {
-            syncingPlaylistIds.erase(playlist.playListId);
-            const OrderedMovieList& playList = controller.GetState()->playList;
-            if (!versions || std::ranges::count(playList.GetShotgunPlaylistIds(), playlist) == 0)
-                return;
-            for (const JSONValue& version : *versions)
-                if (!playList.WasShotgunVersionRemoved(ReadId(version)))
-                    FindVersionToAdd({ReadId(version), playlist.playListId, MovieIndex_Invalid, false});
-        });
+        refreshRequests.FindAll(
+            VersionsOfPlaylist(playlist.projectId, id), [this, playlist](const Entities& versions) {
+                syncingPlaylistIds.erase(playlist.playListId);
+                const OrderedMovieList& playList = controller.GetState()->playList;
+                if (!versions || std::ranges::count(playList.GetShotgunPlaylistIds(), playlist) == 0)
+                    return;
+                for (const JSONValue& version : *versions)
+                    if (!playList.WasShotgunVersionRemoved(ReadId(version)))
+                        FindVersionToAdd({ReadId(version), playlist.playListId, MovieIndex_Invalid, false});
+            });
     }
 }
 
@@ -120,7 +123,8 @@ void ShotgunSessionMedia::ResolveVersionMedia(int versionId, const std::string& 
         media.fieldList = fieldList;
         for (const std::string& field : SplitFieldList(fieldList)) {
             const JSONValue& value = Member(version, field);
-            const std::string location = value.IsObject() ? MemberText(value, "url") : ReadText(version, field);
+            const std::string location =
+                value.IsObject() ? MemberText(value, "url") : ReadText(version, field);
             if (IsHosted(location) || (isAdding && location.starts_with('/') && IsReadable(location))) {
                 media.location = location;
                 media.fileName = ReadText(value, "name");

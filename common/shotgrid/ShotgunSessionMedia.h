@@ -17,9 +17,9 @@ class SessionController;
 struct HostedMediaSettings;
 struct MovieListEntry;
 
-/// Brings ShotGrid's Versions into the session and keeps their media within reach. A Version's media is a file
-/// that can be read here, or a download whose signed address has to be renewed now and then. There is one for
-/// the session. GUI thread.
+/// Brings ShotGrid's Versions into the session and keeps their media within reach. A Version's media is a
+/// file that can be read here, or a download whose signed address has to be renewed now and then. There is
+/// one for the session. GUI thread.
 class ShotgunSessionMedia
 {
 public:
@@ -31,7 +31,8 @@ public:
     void AddVersionToSession(int versionId, MovieIndex compareMovie = MovieIndex_Invalid);
     /// `name`: of the group that its Versions join; empty: none.
     void AddPlaylistToSession(int projectId, int playlistId, const std::string& name);
-    /// Adds the Versions that have joined the session's playlists on the site, but none that was removed here.
+    /// Adds the Versions that have joined the session's playlists on the site, but none that was removed
+    /// here.
     void SyncPlaylistVersions();
     bool IsVersionInSession(int versionId) const;
     bool IsAdding() const { return !addingPlaylistIds.empty() || !pendingVersions.empty(); }
@@ -70,8 +71,10 @@ private:
     };
     using MediaHandler = std::function<void(const std::optional<Media>&)>;
     enum class Purpose { Adding, Renewing }; ///< for renewing only addresses count
-    /// Looks through the fields, and then through the site's own. Nothing for a failure or an unknown Version.
-    void ResolveVersionMedia(int versionId, const std::string& fieldList, Purpose purpose, MediaHandler found);
+    /// Looks through the fields, and then through the site's own. Nothing for a failure or an unknown
+    /// Version.
+    void ResolveVersionMedia(int versionId, const std::string& fieldList, Purpose purpose,
+                             MediaHandler found);
 
     struct Pending {
         int versionId = -1, playlistId = -1;

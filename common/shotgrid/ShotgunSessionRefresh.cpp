@@ -28,7 +28,8 @@ bool IsServedBySite(const MovieListEntry& item)
 bool IsDue(const MovieListEntry& item)
 {
     return item.addedLocally && ShotgunSession::GetInstance().IsOnSite(item.shotgunSource) &&
-           !item.transferAccount->requiresTrackerLogin && !IsServedBySite(item) && HasRenewableAddress(item) &&
+           !item.transferAccount->requiresTrackerLogin && !IsServedBySite(item) &&
+           HasRenewableAddress(item) &&
            std::time(nullptr) - static_cast<int64_t>(item.urlTime) > addressLifetimeSeconds;
 }
 
@@ -113,7 +114,8 @@ bool ShotgunSessionMedia::MarkHostedUrlsAsExpired()
     bool areThereAny = false;
     for (const MovieListEntry& item : GetShotgunItems())
         if (!item.transferAccount->requiresTrackerLogin)
-            areThereAny = controller.GetState()->playList.ChangeEntry(item.movieIndex, expire, EntryChange::Incidental);
+            areThereAny =
+                controller.GetState()->playList.ChangeEntry(item.movieIndex, expire, EntryChange::Incidental);
     return areThereAny;
 }
 
@@ -142,16 +144,17 @@ void ShotgunSessionMedia::RefreshVersionMedia(const MovieListEntry& item, Renewa
     if (!refreshedMovies.insert(movie).second)
         return;
     const std::string& ownFields = item.transferAccount->trackerFieldList;
-    ResolveVersionMedia(item.shotgunVersionId, ownFields.empty() ? PreferredMediaFields() : ownFields,
-                        Purpose::Renewing,
-                        [this, movie, renewal, id = item.shotgunVersionId](const std::optional<Media>& media) {
-                            refreshedMovies.erase(movie);
-                            // In another session the number may belong to another item.
-                            const OrderedMovieList& playList = controller.GetState()->playList;
-                            const bool isStillThere = playList.GetLockedEntry(movie)->shotgunVersionId == id;
-                            if (isStillThere && media && !media->location.empty())
-                                TakeFreshUrl(playList.GetEntry(movie), *media, renewal);
-                        });
+    ResolveVersionMedia(
+        item.shotgunVersionId, ownFields.empty() ? ShotgunRequests::PreferredMediaFields() : ownFields,
+        Purpose::Renewing,
+        [this, movie, renewal, id = item.shotgunVersionId](const std::optional<Media>& media) {
+            refreshedMovies.erase(movie);
+            // In another session the number may belong to another item.
+            const OrderedMovieList& playList = controller.GetState()->playList;
+            const bool isStillThere = playList.GetLockedEntry(movie)->shotgunVersionId == id;
+            if (isStillThere && media && !media->location.empty())
+                TakeFreshUrl(playList.GetEntry(movie), *media, renewal);
+        });
 }
 
 void ShotgunSessionMedia::TakeFreshUrl(const MovieListEntry& item, const Media& media, Renewal renewal)
@@ -176,7 +179,8 @@ void ShotgunSessionMedia::RetryShotgunDownloads()
 {
     for (const MovieListEntry& item : GetShotgunItems()) {
         const IDataStream* const stream = item.transferStream.get();
-        if (!stream || stream->IsSend() || stream->GetStatus(item.transferFileIndex) != DataStreamStatus::Error)
+        if (!stream || stream->IsSend() ||
+            stream->GetStatus(item.transferFileIndex) != DataStreamStatus::Error)
             continue;
         item.transferAccount->useProxy = Preferences::GetInstance()->ShotgunConnectViaProxy;
         controller.GetOperations().DownloadMovie(item.movieIndex);

@@ -36,30 +36,33 @@ void ShotgunSite::Load()
 void ShotgunSite::FindUsers()
 {
     using Entities = ShotgunNetwork::Entities;
-    userRequests.FindAll({"HumanUser", {"name"}, JSONValue::Array(), {"name"}}, [this](const Entities& users) {
-        if (!users)
-            return onChanged();
-        userRequests.FindAll({"Group", {"code"}, JSONValue::Array(), {"code"}}, [this, users](const Entities& groups) {
-            for (const JSONValue& user : *users)
-                addressees.push_back({ReadText(user, "name"), ReadId(user), false});
-            // Not everybody may read the groups.
-            for (const JSONValue& group : groups.value_or(JSONValue::Array()))
-                addressees.push_back({ReadText(group, "code"), ReadId(group), true});
-            onChanged();
+    userRequests.FindAll(
+        {"HumanUser", {"name"}, JSONValue::Array(), {"name"}}, [this](const Entities& users) {
+            if (!users)
+                return onChanged();
+            userRequests.FindAll({"Group", {"code"}, JSONValue::Array(), {"code"}},
+                                 [this, users](const Entities& groups) {
+                                     for (const JSONValue& user : *users)
+                                         addressees.push_back({ReadText(user, "name"), ReadId(user), false});
+                                     // Not everybody may read the groups.
+                                     for (const JSONValue& group : groups.value_or(JSONValue::Array()))
+                                         addressees.push_back({ReadText(group, "code"), ReadId(group), true});
+                                     onChanged();
+                                 });
         });
-    });
 }
 
 void ShotgunSite::ReadStatusSchema(int projectId)
 {
-    projectRequests.Call(ShotgunRequests::ReadStatusSchema(projectId), [this, projectId](const ShotgunReply& reply) {
-        if (GetProperties(reply).IsObject()) {
-            std::set<std::string>& hidden = hiddenCodes[projectId] = {};
-            for (const JSONValue& code : GetProperty(reply, "hidden_values").GetArray())
-                hidden.insert(code.GetString());
-        }
-        onChanged();
-    });
+    projectRequests.Call(ShotgunRequests::ReadStatusSchema(projectId),
+                         [this, projectId](const ShotgunReply& reply) {
+                             if (GetProperties(reply).IsObject()) {
+                                 std::set<std::string>& hidden = hiddenCodes[projectId] = {};
+                                 for (const JSONValue& code : GetProperty(reply, "hidden_values").GetArray())
+                                     hidden.insert(code.GetString());
+                             }
+                             onChanged();
+                         });
 }
 
 void ShotgunSite::Forget()

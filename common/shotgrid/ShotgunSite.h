@@ -17,7 +17,10 @@ public:
     void Load();
     void ReadStatusSchema(int projectId); ///< which statuses that project hides
     void Forget();                        ///< at a log-out
-    bool IsUpdating() const { return userRequests.IsBusy() || statusRequests.IsBusy() || projectRequests.IsBusy(); }
+    bool IsUpdating() const
+    {
+        return userRequests.IsBusy() || statusRequests.IsBusy() || projectRequests.IsBusy();
+    }
 
     std::function<void()> onChanged = [] {};
 

@@ -77,12 +77,13 @@ public:
     {
         std::string name;
         const TrackerReply linkInfo = Repeat(
-            3, [&] { return perform(AskForLink(name = MakeFileName(upload.frame))); }, &TrackerReply::transferred);
+            3, [&] { return perform(AskForLink(name = MakeFileName(upload.frame))); },
+            &TrackerReply::transferred);
         const std::vector<std::string> lines = SplitString(linkInfo.text, '\n');
         if (!IsAgreement(linkInfo) || lines.size() < 2)
             return {.timedOut = linkInfo.timedOut};
-        const TrackerReply stored =
-            Repeat(3, [&] { return perform(Put(TrimWhiteSpace(lines[1]), name)); }, &TrackerReply::Ok);
+        const TrackerReply stored = Repeat(
+            3, [&] { return perform(Put(TrimWhiteSpace(lines[1]), name)); }, &TrackerReply::Ok);
         if (!stored.Ok())
             return stored;
         return Repeat(
@@ -149,8 +150,8 @@ private:
     std::optional<ProxySettings> proxy;
 };
 
-void Send(ShotgunNetwork& network, const ShotgunUpload& upload, TrackerReply (Sender::*way)(const Perform&) const,
-          ShotgunUploadHandler handler)
+void Send(ShotgunNetwork& network, const ShotgunUpload& upload,
+          TrackerReply (Sender::*way)(const Perform&) const, ShotgunUploadHandler handler)
 {
     network.Run(
         [sender = Sender(upload), way](const Perform& perform) {
@@ -167,7 +168,8 @@ void Send(ShotgunNetwork& network, const ShotgunUpload& upload, TrackerReply (Se
 
 bool UseS3Upload()
 {
-    return ShotgunSession::GetInstance().s3DirectUploads && !Preferences::GetInstance()->ShotgunForceDirectUpload;
+    return ShotgunSession::GetInstance().s3DirectUploads &&
+           !Preferences::GetInstance()->ShotgunForceDirectUpload;
 }
 
 void ShotgunSendFile(ShotgunNetwork& network, const ShotgunUpload& upload, ShotgunUploadHandler handler)

@@ -1,0 +1,157 @@
+#include "common/shotgrid/ShotgunExportList.h"
+#include "common/shotgrid/ShotgunPublisher.h"
+#include "tests/common/shotgrid/ShotgunFixture.h"
+
+namespace
+{
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+/// The parameter: whether files go by way of the site's storage.
+class ShotgunPublishing : public ShotgunFixture, public testing::WithParamInterface<bool>
+{
+protected:
+    ShotgunPublishing()
+    {
+        preferences->ShotgunForceDirectUpload = !GetParam();
+        client.FindVersionsById({1, 2});
+        Settle();
+        server.Ask("forget");
+    }
+    ShotgunExportNote MakeNote(int versionId, const std::string& content, const std::vector<int>& frames = {})
+    {
+        ShotgunExportNote note{
+            .projectId = 1, .versionId = versionId, .subject = "Quorvane_KEY", .content = content};
+        for (const int frame : frames) {
+            const std::string name = "frame" + std::to_string(frame) + ".png";
+            home.Put(name, name);
+            note.attachments.push_back({home / name, "", frame});
+        }
+        return note;
+    }
+    int Serial(int row) { return list.GetNotes().at(row).serial; }
+    bool Publish()
+    {
+        std::optional<bool> result;
+        publisher.PublishNotes(PublishRun([&](bool succeeded) { result = succeeded; }), client);
+        EXPECT_TRUE(Until([&] { return result.has_value(); }));
+        return result.value_or(false);
+    }
+    /// For each note of the site with that text, the frames of its attachments.
+    std::vector<std::vector<int>> FramesOnSite(int versionId, const std::string& content)
+    {
+        ShotgunClient reader(site, ShotgunPriority::Browser, [] {});
+        reader.FindVersionsById({versionId});
+        EXPECT_TRUE(Until([&] { return !reader.IsUpdating(); }));
+        std::vector<std::vector<int>> notes;
+        for (const ShotgunNote& note : reader.FindVersion(versionId).notes)
+            if (note.content == content) {
+                notes.emplace_back();
+                for (const ShotgunAttachment& attachment : note.attachments)
+                    notes.back().push_back(attachment.frame);
+            }
+        return notes;
+    }
+
+    ShotgunExportList list;
+    ShotgunPublisher publisher{list, site};
+};
+INSTANTIATE_TEST_SUITE_P(Ways, ShotgunPublishing, testing::Bool());
+
+TEST_P(ShotgunPublishing, ANoteArrivesWithFramesLinksAddresseesAndStatus)
+{
+    server.Ask(GetParam() ? "set wrapped false" : "set wrapped true");
+    ShotgunExportNote note = MakeNote(2, "Darker", {4, 9, 12});
+    note.playlistId = 1;
+    list.SetNotes({note, MakeNote(3, "Fine"), MakeNote(4, "")});
+    list.ToggleAddressee(Serial(0), {"Lighting", 1, true});
+    list.ToggleAddressee(list.allNotes, {"Noor Haddad", 2});
+    list.ChooseStatus(Serial(0), "apr");
+    EXPECT_TRUE(Publish());
+    EXPECT_TRUE(list.GetNotes().empty());
+    EXPECT_EQ(Count(GetParam() ? "api_link_file" : "upload_file"), 3);
+    EXPECT_EQ(Count("\"update\""), 1) << "a status that nobody has picked is not sent";
+    EXPECT_THAT(FramesOnSite(2, "Darker"), ElementsAre(ElementsAre(4, 9, 12)));
+
+    const JSONValue stored = Element(Ask("find Note note_links,addressings_to content=Darker"), 0);
+    std::vector<std::string> names;
+    for (const char* const field : {"note_links", "addressings_to"})
+        for (const JSONValue& link : Member(stored, field).GetArray())
+            names.push_back(MemberText(link, "name"));
+    EXPECT_THAT(names, ElementsAre("sh020_comp", "sh020", "Dailies", "Noor Haddad", "Lighting"));
+    EXPECT_THAT(server.Ask("find Version sg_status_list id=2"), HasSubstr("apr"));
+}
+
+TEST_P(ShotgunPublishing, AMergeKeepsTheOldFramesAndAnEmptiedNoteIsDeleted)
+{
+    const std::vector<ShotgunNote> existing = client.FindVersion(1).notes;
+    list.SetNotes({MakeNote(1, "New. ", {40}), MakeNote(1, "x"), MakeNote(2, "y"), MakeNote(3, "z")});
+    list.ChooseTarget(Serial(0), &existing.at(1));
+    list.ChooseTarget(Serial(0), &existing.at(2));
+    EXPECT_EQ(list.GetSummary(), "3 new notes will be created and 1 note will be modfied.");
+    list.ChooseTarget(Serial(1), &existing.at(1));
+    list.Edit(Serial(1), "", {});
+    EXPECT_EQ(list.GetSummary(),
+              "2 new notes will be created, 1 note will be deleted and 1 note will be modfied.");
+    EXPECT_TRUE(Publish());
+    EXPECT_THAT(FramesOnSite(1, "New. " + existing[2].content),
+                ElementsAre(ElementsAre(3, 11, 19, 27, 35, 40)));
+    EXPECT_EQ(server.Ask("find Note content id=2"), "[]");
+}
+
+TEST_P(ShotgunPublishing, AFailedNoteStaysAndIsNotPublishedTwice)
+{
+    std::vector<std::string> faults = {"cut create.*Darker", "hangup create.*Darker", "html create.*Darker",
+                                       "notype create.*Darker", "status sg_status_list.,.value"};
+    if (GetParam())
+        faults.insert(faults.end(),
+                      {"status ^PUT value=403 skip=1", "body link_info value=2", "cut api_link_file skip=1",
+                       "notype api_link_file", "body api_link_file value=2"});
+    else
+        faults.insert(faults.end(),
+                      {"hangup upload_file skip=1", "notype upload_file", "body upload_file value=1"});
+    for (int versionId = 2; const std::string& fault : faults) {
+        SCOPED_TRACE(fault);
+        list.SetNotes({MakeNote(++versionId, "Darker", {4, 9}), MakeNote(versionId, "Fine")});
+        list.ChooseStatus(Serial(0), "apr");
+        server.Ask("fault " + fault);
+        EXPECT_FALSE(Publish());
+        ASSERT_EQ(list.GetNotes().size(), 1u);
+        server.Ask("heal");
+        EXPECT_TRUE(Publish());
+        EXPECT_THAT(FramesOnSite(versionId, "Darker"), ElementsAre(ElementsAre(4, 9)));
+        EXPECT_EQ(FramesOnSite(versionId, "Fine").size(), 1u);
+    }
+}
+
+TEST_P(ShotgunPublishing, AVersionIsCreatedWithItsThumbnail)
+{
+    ShotgunNetwork network(ShotgunPriority::Browser);
+    home.Put("small.png", "picture");
+    std::vector<int> ids;
+    for (const int project : {2, 99}) {
+        CreateVersion(network, {project, "new", "", "/films/new.mov", home / "small.png"},
+                      [&](int id) { ids.push_back(id); });
+        ASSERT_TRUE(Until([&] { return !network.IsBusy(); }));
+    }
+    EXPECT_THAT(ids, ElementsAre(62, -1));
+    EXPECT_THAT(server.Ask("find Version image id=62"), HasSubstr("uploaded"));
+    EXPECT_EQ(Count("publish_thumbnail"), GetParam() ? 0 : 1);
+}
+
+TEST_P(ShotgunPublishing, OnlyTheStepsOfTheStorageAreRepeated)
+{
+    list.SetNotes({MakeNote(2, "Darker", {4})});
+    server.Ask("fault hangup 'api_get_upload_link_info|upload_file' times=2");
+    server.Ask("fault hangup ^PUT times=2");
+    server.Ask("fault body api_link_file value=1:errors times=4");
+    EXPECT_EQ(Publish(), GetParam());
+    list.SetNotes({MakeNote(2, "Darker", {4})});
+    server.Ask("fault hangup /upload/");
+    server.Ask("forget");
+    EXPECT_FALSE(Publish());
+    EXPECT_EQ(Count("/upload/"), GetParam() ? 3 : 1);
+}
+
+} // namespace

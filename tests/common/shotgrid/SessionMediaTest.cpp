@@ -1,0 +1,158 @@
+#include "common/operations/SessionOperations.h"
+#include "common/shotgrid/ShotgunSessionMedia.h"
+#include "tests/common/shotgrid/ShotgunFixture.h"
+#include "tests/support/HeadlessSession.h"
+#include "tests/support/RecordingCommunication.h"
+
+namespace
+{
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class ShotgunAdding : public ShotgunFixture
+{
+protected:
+    ShotgunAdding()
+    {
+        preferences->DefaultDownloadFolder = home / "downloads";
+        session.controller->FinaliseSessionSetup("offline@rooms");
+        session.controller->GetState()->sessionActive = true;
+        media.onNotAdded = [this] { ++failures; };
+    }
+    void Finish()
+    {
+        EXPECT_TRUE(Until([&] { return !media.IsBusy(); }));
+    }
+    void Add(int versionId)
+    {
+        media.AddVersionToSession(versionId);
+        Finish();
+    }
+    std::vector<std::string> Names()
+    {
+        std::vector<std::string> names;
+        for (const MovieIndex movie : playList.GetPlayList())
+            names.push_back(playList.GetLockedEntry(movie)->fileName);
+        return names;
+    }
+    MovieListEntry& Item(int position = 0)
+    {
+        return StoredItem(playList, playList.GetMovieIndexAtPosition(position));
+    }
+    int Refresh()
+    {
+        server.Ask("forget");
+        media.RefreshSessionMedia();
+        Finish();
+        return Count("read");
+    }
+
+    HeadlessSession<RecordingCommunication> session{"offline@rooms"};
+    OrderedMovieList& playList = session.controller->GetState()->playList;
+    ShotgunSessionMedia media{*session.controller};
+    int failures = 0;
+};
+
+TEST_F(ShotgunAdding, TwoPlaylistsKeepTheirOrderAndGetGroups)
+{
+    server.Ask(R"(fault hold 'values":.3]')");
+    media.AddPlaylistToSession(1, 1, "Dailies");
+    media.AddPlaylistToSession(1, 1, "Dailies");
+    ASSERT_TRUE(Until([&] { return Count("read") == 4; }));
+    media.AddPlaylistToSession(1, 3, "Client review");
+    media.AddPlaylistToSession(1, 4, "Empty");
+    ASSERT_TRUE(Until([&] { return Count("read") == 8; }));
+    server.Ask("heal");
+    Finish();
+    EXPECT_THAT(Names(), ElementsAre("sh030_comp.mp4", "sh010_comp.mp4", "sh020_comp.mp4", "sh040_comp.mp4",
+                                     "sh050_comp.mp4"));
+    EXPECT_EQ(playList.GetGroupMovieIndexes("Dailies", true).size(), 3u);
+    EXPECT_EQ(session.streams.size(), 5u);
+    EXPECT_EQ(Item().transferAccount->cookieLine, "");
+    EXPECT_FALSE(media.IsAdding());
+    EXPECT_EQ(failures, 0);
+}
+
+TEST_F(ShotgunAdding, AFailureIsToldAndHoldsUpNothing)
+{
+    server.Ask("fault html read times=1");
+    media.AddPlaylistToSession(1, 1, "");
+    Finish();
+    server.Ask(R"(fault hangup 'values":.3]' times=1)");
+    media.AddPlaylistToSession(1, 1, "");
+    Finish();
+    Add(999);
+    EXPECT_EQ(failures, 3);
+    Add(3);
+    EXPECT_THAT(Names(), ElementsAre("sh010_comp.mp4", "sh020_comp.mp4", "sh030_comp.mp4"));
+}
+
+TEST_F(ShotgunAdding, TheUsersFieldsComeFirstThenTheUploadsThenTheNameAlone)
+{
+    preferences->ShotgunSearchPath = "sg_path_to_movie";
+    preferences->ShotgunDownloadOriginalFile = true;
+    preferences->ShotgunAutoDeleteFiles = false;
+    server.Ask("set media '\"site\"'");
+    home.Put("local.mov", "640 360 10");
+    server.Ask(R"(change Version 1 '{"sg_path_to_movie":")" + home / "local.mov" + "\"}'");
+    for (const std::string id : {"2", "3"})
+        server.Ask("change Version " + id + R"( '{"sg_path_to_movie":"/missing.mov","code":"../Hero A"}')");
+    for (const int id : {1, 2, 3, 61})
+        Add(id);
+    EXPECT_THAT(Names(), ElementsAre("local.mov", "../hero a.mov", "../hero a(1).mov", "sh990_plate"));
+    EXPECT_EQ(Count("read"), 7);
+    EXPECT_EQ(session.streams.at(0)->GetLocalPath(0), home / "downloads/hero a.mov");
+    EXPECT_THAT(Item(1).transferAccount->cookieLine, HasSubstr(ShotgunSession::GetInstance().sessionToken));
+
+    Item(1).urlTime = 0;
+    EXPECT_EQ(Refresh(), 0) << "the site's own addresses do not run out";
+    session.streams[0]->Cancel();
+    ASSERT_EQ(LogIn("ida", "red"), Result::LoggedIn);
+    media.RefetchMissingSessionMedia();
+    Finish();
+    ASSERT_EQ(session.streams.size(), 3u);
+    EXPECT_THAT(session.streams[2]->account->cookieLine,
+                HasSubstr(ShotgunSession::GetInstance().sessionToken));
+}
+
+TEST_F(ShotgunAdding, AddressesAreRenewedAfterFiveMinutes)
+{
+    Add(1);
+    const std::string first = Item().transferAccount->url.query;
+    session.streams.at(0)->Cancel();
+    Item().urlTime -= 200;
+    EXPECT_EQ(Refresh(), 0);
+    Item().urlTime -= 101;
+    Item().shotgunSource = "https://elsewhere.example.org";
+    EXPECT_EQ(Refresh(), 0);
+    Item().shotgunSource = server["url"];
+    Item().transferAccount->trackerFieldList = "description";
+    EXPECT_EQ(Refresh(), 2);
+    EXPECT_NE(Item().transferAccount->url.query, first);
+    EXPECT_EQ(session.streams.size(), 2u);
+    EXPECT_EQ(Refresh(), 0);
+    EXPECT_TRUE(media.MarkHostedUrlsAsExpired());
+    EXPECT_TRUE(media.TakeItemsThatNeedLogin());
+    EXPECT_FALSE(media.TakeItemsThatNeedLogin());
+    EXPECT_EQ(Refresh(), 1);
+
+    session.streams[1]->SetStatus(0, DataStreamStatus::Error);
+    preferences->ShotgunConnectViaProxy = true;
+    media.RetryShotgunDownloads();
+    EXPECT_TRUE(session.streams.at(2)->account->useProxy);
+}
+
+TEST_F(ShotgunAdding, APlaylistGrowsWithTheSitesButARemovedVersionStaysRemoved)
+{
+    media.AddPlaylistToSession(1, 3, "Client review");
+    Finish();
+    playList.RemoveMovies({Item(1).movieIndex});
+    server.Ask(R"(change Playlist 3 '{"versions":[{"type":"Version","id":4},{"type":"Version","id":9}]}')");
+    media.SyncPlaylistVersions();
+    Finish();
+    EXPECT_THAT(Names(), ElementsAre("sh030_comp.mp4", "sh050_comp.mp4", "sh090_comp.mp4"));
+    EXPECT_TRUE(playList.IsMovieInGroup("Client review", Item(2).movieIndex));
+}
+
+} // namespace
