@@ -9,7 +9,7 @@
 #include "widgets/controls/Texts.h"
 #include "widgets/ftrack/FtrackLoginPanel.h"
 #include "widgets/ftrack/FtrackPictures.h"
-#include "widgets/ftrack/FtrackReviewListGrid.h"
+#include "widgets/trackers/BrowserListGrid.h"
 #include "widgets/ftrack/FtrackVersionPanel.h"
 #include "widgets/trackers/Pager.h"
 
@@ -28,8 +28,8 @@ FtrackViewer::FtrackViewer(wxWindow* parent, SessionController& controller, Ftra
 {
     topSizer = CreateSearchRow();
     loginPanel = new FtrackLoginPanel(this, client, "Hostname:");
-    reviewListGrid = new FtrackReviewListGrid(
-        this, [this](const std::string& id) { Open(id); },
+    reviewListGrid = new BrowserListGrid(
+        this, 10402, [this](const std::string& id) { Open(id); },
         [this](const std::string& id) { AddToSession(id); });
     detailsPanel = new FtrackVersionPanel(this, client);
     bottomSizer = CreateBottomRow();
@@ -202,7 +202,7 @@ std::string FtrackViewer::GetAddLabel(const FtrackVersion& version) const
 
 void FtrackViewer::ShowRows()
 {
-    std::vector<FtrackReviewListGrid::Row> rows;
+    std::vector<BrowserListGrid::Row> rows;
     if (place.level == Level::Projects) {
         for (const FtrackProject& project : FilterProjects(client.projects, GetListing()))
             rows.push_back({project.id, project.name, 14, GetThumbnail(client, project.thumbnailId)});
@@ -230,5 +230,5 @@ void FtrackViewer::ShowRows()
                             hasButton ? "Add to Session" : ""});
         }
     }
-    reviewListGrid->SetRows(std::move(rows));
+    reviewListGrid->SetRows(std::move(rows), ftrackLook.missingPicture);
 }

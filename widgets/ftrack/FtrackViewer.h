@@ -14,7 +14,7 @@
 #include <vector>
 
 class FtrackLoginPanel;
-class FtrackReviewListGrid;
+class BrowserListGrid;
 class FtrackSessionMedia;
 class FtrackVersionPanel;
 class Pager;
@@ -117,7 +117,7 @@ private:
     wxButton *filterButton, *addButton;
     wxSearchCtrl* searchControl;
     FtrackLoginPanel* loginPanel;
-    FtrackReviewListGrid* reviewListGrid;
+    BrowserListGrid* reviewListGrid;
     FtrackVersionPanel* detailsPanel;
     wxStaticText* updatingText;
     Pager* pager;

@@ -4,7 +4,7 @@
 #include "common/preferences/Preferences.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/ftrack/FtrackLoginPanel.h"
-#include "widgets/ftrack/FtrackReviewListGrid.h"
+#include "widgets/trackers/BrowserListGrid.h"
 #include "widgets/ftrack/FtrackViewer.h"
 #include "widgets/trackers/TrackerCommands.h"
 

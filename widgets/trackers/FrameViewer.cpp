@@ -19,9 +19,12 @@ FrameViewer::FrameViewer(wxWindow* parent)
 }
 
 void FrameViewer::ShowInstance(wxWindow* parent, const std::string& title, const ThumbnailSource& picture,
-                               const std::string& placeholder)
+                               const std::string& placeholder, const std::string& previewKey)
 {
     FrameViewer& viewer = instance.Open(parent);
     viewer.SetTitle(Translated(title));
-    ThumbnailCache::GetInstance().ShowIn(*viewer.frameBitmap, picture, placeholder);
+    ThumbnailCache& cache = ThumbnailCache::GetInstance();
+    cache.ShowIn(*viewer.frameBitmap, picture, placeholder);
+    if (const wxImage preview = cache.Find(previewKey); preview.IsOk() && !cache.Find(picture.key).IsOk())
+        viewer.frameBitmap->SetImage(preview);
 }

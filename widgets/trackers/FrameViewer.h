@@ -12,9 +12,11 @@ struct ThumbnailSource;
 class FrameViewer : public QuorvaneDialog
 {
 public:
-    /// `placeholder`: the built-in image that stands in until the picture is there.
+    /// `placeholder`: the built-in image that stands in until the picture is there, unless the cache has
+    /// the smaller picture `previewKey`.
     static void ShowInstance(wxWindow* parent, const std::string& title, const ThumbnailSource& picture,
-                             const std::string& placeholder = "../Images/MissingFtrackThumbnailWhite.png");
+                             const std::string& placeholder = "../Images/MissingFtrackThumbnailWhite.png",
+ const std::string& previewKey = "");
     static inline OneWindow<FrameViewer> instance;
 
     explicit FrameViewer(wxWindow* parent);

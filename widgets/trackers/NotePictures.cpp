@@ -26,5 +26,5 @@ std::vector<wxRect> DrawNotePictures(CellRendererCommon& cell, wxWindow& grid, c
 void ShowInFrameViewer(wxWindow& grid, const TrackerLook& look, const NotePicture& picture)
 {
     FrameViewer::ShowInstance(wxGetTopLevelParent(&grid), look.frameViewerTitle, picture.large,
-                              look.missingPicture);
+                              look.missingPicture, picture.small.key);
 }

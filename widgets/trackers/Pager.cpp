@@ -36,3 +36,12 @@ void Pager::SetPage(int number, bool hasNext)
     previousPageButton->Enable(number > 1);
     nextPageButton->Enable(hasNext);
 }
+
+void Pager::SetPageOf(int number, int count)
+{
+    SetPage(number, number < count);
+    const wxString text = ToWx(FormatText("Page %d/%d", number, count));
+    pageText->SetLabelText(text);
+    pageText->SetMinSize(pageText->GetTextExtent(text + L"   "));
+    InvalidateBestSize();
+}

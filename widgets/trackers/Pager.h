@@ -15,6 +15,7 @@ public:
     Pager(wxWindow* parent, std::function<void(int step)> turn);
 
     void SetPage(int number, bool hasNext); ///< from 1; an arrow that leads nowhere is disabled
+    void SetPageOf(int number, int count);  ///< "Page 3/7"
 
 private:
     wxButton* previousPageButton;

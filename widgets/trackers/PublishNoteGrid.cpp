@@ -51,6 +51,8 @@ void PublishNoteGrid::DrawVersion(CellRendererCommon& cell, const Row& row)
         y += cell.DrawClippedText("Created " + row.date, 5, y, grey).height;
     if (!row.userName.empty())
         y += cell.DrawClippedText("By " + row.userName, 5, y, grey).height;
+    if (!row.description.empty())
+        y += cell.DrawClippedText(row.description.substr(0, row.description.find('\n')), 5, y, grey).height;
     if (!row.status.empty()) {
         cell.DrawButton(row.status, {5, y + 4, 150, buttonHeight}, Status);
         y += buttonHeight + 4;

@@ -19,6 +19,7 @@ public:
         ThumbnailSource thumbnail;
         std::string name, date, userName;
         std::string status, target; ///< the labels of the two buttons; empty: no button
+        std::string description;
     };
     struct Button {
         std::string label;

@@ -14,7 +14,7 @@
 #include "tests/support/Windows.h"
 #include "widgets/boxes/ModalBusyBox.h"
 #include "widgets/controls/Texts.h"
-#include "widgets/ftrack/FtrackReviewListGrid.h"
+#include "widgets/trackers/BrowserListGrid.h"
 #include "widgets/trackers/NoteThreadGrid.h"
 #include "widgets/trackers/PublishNoteGrid.h"
 
@@ -62,11 +62,11 @@ protected:
         ShowWindow(*browser);
         return *browser;
     }
-    FtrackReviewListGrid& List() { return Find<FtrackReviewListGrid>(*browser); }
+    BrowserListGrid& List() { return Find<BrowserListGrid>(*browser); }
     int WaitForRow(const std::string& name)
     {
         const auto find = [&] {
-            return std::ranges::find(List().GetRows(), name, &FtrackReviewListGrid::Row::name);
+            return std::ranges::find(List().GetRows(), name, &BrowserListGrid::Row::name);
         };
         WaitFor([&] { return find() != List().GetRows().end(); });
         return static_cast<int>(find() - List().GetRows().begin());
@@ -74,7 +74,7 @@ protected:
     void Open(const std::vector<std::string>& names)
     {
         for (const std::string& name : names)
-            ClickRegion(List(), WaitForRow(name), FtrackReviewListGrid::Open);
+            ClickRegion(List(), WaitForRow(name), BrowserListGrid::Open);
     }
     void AddByLink(const std::string& shot)
     {
@@ -158,13 +158,13 @@ TEST_F(Ftrack, ButtonsInRowsAddAndPicturesOfNotesOpen)
     wxWindow& window = Browse();
     Open({"Moth", "Lists", "Everything"});
     const int row = WaitForRow("sh200\\anim v4");
-    ClickRegion(List(), row, FtrackReviewListGrid::Add);
+    ClickRegion(List(), row, BrowserListGrid::Add);
     WaitFor([&] { return state.playList.GetPlayListSize() == 1; });
     EXPECT_EQ(state.playList.GetLockedEntryAtPosition(0)->fileName, "sh200\\anim v4");
     EXPECT_EQ(List().GetRows().at(row).addLabel, "");
 
     Click(FindButton(window, "Back"));
-    ClickRegion(List(), WaitForRow("Dailies"), FtrackReviewListGrid::Add);
+    ClickRegion(List(), WaitForRow("Dailies"), BrowserListGrid::Add);
     WaitFor([&] { return state.playList.GetPlayListSize() == 4; });
     Open({"Dailies", "sh010\\comp v1"});
     auto& notes = Find<NoteThreadGrid>(window);

@@ -1,6 +1,4 @@
-#include "widgets/ftrack/FtrackReviewListGrid.h"
-
-#include "widgets/ftrack/FtrackPictures.h"
+#include "widgets/trackers/BrowserListGrid.h"
 
 #include <algorithm>
 #include <utility>
@@ -8,7 +6,7 @@
 namespace
 {
 
-void DrawTexts(CellRendererCommon& cell, const FtrackReviewListGrid::Row& row)
+void DrawTexts(CellRendererCommon& cell, const BrowserListGrid::Row& row)
 {
     cell.SetFont(row.nameSize);
     int y = row.details.empty() ? (cell.GetHeight() - cell.Measure(row.name).y) / 2 : 4;
@@ -17,39 +15,40 @@ void DrawTexts(CellRendererCommon& cell, const FtrackReviewListGrid::Row& row)
     for (const std::string& line : row.details) {
         y += cell.DrawClippedText(line, 8, y, wxColour(128, 128, 128)).height;
         if (&line == &row.details.front())
-            y += 6; // the status belongs to the name
+            y += 6; // the first line belongs to the name
     }
 }
 
 } // namespace
 
-FtrackReviewListGrid::FtrackReviewListGrid(wxWindow* parent, Command open, Command add)
-    : RegionGrid(parent, 10402, {.separators = true}), open(std::move(open)), add(std::move(add))
+BrowserListGrid::BrowserListGrid(wxWindow* parent, int id, Command open, Command add)
+    : RegionGrid(parent, id, {.separators = true}), open(std::move(open)), add(std::move(add))
 {
     SetColumns({{.width = 149}, {}, {.width = 120}});
     SetRowHeight(80);
 }
 
-void FtrackReviewListGrid::SetRows(std::vector<Row> changed)
+void BrowserListGrid::SetRows(std::vector<Row> changed, const std::string& placeholder)
 {
+    missingPicture = placeholder;
     rows = std::move(changed);
     SetRowCount(rows.size());
 }
 
-void FtrackReviewListGrid::ScrollTo(const std::string& id)
+void BrowserListGrid::ScrollTo(const std::string& id)
 {
     const auto found = std::ranges::find(rows, id, &Row::id);
     if (!rows.empty())
         ScrollRowIntoView(found == rows.end() ? 0 : static_cast<int>(found - rows.begin()));
 }
 
-void FtrackReviewListGrid::DrawCell(CellRendererCommon& cell)
+void BrowserListGrid::DrawCell(CellRendererCommon& cell)
 {
     const Row& row = rows[cell.row];
     const wxRect whole(0, 0, cell.GetWidth(), cell.GetHeight());
     if (cell.column == 0) {
         const wxImage image = ThumbnailCache::GetInstance().Get(row.thumbnail, this);
-        cell.DrawPicture(image, wxRect(whole).Deflate(2), ftrackLook.missingPicture);
+        cell.DrawPicture(image, wxRect(whole).Deflate(2), missingPicture);
     } else if (cell.column == 1) {
         DrawTexts(cell, row);
         cell.RegisterClickRegion(whole, Open); // a region, so that the keys reach it too
@@ -61,12 +60,12 @@ void FtrackReviewListGrid::DrawCell(CellRendererCommon& cell)
 
 // The commands change the rows, so they get copies of the id.
 
-void FtrackReviewListGrid::OnRegionClick(const CellClickRegion& region)
+void BrowserListGrid::OnRegionClick(const CellClickRegion& region)
 {
     (region.id == Add ? add : open)(std::string(rows.at(region.row).id));
 }
 
-void FtrackReviewListGrid::OnCellClick(int row, int column)
+void BrowserListGrid::OnCellClick(int row, int column)
 {
     open(std::string(rows.at(row).id));
 }

@@ -7,8 +7,8 @@
 #include <string>
 #include <vector>
 
-/// The browser's list: projects, categories, lists, review sessions or versions.
-class FtrackReviewListGrid : public RegionGrid
+/// The list of a tracker's browser: projects, versions, or what holds them.
+class BrowserListGrid : public RegionGrid
 {
 public:
     struct Row {
@@ -21,8 +21,9 @@ public:
     enum Region { Open, Add };
     using Command = std::function<void(const std::string& id)>;
 
-    FtrackReviewListGrid(wxWindow* parent, Command open, Command add);
-    void SetRows(std::vector<Row> changed);
+    BrowserListGrid(wxWindow* parent, int id, Command open, Command add);
+    /// `placeholder`: the built-in image for rows without a picture.
+    void SetRows(std::vector<Row> changed, const std::string& placeholder);
     void ScrollTo(const std::string& id); ///< to the first row when there is no such one
     const std::vector<Row>& GetRows() const { return rows; }
 
@@ -33,4 +34,5 @@ private:
 
     const Command open, add;
     std::vector<Row> rows;
+    std::string missingPicture;
 };
