@@ -11,6 +11,7 @@
 #include "common/transfer/FileTransferAccount.h"
 #include "common/transfer/TransferKinds.h"
 #include "widgets/application/AttachFtrack.h"
+#include "widgets/application/AttachShotGrid.h"
 #include "widgets/application/AttachNim.h"
 #include "widgets/application/CrashReports.h"
 #include "widgets/application/PreferenceWindows.h"
@@ -135,6 +136,7 @@ void QuorvaneApp::Start()
     services.createWindow = [](const std::shared_ptr<SessionController>& controller) {
         ISessionView* const window = CreateSessionFrame(controller);
         AttachFtrack(*SessionFrame::instance);
+        AttachShotGrid(*SessionFrame::instance);
         AttachNim(*SessionFrame::instance);
         AttachPreferenceWindows(*SessionFrame::instance);
         AttachTransferWindows(*SessionFrame::instance);

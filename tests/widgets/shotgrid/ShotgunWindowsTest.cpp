@@ -1,0 +1,340 @@
+#include "widgets/shotgrid/ShotgunWindows.h"
+
+#include "common/operations/AddMoviesResult.h"
+#include "common/operations/SessionOperations.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/AddMovieOptions.h"
+#include "common/shotgrid/ShotgunSession.h"
+#include "tests/peers/Peer.h"
+#include "tests/support/Grids.h"
+#include "tests/support/HeadlessSession.h"
+#include "tests/support/RecordingCommunication.h"
+#include "tests/support/TestHome.h"
+#include "tests/support/Windows.h"
+#include "widgets/boxes/ModalBusyBox.h"
+#include "widgets/controls/Texts.h"
+#include "widgets/trackers/BrowserListGrid.h"
+#include "widgets/trackers/NoteThreadGrid.h"
+#include "widgets/trackers/PublishNoteGrid.h"
+
+#include <gmock/gmock.h>
+#include <wx/button.h>
+#include <wx/choice.h>
+#include <wx/dialog.h>
+#include <wx/frame.h>
+#include <wx/textctrl.h>
+
+#include <algorithm>
+
+namespace
+{
+
+using testing::HasSubstr;
+
+struct BusyView : PretendedView {
+    IBusyBox& BusyBox() override { return box; }
+    ModalBusyBox box{{[] {}, [] {}, [] {}, [] { return false; }, [] { return false; }, []() -> wxWindow* { return nullptr; }}};
+};
+
+wxTextCtrl& Field(wxWindow& window, int id)
+{
+    return static_cast<wxTextCtrl&>(*window.FindWindow(id));
+}
+
+wxTopLevelWindow& Front(const std::string& title)
+{
+    wxTopLevelWindow& window = WaitForWindow(title);
+    ShowWindow(window);
+    return window;
+}
+
+void WaitForText(wxWindow& window, const std::string& text, Caller caller = Caller::current())
+{
+    WaitFor([&] { return GetShownTexts(window).find(text) != std::string::npos; }, caller);
+}
+
+void ClickAndConfirm(wxWindow& window, const char* button, const char* message, Caller caller = Caller::current())
+{
+    const AnswerDialog box(message, "OK", caller);
+    Click(FindButton(window, button, caller));
+    WaitFor([&] { return box.IsDone(); }, caller);
+}
+
+class ShotGrid : public testing::Test
+{
+protected:
+    ShotGrid()
+    {
+        CurlHandle::SetCaFile(server["ca"]);
+        server.Ask("set films false");
+        preferences->DefaultDownloadFolder = home / "downloads";
+        preferences->SaveDrawingsFolder = home / "frames";
+        preferences->ShotgunUrl = server["url"] + "/";
+        preferences->ShotgunUsername = "ida";
+        preferences.credentials.passwords.Set(server["url"], "ida", "red");
+        session.controller->FinaliseSessionSetup("offline@rooms");
+        state.sessionActive = true;
+        ShowWindow(frame);
+    }
+    wxTopLevelWindow& Browse()
+    {
+        windows.ShowBrowser();
+        return *(browser = &Front("ShotGrid Viewer"));
+    }
+    wxTopLevelWindow& LogIn()
+    {
+        Click(FindButton(Browse(), "Login"));
+        WaitForRow("Moth");
+        return *browser;
+    }
+    BrowserListGrid& List() { return Find<BrowserListGrid>(*browser); }
+    int WaitForRow(const std::string& name, Caller caller = Caller::current())
+    {
+        const auto find = [&] { return std::ranges::find(List().GetRows(), name, &BrowserListGrid::Row::name); };
+        WaitFor([&] { return find() != List().GetRows().end(); }, caller);
+        return static_cast<int>(find() - List().GetRows().begin());
+    }
+    void Open(const std::vector<std::string>& names, Caller caller = Caller::current())
+    {
+        for (const std::string& name : names)
+            ClickRegion(List(), WaitForRow(name, caller), BrowserListGrid::Open, -1, caller);
+    }
+    void Choose(const char* button, std::vector<std::string> path)
+    {
+        const InPopupMenu menu(std::move(path));
+        Click(Find(*browser, button));
+        WaitFor([&] { return menu.IsDone(); });
+    }
+    /// An item with a file, and with a note when it is a Version.
+    MovieIndex AddItem(int versionId, const std::string& site = "")
+    {
+        const std::string name = "film" + std::to_string(state.playList.GetPlayListSize()) + ".mov";
+        home.Put(name, "640 360 10 " + name);
+        AddMovieOptions options;
+        options.shotgunVersionId = versionId;
+        options.shotgunProjectId = versionId == -1 ? -1 : 1;
+        options.shotgunSource = site.empty() ? server["url"] : site;
+        session.controller->GetOperations().AddMovies(home / name, options, {});
+        FrameMarker note;
+        note.text = "Brighter";
+        state.GetDisplayStore()->SetMovieMarker(state.playList.GetLastMovieIndex(), note);
+        return state.playList.GetLastMovieIndex();
+    }
+
+    TestHome home;
+    Peer server{{"shotgrid-server"}};
+    Preferences& preferences = Preferences::GetInstance();
+    HeadlessSession<RecordingCommunication, BusyView> session{"offline@rooms"};
+    SessionState& state = *session.controller->GetState();
+    wxFrame frame{nullptr, wxID_ANY, L"Session"};
+    ShotgunWindows windows{&frame, *session.controller};
+    wxTopLevelWindow* browser = nullptr;
+};
+
+TEST_F(ShotGrid, ALoginWithACodeAndNobodyElsesPassword)
+{
+    preferences->ShotgunApiKey = "secret";
+    wxWindow& window = Browse();
+    EXPECT_EQ(FromWx(Field(window, 10350).GetValue()), "red");
+    Field(window, 10349).SetValue(L"noor");
+    EXPECT_TRUE(Field(window, 10350).IsEmpty());
+    preferences->ShotgunUsername = "noor";
+    ChooseItem(Find<wxChoice>(window), "API Key");
+    ChooseItem(Find<wxChoice>(window), "Username");
+    EXPECT_TRUE(Field(window, 10350).IsEmpty());
+
+    Field(window, 10348).SetValue(L"http://localhost");
+    ClickAndConfirm(window, "Login", "Protocol error");
+    Field(window, 10348).SetValue(ToWx(server["url"]));
+    Click(FindButton(window, "Login"));
+    WaitForText(window, "Authentication error...");
+    Field(window, 10350).SetValue(L"green");
+    {
+        const AnswerDialog cancel("6-digit code", "Cancel");
+        Click(FindButton(window, "Login"));
+        WaitForText(window, "Connection failed...");
+    }
+    const InDialog code([](wxDialog& dialog) {
+        TypeText("3141592");
+        Click(FindButton(dialog, "OK"));
+    });
+    Click(FindButton(window, "Login"));
+    WaitForRow("Moth");
+}
+
+TEST_F(ShotGrid, BackBringsBackSearchPageAndEntity)
+{
+    preferences->ShotgunEntitiesPerPage = 8;
+    wxWindow& window = LogIn();
+    Open({"Moth", "Versions"});
+    WaitForText(window, "Page 1/8");
+    Field(window, 10364).SetValue(L"an");
+    Field(window, 10364).SetValue(L"anim");
+    WaitForText(window, "Page 1/3");
+    EXPECT_EQ(server.Ask("count contains"), "1");
+    Click(*window.FindWindow(10003));
+    Open({"sh100_anim"});
+    WaitForText(window, "Take 30");
+    Click(FindButton(window, "Shot:sh100"));
+    Open({"sh100_comp"});
+    WaitForText(window, "Take 10");
+
+    Click(Find(window, "Back"));
+    WaitForRow("sh100_light");
+    EXPECT_EQ(List().GetRowCount(), 2);
+    Click(Find(window, "Back"));
+    WaitForText(window, "Take 30");
+    Click(Find(window, "Back"));
+    WaitForText(window, "Page 2/3");
+    EXPECT_EQ(FromWx(Field(window, 10364).GetValue()), "anim");
+
+    Choose("Search and sort", {"Search by Status", "Approved"});
+    WaitForRow("sh200_light");
+    server.Ask("fault html read");
+    Click(*window.FindWindow(10003));
+    WaitForText(window, "Error updating page");
+}
+
+TEST_F(ShotGrid, ButtonsInRowsAddAndPicturesOfNotesOpen)
+{
+    wxWindow& window = LogIn();
+    Open({"Moth", "Playlists"});
+    ClickRegion(List(), WaitForRow("Client review"), BrowserListGrid::Add);
+    WaitFor([&] { return state.playList.GetGroupMovieIndexes("Client review", true).size() == 3; });
+    Open({"Everything"});
+    ClickRegion(List(), WaitForRow("sh200_anim"), BrowserListGrid::Add);
+    WaitFor([&] { return state.playList.ContainsShotgunVersion(40); });
+    Open({"sh010_comp"});
+    ClickRegion(Find<NoteThreadGrid>(window), 2, 0, 1);
+    WaitForWindow("ShotGrid Frame Viewer");
+    WaitFor([&] { return server.Ask("count GET./storage/files.*review.11") == "1"; });
+}
+
+TEST_F(ShotGrid, FiveThousandVersionsAreSearchedWithoutTheSite)
+{
+    server.Ask("grow Version 4940");
+    wxWindow& window = LogIn();
+    Open({"Moth", "Versions"});
+    WaitForText(window, "Page 1/67");
+    Choose("Menu", {"Preferences"});
+    wxWindow& settings = Front("ShotGrid Preferences");
+    ChooseItem(Find<wxChoice>(settings), "All Results");
+    Click(FindButton(settings, "Save"));
+    WaitFor([&] { return List().GetRowCount() == 5000; });
+    const std::string queries = server.Ask("count api3");
+    Field(window, 10364).SetValue(L"CROWD001");
+    WaitFor([&] { return List().GetRowCount() == 10; });
+    EXPECT_EQ(server.Ask("count api3"), queries);
+}
+
+TEST_F(ShotGrid, LinksWaitForTheLoginUnlessTheBrowserIsClosed)
+{
+    windows.Open("Version", {"9"});
+    Front("ShotGrid Viewer").Close();
+    windows.Open("Version", {"7", "5", "6"});
+    wxTopLevelWindow& window = Front("ShotGrid Viewer");
+    EXPECT_THAT(GetShownTexts(window), HasSubstr("You need to login"));
+    server.Ask(R"(fault delay 'values":.7]' value=0.3)");
+    Click(FindButton(window, "Login"));
+    WaitFor([&] { return state.playList.GetPlayListSize() == 3; });
+    for (int position = 0; const int id : {7, 5, 6})
+        EXPECT_EQ(state.playList.GetLockedEntryAtPosition(position++)->shotgunVersionId, id);
+    EXPECT_FALSE(window.IsShown());
+}
+
+TEST_F(ShotGrid, NotesAreAddressedAndPublishedAndFailedOnesStay)
+{
+    AddItem(2);
+    AddItem(3);
+    const MovieIndex removed = AddItem(4);
+    AddItem(5, "https://elsewhere.example.org");
+    windows.PublishNotes();
+    state.playList.RemoveMovies({removed});
+    ClickAndConfirm(Front("ShotGrid Viewer"), "Login", "cross domain error");
+    wxTopLevelWindow& window = Front("ShotGrid Preview and Publish");
+    WaitFor([&] { return GetShownTexts(window).find("Updating") == std::string::npos; });
+    EXPECT_THAT(GetShownTexts(window), HasSubstr("2 new notes will be created."));
+    auto& grid = Find<PublishNoteGrid>(window);
+    {
+        const InPopupMenu menu({"In Progress"});
+        ClickRegion(grid, 1, PublishNoteGrid::Status);
+        WaitFor([&] { return menu.IsDone(); });
+    }
+    {
+        const InDialog all([](wxDialog& dialog) { ClickRegion(Find<RegionGrid>(dialog), 0, 0); });
+        const InDialog one([](wxDialog& dialog) {
+            ClickCell(Find<RegionGrid>(dialog), 0, 0); // cannot be taken off a single note
+            ClickRegion(Find<RegionGrid>(dialog), 4, 0);
+        });
+        Click(FindButton(window, "Link Users To All Notes"));
+        WaitFor([&] { return all.IsDone(); });
+        ClickRegion(grid, 1, PublishNoteGrid::OtherButton, 1);
+        WaitFor([&] { return one.IsDone(); });
+    }
+    ClickRegion(grid, 1, PublishNoteGrid::OtherButton, 0);
+    wxWindow& editor = Front("ShotGrid Edit Note");
+    Find<wxTextCtrl>(editor).SetValue(L"Darker");
+    Click(FindButton(editor, "Save"));
+
+    server.Ask("fault cut create.*Darker times=1");
+    ClickAndConfirm(window, "Publish", "could not be published");
+    WaitForText(window, "1 new note will be created.");
+    ClickAndConfirm(window, "Publish", "All notes have been successfully published");
+    WaitFor([&] { return !window.IsShown(); });
+    EXPECT_EQ(server.Ask("count '\"create\"'"), "2");
+    EXPECT_THAT(server.Ask("find Note addressings_to content=Darker"), testing::ContainsRegex("Ida Berg.*Lighting"));
+    EXPECT_THAT(server.Ask("find Version sg_status_list id=3"), HasSubstr("wip"));
+}
+
+TEST_F(ShotGrid, AnExpiredDesktopTokenEndsAPublishWithOneMessage)
+{
+    home.Put(".shotgun/localhost/authentication.yml", "{current_user: ida, users: [{login: ida, session_token: 0a1b2c3d}]}");
+    preferences->ShotgunConnectViaDesktopApp = true;
+    for (const int id : {2, 3, 4})
+        AddItem(id);
+    LogIn();
+    windows.PublishNotes();
+    wxTopLevelWindow& window = Front("ShotGrid Preview and Publish");
+    WaitFor([&] { return GetShownTexts(window).find("Updating") == std::string::npos; });
+    server.Ask("expire");
+    ClickAndConfirm(window, "Publish", "Error connecting to ShotGrid");
+    WaitFor([&] { return !session.view.box.IsShowing(); });
+    EXPECT_FALSE(window.IsShown() || browser->IsShown() || ShotgunSession::GetInstance().loggedIn);
+    EXPECT_TRUE(FindButton(Browse(), "Login").IsShownOnScreen());
+}
+
+TEST_F(ShotGrid, ANewVersionBelongsToTheItemThatItWasMadeFor)
+{
+    const MovieIndex first = AddItem(-1), second = AddItem(-1);
+    server.Ask(R"(change Project 2 '{"name":"Moth"}')");
+    LogIn();
+    session.controller->GetOperations().SelectMovie(first);
+    windows.AddCurrentMovie();
+    wxTopLevelWindow& window = Front("ShotGrid Create Version");
+    Find<wxChoice>(window).SetSelection(1);
+    server.Ask("fault status '\"create\"' times=1");
+    ClickAndConfirm(window, "Create", "Error creating version in ShotGrid");
+
+    server.Ask("fault hold '\"create\"'");
+    Click(FindButton(window, "Create"));
+    WaitFor([&] { return server.Ask("open") == "1"; });
+    session.controller->GetOperations().SelectMovie(second);
+    windows.AddCurrentMovie();
+    const AnswerDialog created("A new version has been created", "OK");
+    server.Ask("heal");
+    WaitFor([&] { return created.IsDone(); });
+    EXPECT_EQ(state.playList.GetEntry(first).shotgunVersionId, 62);
+    EXPECT_EQ(state.playList.GetEntry(first).shotgunProjectId, 2);
+    EXPECT_TRUE(windows.CanAddCurrentMovie());
+    window.Close();
+
+    ShowWindow(*browser);
+    Open({"Moth", "Versions", "sh200_light"});
+    WaitForText(*browser, "Take 60");
+    const AnswerDialog sure("Are you sure", "Yes"), linked("is now linked", "OK");
+    Choose("Menu", {"Link this verson with current Quorvane movie"});
+    WaitFor([&] { return linked.IsDone(); });
+    EXPECT_EQ(state.playList.GetEntry(second).shotgunVersionId, 60);
+}
+
+} // namespace

@@ -1,0 +1,332 @@
+#include "widgets/shotgrid/ShotgunWindows.h"
+
+#include "common/foundations/GuiQueue.h"
+#include "common/foundations/Text.h"
+#include "common/operations/ISessionView.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/StatusTextOperations.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/SessionState.h"
+#include "common/shotgrid/ShotgunSession.h"
+#include "widgets/boxes/QuorvaneMessageBox.h"
+#include "widgets/shotgrid/ShotgunCreateVersion.h"
+#include "widgets/shotgrid/ShotgunPreferences.h"
+#include "widgets/shotgrid/ShotgunPublish.h"
+#include "widgets/shotgrid/ShotgunViewer.h"
+#include "widgets/trackers/FrameViewer.h"
+#include "widgets/trackers/TrackerCommands.h"
+
+#include <algorithm>
+#include <initializer_list>
+#include <utility>
+
+namespace
+{
+
+bool IsOfShotgun(const MovieListEntry& item)
+{
+    return item.shotgunProjectId != -1 && item.shotgunVersionId != -1;
+}
+
+bool IsLoggedIn()
+{
+    return ShotgunSession::GetInstance().loggedIn;
+}
+
+} // namespace
+
+ShotgunWindows::ShotgunWindows(wxWindow* parent, SessionController& controller)
+    : parent(parent), controller(controller), media(controller)
+{
+    media.onChanged = [this] { OnPlaylistChanged(); };
+    media.onNotAdded = [this] {
+        const char* const failure = "Some media could not be added from ShotGrid";
+        if (GetViewer().IsShown())
+            viewer->ShowStatus(failure);
+        else
+            this->controller.GetStatusText().SetStatusText(failure, {255, 0, 0});
+    };
+    site.onChanged = [this] {
+        if (viewer && viewer->IsShown())
+            viewer->RefreshPanels();
+        if (publish && publish->IsShown())
+            publish->UpdateSummary();
+    };
+    ShotgunSession::GetInstance().onTokenExpired = [this] { OnTokenExpired(); };
+}
+
+ShotgunWindows::~ShotgunWindows()
+{
+    ShotgunSession::GetInstance().onTokenExpired = nullptr;
+}
+
+ShotgunViewer& ShotgunWindows::GetViewer()
+{
+    if (!viewer)
+        viewer = new ShotgunViewer(parent, controller, site, media,
+                                   {.loggedIn = [this] { RunPendingOperations(); },
+                                    .closed = [this] { pendingOperations.clear(); },
+                                    .logOut = [this] { Logout(); },
+                                    .showPreferences = [this] { ShowPreferences(); }});
+    return *viewer;
+}
+
+void ShotgunWindows::OnPlaylistChanged()
+{
+    if (viewer && viewer->IsShown())
+        viewer->OnSessionChanged();
+}
+
+void ShotgunWindows::HideAll()
+{
+    for (wxWindow* const window : std::initializer_list<wxWindow*>{viewer, publish, createVersion, preferences})
+        if (window && window->IsShown())
+            window->Close();
+}
+
+// -- Logging in and out -------------------------------------------------------------------------------------
+
+void ShotgunWindows::WhenLoggedIn(std::function<void()> operation)
+{
+    if (IsLoggedIn())
+        return operation();
+    pendingOperations.push_back(std::move(operation));
+    GetViewer().AskForLogin();
+}
+
+void ShotgunWindows::RunPendingOperations()
+{
+    media.RefetchMissingSessionMedia();
+    const std::vector<std::function<void()>> operations = std::exchange(pendingOperations, {});
+    if (!operations.empty())
+        viewer->Close();
+    for (const std::function<void()>& operation : operations)
+        if (IsLoggedIn())
+            operation();
+}
+
+void ShotgunWindows::Logout()
+{
+    media.Cancel();
+    site.Forget();
+    GetViewer().ResetToLoggedOut();
+    viewer->Close();
+    if (publish)
+        publish->OnLoggedOut();
+    if (createVersion)
+        createVersion->OnLoggedOut();
+    media.TakeItemsThatNeedLogin(); // the items that are here now do not ask for a new one
+}
+
+void ShotgunWindows::OnTokenExpired()
+{
+    Logout();
+    if (FrameViewer::instance)
+        FrameViewer::instance->Hide();
+    RunLater([] {
+        QuorvaneMessageBox("There was a problem connecting to ShotGrid, please ensure you are still logged in via "
+                           "the ShotGrid desktop app",
+                           "Error connecting to ShotGrid");
+    });
+}
+
+bool ShotgunWindows::RequireLogin() const
+{
+    if (IsLoggedIn())
+        return true;
+    QuorvaneMessageBox("You are not logged into ShotGrid", "ShotGrid Error");
+    return false;
+}
+
+// -- The menu -----------------------------------------------------------------------------------------------
+
+void ShotgunWindows::ShowBrowser()
+{
+    GetViewer().ShowInstance();
+}
+
+bool ShotgunWindows::CanPublishNotes() const
+{
+    SessionState& state = *controller.GetState();
+    return std::ranges::any_of(state.playList.GetPlayList(), [&](MovieIndex movie) {
+        const LockedEntry item = state.playList.GetLockedEntry(movie);
+        return IsOfShotgun(*item) && !item->IsRefFile() && state.GetDisplayStore()->HasContentForMovie(movie);
+    });
+}
+
+void ShotgunWindows::PublishNotes()
+{
+    std::vector<ShotgunExportNote> notes;
+    for (const ExportNote& collected : PrepareExportNotes(controller, ExportForm::OneText, IsOfShotgun,
+                                                          "There is nothing to export back to ShotGrid", "ShotGrid Error")) {
+        const LockedEntry item = controller.GetState()->playList.GetLockedEntry(collected.movieIndex);
+        notes.push_back({.movieIndex = collected.movieIndex,
+                         .projectId = item->shotgunProjectId,
+                         .versionId = item->shotgunVersionId,
+                         .playlistId = item->shotgunPlayListId,
+                         .subject = collected.sessionLabel,
+                         .content = collected.content});
+        for (const ExportFrame& frame : collected.frames)
+            notes.back().attachments.push_back({frame.imagePath, "", frame.frameNumber});
+    }
+    if (!notes.empty())
+        WhenLoggedIn([this, notes] { ShowPublishPreview(notes); });
+}
+
+void ShotgunWindows::ShowPublishPreview(std::vector<ShotgunExportNote> notes)
+{
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    std::erase_if(notes, [&](const ShotgunExportNote& note) { // removed while the user logged in
+        return playList.GetLockedEntry(note.movieIndex)->shotgunVersionId != note.versionId;
+    });
+    const size_t ofOtherSites = std::erase_if(notes, [&](const ShotgunExportNote& note) {
+        return !ShotgunSession::GetInstance().IsOnSite(playList.GetLockedEntry(note.movieIndex)->shotgunSource);
+    });
+    if (ofOtherSites > 0)
+        QuorvaneMessageBox("Some of your files cannot be published as they do not exist within the ShotGrid "
+                           "instance you are currerntly logged into.",
+                           "ShotGrid cross domain error.");
+    if (!publish)
+        publish = new ShotgunPublish(parent, controller, site, [this] { GetViewer().RefreshVersionDetails(); });
+    if (IsLoggedIn())
+        publish->ShowInstance(std::move(notes));
+}
+
+bool ShotgunWindows::CanAddCurrentMovie() const
+{
+    const SessionState& state = *controller.GetState();
+    const LockedEntry item = state.playList.GetLockedEntry(state.currentMovieIndex);
+    return IsLoggedIn() && item && item->shotgunVersionId <= 0 && !item->IsRefFile();
+}
+
+void ShotgunWindows::AddCurrentMovie()
+{
+    if (!RequireLogin())
+        return;
+    const SessionState& state = *controller.GetState();
+    if (!controller.GetView().IsMediaOpen() || !state.playList.IsMovieIndexValid(state.currentMovieIndex)) {
+        QuorvaneMessageBox("No valid files", "ShotGrid Error");
+        return;
+    }
+    if (!createVersion)
+        createVersion = new ShotgunCreateVersion(parent, state, media);
+    createVersion->ShowInstance(state.playList.GetEntry(state.currentMovieIndex), GetViewer().GetClient().GetProjects());
+}
+
+bool ShotgunWindows::CanViewCurrentMovie() const
+{
+    const SessionState& state = *controller.GetState();
+    const LockedEntry item = state.playList.GetLockedEntry(state.currentMovieIndex);
+    return IsLoggedIn() && item->shotgunVersionId > 0 && !item->IsRefFile();
+}
+
+void ShotgunWindows::ViewCurrentMovie()
+{
+    if (!RequireLogin() || !CanViewCurrentMovie())
+        return;
+    ShowBrowser();
+    viewer->ViewCurrentMovie();
+}
+
+void ShotgunWindows::ShowPreferences()
+{
+    const auto saved = [this] {
+        if (viewer)
+            viewer->OnPreferencesSaved();
+    };
+    if (!preferences)
+        preferences = new ShotgunPreferences(parent, {.saved = saved,
+                                                      .proxyTurnedOn = [this] { media.RetryShotgunDownloads(); },
+                                                      .updateHostedUrls = [this] { UpdateHostedUrls(); }});
+    preferences->ShowInstance();
+}
+
+void ShotgunWindows::UpdateHostedUrls()
+{
+    if (!media.MarkHostedUrlsAsExpired()) {
+        QuorvaneMessageBox("There are no urls for hosted files in the playlist.", "Url update not required.", preferences);
+        return;
+    }
+    RefreshSession(true);
+    if (IsLoggedIn())
+        QuorvaneMessageBox("All the Urls for hosted files have been updated.", "Hosted Urls updated.", preferences);
+}
+
+// -- The session's tracker ----------------------------------------------------------------------------------
+
+bool ShotgunWindows::Owns(const MovieListEntry& entry) const
+{
+    return IsOfShotgun(entry);
+}
+
+void ShotgunWindows::WarnOfflineEncryption()
+{
+    const bool wantsEncryption = Preferences::GetInstance()->ShotgunEncryptAtRest;
+    ::WarnOfflineEncryption(parent, *controller.GetState(), wantsEncryption);
+}
+
+/// False without a word for an item that is gone.
+bool ShotgunWindows::CheckSameSite(MovieIndex movie)
+{
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    if (!playList.IsMovieIndexValid(movie))
+        return false;
+    if (ShotgunSession::GetInstance().IsOnSite(playList.GetEntry(movie).shotgunSource))
+        return true;
+    if (!std::exchange(isTellingOfOtherSite, true))
+        RunLater([this] { // one box for all items of a playlist
+            QuorvaneMessageBox(
+                "Some files could not be downloaded as they are sourced from a different ShotGrid server.",
+                "ShotGrid cross domain error.", parent);
+            isTellingOfOtherSite = false;
+        });
+    return false;
+}
+
+void ShotgunWindows::Fetch(MovieIndex movie)
+{
+    WhenLoggedIn([this, movie] {
+        if (!CheckSameSite(movie))
+            return;
+        WarnOfflineEncryption();
+        media.RefreshMovieUrl(movie);
+    });
+}
+
+void ShotgunWindows::RefreshSession(bool askForLogin)
+{
+    if (IsLoggedIn()) {
+        media.RefreshSessionMedia();
+        if (!askForLogin) // the regular round, not a change of the playlist
+            media.SyncPlaylistVersions();
+    } else if (askForLogin && media.TakeItemsThatNeedLogin() && !GetViewer().IsShown()) {
+        WhenLoggedIn([this] {
+            WarnOfEncryptedHostedMedia(parent, *controller.GetState(), [](const MovieListEntry& item) {
+                return item.shotgunVersionId != -1 && ShotgunSession::GetInstance().IsOnSite(item.shotgunSource);
+            });
+            media.RefreshSessionMedia();
+        });
+    }
+}
+
+void ShotgunWindows::Open(const std::string& kind, const std::vector<std::string>& ids)
+{
+    const bool isPlaylist = kind == "Playlist";
+    if (ids.size() < (isPlaylist ? 2u : 1u))
+        return;
+    WhenLoggedIn([this, isPlaylist, ids] {
+        WarnOfflineEncryption();
+        if (isPlaylist)
+            media.AddPlaylistToSession(ParseInt(ids[0]), ParseInt(ids[1]),
+                                       GetViewer().GetClient().FindPlaylistName(ParseInt(ids[1])));
+        else
+            for (const std::string& id : ids)
+                media.AddVersionToSession(ParseInt(id));
+        OnPlaylistChanged();
+    });
+}
+
+void ShotgunWindows::ChooseForCompare(MovieIndex movie)
+{
+    GetViewer().ShowInstance(movie);
+}

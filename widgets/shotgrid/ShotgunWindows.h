@@ -1,0 +1,74 @@
+#pragma once
+
+#include "common/operations/ITrackerMedia.h"
+#include "common/shotgrid/ShotgunSessionMedia.h"
+#include "common/shotgrid/ShotgunSite.h"
+
+#include <functional>
+#include <string>
+#include <vector>
+
+class SessionController;
+class ShotgunCreateVersion;
+class ShotgunPreferences;
+class ShotgunPublish;
+class ShotgunViewer;
+class wxWindow;
+struct ShotgunExportNote;
+
+/// ShotGrid as the rest of the program sees it: the commands of its menu, and the tracker of some of the
+/// session's items. It makes each window when that is first needed, and keeps what waits for a log-in.
+/// Closing a window only hides it.
+class ShotgunWindows : public ITrackerMedia
+{
+public:
+    /// `parent`: the session window, which must not outlive this object.
+    ShotgunWindows(wxWindow* parent, SessionController& controller);
+    ~ShotgunWindows() override;
+
+    void ShowBrowser();
+    void PublishNotes();
+    void AddCurrentMovie();
+    void ViewCurrentMovie();
+    void ShowPreferences();
+    bool CanPublishNotes() const;
+    bool CanAddCurrentMovie() const;
+    bool CanViewCurrentMovie() const;
+
+    void OnPlaylistChanged(); ///< or the user's right to change it
+    void HideAll();
+
+    // -- ITrackerMedia
+    bool Owns(const MovieListEntry& entry) const override;
+    void Fetch(MovieIndex movie) override;
+    void RefreshSession(bool askForLogin) override;
+    /// "Playlist" with the ids of its project and of itself, or "Version" with any number of ids.
+    void Open(const std::string& kind, const std::vector<std::string>& ids) override;
+    void ChooseForCompare(MovieIndex movie) override;
+
+private:
+    ShotgunViewer& GetViewer();
+    /// Now, or when the user has logged in. It is dropped when they close the browser instead.
+    void WhenLoggedIn(std::function<void()> operation);
+    void RunPendingOperations();
+    void Logout();
+    void OnTokenExpired();
+    bool RequireLogin() const;
+
+    void ShowPublishPreview(std::vector<ShotgunExportNote> notes);
+    bool CheckSameSite(MovieIndex movie);
+    void UpdateHostedUrls();
+    void WarnOfflineEncryption();
+
+    wxWindow* const parent;
+    SessionController& controller;
+    ShotgunSite site;
+    ShotgunSessionMedia media;
+    std::vector<std::function<void()>> pendingOperations;
+    bool isTellingOfOtherSite = false;
+
+    ShotgunViewer* viewer = nullptr;
+    ShotgunPublish* publish = nullptr;
+    ShotgunCreateVersion* createVersion = nullptr;
+    ShotgunPreferences* preferences = nullptr;
+};
