@@ -1,37 +1,25 @@
 #include "widgets/application/AttachShotGrid.h"
 
 #include "common/operations/SessionController.h"
-#include "widgets/session/ISessionPanel.h"
+#include "widgets/application/TrackerPanel.h"
 #include "widgets/session/SessionFrame.h"
 #include "widgets/shotgrid/ShotgunWindows.h"
 
-namespace
-{
-
-struct ShotgunPanel : ShotgunWindows, ISessionPanel {
-    using ShotgunWindows::ShotgunWindows;
-
-    void HidePanel() override { HideAll(); }
-    void OnSessionChange(SessionChange change) override
-    {
-        if (change == SessionChange::Everything || change == SessionChange::Playlist)
-            OnPlaylistChanged();
-    }
-};
-
-} // namespace
-
 void AttachShotGrid(SessionFrame& frame)
 {
-    auto* const windows = new ShotgunPanel(&frame, *frame.GetSessionController()); // lives to the end
+    auto* const windows =
+        new TrackerPanel<ShotgunWindows>(&frame, *frame.GetSessionController()); // lives to the end
     frame.GetSessionController()->GetServices().trackers.push_back(windows);
     frame.Attach(*windows);
-    const auto attach = [&](int id, void (ShotgunWindows::*run)(), bool (ShotgunWindows::*canRun)() const = nullptr) {
-        frame.Attach(id, {[=] { return CommandState{!canRun || (windows->*canRun)()}; }, [=] { (windows->*run)(); }});
+    const auto attach = [&](int id, void (ShotgunWindows::*run)(),
+                            bool (ShotgunWindows::*canRun)() const = nullptr) {
+        frame.Attach(
+            id, {[=] { return CommandState{!canRun || (windows->*canRun)()}; }, [=] { (windows->*run)(); }});
     };
     attach(Command_BrowseShotGrid, &ShotgunWindows::ShowBrowser);
     attach(Command_PublishShotGridNotes, &ShotgunWindows::PublishNotes, &ShotgunWindows::CanPublishNotes);
     attach(Command_AddMovieToShotGrid, &ShotgunWindows::AddCurrentMovie, &ShotgunWindows::CanAddCurrentMovie);
-    attach(Command_ViewMovieInShotGrid, &ShotgunWindows::ViewCurrentMovie, &ShotgunWindows::CanViewCurrentMovie);
+    attach(Command_ViewMovieInShotGrid, &ShotgunWindows::ViewCurrentMovie,
+           &ShotgunWindows::CanViewCurrentMovie);
     attach(Command_ShotGridPreferences, &ShotgunWindows::ShowPreferences);
 }

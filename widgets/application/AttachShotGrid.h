@@ -2,5 +2,6 @@
 
 class SessionFrame;
 
-/// Gives the session window the commands of the ShotGrid menu, and the session its tracker. Once, at start-up.
+/// Gives the session window the commands of the ShotGrid menu, and the session its tracker. Once, at
+/// start-up.
 void AttachShotGrid(SessionFrame& frame);

@@ -9,8 +9,8 @@
 #include "widgets/controls/Texts.h"
 #include "widgets/ftrack/FtrackLoginPanel.h"
 #include "widgets/ftrack/FtrackPictures.h"
-#include "widgets/trackers/BrowserListGrid.h"
 #include "widgets/ftrack/FtrackVersionPanel.h"
+#include "widgets/trackers/BrowserListGrid.h"
 #include "widgets/trackers/Pager.h"
 
 #include <wx/bmpbuttn.h>

@@ -4,8 +4,8 @@
 #include "common/preferences/Preferences.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/ftrack/FtrackLoginPanel.h"
-#include "widgets/trackers/BrowserListGrid.h"
 #include "widgets/ftrack/FtrackViewer.h"
+#include "widgets/trackers/BrowserListGrid.h"
 #include "widgets/trackers/TrackerCommands.h"
 
 #include <wx/button.h>

@@ -32,5 +32,6 @@ void AccountFields::Save() const
     preferences->ShotgunUrl = GetHost();
     preferences->ShotgunUsername = FromWx(user->GetValue());
     if (!host->IsEmpty() && !user->IsEmpty())
-        preferences.credentials.passwords.Set(GetHost(), FromWx(user->GetValue()), FromWx(password->GetValue()));
+        preferences.credentials.passwords.Set(GetHost(), FromWx(user->GetValue()),
+                                              FromWx(password->GetValue()));
 }

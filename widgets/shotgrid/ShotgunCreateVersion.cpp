@@ -29,7 +29,8 @@ std::string GetPlainThumbnail(const MovieListEntry& item)
 
 } // namespace
 
-ShotgunCreateVersion::ShotgunCreateVersion(wxWindow* parent, const SessionState& state, ShotgunSessionMedia& media)
+ShotgunCreateVersion::ShotgunCreateVersion(wxWindow* parent, const SessionState& state,
+                                           ShotgunSessionMedia& media)
     : QuorvaneDialog(parent, 10356, "ShotGrid Create Version", Leave::Freely), state(state), media(media)
 {
     thumbnail = new ResizebleStaticBitmap(this, wxID_STATIC, wxBitmap(), wxDefaultPosition, {300, 168});
@@ -107,12 +108,14 @@ void ShotgunCreateVersion::OnCreate()
 void ShotgunCreateVersion::OnVersionCreated(const MovieListEntry& item, int projectId, int versionId)
 {
     awaitedMovies.erase(item.movieIndex);
-    const bool isLinked = versionId != -1 && IsInSession(item) && media.LinkMovie(item.movieIndex, projectId, versionId);
+    const bool isLinked =
+        versionId != -1 && IsInSession(item) && media.LinkMovie(item.movieIndex, projectId, versionId);
     if (item.movieIndex == shownItem.movieIndex) {
         EnableCreate();
         if (versionId != -1)
             Hide();
     }
-    QuorvaneMessageBox(isLinked ? "A new version has been created in ShotGrid." : "Error creating version in ShotGrid",
+    QuorvaneMessageBox(isLinked ? "A new version has been created in ShotGrid."
+                                : "Error creating version in ShotGrid",
                        "ShotGrid Create Version", IsShown() ? this : nullptr);
 }

@@ -62,15 +62,17 @@ ShotgunLoginPanel::ShotgunLoginPanel(wxWindow* parent, Events events)
 
     loginNeededNote = new wxStaticText(this, wxID_STATIC, wxString(), wxDefaultPosition, wxDefaultSize,
                                        wxALIGN_CENTRE_HORIZONTAL);
-    loginNeededNote->SetLabelText(WrapText(*loginNeededNote,
-                                           Translated("You need to login so that new files can be added to this "
-                                                      "session and existing files can be updated"),
-                                           ScaledForText(420)));
+    loginNeededNote->SetLabelText(
+        WrapText(*loginNeededNote,
+                 Translated("You need to login so that new files can be added to this "
+                            "session and existing files can be updated"),
+                 ScaledForText(420)));
     SetTextColour(*loginNeededNote, wxColour(251, 36, 79));
     loginNeededNote->Hide();
 
     auto* const column = new wxBoxSizer(wxVERTICAL);
-    column->Add(new wxStaticBitmap(this, wxID_STATIC, ResourceBase::BitmapFromResource("../Images/sgr_login_logo.png")),
+    column->Add(new wxStaticBitmap(this, wxID_STATIC,
+                                   ResourceBase::BitmapFromResource("../Images/sgr_login_logo.png")),
                 wxSizerFlags().Centre().Border(wxALL, 10));
     column->Add(rows, wxSizerFlags().Centre().Border());
     column->Add(loginNeededNote, wxSizerFlags().Centre().Border(wxALL, 10).ReserveSpaceEvenIfHidden());
@@ -134,8 +136,9 @@ void ShotgunLoginPanel::OnLogin()
     const std::string host = fields.GetHost(), user = FromWx(fields.user->GetValue()),
                       password = FromWx(fields.password->GetValue());
     if (!host.starts_with("https://")) {
-        QuorvaneMessageBox("Please use a fully qualified URL and the HTTPS protocol when specifying the host name.",
-                           "Protocol error", GetParent());
+        QuorvaneMessageBox(
+            "Please use a fully qualified URL and the HTTPS protocol when specifying the host name.",
+            "Protocol error", GetParent());
         return;
     }
     loginButton->Disable();
@@ -188,9 +191,10 @@ void ShotgunLoginPanel::OnLoginResult(ShotgunLogin::Result result)
         return SetIdle("Account locked...");
     case BadAddress:
         SetIdle("");
-        QuorvaneMessageBox("Please use a fully qualified URL when specifing the ShotGrid host, including either "
-                           "HTTPS or HTTP.",
-                           "ShotGrid URL error.");
+        QuorvaneMessageBox(
+            "Please use a fully qualified URL when specifing the ShotGrid host, including either "
+            "HTTPS or HTTP.",
+            "ShotGrid URL error.");
         return;
     case SiteTooOld:
         SetIdle("");

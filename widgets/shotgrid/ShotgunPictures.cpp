@@ -7,7 +7,9 @@
 
 ThumbnailSource GetThumbnail(ShotgunClient& client, const std::string& url)
 {
-    return {url, [&client, url](ThumbnailSource::Deliver deliver) { client.DownloadThumbnail(url, std::move(deliver)); }};
+    return {url, [&client, url](ThumbnailSource::Deliver deliver) {
+                client.DownloadThumbnail(url, std::move(deliver));
+            }};
 }
 
 std::vector<NotePicture> GetPictures(ShotgunClient& client, const std::vector<ShotgunAttachment>& attachments)
@@ -18,8 +20,8 @@ std::vector<NotePicture> GetPictures(ShotgunClient& client, const std::vector<Sh
         if (attachment.IsLocalOnly())
             pictures.push_back({{attachment.path}, {attachment.path}, label, true});
         else
-            pictures.push_back(
-                {GetThumbnail(client, attachment.imageUrl), GetThumbnail(client, attachment.path), label, true});
+            pictures.push_back({GetThumbnail(client, attachment.imageUrl),
+                                GetThumbnail(client, attachment.path), label, true});
     }
     return pictures;
 }

@@ -10,7 +10,9 @@ class ShotgunClient;
 struct ShotgunAttachment;
 
 inline const TrackerLook shotgunLook{"../Images/sgr_win_default_Version_thumb.png",
-                                     "../Images/sgr_win_default_HumanUser_thumb.png", "ShotGrid Frame Viewer"};
+                                     "../Images/sgr_win_default_HumanUser_thumb.png",
+                                     "ShotGrid Frame Viewer"};
 
 ThumbnailSource GetThumbnail(ShotgunClient& client, const std::string& url);
-std::vector<NotePicture> GetPictures(ShotgunClient& client, const std::vector<ShotgunAttachment>& attachments);
+std::vector<NotePicture> GetPictures(ShotgunClient& client,
+                                     const std::vector<ShotgunAttachment>& attachments);

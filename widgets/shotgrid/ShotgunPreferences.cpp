@@ -41,7 +41,8 @@ constexpr Switch switches[] = {
     {"Download Original File", &ApplicationPreferences::ShotgunDownloadOriginalFile},
     {"Require ShotGrid login to access media", &ApplicationPreferences::ShotgunForceGuestsToAuthenticate},
     {"Encrypt Downloaded Files", &ApplicationPreferences::ShotgunEncryptAtRest},
-    {"Connect To ShotGrid or Download ShotGrid Media Via Proxy", &ApplicationPreferences::ShotgunConnectViaProxy},
+    {"Connect To ShotGrid or Download ShotGrid Media Via Proxy",
+     &ApplicationPreferences::ShotgunConnectViaProxy},
     {"Auto Delete Downloaded Files", &ApplicationPreferences::ShotgunAutoDeleteFiles},
     {"Force Direct Upload To ShotGrid Server", &ApplicationPreferences::ShotgunForceDirectUpload}};
 
@@ -54,12 +55,14 @@ ShotgunPreferences::ShotgunPreferences(wxWindow* parent, Events events)
     rows->AddGrowableCol(1);
     const auto addRow = [&](const char* label, wxWindow* control) {
         control->SetMinSize({ScaledForText(250), -1});
-        rows->Add(new wxStaticText(this, wxID_STATIC, Translated(label)), wxSizerFlags().Right().CentreVertical());
+        rows->Add(new wxStaticText(this, wxID_STATIC, Translated(label)),
+                  wxSizerFlags().Right().CentreVertical());
         rows->Add(control, wxSizerFlags().Expand());
     };
     addRow("Host:", account.host = new wxTextCtrl(this, 10373));
     addRow("Username:", account.user = new wxTextCtrl(this, 10374));
-    addRow("Password:", account.password = new wxTextCtrl(this, 10375, wxString(), wxDefaultPosition, wxDefaultSize, wxTE_PASSWORD));
+    addRow("Password:", account.password = new wxTextCtrl(this, 10375, wxString(), wxDefaultPosition,
+                                                          wxDefaultSize, wxTE_PASSWORD));
     addRow("Custom Search Field:", searchFieldText = new wxTextCtrl(this, 10376));
     addRow("Entities Per Page:", pageSizeChoice = new wxChoice(this, 10002));
     for (const PageSize& size : pageSizes)

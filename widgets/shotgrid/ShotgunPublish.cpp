@@ -81,7 +81,8 @@ ShotgunPublish::ShotgunPublish(wxWindow* parent, SessionController& controller, 
 
     auto* const bottom = new wxBoxSizer(wxHORIZONTAL);
     bottom->Add(updatingLabel = makeLabel("Updating...."), wxSizerFlags(1).CentreVertical());
-    bottom->Add(publishButton = makeButton(10383, "Publish", [this] { OnPublish(); }), wxSizerFlags().Border(wxRIGHT));
+    bottom->Add(publishButton = makeButton(10383, "Publish", [this] { OnPublish(); }),
+                wxSizerFlags().Border(wxRIGHT));
     bottom->Add(makeButton(10384, "Cancel", [this] { Close(); }));
     column->Add(top, wxSizerFlags().Expand().Border());
     column->Add(summaryLabel, wxSizerFlags().Expand().Border(wxLEFT | wxRIGHT));
@@ -172,7 +173,8 @@ void ShotgunPublish::ChooseTarget(ShotgunExportNote note, const wxPoint& positio
         mergeMenu->Append(FirstExisting, Translated("Updating..."))->Enable(false);
     else
         for (int id = FirstExisting; const ShotgunNote& existing : version.notes)
-            mergeMenu->Append(id++, existing.createdAt.empty() ? Translated("Undefined") : ToWx(existing.createdAt));
+            mergeMenu->Append(id++, existing.createdAt.empty() ? Translated("Undefined")
+                                                               : ToWx(existing.createdAt));
     wxMenu targetMenu;
     targetMenu.Append(NewNote, Translated("Publish to new note"));
     targetMenu.AppendSubMenu(mergeMenu, Translated("Merge with existing note"))

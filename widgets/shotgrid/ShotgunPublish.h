@@ -13,8 +13,8 @@ class PublishNoteGrid;
 class SessionController;
 class ShotgunAttachUsers;
 
-/// Shows the session's notes as they will go to ShotGrid, lets the user change and address them, and publishes
-/// them. Notes that have failed stay in it.
+/// Shows the session's notes as they will go to ShotGrid, lets the user change and address them, and
+/// publishes them. Notes that have failed stay in it.
 class ShotgunPublish : public QuorvaneDialog
 {
 public:

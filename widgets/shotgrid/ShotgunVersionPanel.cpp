@@ -45,8 +45,9 @@ ShotgunVersionPanel::ShotgunVersionPanel(wxWindow* parent, ShotgunClient& client
 
     auto* const facts = new wxFlexGridSizer(2, wxSize(8, 2));
     facts->AddGrowableCol(1);
-    for (const auto& [value, label] : {std::pair(&dateText, "Created:"), std::pair(&creatorText, "By:"),
-                                       std::pair(&descriptionText, "Description:"), std::pair(&statusText, "Status:")}) {
+    for (const auto& [value, label] :
+         {std::pair(&dateText, "Created:"), std::pair(&creatorText, "By:"),
+          std::pair(&descriptionText, "Description:"), std::pair(&statusText, "Status:")}) {
         auto* const caption = new wxStaticText(this, wxID_STATIC, Translated(label));
         SetTextColour(*caption, wxColour(128, 128, 128));
         facts->Add(caption);
@@ -90,8 +91,8 @@ void ShotgunVersionPanel::ShowVersion(const ShotgunVersion& version)
 
     std::vector<NoteThreadGrid::Row> rows;
     for (const ShotgunNote& note : version.notes)
-        rows.push_back({GetThumbnail(client, note.creatorImageUrl), note.creatorName, note.createdAt, note.content,
-                        GetPictures(client, note.attachments)});
+        rows.push_back({GetThumbnail(client, note.creatorImageUrl), note.creatorName, note.createdAt,
+                        note.content, GetPictures(client, note.attachments)});
     noteGrid->SetNotes(std::move(rows));
     Layout();
 }

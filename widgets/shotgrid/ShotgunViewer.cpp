@@ -24,12 +24,13 @@
 
 ShotgunViewer::ShotgunViewer(wxWindow* parent, SessionController& controller, ShotgunSite& site,
                              ShotgunSessionMedia& media, Events events)
-    : QuorvaneDialog(parent, 10346, "ShotGrid Viewer", Leave::Freely, wxRESIZE_BORDER), controller(controller),
-      site(site), media(media), events(std::move(events)),
+    : QuorvaneDialog(parent, 10346, "ShotGrid Viewer", Leave::Freely, wxRESIZE_BORDER),
+      controller(controller), site(site), media(media), events(std::move(events)),
       client(site, ShotgunPriority::Browser, [this] { RefreshPanels(); })
 {
     topBar = CreateTopBar();
-    loginPanel = new ShotgunLoginPanel(this, {[this] { OnLoggedIn(); }, [this](const char* text) { ShowStatus(text); }});
+    loginPanel = new ShotgunLoginPanel(
+        this, {[this] { OnLoggedIn(); }, [this](const char* text) { ShowStatus(text); }});
     grid = new BrowserListGrid(
         this, 10353, [this](const std::string& id) { OnRowOpened(id); },
         [this](const std::string& id) { AddToSession(std::stoi(id)); });
@@ -74,17 +75,19 @@ ShotgunViewer::ShotgunViewer(wxWindow* parent, SessionController& controller, Sh
 
 wxSizer* ShotgunViewer::CreateTopBar()
 {
-    const auto makeButton = [this](int id, const char* image, const char* name, std::function<void()> action) {
+    const auto makeButton = [this](int id, const char* image, const char* name,
+                                   std::function<void()> action) {
         auto* const button = new wxBitmapButton(this, id, ResourceBase::BitmapFromResource(image));
         button->SetToolTip(Translated(name));
         button->Bind(wxEVT_BUTTON, [action](wxCommandEvent&) { action(); });
         return button;
     };
     backButton = makeButton(10354, "../Images/sgr_win_arrow_back.png", "Back", [this] { OnBack(); });
-    selectorButton = makeButton(10518, "../Images/Selector.png", "Search and sort",
-                                [this] { place.mode == Mode::Playlists ? ChooseSort() : ChooseSearchMode(); });
-    searchField =
-        new wxTextCtrl(this, 10364, wxString(), wxDefaultPosition, {ScaledForText(300), -1}, wxTE_PROCESS_ENTER);
+    selectorButton = makeButton(10518, "../Images/Selector.png", "Search and sort", [this] {
+        place.mode == Mode::Playlists ? ChooseSort() : ChooseSearchMode();
+    });
+    searchField = new wxTextCtrl(this, 10364, wxString(), wxDefaultPosition, {ScaledForText(300), -1},
+                                 wxTE_PROCESS_ENTER);
     searchField->SetHint(Translated("Filter"));
     for (const auto& type : {wxEVT_TEXT, wxEVT_TEXT_ENTER})
         searchField->Bind(type, [this](wxCommandEvent&) { searchTimer.StartOnce(1000); });
@@ -204,25 +207,29 @@ void ShotgunViewer::ShowRows()
     std::vector<BrowserListGrid::Row> rows;
     if (place.mode == Mode::Projects) {
         for (const ShotgunProject& project : client.GetProjects(place.listing.searchText))
-            rows.push_back({std::to_string(project.id), project.name, 14, GetThumbnail(client, project.imageUrl)});
+            rows.push_back(
+                {std::to_string(project.id), project.name, 14, GetThumbnail(client, project.imageUrl)});
     } else if (place.mode == Mode::ProjectChoice) {
         rows = {{"Versions", "Versions", 14}, {"Playlists", "Playlists", 14}};
     } else if (place.mode == Mode::Playlists) {
         const char* const label = showsAddButtons && compareTarget == MovieIndex_Invalid ? GetAddLabel() : "";
         for (const ShotgunPlaylist& list : client.GetPlaylists(place.listing))
-            rows.push_back({std::to_string(list.id), list.name, 12, {}, label, {list.updatedBy, list.updatedAt}});
+            rows.push_back(
+                {std::to_string(list.id), list.name, 12, {}, label, {list.updatedBy, list.updatedAt}});
     } else if (place.mode == Mode::Versions) {
         for (const ShotgunVersion& version : client.GetVersions(place.listing))
-            rows.push_back({std::to_string(version.id),
-                            version.name,
-                            12,
-                            GetThumbnail(client, version.imageUrl),
-                            showsAddButtons ? GetAddLabel() : "",
-                            {version.userName, version.createdAt, site.StatusNameFromCode(version.statusCode)}});
+            rows.push_back(
+                {std::to_string(version.id),
+                 version.name,
+                 12,
+                 GetThumbnail(client, version.imageUrl),
+                 showsAddButtons ? GetAddLabel() : "",
+                 {version.userName, version.createdAt, site.StatusNameFromCode(version.statusCode)}});
     }
     const bool haveJustArrived = grid->GetRowCount() == 0;
-    grid->SetRows(std::move(rows), place.mode == Mode::Versions ? shotgunLook.missingPicture
-                                                                : "../Images/sgr_win_default_Project_thumb.png");
+    grid->SetRows(std::move(rows), place.mode == Mode::Versions
+                                       ? shotgunLook.missingPicture
+                                       : "../Images/sgr_win_default_Project_thumb.png");
     if (haveJustArrived)
         grid->ScrollTo(place.openedRow);
 }

@@ -27,8 +27,8 @@ public:
         std::function<void()> loggedIn, closed;
         std::function<void()> logOut, showPreferences; ///< the user asks for it
     };
-    ShotgunViewer(wxWindow* parent, SessionController& controller, ShotgunSite& site, ShotgunSessionMedia& media,
-                  Events events);
+    ShotgunViewer(wxWindow* parent, SessionController& controller, ShotgunSite& site,
+                  ShotgunSessionMedia& media, Events events);
 
     /// `compareMovie`: the item beside which the next added Version is to be shown.
     void ShowInstance(MovieIndex compareMovie = MovieIndex_Invalid);
@@ -53,7 +53,10 @@ private:
         int versionId = -1;
         std::string openedRow;
 
-        bool HasPages() const { return (mode == Mode::Playlists || mode == Mode::Versions) && listing.IsPaged(); }
+        bool HasPages() const
+        {
+            return (mode == Mode::Playlists || mode == Mode::Versions) && listing.IsPaged();
+        }
     };
 
     wxSizer* CreateTopBar();

@@ -202,8 +202,9 @@ void ShotgunViewer::OnGearButton()
     const SessionState& state = *controller.GetState();
     const MovieIndex movie = state.currentMovieIndex;
     const bool isLinked = state.playList.GetLockedEntry(movie)->shotgunVersionId > 0;
-    const bool canLink = state.playList.IsMovieIndexValid(movie) && !state.playList.GetEntry(movie).IsRefFile() &&
-                         place.mode == Mode::VersionDetails && !media.IsVersionInSession(place.versionId);
+    const bool canLink = state.playList.IsMovieIndexValid(movie) &&
+                         !state.playList.GetEntry(movie).IsRefFile() && place.mode == Mode::VersionDetails &&
+                         !media.IsVersionInSession(place.versionId);
     wxMenu menu;
     menu.Append(ViewCurrent, Translated("View current Quorvane movie"))->Enable(isLinked);
     menu.Append(Link, Translated("Link this verson with current Quorvane movie"))->Enable(canLink);
@@ -224,12 +225,13 @@ void ShotgunViewer::OnGearButton()
 void ShotgunViewer::LinkVersion(MovieIndex movie)
 {
     const Place shown = place;
-    if (QuorvaneQuestionBox("Are you sure you want to link this ShotGrid version to the current Quorvane movie?",
-                            "Link Version", this, "Yes", "No")
+    if (QuorvaneQuestionBox(
+            "Are you sure you want to link this ShotGrid version to the current Quorvane movie?",
+            "Link Version", this, "Yes", "No")
             .answer != QuorvaneQuestionBox::First)
         return;
-    const bool isLinked =
-        ShotgunSession::GetInstance().loggedIn && media.LinkMovie(movie, shown.listing.projectId, shown.versionId);
+    const bool isLinked = ShotgunSession::GetInstance().loggedIn &&
+                          media.LinkMovie(movie, shown.listing.projectId, shown.versionId);
     OnSessionChanged();
     QuorvaneMessageBox(isLinked ? "The current Quorvane movie is now linked to this ShotGrid version"
                                 : "Error linking current movie to this ShotGrid version",

@@ -79,7 +79,8 @@ void ShotgunWindows::OnPlaylistChanged()
 
 void ShotgunWindows::HideAll()
 {
-    for (wxWindow* const window : std::initializer_list<wxWindow*>{viewer, publish, createVersion, preferences})
+    for (wxWindow* const window :
+         std::initializer_list<wxWindow*>{viewer, publish, createVersion, preferences})
         if (window && window->IsShown())
             window->Close();
 }
@@ -124,9 +125,10 @@ void ShotgunWindows::OnTokenExpired()
     if (FrameViewer::instance)
         FrameViewer::instance->Hide();
     RunLater([] {
-        QuorvaneMessageBox("There was a problem connecting to ShotGrid, please ensure you are still logged in via "
-                           "the ShotGrid desktop app",
-                           "Error connecting to ShotGrid");
+        QuorvaneMessageBox(
+            "There was a problem connecting to ShotGrid, please ensure you are still logged in via "
+            "the ShotGrid desktop app",
+            "Error connecting to ShotGrid");
     });
 }
 
@@ -157,8 +159,9 @@ bool ShotgunWindows::CanPublishNotes() const
 void ShotgunWindows::PublishNotes()
 {
     std::vector<ShotgunExportNote> notes;
-    for (const ExportNote& collected : PrepareExportNotes(controller, ExportForm::OneText, IsOfShotgun,
-                                                          "There is nothing to export back to ShotGrid", "ShotGrid Error")) {
+    for (const ExportNote& collected :
+         PrepareExportNotes(controller, ExportForm::OneText, IsOfShotgun,
+                            "There is nothing to export back to ShotGrid", "ShotGrid Error")) {
         const LockedEntry item = controller.GetState()->playList.GetLockedEntry(collected.movieIndex);
         notes.push_back({.movieIndex = collected.movieIndex,
                          .projectId = item->shotgunProjectId,
@@ -180,14 +183,16 @@ void ShotgunWindows::ShowPublishPreview(std::vector<ShotgunExportNote> notes)
         return playList.GetLockedEntry(note.movieIndex)->shotgunVersionId != note.versionId;
     });
     const size_t ofOtherSites = std::erase_if(notes, [&](const ShotgunExportNote& note) {
-        return !ShotgunSession::GetInstance().IsOnSite(playList.GetLockedEntry(note.movieIndex)->shotgunSource);
+        return !ShotgunSession::GetInstance().IsOnSite(
+            playList.GetLockedEntry(note.movieIndex)->shotgunSource);
     });
     if (ofOtherSites > 0)
         QuorvaneMessageBox("Some of your files cannot be published as they do not exist within the ShotGrid "
                            "instance you are currerntly logged into.",
                            "ShotGrid cross domain error.");
     if (!publish)
-        publish = new ShotgunPublish(parent, controller, site, [this] { GetViewer().RefreshVersionDetails(); });
+        publish =
+            new ShotgunPublish(parent, controller, site, [this] { GetViewer().RefreshVersionDetails(); });
     if (IsLoggedIn())
         publish->ShowInstance(std::move(notes));
 }
@@ -210,7 +215,8 @@ void ShotgunWindows::AddCurrentMovie()
     }
     if (!createVersion)
         createVersion = new ShotgunCreateVersion(parent, state, media);
-    createVersion->ShowInstance(state.playList.GetEntry(state.currentMovieIndex), GetViewer().GetClient().GetProjects());
+    createVersion->ShowInstance(state.playList.GetEntry(state.currentMovieIndex),
+                                GetViewer().GetClient().GetProjects());
 }
 
 bool ShotgunWindows::CanViewCurrentMovie() const
@@ -235,21 +241,24 @@ void ShotgunWindows::ShowPreferences()
             viewer->OnPreferencesSaved();
     };
     if (!preferences)
-        preferences = new ShotgunPreferences(parent, {.saved = saved,
-                                                      .proxyTurnedOn = [this] { media.RetryShotgunDownloads(); },
-                                                      .updateHostedUrls = [this] { UpdateHostedUrls(); }});
+        preferences =
+            new ShotgunPreferences(parent, {.saved = saved,
+                                            .proxyTurnedOn = [this] { media.RetryShotgunDownloads(); },
+                                            .updateHostedUrls = [this] { UpdateHostedUrls(); }});
     preferences->ShowInstance();
 }
 
 void ShotgunWindows::UpdateHostedUrls()
 {
     if (!media.MarkHostedUrlsAsExpired()) {
-        QuorvaneMessageBox("There are no urls for hosted files in the playlist.", "Url update not required.", preferences);
+        QuorvaneMessageBox("There are no urls for hosted files in the playlist.", "Url update not required.",
+                           preferences);
         return;
     }
     RefreshSession(true);
     if (IsLoggedIn())
-        QuorvaneMessageBox("All the Urls for hosted files have been updated.", "Hosted Urls updated.", preferences);
+        QuorvaneMessageBox("All the Urls for hosted files have been updated.", "Hosted Urls updated.",
+                           preferences);
 }
 
 // -- The session's tracker ----------------------------------------------------------------------------------
@@ -302,7 +311,8 @@ void ShotgunWindows::RefreshSession(bool askForLogin)
     } else if (askForLogin && media.TakeItemsThatNeedLogin() && !GetViewer().IsShown()) {
         WhenLoggedIn([this] {
             WarnOfEncryptedHostedMedia(parent, *controller.GetState(), [](const MovieListEntry& item) {
-                return item.shotgunVersionId != -1 && ShotgunSession::GetInstance().IsOnSite(item.shotgunSource);
+                return item.shotgunVersionId != -1 &&
+                       ShotgunSession::GetInstance().IsOnSite(item.shotgunSource);
             });
             media.RefreshSessionMedia();
         });

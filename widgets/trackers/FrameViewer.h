@@ -16,7 +16,7 @@ public:
     /// the smaller picture `previewKey`.
     static void ShowInstance(wxWindow* parent, const std::string& title, const ThumbnailSource& picture,
                              const std::string& placeholder = "../Images/MissingFtrackThumbnailWhite.png",
- const std::string& previewKey = "");
+                             const std::string& previewKey = "");
     static inline OneWindow<FrameViewer> instance;
 
     explicit FrameViewer(wxWindow* parent);

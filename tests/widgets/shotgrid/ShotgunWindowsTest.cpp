@@ -33,7 +33,8 @@ using testing::HasSubstr;
 
 struct BusyView : PretendedView {
     IBusyBox& BusyBox() override { return box; }
-    ModalBusyBox box{{[] {}, [] {}, [] {}, [] { return false; }, [] { return false; }, []() -> wxWindow* { return nullptr; }}};
+    ModalBusyBox box{{[] {}, [] {}, [] {}, [] { return false; }, [] { return false; },
+                      []() -> wxWindow* { return nullptr; }}};
 };
 
 wxTextCtrl& Field(wxWindow& window, int id)
@@ -53,7 +54,8 @@ void WaitForText(wxWindow& window, const std::string& text, Caller caller = Call
     WaitFor([&] { return GetShownTexts(window).find(text) != std::string::npos; }, caller);
 }
 
-void ClickAndConfirm(wxWindow& window, const char* button, const char* message, Caller caller = Caller::current())
+void ClickAndConfirm(wxWindow& window, const char* button, const char* message,
+                     Caller caller = Caller::current())
 {
     const AnswerDialog box(message, "OK", caller);
     Click(FindButton(window, button, caller));
@@ -90,7 +92,9 @@ protected:
     BrowserListGrid& List() { return Find<BrowserListGrid>(*browser); }
     int WaitForRow(const std::string& name, Caller caller = Caller::current())
     {
-        const auto find = [&] { return std::ranges::find(List().GetRows(), name, &BrowserListGrid::Row::name); };
+        const auto find = [&] {
+            return std::ranges::find(List().GetRows(), name, &BrowserListGrid::Row::name);
+        };
         WaitFor([&] { return find() != List().GetRows().end(); }, caller);
         return static_cast<int>(find() - List().GetRows().begin());
     }
@@ -282,13 +286,15 @@ TEST_F(ShotGrid, NotesAreAddressedAndPublishedAndFailedOnesStay)
     ClickAndConfirm(window, "Publish", "All notes have been successfully published");
     WaitFor([&] { return !window.IsShown(); });
     EXPECT_EQ(server.Ask("count '\"create\"'"), "2");
-    EXPECT_THAT(server.Ask("find Note addressings_to content=Darker"), testing::ContainsRegex("Ida Berg.*Lighting"));
+    EXPECT_THAT(server.Ask("find Note addressings_to content=Darker"),
+                testing::ContainsRegex("Ida Berg.*Lighting"));
     EXPECT_THAT(server.Ask("find Version sg_status_list id=3"), HasSubstr("wip"));
 }
 
 TEST_F(ShotGrid, AnExpiredDesktopTokenEndsAPublishWithOneMessage)
 {
-    home.Put(".shotgun/localhost/authentication.yml", "{current_user: ida, users: [{login: ida, session_token: 0a1b2c3d}]}");
+    home.Put(".shotgun/localhost/authentication.yml",
+             "{current_user: ida, users: [{login: ida, session_token: 0a1b2c3d}]}");
     preferences->ShotgunConnectViaDesktopApp = true;
     for (const int id : {2, 3, 4})
         AddItem(id);
