@@ -15,6 +15,7 @@
 #include "common/session/IMediaProbe.h"
 #include "common/transfer/FASPEXAccount.h"
 #include "common/transfer/IDataStream.h"
+#include "common/transfer/S3Account.h"
 #include "common/transfer/SafeStreamAccount.h"
 
 #include <algorithm>
@@ -121,11 +122,14 @@ void SessionOperations::FinishNewDownload(const MovieListEntry& item)
 }
 
 /// Enciphered media has another fingerprint, but keeps its size: a shorter file is one whose upload is still
-/// going on or was broken off. A tracker's file may differ in every way.
+/// going on or was broken off, a longer one is other media of the same name. A tracker's file may differ in
+/// every way.
 static bool MayDifferUnasked(const MovieListEntry& item, const std::string& path)
 {
     const int64_t announced = item.remoteInfo.fileSize;
-    return item.encryptedTransfer && (item.transferAccount->hostsMedia || GetFileSize(path) >= announced);
+    const FileTransferAccount& account = *item.transferAccount;
+    const bool isOfTracker = account.hostsMedia && !dynamic_cast<const S3Account*>(&account);
+    return item.encryptedTransfer && (isOfTracker || announced <= 0 || GetFileSize(path) == announced);
 }
 
 void SessionOperations::FinishDownload(MovieListEntry item, const std::shared_ptr<IDataStream>& stream)

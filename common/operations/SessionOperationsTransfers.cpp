@@ -170,6 +170,9 @@ void SessionOperations::UploadMovies(const std::shared_ptr<FileTransferAccount>&
                 item.transferFileIndex = stream->AddFile(item.fullPathFileName, item.IsEncryptedKind());
             }
             item.transferAccount = account;
+            // Else the others would take an FTP server for a tracker's, and encipher the file a second time.
+            if (account->encryptFiles)
+                item.accountHostsMedia = false;
         });
     if (stream->GetFileCount() > 0)
         stream->Start();

@@ -41,7 +41,7 @@ std::string SignVersion4(const S3Account& account, const std::string& method, ti
 
     const URL& url = account.url;
     const std::string host =
-        url.host + (url.port != 0 && url.port != 443 ? ":" + std::to_string(url.port) : "");
+        account.GetRequestHost() + (url.port != 0 && url.port != 443 ? ":" + std::to_string(url.port) : "");
     const std::string request =
         method + "\n" + GetEscapedPath(url) + "\n" + query + "\nhost:" + host + "\n\nhost\nUNSIGNED-PAYLOAD";
 
@@ -59,6 +59,12 @@ std::string SignS3Query(const S3Account& account, const std::string& method, tim
 {
     return account.region.empty() ? SignVersion2(account, method, now + seconds)
                                   : SignVersion4(account, method, now, seconds);
+}
+
+std::string S3Account::GetRequestHost() const
+{
+    const bool isGeneral = url.host == bucket + ".s3.amazonaws.com";
+    return isGeneral && !region.empty() ? bucket + ".s3." + UrlEncode(region) + ".amazonaws.com" : url.host;
 }
 
 void S3Account::SignLink(time_t now)

@@ -10,6 +10,10 @@ public:
     const char* GetTypeName() const override { return "S3"; }
     std::shared_ptr<FileTransferAccount> Clone() const override { return std::make_shared<S3Account>(*this); }
 
+    /// Where requests go: the URL's host, or the region's own where that is the service's general one, which
+    /// does not lead to buckets in the newer regions.
+    std::string GetRequestHost() const;
+
     /// Puts a signature into the URL with which anybody can fetch the file for an hour. Needs the secret.
     void SignLink(time_t now);
 

@@ -23,6 +23,7 @@ TransferResult Request(TransferControl& control, const std::string& method,
     const S3Account& account = GetAccount(control);
     URL url = account.url;
     url.scheme = "https";
+    url.host = account.GetRequestHost();
     if (!account.secretAccessKey.empty())
         url.query = SignS3Query(account, method, std::time(nullptr), 3600);
     CurlConnection connection(control.Access());

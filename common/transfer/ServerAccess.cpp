@@ -18,6 +18,7 @@ namespace
 struct Answer {
     int number = 0;                    ///< grows with each one
     std::optional<UserPassword> login; ///< none: the user has declined
+    UserPassword refused;              ///< what the server had refused before
 };
 
 struct Questions {
@@ -72,6 +73,7 @@ private:
 /// True when the account has got another log-in.
 bool RequestTransferAuthentication(FileTransferAccount& account)
 {
+    const UserPassword refused{account.url.user, account.url.password};
     bool isGiven = false;
     RunAndWait([&] { isGiven = GetTransferHost() && GetTransferHost()->GetUrlCredentials(account); });
     ++account.loginAttempts;
@@ -80,10 +82,22 @@ bool RequestTransferAuthentication(FileTransferAccount& account)
     const std::lock_guard lock(questions.mutex);
     Answer& answer = questions.answers[account.url.GetServerAddress()];
     ++answer.number;
+    answer.refused = refused;
     answer.login.reset();
     if (isGiven)
         answer.login = UserPassword{account.url.user, account.url.password};
     return isGiven;
+}
+
+/// Accounts keep an outdated password. Sent anew for each file and each folder, it would get the user locked
+/// out.
+void ReplaceRefusedLogin(URL& url)
+{
+    const Answer last = GetLastAnswer(url);
+    if (last.login && !url.password.empty() && last.refused == UserPassword{url.user, url.password}) {
+        url.user = last.login->user;
+        url.password = last.login->password;
+    }
 }
 
 } // namespace
@@ -105,6 +119,7 @@ TransferResult ServerAccess::RunWithLogin(const std::function<TransferResult()>&
                                           const std::function<void(LoginStage)>& tellStage)
 {
     URL& url = account->url;
+    ReplaceRefusedLogin(url);
     while (!IsCancelled()) {
         const int known = GetLastAnswer(url).number;
         TransferResult result = attempt();

@@ -11,8 +11,6 @@
 #include <wx/stattext.h>
 #include <wx/textctrl.h>
 
-#include <algorithm>
-
 UrlPasswordDialog::UrlPasswordDialog(const URL& url, wxWindow* parent)
     : QuorvaneDialog(parent, wxID_ANY, "Authenitcation Failed", Leave::ByCloseBox, wxRESIZE_BORDER)
 {
@@ -65,10 +63,8 @@ UrlPasswordDialog::UrlPasswordDialog(const URL& url, wxWindow* parent)
 
 wxTextCtrl* UrlPasswordDialog::MakeField(const std::string& text, long style)
 {
-    auto* field = new wxTextCtrl(this, wxID_ANY, ToWx(text), wxDefaultPosition,
-                                 wxSize(ScaledForText(300), -1), style | wxTE_PROCESS_ENTER);
-    field->SetMaxLength(std::max<size_t>(32, ToWx(text).length())); // a longer stored one is not cut
-    return field;
+    return new wxTextCtrl(this, wxID_ANY, ToWx(text), wxDefaultPosition, wxSize(ScaledForText(300), -1),
+                          style | wxTE_PROCESS_ENTER);
 }
 
 bool UrlPasswordDialog::IsComplete() const

@@ -48,6 +48,7 @@ TransferManager::TransferManager(wxWindow* parent, const std::shared_ptr<Session
         button->Bind(wxEVT_BUTTON, [this, command](wxCommandEvent&) {
             for (const std::shared_ptr<IDataStream>& stream : GetSelectedStreams())
                 (*stream.*command)();
+            grid->SetFocus(); // without it the selected rows are white on light grey
         });
         row->Add(button, wxSizerFlags().Border());
     };

@@ -134,16 +134,31 @@ TEST_F(TransferTest, OtherContentIsAskedAboutOnce)
     EXPECT_NE(Item(1).fullPathFileName, "");
 }
 
-TEST_F(TransferTest, HalfAnEncipheredUploadIsNotTakenUnasked)
+TEST_F(TransferTest, AnEncipheredUploadOfAnotherSizeIsNotTakenUnasked)
 {
-    RemoteMovieInfo announced;
-    announced.fileSize = static_cast<int64_t>(film.size()) + 1;
-    Item(0).remoteInfo = announced;
-    Item(0).transferAccount->skipContentCheck = true;
-    Download(0);
-    Receive(film);
-    EXPECT_TRUE(view.Was("ConfirmDifferentContent"));
-    EXPECT_EQ(Item(0).fullPathFileName, "");
+    const auto s3 = std::make_shared<S3Account>();
+    s3->hostsMedia = true;
+    Item(2).transferAccount = s3;
+    const struct {
+        MovieIndex movie;
+        int missingBytes;
+    } cases[] = {{0, 1}, {1, -1}, {2, -1}};
+    for (const auto& [movie, missingBytes] : cases) {
+        Item(movie).remoteInfo.fileSize = static_cast<int64_t>(film.size()) + missingBytes;
+        Item(movie).transferAccount->skipContentCheck = true;
+        Download(movie);
+        Receive(film);
+        EXPECT_TRUE(view.Was("ConfirmDifferentContent"));
+        EXPECT_EQ(Item(movie).fullPathFileName, "");
+    }
+}
+
+TEST_F(TransferTest, ATrackersFilmThatIsUploadedEncipheredNoLongerCountsAsHosted)
+{
+    Item(0).fullPathFileName = home / "a.mov";
+    Item(0).accountHostsMedia = Item(0).transferAccount->encryptFiles = true;
+    operations.UploadMovie(0);
+    EXPECT_FALSE(state.playList.GetEntry(0).accountHostsMedia);
 }
 
 TEST_F(TransferTest, WhatCannotBePlayedIsAnError)

@@ -79,10 +79,12 @@ TEST_P(Protocol, ARefusedLogInIsAskedAboutAndTheSameTransferGoesOn)
     EXPECT_EQ(End(Upload(account)), "Finished");
     EXPECT_EQ(End(Download(account)), "Finished");
     EXPECT_TRUE(Read("here/copy.mov") == film);
-    EXPECT_EQ(questions, 3);
+    EXPECT_EQ(End(Download(account, "third.mov")), "Finished");
+    EXPECT_EQ(questions, 3) << "a password that was replaced is not sent again";
 
+    account->url.password = "another";
     EXPECT_EQ(End(Download(account, "declined.mov")), "UnAuthorised");
-    EXPECT_EQ(CountFiles("here"), 2u);
+    EXPECT_EQ(CountFiles("here"), 3u);
 }
 
 TEST_P(Protocol, ACutConnectionIsNeverTakenForTheEnd)
@@ -232,6 +234,8 @@ TEST_F(Transfer, OneAnswerServesAllThatTheServerHasRefused)
         questions = 0;
         if (end == std::string("Finished"))
             answers = {{"anna", "new"}};
+        else
+            account->url.password = "another";
         const std::vector<Stream> streams = {Download(account, "1"), Download(account, "2"),
                                              Download(account, "3")};
         whileAsked = [&] {

@@ -57,3 +57,14 @@ TEST(FASPEXAccount, FindsThePackageFileOfAName)
     EXPECT_EQ("", account.FindPackageFile("absent.mov"));
     EXPECT_EQ("", account.FindPackageFile(""));
 }
+
+TEST(FileTransferAccount, ABucketIsAskedForInItsRegion)
+{
+    const auto account = std::dynamic_pointer_cast<S3Account>(CreateAccountForURL(URL("s3://dailies/x")));
+    EXPECT_EQ("dailies.s3.amazonaws.com", account->GetRequestHost());
+    account->region = "eu-south-1";
+    S3Account named = *account;
+    named.url.host = "dailies.s3.eu-south-1.amazonaws.com";
+    EXPECT_EQ(named.url.host, account->GetRequestHost());
+    EXPECT_EQ(SignS3Query(named, "GET", 1000, 60), SignS3Query(*account, "GET", 1000, 60));
+}

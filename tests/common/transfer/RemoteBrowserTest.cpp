@@ -81,6 +81,7 @@ TEST_P(Browsing, ItDeletesInItsOwnFolderAndNamesWhatStays)
     EXPECT_TRUE(FileExists(home / "server/a b"));
     EXPECT_EQ(questions, 1);
 
+    account->url.password = "another";
     const Browser declined = CreateRemoteBrowser(account);
     declined->DeleteFiles({"kept"});
     declined->Refresh();

@@ -15,7 +15,8 @@
 TEST(UrlPasswordDialog, EnterAcceptsOnlyAWholeLogIn)
 {
     const TestHome home;
-    const InDialog act([](wxDialog& dialog) {
+    const std::string typed = "akeyofaservicecanbelongerthanmostpasswords";
+    const InDialog act([&](wxDialog& dialog) {
         if (const char* folder = std::getenv("LOOK")) {
             RunFor(300);
             Grab(dialog).SaveFile(ToWx(std::string(folder) + "/url-login.png"), wxBITMAP_TYPE_PNG);
@@ -28,12 +29,12 @@ TEST(UrlPasswordDialog, EnterAcceptsOnlyAWholeLogIn)
         Type(WXK_SPACE);
         EXPECT_TRUE(WaitFor([] { return Preferences::GetInstance()->saveUsernamePassword; }));
         Type(WXK_TAB, wxMOD_SHIFT);
-        TypeText("new");
+        TypeText(typed);
         Type(WXK_RETURN);
         WaitFor([&] { return !dialog.IsModal(); });
     });
     EXPECT_EQ(AskUrlLogin(URL("https://anna:old@studio.example/in/film.mov?key=secret")),
-              (UserPassword{"anna", "new"}));
+              (UserPassword{"anna", typed}));
 }
 
 TEST(UrlPasswordDialog, ALongPasswordIsKeptAndClosingIsNoAnswer)
