@@ -1,6 +1,7 @@
 #include "widgets/session/MovieInspector.h"
 
 #include "common/foundations/Text.h"
+#include "common/foundations/Timing.h"
 #include "common/operations/MediaAvailability.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
@@ -18,6 +19,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <cstdint>
 
 namespace
 {
@@ -46,6 +48,16 @@ MovieListEntry GetKnownEntry(const SessionState& state)
     return item;
 }
 
+/// A sequence has no duration of its own, only the times of its frames.
+std::string DescribeDuration(const MovieListEntry& item)
+{
+    const std::vector<int64_t>& times = item.frameTimes;
+    if (item.duration != 0 || times.size() < 2)
+        return item.GetDurationText();
+    const double meanLength = static_cast<double>(times.back()) / static_cast<double>(times.size() - 1);
+    return FormatTimeHMS(times.back() + std::llround(meanLength), item.durationScale);
+}
+
 /// What is not known stays empty.
 Facts Describe(const SessionFrame& frame, const MovieListEntry& item)
 {
@@ -55,7 +67,7 @@ Facts Describe(const SessionFrame& frame, const MovieListEntry& item)
             GetLocationSummaryText(*frame.GetSessionState(), item.movieIndex),
             item.width > 0 ? FormatText("%d x %d", item.width, item.height) : "",
             item.totalFrames > 0 ? std::to_string(item.totalFrames) : "",
-            item.GetDurationText(),
+            DescribeDuration(item),
             item.framesPerSecond > 0 ? FormatText("%0.2f", item.framesPerSecond) : "",
             item.codecName,
             frame.IsMediaOpen() ? media->GetName() : "",
