@@ -1,4 +1,5 @@
 // Session files of the current version.
+#include "common/session/ItemName.h"
 #include "common/documents/SessionFile.h"
 #include "common/documents/SessionXml.h"
 #include "common/foundations/AppPaths.h"
@@ -226,13 +227,13 @@ SessionFileContent::Item ReadMedia(const XmlElement& media, const SessionFileRea
     options.zoomState.emplace();
 
     // The name becomes part of paths here and at every other participant.
-    options.fileName = LocalFileName(media.GetChild("name").GetText());
+    options.fileName = ToItemName(media.GetChild("name").GetText());
     if (options.fileName.empty())
         throw XmlFault("An item has no usable name.");
     ReadMediaAttributes(media, options);
     const bool isSequence = options.fileName.size() >= 5 && options.fileName.ends_with(".ref");
     if (isSequence) {
-        item.path = JoinPath(GetTempDirectory(), options.fileName);
+        item.path = JoinPath(GetTempDirectory(), LocalFileName(options.fileName));
     } else {
         ReadLocators(media, item);
         if (const XmlElement* const notes = media.FindChild("notes"))

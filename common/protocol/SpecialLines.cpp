@@ -9,6 +9,7 @@
 #include "common/protocol/ReceivedLine.h"
 #include "common/protocol/SessionSender.h"
 #include "common/protocol/SignalCentre.h"
+#include "common/session/ItemName.h"
 #include "common/session/SessionState.h"
 
 #include <optional>
@@ -42,7 +43,7 @@ std::optional<NewMovieRecord> ReadAnnouncedMovie(const std::string& text, bool w
     const bool isQuoted = StripQuotes(name).size() + 2 == name.size();
     if (!isQuoted || (!DecodeHash(hash, record.hash) && !(withSerial && hash == "undefined")))
         return {};
-    record.fileName = LocalFileName(DecodeText(name)); // downloads are named by it
+    record.fileName = ToItemName(DecodeText(name)); // downloads are named by it
     return record;
 }
 

@@ -98,7 +98,7 @@ bool MovieListEntry::GetMediaInfo(IMediaProbe& probe, const std::string& path, M
 
     thumbnailPath =
         JoinPath(GetTempDirectory(),
-                 LocalFileName(hash + GetDisplayName() + std::to_string(movieIndex.ToNumber()) + ".png"));
+                 LocalFileName(hash + LocalFileName(GetDisplayName()) + std::to_string(movieIndex.ToNumber()) + ".png"));
     if (!probe.Probe(path, *this))
         return false;
     info = {mediaKind, width, height, totalFrames};
