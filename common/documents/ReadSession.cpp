@@ -1,5 +1,4 @@
 // Session files of the current version.
-#include "common/session/ItemName.h"
 #include "common/documents/SessionFile.h"
 #include "common/documents/SessionXml.h"
 #include "common/foundations/AppPaths.h"
@@ -8,6 +7,7 @@
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
 #include "common/foundations/XmlElement.h"
+#include "common/session/ItemName.h"
 #include "common/session/MovieAnnotations.h"
 #include "common/transfer/AccountArchive.h"
 #include "common/transfer/FileTransferAccount.h"

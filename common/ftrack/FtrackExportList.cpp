@@ -35,6 +35,14 @@ void FtrackExportList::CompleteFrom(const FtrackVersion& version)
     }
 }
 
+bool FtrackExportList::MayMerge(int serial, const FtrackNote& existing) const
+{
+    const auto takesIt = [&](const FtrackExportNote& note) {
+        return note.serial != serial && note.mergeNoteId == existing.id;
+    };
+    return std::ranges::none_of(exportNotes, takesIt);
+}
+
 void FtrackExportList::ChooseTarget(int serial, const FtrackNote* existing)
 {
     FtrackExportNote* const note = FindToChange(serial);

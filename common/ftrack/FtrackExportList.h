@@ -18,6 +18,8 @@ public:
     /// The version's project and status, for the notes about it. A status that the user chose stays.
     void CompleteFrom(const FtrackVersion& version);
 
+    /// Not while another note of the list is to replace that one: the later would overwrite the earlier.
+    bool MayMerge(int serial, const FtrackNote& existing) const;
     /// Starts again from the note's own text and frames, and appends those of the existing note that it is to
     /// replace. Null: it becomes a new note.
     void ChooseTarget(int serial, const FtrackNote* existing);

@@ -47,17 +47,18 @@ JSONValue::Object MakeOperation(const char* action, const std::string& entityTyp
     return {{"action", action}, {"entity_type", entityType}, {"entity_data", std::move(data)}};
 }
 
-std::string GetCredentialsQuery()
+std::string GetCredentialsQuery(const FtrackConnection& connection)
 {
-    return "username=" + EncodeQueryValue(Connection().userName) +
-           "&apiKey=" + EncodeQueryValue(Connection().apiKey);
+    return "username=" + EncodeQueryValue(connection.userName) +
+           "&apiKey=" + EncodeQueryValue(connection.apiKey);
 }
 
 /// Without the API's headers, which would follow the redirect to a foreign host.
 CurlHandle MakeComponentRequest(const std::string& what, const std::string& id, const std::string& more)
 {
-    CurlHandle request = MakeRequest(Connection().serverUrl + "/component/" + what +
-                                     "?id=" + EncodeQueryValue(id) + "&" + GetCredentialsQuery() + more);
+    CurlHandle request =
+        MakeRequest(Connection().serverUrl + "/component/" + what + "?id=" + EncodeQueryValue(id) + "&" +
+                    GetCredentialsQuery(Connection()) + more);
     request.Set(CURLOPT_FOLLOWLOCATION, 1L);
     return request;
 }
@@ -136,9 +137,9 @@ bool HoldsCredentials(const std::string& url)
            (!key.empty() && url.find(EncodeQueryValue(key)) != std::string::npos);
 }
 
-CurlHandle GetPutMetadata(const Upload& upload)
+CurlHandle GetPutMetadata(const FtrackConnection& connection, const Upload& upload)
 {
-    return MakeRequest(Connection().serverUrl + "/component/getPutMetadata?" + GetCredentialsQuery() +
+    return MakeRequest(connection.serverUrl + "/component/getPutMetadata?" + GetCredentialsQuery(connection) +
                        "&fileSize=" + std::to_string(upload.size) + "&fileName=" +
                        EncodeQueryValue(upload.fileName) + "&checksum=" + EncodeQueryValue(upload.checksum));
 }

@@ -40,7 +40,8 @@ struct Upload {
     std::string checksum; ///< MD5 in Base64
     size_t size = 0;
 };
-CurlHandle GetPutMetadata(const Upload& upload);
+// Any thread
+CurlHandle GetPutMetadata(const FtrackConnection& connection, const Upload& upload);
 CurlHandle PutFile(const Upload& upload, const JSONValue& metadata);
 
 } // namespace FtrackNetwork

@@ -10,6 +10,8 @@
 #include "common/ftrack/FtrackReply.h"
 #include "common/trackers/ReplyValues.h"
 
+#include <algorithm>
+#include <map>
 #include <optional>
 #include <set>
 #include <utility>
@@ -47,18 +49,38 @@ std::optional<Upload> DescribeUpload(const std::string& path)
                   Base64Encode(hasher.Bytes()), content.size()};
 }
 
+/// On the lane's thread, so that only the pictures under way are read and held, and the signed address is
+/// used at once. The reply is the storage's, or a failure.
+TrackerReply StoreFile(const TrackerRequests::Perform& perform, const FtrackConnection& connection,
+                       const std::string& path, std::string& componentId)
+{
+    const std::optional<Upload> upload = DescribeUpload(path);
+    if (!upload)
+        return {};
+    const TrackerReply reply = perform(GetPutMetadata(connection, *upload));
+    const JSONValue metadata = ParseReply(reply.text);
+    componentId = MemberText(metadata, "componentId");
+    if (!reply.Ok() || componentId.empty() || MemberText(metadata, "url").empty())
+        return {.timedOut = reply.timedOut};
+    return perform(PutFile(*upload, metadata));
+}
+
 } // namespace
+
+/// The user sits behind the busy box: a silent server is not waited for again and again.
+TrackerRequests::Handler FtrackPublisher::GivingUpOnSilence(TrackerRequests::Handler handler)
+{
+    return [this, handler = std::move(handler)](const TrackerReply& reply) {
+        if (reply.timedOut)
+            requests.CancelAll();
+        else
+            handler(reply);
+    };
+}
 
 void FtrackPublisher::Send(CurlHandle request, TrackerRequests::Handler handler)
 {
-    requests.Send(PublishLane(), std::move(request),
-                  [this, handler = std::move(handler)](const TrackerReply& reply) {
-                      // The user sits behind the busy box: a silent server is not waited for again and again.
-                      if (reply.timedOut)
-                          requests.CancelAll();
-                      else
-                          handler(reply);
-                  });
+    requests.Send(PublishLane(), std::move(request), GivingUpOnSilence(std::move(handler)));
 }
 
 FtrackPublisher::Step FtrackPublisher::Then(std::function<void()> next)
@@ -70,12 +92,29 @@ FtrackPublisher::Step FtrackPublisher::Then(std::function<void()> next)
         .AddStep();
 }
 
+/// The user may have chosen "Export" anew after a failure: the list then has the same notes under new
+/// serials.
+std::shared_ptr<FtrackPublisher::Progress> FtrackPublisher::TakeEarlierProgress(const FtrackExportNote& note)
+{
+    auto found =
+        std::ranges::find_if(begunJobs, [&](const Job& job) { return job.note.serial == note.serial; });
+    if (found == begunJobs.end())
+        found = std::ranges::find_if(begunJobs, [&](const Job& job) {
+            return !list.Find(job.note.serial) && job.note.versionId == note.versionId &&
+                   job.note.content == note.content && job.note.frames == note.frames;
+        });
+    if (found == begunJobs.end())
+        return nullptr;
+    const std::shared_ptr<Progress> progress = found->progress;
+    begunJobs.erase(found);
+    return progress;
+}
+
 void FtrackPublisher::PublishNotes(const PublishRun& run, const std::vector<FtrackVersion>& versions)
 {
-    std::erase_if(progressBySerial, [this](const auto& entry) { return !list.Find(entry.first); });
     std::vector<Job> jobs;
     for (const FtrackExportNote& note : list.GetNotes()) {
-        std::shared_ptr<Progress>& progress = progressBySerial[note.serial];
+        std::shared_ptr<Progress> progress = TakeEarlierProgress(note);
         if (!progress) {
             progress = std::make_shared<Progress>();
             for (const FtrackVersion& version : versions)
@@ -83,6 +122,7 @@ void FtrackPublisher::PublishNotes(const PublishRun& run, const std::vector<Ftra
         }
         jobs.push_back({note, "", progress});
     }
+    begunJobs.insert(begunJobs.end(), jobs.begin(), jobs.end());
     FindNoteCategory([this, jobs, step = run.AddStep()](const std::string& categoryId) {
         for (Job job : jobs) {
             job.categoryId = categoryId;
@@ -111,6 +151,8 @@ void FtrackPublisher::StartNote(const Job& job, const Step& whole)
 {
     const Step step = Then([this, serial = job.note.serial, whole] {
         list.Remove(serial);
+        if (list.GetNotes().empty())
+            begunJobs.clear();
         whole.Succeed();
     });
     if (!job.progress->wasSent)
@@ -127,7 +169,11 @@ void FtrackPublisher::StartNote(const Job& job, const Step& whole)
 void FtrackPublisher::LearnWhatArrived(const Job& job, const FtrackReply& notes)
 {
     Progress& progress = *job.progress;
-    for (const FtrackReply::Entity& note : notes.GetEntities()) {
+    const std::vector<FtrackReply::Entity> present = notes.GetEntities();
+    const auto isOurs = [&](const auto& note) { return note.Text("id") == progress.publishedNoteId; };
+    if (std::ranges::none_of(present, isOurs)) // somebody may have deleted the unfinished note
+        progress.publishedNoteId.clear();
+    for (const FtrackReply::Entity& note : present) {
         const std::string id = note.Text("id");
         for (const FtrackReply::Entity& attachment : note.List("note_components"))
             progress.attached.emplace(id, attachment.Text("component_id"));
@@ -148,19 +194,16 @@ void FtrackPublisher::UploadFrames(const Job& job, const Step& step)
 
 void FtrackPublisher::UploadFrame(const Job& job, const std::string& path, const Step& step)
 {
-    const std::optional<Upload> upload = DescribeUpload(path);
-    if (!upload)
-        return;
-    Send(GetPutMetadata(*upload), [=, this](const TrackerReply& reply) {
-        const JSONValue metadata = ParseReply(reply.text);
-        const std::string componentId = MemberText(metadata, "componentId");
-        if (!reply.Ok() || componentId.empty() || MemberText(metadata, "url").empty())
-            return;
-        Send(PutFile(*upload, metadata), [=, this](const TrackerReply& stored) {
+    const auto componentId = std::make_shared<std::string>();
+    requests.Run(
+        PublishLane(),
+        [connection = FtrackLogin::GetInstance().connection, path, componentId](const auto& perform) {
+            return StoreFile(perform, connection, path, *componentId);
+        },
+        GivingUpOnSilence([=, this](const TrackerReply& stored) {
             if (stored.Ok())
-                RegisterComponent(job, path, componentId, step);
-        });
-    });
+                RegisterComponent(job, path, *componentId, step);
+        }));
 }
 
 void FtrackPublisher::RegisterComponent(const Job& job, const std::string& path, const std::string& id,
@@ -208,8 +251,8 @@ void FtrackPublisher::NoteWasCreated(const Job& job, const std::string& id)
 {
     job.progress->publishedNoteId = id;
     job.progress->unconfirmedContent.reset();
-    for (const auto& [serial, progress] : progressBySerial) // another note may have the same text
-        progress->olderNoteIds.insert(id);
+    for (const Job& other : begunJobs) // another note may have the same text
+        other.progress->olderNoteIds.insert(id);
     if (onNoteCreated)
         onNoteCreated(id, job.note.versionId);
 }

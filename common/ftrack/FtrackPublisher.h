@@ -5,7 +5,6 @@
 #include "common/trackers/TrackerRequests.h"
 
 #include <functional>
-#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -38,6 +37,8 @@ private:
     };
     using Step = PublishRun::Step;
 
+    std::shared_ptr<Progress> TakeEarlierProgress(const FtrackExportNote& note); ///< null: it is new
+    TrackerRequests::Handler GivingUpOnSilence(TrackerRequests::Handler handler);
     void Send(CurlHandle request, TrackerRequests::Handler handler);
     /// A step of its own for a part of the work; `next` follows when all steps of that part have succeeded.
     Step Then(std::function<void()> next);
@@ -53,7 +54,7 @@ private:
     void CompleteNote(const Job& job, const std::string& noteId, const Step& step);
 
     FtrackExportList& list;
-    std::map<int, std::shared_ptr<Progress>> progressBySerial;
+    std::vector<Job> begunJobs; ///< since a list was last published to its end
     const std::shared_ptr<bool> lifetime = std::make_shared<bool>();
     TrackerRequests requests;
 };

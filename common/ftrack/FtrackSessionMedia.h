@@ -69,7 +69,7 @@ private:
     void TakeFreshUrl(MovieIndex movie, const std::string& url);
 
     std::vector<MovieIndex> FindItems(const std::string& versionId) const;
-    bool Change(MovieIndex movie, const std::function<void(MovieListEntry&)>& change);
+    void Change(MovieIndex movie, const std::function<void(MovieListEntry&)>& change);
     HostedMediaSettings GetHostedSettings() const;
 
     SessionController& controller;

@@ -63,9 +63,10 @@ std::shared_ptr<FileTransferAccount> RenewAccount(const FileTransferAccount& old
 
 } // namespace
 
-bool FtrackSessionMedia::Change(MovieIndex movie, const std::function<void(MovieListEntry&)>& change)
+/// What the tracker can tell again is no reason to save the session.
+void FtrackSessionMedia::Change(MovieIndex movie, const std::function<void(MovieListEntry&)>& change)
 {
-    return controller.GetState()->playList.ChangeEntry(movie, change);
+    controller.GetState()->playList.ChangeEntry(movie, change, EntryChange::Incidental);
 }
 
 bool FtrackSessionMedia::RefreshSessionMedia(bool prompt)
@@ -79,14 +80,11 @@ bool FtrackSessionMedia::RefreshSessionMedia(bool prompt)
         const MovieListEntry item = playList.GetEntry(movie);
         if (!IsDue(item) || (prompt && item.shotgunRefreshCount > 0))
             continue;
-        playList.ChangeEntry(
-            movie, [](MovieListEntry& stored) { ++stored.shotgunRefreshCount; }, EntryChange::Incidental);
+        Change(movie, [](MovieListEntry& stored) { ++stored.shotgunRefreshCount; });
         if (!loggedIn) {
             needsLogin = true;
         } else if (LacksComponent(item)) {
-            playList.ChangeEntry(
-                movie, [](MovieListEntry& stored) { stored.ftrackResourceId = updating; },
-                EntryChange::Incidental);
+            Change(movie, [](MovieListEntry& stored) { stored.ftrackResourceId = updating; });
             RequestVersionAgain(item.ftrackAssetVersionId);
         } else if (!versionsAtHub.contains(item.ftrackAssetVersionId)) {
             RequestFreshUrl(movie, item.ftrackAssetVersionId, item.ftrackResourceId);

@@ -97,8 +97,8 @@ bool MovieListEntry::GetMediaInfo(IMediaProbe& probe, const std::string& path, M
         return false;
 
     thumbnailPath =
-        JoinPath(GetTempDirectory(),
-                 LocalFileName(hash + LocalFileName(GetDisplayName()) + std::to_string(movieIndex.ToNumber()) + ".png"));
+        JoinPath(GetTempDirectory(), LocalFileName(hash + LocalFileName(GetDisplayName()) +
+                                                   std::to_string(movieIndex.ToNumber()) + ".png"));
     if (!probe.Probe(path, *this))
         return false;
     info = {mediaKind, width, height, totalFrames};

@@ -20,7 +20,8 @@ constexpr std::chrono::seconds pauseAfterFailure(10);
 
 std::string WithoutQuery(const std::string& url)
 {
-    return url.substr(0, url.find('?'));
+    const bool isPath = url.starts_with('/');
+    return isPath ? url : url.substr(0, url.find('?'));
 }
 
 bool IsBuiltIn(const ThumbnailSource& source)

@@ -172,7 +172,8 @@ void FtrackExport::ChooseTarget(FtrackExportNote note, const wxPoint& position)
     const std::vector<FtrackNote> existing = client.FindVersion(note.versionId).notes;
     auto* const existingNotesMenu = new wxMenu;
     for (int id = FirstExisting; const FtrackNote& other : existing)
-        existingNotesMenu->Append(id++, other.date.empty() ? Translated("Undefined") : ToWx(other.date));
+        existingNotesMenu->Append(id++, other.date.empty() ? Translated("Undefined") : ToWx(other.date))
+            ->Enable(list.MayMerge(note.serial, other));
     wxMenu menu;
     menu.Append(NewNote, Translated("Publish to new note"));
     menu.AppendSubMenu(existingNotesMenu, Translated("Merge with existing note"))->Enable(!existing.empty());

@@ -1,6 +1,7 @@
 #include "widgets/ftrack/FtrackWindows.h"
 
 #include "common/operations/SessionController.h"
+#include "common/operations/StatusTextOperations.h"
 #include "common/session/SessionState.h"
 #include "widgets/ftrack/FtrackExport.h"
 #include "widgets/ftrack/FtrackPreferences.h"
@@ -24,7 +25,11 @@ FtrackWindows::FtrackWindows(wxWindow* parent, SessionController& controller)
     : parent(parent), controller(controller), media(controller)
 {
     media.onChanged = [this] { OnPlaylistChanged(); };
-    media.onNotAdded = [this](const std::string& name) { GetViewer().ShowNotAdded(name); };
+    media.onNotAdded = [this](const std::string& name) {
+        GetViewer().ShowNotAdded(name);
+        // The user may have closed the browser after asking.
+        this->controller.GetStatusText().SetStatusText("Could not add " + name, {128, 0, 0});
+    };
 }
 
 FtrackViewer& FtrackWindows::GetViewer()

@@ -24,7 +24,7 @@ void DrawTexts(CellRendererCommon& cell, const BrowserListGrid::Row& row)
 BrowserListGrid::BrowserListGrid(wxWindow* parent, int id, Command open, Command add)
     : RegionGrid(parent, id, {.separators = true}), open(std::move(open)), add(std::move(add))
 {
-    SetColumns({{.width = 149}, {}, {.width = 120}});
+    SetColumns({{.width = 149}, {}, {.width = 136}});
     SetRowHeight(80);
 }
 

@@ -10,12 +10,13 @@ class SessionController;
 class wxWindow;
 
 /// Saves the session's annotated frames and collects the notes of the tracker's items. Where there are none,
-/// the user is told so with these texts.
+/// the user is told so with these texts. They are also told when drawings are left out for want of a picture.
 std::vector<ExportNote> PrepareExportNotes(SessionController& controller, ExportForm form,
                                            const ItemFilter& isOfTracker, const std::string& nothingToExport,
                                            const std::string& header);
 
-/// Before media is added that the user wants encrypted: off line it will not be, which is said once a run.
+/// Before media is added that the user wants encrypted: without keys it will not be, which is said once a
+/// run.
 void WarnOfflineEncryption(wxWindow* parent, const SessionState& state, bool wantsEncryption);
 /// After a log-in: says the same of the tracker's items that are about to be downloaded.
 void WarnOfEncryptedHostedMedia(wxWindow* parent, SessionState& state, const ItemFilter& isOfTracker);

@@ -92,6 +92,23 @@ TEST_F(FtrackPublishing, WhereverItFailsASecondTryCompletesItAndRepeatsNothing)
         }
 }
 
+TEST_F(FtrackPublishing, ASecondTryWithAListPreparedAnewRepeatsNothingEither)
+{
+    const std::vector notes = {MakeNote(versions[0], "half", 2), MakeNote(versions[1], "whole", 0),
+                               MakeNote(versions[1], "whole", 0)};
+    server.Ask("fault status create.*NoteComponent times=1");
+    for (const bool succeeds : {false, true}) {
+        list.Reset(notes);
+        EXPECT_EQ(Publish(), succeeds);
+    }
+    EXPECT_EQ(Published("half"), Pictures{2});
+    EXPECT_EQ(Published("whole"), (Pictures{0, 0}));
+
+    list.Reset({notes[0]}); // after a success it is what the user wants
+    EXPECT_TRUE(Publish());
+    EXPECT_EQ(Published("half"), (Pictures{2, 2}));
+}
+
 TEST_F(FtrackPublishing, NothingIsPublishedWithoutItsPicturesOrItsCategory)
 {
     list.Reset({MakeNote(versions[1], "text", 2)});
@@ -127,8 +144,10 @@ TEST_F(FtrackPublishing, AMergeStartsFromTheNotesOwnText)
         EXPECT_EQ(list.GetNotes()[index].content, start[index].content);
         EXPECT_EQ(list.GetNotes()[index].frames, start[index].frames);
     }
-    list.Edit(SerialOf(1), "", {});
     list.ChooseTarget(SerialOf(0), &existing.at(1));
+    EXPECT_TRUE(list.MayMerge(SerialOf(0), existing.at(1)));
+    EXPECT_FALSE(list.MayMerge(SerialOf(1), existing.at(1)));
+    list.Edit(SerialOf(1), "", {});
     ASSERT_TRUE(Publish());
     const JSONValue note =
         Query("select content, note_components.id from Note where id is " + existing[1].id).at(0);

@@ -1,5 +1,6 @@
 #include "widgets/ftrack/FtrackWindows.h"
 
+#include "common/annotations/LineDisplayEntry.h"
 #include "common/ftrack/FtrackLogin.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/SessionOperations.h"
@@ -17,6 +18,7 @@
 #include "widgets/trackers/BrowserListGrid.h"
 #include "widgets/trackers/NoteThreadGrid.h"
 #include "widgets/trackers/PublishNoteGrid.h"
+#include "widgets/trackers/TrackerCommands.h"
 
 #include <gmock/gmock.h>
 #include <wx/button.h>
@@ -26,6 +28,7 @@
 #include <wx/textctrl.h>
 
 #include <algorithm>
+#include <filesystem>
 
 namespace
 {
@@ -205,6 +208,26 @@ TEST_F(Ftrack, ALinkAsksForTheLoginAndTheBrowserThenLeaves)
     EXPECT_THAT(GetShownTexts(window), HasSubstr("You need to login"));
     Click(FindButton(window, "Connect"));
     WaitFor([&] { return !window.IsShown() && session.streams.size() == 1; });
+}
+
+TEST_F(Ftrack, NoDrawingIsLeftOutWithoutAWord)
+{
+    const auto prepare = [&] {
+        return PrepareExportNotes(
+            *session.controller, ExportForm::OneText, [](const auto&) { return true; }, "", "");
+    };
+    home.Put("film.mov", "640 360 10");
+    session.controller->GetOperations().AddMovies(home / "film.mov", {}, {});
+    state.AddDisplayEntry(state.playList.GetLastMovieIndex(), 3,
+                          std::make_unique<LineDisplayEntry>("me", 0.5f, 0.5f, 255, 2.0f));
+    for (int round = 0; round < 2; ++round)
+        EXPECT_TRUE(std::filesystem::remove(prepare().at(0).frames.at(0).imagePath));
+
+    std::filesystem::remove(home / "film.mov");
+    state.playList.SetMoviePath(state.playList.GetLastMovieIndex(), "");
+    const AnswerDialog warning("Not all drawings could be saved", "OK");
+    EXPECT_TRUE(prepare().empty());
+    EXPECT_TRUE(warning.IsDone());
 }
 
 TEST_F(Ftrack, NotesAreEditedAndPublishedAndFailedOnesStay)
