@@ -16,6 +16,7 @@
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/session/AddMovieOptions.h"
+#include "common/session/SessionNotes.h"
 #include "common/session/SessionState.h"
 
 namespace
@@ -61,8 +62,7 @@ bool RunScript(const Request& request, const std::string& uri)
 
 bool IsEmptySession(SessionState& state)
 {
-    return state.playList.GetPlayListSize() == 0 && state.playList.GetGroups().empty() &&
-           state.userData.empty() && state.GetDisplayStore()->GetSessionMarker().text.empty();
+    return !HasItemsOrNote(state) && state.playList.GetGroups().empty() && state.userData.empty();
 }
 
 /// The link may be anybody's, and so may the account that gets the session.
@@ -82,7 +82,7 @@ bool EnterSession(const Request& request)
         return true;
     if (request.word != "new") {
         // Any web page can have such a link: it must not cost the user their work.
-        if (session.GetSessionState()->playList.GetPlayListSize() > 0 &&
+        if (HasItemsOrNote(*session.GetSessionState()) &&
             App().application->Ask("Warning you are about to join an online session. Data from your current "
                                    "session will be lost if you continue.",
                                    "Warning", "OK", "Cancel") != IApplication::FirstButton)

@@ -185,6 +185,7 @@ void Change360Settings(SessionController& controller, bool on, int fieldOfView)
         state.view->stereoEnabled = false; // never both
     if (isSwitched && state.playList.IsMovieIndexValid(state.currentMovieIndex))
         controller.GetOperations().DeleteMovieTextures();
+    controller.GetView().OnStereoSettingsChanged();
     controller.GetView().RedrawMovieOverlay();
     controller.GetView().RequestUserInterfaceUpdate();
     controller.GetView().LayoutMoviePanel();

@@ -161,7 +161,12 @@ void SessionMedia::PasteColourSettings()
     const MovieIndex movie = IsCurrentMovieRefFile() ? GetMovieUnderFrame() : state.GetDisplayedMovieIndex();
     if (!copiedColours || movie == MovieIndex_Invalid)
         return;
-    controller.GetOperations().SetColourSettings(movie, *copiedColours);
+    // Whether all items follow is as the user has it now, not as it was when they copied.
+    ColourSettings pasted = *copiedColours;
+    const ColourSettings present = state.playList.GetLockedEntry(movie)->colourSettings;
+    pasted.applyColourGradingChangesToAllMovies = present.applyColourGradingChangesToAllMovies;
+    pasted.applyColourGradingLUTToAllMovies = present.applyColourGradingLUTToAllMovies;
+    controller.GetOperations().SetColourSettings(movie, pasted);
     controller.GetView().SetMovieLutPath(movie, copiedColours->enabled ? copiedColours->lutPath : "");
 }
 

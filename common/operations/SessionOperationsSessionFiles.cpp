@@ -17,6 +17,7 @@
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
 #include "common/session/MovieAnnotations.h"
+#include "common/session/SessionNotes.h"
 #include "common/session/SessionState.h"
 #include "common/transfer/S3Account.h"
 
@@ -99,8 +100,7 @@ bool BeginsLikeXml(const std::string& path)
 
 bool HasNothingUnsaved(SessionState& state)
 {
-    return state.saved || (state.playList.GetPlayListSize() == 0 && !state.playList.HasPendingEntries() &&
-                           state.GetDisplayStore()->GetSessionMarker().text.empty());
+    return state.saved || (!HasItemsOrNote(state) && !state.playList.HasPendingEntries());
 }
 
 void MoveAnnotations(MovieAnnotations& from, MovieAnnotations& to)

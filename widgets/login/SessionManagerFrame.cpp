@@ -3,7 +3,7 @@
 #include "common/application/ApplicationInterface.h"
 #include "common/foundations/Text.h"
 #include "common/operations/SessionController.h"
-#include "common/operations/SessionMedia.h"
+#include "common/session/SessionNotes.h"
 #include "widgets/boxes/AboutDialog.h"
 #include "widgets/boxes/AccountExpired.h"
 #include "widgets/boxes/ProvideFeedbackDialog.h"
@@ -212,7 +212,7 @@ void SessionManagerFrame::Join()
 {
     if (!join->IsEnabled())
         return;
-    const bool isEmpty = !App().session.GetSessionController()->GetMedia().HasMedia();
+    const bool isEmpty = !HasItemsOrNote(*App().session.GetSessionState());
     if (!isEmpty && QuorvaneQuestionBox("Warning you are about to join an online session. Data from your "
                                         "current session will be lost if you continue.",
                                         "Warning", this, "OK", "Cancel")

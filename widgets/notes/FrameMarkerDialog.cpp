@@ -6,6 +6,7 @@
 #include "widgets/controls/Texts.h"
 #include "widgets/notes/ClassicNotes.h"
 #include "widgets/notes/NotesGrid.h"
+#include "widgets/notes/RemovedNotes.h"
 #include "widgets/session/SessionFrame.h"
 
 #include <wx/button.h>
@@ -199,7 +200,9 @@ void FrameMarkerDialog::AddNoteAtCurrentFrame()
 void AttachNotesWindow(SessionFrame& frame)
 {
     const auto isShown = [] { return FrameMarkerDialog::instance && FrameMarkerDialog::instance->IsShown(); };
-    const auto toggle = [&frame, isShown] {
+    // The command keeps it for as long as the session window lives.
+    const auto removedNotes = std::make_shared<RemovedNotes>(frame);
+    const auto toggle = [&frame, isShown, removedNotes] {
         if (!isShown()) {
             FrameMarkerDialog::instance.Open(frame);
             return;

@@ -47,5 +47,5 @@ private:
     wxSize lastSize;
 };
 
-/// Adds the command that shows and hides the window.
+/// Adds the command that shows and hides the window, and the care for the notes of removed items.
 void AttachNotesWindow(SessionFrame& frame);

@@ -4,6 +4,7 @@
 #include "common/connection/GuestAuthenticationManager.h"
 #include "common/foundations/IBusyBox.h"
 #include "common/operations/SessionOperations.h"
+#include "common/session/SessionNotes.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/session/SessionFrame.h"
@@ -69,7 +70,7 @@ void LoginLoop::Join(const std::string& key)
                                    "Warning", &frame, "OK", "Cancel")
                    .answer != QuorvaneQuestionBox::First;
     };
-    if (frame.GetSessionState()->playList.GetPlayListSize() > 0 && loses())
+    if (HasItemsOrNote(*frame.GetSessionState()) && loses())
         return;
     Pause();
     App().session.JoinAsGuest(key);

@@ -12,6 +12,7 @@
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/session/IMediaProbe.h"
+#include "common/session/SessionNotes.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
@@ -95,6 +96,14 @@ bool HasAllMembers(SessionState& state, MovieIndex sequence, const std::vector<M
             return false;
     }
     return true;
+}
+
+bool ConfirmRemovingNotes(SessionFrame& frame, const std::vector<MovieIndex>& movies)
+{
+    const auto hasNotes = [&frame](MovieIndex movie) { return !ListNotes(*frame.GetSessionState(), movie).empty(); };
+    return std::none_of(movies.begin(), movies.end(), hasNotes) ||
+           QuorvaneQuestionBox("Your notes on this media will be removed with it, this action cannot be undone.\n\nDo you wish to continue?",
+                               "Remove Media and Notes.", &frame, "Yes", "No").answer == QuorvaneQuestionBox::First;
 }
 
 /// False when the user wants to keep everything, or their drawings could not be saved.
@@ -255,7 +264,7 @@ void MediaWork::RemoveMovies(std::vector<MovieIndex> movies)
     }
     if (isRemoved(state->currentMovieIndex))
         frame.GetSessionController()->GetOperations().Play(0);
-    if (SaveDrawings(frame, movies))
+    if (ConfirmRemovingNotes(frame, movies) && SaveDrawings(frame, movies))
         frame.GetSessionController()->GetMedia().RemoveMovies(movies);
 }
 

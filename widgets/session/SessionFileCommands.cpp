@@ -5,6 +5,7 @@
 #include "common/operations/Rights.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
+#include "common/session/SessionNotes.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
@@ -89,7 +90,8 @@ void SaveSession(SessionFrame& frame)
 
 CommandState GetSavingState(const SessionFrame& frame)
 {
-    return {frame.HasCurrentMovie() && frame.GetSessionState()->sessionActive};
+    SessionState& state = *frame.GetSessionState();
+    return {HasItemsOrNote(state) && state.sessionActive};
 }
 } // namespace
 

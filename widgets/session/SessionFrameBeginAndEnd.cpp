@@ -139,7 +139,7 @@ static int AskWhetherToSave(SessionFrame& frame)
 bool SessionFrame::AskToSaveSession()
 {
     const std::shared_ptr<SessionState> state = GetSessionState();
-    if (!HasCurrentMovie() || state->saved || !StateOf(Command_SaveSession).enabled)
+    if (state->saved || !StateOf(Command_SaveSession).enabled)
         return true;
     switch (AskWhetherToSave(*this)) {
     case UnsavedSessionDialog::DontSave:

@@ -40,7 +40,7 @@ void RefreshTrackers(SessionFrame& frame)
     frame.GetSessionController()->GetTransfers().RenewExpiringTransferLinks();
 }
 
-/// The others are told nothing, so a film that plays goes on where it would be by now.
+/// The others are told nothing and play on, so a film that plays goes on about where it would be by now.
 void ReloadAndGoOn(SessionFrame& frame)
 {
     SessionOperations& operations = frame.GetSessionController()->GetOperations();

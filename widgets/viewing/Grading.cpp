@@ -20,6 +20,31 @@ static ColourSettings GetGradingOf(const SessionFrame& frame, MovieIndex movie)
     return GetPlayList(frame).GetLockedEntry(movie)->colourSettings;
 }
 
+/// The ranges with which the current item, its parts and the compared item are decoded.
+static std::vector<ColourRange> GetShownRanges(const SessionFrame& frame)
+{
+    const SessionState& state = *frame.GetSessionState();
+    std::vector<MovieIndex> movies = frame.GetSessionController()->GetMedia().GetSequenceMovieIndexes();
+    movies.push_back(state.currentMovieIndex);
+    movies.push_back(state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex);
+    std::vector<ColourRange> ranges;
+    for (const MovieIndex movie : movies) {
+        const ColourSettings grading = GetGradingOf(frame, movie);
+        ranges.push_back(grading.enabled ? grading.colourRange : ColourRange_AsInFile);
+    }
+    return ranges;
+}
+
+/// For another range everybody opens the film again, which takes each of them a different time. Only a pause
+/// keeps them on the same frame.
+static void PauseIfRangeChanges(SessionFrame& frame, const std::function<void()>& change)
+{
+    const std::vector<ColourRange> before = GetShownRanges(frame);
+    change();
+    if (frame.GetPlaybackSpeed() != 0 && frame.MayControl() && GetShownRanges(frame) != before)
+        frame.GetSessionController()->GetOperations().Play(0);
+}
+
 static void ChangeGradingOf(SessionFrame& frame, MovieIndex movie,
                             const std::function<void(ColourSettings&)>& change)
 {
@@ -35,7 +60,7 @@ ColourSettings GetGrading(const SessionFrame& frame)
 
 void ChangeGrading(SessionFrame& frame, const std::function<void(ColourSettings&)>& change)
 {
-    ChangeGradingOf(frame, frame.GetDisplayedMovieIndex(), change);
+    PauseIfRangeChanges(frame, [&] { ChangeGradingOf(frame, frame.GetDisplayedMovieIndex(), change); });
 }
 
 void ToggleGrading(SessionFrame& frame)
@@ -58,7 +83,7 @@ void CopyGrading(SessionFrame& frame)
 
 void PasteGrading(SessionFrame& frame)
 {
-    frame.GetSessionController()->GetMedia().PasteColourSettings();
+    PauseIfRangeChanges(frame, [&] { frame.GetSessionController()->GetMedia().PasteColourSettings(); });
 }
 
 void ShareGrading(SessionFrame& frame, bool on)

@@ -1,10 +1,13 @@
 #include "common/annotations/CircleDisplayEntry.h"
+#include "common/operations/SessionMedia.h"
+#include "common/protocol/SignalCentre.h"
 #include "tests/support/Grids.h"
 #include "tests/support/SessionWindow.h"
 #include "widgets/controls/MultiLineInput.h"
 #include "widgets/notes/ClassicNotes.h"
 #include "widgets/notes/FrameMarkerDialog.h"
 #include "widgets/notes/NotesGrid.h"
+#include "widgets/session/MediaWork.h"
 
 #include <wx/button.h>
 #include <wx/clipbrd.h>
@@ -109,6 +112,51 @@ TEST_F(NotesWindow, ASaveInTheMiddleOfAnEditHasTheNote)
     TypeInto({0}, "unfinished", "unfinished");
     ASSERT_TRUE(controller->GetOperations().SaveSession(home / "notes.qvj"));
     EXPECT_THAT(TestHome::Slurp(home / "notes.qvj"), testing::HasSubstr("unfinished"));
+}
+
+TEST_F(NotesWindow, ASessionNoteIsWorthSavingWithoutAnyItem)
+{
+    controller->GetMedia().RemoveMovies({0, 1});
+    EXPECT_TRUE(frame->AskToSaveSession()); // nothing to ask about
+    StoreNoteText(State(), {}, "agenda");
+    State().sessionFilePath = home / "notes.qvj";
+    const AnswerDialog save("Would you like to save this session?", "Yes");
+    EXPECT_TRUE(frame->AskToSaveSession());
+    StoreNoteText(State(), {}, "");
+    EXPECT_TRUE(frame->OpenSessionFile(home / "notes.qvj"));
+    EXPECT_EQ(Note({}), "agenda");
+}
+
+TEST_F(NotesWindow, RemovingAnItemWithNotesAsksFirst)
+{
+    StoreNoteText(State(), {1, 4}, "keep");
+    for (const std::string button : {"No", "Yes"}) {
+        const AnswerDialog answer("Your notes on this media", button);
+        frame->GetMediaWork().RemoveMovies({1});
+        EXPECT_EQ(State().playList.IsMovieIndexValid(1), button == "No");
+    }
+    frame->GetMediaWork().RemoveMovies({0}); // has none
+    EXPECT_EQ(State().playList.GetPlayListSize(), 0);
+}
+
+TEST_F(NotesWindow, NotesOnWhatOthersRemoveCanBeSaved)
+{
+    StoreNoteText(State(), {0}, "too dark");
+    OpenFrames();
+    Click(FindButton(Window(), "Add Note"));
+    TypeInto({0, 10}, "half a", "half a");
+
+    std::optional<AnswerFileDialog> file;
+    const InDialog offer([&](wxDialog& question) {
+        EXPECT_THAT(GetShownTexts(question), testing::HasSubstr("test_video_1"));
+        Click(FindButton(question, "Save..."));
+        WaitFor([&] { return !question.IsModal(); });
+        file.emplace(home / "kept.txt");
+    });
+    SignalCentre::GetInstance().PlaylistReceived("key@rooms", {1}, false);
+    SignalCentre::GetInstance().PlaylistReceived("key@rooms", {}, false); // without notes
+    WaitFor([&] { return FileExists(home / "kept.txt"); });
+    EXPECT_THAT(TestHome::Slurp(home / "kept.txt"), testing::EndsWith("too dark\n\nFrame:11\nhalf a\n\n"));
 }
 
 TEST_F(NotesWindow, ANoteInASequenceBelongsToItsMember)

@@ -1,5 +1,6 @@
 #include "tests/widgets/media/ExrFixtures.h"
 #include "tests/widgets/viewing/ViewingWindows.h"
+#include "widgets/viewing/Grading.h"
 
 #include <wx/button.h>
 #include <wx/checkbox.h>
@@ -137,12 +138,42 @@ TEST_F(ColourGrading, OfTwoComparedItemsTheActiveOneIsGraded)
     WaitForColour(0x606060, 0.75);
 }
 
-TEST_F(ColourGrading, AFilmPlaysOnAfterANewRange)
+TEST_F(ColourGrading, PastingDoesNotBringBackAllMovies)
+{
+    AddCard(0, 0x808080);
+    AddCard(1, 0x404040);
+    ShareGrading(*frame, true);
+    CopyGrading(*frame);
+    ShareGrading(*frame, false);
+    StoredItem(controller->GetState()->playList, 1).colourSettings.gamma = 0.5f;
+    PasteGrading(*frame);
+    EXPECT_EQ(GetGrading(1).gamma, 0.5f);
+    EXPECT_FALSE(GetGrading(0).applyColourGradingChangesToAllMovies);
+}
+
+TEST_F(ColourGrading, ANewRangePausesEverybodyOnOneFrame)
 {
     AddFilm(0, Demo("test_video_1.mov"));
     frame->SetLooping(true);
     Preferences::GetInstance()->DisplayDrawingsWhilstPlaying = true;
     wxWindow& panel = Open();
+    controller->GetOperations().Play(1);
+    ToggleGrading(*frame);
+    ToggleGrading(*frame);
+    EXPECT_EQ(frame->GetPlaybackSpeed(), 1);
+
+    TakeLines();
+    ChooseItem(Find<wxChoice>(panel, "Range:"), "Full Range");
+    WaitFor([&] { return GetGrading().colourRange == ColourRange_Full; });
+    EXPECT_EQ(frame->GetPlaybackSpeed(), 0);
+    EXPECT_THAT(TakeLines(), testing::Contains(testing::StartsWith("STATE;0")));
+}
+
+TEST_F(ColourGrading, AFilmPlaysOnAfterARangeThatComesWithoutAPause)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    frame->SetLooping(true);
+    Preferences::GetInstance()->DisplayDrawingsWhilstPlaying = true;
     controller->GetOperations().Play(1);
 
     struct Counter : ISessionPanel {
@@ -151,7 +182,10 @@ TEST_F(ColourGrading, AFilmPlaysOnAfterANewRange)
         int count = 0;
     } changes;
     frame->Attach(changes);
-    ChooseItem(Find<wxChoice>(panel, "Range:"), "Full Range");
+    ColourSettings grading;
+    grading.colourRange = ColourRange_Full;
+    sender.SendColourSettingsV27("key@rooms", 0, grading);
+    communication.Say("other", TakeGradings().at(0));
     WaitFor([&] { return changes.count == 2; }); // the grading, and then the film as it is opened again
     EXPECT_EQ(frame->GetPlaybackSpeed(), 1);
     const int shown = frame->GetCurrentFrame();
