@@ -15,7 +15,7 @@ void ParticipantsGrid::ShowParticipants(const SessionState& state)
     for (const auto& [id, participant] : state.participants) {
         if (id == ownId)
             participants.front() = participant;
-        else
+        else if (state.roomOpen) // nobody says goodbye when the connection breaks
             participants.push_back(participant);
     }
     if (ownId != "offline")
