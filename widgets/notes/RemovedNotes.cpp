@@ -50,12 +50,13 @@ void RemovedNotes::Offer(const std::vector<Item>& items)
     std::string text;
     for (const Item& item : items)
         text += "== " + item.name + " ==\n\n" + item.notes;
-    const std::string what = items.size() == 1 ? "\"" + items.front().name + "\""
-                                               : std::to_string(items.size()) + " media files";
+    const std::string what =
+        items.size() == 1 ? "\"" + items.front().name + "\"" : std::to_string(items.size()) + " media files";
     const auto wantsFile = [&] {
-        return QuorvaneQuestionBox("Another participant has removed " + what +
-                                       " from the playlist.\n\nDo you wish to save your notes as a text file?",
-                                   "Your notes are no longer in the session.", &frame, "Save...", "Don't Save")
+        return QuorvaneQuestionBox(
+                   "Another participant has removed " + what +
+                       " from the playlist.\n\nDo you wish to save your notes as a text file?",
+                   "Your notes are no longer in the session.", &frame, "Save...", "Don't Save")
                    .answer == QuorvaneQuestionBox::First;
     };
     for (bool isSaved = false; !isSaved && wantsFile();)

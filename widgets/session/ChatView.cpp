@@ -27,6 +27,26 @@ GtkAdjustment* GetScrolling(const wxTextCtrl& control)
     return gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(control.GetHandle()));
 }
 
+/// GTK needs seconds for a paragraph of some ten thousand letters, which another client may send. What can be
+/// typed here stays whole.
+std::string BreakLongLines(std::string_view text)
+{
+    constexpr int mostLetters = 1024;
+    std::string broken;
+    int letters = 0;
+    for (const char byte : text) {
+        const bool beginsLetter = (byte & 0xc0) != 0x80;
+        if (byte == '\n') {
+            letters = 0;
+        } else if (beginsLetter && ++letters > mostLetters) {
+            broken += '\n';
+            letters = 1;
+        }
+        broken += byte;
+    }
+    return broken;
+}
+
 } // namespace
 
 ChatView::ChatView(wxWindow* parent, int id, const wxSize& size, std::function<const std::string&()> getLog)
@@ -79,7 +99,7 @@ void ChatView::ShowNextPortion()
     std::string_view rest = std::string_view(log).substr(shown.size());
     int count = 0;
     for (std::optional<ChatRun> run; count < runsInAPortion && (run = TakeChatRun(rest)); ++count) {
-        std::string text = ToValidUtf8(run->text);
+        std::string text = BreakLongLines(ToValidUtf8(run->text));
         std::erase(text, '\0');
         GtkTextIter end;
         gtk_text_buffer_get_end_iter(buffer, &end);

@@ -100,10 +100,14 @@ bool HasAllMembers(SessionState& state, MovieIndex sequence, const std::vector<M
 
 bool ConfirmRemovingNotes(SessionFrame& frame, const std::vector<MovieIndex>& movies)
 {
-    const auto hasNotes = [&frame](MovieIndex movie) { return !ListNotes(*frame.GetSessionState(), movie).empty(); };
+    const auto hasNotes = [&frame](MovieIndex movie) {
+        return !ListNotes(*frame.GetSessionState(), movie).empty();
+    };
     return std::none_of(movies.begin(), movies.end(), hasNotes) ||
-           QuorvaneQuestionBox("Your notes on this media will be removed with it, this action cannot be undone.\n\nDo you wish to continue?",
-                               "Remove Media and Notes.", &frame, "Yes", "No").answer == QuorvaneQuestionBox::First;
+           QuorvaneQuestionBox("Your notes on this media will be removed with it, this action cannot be "
+                               "undone.\n\nDo you wish to continue?",
+                               "Remove Media and Notes.", &frame, "Yes", "No")
+                   .answer == QuorvaneQuestionBox::First;
 }
 
 /// False when the user wants to keep everything, or their drawings could not be saved.

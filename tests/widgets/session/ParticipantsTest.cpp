@@ -100,6 +100,18 @@ TEST_F(Participants, MessagesWaitWhileTheWindowIsClosedAndSurviveASessionFile)
     EXPECT_TRUE(!message.HasTextColour() || message.GetTextColour().Red() < 60);
 }
 
+TEST_F(Participants, AnEndlessLineIsShownInPieces)
+{
+    auto& view = Find<ChatView>(Open());
+    std::string message;
+    for (int count = 0; count < 20 * 1024; ++count)
+        message += "%C3%A9";
+    communication.Say("me", "CHAT;" + message);
+    WaitFor([&] { return !view.IsEmpty(); });
+    EXPECT_EQ(view.GetLineText(1), wxString(L'é', 1024));
+    EXPECT_EQ(view.GetLineText(20), wxString(L'é', 1024));
+}
+
 TEST_F(Participants, ALongChatIsShownAtItsEnd)
 {
     for (int count = 0; count < 1000; ++count)
