@@ -2,12 +2,15 @@
 
 #include "common/operations/SessionController.h"
 #include "common/operations/StatusTextOperations.h"
+#include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
+#include "common/trackers/HostedMedia.h"
 #include "widgets/ftrack/FtrackExport.h"
 #include "widgets/ftrack/FtrackPreferences.h"
 #include "widgets/ftrack/FtrackViewer.h"
 #include "widgets/trackers/TrackerCommands.h"
 
+#include <algorithm>
 #include <initializer_list>
 #include <utility>
 
@@ -17,6 +20,15 @@ namespace
 bool IsOfFtrack(const MovieListEntry& item)
 {
     return !item.ftrackAssetVersionId.empty();
+}
+
+/// Also those from a link or a session file, whose accounts do not yet say what the preferences want.
+bool HasItemsToDownload(const OrderedMovieList& playList)
+{
+    return std::ranges::any_of(playList.GetPlayList(), [&](MovieIndex movie) {
+        const LockedEntry item = playList.GetLockedEntry(movie);
+        return IsOfFtrack(*item) && item->fullPathFileName.empty() && HasRenewableAddress(*item);
+    });
 }
 
 } // namespace
@@ -63,7 +75,12 @@ void FtrackWindows::OnLoggedIn()
         viewer->OnLoginSucceeded();
     if (exportDialog)
         exportDialog->OnLoginSucceeded();
-    WarnOfEncryptedHostedMedia(parent, *controller.GetState(), IsOfFtrack);
+    SessionState& state = *controller.GetState();
+    const bool wantsEncryption = Preferences::GetInstance()->ftrackEncryptAtRest;
+    if (wantsEncryption && HasItemsToDownload(state.playList))
+        WarnOfflineEncryption(parent, state, wantsEncryption);
+    else
+        WarnOfEncryptedHostedMedia(parent, state, IsOfFtrack);
     media.RefreshSessionMedia(false);
 }
 

@@ -201,13 +201,15 @@ TEST_F(Ftrack, SavedPreferencesReachTheOpenList)
 TEST_F(Ftrack, ALinkAsksForTheLoginAndTheBrowserThenLeaves)
 {
     preferences->ftrackLastLoginSuccessful = false;
+    preferences->ftrackEncryptAtRest = true;
     AddByLink("sh020");
     ftrack.RefreshSession(true);
     wxTopLevelWindow& window = WaitForWindow("Ftrack Viewer");
     ShowWindow(window);
     EXPECT_THAT(GetShownTexts(window), HasSubstr("You need to login"));
+    const AnswerDialog notice("will not be encrypted", "OK");
     Click(FindButton(window, "Connect"));
-    WaitFor([&] { return !window.IsShown() && session.streams.size() == 1; });
+    WaitFor([&] { return notice.IsDone() && !window.IsShown() && session.streams.size() == 1; });
 }
 
 TEST_F(Ftrack, NoDrawingIsLeftOutWithoutAWord)
