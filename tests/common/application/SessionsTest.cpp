@@ -135,6 +135,20 @@ TEST_F(Sessions, AreNotWaitedForAtTheEndOfTheProgram)
     commandLine.username = "anna";
     commandLine.password = "red";
     program.session.Apply(commandLine);
+    EXPECT_TRUE(program.hasExited);
+    EXPECT_EQ(program.TakeShown(), "Connecting to '127.0.0.1'") << "and no start dialog";
+}
+
+TEST_F(Sessions, AreEnteredFromTheCommandLine)
+{
+    CommandLine commandLine;
+    commandLine.username = "anna";
+    commandLine.add = {"/films/a.mov"};
+    program.session.Apply(commandLine);
+    EXPECT_EQ(program.TakeShown(), "add /films/a.mov, start dialog anna");
+
+    commandLine.password = "red";
+    program.session.Apply(commandLine);
     EXPECT_TRUE(program.WaitFor([&] { return program.state->sessionActive.load(); }));
     EXPECT_EQ(program.TakeShown(), "Connecting to '127.0.0.1', add /films/a.mov")
         << "once the session is in step";
