@@ -5,7 +5,24 @@
 #include "widgets/media/MovieProbe.h"
 #include "widgets/media/MovieReader.h"
 
+#include <atomic>
+#include <chrono>
+#include <thread>
 #include <utility>
+
+using namespace std::chrono_literals;
+
+static std::atomic<std::chrono::steady_clock::time_point> playingUntil;
+
+static bool IsLargeFilmPlaying()
+{
+    return std::chrono::steady_clock::now() < playingUntil.load();
+}
+
+void LateThumbnails::GiveWay()
+{
+    playingUntil = std::chrono::steady_clock::now() + 500ms;
+}
 
 LateThumbnails::LateThumbnails(std::function<void()> onWritten) : onWritten(std::move(onWritten)) {}
 
@@ -37,7 +54,14 @@ void LateThumbnails::Write(const Order& order)
     MovieReader film(1); // the other processors and the memory are for the film that is shown
     if (cancelled() || !film.Open(order.filmPath, {}))
         return;
-    const MediaFrameBuffer pixels = ReadThumbnailFrame(film, cancelled);
+    MediaFrameBuffer pixels;
+    for (bool gaveWay = true; gaveWay && !pixels && !cancelled();) {
+        gaveWay = IsLargeFilmPlaying();
+        if (gaveWay)
+            std::this_thread::sleep_for(100ms);
+        else
+            pixels = ReadThumbnailFrame(film, [&] { return (gaveWay |= IsLargeFilmPlaying()) || cancelled(); });
+    }
 
     const std::lock_guard guard(lock);
     if (!IsWanted(order))

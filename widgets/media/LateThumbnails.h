@@ -20,6 +20,10 @@ public:
     /// What is on its way to this path does not get there.
     void Cancel(const std::string& thumbnailPath);
 
+    /// Called for each frame of a large film that plays: it needs the processors and the memory. A thumbnail
+    /// that is being decoded is dropped, and begun again when the calls have stopped.
+    static void GiveWay();
+
 private:
     struct Order {
         std::string filmPath;

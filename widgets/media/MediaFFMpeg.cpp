@@ -5,6 +5,7 @@
 #include "common/session/MovieListEntry.h"
 #include "widgets/media/FrameConverter.h"
 #include "widgets/media/IMovieScreen.h"
+#include "widgets/media/LateThumbnails.h"
 #include "widgets/media/MovieProbe.h"
 #include "widgets/media/MovieReader.h"
 #include "widgets/media/MovieSound.h"
@@ -356,6 +357,8 @@ void MediaFFMpeg::Decode(const std::stop_token& stop)
     if (isLarge && target == 0 && speed == 0 && !currentPixels)
         ShowFirstFrameEarly(guard);
     while (changed.wait(guard, stop, hasWork) && !stop.stop_requested()) {
+        if (isLarge && speed != 0)
+            LateThumbnails::GiveWay();
         if (target != -1)
             DecodeTarget(guard, stop);
         else if (WantsFrames())

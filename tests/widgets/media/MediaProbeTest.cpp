@@ -18,6 +18,7 @@
 #include <cstring>
 #include <filesystem>
 #include <random>
+#include <thread>
 
 namespace
 {
@@ -191,4 +192,13 @@ TEST_F(Probing, TheThumbnailOfALargeFilmFollowsItsProbe)
     EXPECT_EQ(ReadWholeFile(home / "plain.png"), ReadWholeFile(home / "expected.png"));
     item.thumbnailPath = home / "overtaken.png";
     EXPECT_EQ(GetThumbnailSize(item, {}), "256x160") << "that of the file that was tried last";
+
+    // A film that begins to play interrupts the decoding, which must come to the same picture afterwards.
+    ASSERT_TRUE(probeFor("large.mp4", "interrupted.png"));
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    written = 0;
+    LateThumbnails::GiveWay();
+    const auto hasCome = [&] { return written > 0 && FileExists(home / "interrupted.png"); };
+    ASSERT_TRUE(GuiQueue::RunUntil(hasCome, std::chrono::seconds(60)));
+    EXPECT_EQ(ReadWholeFile(home / "interrupted.png"), ReadWholeFile(home / "expected.png"));
 }
