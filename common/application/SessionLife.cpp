@@ -167,18 +167,19 @@ void SessionLife::ConfigureConnection()
                                                          App().preferences.GetProxySettings());
 }
 
-void SessionLife::TestConnection(std::function<void(bool)> done, std::function<void()> loginChanged)
+void SessionLife::TestConnection(std::function<void(bool)> done, std::function<void()> proxyChanged)
 {
     static JobQueue& queue = *new JobQueue(1);
     if (!IsConnected())
         ConfigureConnection();
-    repeatTest = [=, this] {
-        loginChanged();
-        TestConnection(done, loginChanged);
+    resumeTest = [=, this](bool again) {
+        proxyChanged();
+        if (again)
+            TestConnection(done, proxyChanged);
     };
     queue.Add([this, done] {
         RunLater([this, done, passed = communication.TestConnectivity()] {
-            repeatTest = nullptr;
+            resumeTest = nullptr;
             done(passed);
         });
     });

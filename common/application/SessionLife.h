@@ -67,8 +67,9 @@ public:
     void ShowPendingFailure();
 
     /// Tries in the background whether the server can be reached with the settings as they are, and tells
-    /// `done`. When the proxy wants a log-in the user is asked; `loginChanged` and another test follow.
-    void TestConnection(std::function<void(bool passed)> done, std::function<void()> loginChanged);
+    /// `done`. When the proxy wants a log-in the user is asked, and may change its settings there:
+    /// `proxyChanged` follows, and with a new log-in another test.
+    void TestConnection(std::function<void(bool passed)> done, std::function<void()> proxyChanged);
 
     // -- Getting out ------------------------------------------------------------------------------------
 
@@ -148,8 +149,8 @@ private:
     Login login = Login::None;
     UserPassword account; ///< of the last log-in
     LoginServerSelection servers;
-    bool retry = false;               ///< the proxy has a new log-in: once more
-    std::function<void()> repeatTest; ///< while a connection test runs
+    bool retry = false;                         ///< the proxy has a new log-in: once more
+    std::function<void(bool again)> resumeTest; ///< while a connection test runs
     std::thread loginThread;
     std::future<void> loginEnded;
     int unfinishedRuns = 0; ///< of the connection: an ended one may still report when the next begins

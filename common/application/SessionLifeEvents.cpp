@@ -115,22 +115,24 @@ void SessionLife::OnLoginRefused()
 /// The log-in is repeated by whoever has begun it, with the same words for the server.
 void SessionLife::OnProxyLoginRequired()
 {
-    const std::function<void()> repeat = std::exchange(repeatTest, nullptr);
-    if (!repeat) {
+    const std::function<void(bool)> resume = std::exchange(resumeTest, nullptr);
+    if (!resume) {
         Disconnect();
         BusyBox().Close();
     }
     const std::optional<UserPassword> answer = App().application->AskProxyLogin();
     if (quitting)
         return;
-    if (!answer)
-        return GoOffline();
-    App().preferences->ProxyUsername = answer->user;
-    App().credentials.SetProxyCredentials(answer->user, answer->password);
-    App().credentials.passwords.Set("proxy", answer->user, answer->password);
-    if (repeat)
-        repeat();
-    else
+    if (answer) {
+        App().preferences->ProxyUsername = answer->user;
+        App().credentials.SetProxyCredentials(answer->user, answer->password);
+        App().credentials.passwords.Set("proxy", answer->user, answer->password);
+    } else {
+        GoOffline();
+    }
+    if (resume)
+        resume(answer.has_value());
+    else if (answer)
         retry = true;
 }
 

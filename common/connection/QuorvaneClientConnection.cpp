@@ -155,16 +155,20 @@ bool QuorvaneClientConnection::TestConnectivity()
         current = settings;
     }
     current.servers.usePrimary = true;
-    const ConnectMethod method = ConnectByMode(current.preferredMethod, 0);
-    for (int attempt = 0; attempt < 2; ++attempt) {
-        const ConnectResult result = OpenConnection(method, current);
-        if (result.connection)
-            return true;
-        LogLine("The session server cannot be reached: " + result.failure);
-        if (result.proxyLoginRequired) {
-            Raise(events.ProxyLoginRequired);
-            return false;
+    // Every method, as in a log-in: the one that worked last knows nothing of a proxy that was set up since.
+    for (int round = 0; round < 2; ++round) {
+        for (int attempt = 0; attempt < 3; ++attempt) {
+            const ConnectResult result =
+                OpenConnection(ConnectByMode(current.preferredMethod, attempt), current);
+            if (result.connection)
+                return true;
+            LogLine("The session server cannot be reached: " + result.failure);
+            if (result.proxyLoginRequired) {
+                Raise(events.ProxyLoginRequired);
+                return false;
+            }
         }
+        current.servers.usePrimary = !current.servers.HasSecondServer();
     }
     return false;
 }

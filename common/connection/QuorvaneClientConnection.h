@@ -44,7 +44,7 @@ public:
     bool IsConnected() const { return connected && !closing; }
     bool IsLoggingIn() const { return loggingIn; } ///< the server was reached, LoggedIn has not come yet
 
-    /// Whether the server can be reached by the method that worked last. Takes seconds when it cannot.
+    /// Whether the server can be reached by any of the methods of a log-in. Takes seconds when it cannot.
     bool TestConnectivity();
 
     // What the account says; known when LoggedIn comes.

@@ -3,6 +3,7 @@
 #include "common/preferences/SystemVersion.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/controls/Fonts.h"
+#include "widgets/controls/SmallPrint.h"
 #include "widgets/controls/Texts.h"
 
 #include <wx/button.h>
@@ -16,14 +17,6 @@ static wxStaticText* MakeLabel(wxWindow* parent, const std::string& text)
     auto* label = new wxStaticText(parent, wxID_ANY, wxString());
     label->SetLabelText(Translated(text));
     return label;
-}
-
-static wxStaticText* MakeNote(wxWindow* parent, const char* text, int width)
-{
-    wxStaticText* const note = MakeLabel(parent, "");
-    note->SetFont(MakeFont(8));
-    note->SetLabelText(WrapText(*note, Translated(text), ScaledForText(width)));
-    return note;
 }
 
 ProvideFeedbackDialog::ProvideFeedbackDialog()
@@ -42,11 +35,12 @@ ProvideFeedbackDialog::ProvideFeedbackDialog()
     submit->Bind(wxEVT_BUTTON, [this](wxCommandEvent&) { Submit(); });
     submit->SetDefault();
     auto* row = new wxBoxSizer(wxHORIZONTAL);
-    row->Add(MakeNote(this,
-                      "We respect your privacy. That is why no information is sent other than what you see "
-                      "on this page.",
-                      400),
-             wxSizerFlags(1).CentreVertical());
+    row->Add(
+        MakeSmallPrint(this,
+                       "We respect your privacy. That is why no information is sent other than what you see "
+                       "on this page.",
+                       400),
+        wxSizerFlags(1).CentreVertical());
     row->Add(submit, wxSizerFlags().Border(wxLEFT));
     column->Add(row, wxSizerFlags().Expand().Border());
 
@@ -87,7 +81,7 @@ wxSizer* ProvideFeedbackDialog::MakeFields()
     summary = addField("Summary");
     name = addField("Name (optional)");
     email = addField("Email (optional)");
-    add("", MakeNote(
+    add("", MakeSmallPrint(
                 this,
                 "We ask you to give your name and email address so that we can follow up with you any issues "
                 "that you raise. We do not use it for any other purpose.",

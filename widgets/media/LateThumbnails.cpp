@@ -60,7 +60,8 @@ void LateThumbnails::Write(const Order& order)
         if (gaveWay)
             std::this_thread::sleep_for(100ms);
         else
-            pixels = ReadThumbnailFrame(film, [&] { return (gaveWay |= IsLargeFilmPlaying()) || cancelled(); });
+            pixels =
+                ReadThumbnailFrame(film, [&] { return (gaveWay |= IsLargeFilmPlaying()) || cancelled(); });
     }
 
     const std::lock_guard guard(lock);

@@ -1,6 +1,7 @@
 #include "widgets/preferences/AccountPanel.h"
 
 #include "widgets/controls/Fonts.h"
+#include "widgets/controls/SmallPrint.h"
 #include "widgets/controls/Texts.h"
 
 #include <wx/checkbox.h>
@@ -35,13 +36,6 @@ wxChoice* MakeChoice(wxWindow* parent, const char* name, std::initializer_list<c
     return choice;
 }
 
-wxWindow* MakeNote(wxWindow* parent, const char* text)
-{
-    auto* note = new wxStaticText(parent, wxID_ANY, Translated(text));
-    note->SetFont(MakeFont(8));
-    return note;
-}
-
 } // namespace
 
 AccountPanel::AccountPanel(wxWindow* parent) : wxPanel(parent), grid(new wxFlexGridSizer(2, 3, 8))
@@ -58,11 +52,15 @@ AccountPanel::AccountPanel(wxWindow* parent) : wxPanel(parent), grid(new wxFlexG
     AddRow(all, "Type", {type});
     AddText(all, "Account Name:", &Form::name);
     AddRow(aspera, "",
-           {MakeNote(this, "Note: This server must be an Aspera connect or Enterprise\nserver. For further "
-                           "information please contact Quorvane\nsupport.")});
+           {MakeSmallPrint(this,
+                           "Note: This server must be an Aspera connect or Enterprise\nserver. For further "
+                           "information please contact Quorvane\nsupport.",
+                           400)});
     AddRow(faspex, "",
-           {MakeNote(this, "Note: This server must be an Aspera Faspex server.\nFor further information "
-                           "please contact Quorvane support.")});
+           {MakeSmallPrint(this,
+                           "Note: This server must be an Aspera Faspex server.\nFor further information "
+                           "please contact Quorvane support.",
+                           400)});
     AddServerFields();
     AddFtpOptions();
     AddAsperaFields();

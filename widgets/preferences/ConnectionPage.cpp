@@ -143,16 +143,14 @@ void ConnectionPage::Check()
         preferences->UsingDefaultServers = true;
         preferences.Save();
         Tell("You have selected to use an alternate server, but the primary server specified is invalid. "
-             "Alternate "
-             "servers cannot be used without a valid primary server.",
+             "Alternate servers cannot be used without a valid primary server.",
              "Invalid alternate server!");
     }
     if (settings.UseProxy && (settings.LocalProxy.empty() || settings.LocalProxyPort == 0)) {
         preferences->UseProxy = false;
         preferences.Save();
         Tell("You have selected to use a proxy servers, but your proxy server settings are not valid. A "
-             "proxy server "
-             "will not be used until valid settings have been entered. ",
+             "proxy server will not be used until valid settings have been entered. ",
              "Invalid proxy server settings!");
     }
 }

@@ -13,10 +13,11 @@ using Settings = ApplicationPreferences;
 DebugPage::DebugPage(wxWindow* dialog) : PreferencesPage(dialog)
 {
     wxSizer& group = AddGroup("Debug Settings");
-    AddRow(group, {MakeNote("WARNING: Changing these settings can result in instability. If these settings "
-                            "are changed Quorvane "
-                            "should be immediately restarted, otherwise unexpected behavior may occur.",
-                            450)});
+    AddRow(
+        group,
+        {MakeNote("WARNING: Changing these settings can result in instability. If these settings are changed "
+                  "Quorvane should be immediately restarted, otherwise unexpected behavior may occur.",
+                  450)});
     auto* switches = new wxBoxSizer(wxVERTICAL);
     const auto add = [&](const char* label, bool Settings::*setting,
                          void (DebugPage::*changed)() = &DebugPage::Save) {
@@ -79,7 +80,6 @@ void DebugPage::Save()
     Preferences::GetInstance().Save();
     preferencesHost.changed(PreferenceChange::Views);
     Tell("For this option to take affect you will need to restart Quorvane. Please save your session before "
-         "restarting "
-         "Quorvane, otherwise your session data will be lost.",
+         "restarting Quorvane, otherwise your session data will be lost.",
          "Restart Required...");
 }

@@ -130,14 +130,22 @@ void FileTransfersPage::UpdateButtons()
     save->Enable(snapshot && editor->GetForm().CanSave());
 }
 
+void FileTransfersPage::SelectOnly(const std::shared_ptr<FileTransferAccount>& account)
+{
+    for (long row = 0; row < list->GetItemCount(); ++row)
+        list->Select(row, Preferences::GetInstance().accounts.at(size_t(row)) == account);
+}
+
 void FileTransfersPage::OnAccountSelected(size_t row)
 {
     Preferences& preferences = Preferences::GetInstance();
     if (row >= preferences.accounts.size())
         return;
     const std::shared_ptr<FileTransferAccount> account = preferences.accounts[row];
-    if (account == edited || !MayDropChanges())
+    if (account == edited)
         return;
+    if (!MayDropChanges())
+        return SelectOnly(edited);
     AccountForm form = editor->GetForm();
     form.Reset();
     form.Read(*account, preferences.credentials.passwords);
@@ -148,8 +156,7 @@ void FileTransfersPage::OnNewAccount()
 {
     if (!MayDropChanges())
         return;
-    for (long row = 0; row < list->GetItemCount(); ++row)
-        list->Select(row, false);
+    SelectOnly(nullptr);
     AccountForm form = editor->GetForm();
     form.Reset();
     form.name = ProposeAccountName(Preferences::GetInstance());

@@ -24,6 +24,7 @@ private:
     void EndEditing();
     void UpdateButtons();
 
+    void SelectOnly(const std::shared_ptr<FileTransferAccount>& account);
     void OnAccountSelected(size_t row);
     void OnNewAccount();
     void DeleteSelectedAccounts();

@@ -41,9 +41,8 @@ GeneralPage::GeneralPage(wxWindow* dialog) : PreferencesPage(dialog)
     wxSizer& searching = AddGroup("Searching");
     AddRow(searching, {MakeSwitch("Search using filename and metadata", &Settings::UseFileNameForSearching)});
     AddRow(searching, {MakeNote("Quorvane will use the filename and video's metadata when trying to locate "
-                                "files. This setting will "
-                                "increase the posibility of files being located, but my result in a higher "
-                                "level of false matches.",
+                                "files. This setting will increase the posibility of files being located, "
+                                "but my result in a higher level of false matches.",
                                 560)});
 }
 

@@ -6,6 +6,7 @@
 #include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/ResourceBase.h"
+#include "widgets/controls/SmallPrint.h"
 #include "widgets/controls/Texts.h"
 
 #include <wx/bmpbuttn.h>
@@ -135,10 +136,7 @@ wxStaticText* PreferencesPage::MakeLabel(std::string_view text)
 
 wxStaticText* PreferencesPage::MakeNote(std::string_view text, int width)
 {
-    wxStaticText* const note = MakeLabel("");
-    note->SetFont(MakeFont(8));
-    note->SetLabelText(WrapText(*note, Translated(text), ScaledForText(width)));
-    return note;
+    return MakeSmallPrint(this, text, width);
 }
 
 void PreferencesPage::SetPathLabel(const std::string& path, wxStaticText& label)

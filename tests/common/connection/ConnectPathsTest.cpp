@@ -209,7 +209,7 @@ TEST(ConnectPaths, ALogInByTls)
     EXPECT_THAT(client.Finish(), ElementsAre("ConnectionClosed"));
 }
 
-TEST(ConnectPaths, TheTestTriesTheFirstServerTwice)
+TEST(ConnectPaths, TheTestTriesEveryMethodTwice)
 {
     TestServer server({[](ServerSide&) {}});
     ConnectionSettings settings = MakeLocalSettings(server.GetPort());
@@ -224,7 +224,7 @@ TEST(ConnectPaths, TheTestTriesTheFirstServerTwice)
                       MakeProxy(server.GetPort(), requests, "HTTP/1.0 200 OK"),
                       MakeProxy(server.GetPort(), requests, "HTTP/1.0 500 Sorry")});
     settings.useProxy = true;
-    settings.preferredMethod = 2;
+    settings.preferredMethod = 0; // the proxy is new: the last log-in went without it
     settings.localProxy = {"127.0.0.1", proxy.GetPort(), "", ""};
     TestClient client(settings);
     EXPECT_TRUE(client.connection.TestConnectivity());

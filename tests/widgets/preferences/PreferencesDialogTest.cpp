@@ -219,6 +219,7 @@ TEST_F(PreferencesTest, TheConnectionTestTellsWhetherTheServerIsThere)
 {
     Peer server({"session-server", "--end-with-parent"});
     preferences->ServiceCaFile = server["ca"];
+    preferences->ServiceRelay.clear();
     setenv("QUORVANE_LOGIN_SERVER", "localhost", 1);
     Open(Page::Connection);
     EXPECT_THAT(GetShownTexts(Dialog()), HasSubstr("Unknown"));
