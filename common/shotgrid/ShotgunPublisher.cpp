@@ -7,6 +7,7 @@
 #include "common/shotgrid/ShotgunUploads.h"
 
 #include <algorithm>
+#include <map>
 #include <optional>
 #include <set>
 #include <utility>
@@ -14,6 +15,7 @@
 using namespace ShotgunRequests;
 
 struct ShotgunPublisher::Progress {
+    ShotgunExportNote note; ///< as it was first tried
     /// The frames that the site has taken. -1 where it has not told the attachment's id.
     std::map<std::string, int> attachmentIdByPath;
     int newestOlderNoteId = 0;                     ///< of the notes that the Version had before
@@ -78,14 +80,31 @@ struct ShotgunPublisher::Chain {
     }
 };
 
+/// After a failure the user may have opened the preview anew, which gives all notes new serials. What was
+/// created for the same item is then brought up to date, with all its pictures: they may have been drawn on.
+std::shared_ptr<ShotgunPublisher::Progress> ShotgunPublisher::GetProgress(const ShotgunExportNote& note)
+{
+    for (const std::shared_ptr<Progress>& progress : begun)
+        if (progress->note.serial == note.serial)
+            return progress;
+    for (const std::shared_ptr<Progress>& progress : begun) {
+        ShotgunExportNote& tried = progress->note;
+        if (tried.versionId == note.versionId && tried.movieIndex == note.movieIndex &&
+            tried.subject == note.subject &&
+            std::ranges::count(list.GetNotes(), tried.serial, &ShotgunExportNote::serial) == 0) {
+            tried.serial = note.serial;
+            progress->attachmentIdByPath.clear();
+            return progress;
+        }
+    }
+    return begun.emplace_back(std::make_shared<Progress>(Progress{note}));
+}
+
 void ShotgunPublisher::PublishNotes(const PublishRun& run, const ShotgunClient& client)
 {
-    const auto earlier = std::exchange(progressBySerial, {});
     for (ShotgunExportNote note : std::vector(list.GetNotes())) {
         const ShotgunVersion& version = client.FindVersion(note.versionId);
-        const auto progress =
-            earlier.contains(note.serial) ? earlier.at(note.serial) : std::make_shared<Progress>();
-        progressBySerial[note.serial] = progress;
+        const std::shared_ptr<Progress> progress = GetProgress(note);
         std::erase_if(progress->attachmentIdByPath, [](const auto& entry) { return entry.second == -1; });
         if (!progress->unconfirmedContent)
             for (const ShotgunNote& older : version.notes)
@@ -203,6 +222,8 @@ void ShotgunPublisher::SetVersionStatus(const Job& job)
 void ShotgunPublisher::Finish(const Job& job)
 {
     list.Remove(job->note.serial);
+    if (list.GetNotes().empty())
+        begun.clear();
     job->step.Succeed();
 }
 

@@ -4,13 +4,14 @@
 #include "common/trackers/PublishRun.h"
 
 #include <functional>
-#include <map>
 #include <memory>
 #include <string>
+#include <vector>
 
 class ShotgunClient;
 class ShotgunExportList;
 class ShotgunSite;
+struct ShotgunExportNote;
 
 /// Writes the notes of an export list to ShotGrid. Frames that go to the site itself are uploaded before
 /// their note is written, those that go to its storage after it; last the Version gets its status. A note
@@ -31,6 +32,7 @@ private:
     /// One note on its way through one publish. A job that is dropped before its end has failed.
     using Job = std::shared_ptr<const Chain>;
 
+    std::shared_ptr<Progress> GetProgress(const ShotgunExportNote& note);
     /// `next` follows only an answer with results.
     void Call(const ShotgunCall& call, ShotgunNetwork::Handler next);
     void LookForUnconfirmedNote(const Job& job);
@@ -42,7 +44,7 @@ private:
 
     ShotgunExportList& list;
     ShotgunSite& site;
-    std::map<int, std::shared_ptr<Progress>> progressBySerial;
+    std::vector<std::shared_ptr<Progress>> begun; ///< since the last publish that succeeded
     ShotgunNetwork network{ShotgunPriority::Publishing};
 };
 
