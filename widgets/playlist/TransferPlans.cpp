@@ -159,6 +159,9 @@ void MoveToAccount(SessionController& controller, MovieIndex movie,
     controller.GetState()->playList.ChangeEntry(movie, [&](MovieListEntry& item) {
         item.transferAccount = account;
         item.uploaded = item.packageExcluded = false;
+        // Announced as a tracker's, the film would be fetched at once, before it has been uploaded.
+        if (account->encryptFiles)
+            item.accountHostsMedia = false;
         if (dynamic_cast<const S3Account*>(account.get()))
             item.urlTime = static_cast<int>(std::time(nullptr));
     });
