@@ -26,14 +26,24 @@ std::string GetMediaFilter()
     return "All supported files (" + names + ")|" + patterns + "|All files (*.*)|*";
 }
 
+/// A box brings its parent to the front, which would hide the media manager that the user is working in.
+wxWindow* WidgetsSessionState::GetParent() const
+{
+    for (wxWindow* const child : frame.GetChildren())
+        if (auto* const window = dynamic_cast<wxFrame*>(child);
+            window && window->IsShown() && window->IsActive())
+            return window;
+    return &frame;
+}
+
 void WidgetsSessionState::ShowMessage(const std::string& message, const std::string& header)
 {
-    QuorvaneMessageBox(message, header, &frame);
+    QuorvaneMessageBox(message, header, GetParent());
 }
 
 LocateBehaviour WidgetsSessionState::AskLocateBehaviour()
 {
-    switch (LocateMissingMoviesBehaviourDialog(&frame).ShowModal()) {
+    switch (LocateMissingMoviesBehaviourDialog(GetParent()).ShowModal()) {
     case LocateMissingMoviesBehaviourDialog::UseFolder:
         return LocateBehaviour::SearchFolder;
     case LocateMissingMoviesBehaviourDialog::LocateEach:
@@ -45,7 +55,7 @@ LocateBehaviour WidgetsSessionState::AskLocateBehaviour()
 
 bool WidgetsSessionState::ChooseSearchFolder(std::string& folder)
 {
-    wxDirDialog dialog(&frame, Translated("Select a Folder to Search for Missing Files"), ToWx(folder),
+    wxDirDialog dialog(GetParent(), Translated("Select a Folder to Search for Missing Files"), ToWx(folder),
                        wxDD_DEFAULT_STYLE | wxDD_DIR_MUST_EXIST);
     if (dialog.ShowModal() != wxID_OK)
         return false;
@@ -55,7 +65,7 @@ bool WidgetsSessionState::ChooseSearchFolder(std::string& folder)
 
 std::string WidgetsSessionState::AskForMovieFile(const MovieListEntry& entry, std::string& folder)
 {
-    wxFileDialog dialog(&frame, Translated("Please locate ") + ToWx(entry.fileName), ToWx(folder),
+    wxFileDialog dialog(GetParent(), Translated("Please locate ") + ToWx(entry.fileName), ToWx(folder),
                         ToWx(LocalFileName(entry.fileName)), ToWx(GetMediaFilter()),
                         wxFD_OPEN | wxFD_FILE_MUST_EXIST);
     if (dialog.ShowModal() != wxID_OK)
@@ -72,7 +82,7 @@ bool WidgetsSessionState::ConfirmDifferentContent(const MovieListEntry&, const s
         " appears to have different content to the file in the playlist.\n"
         "Are you sure you want to use this file?\n\n"
         "Please note that correct behaviour cannot be guaranteed if you use this file.";
-    return QuorvaneQuestionBox(message, "Different file content detected", &frame, "Don't Use File",
+    return QuorvaneQuestionBox(message, "Different file content detected", GetParent(), "Don't Use File",
                                "Use File")
                .answer == QuorvaneQuestionBox::Second;
 }
@@ -80,7 +90,7 @@ bool WidgetsSessionState::ConfirmDifferentContent(const MovieListEntry&, const s
 void WidgetsSessionState::ShowAddMediaFeedback(const std::vector<std::string>& present,
                                                const std::vector<std::string>& notAdded)
 {
-    AddMovieListFeedbackDialog(&frame, present, notAdded).ShowModal();
+    AddMovieListFeedbackDialog(GetParent(), present, notAdded).ShowModal();
 }
 
 void WidgetsSessionState::ReportMissingScript(const std::string& name)
@@ -89,7 +99,7 @@ void WidgetsSessionState::ReportMissingScript(const std::string& name)
         "An external program has asked Quorvane to run a custom script called \"" + name +
         "\", but no matching script was found. Check your script configuration and ensure a script with that "
         "name exists.";
-    const QuorvaneQuestionBox box(message, "Unable to run External Script", &frame, "OK",
+    const QuorvaneQuestionBox box(message, "Unable to run External Script", GetParent(), "OK",
                                   "Configure Scripts...");
     if (box.answer == QuorvaneQuestionBox::Second)
         frame.RunCommand(Command_ConfigureScripts);

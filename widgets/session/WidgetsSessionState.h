@@ -3,6 +3,7 @@
 #include "common/operations/ISessionPrompts.h"
 
 class SessionFrame;
+class wxWindow;
 
 /// The session's questions to the user, as dialogs over the session window.
 class WidgetsSessionState : public ISessionPrompts
@@ -21,6 +22,8 @@ public:
     void ReportMissingScript(const std::string& name) override;
 
 private:
+    wxWindow* GetParent() const;
+
     SessionFrame& frame;
 };
 
