@@ -5,8 +5,8 @@
 #include <utility>
 
 /// Several copies of the program may run with one settings file. What another one has changed there stays,
-/// unless this one has changed it too. A list, such as the scripts or the saved passwords, counts as one
-/// setting.
+/// unless this one has changed it too. The lists of scripts, accounts and saved passwords are merged
+/// entry by entry.
 class SharedSettings
 {
 public:

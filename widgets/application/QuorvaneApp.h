@@ -40,8 +40,8 @@ private:
 
     void LoadPreferences();
     bool AcceptLicense();
-    void Start();
-    void OnStartFailed(); ///< what needs the main loop
+    void Start(); ///< what needs the main loop
+    void OnStartFailed();
 
     const CommandLine commandLine;
     PreferencesStore preferencesStore;

@@ -62,8 +62,8 @@ void MovieSound::Open()
         wanted.callback = &OnCardAsks;
         wanted.userdata = this;
         bufferSize = wanted.samples;
-        SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS,
-                    "1"); // or SIGTERM and Ctrl+C would no longer end the program
+        // With the handlers of SDL, SIGTERM and Ctrl+C would no longer end the program.
+        SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
         if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
             device = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
             if (device == 0)

@@ -2,6 +2,7 @@
 
 #include "common/foundations/GuiQueue.h"
 #include "common/preferences/Preferences.h"
+#include "common/transfer/FTPAccount.h"
 #include "tests/support/TestHome.h"
 
 #include <gtest/gtest.h>
@@ -35,4 +36,46 @@ TEST(TwoCopies, ASaveUndoesNothingThatTheOtherHasChanged)
     EXPECT_EQ(next.userScripts.size(), 1u);
     EXPECT_EQ(next.Copy().DisplayName, "Anna");
     EXPECT_EQ(next.Copy().LineThickness, 16);
+}
+
+TEST(TwoCopies, ListsThatBothHaveChangedKeepTheChangesOfBoth)
+{
+    const TestHome home;
+    GuiQueue::Start([] {});
+    MemoryStore store;
+    const auto add = [](Preferences& preferences, const std::string& name) {
+        preferences.credentials.passwords.Set("server", name, "of " + name);
+        preferences.userScripts.emplace_back().SetName(name);
+        preferences.accounts.emplace_back(std::make_shared<FTPAccount>())->name = name;
+        preferences.Save();
+        preferences.Flush();
+    };
+    Preferences earlier, first, second, next;
+    earlier.Load(store);
+    add(earlier, "kept");
+    add(earlier, "removed");
+    first.Load(store);
+    second.Load(store);
+    add(first, "anna");
+    second.userScripts.pop_back();
+    second.accounts.pop_back();
+    add(second, "ben");
+    add(first, "carl");
+    add(second, "dora");
+
+    next.Load(store);
+    const std::vector<std::string> expected{"kept", "anna", "ben", "carl", "dora"};
+    std::vector<std::string> scripts, accounts;
+    for (const UserScript& script : next.userScripts)
+        scripts.push_back(script.GetName());
+    for (const auto& account : next.accounts)
+        accounts.push_back(account->name);
+    EXPECT_EQ(scripts, expected);
+    EXPECT_EQ(accounts, expected);
+    EXPECT_EQ(next.credentials.passwords.GetEntries().size(), 6u);
+    for (std::string user : expected) {
+        std::string password;
+        EXPECT_TRUE(next.credentials.passwords.GetWithUser("server", user, password));
+        EXPECT_EQ(password, "of " + user);
+    }
 }
