@@ -2,16 +2,17 @@
 
 #include "widgets/boxes/QuorvaneMessageBox.h"
 
+#include <string>
 #include <utility>
 
-void ShowOfflineEncryptionNotice(wxWindow* parent)
+void ShowOfflineEncryptionNotice(wxWindow* parent, bool isOffline)
 {
     static bool isOnScreen = false;
     if (std::exchange(isOnScreen, true))
         return;
-    QuorvaneMessageBox(
-        "File encryption is currently not supported whilst offline. The files you are currently "
-        "transferring will not be encrypted.",
-        "Offline Encryption.", parent);
+    const std::string reason = isOffline ? "File encryption is currently not supported whilst offline."
+                                         : "This session has no encryption keys.";
+    QuorvaneMessageBox(reason + " The files you are currently transferring will not be encrypted.",
+                       isOffline ? "Offline Encryption." : "No Encryption.", parent);
     isOnScreen = false;
 }

@@ -2,5 +2,6 @@
 
 class wxWindow;
 
-/// Tells the user that files which they want encrypted are transferred as they are.
-void ShowOfflineEncryptionNotice(wxWindow* parent);
+/// Tells the user that files which they want encrypted are transferred as they are. On line the reason is
+/// that the session has no keys.
+void ShowOfflineEncryptionNotice(wxWindow* parent, bool isOffline);

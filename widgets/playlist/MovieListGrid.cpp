@@ -20,6 +20,13 @@ wxColour GetGrey(const CellRendererCommon& cell)
     return cell.IsSelected() ? *wxBLACK : wxColour(100, 100, 100);
 }
 
+/// The line of a transfer is long, and ends with what the user most wants to know.
+void ShrinkFontToFit(CellRendererCommon& cell, const std::string& text, int width)
+{
+    for (int points = 8; points >= 7 && cell.Measure(text).x > width; --points)
+        cell.SetFont(points);
+}
+
 } // namespace
 
 MovieListGrid::MovieListGrid(wxWindow* parent, SessionFrame& frame)
@@ -89,6 +96,8 @@ void MovieListGrid::DrawBottomLine(CellRendererCommon& cell, const MovieListEntr
         write(texts.text);
         break;
     case Bottom::Transfer:
+        ShrinkFontToFit(cell, texts.text + GetProgressText(item),
+                        cell.GetWidth() - (IsTransferIdle(item) ? 32 : 0) - margin);
         write(texts.text + GetProgressText(item));
         if (IsTransferIdle(item))
             cell.DrawClickableBitmap(cross, cell.GetWidth() - 32, y - 2, CloseTransfer);

@@ -67,7 +67,7 @@ void WarnOfflineEncryption(const CommandTarget& target, const FileTransferAccoun
     if (!account.IsEncrypting() || hasKeys || state.view.Copy().offlineEncryptionWarningShown)
         return;
     state.view->offlineEncryptionWarningShown = true;
-    ShowOfflineEncryptionNotice(target.window);
+    ShowOfflineEncryptionNotice(target.window, state.isOffline);
 }
 
 } // namespace

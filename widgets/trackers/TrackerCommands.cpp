@@ -72,11 +72,11 @@ void WarnOfflineEncryption(wxWindow* parent, const SessionState& state, bool wan
 {
     static bool wasSaid = false;
     if (wantsEncryption && !CanEncrypt(state) && !std::exchange(wasSaid, true))
-        ShowOfflineEncryptionNotice(parent);
+        ShowOfflineEncryptionNotice(parent, state.isOffline);
 }
 
 void WarnOfEncryptedHostedMedia(wxWindow* parent, SessionState& state, const ItemFilter& isOfTracker)
 {
     if (!CanEncrypt(state) && HasEncryptedHostedMedia(state, isOfTracker))
-        ShowOfflineEncryptionNotice(parent);
+        ShowOfflineEncryptionNotice(parent, state.isOffline);
 }

@@ -293,3 +293,18 @@ TEST_F(Plans, OnlyUploadsThatStartAreAnnounced)
     EXPECT_EQ(playList.GetEntry(0).transferAccount->url.host, "old");
     EXPECT_EQ(playList.GetEntry(1).transferAccount->url.host, "new");
 }
+
+TEST_F(Plans, AnEncryptedUploadOfATrackersFilmIsNotAnnouncedAsHosted)
+{
+    AddLocated("a.mov").accountHostsMedia = true;
+    const auto account = CreateAccountForURL(URL("ftp://host/"));
+    account->encryptFiles = true;
+    StartUploads(*controller, {0}, *account);
+    const auto ofTrackersFilm = std::exchange(communication.lines, {});
+    ASSERT_THAT(ofTrackersFilm, testing::Contains(StartsWith("SET_ENCRYPTED_ACCOUNT;0;")));
+
+    streams.at(0)->Cancel();
+    StoredItem(playList, 0).accountHostsMedia = false;
+    StartUploads(*controller, {0}, *account);
+    EXPECT_EQ(communication.lines, ofTrackersFilm);
+}

@@ -11,10 +11,12 @@
 #include "widgets/playlist/MovieListGrid.h"
 #include "widgets/playlist/Sequences.h"
 #include "widgets/session/MediaWork.h"
+#include "widgets/transfers/FaspexPackageDetails.h"
 
 #include <gmock/gmock.h>
 #include <wx/grid.h>
 #include <wx/srchctrl.h>
+#include <wx/timer.h>
 
 using testing::Contains;
 using testing::ElementsAre;
@@ -397,6 +399,40 @@ TEST_F(Playlist, WhatCannotBeWatermarkedIsNotUploaded)
     WaitFor([&] { return !streams.empty(); });
     EXPECT_EQ(streams.size(), 1);
     EXPECT_FALSE(Item(1).transferStream);
+}
+
+TEST_F(Playlist, AnUploadWithoutKeysWarnsThatItIsNotEncrypted)
+{
+    Open();
+    Preferences::GetInstance().accounts = {CreateAccountForURL(URL("ftp://host/"))};
+    Preferences::GetInstance().accounts[0]->name = "Secret";
+    Preferences::GetInstance().accounts[0]->encryptFiles = true;
+    Select(*grid, {0});
+    const AnswerDialog told("This session has no encryption keys.", "OK");
+    Choose({"Upload Selected", "Secret"});
+    WaitFor([&] { return told.IsDone() && !streams.empty(); });
+}
+
+TEST_F(Playlist, AFaspexPackageIsSentWithItsDetails)
+{
+    Open();
+    Preferences::GetInstance().accounts = {CreateAccountForURL(URL("faspex://host/"))};
+    Preferences::GetInstance().accounts[0]->name = "Parcels";
+    Select(*grid, {0, 1, 2});
+    const DialogsEndByThemselves busyBox;
+    const InDialog details([&](wxDialog& dialog) {
+        communication.Say("ben", "PLAYLIST;5;0;1;3;4;5");
+        static_cast<wxTextCtrl*>(dialog.FindWindow(10484))->SetValue(L"ben");
+        static_cast<wxTextCtrl*>(dialog.FindWindow(10485))->SetValue(L"Dailies");
+        Click(FindButton(dialog, "OK"));
+    });
+    wxTimer serverAnswers;
+    serverAnswers.Bind(wxEVT_TIMER, [](wxTimerEvent&) { FaspexPackageDetails::OnPackageReady(); });
+    serverAnswers.Start(50);
+    Choose({"Upload Selected", "Parcels"});
+    WaitFor([&] { return !streams.empty(); });
+    EXPECT_EQ(streams[0]->GetFileCount(), 2) << "one was removed while the dialog was open";
+    EXPECT_EQ(dynamic_cast<const FASPEXAccount&>(*streams[0]->account).packageTitle, "Dailies");
 }
 
 TEST_F(Playlist, MediaIsAddedFromAURL)
