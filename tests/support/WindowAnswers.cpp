@@ -1,5 +1,6 @@
 // The part of Windows.h that chooses from menus and lists and answers dialogs.
 
+#include "common/foundations/Timing.h"
 #include "tests/support/Windows.h"
 
 #include <gtest/gtest.h>
@@ -114,21 +115,36 @@ void ChoosePath(wxDialog& dialog, const std::string& path, Caller caller)
     if (!GTK_IS_FILE_CHOOSER(dialog.GetHandle()))
         FailAndEnd("this dialog asks for no file: " + Describe(dialog), caller);
     GtkFileChooser* const chooser = GTK_FILE_CHOOSER(dialog.GetHandle());
-    if (gtk_file_chooser_get_action(chooser) == GTK_FILE_CHOOSER_ACTION_SAVE) {
-        gtk_file_chooser_set_current_folder(chooser, path.substr(0, path.rfind('/')).c_str());
-        gtk_file_chooser_set_current_name(chooser, path.substr(path.rfind('/') + 1).c_str());
-    } else {
-        gtk_file_chooser_set_filename(chooser, path.c_str());
-    }
+    const auto choose = [&] {
+        if (gtk_file_chooser_get_action(chooser) == GTK_FILE_CHOOSER_ACTION_SAVE) {
+            gtk_file_chooser_set_current_folder(chooser, path.substr(0, path.rfind('/')).c_str());
+            gtk_file_chooser_set_current_name(chooser, path.substr(path.rfind('/') + 1).c_str());
+        } else {
+            gtk_file_chooser_set_filename(chooser, path.c_str());
+        }
+    };
     const auto isChosen = [&] {
         gchar* const chosen = gtk_file_chooser_get_filename(chooser);
         const bool same = chosen && chosen == path;
         g_free(chosen);
         return same;
     };
-    WaitFor(isChosen, caller);
-    gtk_window_activate_default(GTK_WINDOW(chooser));
-    WaitFor([&] { return !dialog.IsModal(); }, caller);
+    // The chooser reads folders in the background, and forgets what it is told at the wrong moment.
+    const auto repeatUntil = [&](const auto& act, const auto& isDone) {
+        act();
+        Stopwatch sinceLast;
+        WaitFor(
+            [&] {
+                if (!isDone() && sinceLast.ElapsedSeconds() > 3) {
+                    act();
+                    sinceLast = Stopwatch();
+                }
+                return isDone();
+            },
+            caller);
+    };
+    repeatUntil(choose, isChosen);
+    repeatUntil([&] { gtk_window_activate_default(GTK_WINDOW(chooser)); }, [&] { return !dialog.IsModal(); });
 }
 
 } // namespace
