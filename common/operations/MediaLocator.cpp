@@ -250,10 +250,20 @@ bool MediaLocator::LocateMovie(MovieIndex movie, const std::set<std::string>& fo
     if (item->hash.empty() && !item->adoptFileHash)
         return false;
 
-    std::optional<MovieListEntry> found = SearchFile(*item, folders);
-    if (!found && mayAsk)
-        found = AskForFile(*item);
-    return found && TakeFile(*found);
+    if (const std::optional<MovieListEntry> found = SearchFile(*item, folders))
+        return TakeFile(*found);
+    return mayAsk && AskUserForFile(movie);
+}
+
+bool MediaLocator::AskUserForFile(MovieIndex movie)
+{
+    const std::optional<MovieListEntry> item = FindItem(movie);
+    if (!item || !item->fullPathFileName.empty())
+        return item.has_value();
+    if (item->hash.empty() && !item->adoptFileHash)
+        return false;
+    const std::optional<MovieListEntry> chosen = AskForFile(*item);
+    return chosen && TakeFile(*chosen);
 }
 
 bool MediaLocator::LocateAllMovies(bool mayAsk)

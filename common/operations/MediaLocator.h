@@ -43,6 +43,8 @@ public:
     /// item has a file afterwards.
     bool LocateMovie(MovieIndex movie, bool mayAsk); ///< in GetMediaSearchFolders
     bool LocateMovie(MovieIndex movie, const std::set<std::string>& folders, bool mayAsk);
+    /// Lets the user choose the item's file, without a search (GUI thread). True when it has one afterwards.
+    bool AskUserForFile(MovieIndex movie);
     enum class Search { Found, Missing, Running };
     /// For the GUI thread, which a slow disk must not hold: looks on a worker, and waits only a moment for
     /// it. When the search is still running then, `ended` is called later, if the item is still in the

@@ -11,14 +11,23 @@ bool SessionOperations::LocateCurrentMovie()
     return LocateMovie(State().currentMovieIndex, true);
 }
 
+/// On a slow disk the result is false, and the search and the question go on beside the window.
 bool SessionOperations::LocateMovie(MovieIndex movie, bool interactive)
 {
-    if (!State().playList.IsMovieIndexValid(movie) ||
-        !controller.GetLocator().LocateMovie(movie, interactive))
+    if (!State().playList.IsMovieIndexValid(movie))
         return false;
-    if (const MovieIndex current = State().currentMovieIndex; current != -1)
-        SelectMovieAtFrame(current, State().playList.GetEntry(current).lastDisplayedFrame);
-    return true;
+    const auto finish = [this, movie, interactive](bool isFound) {
+        if (!isFound && !(interactive && controller.GetLocator().AskUserForFile(movie)))
+            return false;
+        const MovieIndex current = State().currentMovieIndex;
+        if (View().IsMediaOpen() && View().GetPlaybackSpeed() != 0)
+            View().UpdateUserInterface(); // what is playing goes on
+        else if (current != -1)
+            SelectMovieAtFrame(current, State().playList.GetEntry(current).lastDisplayedFrame);
+        return true;
+    };
+    const MediaLocator::Search search = controller.GetLocator().LocateMovieSoon(movie, finish);
+    return search != MediaLocator::Search::Running && finish(search == MediaLocator::Search::Found);
 }
 
 void SessionOperations::UnlocateCurrentMediaFile()

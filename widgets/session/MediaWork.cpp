@@ -21,6 +21,7 @@
 #include "widgets/session/StatusBar.h"
 
 #include <wx/evtloop.h>
+#include <wx/weakref.h>
 
 #include <algorithm>
 #include <filesystem>
@@ -289,25 +290,41 @@ bool MediaWork::OfferDownload(MovieIndex movie)
 void MediaWork::OpenMovie(MovieIndex movie)
 {
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
-    SessionOperations& operations = frame.GetSessionController()->GetOperations();
     if (!frame.MayControl() || !state->playList.IsMovieIndexValid(movie))
         return;
     const MovieListEntry entry = state->playList.GetEntry(movie);
-    if (entry.fullPathFileName.empty() && !entry.IsDemoMedia() && !entry.IsRefFile() &&
-        !operations.LocateMovie(movie, false)) {
-        if (entry.uploaded && !OfferDownload(movie))
+    if (!entry.fullPathFileName.empty() || entry.IsDemoMedia() || entry.IsRefFile()) {
+        frame.GetSessionController()->GetOperations().SelectMovie(movie);
+        return;
+    }
+    const auto ended = [this, movie, window = wxWeakRef<wxWindow>(&frame)](bool isFound) {
+        if (window && !window->IsBeingDeleted())
+            OpenSearchedMovie(movie, isFound);
+    };
+    const MediaLocator::Search search = frame.GetSessionController()->GetLocator().LocateMovieSoon(movie, ended);
+    if (search != MediaLocator::Search::Running)
+        OpenSearchedMovie(movie, search == MediaLocator::Search::Found);
+}
+
+void MediaWork::OpenSearchedMovie(MovieIndex movie, bool isFound)
+{
+    const std::shared_ptr<SessionController> controller = frame.GetSessionController();
+    if (!isFound) {
+        if (controller->GetState()->playList.GetEntry(movie).uploaded && !OfferDownload(movie))
             return;
         const auto answer = QuorvaneQuestionBox("This movie is missing, would you like to locate it now.",
                                                 "Missing movie.", &frame, "Yes", "No")
                                 .answer;
         if (answer == QuorvaneQuestionBox::None)
             return;
-        if (answer == QuorvaneQuestionBox::First &&
-            !(state->playList.IsMovieIndexValid(movie) && operations.LocateMovie(movie, true)))
+        isFound = answer == QuorvaneQuestionBox::First;
+        if (isFound && !controller->GetLocator().AskUserForFile(movie))
             return;
     }
+    if (isFound)
+        controller->GetOperations().LocateMovie(movie, false); // it has its file: this shows it, if it is current
     if (frame.MayControl())
-        operations.SelectMovie(movie);
+        controller->GetOperations().SelectMovie(movie);
 }
 
 void MediaWork::LocateCurrentMedia()

@@ -39,6 +39,7 @@ public:
     /// that, it is shown as missing.
     void OpenMovie(MovieIndex movie);
     void LocateCurrentMedia();
+    void OpenSearchedMovie(MovieIndex movie, bool isFound);
     bool OfferDownload(MovieIndex movie); ///< true when the user declines: its file may be looked for here
     /// Asks about drawings that were not saved, and takes sequences along whose members go.
     void RemoveMovies(std::vector<MovieIndex> movies);

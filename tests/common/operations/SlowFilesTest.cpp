@@ -43,6 +43,22 @@ TEST_F(SlowFiles, AnItemIsLookedForBesideTheWindowAndThenPlaysWithTheOthers)
     EXPECT_EQ(std::pair(view.frame, view.speed), std::pair(20, 1.f));
 }
 
+TEST_F(SlowFiles, TheUserLocatesAnItemBesideTheWindow)
+{
+    home.Put("films/a", "64 48 100");
+    Preferences::GetInstance()->LastDirectory = home / "films";
+    AddItems(1);
+    Item(0).hash = ComputeFileFingerprint(home / "films/a");
+    std::promise<void> diskAnswers;
+    session.probe.onProbe = [answered = diskAnswers.get_future().share()] {
+        ASSERT_FALSE(IsGuiThread());
+        answered.wait();
+    };
+    EXPECT_FALSE(operations.LocateMovie(0, true));
+    diskAnswers.set_value();
+    EXPECT_TRUE(WaitFor([&] { return Item(0).fullPathFileName == home / "films/a"; }));
+}
+
 TEST_F(SlowFiles, ASessionFileWaitsForAWorkerToTellTwoFilmsApart)
 {
     state.isOffline = true;
