@@ -2,13 +2,31 @@
 
 #include "common/documents/ReferenceFile.h"
 #include "common/foundations/Files.h"
+#include "common/operations/ISessionView.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
+#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
+#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/session/SessionState.h"
 
 #include <vector>
+
+/// False also while a slow disk is still being searched. The current sequence is then shown afterwards.
+static bool LocateMember(SessionController& controller, MovieIndex member)
+{
+    const auto ended = [&controller, shown = controller.GetState()->currentMovieIndex.load()](bool isFound) {
+        if (!isFound || shown != controller.GetState()->currentMovieIndex.load() ||
+            !controller.GetMedia().IsCurrentMovieRefFile())
+            return;
+        if (controller.GetView().IsMediaOpen())
+            controller.GetOperations().ReloadCurrentMovie();
+        else
+            OpenAwaitedMovie(controller);
+    };
+    return controller.GetLocator().LocateMovieSoon(member, ended) == MediaLocator::Search::Found;
+}
 
 static std::vector<MovieListEntry> LocateMembers(SessionController& controller, const std::string& name)
 {
@@ -20,7 +38,7 @@ static std::vector<MovieListEntry> LocateMembers(SessionController& controller, 
             return {};
         const MovieListEntry item = playList.GetEntry(movie);
         const bool isOnItsWay = item.fullPathFileName.empty() && SessionOperations::IsTransferRunning(item);
-        if (isOnItsWay || !controller.GetLocator().LocateMovie(movie, false))
+        if (isOnItsWay || !LocateMember(controller, movie))
             return {};
         members.push_back(playList.GetEntry(movie));
     }

@@ -301,7 +301,8 @@ void MediaWork::OpenMovie(MovieIndex movie)
         if (window && !window->IsBeingDeleted())
             OpenSearchedMovie(movie, isFound);
     };
-    const MediaLocator::Search search = frame.GetSessionController()->GetLocator().LocateMovieSoon(movie, ended);
+    const MediaLocator::Search search =
+        frame.GetSessionController()->GetLocator().LocateMovieSoon(movie, ended);
     if (search != MediaLocator::Search::Running)
         OpenSearchedMovie(movie, search == MediaLocator::Search::Found);
 }
@@ -322,7 +323,8 @@ void MediaWork::OpenSearchedMovie(MovieIndex movie, bool isFound)
             return;
     }
     if (isFound)
-        controller->GetOperations().LocateMovie(movie, false); // it has its file: this shows it, if it is current
+        controller->GetOperations().LocateMovie(movie,
+                                                false); // it has its file: this shows it, if it is current
     if (frame.MayControl())
         controller->GetOperations().SelectMovie(movie);
 }

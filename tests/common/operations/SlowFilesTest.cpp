@@ -2,6 +2,7 @@
 #include "common/documents/SessionFile.h"
 #include "common/foundations/Encodings.h"
 #include "common/operations/AddMoviesResult.h"
+#include "common/operations/SequenceFile.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/session/WholeFileHashes.h"
 #include "tests/common/operations/TestSession.h"
@@ -57,6 +58,25 @@ TEST_F(SlowFiles, TheUserLocatesAnItemBesideTheWindow)
     EXPECT_FALSE(operations.LocateMovie(0, true));
     diskAnswers.set_value();
     EXPECT_TRUE(WaitFor([&] { return Item(0).fullPathFileName == home / "films/a"; }));
+}
+
+TEST_F(SlowFiles, AMemberOfASequenceIsLookedForBesideTheWindow)
+{
+    home.Put("films/a", "64 48 100");
+    Preferences::GetInstance()->LastDirectory = home / "films";
+    AddItems(1);
+    Item(0).hash = ComputeFileFingerprint(home / "films/a");
+    state.playList.ChangeEntry(0, &MovieListEntry::UpdateSequenceCrc);
+    const std::string sequence = home / ("cut.ref" + Item(0).sequenceCrc + ".ref");
+    std::promise<void> diskAnswers;
+    session.probe.onProbe = [answered = diskAnswers.get_future().share()] {
+        ASSERT_FALSE(IsGuiThread());
+        answered.wait();
+    };
+    EXPECT_FALSE(WriteReferenceFile(controller, sequence));
+    diskAnswers.set_value();
+    ASSERT_TRUE(WaitFor([&] { return !Item(0).fullPathFileName.empty(); }));
+    EXPECT_TRUE(WriteReferenceFile(controller, sequence));
 }
 
 TEST_F(SlowFiles, ASessionFileWaitsForAWorkerToTellTwoFilmsApart)

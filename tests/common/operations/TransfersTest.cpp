@@ -113,6 +113,19 @@ TEST_F(TransferTest, ADownloadBecomesTheItemsFile)
     EXPECT_EQ(view.media, home / "downloads/a.mov");
 }
 
+TEST_F(TransferTest, ADownloadWaitsForAWorkerToTellItFromAnotherFilm)
+{
+    controller.GetServices().readsInBackground = true;
+    home.Put("own.mov", film);
+    Item(1).fullPathFileName = home / "own.mov";
+    Item(0).hash = Item(1).hash = ComputeFileFingerprint(home / "own.mov");
+    Download(0);
+    Receive(film);
+    EXPECT_EQ(state.playList.GetPlayListSize(), 3);
+    const auto isRemoved = [&] { return !state.playList.IsMovieIndexValid(0); };
+    EXPECT_TRUE(GuiQueue::RunUntil(isRemoved, std::chrono::seconds(30))) << "it is the same film";
+}
+
 TEST_F(TransferTest, OtherContentIsAskedAboutOnce)
 {
     Download(0);
