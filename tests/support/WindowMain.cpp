@@ -136,6 +136,8 @@ int main(int argc, char** argv)
     }
     unsetenv("WAYLAND_DISPLAY");
     setenv("GSETTINGS_BACKEND", "memory", 1); // file dialogs leave nothing behind
+    // Else SDL forks to start a bus, and under the sanitizers the child can hang in their allocator.
+    setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
     gdk_set_allowed_backends("x11");
     const int result = wxEntry(argc, argv);
     std::fflush(nullptr);
