@@ -1,5 +1,6 @@
 #include "widgets/media/LateThumbnails.h"
 
+#include "common/foundations/Guarded.h"
 #include "common/foundations/GuiQueue.h"
 #include "widgets/media/ImageFile.h"
 #include "widgets/media/MovieProbe.h"
@@ -12,11 +13,55 @@
 
 using namespace std::chrono_literals;
 
-static std::atomic<std::chrono::steady_clock::time_point> playingUntil;
+namespace
+{
 
-static bool IsLargeFilmPlaying()
+std::atomic<std::chrono::steady_clock::time_point> playingUntil;
+
+bool IsLargeFilmPlaying()
 {
     return std::chrono::steady_clock::now() < playingUntil.load();
+}
+
+/// The frame of the thumbnail whose turn it is.
+struct AwaitedFrame {
+    std::string filmPath;
+    int index = -1;
+    MovieFrame offered;
+};
+
+/// Never destroyed: a film may still play when the process ends.
+Guarded<AwaitedFrame>& GetAwaited()
+{
+    static auto& awaited = *new Guarded<AwaitedFrame>;
+    return awaited;
+}
+
+/// From the player, or decoded while nothing plays. Nothing when it cannot be decoded.
+MovieFrame FetchFrame(MovieReader& film, const std::string& path, const std::function<bool()>& cancelled)
+{
+    const int index = GetThumbnailFrameIndex(film);
+    *GetAwaited().Lock() = {path, index};
+    MovieFrame frame;
+    for (bool gaveWay = true; gaveWay && !frame && !cancelled();) {
+        gaveWay = IsLargeFilmPlaying();
+        if (gaveWay)
+            std::this_thread::sleep_for(100ms);
+        else
+            frame = film.Glimpse(index, [&] { return (gaveWay |= IsLargeFilmPlaying()) || cancelled(); });
+        if (!frame)
+            frame = GetAwaited()->offered;
+    }
+    *GetAwaited().Lock() = {};
+    return frame;
+}
+
+} // namespace
+
+void LateThumbnails::Offer(const std::string& filmPath, const MovieFrame& frame)
+{
+    if (auto awaited = GetAwaited().Lock(); frame.index == awaited->index && filmPath == awaited->filmPath)
+        awaited->offered = frame;
 }
 
 void LateThumbnails::GiveWay()
@@ -54,15 +99,7 @@ void LateThumbnails::Write(const Order& order)
     MovieReader film(1); // the other processors and the memory are for the film that is shown
     if (cancelled() || !film.Open(order.filmPath, {}))
         return;
-    MediaFrameBuffer pixels;
-    for (bool gaveWay = true; gaveWay && !pixels && !cancelled();) {
-        gaveWay = IsLargeFilmPlaying();
-        if (gaveWay)
-            std::this_thread::sleep_for(100ms);
-        else
-            pixels =
-                ReadThumbnailFrame(film, [&] { return (gaveWay |= IsLargeFilmPlaying()) || cancelled(); });
-    }
+    const MediaFrameBuffer pixels = MakeThumbnailPixels(film, FetchFrame(film, order.filmPath, cancelled));
 
     const std::lock_guard guard(lock);
     if (!IsWanted(order))

@@ -8,6 +8,8 @@
 #include <mutex>
 #include <string>
 
+struct MovieFrame;
+
 /// Writes the thumbnails of large films one after another, while their items are in use already: decoding up
 /// to the thumbnail's frame takes longer than everything else before the first picture. Any thread.
 class LateThumbnails
@@ -23,6 +25,8 @@ public:
     /// Called for each frame of a large film that plays: it needs the processors and the memory. A thumbnail
     /// that is being decoded is dropped, and begun again when the calls have stopped.
     static void GiveWay();
+    /// A frame that was decoded for the screen. When a thumbnail waits for it, it is not decoded once more.
+    static void Offer(const std::string& filmPath, const MovieFrame& frame);
 
 private:
     struct Order {

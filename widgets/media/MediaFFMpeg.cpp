@@ -459,6 +459,8 @@ void MediaFFMpeg::DecodeNext(Guard& guard)
     if (isLate)
         reader->SkipTo(reader->GetFrameAt(now));
     const MovieFrame frame = reader->Read(next);
+    if (isLarge)
+        LateThumbnails::Offer(reader->GetFile().GetPath(), frame);
     guard.lock();
     if (target != -1 || frameLap != lastLap)
         return;

@@ -28,6 +28,7 @@ public:
 
     /// False for anything but a film with a picture. Encrypted files are deciphered into memory.
     bool Open(const std::string& path, const std::optional<EncryptionKeys>& keys);
+    const std::string& GetPath() const { return path; }
 
     AVStream* GetPicture() const { return picture; }
     AVStream* GetSound() const { return sound; } ///< null when there is none

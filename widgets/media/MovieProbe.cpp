@@ -65,11 +65,15 @@ bool GetsLateThumbnail(const MovieListEntry& entry)
            MovieReader::IsLarge(entry.width, entry.height);
 }
 
-MediaFrameBuffer ReadThumbnailFrame(MovieReader& reader, const std::function<bool()>& cancelled)
+int GetThumbnailFrameIndex(const MovieReader& reader)
 {
     const int wanted = Preferences::GetInstance()->ThumbnailFrameIndex;
     const int last = reader.GetFrameCount() - 1;
-    const MovieFrame frame = reader.Glimpse(wanted >= 0 && wanted < last ? wanted : last, cancelled);
+    return wanted >= 0 && wanted < last ? wanted : last;
+}
+
+MediaFrameBuffer MakeThumbnailPixels(const MovieReader& reader, const MovieFrame& frame)
+{
     if (!frame)
         return {};
     // The converter makes a large frame smaller much faster than FreeImage does.
@@ -85,7 +89,8 @@ MediaFrameBuffer ReadThumbnailFrame(MovieReader& reader, const std::function<boo
 bool WriteFilmThumbnail(MovieReader& reader, const std::string& path,
                         const std::optional<EncryptionKeys>& keys)
 {
-    const MediaFrameBuffer pixels = ReadThumbnailFrame(reader);
+    const MediaFrameBuffer pixels =
+        MakeThumbnailPixels(reader, reader.Glimpse(GetThumbnailFrameIndex(reader)));
     if (!pixels)
         return false;
     // A folder that is full or gone is no fault of the film.

@@ -8,6 +8,7 @@
 #include <string>
 
 class MovieReader;
+struct MovieFrame;
 struct MovieListEntry;
 
 /// Writes into the item what the file is.
@@ -17,9 +18,10 @@ void DescribeFilm(const MovieReader& reader, const std::string& path, MovieListE
 /// would have to be deciphered into memory once more.
 bool GetsLateThumbnail(const MovieListEntry& entry);
 
-/// The frame near the beginning that stands for the film, perhaps made smaller. Empty when none can be
-/// decoded, or when `cancelled` says so on the way.
-MediaFrameBuffer ReadThumbnailFrame(MovieReader& reader, const std::function<bool()>& cancelled = {});
+/// The frame near the beginning that stands for the film.
+int GetThumbnailFrameIndex(const MovieReader& reader);
+/// A frame of that film, perhaps made smaller. Empty without a frame.
+MediaFrameBuffer MakeThumbnailPixels(const MovieReader& reader, const MovieFrame& frame);
 /// Writes that frame as a PNG of 256 by 144 pixels with black borders.
 bool WriteFilmThumbnail(MovieReader& reader, const std::string& path,
                         const std::optional<EncryptionKeys>& keys);

@@ -201,4 +201,15 @@ TEST_F(Probing, TheThumbnailOfALargeFilmFollowsItsProbe)
     const auto hasCome = [&] { return written > 0 && FileExists(home / "interrupted.png"); };
     ASSERT_TRUE(GuiQueue::RunUntil(hasCome, std::chrono::seconds(60)));
     EXPECT_EQ(ReadWholeFile(home / "interrupted.png"), ReadWholeFile(home / "expected.png"));
+
+    // While the film plays on and on, the thumbnail can only come from the player.
+    const MovieFrame played = film.Seek(5);
+    LateThumbnails::GiveWay();
+    ASSERT_TRUE(probeFor("large.mp4", "offered.png"));
+    for (int turn = 0; turn < 3000 && !FileExists(home / "offered.png"); ++turn) {
+        LateThumbnails::GiveWay();
+        LateThumbnails::Offer(large, played);
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    EXPECT_TRUE(FileExists(home / "offered.png"));
 }
