@@ -15,7 +15,7 @@
 using namespace ShotgunRequests;
 
 struct ShotgunPublisher::Progress {
-    ShotgunExportNote note; ///< as it was first tried
+    ShotgunExportNote note; ///< as it was last tried
     /// The frames that the site has taken. -1 where it has not told the attachment's id.
     std::map<std::string, int> attachmentIdByPath;
     int newestOlderNoteId = 0;                     ///< of the notes that the Version had before
@@ -80,19 +80,35 @@ struct ShotgunPublisher::Chain {
     }
 };
 
+namespace
+{
+
+/// Whether writing `note` over `tried` loses none of its text and none of its frames.
+bool Repeats(const ShotgunExportNote& note, const ShotgunExportNote& tried)
+{
+    return note.versionId == tried.versionId && note.movieIndex == tried.movieIndex &&
+           note.subject == tried.subject && note.content == tried.content &&
+           std::ranges::all_of(tried.attachments, [&](const ShotgunAttachment& attachment) {
+               return std::ranges::count(note.attachments, attachment.frame, &ShotgunAttachment::frame) > 0;
+           });
+}
+
+} // namespace
+
 /// After a failure the user may have opened the preview anew, which gives all notes new serials. What was
-/// created for the same item is then brought up to date, with all its pictures: they may have been drawn on.
+/// created for the same note is then brought up to date, with all its pictures: they may have been drawn on.
 std::shared_ptr<ShotgunPublisher::Progress> ShotgunPublisher::GetProgress(const ShotgunExportNote& note)
 {
     for (const std::shared_ptr<Progress>& progress : begun)
-        if (progress->note.serial == note.serial)
+        if (progress->note.serial == note.serial) {
+            progress->note = note;
             return progress;
+        }
     for (const std::shared_ptr<Progress>& progress : begun) {
         ShotgunExportNote& tried = progress->note;
-        if (tried.versionId == note.versionId && tried.movieIndex == note.movieIndex &&
-            tried.subject == note.subject &&
+        if (Repeats(note, tried) &&
             std::ranges::count(list.GetNotes(), tried.serial, &ShotgunExportNote::serial) == 0) {
-            tried.serial = note.serial;
+            tried = note;
             progress->attachmentIdByPath.clear();
             return progress;
         }

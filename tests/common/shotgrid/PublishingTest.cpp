@@ -116,6 +116,18 @@ TEST_P(ShotgunPublishing, APreviewOpenedAnewAfterAFailureDoublesNothing)
     EXPECT_EQ(FramesOnSite(4, "Fine").size(), 2u) << "after a success the user means a new note";
 }
 
+TEST_P(ShotgunPublishing, AnotherNoteAfterAFailureOverwritesNothing)
+{
+    list.SetNotes({MakeNote(3, "Darker", {4}), MakeNote(4, "Fine", {2})});
+    server.Ask("fault cut create.*Darker");
+    EXPECT_FALSE(Publish());
+    server.Ask("heal");
+    list.SetNotes({MakeNote(4, "Warmer", {7})});
+    EXPECT_TRUE(Publish());
+    EXPECT_THAT(FramesOnSite(4, "Fine"), ElementsAre(ElementsAre(2)));
+    EXPECT_THAT(FramesOnSite(4, "Warmer"), ElementsAre(ElementsAre(7)));
+}
+
 TEST_P(ShotgunPublishing, AFailedNoteStaysAndIsNotPublishedTwice)
 {
     std::vector<std::string> faults = {"cut create.*Darker", "hangup create.*Darker", "html create.*Darker",
