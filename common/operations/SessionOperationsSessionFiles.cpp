@@ -14,6 +14,7 @@
 #include "common/operations/ScriptRunner.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/Transfers.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
 #include "common/session/MovieAnnotations.h"
@@ -60,11 +61,8 @@ void CompleteAccount(AddMovieOptions& options, bool isOnline)
     if (!options.transferAccount)
         return;
     FileTransferAccount& account = *options.transferAccount;
-    if (auto* const s3 = dynamic_cast<S3Account*>(&account);
-        s3 && !s3->bucket.empty() && !s3->keyId.empty()) {
-        std::string keyId = s3->keyId;
-        preferences.credentials.passwords.GetWithUser(s3->bucket, keyId, s3->secretAccessKey);
-    }
+    if (auto* const s3 = dynamic_cast<S3Account*>(&account); s3 && s3->secretAccessKey.empty())
+        s3->secretAccessKey = FindSavedS3Secret(*s3);
     const bool isShotgun = options.shotgunVersionId != -1;
     const std::string scheme = StringToLower(account.url.scheme);
     if ((!isShotgun && options.ftrackAssetVersionId.empty()) ||

@@ -1,6 +1,7 @@
 // Media on its way between this computer and a server, and what follows.
 #include "TestSession.h"
 
+#include "common/documents/SessionFile.h"
 #include "common/foundations/Encodings.h"
 #include "common/operations/Transfers.h"
 #include "common/protocol/SignalCentre.h"
@@ -271,6 +272,31 @@ TEST_F(TransferTest, ATransferEndsWithTheLastItemThatWaitsForIt)
     EXPECT_FALSE(streams[1]->IsFinished());
     controller.GetMedia().RemoveMovies({2});
     EXPECT_EQ(streams[1]->GetStatus(1), DataStreamStatus::Cancelled);
+}
+
+TEST_F(TransferTest, ASessionFileGetsTheSavedSecretOnlyForTheUsersOwnFolder)
+{
+    state.isOffline = true;
+    const auto saved = std::static_pointer_cast<S3Account>(CreateAccountForURL(URL("s3://films/dailies/")));
+    saved->keyId = "KEYID";
+    Preferences::GetInstance().accounts = {saved};
+    Preferences::GetInstance().credentials.passwords.Set("films", "KEYID", "sesame");
+    for (const MovieIndex movie : MovieIndexes{0, 1, 2}) {
+        Item(movie).transferAccount = saved->Clone();
+        Item(movie).transferAccount->url.fileName = Item(movie).fileName;
+        Item(movie).uploaded = true;
+    }
+    Item(1).transferAccount->url.host = "elsewhere.example.org";
+    Item(2).transferAccount->url.directory = "/contracts/";
+    home.Put("sent.qvj", WriteSessionXml(operations.TakeSnapshot(true)));
+    controller.GetMedia().RemoveMovies({0, 1, 2});
+
+    operations.OpenSessionFile(home / "sent.qvj");
+    std::vector<std::string> secrets;
+    for (const MovieIndex movie : state.playList.GetPlayList())
+        if (const auto* const account = dynamic_cast<S3Account*>(Item(movie).transferAccount.get()))
+            secrets.push_back(account->secretAccessKey);
+    EXPECT_THAT(secrets, ElementsAre("sesame", "", ""));
 }
 
 TEST_F(TransferTest, OldLinksToTheUsersOwnBucketAreSignedAnew)
