@@ -292,13 +292,17 @@ void MediaWork::OpenMovie(MovieIndex movie)
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
     if (!frame.MayControl() || !state->playList.IsMovieIndexValid(movie))
         return;
+    const unsigned request = ++openRequests;
     const MovieListEntry entry = state->playList.GetEntry(movie);
     if (!entry.fullPathFileName.empty() || entry.IsDemoMedia() || entry.IsRefFile()) {
         frame.GetSessionController()->GetOperations().SelectMovie(movie);
         return;
     }
-    const auto ended = [this, movie, window = wxWeakRef<wxWindow>(&frame)](bool isFound) {
-        if (window && !window->IsBeingDeleted())
+    // A search that ends after the review has gone on must not take everybody back.
+    const auto ended = [this, movie, request, shown = state->currentMovieIndex.load(),
+                        window = wxWeakRef<wxWindow>(&frame)](bool isFound) {
+        if (window && !window->IsBeingDeleted() && request == openRequests &&
+            shown == frame.GetSessionState()->currentMovieIndex.load())
             OpenSearchedMovie(movie, isFound);
     };
     const MediaLocator::Search search =

@@ -55,6 +55,7 @@ private:
     SessionFrame& frame;
     StatusBar& statusBar;
     bool isRunning = false;
+    unsigned openRequests = 0; ///< counts the calls of OpenMovie
     PostedCall ended;
     Worker worker;
 };

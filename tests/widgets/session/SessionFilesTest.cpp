@@ -1,13 +1,16 @@
 #include "common/foundations/AppPaths.h"
+#include "common/foundations/Encodings.h"
 #include "common/operations/SessionMedia.h"
 #include "tests/support/SessionWindow.h"
 #include "tests/support/StoredItem.h"
 #include "widgets/session/AutoSave.h"
+#include "widgets/session/MediaWork.h"
 
 #include <wx/button.h>
 #include <wx/dialog.h>
 
 #include <filesystem>
+#include <future>
 #include <stdexcept>
 
 namespace
@@ -99,6 +102,25 @@ TEST_F(SessionFiles, AreSavedByTheirKeyWhileTheItemIsMissing)
     EXPECT_TRUE(WaitFor([&] { return FileExists(Path("review.qvj")); }));
     Type(WXK_PAGEUP);
     EXPECT_TRUE(WaitFor([&] { return frame->IsMediaOpen(); }));
+}
+
+TEST_F(SessionFiles, AnItemThatIsFoundLateIsNotOpenedAfterAnotherOne)
+{
+    std::filesystem::copy_file(Demo("test_video_2.mov"), Path("late.mov"));
+    AddFilm(1, Path("late.mov"));
+    AddFilm(2, Demo("test_video_1.mov"));
+    StoredItem(State().playList, 1).hash = ComputeFileFingerprint(Path("late.mov"));
+    StoredItem(State().playList, 1).fullPathFileName.clear();
+    Preferences::GetInstance()->LastDirectory = GetTempDirectory();
+    controller->GetServices().readsInBackground = true;
+    std::promise<void> diskAnswers;
+    probe.onProbe = [answered = diskAnswers.get_future().share()] { answered.wait(); };
+
+    frame->GetMediaWork().OpenMovie(1);
+    frame->GetMediaWork().OpenMovie(2);
+    diskAnswers.set_value();
+    ASSERT_TRUE(WaitFor([&] { return !State().playList.GetEntry(1).fullPathFileName.empty(); }));
+    EXPECT_EQ(State().currentMovieIndex.load(), 2);
 }
 
 TEST_F(SessionFiles, AddingGoesOnAfterAnErrorInTheWorker)
