@@ -2,6 +2,7 @@
 
 #include "common/annotations/MovieIndex.h"
 #include "common/shotgrid/ShotgunNetwork.h"
+#include "common/trackers/PublishRun.h"
 
 #include <functional>
 #include <list>
@@ -48,7 +49,8 @@ public:
     /// Makes the item that Version of this site, for this participant. False when the item is gone.
     bool LinkMovie(MovieIndex movie, int projectId, int versionId);
     /// Asks for new addresses where they are older than five minutes, and tells them to the others.
-    void RefreshSessionMedia();
+    /// `ended` is told whether every one that was asked for has come; its owner may be gone by then.
+    void RefreshSessionMedia(PublishRun::Ended ended = [](bool) {});
     /// While logged out: whether items have come for which the user has not yet been asked to log in.
     bool TakeItemsThatNeedLogin();
     /// Makes all addresses due for RefreshSessionMedia. False when there are none.
@@ -90,7 +92,8 @@ private:
     HostedMediaSettings GetHostedSettings() const;
 
     enum class Renewal { Announced, Private };
-    void RefreshVersionMedia(const MovieListEntry& item, Renewal renewal);
+    void RefreshVersionMedia(const MovieListEntry& item, Renewal renewal,
+                             std::optional<PublishRun::Step> step = {});
     void TakeFreshUrl(const MovieListEntry& item, const Media& media, Renewal renewal);
     std::vector<MovieListEntry> GetShotgunItems() const; ///< copies, in play order
 

@@ -84,12 +84,13 @@ bool ShotgunSessionMedia::LinkMovie(MovieIndex movie, int projectId, int version
     return isLinked;
 }
 
-void ShotgunSessionMedia::RefreshSessionMedia()
+void ShotgunSessionMedia::RefreshSessionMedia(PublishRun::Ended ended)
 {
+    const PublishRun run(std::move(ended));
     if (ShotgunSession::GetInstance().loggedIn)
         for (const MovieListEntry& item : GetShotgunItems())
             if (IsDue(item))
-                RefreshVersionMedia(item, Renewal::Announced);
+                RefreshVersionMedia(item, Renewal::Announced, run.AddStep());
 }
 
 bool ShotgunSessionMedia::TakeItemsThatNeedLogin()
@@ -138,7 +139,8 @@ void ShotgunSessionMedia::RefreshMovieUrl(MovieIndex movie)
         RefreshVersionMedia(playList.GetEntry(movie), Renewal::Private);
 }
 
-void ShotgunSessionMedia::RefreshVersionMedia(const MovieListEntry& item, Renewal renewal)
+void ShotgunSessionMedia::RefreshVersionMedia(const MovieListEntry& item, Renewal renewal,
+                                              std::optional<PublishRun::Step> step)
 {
     const MovieIndex movie = item.movieIndex;
     if (!refreshedMovies.insert(movie).second)
@@ -147,13 +149,16 @@ void ShotgunSessionMedia::RefreshVersionMedia(const MovieListEntry& item, Renewa
     ResolveVersionMedia(
         item.shotgunVersionId, ownFields.empty() ? ShotgunRequests::PreferredMediaFields() : ownFields,
         Purpose::Renewing,
-        [this, movie, renewal, id = item.shotgunVersionId](const std::optional<Media>& media) {
+        [this, movie, renewal, step, id = item.shotgunVersionId](const std::optional<Media>& media) {
             refreshedMovies.erase(movie);
             // In another session the number may belong to another item.
             const OrderedMovieList& playList = controller.GetState()->playList;
             const bool isStillThere = playList.GetLockedEntry(movie)->shotgunVersionId == id;
-            if (isStillThere && media && !media->location.empty())
-                TakeFreshUrl(playList.GetEntry(movie), *media, renewal);
+            if (!isStillThere || !media || media->location.empty())
+                return;
+            TakeFreshUrl(playList.GetEntry(movie), *media, renewal);
+            if (step)
+                step->Succeed();
         });
 }
 

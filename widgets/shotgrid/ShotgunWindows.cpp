@@ -255,10 +255,20 @@ void ShotgunWindows::UpdateHostedUrls()
                            preferences);
         return;
     }
-    RefreshSession(true);
-    if (IsLoggedIn())
-        QuorvaneMessageBox("All the Urls for hosted files have been updated.", "Hosted Urls updated.",
-                           preferences);
+    if (!IsLoggedIn()) {
+        RefreshSession(true);
+        return;
+    }
+    media.RefreshSessionMedia([window = wxWeakRef<wxWindow>(preferences)](bool allRenewed) {
+        if (!window || window->IsBeingDeleted())
+            return;
+        if (allRenewed)
+            QuorvaneMessageBox("All the Urls for hosted files have been updated.", "Hosted Urls updated.",
+                               window.get());
+        else
+            QuorvaneMessageBox("Not all the Urls for hosted files could be updated.", "ShotGrid Error",
+                               window.get());
+    });
 }
 
 // -- The session's tracker ----------------------------------------------------------------------------------

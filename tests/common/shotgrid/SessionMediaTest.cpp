@@ -143,6 +143,21 @@ TEST_F(ShotgunAdding, AddressesAreRenewedAfterFiveMinutes)
     EXPECT_TRUE(session.streams.at(2)->account->useProxy);
 }
 
+TEST_F(ShotgunAdding, AddressesCountAsRenewedOnlyWhenAllHaveCome)
+{
+    Add(1);
+    Add(2);
+    for (const bool isSiteWell : {true, false}) {
+        if (!isSiteWell)
+            server.Ask("fault html read times=1");
+        ASSERT_TRUE(media.MarkHostedUrlsAsExpired());
+        std::optional<bool> allRenewed;
+        media.RefreshSessionMedia([&](bool result) { allRenewed = result; });
+        ASSERT_TRUE(Until([&] { return allRenewed.has_value(); }));
+        EXPECT_EQ(*allRenewed, isSiteWell);
+    }
+}
+
 TEST_F(ShotgunAdding, APlaylistGrowsWithTheSitesButARemovedVersionStaysRemoved)
 {
     media.AddPlaylistToSession(1, 3, "Client review");
