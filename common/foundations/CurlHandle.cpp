@@ -121,6 +121,12 @@ void CurlHandle::AddHeader(const std::string& line)
     Set(CURLOPT_HTTPHEADER, headers);
 }
 
+void CurlHandle::AddHeader(const std::string& name, const std::string& value)
+{
+    const std::string line = name + ": " + value;
+    AddHeader(line.substr(0, line.find_first_of("\r\n")));
+}
+
 void CurlHandle::SetBody(std::string body)
 {
     Set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(body.size()));

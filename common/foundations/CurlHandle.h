@@ -34,6 +34,8 @@ public:
     }
     void SetUrl(const std::string& url);
     void AddHeader(const std::string& line);
+    /// For texts from outside. The header ends at the first line break, which would begin another one.
+    void AddHeader(const std::string& name, const std::string& value);
     void SetBody(std::string body); ///< makes it a POST
     /// A part of a multipart form; with a file name the content is sent as that file.
     void AddFormField(const std::string& name, const std::string& content, const std::string& fileName = "",

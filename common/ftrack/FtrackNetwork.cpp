@@ -23,20 +23,12 @@ CurlHandle MakeRequest(const std::string& url)
     return MakeTrackerRequest(url, viaProxy);
 }
 
-/// A line break in it would begin another header.
-void AddHeader(CurlHandle& request, const std::string& name, const std::string& value)
-{
-    std::string line = name + ":" + value;
-    std::erase_if(line, [](char character) { return character == '\r' || character == '\n'; });
-    request.AddHeader(line);
-}
-
 CurlHandle MakeApiRequest(const FtrackConnection& connection, JSONValue::Array operations)
 {
     CurlHandle request = MakeRequest(connection.serverUrl + "/api");
-    AddHeader(request, "ftrack-user", connection.userName);
-    AddHeader(request, "ftrack-api-key", connection.apiKey);
-    AddHeader(request, "content-type", "application/json");
+    request.AddHeader("ftrack-user", connection.userName);
+    request.AddHeader("ftrack-api-key", connection.apiKey);
+    request.AddHeader("content-type", "application/json");
     request.SetBody(JSONValue(std::move(operations)).Serialize());
     return request;
 }
@@ -150,12 +142,12 @@ CurlHandle PutFile(const Upload& upload, const JSONValue& metadata)
     SetFileToPut(request, upload.path);
     const JSONValue::Object& headers = Member(metadata, "headers").GetObject();
     for (const auto& [name, value] : headers)
-        AddHeader(request, name, value.IsString() ? value.GetString() : value.Serialize());
+        request.AddHeader(name, value.IsString() ? value.GetString() : value.Serialize());
     if (headers.empty()) {
         const bool isJpeg = StringToLower(GetFileExtension(upload.fileName)) == "jpg";
-        AddHeader(request, "Content-Type", isJpeg ? "image/jpeg" : "image/png");
-        AddHeader(request, "Content-MD5", upload.checksum);
-        AddHeader(request, "Content-Disposition", "attachment; filename=\"" + upload.fileName + "\"");
+        request.AddHeader("Content-Type", isJpeg ? "image/jpeg" : "image/png");
+        request.AddHeader("Content-MD5", upload.checksum);
+        request.AddHeader("Content-Disposition", "attachment; filename=\"" + upload.fileName + "\"");
     }
     return request;
 }

@@ -14,12 +14,6 @@ static bool AsksForKey(const std::string& error)
     return error == "API Key Not Found." || error == "Failed to validate user.";
 }
 
-/// A line break would end the header and begin another one.
-static std::string MakeHeader(const std::string& name, const std::string& value)
-{
-    return name + value.substr(0, value.find_first_of("\r\n"));
-}
-
 void NIMClient::SetServer(const std::string& url, const std::string& user)
 {
     if (url == settings.url && user == settings.user)
@@ -34,8 +28,8 @@ CurlHandle NIMClient::MakeRequest(const std::string& url) const
 {
     CurlHandle request = MakeTrackerRequest(url);
     if (sendsKey && !settings.user.empty() && !settings.key.empty()) {
-        request.AddHeader(MakeHeader("X-NIM-API-USER:", settings.user));
-        request.AddHeader(MakeHeader("X-NIM-API-KEY:", settings.key));
+        request.AddHeader("X-NIM-API-USER", settings.user);
+        request.AddHeader("X-NIM-API-KEY", settings.key);
     }
     return request;
 }

@@ -130,7 +130,7 @@ private:
         CurlHandle request = MakeRequest(url);
         SetFileToPut(request, upload.path);
         request.AddHeader("Content-Type:image/png");
-        request.AddHeader("Content-Disposition:attachment; filename=\"" + name + "\"");
+        request.AddHeader("Content-Disposition", "attachment; filename=\"" + name + "\"");
         return request;
     }
 

@@ -31,7 +31,7 @@ TransferResult FaspexClient::LogIn()
 TransferResult FaspexClient::Call(const std::string& path, const JSONValue& body, JSONValue& answer)
 {
     CurlConnection connection(access);
-    connection.AddHeader("Authorization: Bearer " + token);
+    connection.AddHeader("Authorization", "Bearer " + token);
     TransferResult result = connection.CallService(base + path, body, answer);
     // The password was good a moment ago, so offering it again would never end.
     return result.kind == TransferResult::LoginRefused ? TransferResult::UnAuthorised : result;

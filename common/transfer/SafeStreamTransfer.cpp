@@ -30,12 +30,6 @@ void SetMedia(TransferControl& control, const std::string& id, bool processing, 
         announce);
 }
 
-/// A line break in a value would add headers of its own.
-void AddHeader(CurlConnection& connection, const std::string& name, const std::string& value)
-{
-    connection.AddHeader(name + ": " + value.substr(0, value.find_first_of("\r\n")));
-}
-
 /// Inside the texts only, so that a quote in the custom text breaks nothing.
 JSONValue PutCustomText(const JSONValue& value, const std::string& customText)
 {
@@ -77,8 +71,8 @@ public:
     {
         control.SetStage(DataStreamStatus::SafeStreamAuthorizing);
         CurlConnection connection(control.Access());
-        AddHeader(connection, "x-api-client-id", GetAccount(control).url.user);
-        AddHeader(connection, "x-api-key", GetAccount(control).url.password);
+        connection.AddHeader("x-api-client-id", GetAccount(control).url.user);
+        connection.AddHeader("x-api-key", GetAccount(control).url.password);
         JSONValue answer;
         TransferResult result = connection.CallService(base + "authenticate/accessToken", nullptr, answer);
         token = GetAnswerText(answer, "token");
@@ -101,10 +95,10 @@ public:
         control.SetStage(DataStreamStatus::SafeStreamTransferring);
         CurlConnection connection(control.Access());
         connection.OpenWebAddress(address);
-        AddHeader(connection, "Content-Type", type);
-        AddHeader(connection, "Authorization", GetAnswerText(place, "authorization"));
-        AddHeader(connection, "x-amz-date", GetAnswerText(place, "amzDate"));
-        AddHeader(connection, "x-amz-acl", GetAnswerText(place, "amzAcl"));
+        connection.AddHeader("Content-Type", type);
+        connection.AddHeader("Authorization", GetAnswerText(place, "authorization"));
+        connection.AddHeader("x-amz-date", GetAnswerText(place, "amzDate"));
+        connection.AddHeader("x-amz-acl", GetAnswerText(place, "amzAcl"));
         return UploadFile(control, connection);
     }
 
@@ -138,7 +132,7 @@ private:
     TransferResult Call(const std::string& address, const JSONValue& body, JSONValue& answer)
     {
         CurlConnection connection(control.Access());
-        AddHeader(connection, "Authorization", "Bearer " + token);
+        connection.AddHeader("Authorization", "Bearer " + token);
         return connection.CallService(address, body, answer);
     }
 
