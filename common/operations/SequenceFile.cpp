@@ -52,7 +52,7 @@ bool WriteReferenceFile(SessionController& controller, const std::string& sequen
     if (isWriting)
         return false;
     isWriting = true;
+    const std::shared_ptr<void> ended(nullptr, [](void*) { isWriting = false; });
     const std::vector<MovieListEntry> members = LocateMembers(controller, GetFileNameFromPath(sequencePath));
-    isWriting = false;
     return !members.empty() && SaveReferenceFile(members);
 }

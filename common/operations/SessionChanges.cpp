@@ -10,6 +10,8 @@
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
 
+#include <algorithm>
+
 /// The current item, the part that the current sequence plays, or the item beside it.
 static bool IsShown(SessionController& controller, MovieIndex movie)
 {
@@ -26,7 +28,10 @@ bool ChangeColourSettings(SessionController& controller, MovieIndex movie, const
     if (!controller.GetState()->playList.ChangeEntry(movie, change))
         return false;
     controller.GetState()->MarkMovieFramesChanged(movie);
-    controller.GetView().ColourSettingsChanged(movie, settings);
+    // Every part of a sequence is open, and has to be opened again for another colour range.
+    const std::vector<MovieIndex> parts = controller.GetMedia().GetSequenceMovieIndexes();
+    if (IsShown(controller, movie) || std::ranges::find(parts, movie) != parts.end())
+        controller.GetView().ColourSettingsChanged(movie, settings);
     return true;
 }
 

@@ -33,13 +33,17 @@ std::vector<DrawingCamera> GetDrawnViews(const DisplayStore& store, MovieIndex m
     return views;
 }
 
-std::vector<ExportFrame> CollectFrames(const DisplayStore& store, const MovieListEntry& item, ExportForm form,
+/// `findPicture` reads the disk and the playlist, so the drawings are not locked while it runs.
+std::vector<ExportFrame> CollectFrames(SessionState& state, const MovieListEntry& item, ExportForm form,
                                        const FindFramePicture& findPicture)
 {
     std::vector<ExportFrame> frames;
-    for (const int frame : store.GetDrawingFrames(item.movieIndex)) {
-        const std::string note = store.GetFrameMarkerText(item.movieIndex, frame);
-        for (const DrawingCamera& view : GetDrawnViews(store, item.movieIndex, frame)) {
+    const auto drawnFrames = state.GetDisplayStore()->GetDrawingFrames(item.movieIndex);
+    for (const int frame : drawnFrames) {
+        const std::string note = state.GetDisplayStore()->GetFrameMarkerText(item.movieIndex, frame);
+        const std::vector<DrawingCamera> views =
+            GetDrawnViews(*state.GetDisplayStore(), item.movieIndex, frame);
+        for (const DrawingCamera& view : views) {
             const ExportFrame found{findPicture(item, frame, view), frame + 1, note};
             const bool saysSomething =
                 !found.imagePath.empty() || (form == ExportForm::NotePerFrame && !note.empty());
@@ -60,11 +64,10 @@ std::vector<ExportNote> CollectExportNotes(SessionState& state, ExportForm form,
         const MovieListEntry item = state.playList.GetEntry(movie);
         if (item.IsRefFile() || !isOfTracker(item))
             continue;
-        const LockedStore store = state.GetDisplayStore();
         ExportNote note{movie, "Quorvane_" + StringToUpper(state.sessionKey)};
-        note.content =
-            form == ExportForm::OneText ? JoinNotes(*store, movie) : store->GetMovieMarkerText(movie);
-        note.frames = CollectFrames(*store, item, form, findPicture);
+        note.content = form == ExportForm::OneText ? JoinNotes(*state.GetDisplayStore(), movie)
+                                                   : state.GetDisplayStore()->GetMovieMarkerText(movie);
+        note.frames = CollectFrames(state, item, form, findPicture);
         if (!note.content.empty() || !note.frames.empty())
             notes.push_back(std::move(note));
     }

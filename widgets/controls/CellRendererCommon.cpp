@@ -180,19 +180,6 @@ void CellRendererCommon::DrawSwatch(const wxRect& area, const wxColour& colour)
     Fill(wxRect(area).Deflate(1), colour);
 }
 
-void CellRendererCommon::DrawLine(const wxPoint& from, const wxPoint& to, const wxColour& colour)
-{
-    if (!dc)
-        return;
-    dc->SetPen(wxPen(ThemedFill(colour), grid.ToPixels(1)));
-    dc->DrawLine(ToWindow({from, wxSize()}).GetPosition(), ToWindow({to, wxSize()}).GetPosition());
-}
-
-void CellRendererCommon::DrawHorizontalLine(int x, int y, int length, const wxColour& colour)
-{
-    DrawFilledRectangle({x, y, length, 1}, colour);
-}
-
 void CellRendererCommon::DrawButton(const std::string& label, const wxRect& area, int id, int tag)
 {
     RegisterClickRegion(area, id, tag);

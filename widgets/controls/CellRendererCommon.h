@@ -62,8 +62,6 @@ public:
     void DrawClickableRectangle(const wxRect& area, const wxColour& colour, int id, int tag = -1);
     /// Exactly that colour in every theme, with a thin border.
     void DrawSwatch(const wxRect& area, const wxColour& colour);
-    void DrawLine(const wxPoint& from, const wxPoint& to, const wxColour& colour);
-    void DrawHorizontalLine(int x, int y, int length, const wxColour& colour);
     /// A push button that reacts to the pointer.
     void DrawButton(const std::string& label, const wxRect& area, int id, int tag = -1);
 

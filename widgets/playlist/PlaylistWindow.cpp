@@ -1,5 +1,6 @@
 #include "widgets/playlist/PlaylistWindow.h"
 
+#include "common/foundations/Files.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/session/SessionFrame.h"
 
@@ -22,8 +23,10 @@ void AcceptDroppedFiles(wxWindow& window,
     window.DragAcceptFiles(true);
     window.Bind(wxEVT_DROP_FILES, [&window, dropped](wxDropFilesEvent& event) {
         std::vector<std::string> paths;
-        for (int each = 0; each < event.GetNumberOfFiles(); ++each)
-            paths.push_back(FromWx(event.GetFiles()[each]));
+        for (int each = 0; each < event.GetNumberOfFiles(); ++each) {
+            const std::string path = FromWx(event.GetFiles()[each]);
+            paths.push_back(ResolveShortcut(path).value_or(path));
+        }
         window.CallAfter([dropped, paths, place = event.GetPosition()] { dropped(paths, place); });
     });
 }

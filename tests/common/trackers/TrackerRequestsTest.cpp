@@ -119,6 +119,9 @@ TEST_F(Requests, AClientCancelsOnlyItsOwnAndAPublishEndsAsFailed)
     other.Send(lane, Post("theirs"), [&](const TrackerReply&) { ++theirs; });
     ASSERT_TRUE(Until([&] { return server.Ask("open") == "2"; }));
     requests.CancelWaiting();
+    bool hasQueueRun = false; // the end of a run is told through the queue
+    RunLater([&] { hasQueueRun = true; });
+    ASSERT_TRUE(Until([&] { return hasQueueRun; }));
     EXPECT_FALSE(result);
     server.Ask("heal");
     ASSERT_TRUE(Until([&] { return result && theirs == 1; }));

@@ -189,7 +189,7 @@ protected:
     }
 };
 
-TEST_F(Transfer, APartIsContinuedOnlyWhileTheServerHasTheSameFile)
+TEST_F(Transfer, APartIsContinuedOnlyWhileTheServersFileHasTheSameSize)
 {
     const std::string first = MakeFilm(3'000'000), second = MakeFilm(first.size(), 2);
     for (const char* kind : {"ftp", "sftp", "http"}) {
