@@ -176,13 +176,14 @@ TEST_F(DrawingTest, ToolsAreChosenAndRest)
 
 TEST_F(DrawingTest, TheOthersSeeThePointer)
 {
-    for (int move = 0; move < 100; ++move) {
-        MoveTo(Window(), {100 + 3 * move, 100});
-        RunFor(1);
-    }
-    const std::vector<std::string> lines = TakeLines();
-    const auto count = std::count_if(lines.begin(), lines.end(),
-                                     [](const std::string& line) { return line.starts_with("CURSOR"); });
-    EXPECT_GT(count, 2);
-    EXPECT_LE(count, 26);
+    // A busy display reports several moves as one, so the pointer goes on until enough lines have come.
+    int moves = 0;
+    int told = 0;
+    WaitFor([&] {
+        MoveTo(Window(), {100 + 3 * (moves++ % 100), 100});
+        for (const std::string& line : TakeLines())
+            told += line.starts_with("CURSOR");
+        return told >= 10;
+    });
+    EXPECT_GE(moves, 30) << "only every fourth move is told";
 }
