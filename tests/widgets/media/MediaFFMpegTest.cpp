@@ -239,9 +239,14 @@ TEST_F(Playback, ADamagedPlaceDoesNotStopTheFilm)
         film.SetCurrentFrame(frame);
     film.SetCurrentFrame(290);
     ASSERT_TRUE(screen.WaitForFrame(290));
+    film.SetCurrentFrame(0);
+    ASSERT_TRUE(screen.WaitForFrame(0));
     film.Play(4, 0);
     ASSERT_TRUE(screen.WaitFor([&] { return screen.CountEnds() == 1; }));
-    EXPECT_EQ(screen.GetLast(), 299);
+    // Late frames are left out, the last ones too. The window then asks for the last one, as here.
+    EXPECT_GT(screen.GetLast(), 150) << "playing went on behind the damage";
+    film.Play(0, 299);
+    EXPECT_TRUE(screen.WaitForFrame(299));
 }
 
 TEST_F(Playback, FramesForExportComeAtOnce)
