@@ -31,7 +31,7 @@ public:
         enum Kind { Marker = 0, Drawings = 1 };
         MovieIndex movieIndex;
         int frame;
-        int kind;
+        Kind kind;
 
         bool operator==(const ContentItem&) const = default;
     };

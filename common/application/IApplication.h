@@ -25,8 +25,6 @@ public:
     virtual int Ask(const std::string& message, const std::string& header, const char* first,
                     const char* second, const char* third = "") = 0;
 
-    /// 0 the program's agreement, 1 the terms of the watermarking service. True when accepted.
-    virtual bool ShowLicenseAgreement(int kind) = 0;
     virtual void ShowUpToDateDialog(const std::string& versions) = 0;
     virtual void ShowNewVersionDialog(const std::string& latest) = 0;
 

@@ -82,7 +82,7 @@ std::string GetExportFolder(SessionState& state, bool create)
 std::string MakeSavedFrameFileName(SessionState& state, const MovieListEntry& entry, int frame,
                                    const DrawingCamera& camera)
 {
-    const std::string ending = Preferences::GetInstance()->SaveFormat == 0 ? ".png" : ".jpg";
+    const std::string ending = Preferences::GetInstance()->SaveFormat == FrameFormat_Png ? ".png" : ".jpg";
     const std::string path =
         FindFreePath(GetExportFolder(state, true), MakeFrameName(entry, frame, camera), "", ending);
     std::erase_if(framePictures, [&path](const FramePicture& picture) { return picture.path == path; });

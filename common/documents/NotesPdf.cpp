@@ -107,7 +107,7 @@ void WriteIllustratedFrame(PdfDocument& pdf, const MovieListEntry& entry, const 
 
 bool WriteNotesPdf(SessionState& state, const std::string& path, const FindFrameImage& findImage)
 {
-    const bool fullResolution = Preferences::GetInstance()->PdfGenQuality != 0;
+    const bool fullResolution = Preferences::GetInstance()->PdfGenQuality != PdfQuality_Reduced;
     const std::string sessionNote = state.GetDisplayStore()->GetSessionMarker().text;
     PdfDocument pdf(fullResolution);
     WriteHead(pdf, state.sessionKey, sessionNote);

@@ -17,13 +17,13 @@
 
 namespace
 {
-template <size_t size>
-std::optional<int> NumberOf(const std::array<std::string_view, size>& texts, const std::string& text)
+template <class Mode, size_t size>
+std::optional<Mode> ModeOf(const std::array<std::string_view, size>& texts, const std::string& text)
 {
     if (text.empty())
         return std::nullopt;
     const auto found = std::find(texts.begin(), texts.end(), text);
-    return found == texts.end() ? 0 : static_cast<int>(found - texts.begin());
+    return static_cast<Mode>(found == texts.end() ? 0 : found - texts.begin());
 }
 
 /// Nothing else may stand there than 1 or 0.
@@ -258,10 +258,10 @@ SessionFileContent::Stereo ReadStereo(const XmlElement& element)
 {
     SessionFileContent::Stereo stereo;
     stereo.enabled = element.IsAttribute("enabled", "true");
-    stereo.outputLayout = NumberOf(StereoLayoutTexts, element.GetTextAttribute("outtype"));
-    stereo.inputLayout = NumberOf(StereoLayoutTexts, element.GetTextAttribute("intype"));
-    stereo.aspectRatio = NumberOf(StereoAspectTexts, element.GetTextAttribute("aspectRatio"));
-    stereo.eyes = NumberOf(StereoEyesTexts, element.GetTextAttribute("eyes"));
+    stereo.outputLayout = ModeOf<StereoLayout>(StereoLayoutTexts, element.GetTextAttribute("outtype"));
+    stereo.inputLayout = ModeOf<StereoLayout>(StereoLayoutTexts, element.GetTextAttribute("intype"));
+    stereo.aspectRatio = ModeOf<StereoAspect>(StereoAspectTexts, element.GetTextAttribute("aspectRatio"));
+    stereo.eyes = ModeOf<StereoEyes>(StereoEyesTexts, element.GetTextAttribute("eyes"));
     if (const XmlElement* const separation = element.FindChild("separation"))
         stereo.separation = {separation->GetFloat("annotation"), separation->GetFloat("image")};
     return stereo;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/foundations/ViewingModes.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/session/SessionFileResult.h"
 
@@ -21,7 +22,9 @@ struct SessionFileContent {
     };
     struct Stereo {
         bool enabled = false;
-        std::optional<int> outputLayout, inputLayout, aspectRatio, eyes;
+        std::optional<StereoLayout> outputLayout, inputLayout;
+        std::optional<StereoAspect> aspectRatio;
+        std::optional<StereoEyes> eyes;
         struct Separation {
             float annotation = 0.5f, image = 0;
         };

@@ -33,9 +33,9 @@ QVPoint<float> GetAspectScale(float sourceWidth, float sourceHeight, float targe
         return {1, 1};
     float x = std::abs(targetWidth / sourceWidth);
     float y = std::abs(targetHeight / sourceHeight);
-    if (layout.stereo && layout.stereoAspect == 1)
+    if (layout.stereo && layout.stereoAspect == StereoAspect_2To1)
         y *= 0.5f;
-    else if (layout.stereo && layout.stereoAspect == 2)
+    else if (layout.stereo && layout.stereoAspect == StereoAspect_1To2)
         x *= 0.5f;
     if (!(x > 0 && y > 0 && std::isfinite(x / y)))
         return {1, 1};

@@ -6,25 +6,18 @@
 // eye of a stereo picture or the item that the first one is compared with.
 #pragma once
 
+#include "common/foundations/ViewingModes.h"
 #include "common/session/ViewState.h"
 
 #include <array>
-
-enum StereoLayout {
-    StereoLayout_SideBySide = 0,
-    StereoLayout_Anaglyph = 1,
-    StereoLayout_Interlaced = 2,
-    StereoLayout_TopBottom = 3,
-    StereoLayout_Checkerboard = 4,
-};
 
 /// Everything that decides about the places: a copy of the settings of the moment.
 struct PictureLayout {
     bool stereo = false;
     StereoEyes stereoEyes = StereoEyes_Both;
-    int stereoInput = StereoLayout_SideBySide; ///< or top-bottom: how a frame holds its two halves
-    int stereoOutput = StereoLayout_SideBySide;
-    int stereoAspect = 0; ///< 1 halves the height, 2 the width: frames whose halves are squeezed
+    StereoLayout stereoInput = StereoLayout_SideBySide; ///< how a frame holds its two halves
+    StereoLayout stereoOutput = StereoLayout_SideBySide;
+    StereoAspect stereoAspect = StereoAspect_1To1;
     bool is360 = false;
     bool compare = false; ///< there is a second item
     bool stacked = false; ///< which lies over the first one; else beside it

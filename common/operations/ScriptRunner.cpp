@@ -121,7 +121,7 @@ void ScriptRunner::RunUserScriptsForEvent(const std::vector<UserScript>& scripts
     run.session = state.isOffline ? ScriptRun::Session::Offline : ScriptRun::Session::Online;
     if (const auto self = state.participants.find(state.ownUserId.Copy()); self != state.participants.end())
         run.user = self->second.displayName;
-    if (Preferences::GetInstance()->SaveFormat == 0)
+    if (Preferences::GetInstance()->SaveFormat == FrameFormat_Png)
         run.saveFormat = ScriptRun::PictureFormat::Png;
     if (url)
         run.url = *url;

@@ -24,13 +24,13 @@ std::shared_ptr<SessionController> SessionController::Create(const std::string& 
 
 SessionController::SessionController(const std::string& roomAddress, SessionServices services)
     : services(std::move(services)), state(std::make_shared<SessionState>()),
-      timeDisplayMode(static_cast<TimeDisplay>(Preferences::GetInstance()->TimeDisplayType)),
+      timeDisplayMode(Preferences::GetInstance()->TimeDisplayType),
       statusText(std::make_unique<StatusTextOperations>(*this)),
       locator(std::make_unique<MediaLocator>(*this)), media(std::make_unique<SessionMedia>(*this)),
       transfers(std::make_unique<Transfers>(*this)), operations(std::make_unique<SessionOperations>(*this))
 {
-    const int eyes = Preferences::GetInstance()->StereoEyes;
-    state->view->stereo.eyes = static_cast<StereoEyes>(eyes);
+    const StereoEyes eyes = Preferences::GetInstance()->StereoEyes;
+    state->view->stereo.eyes = eyes;
     SetSessionAddress(roomAddress);
     ConnectSignals();
 }

@@ -4,7 +4,7 @@
 #include "common/annotations/Geometry.h"
 #include "common/operations/SessionServices.h"
 #include "common/session/CompareMode.h"
-#include "common/session/TimeDisplay.h"
+#include "common/foundations/ViewingModes.h"
 
 #include <cstdint>
 #include <memory>

@@ -44,7 +44,7 @@ void ApplyStereo(SessionState& state, const SessionFileContent::Stereo& stereo)
     if (stereo.aspectRatio)
         preferences->StereoAspectRatio = *stereo.aspectRatio;
     if (stereo.eyes)
-        state.view->stereo.eyes = static_cast<StereoEyes>(*stereo.eyes);
+        state.view->stereo.eyes = *stereo.eyes;
     if (stereo.separation) {
         state.view->stereo.overlayConvergence = stereo.separation->annotation;
         state.view->stereo.imageConvergence = stereo.separation->image;

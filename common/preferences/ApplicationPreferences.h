@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/preferences/PreferenceModes.h"
+#include "common/foundations/ViewingModes.h"
 #include "common/foundations/AppPaths.h"
 #include "common/preferences/ServiceAddresses.h"
 
@@ -25,17 +27,17 @@ struct ApplicationPreferences {
     int ThumbnailFrameIndex = 24;
     bool AutoSave = false;
     int AutoSaveInterval = 5; ///< minutes
-    int AutoSaveType = 0;     ///< 0 the latest copy, 1 every copy
+    AutoSaveCopies AutoSaveType = AutoSaveCopies_Latest;
     std::string AutoSaveFolder = GetDesktopDirectory() + "/Quorvane-Autosave";
 
     // Drawing and saving frames
     std::string SaveDrawingsFolder = GetDesktopDirectory() + "/Quorvane-Reviews";
-    int SaveFormat = 1; ///< 1 JPEG, 0 PNG; in the file "JPG" or "PNG"
+    FrameFormat SaveFormat = FrameFormat_Jpeg;
     bool DisplayDrawingsWhilstPlaying = false;
     bool SaveAtScreenSize = false;
     float SaveDrawingScale = 1;
     float BaseGamma = 0;
-    int PdfGenQuality = 1;
+    PdfQuality PdfGenQuality = PdfQuality_Full;
     uint32_t LineColour = 4294967295; ///< red in the lowest byte
     uint32_t TextColour = 0;
     float LineThickness = 2;
@@ -71,11 +73,11 @@ struct ApplicationPreferences {
     // Windows
     int WindowWidth = 0;
     int WindowHeight = 0;
-    int PreferredPlaylistView = 0; ///< 0 media manager, 1 compact playlist
+    PlaylistView PreferredPlaylistView = PlaylistView_MediaManager;
     float PlayListThumbnailWidth = 128;
     float PlayListThumbnailHeight = 72;
     int NoteFontSize = 12;
-    int TimeDisplayType = 0;
+    TimeDisplay TimeDisplayType = TimeDisplay_FrameNumber;
 
     // Playing and viewing
     bool Looping = false;
@@ -86,10 +88,10 @@ struct ApplicationPreferences {
     std::vector<std::string> MaskPreset = {"No Mask", "16:9", "4:3",  "1.33", "1.66",
                                            "1.78",    "1.85", "2.35", "2.39", "2.40"};
     std::string LastUsedMask; ///< text archive of a mask; empty: 2.4:1, centred
-    int StereoInputType = 0;
-    int StereoOutputType = 0;
-    int StereoAspectRatio = 0;
-    int StereoEyes = 0; ///< 0 both, 1 left, 2 right, 3 exchanged
+    StereoLayout StereoInputType = StereoLayout_SideBySide;
+    StereoLayout StereoOutputType = StereoLayout_SideBySide;
+    StereoAspect StereoAspectRatio = StereoAspect_1To1;
+    ::StereoEyes StereoEyes = StereoEyes_Both;
     float Video360Sensitivity = 0.5f;
 
     // Image sequences
@@ -98,7 +100,7 @@ struct ApplicationPreferences {
     int FramePlaybackCacheSize = 512; ///< megabytes
     int FramePlaybackNumberLoadingThreads = 1;
     int FramePlaybackNumberDecodeThreads = 4;
-    int FramePlaybackFloatingPointRenderType = 2;
+    FloatRenderType FramePlaybackFloatingPointRenderType = FloatRenderType_Bytes;
     bool FramePlaybackShowFPS = false;
 
     // Switches for troublesome machines

@@ -11,14 +11,16 @@
 #include <climits>
 #include <optional>
 #include <string_view>
+#include <type_traits>
 #include <variant>
 
 namespace
 {
 
 using Record = ApplicationPreferences;
-using Field =
-    std::variant<bool Record::*, int Record::*, uint32_t Record::*, float Record::*, std::string Record::*>;
+template <class... Value> using FieldOf = std::variant<Value Record::*...>;
+using Field = FieldOf<bool, int, uint32_t, float, std::string, AutoSaveCopies, PdfQuality, PlaylistView, TimeDisplay,
+                      StereoLayout, StereoAspect, StereoEyes, FloatRenderType>;
 
 enum class Use {
     Stored,
@@ -196,6 +198,13 @@ template <class Number> std::string WriteValue(Number value)
     return {text, std::to_chars(text, text + sizeof text, value).ptr};
 }
 
+template <class Mode>
+    requires std::is_enum_v<Mode>
+std::string WriteValue(Mode mode)
+{
+    return WriteValue(static_cast<int>(mode));
+}
+
 std::string WriteValue(bool value)
 {
     return value ? "1" : "0";
@@ -217,6 +226,14 @@ template <class Number> std::optional<Number> ReadValue(const std::string& text,
     if (std::is_integral_v<Number> && static_cast<double>(number) != value)
         return std::nullopt;
     return number;
+}
+
+template <class Mode>
+    requires std::is_enum_v<Mode>
+std::optional<Mode> ReadValue(const std::string& text, const Setting& setting)
+{
+    const std::optional<int> number = ReadValue<int>(text, setting);
+    return number ? std::optional(static_cast<Mode>(*number)) : std::nullopt;
 }
 
 template <> std::optional<std::string> ReadValue(const std::string& text, const Setting& setting)
@@ -270,7 +287,7 @@ void ReadPreferences(const PreferenceTexts& texts, PasswordCipher& cipher, Appli
             setting.field);
     }
     if (const auto format = texts.find("SaveFormat"); format != texts.end())
-        record.SaveFormat = format->second == "PNG" ? 0 : 1;
+        record.SaveFormat = format->second == "PNG" ? FrameFormat_Png : FrameFormat_Jpeg;
     record.SavedSearchDir = ReadTextList(texts, "NumSavedSearchDir", "SavedSearchDir_");
     std::erase(record.SavedSearchDir, "");
     std::vector<std::string> presets = ReadTextList(texts, "NumberOfMaskPresets", "MaskPreset_");
@@ -289,7 +306,7 @@ void WritePreferences(const ApplicationPreferences& record, PasswordCipher& ciph
             std::visit([&](auto field) { return WriteValue(record.*field); }, setting.field);
         stored = setting.use == Use::Enciphered ? HideSecret(value, stored, cipher) : value;
     }
-    texts["SaveFormat"] = record.SaveFormat == 0 ? "PNG" : "JPG";
+    texts["SaveFormat"] = record.SaveFormat == FrameFormat_Png ? "PNG" : "JPG";
     WriteTextList(record.SavedSearchDir, "NumSavedSearchDir", "SavedSearchDir_", texts);
     WriteTextList(record.MaskPreset, "NumberOfMaskPresets", "MaskPreset_", texts);
 }

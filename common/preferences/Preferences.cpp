@@ -340,7 +340,7 @@ std::string Preferences::GetAutoSavePath(const std::string& sessionKey)
                  FormatText("%04d-%02d-%02d", day.tm_year + 1900, day.tm_mon + 1, day.tm_mday));
     MakeDirectories(folder);
     const std::string begin = JoinPath(folder, "autoSave_" + SanitizeFileName(sessionKey));
-    if (settings.AutoSaveType == 0)
+    if (settings.AutoSaveType == AutoSaveCopies_Latest)
         return begin + ".qvj";
     std::string path;
     do // a copy of an earlier run is a copy to keep, too

@@ -23,13 +23,13 @@ bool AspectRatioModifiers::IsActive(const ViewState& view) const
     return enabled && !view.is360;
 }
 
-QVPoint<float> AspectRatioModifiers::GetSource(const ViewState& view, int stereoAspectRatio) const
+QVPoint<float> AspectRatioModifiers::GetSource(const ViewState& view, StereoAspect stereoAspectRatio) const
 {
     if (!IsActive(view))
         return {1, 1};
-    if (view.stereoEnabled && stereoAspectRatio == 1)
+    if (view.stereoEnabled && stereoAspectRatio == StereoAspect_2To1)
         return {1, 2};
-    if (view.stereoEnabled && stereoAspectRatio == 2)
+    if (view.stereoEnabled && stereoAspectRatio == StereoAspect_1To2)
         return {2, 1};
     return {sourceWidth, sourceHeight};
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/foundations/ViewingModes.h"
 #include "common/annotations/Geometry.h"
 
 struct ViewState;
@@ -16,9 +17,9 @@ struct AspectRatioModifiers {
     void Set(float newSourceWidth, float newSourceHeight, float newTargetWidth, float newTargetHeight);
     /// Enabled, and not in the 360-degree view, where pixels are square.
     bool IsActive(const ViewState& view) const;
-    /// Width and height in x and y; (1, 1) when not active. On a stereo display it is (1, 2) when the
-    /// preference StereoAspectRatio is 1, and (2, 1) when it is 2.
-    QVPoint<float> GetSource(const ViewState& view, int stereoAspectRatio) const;
+    /// Width and height in x and y; (1, 1) when not active. On a stereo display it is (1, 2) for
+    /// StereoAspect_2To1 and (2, 1) for StereoAspect_1To2.
+    QVPoint<float> GetSource(const ViewState& view, StereoAspect stereoAspectRatio) const;
     QVPoint<float> GetTarget(const ViewState& view) const;
     int GetPresetIndex() const; ///< of the source among the ratios of the menu; 11 for any other
 

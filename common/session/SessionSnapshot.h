@@ -20,8 +20,10 @@ struct SessionSnapshot {
 
     struct Stereo {
         bool enabled = false;
-        int outputLayout = 0, inputLayout = 0; ///< the preferences StereoOutputType and StereoInputType
-        int aspectRatio = 0;                   ///< StereoAspectRatio
+        // The preferences StereoOutputType, StereoInputType and StereoAspectRatio
+        StereoLayout outputLayout = StereoLayout_SideBySide;
+        StereoLayout inputLayout = StereoLayout_SideBySide;
+        StereoAspect aspectRatio = StereoAspect_1To1;
         StereoDisplaySettings settings;
     };
     Stereo stereo;

@@ -1,12 +1,6 @@
 #pragma once
 
-/// Which pictures of a stereo pair are shown. The preference StereoEyes holds the number.
-enum StereoEyes : int {
-    StereoEyes_Both = 0,
-    StereoEyes_Left = 1,
-    StereoEyes_Right = 2,
-    StereoEyes_Swapped = 3,
-};
+#include "common/foundations/ViewingModes.h"
 
 /// How far apart the two pictures of a stereo display lie, and which eye sees which. Shared by the session.
 struct StereoDisplaySettings {

@@ -28,8 +28,8 @@ inline SessionSnapshot FullSession(const std::string& folder = "/films")
     session.userData = "a \"quoted\" <text> & more";
     session.chatText = "Zoë: 100 % fertig?\n日本: ja + nein\n";
     session.stereo.enabled = true;
-    session.stereo.outputLayout = 3;
-    session.stereo.aspectRatio = 2;
+    session.stereo.outputLayout = StereoLayout_TopBottom;
+    session.stereo.aspectRatio = StereoAspect_1To2;
     session.stereo.settings = {0.25f, 0.5f, StereoEyes_Left};
     session.groups = {{"leer", {}, {}}, {"Szene 1", {7, 3}, {}}};
     session.annotations.SetSessionMarker(FrameMarker("me", "About\nall of it &#x41;", "LabelSession"));

@@ -31,7 +31,7 @@ private:
     {
         const auto& stereo = session.stereo;
         Add("session", session.userData, session.chatText, session.annotations.GetSessionMarker().text);
-        Add("stereo", stereo.enabled, stereo.inputLayout, stereo.outputLayout, stereo.aspectRatio,
+        Add("stereo", stereo.enabled, int(stereo.inputLayout), int(stereo.outputLayout), int(stereo.aspectRatio),
             stereo.settings.imageConvergence, stereo.settings.overlayConvergence, int(stereo.settings.eyes));
         for (const PlaylistGroup& group : session.groups) {
             Add("group", group.name);

@@ -73,7 +73,6 @@ public:
         shown.push_back(header + "?");
         return answer;
     }
-    bool ShowLicenseAgreement(int) override { return true; }
     void ShowUpToDateDialog(const std::string& versions) override { shown.push_back(versions); }
     void ShowNewVersionDialog(const std::string& latest) override { shown.push_back("new: " + latest); }
     std::optional<UserPassword> AskProxyLogin() override

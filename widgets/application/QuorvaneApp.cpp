@@ -109,7 +109,7 @@ bool QuorvaneApp::AcceptLicense()
     Preferences& preferences = App().preferences;
     if (std::string(preferences->AcceptedLicenseVersion) == QUORVANE_VERSION)
         return true;
-    if (!ShowLicenseAgreement(LicenseAgreementDialog::Program))
+    if (LicenseAgreementDialog(LicenseAgreementDialog::Program).ShowModal() != wxID_OK)
         return false;
     preferences->AcceptedLicenseVersion = QUORVANE_VERSION;
     preferences.Save();
@@ -222,11 +222,6 @@ int QuorvaneApp::Ask(const std::string& message, const std::string& header, cons
                      const char* second, const char* third)
 {
     return QuorvaneQuestionBox(message, header, nullptr, first, second, third).answer;
-}
-
-bool QuorvaneApp::ShowLicenseAgreement(int kind)
-{
-    return LicenseAgreementDialog(static_cast<LicenseAgreementDialog::Kind>(kind)).ShowModal() == wxID_OK;
 }
 
 void QuorvaneApp::ShowUpToDateDialog(const std::string& versions)

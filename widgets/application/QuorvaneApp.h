@@ -21,7 +21,6 @@ public:
     void ShowMessage(const std::string& message, const std::string& header) override;
     int Ask(const std::string& message, const std::string& header, const char* first, const char* second,
             const char* third) override;
-    bool ShowLicenseAgreement(int kind) override;
     void ShowUpToDateDialog(const std::string& versions) override;
     void ShowNewVersionDialog(const std::string& latest) override;
     std::optional<UserPassword> AskProxyLogin() override;

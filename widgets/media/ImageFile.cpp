@@ -229,7 +229,7 @@ Image ConvertFloatRGBAToHalf(FIBITMAP* bitmap)
     return ConvertRows(bitmap, FIT_RGBAF, FIT_RGB16, RowToHalf<FIRGBAF>);
 }
 
-Image ConvertFloats(Image picture, int floatRenderType)
+Image ConvertFloats(Image picture, FloatRenderType floatRenderType)
 {
     const FREE_IMAGE_TYPE type = FreeImage_GetImageType(picture.get());
     if ((type != FIT_RGBF && type != FIT_RGBAF) || floatRenderType == FloatRenderType_Float)

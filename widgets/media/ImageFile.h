@@ -2,6 +2,7 @@
 // thumbnails. Any thread.
 #pragma once
 
+#include "common/preferences/PreferenceModes.h"
 #include "common/foundations/EncryptionKeys.h"
 #include "widgets/media/MediaFrameBuffer.h"
 
@@ -43,10 +44,8 @@ Image ConvertFloatRGBAToRGB8(FIBITMAP* bitmap);
 Image ConvertFloatRGBToHalf(FIBITMAP* bitmap);
 Image ConvertFloatRGBAToHalf(FIBITMAP* bitmap);
 
-/// The values of the preference FramePlaybackFloatingPointRenderType.
-enum FloatRenderType { FloatRenderType_Float = 0, FloatRenderType_Half = 1, FloatRenderType_Bytes = 2 };
 /// A displayable picture of floats in that precision; any other stays as it is.
-Image ConvertFloats(Image picture, int floatRenderType);
+Image ConvertFloats(Image picture, FloatRenderType floatRenderType);
 
 /// The pixels of a displayable or half-float bitmap, for the screen. The record keeps the bitmap.
 MediaFrameBuffer MakeFrameBuffer(std::shared_ptr<FIBITMAP> bitmap);

@@ -123,7 +123,7 @@ static void WidenRow(const unsigned char* __restrict source, unsigned char* __re
 }
 
 /// The pictures in memory, by the kind of the files'.
-static Format GetFormat(FREE_IMAGE_TYPE type, int floatRenderType)
+static Format GetFormat(FREE_IMAGE_TYPE type, FloatRenderType floatRenderType)
 {
     if (floatRenderType == FloatRenderType_Bytes || (type != FIT_RGBF && type != FIT_RGBAF))
         return Format::Bgrx8;

@@ -66,7 +66,7 @@ private:
     bool HasReachedEnd() const;
     void CountShownFrame();
 
-    const int floatRenderType;
+    const FloatRenderType floatRenderType;
     const int rate;
     IMovieScreen* screen = nullptr;
     /// The first picture of a compare view has the clock, and asks for the frames.

@@ -29,7 +29,7 @@ void MediaFramePlaybackSaveFrame::SetCurrentFrame(int frame)
     Image decoded = exr ? exr->ReadFrame(*canvas) : nullptr;
     if (!decoded)
         decoded = LoadImageFile(path).bitmap;
-    const int precision = Preferences::GetInstance()->FramePlaybackFloatingPointRenderType;
+    const FloatRenderType precision = Preferences::GetInstance()->FramePlaybackFloatingPointRenderType;
     Image picture = ToDisplayable(std::move(decoded));
     if (picture)
         picture = ConvertFloats(std::move(picture), precision);

@@ -95,7 +95,7 @@ bool MovieWindowSaveFrame::PrepareSaving(PixelSize size)
 /// Of a stereo pair that is shown to one eye only, the other half stays black.
 static void BlackenUnseenEye(const RenderScene& scene, PixelSize size)
 {
-    const int eyes = scene.view.stereo.eyes;
+    const StereoEyes eyes = scene.view.stereo.eyes;
     if (!scene.layout.stereo || (eyes != StereoEyes_Left && eyes != StereoEyes_Right))
         return;
     const PixelRect area = GetPassArea(eyes == StereoEyes_Left ? 1 : 0, size, scene.layout);

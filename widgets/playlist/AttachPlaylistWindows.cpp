@@ -32,7 +32,7 @@ template <class Window, class Other> void ShowInsteadOf(SessionFrame& frame)
     }
 }
 
-template <class Window, class Other> void Toggle(SessionFrame& frame, int preference)
+template <class Window, class Other> void Toggle(SessionFrame& frame, PlaylistView preference)
 {
     if (frame.GetSessionState()->view->fullScreen) {
         frame.ToggleSidePanel(); // a window of its own would be behind the picture
@@ -89,9 +89,9 @@ void AttachCompareCommands(SessionFrame& frame)
 void AttachPlaylistWindows(SessionFrame& frame)
 {
     frame.Replace(Command_ViewPlaylist,
-                  {nullptr, [&frame] { Toggle<PlayListViewer, MinimalPlayListView>(frame, 0); }});
+                  {nullptr, [&frame] { Toggle<PlayListViewer, MinimalPlayListView>(frame, PlaylistView_MediaManager); }});
     frame.Replace(Command_ViewMinimalPlaylist,
-                  {nullptr, [&frame] { Toggle<MinimalPlayListView, PlayListViewer>(frame, 1); }});
+                  {nullptr, [&frame] { Toggle<MinimalPlayListView, PlayListViewer>(frame, PlaylistView_Compact); }});
     frame.GetMediaWork().download = [&frame](MovieIndex movie) { Download(frame, movie); };
     AttachCompareCommands(frame);
 }

@@ -51,7 +51,7 @@ void DrawingsPage::AddDrawingsGroup()
     AddRow(group, {MakeLabel("Saved Frame Scale:"), scale, steps});
     AddRow(group, {MakeSwitch("Save frame at display size", &Settings::SaveAtScreenSize)});
     pdfQuality = MakeChoice("PDF Quality:", {"Standard", "High"}, [this] {
-        Preferences::GetInstance()->PdfGenQuality = pdfQuality->GetSelection();
+        Preferences::GetInstance()->PdfGenQuality = static_cast<PdfQuality>(pdfQuality->GetSelection());
     });
     AddRow(group, {MakeLabel("PDF Quality:"), pdfQuality});
 }
@@ -100,8 +100,8 @@ void DrawingsPage::Fill()
 {
     const Settings settings = Preferences::GetInstance().Copy();
     SetPathLabel(settings.SaveDrawingsFolder, *folder);
-    (settings.SaveFormat != 0 ? jpeg : png)->SetValue(true);
-    pdfQuality->SetSelection(settings.PdfGenQuality != 0);
+    (settings.SaveFormat == FrameFormat_Jpeg ? jpeg : png)->SetValue(true);
+    pdfQuality->SetSelection(settings.PdfGenQuality != PdfQuality_Reduced);
     ShowScale();
     ShowGamma();
 }
@@ -119,7 +119,7 @@ void DrawingsPage::ChooseDrawingsFolder()
 
 void DrawingsPage::SetFormat(bool isJpeg)
 {
-    Preferences::GetInstance()->SaveFormat = isJpeg ? 1 : 0;
+    Preferences::GetInstance()->SaveFormat = isJpeg ? FrameFormat_Jpeg : FrameFormat_Png;
     preferencesHost.changed(PreferenceChange::SaveFormat);
 }
 

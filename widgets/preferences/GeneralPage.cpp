@@ -66,7 +66,7 @@ void GeneralPage::AddAutosaveGroup()
     });
     autosaveInterval = MakeSpin("Autosave interval", 1, 100, [this] { StoreNumbers(); });
     autosaveType = MakeChoice("Keep", {"the most recent copy", "every copy"}, [this] {
-        Preferences::GetInstance()->AutoSaveType = autosaveType->GetSelection();
+        Preferences::GetInstance()->AutoSaveType = static_cast<AutoSaveCopies>(autosaveType->GetSelection());
     });
     autosaveFolder = MakeLabel("");
     chooseFolder = MakeButton("Choose Folder...", [this] { ChooseAutosaveFolder(); });
@@ -114,7 +114,7 @@ void GeneralPage::Fill()
     thumbnailFrame->SetValue(settings.ThumbnailFrameIndex + 1);
     thumbnailFrame->Enable(settings.DisplayThumbnails);
     autosaveInterval->SetValue(settings.AutoSaveInterval);
-    autosaveType->SetSelection(settings.AutoSaveType != 0);
+    autosaveType->SetSelection(settings.AutoSaveType != AutoSaveCopies_Latest);
     SetPathLabel(settings.AutoSaveFolder, *autosaveFolder);
     for (wxWindow* control : std::initializer_list<wxWindow*>{autosaveInterval, autosaveType, chooseFolder})
         control->Enable(settings.AutoSave);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/session/TimeDisplay.h"
+#include "common/foundations/ViewingModes.h"
 #include "widgets/boxes/QuorvaneDialog.h"
 #include "widgets/session/ISessionPanel.h"
 

@@ -421,7 +421,7 @@ void SessionFrame::TogglePlaylistView()
     if (GetSessionState()->view->fullScreen)
         ToggleSidePanel();
     else
-        RunCommand(Preferences::GetInstance()->PreferredPlaylistView == 0 ? Command_ViewPlaylist
+        RunCommand(Preferences::GetInstance()->PreferredPlaylistView == PlaylistView_MediaManager ? Command_ViewPlaylist
                                                                           : Command_ViewMinimalPlaylist);
 }
 

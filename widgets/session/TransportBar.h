@@ -1,7 +1,7 @@
 #pragma once
 
 #include "common/annotations/MovieIndex.h"
-#include "common/session/TimeDisplay.h"
+#include "common/foundations/ViewingModes.h"
 
 #include <wx/panel.h>
 

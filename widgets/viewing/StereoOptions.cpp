@@ -1,6 +1,5 @@
 #include "widgets/viewing/StereoOptions.h"
 
-#include "common/graphics/PictureGeometry.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
@@ -61,15 +60,15 @@ wxSizer* StereoOptions::MakeChoices()
     });
     const auto layouts = {"Side by Side", "Anaglyph", "Interlaced", "Top Bottom", "CheckerBoard"};
     output = MakeChoice(settings, "Output", layouts, [this](int index) {
-        Preferences::GetInstance()->StereoOutputType = index;
+        Preferences::GetInstance()->StereoOutputType = static_cast<StereoLayout>(index);
         ShowStereoLayout(frame);
     });
     aspectRatio = MakeChoice(settings, "Aspect Ratio", {"1:1", "2:1", "1:2"}, [this](int index) {
-        Preferences::GetInstance()->StereoAspectRatio = index;
+        Preferences::GetInstance()->StereoAspectRatio = static_cast<StereoAspect>(index);
         ShowStereoLayout(frame);
     });
     eyes = MakeChoice(settings, "Eyes", {"Both Eyes", "Left Eye", "Right Eye", "Swap Eyes"},
-                      [this](int index) { SetEyes(index); });
+                      [this](int index) { SetEyes(static_cast<StereoEyes>(index)); });
 
     auto* const grid = new wxFlexGridSizer(2, 5, 10);
     grid->AddGrowableCol(1);
@@ -126,10 +125,10 @@ void StereoOptions::Change(const std::function<void(StereoDisplaySettings&)>& ch
     Operations().SetStereoDisplaySettings(stereo);
 }
 
-void StereoOptions::SetEyes(int chosen)
+void StereoOptions::SetEyes(StereoEyes chosen)
 {
     Preferences::GetInstance()->StereoEyes = chosen;
-    Change([chosen](StereoDisplaySettings& stereo) { stereo.eyes = static_cast<StereoEyes>(chosen); });
+    Change([chosen](StereoDisplaySettings& stereo) { stereo.eyes = chosen; });
     ShowStereoLayout(frame);
 }
 
@@ -147,7 +146,7 @@ void StereoOptions::OnKey(wxKeyEvent& event)
     if (isHeld)
         return;
     if (choosesEyes) {
-        SetEyes(key - '1');
+        SetEyes(static_cast<StereoEyes>(key - '1'));
         return;
     }
     enable->SetFocus(); // the other controls may be about to be disabled

@@ -21,7 +21,7 @@ private:
 
     void UpdateControls() override;
     void Change(const std::function<void(StereoDisplaySettings&)>& change); ///< and tells the others
-    void SetEyes(int chosen);
+    void SetEyes(StereoEyes chosen);
     void OnKey(wxKeyEvent& event);
 
     HeldKey heldKey;

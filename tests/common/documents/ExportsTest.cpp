@@ -76,7 +76,7 @@ TEST_F(Exports, NothingIsOverwrittenAndTheNewestPictureIsFound)
         WriteWholeFile(JoinPath(folder, name), "x");
         EXPECT_EQ(FindSavedFrameFile(state, clip, 11, {}), JoinPath(folder, name));
     }
-    Preferences::GetInstance()->SaveFormat = 0;
+    Preferences::GetInstance()->SaveFormat = FrameFormat_Png;
     EXPECT_EQ(MakeSavedFrameFileName(state, clip, 0, {1, -0.5f, 90}),
               folder + "/clip_mov.57_28_90_00001.png");
     WriteWholeFile(MakeMovieExportFileName(folder, clip), "x");
@@ -97,7 +97,7 @@ TEST_F(Exports, ItemsAndViewsOfOneNameKeepTheirOwnPictures)
     save(first, right);
     EXPECT_EQ(FindSavedFrameFile(state, second, 0, {}), "");
     save(second, {});
-    Preferences::GetInstance()->SaveFormat = 0;
+    Preferences::GetInstance()->SaveFormat = FrameFormat_Png;
     EXPECT_EQ(FindSavedFrameFile(state, first, 0, {}), flat);
     EXPECT_EQ(FindSavedFrameFile(state, first, 0, left), toTheLeft);
     state.exportFolder.clear(); // as for the next session

@@ -53,12 +53,12 @@ SessionSnapshot Apply(const SessionFileContent& content, const SessionSnapshot& 
     session.userData = content.userData.value_or("");
     session.chatText = content.chat;
     session.stereo.enabled = content.stereo->enabled;
-    session.stereo.outputLayout = content.stereo->outputLayout.value_or(0);
-    session.stereo.inputLayout = content.stereo->inputLayout.value_or(0);
-    session.stereo.aspectRatio = content.stereo->aspectRatio.value_or(0);
+    session.stereo.outputLayout = content.stereo->outputLayout.value_or(StereoLayout_SideBySide);
+    session.stereo.inputLayout = content.stereo->inputLayout.value_or(StereoLayout_SideBySide);
+    session.stereo.aspectRatio = content.stereo->aspectRatio.value_or(StereoAspect_1To1);
     if (content.stereo->separation)
         session.stereo.settings = {content.stereo->separation->image, content.stereo->separation->annotation,
-                                   static_cast<StereoEyes>(content.stereo->eyes.value_or(0))};
+                                   content.stereo->eyes.value_or(StereoEyes_Both)};
     for (const auto& group : content.orderedGroups) {
         PlaylistGroup& made = session.groups.emplace_back(PlaylistGroup{group.name});
         for (const int number : group.fileMovieIndexes)

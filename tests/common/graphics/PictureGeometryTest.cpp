@@ -128,8 +128,8 @@ TEST(PictureGeometry, AspectScale)
         {{-1, -8}, {1, 1}, flat, {1, 0.125f}},
         {{1, 1}, {1, 4}, flat, {0.25f, 1}},
         {{1, 2}, {1, 1}, sphere, {1, 1}},
-        {{1, 1}, {1, 1}, {.stereo = true, .stereoAspect = 2}, {0.5f, 1}},
-        {{1, 1}, {1, 1}, {.stereo = true, .stereoAspect = 1}, {1, 0.5f}},
+        {{1, 1}, {1, 1}, {.stereo = true, .stereoAspect = StereoAspect_1To2}, {0.5f, 1}},
+        {{1, 1}, {1, 1}, {.stereo = true, .stereoAspect = StereoAspect_2To1}, {1, 0.5f}},
         {{0, 1}, {1, 1}, flat, {1, 1}}, // nonsense changes nothing
     };
     for (const auto& test : cases)

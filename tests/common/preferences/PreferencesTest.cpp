@@ -263,7 +263,7 @@ TEST_F(PreferencesTest, AutoSavePaths)
     EXPECT_TRUE(std::filesystem::is_directory(std::filesystem::path(path).parent_path()));
     EXPECT_EQ(preferences.GetAutoSavePath("../a/b"), path);
 
-    preferences->AutoSaveType = 1;
+    preferences->AutoSaveType = AutoSaveCopies_All;
     const std::string first = preferences.GetAutoSavePath("key");
     EXPECT_NE(preferences.GetAutoSavePath("key"), first);
     std::ofstream(first) << "a copy to keep";

@@ -126,14 +126,14 @@ TEST(AspectRatioModifiers, DependOnTheView)
     AspectRatioModifiers ratio;
     ratio.Set(1, 1.5f, 2, 3);
     ViewState view;
-    EXPECT_EQ((QVPoint<float>{1, 1.5f}), ratio.GetSource(view, 1));
+    EXPECT_EQ((QVPoint<float>{1, 1.5f}), ratio.GetSource(view, StereoAspect_2To1));
     EXPECT_EQ((QVPoint<float>{2, 3}), ratio.GetTarget(view));
     view.stereoEnabled = true;
-    EXPECT_EQ((QVPoint<float>{1, 1.5f}), ratio.GetSource(view, 0));
-    EXPECT_EQ((QVPoint<float>{1, 2}), ratio.GetSource(view, 1));
-    EXPECT_EQ((QVPoint<float>{2, 1}), ratio.GetSource(view, 2));
+    EXPECT_EQ((QVPoint<float>{1, 1.5f}), ratio.GetSource(view, StereoAspect_1To1));
+    EXPECT_EQ((QVPoint<float>{1, 2}), ratio.GetSource(view, StereoAspect_2To1));
+    EXPECT_EQ((QVPoint<float>{2, 1}), ratio.GetSource(view, StereoAspect_1To2));
     view.is360 = true;
-    EXPECT_EQ((QVPoint<float>{1, 1}), ratio.GetSource(view, 1));
+    EXPECT_EQ((QVPoint<float>{1, 1}), ratio.GetSource(view, StereoAspect_2To1));
     EXPECT_EQ((QVPoint<float>{1, 1}), ratio.GetTarget(view));
 }
 

@@ -281,7 +281,7 @@ TEST_F(Session, GivesASnapshotThatSharesNothing)
     EXPECT_TRUE(state.NeedsSaving());
 
     const SessionSnapshot snapshot =
-        state.TakeSnapshot({true, 3, 0, 1, {0.25f, 0.5f, StereoEyes_Right}}, true);
+        state.TakeSnapshot({true, StereoLayout_TopBottom, StereoLayout_SideBySide, StereoAspect_2To1, {0.25f, 0.5f, StereoEyes_Right}}, true);
     EXPECT_FALSE(state.NeedsSaving());
     state.GetDisplayStore()->Edit<TextDisplayEntry>("t")->SetText("later");
     StoredItem(state.playList, 1).transferAccount->url = URL("ftp://host/later");

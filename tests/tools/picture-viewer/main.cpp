@@ -130,11 +130,11 @@ private:
     void ApplyOptions()
     {
         auto settings = Preferences::GetInstance().operator->();
-        settings->StereoInputType = Get("input") == "below" ? 3 : 0;
+        settings->StereoInputType = Get("input") == "below" ? StereoLayout_TopBottom : StereoLayout_SideBySide;
         settings->RenderFrameNonScaled = Get("actual") == "on";
         const int output =
             PlaceIn(Get("stereo"), {"beside", "anaglyph", "interlaced", "below", "checkerboard"});
-        settings->StereoOutputType = std::max(output, 0);
+        settings->StereoOutputType = static_cast<StereoLayout>(std::max(output, 0));
         auto view = state->view.Lock();
         view->stereoEnabled = output >= 0;
         view->stereo.eyes = static_cast<StereoEyes>(std::atoi(Get("eyes", "0").c_str()));

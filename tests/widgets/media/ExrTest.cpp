@@ -217,7 +217,7 @@ TEST_F(Exr, FramesOfASequenceKeepTheirPlaceInEachPrecision)
     };
     const std::string first = home / "a.1000.exr";
     TestScreen waiter;
-    for (const int precision : {0, 1, 2}) {
+    for (const FloatRenderType precision : {FloatRenderType_Float, FloatRenderType_Half, FloatRenderType_Bytes}) {
         Preferences::GetInstance()->FramePlaybackFloatingPointRenderType = precision;
         MediaFramePlayback sequence;
         ASSERT_TRUE(sequence.Probe(first, entry));

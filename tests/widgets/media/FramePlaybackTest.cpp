@@ -52,7 +52,7 @@ protected:
     void SetUp() override
     {
         Preferences::GetInstance()->DisableThreadedRenderer = false;
-        Preferences::GetInstance()->FramePlaybackFloatingPointRenderType = 2;
+        Preferences::GetInstance()->FramePlaybackFloatingPointRenderType = FloatRenderType_Bytes;
         Preferences::GetInstance()->FramePlaybackCacheSize = 512;
     }
 
@@ -306,14 +306,14 @@ TEST_F(Sequence, FloatsStayAsTheUserWants)
     for (int frame = 0; frame < 3; ++frame)
         ASSERT_TRUE(FreeImage_Save(FIF_EXR, picture.get(), GetPath(frame, "exr").c_str(), 0));
     struct Case {
-        int type;
+        FloatRenderType type;
         const char* name;
         MediaFrameBuffer::Format format;
     };
     for (const auto& [type, name, format] :
-         {Case{0, "MediaFramePlayback (32bit float)", MediaFrameBuffer::Format::RgbFloat},
-          Case{1, "MediaFramePlayback (16bit float)", MediaFrameBuffer::Format::BgrHalf},
-          Case{2, "MediaFramePlayback (8bit RGB)", MediaFrameBuffer::Format::Bgrx8}}) {
+         {Case{FloatRenderType_Float, "MediaFramePlayback (32bit float)", MediaFrameBuffer::Format::RgbFloat},
+          Case{FloatRenderType_Half, "MediaFramePlayback (16bit float)", MediaFrameBuffer::Format::BgrHalf},
+          Case{FloatRenderType_Bytes, "MediaFramePlayback (8bit RGB)", MediaFrameBuffer::Format::Bgrx8}}) {
         Preferences::GetInstance()->FramePlaybackFloatingPointRenderType = type;
         MovieListEntry found;
         MediaFramePlayback sequence;

@@ -234,7 +234,7 @@ TEST_F(MovieWindowTest, StereoOutputs)
         {1, 3, white, white, white},
     };
     for (const auto& test : cases) {
-        Preferences::GetInstance()->StereoOutputType = test.output;
+        Preferences::GetInstance()->StereoOutputType = static_cast<StereoLayout>(test.output);
         state->view->stereo.eyes = static_cast<StereoEyes>(test.eyes);
         Open();
         EXPECT_TRUE(WaitFor([&] {
@@ -252,7 +252,7 @@ TEST_F(MovieWindowTest, EachEyeKeepsItsRowsOfTheScreen)
     Show(100, 101);
     state->view->stereoEnabled = true;
     state->view->stereo.imageConvergence = 0;
-    for (const int output : {2, 4}) {
+    for (const StereoLayout output : {StereoLayout_Interlaced, StereoLayout_Checkerboard}) {
         Preferences::GetInstance()->StereoOutputType = output;
         Open();
         for (const wxPoint& move : {wxPoint(0, 0), wxPoint(0, 1), wxPoint(1, 0), wxPoint(2, 3)}) {

@@ -100,7 +100,7 @@ TEST_F(Export, AnItemThatIsNotShownIsSavedAtItsOwnSizeWithItsDrawings)
     AddBars(1, "1920x1080", 3);
     for (const bool pixelBuffer : {false, true}) {
         Preferences::GetInstance()->UsePbufferDuringFrameExport = pixelBuffer;
-        Preferences::GetInstance()->SaveFormat = pixelBuffer ? 0 : 1;
+        Preferences::GetInstance()->SaveFormat = pixelBuffer ? FrameFormat_Png : FrameFormat_Jpeg;
         Draw(1, 2);
         frame->RunCommand(Command_SaveAnnotatedFramesInPlaylist);
         const std::string path = Exported(pixelBuffer ? "bars1_mov.00003.png" : "bars1_mov.00003.jpg");
@@ -321,7 +321,7 @@ TEST_F(Export, AGradedSequenceOfFloatsIsSavedInTheColoursOfTheScreen)
         picture.append(reinterpret_cast<const char*>(pixel), sizeof(pixel));
     folder.Put("shot.0001.pfm", picture);
     folder.Put("shot.0002.pfm", picture);
-    Preferences::GetInstance()->FramePlaybackFloatingPointRenderType = 1;
+    Preferences::GetInstance()->FramePlaybackFloatingPointRenderType = FloatRenderType_Half;
     Replace(0, MediaKind_ImageSequence, folder / "shot.0001.pfm");
     State().playList.ChangeEntry(0, [](MovieListEntry& item) { item.colourSettings.saturation = -1; });
     frame->Player().ReloadCurrentMovie();

@@ -33,7 +33,7 @@ TEST_F(ViewModes, OnlyConvergencesAndEyesAreSent)
     const ApplicationPreferences preferences = Preferences::GetInstance().Copy();
     EXPECT_EQ(
         std::tie(preferences.StereoInputType, preferences.StereoOutputType, preferences.StereoAspectRatio),
-        std::tuple(3, 4, 2));
+        std::tuple(StereoLayout_TopBottom, StereoLayout_Checkerboard, StereoAspect_1To2));
 
     Slide(dialog, "Image Convergence", -37);
     Type('2');
