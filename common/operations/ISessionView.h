@@ -1,10 +1,8 @@
 #pragma once
 
 #include "common/annotations/MovieIndex.h"
-#include "common/session/DrawingTool.h"
 
 #include <string>
-#include <utility>
 #include <vector>
 
 class IBusyBox;
@@ -36,6 +34,7 @@ public:
     virtual void OnDrawingsChanged() = 0;
     virtual void OnPlayRangeChanged() = 0;
     virtual void OnGroupsChanged() = 0;
+    virtual void OnMovieRemoved(MovieIndex movie) = 0; ///< while the item still exists
     virtual void OnFramesCleared() = 0;
     virtual void OnFrameChanged(MovieIndex movie, int frame, bool refreshNotes) = 0;
     virtual void UpdateNoteThumbnails() = 0;
@@ -43,23 +42,11 @@ public:
     virtual void RedrawMovieOverlay() = 0;
     virtual void RequestUserInterfaceUpdate() = 0; ///< soon, and at most once a second
 
-    // What buttons and keys do, for the movie window's own controls
-    virtual void TogglePlay() = 0;
-    virtual void StepForward() = 0;
-    virtual void StepBack() = 0;
+    // What buttons and keys do
     virtual void ApplyVolume() = 0;
-    virtual void ShowDrawingColourPicker() = 0;
-    virtual void OnMovieRemoved(MovieIndex movie) = 0; ///< while the item still exists
-    virtual void ChooseToolFromMenu(DrawingTool tool) = 0;
-    virtual void SelectNextTool() = 0;
-    virtual void OpenMaskingPanel() = 0;
-    virtual void OpenColourGradingPanel() = 0;
-    virtual void ShowStereoDialog() = 0;
     virtual void TogglePlaylistView() = 0;
     virtual void ToggleFullScreen() = 0;
     virtual void CycleTimeDisplay() = 0;
-    virtual void HideToolWindows() = 0;
-    virtual void SeekToFrame(float frame) = 0;
 
     // The session
     virtual void UpdateParticipants() = 0;
@@ -74,15 +61,12 @@ public:
     // The window
     virtual void ShowSessionWindow() = 0;
     virtual void HideSessionWindow() = 0;
-    virtual bool DestroySessionWindow() = 0; ///< soon; nobody calls it afterwards
     virtual bool IsWindowShown() const = 0;
     virtual ISessionPrompts& Prompts() = 0; ///< what the session has to ask the user
     virtual bool IsColourGraphAvailable() const = 0;
     virtual float GetPlaybackSpeed() const = 0; ///< 0: paused, or no media
-    virtual std::pair<int, int> GetMovieWindowScreenPosition() const = 0;
     virtual bool IsMediaOpen() const = 0;
     virtual int GetFrameCount() const = 0; ///< of the shown media; 0 without any
-    virtual float GetMovieAspectRatio() const = 0;
     /// Starts adding them; the group may be empty.
     virtual void AddMovies(const std::vector<std::string>& paths, const std::string& group) = 0;
     virtual void FinishAddingMovies() = 0; ///< returns when those are in the session

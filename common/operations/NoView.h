@@ -29,22 +29,11 @@ public:
     void RedrawMovie() override {}
     void RedrawMovieOverlay() override {}
     void RequestUserInterfaceUpdate() override {}
-    void TogglePlay() override {}
-    void StepForward() override {}
-    void StepBack() override {}
     void ApplyVolume() override {}
-    void ShowDrawingColourPicker() override {}
     void OnMovieRemoved(MovieIndex) override {}
-    void ChooseToolFromMenu(DrawingTool) override {}
-    void SelectNextTool() override {}
-    void OpenMaskingPanel() override {}
-    void OpenColourGradingPanel() override {}
-    void ShowStereoDialog() override {}
     void TogglePlaylistView() override {}
     void ToggleFullScreen() override {}
     void CycleTimeDisplay() override {}
-    void HideToolWindows() override {}
-    void SeekToFrame(float) override {}
     void UpdateParticipants() override {}
     void FinaliseSessionSetup(const std::string&) override {}
     void OnReviewClosed() override {}
@@ -54,15 +43,12 @@ public:
     void EndLoginDialog() override {}
     void ShowSessionWindow() override {}
     void HideSessionWindow() override {}
-    bool DestroySessionWindow() override { return false; }
     bool IsWindowShown() const override { return false; }
     ISessionPrompts& Prompts() override { return *this; }
     bool IsColourGraphAvailable() const override { return false; }
     float GetPlaybackSpeed() const override { return 0; }
-    std::pair<int, int> GetMovieWindowScreenPosition() const override { return {0, 0}; }
     bool IsMediaOpen() const override { return false; }
     int GetFrameCount() const override { return 0; }
-    float GetMovieAspectRatio() const override { return 1; }
     void AddMovies(const std::vector<std::string>&, const std::string&) override {}
     void FinishAddingMovies() override {}
     bool OpenSessionFile(const std::string&) override { return false; }

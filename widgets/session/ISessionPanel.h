@@ -31,8 +31,6 @@ public:
     /// Called whether the panel is shown or not: what is hidden does nothing, and reads all when it is shown.
     virtual void OnSessionChange(SessionChange change) = 0;
     virtual void HidePanel() = 0; ///< the session window is left, or needs the screen
-    /// One that floats over the picture goes with the tool windows; the others stay with the session.
-    virtual bool IsToolWindow() const { return false; }
 
 private:
     friend class SessionFrame;

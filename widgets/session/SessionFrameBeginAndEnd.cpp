@@ -48,11 +48,6 @@ void SessionFrame::HideSessionWindow()
     Hide();
 }
 
-bool SessionFrame::DestroySessionWindow()
-{
-    return Destroy();
-}
-
 bool SessionFrame::IsWindowShown() const
 {
     return IsShown();

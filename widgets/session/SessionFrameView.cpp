@@ -276,14 +276,6 @@ void SessionFrame::OnEncryptedMediaWithdrawn()
     Notify(SessionChange::Playlist);
 }
 
-void SessionFrame::HideToolWindows()
-{
-    ForEachPanel([](ISessionPanel& panel) {
-        if (panel.IsToolWindow())
-            panel.HidePanel();
-    });
-}
-
 // -- Questions about the picture ----------------------------------------------------------------------------
 
 int SessionFrame::GetCurrentFrame() const
@@ -328,18 +320,6 @@ bool SessionFrame::IsColourGraphAvailable() const
     return movieWindow->IsColourGraphAvailable();
 }
 
-std::pair<int, int> SessionFrame::GetMovieWindowScreenPosition() const
-{
-    const wxPoint position = movieWindow->GetScreenPosition();
-    return {position.x, position.y};
-}
-
-float SessionFrame::GetMovieAspectRatio() const
-{
-    const wxSize size = movieWindow->GetSize();
-    return static_cast<float>(size.x) / static_cast<float>(std::max(size.y, 1));
-}
-
 void SessionFrame::RedrawMovie()
 {
     movieWindow->RefreshIfPaused();
@@ -350,70 +330,12 @@ void SessionFrame::RedrawMovieOverlay()
     RedrawMovie();
 }
 
-// -- The controls over the picture: each does what its command does -----------------------------------------
-
-void SessionFrame::TogglePlay()
-{
-    RunCommand(Command_PlayPause);
-}
-
-void SessionFrame::StepForward()
-{
-    RunCommand(Command_StepForward);
-}
-
-void SessionFrame::StepBack()
-{
-    RunCommand(Command_StepBackward);
-}
+// -- What buttons and keys do -------------------------------------------------------------------------------
 
 void SessionFrame::ApplyVolume()
 {
     transportBar->ApplyVolume();
     RedrawMovieOverlay();
-}
-
-void SessionFrame::ShowDrawingColourPicker()
-{
-    RunCommand(Command_DrawingColour);
-}
-
-void SessionFrame::ChooseToolFromMenu(DrawingTool tool)
-{
-    static constexpr int commandsOfTools[] = {Command_EraserTool, Command_ZoomTool,   Command_PencilTool,
-                                              Command_ArrowTool,  Command_CircleTool, Command_TextTool};
-    if (tool >= 0 && tool < static_cast<int>(std::size(commandsOfTools)))
-        RunCommand(commandsOfTools[tool]);
-}
-
-/// Pencil, arrow, circle, text, zoom, eraser, and pencil again.
-void SessionFrame::SelectNextTool()
-{
-    static constexpr DrawingTool next[] = {Tool_Pencil, Tool_Eraser, Tool_Arrow,
-                                           Tool_Circle, Tool_Text,   Tool_Zoom};
-    const int tool = GetSessionState()->drawingTool;
-    if (tool >= 0 && tool < static_cast<int>(std::size(next)))
-        ChooseToolFromMenu(next[tool]);
-}
-
-void SessionFrame::OpenMaskingPanel()
-{
-    RunCommand(Command_Masking);
-}
-
-void SessionFrame::OpenColourGradingPanel()
-{
-    if (IsColourGraphAvailable())
-        RunCommand(Command_ColourGrading);
-    else
-        ShowMessage("Either colour grading has been disabled via the preferences panel, or your video card "
-                    "does not support the requried shaders.",
-                    "Colour Grading Error!");
-}
-
-void SessionFrame::ShowStereoDialog()
-{
-    RunCommand(Command_StereoSettings);
 }
 
 void SessionFrame::TogglePlaylistView()
@@ -442,11 +364,6 @@ void SessionFrame::CycleTimeDisplay()
     RedrawMovieOverlay();
     Notify(SessionChange::TimeDisplay);
     UpdateTimeline();
-}
-
-void SessionFrame::SeekToFrame(float frame)
-{
-    GetSessionController()->GetOperations().SetPlayState(GetPlaybackSpeed(), static_cast<int>(frame + 0.5f));
 }
 
 // -- Parts that are classes of their own --------------------------------------------------------------------

@@ -20,7 +20,6 @@ public:
 
     void OnSessionChange(SessionChange change) override;
     void HidePanel() override { Hide(); }
-    bool IsToolWindow() const override { return true; }
 
 private:
     using wxWindow::Refresh;

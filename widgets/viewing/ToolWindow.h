@@ -22,7 +22,6 @@ class ToolWindow : public QuorvaneDialog, public ISessionPanel
 public:
     bool Show(bool show = true) override;
     void HidePanel() override { Hide(); }
-    bool IsToolWindow() const override { return true; }
 
 protected:
     ToolWindow(SessionFrame& frame, int id, std::string_view title);

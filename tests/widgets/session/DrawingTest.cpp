@@ -162,9 +162,6 @@ TEST_F(DrawingTest, ToolsAreChosenAndRest)
     frame->RunCommand(Command_LineThickness8);
     EXPECT_EQ(controller->GetState()->drawingTool, 2);
     EXPECT_EQ(Preferences::GetInstance()->LineThickness, 8);
-    for (int step = 0; step < 6; ++step)
-        frame->SelectNextTool();
-    EXPECT_EQ(controller->GetState()->drawingTool, 2);
 
     controller->GetState()->isGuest = true; // who may not draw
     controller->GetState()->drawingLocked = true;
