@@ -92,6 +92,25 @@ std::string Transfers::GetAccountName(const IDataStream& stream) const
     return item ? item->transferAccount->name : "";
 }
 
+void Transfers::MoveToAccount(MovieIndex movie, const std::shared_ptr<FileTransferAccount>& account)
+{
+    controller.GetState()->playList.ChangeEntry(movie, [&](MovieListEntry& item) {
+        item.transferAccount = account;
+        item.uploaded = item.packageExcluded = false;
+        // Announced as a tracker's, the film would be fetched at once, before it has been uploaded.
+        if (account->encryptFiles)
+            item.accountHostsMedia = false;
+        if (dynamic_cast<const S3Account*>(account.get()))
+            item.urlTime = static_cast<int>(std::time(nullptr));
+    });
+    controller.GetSender().SendMovieAccount(controller.GetSessionAddress(), movie, account);
+}
+
+void Transfers::WithdrawUpload(MovieIndex movie)
+{
+    controller.GetSender().SendMovieUnuploaded(controller.GetSessionAddress(), movie);
+}
+
 void Transfers::SendAccountsOf(const std::shared_ptr<IDataStream>& stream)
 {
     const OrderedMovieList& playList = controller.GetState()->playList;

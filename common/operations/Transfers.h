@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+class FileTransferAccount;
 class IDataStream;
 class S3Account;
 class SessionController;
@@ -22,9 +23,13 @@ public:
     /// Per cent of the bytes of all transfers since none was running.
     int GetTransferProgress();
     bool IsAsperaTransferInProgress() const;
-    std::string
-    GetAccountName(const IDataStream& stream) const; ///< empty when the session has no such stream
+    /// Empty when the session has no such stream.
+    std::string GetAccountName(const IDataStream& stream) const;
 
+    /// Before an upload: the item takes the account, and the others hear where its file is going to be.
+    void MoveToAccount(MovieIndex movie, const std::shared_ptr<FileTransferAccount>& account);
+    /// Tells the others that the item's file cannot be fetched any more from where it was uploaded.
+    void WithdrawUpload(MovieIndex movie);
     /// Tells the others the accounts of the stream's items.
     void SendAccountsOf(const std::shared_ptr<IDataStream>& stream);
     /// Links to S3 last an hour. Those of this user's items are signed anew and sent when half of it is over,

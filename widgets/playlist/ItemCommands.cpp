@@ -1,7 +1,7 @@
 #include "common/operations/Rights.h"
+#include "common/operations/PlaylistOrder.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
-#include "common/protocol/SessionSender.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/controls/Texts.h"
@@ -45,10 +45,7 @@ void ApplyPlaylistOrder(const CommandTarget& target, const std::vector<MovieInde
     if (!MayReorder(state))
         return;
     const std::vector<MovieIndex> order = BuildReorderedList(GetFilteredMovieIndexes(state.playList), shown);
-    if (state.isOffline || !state.playList.GetCurrentGroupName().empty())
-        target.Operations().SetOrder(order);
-    else
-        target.Controller().GetSender().SendSetPlaylist(state.roomAddress, order);
+    RequestPlaylistOrder(target.Controller(), order);
 }
 
 void SortPlaylist(const CommandTarget& target, SortKey key, bool ascending)

@@ -4,14 +4,12 @@
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
-#include "common/protocol/SessionSender.h"
+#include "common/operations/Transfers.h"
 #include "common/session/SessionState.h"
 #include "common/transfer/FASPEXAccount.h"
 #include "common/transfer/IDataStream.h"
-#include "common/transfer/S3Account.h"
 
 #include <algorithm>
-#include <ctime>
 #include <typeinfo>
 
 bool IsTransferIdle(const MovieListEntry& item)
@@ -152,27 +150,11 @@ std::vector<MovieIndex> KeepUploadable(const OrderedMovieList& playList, std::ve
     return movies;
 }
 
-/// The item takes the account, and the others hear where its file is going to be.
-void MoveToAccount(SessionController& controller, MovieIndex movie,
-                   const std::shared_ptr<FileTransferAccount>& account)
-{
-    controller.GetState()->playList.ChangeEntry(movie, [&](MovieListEntry& item) {
-        item.transferAccount = account;
-        item.uploaded = item.packageExcluded = false;
-        // Announced as a tracker's, the film would be fetched at once, before it has been uploaded.
-        if (account->encryptFiles)
-            item.accountHostsMedia = false;
-        if (dynamic_cast<const S3Account*>(account.get()))
-            item.urlTime = static_cast<int>(std::time(nullptr));
-    });
-    controller.GetSender().SendMovieAccount(controller.GetSessionAddress(), movie, account);
-}
-
 void UploadOne(SessionController& controller, MovieIndex movie, const FileTransferAccount& account)
 {
     const std::shared_ptr<FileTransferAccount> own = account.Clone();
     own->url.SetFileName(controller.GetState()->playList.GetLockedEntry(movie)->fileName);
-    MoveToAccount(controller, movie, own);
+    controller.GetTransfers().MoveToAccount(movie, own);
     controller.GetOperations().UploadMovie(movie);
 }
 
@@ -186,14 +168,14 @@ void StartUploads(SessionController& controller, const std::vector<MovieIndex>& 
     std::vector<MovieIndex> batch;
     std::shared_ptr<FileTransferAccount> batchAccount;
     for (const MovieIndex movie : movies) {
-        controller.GetSender().SendMovieUnuploaded(controller.GetSessionAddress(), movie);
+        controller.GetTransfers().WithdrawUpload(movie);
         if (!inBatches) {
             UploadOne(controller, movie, account);
             continue;
         }
         if (batch.empty())
             batchAccount = account.Clone();
-        MoveToAccount(controller, movie, batchAccount);
+        controller.GetTransfers().MoveToAccount(movie, batchAccount);
         batch.push_back(movie);
         if (batch.size() == filesInAsperaTransfer || movie == movies.back()) {
             controller.GetOperations().UploadMovies(batchAccount, batch);
