@@ -1,5 +1,7 @@
 #include "common/operations/SessionChanges.h"
 
+#include "common/annotations/TextDisplayEntry.h"
+#include "common/annotations/ArrowDisplayEntry.h"
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
 #include "common/operations/ISessionView.h"
@@ -250,6 +252,74 @@ const IDisplayEntry& AddDrawing(SessionController& controller, FrameIdentifier p
     controller.GetOperations().OnDisplayEntryAdded(movie, frame);
     controller.GetView().OnFrameChanged(movie, frame, true);
     return added;
+}
+
+/// Other threads paint the drawing meanwhile, so it changes under the lock. `change` returns whether the frame
+/// has changed.
+template <class Kind, class Change>
+static bool ChangeDrawing(SessionController& controller, const std::string& id, Change change)
+{
+    SessionState& state = *controller.GetState();
+    FrameIdentifier place;
+    bool isChanged = false;
+    {
+        const LockedStore store = state.GetDisplayStore();
+        Kind* const drawing = store->Edit<Kind>(id);
+        if (!drawing)
+            return false;
+        isChanged = change(*drawing);
+        place = drawing->place;
+    }
+    if (isChanged)
+        state.MarkFrameChanged(place.movieIndex, place.frame);
+    controller.GetView().OnFrameChanged(place.movieIndex, place.frame, isChanged);
+    return true;
+}
+
+bool ChangeTextNote(SessionController& controller, const std::string& id,
+                    const std::function<void(TextDisplayEntry&)>& change)
+{
+    return ChangeDrawing<TextDisplayEntry>(controller, id, [&](TextDisplayEntry& note) {
+        const std::string text = note.GetText();
+        const QVBox2<float> box = note.box;
+        change(note);
+        return note.GetText() != text || note.box != box;
+    });
+}
+
+bool ChangeArrow(SessionController& controller, const std::string& id,
+                 const std::function<void(ArrowDisplayEntry&)>& change)
+{
+    return ChangeDrawing<ArrowDisplayEntry>(controller, id, [&](ArrowDisplayEntry& arrow) {
+        change(arrow);
+        return true;
+    });
+}
+
+bool RaiseDrawing(SessionController& controller, const std::string& id, ChangedBy by)
+{
+    SessionState& state = *controller.GetState();
+    const IDisplayEntry* const drawing = state.FindDisplayEntry(id);
+    if (!drawing)
+        return false;
+    const FrameIdentifier place = drawing->place;
+    state.MoveDisplayEntryToTop(id);
+    if (by == ChangedBy::Room)
+        state.RaiseDrawingsUnderWay(place);
+    controller.GetView().OnFrameChanged(place.movieIndex, place.frame, false);
+    return true;
+}
+
+bool DeleteDrawing(SessionController& controller, const std::string& id)
+{
+    const IDisplayEntry* const drawing = controller.GetState()->FindDisplayEntry(id);
+    if (!drawing)
+        return false;
+    const FrameIdentifier place = drawing->place;
+    controller.GetState()->DeleteDisplayEntry(id);
+    controller.GetView().OnFrameChanged(place.movieIndex, place.frame, true);
+    controller.GetView().UpdateNoteThumbnails();
+    return true;
 }
 
 static void NoteOwnClearing(SessionState& state, FrameIdentifier place)

@@ -2,16 +2,20 @@
 // and has the window show it. It sends nothing: SessionOperations adds that for this user's own changes, and
 // SessionController calls it for those of the others. GUI thread.
 //
-// Those that return a bool return false, and change nothing, when the item or the group is not there.
+// Those that return a bool return false, and change nothing, when the item, the group or the drawing is not
+// there.
 #pragma once
 
 #include "common/session/SessionState.h"
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
 
+class ArrowDisplayEntry;
 class SessionController;
+class TextDisplayEntry;
 
 enum class ChangedBy { ThisUser, Room };
 
@@ -52,6 +56,15 @@ bool ChangeGroupMembers(SessionController& controller, const std::string& name,
 
 const IDisplayEntry& AddDrawing(SessionController& controller, FrameIdentifier place,
                                 std::unique_ptr<IDisplayEntry> drawing);
+/// `change` runs under the lock of the drawings. When it leaves the text and the box as they are (it moves
+/// the caret, say), the picture is only redrawn.
+bool ChangeTextNote(SessionController& controller, const std::string& id,
+                    const std::function<void(TextDisplayEntry&)>& change);
+bool ChangeArrow(SessionController& controller, const std::string& id,
+                 const std::function<void(ArrowDisplayEntry&)>& change);
+/// To the front of its frame. A line of the room leaves in front what this user has drawn after it.
+bool RaiseDrawing(SessionController& controller, const std::string& id, ChangedBy by);
+bool DeleteDrawing(SessionController& controller, const std::string& id);
 /// A line of the room leaves what this user has drawn after it.
 void ClearFrames(SessionController& controller, MovieIndex movie, const std::vector<int>& frames,
                  ChangedBy by);

@@ -136,7 +136,6 @@ private:
     void HandleParticipantLeft(Text who);
     void HandleGhostingMode(Text who, bool on, int before, int after);
 
-    template <class Kind, class Change> void ChangeDrawing(Text id, Change change);
 
     // The playlist and its items
     void HandleNewMovies(Text who, const MovieAnnouncement& announcement);

@@ -63,22 +63,6 @@ void AddReceivedDrawing(SessionController& controller, FrameIdentifier place,
 
 } // namespace
 
-/// Other threads draw the entry meanwhile, so it changes under the lock.
-template <class Kind, class Change> void SessionController::ChangeDrawing(Text id, Change change)
-{
-    FrameIdentifier place;
-    {
-        const LockedStore store = state->GetDisplayStore();
-        Kind* const entry = store->Edit<Kind>(id);
-        if (!entry)
-            return;
-        change(*entry);
-        place = entry->place;
-    }
-    state->MarkFrameChanged(place.movieIndex, place.frame);
-    GetView().OnFrameChanged(place.movieIndex, place.frame, true);
-}
-
 void SessionController::HandleArrow(Text who, const OnArrowSignalContainer& arrow)
 {
     auto entry =
@@ -93,7 +77,7 @@ void SessionController::HandleArrow(Text who, const OnArrowSignalContainer& arro
 
 void SessionController::HandleArrowUpdatePosition(Text, Text id, const QVBox2<float>& box)
 {
-    ChangeDrawing<ArrowDisplayEntry>(id, [&](ArrowDisplayEntry& arrow) { arrow.box = box; });
+    ChangeArrow(*this, id, [&](ArrowDisplayEntry& arrow) { arrow.box = box; });
 }
 
 void SessionController::HandleCircle(Text who, Text id, MovieIndex movie, int frame, const QVBox2<float>& box,
@@ -153,35 +137,24 @@ void SessionController::HandleText(Text who, Text id, FrameIdentifier place, con
 
 void SessionController::HandleTextUpdatePosition(Text, Text id, const QVBox2<float>& box)
 {
-    ChangeDrawing<TextDisplayEntry>(id, [&](TextDisplayEntry& note) { note.box = box; });
+    ChangeTextNote(*this, id, [&](TextDisplayEntry& note) { note.box = box; });
 }
 
 void SessionController::HandleTextUpdateText(Text, Text id, Text text)
 {
-    ChangeDrawing<TextDisplayEntry>(id, [&](TextDisplayEntry& note) { note.SetText(text); });
+    ChangeTextNote(*this, id, [&](TextDisplayEntry& note) { note.SetText(text); });
 }
 
 // -- All drawings -------------------------------------------------------------------------------------------
 
 void SessionController::HandleRemoveAnnotation(Text, Text id)
 {
-    const IDisplayEntry* const entry = state->FindDisplayEntry(id);
-    if (!entry)
-        return;
-    const FrameIdentifier place = entry->place;
-    state->DeleteDisplayEntry(id);
-    GetView().OnFrameChanged(place.movieIndex, place.frame, true);
-    GetView().UpdateNoteThumbnails();
+    DeleteDrawing(*this, id);
 }
 
 void SessionController::HandleMoveToTop(Text, Text id)
 {
-    const IDisplayEntry* const entry = state->FindDisplayEntry(id);
-    if (!entry)
-        return;
-    state->MoveDisplayEntryToTop(id);
-    state->RaiseDrawingsUnderWay(entry->place);
-    GetView().OnFrameChanged(entry->place.movieIndex, entry->place.frame, false);
+    RaiseDrawing(*this, id, ChangedBy::Room);
 }
 
 void SessionController::HandleEraseAllDrawingsOnFrame(MovieIndex movie, int frame)

@@ -78,6 +78,6 @@ void FinishDrawing(SessionController& controller, const IDisplayEntry& drawing)
 
 void RemoveDrawing(SessionController& controller, std::string objectId) // a copy: it may be the drawing's own
 {
-    if (controller.GetState()->DeleteDisplayEntry(objectId))
+    if (DeleteDrawing(controller, objectId))
         controller.GetSender().SendRemoveAnnotation(controller.GetState()->roomAddress, objectId);
 }

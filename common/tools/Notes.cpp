@@ -1,9 +1,9 @@
 #include "common/tools/Notes.h"
 
+#include "common/operations/SessionChanges.h"
 #include "common/annotations/ArrowDisplayEntry.h"
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/graphics/TextLayout.h"
-#include "common/operations/ISessionView.h"
 #include "common/operations/SessionController.h"
 #include "common/protocol/SessionSender.h"
 #include "common/session/SessionState.h"
@@ -62,30 +62,20 @@ ToolCursor GetNoteCursor(NotePart part)
 bool EditNote(SessionController& controller, const std::string& id,
               const std::function<void(TextDisplayEntry&)>& change)
 {
-    SessionState& state = *controller.GetState();
     std::string before, after;
-    FrameIdentifier place;
-    {
-        const LockedStore store = state.GetDisplayStore();
-        auto* const note = store->Edit<TextDisplayEntry>(id);
-        if (!note)
-            return false;
-        before = note->GetText();
-        change(*note);
-        after = note->GetText();
-        place = note->place;
-    }
-    if (after != before) {
-        state.MarkFrameChanged(place.movieIndex, place.frame);
-        controller.GetSender().SendTextUpdateText(state.roomAddress, id, after);
-    }
-    controller.GetView().RedrawMovie();
-    return true;
+    const bool isThere = ChangeTextNote(controller, id, [&](TextDisplayEntry& note) {
+        before = note.GetText();
+        change(note);
+        after = note.GetText();
+    });
+    if (after != before)
+        controller.GetSender().SendTextUpdateText(controller.GetState()->roomAddress, id, after);
+    return isThere;
 }
 
 void BringNoteToFront(SessionController& controller, const std::string& id)
 {
-    controller.GetState()->MoveDisplayEntryToTop(id);
+    RaiseDrawing(controller, id, ChangedBy::ThisUser);
     controller.GetSender().SendMoveToTop(controller.GetState()->roomAddress, id);
 }
 
@@ -94,24 +84,20 @@ void DeleteNote(SessionController& controller, const std::string& id)
     const IDisplayEntry* const note = controller.GetState()->FindDisplayEntry(id);
     if (!note)
         return;
-    const FrameIdentifier place = note->place;
     const std::string arrow = note->linkId;
     RemoveDrawing(controller, id);
     RemoveDrawing(controller, arrow);
-    controller.GetView().OnFrameChanged(place.movieIndex, place.frame, true);
 }
 
 bool UpdateLinkedArrow(SessionController& controller, const TextDisplayEntry& note)
 {
     QVBox2<float> box;
-    {
-        const LockedStore store = controller.GetState()->GetDisplayStore();
-        auto* const arrow = store->Edit<ArrowDisplayEntry>(note.linkId);
-        if (!arrow)
-            return false;
-        arrow->SetAttachingEnd(note.GetArrowPoint());
-        box = arrow->box;
-    }
+    const auto attach = [&](ArrowDisplayEntry& arrow) {
+        arrow.SetAttachingEnd(note.GetArrowPoint());
+        box = arrow.box;
+    };
+    if (!ChangeArrow(controller, note.linkId, attach))
+        return false;
     controller.GetSender().SendArrowUpdatePosition(controller.GetState()->roomAddress, note.linkId, box);
     return true;
 }

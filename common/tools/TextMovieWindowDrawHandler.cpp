@@ -1,5 +1,6 @@
 #include "common/tools/TextMovieWindowDrawHandler.h"
 
+#include "common/operations/SessionChanges.h"
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/graphics/TextLayout.h"
 #include "common/operations/ISessionView.h"
@@ -19,16 +20,11 @@ static constexpr float smallestNote = 49; // pixels each way
 void TextMovieWindowDrawHandler::ChangeNote(SessionController& controller,
                                             const std::function<void(TextDisplayEntry&)>& change) const
 {
-    {
-        const LockedStore store = controller.GetState()->GetDisplayStore();
-        auto* const note = store->Edit<TextDisplayEntry>(hit.id);
-        if (!note)
-            return;
-        GetPicture().Mirror(*note);
-        change(*note);
-        GetPicture().Mirror(*note);
-    }
-    ShowChange(controller);
+    ChangeTextNote(controller, hit.id, [&](TextDisplayEntry& note) {
+        GetPicture().Mirror(note);
+        change(note);
+        GetPicture().Mirror(note);
+    });
 }
 
 void TextMovieWindowDrawHandler::SetBox(SessionController& controller, const QVBox2<float>& shown)
@@ -91,6 +87,7 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseDown(SessionController& control
         return ToolCursor::Cross;
     }
     BringNoteToFront(controller, hit.id);
+    ShowChange(controller);
     const auto* const note = EntryAs<TextDisplayEntry>(controller.GetState()->FindDisplayEntry(hit.id));
     if (!note->editing)
         keys.StopTyping();
@@ -111,7 +108,6 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseDown(SessionController& control
     default:
         break;
     }
-    ShowChange(controller);
     return hit.part == NotePart::TitleBar ? ToolCursor::ClosedHand : ToolCursor::Cross;
 }
 
