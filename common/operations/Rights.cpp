@@ -43,6 +43,11 @@ bool MayDrawNow(const SessionController& controller)
            (!isPlaying || Preferences::GetInstance()->DisplayDrawingsWhilstPlaying);
 }
 
+bool MayChangeGuestRights(const SessionState& state)
+{
+    return state.sessionActive && !state.isOffline && !state.isGuest;
+}
+
 bool MayExport(const SessionState& state, MovieIndex movie)
 {
     return !state.isGuest || !state.exportingEncryptedMediaLocked ||

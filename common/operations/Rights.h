@@ -21,5 +21,8 @@ bool MayDraw(const SessionState& state);
 /// As MayDraw, but not on a film that plays, forwards or backwards, without its drawings.
 bool MayDrawNow(const SessionController& controller);
 
+/// Lock and unlock the guests: only the owner of a room.
+bool MayChangeGuestRights(const SessionState& state);
+
 /// Save pictures or films of the item. The owner of a session can keep that from guests for encrypted media.
 bool MayExport(const SessionState& state, MovieIndex movie);

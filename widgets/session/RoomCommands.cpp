@@ -1,5 +1,6 @@
 #include "common/application/ApplicationInterface.h"
 #include "common/foundations/Text.h"
+#include "common/operations/Rights.h"
 #include "common/operations/SessionOperations.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
@@ -28,17 +29,16 @@ void CopySessionKey(SessionFrame& frame)
 void AttachGuestRights(SessionFrame& frame)
 {
     const auto attach = [&frame](int command, auto isAllowed, auto allow) {
-        frame.Attach(command,
-                     {[&frame, isAllowed] {
-                          const std::shared_ptr<SessionState> state = frame.GetSessionState();
-                          return CommandState{!state->isOffline && state->sessionActive && !state->isGuest,
-                                              isAllowed(*frame.GetSessionController())};
-                      },
-                      [&frame, isAllowed, allow] {
-                          const std::shared_ptr<SessionController> controller = frame.GetSessionController();
-                          allow(*controller, !isAllowed(*controller));
-                          frame.UpdateUserInterface();
-                      }});
+        frame.Attach(command, {[&frame, isAllowed] {
+                                   return CommandState{MayChangeGuestRights(*frame.GetSessionState()),
+                                                       isAllowed(*frame.GetSessionController())};
+                               },
+                               [&frame, isAllowed, allow] {
+                                   const std::shared_ptr<SessionController> controller =
+                                       frame.GetSessionController();
+                                   allow(*controller, !isAllowed(*controller));
+                                   frame.UpdateUserInterface();
+                               }});
     };
     using C = SessionController;
     attach(
