@@ -12,8 +12,8 @@
 #include "tests/support/HeadlessSession.h"
 #include "tests/support/RecordingCommunication.h"
 #include "tests/support/TestHome.h"
+#include "tests/support/ViewWithBusyBox.h"
 #include "tests/support/Windows.h"
-#include "widgets/boxes/ModalBusyBox.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/trackers/BrowserListGrid.h"
 #include "widgets/trackers/NoteThreadGrid.h"
@@ -36,12 +36,6 @@ namespace
 using testing::HasSubstr;
 
 constexpr char apiKey[] = "0b5e55ed-moth-4000-8000-0000000000a1";
-
-struct ViewWithBusyBox : PretendedView {
-    IBusyBox& BusyBox() override { return box; }
-    ModalBusyBox box{{[] {}, [] {}, [] {}, [] { return false; }, [] { return false; },
-                      []() -> wxWindow* { return nullptr; }}};
-};
 
 class Ftrack : public testing::Test
 {

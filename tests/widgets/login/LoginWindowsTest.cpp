@@ -1,5 +1,6 @@
 #include "common/application/ApplicationInterface.h"
 #include "tests/common/application/TestProgram.h"
+#include "tests/support/Look.h"
 #include "tests/support/Windows.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/login/GuestAuthentication.h"
@@ -20,15 +21,6 @@
 
 namespace
 {
-
-/// With LOOK=FOLDER the windows are kept as pictures, to look at.
-void Look(wxWindow& window, const char* name)
-{
-    if (const char* folder = std::getenv("LOOK")) {
-        RunFor(300);
-        Grab(window).SaveFile(ToWx(std::string(folder) + "/" + name + ".png"), wxBITMAP_TYPE_PNG);
-    }
-}
 
 template <class Control> Control& Find(wxWindow& window, int id)
 {

@@ -8,8 +8,8 @@
 #include "tests/support/HeadlessSession.h"
 #include "tests/support/RecordingCommunication.h"
 #include "tests/support/TestHome.h"
+#include "tests/support/ViewWithBusyBox.h"
 #include "tests/support/Windows.h"
-#include "widgets/boxes/ModalBusyBox.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/nim/NIMReviewListGrid.h"
 
@@ -24,12 +24,6 @@ using testing::HasSubstr;
 
 namespace
 {
-
-struct ViewWithBusyBox : PretendedView {
-    IBusyBox& BusyBox() override { return box; }
-    ModalBusyBox box{{[] {}, [] {}, [] {}, [] { return false; }, [] { return false; },
-                      []() -> wxWindow* { return nullptr; }}};
-};
 
 class NimWindowsTest : public testing::Test
 {

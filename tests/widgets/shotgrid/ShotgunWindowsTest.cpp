@@ -10,8 +10,8 @@
 #include "tests/support/HeadlessSession.h"
 #include "tests/support/RecordingCommunication.h"
 #include "tests/support/TestHome.h"
+#include "tests/support/ViewWithBusyBox.h"
 #include "tests/support/Windows.h"
-#include "widgets/boxes/ModalBusyBox.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/trackers/BrowserListGrid.h"
 #include "widgets/trackers/NoteThreadGrid.h"
@@ -30,12 +30,6 @@ namespace
 {
 
 using testing::HasSubstr;
-
-struct BusyView : PretendedView {
-    IBusyBox& BusyBox() override { return box; }
-    ModalBusyBox box{{[] {}, [] {}, [] {}, [] { return false; }, [] { return false; },
-                      []() -> wxWindow* { return nullptr; }}};
-};
 
 wxTextCtrl& Field(wxWindow& window, int id)
 {
@@ -128,7 +122,7 @@ protected:
     TestHome home;
     Peer server{{"shotgrid-server"}};
     Preferences& preferences = Preferences::GetInstance();
-    HeadlessSession<RecordingCommunication, BusyView> session{"offline@rooms"};
+    HeadlessSession<RecordingCommunication, ViewWithBusyBox> session{"offline@rooms"};
     SessionState& state = *session.controller->GetState();
     wxFrame frame{nullptr, wxID_ANY, L"Session"};
     ShotgunWindows windows{&frame, *session.controller};

@@ -8,6 +8,7 @@
 #include "common/transfer/ITransferHost.h"
 #include "common/transfer/TransferKinds.h"
 #include "tests/support/HeadlessSession.h"
+#include "tests/support/Look.h"
 #include "tests/support/RecordingCommunication.h"
 #include "tests/support/TestHome.h"
 #include "tests/support/TransferServers.h"
@@ -37,15 +38,6 @@ using testing::HasSubstr;
 
 namespace
 {
-
-/// With LOOK=FOLDER the windows are kept as pictures, to look at.
-void Look(wxWindow& window, const char* name)
-{
-    if (const char* folder = std::getenv("LOOK")) {
-        RunFor(400);
-        Grab(window).SaveFile(ToWx(std::string(folder) + "/" + name + ".png"), wxBITMAP_TYPE_PNG);
-    }
-}
 
 template <class Control> Control& Find(wxWindow& window, int id)
 {
