@@ -149,7 +149,8 @@ private:
     Login login = Login::None;
     UserPassword account; ///< of the last log-in
     LoginServerSelection servers;
-    bool retry = false;                         ///< the proxy has a new log-in: once more
+    /// The proxy has a new log-in, so the attempt is made once more.
+    bool retry = false;
     std::function<void(bool again)> resumeTest; ///< while a connection test runs
     std::thread loginThread;
     std::future<void> loginEnded;

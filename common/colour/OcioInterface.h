@@ -26,7 +26,8 @@ public:
 
     // -- The configuration. One that cannot be read is logged, and everything stays as it was.
 
-    bool LoadConfig(const std::string& path);        ///< which the user has chosen; false for such a one
+    /// Loads a configuration that the user has chosen. False when it cannot be read.
+    bool LoadConfig(const std::string& path);
     void LoadDefaultConfig(const std::string& path); ///< works like any other, but counts as none chosen
     void SetDefaultConfigPath(const std::string& path);
     void ClearConfig(); ///< back to the default one

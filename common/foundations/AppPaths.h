@@ -8,8 +8,8 @@ const std::string& GetClientId();
 
 /// The run's own temporary folder, for this user only, without a trailing "/". Made at the first call.
 std::string GetTempDirectory();
-/// Those that runs of this user have left behind, which ended by a signal or a crash. They hold pictures of
-/// films.
+/// Removes the temporary folders that this user's earlier runs left behind after a signal or a crash, since
+/// they hold pictures of films.
 void DeleteAbandonedTempDirectories();
 void DeleteTempDirectory(); ///< at the end; links are not followed
 

@@ -30,7 +30,8 @@ CurlHandle GetThumbnail(const std::string& componentId, int size);
 CurlHandle GetMovieUrl(const std::string& componentId);
 /// The address from the reply to GetMovieUrl; empty when there is none.
 std::string ReadMovieUrl(const TrackerReply& reply);
-/// A server that does not redirect leaves the user's key in the address: nobody else may learn such a one.
+/// A server that does not redirect leaves the user's key in the address: such an address must not be passed
+/// on.
 bool HoldsCredentials(const std::string& url);
 
 /// A file for the server's storage.

@@ -38,7 +38,8 @@ public:
     FtrackReply(const FtrackReply&) = delete;
     FtrackReply& operator=(const FtrackReply&) = delete;
 
-    bool HasResults() const;                 ///< be they empty lists
+    /// True also when the results are empty lists.
+    bool HasResults() const;
     std::vector<Entity> GetEntities() const; ///< that the queries found, all in one list
     std::optional<int> GetNextPageOffset() const;
     bool IsConfirmed() const;     ///< a create or an update was carried out
@@ -58,7 +59,8 @@ private:
 /// Which of a version's components is played.
 struct FtrackComponentChoice {
     std::string searchedName; ///< preferred to the one that ftrack has made for playing
-    bool original = false;    ///< the source of that one, before all others
+    /// Prefer the original file from which the playable one was made.
+    bool original = false;
 
     static FtrackComponentChoice FromPreferences();
 };

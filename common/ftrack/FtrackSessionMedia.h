@@ -74,10 +74,12 @@ private:
 
     SessionController& controller;
     const FtrackLocalFileResolver::Times hubTimes;
-    std::list<Waiting> sessionVersions;    ///< whose address is asked for
-    std::set<std::string> versionsAtHub;   ///< whose file is
+    std::list<Waiting> sessionVersions; ///< whose address is asked for
+    /// Versions whose file the event hub is being asked for.
+    std::set<std::string> versionsAtHub;
     std::set<std::string> queriedVersions; ///< that are asked for again
-    std::set<MovieIndex> refreshedMovies;  ///< whose address is
+    /// Items whose address is being asked for.
+    std::set<MovieIndex> refreshedMovies;
     std::unique_ptr<FtrackLocalFileResolver> resolver;
     TrackerRequests listRequests, requests;
 };

@@ -5,7 +5,7 @@
 class SessionController;
 struct NIMRecord;
 
-/// The user may add media, and the session does not have the daily yet. GUI thread, as the next.
+/// The user may add media, and the session does not have the daily yet. GUI thread.
 bool CanAddDaily(SessionController& controller, int dailiesId);
 
 /// The daily joins the playlist, and every participant downloads it from `movieUrl`. False when it cannot be

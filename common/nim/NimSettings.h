@@ -14,8 +14,8 @@ struct NimSettings {
 
 NimSettings ReadNimPreferences(); ///< what is missing is empty
 
-/// Writes only what has changed, and keeps the other lines of the files. The key is for this user's eyes
-/// only.
+/// Writes only what has changed, and keeps the other lines of the files. Only this user can read the key's
+/// file.
 void WriteNimPreferences(const NimSettings& settings);
 
 /// The server's address from what somebody has typed: http unless a scheme is given, and without a path.

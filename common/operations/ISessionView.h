@@ -28,7 +28,7 @@ public:
     virtual void Repaint() = 0;
     virtual bool HasSecondaryMedia() const = 0; ///< a linked item is shown beside the current one
     virtual void OnStereoSettingsChanged() = 0;
-    /// The item has them.
+    /// The settings are stored in the item already.
     virtual void ColourSettingsChanged(MovieIndex movie, const ColourSettings& settings) = 0;
     virtual void SetMovieLutPath(MovieIndex movie, const std::string& path) = 0;
     virtual void OnDrawingsChanged() = 0;

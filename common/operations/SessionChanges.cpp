@@ -1,7 +1,7 @@
 #include "common/operations/SessionChanges.h"
 
-#include "common/annotations/TextDisplayEntry.h"
 #include "common/annotations/ArrowDisplayEntry.h"
+#include "common/annotations/TextDisplayEntry.h"
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
 #include "common/operations/ISessionView.h"
@@ -254,8 +254,8 @@ const IDisplayEntry& AddDrawing(SessionController& controller, FrameIdentifier p
     return added;
 }
 
-/// Other threads paint the drawing meanwhile, so it changes under the lock. `change` returns whether the frame
-/// has changed.
+/// Other threads paint the drawing meanwhile, so it changes under the lock. `change` returns whether the
+/// frame has changed.
 template <class Kind, class Change>
 static bool ChangeDrawing(SessionController& controller, const std::string& id, Change change)
 {

@@ -62,9 +62,10 @@ bool ChangeTextNote(SessionController& controller, const std::string& id,
                     const std::function<void(TextDisplayEntry&)>& change);
 bool ChangeArrow(SessionController& controller, const std::string& id,
                  const std::function<void(ArrowDisplayEntry&)>& change);
-/// To the front of its frame. A line of the room leaves in front what this user has drawn after it.
+/// To the front of its frame. When the room raises it, the drawings that this user has sent since then stay
+/// in front.
 bool RaiseDrawing(SessionController& controller, const std::string& id, ChangedBy by);
 bool DeleteDrawing(SessionController& controller, const std::string& id);
-/// A line of the room leaves what this user has drawn after it.
+/// When the room clears a frame, the drawings that this user has sent since then stay.
 void ClearFrames(SessionController& controller, MovieIndex movie, const std::vector<int>& frames,
                  ChangedBy by);

@@ -2,9 +2,9 @@
 
 #include "common/annotations/FrameIdentifier.h"
 #include "common/annotations/Geometry.h"
+#include "common/foundations/ViewingModes.h"
 #include "common/operations/SessionServices.h"
 #include "common/session/CompareMode.h"
-#include "common/foundations/ViewingModes.h"
 
 #include <cstdint>
 #include <memory>
@@ -135,7 +135,6 @@ private:
     void HandleCursor(Text who, float x, float y);
     void HandleParticipantLeft(Text who);
     void HandleGhostingMode(Text who, bool on, int before, int after);
-
 
     // The playlist and its items
     void HandleNewMovies(Text who, const MovieAnnouncement& announcement);

@@ -105,8 +105,7 @@ void SessionMedia::RemoveMovies(const std::vector<MovieIndex>& movies)
         return;
 
     const LineBatch batch(sender);
-    const auto current =
-        std::find(removed.begin(), removed.end(), static_cast<MovieIndex>(state.currentMovieIndex));
+    const auto current = std::find(removed.begin(), removed.end(), state.currentMovieIndex.load());
     if (current != removed.end()) {
         std::rotate(current, current + 1, removed.end()); // it leaves last
         LeaveCurrentMovie(removed);

@@ -15,7 +15,7 @@
 
 void SessionOperations::Undo(MovieIndex movie, int frame)
 {
-    const std::string removed = State().Undo({static_cast<MovieIndex>(movie), frame});
+    const std::string removed = State().Undo({movie, frame});
     if (!removed.empty())
         Sender().SendRemoveAnnotation(Room(), removed);
     ShowChangedFrame(movie, frame);
@@ -36,7 +36,7 @@ static void TakeOver(SessionState& state, const ArrowDisplayEntry& arrow)
 
 void SessionOperations::Redo(MovieIndex movie, int frame)
 {
-    const SessionState::Redone redone = State().Redo({static_cast<MovieIndex>(movie), frame});
+    const SessionState::Redone redone = State().Redo({movie, frame});
     if (redone.entry)
         Sender().SendDisplayEntry(Room(), *redone.entry);
     if (const auto* const arrow = EntryAs<ArrowDisplayEntry>(redone.arrow)) {

@@ -14,7 +14,7 @@ std::vector<MovieIndex> SessionOperations::GetChangedMovies(MovieIndex movie, bo
 {
     if (!State().playList.IsMovieIndexValid(movie))
         return {};
-    return all ? State().playList.GetPlayList() : std::vector<MovieIndex>{static_cast<MovieIndex>(movie)};
+    return all ? State().playList.GetPlayList() : std::vector<MovieIndex>{movie};
 }
 
 void SessionOperations::SetColourSettings(MovieIndex movie, const ColourSettings& settings)

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "common/preferences/PreferenceModes.h"
-#include "common/foundations/ViewingModes.h"
 #include "common/foundations/AppPaths.h"
+#include "common/foundations/ViewingModes.h"
+#include "common/preferences/PreferenceModes.h"
 #include "common/preferences/ServiceAddresses.h"
 
 #include <cstdint>

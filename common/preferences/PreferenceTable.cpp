@@ -19,8 +19,8 @@ namespace
 
 using Record = ApplicationPreferences;
 template <class... Value> using FieldOf = std::variant<Value Record::*...>;
-using Field = FieldOf<bool, int, uint32_t, float, std::string, AutoSaveCopies, PdfQuality, PlaylistView, TimeDisplay,
-                      StereoLayout, StereoAspect, StereoEyes, FloatRenderType>;
+using Field = FieldOf<bool, int, uint32_t, float, std::string, AutoSaveCopies, PdfQuality, PlaylistView,
+                      TimeDisplay, StereoLayout, StereoAspect, StereoEyes, FloatRenderType>;
 
 enum class Use {
     Stored,
@@ -199,8 +199,7 @@ template <class Number> std::string WriteValue(Number value)
 }
 
 template <class Mode>
-    requires std::is_enum_v<Mode>
-std::string WriteValue(Mode mode)
+requires std::is_enum_v<Mode> std::string WriteValue(Mode mode)
 {
     return WriteValue(static_cast<int>(mode));
 }
@@ -229,8 +228,7 @@ template <class Number> std::optional<Number> ReadValue(const std::string& text,
 }
 
 template <class Mode>
-    requires std::is_enum_v<Mode>
-std::optional<Mode> ReadValue(const std::string& text, const Setting& setting)
+requires std::is_enum_v<Mode> std::optional<Mode> ReadValue(const std::string& text, const Setting& setting)
 {
     const std::optional<int> number = ReadValue<int>(text, setting);
     return number ? std::optional(static_cast<Mode>(*number)) : std::nullopt;

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "common/foundations/ViewingModes.h"
 #include "common/annotations/Geometry.h"
+#include "common/foundations/ViewingModes.h"
 
 struct ViewState;
 

@@ -85,8 +85,8 @@ public:
     std::vector<MovieListEntry> downloads; ///< copies of items that are being downloaded by themselves
     std::atomic<MovieIndex> currentMovieIndex = MovieIndex_Invalid;
     std::string pendingCurrentMovieName; ///< becomes current as soon as the playlist has it
-    /// While the history of a room is replayed, items are chosen and played on paper only; the last is opened
-    /// at its end.
+    /// While the history of a room is replayed, the choice of an item and its playing are only noted; the
+    /// item that was chosen last is opened when the history ends.
     bool isReplayed = false;
     float awaitedRate = 0;         ///< at which the current item plays as soon as its media is open
     MovieIndex nextMovieIndex = 0; ///< for the next item added off line

@@ -20,8 +20,8 @@ struct ShotgunListing {
     std::string searchText;
     bool searchByStatus = false, sortPlaylistsByDate = false;
     int page = 1;
-    /// The site searches and sorts what comes in pages. All results come whole, for the Get… functions to do
-    /// so.
+    /// The site searches and sorts what comes in pages. When all results are asked for at once, the Get…
+    /// functions search and sort them here.
     int pageSize = allResults;
 
     bool IsPaged() const { return pageSize > 0; }

@@ -10,7 +10,7 @@
 #include <string>
 #include <vector>
 
-/// Each has lanes of its own, so that no kind of work holds up another.
+/// Each kind of work has workers of its own, so that none holds up another.
 enum class ShotgunPriority { Browser, Publishing, Adding };
 
 /// The requests to ShotGrid of one kind of work, in the name of whoever is logged in when they are made. As

@@ -1,9 +1,9 @@
 #include "common/tools/Notes.h"
 
-#include "common/operations/SessionChanges.h"
 #include "common/annotations/ArrowDisplayEntry.h"
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/graphics/TextLayout.h"
+#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/protocol/SessionSender.h"
 #include "common/session/SessionState.h"

@@ -1,9 +1,9 @@
 #include "common/tools/TextMovieWindowDrawHandler.h"
 
-#include "common/operations/SessionChanges.h"
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/graphics/TextLayout.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"

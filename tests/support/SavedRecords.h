@@ -31,8 +31,9 @@ private:
     {
         const auto& stereo = session.stereo;
         Add("session", session.userData, session.chatText, session.annotations.GetSessionMarker().text);
-        Add("stereo", stereo.enabled, int(stereo.inputLayout), int(stereo.outputLayout), int(stereo.aspectRatio),
-            stereo.settings.imageConvergence, stereo.settings.overlayConvergence, int(stereo.settings.eyes));
+        Add("stereo", stereo.enabled, int(stereo.inputLayout), int(stereo.outputLayout),
+            int(stereo.aspectRatio), stereo.settings.imageConvergence, stereo.settings.overlayConvergence,
+            int(stereo.settings.eyes));
         for (const PlaylistGroup& group : session.groups) {
             Add("group", group.name);
             for (size_t place = 0; place < group.movieIndexes.size(); ++place)

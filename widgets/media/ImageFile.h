@@ -2,8 +2,8 @@
 // thumbnails. Any thread.
 #pragma once
 
-#include "common/preferences/PreferenceModes.h"
 #include "common/foundations/EncryptionKeys.h"
+#include "common/preferences/PreferenceModes.h"
 #include "widgets/media/MediaFrameBuffer.h"
 
 #include <memory>

@@ -15,7 +15,8 @@ public:
     explicit MediaExrImage(std::optional<EncryptionKeys> keys = {});
     ~MediaExrImage() override;
 
-    /// Tells of one frame, since peers take a numbered file with more for a sequence. Open counts the layers.
+    /// Reports one frame, because peers take a numbered file of several frames for an image sequence. Open
+    /// counts the layers.
     bool Probe(const std::string& path, MovieListEntry& entry) override;
     void Open(const std::string& path, int frame, const MediaOpenOptions& options,
               MovieListEntry& entry) override;
@@ -23,8 +24,8 @@ public:
     std::string GetName() const override;
 
     int GetFrameCount() const override { return static_cast<int>(pictures.size()); }
-    void
-    SetCurrentFrame(int frame) override; ///< the layer before stays when there is no such, or it is damaged
+    /// The shown layer stays when the new one is missing or damaged.
+    void SetCurrentFrame(int frame) override;
     std::vector<std::string> GetLayerNames() const;
 
 private:

@@ -77,8 +77,9 @@ private:
     int frameCount = 0;
     MediaFrameBuffer::Format format = MediaFrameBuffer::Format::None;
     int fileFormat = -1;
-    bool isOfScans = false;          ///< which are read without FreeImage
-    std::optional<ExrCanvas> canvas; ///< of EXR frames, which are as well
+    bool isOfScans = false; ///< which are read without FreeImage
+    /// Of EXR frames, which are read without FreeImage too.
+    std::optional<ExrCanvas> canvas;
     std::vector<int64_t> frameTimes;
     std::shared_ptr<PlaybackClock> clock;
     std::unique_ptr<PixelPool> pool; ///< for pictures in the format of the sequence

@@ -59,8 +59,9 @@ private:
     struct Shared {
         OverlayLook look;
         int scale = 1;
-        bool takesPart = false; ///< false beside the classic interface
-        PixelRect area;         ///< the window, or that half of a stereo display which takes the pointer
+        /// False while the classic interface is shown instead.
+        bool takesPart = false;
+        PixelRect area; ///< the window, or that half of a stereo display which takes the pointer
         int windowHeight = 0;
         PictureLayout stereo; ///< as it was painted last
         bool visible = false;

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "common/session/DrawingTool.h"
 #include "common/foundations/ViewingModes.h"
+#include "common/session/DrawingTool.h"
 #include "widgets/movie/OverlayLayout.h"
 
 #include <bitset>

@@ -26,7 +26,7 @@ public:
     NotesGrid(wxWindow* parent, int id, SessionFrame& frame, Kind kind);
 
     void RefreshRows();        ///< reads the session again
-    void FollowCurrentFrame(); ///< moves the eye; quick
+    void FollowCurrentFrame(); ///< marks the current frame's row; quick
     /// The row of the current item or frame; -1 when there is none.
     int FindCurrentRow() const;
 

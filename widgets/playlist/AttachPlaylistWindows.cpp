@@ -89,9 +89,12 @@ void AttachCompareCommands(SessionFrame& frame)
 void AttachPlaylistWindows(SessionFrame& frame)
 {
     frame.Replace(Command_ViewPlaylist,
-                  {nullptr, [&frame] { Toggle<PlayListViewer, MinimalPlayListView>(frame, PlaylistView_MediaManager); }});
-    frame.Replace(Command_ViewMinimalPlaylist,
-                  {nullptr, [&frame] { Toggle<MinimalPlayListView, PlayListViewer>(frame, PlaylistView_Compact); }});
+                  {nullptr, [&frame] {
+                       Toggle<PlayListViewer, MinimalPlayListView>(frame, PlaylistView_MediaManager);
+                   }});
+    frame.Replace(
+        Command_ViewMinimalPlaylist,
+        {nullptr, [&frame] { Toggle<MinimalPlayListView, PlayListViewer>(frame, PlaylistView_Compact); }});
     frame.GetMediaWork().download = [&frame](MovieIndex movie) { Download(frame, movie); };
     AttachCompareCommands(frame);
 }

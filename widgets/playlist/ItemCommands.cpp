@@ -1,5 +1,5 @@
-#include "common/operations/Rights.h"
 #include "common/operations/PlaylistOrder.h"
+#include "common/operations/Rights.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/session/SessionState.h"

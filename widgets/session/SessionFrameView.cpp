@@ -343,8 +343,9 @@ void SessionFrame::TogglePlaylistView()
     if (GetSessionState()->view->fullScreen)
         ToggleSidePanel();
     else
-        RunCommand(Preferences::GetInstance()->PreferredPlaylistView == PlaylistView_MediaManager ? Command_ViewPlaylist
-                                                                          : Command_ViewMinimalPlaylist);
+        RunCommand(Preferences::GetInstance()->PreferredPlaylistView == PlaylistView_MediaManager
+                       ? Command_ViewPlaylist
+                       : Command_ViewMinimalPlaylist);
 }
 
 void SessionFrame::ToggleFullScreen()

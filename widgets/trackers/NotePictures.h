@@ -8,7 +8,7 @@
 
 class CellRendererCommon;
 
-/// In what the windows of one tracker differ from another's.
+/// What differs between the windows of the trackers.
 struct TrackerLook {
     std::string missingPicture, unknownUser; ///< built-in images
     std::string frameViewerTitle;

@@ -94,7 +94,8 @@ void FramePlaybackDialog::OnOk()
     preferences->FramePlaybackCacheSize = memory->GetValue();
     preferences->FramePlaybackNumberLoadingThreads = loadingThreads->GetValue();
     preferences->FramePlaybackNumberDecodeThreads = decodingThreads->GetValue();
-    preferences->FramePlaybackFloatingPointRenderType = static_cast<FloatRenderType>(floatingPoint->GetSelection());
+    preferences->FramePlaybackFloatingPointRenderType =
+        static_cast<FloatRenderType>(floatingPoint->GetSelection());
     preferences->FramePlaybackRegEX = typed;
     preferences.Save();
     State().playList.SetSequenceFrameRate(static_cast<float>(framesPerSecond));

@@ -186,7 +186,7 @@ TEST_F(LogIn, WhoseSessionHasEndedGoesOnFromTheListOfSessions)
     const auto say = [](const Event& event) { App().communication.HandleServerEvent(event); };
     say({Event::NewSessionKeyError403});
     say({Event::RoomDestroyed, "other@rooms"});
-    EXPECT_EQ(program.TakeShown(), "") << "nothing that concerns him";
+    EXPECT_EQ(program.TakeShown(), "") << "nothing that concerns the user";
     EXPECT_FALSE(program.manager->IsShown());
 
     say({Event::RoomDestroyed, "newkey@rooms"});

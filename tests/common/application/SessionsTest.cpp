@@ -63,7 +63,7 @@ TEST_F(Sessions, AreCreatedJoinedAndLeft)
     program.AddItem("second");
     EXPECT_TRUE(program.WaitFor([&] { return program.GetItems() == "film second "; }));
     EXPECT_EQ(other.Ask("see second"), "film second on line: ");
-    EXPECT_EQ(other.Ask("leave"), "film second off line: ") << "he keeps what he has seen";
+    EXPECT_EQ(other.Ask("leave"), "film second off line: ") << "the guest keeps what they have seen";
     EXPECT_TRUE(program.WaitFor([&] { return program.state->participants.size() == 1; }));
     EXPECT_EQ(other.Ask("join " + key), "film second on line: Connecting...");
 

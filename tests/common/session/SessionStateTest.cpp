@@ -119,7 +119,7 @@ TEST_F(Session, ErasesWhatTheCurrentViewShows)
     EXPECT_TRUE(state.FindDisplayEntry("b"));
     EXPECT_THAT(state.GetChangedFrames(0), ElementsAre(6));
     EXPECT_FALSE(state.linesInProgress.contains("ann"));
-    EXPECT_TRUE(state.linesInProgress.contains("bob")) << "he draws on, on another frame";
+    EXPECT_TRUE(state.linesInProgress.contains("bob")) << "the stroke on another frame goes on";
 
     state.view->is360 = true;
     state.EraseAllDrawingsOnFrame(0, 5);
@@ -280,8 +280,12 @@ TEST_F(Session, GivesASnapshotThatSharesNothing)
     state.participants["me"].displayName = "Ann";
     EXPECT_TRUE(state.NeedsSaving());
 
-    const SessionSnapshot snapshot =
-        state.TakeSnapshot({true, StereoLayout_TopBottom, StereoLayout_SideBySide, StereoAspect_2To1, {0.25f, 0.5f, StereoEyes_Right}}, true);
+    const SessionSnapshot snapshot = state.TakeSnapshot({true,
+                                                         StereoLayout_TopBottom,
+                                                         StereoLayout_SideBySide,
+                                                         StereoAspect_2To1,
+                                                         {0.25f, 0.5f, StereoEyes_Right}},
+                                                        true);
     EXPECT_FALSE(state.NeedsSaving());
     state.GetDisplayStore()->Edit<TextDisplayEntry>("t")->SetText("later");
     StoredItem(state.playList, 1).transferAccount->url = URL("ftp://host/later");

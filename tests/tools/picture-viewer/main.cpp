@@ -130,7 +130,8 @@ private:
     void ApplyOptions()
     {
         auto settings = Preferences::GetInstance().operator->();
-        settings->StereoInputType = Get("input") == "below" ? StereoLayout_TopBottom : StereoLayout_SideBySide;
+        settings->StereoInputType =
+            Get("input") == "below" ? StereoLayout_TopBottom : StereoLayout_SideBySide;
         settings->RenderFrameNonScaled = Get("actual") == "on";
         const int output =
             PlaceIn(Get("stereo"), {"beside", "anaglyph", "interlaced", "below", "checkerboard"});

@@ -217,7 +217,8 @@ TEST_F(Exr, FramesOfASequenceKeepTheirPlaceInEachPrecision)
     };
     const std::string first = home / "a.1000.exr";
     TestScreen waiter;
-    for (const FloatRenderType precision : {FloatRenderType_Float, FloatRenderType_Half, FloatRenderType_Bytes}) {
+    for (const FloatRenderType precision :
+         {FloatRenderType_Float, FloatRenderType_Half, FloatRenderType_Bytes}) {
         Preferences::GetInstance()->FramePlaybackFloatingPointRenderType = precision;
         MediaFramePlayback sequence;
         ASSERT_TRUE(sequence.Probe(first, entry));
