@@ -129,7 +129,8 @@ void SessionController::HandleReplayStop()
     if (std::exchange(state->isReplayed, false))
         OpenAwaitedMovie(*this);
     WithdrawMissingMedia();
-    ScriptRunner(*this).RunUserScriptsLater(GoingOnlineEvent);
+    if (!state->isKeyAwaited) // else they are started when the key has come
+        ScriptRunner(*this).RunUserScriptsLater(GoingOnlineEvent);
 }
 
 void SessionController::HandleRoomSubject(Text subject)

@@ -62,6 +62,11 @@ public:
     std::string sessionFilePath; ///< as chosen last for saving
     std::string exportFolder;    ///< once it was made
 
+    /// The room is joined, but the service has not yet told the key that guests are to type. Until then the
+    /// window shows no key, and the scripts for going on line wait.
+    bool isKeyAwaited = false;
+    bool HasKeyForGuests() const { return !isOffline && !isKeyAwaited; }
+
     // -- This client in it
 
     std::atomic<bool> isOffline = true; ///< no server session

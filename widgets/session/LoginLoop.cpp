@@ -3,6 +3,7 @@
 #include "common/application/ApplicationInterface.h"
 #include "common/connection/GuestAuthenticationManager.h"
 #include "common/foundations/IBusyBox.h"
+#include "common/operations/ScriptRunner.h"
 #include "common/operations/SessionOperations.h"
 #include "common/session/SessionNotes.h"
 #include "common/session/SessionState.h"
@@ -102,13 +103,22 @@ void LoginLoop::TakeManagedKey()
     if (state->isOffline || state->isGuest)
         return;
     const UserPassword account = App().session.GetAccount();
-    GuestAuthenticationManager::GetInstance().CreateManagedSession(
-        account.user, account.password, state->sessionKey, [this, state](const ManagedSessionAnswer& answer) {
-            if (answer.code == "ok" && !answer.value.empty())
-                state->sessionKey = answer.value;
-            if (answer.keys)
-                frame.GetSessionController()->ShareEncryptionKeys(*answer.keys);
+    const std::string room = state->roomAddress;
+    const auto take = [this, state, room](const ManagedSessionAnswer& answer) {
+        if (state->roomAddress != room) // the connection was lost meanwhile
+            return;
+        if (answer.code == "ok" && !answer.value.empty())
+            state->sessionKey = answer.value;
+        if (answer.keys)
+            frame.GetSessionController()->ShareEncryptionKeys(*answer.keys);
+        if (state->isKeyAwaited)
             frame.BusyBox().Close();
-        });
+    };
+    state->isKeyAwaited = true;
+    GuestAuthenticationManager::GetInstance().CreateManagedSession(account.user, account.password,
+                                                                   state->sessionKey, take);
     frame.BusyBox().Show(IBusyBox::GoOffline, "Finalising session setup...");
+    state->isKeyAwaited = false;
+    if (state->roomAddress == room && state->sessionActive) // the room's history has ended during the wait
+        ScriptRunner(*frame.GetSessionController()).RunUserScriptsLater(GoingOnlineEvent);
 }

@@ -118,7 +118,7 @@ void SessionFrame::CreateControls()
     MovieBackgroundPanel::Actions actions;
     actions.dropped = [this](const std::vector<std::string>& paths) { mediaWork->OnDropFiles(paths); };
     actions.getSessionKey = [this] {
-        return GetSessionState()->isOffline ? std::string() : StringToUpper(SessionKey());
+        return GetSessionState()->HasKeyForGuests() ? StringToUpper(SessionKey()) : std::string();
     };
     backgroundPanel = new MovieBackgroundPanel(this, wxID_ANY, std::move(actions));
     movieWindow = new MovieWindowDisplay(backgroundPanel, *this);
@@ -339,8 +339,9 @@ void SessionFrame::UpdateTimeline()
 
 void SessionFrame::UpdateTitle()
 {
-    SetTitle(GetSessionState()->isOffline ? Translated("Quorvane Offline")
-                                          : Translated("Session Key: ") + ToWx(StringToUpper(SessionKey())));
+    SetTitle(!GetSessionState()->HasKeyForGuests()
+                 ? Translated("Quorvane Offline")
+                 : Translated("Session Key: ") + ToWx(StringToUpper(SessionKey())));
 }
 
 void SessionFrame::ApplyDrawingColour()

@@ -91,7 +91,7 @@ struct BackgroundTexts {
 
 BackgroundTexts DescribeEmptySession(const SessionState& state, const std::string& key)
 {
-    if (state.isOffline)
+    if (!state.HasKeyForGuests())
         return {"Offline Session", "Use the 'Go Online' button to receive a session key."};
     return {"Your session key is " + StringToUpper(key),
             state.isGuest ? "You are a guest in this review. There is currently no media in\n"

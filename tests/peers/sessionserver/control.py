@@ -118,7 +118,7 @@ class Commands:
             self._service.packet_size = int(size)
 
     def pause(self, client=""):
-        """[CLIENT]: stops reading and answering; without a client also new connections and the web service"""
+        """[CLIENT]: stops reading and answering; without a client also new connections and the web service ("web")"""
         self._set_paused(True, client)
 
     def resume(self, client=""):
@@ -126,6 +126,9 @@ class Commands:
         self._set_paused(False, client)
 
     def _set_paused(self, paused, client):
+        if client == "web":
+            self._web.pause(paused)
+            return
         if not client:
             self._service.paused = paused
             self._web.pause(paused)
