@@ -4,6 +4,7 @@
 #include "common/foundations/Log.h"
 
 #include <chrono>
+#include <system_error>
 #include <thread>
 
 struct Worker::State {
@@ -20,14 +21,14 @@ Worker::~Worker()
     Join();
 }
 
-void Worker::Start(Task task)
+bool Worker::Start(Task task)
 {
     do {
         RequestStop();
         Join(); // may serve work that starts this worker again
     } while (state && state->thread.joinable());
     state = std::make_shared<State>();
-    state->thread = std::thread([state = state, task = std::move(task)]() mutable {
+    auto run = [state = state, task = std::move(task)]() mutable {
         try {
             task(state->stop);
         } catch (...) {
@@ -35,7 +36,14 @@ void Worker::Start(Task task)
         }
         task = nullptr; // what it owned is released before it counts as ended
         state->running = false;
-    });
+    };
+    try {
+        state->thread = std::thread(std::move(run));
+    } catch (const std::system_error&) {
+        LogException("Starting a thread");
+        state.reset();
+    }
+    return state != nullptr;
 }
 
 void Worker::RequestStop()

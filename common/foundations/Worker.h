@@ -16,7 +16,9 @@ public:
     Worker(const Worker&) = delete;
     Worker& operator=(const Worker&) = delete;
 
-    void Start(Task task); ///< joins a task that has ended; one that still runs is stopped first
+    /// Joins a task that has ended; one that still runs is stopped first. False when the system has no thread
+    /// to give: the task is dropped, and the worker can be started again.
+    bool Start(Task task);
     void RequestStop();
     /// On the GUI thread this goes on serving the GUI queue, so a worker that waits there ends.
     void Join();

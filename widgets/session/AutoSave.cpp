@@ -1,5 +1,6 @@
 #include "widgets/session/AutoSave.h"
 
+#include "common/foundations/Log.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
@@ -30,10 +31,15 @@ void AutoSave::SaveIfChanged()
     const auto snapshot = std::make_shared<const SessionSnapshot>(
         frame.GetSessionController()->GetOperations().TakeSnapshot(true));
     frame.GetSessionController()->GetStatusText().SetStatusText("Auto saving session...");
-    writer.Start([this, path, snapshot](const std::atomic<bool>&) {
+    const bool hasBegun = writer.Start([this, path, snapshot](const std::atomic<bool>&) {
         isWritten = SessionOperations::SaveSessionFromThread(path, *snapshot);
         written.Request();
     });
+    if (hasBegun)
+        return;
+    LogLine("Cannot create autosave thread!");
+    isWritten = false;
+    OnWritten();
 }
 
 void AutoSave::OnWritten()

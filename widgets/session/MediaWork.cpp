@@ -154,16 +154,21 @@ void MediaWork::Start(const char* progressText, Task task)
     if (isRunning)
         return;
     isRunning = true;
-    worker.Start([this, task = std::move(task),
-                  controller = frame.GetSessionController()](const std::atomic<bool>& stop) {
-        try {
-            task(*controller, stop);
-        } catch (...) {
-            LogException("Adding or locating media");
-        }
-        ended.Request();
-    });
-    statusBar.ShowWork(progressText);
+    const bool hasBegun =
+        worker.Start([this, task = std::move(task),
+                      controller = frame.GetSessionController()](const std::atomic<bool>& stop) {
+            try {
+                task(*controller, stop);
+            } catch (...) {
+                LogException("Adding or locating media");
+            }
+            ended.Request();
+        });
+    if (hasBegun)
+        return statusBar.ShowWork(progressText);
+    isRunning = false;
+    QuorvaneMessageBox("The computer is short of memory, or runs too many programs.", "Cannot create thread!",
+                       &frame);
 }
 
 void MediaWork::OnEnded()

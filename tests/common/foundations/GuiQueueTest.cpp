@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <gmock/gmock.h>
+#include <pthread.h>
 #include <stdexcept>
 #include <thread>
 #include <vector>
@@ -250,6 +251,26 @@ TEST_F(GuiQueueTest, JoiningAWorkerServesWhatItWaitsFor)
     worker.Join();
     EXPECT_EQ(answers, 10);
     EXPECT_FALSE(worker.IsRunning());
+}
+
+TEST_F(GuiQueueTest, AWorkerThatGotNoThreadCanBeStartedAgain)
+{
+    pthread_attr_t usual, impossible;
+    pthread_getattr_default_np(&usual);
+    pthread_attr_init(&impossible);
+    pthread_attr_setstacksize(&impossible, size_t{1} << 60);
+    int runs = 0;
+    const auto count = [&](const std::atomic<bool>&) { ++runs; };
+    Worker worker;
+
+    pthread_setattr_default_np(&impossible);
+    EXPECT_FALSE(worker.Start(count));
+    pthread_setattr_default_np(&usual);
+    EXPECT_FALSE(worker.IsRunning());
+
+    EXPECT_TRUE(worker.Start(count));
+    worker.Join();
+    EXPECT_EQ(runs, 1);
 }
 
 TEST_F(GuiQueueTest, AWorkerMayBeEndedByWorkThatItsJoinServes)
