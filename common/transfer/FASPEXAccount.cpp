@@ -15,6 +15,9 @@ std::string FASPEXAccount::FindPackageFile(const std::string& name) const
     if (fileName.empty())
         return {};
     for (const std::string& file : packageFiles)
+        if (GetFileNameFromPath(UrlDecode(file)) == fileName)
+            return file;
+    for (const std::string& file : packageFiles)
         if (UrlDecode(file).find(fileName) != std::string::npos)
             return file;
     return {};

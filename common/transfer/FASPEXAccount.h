@@ -15,7 +15,8 @@ public:
         return std::make_shared<FASPEXAccount>(*this);
     }
 
-    /// The first file of the package whose path holds the last component of `name`; empty when none does.
+    /// The file of the package that is called as the last component of `name`, else the first whose path
+    /// holds that; empty when none does.
     std::string FindPackageFile(const std::string& name) const;
 
     std::vector<std::string> packageFiles; ///< the remote paths of the package's files, escaped

@@ -52,7 +52,8 @@ TEST(FileTransferAccount, ClonesKeepWhatIsNotStored)
 TEST(FASPEXAccount, FindsThePackageFileOfAName)
 {
     FASPEXAccount account;
-    account.packageFiles = {"PKG%20-%201/other.mov", "PKG%20-%201/my%20film.mov"};
+    account.packageFiles = {"PKG%20-%201/other.mov", "PKG%20-%201/my%20film.mov", "PKG%20-%201/film.mov"};
+    EXPECT_EQ(account.packageFiles[2], account.FindPackageFile("film.mov"));
     EXPECT_EQ(account.packageFiles[1], account.FindPackageFile("C:\\films\\my film.mov"));
     EXPECT_EQ("", account.FindPackageFile("absent.mov"));
     EXPECT_EQ("", account.FindPackageFile(""));
