@@ -2,6 +2,7 @@
 
 #include "common/foundations/BrokenPipeGuard.h"
 #include "common/foundations/Encodings.h"
+#include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
 
 #include <algorithm>
@@ -124,8 +125,10 @@ void WebSocket::Read()
     while (received.size() <= 2 * longestMessage) {
         size_t count = 0;
         const CURLcode code = curl_easy_recv(connection.Get(), buffer.data(), buffer.size(), &count);
-        if (code != CURLE_AGAIN && (code != CURLE_OK || count == 0))
+        if (code != CURLE_AGAIN && (code != CURLE_OK || count == 0)) {
+            LogLine(code == CURLE_OK ? "WebSocket: Connection closed!" : "WebSocket: Connection error!");
             state = State::Closed;
+        }
         if (code != CURLE_OK || count == 0)
             return;
         received.append(buffer.data(), count);

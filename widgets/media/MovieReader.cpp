@@ -1,5 +1,7 @@
 #include "widgets/media/MovieReader.h"
 
+#include "common/foundations/Log.h"
+#include "common/foundations/Text.h"
 #include "widgets/media/FfmpegPointers.h"
 
 extern "C" {
@@ -62,7 +64,11 @@ static bool CanLeaveOutFrames(const AVCodecContext& codec)
 static CodecPointer MakeCodec(const AVStream& stream, int threads)
 {
     const AVCodec* codec = avcodec_find_decoder(stream.codecpar->codec_id);
-    CodecPointer context(codec ? avcodec_alloc_context3(codec) : nullptr);
+    if (!codec) {
+        LogLine(FormatText("Codec not found. (%s)", avcodec_get_name(stream.codecpar->codec_id)));
+        return nullptr;
+    }
+    CodecPointer context(avcodec_alloc_context3(codec));
     if (!context || avcodec_parameters_to_context(context.get(), stream.codecpar) < 0)
         return nullptr;
     context->thread_count = threads;
@@ -427,9 +433,13 @@ bool MovieReader::LandBefore(int frame, int attempt)
         const int64_t back = attempt == 0 ? 0 : (second / 4) << attempt;
         const int64_t stamp = std::max((*stamps)[frame] - back, stamps->front());
         const Landing landing = Land(stamp, frame);
-        if (landing == Landing::Fits || stamp == stamps->front())
-            return landing != Landing::Nowhere;
+        const bool isAtStart = stamp == stamps->front();
+        if (landing == Landing::Fits || (isAtStart && landing != Landing::Nowhere))
+            return true;
+        if (isAtStart)
+            break;
     }
+    LogLine(FormatText("Failed to seek for time %d", frame));
     return false;
 }
 

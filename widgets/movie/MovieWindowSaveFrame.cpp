@@ -1,5 +1,6 @@
 #include "widgets/movie/MovieWindowSaveFrame.h"
 
+#include "common/foundations/Log.h"
 #include "common/graphics/Bitmap.h"
 #include "common/graphics/GlFunctions.h"
 #include "common/preferences/Preferences.h"
@@ -11,6 +12,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cmath>
 #include <future>
 
@@ -80,16 +82,28 @@ PixelSize MovieWindowSaveFrame::GetFileSize(PixelSize painted) const
 
 // -- Painting
 
+/// Only when it changes: a film saves thousands of frames in the same way.
+static void LogWayOfSaving(const char* way)
+{
+    static std::atomic<const char*> last = nullptr;
+    if (last.exchange(way) != way)
+        LogLine(way);
+}
+
 /// Afterwards the context is current, and what is painted goes into a picture of that size.
 bool MovieWindowSaveFrame::PrepareSaving(PixelSize size)
 {
     if (!usePbuffer) {
-        if (buffer.Enter({1, 1}) && target.CreateTargets({size}) && target.BindTarget(0, true))
+        if (buffer.Enter({1, 1}) && target.CreateTargets({size}) && target.BindTarget(0, true)) {
+            LogWayOfSaving("Saving Frame using FBOs");
             return true;
+        }
         buffer.Leave();
         usePbuffer = true;
     }
-    return buffer.Enter(size);
+    const bool isEntered = buffer.Enter(size);
+    LogWayOfSaving(isEntered ? "Saving Frame using pBuffers" : "Could not create pixel buffer");
+    return isEntered;
 }
 
 /// Of a stereo pair that is shown to one eye only, the other half stays black.
