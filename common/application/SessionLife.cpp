@@ -107,8 +107,10 @@ void SessionLife::OpenNamedFiles()
         filesToOpen = filesToAdd = {};
     for (const std::string& path : std::exchange(filesToOpen, {}))
         controller->OpenSessionFile(path);
-    if (const std::vector<std::string> paths = std::exchange(filesToAdd, {}); !paths.empty())
+    if (const std::vector<std::string> paths = std::exchange(filesToAdd, {}); !paths.empty()) {
+        controller->GetOperations().FinishOpening(); // its items come first
         controller->AddMovies(paths);
+    }
 }
 
 void SessionLife::OpenUri(const std::string& uri)

@@ -1,5 +1,6 @@
 #include "common/foundations/Encodings.h"
 
+#include "common/foundations/DiskWait.h"
 #include "common/foundations/FileReader.h"
 
 #include <array>
@@ -227,7 +228,7 @@ uint32_t Crc32c(std::string_view data, uint32_t seed)
     return ~remainder;
 }
 
-std::string ComputeFileFingerprint(const std::string& path)
+static std::string ReadFingerprint(const std::string& path)
 {
     constexpr size_t end = 1024;
     FileReader reader(path);
@@ -250,13 +251,21 @@ std::string ComputeFileFingerprint(const std::string& path)
     return HashHex(HashKind::Sha1, block);
 }
 
-std::string ComputeFileSha1(const std::string& path)
+std::string ComputeFileFingerprint(const std::string& path)
+{
+    return WaitForDisk([&] { return ReadFingerprint(path); });
+}
+
+std::string ComputeFileSha1(const std::string& path, bool (*isStopped)())
 {
     FileReader reader(path);
     if (!reader.IsOpen())
         return "";
     Hasher hasher(HashKind::Sha1);
-    for (std::string_view piece; !(piece = reader.Read()).empty();)
+    for (std::string_view piece; !(piece = reader.Read()).empty();) {
+        if (isStopped && isStopped())
+            return "";
         hasher.Add(piece);
+    }
     return reader.HasFailed() ? "" : hasher.Hex();
 }

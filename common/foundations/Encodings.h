@@ -54,5 +54,5 @@ uint32_t Crc32c(std::string_view data, uint32_t seed = 0);
 /// when the file cannot be read.
 std::string ComputeFileFingerprint(const std::string& path);
 
-/// SHA-1 of the whole file; empty when it cannot be read.
-std::string ComputeFileSha1(const std::string& path);
+/// SHA-1 of the whole file; empty when it cannot be read, or `isStopped` says so on the way.
+std::string ComputeFileSha1(const std::string& path, bool (*isStopped)() = nullptr);

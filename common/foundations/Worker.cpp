@@ -13,6 +13,8 @@ struct Worker::State {
     std::thread thread;
 };
 
+static thread_local const std::atomic<bool>* stopOfThisThread = nullptr;
+
 Worker::Worker() = default;
 
 Worker::~Worker()
@@ -29,11 +31,13 @@ bool Worker::Start(Task task)
     } while (state && state->thread.joinable());
     state = std::make_shared<State>();
     auto run = [state = state, task = std::move(task)]() mutable {
+        stopOfThisThread = &state->stop;
         try {
             task(state->stop);
         } catch (...) {
             LogException("Worker");
         }
+        stopOfThisThread = nullptr;
         task = nullptr; // what it owned is released before it counts as ended
         state->running = false;
     };
@@ -71,4 +75,9 @@ void Worker::Join()
 bool Worker::IsRunning() const
 {
     return state && state->running;
+}
+
+bool Worker::IsCallerStopped()
+{
+    return stopOfThisThread && *stopOfThisThread;
 }

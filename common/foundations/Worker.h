@@ -24,6 +24,9 @@ public:
     void Join();
     bool IsRunning() const;
 
+    /// Any thread: it runs a Worker's task, which has been asked to stop. For long work far below the task.
+    static bool IsCallerStopped();
+
 private:
     struct State;
     std::shared_ptr<State> state;

@@ -1,6 +1,7 @@
 #include "common/operations/MediaLocator.h"
 
 #include "common/foundations/AppPaths.h"
+#include "common/foundations/DiskWait.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
@@ -250,7 +251,7 @@ bool MediaLocator::LocateMovie(MovieIndex movie, const std::set<std::string>& fo
     if (item->hash.empty() && !item->adoptFileHash)
         return false;
 
-    if (const std::optional<MovieListEntry> found = SearchFile(*item, folders))
+    if (const std::optional<MovieListEntry> found = WaitForDisk([&] { return SearchFile(*item, folders); }))
         return TakeFile(*found);
     return mayAsk && AskUserForFile(movie);
 }
@@ -412,6 +413,8 @@ std::string MediaLocator::EnsureFullHashAnnounced(MovieIndex movie)
     if (!item || !item->fullHash.empty())
         return item ? item->fullHash : "";
     const std::string fullHash = item->GetFullHash();
+    if (fullHash.empty())
+        return fullHash;
     RunAndWait([&] {
         if (controller.GetState()->playList.ChangeEntry(movie,
                                                         [&](auto& stored) { stored.fullHash = fullHash; }))

@@ -15,8 +15,9 @@ struct MovieListEntry;
 
 /// Finds the files that belong to the session's items on this computer, notes them and tells the others.
 ///
-/// Any thread, where a comment does not name the GUI thread. Files are read on the thread of the caller and
-/// without a lock; the session is changed on the GUI thread.
+/// Any thread, where a comment does not name the GUI thread. Files are read without a lock and never on the
+/// GUI thread, which waits for them (WaitForDisk) unless a comment says otherwise. The session is changed on
+/// the GUI thread.
 class MediaLocator
 {
 public:

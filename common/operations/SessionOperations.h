@@ -26,6 +26,7 @@ struct AspectRatioModifiers;
 struct ColourSettings;
 struct MovieAnnotations;
 struct MovieListEntry;
+struct NewItem;
 struct RegistrationResult;
 struct SessionSnapshot;
 struct StereoDisplaySettings;
@@ -199,8 +200,9 @@ public:
     /// Adds the file's contents to the session. Of a large file only the first items are there at once; the
     /// main loop adds the others, while the window goes on.
     SessionFileResult OpenSessionFile(const std::string& path);
-    void FinishOpening(); ///< adds them now; every snapshot does this first
-    void StopOpening();   ///< leaves them out: the session is cleared
+    bool IsOpening() const; ///< some of them are still to come
+    void FinishOpening();   ///< adds them now; every snapshot does this first
+    void StopOpening();     ///< leaves them out: the session is cleared
     bool SaveSession(const std::string& path);
     /// What a session file holds, at this moment. `forSaving`: as SessionState::TakeSnapshot.
     SessionSnapshot TakeSnapshot(bool forSaving);
@@ -221,11 +223,14 @@ private:
     const std::string& Room() const;
 
     void AddMovieEntry(const std::string& path, const AddMovieOptions& options,
-                       const std::vector<std::string>& groups, bool registerNow, AddMoviesResult& result);
+                       const std::vector<std::string>& groups, bool registerNow, AddMoviesResult& result,
+                       const NewItem* readAhead = nullptr);
     void UpdatePresentItem(MovieIndex movie, const AddMovieOptions& options);
-    bool AddNewItem(const std::string& path, const AddMovieOptions& options,
-                    const std::vector<std::string>& groups, bool registerNow, AddMoviesResult& result);
+    bool AddNewItem(NewItem newItem, const AddMovieOptions& options, const std::vector<std::string>& groups,
+                    bool registerNow, AddMoviesResult& result);
 
+    void ReadOpenedItemsAhead();
+    bool IsNextOpenedItemReady(const AddMoviesResult& result, double milliseconds);
     void AddOpenedItems(double milliseconds);
     void AddOpenedItem(AddMoviesResult& result, std::vector<std::shared_ptr<MovieAnnotations>>& annotations);
 

@@ -3,12 +3,14 @@
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
+#include "common/foundations/Worker.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/FolderWalk.h"
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
+#include "common/operations/NewItem.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
@@ -18,7 +20,6 @@
 #include "common/protocol/SessionSender.h"
 #include "common/scripts/UserScriptDebugLog.h"
 #include "common/session/AddMovieOptions.h"
-#include "common/session/IMediaProbe.h"
 #include "common/session/MovieAnnotations.h"
 #include "common/session/SessionState.h"
 #include "common/transfer/FileTransferAccount.h"
@@ -33,57 +34,6 @@ namespace
 using Match = MediaLocator::Match;
 
 // -- What an item begins with -------------------------------------------------------------------------------
-
-void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
-{
-    if (!options.fileName.empty())
-        item.fileName = options.fileName;
-    if (!options.hash.empty()) {
-        item.hash = options.hash;
-        item.sequenceCrc.clear();
-        item.UpdateSequenceCrc();
-    }
-    item.linkedHash = options.linkedHash;
-    item.userData = options.userData.value_or("");
-    item.adoptFileHash = options.keepWhenMissing;
-    item.downloadAfterRegistration = options.ownerShouldAutomaticallyDownload;
-    item.accountHostsMedia = options.guestShouldAutomaticallyDownload;
-    item.lastDisplayedFrame = options.currentFrame;
-    item.fileMovieIndex = options.savedMovieIndex;
-    item.totalFrames = options.totalFrames;
-    item.inFrame = options.inFrame;
-    item.outFrame = options.outFrame;
-    item.playOnlyRange = options.playOnlyRange;
-    item.inHandle = options.inHandle;
-    item.outHandle = options.outHandle;
-    item.playbackRate = options.playbackRate;
-    item.enableFlip = options.enableFlip;
-    item.enableFlop = options.enableFlop;
-    item.ocioLook = options.ocioLook;
-    item.ocioColourSpace = options.ocioColourSpace;
-    item.shotgunProjectId = options.shotgunProjectId;
-    item.shotgunVersionId = options.shotgunVersionId;
-    item.shotgunPlayListId = options.shotgunPlayListId;
-    item.shotgunSource = options.shotgunSource;
-    item.urlTime = options.trackerRefreshTime;
-    item.nimDailiesId = options.nimDailiesId;
-    item.nimTaskId = options.nimTaskId;
-    item.ftrackAssetVersionId = options.ftrackAssetVersionId;
-    item.ftrackResourceId = options.ftrackResourceId;
-}
-
-void SetAccount(MovieListEntry& item, const std::shared_ptr<FileTransferAccount>& account)
-{
-    if (!account)
-        return;
-    if (account->url.IsEmpty()) {
-        item.transferAccount->encryptFiles = account->encryptFiles;
-        item.transferAccount->savedUrl = account->savedUrl;
-        return;
-    }
-    item.transferAccount = account;
-    item.uploaded = true;
-}
 
 /// What is not given is taken from the playlist's first item, where that speaks for all.
 void SetLook(MovieListEntry& item, const AddMovieOptions& options, OrderedMovieList& playList)
@@ -140,33 +90,6 @@ bool IsInBatch(std::vector<MovieListEntry>& batch, MovieListEntry& item)
     });
 }
 
-/// With its file, or without one when that is allowed. An item with a hash can be looked for later.
-bool CanBeAdded(MovieListEntry& item, const AddMovieOptions& options, IMediaProbe& probe)
-{
-    const bool mayBeMissing = item.adoptFileHash || !item.hash.empty();
-    if (item.fullPathFileName.empty())
-        return mayBeMissing;
-    if (item.IsRefFile())
-        return true;
-    if (!IsReadable(item.fullPathFileName)) {
-        item.missingFilePath = std::exchange(item.fullPathFileName, "");
-        return mayBeMissing;
-    }
-    MediaInfo info;
-    if (item.GetMediaInfo(probe, item.fullPathFileName, info))
-        return true;
-    if (!options.annotations)
-        return false;
-    // The file may be half copied. The drawings and notes that come with the item must not be lost for that.
-    item.missingFilePath = std::exchange(item.fullPathFileName, "");
-    item.hash = options.hash;
-    item.localHash.clear();
-    item.sequenceCrc.clear();
-    item.UpdateSequenceCrc();
-    item.adoptFileHash = item.adoptFileHash || item.hash.empty();
-    return true;
-}
-
 } // namespace
 
 // -- One item -----------------------------------------------------------------------------------------------
@@ -179,14 +102,18 @@ AddMoviesResult SessionOperations::AddMovies(const std::string& path, const AddM
     return result;
 }
 
-/// Any thread. Without `registerNow` a new item is only put into the result.
+/// Any thread. Without `registerNow` a new item is only put into the result. `readAhead`: what ReadNewItem
+/// has made of the file already, or null.
 void SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovieOptions& options,
                                       const std::vector<std::string>& groups, bool registerNow,
-                                      AddMoviesResult& result)
+                                      AddMoviesResult& result, const NewItem* readAhead)
 {
-    const std::string path = FindPathOnDisk(ResolveShortcut(givenPath).value_or(givenPath));
+    const std::string path = readAhead ? readAhead->path : ResolveMediaPath(givenPath);
+    const std::string& hash = readAhead ? readAhead->fingerprint : options.hash;
     const Match match = path.empty() ? FindDescribedItem(State().playList, options)
-                                     : controller.GetLocator().ClassifyMovieToAdd(path, options.hash);
+                                     : controller.GetLocator().ClassifyMovieToAdd(path, hash);
+    if (match.kind != Match::Located && Worker::IsCallerStopped()) // the comparing may have been broken off
+        return;
     if (match.kind != Match::New) // what came with it belongs to the item that is there
         RunAndWait([&] { UpdatePresentItem(match.movieIndex, options); });
     if (match.kind == Match::Present) {
@@ -199,7 +126,10 @@ void SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMov
                 SelectMovieAtFrame(match.movieIndex,
                                    State().playList.GetEntry(match.movieIndex).lastDisplayedFrame);
         });
-    } else if (match.kind == Match::Unreadable || !AddNewItem(path, options, groups, registerNow, result)) {
+    } else if (match.kind == Match::Unreadable ||
+               !AddNewItem(readAhead ? *readAhead
+                                     : ReadNewItem(path, options, controller.GetServices().probe),
+                           options, groups, registerNow, result)) {
         result.notAddedFiles.push_back(path);
     }
 }
@@ -220,24 +150,20 @@ void SessionOperations::UpdatePresentItem(MovieIndex movie, const AddMovieOption
     State().saved = false;
 }
 
-bool SessionOperations::AddNewItem(const std::string& path, const AddMovieOptions& options,
+bool SessionOperations::AddNewItem(NewItem newItem, const AddMovieOptions& options,
                                    const std::vector<std::string>& groups, bool registerNow,
                                    AddMoviesResult& result)
 {
-    MovieListEntry item;
-    if (!path.empty()) {
-        item.SetFullPath(path);
-        item.ComputeHash();
-    }
-    CopyOptions(item, options);
-    SetAccount(item, options.transferAccount);
+    MovieListEntry& item = newItem.entry;
+    // The serials give the order of new items, and this one may have been read before those in front of it.
+    item.registrationSerial = MovieListEntry().registrationSerial;
     SetLook(item, options, State().playList);
     item.pendingGroupNames = groups;
     if (!registerNow && IsInBatch(result.addedEntries, item)) {
-        result.alreadyPresentFiles.push_back(path);
+        result.alreadyPresentFiles.push_back(newItem.path);
         return true;
     }
-    if (!CanBeAdded(item, options, controller.GetServices().probe))
+    if (!newItem.canBeAdded)
         return false;
     if (!item.fullPathFileName.empty())
         item.usersWhoHaveLocatedThis.insert(State().ownUserId.Copy());

@@ -1,9 +1,11 @@
 // Session files: opened into the session, saved from a snapshot of it.
 #include "common/documents/SessionFile.h"
 #include "common/foundations/AppPaths.h"
+#include "common/foundations/DiskWait.h"
 #include "common/foundations/FileReader.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
+#include "common/foundations/JobQueue.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
@@ -11,6 +13,7 @@
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
+#include "common/operations/NewItem.h"
 #include "common/operations/ScriptRunner.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
@@ -22,8 +25,10 @@
 #include "common/session/SessionState.h"
 #include "common/transfer/S3Account.h"
 
+#include <chrono>
 #include <cmath>
 #include <deque>
+#include <future>
 #include <iterator>
 #include <limits>
 #include <map>
@@ -120,10 +125,14 @@ constexpr double stepTime = 20;
 struct SessionOperations::OpenedFile {
     explicit OpenedFile(Invocation addMore) : next(std::move(addMore)) {}
 
-    std::deque<SessionFileContent::Item> items;
+    struct Item : SessionFileContent::Item {
+        std::shared_future<NewItem> readAhead; ///< not valid when its file is read only as it is added
+    };
+    std::deque<Item> items;
     /// Those of the items that were new, by hash: a file may have the same film twice.
     std::map<std::string, std::shared_ptr<MovieAnnotations>> annotations;
     bool isSaved = false; ///< the session has nothing that is not in the file
+    JobQueue reading{1};
     PostedCall next;
 };
 
@@ -137,7 +146,8 @@ SessionOperations::~SessionOperations() = default;
 
 SessionFileResult SessionOperations::OpenSessionFile(const std::string& path)
 {
-    const std::optional<std::string> document = BeginsLikeXml(path) ? ReadWholeFile(path) : std::nullopt;
+    const std::optional<std::string> document =
+        WaitForDisk([&] { return BeginsLikeXml(path) ? ReadWholeFile(path) : std::nullopt; });
     if (!document)
         return SessionFileContent::NoSessionFile;
     FinishOpening();
@@ -165,12 +175,59 @@ SessionFileResult SessionOperations::OpenSessionFile(const std::string& path)
             Sender().SendStereoDisplaySettingsV16(Room(), State().view.Copy().stereo);
     }
     openedFile->annotations.clear();
-    openedFile->items.assign(std::make_move_iterator(content.items.begin()),
-                             std::make_move_iterator(content.items.end()));
+    for (SessionFileContent::Item& item : content.items) {
+        CompleteAccount(item.options, !State().isOffline);
+        openedFile->items.push_back({std::move(item), {}});
+    }
+    if (controller.GetServices().readsInBackground)
+        ReadOpenedItemsAhead();
     if (openedFile->isSaved)
         State().saved = true;
     AddOpenedItems(stepTime);
     return content.result;
+}
+
+/// Media that the session has already makes no new item, and so needs no reading.
+void SessionOperations::ReadOpenedItemsAhead()
+{
+    const auto goOn = [this, session = controller.weak_from_this()] {
+        if (const std::shared_ptr<SessionController> open = session.lock())
+            openedFile->next.Request();
+    };
+    for (OpenedFile::Item& item : openedFile->items) {
+        if (item.path.empty() || (!item.options.hash.empty() && State().playList.FindMovieIndexByHash(
+                                                                    item.options.hash) != MovieIndex_Invalid))
+            continue;
+        const auto task = std::make_shared<std::packaged_task<NewItem()>>(
+            [path = item.path, options = item.options, &probe = controller.GetServices().probe] {
+                return ReadNewItem(ResolveMediaPath(path), options, probe);
+            });
+        item.readAhead = task->get_future();
+        openedFile->reading.Add([task, goOn] {
+            (*task)();
+            RunLater(goOn);
+        });
+    }
+}
+
+/// False while a worker still reads its file, or tells it from another large one. The worker asks for the
+/// next step.
+bool SessionOperations::IsNextOpenedItemReady(const AddMoviesResult& result, double milliseconds)
+{
+    const OpenedFile::Item& item = openedFile->items.front();
+    const auto goOn = [this] { openedFile->next.Request(); };
+    MediaLocator& locator = controller.GetLocator();
+    if (!item.readAhead.valid())
+        return locator.PrepareComparing(item.path, item.options.hash, result.addedEntries, goOn);
+    if (item.readAhead.wait_for(std::chrono::duration<double, std::milli>(milliseconds)) !=
+        std::future_status::ready)
+        return false;
+    try {
+        const NewItem& read = item.readAhead.get();
+        return locator.PrepareComparing(read.path, read.fingerprint, result.addedEntries, goOn);
+    } catch (...) {
+        return true; // adding it fails in the same way, and costs only this item
+    }
 }
 
 void SessionOperations::AddOpenedItems(double milliseconds)
@@ -181,14 +238,12 @@ void SessionOperations::AddOpenedItems(double milliseconds)
     file.isSaved = file.isSaved && State().saved; // the user may have drawn since the last step
     const LineBatch batch(Sender());
     const Stopwatch watch;
-    bool isWaiting = false; // for a worker that tells two large files apart
+    bool isWaiting = false; // for a worker
     AddMoviesResult result;
     std::vector<std::shared_ptr<MovieAnnotations>> annotations;
     while (!file.items.empty() && watch.GetElapsedMs() < milliseconds) {
-        const SessionFileContent::Item& item = file.items.front();
-        isWaiting = !std::isinf(milliseconds) &&
-                    !controller.GetLocator().PrepareComparing(
-                        item.path, item.options.hash, result.addedEntries, [&file] { file.next.Request(); });
+        isWaiting =
+            !std::isinf(milliseconds) && !IsNextOpenedItemReady(result, milliseconds - watch.GetElapsedMs());
         if (isWaiting)
             break;
         try {
@@ -210,14 +265,15 @@ void SessionOperations::AddOpenedItems(double milliseconds)
 void SessionOperations::AddOpenedItem(AddMoviesResult& result,
                                       std::vector<std::shared_ptr<MovieAnnotations>>& annotations)
 {
-    SessionFileContent::Item item = std::move(openedFile->items.front());
+    const OpenedFile::Item item = std::move(openedFile->items.front());
     openedFile->items.pop_front();
-    CompleteAccount(item.options, !State().isOffline);
+    const NewItem* const readAhead =
+        item.readAhead.valid() ? WaitForDisk([&] { return &item.readAhead.get(); }) : nullptr;
     for (const std::string& group : item.groups)
         AddPlaylistGroup(group);
     const std::string hash = item.options.hash;
     const size_t before = result.addedEntries.size();
-    AddMovieEntry(item.path, item.options, item.groups, false, result);
+    AddMovieEntry(item.path, item.options, item.groups, false, result, readAhead);
     if (result.addedEntries.size() > before) {
         annotations.push_back(item.options.annotations);
         openedFile->annotations.emplace(hash, item.options.annotations);
@@ -234,6 +290,11 @@ void SessionOperations::AddOpenedItem(AddMoviesResult& result,
         MoveAnnotations(*item.options.annotations, *first->second);
 }
 
+bool SessionOperations::IsOpening() const
+{
+    return !openedFile->items.empty();
+}
+
 void SessionOperations::FinishOpening()
 {
     AddOpenedItems(std::numeric_limits<double>::infinity());
@@ -242,6 +303,7 @@ void SessionOperations::FinishOpening()
 void SessionOperations::StopOpening()
 {
     openedFile->items.clear();
+    openedFile->reading.ClearPending();
 }
 
 SessionSnapshot SessionOperations::TakeSnapshot(bool forSaving)

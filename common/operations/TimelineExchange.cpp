@@ -1,6 +1,7 @@
 #include "common/operations/TimelineExchange.h"
 
 #include "common/documents/TimelineXml.h"
+#include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/SessionController.h"
@@ -37,7 +38,8 @@ bool ExportTimelineXml(SessionState& state, const std::string& path)
 bool ImportTimelineXml(SessionController& controller, const std::string& path)
 {
     SessionState& state = *controller.GetState();
-    const std::optional<std::vector<TimelineClip>> clips = ReadTimelineXml(ReadWholeFile(path).value_or(""));
+    const std::optional<std::vector<TimelineClip>> clips =
+        WaitForDisk([&] { return ReadTimelineXml(ReadWholeFile(path).value_or("")); });
     if (!clips)
         return false;
     bool added = false;

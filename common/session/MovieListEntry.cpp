@@ -1,6 +1,7 @@
 #include "common/session/MovieListEntry.h"
 
 #include "common/foundations/AppPaths.h"
+#include "common/foundations/DiskWait.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Log.h"
@@ -93,13 +94,14 @@ bool MovieListEntry::GetMediaInfo(IMediaProbe& probe, const std::string& path, M
         info = {mediaKind, width, height, totalFrames};
         return true;
     }
-    if (path.empty() || (!IsRefFile() && (path.size() > longestPath || !IsReadable(path))))
+    if (path.empty() ||
+        (!IsRefFile() && (path.size() > longestPath || !WaitForDisk([&] { return IsReadable(path); }))))
         return false;
 
     thumbnailPath =
         JoinPath(GetTempDirectory(), LocalFileName(hash + LocalFileName(GetDisplayName()) +
                                                    std::to_string(movieIndex.ToNumber()) + ".png"));
-    if (!probe.Probe(path, *this))
+    if (!WaitForDisk([&] { return probe.Probe(path, *this); }))
         return false;
     info = {mediaKind, width, height, totalFrames};
     return true;

@@ -1,8 +1,11 @@
 #include "common/session/WholeFileHashes.h"
 
+#include "common/foundations/DiskWait.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Guarded.h"
+#include "common/foundations/JobQueue.h"
 #include "common/foundations/Text.h"
+#include "common/foundations/Worker.h"
 
 #include <map>
 
@@ -23,9 +26,14 @@ std::string GetVersion(const std::string& path)
 {
     struct stat status {
     };
-    if (stat(path.c_str(), &status) != 0)
+    if (WaitForDisk([&] { return stat(path.c_str(), &status); }) != 0)
         return "";
     return FormatText("%ld %ld.%ld ", status.st_size, status.st_ctim.tv_sec, status.st_ctim.tv_nsec) + path;
+}
+
+bool IsStopped()
+{
+    return Worker::IsCallerStopped() || JobQueue::AreStopping();
 }
 
 } // namespace
@@ -37,8 +45,9 @@ std::string GetWholeFileHash(const std::string& path)
         return "";
     if (auto known = GetKnown().Lock(); known->contains(version))
         return known->at(version);
-    const std::string hash = ComputeFileSha1(path);
-    GetKnown()->emplace(version, hash);
+    const std::string hash = WaitForDisk([&] { return ComputeFileSha1(path, IsStopped); });
+    if (!IsStopped())
+        GetKnown()->emplace(version, hash);
     return hash;
 }
 

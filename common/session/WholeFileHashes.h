@@ -4,5 +4,6 @@
 
 #include <string>
 
-std::string GetWholeFileHash(const std::string& path); ///< empty when the file cannot be read
-bool IsWholeFileHashKnown(const std::string& path);    ///< getting it reads nothing
+/// Empty when the file cannot be read, and as soon as the caller's Worker is stopped or the program ends.
+std::string GetWholeFileHash(const std::string& path);
+bool IsWholeFileHashKnown(const std::string& path); ///< getting it reads nothing

@@ -3,6 +3,7 @@
 #include "common/application/ApplicationInterface.h"
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/CurlHandle.h"
+#include "common/foundations/DiskWait.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
 #include "common/operations/SessionServices.h"
@@ -19,6 +20,7 @@
 #include "widgets/application/TransferWindows.h"
 #include "widgets/boxes/LicenseAgreementDialog.h"
 #include "widgets/boxes/NewVersionDialog.h"
+#include "widgets/boxes/PaintingDiskWaiter.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/boxes/UpToDateDialog.h"
@@ -77,6 +79,7 @@ bool QuorvaneApp::OnInit()
     TiXmlBase::SetCondenseWhiteSpace(false); // blanks in messages count
     App().application = this;
     StartGuiQueueOnMainLoop();
+    SetDiskWaiter(PaintWhileReading);
     WatchResponse();
     LoadPreferences();
     if (!AcceptLicense())

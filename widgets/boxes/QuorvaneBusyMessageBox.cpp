@@ -16,6 +16,7 @@ QuorvaneBusyMessageBox::QuorvaneBusyMessageBox(const std::string& message, const
     AddGap(5);
     Fit();
 
-    pulse.Bind(wxEVT_TIMER, [gauge](wxTimerEvent&) { gauge->Pulse(); });
+    pulse.SetOwner(this);
+    Bind(wxEVT_TIMER, [gauge](wxTimerEvent&) { gauge->Pulse(); });
     pulse.Start(50);
 }

@@ -25,7 +25,8 @@ void AutoSave::ApplyPreferences()
 void AutoSave::SaveIfChanged()
 {
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
-    if (writer.IsRunning() || !state->NeedsSaving())
+    if (writer.IsRunning() || !state->NeedsSaving() ||
+        frame.GetSessionController()->GetOperations().IsOpening())
         return;
     const std::string path = Preferences::GetInstance().GetAutoSavePath(state->sessionKey);
     const auto snapshot = std::make_shared<const SessionSnapshot>(

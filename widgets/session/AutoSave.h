@@ -12,7 +12,8 @@ public:
     explicit AutoSave(SessionFrame& frame);
 
     void ApplyPreferences(); ///< whether and how often
-    void SaveIfChanged();    ///< nothing when the last one is still being written
+    /// Nothing while the last one is still being written, or a session file is being opened.
+    void SaveIfChanged();
 
     void Finish() { writer.Join(); } ///< waits for the file that is being written
 

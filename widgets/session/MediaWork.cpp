@@ -1,5 +1,6 @@
 #include "widgets/session/MediaWork.h"
 
+#include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/IBusyBox.h"
@@ -44,6 +45,15 @@ std::string ResolvePath(const std::string& given)
     std::error_code error;
     const std::filesystem::path whole = std::filesystem::canonical(path, error);
     return error ? path : whole.string();
+}
+
+std::vector<std::string> SelectFolders(const std::vector<std::string>& paths)
+{
+    std::vector<std::string> folders;
+    for (const std::string& path : paths)
+        if (std::string folder = ResolvePath(path); IsReadableDirectory(folder))
+            folders.push_back(std::move(folder));
+    return folders;
 }
 
 struct Addition {
@@ -206,10 +216,8 @@ void MediaWork::Add(const std::vector<std::string>& paths, const std::string& gr
 {
     if (paths.empty() || isRunning)
         return;
-    for (const std::string& path : paths) {
-        if (const std::string folder = ResolvePath(path); IsReadableDirectory(folder))
-            frame.GetSessionController()->GetOperations().AddPlaylistGroup(GetFileNameFromPath(folder));
-    }
+    for (const std::string& folder : WaitForDisk([&] { return SelectFolders(paths); }))
+        frame.GetSessionController()->GetOperations().AddPlaylistGroup(GetFileNameFromPath(folder));
     Start(addingText, [paths, group](SessionController& controller, const std::atomic<bool>& stop) {
         for (const Addition& addition : SortAdditions(controller, paths, group)) {
             if (stop)

@@ -10,11 +10,10 @@ class SessionFrame;
 class CallTimer : public wxTimer
 {
 public:
-    explicit CallTimer(std::function<void()> call) : call(std::move(call)) {}
-    void Notify() override { call(); }
-
-private:
-    const std::function<void()> call;
+    explicit CallTimer(std::function<void()> call)
+    {
+        Bind(wxEVT_TIMER, [call = std::move(call)](wxTimerEvent&) { call(); });
+    }
 };
 
 /// What the session window does by itself from time to time.

@@ -1,13 +1,21 @@
 // Large files and slow disks do not hold the GUI thread.
 #include "common/documents/SessionFile.h"
+#include "common/documents/TimelineXml.h"
+#include "common/foundations/DiskWait.h"
 #include "common/foundations/Encodings.h"
+#include "common/foundations/Worker.h"
 #include "common/operations/AddMoviesResult.h"
+#include "common/operations/FrameSaving.h"
 #include "common/operations/SequenceFile.h"
+#include "common/operations/TimelineExchange.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/session/WholeFileHashes.h"
 #include "tests/common/operations/TestSession.h"
 
+#include <fstream>
 #include <future>
+#include <optional>
+#include <utility>
 
 namespace
 {
@@ -15,14 +23,173 @@ namespace
 class SlowFiles : public TestSession
 {
 protected:
-    SlowFiles() { controller.GetServices().readsInBackground = true; }
+    SlowFiles()
+    {
+        controller.GetServices().readsInBackground = true;
+        SetDiskWaiter([](const AwaitReading& await) { EXPECT_TRUE(await(std::chrono::minutes(1))); });
+    }
+    ~SlowFiles() override { SetDiskWaiter({}); }
+
+    /// Of these films, by their paths. One without a path is known by its content alone.
+    std::string PutSessionFile(const std::vector<std::string>& paths)
+    {
+        SessionSnapshot snapshot;
+        for (const std::string& path : paths) {
+            MovieListEntry& item = snapshot.movies.emplace_back();
+            item.movieIndex = MovieIndex::FromNumber(std::ssize(snapshot.movies));
+            item.fileName = "elsewhere.mov";
+            item.hash = "1234";
+            if (!path.empty()) {
+                item.SetFullPath(path);
+                item.ComputeHash();
+            }
+        }
+        home.Put("review.qvj", WriteSessionXml(snapshot));
+        return home / "review.qvj";
+    }
+    std::vector<std::string> GetNames()
+    {
+        std::vector<std::string> names;
+        for (const MovieIndex movie : state.playList.GetPlayList())
+            names.push_back(Item(movie).fileName);
+        return names;
+    }
     static bool WaitFor(const std::function<bool()>& done)
     {
         return GuiQueue::RunUntil(done, std::chrono::minutes(1));
     }
 };
 
+/// Bytes, as the system counts them for the calling thread.
+std::optional<int64_t> CountBytesRead()
+{
+    std::string name;
+    int64_t count = 0;
+    return std::ifstream("/proc/thread-self/io") >> name >> count ? std::optional(count) : std::nullopt;
+}
+
 } // namespace
+
+TEST_F(SlowFiles, WhoeverNeedsTheAnswerAtOnceReadsNothingOnTheGuiThread)
+{
+    if (!CountBytesRead())
+        GTEST_SKIP() << "this system does not count what a thread reads";
+    state.isOffline = true;
+    Preferences::GetInstance()->SaveDrawingsFolder = home / "reviews";
+    MediaLocator& locator = controller.GetLocator();
+    std::string film, twin; // the same content in two files
+    MovieIndex movie;
+    const auto isLocated = [&] { return Item(movie).fullPathFileName == film; };
+    const auto addTwin = [&] { operations.AddMovies(twin, {}, {}); };
+    const auto isCompared = [&] { return !Item(movie).fullHash.empty(); };
+    enum class Before { Missing, Located };
+    const struct {
+        const char* caller;
+        Before before;
+        std::function<void()> call;
+        std::function<bool()> isDone;
+    } cases[] = {
+        {"an export or a sequence", Before::Missing, [&] { locator.LocateMovie(movie, false); }, isLocated},
+        {"saving a frame", Before::Missing, [&] { FrameSaving(controller).SaveCurrentFrame(movie, 0); },
+         isLocated},
+        {"saving all frames", Before::Missing,
+         [&] { FrameSaving(controller).SaveAllAnnotatedFramesInPlaylist(); }, isLocated},
+        {"locating each file", Before::Missing, [&] { operations.LocateEachMissingFile(); }, isLocated},
+        {"a file picked by hand", Before::Missing, [&] { locator.AskUserForFile(movie); }, isLocated},
+        {"a file that a tracker has found", Before::Missing, [&] { locator.GiveFile(movie, film); },
+         isLocated},
+        {"a download that items wait for", Before::Missing, [&] { locator.LocateMoviesByHash({film}); },
+         isLocated},
+        {"a tracker's version", Before::Located, addTwin, isCompared},
+        {"a timeline", Before::Located,
+         [&] {
+             home.Put("cut.xml", WriteTimelineXml({{twin, {{1, "a note"}}, "twin", 100, 24}}));
+             ImportTimelineXml(controller, home / "cut.xml");
+         },
+         isCompared},
+        {"a session file that is needed whole", Before::Located,
+         [&] {
+             operations.OpenSessionFile(PutSessionFile({twin}));
+             operations.FinishOpening();
+         },
+         isCompared},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.caller);
+        const std::string name = test.caller, content = "64 48 100 " + name + std::string(5000, '.');
+        home.Put(name + "/a.mov", content);
+        home.Put(name + "/twin.mov", content);
+        view.chosenFile = film = home / (name + "/a.mov");
+        twin = home / (name + "/twin.mov");
+        const int64_t before = *CountBytesRead();
+        ASSERT_EQ(operations.AddMovies(film, {}, {}).addedEntries.size(), 1u);
+        movie = state.playList.GetPlayList().back();
+        if (test.before == Before::Missing)
+            Item(movie).missingFilePath = std::exchange(Item(movie).fullPathFileName, "");
+        test.call();
+        EXPECT_LT(*CountBytesRead() - before, 1000); // the counting itself reads a little
+        EXPECT_TRUE(test.isDone());
+    }
+}
+
+TEST_F(SlowFiles, TheItemsOfASessionFileAreReadBesideTheWindowAndKeepTheirOrder)
+{
+    state.isOffline = true;
+    home.Put("a.mov", "64 48 100");
+    home.Put("b.mov", "64 48 200");
+    const std::string file = PutSessionFile({home / "a.mov", "", home / "b.mov"});
+    std::promise<void> diskAnswers;
+    session.probe.onProbe = [answered = diskAnswers.get_future().share()] {
+        ASSERT_FALSE(IsGuiThread());
+        answered.wait();
+    };
+    operations.OpenSessionFile(file);
+    EXPECT_TRUE(operations.IsOpening());
+    diskAnswers.set_value();
+    operations.FinishOpening();
+    EXPECT_THAT(GetNames(), testing::ElementsAre("a.mov", "elsewhere.mov", "b.mov"));
+    EXPECT_EQ(session.probe.count, 2);
+    EXPECT_TRUE(state.saved);
+}
+
+TEST_F(SlowFiles, WhatIsReadOfASessionFileAfterItWasGivenUpJoinsNoOtherSession)
+{
+    state.isOffline = true;
+    home.Put("a.mov", "64 48 100");
+    home.Put("b.mov", "64 48 200");
+    std::promise<void> diskAnswers;
+    session.probe.onProbe = [answered = diskAnswers.get_future().share()] {
+        ASSERT_FALSE(IsGuiThread());
+        answered.wait();
+    };
+    operations.OpenSessionFile(PutSessionFile({home / "a.mov"}));
+    operations.StopOpening();
+    operations.OpenSessionFile(PutSessionFile({home / "b.mov"}));
+    diskAnswers.set_value();
+    ASSERT_TRUE(WaitFor([&] { return !operations.IsOpening(); }));
+    EXPECT_THAT(GetNames(), testing::ElementsAre("b.mov"));
+}
+
+TEST_F(SlowFiles, ComparingTwoLargeFilmsEndsWhenTheAddingIsStopped)
+{
+    state.isOffline = true;
+    for (const char* name : {"a.mov", "twin.mov"})
+        home.Put(name, "64 48 100");
+    operations.AddMovies(home / "a.mov", {}, {});
+    const MovieIndex movie = state.playList.GetFirstMovieIndex();
+    AddMoviesResult result;
+    Worker adding;
+    adding.Start([&](const std::atomic<bool>& stop) {
+        WaitFor([&] { return stop.load(); });
+        result = operations.AddMovieFiles({home / "twin.mov"}, false, false, {});
+    });
+    adding.RequestStop();
+    adding.Join();
+    EXPECT_EQ(Item(movie).fullHash, "");
+    EXPECT_TRUE(result.addedEntries.empty() && result.alreadyPresentFiles.empty());
+    EXPECT_EQ(GetWholeFileHash(home / "a.mov"),
+              ComputeFileSha1(home / "a.mov")); // nothing half is remembered
+}
 
 TEST_F(SlowFiles, AnItemIsLookedForBesideTheWindowAndThenPlaysWithTheOthers)
 {

@@ -1,0 +1,33 @@
+#include "common/foundations/DiskWait.h"
+
+#include "common/foundations/GuiQueue.h"
+
+#include <memory>
+#include <utility>
+
+namespace
+{
+
+// Both belong to the GUI thread.
+std::function<void(const AwaitReading&)> diskWaiter;
+bool isWaiting = false;
+
+} // namespace
+
+void SetDiskWaiter(std::function<void(const AwaitReading&)> waiter)
+{
+    diskWaiter = std::move(waiter);
+}
+
+void RunReading(const std::function<void()>& read)
+{
+    if (!IsGuiThread() || !diskWaiter || isWaiting)
+        return read();
+    const std::future<void> reading = std::async(std::launch::async, read);
+    isWaiting = true;
+    const std::shared_ptr<void> ended(nullptr, [](void*) { isWaiting = false; });
+    diskWaiter([&](std::chrono::milliseconds limit) {
+        return reading.wait_for(limit) == std::future_status::ready;
+    });
+    reading.wait();
+}

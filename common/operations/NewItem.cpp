@@ -1,0 +1,115 @@
+#include "common/operations/NewItem.h"
+
+#include "common/foundations/DiskWait.h"
+#include "common/foundations/Files.h"
+#include "common/operations/MediaFiles.h"
+#include "common/session/AddMovieOptions.h"
+#include "common/session/IMediaProbe.h"
+#include "common/transfer/FileTransferAccount.h"
+
+#include <utility>
+
+namespace
+{
+
+void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
+{
+    if (!options.fileName.empty())
+        item.fileName = options.fileName;
+    if (!options.hash.empty()) {
+        item.hash = options.hash;
+        item.sequenceCrc.clear();
+        item.UpdateSequenceCrc();
+    }
+    item.linkedHash = options.linkedHash;
+    item.userData = options.userData.value_or("");
+    item.adoptFileHash = options.keepWhenMissing;
+    item.downloadAfterRegistration = options.ownerShouldAutomaticallyDownload;
+    item.accountHostsMedia = options.guestShouldAutomaticallyDownload;
+    item.lastDisplayedFrame = options.currentFrame;
+    item.fileMovieIndex = options.savedMovieIndex;
+    item.totalFrames = options.totalFrames;
+    item.inFrame = options.inFrame;
+    item.outFrame = options.outFrame;
+    item.playOnlyRange = options.playOnlyRange;
+    item.inHandle = options.inHandle;
+    item.outHandle = options.outHandle;
+    item.playbackRate = options.playbackRate;
+    item.enableFlip = options.enableFlip;
+    item.enableFlop = options.enableFlop;
+    item.ocioLook = options.ocioLook;
+    item.ocioColourSpace = options.ocioColourSpace;
+    item.shotgunProjectId = options.shotgunProjectId;
+    item.shotgunVersionId = options.shotgunVersionId;
+    item.shotgunPlayListId = options.shotgunPlayListId;
+    item.shotgunSource = options.shotgunSource;
+    item.urlTime = options.trackerRefreshTime;
+    item.nimDailiesId = options.nimDailiesId;
+    item.nimTaskId = options.nimTaskId;
+    item.ftrackAssetVersionId = options.ftrackAssetVersionId;
+    item.ftrackResourceId = options.ftrackResourceId;
+}
+
+void SetAccount(MovieListEntry& item, const std::shared_ptr<FileTransferAccount>& account)
+{
+    if (!account)
+        return;
+    if (account->url.IsEmpty()) {
+        item.transferAccount->encryptFiles = account->encryptFiles;
+        item.transferAccount->savedUrl = account->savedUrl;
+        return;
+    }
+    item.transferAccount = account;
+    item.uploaded = true;
+}
+
+/// With its file, or without one when that is allowed. An item with a hash can be looked for later.
+bool CanBeAdded(MovieListEntry& item, const AddMovieOptions& options, IMediaProbe& probe)
+{
+    const bool mayBeMissing = item.adoptFileHash || !item.hash.empty();
+    if (item.fullPathFileName.empty())
+        return mayBeMissing;
+    if (item.IsRefFile())
+        return true;
+    if (!WaitForDisk([&] { return IsReadable(item.fullPathFileName); })) {
+        item.missingFilePath = std::exchange(item.fullPathFileName, "");
+        return mayBeMissing;
+    }
+    MediaInfo info;
+    if (item.GetMediaInfo(probe, item.fullPathFileName, info))
+        return true;
+    if (!options.annotations)
+        return false;
+    // The file may be half copied. The drawings and notes that come with the item must not be lost for that.
+    item.missingFilePath = std::exchange(item.fullPathFileName, "");
+    item.hash = options.hash;
+    item.localHash.clear();
+    item.sequenceCrc.clear();
+    item.UpdateSequenceCrc();
+    item.adoptFileHash = item.adoptFileHash || item.hash.empty();
+    return true;
+}
+
+} // namespace
+
+std::string ResolveMediaPath(const std::string& given)
+{
+    if (given.empty())
+        return given;
+    return WaitForDisk([&] { return FindPathOnDisk(ResolveShortcut(given).value_or(given)); });
+}
+
+NewItem ReadNewItem(const std::string& path, const AddMovieOptions& options, IMediaProbe& probe)
+{
+    NewItem item;
+    item.path = path;
+    if (!path.empty()) {
+        item.entry.SetFullPath(path);
+        item.entry.ComputeHash();
+    }
+    CopyOptions(item.entry, options);
+    SetAccount(item.entry, options.transferAccount);
+    item.fingerprint = item.entry.hash;
+    item.canBeAdded = CanBeAdded(item.entry, options, probe);
+    return item;
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "common/session/MovieListEntry.h"
+
+#include <string>
+
+class IMediaProbe;
+struct AddMovieOptions;
+
+/// What a file and its options make, should the session not have that media yet.
+struct NewItem {
+    std::string path;        ///< as it is on the disk, also when there is no such file
+    std::string fingerprint; ///< the options', or else the file's
+    MovieListEntry entry;
+    bool canBeAdded = false; ///< with its file, or without one where that is allowed
+};
+
+/// The path that a shortcut or a session file means. Any thread.
+std::string ResolveMediaPath(const std::string& given);
+
+/// Does all the reading that a new item needs, and knows nothing of the session. The path is resolved, or
+/// empty. Any thread.
+NewItem ReadNewItem(const std::string& path, const AddMovieOptions& options, IMediaProbe& probe);
