@@ -71,6 +71,7 @@ void LoginLoop::Join(const std::string& key)
                                    "Warning", &frame, "OK", "Cancel")
                    .answer != QuorvaneQuestionBox::First;
     };
+    frame.GetSessionController()->GetOperations().FinishOpening(); // until then it may seem empty
     if (HasItemsOrNote(*frame.GetSessionState()) && loses())
         return;
     Pause();

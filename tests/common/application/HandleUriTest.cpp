@@ -1,4 +1,5 @@
 #include "common/application/HandleUri.h"
+#include "common/operations/SessionOperations.h"
 
 #include "TestProgram.h"
 #include "common/application/CommandLine.h"
@@ -7,6 +8,7 @@
 
 #include <gtest/gtest.h>
 
+#include <future>
 #include <iostream>
 
 static constexpr char sessionFile[] =
@@ -80,6 +82,24 @@ TEST(HandleUri, SharesNoSessionWithAnAccountUnasked)
     line.Parse(2, arguments, std::cout, std::cerr);
     EXPECT_TRUE(line.uri.ends_with("secret"));
     EXPECT_EQ(argument.find("secret"), std::string::npos);
+}
+
+TEST(HandleUri, ASessionWhoseFirstItemIsStillBeingReadIsNotEmpty)
+{
+    TestProgram program(1);
+    SessionController& controller = *program.session.GetSessionController();
+    controller.GetServices().readsInBackground = true;
+    program.home.Put("a.mov", "64 48 100");
+    program.home.Put("a.qvj",
+                     R"(<session xmlns="http://www.quorvane.example/ns/session/3.0" version="3"><media>)"
+                     "<name>a.mov</name><locators><path>" +
+                         program.home / "a.mov" + "</path></locators></media></session>");
+    std::promise<void> diskAnswers;
+    program.probe.onProbe = [answered = diskAnswers.get_future().share()] { answered.wait(); };
+    controller.GetOperations().OpenSessionFile(program.home / "a.qvj");
+    diskAnswers.set_value();
+    EXPECT_TRUE(HandleUri("quorvane://session/new?username=eve&password=x"));
+    EXPECT_EQ(program.TakeShown(), "Do you want to log in??");
 }
 
 TEST(HandleUri, AGuestWhoIsLockedOutAddsNothing)
