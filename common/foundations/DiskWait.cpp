@@ -3,6 +3,7 @@
 #include "common/foundations/GuiQueue.h"
 
 #include <memory>
+#include <system_error>
 #include <utility>
 
 namespace
@@ -23,7 +24,12 @@ void RunReading(const std::function<void()>& read)
 {
     if (!IsGuiThread() || !diskWaiter || isWaiting)
         return read();
-    const std::future<void> reading = std::async(std::launch::async, read);
+    std::future<void> reading;
+    try {
+        reading = std::async(std::launch::async, read);
+    } catch (const std::system_error&) { // no thread is to be had
+        return read();
+    }
     isWaiting = true;
     const std::shared_ptr<void> ended(nullptr, [](void*) { isWaiting = false; });
     diskWaiter([&](std::chrono::milliseconds limit) {
