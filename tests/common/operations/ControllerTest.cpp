@@ -225,3 +225,16 @@ TEST_F(Controller, TellsWhatIsWrongWithTheSession)
     status.AnnounceNewMedia({"a", "b"});
     EXPECT_EQ(view.status, "2 new media files have been added to the playlist.");
 }
+
+TEST_F(TestSession, WhoeverJoinsComparesAndConvergesAsTheOwnerDidOffLine)
+{
+    state.view->compareOpacity = 0.25f;
+    state.view->stereo.imageConvergence = 3;
+    operations.SendSessionToRoom();
+    const std::vector<std::string> lines = Sent();
+    state.view.Set({});
+    for (const std::string& line : lines)
+        Say(line);
+    EXPECT_EQ(state.view->compareOpacity, 0.25f);
+    EXPECT_EQ(state.view->stereo.imageConvergence, 3);
+}
