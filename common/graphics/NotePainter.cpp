@@ -95,7 +95,8 @@ void NotePainter::Draw(const TextDisplayEntry& note, const AnnotationDrawContext
         std::abs(grid.GetMagnification(pixel) - static_cast<float>(density)) < 0.01f ? DrawFlag_Nearest : 0;
     textColour = ToColour(note.textColour | 0xFF000000);
 
-    QVBox2<float> box = GetVisibleBox(note, picture);
+    const TextLayout layout(note, picture);
+    QVBox2<float> box = layout.GetVisibleBox(note, picture);
     const QVPoint<float> corner = grid.Snap({box.x1, box.y1});
     box = {corner.x, corner.y, box.x2 + corner.x - box.x1, box.y2 + corner.y - box.y1};
     DrawBackground(box, ToColour(note.boxColour));
@@ -105,7 +106,6 @@ void NotePainter::Draw(const TextDisplayEntry& note, const AnnotationDrawContext
     DrawTexturedQuads(icon.vertices, icon.coordinates, note.closePressed ? pressedCloseIcon : closeIcon, {},
                       DrawFlag_Blend);
 
-    const TextLayout layout(note, picture);
     QVPoint<float> pen{box.x1 + TextLayout::margin * pixel.x, box.y1 - TextLayout::firstBaseLine * pixel.y};
     for (size_t line = 0; line < layout.GetLines().size(); ++line) {
         if (pen.y + TextLayout::lineHeight * pixel.y < view.bottom)

@@ -36,11 +36,7 @@ int GetNoteScale(const ViewState& view)
 
 QVBox2<float> GetVisibleBox(const TextDisplayEntry& note, QVPoint<float> picture)
 {
-    const QVBox2<float>& box = note.box;
-    const auto furtherLines = static_cast<float>(TextLayout(note, picture).GetLines().size() - 1);
-    const float textHeight = smallestNote + furtherLines * TextLayout::lineHeight;
-    return {box.x1, box.y1, std::max(box.x2, box.x1 + smallestNote / picture.x),
-            std::min(box.y2, box.y1 - textHeight / picture.y)};
+    return TextLayout(note, picture).GetVisibleBox(note, picture);
 }
 
 /// A box of any size may come from somewhere else.
@@ -54,13 +50,41 @@ static int GetWrapWidth(const TextDisplayEntry& note, QVPoint<float> picture)
 TextLayout::TextLayout(const TextDisplayEntry& note, QVPoint<float> picture)
     : TextLayout(note.GetCharacters(), GetWrapWidth(note, picture))
 {
+    const int widest = static_cast<int>(picture.x) - 2 * margin;
+    while (GetHeight() > picture.y && lines.size() > 1 && width < widest) {
+        width = std::min(width * 3 / 2, widest);
+        BreakLines();
+    }
 }
 
-TextLayout::TextLayout(std::u32string_view text, int width) : text(text)
+TextLayout::TextLayout(std::u32string_view text, int width) : text(text), width(width)
 {
+    BreakLines();
+}
+
+void TextLayout::BreakLines()
+{
+    lines.clear();
     do {
         lines.push_back(GetFont().BreakLine(text, lines.empty() ? 0 : lines.back().next, width));
     } while (!lines.back().atEnd);
+}
+
+float TextLayout::GetHeight() const
+{
+    return smallestNote + static_cast<float>(lines.size() - 1) * lineHeight;
+}
+
+QVBox2<float> TextLayout::GetVisibleBox(const TextDisplayEntry& note, QVPoint<float> picture) const
+{
+    const QVBox2<float>& box = note.box;
+    const float right = std::max(box.x2, box.x1 + static_cast<float>(width + 2 * margin) / picture.x);
+    const float textEnd = box.y1 - GetHeight() / picture.y;
+    // A note that somebody has put wholly outside stays there, and none is pushed over the opposite edge.
+    const float up = box.y1 > 0 ? std::max(0.0f, std::min(-textEnd, 1 - box.y1)) : 0;
+    const bool isWidened = width > GetWrapWidth(note, picture);
+    const float back = isWidened ? std::max(0.0f, std::min(right - 1, box.x1)) : 0;
+    return {box.x1 - back, box.y1 + up, right - back, std::min(box.y2, textEnd) + up};
 }
 
 size_t TextLayout::IndexAt(int x, int line) const
@@ -81,8 +105,9 @@ size_t TextLayout::IndexAt(int x, int line) const
 
 size_t TextLayout::IndexAt(const TextDisplayEntry& note, QVPoint<float> place, QVPoint<float> picture) const
 {
-    const float x = (place.x - note.box.x1) * picture.x - margin;
-    const float y = (note.box.y1 - place.y) * picture.y - firstLine;
+    const QVBox2<float> box = GetVisibleBox(note, picture);
+    const float x = (place.x - box.x1) * picture.x - margin;
+    const float y = (box.y1 - place.y) * picture.y - firstLine;
     const auto toInt = [](float value) { return static_cast<int>(std::clamp(value, -1e6f, 1e6f)); };
     return IndexAt(toInt(x), toInt(std::floor(y / lineHeight)));
 }
@@ -97,10 +122,10 @@ TextLayout::Position TextLayout::PositionOf(size_t index) const
 
 int TextLayout::GetWidth(size_t begin, size_t end) const
 {
-    int width = 0;
+    int sum = 0;
     for (size_t index = begin; index < std::min(end, text.size()); ++index)
-        width += GetFont().GetAdvance(text[index]);
-    return width;
+        sum += GetFont().GetAdvance(text[index]);
+    return sum;
 }
 
 // -- Keys ---------------------------------------------------------------------------------------------------

@@ -20,10 +20,14 @@ public:
     static constexpr int firstLine = 18;     ///< its upper edge, also below the box's
     static constexpr int margin = 4;         ///< left of the lines
 
+    /// A note whose text would be taller than the picture is laid out wider.
     TextLayout(const TextDisplayEntry& note, QVPoint<float> picture);
     TextLayout(std::u32string_view text, int width); ///< the text must live as long
 
     const std::vector<FreeType::TextLine>& GetLines() const { return lines; } ///< at least one
+    /// The box of the note that was laid out, as it is seen and hit: at least 48 pixels each way, as far down
+    /// as its text reaches, and moved into the picture when lines would lie below it.
+    QVBox2<float> GetVisibleBox(const TextDisplayEntry& note, QVPoint<float> picture) const;
     /// The place between two characters that is nearest to x. Above the first line it is the text's begin,
     /// below the last one its end.
     size_t IndexAt(int x, int line) const;
@@ -41,7 +45,11 @@ public:
     static FreeType::Font& GetDenseFont(); ///< twice as large, for painting alone
 
 private:
+    void BreakLines();
+    float GetHeight() const; ///< of a box that shows all lines
+
     const std::u32string_view text;
+    int width; ///< of the lines
     std::vector<FreeType::TextLine> lines;
 };
 
@@ -49,7 +57,7 @@ private:
 /// other texts. A whole number: letters stay sharp.
 int GetNoteScale(const ViewState& view);
 
-/// The box as it is seen and hit: at least 48 pixels each way, and as far down as its text reaches.
+/// As TextLayout's.
 QVBox2<float> GetVisibleBox(const TextDisplayEntry& note, QVPoint<float> picture);
 
 // Keys that go from line to line.

@@ -95,7 +95,8 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseDown(SessionController& control
     case NotePart::ResizeCorner: {
         TextDisplayEntry shown = *note;
         GetPicture().Mirror(shown);
-        last = {shown.box.x1, shown.box.y1};
+        const QVBox2<float> seen = GetVisibleBox(shown, GetPicture().size);
+        last = {seen.x1, seen.y1};
         break;
     }
     case NotePart::Inside:
@@ -123,7 +124,10 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseDrag(SessionController& control
     case NotePart::TitleBar: {
         TextDisplayEntry shown = *note;
         GetPicture().Mirror(shown);
-        const float x = point.shown.x - last.x, y = point.shown.y - last.y;
+        // A note that is shown higher up, to be read whole, moves on from where it is seen.
+        const QVBox2<float> seen = GetVisibleBox(shown, GetPicture().size);
+        const float x = point.shown.x - last.x + (seen.x1 - shown.box.x1);
+        const float y = point.shown.y - last.y + (seen.y1 - shown.box.y1);
         last = point.shown;
         SetBox(controller, {shown.box.x1 + x, shown.box.y1 + y, shown.box.x2 + x, shown.box.y2 + y});
         return ToolCursor::ClosedHand;

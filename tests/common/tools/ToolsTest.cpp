@@ -4,6 +4,7 @@
 #include "common/annotations/CircleDisplayEntry.h"
 #include "common/annotations/EraseDisplayEntry.h"
 #include "common/annotations/TextDisplayEntry.h"
+#include "common/graphics/TextLayout.h"
 #include "common/tools/ArrowMovieWindowDrawHandler.h"
 #include "common/tools/CircleMovieWindowDrawHandler.h"
 #include "common/tools/EraseMovieWindowDrawHandler.h"
@@ -197,6 +198,33 @@ TEST_F(Tools, ANoteIsHitAsFarDownAsItsTextReaches)
         EXPECT_EQ(partAt(10, 80), NotePart::Inside);
         EXPECT_EQ(partAt(44, 84), NotePart::ResizeCorner);
         EXPECT_EQ(partAt(10, 92), NotePart::None);
+    }
+}
+
+TEST_F(Tools, ANoteAtTheLowerEdgeGrowsUpwardsAndIsTakenWhereItIsSeen)
+{
+    const std::string id = AddNote({400, 840})->objectId;
+    const auto getNote = [&] { return *state.GetDisplayStore()->Edit<TextDisplayEntry>(id); };
+    state.GetDisplayStore()->Edit<TextDisplayEntry>(id)->SetText("a\nb\nc\nd\ne"); // 128 pixels high
+    text.OnMouseDown(controller, At({404, 900 - 128 + 48}));
+    text.OnMouseUp(controller, At({404, 900 - 128 + 48}));
+    EXPECT_EQ(getNote().caret, 2u);
+
+    Draw(text, {{440 / 1600.f, 120 / 900.f}, {440 / 1600.f, 130 / 900.f}}); // by its title bar
+    EXPECT_NEAR(getNote().box.y1 * 900, 138, 1);
+}
+
+/// Saved frames and compared pictures are often smaller than the window in which the note was typed.
+TEST_F(Tools, ALongNoteCanBeReadWholeInASmallPicture)
+{
+    TextDisplayEntry note("me", {0.9f, 0.2f, 0.97f, 0.1f}, 0, 0, "");
+    for (int word = 0; word < 40; ++word)
+        note.InsertText("word ");
+    for (const QVPoint<float> picture : {QVPoint<float>{1920, 1080}, {640, 360}, {320, 180}}) {
+        const QVBox2<float> box = GetVisibleBox(note, picture);
+        EXPECT_TRUE(box.x1 >= 0 && box.x2 < 1.001f && box.y1 < 1.001f && box.y2 > -0.001f) << picture.x;
+        const auto lines = static_cast<float>(TextLayout(note, picture).GetLines().size());
+        EXPECT_GT((box.y1 - box.y2) * picture.y, lines * TextLayout::lineHeight);
     }
 }
 
