@@ -40,26 +40,6 @@ void RefreshTrackers(SessionFrame& frame)
     frame.GetSessionController()->GetTransfers().RenewExpiringTransferLinks();
 }
 
-/// The others are told nothing and play on, so a film that plays goes on about where it would be by now.
-void ReloadAndGoOn(SessionFrame& frame)
-{
-    SessionOperations& operations = frame.GetSessionController()->GetOperations();
-    const float speed = frame.GetPlaybackSpeed();
-    if (speed == 0) {
-        operations.ReloadCurrentMovie();
-        return;
-    }
-    const int shown = frame.GetCurrentFrame();
-    const Stopwatch reloading;
-    operations.ApplyPlayState(0, shown); // an item is opened where it was paused last
-    operations.ReloadCurrentMovie();
-    const std::shared_ptr<SessionState> state = frame.GetSessionState();
-    const MovieListEntry item = state->playList.GetEntry(state->currentMovieIndex);
-    const int due = shown + static_cast<int>(reloading.ElapsedSeconds() * item.framesPerSecond * speed);
-    operations.ApplyPlayState(speed,
-                              std::min(std::max(due, item.GetFirstPlayFrame()), item.GetLastPlayFrame()));
-}
-
 void WithdrawEncryptedMedia(SessionFrame& frame)
 {
     if (frame.IsLive() && !frame.GetSessionState()->isOffline) // another session has begun since
@@ -88,7 +68,8 @@ SessionTimers::SessionTimers(SessionFrame& frame)
               ScriptRunner(*frame.GetSessionController()).RunDuePeriodicUserScripts();
       }),
       trackers([&frame] { RefreshTrackers(frame); }), expiry([&frame] { WithdrawEncryptedMedia(frame); }),
-      keepAwake(ResetScreenSaver), update([this] { Update(); }), reload([&frame] { ReloadAndGoOn(frame); }),
+      keepAwake(ResetScreenSaver), update([this] { Update(); }),
+      reload([&frame] { frame.GetSessionController()->GetOperations().ReloadCurrentMovie(); }),
       redraw([&frame] { frame.RedrawMovie(); })
 {
     statusText.Start(second); // takes timed texts away
