@@ -40,20 +40,22 @@ void FtrackClient::Login(const FtrackConnection& connection)
 {
     FtrackLogin::GetInstance().loginRunning = true;
     loginRequests.CancelAll();
-    loginRequests.Send(FtrackNetwork::QueryLane(),
-                       FtrackNetwork::Query(connection, {FtrackQueries::User(connection.userName)}),
-                       [this, connection](const TrackerReply& answer) {
-                           const FtrackReply reply(answer);
-                           const std::vector<FtrackReply::Entity> users = reply.GetEntities();
-                           const std::string userId = users.empty() ? "" : users.front().Text("id");
-                           FtrackLogin& login = FtrackLogin::GetInstance();
-                           if (!userId.empty())
-                               login = {connection, userId, true};
-                           login.loginRunning = false;
-                           Preferences::GetInstance()->ftrackLastLoginSuccessful = !userId.empty();
-                           Preferences::GetInstance().Save();
-                           owner.LoginDone(!userId.empty());
-                       });
+    loginRequests.Send(
+        FtrackNetwork::QueryLane(),
+        FtrackNetwork::Query(connection, {FtrackQueries::User(connection.userName)}),
+        [this, connection](const TrackerReply& answer) {
+            const FtrackReply reply(answer);
+            const std::vector<FtrackReply::Entity> users = reply.GetEntities();
+            const std::string userId = users.empty() ? "" : users.front().Text("id");
+            FtrackLogin& login = FtrackLogin::GetInstance();
+            if (!userId.empty())
+                login = {connection, userId, true};
+            login.loginRunning = false;
+            Preferences::GetInstance()->ftrackLastLoginSuccessful = !userId.empty();
+            Preferences::GetInstance().Save();
+            using enum IFtrackOwner::LoginResult;
+            owner.LoginDone(!userId.empty() ? Succeeded : answer.transferred ? Refused : NoAnswer);
+        });
 }
 
 void FtrackClient::Ask(TrackerRequests& requests, const std::vector<std::string>& queries, Reader read)

@@ -6,7 +6,8 @@ class IFtrackOwner
 public:
     virtual ~IFtrackOwner() = default;
 
-    virtual void LoginDone(bool succeeded) = 0;
+    enum class LoginResult { Succeeded, NoAnswer, Refused };
+    virtual void LoginDone(LoginResult result) = 0;
     /// A query has been answered. After a failure its list is empty.
     virtual void ListsChanged() = 0;
     /// Told before ListsChanged when a page has arrived that is not the last one.

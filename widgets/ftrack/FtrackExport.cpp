@@ -113,12 +113,12 @@ void FtrackExport::ShowInstance(std::vector<FtrackExportNote> notes)
         loginPanel->Prepare();
 }
 
-void FtrackExport::LoginDone(bool succeeded)
+void FtrackExport::LoginDone(LoginResult result)
 {
-    if (succeeded)
+    if (result == LoginResult::Succeeded)
         events.loggedIn();
     else
-        loginPanel->ShowFailure();
+        loginPanel->ShowFailure(result);
 }
 
 void FtrackExport::OnLoginSucceeded()

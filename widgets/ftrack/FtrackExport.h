@@ -31,7 +31,7 @@ public:
 
 private:
     // -- IFtrackOwner
-    void LoginDone(bool succeeded) override;
+    void LoginDone(LoginResult result) override;
     void ListsChanged() override { RefreshExport(); }
 
     void CreateExportPanel();

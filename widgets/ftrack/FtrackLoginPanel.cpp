@@ -75,9 +75,13 @@ void FtrackLoginPanel::ShowMessage(const std::string& message)
     loginMessageText->SetLabelText(WrapText(*loginMessageText, Translated(message), ScaledForText(440)));
 }
 
-void FtrackLoginPanel::ShowFailure()
+void FtrackLoginPanel::ShowFailure(IFtrackOwner::LoginResult result)
 {
     SetConnecting(false);
+    ShowMessage(
+        result == IFtrackOwner::LoginResult::NoAnswer
+            ? "The server could not be reached, or its certificate is not trusted."
+            : "The server did not accept the login. Please check the address, the username and the key.");
     loginStatusText->SetLabelText(Translated("Error..."));
 }
 

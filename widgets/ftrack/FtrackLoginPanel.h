@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/ftrack/IFtrackOwner.h"
+
 #include <wx/panel.h>
 
 #include <string>
@@ -18,7 +20,7 @@ public:
     /// As its window is shown: takes the saved values, and logs in by itself when they worked the last time.
     void Prepare();
     void ShowMessage(const std::string& message); ///< why a log-in is needed
-    void ShowFailure();
+    void ShowFailure(IFtrackOwner::LoginResult result);
 
 private:
     void OnConnect();

@@ -72,7 +72,7 @@ private:
     };
 
     // -- IFtrackOwner
-    void LoginDone(bool succeeded) override;
+    void LoginDone(LoginResult result) override;
     void ListsChanged() override { UpdateView(); }
     void NextPageStartsAt(int offset) override { place.pageOffsets[place.pageIndex + 1] = offset; }
 

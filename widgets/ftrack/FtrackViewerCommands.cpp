@@ -16,12 +16,12 @@
 #include <algorithm>
 #include <utility>
 
-void FtrackViewer::LoginDone(bool succeeded)
+void FtrackViewer::LoginDone(LoginResult result)
 {
-    if (succeeded)
+    if (result == LoginResult::Succeeded)
         onLoggedIn();
     else
-        loginPanel->ShowFailure();
+        loginPanel->ShowFailure(result);
 }
 
 void FtrackViewer::OnLoginSucceeded()

@@ -27,7 +27,7 @@ protected:
         EXPECT_TRUE(LogIn({server["url"], "ida", apiKey}));
     }
 
-    void LoginDone(bool succeeded) override { loginResult = succeeded; }
+    void LoginDone(LoginResult result) override { loginResult = result == LoginResult::Succeeded; }
     void ListsChanged() override { ++changes; }
     void NextPageStartsAt(int offset) override { nextOffset = offset; }
 

@@ -108,9 +108,14 @@ TEST_F(Ftrack, TheKeyGoesOnlyOverHttpsAndAFailedLoginCanBeRepeated)
         Click(FindButton(window, "Connect"));
         WaitFor([&] { return refusal.IsDone(); });
     }
-    field(10000).SetValue(ToWx(server["url"]));
-    Click(FindButton(window, "Connect"));
-    WaitFor([&] { return GetShownTexts(window).find("Error...") != std::string::npos; });
+    for (const auto& [url, reason] :
+         {std::pair<std::string, std::string>{"https://localhost:1", "not be reached"},
+          {server["url"], "did not accept"}}) {
+        field(10000).SetValue(ToWx(url));
+        Click(FindButton(window, "Connect"));
+        WaitFor([&] { return GetShownTexts(window).find(reason) != std::string::npos; });
+        EXPECT_THAT(GetShownTexts(window), testing::HasSubstr("Error..."));
+    }
     field(10398).SetValue(L"");
     EXPECT_FALSE(FindButton(window, "Connect").IsEnabled());
     field(10398).SetValue(ToWx(apiKey));
