@@ -32,11 +32,19 @@ template <class Window, class Other> void ShowInsteadOf(SessionFrame& frame)
     }
 }
 
+/// On a small screen the session window covers the media manager as soon as it is clicked. Dialogs stay above
+/// it.
+bool IsOutOfSight(const wxTopLevelWindow& window, SessionFrame& frame)
+{
+    return window.IsIconized() || (dynamic_cast<const wxFrame*>(&window) && frame.IsActive() &&
+                                   frame.GetScreenRect().Contains(window.GetScreenRect()));
+}
+
 template <class Window, class Other> void Toggle(SessionFrame& frame, PlaylistView preference)
 {
     if (frame.GetSessionState()->view->fullScreen) {
         frame.ToggleSidePanel(); // a window of its own would be behind the picture
-    } else if (IsShown<Window>() && !Window::instance->IsIconized()) {
+    } else if (IsShown<Window>() && !IsOutOfSight(*Window::instance.Get(), frame)) {
         Window::instance->Close();
     } else {
         ShowInsteadOf<Window, Other>(frame);

@@ -203,8 +203,8 @@ void PlayListViewer::SetThumbnailWidth(int width)
 void PlayListViewer::OnKeyDown(wxKeyEvent& event)
 {
     const int key = event.GetKeyCode();
-    const bool isOfList =
-        key == WXK_UP || key == WXK_DOWN || key == WXK_PAGEUP || key == WXK_PAGEDOWN || key == WXK_DELETE;
+    const bool isOfList = key == WXK_UP || key == WXK_DOWN || key == WXK_PAGEUP || key == WXK_PAGEDOWN ||
+                          key == WXK_HOME || key == WXK_END || key == WXK_DELETE;
     const wxWindow* const focus = FindFocus();
     if (!isOfList || focus == grid || focus == groupsList || focus == searchCtrl ||
         focus == thumbnailSlider) {

@@ -26,8 +26,7 @@ std::string GetMediaFilter()
     return "All supported files (" + names + ")|" + patterns + "|All files (*.*)|*";
 }
 
-/// A box brings its parent to the front, which would hide the media manager that the user is working in.
-wxWindow* WidgetsSessionState::GetParent() const
+wxWindow* GetWindowInUse(SessionFrame& frame)
 {
     for (wxWindow* const child : frame.GetChildren())
         if (auto* const window = dynamic_cast<wxFrame*>(child);
@@ -38,12 +37,12 @@ wxWindow* WidgetsSessionState::GetParent() const
 
 void WidgetsSessionState::ShowMessage(const std::string& message, const std::string& header)
 {
-    QuorvaneMessageBox(message, header, GetParent());
+    QuorvaneMessageBox(message, header, GetWindowInUse(frame));
 }
 
 LocateBehaviour WidgetsSessionState::AskLocateBehaviour()
 {
-    switch (LocateMissingMoviesBehaviourDialog(GetParent()).ShowModal()) {
+    switch (LocateMissingMoviesBehaviourDialog(GetWindowInUse(frame)).ShowModal()) {
     case LocateMissingMoviesBehaviourDialog::UseFolder:
         return LocateBehaviour::SearchFolder;
     case LocateMissingMoviesBehaviourDialog::LocateEach:
@@ -55,8 +54,8 @@ LocateBehaviour WidgetsSessionState::AskLocateBehaviour()
 
 bool WidgetsSessionState::ChooseSearchFolder(std::string& folder)
 {
-    wxDirDialog dialog(GetParent(), Translated("Select a Folder to Search for Missing Files"), ToWx(folder),
-                       wxDD_DEFAULT_STYLE | wxDD_DIR_MUST_EXIST);
+    wxDirDialog dialog(GetWindowInUse(frame), Translated("Select a Folder to Search for Missing Files"),
+                       ToWx(folder), wxDD_DEFAULT_STYLE | wxDD_DIR_MUST_EXIST);
     if (dialog.ShowModal() != wxID_OK)
         return false;
     folder = FromWx(dialog.GetPath());
@@ -65,8 +64,8 @@ bool WidgetsSessionState::ChooseSearchFolder(std::string& folder)
 
 std::string WidgetsSessionState::AskForMovieFile(const MovieListEntry& entry, std::string& folder)
 {
-    wxFileDialog dialog(GetParent(), Translated("Please locate ") + ToWx(entry.fileName), ToWx(folder),
-                        ToWx(LocalFileName(entry.fileName)), ToWx(GetMediaFilter()),
+    wxFileDialog dialog(GetWindowInUse(frame), Translated("Please locate ") + ToWx(entry.fileName),
+                        ToWx(folder), ToWx(LocalFileName(entry.fileName)), ToWx(GetMediaFilter()),
                         wxFD_OPEN | wxFD_FILE_MUST_EXIST);
     if (dialog.ShowModal() != wxID_OK)
         return "";
@@ -82,15 +81,15 @@ bool WidgetsSessionState::ConfirmDifferentContent(const MovieListEntry&, const s
         " appears to have different content to the file in the playlist.\n"
         "Are you sure you want to use this file?\n\n"
         "Please note that correct behaviour cannot be guaranteed if you use this file.";
-    return QuorvaneQuestionBox(message, "Different file content detected", GetParent(), "Don't Use File",
-                               "Use File")
+    return QuorvaneQuestionBox(message, "Different file content detected", GetWindowInUse(frame),
+                               "Don't Use File", "Use File")
                .answer == QuorvaneQuestionBox::Second;
 }
 
 void WidgetsSessionState::ShowAddMediaFeedback(const std::vector<std::string>& present,
                                                const std::vector<std::string>& notAdded)
 {
-    AddMovieListFeedbackDialog(GetParent(), present, notAdded).ShowModal();
+    AddMovieListFeedbackDialog(GetWindowInUse(frame), present, notAdded).ShowModal();
 }
 
 void WidgetsSessionState::ReportMissingScript(const std::string& name)
@@ -99,7 +98,7 @@ void WidgetsSessionState::ReportMissingScript(const std::string& name)
         "An external program has asked Quorvane to run a custom script called \"" + name +
         "\", but no matching script was found. Check your script configuration and ensure a script with that "
         "name exists.";
-    const QuorvaneQuestionBox box(message, "Unable to run External Script", GetParent(), "OK",
+    const QuorvaneQuestionBox box(message, "Unable to run External Script", GetWindowInUse(frame), "OK",
                                   "Configure Scripts...");
     if (box.answer == QuorvaneQuestionBox::Second)
         frame.RunCommand(Command_ConfigureScripts);

@@ -22,10 +22,12 @@ public:
     void ReportMissingScript(const std::string& name) override;
 
 private:
-    wxWindow* GetParent() const;
-
     SessionFrame& frame;
 };
 
 /// Of file dialogs: all media that the program reads, then all files.
 std::string GetMediaFilter();
+
+/// The parent for a box. A box brings its parent to the front: the session window would hide the media
+/// manager that the user is working in.
+wxWindow* GetWindowInUse(SessionFrame& frame);

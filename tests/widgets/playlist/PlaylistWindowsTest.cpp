@@ -11,6 +11,7 @@
 #include "widgets/playlist/MovieListGrid.h"
 #include "widgets/playlist/Sequences.h"
 #include "widgets/session/MediaWork.h"
+#include "widgets/session/WidgetsSessionState.h"
 #include "widgets/transfers/FaspexPackageDetails.h"
 
 #include <gmock/gmock.h>
@@ -164,6 +165,18 @@ TEST_F(Playlist, TheTwoWindowsTakeTurns)
     EXPECT_EQ(Preferences::GetInstance()->PreferredPlaylistView, 0);
     Type('L', wxMOD_CONTROL | wxMOD_SHIFT);
     WaitFor([&] { return !window->IsShown(); });
+}
+
+TEST_F(Playlist, TheMediaManagerIsNotClosedWhileTheSessionWindowCoversIt)
+{
+    Open();
+    EXPECT_EQ(GetWindowInUse(*frame), window) << "a box must not put it there";
+    frame->Maximize();
+    WaitFor([&] { return frame->GetScreenRect().Contains(window->GetScreenRect().Inflate(50)); });
+    Click(*frame, {10, 100});
+    WaitFor([&] { return frame->IsActive(); });
+    frame->TogglePlaylistView();
+    EXPECT_TRUE(window->IsShown());
 }
 
 TEST_F(Playlist, ADragInASearchWaitsForTheServer)
