@@ -378,6 +378,8 @@ void RegionGrid::OnPaint(wxPaintEvent&)
     if (press && press->dropRow >= 0 && press->dropRow <= GetRowCount())
         FillRectangle(dc, {0, headerHeight + tops[press->dropRow] - scrolled - 1, size.x, ToPixels(3)},
                       accent);
+    if (focusedRegion && std::ranges::count(GetClickRegions(focusedRegion->row), *focusedRegion) == 0)
+        focusedRegion.reset(); // its row has changed
     if (focusedRegion && HasFocus()) {
         dc.SetPen(wxPen(accent, ToPixels(2)));
         dc.SetBrush(*wxTRANSPARENT_BRUSH);

@@ -19,13 +19,13 @@
 PreferencesDialog::PreferencesDialog(wxWindow* parent, Page first)
     : QuorvaneDialog(parent, 10152, "Preferences", Leave::ByCloseBox), current(first)
 {
-    auto* toolbar =
+    toolbar =
         new wxToolBar(this, 10160, wxDefaultPosition, wxDefaultSize, wxTB_FLAT | wxTB_TEXT | wxTB_NODIVIDER);
     toolbar->SetToolBitmapSize(wxSize(32, 32));
     column->Add(toolbar, wxSizerFlags().Expand());
     column->Add(new wxStaticLine(this), wxSizerFlags().Expand().Border(wxTOP | wxBOTTOM));
     const auto add = [&](Page id, const char* label, const char* picture, PreferencesPage* page) {
-        toolbar->AddTool(int(id), Translated(label), ResourceBase::BitmapFromResource(picture));
+        toolbar->AddRadioTool(int(id), Translated(label), ResourceBase::BitmapFromResource(picture));
         column->Add(pages[id] = page, wxSizerFlags(1).Expand());
     };
     add(Page::General, "General", "../Images/GeneralWidgets.png", new GeneralPage(this));
@@ -53,6 +53,7 @@ void PreferencesDialog::ShowPage(Page page)
 {
     pages.at(current)->Hide();
     current = page;
+    toolbar->ToggleTool(int(page), true);
     pages.at(current)->Show();
     pages.at(current)->RefreshPage();
 }

@@ -7,6 +7,7 @@
 #include <map>
 
 class PreferencesPage;
+class wxToolBar;
 
 /// The preferences: a toolbar over six pages. The settings are saved when a page is left and when the dialog
 /// is closed, which only hides it. Open it with ShowPreferencesDialog.
@@ -35,6 +36,7 @@ private:
     void CommitPage();
 
     std::map<Page, PreferencesPage*> pages;
+    wxToolBar* toolbar;
     Page current;
 };
 

@@ -49,6 +49,7 @@ public:
     }
 
     std::string note;
+    bool hasLink = true;
     int tiles = 0;
     wxImage picture;
     std::set<int> drawnRows;
@@ -61,7 +62,8 @@ private:
         if (cell.column == 0) {
             const wxRect name = cell.DrawClippedText("A name that is much too long for this column", 2, 2);
             EXPECT_LE(name.x + name.width, cell.GetWidth());
-            cell.DrawLinkText("Locate", 2, name.GetBottom(), *wxBLUE, Link);
+            if (hasLink)
+                cell.DrawLinkText("Locate", 2, name.GetBottom(), *wxBLUE, Link);
             cell.DrawBitmap(ResourceBase::BitmapFromResource("../Images/eye_black_small.png"), 90, 22);
         } else if (cell.column == 1) {
             const int below = cell.DrawWrappedText(note, 8, 2).GetBottom() + 8;
@@ -142,6 +144,27 @@ TEST_F(Grid, SelectsByPointerAndKeys)
     Click(*grid, {300, 8});
     EXPECT_THAT(grid->heard, ElementsAre("open 9999", "region 0.-1 in 9998", "menu 9997", "sort 1"));
     EXPECT_LT(grid->drawnRows.size(), 40u);
+}
+
+TEST_F(Grid, TheFocusFrameGoesWithItsRegion)
+{
+    Make({.selectable = true}, 1).hasLink = false;
+    grid->SetFocus();
+    grid->Refresh();
+    MoveTo(*grid, {300, 300});
+    const auto look = [&] {
+        const wxImage cell = Grab(*grid).GetSubImage(grid->GetCellRect(0, 0));
+        return std::vector(cell.GetData(), cell.GetData() + 3 * cell.GetWidth() * cell.GetHeight());
+    };
+    grid->Update();
+    const auto plain = look();
+    grid->hasLink = true;
+    Type(WXK_RIGHT);
+    Type(WXK_SPACE);
+    WaitFor([&] { return grid->heard.size() == 1 && look() != plain; });
+    grid->hasLink = false;
+    grid->Refresh();
+    WaitFor([&] { return look() == plain; });
 }
 
 TEST_F(Grid, DragsRowsWhileTheListChanges)

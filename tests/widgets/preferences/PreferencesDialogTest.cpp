@@ -94,6 +94,7 @@ TEST_F(PreferencesTest, PagesAreSavedWhenTheyAreLeftAndFillingThemChangesNothing
     }
     ShowPreferencesDialog(nullptr, Page::Scripts);
     EXPECT_EQ(saves, expected);
+    EXPECT_TRUE(Find<wxToolBar>(Dialog()).GetToolState(int(Page::Scripts))) << "the shown page is marked";
     Dialog().Close();
     EXPECT_EQ(saves, expected + 1);
     EXPECT_FALSE(Dialog().IsShown());
