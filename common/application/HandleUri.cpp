@@ -15,6 +15,7 @@
 #include "common/operations/ScriptRunner.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/session/SessionNotes.h"
 #include "common/session/SessionState.h"
@@ -132,6 +133,11 @@ bool OpenFile(const Request& request)
         state.sessionFilePath.clear(); // nor the file of the session that it replaces
     if (IsReadWhole(result) && takesName && state.subject != name)
         Controller().GetOperations().SetSessionSubject(name);
+    if (IsReadWhole(result))
+        Controller().GetView().EndLoginDialog(ISessionView::LoginEnd::SessionOpened);
+    else
+        Controller().GetStatusText().SetStatusText("The session file of the link could not be read.",
+                                                   {128, 0, 0});
     Controller().GetView().UpdateUserInterface();
     return true;
 }

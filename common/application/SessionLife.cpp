@@ -214,7 +214,7 @@ bool SessionLife::JoinByTypedKey(const std::string& key)
 bool SessionLife::Connect(Login kind, const UserPassword& newAccount)
 {
     SessionState& state = *controller->GetState();
-    controller->GetView().EndLoginDialog();
+    controller->GetView().EndLoginDialog(ISessionView::LoginEnd::Connecting);
     // What is begun off line goes to the server as a whole, and never into somebody else's session.
     controller->GetView().FinishAddingMovies();
     if (IsConnected() || IsQuitting()) // the user has gone on meanwhile
@@ -235,8 +235,10 @@ bool SessionLife::Connect(Login kind, const UserPassword& newAccount)
         BusyBox().Show(IBusyBox::GoOffline, GetConnectingText());
         login = Login::None;
     } while (retry && !IsQuitting());
-    if (!IsConnected() && !IsQuitting())
+    if (!IsConnected() && !IsQuitting()) {
         GoOffline();
+        controller->GetView().RequestUserInterfaceUpdate(); // it may have been refreshed during the attempt
+    }
     return IsConnected();
 }
 

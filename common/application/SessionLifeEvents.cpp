@@ -149,14 +149,16 @@ void SessionLife::OnConnectionLost()
             return communication.StartLoginThread();
         }
         login = Login::None;
-        return BusyBox().ShowConnectionFailure(IBusyBox::GoOffline);
+        return BusyBox().ShowConnectionFailure(IBusyBox::GoOffline, "");
     }
     if (!IsOpenRoom(controller->GetSessionAddress()))
         return;
     controller->GetState()->roomOpen = false;
     if (controller->GetView().IsWindowShown())
         controller->GetView().RefreshSessionStatus();
-    BusyBox().ShowConnectionFailure(IBusyBox::GoOffline);
+    BusyBox().ShowConnectionFailure(IBusyBox::GoOffline,
+                                    "Your work is still here and can be saved. To connect again, choose 'Go "
+                                    "Offline' in the Session menu and then 'Go Online'.");
 }
 
 void SessionLife::OnConnectionClosed()
@@ -267,7 +269,7 @@ void SessionLife::OnRoomJoined(const std::string& room)
     roomToJoin.clear();
     login = Login::None;
     BusyBox().Close();
-    controller->GetView().EndLoginDialog();
+    controller->GetView().EndLoginDialog(ISessionView::LoginEnd::Connecting);
     if (manager)
         manager->HideSessionManager();
 

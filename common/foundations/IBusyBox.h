@@ -18,7 +18,9 @@ public:
     /// Disconnects and ends the box as given up. The message is shown at once when the program was started
     /// with log-in options, else kept as the pending failure for the start dialog.
     virtual void Abort(const std::string& message, const std::string& header, int cancelAction) = 0;
-    virtual void ShowConnectionFailure(int cancelAction) = 0;
+    /// The same with the box for a server that can't be reached. The detail, which may be empty, is added to
+    /// it.
+    virtual void ShowConnectionFailure(int cancelAction, const std::string& detail) = 0;
     virtual void ShowMessage(const std::string& message, const std::string& header) = 0;
     virtual bool IsShowing() const = 0;
 

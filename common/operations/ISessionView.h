@@ -56,7 +56,11 @@ public:
     virtual void RefreshSessionStatus() = 0; ///< title, status text and everything else
     /// The start dialog, until the user is in a session, has opened one, or gives up. The name is filled in.
     virtual void RunLoginDialog(const std::string& userName) = 0;
-    virtual void EndLoginDialog() = 0;
+    enum class LoginEnd {
+        Connecting,   ///< the dialog comes back when that fails
+        SessionOpened ///< from a file
+    };
+    virtual void EndLoginDialog(LoginEnd reason) = 0;
 
     // The window
     virtual void ShowSessionWindow() = 0;

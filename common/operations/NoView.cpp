@@ -15,7 +15,7 @@ public:
     {
         pending = {message, header};
     }
-    void ShowConnectionFailure(int) override {}
+    void ShowConnectionFailure(int, const std::string&) override {}
     void ShowMessage(const std::string&, const std::string&) override {}
     bool IsShowing() const override { return false; }
     Failure GetPendingFailure() const override { return pending; }

@@ -40,7 +40,7 @@ public:
     void OnSessionTerminated() override {}
     void RefreshSessionStatus() override {}
     void RunLoginDialog(const std::string&) override {}
-    void EndLoginDialog() override {}
+    void EndLoginDialog(LoginEnd) override {}
     void ShowSessionWindow() override {}
     void HideSessionWindow() override {}
     bool IsWindowShown() const override { return false; }

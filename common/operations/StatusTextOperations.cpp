@@ -9,11 +9,26 @@
 #include "common/operations/SessionController.h"
 #include "common/session/SessionState.h"
 
+#include <algorithm>
+
 namespace
 {
 
 constexpr StatusTextOperations::Rgb darkRed = {128, 0, 0};
 constexpr double timedTextMs = 5000;
+
+/// With such a copy the user stays on its last frame while the others go on. Empty when all is well.
+std::string DescribeShortCopy(const SessionState& state)
+{
+    const LockedEntry item = state.playList.GetLockedEntry(state.currentMovieIndex);
+    if (state.isOffline || !item || item->fullPathFileName.empty() || item->IsRefFile())
+        return "";
+    const int own = std::max(item->totalFrames, item->probedFrameCount);
+    if (own <= 0 || own >= item->remoteInfo.totalFrames)
+        return "";
+    return FormatText("Your copy of this media file has only %d of its %d frames.", own,
+                      item->remoteInfo.totalFrames);
+}
 
 } // namespace
 
@@ -62,6 +77,8 @@ StatusTextOperations::StatusText StatusTextOperations::DescribeSession() const
         return {"Awaiting Session Information...", darkRed};
     if (!state.roomOpen)
         return {"This session is closed.", darkRed};
+    if (const std::string text = DescribeShortCopy(state); !text.empty())
+        return {text, darkRed};
     const int missing = CountParticipantsWithoutMovie(state, state.currentMovieIndex);
     if (missing == 1)
         return {"One participant has not located this media file.", darkRed};

@@ -122,7 +122,7 @@ public:
         aborted = boxes > 0;
         Close();
     }
-    void ShowConnectionFailure(int) override
+    void ShowConnectionFailure(int, const std::string&) override
     {
         App().session.Disconnect();
         shown.push_back("connection failure");

@@ -82,6 +82,21 @@ TEST_F(ApplicationTest, WithoutTheAgreementNothingStarts)
     EXPECT_FALSE(Holds("AcceptedLicenseVersion=" QUORVANE_VERSION));
 }
 
+TEST_F(ApplicationTest, ALinkThatOpensASessionEndsTheStartDialog)
+{
+    PutSettings("AcceptedLicenseVersion=" QUORVANE_VERSION "\n");
+    home.Put("day.qvj", R"(<session xmlns="http://www.quorvane.example/ns/session/3.0" version="3"/>)");
+    Program program;
+    ASSERT_TRUE(WaitForWindow(program, startDialog));
+    EXPECT_EQ(Program({"uri:quorvane://file/merge?path=" + home / "day.qvj"}).WaitForEnd(), 0);
+    ASSERT_TRUE(WaitUntil([] { return !IsShown(startDialog); }));
+    // The session window can't be closed while the dialog is there, or has come back.
+    EXPECT_TRUE(WaitUntil([&] {
+        CloseWindows(mainWindow);
+        return program.HasEnded();
+    }));
+}
+
 TEST_F(ApplicationTest, ACrashLeavesAReport)
 {
     PutSettings("AcceptedLicenseVersion=" QUORVANE_VERSION "\n");

@@ -61,10 +61,10 @@ void ModalBusyBox::Abort(const std::string& message, const std::string& header, 
         QuorvaneMessageBox(message, header);
 }
 
-void ModalBusyBox::ShowConnectionFailure(int cancelAction)
+void ModalBusyBox::ShowConnectionFailure(int cancelAction, const std::string& detail)
 {
     GiveUp(cancelAction);
-    QuorvaneConnectionFailed(actions.getSessionWindow()).ShowModal();
+    QuorvaneConnectionFailed(actions.getSessionWindow(), detail).ShowModal();
 }
 
 void ModalBusyBox::ShowMessage(const std::string& message, const std::string& header)

@@ -30,7 +30,7 @@ public:
     void Close() override;
     /// With empty texts nothing is shown: for callers that have a dialog of their own.
     void Abort(const std::string& message, const std::string& header, int cancelAction) override;
-    void ShowConnectionFailure(int cancelAction) override;
+    void ShowConnectionFailure(int cancelAction, const std::string& detail) override;
     void ShowMessage(const std::string& message, const std::string& header) override;
     bool IsShowing() const override { return waiting != nullptr; }
     Failure GetPendingFailure() const override { return pending; }

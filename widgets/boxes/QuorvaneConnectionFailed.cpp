@@ -8,12 +8,14 @@
 #include <wx/sizer.h>
 #include <wx/stattext.h>
 
-QuorvaneConnectionFailed::QuorvaneConnectionFailed(wxWindow* parent)
+QuorvaneConnectionFailed::QuorvaneConnectionFailed(wxWindow* parent, const std::string& detail)
     : QuorvaneDialog(parent, 10046, "Connection Failure", Leave::ByButtons)
 {
     AddLogo();
     AddHeader("Connection Failure.", 240);
     AddText("There has been an error connecting to the Quorvane server.\n\nPlease try again later.", 270);
+    if (!detail.empty())
+        AddText(detail, 340);
 
     auto* support = new ClickableStaticText(this, 10126, Translated("Quorvane support."));
     support->SetForegroundColour(*wxBLUE);

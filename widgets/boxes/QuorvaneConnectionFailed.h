@@ -9,5 +9,6 @@ inline std::function<void(wxWindow* parent)> OpenConnectionPreferences;
 class QuorvaneConnectionFailed : public QuorvaneDialog
 {
 public:
-    explicit QuorvaneConnectionFailed(wxWindow* parent);
+    /// The detail tells why, or what to do now.
+    explicit QuorvaneConnectionFailed(wxWindow* parent, const std::string& detail = "");
 };

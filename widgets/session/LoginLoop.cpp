@@ -32,7 +32,7 @@ void LoginLoop::Run(const std::string& userName)
         return;
     presetUser = userName;
     if (dialog)
-        return End(); // it opens again, with that name
+        return End(ISessionView::LoginEnd::Connecting); // it opens again, with that name
     for (bool again = true; again && !App().session.IsQuitting();) {
         frame.BusyBox().ClearPendingFailure();
         OfflineLoginDialog open(&frame, GetSessionLoader());
@@ -53,7 +53,7 @@ void LoginLoop::Run(const std::string& userName)
             break;
         case OfflineLoginDialog::EndedFromOutside:
             App().session.ShowPendingFailure();
-            again = !App().session.IsConnected();
+            again = endReason == ISessionView::LoginEnd::Connecting && !App().session.IsConnected();
             break;
         default:
             again = false;
@@ -92,8 +92,9 @@ void LoginLoop::Pause()
     frame.GetSessionController()->GetOperations().SetPlayState(0, frame.GetCurrentFrame());
 }
 
-void LoginLoop::End()
+void LoginLoop::End(ISessionView::LoginEnd reason)
 {
+    endReason = reason;
     if (dialog)
         dialog->EndFromOutside();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/operations/ISessionView.h"
 #include "widgets/login/OfflineLoginDialog.h"
 
 class SessionFrame;
@@ -10,9 +11,9 @@ class LoginLoop
 public:
     explicit LoginLoop(SessionFrame& frame) : frame(frame) {}
 
-    void Run(const std::string& userName); ///< of somebody who is to log in; may be empty
-    void End();                            ///< somebody gets in without the dialog
-    void Forget() { remembered = {}; }     ///< what was typed last
+    void Run(const std::string& userName);   ///< of somebody who is to log in; may be empty
+    void End(ISessionView::LoginEnd reason); ///< somebody gets in without the dialog
+    void Forget() { remembered = {}; }       ///< what was typed last
 
     /// Once a room was joined: for its owner the service is asked for the key that guests type, behind the
     /// wait box.
@@ -26,6 +27,7 @@ private:
 
     SessionFrame& frame;
     OfflineLoginDialog* dialog = nullptr; ///< while it is open
+    ISessionView::LoginEnd endReason = ISessionView::LoginEnd::Connecting;
     std::string presetUser;
     OfflineLoginDialog::Remembered remembered;
 };

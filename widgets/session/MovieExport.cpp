@@ -159,6 +159,7 @@ void MovieExport::OnEnded()
     thread.join();
     showProgress.Cancel();
     const std::vector<std::string> failures = std::move(job->failures);
+    const std::string folder = job->folder;
     job.reset();
     const SessionState& state = *frame.GetSessionState();
     if (state.isOffline && state.playList.ContainsEncryptedMedia())
@@ -166,7 +167,7 @@ void MovieExport::OnEnded()
     StatusTextOperations& status = frame.GetSessionController()->GetStatusText();
     status.SetStatusText("", {0, 0, 0}, true);
     if (failures.empty())
-        status.SetStatusText("Export complete...", {0, 0, 0});
+        status.SetStatusText("Export complete... Saved to: " + folder, {0, 0, 0});
     else
         TellFailures(frame, failures);
 }

@@ -11,6 +11,7 @@
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/operations/Transfers.h"
+#include "common/protocol/OfflineRoom.h"
 #include "common/protocol/SignalCentre.h"
 #include "common/session/SessionState.h"
 #include "widgets/controls/Fonts.h"
@@ -339,7 +340,8 @@ void SessionFrame::UpdateTimeline()
 
 void SessionFrame::UpdateTitle()
 {
-    SetTitle(!GetSessionState()->HasKeyForGuests()
+    // While a log-in is tried there is no room yet.
+    SetTitle(!GetSessionState()->HasKeyForGuests() || IsOfflineRoom(SessionAddress())
                  ? Translated("Quorvane Offline")
                  : Translated("Session Key: ") + ToWx(StringToUpper(SessionKey())));
 }

@@ -159,7 +159,7 @@ public:
     void OnSessionTerminated() override;
     void RefreshSessionStatus() override;
     void RunLoginDialog(const std::string& userName) override;
-    void EndLoginDialog() override;
+    void EndLoginDialog(LoginEnd reason) override;
     void ShowSessionWindow() override;
     void HideSessionWindow() override;
     bool IsWindowShown() const override;

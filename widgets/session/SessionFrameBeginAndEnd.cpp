@@ -175,9 +175,9 @@ void SessionFrame::RunLoginDialog(const std::string& userName)
     loginLoop->Run(userName);
 }
 
-void SessionFrame::EndLoginDialog()
+void SessionFrame::EndLoginDialog(LoginEnd reason)
 {
-    loginLoop->End();
+    loginLoop->End(reason);
 }
 
 void SessionFrame::ForgetLoginAnswers()

@@ -44,7 +44,7 @@ struct BusyBox : IBusyBox {
         --open;
     }
     void Abort(const std::string&, const std::string&, int) override { --open; }
-    void ShowConnectionFailure(int) override {}
+    void ShowConnectionFailure(int, const std::string&) override {}
     void ShowMessage(const std::string&, const std::string&) override {}
     bool IsShowing() const override { return open > 0; }
     Failure GetPendingFailure() const override { return {}; }

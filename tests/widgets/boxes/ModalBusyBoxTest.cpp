@@ -90,7 +90,7 @@ TEST_F(BusyBox, GoesOffLineAfterTheUserHasReadOfALostConnection)
             PressOk(shown);
             events.push_back("told");
         });
-        box.ShowConnectionFailure(IBusyBox::GoOffline);
+        box.ShowConnectionFailure(IBusyBox::GoOffline, "");
     });
     box.Show(IBusyBox::GoOffline, "Connecting...");
     EXPECT_THAT(events, ElementsAre("disconnect", "told", "go offline"));

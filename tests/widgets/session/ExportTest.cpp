@@ -59,7 +59,9 @@ protected:
     }
     void WaitForFilms()
     {
-        WaitFor([this] { return GetShownTexts(*frame).find("Export complete...") != std::string::npos; });
+        WaitFor([this] {
+            return GetShownTexts(*frame).find("Export complete... Saved to: /") != std::string::npos;
+        });
     }
     SessionState& State() { return *controller->GetState(); }
     std::string Exported(const std::string& name) { return JoinPath(State().exportFolder, name); }

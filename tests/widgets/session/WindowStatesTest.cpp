@@ -1,5 +1,6 @@
 // What the session window shows and asks as the session changes.
 #include "common/operations/StatusTextOperations.h"
+#include "common/protocol/OfflineRoom.h"
 #include "common/protocol/SignalCentre.h"
 #include "common/transfer/SafeStreamAccount.h"
 #include "tests/support/SessionWindow.h"
@@ -43,6 +44,42 @@ TEST_F(SessionWindow, ATimedStatusTextGoesAlsoOffLine)
     controller->GetStatusText().SetStatusText("Done.");
     EXPECT_THAT(GetShownTexts(*frame), HasSubstr("Done."));
     WaitFor([&] { return GetShownTexts(*frame).find("Done.") == std::string::npos; });
+}
+
+TEST_F(SessionWindow, ACopyWithFewerFramesThanAnnouncedIsTold)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    for (const int announced : {0, 240, 300}) {
+        StoredItem(controller->GetState()->playList, 0).remoteInfo.totalFrames = announced;
+        controller->GetStatusText().SetStatusText("");
+        EXPECT_EQ(GetShownTexts(*frame).find("has only 240 of its") != std::string::npos, announced == 300);
+    }
+}
+
+TEST_F(SessionWindow, TheTitleNamesNoKeyWhileALogInIsTried)
+{
+    controller->SetSessionAddress(NewOfflineRoom());
+    frame->UpdateUserInterface();
+    EXPECT_EQ(frame->GetTitle(), L"Quorvane Offline");
+}
+
+TEST_F(SessionWindow, AFilmThatIsOpenedAnewPlaysOnAndAPausedOneStays)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    Preferences::GetInstance()->Looping = false;
+    SessionOperations& operations = controller->GetOperations();
+    operations.SetPlayState(0.25, 0);
+    WaitFor([&] { return frame->GetCurrentFrame() >= 5; });
+    TakeLines();
+    operations.ReloadCurrentMovie();
+    EXPECT_EQ(frame->GetPlaybackSpeed(), 0.25);
+    EXPECT_GE(frame->GetCurrentFrame(), 5);
+    EXPECT_THAT(TakeLines(), testing::IsEmpty());
+
+    operations.SetPlayState(0, 30);
+    operations.ReloadCurrentMovie();
+    EXPECT_EQ(frame->GetPlaybackSpeed(), 0);
+    EXPECT_EQ(frame->GetCurrentFrame(), 30);
 }
 
 TEST_F(SessionWindow, WithoutItsServerQuittingAsksAsOffLine)
