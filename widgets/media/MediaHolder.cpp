@@ -7,6 +7,7 @@
 #include "widgets/media/MediaExrImage.h"
 #include "widgets/media/MediaFFMpegPlayAll.h"
 
+#include <algorithm>
 #include <cmath>
 
 MediaHolder::MediaHolder(IMovieScreen& screen) : screen(screen) {}
@@ -184,8 +185,11 @@ void MediaHolder::SetVolume(int volume)
         primary->SetVolume(volume);
 }
 
+/// Lines and session files may name any numbers.
 void MediaHolder::SetFrameRange(int first, int last)
 {
+    last = std::clamp(last, 0, std::max(GetFrameCount() - 1, 0));
+    first = std::clamp(first, 0, last);
     firstFrame = first;
     lastFrame = last;
     if (primary)

@@ -8,6 +8,8 @@
 
 #include <gtest/gtest.h>
 
+#include <climits>
+
 namespace
 {
 
@@ -53,6 +55,16 @@ TEST_F(Holder, OpensTheItemAndWhatItIsComparedWith)
     EXPECT_TRUE(holder.GetMedia(0));
     holder.ReleaseMedia();
     EXPECT_FALSE(holder.GetMedia(0));
+}
+
+TEST_F(Holder, ARangeStaysWithinTheFramesThatThereAre)
+{
+    holder.Open({.path = first}, entry);
+    for (const int far : {INT_MAX, -5}) {
+        holder.SetFrameRange(-far, far);
+        EXPECT_EQ(holder.GetMedia(0)->GetFirstFrame(), 0);
+        EXPECT_EQ(holder.GetMedia(0)->GetLastFrame(), 0);
+    }
 }
 
 TEST_F(Holder, WhatCannotBeOpened)
