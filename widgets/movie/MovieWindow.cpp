@@ -109,8 +109,8 @@ void MovieWindow::OpenMedia(const std::string& path, const std::string& secondar
     openedRanges = GetColourRanges();
     UpdateOcioForMovie();
     DeleteTextures();
-    if (!IsMediaOpen())
-        entry.fullPathFileName.clear();
+    if (!IsMediaOpen() && !entry.fullPathFileName.empty()) // its disk may be away only for now
+        entry.missingFilePath = std::exchange(entry.fullPathFileName, "");
     RequestRedraw();
 }
 

@@ -123,9 +123,19 @@ TEST_F(SessionFiles, AnItemThatIsFoundLateIsNotOpenedAfterAnotherOne)
     EXPECT_EQ(State().currentMovieIndex.load(), 2);
 }
 
+TEST_F(SessionFiles, KeepThePathOfAFilmWhoseDiskHasGoneMeanwhile)
+{
+    std::filesystem::copy_file(Demo("test_video_2.mov"), Path("away.mov"));
+    AddFilm(1, Path("away.mov"));
+    std::filesystem::remove(Path("away.mov"));
+    controller->GetOperations().SelectMovie(1);
+    ASSERT_FALSE(frame->IsMediaOpen());
+    ASSERT_TRUE(controller->GetOperations().SaveSession(Path("review.qvj")));
+    EXPECT_THAT(ReadWholeFile(Path("review.qvj")).value_or(""), testing::HasSubstr(Path("away.mov")));
+}
+
 TEST_F(SessionFiles, AddingGoesOnAfterAnErrorInTheWorker)
 {
-
     for (const char* const name : {"shot.0001.png", "shot.0002.png", "shot.0003.png"})
         WriteWholeFile(Path(name), "a picture");
     probe.onProbe = [] { throw std::runtime_error("no memory"); };
