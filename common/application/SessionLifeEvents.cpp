@@ -7,6 +7,7 @@
 #include "common/foundations/IBusyBox.h"
 #include "common/foundations/Text.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/protocol/OfflineRoom.h"
@@ -317,6 +318,12 @@ void SessionLife::ReplaceSession()
     state.guestsLocked = false;
     state.drawingLocked = false;
     state.exportingEncryptedMediaLocked = true;
+
+    // A history tells of these only when somebody has changed them.
+    const ViewState defaults;
+    const StereoEyes eyes = state.view->stereo.eyes;
+    ChangeCompareMode(*controller, defaults.compareMode, defaults.compareOpacity);
+    ChangeStereoSettings(*controller, {.eyes = eyes});
 }
 
 void SessionLife::OnRoomNotFound(const std::string& jid)

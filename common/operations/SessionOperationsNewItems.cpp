@@ -53,6 +53,17 @@ std::map<std::string, std::vector<MovieIndex>> GetNewMembers(const std::vector<M
     return members;
 }
 
+/// Whoever joins begins with the defaults.
+void SendViewModes(SessionSender& sender, const std::string& room, const ViewState& view)
+{
+    const ViewState defaults;
+    sender.Send360CameraSettings(room, view.is360, view.fieldOfView360);
+    if (view.compareMode != defaults.compareMode || view.compareOpacity != defaults.compareOpacity)
+        sender.SendCompareMode(room, view.compareMode, view.compareOpacity);
+    if (view.stereo != StereoDisplaySettings{.eyes = view.stereo.eyes}) // the eyes are each user's own
+        sender.SendStereoDisplaySettingsV16(room, view.stereo);
+}
+
 void SendMediaInfo(SessionSender& sender, const std::string& room, const MovieListEntry& item)
 {
     if (!item.fullPathFileName.empty())
@@ -262,7 +273,7 @@ void SessionOperations::SendSessionToRoom()
                             Preferences::GetInstance()->GhostPostFrame);
     sender.SendRegisterOfflineMovies(Room(), items);
     sender.SendChangeMovie(Room(), current, controller.GetCurrentFrame());
-    sender.Send360CameraSettings(Room(), view.is360, view.fieldOfView360);
+    SendViewModes(sender, Room(), view);
     for (const MovieListEntry& item : items) {
         const MovieIndex movie = item.movieIndex;
         SendMediaInfo(sender, Room(), item);

@@ -35,8 +35,12 @@ void SessionOperations::SetMovieMask(MovieIndex movie, const MovieMask& mask)
     for (const MovieIndex changed : GetChangedMovies(movie, mask.GetApplyToAllMovies())) {
         MovieMask own = mask;
         own.SetMoving(mask.IsMoving() && changed == movie);
+        const bool wasDefault = State().playList.GetLockedEntry(changed)->movieMask.Copy().IsDefault();
         ChangeMask(controller, changed, own);
-        Sender().SendMovieMaskV21(Room(), changed, own);
+        if (own.IsDefault() && !wasDefault)
+            Sender().SendMovieMask(Room(), changed, own);
+        else
+            Sender().SendMovieMaskV21(Room(), changed, own);
     }
 }
 

@@ -201,11 +201,16 @@ void SessionSender::SendMovieMaskV21(const std::string& room, MovieIndex movie, 
     WrittenLine line(*FindKeyword("MOVIE_MASK_V21"), movie, mask.GetApplyToAllMovies(), mask.IsEnabled(),
                      mask.GetAlpha(), mask.GetWidth(), mask.GetHeight(), mask.GetScaleFactor(),
                      mask.GetCenterX(), mask.GetCenterY());
-    if (mask.IsDefault())
-        communication.QueueLine(
-            room, line.GetText()); // nobody listens to an untouched mask, so no echo is expected
+    if (mask.IsDefault()) // nobody listens to an untouched mask, so no echo is expected
+        communication.QueueLine(room, line.GetText());
     else
         Queue(room, line);
+}
+
+void SessionSender::SendMovieMask(const std::string& room, MovieIndex movie, const MovieMask& mask)
+{
+    Send(room, "MOVIE_MASK", movie, mask.IsEnabled(), mask.GetAlpha(), mask.GetWidth(), mask.GetHeight(),
+         mask.GetScaleFactor(), mask.GetCenterX(), mask.GetCenterY());
 }
 
 void SessionSender::SendMovieZoom(const std::string& room, MovieIndex movie, float scale, float centreX,

@@ -55,6 +55,8 @@ public:
     void SendMovieAspect(const std::string& room, MovieIndex movie, const AspectRatioModifiers& modifiers);
     /// Off line, too, the mask becomes the last used one.
     void SendMovieMaskV21(const std::string& room, MovieIndex movie, const MovieMask& mask);
+    /// The older form, for a mask that is back at its default: in the newer one that would be passed over.
+    void SendMovieMask(const std::string& room, MovieIndex movie, const MovieMask& mask);
     void SendMovieZoom(const std::string& room, MovieIndex movie, float scale, float centreX, float centreY);
     void SendStereoDisplaySettingsV16(const std::string& room, const StereoDisplaySettings& settings);
     /// Call it for every move of the pointer: only some are sent. GUI thread.

@@ -42,6 +42,7 @@ WrittenLine::WrittenLine(const Keyword& keyword) : keyword(keyword), text(keywor
 char WrittenLine::Begin()
 {
     text += ';';
+    field = keyword.fields.find_first_not_of('-', field); // an older form lacks some
     return keyword.fields[field++];
 }
 

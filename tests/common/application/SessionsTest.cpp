@@ -12,6 +12,19 @@
 namespace
 {
 
+std::string DescribeView(const SessionState& state)
+{
+    const ViewState view = state.view.Copy();
+    return FormatText("%d %g %g", view.compareMode, view.compareOpacity, view.stereo.imageConvergence);
+}
+
+void ChangeView(TestProgram& program, CompareMode mode, float value)
+{
+    SessionOperations& operations = program.session.GetSessionController()->GetOperations();
+    operations.SetCompareMode(mode, value);
+    operations.SetStereoDisplaySettings({value});
+}
+
 /// Does what the line says, and answers with what the program then holds and has told its user.
 std::string Obey(TestProgram& program, const std::string& line)
 {
@@ -22,6 +35,10 @@ std::string Obey(TestProgram& program, const std::string& line)
         TestProgram::WaitFor([&] { return program.state->sessionActive.load(); });
     else if (word == "see")
         TestProgram::WaitFor([&] { return program.GetItems().find(value) != std::string::npos; });
+    else if (word == "view")
+        return DescribeView(*program.state);
+    else if (word == "key")
+        return program.state->sessionKey;
     else if (word == "leave")
         program.session.LeaveSession(false);
     else if (word == "closed")
@@ -73,6 +90,25 @@ TEST_F(Sessions, AreCreatedJoinedAndLeft)
     EXPECT_EQ(program.TakeShown(), "Connecting to '127.0.0.1'");
     ASSERT_TRUE(LogIn()) << "the same session again, in a new room";
     EXPECT_EQ(program.GetItems(), "film second ");
+}
+
+TEST_F(Sessions, AreSeenAsTheirOwnerSawThemOffLine)
+{
+    ChangeView(program, CompareMode_Stacked, 0.25f);
+    ASSERT_TRUE(LogIn());
+    program.AddItem("last");
+    other.Ask("join " + program.state->sessionKey);
+    other.Ask("see last");
+    EXPECT_EQ(other.Ask("view"), DescribeView(*program.state));
+}
+
+TEST_F(Sessions, AreNotSeenAsTheGuestSawAnotherOne)
+{
+    const std::string untouched = DescribeView(*program.state);
+    ChangeView(program, CompareMode_Stacked, 0.25f);
+    other.Ask("login ben");
+    ASSERT_TRUE(program.session.JoinAsGuest(other.Ask("key")));
+    EXPECT_EQ(DescribeView(*program.state), untouched);
 }
 
 TEST_F(Sessions, AreNotReachedWithWrongWords)

@@ -134,8 +134,8 @@ private:
     void Look(MovieIndex movie)
     {
         MovieMask mask;
-        mask.SetEnabled(true);
-        mask.SetRatio(Part(), 1);
+        mask.SetEnabled(Below(2));
+        mask.SetRatio(Below(2) ? Part() : 1, 1);
         mask.SetApplyToAllMovies(Below(4) == 0);
         switch (Below(12)) {
         case 0:
@@ -343,6 +343,17 @@ TEST_F(SameMoment, TheEchoOfAnOddRateDoesNotPutTheFilmBack)
     review.ann.session.view.frame = 14;
     review.Settle();
     EXPECT_EQ(review.ann.session.view.frame, 14);
+}
+
+TEST_F(SameMoment, ASquareMaskIsSwitchedOffForEverybody)
+{
+    Review review(home);
+    MovieMask square;
+    for (const bool on : {true, false}) {
+        square.SetEnabled(on);
+        review.ann.operations.SetMovieMask(0, square);
+        review.ExpectAgreement();
+    }
 }
 
 TEST_P(SameMomentAtRandom, AllEndWithTheSameSession)
