@@ -3,11 +3,14 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 namespace
 {
 
 constexpr char mainWindow[] = "^Quorvane Offline$";
 constexpr char startDialog[] = "^ Login$";
+constexpr char alert[] = "^Quorvane Alert$";
 constexpr char agreement[] = "License Agreement";
 
 class ApplicationTest : public testing::Test
@@ -37,6 +40,13 @@ protected:
             return program.HasEnded();
         });
         return program.WaitForEnd();
+    }
+    static void ConfirmAlert()
+    {
+        EXPECT_TRUE(WaitUntil([] {
+            Press(alert, "Return");
+            return !IsShown(alert);
+        }));
     }
     bool Holds(const std::string& line) const
     {
@@ -109,6 +119,54 @@ TEST_F(ApplicationTest, ACrashLeavesAReport)
     Program next; // tells where the report is, since no mail account is set up
     const std::string kept = home / "data/quorvane/crashes/kept";
     ASSERT_TRUE(WaitUntil([&] { return std::filesystem::exists(kept) && !std::filesystem::is_empty(kept); }));
+}
+
+TEST_F(ApplicationTest, AnExceptionAtTheStartIsToldAndEndsTheProgram)
+{
+    PutSettings("AcceptedLicenseVersion=" QUORVANE_VERSION "\n");
+    Program program({}, FAILING_PROGRAM);
+    ASSERT_TRUE(WaitForWindow(program, alert));
+    ConfirmAlert();
+    EXPECT_EQ(program.WaitForEnd(), 1);
+}
+
+TEST_F(ApplicationTest, AnExceptionAtTheStartLeavesAWindowThatIsThere)
+{
+    PutSettings("AcceptedLicenseVersion=" QUORVANE_VERSION "\n");
+    setenv("FAIL_WITH_WINDOW", "1", 1);
+    Program program({"--username=anna", "--password=red"}, FAILING_PROGRAM); // the name is saved first
+    unsetenv("FAIL_WITH_WINDOW");
+    ASSERT_TRUE(WaitForWindow(program, alert));
+    ConfirmAlert();
+    WaitUntil([&] {
+        CloseWindows(mainWindow);
+        return program.HasEnded();
+    });
+    EXPECT_EQ(program.WaitForEnd(), 0);
+}
+
+TEST_F(ApplicationTest, ASignalEndsItAfterAFilmWithSoundAndTheNextStartTidiesUp)
+{
+    PutSettings("AcceptedLicenseVersion=" QUORVANE_VERSION "\n");
+    const std::string temporary = home / "runtime/tmp", sound = home / "sound";
+    std::filesystem::create_directory(temporary);
+    setenv("TMPDIR", temporary.c_str(), 1);
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    setenv("SDL_DISKAUDIOFILE", sound.c_str(), 1);
+    const std::filesystem::path resources = std::filesystem::path(PROGRAM).parent_path() / "share/quorvane";
+    Program program({"--add=" + (resources / "test_video_2.mov").string()});
+    ASSERT_TRUE(WaitUntil([&] { return std::filesystem::exists(sound); }));
+    program.Signal(SIGTERM);
+    ASSERT_EQ(program.WaitForEnd(), -SIGTERM);
+
+    std::filesystem::path left;
+    for (const auto& entry : std::filesystem::directory_iterator(temporary))
+        if (entry.path().filename().string().starts_with("Quorvane-"))
+            left = entry.path();
+    ASSERT_FALSE(left.empty());
+    const Program next;
+    EXPECT_TRUE(WaitUntil([&] { return !std::filesystem::exists(left); }));
+    unsetenv("TMPDIR");
 }
 
 TEST_F(ApplicationTest, HelpErrorsAndURIsNeedNoDisplay)

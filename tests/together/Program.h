@@ -35,9 +35,9 @@ inline bool WaitUntil(const std::function<bool()>& done)
 class Program
 {
 public:
-    explicit Program(std::vector<std::string> options = {})
+    explicit Program(std::vector<std::string> options = {}, const char* path = PROGRAM)
     {
-        options.insert(options.begin(), PROGRAM);
+        options.insert(options.begin(), path);
         std::vector<char*> list;
         for (std::string& option : options)
             list.push_back(option.data());

@@ -62,6 +62,14 @@ void RefreshListsOfItems()
         SessionFrame::instance->OnGroupsChanged();
 }
 
+/// For the exception that is being handled.
+void ReportFailedStart()
+{
+    LogException("Start");
+    QuorvaneMessageBox("An unexpected error has occurred. The log tells more.",
+                       "Quorvane could not start as it was asked to.");
+}
+
 } // namespace
 
 QuorvaneApp::QuorvaneApp(CommandLine commandLine)
@@ -81,9 +89,14 @@ bool QuorvaneApp::OnInit()
     StartGuiQueueOnMainLoop();
     SetDiskWaiter(PaintWhileReading);
     WatchResponse();
-    LoadPreferences();
-    if (!AcceptLicense())
+    try {
+        LoadPreferences();
+        if (!AcceptLicense())
+            return false;
+    } catch (...) {
+        ReportFailedStart();
         return false;
+    }
     // An end that is asked for before the main loop runs would be lost.
     CallAfter([this] {
         try {
@@ -158,9 +171,7 @@ void QuorvaneApp::Start()
 /// With a window the user can go on, and save what is in it.
 void QuorvaneApp::OnStartFailed()
 {
-    LogException("Start");
-    ShowMessage("An unexpected error has occurred. The log tells more.",
-                "Quorvane could not start as it was asked to.");
+    ReportFailedStart();
     if (SessionFrame::instance && SessionFrame::instance->IsShown())
         return;
     exitCode = 1;

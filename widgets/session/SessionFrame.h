@@ -99,6 +99,7 @@ public:
     MovieWindowDisplay& GetMovieWindow() const { return *movieWindow; }
     void FocusPicture(); ///< the keys go to the session again
     PictureCache& GetThumbnails() const { return *thumbnails; }
+    AutoSave& GetAutoSave() const { return *autoSave; }
     MediaWork& GetMediaWork() const { return *mediaWork; } ///< adding, locating and removing media
     /// The item under the current frame and the frame in it; of a sequence its member.
     MovieIndex GetCurrentMovieIndex() const;
