@@ -310,6 +310,20 @@ TEST_F(SessionFiles, AnItemThatFailsCostsOnlyItself)
         "kept");
 }
 
+TEST_F(SessionFiles, AFileThatFailsInAFolderCostsOnlyItself)
+{
+    home.Put("more/a.mov", "64 48 10");
+    home.Put("more/b.mov", "64 48 20");
+    Program program;
+    program.session.probe.onProbe = [count = 0]() mutable {
+        if (++count == 1)
+            throw std::runtime_error("no memory");
+    };
+    const AddMoviesResult result = program.Operations().AddMovieFiles({home / "more"}, false, false, {});
+    EXPECT_EQ(result.notAddedFiles.size(), 1u);
+    EXPECT_EQ(result.addedEntries.size(), 1u);
+}
+
 TEST_F(SessionFiles, AWriteProtectedOneStays)
 {
     std::filesystem::permissions(home / "full.qvj", std::filesystem::perms::owner_read);
