@@ -16,6 +16,7 @@
 #include <gtk/gtk.h>
 
 #include <algorithm>
+#include <utility>
 
 namespace
 {
@@ -60,6 +61,22 @@ void WaitUntilPlaced(const wxWindowRef& window)
     }
 }
 
+/// The window manager may put a modal dialog behind an older one of the same parent, which then covers it and
+/// takes no clicks. So it belongs to the older one for as long as that is shown.
+void KeepAboveOlderDialog(GtkWindow* dialog)
+{
+    GtkWidget* const older = gtk_grab_get_current();
+    if (!older || !GTK_IS_WINDOW(older) || GTK_WINDOW(older) == dialog ||
+        !gtk_window_get_modal(GTK_WINDOW(older)))
+        return;
+    gtk_window_set_transient_for(dialog, GTK_WINDOW(older));
+    const auto handOn = +[](GtkWindow* hidden, GtkWindow* newer) {
+        if (gtk_window_get_transient_for(newer) == hidden)
+            gtk_window_set_transient_for(newer, gtk_window_get_transient_for(hidden));
+    };
+    g_signal_connect_object(older, "hide", G_CALLBACK(handOn), dialog, GConnectFlags{});
+}
+
 } // namespace
 
 QuorvaneDialog::QuorvaneDialog(wxWindow* parent, int id, std::string_view title, Leave leave, long moreStyles)
@@ -96,7 +113,16 @@ int QuorvaneDialog::ShowModal()
         return *endedEarly;
     if (centred)
         Centre();
+    becomesModal = true;
     return wxDialog::ShowModal();
+}
+
+bool QuorvaneDialog::Show(bool show)
+{
+    // Only here: the toolkit's ShowModal sets the parent just before.
+    if (std::exchange(becomesModal, false) && show)
+        KeepAboveOlderDialog(GTK_WINDOW(GetHandle()));
+    return wxDialog::Show(show);
 }
 
 void QuorvaneDialog::EndModal(int code)

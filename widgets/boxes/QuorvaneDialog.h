@@ -44,7 +44,8 @@ public:
         Freely,     ///< its close box, and Escape also without such a button
     };
 
-    int ShowModal() override;
+    int ShowModal() override; ///< in front of the modal dialogs that are open
+    bool Show(bool show = true) override;
     void EndModal(int code) override; ///< also while ShowModal is still about to show the dialog
 
 protected:
@@ -79,6 +80,7 @@ private:
     wxBoxSizer* buttons = nullptr;
     bool centred = false;
     bool opening = false;
+    bool becomesModal = false;
     std::optional<int> endedEarly;
 };
 

@@ -23,6 +23,7 @@
 #include <gtest/gtest.h>
 #include <wx/button.h>
 #include <wx/display.h>
+#include <wx/frame.h>
 
 namespace
 {
@@ -317,6 +318,18 @@ TEST(QuorvaneConnectionFailed, OpensTheSettingsAboveItself)
     });
     dialog.ShowModal();
     EXPECT_EQ(parent, &dialog);
+}
+
+TEST(QuorvaneDialog, ABoxThatComesWhileAnotherIsOpenLiesInFrontOfIt)
+{
+    wxFrame frame(nullptr, wxID_ANY, wxString(), wxDefaultPosition, wxSize(600, 400));
+    ShowWindow(frame);
+    const InDialog older([&](wxDialog&) {
+        const AnswerDialog newer("Second", "OK");
+        QuorvaneMessageBox("Its button lies where the larger box is.", "Second", &frame);
+    });
+    QuorvaneMessageBox(std::string(12, '\n') + "A box that is larger than the second one, each way.", "First",
+                       &frame);
 }
 
 class Single : public QuorvaneDialog
