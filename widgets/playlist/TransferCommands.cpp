@@ -49,11 +49,15 @@ std::shared_ptr<FileTransferAccount> AskForURL(const CommandTarget& target, cons
     return account;
 }
 
-/// The chosen items without the sequences, of which the user is told.
+/// The chosen items without the sequences, of which the user is told. Of an image sequence only the first
+/// picture would go up, and the others would take that for the whole item.
 std::vector<MovieIndex> LeaveOutSequences(const CommandTarget& target, std::vector<MovieIndex> movies)
 {
-    const SessionMedia& media = target.Controller().GetMedia();
-    if (std::erase_if(movies, [&](MovieIndex movie) { return media.IsMovieRefFile(movie); }) > 0)
+    const auto isSequence = [&](MovieIndex movie) {
+        const LockedEntry item = target.Controller().GetState()->playList.GetLockedEntry(movie);
+        return item && (item->IsRefFile() || item->mediaKind == MediaKind_ImageSequence);
+    };
+    if (std::erase_if(movies, isSequence) > 0)
         QuorvaneMessageBox("It is not possible to upload or download a sequence.",
                            "Unable to upload sequence.", target.window);
     return movies;

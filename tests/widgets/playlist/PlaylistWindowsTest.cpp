@@ -414,6 +414,20 @@ TEST_F(Playlist, WhatCannotBeWatermarkedIsNotUploaded)
     EXPECT_FALSE(Item(1).transferStream);
 }
 
+TEST_F(Playlist, AnImageSequenceIsNotUploadedAsItsFirstPicture)
+{
+    Item(1).mediaKind = MediaKind_ImageSequence;
+    Open();
+    Preferences::GetInstance().accounts = {CreateAccountForURL(URL("ftp://host/"))};
+    Preferences::GetInstance().accounts[0]->name = "Studio";
+    Select(*grid, {0, 1});
+    const AnswerDialog told("Unable to upload sequence.", "OK");
+    Choose({"Upload Selected", "Studio"});
+    WaitFor([&] { return !streams.empty(); });
+    EXPECT_EQ(streams.size(), 1);
+    EXPECT_FALSE(Item(1).transferStream);
+}
+
 TEST_F(Playlist, AnUploadWithoutKeysWarnsThatItIsNotEncrypted)
 {
     Open();
