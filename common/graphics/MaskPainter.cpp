@@ -11,7 +11,7 @@ static void AddCorner(std::vector<float>& lines, float x, float y, float width, 
     lines.insert(lines.end(), {x, y, x + width, y, x, y, x, y + height});
 }
 
-void DrawMask(const MovieMask& mask, bool flipped, bool flopped, bool handles)
+void DrawMask(const MovieMask& mask, bool flipped, bool flopped, bool handles, float screenScale)
 {
     if (!mask.IsEnabled())
         return;
@@ -32,5 +32,5 @@ void DrawMask(const MovieMask& mask, bool flipped, bool flopped, bool handles)
     const float x = (left + right) / 2;
     const float y = (bottom + top) / 2;
     lines.insert(lines.end(), {x, y - height / 2, x, y + height / 2, x - width / 2, y, x + width / 2, y});
-    DrawLines(lines, 2, {});
+    DrawLines(lines, 2 * screenScale, {});
 }

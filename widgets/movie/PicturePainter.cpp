@@ -188,6 +188,12 @@ static void BeginEye(const RenderPass& pass)
 
 // -- Pointers
 
+/// Marks on the picture grow with the screen's scale, as text notes do.
+static float GetScreenScale(const RenderPass& pass)
+{
+    return static_cast<float>(GetNoteScale(pass.scene.view));
+}
+
 /// The corners of a rectangle around a place, as one quad.
 static std::array<float, 8> GetQuad(QVPoint<float> centre, float width, float height)
 {
@@ -201,8 +207,8 @@ static std::array<float, 8> GetQuad(QVPoint<float> centre, float width, float he
 /// Where the other participants point.
 static void PaintPointers(const RenderPass& pass)
 {
-    const float pixelWidth = (pass.view.right - pass.view.left) / pass.area.width;
-    const float pixelHeight = (pass.view.top - pass.view.bottom) / pass.area.height;
+    const float pixelWidth = GetScreenScale(pass) * (pass.view.right - pass.view.left) / pass.area.width;
+    const float pixelHeight = GetScreenScale(pass) * (pass.view.top - pass.view.bottom) / pass.area.height;
     for (const QVPoint<float>& pointer : pass.scene.pointers) {
         DrawQuads(GetQuad(pointer, 6 * pixelWidth, 6 * pixelHeight), {1, 1, 1, 0.5f});
         DrawQuads(GetQuad(pointer, 4 * pixelWidth, 4 * pixelHeight), {0, 0, 0, 0.5f});
@@ -218,7 +224,7 @@ static void PaintZoomRectangle(const RenderPass& pass)
     const auto [left, bottom] = pass.item.zoom.ViewToMovie(drawn.x, drawn.y);
     const auto [right, top] = pass.item.zoom.ViewToMovie(drawn.x + drawn.width, drawn.y + drawn.height);
     const std::array<float, 10> outline = {left, bottom, left, top, right, top, right, bottom, left, bottom};
-    DrawLineStrip(outline, 1, {1, 1, 1, 0.5f});
+    DrawLineStrip(outline, GetScreenScale(pass), {1, 1, 1, 0.5f});
 }
 
 void PicturePainter::PaintBrushCursor(const RenderPass& pass)
@@ -259,7 +265,8 @@ static void PaintMask(const RenderPass& pass)
                                                             : 1);
     mask.SetAlpha(mask.GetAlpha() * pass.alpha);
     ClipToFrame(pass);
-    DrawMask(mask, item.flip, item.flop, pass.onScreen && (pass.pass == 0 || pass.scene.layout.compare));
+    DrawMask(mask, item.flip, item.flop, pass.onScreen && (pass.pass == 0 || pass.scene.layout.compare),
+             GetScreenScale(pass));
     glDisable(GL_SCISSOR_TEST);
 }
 

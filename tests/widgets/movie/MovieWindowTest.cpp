@@ -568,6 +568,17 @@ TEST_F(MovieWindowTest, ARestingPointerVanishesByItself)
     EXPECT_TRUE(WaitFor([&] { return Pixel(50, 50) == red; }));
 }
 
+TEST_F(MovieWindowTest, TheOthersPointersGrowWithTheScaleOfTheScreen)
+{
+    Add(0, SaveFields("first.png", 1, 1, {red})).usersWhoHaveLocatedThis = {"other"};
+    (*state->pointerPositions.Lock())["other"] = {0.5f, 0.5f, std::time(nullptr) + 1000};
+    state->view->displayScaleY = 2;
+    Show(100, 100);
+    Open();
+    WaitFor([&] { return Pixel(50, 50) == 0 && Pixel(43, 50) == red; });
+    EXPECT_EQ(Pixel(46, 50), 0);
+}
+
 // Threads that play media paint while the GUI thread opens, paints and resizes, and holds the session's
 // locks. Run under the thread sanitizer it also shows every access that no lock orders.
 TEST_F(MovieWindowTest, ThreadsPaintWithoutWaitingForEachOther)
