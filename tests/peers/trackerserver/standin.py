@@ -113,6 +113,8 @@ class StandIn:
     def command_fault(self, kind, pattern="", *settings):
         if kind not in _KINDS:
             raise ValueError(f"the kinds are {_KINDS}")
+        if pattern.startswith(("value=", "times=", "skip=")):
+            pattern, settings = "", (pattern, *settings)
         given = dict(setting.split("=", 1) for setting in settings)
         self.faults.append(_Fault(kind, pattern, given.get("value", ""), int(given.get("times", -1)),
                                   int(given.get("skip", 0))))
