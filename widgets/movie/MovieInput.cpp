@@ -13,6 +13,7 @@
 #include "common/tools/Notes.h"
 #include "common/tools/TextMovieWindowDrawHandler.h"
 #include "common/tools/ZoomMovieWindowDrawHandler.h"
+#include "widgets/controls/MenuPictures.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/movie/IMovieWindowOwner.h"
@@ -502,11 +503,9 @@ wxMenu* MakeCompareMenu(SessionState& state)
 void MovieInput::OnRightDown(wxMouseEvent& event)
 {
     wxMenu menu;
-    for (const ToolItem& item : toolItems) {
-        auto* const entry = new wxMenuItem(&menu, item.id, Translated(item.label));
-        entry->SetBitmap(ResourceBase::BitmapFromResource(item.picture));
-        menu.Append(entry);
-    }
+    for (const ToolItem& item : toolItems)
+        AddPicture(*menu.Append(item.id, Translated(item.label)),
+                   ResourceBase::BitmapFromResource(item.picture));
     menu.AppendSeparator();
     menu.AppendSubMenu(MakeCompareMenu(*controller->GetState()), Translated("Compare"));
     RunMenuCommand(window.GetPopupMenuSelectionFromUser(menu, event.GetPosition()));
