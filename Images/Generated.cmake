@@ -55,17 +55,16 @@ endfunction()
 
 # A picture whose look has a dark form (looks/LOOK-dark.css) is rendered with that too, as Images/dark/NAME, if
 # its drawing has a rim or its look is "middle". The others look the same in both themes.
-# Small pictures are also rendered twice as large, as Images/2x/NAME, for screens of double scale.
+# Small pictures and logos are also rendered twice as large, as Images/2x/NAME, for screens of double scale.
 function(picture name size drawing look)
     render(Images/${name} ${size} ${drawing} ${look} ${ARGN})
     set_property(GLOBAL APPEND PROPERTY embedded_files Images/${name}=${rendered}/Images/${name})
-    if(size MATCHES "^[0-9][0-9]?x")
+    if(size MATCHES "^[0-9][0-9]?x" OR name MATCHES "logo|banner")
         render(Images/2x/${name} ${size} ${drawing} ${look} DOUBLE ${ARGN})
         set_property(GLOBAL APPEND PROPERTY embedded_files Images/2x/${name}=${rendered}/Images/2x/${name})
     endif()
     file(STRINGS ${CMAKE_SOURCE_DIR}/Images/${drawing}.svg rim REGEX "class=\"rim\"")
-    if(EXISTS ${CMAKE_SOURCE_DIR}/Images/looks/${look}-dark.css AND (rim OR look STREQUAL "middle")
-            AND NOT drawing MATCHES "-white$")
+    if(EXISTS ${CMAKE_SOURCE_DIR}/Images/looks/${look}-dark.css AND (rim OR look STREQUAL "middle"))
         picture(dark/${name} ${size} ${drawing} ${look}-dark ${ARGN})
     endif()
 endfunction()

@@ -25,6 +25,6 @@ const wxImage& ScaledPictures::GetBuiltIn(const std::string& path)
 {
     const auto [entry, isNew] = builtIn.try_emplace(path);
     if (isNew)
-        entry->second = ResourceBase::NewImageFromResource(path);
+        entry->second = ResourceBase::BitmapFromResource(path).ConvertToImage();
     return entry->second;
 }

@@ -91,7 +91,7 @@ void ThumbnailCache::ShowIn(ResizebleStaticBitmap& control, const ThumbnailSourc
     const bool isLocalFile = !source.download && !IsBuiltIn(source);
     const wxImage atHand = source.key.empty() || isLocalFile ? Find(source.key) : Load(source).image;
     control.opaque = atHand.IsOk();
-    control.SetImage(atHand.IsOk() ? atHand : ResourceBase::NewImageFromResource(placeholder));
+    control.SetImage(atHand.IsOk() ? atHand : ResourceBase::BitmapFromResource(placeholder).ConvertToImage());
     if (source.key.empty())
         return;
     if (isLocalFile) {

@@ -101,7 +101,7 @@ ScriptsPage::ScriptsPage(wxWindow* dialog) : PreferencesPage(dialog)
 void ScriptsPage::MakeList()
 {
     list = new wxListView(this, wxID_ANY, wxDefaultPosition, wxSize(ScaledForText(170), -1),
-                          wxLC_REPORT | wxLC_SINGLE_SEL | wxBORDER_SIMPLE);
+                          wxLC_REPORT | wxLC_SINGLE_SEL | wxBORDER_THEME);
     list->AppendColumn(L"Scripts Menu", wxLIST_FORMAT_LEFT, ScaledForText(170) - 4);
     list->SetDropTarget(new DropTarget(*this));
     list->Bind(wxEVT_LIST_ITEM_SELECTED, [this](wxListEvent&) { FillScriptFields(); });

@@ -2,6 +2,7 @@
 
 #include <wx/bitmap.h>
 #include <wx/dcclient.h>
+#include <wx/graphics.h>
 
 #include <utility>
 
@@ -25,7 +26,9 @@ void ColourArea::SetColour(Hsv chosen)
 void ColourArea::OnPaint(wxPaintEvent&)
 {
     wxPaintDC dc(this);
-    dc.DrawBitmap(wxBitmap(GetPicture(colour)), 0, 0);
+    // The graphics context enlarges smoothly on a screen of double scale.
+    const wxImage picture = GetPicture(colour);
+    dc.GetGraphicsContext()->DrawBitmap(wxBitmap(picture), 0, 0, picture.GetWidth(), picture.GetHeight());
     dc.SetPen(*wxBLACK_PEN);
     dc.SetBrush(*wxWHITE_BRUSH);
     dc.DrawRectangle(GetMarkerPlace(colour), wxSize(3, 3));

@@ -31,7 +31,8 @@ ColourWheelControl::ColourWheelControl(wxWindow* parent, Picked picked)
         for (int x = 0; x < side; ++x) {
             const auto [red, green, blue] = HsvToRgb(GetWheelColour({x, y}, 255));
             wheel.SetRGB(x, y, red, green, blue);
-            wheel.SetAlpha(x, y, GetSquaredDistance({x, y}) <= radius * radius ? 255 : 0);
+            const double inside = radius - std::hypot(x + 0.5 - radius, y + 0.5 - radius);
+            wheel.SetAlpha(x, y, static_cast<unsigned char>(255 * std::clamp(inside, 0.0, 1.0)));
         }
     }
 }
