@@ -27,6 +27,7 @@
 #include "widgets/controls/MainLoopQueue.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
+#include "widgets/controls/ThemeChanges.h"
 #include "widgets/notes/FrameMarkerDialog.h"
 #include "widgets/playlist/AttachPlaylistWindows.h"
 #include "widgets/preferences/PreferencesDialog.h"
@@ -89,6 +90,7 @@ bool QuorvaneApp::OnInit()
     StartGuiQueueOnMainLoop();
     SetDiskWaiter(PaintWhileReading);
     WatchResponse();
+    FollowThemeChanges();
     try {
         LoadPreferences();
         if (!AcceptLicense())

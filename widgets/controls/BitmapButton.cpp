@@ -1,5 +1,7 @@
 #include "widgets/controls/BitmapButton.h"
 
+#include "widgets/controls/ResourceBase.h"
+
 #include <wx/dcclient.h>
 #include <wx/toplevel.h>
 
@@ -50,7 +52,9 @@ void BitmapButton::PostClick()
 void BitmapButton::OnPaint(wxPaintEvent&)
 {
     wxPaintDC dc(this);
-    const wxBitmap& bitmap = !IsEnabled() ? disabled : raised ? normal : selected;
+    const wxBitmap bitmap = ResourceBase::InCurrentTheme(!IsEnabled() ? disabled
+                                                         : raised     ? normal
+                                                                      : selected);
     if (!bitmap.IsOk())
         return;
     const wxSize room = GetSize();

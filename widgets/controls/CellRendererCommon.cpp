@@ -1,6 +1,7 @@
 #include "widgets/controls/CellRendererCommon.h"
 
 #include "widgets/controls/RegionGrid.h"
+#include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/controls/Theme.h"
 #include "widgets/controls/WrapNoteText.h"
@@ -203,7 +204,7 @@ void CellRendererCommon::DrawButton(const std::string& label, const wxRect& area
 void CellRendererCommon::DrawBitmap(const wxBitmap& bitmap, int x, int y)
 {
     if (bitmap.IsOk())
-        DrawPicture(bitmap, wxRect(wxPoint(x, y), bitmap.GetLogicalSize()));
+        DrawPicture(ResourceBase::InCurrentTheme(bitmap), wxRect(wxPoint(x, y), bitmap.GetLogicalSize()));
 }
 
 void CellRendererCommon::DrawClickableBitmap(const wxBitmap& bitmap, int x, int y, int id, int tag)

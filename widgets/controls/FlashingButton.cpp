@@ -1,5 +1,7 @@
 #include "widgets/controls/FlashingButton.h"
 
+#include "widgets/controls/ResourceBase.h"
+
 FlashingButton::FlashingButton(wxWindow* parent, int id, const wxBitmap& bitmap, const wxPoint& position,
                                const wxSize& size, long style)
     : wxBitmapButton(parent, id, bitmap, position, size, style), first(bitmap), second(bitmap)
@@ -27,11 +29,11 @@ void FlashingButton::StopFlashing()
     if (!timer.IsRunning())
         return;
     timer.Stop();
-    SetBitmapLabel(first);
+    SetBitmapLabel(ResourceBase::InCurrentTheme(first));
 }
 
 void FlashingButton::OnTick()
 {
-    SetBitmapLabel(showSecond ? second : first);
+    SetBitmapLabel(ResourceBase::InCurrentTheme(showSecond ? second : first));
     showSecond = !showSecond;
 }

@@ -5,11 +5,14 @@
 #include "widgets/controls/Texts.h"
 #include "widgets/controls/Theme.h"
 
+#include <wx/bmpbndl.h>
 #include <wx/display.h>
 #include <wx/log.h>
 #include <wx/mstream.h>
 
+#include <algorithm>
 #include <map>
+#include <utility>
 
 namespace
 {
@@ -57,12 +60,33 @@ wxImage MakePlaceholder()
     return image;
 }
 
-/// What was made for a path once. Never destroyed, since windows may outlive the statics at the end.
-template <class Picture, class Make> const Picture& Cached(const std::string& path, Make make)
+/// What was made once. Never destroyed, since windows may outlive the statics at the end.
+struct Made {
+    /// By the path that was asked for and the path of its form for the theme.
+    std::map<std::pair<std::string, std::string>, wxBitmap> bitmaps;
+    std::map<std::string, wxIconBundle> icons;
+};
+
+Made& GetMade()
 {
-    static auto& pictures = *new std::map<std::string, Picture>;
-    const auto found = pictures.find(path);
-    return found != pictures.end() ? found->second : pictures.emplace(path, make()).first->second;
+    static Made& made = *new Made;
+    return made;
+}
+
+wxBitmap MakeBitmap(const std::string& path)
+{
+    if (const std::string dense = GetDensePath(path); !dense.empty())
+        return wxBitmap(ResourceBase::NewImageFromResource(dense), wxBITMAP_SCREEN_DEPTH, 2);
+    const wxImage image = ResourceBase::NewImageFromResource(path);
+    return wxBitmap(image.IsOk() ? image : MakePlaceholder());
+}
+
+bool HaveSamePixels(const wxImage& one, const wxImage& other)
+{
+    const int count = one.GetWidth() * one.GetHeight();
+    return one.GetSize() == other.GetSize() && one.HasAlpha() == other.HasAlpha() &&
+           std::equal(one.GetData(), one.GetData() + 3 * count, other.GetData()) &&
+           (!one.HasAlpha() || std::equal(one.GetAlpha(), one.GetAlpha() + count, other.GetAlpha()));
 }
 
 } // namespace
@@ -75,30 +99,47 @@ wxImage ResourceBase::NewImageFromResource(const std::string& path)
 wxBitmap ResourceBase::BitmapFromResource(const std::string& path)
 {
     const std::string themed = GetThemedPath(path);
-    return Cached<wxBitmap>(themed, [&] {
-        if (const std::string dense = GetDensePath(themed); !dense.empty())
-            return wxBitmap(NewImageFromResource(dense), wxBITMAP_SCREEN_DEPTH, 2);
-        const wxImage image = NewImageFromResource(themed);
-        return wxBitmap(image.IsOk() ? image : MakePlaceholder());
-    });
+    wxBitmap& bitmap = GetMade().bitmaps[{path, themed}];
+    if (!bitmap.IsOk())
+        bitmap = MakeBitmap(themed);
+    return bitmap;
+}
+
+wxBitmap ResourceBase::InCurrentTheme(const wxBitmap& picture)
+{
+    for (const auto& [paths, bitmap] : GetMade().bitmaps)
+        if (bitmap.IsSameAs(picture))
+            return BitmapFromResource(paths.first);
+    return picture;
+}
+
+wxBitmap ResourceBase::FindOriginal(const wxBitmap& copy)
+{
+    if (!copy.IsOk())
+        return copy;
+    const wxImage wanted = copy.ConvertToImage();
+    for (const auto& [paths, bitmap] : GetMade().bitmaps)
+        if (bitmap.GetScaleFactor() > 1 && bitmap.GetDIPSize() == copy.GetSize() &&
+            HaveSamePixels(wxBitmapBundle(bitmap).GetBitmap(wxDefaultSize).ConvertToImage(), wanted))
+            return bitmap;
+    return copy;
 }
 
 wxIconBundle ResourceBase::IconsFromResource(const std::string& path)
 {
-    return Cached<wxIconBundle>(path, [&] {
-        const std::string_view data = Find(path);
-        wxIconBundle icons;
-        if (!data.empty()) {
-            wxMemoryInputStream stream(data.data(), data.size());
-            icons.AddIcon(stream);
-        }
-        if (icons.IsEmpty()) {
-            wxIcon icon;
-            icon.CopyFromBitmap(wxBitmap(MakePlaceholder()));
-            icons.AddIcon(icon);
-        }
+    wxIconBundle& icons = GetMade().icons[path];
+    if (!icons.IsEmpty())
         return icons;
-    });
+    if (const std::string_view data = Find(path); !data.empty()) {
+        wxMemoryInputStream stream(data.data(), data.size());
+        icons.AddIcon(stream);
+    }
+    if (icons.IsEmpty()) {
+        wxIcon icon;
+        icon.CopyFromBitmap(wxBitmap(MakePlaceholder()));
+        icons.AddIcon(icon);
+    }
+    return icons;
 }
 
 wxIcon ResourceBase::IconFromResource(const std::string& path)

@@ -15,6 +15,12 @@ public:
     /// In the dark theme, the form that is drawn for it where there is one. On a screen of double scale a
     /// small picture has twice as many pixels each way: lay it out by `GetLogicalSize`.
     static wxBitmap BitmapFromResource(const std::string& path);
+    /// The form for the present theme of a picture that `BitmapFromResource` gave earlier. Any other picture
+    /// comes back as it is.
+    static wxBitmap InCurrentTheme(const wxBitmap& picture);
+    /// At double scale a button gives back a reduced copy of its picture. This finds the built-in one that it
+    /// was made from, which takes a moment. Any other picture comes back as it is.
+    static wxBitmap FindOriginal(const wxBitmap& copy);
     static wxIcon IconFromResource(const std::string& path);        ///< at its usual size
     static wxIconBundle IconsFromResource(const std::string& path); ///< in all its sizes
     /// The caller's own copy, to be changed at will; not `IsOk` when there is no such picture.

@@ -7,10 +7,15 @@
 #include <algorithm>
 #include <cmath>
 
+#include <gtk/gtk.h>
+
 namespace
 {
 
 constexpr double leastContrast = 4.5;
+
+/// Under this name a label's widget keeps the colour that was asked for.
+constexpr const char* wantedColour = "quorvane-text-colour";
 
 double GetLuminance(const wxColour& colour)
 {
@@ -64,6 +69,18 @@ wxColour GetGround(const wxWindow& window)
     return wxSystemSettings::GetColour(wxSYS_COLOUR_BTNFACE);
 }
 
+void KeepDialogGround(wxWindow& frame)
+{
+    const auto take = [&frame] {
+        frame.SetBackgroundColour(wxSystemSettings::GetColour(wxSYS_COLOUR_BTNFACE));
+    };
+    take();
+    frame.Bind(wxEVT_SYS_COLOUR_CHANGED, [take](wxSysColourChangedEvent& event) {
+        take();
+        event.Skip();
+    });
+}
+
 wxColour ReadableOn(const wxColour& ground, const wxColour& colour)
 {
     const bool dark = IsDark(ground);
@@ -80,7 +97,17 @@ wxColour ReadableOn(const wxColour& ground, const wxColour& colour)
 
 void SetTextColour(wxWindow& window, const wxColour& colour)
 {
+    g_object_set_data_full(G_OBJECT(window.GetHandle()), wantedColour, new wxColour(colour),
+                           [](void* kept) { delete static_cast<wxColour*>(kept); });
     window.SetForegroundColour(ReadableOn(GetGround(window), colour));
+}
+
+void RenewTextColour(wxWindow& window)
+{
+    if (!window.UseForegroundColour())
+        return;
+    if (const void* const kept = g_object_get_data(G_OBJECT(window.GetHandle()), wantedColour))
+        window.SetForegroundColour(ReadableOn(GetGround(window), *static_cast<const wxColour*>(kept)));
 }
 
 wxColour ThemedFill(const wxColour& colour)

@@ -8,6 +8,7 @@
 //     dc.SetTextForeground(ReadableOn(fill, *wxBLACK));
 //
 // Links (ClickableStaticText) and icons (ResourceBase::BitmapFromResource) follow the theme by themselves.
+// ThemeChanges.h tells what happens when the theme changes while windows are open.
 #pragma once
 
 #include <wx/colour.h>
@@ -20,12 +21,18 @@ bool IsDark(const wxColour& ground);
 /// What lies behind the window: its own background colour, else that of the nearest parent, else the theme's.
 wxColour GetGround(const wxWindow& window);
 
+/// Gives a frame the ground of dialogs, now and in later themes. On some themes its own is darker.
+void KeepDialogGround(wxWindow& frame);
+
 /// The text colour for that ground: the hue of `colour`, with a contrast of at least 4.5:1. On light ground a
 /// colour that has this contrast stays as it is. On dark ground black becomes light, and grey stays dimmer.
 wxColour ReadableOn(const wxColour& ground, const wxColour& colour);
 
 /// Gives a label the readable form of the colour.
 void SetTextColour(wxWindow& window, const wxColour& colour);
+
+/// Fits the colour of the last `SetTextColour` to the present ground. Other windows stay as they are.
+void RenewTextColour(wxWindow& window);
 
 /// The colour of an area or a line: a row, a highlight, a border. It stays as it is in the light theme. In
 /// the dark theme white becomes the ground of lists, and other light colours stand out from that in their own

@@ -86,7 +86,7 @@ void ClassicNotes::ApplyNoteFontSize(int points)
 void ClassicNotes::SetEditable(Page page, bool editable)
 {
     texts[page]->SetEditable(editable);
-    texts[page]->SetBackgroundColour(editable ? ThemedFill(*wxWHITE) : GetGround(*this));
+    texts[page]->SetBackgroundColour(editable ? wxNullColour : GetGround(*this));
 }
 
 /// False when there is nothing that the note could be about.

@@ -21,6 +21,15 @@ static int GetPictureIndex(const FileTransferAccount& account)
     return type == "Aspera" ? 1 : type == "Faspex" ? 2 : type == "S3" ? 3 : 0;
 }
 
+static void SetKindPictures(wxListView& list)
+{
+    wxVector<wxBitmapBundle> pictures;
+    for (const char* path : {"../Images/GenericNetworkIcon.png", "../Images/AsperaScp.png",
+                             "../Images/AsperaFaspex.png", "../Images/aws.png"})
+        pictures.push_back(ResourceBase::BitmapFromResource(path));
+    list.SetSmallImages(pictures);
+}
+
 FileTransfersPage::FileTransfersPage(wxWindow* dialog) : PreferencesPage(dialog)
 {
     auto* row = new wxBoxSizer(wxHORIZONTAL);
@@ -35,14 +44,14 @@ FileTransfersPage::FileTransfersPage(wxWindow* dialog) : PreferencesPage(dialog)
 wxSizer* FileTransfersPage::MakeList()
 {
     list = new wxListView(this, wxID_ANY, wxDefaultPosition, wxSize(ScaledForText(200), 200),
-                          wxLC_REPORT | wxLC_NO_HEADER | wxBORDER_SIMPLE);
+                          wxLC_REPORT | wxLC_NO_HEADER | wxBORDER_THEME);
     list->SetFont(MakeFont(12));
     list->AppendColumn(wxString(), wxLIST_FORMAT_LEFT, ScaledForText(195));
-    wxVector<wxBitmapBundle> pictures;
-    for (const char* path : {"../Images/GenericNetworkIcon.png", "../Images/AsperaScp.png",
-                             "../Images/AsperaFaspex.png", "../Images/aws.png"})
-        pictures.push_back(ResourceBase::BitmapFromResource(path));
-    list->SetSmallImages(pictures);
+    SetKindPictures(*list);
+    list->Bind(wxEVT_SYS_COLOUR_CHANGED, [this](wxSysColourChangedEvent& event) {
+        SetKindPictures(*list);
+        event.Skip();
+    });
     // Later: a question must not be asked while the list is still in the middle of the click.
     list->Bind(wxEVT_LIST_ITEM_SELECTED, [this](wxListEvent& event) {
         CallAfter([this, row = event.GetIndex()] { OnAccountSelected(size_t(row)); });

@@ -27,6 +27,12 @@ GtkAdjustment* GetScrolling(const wxTextCtrl& control)
     return gtk_scrolled_window_get_vadjustment(GTK_SCROLLED_WINDOW(control.GetHandle()));
 }
 
+void MakeGrey(GtkTextTag* tag)
+{
+    const wxColour grey = ReadableOn(ThemedFill(*wxWHITE), wxColour(128, 128, 128));
+    g_object_set(tag, "foreground", FromWx(grey.GetAsString(wxC2S_HTML_SYNTAX)).c_str(), nullptr);
+}
+
 /// GTK needs seconds for a paragraph of some ten thousand letters, which another client may send. What can be
 /// typed here stays whole.
 std::string BreakLongLines(std::string_view text)
@@ -53,10 +59,10 @@ ChatView::ChatView(wxWindow* parent, int id, const wxSize& size, std::function<c
     : wxTextCtrl(parent, id, wxString(), wxDefaultPosition, size, wxTE_MULTILINE | wxTE_READONLY),
       getLog(std::move(getLog))
 {
-    GtkTextBuffer* const buffer = gtk_text_view_get_buffer(GetView(*this));
-    const wxColour grey = ReadableOn(ThemedFill(*wxWHITE), wxColour(128, 128, 128));
-    gtk_text_buffer_create_tag(buffer, "header", "foreground",
-                               FromWx(grey.GetAsString(wxC2S_HTML_SYNTAX)).c_str(), nullptr);
+    GtkTextTag* const header =
+        gtk_text_buffer_create_tag(gtk_text_view_get_buffer(GetView(*this)), "header", nullptr);
+    MakeGrey(header);
+    Bind(wxEVT_SYS_COLOUR_CHANGED, [header](wxSysColourChangedEvent&) { MakeGrey(header); });
     gtk_text_view_set_left_margin(GetView(*this), 6);
     timer.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { ShowNextPortion(); });
 

@@ -24,6 +24,7 @@ ChoiceField::ChoiceField(wxWindow* parent, int id, const wxSize& size)
     Bind(wxEVT_ENTER_WINDOW, [this](wxMouseEvent&) { Hover(true); });
     Bind(wxEVT_LEAVE_WINDOW, [this](wxMouseEvent&) { Hover(false); });
     Bind(wxEVT_LEFT_UP, [this](wxMouseEvent&) {
+        Hover(false); // the menu takes the pointer, and its leaving is never told
         auto* press = new wxCommandEvent(wxEVT_BUTTON, GetId());
         press->SetEventObject(this);
         GetEventHandler()->QueueEvent(press); // a menu must not open inside a mouse event
@@ -72,6 +73,8 @@ void ChoiceField::OnPaint(wxPaintEvent&)
     dc.SetBrush(Mix(ground, *wxWHITE, lighter));
     dc.DrawRoundedRectangle(0, 0, size.x, size.y, 3);
 
+    arrow = ResourceBase::InCurrentTheme(arrow);
+    picture = ResourceBase::InCurrentTheme(picture);
     const int arrowLeft = size.x - padding - arrow.GetLogicalSize().x;
     dc.DrawBitmap(IsEnabled() ? arrow : arrow.ConvertToDisabled(), arrowLeft,
                   (size.y - arrow.GetLogicalSize().y) / 2);

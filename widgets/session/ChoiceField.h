@@ -22,7 +22,7 @@ private:
     void OnPaint(wxPaintEvent& event);
     void Hover(bool inside);
 
-    const wxBitmap arrow;
+    wxBitmap arrow;
     wxString text;
     wxBitmap picture;
     bool hovered = false;

@@ -119,7 +119,7 @@ void ParticipantsFrame::UpdateParticipants()
         RemovePlaceholder();
     } else if (!std::exchange(placeholderSet, true)) {
         placeholderShown = true;
-        chatInput->SetForegroundColour(ReadableOn(ThemedFill(*wxWHITE), wxColour(128, 128, 128)));
+        SetTextColour(*chatInput, wxColour(128, 128, 128));
         chatInput->ShowText(FromWx(Translated("Enter Message Here...")));
     }
     ApplyStayOnTop();
@@ -130,7 +130,7 @@ void ParticipantsFrame::RemovePlaceholder()
     if (!std::exchange(placeholderShown, false))
         return;
     chatInput->ShowText("");
-    chatInput->SetForegroundColour(ReadableOn(ThemedFill(*wxWHITE), *wxBLACK));
+    SetTextColour(*chatInput, *wxBLACK);
 }
 
 void ParticipantsFrame::OnSessionChange(SessionChange change)

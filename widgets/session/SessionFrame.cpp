@@ -18,6 +18,7 @@
 #include "widgets/controls/PictureCache.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
+#include "widgets/controls/Theme.h"
 #include "widgets/movie/MovieWindowDisplay.h"
 #include "widgets/session/AttachCommands.h"
 #include "widgets/session/AutoSave.h"
@@ -39,7 +40,6 @@
 
 #include <wx/anybutton.h>
 #include <wx/log.h>
-#include <wx/settings.h>
 #include <wx/sizer.h>
 #include <wx/slider.h>
 #include <wx/statline.h>
@@ -111,8 +111,7 @@ SessionFrame::~SessionFrame()
 
 void SessionFrame::CreateControls()
 {
-    // The plain frame of the toolkit has a darker ground than its dialogs on some themes.
-    SetBackgroundColour(wxSystemSettings::GetColour(wxSYS_COLOUR_BTNFACE));
+    KeepDialogGround(*this);
     menuBar = new SessionMenuBar(*this);
     SetMenuBar(menuBar);
 

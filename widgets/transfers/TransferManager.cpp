@@ -70,6 +70,11 @@ TransferManager::TransferManager(wxWindow* parent, const std::shared_ptr<Session
     FitAndCentre();
     RefreshGrid();
     UpdateButtons();
+    Bind(wxEVT_SYS_COLOUR_CHANGED, [this](wxSysColourChangedEvent& event) {
+        Rebuild(GetSessionController()->GetTransfers().GetDataStreams()); // for the stripes
+        RefreshGrid();
+        event.Skip();
+    });
 }
 
 void TransferManager::MakeGrid()

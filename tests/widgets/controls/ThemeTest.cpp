@@ -1,10 +1,18 @@
 #include "widgets/controls/Theme.h"
 
+#include "tests/support/Windows.h"
+#include "widgets/controls/BitmapButton.h"
 #include "widgets/controls/ResourceBase.h"
+#include "widgets/controls/ThemeChanges.h"
 
 #include <gtest/gtest.h>
+#include <wx/bmpbuttn.h>
+#include <wx/frame.h>
 #include <wx/gdicmn.h>
+#include <wx/listctrl.h>
 #include <wx/settings.h>
+#include <wx/statbmp.h>
+#include <wx/stattext.h>
 
 #include <gtk/gtk.h>
 
@@ -51,6 +59,34 @@ TEST(Theme, FillsAndIconsFollowTheTheme)
     EXPECT_NE(ThemedFill(stripe), ThemedFill(*wxWHITE));
     EXPECT_GT(getInk(), 200);
     UseDarkTheme(false);
+}
+
+TEST(Theme, OpenWindowsFollowAChangeOfTheTheme)
+{
+    FollowThemeChanges();
+    wxFrame frame(nullptr, wxID_ANY, wxString(), wxDefaultPosition, wxSize(400, 200));
+    KeepDialogGround(frame);
+    const wxBitmap play = ResourceBase::BitmapFromResource("../Images/play.png");
+    auto* const label = new wxStaticText(&frame, wxID_ANY, L"Failed", wxPoint(0, 0));
+    SetTextColour(*label, wxColour(200, 0, 0));
+    wxWindow* const pictures[] = {new wxStaticBitmap(&frame, wxID_ANY, play, wxPoint(0, 50)),
+                                  new wxBitmapButton(&frame, wxID_ANY, play, wxPoint(100, 50)),
+                                  new BitmapButton(&frame, wxID_ANY, play, wxPoint(200, 50))};
+    auto* const list = new wxListView(&frame, wxID_ANY, wxPoint(0, 120), wxSize(100, 60));
+    ShowWindow(frame);
+
+    for (const bool dark : {true, false}) {
+        UseDarkTheme(dark);
+        for (wxWindow* const picture : pictures)
+            WaitFor([&] {
+                const wxImage seen = Grab(*picture);
+                const int ink = seen.GetRed(seen.GetWidth() / 2, seen.GetHeight() / 2);
+                return dark ? ink > 200 : ink < 100;
+            });
+        EXPECT_EQ(IsDark(GetGround(*label)), dark);
+        EXPECT_EQ(IsDark(list->GetBackgroundColour()), dark);
+        EXPECT_EQ(label->GetForegroundColour(), ReadableOn(GetGround(*label), wxColour(200, 0, 0)));
+    }
 }
 
 } // namespace
