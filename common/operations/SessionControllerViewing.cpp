@@ -119,8 +119,9 @@ void SessionController::HandleReplayStart()
 {
     state->sessionActive = false;
     state->isReplayed = true;
+    const bool looping = Preferences::GetInstance()->Looping;
     if (!state->isGuest)
-        GetSender().SendLoopMode(GetSessionAddress(), Preferences::GetInstance()->Looping);
+        GetSender().SendLoopMode(GetSessionAddress(), looping);
 }
 
 void SessionController::HandleReplayStop()

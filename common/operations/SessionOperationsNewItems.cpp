@@ -269,8 +269,9 @@ void SessionOperations::SendSessionToRoom()
     const MovieIndex current = state.currentMovieIndex;
 
     sender.SendSessionUserdata(Room(), state.userData);
-    sender.SendGhostingMode(Room(), view.ghosting, Preferences::GetInstance()->GhostPreFrame,
-                            Preferences::GetInstance()->GhostPostFrame);
+    const int ghostsBefore = Preferences::GetInstance()->GhostPreFrame;
+    const int ghostsAfter = Preferences::GetInstance()->GhostPostFrame;
+    sender.SendGhostingMode(Room(), view.ghosting, ghostsBefore, ghostsAfter);
     sender.SendRegisterOfflineMovies(Room(), items);
     sender.SendChangeMovie(Room(), current, controller.GetCurrentFrame());
     SendViewModes(sender, Room(), view);

@@ -11,10 +11,10 @@
 ToolCursor ArrowMovieWindowDrawHandler::MovieMouseDown(SessionController& controller, const ToolPoint& point)
 {
     const QVBox2<float> box{point.stored.x, point.stored.y, point.stored.x, point.stored.y};
-    arrowId = AddDrawing(controller, std::make_unique<ArrowDisplayEntry>(
-                                         controller.GetState()->ownUserId.Copy(), box,
-                                         Preferences::GetInstance()->LineColour, point.modifiers))
-                  .objectId;
+    const uint32_t colour = Preferences::GetInstance()->LineColour;
+    auto arrow = std::make_unique<ArrowDisplayEntry>(controller.GetState()->ownUserId.Copy(), box, colour,
+                                                     point.modifiers);
+    arrowId = AddDrawing(controller, std::move(arrow)).objectId;
     return ToolCursor::Arrow;
 }
 

@@ -8,10 +8,9 @@
 ToolCursor CircleMovieWindowDrawHandler::MovieMouseDown(SessionController& controller, const ToolPoint& point)
 {
     const QVBox2<float> box{point.stored.x, point.stored.y, point.stored.x, point.stored.y};
-    circleId = AddDrawing(controller,
-                          std::make_unique<CircleDisplayEntry>(controller.GetState()->ownUserId.Copy(), box,
-                                                               Preferences::GetInstance()->LineColour))
-                   .objectId;
+    const uint32_t colour = Preferences::GetInstance()->LineColour;
+    auto circle = std::make_unique<CircleDisplayEntry>(controller.GetState()->ownUserId.Copy(), box, colour);
+    circleId = AddDrawing(controller, std::move(circle)).objectId;
     return ToolCursor::Cross;
 }
 

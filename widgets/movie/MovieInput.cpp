@@ -322,7 +322,7 @@ void MovieInput::TurnCamera(const wxPoint& position)
         return;
     lastPosition = position;
     controller->GetOperations().Set360Camera(state.currentMovieIndex, horizontal, vertical,
-                                             state.view->fieldOfView360);
+                                             state.view.Copy().fieldOfView360);
     window.RefreshIfPaused();
 }
 
@@ -531,7 +531,7 @@ void MovieInput::RunMenuCommand(int id)
         owner.RunCommand(stopCompareCommand);
         break;
     case Compare_SideBySide:
-        operations.SetCompareMode(CompareMode_SideBySide, controller->GetState()->view->compareOpacity);
+        operations.SetCompareMode(CompareMode_SideBySide, controller->GetState()->view.Copy().compareOpacity);
         break;
     case Compare_Stacked25:
         operations.SetCompareMode(CompareMode_Stacked, 0.25f);

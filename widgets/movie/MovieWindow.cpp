@@ -142,7 +142,8 @@ void MovieWindow::Play(float speed, int frame)
 void MovieWindow::ApplyVerticalSync()
 {
     const float speed = mediaHolder.GetPlaybackSpeed();
-    glContext.SetSwapInterval(Preferences::GetInstance()->EnableVerticalSync && (speed == 0 || speed == 1));
+    const bool isWanted = Preferences::GetInstance()->EnableVerticalSync;
+    glContext.SetSwapInterval(isWanted && (speed == 0 || speed == 1));
 }
 
 void MovieWindow::OnRangeEnd(float speed)
@@ -324,6 +325,7 @@ bool MovieWindow::PaintOrBusy()
         gl.Swap();
         return false;
     }
+    StoreView(painter, *scene, window, *sessionState);
     {
         std::optional<LockedStore> drawings;
         if (painter.ShowsDrawings(*scene)) {
@@ -331,7 +333,6 @@ bool MovieWindow::PaintOrBusy()
             if (!*drawings)
                 return leaveToGuiThread();
         }
-        StoreView(painter, *scene, window, *sessionState);
         painter.Paint(*scene, window, true, drawings ? &**drawings : nullptr);
         VideoOutput* const output = videoOutput;
         if (output && scene->view.videoOutputEnabled)

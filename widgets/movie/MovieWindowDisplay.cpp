@@ -43,7 +43,8 @@ void MovieWindowDisplay::OpenMedia(const std::string& path, const std::string& s
         entry.ClampPlayRange();
         GetMediaHolder().SetFrameRange(entry.GetFirstPlayFrame(), entry.GetLastPlayFrame());
     }
-    SetVolume(static_cast<int>(Preferences::GetInstance()->Volume * 255));
+    const int volume = static_cast<int>(Preferences::GetInstance()->Volume * 255);
+    SetVolume(volume);
     if (const std::shared_ptr<SessionState>& state = GetSession()) {
         state->cameraPitch = entry.cameraPitch;
         state->cameraYaw = entry.cameraYaw;

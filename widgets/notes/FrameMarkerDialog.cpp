@@ -23,7 +23,8 @@ FrameMarkerDialog::FrameMarkerDialog(SessionFrame& frame)
     : QuorvaneDialog(&frame, 10078, "Notes", Leave::ByCloseBox, wxRESIZE_BORDER), frame(frame)
 {
     classicNotes = new ClassicNotes(this, frame);
-    classicNotes->ApplyNoteFontSize(Preferences::GetInstance()->NoteFontSize);
+    const int fontSize = Preferences::GetInstance()->NoteFontSize;
+    classicNotes->ApplyNoteFontSize(fontSize);
     classicNotes->Hide();
     gridPanel = MakeGridPanel();
     column->Add(classicNotes, wxSizerFlags(1).Expand());

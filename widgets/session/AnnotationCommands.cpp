@@ -63,14 +63,16 @@ bool MayExportPlaylist(const SessionFrame& frame)
 {
     SessionState& state = *frame.GetSessionState();
     const std::vector<MovieIndex> annotated = state.GetDisplayStore()->GetAnnotatedMovies();
-    return !state.view->is360 && std::any_of(annotated.begin(), annotated.end(),
-                                             [&state](MovieIndex movie) { return MayExport(state, movie); });
+    const bool is360 = state.view->is360;
+    return !is360 && std::any_of(annotated.begin(), annotated.end(),
+                                 [&state](MovieIndex movie) { return MayExport(state, movie); });
 }
 
 bool MayExportCurrentMovie(const SessionFrame& frame)
 {
     SessionState& state = *frame.GetSessionState();
-    return frame.IsMediaOpen() && frame.HasCurrentMovie() && frame.MayExport() && !state.view->is360 &&
+    const bool is360 = state.view->is360;
+    return frame.IsMediaOpen() && frame.HasCurrentMovie() && frame.MayExport() && !is360 &&
            !state.playList.GetLockedEntry(state.currentMovieIndex)->IsRefFile();
 }
 

@@ -65,8 +65,9 @@ bool HasDrawings(const SessionFrame& frame)
 
 bool MayGoToAnnotation(const SessionFrame& frame)
 {
+    const bool is360 = frame.GetSessionState()->view->is360;
     return frame.MayControl() && frame.HasCurrentMovie() && frame.IsMediaOpen() &&
-           (frame.GetFrameCount() > 1 || frame.GetSessionState()->view->is360) && HasDrawings(frame);
+           (frame.GetFrameCount() > 1 || is360) && HasDrawings(frame);
 }
 
 } // namespace

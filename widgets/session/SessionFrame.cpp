@@ -373,7 +373,8 @@ void SessionFrame::SetBrushCursorVisible(bool visible)
 void SessionFrame::ApplyLayout()
 {
     const bool fullScreen = GetSessionState()->view->fullScreen;
-    transportBar->Show(!fullScreen && Preferences::GetInstance()->UseClassicInterface);
+    const bool isClassic = Preferences::GetInstance()->UseClassicInterface;
+    transportBar->Show(!fullScreen && isClassic);
     statusBar->Show(!fullScreen);
     if (!fullScreen)
         sidePanel->Hide();

@@ -59,7 +59,8 @@ void SessionFrame::ApplyPreferences()
     autoSave->ApplyPreferences();
     movieWindow->ApplyVerticalSync();
     // Not ApplyLayout, which would take the focus from the preferences dialog.
-    transportBar->Show(!IsFullScreen() && Preferences::GetInstance()->UseClassicInterface);
+    const bool isClassic = Preferences::GetInstance()->UseClassicInterface;
+    transportBar->Show(!IsFullScreen() && isClassic);
     Layout();
 }
 

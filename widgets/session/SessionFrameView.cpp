@@ -340,12 +340,12 @@ void SessionFrame::ApplyVolume()
 
 void SessionFrame::TogglePlaylistView()
 {
+    const PlaylistView preferred = Preferences::GetInstance()->PreferredPlaylistView;
     if (GetSessionState()->view->fullScreen)
         ToggleSidePanel();
     else
-        RunCommand(Preferences::GetInstance()->PreferredPlaylistView == PlaylistView_MediaManager
-                       ? Command_ViewPlaylist
-                       : Command_ViewMinimalPlaylist);
+        RunCommand(preferred == PlaylistView_MediaManager ? Command_ViewPlaylist
+                                                          : Command_ViewMinimalPlaylist);
 }
 
 void SessionFrame::ToggleFullScreen()

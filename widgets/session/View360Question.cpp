@@ -31,7 +31,8 @@ void View360Question::Update()
 bool View360Question::IsNeeded(MovieIndex movie) const
 {
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
-    return !state->view->is360 && state->GetDisplayStore()->MovieHasCameraEntries(movie);
+    const bool is360 = state->view->is360;
+    return !is360 && state->GetDisplayStore()->MovieHasCameraEntries(movie);
 }
 
 void View360Question::Show()
@@ -55,6 +56,6 @@ void View360Question::OnAnswered(bool enable)
     SessionOperations& operations = frame.GetSessionController()->GetOperations();
     if (frame.HasSecondaryMedia())
         operations.UnlinkMovie(state->currentMovieIndex);
-    operations.Set360Settings(true, state->view->fieldOfView360);
+    operations.Set360Settings(true, state->view.Copy().fieldOfView360);
     frame.UpdateUserInterface();
 }

@@ -76,7 +76,7 @@ public:
 
     void OnSessionChange(SessionChange change) override
     {
-        if (!frame.GetSessionState()->view->windowAtMediaSize || !frame.IsMediaOpen())
+        if (!frame.IsMediaOpen() || !frame.GetSessionState()->view->windowAtMediaSize)
             return;
         if (change == SessionChange::Everything)
             frame.GetMovieWindow().UpdateAspectScale();
