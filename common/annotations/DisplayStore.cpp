@@ -47,7 +47,7 @@ IDisplayEntry& DisplayStore::AddEntry(MovieIndex movieIndex, int frame, std::uni
     if (!marker)
         marker.emplace();
     Attach(added);
-    ContentChanged();
+    changed = true;
     return added;
 }
 
@@ -103,7 +103,7 @@ void DisplayStore::Leave(Entries& leaving)
         entriesById.erase((*entry)->objectId);
     }
     if (!leaving.empty())
-        ContentChanged();
+        changed = true;
 }
 
 void DisplayStore::EraseIfEmpty(Frames::iterator frame)
@@ -159,7 +159,7 @@ void DisplayStore::RemoveMovieContent(MovieIndex movieIndex)
     }
     movieMarkers.erase(movieIndex);
     if (hasContent)
-        ContentChanged();
+        changed = true;
 }
 
 bool DisplayStore::MoveToTop(const std::string& objectId)
@@ -195,14 +195,6 @@ const IDisplayEntry* DisplayStore::FindEntry(const std::string& objectId) const
     return Lookup(objectId);
 }
 
-const IDisplayEntry* DisplayStore::FindEntryLinkedTo(const std::string& objectId) const
-{
-    for (const auto& [id, entry] : entriesById)
-        if (entry->linkId == objectId)
-            return entry;
-    return nullptr;
-}
-
 bool DisplayStore::AddLinePoint(const std::string& objectId, const StrokePoint& point, bool filter)
 {
     auto* const line = dynamic_cast<LineDisplayEntry*>(Lookup(objectId));
@@ -229,7 +221,7 @@ void DisplayStore::SetFrameMarker(MovieIndex movieIndex, int frame, const FrameM
     FrameContent& content = frames[{movieIndex, frame}];
     content.isNoteFirst = content.isNoteFirst && content.marker;
     content.marker = marker;
-    ContentChanged();
+    changed = true;
 }
 
 void DisplayStore::AppendFrameNote(MovieIndex movieIndex, int frame, const FrameMarker& marker)
@@ -244,7 +236,7 @@ void DisplayStore::RemoveFrameMarker(MovieIndex movieIndex, int frame)
         return;
     found->second.marker.reset();
     EraseIfEmpty(found);
-    ContentChanged();
+    changed = true;
 }
 
 FrameMarker DisplayStore::GetFrameMarker(MovieIndex movieIndex, int frame) const
@@ -420,11 +412,6 @@ template <class Test> bool DisplayStore::AnyEntry(MovieIndex movieIndex, int fra
     return std::any_of(range.begin(), range.end(), [&](const auto& item) { return matches(item.second); });
 }
 
-bool DisplayStore::HasContentAt(MovieIndex movieIndex, int frame) const
-{
-    return FindFrame(movieIndex, frame) != nullptr;
-}
-
 bool DisplayStore::HasEntriesAt(MovieIndex movieIndex, int frame) const
 {
     const FrameContent* const content = FindFrame(movieIndex, frame);
@@ -440,14 +427,6 @@ bool DisplayStore::HasContentForMovie(MovieIndex movieIndex) const
 {
     const FrameRange range = FramesOf(movieIndex);
     return range.first != range.last || movieMarkers.count(movieIndex);
-}
-
-bool DisplayStore::HasMarkersForMovie(MovieIndex movieIndex) const
-{
-    const FrameRange range = FramesOf(movieIndex);
-    return movieMarkers.count(movieIndex) || std::any_of(range.begin(), range.end(), [](const auto& item) {
-               return item.second.marker.has_value();
-           });
 }
 
 bool DisplayStore::HasCameraEntries(MovieIndex movieIndex, int frame) const
@@ -471,11 +450,6 @@ bool DisplayStore::MovieHasCameraEntries(MovieIndex movieIndex) const
     return HasCameraEntries(movieIndex, -1);
 }
 
-bool DisplayStore::MovieHasFlatContent(MovieIndex movieIndex) const
-{
-    return HasFlatEntries(movieIndex, -1) || HasMarkersForMovie(movieIndex);
-}
-
 std::vector<DisplayStore::CameraView> DisplayStore::GetFrameCameras(MovieIndex movieIndex, int frame) const
 {
     std::vector<CameraView> views;
@@ -494,12 +468,6 @@ std::vector<DisplayStore::CameraView> DisplayStore::GetFrameCameras(MovieIndex m
 }
 
 // -- The whole
-
-void DisplayStore::ContentChanged()
-{
-    changed = true;
-    ++contentRevision;
-}
 
 void DisplayStore::CopyFrom(const DisplayStore& other)
 {
@@ -520,5 +488,4 @@ void DisplayStore::CopyFrom(const DisplayStore& other)
     linePointCount = other.linePointCount;
     movieMarkers = other.movieMarkers;
     sessionMarker = other.sessionMarker;
-    ++contentRevision;
 }

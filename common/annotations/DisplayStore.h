@@ -71,8 +71,6 @@ public:
     }
     /// LineDisplayEntry::AddPoint for a stroke of the store; false also when there is none with that id.
     bool AddLinePoint(const std::string& objectId, const StrokePoint& point, bool filter);
-    /// The drawing whose linkId is this id.
-    const IDisplayEntry* FindEntryLinkedTo(const std::string& objectId) const;
     /// First drawn first.
     std::vector<const IDisplayEntry*> GetFrameEntries(MovieIndex movieIndex, int frame) const;
     /// The points of all strokes, the eraser's too.
@@ -107,8 +105,6 @@ public:
     std::vector<int> GetMarkedFrames(MovieIndex movieIndex) const; ///< with a note
     /// The note itself, or for drawings one of the category "Drawing" in the name of the first one's author.
     FrameMarker GetMarkerForContent(const ContentItem& item) const;
-    /// Goes up by one with every drawing and note that comes or goes: for those who keep such lists.
-    uint64_t GetContentRevision() const { return contentRevision; }
 
     /// The next one after the current frame, from the last on to the first; -1 when there is none.
     int NextAnnotatedFrame(MovieIndex movieIndex, int current) const;
@@ -118,11 +114,9 @@ public:
 
     // -- Questions
 
-    bool HasContentAt(MovieIndex movieIndex, int frame) const; ///< drawings or a note
     bool HasEntriesAt(MovieIndex movieIndex, int frame) const;
     bool MovieHasEntries(MovieIndex movieIndex) const;
     bool HasContentForMovie(MovieIndex movieIndex) const; ///< the item's own note counts too
-    bool HasMarkersForMovie(MovieIndex movieIndex) const;
 
     /// Drawings made in the 360-degree view, and in the flat one. The frame -1 stands for all of the item's.
     bool HasCameraEntries(MovieIndex movieIndex, int frame) const;
@@ -130,7 +124,6 @@ public:
     /// Flat drawings, or a note on a frame without 360-degree drawings.
     bool HasFlatContentAt(MovieIndex movieIndex, int frame) const;
     bool MovieHasCameraEntries(MovieIndex movieIndex) const;
-    bool MovieHasFlatContent(MovieIndex movieIndex) const;
 
     struct CameraView {
         DrawingCamera camera;
@@ -172,12 +165,10 @@ private:
     void EraseIfEmpty(Frames::iterator frame);
     void Attach(IDisplayEntry& entry);
     std::string FindArrowOf(const IDisplayEntry& note) const;
-    void ContentChanged();
 
     Frames frames;                                                    ///< without empty ones
     std::unordered_map<std::string_view, IDisplayEntry*> entriesById; ///< the entries own the keys
     std::map<MovieIndex, FrameMarker> movieMarkers;
     FrameMarker sessionMarker;
     int linePointCount = 0;
-    uint64_t contentRevision = 0;
 };

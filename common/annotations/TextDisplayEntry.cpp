@@ -88,11 +88,6 @@ bool TextDisplayEntry::IsOnCloseIcon(QVPoint<float> point, QVPoint<float> pictur
     return x * x + y * y < 12;
 }
 
-bool TextDisplayEntry::IsBigEnough(QVPoint<float> picture) const
-{
-    return (box.x2 - box.x1) * picture.x > smallest && (box.y1 - box.y2) * picture.y > smallest;
-}
-
 QVPoint<float> TextDisplayEntry::GetArrowPoint() const
 {
     return {box.x1 + (box.x2 - box.x1) * 0.5f, box.y2 + (box.y1 - box.y2) * 0.75f};

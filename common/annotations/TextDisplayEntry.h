@@ -37,7 +37,6 @@ public:
     bool IsOnTitleBar(QVPoint<float> point, QVPoint<float> picture) const;
     bool IsOnResizeCorner(QVPoint<float> point, QVPoint<float> picture) const;
     bool IsOnCloseIcon(QVPoint<float> point, QVPoint<float> picture) const;
-    bool IsBigEnough(QVPoint<float> picture) const;
     QVPoint<float> GetArrowPoint() const; ///< where an attached arrow ends
 
     // -- Editing, by this client

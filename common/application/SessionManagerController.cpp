@@ -18,11 +18,6 @@ void SessionManagerController::HideSessionManager()
     view->Hide();
 }
 
-bool SessionManagerController::IsShown() const
-{
-    return view->IsShown();
-}
-
 /// A session can only be created with a key that the server has granted.
 void SessionManagerController::RequestKeyIfShown()
 {

@@ -14,7 +14,6 @@ public:
 
     void ShowSessionManager();
     void HideSessionManager();
-    bool IsShown() const;
 
     void AddSession(const ISessionManagerView::Session& session);
     void UpdateSession(const ISessionManagerView::Session& session);

@@ -66,8 +66,7 @@ float SliderValueToFactor(float value)
     return value < 0 ? value + 1 : std::exp(value);
 }
 
-CGHandler::CGHandler()
-    : colourGraphEnabled(Preferences::GetInstance()->UseColourGlue), graph(std::make_unique<QVCGFacade>())
+CGHandler::CGHandler() : graph(std::make_unique<QVCGFacade>())
 {
 }
 
@@ -80,12 +79,6 @@ void CGHandler::Init()
         initialised = BuildGradingGraph(*graph) && Build1DLut() && Build3DLut();
 }
 
-bool CGHandler::IsInitialised() const
-{
-    const Guard guard(lock);
-    return initialised;
-}
-
 // -- The grading
 
 void CGHandler::SetColourSettings(const ColourSettings& colours)
@@ -96,25 +89,10 @@ void CGHandler::SetColourSettings(const ColourSettings& colours)
     current.lutPath = lutPath;
 }
 
-ColourSettings CGHandler::GetColourSettings() const
-{
-    const Guard guard(lock);
-    return current;
-}
-
 const ColourSettings& CGHandler::GetActive() const
 {
     static const ColourSettings neutral;
     return current.enabled ? current : neutral;
-}
-
-void CGHandler::SetLin2Log(bool linearToLog)
-{
-    const Guard guard(lock);
-    if (!initialised)
-        return;
-    current.linearToLog = linearToLog;
-    ConnectLin2Log(GetActive().linearToLog);
 }
 
 std::string CGHandler::GetLut3DFile() const
@@ -160,12 +138,6 @@ bool CGHandler::ConnectLutFile(const std::string& path)
 }
 
 // -- The tables
-
-void CGHandler::UpdateLuts()
-{
-    Update1DLut();
-    Update3DLut();
-}
 
 void CGHandler::Update1DLut()
 {

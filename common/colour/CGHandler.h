@@ -34,14 +34,10 @@ public:
 
     /// Makes the first tables. Until then, and for good when this fails, the Update operations do nothing.
     void Init();
-    bool IsInitialised() const;
-    bool IsColourGraphEnabled() const { return colourGraphEnabled; } ///< the user's setting at construction
 
     // -- The grading
 
     void SetColourSettings(const ColourSettings& colours); ///< all but the LUT file
-    ColourSettings GetColourSettings() const;
-    void SetLin2Log(bool linearToLog); ///< of the grading, by itself
 
     /// Puts a LUT file into the 3-D table, or takes it out (""). False when the table could not be made. A
     /// file that is missing or no LUT counts as none. Before Init the name is only kept.
@@ -50,7 +46,6 @@ public:
 
     // -- The tables. A grading that is switched off leaves the user's display gamma alone.
 
-    void UpdateLuts();
     void Update1DLut();
     bool Update3DLut();
 
@@ -65,7 +60,6 @@ private:
     bool ConnectLin2Log(bool wanted);
     bool ConnectLutFile(const std::string& path);
 
-    const bool colourGraphEnabled;
     mutable std::mutex lock; ///< of everything below
     const std::unique_ptr<QVCGFacade> graph;
     bool initialised = false;

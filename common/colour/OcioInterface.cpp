@@ -76,8 +76,6 @@ bool OcioInterface::LoadConfig(const std::string& path)
     colourSpaces = ListNames(config->getNumColorSpaces(),
                              [&](int index) { return config->getColorSpaceNameByIndex(index); });
     ChooseDisplay(config->getDefaultDisplay());
-    look = KeepIfListed(look, looks);
-    colourSpace = KeepIfListed(colourSpace, colourSpaces);
     return true;
 }
 
@@ -147,16 +145,6 @@ std::string OcioInterface::GetView(bool force) const
     return Read(view, force);
 }
 
-std::string OcioInterface::GetColourSpace(bool force) const
-{
-    return Read(colourSpace, force);
-}
-
-std::string OcioInterface::GetLook(bool force) const
-{
-    return Read(look, force);
-}
-
 void OcioInterface::ChooseDisplay(const std::string& name)
 {
     const OCIO::Config& config = *configuration->config;
@@ -164,7 +152,6 @@ void OcioInterface::ChooseDisplay(const std::string& name)
     views = ListNames(config.getNumViews(name.c_str()),
                       [&](int index) { return config.getView(name.c_str(), index); });
     ChooseView(config.getDefaultView(name.c_str()));
-    look = config.getDisplayViewLooks(name.c_str(), view.c_str());
 }
 
 void OcioInterface::ChooseView(const std::string& name)
@@ -187,36 +174,9 @@ void OcioInterface::SetView(const std::string& name)
     ChooseView(name);
 }
 
-void OcioInterface::SetViewByIndex(int index)
-{
-    const Guard guard(lock);
-    if (index >= 0 && index < std::ssize(views))
-        ChooseView(views[index]);
-}
-
-void OcioInterface::SetColourSpace(const std::string& name)
-{
-    const Guard guard(lock);
-    colourSpace = KeepIfListed(name, colourSpaces);
-}
-
-void OcioInterface::SetColourSpaceByIndex(int index)
-{
-    const Guard guard(lock);
-    if (index >= 0 && index < std::ssize(colourSpaces))
-        colourSpace = colourSpaces[index];
-}
-
-void OcioInterface::SetLook(const std::string& name)
-{
-    const Guard guard(lock);
-    look = KeepIfListed(name, looks);
-}
-
 void OcioInterface::ResetSelection()
 {
     const Guard guard(lock);
-    colourSpace.clear();
     display.clear();
     ChooseView("");
 }

@@ -12,8 +12,7 @@ struct DisplayLut;
 /// The OpenColorIO configuration, and what the user has chosen of it.
 ///
 /// Display and view hold for all items. Colour space and look belong to each item, and whoever paints one
-/// asks GetDisplayLut with the item's; those kept here are the shown item's, for menus and panels. After a
-/// change the picture only has to be painted again.
+/// asks GetDisplayLut with the item's. After a change the picture only has to be painted again.
 ///
 /// Configurations are loaded on the GUI thread. Everything else: any thread.
 class OcioInterface
@@ -41,16 +40,10 @@ public:
     Names GetLooks(bool force = false) const;
     std::string GetDisplay(bool force = false) const;
     std::string GetView(bool force = false) const;
-    std::string GetColourSpace(bool force = false) const;
-    std::string GetLook(bool force = false) const;
 
-    void SetDisplay(const std::string& name); ///< with its default view and that view's look
+    void SetDisplay(const std::string& name); ///< with its default view
     void SetView(const std::string& name);
-    void SetViewByIndex(int index);               ///< nothing happens outside the list
-    void SetColourSpace(const std::string& name); ///< a name that is not in the list becomes the empty one
-    void SetColourSpaceByIndex(int index);
-    void SetLook(const std::string& name); ///< likewise
-    void ResetSelection();                 ///< no colour space, display or view
+    void ResetSelection();                 ///< no display or view
 
     // -- For painting
 
@@ -72,7 +65,7 @@ private:
     std::shared_ptr<const Configuration> configuration;
     std::string chosenPath, defaultPath;
     Names displays, views, colourSpaces, looks;
-    std::string display, view, colourSpace, look;
+    std::string display, view;
     Luts luts;       ///< by colour space and look
     int changes = 0; ///< how often they were thrown away
 };

@@ -49,7 +49,6 @@ void QuorvaneClientConnection::Run(const std::string& user, const std::string& p
         connection = nullptr;
         pending = {};
     }
-    loggingIn = false;
     loggedIn = false;
     connected = false;
     LogLine("The connection to the session server has ended: " + (closing ? "closed" : end.reason));
@@ -78,14 +77,12 @@ void QuorvaneClientConnection::LogInAndReceive(const std::string& user, const st
         const std::lock_guard lock(mutex);
         connection = opened;
     }
-    loggingIn = true;
     StanzaStream stream(opened, events.StanzaReceived, closing);
     ServerLogin login(stream, current, nextStanzaId, user, resource);
     login.LogIn(password);
     accountLimit = login.accountLimit;
     middleFlag = login.middleFlag;
     loggedIn = true;
-    loggingIn = false;
     Raise(events.LoggedIn);
     Receive(stream, current.keepAliveInterval);
 }

@@ -42,7 +42,6 @@ public:
 
     /// From the beginning of a run to its end or to Close.
     bool IsConnected() const { return connected && !closing; }
-    bool IsLoggingIn() const { return loggingIn; } ///< the server was reached, LoggedIn has not come yet
 
     /// Whether the server can be reached by any of the methods of a log-in. Takes seconds when it cannot.
     bool TestConnectivity();
@@ -116,7 +115,7 @@ private:
     bool IsFromJoinedRoom(const std::string& sender) const;
 
     const ConnectionEvents events;
-    std::atomic<bool> connected = false, loggingIn = false, loggedIn = false, closing = false;
+    std::atomic<bool> connected = false, loggedIn = false, closing = false;
     std::atomic<int> accountLimit = 0;
     std::atomic<bool> middleFlag = false;
     std::atomic<unsigned> nextStanzaId;

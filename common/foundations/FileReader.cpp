@@ -13,7 +13,6 @@ FileReader::FileReader(const std::string& path)
     if (opened >= 0 && fstat(opened, &status) == 0 && S_ISREG(status.st_mode)) {
         file = opened;
         size = status.st_size;
-        mode = status.st_mode & 07777;
     } else {
         failed = true;
         if (opened >= 0)

@@ -16,7 +16,6 @@ public:
 
     bool IsOpen() const { return file >= 0; }
     int64_t GetSize() const { return size; } ///< when it was opened
-    unsigned GetMode() const { return mode; }
 
     /// The next piece, at most `limit` bytes and shorter only at the end of the file; valid until the next
     /// call. Empty at the end and after an error.
@@ -27,7 +26,6 @@ public:
 private:
     int file = -1;
     int64_t size = 0;
-    unsigned mode = 0;
     bool failed = false;
     std::string buffer;
 };

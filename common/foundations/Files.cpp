@@ -93,18 +93,6 @@ bool WritePrivateFile(const std::string& path, std::string_view data)
     return Replace(path, data, 0600);
 }
 
-bool CopyFileTo(const std::string& from, const std::string& to)
-{
-    FileReader reader(from);
-    if (!reader.IsOpen())
-        return false;
-    FileReplacement replacement(to, reader.GetMode() & 0777);
-    for (std::string_view piece; !(piece = reader.Read()).empty();)
-        if (!replacement.Write(piece))
-            return false;
-    return !reader.HasFailed() && replacement.Finish();
-}
-
 std::string ReadFileAsBase64(const std::string& path)
 {
     return Base64Encode(ReadWholeFile(path).value_or(""));

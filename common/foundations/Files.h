@@ -27,7 +27,6 @@ bool WriteWholeFile(const std::string& path, std::string_view data);
 /// The same for a file that only this user may read (mode 0600).
 bool WritePrivateFile(const std::string& path, std::string_view data);
 
-bool CopyFileTo(const std::string& from, const std::string& to); ///< replaces the target
 std::string ReadFileAsBase64(const std::string& path);           ///< empty when unreadable
 bool WriteBase64File(const std::string& path, std::string_view base64);
 

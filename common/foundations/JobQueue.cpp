@@ -128,19 +128,6 @@ void JobQueue::Add(std::function<void()> job)
     state->changed.notify_one();
 }
 
-void JobQueue::ClearPending()
-{
-    std::deque<std::function<void()>> dropped;
-    const std::lock_guard lock(state->mutex);
-    dropped.swap(state->waiting);
-}
-
-size_t JobQueue::CountJobs() const
-{
-    const std::lock_guard lock(state->mutex);
-    return state->waiting.size() + static_cast<size_t>(state->running);
-}
-
 bool JobQueue::StopAll(std::chrono::milliseconds limit)
 {
     std::vector<std::shared_ptr<State>> queues;

@@ -17,8 +17,6 @@ public:
     JobQueue& operator=(const JobQueue&) = delete;
 
     void Add(std::function<void()> job); ///< any thread, returns at once
-    void ClearPending();                 ///< waiting jobs are dropped, with what they own; running ones go on
-    size_t CountJobs() const;            ///< waiting and running
 
     /// At the end of the program: all queues take nothing more, drop what waits, and get `limit` to finish.
     /// True when all did.

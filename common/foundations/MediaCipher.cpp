@@ -1,7 +1,5 @@
 #include "common/foundations/MediaCipher.h"
 
-#include "common/foundations/FileReader.h"
-#include "common/foundations/FileReplacement.h"
 #include "common/foundations/Files.h"
 
 #include <algorithm>
@@ -88,22 +86,4 @@ bool MediaCipher::EncryptToFile(const std::string& path, std::string_view data)
     std::string encrypted(data);
     EncryptBuffer(encrypted.data(), encrypted.size(), encrypted.data());
     return WriteWholeFile(path, encrypted);
-}
-
-int64_t MediaCipher::EncryptFile(const std::string& source, const std::string& destination)
-{
-    FileReader reader(source);
-    if (!reader.IsOpen())
-        return 0;
-    FileReplacement replacement(destination);
-    std::string encrypted;
-    int64_t length = 0;
-    for (std::string_view piece; !(piece = reader.Read()).empty();) {
-        encrypted.resize(piece.size());
-        EncryptBuffer(piece.data(), piece.size(), encrypted.data());
-        if (!replacement.Write(encrypted))
-            return 0;
-        length += static_cast<int64_t>(piece.size());
-    }
-    return !reader.HasFailed() && replacement.Finish() ? length : 0;
 }

@@ -24,8 +24,6 @@ public:
 
     std::optional<std::string> DecryptFile(const std::string& path); ///< nothing when it cannot be read
     bool EncryptToFile(const std::string& path, std::string_view data);
-    /// The number of bytes written; 0 when either file cannot be used.
-    int64_t EncryptFile(const std::string& source, const std::string& destination);
 
 private:
     struct Context;

@@ -199,12 +199,6 @@ bool TcpStream::WriteAll(const char* data, size_t size, std::chrono::millisecond
     return socket >= 0;
 }
 
-void TcpStream::Shutdown()
-{
-    if (socket >= 0)
-        shutdown(socket, SHUT_RDWR);
-}
-
 void TcpStream::Close()
 {
     if (socket >= 0)

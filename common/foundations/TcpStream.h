@@ -24,13 +24,11 @@ public:
     /// Tries all addresses of the host; the empty text, or why it did not connect.
     std::string Connect(const std::string& host, int port, std::chrono::milliseconds limit);
 
-    bool IsOpen() const { return socket >= 0; }
     /// Waits until something can be read (the end of the stream too).
     bool WaitForData(std::chrono::microseconds limit) const;
     bool WaitForRoom(std::chrono::microseconds limit) const; ///< until something can be written
     ReadState Read(char* buffer, size_t size, size_t& count, std::chrono::microseconds limit);
     bool WriteAll(const char* data, size_t size, std::chrono::milliseconds limit);
-    void Shutdown(); ///< any thread: ends reads and writes that are under way
     void Close();
     int GetSocket() const { return socket; }
 

@@ -65,7 +65,6 @@ std::string TlsStream::Open(TcpStream stream, const std::string& host, const Tls
 {
     Close();
     ERR_clear_error();
-    verifyResult = X509_V_ERR_UNSPECIFIED;
     std::string error;
     context = MakeContext(check, error);
     if (error.empty()) {
@@ -90,7 +89,7 @@ std::string TlsStream::ShakeHands(std::chrono::milliseconds limit)
     while (true) {
         ERR_clear_error();
         const int result = SSL_connect(ssl);
-        verifyResult = SSL_get_verify_result(ssl);
+        const long verifyResult = SSL_get_verify_result(ssl);
         if (result == 1)
             return "";
         const int sslError = SSL_get_error(ssl, result);
@@ -110,12 +109,6 @@ std::string TlsStream::ShakeHands(std::chrono::milliseconds limit)
 bool TlsStream::WaitFor(int sslError, std::chrono::microseconds limit) const
 {
     return sslError == SSL_ERROR_WANT_WRITE ? tcp.WaitForRoom(limit) : tcp.WaitForData(limit);
-}
-
-bool TlsStream::WaitForData(std::chrono::microseconds limit) const
-{
-    // What has been deciphered already is no longer in the socket.
-    return ssl && (SSL_pending(ssl) > 0 || tcp.WaitForData(limit));
 }
 
 ReadState TlsStream::Read(char* buffer, size_t size, size_t& count, std::chrono::microseconds limit)
@@ -163,11 +156,6 @@ bool TlsStream::WriteAll(const char* data, size_t size, std::chrono::millisecond
             broken = true; // also when only a part went out: the rest could never follow
     }
     return ssl && !broken;
-}
-
-void TlsStream::Shutdown()
-{
-    tcp.Shutdown();
 }
 
 void TlsStream::Close()

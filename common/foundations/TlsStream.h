@@ -29,14 +29,11 @@ public:
     std::string Open(TcpStream stream, const std::string& host, const TlsCheck& check,
                      std::chrono::milliseconds limit);
 
-    bool WaitForData(std::chrono::microseconds limit) const;
     ReadState Read(char* buffer, size_t size, size_t& count, std::chrono::microseconds limit);
     bool WriteAll(const char* data, size_t size, std::chrono::milliseconds limit);
-    void Shutdown(); ///< any thread
     void Close();
 
     ssl_st* GetSsl() const { return ssl; }                ///< for looking at the server's certificate
-    long GetVerifyResult() const { return verifyResult; } ///< OpenSSL's X509_V_ code of the chain
 
 private:
     std::string ShakeHands(std::chrono::milliseconds limit);
@@ -45,6 +42,5 @@ private:
     TcpStream tcp;
     ssl_ctx_st* context = nullptr;
     ssl_st* ssl = nullptr;
-    long verifyResult = 0;
     bool broken = false; ///< OpenSSL allows no further call but closing
 };

@@ -218,14 +218,6 @@ void URL::SetHostFromText(std::string_view text)
     host = text;
 }
 
-void URL::SetPath(std::string_view text)
-{
-    text = text.substr(0, text.find('?'));
-    const size_t fileBegin = text.rfind('/') + 1;
-    directory = text.substr(0, fileBegin);
-    fileName = text.substr(fileBegin);
-}
-
 URL URL::Child(std::string_view name, bool folder) const
 {
     URL child = *this;

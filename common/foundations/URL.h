@@ -43,7 +43,6 @@ struct URL {
     void SetPort(int value);                     ///< not for 0
     void SetFileName(std::string_view text);     ///< not for "/"
     void SetHostFromText(std::string_view text); ///< drops a leading "ftp://" or "sftp://"
-    void SetPath(std::string_view text);         ///< up to a "?"; nothing is decoded
 
     /// This folder's URL with the name put in, whatever characters it has.
     URL Child(std::string_view name, bool folder) const;

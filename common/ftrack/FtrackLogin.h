@@ -8,7 +8,6 @@
 struct FtrackConnection {
     std::string serverUrl, userName, apiKey;
 
-    bool IsComplete() const { return !serverUrl.empty() && !userName.empty() && !apiKey.empty(); }
     bool operator==(const FtrackConnection&) const = default;
 };
 

@@ -41,11 +41,6 @@ static std::string Encode(FIBITMAP* bitmap, FREE_IMAGE_FORMAT format, int flags)
     return data;
 }
 
-std::string EncodePng(FIBITMAP* bitmap)
-{
-    return Encode(bitmap, FIF_PNG, PNG_DEFAULT);
-}
-
 Bitmap MakeThumbnail(FIBITMAP* bitmap, int width, int height)
 {
     const Bitmap scaled(FreeImage_Rescale(bitmap, width, height, FILTER_BOX));

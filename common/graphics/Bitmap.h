@@ -13,7 +13,6 @@ struct BitmapDeleter {
 using Bitmap = std::unique_ptr<FIBITMAP, BitmapDeleter>;
 
 Bitmap DecodeBitmap(std::string_view data); ///< empty when it is no picture
-std::string EncodePng(FIBITMAP* bitmap);    ///< empty when it cannot be
 
 /// The picture scaled to `width` × `height` in the middle of a black one of 256 × 144, as notes show it.
 Bitmap MakeThumbnail(FIBITMAP* bitmap, int width, int height);

@@ -21,7 +21,6 @@ public:
     /// for example because GL has no pictures of such a size.
     bool CreateTargets(const std::vector<PixelSize>& sizes);
     void DestroyTargets();
-    bool AreFBOsReady() const { return !targets.empty(); }
     PixelSize GetTargetSize(int index) const; ///< 0, 0 when there is no such target
 
     /// Everything is painted into the target, and read from it, until it is unbound; then into what it was

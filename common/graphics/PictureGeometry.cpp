@@ -137,16 +137,6 @@ std::array<float, 8> GetTextureCoordinates(int eye, const PictureLayout& layout,
     return {left, bottom, left, top, right, top, right, bottom};
 }
 
-std::array<float, 16> GetOrthographicMatrix(const Extents& view)
-{
-    const float width = view.right - view.left;
-    const float height = view.top - view.bottom;
-    return {2 / width, 0,          0,  -(view.right + view.left) / width,  // x
-            0,         2 / height, 0,  -(view.top + view.bottom) / height, // y
-            0,         0,          -1, 0,                                  // z
-            0,         0,          0,  1};
-}
-
 /// The part of the window that the pictures take, measured from its upper left corner.
 static PixelRect GetPictureArea(const WindowMapping& mapping, const PictureLayout& layout)
 {

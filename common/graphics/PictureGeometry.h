@@ -87,9 +87,6 @@ struct FrameInTexture {
 std::array<float, 8> GetTextureCoordinates(int eye, const PictureLayout& layout, const FrameInTexture& frame,
                                            bool flip, bool flop);
 
-/// The projection of a view as rows of a matrix.
-std::array<float, 16> GetOrthographicMatrix(const Extents& view);
-
 // -- From the window to the picture
 
 struct WindowMapping {

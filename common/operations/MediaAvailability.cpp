@@ -35,11 +35,6 @@ int CountParticipantsWithoutMovie(const SessionState& state, MovieIndex movie)
                      GetParticipantsWithoutMovie(state, GetAvailability(state, movie).located).size());
 }
 
-bool AllParticipantsLocatedMovie(const SessionState& state, MovieIndex movie)
-{
-    return CountParticipantsWithoutMovie(state, movie) == 0;
-}
-
 std::vector<SessionParticipant> GetParticipantsWithoutMovie(const SessionState& state,
                                                             const std::set<std::string>& located)
 {

@@ -13,7 +13,6 @@ struct SessionParticipant;
 
 bool HasUserLocatedMovie(const SessionState& state, const std::string& userId, MovieIndex movie);
 int CountParticipantsWithoutMovie(const SessionState& state, MovieIndex movie);
-bool AllParticipantsLocatedMovie(const SessionState& state, MovieIndex movie);
 /// In the order of their user ids.
 std::vector<SessionParticipant> GetParticipantsWithoutMovie(const SessionState& state,
                                                             const std::set<std::string>& located);

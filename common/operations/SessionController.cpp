@@ -168,13 +168,7 @@ bool SessionController::CanPlay() const
 namespace
 {
 
-struct TimeDisplayTitles {
-    const char *title, *shortTitle;
-};
-constexpr TimeDisplayTitles timeDisplays[] = {{"Frame Number", "Frame #"},
-                                              {"Time", "Time"},
-                                              {"Timecode", "Timecode"},
-                                              {"Embedded Timecode", "Embedded Timecode"}};
+constexpr const char* timeDisplays[] = {"Frame Number", "Time", "Timecode", "Embedded Timecode"};
 constexpr int timeDisplayCount = std::size(timeDisplays);
 
 bool IsTimeDisplay(TimeDisplay mode)
@@ -215,12 +209,7 @@ bool SessionController::ValidateTimeDisplayMode()
 
 std::string SessionController::GetTimeDisplayTitle(TimeDisplay mode)
 {
-    return CHECK_THAT(IsTimeDisplay(mode)) ? timeDisplays[mode].title : "";
-}
-
-std::string SessionController::GetTimeDisplayShortTitle(TimeDisplay mode)
-{
-    return CHECK_THAT(IsTimeDisplay(mode)) ? timeDisplays[mode].shortTitle : "";
+    return CHECK_THAT(IsTimeDisplay(mode)) ? timeDisplays[mode] : "";
 }
 
 std::string SessionController::FormatTimeDisplay(TimeDisplay mode, MovieIndex movie, int frame,

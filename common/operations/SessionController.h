@@ -61,7 +61,6 @@ public:
     /// A room was joined, or the session has become a local one: the window is made, or shows it.
     void FinaliseSessionSetup(const std::string& roomAddress);
     void CreateSessionWindow(); ///< once; shows it
-    bool HasView() const { return view; }
     ISessionView& GetView() const; ///< a NoView while there is no window
 
     // -- The session
@@ -98,7 +97,6 @@ public:
     /// True when the item has no timecode in it, so that frame numbers are shown again.
     bool ValidateTimeDisplayMode();
     static std::string GetTimeDisplayTitle(TimeDisplay mode);
-    static std::string GetTimeDisplayShortTitle(TimeDisplay mode);
     std::string FormatTimeDisplay(TimeDisplay mode, MovieIndex movie, int frame, bool withCount) const;
 
 private:

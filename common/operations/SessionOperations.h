@@ -46,8 +46,6 @@ public:
     SessionOperations(const SessionOperations&) = delete;
     SessionOperations& operator=(const SessionOperations&) = delete;
 
-    SessionController& GetSessionController() const { return controller; }
-
     // -- Adding media (SessionOperationsAdding.cpp) -------------------------------------------------------
 
     /// One item: a file, or without a path what the options tell. It appears once it is numbered.
@@ -125,7 +123,6 @@ public:
     void SetOrderedGroup(const std::string& name, const std::vector<int>& fileMovieIndexes);
     void AddMovieToGroup(const std::string& name, MovieIndex movie);
     void AddMoviesToGroup(const std::string& name, const std::vector<MovieIndex>& movies);
-    void RemoveMovieFromGroup(const std::string& name, MovieIndex movie);
     /// Takes them out of the group.
     void SetPlaylistGroup(const std::string& name, const std::vector<MovieIndex>& movies);
 
@@ -149,7 +146,6 @@ public:
     void Play(float rate);                      ///< from the other end of the play range when it is over
     void SelectMovie(MovieIndex movie);         ///< where it was left
     void SelectMovieAtFrame(MovieIndex movie, int frame); ///< without telling the others; also no item
-    void SelectMovieByPath(const std::string& path);
     void ApplyPendingCurrentMovie(); ///< SessionState::pendingCurrentMovieName, once the playlist has it
     void SetMoviePlayRange(int in, int out, bool playOnly); ///< of the current item
     void SetMovieHandles(MovieIndex movie, int in, int out);
@@ -171,7 +167,6 @@ public:
     void ReloadCurrentMovie();
     void DeleteMovieTextures();
     void RefreshAnnotationViews(); ///< despite its name, this stops and closes the media
-    bool IsMediaOpen() const;
 
     // -- Looking (SessionOperationsViewing.cpp). For the whole playlist when the record says so. ----------
 
@@ -193,7 +188,6 @@ public:
     void Redo(MovieIndex movie, int frame);
     void ClearFrame(MovieIndex movie, int frame);
     void ClearAllFramesOnCurrentFile(bool alsoLinked); ///< `alsoLinked`: the compared item too
-    void RemoveFrameMarker(MovieIndex movie, int frame);
 
     // -- Session files (SessionOperationsSessionFiles.cpp) ------------------------------------------------
 

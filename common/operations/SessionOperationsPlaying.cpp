@@ -184,15 +184,6 @@ bool SessionOperations::PrepareSequence(MovieIndex movie)
     return true;
 }
 
-void SessionOperations::SelectMovieByPath(const std::string& path)
-{
-    for (const MovieIndex movie : State().playList.GetPlayList())
-        if (State().playList.GetLockedEntry(movie)->fullPathFileName == path) {
-            SelectMovie(movie);
-            return;
-        }
-}
-
 void SessionOperations::ApplyPendingCurrentMovie()
 {
     SessionState& state = State();
@@ -271,9 +262,4 @@ void SessionOperations::DeleteMovieTextures()
 void SessionOperations::RefreshAnnotationViews()
 {
     View().Player().RefreshAnnotationViews();
-}
-
-bool SessionOperations::IsMediaOpen() const
-{
-    return View().IsMediaOpen();
 }

@@ -50,12 +50,6 @@ void SessionOperations::AddMoviesToGroup(const std::string& name, const std::vec
         Sender().SendSetPlaylistGroup(Room(), name, members);
 }
 
-void SessionOperations::RemoveMovieFromGroup(const std::string& name, MovieIndex movie)
-{
-    if (State().playList.IsMovieInGroup(name, movie))
-        SetPlaylistGroup(name, {movie});
-}
-
 void SessionOperations::SetPlaylistGroup(const std::string& name, const std::vector<MovieIndex>& movies)
 {
     std::vector<MovieIndex> members = State().playList.GetGroupMovieIndexes(name, false);

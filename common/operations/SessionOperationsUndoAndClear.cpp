@@ -90,10 +90,3 @@ void SessionOperations::ClearAllFramesOnCurrentFile(bool alsoLinked)
             Sender().SendEraseAllDrawingsOnFrame(Room(), movie, frame);
     }
 }
-
-void SessionOperations::RemoveFrameMarker(MovieIndex movie, int frame)
-{
-    State().RemoveFrameMarker(movie, frame);
-    Sender().SendEraseMarker(Room(), movie, frame);
-    View().OnDrawingsChanged();
-}

@@ -189,13 +189,6 @@ std::string FindSavedS3Secret(const S3Account& account)
     return secret;
 }
 
-bool Transfers::IsDownloadStream(const IDataStream* stream) const
-{
-    const std::vector<MovieListEntry>& downloads = controller.GetState()->downloads;
-    return std::any_of(downloads.begin(), downloads.end(),
-                       [&](const MovieListEntry& item) { return item.transferStream.get() == stream; });
-}
-
 void Transfers::PurgeEndedDownloads()
 {
     std::erase_if(controller.GetState()->downloads, [](const MovieListEntry& item) {

@@ -39,7 +39,6 @@ public:
     void CancelTransfersOf(const std::vector<MovieIndex>& leaving);
 
     // Downloads by themselves: their items join the playlist when they have arrived
-    bool IsDownloadStream(const IDataStream* stream) const;
     void PurgeEndedDownloads();
 
 private:

@@ -5,13 +5,6 @@ Credentials::Credentials(PasswordCipher& cipher, std::function<void()> save)
 {
 }
 
-std::string Credentials::GetSavedPassword(const std::string& name) const
-{
-    std::string password;
-    passwords.Get(name, password);
-    return password;
-}
-
 void Credentials::RememberCredentials(const std::string& server, const UserPassword& login)
 {
     const std::lock_guard lock(mutex);

@@ -16,7 +16,6 @@ public:
     Credentials(PasswordCipher& cipher, std::function<void()> save);
 
     SavedPasswordList passwords;
-    std::string GetSavedPassword(const std::string& name) const; ///< empty when there is none
 
     /// For this run only; replaces an earlier pair of the server.
     void RememberCredentials(const std::string& server, const UserPassword& login);

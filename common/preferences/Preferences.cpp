@@ -10,8 +10,6 @@
 #include "common/preferences/SharedSettings.h"
 #include "common/transfer/AccountArchive.h"
 
-#include <boost/signals2/signal.hpp>
-
 #include <algorithm>
 #include <condition_variable>
 #include <ctime>
@@ -216,11 +214,7 @@ const std::vector<std::string>& GetDefaultMaskPresets()
 
 // -- Preferences
 
-struct Preferences::Listeners {
-    boost::signals2::signal<void()> saved;
-};
-
-Preferences::Preferences() : credentials(cipher, [this] { Save(); }), listeners(std::make_unique<Listeners>())
+Preferences::Preferences() : credentials(cipher, [this] { Save(); })
 {
 }
 
@@ -292,18 +286,12 @@ void Preferences::Save()
         UpdateTexts();
         writer->Put(stored);
     }
-    listeners->saved();
 }
 
 void Preferences::Flush()
 {
     if (writer)
         writer->Flush();
-}
-
-boost::signals2::connection Preferences::OnSaved(std::function<void()> handler)
-{
-    return listeners->saved.connect(std::move(handler));
 }
 
 int Preferences::FindMaskPreset(const std::string& name)

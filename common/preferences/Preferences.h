@@ -17,11 +17,6 @@
 #include <vector>
 
 class FileTransferAccount;
-namespace boost::signals2
-{
-class connection;
-}
-
 /// All settings of the user: the record, the lists beside it, and their file. One object for the whole
 /// program.
 ///
@@ -51,12 +46,9 @@ public:
     void Load(IPreferencesStore& store);
 
     /// Any thread: writes all settings, on a thread of its own: at once, but at most four times a second, so
-    /// sliders may call it at every step. Then whoever asked by OnSaved is called, on the GUI thread.
+    /// sliders may call it at every step.
     void Save();
     void Flush(); ///< returns when everything is written; at shut-down
-
-    /// For whoever shows or applies a setting. Keep the result in a boost::signals2::scoped_connection.
-    boost::signals2::connection OnSaved(std::function<void()> handler);
 
     // -- Rules over the record. Any thread: each call locks it by itself, and what was true when one returned
     // may have changed by the next.
@@ -84,12 +76,10 @@ public:
 
 private:
     class Writer;
-    struct Listeners;
 
     void UpdateTexts(); ///< `stored`, from the record and the lists
 
     Guarded<ApplicationPreferences> record;
-    std::unique_ptr<Listeners> listeners;
     PreferenceTexts stored; ///< the file's texts, with those that the program does not know; GUI thread
     struct BorrowedGhostFrames {
         std::pair<int, int> own, borrowed;

@@ -57,12 +57,6 @@ std::optional<UserPassword> SavedPasswordList::Find(const std::string& server,
     return std::nullopt;
 }
 
-bool SavedPasswordList::Get(const std::string& server, std::string& password) const
-{
-    std::string anyUser;
-    return GetWithUser(server, anyUser, password);
-}
-
 bool SavedPasswordList::GetWithUser(const std::string& server, std::string& username,
                                     std::string& password) const
 {

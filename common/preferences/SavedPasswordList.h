@@ -33,10 +33,8 @@ public:
     /// kept, when it cannot be enciphered.
     bool Set(const std::string& server, const std::string& username, const std::string& password);
 
-    /// The first password of the server, whoever its user is. False, and no change, when there is none that
-    /// can be deciphered.
-    bool Get(const std::string& server, std::string& password) const;
-    /// The same for a user; an empty user name takes the first and is told whose it is.
+    /// The password of a user; an empty user name takes the first and is told whose it is. False, and no
+    /// change, when there is none that can be deciphered.
     bool GetWithUser(const std::string& server, std::string& username, std::string& password) const;
 
     bool Remove(const std::string& server, const std::string& username); ///< does not save

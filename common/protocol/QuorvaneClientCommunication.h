@@ -42,11 +42,9 @@ public:
     void ClearCallback() { callback = nullptr; }
 
     bool IsConnected() const { return connection.IsConnected(); }
-    bool IsLoggingIn() const { return connection.IsLoggingIn(); }
     bool MiddleFlag() const { return connection.MiddleFlag(); }
     int AccountLimit() const { return connection.AccountLimit(); }
     bool TestConnectivity() { return connection.TestConnectivity(); } ///< takes seconds when it fails
-    void SendKeepAlive() { connection.SendKeepAlive(); }
 
     // -- Rooms and session keys
 

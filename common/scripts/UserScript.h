@@ -38,7 +38,6 @@ public:
 
     /// Whoever offers the scopes for editing asks first; a locked scope keeps its value.
     bool CanChangeDrawingsScope() const { return !drawingsScopeLocked; }
-    bool CanChangeSaveFramesScope() const { return true; }
 
     void SetName(std::string text) { name = std::move(text); }
     void SetCommand(std::string text) { command = std::move(text); }

@@ -23,22 +23,6 @@ bool AspectRatioModifiers::IsActive(const ViewState& view) const
     return enabled && !view.is360;
 }
 
-QVPoint<float> AspectRatioModifiers::GetSource(const ViewState& view, StereoAspect stereoAspectRatio) const
-{
-    if (!IsActive(view))
-        return {1, 1};
-    if (view.stereoEnabled && stereoAspectRatio == StereoAspect_2To1)
-        return {1, 2};
-    if (view.stereoEnabled && stereoAspectRatio == StereoAspect_1To2)
-        return {2, 1};
-    return {sourceWidth, sourceHeight};
-}
-
-QVPoint<float> AspectRatioModifiers::GetTarget(const ViewState& view) const
-{
-    return IsActive(view) ? QVPoint<float>{targetWidth, targetHeight} : QVPoint<float>{1, 1};
-}
-
 int AspectRatioModifiers::GetPresetIndex() const
 {
     static constexpr QVPoint<float> presets[] = {{1, 1},    {1, 0.9f},  {1, 0.95f}, {1, 1.07f},

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "common/annotations/Geometry.h"
-#include "common/foundations/ViewingModes.h"
 
 struct ViewState;
 
@@ -17,10 +16,6 @@ struct AspectRatioModifiers {
     void Set(float newSourceWidth, float newSourceHeight, float newTargetWidth, float newTargetHeight);
     /// Enabled, and not in the 360-degree view, where pixels are square.
     bool IsActive(const ViewState& view) const;
-    /// Width and height in x and y; (1, 1) when not active. On a stereo display it is (1, 2) for
-    /// StereoAspect_2To1 and (2, 1) for StereoAspect_1To2.
-    QVPoint<float> GetSource(const ViewState& view, StereoAspect stereoAspectRatio) const;
-    QVPoint<float> GetTarget(const ViewState& view) const;
     int GetPresetIndex() const; ///< of the source among the ratios of the menu; 11 for any other
 
     bool operator==(const AspectRatioModifiers&) const = default;

@@ -158,6 +158,5 @@ struct MovieListEntry {
 
     int GetListStatus(MovieIndex currentMovieIndex) const; ///< 1 the current item, 2 viewed, 0 neither
     std::string GetDurationText() const;
-    double GetTransferPercent() const;
     std::string GetTransferStatusText(); ///< each call is a sample for the speed
 };

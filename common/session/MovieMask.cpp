@@ -136,12 +136,6 @@ bool MovieMask::IsOnTopRightCorner(float x, float y) const
     return IsNear(x, y, opening.right, opening.top, opening);
 }
 
-bool MovieMask::IsOnCorner(float x, float y) const
-{
-    return IsOnBottomLeftCorner(x, y) || IsOnBottomRightCorner(x, y) || IsOnTopLeftCorner(x, y) ||
-           IsOnTopRightCorner(x, y);
-}
-
 bool MovieMask::IsInside(float x, float y) const
 {
     const Opening opening = GetOpening();

@@ -55,7 +55,6 @@ public:
     bool IsOnBottomRightCorner(float x, float y) const;
     bool IsOnTopLeftCorner(float x, float y) const;
     bool IsOnTopRightCorner(float x, float y) const;
-    bool IsOnCorner(float x, float y) const;
     bool IsInside(float x, float y) const;
 
     /// Never touched: disabled, for one item, 1 by 1, scale 1, centre 0.

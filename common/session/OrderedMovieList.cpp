@@ -3,8 +3,8 @@
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
 #include "common/session/MovieAnnotations.h"
-#include "common/session/Reorder.h"
 #include "common/transfer/FTPAccount.h"
+#include "common/session/Reorder.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -24,12 +24,6 @@ LockedEntry OrderedMovieList::GetLockedEntry(MovieIndex movieIndex) const
 {
     const Lock lock(mutex);
     return {GetLock(), FindEntry(movieIndex)};
-}
-
-LockedEntry OrderedMovieList::GetLockedEntryAtPosition(int position) const
-{
-    const Lock lock(mutex);
-    return GetLockedEntry(GetMovieIndexAtPosition(position));
 }
 
 bool OrderedMovieList::ChangeEntry(MovieIndex movieIndex, const std::function<void(MovieListEntry&)>& change,
@@ -69,24 +63,11 @@ MovieListEntry* OrderedMovieList::FindEntry(MovieIndex movieIndex)
     return const_cast<MovieListEntry*>(std::as_const(*this).FindEntry(movieIndex));
 }
 
-MovieIndex OrderedMovieList::GetMovieIndexAtPosition(int position) const
-{
-    const Lock lock(mutex);
-    return CHECK_THAT(position >= 0 && position < GetPlayListSize()) ? playList[position]
-                                                                     : MovieIndex_Invalid;
-}
-
 int OrderedMovieList::GetPlayListPosition(MovieIndex movieIndex) const
 {
     const Lock lock(mutex);
     const auto found = std::find(playList.begin(), playList.end(), movieIndex);
     return found == playList.end() ? -1 : static_cast<int>(found - playList.begin());
-}
-
-bool OrderedMovieList::IsPositionValid(int position) const
-{
-    const Lock lock(mutex);
-    return position >= 0 && position < GetPlayListSize() && IsMovieIndexValid(playList[position]);
 }
 
 int OrderedMovieList::GetPlayListSize() const
@@ -105,12 +86,6 @@ MovieIndex OrderedMovieList::GetFirstMovieIndex() const
 {
     const Lock lock(mutex);
     return playList.empty() ? MovieIndex_Invalid : playList.front();
-}
-
-MovieIndex OrderedMovieList::GetLastMovieIndex() const
-{
-    const Lock lock(mutex);
-    return playList.empty() ? MovieIndex_Invalid : playList.back();
 }
 
 MovieIndex OrderedMovieList::GetNextMovieIndex(MovieIndex movieIndex, bool wrap) const
@@ -242,25 +217,10 @@ bool OrderedMovieList::ContainsHash(const std::string& hash) const
     return FindMovieIndexByHash(hash) != MovieIndex_Invalid;
 }
 
-bool OrderedMovieList::ContainsUrl(const std::string& url) const
-{
-    return FindMovieIndexByUrl(url) != MovieIndex_Invalid;
-}
-
 bool OrderedMovieList::ContainsEncryptedMedia() const
 {
     const Lock lock(mutex);
     return First([](const MovieListEntry& entry) { return entry.IsEncryptedKind(); });
-}
-
-bool OrderedMovieList::ContainsPendingHash(const std::string& hash) const
-{
-    return AnyPending([&](const MovieListEntry& entry) { return entry.hash == hash; });
-}
-
-bool OrderedMovieList::ContainsPath(const std::string& path) const
-{
-    return AnyWithPending([&](const MovieListEntry& entry) { return entry.fullPathFileName == path; });
 }
 
 bool OrderedMovieList::ContainsFtrackAssetVersion(const std::string& id) const
@@ -338,11 +298,6 @@ void OrderedMovieList::UpdateAllSequenceCrcs()
         entry.UpdateSequenceCrc();
 }
 
-void OrderedMovieList::RenumberSameNames(const std::string& fileName)
-{
-    RenumberSameNames({NewMovieRecord{-1, fileName, "", MovieIndex_Invalid}});
-}
-
 void OrderedMovieList::RenumberSameNames(const std::vector<NewMovieRecord>& records)
 {
     const Lock lock(mutex);
@@ -404,13 +359,6 @@ void OrderedMovieList::SetPlayListOrder(const std::vector<MovieIndex>& movieInde
     changed = true;
 }
 
-void OrderedMovieList::MoveMoviesToPosition(const std::vector<MovieIndex>& movieIndexes, int position)
-{
-    const Lock lock(mutex);
-    playList = MoveTogether(playList, movieIndexes, position);
-    changed = true;
-}
-
 template <class Less> void OrderedMovieList::SortSelected(Less less)
 {
     PlaylistGroup* const group = GroupNamed(currentGroupName);
@@ -451,25 +399,10 @@ void OrderedMovieList::AddPendingEntry(const MovieListEntry& entry,
     changed = true;
 }
 
-void OrderedMovieList::AddPendingEntries(const std::vector<MovieListEntry>& entries)
-{
-    const Lock lock(mutex);
-    for (const MovieListEntry& entry : entries)
-        AddPendingEntry(entry);
-}
-
 bool OrderedMovieList::HasPendingEntries() const
 {
     const Lock lock(mutex);
     return !pendingEntries.empty();
-}
-
-void OrderedMovieList::ComputePendingHashes()
-{
-    const Lock lock(mutex);
-    for (PendingEntry& pending : pendingEntries)
-        pending.entry.ComputeHash();
-    changed = true;
 }
 
 RegistrationResult OrderedMovieList::RegisterPendingMovies(const std::vector<NewMovieRecord>& records)
@@ -565,29 +498,6 @@ void OrderedMovieList::Clear()
 }
 
 // -- Links
-
-void OrderedMovieList::LinkMovie(MovieIndex movieIndex, MovieIndex linkedMovieIndex)
-{
-    const Lock lock(mutex);
-    MovieListEntry* const entry = FindEntry(movieIndex);
-    const MovieListEntry* const linked = FindEntry(linkedMovieIndex);
-    if (CHECK_THAT(entry && linked))
-        entry->linkedHash = linked->hash;
-}
-
-void OrderedMovieList::UnlinkMovie(MovieIndex movieIndex)
-{
-    const Lock lock(mutex);
-    if (MovieListEntry* const entry = FindEntry(movieIndex))
-        entry->linkedHash.clear();
-}
-
-void OrderedMovieList::UnlinkAllMovies()
-{
-    const Lock lock(mutex);
-    for (auto& [movieIndex, entry] : movies)
-        entry.linkedHash.clear();
-}
 
 LockedEntry OrderedMovieList::GetLinkedEntry(MovieIndex movieIndex) const
 {

@@ -60,7 +60,6 @@ public:
     /// mistake.
     const MovieListEntry GetEntry(MovieIndex movieIndex) const;
     LockedEntry GetLockedEntry(MovieIndex movieIndex) const;
-    LockedEntry GetLockedEntryAtPosition(int position) const;
     /// Calls `change` with the item, under the lock, and marks the session as changed. False, and nothing is
     /// called, when the item is not there. What the others have to see too goes through SessionOperations.
     bool ChangeEntry(MovieIndex movieIndex, const std::function<void(MovieListEntry&)>& change,
@@ -71,13 +70,10 @@ public:
     bool IsMovieIndexValid(MovieIndex movieIndex) const;
     bool WasRemoved(MovieIndex movieIndex) const; ///< it was in the session once
 
-    MovieIndex GetMovieIndexAtPosition(int position) const;
     int GetPlayListPosition(MovieIndex movieIndex) const; ///< -1 when it is not in the play order
-    bool IsPositionValid(int position) const;
     int GetPlayListSize() const;
     std::vector<MovieIndex> GetPlayList() const; ///< the play order
     MovieIndex GetFirstMovieIndex() const;
-    MovieIndex GetLastMovieIndex() const;
     /// The neighbours in the play order. Wrapping, a single item has no next one but is its own previous one.
     MovieIndex GetNextMovieIndex(MovieIndex movieIndex, bool wrap) const;
     MovieIndex GetPreviousMovieIndex(MovieIndex movieIndex, bool wrap) const;
@@ -97,11 +93,8 @@ public:
     std::vector<MovieListEntry> CollectPendingWithHash(const std::string& hash) const;
 
     bool ContainsHash(const std::string& hash) const;
-    bool ContainsUrl(const std::string& url) const;
     bool ContainsEncryptedMedia() const;
     // These look among the items without a number too.
-    bool ContainsPendingHash(const std::string& hash) const; ///< among those only
-    bool ContainsPath(const std::string& path) const;
     bool ContainsFtrackAssetVersion(const std::string& id) const;
     bool ContainsNimDailies(int id) const;
     bool ContainsShotgunVersion(int id) const;
@@ -121,7 +114,6 @@ public:
     void ResetAllFramePositions();
     void SetSequenceFrameRate(float rate); ///< of all image sequences
     void UpdateAllSequenceCrcs();
-    void RenumberSameNames(const std::string& fileName);
     void ForgetEncryptedMediaFiles();
 
     // -- Order
@@ -131,8 +123,6 @@ public:
     bool SetPlayList(const std::vector<MovieIndex>& movieIndexes);
     /// Ignored unless it is as long as the present order.
     void SetPlayListOrder(const std::vector<MovieIndex>& movieIndexes);
-    /// The items end up side by side and keep their order. The position counts in the old play order.
-    void MoveMoviesToPosition(const std::vector<MovieIndex>& movieIndexes, int position);
     // Sorting sorts the selected group, or without one the play order.
     void SortByName(bool ascending);
     void SortByStatus(bool descending, MovieIndex currentMovieIndex); ///< by GetListStatus
@@ -141,9 +131,7 @@ public:
 
     void AddPendingEntry(const MovieListEntry& entry,
                          std::shared_ptr<MovieAnnotations> annotations = nullptr);
-    void AddPendingEntries(const std::vector<MovieListEntry>& entries);
     bool HasPendingEntries() const;
-    void ComputePendingHashes();
     /// The items of this client among the announced ones get their numbers; they are not yet in the play
     /// order.
     RegistrationResult RegisterPendingMovies(const std::vector<NewMovieRecord>& records);
@@ -154,9 +142,6 @@ public:
 
     // -- Links: the linked item is shown beside the other
 
-    void LinkMovie(MovieIndex movieIndex, MovieIndex linkedMovieIndex);
-    void UnlinkMovie(MovieIndex movieIndex);
-    void UnlinkAllMovies();
     LockedEntry GetLinkedEntry(MovieIndex movieIndex) const;
     bool HasLinkedMovie(MovieIndex movieIndex) const;
 
@@ -173,8 +158,6 @@ public:
     std::string GetCurrentGroupName() const; ///< the selected one; empty: the whole play order
     void SetCurrentGroupName(const std::string& name);
 
-    bool AddMovieToGroup(const std::string& name, MovieIndex movieIndex);
-    bool RemoveMovieFromGroup(const std::string& name, MovieIndex movieIndex);
     /// The names of the groups that it was in, once for each time.
     std::vector<std::string> RemoveMovieFromAllGroups(MovieIndex movieIndex);
     bool SetGroupMovies(const std::string& name, const std::vector<MovieIndex>& movieIndexes);
@@ -182,15 +165,10 @@ public:
     /// Brings the members into the order of the session file; false while some of them are missing.
     bool ResolveGroupFileIndexes(const std::string& name);
     bool IsMovieInGroup(const std::string& name, MovieIndex movieIndex) const;
-    std::vector<std::string> GetGroupNamesOfMovie(MovieIndex movieIndex) const;
     std::vector<MovieIndex> GetGroupMovieIndexes(const std::string& name, bool onlyPresent) const;
-    std::vector<int> GetGroupPositions(const std::string& name, bool onlyPresent) const;
-    int GetPositionInGroup(MovieIndex movieIndex, const std::string& name) const;
     /// As in the play order, but from an item outside the group to its first one.
     MovieIndex GetNextMovieIndexInGroup(MovieIndex movieIndex, bool wrap, const std::string& name) const;
     MovieIndex GetPreviousMovieIndexInGroup(MovieIndex movieIndex, bool wrap, const std::string& name) const;
-    void MoveGroupMoviesToPosition(const std::string& name, const std::vector<MovieIndex>& movieIndexes,
-                                   int position);
     /// The items whose file name contains the text: those of the group, or all when no group is named.
     std::vector<MovieIndex> FilterMovieIndexes(const std::string& text, const std::string& groupName) const;
 

@@ -91,32 +91,6 @@ void OrderedMovieList::SetCurrentGroupName(const std::string& name)
 
 // -- Members
 
-bool OrderedMovieList::AddMovieToGroup(const std::string& name, MovieIndex movieIndex)
-{
-    const Lock lock(mutex);
-    PlaylistGroup* const group = GroupNamed(name);
-    if (!group)
-        return false;
-    group->movieIndexes.push_back(movieIndex);
-    changed = true;
-    return true;
-}
-
-bool OrderedMovieList::RemoveMovieFromGroup(const std::string& name, MovieIndex movieIndex)
-{
-    const Lock lock(mutex);
-    PlaylistGroup* const group = GroupNamed(name);
-    if (!group)
-        return false;
-    std::vector<MovieIndex>& members = group->movieIndexes;
-    const auto found = std::find(members.begin(), members.end(), movieIndex);
-    if (found == members.end())
-        return false;
-    members.erase(found);
-    changed = true;
-    return true;
-}
-
 std::vector<std::string> OrderedMovieList::RemoveMovieFromAllGroups(MovieIndex movieIndex)
 {
     const Lock lock(mutex);
@@ -181,17 +155,6 @@ bool OrderedMovieList::IsMovieInGroup(const std::string& name, MovieIndex movieI
     return group && std::count(group->movieIndexes.begin(), group->movieIndexes.end(), movieIndex) > 0;
 }
 
-std::vector<std::string> OrderedMovieList::GetGroupNamesOfMovie(MovieIndex movieIndex) const
-{
-    const Lock lock(mutex);
-    std::vector<std::string> names;
-    for (const PlaylistGroup& group : groups)
-        names.insert(names.end(),
-                     std::count(group.movieIndexes.begin(), group.movieIndexes.end(), movieIndex),
-                     group.name);
-    return names;
-}
-
 std::vector<MovieIndex> OrderedMovieList::GetGroupMovieIndexes(const std::string& name,
                                                                bool onlyPresent) const
 {
@@ -202,27 +165,6 @@ std::vector<MovieIndex> OrderedMovieList::GetGroupMovieIndexes(const std::string
         std::erase_if(members, [&](MovieIndex movieIndex) { return !present.count(movieIndex); });
     }
     return members;
-}
-
-std::vector<int> OrderedMovieList::GetGroupPositions(const std::string& name, bool onlyPresent) const
-{
-    const Lock lock(mutex);
-    std::unordered_map<MovieIndex, int> positions;
-    for (size_t position = 0; position < playList.size(); ++position)
-        positions.emplace(playList[position], static_cast<int>(position));
-    std::vector<int> found;
-    for (const MovieIndex movieIndex : GetGroupMovieIndexes(name, onlyPresent)) {
-        const auto position = positions.find(movieIndex);
-        found.push_back(position == positions.end() ? -1 : position->second);
-    }
-    return found;
-}
-
-int OrderedMovieList::GetPositionInGroup(MovieIndex movieIndex, const std::string& name) const
-{
-    const std::vector<MovieIndex> members = GetGroupMovieIndexes(name, true);
-    const auto found = std::find(members.begin(), members.end(), movieIndex);
-    return found == members.end() ? -1 : static_cast<int>(found - members.begin());
 }
 
 namespace
@@ -248,13 +190,6 @@ MovieIndex OrderedMovieList::GetPreviousMovieIndexInGroup(MovieIndex movieIndex,
                                                           const std::string& name) const
 {
     return StepInGroup(GetGroupMovieIndexes(name, true), movieIndex, wrap, GetPreviousInOrder);
-}
-
-void OrderedMovieList::MoveGroupMoviesToPosition(const std::string& name,
-                                                 const std::vector<MovieIndex>& movieIndexes, int position)
-{
-    const Lock lock(mutex);
-    SetGroupMovies(name, MoveTogether(GetGroupMovieIndexes(name, true), movieIndexes, position));
 }
 
 std::vector<MovieIndex> OrderedMovieList::FilterMovieIndexes(const std::string& text,

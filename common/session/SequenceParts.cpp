@@ -39,11 +39,3 @@ std::vector<MovieIndex> SequenceParts::GetMovieIndexes() const
         movies.push_back(part.movieIndex);
     return movies;
 }
-
-int SequenceParts::GetFrameCount() const
-{
-    int count = 0;
-    for (const Part& part : parts)
-        count += part.frameCount;
-    return count;
-}

@@ -22,5 +22,4 @@ struct SequenceParts {
     int MovieFrameToSequenceFrame(MovieIndex movieIndex, int frame) const; ///< -1 when the item is not in it
     std::vector<int> GetStartFrames() const;                               ///< of the second and later parts
     std::vector<MovieIndex> GetMovieIndexes() const;
-    int GetFrameCount() const;
 };

@@ -65,39 +65,9 @@ const IDisplayEntry* SessionState::FindDisplayEntry(const std::string& objectId)
     return GetDisplayStore()->FindEntry(objectId);
 }
 
-bool SessionState::HasAnnotationsForMovie(MovieIndex movieIndex)
-{
-    return GetDisplayStore()->HasContentForMovie(movieIndex);
-}
-
 std::vector<int> SessionState::GetDrawingFramesOfMovie(MovieIndex movieIndex)
 {
     return GetDisplayStore()->GetDrawingFrames(movieIndex);
-}
-
-namespace
-{
-
-bool HasAnnotatedMovie(SessionState& state, bool isEncrypted)
-{
-    const std::vector<MovieIndex> annotated = state.GetDisplayStore()->GetAnnotatedMovies();
-    const PlaylistLockHandle lock = state.playList.GetLock();
-    return std::any_of(annotated.begin(), annotated.end(), [&](MovieIndex movieIndex) {
-        const LockedEntry entry = state.playList.GetLockedEntry(movieIndex);
-        return entry && entry->IsEncryptedKind() == isEncrypted;
-    });
-}
-
-} // namespace
-
-bool SessionState::HasContentOnEncryptedMovie()
-{
-    return HasAnnotatedMovie(*this, true);
-}
-
-bool SessionState::HasContentOnUnencryptedMovie()
-{
-    return HasAnnotatedMovie(*this, false);
 }
 
 // -- The shown sequence
@@ -247,11 +217,4 @@ bool SessionState::HasChangedFrames(MovieIndex movieIndex) const
 {
     const auto place = changedFrames.lower_bound({movieIndex, std::numeric_limits<int>::min()});
     return place != changedFrames.end() && place->movieIndex == movieIndex;
-}
-
-bool SessionState::AnyMovieHasChangedFrames() const
-{
-    const std::vector<MovieIndex> order = playList.GetPlayList();
-    return std::any_of(order.begin(), order.end(),
-                       [&](MovieIndex movieIndex) { return HasChangedFrames(movieIndex); });
 }

@@ -27,22 +27,6 @@ MovieIndex SessionState::GetDisplayedMovieIndex() const
     return playList.FindMovieIndexByHash(current->linkedHash);
 }
 
-LockedEntry SessionState::GetDisplayedEntry() const
-{
-    const PlaylistLockHandle lock = playList.GetLock();
-    if (!leftFrameActive && playList.HasLinkedMovie(currentMovieIndex))
-        return playList.GetLinkedEntry(currentMovieIndex);
-    return playList.GetLockedEntry(currentMovieIndex);
-}
-
-LockedEntry SessionState::GetEntryUnderFrame(int frame) const
-{
-    const MovieIndex part = sequence.Copy().SequenceFrameToMovieFrame(frame).first;
-    const LockedEntry current = playList.GetLockedEntry(currentMovieIndex);
-    const bool isPart = current->IsRefFile() && playList.IsMovieIndexValid(part);
-    return playList.GetLockedEntry(isPart ? part : current->movieIndex);
-}
-
 bool SessionState::IsCurrentMovieLocated() const
 {
     const LockedEntry current = playList.GetLockedEntry(currentMovieIndex);
@@ -50,26 +34,10 @@ bool SessionState::IsCurrentMovieLocated() const
            playList.GetPlayListPosition(currentMovieIndex) != -1;
 }
 
-std::string SessionState::GetCurrentMovieHash() const
-{
-    const LockedEntry current = playList.GetLockedEntry(currentMovieIndex);
-    return current ? current->hash : "";
-}
-
 DrawingCamera SessionState::GetCamera() const
 {
     const ViewState now = view.Copy();
     return now.is360 ? DrawingCamera{cameraPitch, cameraYaw, now.fieldOfView360} : DrawingCamera();
-}
-
-MovieIndex SessionState::GetNextMovieIndex() const
-{
-    return playList.GetNextMovieIndex(currentMovieIndex, true);
-}
-
-MovieIndex SessionState::GetPreviousMovieIndex() const
-{
-    return playList.GetPreviousMovieIndex(currentMovieIndex, true);
 }
 
 /// The entries of the play order, each position by itself.
@@ -91,30 +59,6 @@ int SessionState::CountMoviesNamed(const std::string& fileName) const
 bool SessionState::AllMoviesLocated() const
 {
     return CountInPlayOrder([](const MovieListEntry& entry) { return entry.fullPathFileName.empty(); }) == 0;
-}
-
-MovieIndex SessionState::FindMovieIndexInPlayOrderByHash(const std::string& hash) const
-{
-    const PlaylistLockHandle lock = playList.GetLock();
-    for (const MovieIndex movieIndex : playList.GetPlayList()) {
-        const LockedEntry entry = playList.GetLockedEntry(movieIndex);
-        if (entry && entry->hash == hash)
-            return movieIndex;
-    }
-    return MovieIndex_Invalid;
-}
-
-MovieIndex SessionState::FindMovieIndexForFile(const std::string& path) const
-{
-    const std::string fingerprint = ComputeFileFingerprint(path);
-    return fingerprint.empty() ? MovieIndex_Invalid : FindMovieIndexInPlayOrderByHash(fingerprint);
-}
-
-void SessionState::RecomputeNextMovieIndex()
-{
-    for (const MovieIndex movieIndex : playList.GetPlayList())
-        nextMovieIndex = std::max(nextMovieIndex, movieIndex);
-    nextMovieIndex = nextMovieIndex.Next();
 }
 
 void SessionState::SetMovieHandles(MovieIndex movieIndex, int inHandle, int outHandle)

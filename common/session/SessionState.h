@@ -96,32 +96,18 @@ public:
     float awaitedRate = 0;         ///< at which the current item plays as soon as its media is open
     MovieIndex nextMovieIndex = 0; ///< for the next item added off line
     std::atomic<float> cameraPitch = 0, cameraYaw = 0; ///< the 360-degree view: horizontal, vertical; radians
-    std::atomic<bool> flipEnabled = false, flopEnabled = false; ///< the current item is shown mirrored
     std::atomic<bool> leftFrameActive = true;                   ///< of two compared items; else the right one
     Guarded<SequenceParts> sequence;                            ///< set by the movie window
 
     MovieIndex GetDisplayedMovieIndex() const; ///< the active one of two compared items
-    LockedEntry GetDisplayedEntry() const;     ///< the current one when nothing is compared
-    /// The current item, or the one that the shown sequence plays at that frame.
-    LockedEntry GetEntryUnderFrame(int frame) const;
     bool IsLeftFrameActive() const { return leftFrameActive; }
     bool IsRightFrameActive() const { return !leftFrameActive; }
-    void SetLeftFrameActive() { leftFrameActive = true; }
-    void SetRightFrameActive() { leftFrameActive = false; }
-    bool IsFlipEnabled() const { return flipEnabled && currentMovieIndex != MovieIndex_Invalid; }
-    bool IsFlopEnabled() const { return flopEnabled && currentMovieIndex != MovieIndex_Invalid; }
     bool IsCurrentMovieLocated() const;
-    std::string GetCurrentMovieHash() const;
     DrawingCamera GetCamera() const; ///< of the 360-degree view while it is on, else the flat one
 
-    MovieIndex GetNextMovieIndex() const; ///< around the current item, wrapping
-    MovieIndex GetPreviousMovieIndex() const;
     int CountMoviesNamed(const std::string& fileName) const; ///< counts in the play order
     bool HasMovieNamed(const std::string& fileName) const { return CountMoviesNamed(fileName) > 0; }
-    MovieIndex FindMovieIndexInPlayOrderByHash(const std::string& hash) const;
     bool AllMoviesLocated() const;
-    MovieIndex FindMovieIndexForFile(const std::string& path) const; ///< by the file's content
-    void RecomputeNextMovieIndex();
 
     // Nothing happens for an item that is not there.
     void SetMovieHandles(MovieIndex movieIndex, int inHandle, int outHandle);
@@ -144,10 +130,7 @@ public:
 
     void MoveDisplayEntryToTop(const std::string& objectId);
     const IDisplayEntry* FindDisplayEntry(const std::string& objectId); ///< to read, on the GUI thread
-    bool HasAnnotationsForMovie(MovieIndex movieIndex);
     std::vector<int> GetDrawingFramesOfMovie(MovieIndex movieIndex);
-    bool HasContentOnEncryptedMovie();
-    bool HasContentOnUnencryptedMovie();
 
     /// Annotated frames of the shown sequence, in its own numbers and without handles, ascending.
     std::vector<int> GetSequenceAnnotatedFrames();
@@ -198,7 +181,6 @@ public:
     void RebuildChangedFrames();                        ///< all that have anything
     std::vector<int> GetChangedFrames(MovieIndex movieIndex) const;
     bool HasChangedFrames(MovieIndex movieIndex) const;
-    bool AnyMovieHasChangedFrames() const;
 
     // -- Participants
 

@@ -64,12 +64,6 @@ double TakeSpeed(MovieListEntry& item, double elapsed, double doneKilobytes)
 
 } // namespace
 
-double MovieListEntry::GetTransferPercent() const
-{
-    const uint64_t total = transferStream ? transferStream->GetTotalBytes(transferFileIndex) : 0;
-    return total == 0 ? 0 : 100. * transferStream->GetTransferredBytes(transferFileIndex) / total;
-}
-
 std::string MovieListEntry::GetTransferStatusText()
 {
     if (!transferStream)

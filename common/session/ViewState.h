@@ -49,6 +49,5 @@ struct ViewState {
 
     // Windows
     bool modalTransferDialog = false; ///< whether these dialogs are open now
-    bool scriptLogVisible = false;
     bool offlineEncryptionWarningShown = false;
 };

@@ -21,7 +21,6 @@ enum class RemoteBrowserStatus {
     Listed = 2,
     Finished = 3,
     Error = 4,
-    Waiting = 5,
     NotStartedYet = 6
 };
 

@@ -20,6 +20,12 @@ inline MovieListEntry& StoredItem(OrderedMovieList& playList, MovieIndex movie)
     return *stored;
 }
 
+/// Shows `linked` beside `movie`, without telling anybody.
+inline void LinkItems(OrderedMovieList& playList, MovieIndex movie, MovieIndex linked)
+{
+    StoredItem(playList, movie).linkedHash = StoredItem(playList, linked).hash;
+}
+
 /// For `EXPECT_EQ(playList.GetPlayList(), (MovieIndexes{2, 0, 1}))`.
 using MovieIndexes = std::vector<MovieIndex>;
 

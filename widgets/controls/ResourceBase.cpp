@@ -141,8 +141,3 @@ wxIconBundle ResourceBase::IconsFromResource(const std::string& path)
     }
     return icons;
 }
-
-wxIcon ResourceBase::IconFromResource(const std::string& path)
-{
-    return IconsFromResource(path).GetIcon(wxSize(32, 32), wxIconBundle::FALLBACK_NEAREST_LARGER);
-}

@@ -21,7 +21,6 @@ public:
     /// At double scale a button gives back a reduced copy of its picture. This finds the built-in one that it
     /// was made from, which takes a moment. Any other picture comes back as it is.
     static wxBitmap FindOriginal(const wxBitmap& copy);
-    static wxIcon IconFromResource(const std::string& path);        ///< at its usual size
     static wxIconBundle IconsFromResource(const std::string& path); ///< in all its sizes
     /// The caller's own copy, to be changed at will; not `IsOk` when there is no such picture.
     static wxImage NewImageFromResource(const std::string& path);

@@ -149,16 +149,6 @@ void MediaHolder::Play(float newSpeed, int frame)
     screen.RequestRedraw();
 }
 
-void MediaHolder::SetPlaybackSpeed(float newSpeed)
-{
-    if (!primary)
-        return;
-    speed = newSpeed;
-    primary->SetPlaybackSpeed(newSpeed);
-    if (secondary)
-        secondary->SetPlaybackSpeed(newSpeed);
-}
-
 float MediaHolder::GetPlaybackSpeed() const
 {
     return primary ? speed.load() : 0;
@@ -206,42 +196,7 @@ int MediaHolder::GetFrameCount() const
     return primary ? primary->GetFrameCount() : 0;
 }
 
-int MediaHolder::GetTimeScale() const
-{
-    return primary ? primary->GetTimeScale() : 0;
-}
-
-float MediaHolder::GetFrameRate() const
-{
-    return primary ? primary->GetFrameRate() : 0;
-}
-
-std::vector<int64_t> MediaHolder::GetFrameTimes() const
-{
-    return primary ? primary->GetFrameTimes() : std::vector<int64_t>();
-}
-
 bool MediaHolder::HasAudio() const
 {
     return primary && primary->HasAudio();
-}
-
-int64_t MediaHolder::GetFrameTime(int frame) const
-{
-    return primary ? ::GetFrameTime(frame, primary->GetFrameTimes()) : 0;
-}
-
-int64_t MediaHolder::GetCurrentFrameTime() const
-{
-    return GetFrameTime(GetCurrentFrame());
-}
-
-int MediaHolder::GetFrameNearestTime(int64_t time) const
-{
-    return primary ? FindNearestFrame(time, primary->GetFrameTimes()) : 0;
-}
-
-int MediaHolder::GetFrameAtTime(double seconds) const
-{
-    return GetFrameNearestTime(std::llround(seconds * GetTimeScale()));
 }

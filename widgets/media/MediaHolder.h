@@ -67,7 +67,6 @@ public:
     // -- Playing ------------------------------------------------------------------------------------------
 
     void Play(float speed, int frame);
-    void SetPlaybackSpeed(float speed);
     float GetPlaybackSpeed() const; ///< 0 without media; any thread
     void SetCurrentFrame(int frame);
     void SetLooping(bool on);
@@ -80,14 +79,7 @@ public:
 
     int GetCurrentFrame() const;
     int GetFrameCount() const;
-    int GetTimeScale() const;
-    float GetFrameRate() const;
-    std::vector<int64_t> GetFrameTimes() const;
     bool HasAudio() const;
-    int64_t GetFrameTime(int frame) const;
-    int64_t GetCurrentFrameTime() const;
-    int GetFrameNearestTime(int64_t time) const;
-    int GetFrameAtTime(double seconds) const;
 
 private:
     void OpenBoth(const MediaRequest& request, MovieListEntry& entry, bool forExport);

@@ -39,7 +39,6 @@ public:
     void SetPlaying(bool playing); ///< else it is silent
     void SetVolume(int level);     ///< 0 to 128, which leaves the sound as it is
 
-    int GetRate() const { return rate; }
     /// The next samples (16 bits, left and right) for the card, which plays them when `heard` comes.
     void Fill(int16_t* samples, int count, double heard);
 

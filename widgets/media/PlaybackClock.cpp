@@ -20,12 +20,6 @@ void PlaybackClock::SetTime(double newTime)
     reading = Stopwatch::NowMs();
 }
 
-float PlaybackClock::GetSpeed() const
-{
-    const std::lock_guard guard(lock);
-    return speed;
-}
-
 void PlaybackClock::SetSpeed(float newSpeed)
 {
     const std::lock_guard guard(lock);

@@ -10,7 +10,6 @@ class PlaybackClock
 public:
     double GetTime() const;
     void SetTime(double time);
-    float GetSpeed() const;
     void SetSpeed(float speed); ///< 0 stands still, 2 is twice as fast
     void Move(double by);       ///< by a little, to keep step with the sound card's own clock
 

@@ -1,6 +1,5 @@
 #include "widgets/movie/MovieWindow.h"
 
-#include "common/colour/OcioInterface.h"
 #include "common/foundations/Timing.h"
 #include "common/graphics/GlSupport.h"
 #include "common/preferences/Preferences.h"
@@ -39,10 +38,7 @@ MovieWindow::MovieWindow(wxWindow* parent, IMovieWindowOwner& owner, int id, lon
     : wxGLCanvas(parent, GetAttributes(), id, wxDefaultPosition, wxDefaultSize,
                  style | wxFULL_REPAINT_ON_RESIZE, wxS("panel")),
       owner(owner), redraw([this] { Refresh(false); }), frameShown([this] { this->owner.OnFrameShown(); }),
-      viewChanged([this] {
-          UpdateOcioForMovie();
-          this->owner.OnViewChanged();
-      }),
+      viewChanged([this] { this->owner.OnViewChanged(); }),
       glMissing([this] { TellGlMissing(); }), rangeEnd([this] { HandleRangeEnd(); }),
       shaderFailed([this] { HandleShaderFailure(); }), pointersShown([this] { pointersEnd.StartOnce(1000); }),
       mediaHolder(*this), painter(mediaHolder)
@@ -68,9 +64,8 @@ MovieWindow::~MovieWindow()
     painter.Release();
 }
 
-void MovieWindow::SetSession(const std::string& address, std::shared_ptr<SessionState> state)
+void MovieWindow::SetSession(std::shared_ptr<SessionState> state)
 {
-    roomAddress = address;
     const GlPass gl(glContext, true);
     sessionState = std::move(state);
 }
@@ -107,7 +102,6 @@ void MovieWindow::OpenMedia(const std::string& path, const std::string& secondar
     if (sessionState)
         sessionState->sequence.Set(mediaHolder.GetSequenceParts());
     openedRanges = GetColourRanges();
-    UpdateOcioForMovie();
     DeleteTextures();
     if (!IsMediaOpen() && !entry.fullPathFileName.empty()) // its disk may be away only for now
         entry.missingFilePath = std::exchange(entry.fullPathFileName, "");
@@ -118,7 +112,6 @@ void MovieWindow::StopMedia()
 {
     if (!IsMediaOpen())
         return;
-    ResetColourSpace();
     mediaHolder.Stop();
     if (sessionState)
         sessionState->sequence.Set({});
@@ -178,7 +171,6 @@ bool MovieWindow::IsColourGraphAvailable() const
 
 void MovieWindow::UpdateColourLuts()
 {
-    UpdateOcioForMovie();
     if (IsMediaOpen() && GetColourRanges() != openedRanges)
         owner.RequestMovieReload();
     RefreshIfPaused();
@@ -206,27 +198,6 @@ std::vector<ColourRange> MovieWindow::GetColourRanges() const
     return ranges;
 }
 
-/// Menus and panels show the colour space and the look of the item that is seen.
-void MovieWindow::UpdateOcioForMovie()
-{
-    if (!sessionState || !IsMediaOpen())
-        return;
-    if (const std::optional<RenderScene> scene =
-            TakeScene(std::max(mediaHolder.GetCurrentFrame(), 0), true)) {
-        GetOcioConfiguration().SetColourSpace(scene->items[0].ocioColourSpace);
-        GetOcioConfiguration().SetLook(scene->items[0].ocioLook);
-    }
-}
-
-/// With the default configuration the colour space of pictures came from their kind of file, and goes with
-/// them.
-void MovieWindow::ResetColourSpace()
-{
-    const bool isPictures = mediaHolder.IsFreeImageFrame(0) || mediaHolder.IsFramePlayback(0);
-    if (isPictures && !GetOcioConfiguration().IsConfigChosen())
-        GetOcioConfiguration().SetColourSpace("");
-}
-
 /// Films are opened again, so that their frames come as RGB.
 void MovieWindow::HandleShaderFailure()
 {
@@ -235,16 +206,6 @@ void MovieWindow::HandleShaderFailure()
 }
 
 // -- Sizes
-
-int MovieWindow::GetMediaWidth() const
-{
-    return GetEyeMediaSize(0).width;
-}
-
-int MovieWindow::GetMediaHeight() const
-{
-    return GetEyeMediaSize(0).height;
-}
 
 static PixelSize GetPictureSize(PixelSize media, const std::shared_ptr<SessionState>& state)
 {

@@ -38,7 +38,7 @@ public:
 
     // -- The session that it shows a part of; once after construction and whenever the room changes
 
-    void SetSession(const std::string& roomAddress, std::shared_ptr<SessionState> state);
+    void SetSession(std::shared_ptr<SessionState> state);
 
     // -- Media
 
@@ -56,8 +56,6 @@ public:
 
     // -- Sizes in pixels of the media, 0 without any
 
-    int GetMediaWidth() const;
-    int GetMediaHeight() const;
     int GetImageWidth() const; ///< of the picture: a half of a stereo frame
     int GetImageHeight() const;
     /// Eye 1 is the compared item, when there is one.
@@ -101,7 +99,6 @@ public:
 protected:
     IMovieWindowOwner& GetOwner() const { return owner; }
     const std::shared_ptr<SessionState>& GetSession() const { return sessionState; } ///< GUI thread
-    const std::string& GetRoomAddress() const { return roomAddress; }
 
 private:
     /// What painting needs of the toolkit's window, written on the GUI thread.
@@ -121,13 +118,10 @@ private:
     void TellFrameShown(MovieIndex movieIndex);
     void HandleRangeEnd();
     void HandleShaderFailure();
-    void UpdateOcioForMovie();
-    void ResetColourSpace();
     std::vector<ColourRange> GetColourRanges() const;
 
     IMovieWindowOwner& owner;
     std::shared_ptr<SessionState> sessionState; ///< changed under the window's lock
-    std::string roomAddress;
     Guarded<WindowPlace> place;
     Guarded<QVPoint<float>> pointerPosition;
 

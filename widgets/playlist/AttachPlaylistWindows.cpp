@@ -96,11 +96,11 @@ void AttachCompareCommands(SessionFrame& frame)
 
 void AttachPlaylistWindows(SessionFrame& frame)
 {
-    frame.Replace(Command_ViewPlaylist,
-                  {nullptr, [&frame] {
-                       Toggle<PlayListViewer, MinimalPlayListView>(frame, PlaylistView_MediaManager);
-                   }});
-    frame.Replace(
+    frame.Attach(Command_ViewPlaylist,
+                 {nullptr, [&frame] {
+                      Toggle<PlayListViewer, MinimalPlayListView>(frame, PlaylistView_MediaManager);
+                  }});
+    frame.Attach(
         Command_ViewMinimalPlaylist,
         {nullptr, [&frame] { Toggle<MinimalPlayListView, PlayListViewer>(frame, PlaylistView_Compact); }});
     frame.GetMediaWork().download = [&frame](MovieIndex movie) { Download(frame, movie); };

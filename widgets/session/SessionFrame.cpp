@@ -86,7 +86,7 @@ SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
     AttachHelpCommands(*this);
     AttachAnnotationCommands(*this);
     AttachOverlayCommands(*this);
-    movieWindow->SetSession(SessionAddress(), controller->GetState());
+    movieWindow->SetSession(controller->GetState());
     ConnectSignals();
     timers = std::make_unique<SessionTimers>(*this);
     autoSave = std::make_unique<AutoSave>(*this);
@@ -151,11 +151,6 @@ void SessionFrame::Attach(int commandId, SessionCommand command)
     const bool isFirstToAttach = commands.try_emplace(commandId, std::move(command)).second;
     if (!CHECK_THAT(isFirstToAttach))
         LogLine("The command " + std::to_string(commandId) + " is attached already.");
-}
-
-void SessionFrame::Replace(int commandId, SessionCommand command)
-{
-    commands[commandId] = std::move(command);
 }
 
 void SessionFrame::Attach(ISessionPanel& panel)

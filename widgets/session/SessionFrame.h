@@ -55,8 +55,6 @@ public:
 
     /// A command is attached once: a second one is logged as a fault and left out.
     void Attach(int commandId, SessionCommand command);
-    /// Takes the place of a command that the session window has attached for itself.
-    void Replace(int commandId, SessionCommand command);
     /// A window that shows a part of the session, at any time. One that is destroyed leaves by itself.
     void Attach(ISessionPanel& panel);
     void Detach(ISessionPanel& panel);

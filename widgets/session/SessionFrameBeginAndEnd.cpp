@@ -71,7 +71,7 @@ void SessionFrame::StartEncryptedMediaExpiry()
 
 void SessionFrame::FinaliseSessionSetup(const std::string& roomAddress)
 {
-    movieWindow->SetSession(roomAddress, GetSessionState());
+    movieWindow->SetSession(GetSessionState());
     loginLoop->TakeManagedKey();
     SyncLocalParticipant(*GetSessionController());
     UpdateUserInterface();

@@ -33,10 +33,6 @@ void AttachViewCommands(SessionFrame& frame)
     const auto inspector = std::make_shared<OneWindow<MovieInspector>>();
     frame.Attach(Command_ShowInspector,
                  {nullptr, [&frame, inspector] { inspector->Open(frame).UpdateMovieInfo(); }});
-    // A window of its own would be behind the picture.
-    for (const int command : {Command_ViewPlaylist, Command_ViewMinimalPlaylist})
-        frame.Attach(command, {[isFullScreen] { return CommandState{isFullScreen()}; },
-                               [&frame] { frame.ToggleSidePanel(); }});
     for (const StereoEyes eyes : {StereoEyes_Both, StereoEyes_Left, StereoEyes_Right, StereoEyes_Swapped})
         frame.Attach(Command_StereoEyesBoth + static_cast<int>(eyes),
                      {[&frame] {

@@ -59,8 +59,6 @@ wxString DescribeStatus(const IRemoteBrowser& browser)
         return Translated("Finished...");
     case RemoteBrowserStatus::Error:
         return Translated("Error...") + ToWx(error);
-    case RemoteBrowserStatus::Waiting:
-        return Translated("Waiting...");
     case RemoteBrowserStatus::NotStartedYet:
         break;
     }

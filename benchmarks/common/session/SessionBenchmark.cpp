@@ -4,6 +4,7 @@
 #include "common/annotations/LineDisplayEntry.h"
 #include "common/session/SessionState.h"
 #include "common/transfer/FileTransferAccount.h"
+#include "common/session/Reorder.h"
 
 #include <numeric>
 
@@ -41,7 +42,8 @@ void AddItems(SessionState& state, int first, int count)
         records.push_back(
             {entry.registrationSerial, entry.fileName, entry.hash, MovieIndex::FromNumber(first + number)});
     }
-    state.playList.AddPendingEntries(entries);
+    for (const MovieListEntry& entry : entries)
+        state.playList.AddPendingEntry(entry);
     std::vector<MovieIndex> order = state.playList.GetPlayList();
     const RegistrationResult result = state.playList.RegisterPendingMovies(records);
     order.insert(order.end(), result.movieIndexes.begin(), result.movieIndexes.end());
@@ -99,7 +101,7 @@ int main()
     Measure("filter", [&] { list.FilterMovieIndexes("shot_99", ""); });
     const std::vector<MovieIndex> order = list.GetPlayList();
     const std::vector<MovieIndex> half(order.begin(), order.begin() + order.size() / 2);
-    Measure("reorder", [&] { list.MoveMoviesToPosition(half, items); });
+    Measure("reorder", [&] { list.SetPlayListOrder(MoveTogether(list.GetPlayList(), half, items)); });
     Measure("sort_by_name", [&, ascending = false]() mutable { list.SortByName(ascending = !ascending); });
     Measure("sort_by_status", [&, larger = false]() mutable { list.SortByStatus(larger = !larger, 7); });
     Measure("receive_order", [&, forward = true]() mutable {
@@ -111,7 +113,7 @@ int main()
     Measure("group", [&] {
         list.AddGroup("All");
         list.SetGroupMovies("All", order);
-        list.GetGroupPositions("All", true);
+        list.GetGroupMovieIndexes("All", true);
         list.GetNextMovieIndexInGroup(items - 1, true, "All");
         list.RemoveGroup("All");
     });

@@ -140,11 +140,9 @@ TEST(TextDisplayEntry, KnowsItsParts)
     EXPECT_FALSE(note.IsOnResizeCorner({0.68f, 0.42f}, picture));
     EXPECT_TRUE(note.IsOnCloseIcon({0.512f, 0.776f}, picture));
     EXPECT_FALSE(note.IsOnCloseIcon({0.516f, 0.776f}, picture));
-    EXPECT_TRUE(note.IsBigEnough(picture));
 
     const TextDisplayEntry tiny("ann", {0.5f, 0.8f, 0.51f, 0.79f}, 0, 0, "");
     EXPECT_TRUE(tiny.IsInBox({0.547f, 0.71f}, picture)) << "it looks 48 pixels large";
-    EXPECT_FALSE(tiny.IsBigEnough(picture));
 }
 
 TEST(TextDisplayEntry, IsEditedByCharacters)

@@ -122,7 +122,6 @@ TEST(DisplayStore, ErasesTheDrawingsOfOneView)
     EXPECT_EQ("b", GetOrder(store, 3, 10));
     EXPECT_EQ("d10 n10 ", GetContent(store, 3));
     EXPECT_FALSE(store.HasFlatEntries(3, -1) || store.HasFlatContentAt(3, 10));
-    EXPECT_TRUE(store.MovieHasFlatContent(3)) << "for its note";
 
     store.EraseAllDrawingsOnFrame(3, 10, DisplayStore::CameraOnly);
     EXPECT_EQ("", GetContent(store, 3));
@@ -154,7 +153,6 @@ TEST(DisplayStore, AttachesArrowAndNoteWhicheverComesFirst)
         EXPECT_EQ("a", store.FindEntry("t")->linkId);
         EXPECT_EQ("t", store.FindEntry("a")->linkId);
         EXPECT_EQ("at", GetOrder(store, 1, 1)) << "the note lies above";
-        EXPECT_EQ("a", store.FindEntryLinkedTo("t")->objectId);
 
         store.DeleteEntry("a");
         EXPECT_EQ("", store.FindEntry("t")->linkId);

@@ -35,7 +35,7 @@ TEST_F(Undo, TakesBackTheNewestFirstAndForgetsItWithTheNextDrawing)
     EXPECT_EQ("b", stacks.Undo(here, store));
     EXPECT_EQ("a", stacks.Undo(here, store));
     EXPECT_EQ("", stacks.Undo(here, store));
-    EXPECT_FALSE(store.HasContentAt(1, 5));
+    EXPECT_FALSE(store.HasEntriesAt(1, 5));
 
     EXPECT_EQ("a", stacks.Redo(here, store)->objectId);
     EXPECT_TRUE(store.FindEntry("a"));

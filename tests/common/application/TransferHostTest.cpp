@@ -4,6 +4,7 @@
 #include "common/transfer/IDataStream.h"
 #include "common/transfer/TransferKinds.h"
 #include "tests/support/TransferServers.h"
+#include "tests/support/SavedPassword.h"
 
 #include <gmock/gmock.h>
 
@@ -61,7 +62,7 @@ TEST_F(RealTransfers, AfterAChangeOfThePasswordOneQuestionServesAll)
     answer = {" anna ", "new "};
     EXPECT_EQ(Fetch({"a", "b"}), "Finished Finished ");
     EXPECT_THAT(refused, testing::ElementsAre("red"));
-    EXPECT_EQ(App().credentials.GetSavedPassword(server), "new");
+    EXPECT_EQ(GetSavedPassword(App().credentials.passwords, server), "new");
     EXPECT_TRUE(TestProgram::WaitFor([&] { return program.state->playList.GetPlayListSize() == 2; }));
 }
 

@@ -62,7 +62,8 @@ TEST(CGHandler, ANeutralGradingChangesNothingToTheLastOf16Bits)
 {
     CGHandler handler;
     handler.Init();
-    handler.UpdateLuts();
+    handler.Update1DLut();
+    handler.Update3DLut();
     const auto expectBits = [](float value, double exact) {
         EXPECT_EQ(std::lround(value * 65535.0), std::lround(exact * 65535));
     };
@@ -177,14 +178,13 @@ TEST(CGHandler, LinearToLogComesAndGoes)
         handler.Update1DLut();
         return handler.Get1DLut()->data[1023 * 4];
     };
-    handler.SetLin2Log(true);
+    ColourSettings colours;
+    colours.linearToLog = true;
+    handler.SetColourSettings(colours);
     EXPECT_NEAR(getWhite(), 685 / 1023.0, 1e-6);
-    ColourSettings colours = handler.GetColourSettings();
-    EXPECT_TRUE(colours.linearToLog);
     colours.enabled = false;
     handler.SetColourSettings(colours);
     EXPECT_EQ(getWhite(), 1);
-    EXPECT_TRUE(handler.GetColourSettings().linearToLog);
     handler.SetColourSettings({});
     EXPECT_EQ(getWhite(), 1);
 }
@@ -199,11 +199,13 @@ TEST(CGHandler, TablesAreMadeOnlyAfterAChange)
         colours.gamma = static_cast<float>(i % 100);
         handler.SetColourSettings(colours);
     }
-    handler.UpdateLuts();
+    handler.Update1DLut();
+    handler.Update3DLut();
     EXPECT_EQ(handler.Get1DLut(), lut1D);
     colours.gamma = 0.1f;
     handler.SetColourSettings(colours);
-    handler.UpdateLuts();
+    handler.Update1DLut();
+    handler.Update3DLut();
     EXPECT_NE(handler.Get1DLut(), lut1D);
     EXPECT_EQ(handler.Get3DLut(), lut3D);
     EXPECT_EQ(lut1D->data[700 * 4], 700 / 1023.f); // whoever paints with it still may
@@ -249,19 +251,12 @@ TEST(CGHandler, LutFilesThatAreNoneCountAsMissing)
     }
 }
 
-TEST(CGHandler, DoesNothingBeforeItIsInitialised)
 {
-    Preferences::GetInstance()->UseColourGlue = false;
     CGHandler handler;
-    EXPECT_FALSE(handler.IsColourGraphEnabled());
-    Preferences::GetInstance()->UseColourGlue = true;
-    EXPECT_FALSE(handler.IsColourGraphEnabled());
-    handler.UpdateLuts();
-    handler.SetLin2Log(true);
+    handler.Update1DLut();
+    handler.Update3DLut();
     EXPECT_FALSE(handler.Update3DLut());
     EXPECT_FALSE(handler.SetLut3DFile("a.cube"));
     EXPECT_EQ(handler.GetLut3DFile(), "a.cube");
-    EXPECT_FALSE(handler.GetColourSettings().linearToLog);
     EXPECT_EQ(handler.Get1DLut(), nullptr);
-    EXPECT_FALSE(handler.IsInitialised());
 }

@@ -84,16 +84,10 @@ TEST(Files, AFailedWriteLeavesTheOldFile)
     EXPECT_THAT(ListDirectory(folder.GetPath()), ElementsAre(path));
 }
 
-TEST(Files, CopiesAndBase64)
+TEST(Files, Base64)
 {
     const TestFolder folder;
     const std::string from = folder.Put("from", "new"), to = folder.Put("to", "old one");
-    EXPECT_TRUE(CopyFileTo(from, to));
-    EXPECT_EQ(TestFolder::Slurp(to), "new");
-    EXPECT_TRUE(CopyFileTo(folder.Put("empty", ""), to));
-    EXPECT_EQ(TestFolder::Slurp(to), "");
-    EXPECT_FALSE(CopyFileTo(folder / "none", from));
-    EXPECT_EQ(TestFolder::Slurp(from), "new");
     EXPECT_EQ(ReadFileAsBase64(from), "bmV3");
     EXPECT_TRUE(WriteBase64File(to, "bmV3"));
     EXPECT_EQ(TestFolder::Slurp(to), "new");

@@ -26,8 +26,8 @@ bool WaitFor(const std::function<bool()>& done)
 
 TEST(JobQueue, RunsAsManyAtOnceAsItMay)
 {
-    JobQueue queue(3);
     std::atomic<int> running = 0, most = 0, ended = 0;
+    JobQueue queue(3);
     std::promise<void> gate;
     const std::shared_future<void> open = gate.get_future().share();
     for (int i = 0; i < 30; ++i)
@@ -41,16 +41,15 @@ TEST(JobQueue, RunsAsManyAtOnceAsItMay)
             ++ended;
         });
     EXPECT_TRUE(WaitFor([&] { return running == 3; }));
-    EXPECT_EQ(queue.CountJobs(), 30u);
     gate.set_value();
-    EXPECT_TRUE(WaitFor([&] { return queue.CountJobs() == 0; }));
-    EXPECT_EQ(ended, 30);
+    EXPECT_TRUE(WaitFor([&] { return ended == 30; }));
     EXPECT_EQ(most, 3);
 }
 
 TEST(JobQueue, OneAtATimeKeepsTheOrderWhateverIsThrown)
 {
     std::vector<int> order;
+    std::atomic<bool> isDone = false;
     {
         JobQueue queue(1);
         for (int i = 0; i < 100; ++i)
@@ -59,36 +58,11 @@ TEST(JobQueue, OneAtATimeKeepsTheOrderWhateverIsThrown)
                 if (i % 10 == 0)
                     throw std::runtime_error("expected by the test");
             });
-        EXPECT_TRUE(WaitFor([&] { return queue.CountJobs() == 0; }));
+        queue.Add([&] { isDone = true; });
+        EXPECT_TRUE(WaitFor([&] { return isDone.load(); }));
     }
     EXPECT_EQ(order.size(), 100u);
     EXPECT_TRUE(std::is_sorted(order.begin(), order.end()));
-}
-
-TEST(JobQueue, DroppedJobsReleaseWhatTheyOwn)
-{
-    JobQueue queue(1);
-    std::promise<void> gate;
-    std::atomic<bool> started = false;
-    queue.Add([&] {
-        started = true;
-        gate.get_future().wait();
-    });
-    EXPECT_TRUE(WaitFor([&] { return started.load(); }));
-    // What a job owns may use the queue while it ends.
-    const std::shared_ptr<int> owned(new int(0), [&](int* number) {
-        queue.CountJobs();
-        delete number;
-    });
-    std::weak_ptr<int> watched = owned;
-    for (int i = 0; i < 5; ++i)
-        queue.Add([owned] { ++*owned; });
-    EXPECT_EQ(owned.use_count(), 6);
-    queue.ClearPending();
-    EXPECT_EQ(owned.use_count(), 1);
-    EXPECT_EQ(*owned, 0);
-    EXPECT_EQ(queue.CountJobs(), 1u);
-    gate.set_value();
 }
 
 TEST(JobQueue, TheEndWaitsForRunningJobsAlsoWhenTheyWaitForTheGuiThread)
@@ -124,7 +98,6 @@ TEST(JobQueue, StopAllGivesALimitToWhatRuns)
     EXPECT_FALSE(JobQueue::StopAll(5ms));
     queue->Add([&] { ++later; });
     other.Add([&] { ++later; });
-    EXPECT_EQ(queue->CountJobs(), 1u);
     gate.set_value();
     EXPECT_TRUE(JobQueue::StopAll(generous));
     EXPECT_EQ(later, 0);

@@ -35,7 +35,7 @@ TEST(MediaCipher, MakesWhatTheCommandLineToolMakes)
                                     ToHexBlock(keys.initialisationVector) + " -in " + plain + " -out " +
                                     expected;
         ASSERT_EQ(std::system(command.c_str()), 0);
-        EXPECT_EQ(MediaCipher(keys).EncryptFile(plain, folder / "made"), static_cast<int64_t>(size));
+        EXPECT_TRUE(MediaCipher(keys).EncryptToFile(folder / "made", MakeData(size)));
         EXPECT_TRUE(TestFolder::Slurp(folder / "made") == TestFolder::Slurp(expected)) << size;
         EXPECT_TRUE(MediaCipher(keys).DecryptFile(expected) == TestFolder::Slurp(plain)) << size;
     }
@@ -62,10 +62,7 @@ TEST(MediaCipher, PiecesOfAnyLengthMakeOneStream)
 TEST(MediaCipher, FilesThatCannotBeUsed)
 {
     const TestFolder folder;
-    const std::string source = folder.Put("source", "data");
     EXPECT_FALSE(MediaCipher(keys).DecryptFile(folder / "none"));
-    EXPECT_EQ(MediaCipher(keys).EncryptFile(folder / "none", folder / "made"), 0);
-    EXPECT_EQ(MediaCipher(keys).EncryptFile(source, folder / "none/made"), 0);
     EXPECT_FALSE(MediaCipher(keys).EncryptToFile(folder / "none/made", "data"));
     EXPECT_TRUE(MediaCipher(keys).EncryptToFile(folder / "made", "data"));
     EXPECT_EQ(MediaCipher(keys).DecryptFile(folder / "made"), "data");

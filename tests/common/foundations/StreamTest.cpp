@@ -7,7 +7,6 @@
 #include <chrono>
 #include <future>
 #include <gtest/gtest.h>
-#include <openssl/x509_vfy.h>
 #include <thread>
 
 using namespace std::chrono_literals;
@@ -77,7 +76,6 @@ TEST(TcpStream, WhereNobodyListens)
     TcpStream stream;
     EXPECT_NE(stream.Connect("127.0.0.1", port.number, generous), "");
     EXPECT_NE(stream.Connect("no..name", port.number, generous), "");
-    EXPECT_FALSE(stream.IsOpen());
     size_t count;
     char byte = 0;
     EXPECT_EQ(stream.Read(&byte, 1, count, 1us), ReadState::Failed);
@@ -90,18 +88,6 @@ TEST(TcpStream, AllAddressesOfAHostAreTried)
     LocalServer server([](LocalServer::Peer& peer) { peer.WaitForEnd(); });
     TcpStream stream;
     EXPECT_EQ(stream.Connect("localhost", server.GetPort(), generous), "");
-    EXPECT_TRUE(stream.IsOpen());
-}
-
-TEST(TcpStream, AnotherThreadEndsAReadUnderWay)
-{
-    LocalServer server([](LocalServer::Peer& peer) { peer.WaitForEnd(); });
-    TcpStream stream = Connect(server);
-    std::thread other([&] { stream.Shutdown(); });
-    ReadState state;
-    ReadAll(stream, state);
-    EXPECT_EQ(state, ReadState::Closed);
-    other.join();
 }
 
 TEST(TlsStream, DecipheredDataIsFoundThoughTheSocketIsEmpty)
@@ -118,21 +104,15 @@ TEST(TlsStream, DecipheredDataIsFoundThoughTheSocketIsEmpty)
     ASSERT_EQ(
         stream.Open(Connect(server), "localhost", {folder / "ca.pem", "AES256+aRSA:AES256+aECDSA"}, generous),
         "");
-    EXPECT_EQ(stream.GetVerifyResult(), X509_V_OK);
     for (char expected = '0'; expected <= '9'; ++expected) {
         char byte = 0;
         size_t count;
-        EXPECT_TRUE(stream.WaitForData(expected == '0' ? generous : 0ms));
         EXPECT_EQ(stream.Read(&byte, 1, count, expected == '0' ? generous : 0ms), ReadState::Data);
         EXPECT_EQ(byte, expected);
     }
     char byte;
     size_t count;
     EXPECT_EQ(stream.Read(&byte, 1, count, 5us), ReadState::Idle);
-
-    std::thread other([&] { stream.Shutdown(); });
-    EXPECT_EQ(stream.Read(&byte, 1, count, generous), ReadState::Closed);
-    other.join();
 }
 
 TEST(TlsStream, WritesAllAndTakesASilentEndAsTheEnd)
@@ -165,7 +145,6 @@ TEST(TlsStream, HandshakesThatFailSayWhy)
     LocalServer server([](LocalServer::Peer& peer) { peer.WaitForEnd(); }, &certificate);
     TlsStream stream;
     EXPECT_NE(stream.Open(Connect(server), "localhost", {folder / "other.pem", ""}, generous), "");
-    EXPECT_NE(stream.GetVerifyResult(), X509_V_OK);
     EXPECT_FALSE(stream.GetSsl());
     EXPECT_NE(stream.Open(Connect(server), "localhost", {folder / "none.pem", ""}, generous), "");
     EXPECT_EQ(stream.Open(Connect(server), "localhost", {"", "NOSUCHCIPHER"}, generous),

@@ -83,9 +83,8 @@ TEST(URL, ServersAndPlaces)
 TEST(URL, PathsAreTakenBackAsTheyAreShown)
 {
     URL url("sftp://host/old?query");
-    url.SetPath("/a%20b/c#d/e+f");
-    EXPECT_EQ(url.directory, "/a%20b/c#d/");
-    EXPECT_EQ(url.fileName, "e+f");
+    url.directory = "/a%20b/c#d/";
+    url.SetFileName("e+f");
     EXPECT_EQ(url.GetPath(), "/a%20b/c#d/e+f");
     EXPECT_EQ(URL(url.ToString()).GetPath(), url.GetPath());
 

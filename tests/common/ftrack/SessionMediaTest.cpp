@@ -41,7 +41,7 @@ protected:
     }
     MovieListEntry& Item(int position = 0)
     {
-        return StoredItem(playList, playList.GetMovieIndexAtPosition(position));
+        return StoredItem(playList, playList.GetPlayList().at(position));
     }
     void AddByLink(const std::string& versionId, const char* marker = "UpdateMe")
     {

@@ -249,7 +249,7 @@ TEST_F(PaintingAtLast, WithoutFramebufferObjects)
     FramebufferTargets::SetUnavailable();
     EXPECT_FALSE(targets.BindTarget(0, true));
     EXPECT_FALSE(targets.CreateTargets({{8, 8}}));
-    EXPECT_FALSE(targets.AreFBOsReady());
+    EXPECT_EQ(targets.GetTargetSize(0).width, 0);
     EXPECT_FALSE(targets.ReadTarget(0));
     targets.DrawTarget(0, 1);
     EXPECT_EQ(glGetError(), unsigned(GL_NO_ERROR));

@@ -189,7 +189,6 @@ TEST_F(Controller, GoesThroughTheWaysToShowTimes)
     Item(0).hasEmbeddedTimecode = true;
     controller.SetTimeDisplayMode(TimeDisplay_EmbeddedTimecode);
     EXPECT_FALSE(controller.ValidateTimeDisplayMode());
-    EXPECT_EQ(SessionController::GetTimeDisplayShortTitle(TimeDisplay_FrameNumber), "Frame #");
     EXPECT_EQ(SessionController::GetTimeDisplayTitle(static_cast<TimeDisplay>(4)), "");
 }
 

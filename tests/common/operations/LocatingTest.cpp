@@ -191,7 +191,7 @@ TEST_F(Locating, TellsWhoIsMissingMedia)
     state.AddParticipant("f");
     EXPECT_EQ(GetMissingMediaText(state, 0), "4 people are missing this media file.");
     EXPECT_EQ(GetMissingMediaText(state, 1), "Everyone is missing this media file.");
-    EXPECT_TRUE(AllParticipantsLocatedMovie(state, -1));
+    EXPECT_EQ(CountParticipantsWithoutMovie(state, -1), 0);
 
     state.participants.clear(); // also before the own presence is known
     EXPECT_EQ(GetMissingMediaText(state, 1), "You are missing this media file.");

@@ -174,7 +174,7 @@ TEST_F(Playlist, RemovesItemsWithAllThatBelongsToThem)
     EXPECT_EQ(state.playList.GetPlayList(), (MovieIndexes{2, 3}));
     EXPECT_EQ(state.currentMovieIndex, 2);
     EXPECT_EQ(Item(3).linkedHash, "");
-    EXPECT_FALSE(state.HasAnnotationsForMovie(1));
+    EXPECT_FALSE(state.GetDisplayStore()->HasContentForMovie(1));
     EXPECT_TRUE(view.Was("OnFramesCleared"));
     controller.GetMedia().RemoveMovies({2, 3});
     EXPECT_EQ(state.currentMovieIndex, -1);

@@ -105,7 +105,7 @@ TEST_F(ScriptRunnerTest, TheLargestScopeDecidesOnTheDrawingsForAll)
     scripts = {Storing("a", GoingOnlineEvent), Storing("b", GoingOnlineEvent)};
     for (const auto& row : cases) {
         SCOPED_TRACE(std::to_string(row.scope) + " " + row.current);
-        operations.SelectMovieByPath(home / "films/" + row.current);
+        operations.SelectMovie(state.playList.FindMovieIndexesByName(row.current).at(0));
         scripts[1].SetDrawingsScope(row.scope);
         log.endedScripts = 0;
         runner.RunUserScriptsForTriggerEvent(GoingOnlineEvent);

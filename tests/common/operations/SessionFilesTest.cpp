@@ -138,7 +138,9 @@ TEST_F(SessionFiles, AreAddedToWhatIsThere)
     const int points = open.GetDisplayStore()->GetLinePointCount();
     open.AddDisplayEntry(0, 3, std::make_unique<CircleDisplayEntry>("me", QVBox2<float>{0, 0, 1, 1}, 255));
     program.Operations().TakeSnapshot(true); // written by itself, which is no saving
-    open.playList.RemoveMovieFromGroup("Szene 1", 1);
+    std::vector<MovieIndex> members = open.playList.GetGroupMovieIndexes("Szene 1", false);
+    std::erase(members, MovieIndex(1));
+    open.playList.SetGroupMovies("Szene 1", members);
 
     EXPECT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
     program.Operations().FinishOpening();
@@ -306,7 +308,7 @@ TEST_F(SessionFiles, AnItemThatFailsCostsOnlyItself)
     notes->notes = "kept";
     program.Operations().RegisterMovies({remote, next}, {nullptr, notes});
     EXPECT_EQ(
-        program.State().GetDisplayStore()->GetMovieMarkerText(program.State().playList.GetLastMovieIndex()),
+        program.State().GetDisplayStore()->GetMovieMarkerText(program.State().playList.GetPlayList().back()),
         "kept");
 }
 

@@ -10,9 +10,9 @@
 
 #include <gtest/gtest.h>
 
-#include <boost/signals2/connection.hpp>
 
 #include <thread>
+#include <atomic>
 
 namespace
 {
@@ -220,25 +220,19 @@ TEST_F(PreferencesTest, ManySavesAreFewWritesAndTheLastCounts)
     EXPECT_EQ(store.texts.at("Volume"), "1");
 }
 
-TEST_F(PreferencesTest, AnyThreadSavesAndListenersAreCalledOnTheGuiThread)
+TEST_F(PreferencesTest, AnyThreadSaves)
 {
     GuiQueue::Start(nullptr);
     MemoryStore store;
     Preferences preferences;
     preferences.Load(store);
-    int calls = 0;
-    {
-        const boost::signals2::scoped_connection connection = preferences.OnSaved([&] {
-            EXPECT_TRUE(IsGuiThread());
-            ++calls;
-        });
-        std::thread worker([&] { preferences.RememberMediaFolder("/media/film.mov", false); });
-        worker.join();
-        EXPECT_TRUE(GuiQueue::RunUntil([&] { return calls == 1; }, std::chrono::seconds(60)));
-    }
-    preferences.Save();
+    std::atomic<bool> isDone = false;
+    std::thread([&] {
+        preferences.RememberMediaFolder("/media/film.mov", false);
+        RunLater([&] { isDone = true; });
+    }).join();
+    EXPECT_TRUE(GuiQueue::RunUntil([&] { return isDone.load(); }, std::chrono::seconds(60)));
     preferences.Flush();
-    EXPECT_EQ(calls, 1);
     EXPECT_EQ(store.texts.at("SavedSearchDir_0"), "/media");
 }
 

@@ -3,6 +3,7 @@
 #include "common/foundations/Encodings.h"
 #include "common/preferences/PasswordCipher.h"
 #include "tests/support/TestHome.h"
+#include "tests/support/SavedPassword.h"
 
 #include <gtest/gtest.h>
 
@@ -15,12 +16,7 @@ namespace
 class SavedPasswords : public testing::Test
 {
 protected:
-    std::string Get(const std::string& server) const
-    {
-        std::string password = "(none)";
-        list.Get(server, password);
-        return password;
-    }
+    std::string Get(const std::string& server) const { return GetSavedPassword(list, server); }
 
     TestHome home;
     const std::string keyFile = home / "keychain.key";
@@ -73,9 +69,7 @@ TEST_F(SavedPasswords, OutliveARestartInTheirOrder)
     }
     ASSERT_EQ(next.GetEntries().size(), std::size(texts));
     for (const std::string& text : texts) {
-        std::string password;
-        EXPECT_TRUE(next.Get("host" + std::to_string(text.size()), password));
-        EXPECT_EQ(password, text);
+        EXPECT_EQ(GetSavedPassword(next, "host" + std::to_string(text.size())), text);
     }
 }
 

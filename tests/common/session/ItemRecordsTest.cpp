@@ -121,22 +121,6 @@ TEST(ViewExtents, FitThePicture)
     expect({-0.25f, 0.75f, 0.25f, 0.75f}, seen);
 }
 
-TEST(AspectRatioModifiers, DependOnTheView)
-{
-    AspectRatioModifiers ratio;
-    ratio.Set(1, 1.5f, 2, 3);
-    ViewState view;
-    EXPECT_EQ((QVPoint<float>{1, 1.5f}), ratio.GetSource(view, StereoAspect_2To1));
-    EXPECT_EQ((QVPoint<float>{2, 3}), ratio.GetTarget(view));
-    view.stereoEnabled = true;
-    EXPECT_EQ((QVPoint<float>{1, 1.5f}), ratio.GetSource(view, StereoAspect_1To1));
-    EXPECT_EQ((QVPoint<float>{1, 2}), ratio.GetSource(view, StereoAspect_2To1));
-    EXPECT_EQ((QVPoint<float>{2, 1}), ratio.GetSource(view, StereoAspect_1To2));
-    view.is360 = true;
-    EXPECT_EQ((QVPoint<float>{1, 1}), ratio.GetSource(view, StereoAspect_2To1));
-    EXPECT_EQ((QVPoint<float>{1, 1}), ratio.GetTarget(view));
-}
-
 TEST(AspectRatioModifiers, KnowTheMenusRatios)
 {
     AspectRatioModifiers ratio;
@@ -186,8 +170,8 @@ TEST(MovieMask, KnowsWhereThePointerIs)
     EXPECT_FALSE(mask.IsInside(0.125f, 0.5f));
     EXPECT_TRUE(mask.IsOnBottomLeftCorner(0.16f, 0.07f));
     EXPECT_FALSE(mask.IsOnBottomLeftCorner(0.18f, 0.07f));
-    EXPECT_TRUE(mask.IsOnTopRightCorner(0.84f, 0.95f) && mask.IsOnCorner(0.84f, 0.95f));
-    EXPECT_FALSE(mask.IsOnCorner(0.5f, 0.5f));
+    EXPECT_TRUE(mask.IsOnTopRightCorner(0.84f, 0.95f));
+    EXPECT_FALSE(mask.IsOnTopRightCorner(0.5f, 0.5f));
 }
 
 TEST(MovieMask, TakesOnlyRatiosThatLeaveAnOpening)

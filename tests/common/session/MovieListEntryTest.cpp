@@ -273,7 +273,6 @@ TEST_F(Transfer, SaysItsProgress)
     EXPECT_EQ("512.00 at 256.00 KB/sec", Progress(512 * KB, 0, 2));
     EXPECT_EQ("10.00 of 20.00 MB (9.50 MB/sec) - 1 seconds remaining", Progress(10 * MB, 20 * MB, 3));
     EXPECT_EQ("10.00 at 0 KB/sec", Progress(10 * MB, 20 * MB, 4));
-    EXPECT_DOUBLE_EQ(50, entry.GetTransferPercent());
 
     entry.lastSampleSeconds = 0;
     EXPECT_EQ("0.50 of 4.00 GB (512.00 KB/sec) - 2 hours remaining", Progress(GB / 2, 4 * GB, 1024));

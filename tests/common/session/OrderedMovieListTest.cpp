@@ -4,6 +4,7 @@
 #include "common/transfer/FTPAccount.h"
 #include "tests/common/session/Items.h"
 #include "tests/support/StoredItem.h"
+#include "common/session/Reorder.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -67,7 +68,7 @@ TEST_F(PlayList, MovesItemsTogether)
     for (const auto& test : cases) {
         list.Clear();
         Add("abc");
-        list.MoveMoviesToPosition(test.moved, test.position);
+        list.SetPlayListOrder(MoveTogether(list.GetPlayList(), test.moved, test.position));
         EXPECT_EQ(test.order, Names());
     }
 }
@@ -117,8 +118,9 @@ TEST_F(PlayList, NumbersItsOwnRegistrations)
     auto annotations = std::make_shared<MovieAnnotations>();
     annotations->notes = "hello";
     list.AddPendingEntry(first, annotations);
-    list.AddPendingEntries({second, third});
-    EXPECT_TRUE(list.HasPendingEntries() && list.ContainsPendingHash("#2"));
+    list.AddPendingEntry(second);
+    list.AddPendingEntry(third);
+    EXPECT_TRUE(list.HasPendingEntries());
     EXPECT_FALSE(list.ContainsHash("#1"));
 
     const RegistrationResult result = list.RegisterPendingMovies({
@@ -165,7 +167,8 @@ TEST_F(PlayList, FindsItems)
     EXPECT_EQ(list.FindMovieIndexesByHash("#a"), (MovieIndexes{0, 2}));
     EXPECT_EQ(list.FindMovieIndexesLinkedTo("#a"), (MovieIndexes{1}));
     EXPECT_EQ(2u, list.FindMovieIndexByUrl("ftp://host/a%20b.mov"));
-    EXPECT_FALSE(list.ContainsUrl("") || list.ContainsUrl("ftp://host/other.mov"));
+    EXPECT_EQ(MovieIndex_Invalid, list.FindMovieIndexByUrl(""));
+    EXPECT_EQ(MovieIndex_Invalid, list.FindMovieIndexByUrl("ftp://host/other.mov"));
     EXPECT_EQ(3u, list.FindEntryByFtrackAssetVersionId("v1")->movieIndex);
     EXPECT_TRUE(list.ContainsEncryptedMedia());
     EXPECT_EQ(2u, list.CollectEntriesWithHash("#b").size());
@@ -174,7 +177,7 @@ TEST_F(PlayList, FindsItems)
     pending.fullPathFileName = "/p";
     pending.nimDailiesId = 4;
     list.AddPendingEntry(pending);
-    EXPECT_TRUE(list.ContainsPath("/p") && list.ContainsNimDailies(4));
+    EXPECT_TRUE(list.ContainsNimDailies(4));
     EXPECT_FALSE(list.ContainsNimDailies(5));
 }
 
@@ -198,18 +201,15 @@ TEST_F(PlayList, GivesAnEmptyEntryForWhatIsNotThere)
     EXPECT_FALSE(list.IsChanged());
     EXPECT_EQ("", list.GetEntry(99).fileName);
     EXPECT_EQ(MovieIndex_Invalid, list.GetLinkedEntry(0)->movieIndex);
-    EXPECT_EQ("", list.GetLockedEntryAtPosition(5)->fileName);
-    EXPECT_EQ(MovieIndex_Invalid, list.GetMovieIndexAtPosition(-1));
-    EXPECT_FALSE(list.IsPositionValid(1) || list.IsPositionValid(-1));
 }
 
 TEST_F(PlayList, LinksItems)
 {
     Add("ab");
-    list.LinkMovie(0, 1);
+    LinkItems(list, 0, 1);
     EXPECT_TRUE(list.HasLinkedMovie(0));
     EXPECT_EQ("b", list.GetLinkedEntry(0)->fileName);
-    list.UnlinkMovie(0);
+    StoredItem(list, 0).linkedHash.clear();
     EXPECT_FALSE(list.HasLinkedMovie(0));
 }
 
@@ -258,7 +258,7 @@ TEST_F(PlayList, SortsGroupsByName)
     EXPECT_EQ("b", list.GetCurrentGroupName());
     list.RemoveGroup("b");
     EXPECT_EQ("", list.GetCurrentGroupName());
-    EXPECT_FALSE(list.GroupExists("b") || list.AddMovieToGroup("b", 1) || list.SetGroupMovies("b", {}));
+    EXPECT_FALSE(list.GroupExists("b") || list.SetGroupMovies("b", {}));
 }
 
 TEST_F(PlayList, KeepsGroupMembersThatAreNotPresent)
@@ -269,14 +269,8 @@ TEST_F(PlayList, KeepsGroupMembersThatAreNotPresent)
     list.SetGroupMovies("g", {2, 9, 0, 2});
     list.SetGroupMovies("h", {2});
     EXPECT_EQ(list.GetGroupMovieIndexes("g", true), (MovieIndexes{2, 0, 2}));
-    EXPECT_THAT(list.GetGroupPositions("g", false), ElementsAre(2, -1, 0, 2));
-    EXPECT_EQ(1, list.GetPositionInGroup(0, "g"));
-    EXPECT_EQ(-1, list.GetPositionInGroup(9, "g"));
-    EXPECT_THAT(list.GetGroupNamesOfMovie(2), ElementsAre("g", "g", "h"));
     EXPECT_THAT(list.RemoveMovieFromAllGroups(2), ElementsAre("g", "g", "h"));
     EXPECT_EQ(list.GetGroupMovieIndexes("g", false), (MovieIndexes{9, 0}));
-    EXPECT_FALSE(list.RemoveMovieFromGroup("g", 2));
-    EXPECT_TRUE(list.RemoveMovieFromGroup("g", 0));
 }
 
 TEST_F(PlayList, StepsWithinAGroup)
@@ -311,13 +305,11 @@ TEST_F(PlayList, BringsGroupsIntoTheOrderOfTheirFile)
     EXPECT_FALSE(list.ResolveGroupFileIndexes("g"));
 }
 
-TEST_F(PlayList, MovesAndFiltersWithinGroups)
+TEST_F(PlayList, FiltersWithinGroups)
 {
     Add("abc");
     list.AddGroup("g");
-    list.SetGroupMovies("g", {0, 9, 1, 2});
-    list.MoveGroupMoviesToPosition("g", {2}, 0);
-    EXPECT_EQ(list.GetGroupMovieIndexes("g", false), (MovieIndexes{2, 0, 1}));
+    list.SetGroupMovies("g", {2, 0, 1});
 
     StoredItem(list, 0).fileName = "Été 1.mov";
     StoredItem(list, 1).fileName = "Winter 1.mov";

@@ -34,7 +34,7 @@ protected:
 TEST_F(Session, StartsEmptyAndOffLine)
 {
     EXPECT_EQ(-1, state.GetDisplayedMovieIndex());
-    EXPECT_FALSE(state.IsFlipEnabled() || state.sessionActive || state.saved || state.NeedsSaving());
+    EXPECT_FALSE(state.sessionActive || state.saved || state.NeedsSaving());
     EXPECT_TRUE(state.IsLeftFrameActive() && state.exportingEncryptedMediaLocked && state.roomOpen);
     EXPECT_TRUE(state.isOffline && state.isGuest && state.AllMoviesLocated());
     EXPECT_EQ("offline", state.ownUserId.Copy());
@@ -45,54 +45,24 @@ TEST_F(Session, ShowsTheActiveOneOfTwoComparedItems)
 {
     AddItems(state.playList, "ab");
     state.currentMovieIndex = 0;
-    state.SetRightFrameActive();
+    state.leftFrameActive = false;
     EXPECT_EQ(0, state.GetDisplayedMovieIndex());
-    state.playList.LinkMovie(0, 1);
+    LinkItems(state.playList, 0, 1);
     EXPECT_EQ(1, state.GetDisplayedMovieIndex());
-    EXPECT_EQ("b", state.GetDisplayedEntry()->fileName);
     StoredItem(state.playList, 0).linkedHash = "gone";
     EXPECT_EQ(-1, state.GetDisplayedMovieIndex());
-    EXPECT_EQ("a", state.GetDisplayedEntry()->fileName);
-    state.SetLeftFrameActive();
+    state.leftFrameActive = true;
     EXPECT_EQ(0, state.GetDisplayedMovieIndex());
-
-    state.flipEnabled = true;
-    EXPECT_TRUE(state.IsFlipEnabled());
-    state.currentMovieIndex = MovieIndex_Invalid;
-    EXPECT_FALSE(state.IsFlipEnabled());
 }
 
 TEST_F(Session, AsksThePlayOrder)
 {
     AddItems(state.playList, "aba");
     state.currentMovieIndex = 2;
-    EXPECT_EQ(0, state.GetNextMovieIndex());
-    EXPECT_EQ(1, state.GetPreviousMovieIndex());
     EXPECT_EQ(2, state.CountMoviesNamed("a"));
     EXPECT_FALSE(state.HasMovieNamed("c") || state.AllMoviesLocated() || state.IsCurrentMovieLocated());
-    EXPECT_EQ(1, state.FindMovieIndexInPlayOrderByHash("#b"));
     state.playList.SetMoviePath(2, "/a");
     EXPECT_TRUE(state.IsCurrentMovieLocated());
-
-    const std::string path = JoinPath(GetTempDirectory(), "a.mov");
-    ASSERT_TRUE(WriteWholeFile(path, "film"));
-    EXPECT_EQ(-1, state.FindMovieIndexForFile(path));
-    StoredItem(state.playList, 1).SetFullPath(path);
-    StoredItem(state.playList, 1).ComputeHash();
-    EXPECT_EQ(1, state.FindMovieIndexForFile(path));
-    DeleteTempDirectory();
-}
-
-TEST_F(Session, CountsOnFromTheHighestMovieIndex)
-{
-    state.nextMovieIndex = 5;
-    state.RecomputeNextMovieIndex();
-    EXPECT_EQ(6u, state.nextMovieIndex);
-    state.playList.AddRemoteMovies({{-1, "a", "", 0}, {-1, "b", "", 7}, {-1, "c", "", 3}});
-    state.playList.SetPlayList({0, 7, 3});
-    state.nextMovieIndex = 2;
-    state.RecomputeNextMovieIndex();
-    EXPECT_EQ(8u, state.nextMovieIndex);
 }
 
 // -- Annotations
@@ -188,7 +158,7 @@ TEST_F(Session, MarksFramesAsChanged)
     AddItems(state.playList, "ab");
     state.GetDisplayStore()->SetFrameMarker(0, 9, {"ann", "x", "Label"});
     state.GetDisplayStore()->AddEntry(1, 3, MakeLine("a"));
-    EXPECT_FALSE(state.AnyMovieHasChangedFrames());
+    EXPECT_FALSE(state.HasChangedFrames(0) || state.HasChangedFrames(1));
     state.saved = true;
     state.MarkMovieFramesChanged(2);
     EXPECT_TRUE(state.saved);
@@ -197,18 +167,7 @@ TEST_F(Session, MarksFramesAsChanged)
     EXPECT_THAT(state.GetChangedFrames(0), ElementsAre(9));
     state.RebuildChangedFrames();
     EXPECT_THAT(state.GetChangedFrames(1), ElementsAre(3));
-    EXPECT_TRUE(state.AnyMovieHasChangedFrames());
-}
-
-TEST_F(Session, KnowsWhetherEncryptedItemsAreAnnotated)
-{
-    AddItems(state.playList, "ab");
-    StoredItem(state.playList, 0).mediaKind = MediaKind_EncryptedExr;
-    state.AddDisplayEntry(7, 1, MakeLine("x")); // of no item
-    EXPECT_FALSE(state.HasContentOnEncryptedMovie() || state.HasContentOnUnencryptedMovie());
-    state.AddDisplayEntry(0, 1, MakeLine("a"));
-    EXPECT_TRUE(state.HasContentOnEncryptedMovie());
-    EXPECT_FALSE(state.HasContentOnUnencryptedMovie());
+    EXPECT_TRUE(state.HasChangedFrames(1));
 }
 
 // -- Sequences
@@ -228,8 +187,6 @@ TEST_F(Session, CountsFramesThroughASequence)
     EXPECT_EQ(12, parts.MovieFrameToSequenceFrame(1, 2));
     EXPECT_EQ(-1, parts.MovieFrameToSequenceFrame(7, 2));
     EXPECT_THAT(parts.GetStartFrames(), ElementsAre(10, 30));
-    EXPECT_EQ("b", state.GetEntryUnderFrame(12)->fileName);
-    EXPECT_EQ("cut.ref", state.GetEntryUnderFrame(99)->fileName);
 
     state.AddDisplayEntry(0, 4, MakeLine("a"));  // in the handle
     state.AddDisplayEntry(0, 14, MakeLine("b")); // shown twice
@@ -328,7 +285,7 @@ TEST_F(Session, IsPaintedWhileItChanges)
     std::atomic<bool> isDone = false;
     std::thread painter([&] {
         while (!isDone) {
-            float sum = state.GetCamera().pitch + state.IsFlipEnabled();
+            float sum = state.GetCamera().pitch;
             if (const LockedStore store = state.TryGetDisplayStore())
                 for (const IDisplayEntry* const entry : store->GetFrameEntries(0, 5))
                     if (const auto* const line = EntryAs<LineDisplayEntry>(entry))

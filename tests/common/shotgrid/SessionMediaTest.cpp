@@ -38,7 +38,7 @@ protected:
     }
     MovieListEntry& Item(int position = 0)
     {
-        return StoredItem(playList, playList.GetMovieIndexAtPosition(position));
+        return StoredItem(playList, playList.GetPlayList().at(position));
     }
     int Refresh()
     {

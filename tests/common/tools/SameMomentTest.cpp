@@ -178,7 +178,7 @@ private:
         case 2:
             return static_cast<void>(operations.AddPlaylistGroup(group));
         case 3:
-            return operations.RemoveMovieFromGroup(group, movie);
+            return operations.SetPlaylistGroup(group, {movie});
         case 4:
             return operations.RemovePlaylistGroup(group);
         case 5:

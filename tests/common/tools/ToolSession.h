@@ -53,7 +53,7 @@ protected:
         const bool compare = look.compare != Look::None;
         session.view.secondaryMedia = compare;
         if (compare)
-            state.playList.LinkMovie(0, 1);
+            LinkItems(state.playList, 0, 1);
         state.leftFrameActive = look.compare != Look::Stacked;
         for (const MovieIndex movie : MovieIndexes{0, 1}) {
             MovieListEntry& entry = StoredItem(state.playList, movie);

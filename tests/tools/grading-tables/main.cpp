@@ -90,8 +90,9 @@ int main(int argumentCount, char** arguments)
     CGHandler handler;
     handler.Init();
     handler.SetColourSettings(colours);
-    handler.UpdateLuts();
-    if (!handler.IsInitialised() || !handler.SetLut3DFile(colours.lutPath) ||
+    handler.Update1DLut();
+    handler.Update3DLut();
+    if (!handler.SetLut3DFile(colours.lutPath) ||
         handler.GetLut3DFile() != colours.lutPath) {
         std::fprintf(stderr, "no table could be made\n");
         return 1;

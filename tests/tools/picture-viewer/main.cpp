@@ -84,7 +84,7 @@ public:
         int width = 1000, height = 700;
         std::sscanf(Get("size").c_str(), "%dx%d", &width, &height);
         SetClientSize(width, height);
-        movie->SetSession("viewer@offline", state);
+        movie->SetSession(state);
         Bind(wxEVT_CHAR_HOOK, &Viewer::OnKey, this);
         Show();
         Preferences::GetInstance()->DisplayThumbnails = false;
@@ -94,7 +94,7 @@ public:
         for (size_t index = 0; index < files.size(); ++index)
             AddItem(static_cast<uint32_t>(index), files[index]);
         if (files.size() == 2)
-            state->playList.LinkMovie(0, 1);
+            LinkItems(state->playList, 0, 1);
         movie->SetLooping(Get("loop") == "on");
         OpenItem();
         if (Get("random") == "on") {
@@ -221,7 +221,7 @@ private:
             movie->GetMediaHolder().SetFrameRange(std::max(frame - 30, 0), std::max(frame, 0));
             break;
         case 5:
-            movie->GetMediaHolder().SetPlaybackSpeed(speeds[RandomNumber(8)]);
+            movie->GetMediaHolder().Play(speeds[RandomNumber(8)], movie->GetMediaHolder().GetCurrentFrame());
             break;
         default:
             movie->Play(speeds[RandomNumber(8)], frame);
@@ -289,8 +289,7 @@ private:
                 event.Skip();
                 return;
             }
-            movie->GetMediaHolder().SetPlaybackSpeed(
-                event.GetKeyCode() == '0' ? 0.5f : static_cast<float>(event.GetKeyCode() - '0'));
+            movie->GetMediaHolder().Play(event.GetKeyCode() == '0' ? 0.5f : static_cast<float>(event.GetKeyCode() - '0'), movie->GetMediaHolder().GetCurrentFrame());
         }
         movie->RefreshIfPaused();
     }

@@ -6,6 +6,7 @@
 #include "common/foundations/Files.h"
 #include "common/session/SessionState.h"
 #include "tests/support/StoredItem.h"
+#include "common/session/Reorder.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -29,7 +30,8 @@ void AddFolder(SessionState& state, const std::string& folder)
         records.push_back({entry.registrationSerial, entry.fileName, entry.hash, state.nextMovieIndex});
         state.nextMovieIndex = state.nextMovieIndex.Next();
     }
-    state.playList.AddPendingEntries(entries);
+    for (const MovieListEntry& entry : entries)
+        state.playList.AddPendingEntry(entry);
     state.playList.SetPlayList(state.playList.RegisterPendingMovies(records).movieIndexes);
 }
 
@@ -39,8 +41,9 @@ void PrintItems(SessionState& state)
         const MovieListEntry& entry = state.playList.GetEntry(movieIndex);
         std::printf("  %3d  %-30s %s", movieIndex.ToNumber(), entry.GetDisplayName().c_str(),
                     entry.hash.substr(0, 8).c_str());
-        for (const std::string& group : state.playList.GetGroupNamesOfMovie(movieIndex))
-            std::printf("  [%s]", group.c_str());
+        for (const PlaylistGroup& group : state.playList.GetGroups())
+            if (state.playList.IsMovieInGroup(group.name, movieIndex))
+            std::printf("  [%s]", group.name.c_str());
         const LockedStore store = state.GetDisplayStore();
         for (const DisplayStore::ContentItem& item : store->GetFramesWithContent(movieIndex)) {
             const bool isNote = item.kind == DisplayStore::ContentItem::Marker;
@@ -88,7 +91,7 @@ int main(int argc, char** argv)
     state.playList.SetGroupMovies("First half", {order.begin(), order.begin() + order.size() / 2});
     Print(state, "Grouped");
 
-    state.playList.MoveMoviesToPosition({order.back()}, 0);
+    state.playList.SetPlayListOrder(MoveTogether(order, {order.back()}, 0));
     Print(state, "The last one moved to the front");
 
     const MovieIndex first = order.front();

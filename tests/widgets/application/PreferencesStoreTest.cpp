@@ -4,6 +4,7 @@
 #include "common/preferences/Preferences.h"
 #include "tests/common/preferences/StoredKeys.h"
 #include "tests/support/GermanLocale.h"
+#include "tests/support/SavedPassword.h"
 
 #include <gtest/gtest.h>
 #include <wx/log.h>
@@ -61,7 +62,7 @@ TEST_F(PreferencesStoreTest, PasswordsCannotBeReadInTheFile)
     EXPECT_EQ(content.find(Base64Encode("opensesame")), std::string::npos);
     Preferences restarted;
     restarted.Load(store);
-    EXPECT_EQ(restarted.credentials.GetSavedPassword("LoginPassword"), "opensesame");
+    EXPECT_EQ(GetSavedPassword(restarted.credentials.passwords, "LoginPassword"), "opensesame");
 }
 
 TEST_F(PreferencesStoreTest, DamagedLinesCostOnlyThemselves)

@@ -24,7 +24,7 @@ TEST(Pictures, ThatAreMissingLeaveTheWindowWorking)
     const wxBitmap bitmap = ResourceBase::BitmapFromResource("../Images/no such picture.png");
     ASSERT_EQ(bitmap.GetSize(), wxSize(16, 16));
     EXPECT_EQ(bitmap.ConvertToImage().GetAlpha(8, 8), wxIMAGE_ALPHA_TRANSPARENT);
-    EXPECT_TRUE(ResourceBase::IconFromResource("../Images/no such icon.ico").IsOk());
+    EXPECT_TRUE(ResourceBase::IconsFromResource("../Images/no such icon.ico").IsOk());
     EXPECT_FALSE(ResourceBase::NewImageFromResource("").IsOk());
 }
 

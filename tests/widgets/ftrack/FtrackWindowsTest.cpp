@@ -162,7 +162,7 @@ TEST_F(Ftrack, ButtonsInRowsAddAndPicturesOfNotesOpen)
     const int row = WaitForRow("sh200\\anim v4");
     ClickRegion(List(), row, BrowserListGrid::Add);
     WaitFor([&] { return state.playList.GetPlayListSize() == 1; });
-    EXPECT_EQ(state.playList.GetLockedEntryAtPosition(0)->fileName, "sh200\\anim v4");
+    EXPECT_EQ(state.playList.GetLockedEntry(state.playList.GetPlayList().at(0))->fileName, "sh200\\anim v4");
     EXPECT_EQ(List().GetRows().at(row).addLabel, "");
 
     Click(FindButton(window, "Back"));
@@ -219,13 +219,13 @@ TEST_F(Ftrack, NoDrawingIsLeftOutWithoutAWord)
     };
     home.Put("film.mov", "640 360 10");
     session.controller->GetOperations().AddMovies(home / "film.mov", {}, {});
-    state.AddDisplayEntry(state.playList.GetLastMovieIndex(), 3,
+    state.AddDisplayEntry(state.playList.GetPlayList().back(), 3,
                           std::make_unique<LineDisplayEntry>("me", 0.5f, 0.5f, 255, 2.0f));
     for (int round = 0; round < 2; ++round)
         EXPECT_TRUE(std::filesystem::remove(prepare().at(0).frames.at(0).imagePath));
 
     std::filesystem::remove(home / "film.mov");
-    state.playList.SetMoviePath(state.playList.GetLastMovieIndex(), "");
+    state.playList.SetMoviePath(state.playList.GetPlayList().back(), "");
     const AnswerDialog warning("Not all drawings could be saved", "OK");
     EXPECT_TRUE(prepare().empty());
     EXPECT_TRUE(warning.IsDone());
@@ -241,7 +241,7 @@ TEST_F(Ftrack, NotesAreEditedAndPublishedAndFailedOnesStay)
     note.text = "Brighter";
     for (const char* const shot : {"sh010", "sh020"}) {
         AddByLink(shot);
-        state.GetDisplayStore()->SetMovieMarker(state.playList.GetLastMovieIndex(), note);
+        state.GetDisplayStore()->SetMovieMarker(state.playList.GetPlayList().back(), note);
     }
     ftrack.ExportNotes();
     wxTopLevelWindow& window = WaitForWindow("Ftrack Export");

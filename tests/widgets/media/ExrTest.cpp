@@ -1,6 +1,5 @@
 #include "widgets/media/MediaExrImage.h"
 
-#include "common/foundations/MediaCipher.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
 #include "tests/widgets/media/ExrFixtures.h"
@@ -9,6 +8,7 @@
 #include "widgets/media/MediaFramePlayback.h"
 #include "widgets/media/MediaFramePlaybackSaveFrame.h"
 #include "widgets/media/MediaProbe.h"
+#include "tests/support/EncryptedFile.h"
 
 #include <FreeImage.h>
 #include <OpenEXR/ImfRgbaFile.h>
@@ -160,7 +160,7 @@ TEST_F(Exr, OverscanIsReadWhateverTheWay)
 {
     const EncryptionKeys keys{"vector", "key"};
     WriteExr(home / "named.png", {{.data = overscan}});
-    ASSERT_GT(MediaCipher(keys).EncryptFile(home / "named.png", home / "secret.exr"), 0);
+    ASSERT_TRUE(EncryptFile(keys, home / "named.png", home / "secret.exr"));
     ExpectPicture(MakeFrameBuffer(LoadImageFile(home / "named.png").bitmap), overscan, {0, 1, 2});
     ExpectPicture(MakeFrameBuffer(LoadImageFile(home / "secret.exr", keys).bitmap), overscan, {0, 1, 2});
 

@@ -1,12 +1,12 @@
 #include "widgets/media/MediaFFMpeg.h"
 
-#include "common/foundations/MediaCipher.h"
 #include "common/foundations/Timing.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
 #include "tests/widgets/media/TestScreen.h"
 #include "widgets/media/ImageFile.h"
 #include "widgets/media/PlaybackClock.h"
+#include "tests/support/EncryptedFile.h"
 
 #include <FreeImage.h>
 
@@ -309,7 +309,7 @@ TEST_F(Playback, ThumbnailsHaveOneSize)
     Preferences::GetInstance()->ThumbnailFrameIndex = 24;
     const EncryptionKeys keys{"vector", "key"};
     ASSERT_TRUE(MakeFilm(home / "plain.mp4", {.frames = 30}));
-    ASSERT_GT(MediaCipher(keys).EncryptFile(home / "plain.mp4", home / "secret.mp4"), 0);
+    ASSERT_TRUE(EncryptFile(keys, home / "plain.mp4", home / "secret.mp4"));
     entry.thumbnailPath = home / "thumbnail.png";
     ASSERT_TRUE(MediaFFMpeg().Probe(home / "plain.mp4", entry));
     const Image picture = LoadImageFile(entry.thumbnailPath).bitmap;

@@ -82,7 +82,7 @@ TEST_F(Holder, WhatCannotBeOpened)
 
 TEST_F(Holder, AStillPictureHasNoSpeed)
 {
-    holder.SetPlaybackSpeed(2);
+    holder.Play(2, 0);
     EXPECT_EQ(holder.GetPlaybackSpeed(), 0); // without media
     holder.Open({.path = first}, entry);
     holder.GetMedia(0)->SetFrameDirty(false);

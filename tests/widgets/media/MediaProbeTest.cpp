@@ -5,7 +5,6 @@
 
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
-#include "common/foundations/MediaCipher.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
 #include "common/transfer/FileTransferAccount.h"
@@ -13,6 +12,7 @@
 #include "widgets/media/MediaBase.h"
 #include "widgets/media/MovieProbe.h"
 #include "widgets/media/MovieReader.h"
+#include "tests/support/EncryptedFile.h"
 
 #include <chrono>
 #include <cstring>
@@ -143,8 +143,7 @@ TEST_F(Probing, CutAndDamagedPaintingsAreRefusedWithoutACrash)
 TEST_F(Probing, KnowsEncryptedMediaOnlyInItsSession)
 {
     for (const char* name : {"film.mov", "still.png"})
-        ASSERT_GT(
-            MediaCipher(sessionKeys).EncryptFile(home / name, home / (std::string("encrypted ") + name)), 0);
+        ASSERT_TRUE(EncryptFile(sessionKeys, home / name, home / (std::string("encrypted ") + name)));
     EXPECT_EQ(Probe("encrypted film.mov").mediaKind, MediaKind_Unknown);
     EXPECT_EQ(Probe("encrypted film.mov", {"0123456789abcdef", "another key here"}).mediaKind,
               MediaKind_Unknown);
@@ -163,7 +162,7 @@ TEST_F(Probing, TheThumbnailOfALargeFilmFollowsItsProbe)
     ASSERT_TRUE(MakeFilm(large, {.frames = 8,
                                  .encoding = "-c:v libx264 -preset superfast",
                                  .filters = ",scale=2560:1600:flags=neighbor"}));
-    ASSERT_GT(MediaCipher(sessionKeys).EncryptFile(large, home / "secret.mp4"), 0);
+    ASSERT_TRUE(EncryptFile(sessionKeys, large, home / "secret.mp4"));
     Preferences::GetInstance()->ThumbnailFrameIndex = 5;
     MovieReader film(2);
     ASSERT_TRUE(film.Open(large, {}) && WriteFilmThumbnail(film, home / "expected.png", {}));

@@ -1,8 +1,8 @@
 #include "widgets/media/MovieReader.h"
 
-#include "common/foundations/MediaCipher.h"
 #include "common/preferences/Preferences.h"
 #include "tests/widgets/media/TestFilm.h"
+#include "tests/support/EncryptedFile.h"
 
 #include <filesystem>
 #include <random>
@@ -236,7 +236,7 @@ TEST(MovieReader, EncryptedFilmsAreReadFromMemory)
     const EncryptionKeys keys{"vector", "key"};
     // With its table of contents behind the pictures, the file is read from its end as well.
     ASSERT_TRUE(MakeFilm(home / "plain.mp4", {.frames = 100}));
-    ASSERT_GT(MediaCipher(keys).EncryptFile(home / "plain.mp4", home / "a.mp4"), 0);
+    ASSERT_TRUE(EncryptFile(keys, home / "plain.mp4", home / "a.mp4"));
     MovieReader film(2);
     ASSERT_TRUE(film.Open(home / "a.mp4", keys));
     for (const int frame : {99, 0, 57})

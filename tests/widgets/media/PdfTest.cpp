@@ -1,11 +1,11 @@
 #include "widgets/media/MediaPDF.h"
 
-#include "common/foundations/MediaCipher.h"
 #include "common/session/MovieListEntry.h"
 #include "tests/support/TestHome.h"
 #include "tests/widgets/media/PdfFixtures.h"
 #include "widgets/media/ImageFile.h"
 #include "widgets/media/MediaProbe.h"
+#include "tests/support/EncryptedFile.h"
 
 #include <gtest/gtest.h>
 
@@ -78,7 +78,7 @@ TEST_F(Pdf, IsProbedPlainAndEncrypted)
 {
     const EncryptionKeys keys{"vector", "key"};
     home.Put("a.pdf", MakePdf({{}, {}, {}}));
-    ASSERT_GT(MediaCipher(keys).EncryptFile(home / "a.pdf", home / "secret.pdf"), 0);
+    ASSERT_TRUE(EncryptFile(keys, home / "a.pdf", home / "secret.pdf"));
     MediaProbe probe([&] { return keys; });
     for (const bool isSecret : {false, true}) {
         ASSERT_TRUE(probe.Probe(home / (isSecret ? "secret.pdf" : "a.pdf"), entry));

@@ -1,10 +1,10 @@
 #include "common/foundations/Files.h"
-#include "common/foundations/MediaCipher.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
 #include "tests/support/TestHome.h"
 #include "tests/widgets/media/ImageFixtures.h"
 #include "widgets/media/MediaFreeImageFrame.h"
+#include "tests/support/EncryptedFile.h"
 
 #include <Imath/half.h>
 #include <gtest/gtest.h>
@@ -175,7 +175,7 @@ TEST_F(StillImage, EncryptedPictures)
 {
     const EncryptionKeys keys{"vector", "key"};
     const std::string plain = Save(MakePattern(40, 20), FIF_PNG, home / "plain.png");
-    ASSERT_GT(MediaCipher(keys).EncryptFile(plain, home / "secret.png"), 0);
+    ASSERT_TRUE(EncryptFile(keys, plain, home / "secret.png"));
     MediaFreeImageFrame encrypted(keys);
     entry.thumbnailPath = home / "thumbnail.png";
     ASSERT_TRUE(encrypted.Probe(home / "secret.png", entry));

@@ -45,7 +45,7 @@ protected:
         Preferences::GetInstance()->DisplayThumbnails = false;
         frame = new wxFrame(nullptr, wxID_ANY, wxS("movie"), wxPoint(40, 50), wxSize(400, 300));
         window = new MovieWindowDisplay(frame, *this);
-        window->SetSession("room@offline", state);
+        window->SetSession(state);
         state->currentMovieIndex = 0;
     }
     ~MovieWindowTest() override
@@ -280,7 +280,7 @@ TEST_F(MovieWindowTest, ComparedPictures)
 {
     Add(0, SaveFields("first.png", 1, 1, {red}));
     const std::string second = Add(1, SaveFields("second.png", 1, 1, {blue})).fullPathFileName;
-    state->playList.LinkMovie(0, 1);
+    LinkItems(state->playList, 0, 1);
     Show(200, 100);
     Open(second);
     EXPECT_TRUE(WaitFor([&] { return Pixel(50, 50) == red && Pixel(150, 50) == blue; }));
@@ -361,17 +361,14 @@ colorspaces:
     EXPECT_EQ(reloads, 1);
 }
 
-TEST_F(MovieWindowTest, TheChosenColourSpaceIsThatOfTheShownItem)
+TEST_F(MovieWindowTest, AnItemIsShownInItsOwnColourSpace)
 {
     OcioInterface& ocio = GetOcioConfiguration();
     LoadStartConfig(ocio);
     Add(0, SaveFields("grey.png", 1, 1, {0x373737})).ocioColourSpace = "linear";
     Show(200, 150);
     Open();
-    EXPECT_EQ(ocio.GetColourSpace(true), "linear");
     EXPECT_TRUE(WaitFor([&] { return Pixel(100, 75) == 0x808080; }));
-    window->StopMedia();
-    EXPECT_EQ(ocio.GetColourSpace(true), "");
 }
 
 TEST_F(MovieWindowTest, AStackedPictureCoversTheOtherWhateverItsAlpha)
@@ -381,7 +378,7 @@ TEST_F(MovieWindowTest, AStackedPictureCoversTheOtherWhateverItsAlpha)
     Add(0, SaveFields("first.png", 1, 1, {red}));
     const std::string second = Save(clear, FIF_TIFF, home / "second.tif");
     Add(1, second);
-    state->playList.LinkMovie(0, 1);
+    LinkItems(state->playList, 0, 1);
     state->view->compareMode = CompareMode_Stacked;
     state->view->compareOpacity = 1;
     Show(100, 100);
@@ -396,9 +393,9 @@ TEST_F(MovieWindowTest, APageKnowsTheWidthOfTheWindowFromTheStart)
     Show(300, 200);
     Open();
     Open();
-    EXPECT_EQ(window->GetMediaWidth(), 300);
+    EXPECT_EQ(window->GetImageWidth(), 300);
     Show(400, 200);
-    EXPECT_TRUE(WaitFor([&] { return window->GetMediaWidth() == 400 && Pixel(200, 100) == red; }));
+    EXPECT_TRUE(WaitFor([&] { return window->GetImageWidth() == 400 && Pixel(200, 100) == red; }));
 }
 
 /// The driver reads these when the first window is made.
@@ -509,7 +506,7 @@ TEST_F(MovieWindowTest, DrawingsLieWhereTheyWereMade)
     EXPECT_TRUE(WaitFor([&] { return Pixel(180, 30) == white && Pixel(60, 30) == blue; }));
     entry.enableFlip = false;
 
-    state->playList.LinkMovie(0, 1); // each picture has its own
+    LinkItems(state->playList, 0, 1); // each picture has its own
     Open(StoredItem(state->playList, 1).fullPathFileName);
     EXPECT_TRUE(WaitFor([&] { return Pixel(30, 45) == white && Pixel(90, 75) == blue; }));
     EXPECT_TRUE(WaitFor([&] { return Pixel(150, 45) == red && Pixel(210, 75) == white; }));

@@ -296,7 +296,8 @@ TEST_F(Playlist, AFileDroppedOnAGroupJoinsIt)
     GroupList& groups = Find<GroupList>(*window);
     DropFile(groups, GetCellPlace(groups, 2, 0), Demo("test_video_2.mov"));
     NumberTheNewItem("test_video_2.mov", ComputeFileFingerprint(Demo("test_video_2.mov")));
-    EXPECT_THAT(playList.GetGroupNamesOfMovie(6), ElementsAre("B"));
+    for (const PlaylistGroup& group : playList.GetGroups())
+        EXPECT_EQ(playList.IsMovieInGroup(group.name, 6), group.name == "B") << group.name;
 }
 
 TEST_F(Playlist, AnItemOpensAndTheListKeepsTheKeys)

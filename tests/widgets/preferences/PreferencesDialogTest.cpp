@@ -12,6 +12,8 @@
 #include "widgets/controls/Texts.h"
 #include "widgets/preferences/PreferencesHost.h"
 #include "widgets/preferences/ScriptsPage.h"
+#include "tests/support/SavedPassword.h"
+#include "tests/common/preferences/MemoryStore.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -25,7 +27,6 @@
 #include <wx/textctrl.h>
 #include <wx/toolbar.h>
 
-#include <boost/signals2/connection.hpp>
 
 using Page = PreferencesDialog::Page;
 using Settings = ApplicationPreferences;
@@ -75,28 +76,35 @@ protected:
     StubApplication application;
     Preferences& preferences = Preferences::GetInstance();
     std::vector<PreferenceChange> changes;
-    int saves = 0;
-    const boost::signals2::scoped_connection saved = preferences.OnSaved([this] { ++saves; });
+    /// Leaked, as the preferences are, which write into it.
+    MemoryStore& store = *new MemoryStore;
+
+    int CountSaves()
+    {
+        preferences.Flush();
+        return store.writes;
+    }
 };
 
 } // namespace
 
 TEST_F(PreferencesTest, PagesAreSavedWhenTheyAreLeftAndFillingThemChangesNothing)
 {
+    preferences.Load(store);
     Open(Page::General);
-    int expected = 0;
+    int expected = CountSaves();
     for (const Page page :
          {Page::Drawings, Page::Connection, Page::FileTransfers, Page::Scripts, Page::Debug, Page::General}) {
         Choose(page);
         Choose(page);
-        EXPECT_EQ(saves, ++expected);
+        EXPECT_EQ(CountSaves(), ++expected);
         EXPECT_LE(Dialog().GetMinSize().y, 720) << "page " << int(page) << " fits a small screen";
     }
     ShowPreferencesDialog(nullptr, Page::Scripts);
-    EXPECT_EQ(saves, expected);
+    EXPECT_EQ(CountSaves(), expected);
     EXPECT_TRUE(Find<wxToolBar>(Dialog()).GetToolState(int(Page::Scripts))) << "the shown page is marked";
     Dialog().Close();
-    EXPECT_EQ(saves, expected + 1);
+    EXPECT_EQ(CountSaves(), expected + 1);
     EXPECT_FALSE(Dialog().IsShown());
     EXPECT_THAT(changes, testing::IsEmpty());
 }
@@ -201,7 +209,7 @@ TEST_F(PreferencesTest, AProxyLogInIsStoredAndBlanksRemoveIt)
     Press("Connect in China"); // must not wipe what was typed
     Choose(Page::Debug);
     EXPECT_EQ(preferences.GetProxySettings(), (ProxySettings{"gate", 3128, "ann", "secret"}));
-    EXPECT_EQ(preferences.credentials.GetSavedPassword("proxy"), "secret");
+    EXPECT_EQ(GetSavedPassword(preferences.credentials.passwords, "proxy"), "secret");
 
     Choose(Page::Connection);
     EXPECT_TRUE(Find<wxCheckBox>(Dialog(), "Use Alternate Server").GetValue());
@@ -303,8 +311,9 @@ TEST_F(PreferencesTest, TheYuvRendererNeedsGrading)
                  {"Disable YUV Renderer", "has been enabled", true, false},
                  {"Disable YUV Renderer", nullptr, true, true},
                  {"Use Colour Grading", nullptr, false, true}};
+    preferences.Load(store);
     Open(Page::Debug);
-    int expectedSaves = 0;
+    int expectedSaves = CountSaves();
     for (const auto& step : steps) {
         std::optional<AnswerDialog> coupled;
         if (step.message)
@@ -314,6 +323,6 @@ TEST_F(PreferencesTest, TheYuvRendererNeedsGrading)
         WaitFor([&] { return restart.IsDone(); });
         EXPECT_EQ(preferences.Copy().UseColourGlue, step.grading);
         EXPECT_EQ(Find<wxCheckBox>(Dialog(), "Disable YUV Renderer").GetValue(), step.yuvDisabled);
-        EXPECT_EQ(saves, ++expectedSaves);
+        EXPECT_EQ(CountSaves(), ++expectedSaves);
     }
 }

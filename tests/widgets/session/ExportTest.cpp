@@ -10,6 +10,7 @@
 #include "widgets/media/MediaBase.h"
 #include "widgets/session/SessionTimers.h"
 #include "widgets/session/Thumbnails.h"
+#include "tests/support/EncryptedFile.h"
 
 #include <wx/dialog.h>
 
@@ -341,7 +342,7 @@ TEST_F(Export, AnEncryptedFilmIsSavedAndExportedAtTheSizeOfTheScreen)
     AddBars(0, "64x48", 5);
     const EncryptionKeys keys{"0123456789abcdef", "fedcba9876543210"};
     State().encryptionKeys.Set(keys);
-    MediaCipher(keys).EncryptFile(folder / "bars0.mov", folder / "secret.mov");
+    EncryptFile(keys, folder / "bars0.mov", folder / "secret.mov");
     Replace(0, MediaKind_EncryptedMovie, folder / "secret.mov");
     Preferences::GetInstance()->SaveAtScreenSize = true;
     const PixelSize screen = frame->GetMovieWindow().GetViewSize();

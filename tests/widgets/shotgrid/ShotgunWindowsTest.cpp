@@ -115,8 +115,8 @@ protected:
         session.controller->GetOperations().AddMovies(home / name, options, {});
         FrameMarker note;
         note.text = "Brighter";
-        state.GetDisplayStore()->SetMovieMarker(state.playList.GetLastMovieIndex(), note);
-        return state.playList.GetLastMovieIndex();
+        state.GetDisplayStore()->SetMovieMarker(state.playList.GetPlayList().back(), note);
+        return state.playList.GetPlayList().back();
     }
 
     TestHome home;
@@ -236,7 +236,7 @@ TEST_F(ShotGrid, LinksWaitForTheLoginUnlessTheBrowserIsClosed)
     Click(FindButton(window, "Login"));
     WaitFor([&] { return state.playList.GetPlayListSize() == 3; });
     for (int position = 0; const int id : {7, 5, 6})
-        EXPECT_EQ(state.playList.GetLockedEntryAtPosition(position++)->shotgunVersionId, id);
+        EXPECT_EQ(state.playList.GetLockedEntry(state.playList.GetPlayList().at(position++))->shotgunVersionId, id);
     EXPECT_FALSE(window.IsShown());
 }
 

@@ -132,7 +132,7 @@ TEST_F(ColourGrading, OfTwoComparedItemsTheActiveOneIsGraded)
     frame->RunCommand(Command_BlueChannel);
     frame->RunCommand(Command_CopyColourSettings);
     frame->RunCommand(Command_RedChannel);
-    controller->GetState()->SetRightFrameActive();
+    controller->GetState()->leftFrameActive = false;
     frame->RunCommand(Command_PasteColourSettings);
     WaitForColour(0xc8c8c8, 0.25);
     WaitForColour(0x606060, 0.75);

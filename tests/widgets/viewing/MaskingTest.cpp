@@ -127,7 +127,7 @@ TEST_F(Masking, TheToolComesBackHoweverTheMoveEnds)
 TEST_F(Masking, EachOfTwoComparedPicturesHasItsOwn)
 {
     controller->GetOperations().LinkMovies(0, 1);
-    controller->GetState()->SetRightFrameActive();
+    controller->GetState()->leftFrameActive = false;
     ChangeMask(*frame, [](MovieMask& mask) { SetMaskFromText(mask, "1", MovieMask()); });
     WaitForColour(0, 0.53);
     WaitForColour(0xc8c8c8, 0.03);
