@@ -11,11 +11,8 @@
 #include "common/session/SessionState.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "common/transfer/TransferKinds.h"
-#include "widgets/application/AttachFtrack.h"
-#include "widgets/application/AttachNim.h"
-#include "widgets/application/AttachShotGrid.h"
+#include "widgets/application/AttachWindows.h"
 #include "widgets/application/CrashReports.h"
-#include "widgets/application/PreferenceWindows.h"
 #include "widgets/application/ResponseWatch.h"
 #include "widgets/application/TransferWindows.h"
 #include "widgets/boxes/LicenseAgreementDialog.h"
@@ -28,11 +25,8 @@
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/controls/ThemeChanges.h"
-#include "widgets/notes/FrameMarkerDialog.h"
-#include "widgets/playlist/AttachPlaylistWindows.h"
 #include "widgets/preferences/PreferencesDialog.h"
 #include "widgets/session/SessionFrame.h"
-#include "widgets/viewing/AttachViewingWindows.h"
 
 #include <gdk/gdk.h>
 #include <tinyxml.h>
@@ -153,17 +147,7 @@ void QuorvaneApp::Start()
     services.readsInBackground = true;
     services.createWindow = [](const std::shared_ptr<SessionController>& controller) {
         ISessionView* const window = CreateSessionFrame(controller);
-        AttachFtrack(*SessionFrame::instance);
-        AttachShotGrid(*SessionFrame::instance);
-        AttachNim(*SessionFrame::instance);
-        AttachPreferenceWindows(*SessionFrame::instance);
-        AttachTransferWindows(*SessionFrame::instance);
-        AttachPlaylistWindows(*SessionFrame::instance);
-        configureAccounts = [](wxWindow* parent) {
-            ShowPreferencesDialog(parent, PreferencesDialog::Page::FileTransfers);
-        };
-        AttachViewingWindows(*SessionFrame::instance);
-        AttachNotesWindow(*SessionFrame::instance);
+        AttachWindows(*SessionFrame::instance);
         return window;
     };
     app.session.Start(std::move(services));

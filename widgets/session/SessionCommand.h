@@ -17,7 +17,8 @@ struct SessionCommand {
     std::function<void()> run; ///< only called while it is enabled
 };
 
-/// The menu bar names all of them (MenuTable). One that nobody has attached stays disabled.
+/// The menu bar names most of them (MenuTable). One that nobody has attached stays disabled, and fails a
+/// test.
 enum CommandId {
     // Session
     Command_OpenSession = 10106,

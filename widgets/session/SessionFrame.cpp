@@ -148,8 +148,9 @@ void SessionFrame::CreateControls()
 
 void SessionFrame::Attach(int commandId, SessionCommand command)
 {
-    const bool isFirstToAttach = commands.try_emplace(commandId, std::move(command)).second;
-    if (!CHECK_THAT(isFirstToAttach))
+    if (CHECK_THAT(!IsAttached(commandId)))
+        commands[commandId] = std::move(command);
+    else
         LogLine("The command " + std::to_string(commandId) + " is attached already.");
 }
 
@@ -176,6 +177,11 @@ void SessionFrame::ForEachPanel(const std::function<void(ISessionPanel&)>& act)
 void SessionFrame::AttachMenu(int submenuId, std::function<std::vector<MenuItem>()> getItems)
 {
     menuBar->AttachMenu(submenuId, std::move(getItems));
+}
+
+bool SessionFrame::IsAttached(int commandOrMenuId) const
+{
+    return commands.contains(commandOrMenuId) || menuBar->IsFilled(commandOrMenuId);
 }
 
 CommandState SessionFrame::StateOf(int commandId) const

@@ -68,6 +68,7 @@ public:
     /// A submenu (Command_…Menu) that is filled anew each time it opens. Without items it is disabled.
     /// A menu of the bar gets the items after its own.
     void AttachMenu(int submenuId, std::function<std::vector<MenuItem>()> getItems);
+    bool IsAttached(int commandOrMenuId) const;
 
     // -- Commands ----------------------------------------------------------------------------------------
 

@@ -84,7 +84,7 @@ void SessionMenuBar::RefreshAll()
 
 void SessionMenuBar::Refresh(wxMenu& menu, int menuId)
 {
-    const bool isFilled = fillers.contains(menuId);
+    const bool isFilled = IsFilled(menuId);
     if (isFilled)
         RemoveFilled(menu);
     for (wxMenuItem* item : menu.GetMenuItems()) {

@@ -15,6 +15,7 @@ public:
     explicit SessionMenuBar(SessionFrame& frame);
 
     void AttachMenu(int submenuId, std::function<std::vector<SessionFrame::MenuItem>()> getItems);
+    bool IsFilled(int menuId) const { return fillers.contains(menuId); } ///< by AttachMenu
     void RefreshAll();
 
 private:

@@ -1,0 +1,56 @@
+#include "widgets/application/AttachWindows.h"
+
+#include "common/foundations/Files.h"
+#include "tests/support/SessionWindow.h"
+#include "widgets/session/MenuTable.h"
+
+#include <gtest/gtest.h>
+
+#include <regex>
+#include <string>
+#include <vector>
+
+namespace
+{
+
+class WholeProgram : public SessionWindow
+{
+protected:
+    WholeProgram() { AttachWindows(*frame); }
+
+    /// A submenu without items of its own needs somebody who fills it.
+    void ExpectAttached(const std::vector<MenuEntry>& entries) const
+    {
+        for (const MenuEntry& entry : entries) {
+            if (!entry.items.empty())
+                ExpectAttached(entry.items);
+            else if (entry.command != 0 && !frame->IsAttached(entry.command))
+                ADD_FAILURE() << "nothing is attached to \"" << entry.label << '"';
+        }
+    }
+};
+
+} // namespace
+
+TEST_F(WholeProgram, EveryItemOfTheMenuBarIsAttached)
+{
+    ASSERT_FALSE(GetMenus().empty());
+    ExpectAttached(GetMenus());
+}
+
+/// Keys, buttons and popup menus run commands that the menu bar lacks, and only the enumeration lists those.
+TEST_F(WholeProgram, EveryCommandIsAttached)
+{
+    const std::string header = ReadWholeFile(SOURCE_FOLDER "/widgets/session/SessionCommand.h").value();
+    const std::regex enumerator(R"(\n +(Command_\w+)(?: = (\d+))?)");
+    int commands = 0;
+    for (std::sregex_iterator found(header.begin(), header.end(), enumerator), end; found != end; ++found) {
+        const std::string name = found->str(1), number = found->str(2);
+        if (name.ends_with("Menu") || name.ends_with("Dynamic"))
+            continue;
+        ASSERT_FALSE(number.empty()) << name << " has no number";
+        EXPECT_TRUE(frame->IsAttached(std::stoi(number))) << name;
+        ++commands;
+    }
+    EXPECT_GT(commands, 100);
+}
