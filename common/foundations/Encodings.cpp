@@ -2,6 +2,7 @@
 
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/FileReader.h"
+#include "common/foundations/Text.h"
 
 #include <array>
 #include <openssl/evp.h>
@@ -91,6 +92,13 @@ std::string UrlEncode(std::string_view text, bool spacesAsPlus)
             result.append({'%', digits[byte >> 4], digits[byte & 15]});
     }
     return result;
+}
+
+std::string UrlEncodePiece(std::string_view text)
+{
+    std::string encoded = UrlEncode(text);
+    ReplaceAll(encoded, "/", "%2F");
+    return encoded;
 }
 
 std::string UrlDecode(std::string_view text)

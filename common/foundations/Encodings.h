@@ -9,6 +9,8 @@
 /// Letters, digits and - . / _ ~ stay; every other byte becomes "%" and two upper-case hexadecimal digits; a
 /// blank becomes "+" when asked for.
 std::string UrlEncode(std::string_view text, bool spacesAsPlus = false);
+/// For one piece of an address, such as a name or a value in a query: "/" is escaped too.
+std::string UrlEncodePiece(std::string_view text);
 
 /// "%" and two hexadecimal digits give the byte, unless it is 0; "+" gives a blank; everything else is
 /// copied.

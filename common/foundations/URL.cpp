@@ -39,18 +39,10 @@ int GetDefaultPort(std::string_view scheme)
     return known ? known->port : 0;
 }
 
-/// Escaped as one piece of an address: a "/" in it does not separate.
-std::string EncodePiece(std::string_view text)
-{
-    std::string encoded = UrlEncode(text);
-    ReplaceAll(encoded, "/", "%2F");
-    return encoded;
-}
-
 std::string EncodeHost(std::string_view host)
 {
     const bool isAddress6 = host.find(':') != std::string_view::npos;
-    return isAddress6 ? "[" + std::string(host) + "]" : EncodePiece(host);
+    return isAddress6 ? "[" + std::string(host) + "]" : UrlEncodePiece(host);
 }
 
 /// Takes the text up to `end`, or all of it, away from the front.
@@ -144,7 +136,7 @@ std::string URL::ToString(bool credentials, bool withQuery) const
 {
     std::string text = scheme + "://";
     if (credentials && !user.empty() && !password.empty())
-        text += EncodePiece(user) + ":" + EncodePiece(password) + "@";
+        text += UrlEncodePiece(user) + ":" + UrlEncodePiece(password) + "@";
     text += EncodeHost(host);
     if (port != 0 && port != GetDefaultPort(scheme))
         text += ":" + std::to_string(port);
@@ -152,7 +144,7 @@ std::string URL::ToString(bool credentials, bool withQuery) const
         text += directory.starts_with('/') ? "" : "/";
         text += UrlEncode(directory);
         text += text.ends_with('/') ? "" : "/";
-        text += EncodePiece(fileName);
+        text += UrlEncodePiece(fileName);
     }
     if (withQuery && !query.empty())
         text += "?" + query;

@@ -4,6 +4,7 @@
 
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Deadline.h"
+#include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/JobQueue.h"
@@ -106,8 +107,8 @@ bool FtrackLocalFileResolver::Hub::Connect()
         return false;
     const auto giveUp = [this, deadline = requests.back().deadline] { return IsOver() || deadline.IsOver(); };
     CurlHandle handshake =
-        MakeTrackerRequest(server + "/socket.io/1/?api_user=" + EncodeQueryValue(connection.userName) +
-                           "&api_key=" + EncodeQueryValue(connection.apiKey));
+        MakeTrackerRequest(server + "/socket.io/1/?api_user=" + UrlEncodePiece(connection.userName) +
+                           "&api_key=" + UrlEncodePiece(connection.apiKey));
     handshake.GiveUpWhen(giveUp);
     std::string reply;
     const CurlHandle::Result result = handshake.Fetch(reply, 4096);
@@ -115,7 +116,7 @@ bool FtrackLocalFileResolver::Hub::Connect()
     if (!result.Ok() || result.status != 200 || sessionId.empty())
         return false;
     socket = WebSocket::fromUrl(
-        "wss" + server.substr(5) + "/socket.io/1/websocket/" + EncodeQueryValue(sessionId), giveUp);
+        "wss" + server.substr(5) + "/socket.io/1/websocket/" + UrlEncodePiece(sessionId), giveUp);
     return socket != nullptr;
 }
 

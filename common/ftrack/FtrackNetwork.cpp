@@ -1,5 +1,6 @@
 #include "common/ftrack/FtrackNetwork.h"
 
+#include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
 #include "common/foundations/URL.h"
@@ -41,15 +42,14 @@ JSONValue::Object MakeOperation(const char* action, const std::string& entityTyp
 
 std::string GetCredentialsQuery(const FtrackConnection& connection)
 {
-    return "username=" + EncodeQueryValue(connection.userName) +
-           "&apiKey=" + EncodeQueryValue(connection.apiKey);
+    return "username=" + UrlEncodePiece(connection.userName) + "&apiKey=" + UrlEncodePiece(connection.apiKey);
 }
 
 /// Without the API's headers, which would follow the redirect to a foreign host.
 CurlHandle MakeComponentRequest(const std::string& what, const std::string& id, const std::string& more)
 {
     CurlHandle request =
-        MakeRequest(Connection().serverUrl + "/component/" + what + "?id=" + EncodeQueryValue(id) + "&" +
+        MakeRequest(Connection().serverUrl + "/component/" + what + "?id=" + UrlEncodePiece(id) + "&" +
                     GetCredentialsQuery(Connection()) + more);
     request.Set(CURLOPT_FOLLOWLOCATION, 1L);
     return request;
@@ -126,14 +126,14 @@ bool HoldsCredentials(const std::string& url)
 {
     const std::string& key = Connection().apiKey;
     return URL(url).GetQueryParameters().contains("apiKey") ||
-           (!key.empty() && url.find(EncodeQueryValue(key)) != std::string::npos);
+           (!key.empty() && url.find(UrlEncodePiece(key)) != std::string::npos);
 }
 
 CurlHandle GetPutMetadata(const FtrackConnection& connection, const Upload& upload)
 {
     return MakeRequest(connection.serverUrl + "/component/getPutMetadata?" + GetCredentialsQuery(connection) +
                        "&fileSize=" + std::to_string(upload.size) + "&fileName=" +
-                       EncodeQueryValue(upload.fileName) + "&checksum=" + EncodeQueryValue(upload.checksum));
+                       UrlEncodePiece(upload.fileName) + "&checksum=" + UrlEncodePiece(upload.checksum));
 }
 
 CurlHandle PutFile(const Upload& upload, const JSONValue& metadata)

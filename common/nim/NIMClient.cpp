@@ -1,5 +1,6 @@
 #include "common/nim/NIMClient.h"
 
+#include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/URL.h"
 #include "common/trackers/ReplyValues.h"
@@ -77,7 +78,7 @@ void NIMClient::RequestUserID(TrackerRequests& requests, std::function<void(Iden
         return done(Identity::Known);
     if (settings.url.empty() || settings.user.empty())
         return done(Identity::SetupNeeded);
-    Query(requests, "getUserID&u=" + EncodeQueryValue(settings.user),
+    Query(requests, "getUserID&u=" + UrlEncodePiece(settings.user),
           [=, this, &requests, asked = settings](const NIMReply& reply) {
               if (asked.url != settings.url || asked.user != settings.user) // changed in the other window
                   return RequestUserID(requests, done);

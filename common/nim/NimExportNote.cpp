@@ -75,7 +75,7 @@ void UploadNotes(NIMClient& client, TrackerRequests& requests, const std::shared
             if (!sent)
                 uploads->waiting.push_back(
                     {FormatText("uploadDailiesNote&dailiesID=%d&name=%s&note=%s&frame=%d&timer=-1&userID=%d",
-                                item.dailiesId, EncodeQueryValue(GetFileNameFromPath(imagePath)).c_str(),
+                                item.dailiesId, UrlEncodePiece(GetFileNameFromPath(imagePath)).c_str(),
                                 UrlEncode(text, true).c_str(), frame, client.GetUserId()),
                      imagePath, &sent});
         };

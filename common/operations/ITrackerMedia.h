@@ -7,6 +7,8 @@
 
 struct MovieListEntry;
 
+enum class Tracker { ShotGrid, Ftrack };
+
 /// A production tracker whose media is in the session. Its browser adds itself to SessionServices. GUI
 /// thread.
 class ITrackerMedia
@@ -14,6 +16,7 @@ class ITrackerMedia
 public:
     virtual ~ITrackerMedia() = default;
 
+    virtual Tracker GetTracker() const = 0;
     virtual bool Owns(const MovieListEntry& entry) const = 0; ///< the item came from this tracker
     virtual void Fetch(MovieIndex movie) = 0;                 ///< its media, after a log-in if need be
     virtual void RefreshSession(bool askForLogin) = 0;        ///< addresses and texts of all its items

@@ -313,7 +313,7 @@ void SessionController::FetchMedia(MovieIndex movie, bool searchFirst)
     const auto* const safeStream = dynamic_cast<const SafeStreamAccount*>(&account);
     if (safeStream && (safeStream->processing || safeStream->mediaId.empty()))
         return;
-    const bool isOnShotgun = item.shotgunProjectId != -1 && item.shotgunVersionId != -1;
+    const bool isOnShotgun = item.IsOnShotGrid();
     const bool needsTracker = isOnShotgun && account.requiresTrackerLogin;
     if (!needsTracker && account.url.IsEmpty())
         return;

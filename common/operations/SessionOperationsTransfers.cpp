@@ -180,10 +180,7 @@ void SessionOperations::UploadMovies(const std::shared_ptr<FileTransferAccount>&
 
 bool SessionOperations::IsTransferRunning(const MovieListEntry& entry)
 {
-    if (!entry.transferStream)
-        return false;
-    const DataStreamStatus status = entry.transferStream->GetStatus(entry.transferFileIndex);
-    return status <= DataStreamStatus::Transferring || status == DataStreamStatus::Waiting;
+    return entry.transferStream && IsRunning(entry.transferStream->GetStatus(entry.transferFileIndex));
 }
 
 bool SessionOperations::HasTransfersInProgress() const

@@ -33,17 +33,6 @@ std::vector<std::shared_ptr<IDataStream>> Transfers::GetDataStreams(bool unfinis
     return streams;
 }
 
-namespace
-{
-
-bool IsRunning(DataStreamStatus status)
-{
-    return status <= DataStreamStatus::Transferring || status == DataStreamStatus::Waiting ||
-           status >= DataStreamStatus::SafeStreamAuthorizing;
-}
-
-} // namespace
-
 int Transfers::CountActiveTransfers() const
 {
     int count = 0;

@@ -16,7 +16,6 @@ struct AspectRatioModifiers {
     void Set(float newSourceWidth, float newSourceHeight, float newTargetWidth, float newTargetHeight);
     /// Enabled, and not in the 360-degree view, where pixels are square.
     bool IsActive(const ViewState& view) const;
-    int GetPresetIndex() const; ///< of the source among the ratios of the menu; 11 for any other
 
     bool operator==(const AspectRatioModifiers&) const = default;
 };

@@ -167,6 +167,11 @@ int MovieListEntry::GetLastPlayFrame() const
     return playOnlyRange ? outFrame : totalFrames - 1;
 }
 
+int MovieListEntry::GetFrameBeside(int frame) const
+{
+    return std::min(frame, std::max(totalFrames - 1, 0));
+}
+
 void MovieListEntry::ClampPlayRange()
 {
     inFrame = std::min(inFrame, totalFrames - 1);

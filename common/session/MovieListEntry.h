@@ -143,6 +143,7 @@ struct MovieListEntry {
     std::string GetNameWithoutMediaExtension() const; ///< of the display name
     bool IsRefFile() const;                           ///< a sequence: plays several items as one
     bool IsDemoMedia() const;
+    bool IsOnShotGrid() const { return shotgunProjectId != -1 && shotgunVersionId != -1; }
     bool IsEncryptedKind() const { return ::IsEncryptedKind(mediaKind); }
     bool IsMovie() const;
     bool IsMovieOrSequence() const;
@@ -153,6 +154,8 @@ struct MovieListEntry {
     int GetFirstPlayFrame() const;
     int GetLastPlayFrame() const;
     void ClampPlayRange();
+    /// What it shows beside that frame of an item that it is compared with: if it is shorter, its last one.
+    int GetFrameBeside(int frame) const;
 
     // -- Texts of lists
 

@@ -1,4 +1,6 @@
 // What lists say about an item's transfer.
+#include "common/session/TransferStatusText.h"
+
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
 #include "common/session/MovieListEntry.h"
@@ -64,11 +66,27 @@ double TakeSpeed(MovieListEntry& item, double elapsed, double doneKilobytes)
 
 } // namespace
 
+std::string DescribeWatermarking(DataStreamStatus status)
+{
+    switch (status) {
+    case DataStreamStatus::SafeStreamAuthorizing:
+        return "Authorizing with SafeStream.";
+    case DataStreamStatus::SafeStreamPreparing:
+        return "Setting up transfer to SafeStream.";
+    case DataStreamStatus::SafeStreamTransferring:
+        return "Transferring to SafeStream.";
+    case DataStreamStatus::SafeStreamInProgress:
+        return "In Progress...";
+    default:
+        return "";
+    }
+}
+
 std::string MovieListEntry::GetTransferStatusText()
 {
     if (!transferStream)
         return {};
-    switch (transferStream->GetStatus(transferFileIndex)) {
+    switch (const DataStreamStatus status = transferStream->GetStatus(transferFileIndex)) {
     case DataStreamStatus::Encrypting:
         return "Encrypting files.";
     case DataStreamStatus::Connecting:
@@ -97,13 +115,10 @@ std::string MovieListEntry::GetTransferStatusText()
     case DataStreamStatus::Paused:
         return "Paused.";
     case DataStreamStatus::SafeStreamAuthorizing:
-        return "Authorizing with SafeStream.";
     case DataStreamStatus::SafeStreamPreparing:
-        return "Setting up transfer to SafeStream.";
     case DataStreamStatus::SafeStreamTransferring:
-        return "Transferring to SafeStream.";
     case DataStreamStatus::SafeStreamInProgress:
-        return "In Progress...";
+        return DescribeWatermarking(status);
     }
     CHECK_THAT(!"a status of the stream");
     return {};

@@ -61,7 +61,7 @@ static PointedPicture GetSecondPicture(SessionController& controller)
     picture.isSecond = true;
     const int frame = controller.GetCurrentFrame();
     if (const LockedEntry linked = state.playList.GetLinkedEntry(state.currentMovieIndex))
-        picture.place = {linked->movieIndex, std::min(frame, std::max(linked->totalFrames - 1, 0))};
+        picture.place = {linked->movieIndex, linked->GetFrameBeside(frame)};
     ReadLook(controller, picture);
     return picture;
 }

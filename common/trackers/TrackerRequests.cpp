@@ -66,13 +66,6 @@ void SetFileToPut(CurlHandle& request, const std::string& path)
     request.AddHeader("Expect:");
 }
 
-std::string EncodeQueryValue(const std::string& text)
-{
-    std::string encoded = UrlEncode(text);
-    ReplaceAll(encoded, "/", "%2F");
-    return encoded;
-}
-
 TrackerLane::TrackerLane(int limit) : queue(new JobQueue(limit)) {}
 
 /// All that a job shares with the GUI thread.

@@ -26,8 +26,6 @@ struct TrackerReply {
 CurlHandle MakeTrackerRequest(const std::string& url, bool viaProxy = false);
 /// Makes it a PUT of the file. A file that cannot be read makes the request fail.
 void SetFileToPut(CurlHandle& request, const std::string& path);
-/// The text as a value in a query: everything but letters, digits and - . _ ~ is escaped.
-std::string EncodeQueryValue(const std::string& text);
 
 /// Requests of one kind, of all clients together: `limit` of them run at once, the others wait their turn.
 /// Lanes live as long as the program: `static TrackerLane lane(2);`.

@@ -13,9 +13,7 @@
 
 CurlConnection::CurlConnection(const ServerAccess& access) : access(access)
 {
-    Set(CURLOPT_NOPROGRESS, 0L);
-    Set(CURLOPT_XFERINFOFUNCTION, &OnProgress);
-    Set(CURLOPT_XFERINFODATA, this);
+    GiveUpWhen([&access] { return access.IsCancelled(); });
     if (access.account->writeLog || access.settings.logAll) {
         Set(CURLOPT_VERBOSE, 1L);
         Set(CURLOPT_DEBUGFUNCTION, &OnLog);
@@ -110,11 +108,6 @@ void CurlConnection::SkipCertificateChecks()
 }
 
 // -- Callbacks ----------------------------------------------------------------------------------------------
-
-int CurlConnection::OnProgress(void* self, curl_off_t, curl_off_t, curl_off_t, curl_off_t)
-{
-    return static_cast<CurlConnection*>(self)->access.IsCancelled() ? 1 : 0;
-}
 
 int CurlConnection::OnLog(CURL*, curl_infotype kind, char* text, size_t length, void* self)
 {

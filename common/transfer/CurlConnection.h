@@ -40,7 +40,6 @@ private:
     void PrepareHttp();
     void SkipCertificateChecks();
 
-    static int OnProgress(void* self, curl_off_t, curl_off_t, curl_off_t, curl_off_t);
     static int OnLog(CURL*, curl_infotype kind, char* text, size_t length, void* self);
     static int OnHostKey(void* self, int type, const char* key, size_t length);
 

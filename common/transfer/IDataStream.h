@@ -27,6 +27,13 @@ constexpr bool HasEnded(DataStreamStatus status)
     return status >= DataStreamStatus::Finished && status <= DataStreamStatus::Error;
 }
 
+/// Under way or in the queue, here or at the watermarking service: neither ended, paused nor unstarted.
+constexpr bool IsRunning(DataStreamStatus status)
+{
+    return !HasEnded(status) && status != DataStreamStatus::NotStartedYet &&
+           status != DataStreamStatus::Paused;
+}
+
 /// One upload or download under way: one file, with Aspera and Faspex a list. Made, given its files, started
 /// once. Reports of its progress reach the GUI thread. Getters may be called on any thread.
 class IDataStream

@@ -6,13 +6,6 @@
 namespace
 {
 
-std::string EncodeValue(std::string_view text)
-{
-    std::string encoded = UrlEncode(text);
-    ReplaceAll(encoded, "/", "%2F");
-    return encoded;
-}
-
 std::string GetEscapedPath(const URL& url)
 {
     const std::string path = UrlEncode(url.GetPath());
@@ -24,8 +17,8 @@ std::string SignVersion2(const S3Account& account, const std::string& method, ti
     const std::string expires = std::to_string(expiry);
     const std::string request =
         method + "\n\n\n" + expires + "\n/" + account.bucket + GetEscapedPath(account.url);
-    return "AWSAccessKeyId=" + EncodeValue(account.keyId) + "&Expires=" + expires +
-           "&Signature=" + EncodeValue(Base64Encode(Hmac(HashKind::Sha1, account.secretAccessKey, request)));
+    return "AWSAccessKeyId=" + UrlEncodePiece(account.keyId) + "&Expires=" + expires + "&Signature=" +
+           UrlEncodePiece(Base64Encode(Hmac(HashKind::Sha1, account.secretAccessKey, request)));
 }
 
 std::string SignVersion4(const S3Account& account, const std::string& method, time_t now, int seconds)
@@ -36,7 +29,7 @@ std::string SignVersion4(const S3Account& account, const std::string& method, ti
     const std::string moment = day + FormatText("T%02d%02d%02dZ", parts.tm_hour, parts.tm_min, parts.tm_sec);
     const std::string scope = day + "/" + account.region + "/s3/aws4_request";
     const std::string query =
-        "X-Amz-Algorithm=AWS4-HMAC-SHA256&X-Amz-Credential=" + EncodeValue(account.keyId + "/" + scope) +
+        "X-Amz-Algorithm=AWS4-HMAC-SHA256&X-Amz-Credential=" + UrlEncodePiece(account.keyId + "/" + scope) +
         "&X-Amz-Date=" + moment + "&X-Amz-Expires=" + std::to_string(seconds) + "&X-Amz-SignedHeaders=host";
 
     const URL& url = account.url;

@@ -3,6 +3,7 @@
 #include "common/preferences/SystemVersion.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/controls/Fonts.h"
+#include "widgets/controls/PlainControls.h"
 #include "widgets/controls/SmallPrint.h"
 #include "widgets/controls/Texts.h"
 
@@ -11,13 +12,6 @@
 #include <wx/sizer.h>
 #include <wx/stattext.h>
 #include <wx/textctrl.h>
-
-static wxStaticText* MakeLabel(wxWindow* parent, const std::string& text)
-{
-    auto* label = new wxStaticText(parent, wxID_ANY, wxString());
-    label->SetLabelText(Translated(text));
-    return label;
-}
 
 ProvideFeedbackDialog::ProvideFeedbackDialog()
     : QuorvaneDialog(nullptr, wxID_ANY, "Provide Feedback", Leave::ByCloseBox)

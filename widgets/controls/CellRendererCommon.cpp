@@ -1,5 +1,6 @@
 #include "widgets/controls/CellRendererCommon.h"
 
+#include "widgets/controls/FitInto.h"
 #include "widgets/controls/RegionGrid.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
@@ -252,14 +253,6 @@ std::vector<wxRect> CellRendererCommon::DrawTiles(int count, int y,
         boxes.push_back(box);
     }
     return boxes;
-}
-
-wxSize CellRendererCommon::FitInto(const wxSize& picture, const wxSize& box)
-{
-    const int64_t wide = int64_t{picture.x} * box.y, high = int64_t{picture.y} * box.x;
-    const wxSize fitted = wide > high ? wxSize(box.x, static_cast<int>(high / picture.x))
-                                      : wxSize(static_cast<int>(wide / picture.y), box.y);
-    return wxSize(std::max(1, fitted.x), std::max(1, fitted.y));
 }
 
 wxBitmap CellRendererCommon::ScaleBitmapToFit(const wxImage& image, const wxSize& box)

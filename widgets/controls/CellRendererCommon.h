@@ -89,8 +89,6 @@ public:
     /// Makes any area clickable. Where regions overlap, the first one counts.
     void RegisterClickRegion(const wxRect& area, int id, int tag = -1);
 
-    /// The size of the largest picture of that shape in the box.
-    static wxSize FitInto(const wxSize& picture, const wxSize& box);
     static wxBitmap ScaleBitmapToFit(const wxImage& image, const wxSize& box);
 
 private:

@@ -3,6 +3,7 @@
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/MediaCipher.h"
+#include "widgets/controls/FitInto.h"
 #include "widgets/controls/ResourceBase.h"
 
 #include <wx/log.h>
@@ -26,14 +27,6 @@ wxImage ReadImage(const std::string& data)
 bool IsBuiltIn(const std::string& path)
 {
     return path.starts_with("../Images/");
-}
-
-wxSize FitInto(const wxSize& picture, const wxSize& room)
-{
-    const double scale =
-        std::min(static_cast<double>(room.x) / picture.x, static_cast<double>(room.y) / picture.y);
-    return wxSize(std::max(1, static_cast<int>(picture.x * scale)),
-                  std::max(1, static_cast<int>(picture.y * scale)));
 }
 
 } // namespace

@@ -3,6 +3,7 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/JobQueue.h"
+#include "widgets/controls/FitInto.h"
 #include "widgets/controls/ResizebleStaticBitmap.h"
 #include "widgets/controls/ResourceBase.h"
 
@@ -24,17 +25,10 @@ std::string WithoutQuery(const std::string& url)
     return isPath ? url : url.substr(0, url.find('?'));
 }
 
-bool IsBuiltIn(const ThumbnailSource& source)
-{
-    return !source.download && source.key.starts_with("../Images/");
-}
-
 wxImage Fit(const wxImage& image, const wxSize& size)
 {
-    const double factor = std::min(static_cast<double>(size.x) / image.GetWidth(),
-                                   static_cast<double>(size.y) / image.GetHeight());
-    const auto side = [factor](int length) { return std::max(1, static_cast<int>(length * factor + 0.5)); };
-    return image.Scale(side(image.GetWidth()), side(image.GetHeight()), wxIMAGE_QUALITY_HIGH);
+    const wxSize fitted = FitInto(image.GetSize(), size);
+    return image.Scale(fitted.x, fitted.y, wxIMAGE_QUALITY_HIGH);
 }
 
 wxImage Decode(const std::string& bytes, int longestSide)
@@ -88,7 +82,7 @@ void ThumbnailCache::ShowIn(ResizebleStaticBitmap& control, const ThumbnailSourc
                             const std::string& placeholder)
 {
     std::erase_if(wishes, [&](const Wish& wish) { return !wish.control || wish.control.get() == &control; });
-    const bool isLocalFile = !source.download && !IsBuiltIn(source);
+    const bool isLocalFile = !source.download;
     const wxImage atHand = source.key.empty() || isLocalFile ? Find(source.key) : Load(source).image;
     control.opaque = atHand.IsOk();
     control.SetImage(atHand.IsOk() ? atHand : ResourceBase::BitmapFromResource(placeholder).ConvertToImage());
@@ -121,10 +115,6 @@ ThumbnailCache::Entry& ThumbnailCache::Load(const ThumbnailSource& source)
     Entry& entry = entries[key];
     if (entry.image.IsOk() || !entry.loading.expired() || std::chrono::steady_clock::now() < entry.nextTry)
         return entry;
-    if (IsBuiltIn(source)) {
-        entry.image = ResourceBase::NewImageFromResource(key);
-        return entry;
-    }
     const auto loading = std::make_shared<bool>();
     entry.loading = loading;
     const auto decoded = [this, key, loading](const wxImage& image) { Arrived(key, image); };

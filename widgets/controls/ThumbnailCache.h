@@ -21,7 +21,7 @@ struct ThumbnailSource {
     /// Names the picture: an address, whose query does not count, an id, or a path. Empty: there is none.
     std::string key;
     /// Starts the download; for a cancelled one `Deliver` is just dropped. Without it the key is the path of
-    /// a local file or of a built-in image ("../Images/…").
+    /// a local file.
     std::function<void(Deliver)> download;
 };
 

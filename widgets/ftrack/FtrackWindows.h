@@ -25,6 +25,7 @@ public:
     void HideAll();
 
     // -- ITrackerMedia
+    Tracker GetTracker() const override { return Tracker::Ftrack; }
     bool Owns(const MovieListEntry& entry) const override;
     void Fetch(MovieIndex movie) override;
     void RefreshSession(bool askForLogin) override;

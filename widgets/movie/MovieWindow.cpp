@@ -38,10 +38,9 @@ MovieWindow::MovieWindow(wxWindow* parent, IMovieWindowOwner& owner, int id, lon
     : wxGLCanvas(parent, GetAttributes(), id, wxDefaultPosition, wxDefaultSize,
                  style | wxFULL_REPAINT_ON_RESIZE, wxS("panel")),
       owner(owner), redraw([this] { Refresh(false); }), frameShown([this] { this->owner.OnFrameShown(); }),
-      viewChanged([this] { this->owner.OnViewChanged(); }),
-      glMissing([this] { TellGlMissing(); }), rangeEnd([this] { HandleRangeEnd(); }),
-      shaderFailed([this] { HandleShaderFailure(); }), pointersShown([this] { pointersEnd.StartOnce(1000); }),
-      mediaHolder(*this), painter(mediaHolder)
+      viewChanged([this] { this->owner.OnViewChanged(); }), glMissing([this] { TellGlMissing(); }),
+      rangeEnd([this] { HandleRangeEnd(); }), shaderFailed([this] { HandleShaderFailure(); }),
+      pointersShown([this] { pointersEnd.StartOnce(1000); }), mediaHolder(*this), painter(mediaHolder)
 {
     if (!GetHandle()) { // a screen without GL
         wxWindow::Create(parent, id, wxDefaultPosition, wxDefaultSize, style, wxS("panel"));
@@ -176,7 +175,6 @@ void MovieWindow::UpdateColourLuts()
     RefreshIfPaused();
 }
 
-/// Of the films that are open: the item or the parts of its sequence, and the compared item.
 std::vector<ColourRange> MovieWindow::GetColourRanges() const
 {
     if (!sessionState)

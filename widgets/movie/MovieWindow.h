@@ -72,6 +72,9 @@ public:
     /// An item's grading, colour space or look has changed, or the display transform has. The picture and
     /// the choices of GetOcioConfiguration follow; a film whose range has changed is opened again.
     void UpdateColourLuts();
+    /// Of the films that are open: the item or the parts of its sequence, and the compared item. For other
+    /// ranges they have to be opened again.
+    std::vector<ColourRange> GetColourRanges() const;
 
     /// The whole picture, without the controls over it, as it would fill a view of this size. Empty without
     /// media or framebuffer objects.
@@ -118,7 +121,6 @@ private:
     void TellFrameShown(MovieIndex movieIndex);
     void HandleRangeEnd();
     void HandleShaderFailure();
-    std::vector<ColourRange> GetColourRanges() const;
 
     IMovieWindowOwner& owner;
     std::shared_ptr<SessionState> sessionState; ///< changed under the window's lock

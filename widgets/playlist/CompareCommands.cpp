@@ -62,16 +62,10 @@ void CompareWithNewFile(const CommandTarget& target)
     target.frame.AddMovies({path}, playList.GetCurrentGroupName());
 }
 
-/// A tracker is known by the items that it calls its own.
 ITrackerMedia* FindTracker(SessionController& controller, Tracker tracker)
 {
-    MovieListEntry sample;
-    if (tracker == Tracker::Ftrack)
-        sample.ftrackAssetVersionId = "version";
-    else
-        sample.shotgunProjectId = sample.shotgunVersionId = 1;
     for (ITrackerMedia* const each : controller.GetServices().trackers)
-        if (each->Owns(sample))
+        if (each->GetTracker() == tracker)
             return each;
     return nullptr;
 }

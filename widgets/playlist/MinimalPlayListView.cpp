@@ -1,6 +1,7 @@
 #include "widgets/playlist/MinimalPlayListView.h"
 
 #include "common/session/SessionState.h"
+#include "widgets/controls/DroppedFiles.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"

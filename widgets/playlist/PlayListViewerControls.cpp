@@ -1,5 +1,6 @@
 // The layout of the media manager, and where its controls lead.
 #include "common/session/SessionState.h"
+#include "widgets/controls/DroppedFiles.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"

@@ -2,6 +2,7 @@
 // a source file for each subject. GUI thread.
 #pragma once
 
+#include "common/operations/ITrackerMedia.h"
 #include "widgets/playlist/PlaylistRows.h"
 
 #include <memory>
@@ -10,7 +11,6 @@
 #include <vector>
 
 class FileTransferAccount;
-class ITrackerMedia;
 class SessionController;
 class SessionFrame;
 class SessionOperations;
@@ -71,7 +71,6 @@ void CompareSelectedFiles(const CommandTarget& target); ///< the current item, i
 void CompareWithFileInPlaylist(const CommandTarget& target);
 void CompareWithNewFile(const CommandTarget& target);
 
-enum class Tracker { ShotGrid, Ftrack };
 ITrackerMedia* FindTracker(SessionController& controller, Tracker tracker); ///< null when there is none
 
 enum class CompareSide { Left, Right };

@@ -28,11 +28,6 @@ bool HasFailedTransfer(const MovieListEntry& item)
 namespace
 {
 
-bool IsOnShotGrid(const MovieListEntry& item)
-{
-    return item.shotgunProjectId != -1 && item.shotgunVersionId != -1;
-}
-
 bool LacksFile(const MovieListEntry& item)
 {
     return item.fullPathFileName.empty() && !item.IsRefFile() && IsTransferIdle(item);
@@ -62,7 +57,7 @@ void DownloadOne(SessionController& controller, MovieIndex movie)
                 tracker->Fetch(movie);
         return;
     }
-    if (IsOnShotGrid(item))
+    if (item.IsOnShotGrid())
         item.transferAccount->useProxy = Preferences::GetInstance()->ShotgunConnectViaProxy;
     controller.GetOperations().DownloadMovie(movie);
 }
@@ -77,7 +72,7 @@ bool CanDownload(const MovieListEntry& item)
 
 bool IsFetchedByTracker(const MovieListEntry& item)
 {
-    return IsOnShotGrid(item) && item.transferAccount->requiresTrackerLogin;
+    return item.IsOnShotGrid() && item.transferAccount->requiresTrackerLogin;
 }
 
 std::vector<DownloadBatch> FormDownloadBatches(const OrderedMovieList& playList,

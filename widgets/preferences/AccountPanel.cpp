@@ -1,6 +1,7 @@
 #include "widgets/preferences/AccountPanel.h"
 
 #include "widgets/controls/Fonts.h"
+#include "widgets/controls/PlainControls.h"
 #include "widgets/controls/SmallPrint.h"
 #include "widgets/controls/Texts.h"
 
@@ -26,15 +27,6 @@ constexpr unsigned ftp = Bit(AccountType::Ftp), sftp = Bit(AccountType::Sftp), h
                    s3 = Bit(AccountType::S3), aspera = Bit(AccountType::Aspera),
                    faspex = Bit(AccountType::Faspex);
 constexpr unsigned all = ~0u;
-
-wxChoice* MakeChoice(wxWindow* parent, const char* name, std::initializer_list<const char*> entries)
-{
-    auto* choice = new wxChoice(parent, wxID_ANY);
-    choice->SetName(Translated(name));
-    for (const char* entry : entries)
-        choice->Append(Translated(entry));
-    return choice;
-}
 
 } // namespace
 

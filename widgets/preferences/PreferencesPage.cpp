@@ -5,6 +5,7 @@
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/controls/Fonts.h"
+#include "widgets/controls/PlainControls.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/SmallPrint.h"
 #include "widgets/controls/Texts.h"
@@ -103,12 +104,7 @@ wxButton* PreferencesPage::MakePictureButton(const std::string& picture, std::st
 wxChoice* PreferencesPage::MakeChoice(std::string_view name, std::initializer_list<const char*> entries,
                                       Action chosen)
 {
-    auto* choice = new wxChoice(this, wxID_ANY);
-    choice->SetName(Translated(name));
-    for (const char* entry : entries)
-        choice->Append(Translated(entry));
-    choice->SetSelection(0);
-    return WithAction(choice, wxEVT_CHOICE, std::move(chosen));
+    return WithAction(::MakeChoice(this, name, entries), wxEVT_CHOICE, std::move(chosen));
 }
 
 wxSpinCtrl* PreferencesPage::MakeSpin(std::string_view name, int least, int most, Action changed)
@@ -129,9 +125,7 @@ wxTextCtrl* PreferencesPage::MakeField(std::string_view name, int width, Action 
 
 wxStaticText* PreferencesPage::MakeLabel(std::string_view text)
 {
-    auto* label = new wxStaticText(this, wxID_ANY, wxString());
-    label->SetLabelText(Translated(text));
-    return label;
+    return ::MakeLabel(this, text);
 }
 
 wxStaticText* PreferencesPage::MakeNote(std::string_view text, int width)

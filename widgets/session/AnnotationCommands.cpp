@@ -37,7 +37,7 @@ std::vector<FrameIdentifier> GetShownFrames(const SessionFrame& frame)
         const SessionState& state = *frame.GetSessionState();
         const int current = frame.GetCurrentFrame();
         const LockedEntry linked = state.playList.GetLinkedEntry(state.currentMovieIndex);
-        shown.push_back({linked->movieIndex, std::min(current, std::max(linked->totalFrames - 1, 0))});
+        shown.push_back({linked->movieIndex, linked->GetFrameBeside(current)});
     }
     return shown;
 }

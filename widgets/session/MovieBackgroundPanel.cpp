@@ -1,7 +1,7 @@
 #include "widgets/session/MovieBackgroundPanel.h"
 
-#include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
+#include "widgets/controls/DroppedFiles.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/Texts.h"
 
@@ -17,7 +17,6 @@ MovieBackgroundPanel::MovieBackgroundPanel(wxWindow* parent, int id, Actions act
 {
     SetBackgroundStyle(wxBG_STYLE_PAINT);
     SetBackgroundColour(*wxBLACK);
-    DragAcceptFiles(true);
     Bind(wxEVT_PAINT, &MovieBackgroundPanel::OnPaint, this);
     Bind(wxEVT_CONTEXT_MENU, &MovieBackgroundPanel::OnContextMenu, this);
     Bind(wxEVT_ENTER_WINDOW, [this](wxMouseEvent&) { Hover(true); });
@@ -27,14 +26,8 @@ MovieBackgroundPanel::MovieBackgroundPanel(wxWindow* parent, int id, Actions act
         if (clicked)
             CallAfter(clicked);
     });
-    Bind(wxEVT_DROP_FILES, [this](wxDropFilesEvent& event) {
-        std::vector<std::string> paths;
-        for (int index = 0; index < event.GetNumberOfFiles(); ++index) {
-            const std::string path = FromWx(event.GetFiles()[index]);
-            paths.push_back(ResolveShortcut(path).value_or(path));
-        }
-        // The other program waits until this handler has returned.
-        CallAfter([this, paths] { this->actions.dropped(paths); });
+    AcceptDroppedFiles(*this, [this](const std::vector<std::string>& paths, const wxPoint&) {
+        this->actions.dropped(paths);
     });
 }
 

@@ -36,7 +36,7 @@ struct Preset {
     int command;
     float width, height;
 };
-/// In the order of AspectRatioModifiers::GetPresetIndex. Other clients know the horizontal one by its signs.
+/// Other clients know the horizontal one by its signs.
 constexpr Preset presets[] = {
     {Command_PixelAspectSquare, 1, 1},      {Command_PixelAspectNtsc, 1, 0.9f},
     {Command_PixelAspectD4, 1, 0.95f},      {Command_PixelAspectPal, 1, 1.07f},
@@ -60,8 +60,11 @@ CommandState GetRatioState(const SessionFrame& frame, bool checked)
 /// A ratio that the menu does not have counts as its first one.
 const Preset& GetPreset(const SessionFrame& frame)
 {
-    const auto index = static_cast<size_t>(GetRatio(frame).GetPresetIndex());
-    return presets[index < std::size(presets) ? index : 0];
+    const AspectRatioModifiers ratio = GetRatio(frame);
+    for (const Preset& preset : presets)
+        if (preset.width == ratio.sourceWidth && preset.height == ratio.sourceHeight)
+            return preset;
+    return presets[0];
 }
 
 void SetPixelAspectRatio(SessionFrame& frame, float width, float height)

@@ -7,6 +7,7 @@
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/session/SessionState.h"
+#include "common/session/TransferStatusText.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "common/transfer/IDataStream.h"
 #include "common/transfer/SafeStreamAccount.h"
@@ -100,22 +101,6 @@ BackgroundTexts DescribeEmptySession(const SessionState& state, const std::strin
                           : "Give this key to whomever you would like to join the session.\n"
                             "If you require the session key later, it is available at the\n"
                             "top-left of this window."};
-}
-
-std::string DescribeWatermarking(DataStreamStatus status)
-{
-    switch (status) {
-    case DataStreamStatus::SafeStreamAuthorizing:
-        return "Authorizing with SafeStream.";
-    case DataStreamStatus::SafeStreamPreparing:
-        return "Setting up transfer to SafeStream.";
-    case DataStreamStatus::SafeStreamTransferring:
-        return "Transferring to SafeStream.";
-    case DataStreamStatus::SafeStreamInProgress:
-        return "In Progress...";
-    default:
-        return "";
-    }
 }
 
 BackgroundTexts DescribeDownload(const IDataStream& stream)

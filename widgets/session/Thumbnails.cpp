@@ -68,8 +68,8 @@ bool WriteNoteThumbnails(SessionFrame& frame, WhichThumbnails which)
     if (frame.HasSecondaryMedia()) {
         const SessionState& state = *frame.GetSessionState();
         const MovieIndex linked = state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex;
-        const int last = std::max(state.playList.GetLockedEntry(linked)->totalFrames - 1, 0);
-        written |= WriteNoteThumbnail(frame, 1, linked, std::min(frame.GetCurrentFrame(), last), which);
+        const int beside = state.playList.GetEntry(linked).GetFrameBeside(frame.GetCurrentFrame());
+        written |= WriteNoteThumbnail(frame, 1, linked, beside, which);
     }
     return written;
 }

@@ -64,7 +64,7 @@ void ShotgunCreateVersion::ShowInstance(const MovieListEntry& item, std::vector<
         projectChoice->SetSelection(0);
     nameText->ChangeValue(ToWx(item.fileName));
     EnableCreate();
-    if (item.shotgunProjectId != -1 && item.shotgunVersionId != -1)
+    if (item.IsOnShotGrid())
         createButton->Disable(); // until the user gives it another name
     Show();
     Raise();

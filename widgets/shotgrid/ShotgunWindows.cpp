@@ -23,11 +23,6 @@
 namespace
 {
 
-bool IsOfShotgun(const MovieListEntry& item)
-{
-    return item.shotgunProjectId != -1 && item.shotgunVersionId != -1;
-}
-
 bool IsLoggedIn()
 {
     return ShotgunSession::GetInstance().loggedIn;
@@ -152,7 +147,8 @@ bool ShotgunWindows::CanPublishNotes() const
     SessionState& state = *controller.GetState();
     return std::ranges::any_of(state.playList.GetPlayList(), [&](MovieIndex movie) {
         const LockedEntry item = state.playList.GetLockedEntry(movie);
-        return IsOfShotgun(*item) && !item->IsRefFile() && state.GetDisplayStore()->HasContentForMovie(movie);
+        return item->IsOnShotGrid() && !item->IsRefFile() &&
+               state.GetDisplayStore()->HasContentForMovie(movie);
     });
 }
 
@@ -160,7 +156,7 @@ void ShotgunWindows::PublishNotes()
 {
     std::vector<ShotgunExportNote> notes;
     for (const ExportNote& collected :
-         PrepareExportNotes(controller, ExportForm::OneText, IsOfShotgun,
+         PrepareExportNotes(controller, ExportForm::OneText, &MovieListEntry::IsOnShotGrid,
                             "There is nothing to export back to ShotGrid", "ShotGrid Error")) {
         const LockedEntry item = controller.GetState()->playList.GetLockedEntry(collected.movieIndex);
         notes.push_back({.movieIndex = collected.movieIndex,
@@ -275,7 +271,7 @@ void ShotgunWindows::UpdateHostedUrls()
 
 bool ShotgunWindows::Owns(const MovieListEntry& entry) const
 {
-    return IsOfShotgun(entry);
+    return entry.IsOnShotGrid();
 }
 
 void ShotgunWindows::WarnOfflineEncryption()

@@ -39,6 +39,7 @@ public:
     void HideAll();
 
     // -- ITrackerMedia
+    Tracker GetTracker() const override { return Tracker::ShotGrid; }
     bool Owns(const MovieListEntry& entry) const override;
     void Fetch(MovieIndex movie) override;
     void RefreshSession(bool askForLogin) override;

@@ -4,6 +4,7 @@
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/session/SessionState.h"
+#include "widgets/movie/MovieWindowDisplay.h"
 #include "widgets/session/SessionFrame.h"
 
 #include <vector>
@@ -20,28 +21,14 @@ static ColourSettings GetGradingOf(const SessionFrame& frame, MovieIndex movie)
     return GetPlayList(frame).GetLockedEntry(movie)->colourSettings;
 }
 
-/// The ranges with which the current item, its parts and the compared item are decoded.
-static std::vector<ColourRange> GetShownRanges(const SessionFrame& frame)
-{
-    const SessionState& state = *frame.GetSessionState();
-    std::vector<MovieIndex> movies = frame.GetSessionController()->GetMedia().GetSequenceMovieIndexes();
-    movies.push_back(state.currentMovieIndex);
-    movies.push_back(state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex);
-    std::vector<ColourRange> ranges;
-    for (const MovieIndex movie : movies) {
-        const ColourSettings grading = GetGradingOf(frame, movie);
-        ranges.push_back(grading.enabled ? grading.colourRange : ColourRange_AsInFile);
-    }
-    return ranges;
-}
-
 /// For another range everybody opens the film again, which takes each of them a different time. Only a pause
 /// keeps them on the same frame.
 static void PauseIfRangeChanges(SessionFrame& frame, const std::function<void()>& change)
 {
-    const std::vector<ColourRange> before = GetShownRanges(frame);
+    const std::vector<ColourRange> before = frame.GetMovieWindow().GetColourRanges();
     change();
-    if (frame.GetPlaybackSpeed() != 0 && frame.MayControl() && GetShownRanges(frame) != before)
+    if (frame.GetPlaybackSpeed() != 0 && frame.MayControl() &&
+        frame.GetMovieWindow().GetColourRanges() != before)
         frame.GetSessionController()->GetOperations().Play(0);
 }
 

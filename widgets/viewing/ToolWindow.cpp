@@ -62,12 +62,7 @@ wxCheckBox* MakeCheckBox(wxWindow* parent, std::string_view label, std::function
 wxChoice* MakeChoice(wxWindow* parent, std::string_view name, std::initializer_list<const char*> items,
                      std::function<void(int)> chosen)
 {
-    auto* const choice = new wxChoice(parent, wxID_ANY);
-    choice->SetName(Translated(name));
-    for (const char* item : items)
-        choice->Append(Translated(item));
-    if (!choice->IsEmpty())
-        choice->SetSelection(0);
+    auto* const choice = MakeChoice(parent, name, items);
     choice->Bind(wxEVT_CHOICE, [choice, chosen](wxCommandEvent&) { chosen(choice->GetSelection()); });
     return choice;
 }
@@ -78,11 +73,6 @@ wxButton* MakeButton(wxWindow* parent, std::string_view label, std::function<voi
         new wxButton(parent, wxID_ANY, Translated(label), wxDefaultPosition, wxDefaultSize, style);
     button->Bind(wxEVT_BUTTON, [pressed](wxCommandEvent&) { pressed(); });
     return button;
-}
-
-wxStaticText* MakeLabel(wxWindow* parent, std::string_view text)
-{
-    return new wxStaticText(parent, wxID_ANY, Translated(text));
 }
 
 wxStaticText* MakeValueLabel(wxWindow* parent, int width)

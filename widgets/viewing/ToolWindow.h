@@ -1,6 +1,7 @@
 #pragma once
 
 #include "widgets/boxes/QuorvaneDialog.h"
+#include "widgets/controls/PlainControls.h"
 #include "widgets/session/ISessionPanel.h"
 
 #include <functional>
@@ -43,7 +44,6 @@ wxCheckBox* MakeCheckBox(wxWindow* parent, std::string_view label, std::function
 wxChoice* MakeChoice(wxWindow* parent, std::string_view name, std::initializer_list<const char*> items,
                      std::function<void(int index)> chosen);
 wxButton* MakeButton(wxWindow* parent, std::string_view label, std::function<void()> pressed, long style = 0);
-wxStaticText* MakeLabel(wxWindow* parent, std::string_view text);
 /// Keeps its width whatever it is given to show.
 wxStaticText* MakeValueLabel(wxWindow* parent, int width);
 

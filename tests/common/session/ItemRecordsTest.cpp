@@ -121,19 +121,14 @@ TEST(ViewExtents, FitThePicture)
     expect({-0.25f, 0.75f, 0.25f, 0.75f}, seen);
 }
 
-TEST(AspectRatioModifiers, KnowTheMenusRatios)
+TEST(AspectRatioModifiers, TakeNeitherZeroNorWhatIsNoNumber)
 {
     AspectRatioModifiers ratio;
-    EXPECT_EQ(0, ratio.GetPresetIndex());
-    ratio.Set(1, 1.5f, 1, 1);
-    EXPECT_EQ(10, ratio.GetPresetIndex());
-    ratio.Set(2, 1, 1, 1);
-    EXPECT_EQ(11, ratio.GetPresetIndex());
     ratio.Set(-1, -2, 1, 1);
-    EXPECT_EQ(9, ratio.GetPresetIndex());
     ratio.Set(0, 1, 1, 1);
     ratio.Set(1, none, 1, 1);
-    EXPECT_EQ(9, ratio.GetPresetIndex());
+    EXPECT_EQ(ratio.sourceWidth, -1);
+    EXPECT_EQ(ratio.sourceHeight, -2);
 }
 
 TEST(MovieMask, OpensTheLargestRectangleThatFits)

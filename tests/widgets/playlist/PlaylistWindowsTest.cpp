@@ -333,6 +333,7 @@ TEST_F(Playlist, SequencesAndBoardsKeepTheirFiles)
 TEST_F(Playlist, TheDialogOfATrackerOpensForTheSelectedItem)
 {
     struct Ftrack : ITrackerMedia {
+        Tracker GetTracker() const override { return Tracker::Ftrack; }
         bool Owns(const MovieListEntry& item) const override { return !item.ftrackAssetVersionId.empty(); }
         void Fetch(MovieIndex) override {}
         void RefreshSession(bool) override {}
