@@ -8,11 +8,11 @@
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
 #include "common/transfer/FileTransferAccount.h"
+#include "tests/support/EncryptedFile.h"
 #include "widgets/media/MakeMedia.h"
 #include "widgets/media/MediaBase.h"
 #include "widgets/media/MovieProbe.h"
 #include "widgets/media/MovieReader.h"
-#include "tests/support/EncryptedFile.h"
 
 #include <chrono>
 #include <cstring>
@@ -192,13 +192,20 @@ TEST_F(Probing, TheThumbnailOfALargeFilmFollowsItsProbe)
     item.thumbnailPath = home / "overtaken.png";
     EXPECT_EQ(GetThumbnailSize(item, {}), "256x160") << "that of the file that was tried last";
 
-    // A film that begins to play interrupts the decoding, which must come to the same picture afterwards.
-    ASSERT_TRUE(probeFor("large.mp4", "interrupted.png"));
-    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    // While a film plays the decoding waits, and it comes to the same picture afterwards.
     written = 0;
     LateThumbnails::GiveWay();
-    const auto hasCome = [&] { return written > 0 && FileExists(home / "interrupted.png"); };
+    ASSERT_TRUE(probeFor("large.mp4", "waited.png"));
+    const auto hasCome = [&] { return written > 0 && FileExists(home / "waited.png"); };
     ASSERT_TRUE(GuiQueue::RunUntil(hasCome, std::chrono::seconds(60)));
+    EXPECT_EQ(ReadWholeFile(home / "waited.png"), ReadWholeFile(home / "expected.png"));
+
+    // So does one that was interrupted on its way.
+    MovieReader interrupted(1);
+    int asked = 0;
+    ASSERT_TRUE(interrupted.Open(large, {}));
+    ASSERT_FALSE(interrupted.Glimpse(5, [&] { return ++asked > 2; }));
+    ASSERT_TRUE(WriteFilmThumbnail(interrupted, home / "interrupted.png", {}));
     EXPECT_EQ(ReadWholeFile(home / "interrupted.png"), ReadWholeFile(home / "expected.png"));
 
     // While the film plays on and on, the thumbnail can only come from the player.
