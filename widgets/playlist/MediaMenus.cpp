@@ -156,36 +156,7 @@ void RunAccountCommand(int id, const CommandTarget& target)
         AddFromURL(target);
 }
 
-void RunCompareCommand(MediaCommand command, const CommandTarget& target)
-{
-    switch (command) {
-    case Media_CompareSelected:
-        return CompareSelectedFiles(target);
-    case Media_CompareWithPlaylistFile:
-        return CompareWithFileInPlaylist(target);
-    case Media_CompareWithNewFile:
-        return CompareWithNewFile(target);
-    case Media_CompareWithShotGrid:
-    case Media_CompareWithFtrack:
-        return FindTrackerOf(command, target)->ChooseForCompare(target.rows.selected.front());
-    case Media_StopCompare:
-        return target.Operations().UnlinkMovie(target.rows.selected.front());
-    case Media_LeftFrameActive:
-        return SetActiveFrame(target.frame, CompareSide::Left);
-    case Media_RightFrameActive:
-        return SetActiveFrame(target.frame, CompareSide::Right);
-    case Media_SideBySide:
-        return target.Operations().SetCompareMode(CompareMode_SideBySide,
-                                                  target.State().view.Copy().compareOpacity);
-    case Media_Opacity25:
-    case Media_Opacity50:
-    case Media_Opacity75:
-        return target.Operations().SetCompareMode(CompareMode_Stacked, GetOpacity(command));
-    default:
-        return;
-    }
-}
-
+/// Without a default, so that the compiler tells of a command that does nothing.
 void Run(MediaCommand command, const CommandTarget& target)
 {
     switch (command) {
@@ -215,8 +186,31 @@ void Run(MediaCommand command, const CommandTarget& target)
         return ShowSequenceHandles(target);
     case Media_EditSequence:
         return EditSequence(target);
-    default:
-        return RunCompareCommand(command, target);
+    case Media_CompareSelected:
+        return CompareSelectedFiles(target);
+    case Media_CompareWithPlaylistFile:
+        return CompareWithFileInPlaylist(target);
+    case Media_CompareWithNewFile:
+        return CompareWithNewFile(target);
+    case Media_CompareWithShotGrid:
+    case Media_CompareWithFtrack:
+        return FindTrackerOf(command, target)->ChooseForCompare(target.rows.selected.front());
+    case Media_StopCompare:
+        return target.Operations().UnlinkMovie(target.rows.selected.front());
+    case Media_LeftFrameActive:
+        return SetActiveFrame(target.frame, CompareSide::Left);
+    case Media_RightFrameActive:
+        return SetActiveFrame(target.frame, CompareSide::Right);
+    case Media_SideBySide:
+        return target.Operations().SetCompareMode(CompareMode_SideBySide,
+                                                  target.State().view.Copy().compareOpacity);
+    case Media_Opacity25:
+    case Media_Opacity50:
+    case Media_Opacity75:
+        return target.Operations().SetCompareMode(CompareMode_Stacked, GetOpacity(command));
+    case Media_UploadTo:
+    case Media_AddFromServer:
+        return; // they go with the number of an account, and are run with it
     }
 }
 
