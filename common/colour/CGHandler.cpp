@@ -66,9 +66,7 @@ float SliderValueToFactor(float value)
     return value < 0 ? value + 1 : std::exp(value);
 }
 
-CGHandler::CGHandler() : graph(std::make_unique<QVCGFacade>())
-{
-}
+CGHandler::CGHandler() : graph(std::make_unique<QVCGFacade>()) {}
 
 CGHandler::~CGHandler() = default;
 

@@ -43,7 +43,7 @@ public:
 
     void SetDisplay(const std::string& name); ///< with its default view
     void SetView(const std::string& name);
-    void ResetSelection();                 ///< no display or view
+    void ResetSelection(); ///< no display or view
 
     // -- For painting
 

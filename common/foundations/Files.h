@@ -27,7 +27,7 @@ bool WriteWholeFile(const std::string& path, std::string_view data);
 /// The same for a file that only this user may read (mode 0600).
 bool WritePrivateFile(const std::string& path, std::string_view data);
 
-std::string ReadFileAsBase64(const std::string& path);           ///< empty when unreadable
+std::string ReadFileAsBase64(const std::string& path); ///< empty when unreadable
 bool WriteBase64File(const std::string& path, std::string_view base64);
 
 // -- Folders

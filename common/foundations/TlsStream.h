@@ -33,7 +33,7 @@ public:
     bool WriteAll(const char* data, size_t size, std::chrono::milliseconds limit);
     void Close();
 
-    ssl_st* GetSsl() const { return ssl; }                ///< for looking at the server's certificate
+    ssl_st* GetSsl() const { return ssl; } ///< for looking at the server's certificate
 
 private:
     std::string ShakeHands(std::chrono::milliseconds limit);

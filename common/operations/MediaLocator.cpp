@@ -338,14 +338,6 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
     return isTaken;
 }
 
-void MediaLocator::SetMovieFile(MovieIndex movie, const std::string& path)
-{
-    if (std::optional<MovieListEntry> item = FindItem(movie)) {
-        item->fullPathFileName = path;
-        TakeFile(*item);
-    }
-}
-
 bool MediaLocator::GiveFile(MovieIndex movie, const std::string& path)
 {
     const std::optional<MovieListEntry> item = FindItem(movie);

@@ -36,9 +36,7 @@ public:
     /// What a file that is being added means for the session. An empty hash is computed.
     Match ClassifyMovieToAdd(const std::string& path, const std::string& hash);
 
-    /// The item's file from now on, unless it has one. The caller knows that it can be played.
-    void SetMovieFile(MovieIndex movie, const std::string& path);
-    /// The same for a file of which nothing is known yet; false when it cannot be played.
+    /// The item's file from now on, unless it has one; false when it cannot be played.
     bool GiveFile(MovieIndex movie, const std::string& path);
     /// Looks for the item's file, if need be and allowed, with the user (GUI thread). True when the
     /// item has a file afterwards.

@@ -60,7 +60,7 @@ public:
 
     /// A room was joined, or the session has become a local one: the window is made, or shows it.
     void FinaliseSessionSetup(const std::string& roomAddress);
-    void CreateSessionWindow(); ///< once; shows it
+    void CreateSessionWindow();    ///< once; shows it
     ISessionView& GetView() const; ///< a NoView while there is no window
 
     // -- The session

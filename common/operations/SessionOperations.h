@@ -70,8 +70,6 @@ public:
     void RegisterMovies(const std::vector<MovieListEntry>& entries,
                         const std::vector<std::shared_ptr<MovieAnnotations>>& annotations = {});
     void RegisterMovie(const MovieListEntry& entry, std::shared_ptr<MovieAnnotations> annotations = nullptr);
-    /// Numbers a waiting item off line. The number; invalid when it does not wait.
-    MovieIndex SetupOffline(const MovieListEntry& entry, bool refreshView);
     /// The session has lost its server: items that it has not yet numbered, or not yet put into order,
     /// appear.
     void SetupWaitingItems();

@@ -118,14 +118,6 @@ void SessionOperations::SetupWaitingItems()
     View().UpdateUserInterface();
 }
 
-MovieIndex SessionOperations::SetupOffline(const MovieListEntry& entry, bool refreshView)
-{
-    const std::vector<MovieIndex> numbers = SetupOffline(std::vector{entry});
-    if (refreshView)
-        View().UpdateUserInterface();
-    return numbers.empty() ? MovieIndex_Invalid : numbers.front();
-}
-
 /// The numbers of those that were waiting.
 std::vector<MovieIndex> SessionOperations::SetupOffline(const std::vector<MovieListEntry>& entries)
 {

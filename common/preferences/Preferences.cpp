@@ -214,9 +214,7 @@ const std::vector<std::string>& GetDefaultMaskPresets()
 
 // -- Preferences
 
-Preferences::Preferences() : credentials(cipher, [this] { Save(); })
-{
-}
+Preferences::Preferences() : credentials(cipher, [this] { Save(); }) {}
 
 Preferences::~Preferences() = default;
 

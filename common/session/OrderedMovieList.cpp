@@ -3,8 +3,8 @@
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
 #include "common/session/MovieAnnotations.h"
-#include "common/transfer/FTPAccount.h"
 #include "common/session/Reorder.h"
+#include "common/transfer/FTPAccount.h"
 
 #include <algorithm>
 #include <unordered_map>

@@ -96,8 +96,8 @@ public:
     float awaitedRate = 0;         ///< at which the current item plays as soon as its media is open
     MovieIndex nextMovieIndex = 0; ///< for the next item added off line
     std::atomic<float> cameraPitch = 0, cameraYaw = 0; ///< the 360-degree view: horizontal, vertical; radians
-    std::atomic<bool> leftFrameActive = true;                   ///< of two compared items; else the right one
-    Guarded<SequenceParts> sequence;                            ///< set by the movie window
+    std::atomic<bool> leftFrameActive = true;          ///< of two compared items; else the right one
+    Guarded<SequenceParts> sequence;                   ///< set by the movie window
 
     MovieIndex GetDisplayedMovieIndex() const; ///< the active one of two compared items
     bool IsLeftFrameActive() const { return leftFrameActive; }

@@ -80,8 +80,7 @@ public:
     // -- Time ---------------------------------------------------------------------------------------------
 
     virtual int GetFrameCount() const { return 1; }
-    virtual int GetTimeScale() const { return 0; }             ///< units a second of the frame times
-    virtual const std::vector<int64_t>& GetFrameTimes() const; ///< ascending, one a frame; GUI thread
+    virtual const std::vector<int64_t>& GetFrameTimes() const; ///< in ms, ascending; GUI thread
     virtual float GetFrameRate() const { return 0; }
     /// Frames shown in the last second; 0 when paused.
     virtual float GetPlaybackFrameRate() const { return 0; }

@@ -39,7 +39,6 @@ public:
     bool ShowDueFrame() override;
 
     int GetFrameCount() const override { return frameCount; }
-    int GetTimeScale() const override { return 1000; }
     const std::vector<int64_t>& GetFrameTimes() const override { return frameTimes; }
     float GetFrameRate() const override { return frameRate; }
     float GetPlaybackFrameRate() const override;

@@ -31,7 +31,6 @@ public:
     bool ShowDueFrame() override;
 
     int GetFrameCount() const override { return static_cast<int>(frameTimes.size()); }
-    int GetTimeScale() const override { return 1000; }
     const std::vector<int64_t>& GetFrameTimes() const override { return frameTimes; }
     float GetFrameRate() const override;
     float GetPlaybackFrameRate() const override;

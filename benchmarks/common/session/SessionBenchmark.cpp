@@ -2,9 +2,9 @@
 // triggers stays below 10 ms.
 #include "benchmarks/Figure.h"
 #include "common/annotations/LineDisplayEntry.h"
+#include "common/session/Reorder.h"
 #include "common/session/SessionState.h"
 #include "common/transfer/FileTransferAccount.h"
-#include "common/session/Reorder.h"
 
 #include <numeric>
 

@@ -3,8 +3,8 @@
 #include "TestProgram.h"
 #include "common/transfer/IDataStream.h"
 #include "common/transfer/TransferKinds.h"
-#include "tests/support/TransferServers.h"
 #include "tests/support/SavedPassword.h"
+#include "tests/support/TransferServers.h"
 
 #include <gmock/gmock.h>
 

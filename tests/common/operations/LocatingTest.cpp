@@ -161,7 +161,7 @@ TEST_F(Locating, LooksThroughFoldersWithCircles)
 TEST_F(Locating, ForgetsFiles)
 {
     home.Put("a", clip);
-    locator.SetMovieFile(0, home / "a");
+    ASSERT_TRUE(locator.GiveFile(0, home / "a"));
     Item(0).mediaKind = MediaKind_Movie;
     operations.LinkMovies(1, 0);
     operations.SelectMovie(1);
@@ -181,7 +181,7 @@ TEST_F(Locating, TellsWhoIsMissingMedia)
     Say("MOVIE_LOCATED;0");
     EXPECT_EQ(GetMissingMediaText(state, 0), "You are missing this media file.");
     EXPECT_EQ(GetLocationSummaryText(state, 0), "You are missing this media file.");
-    locator.SetMovieFile(0, home / "a");
+    ASSERT_TRUE(locator.GiveFile(0, home.Put("a", clip)));
     EXPECT_EQ(GetMissingMediaText(state, 0), "All located.");
     EXPECT_EQ(GetLocationSummaryText(state, 0), "All participants have located this media file.");
     for (const char* id : {"c", "d", "e"})

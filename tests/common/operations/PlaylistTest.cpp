@@ -97,7 +97,7 @@ TEST_F(Playlist, NumbersItemsItselfOffLine)
     EXPECT_EQ(state.playList.GetPlayList(), (MovieIndexes{0, 1}));
     EXPECT_EQ(state.currentMovieIndex, 0);
     EXPECT_EQ(Item(0).lastDisplayedFrame, 4);
-    EXPECT_EQ(operations.SetupOffline(items[0], false), -1) << "it does not wait any more";
+    EXPECT_FALSE(state.playList.HasPendingEntries());
     EXPECT_THAT(Sent(), IsEmpty());
 }
 

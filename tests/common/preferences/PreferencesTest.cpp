@@ -10,9 +10,8 @@
 
 #include <gtest/gtest.h>
 
-
-#include <thread>
 #include <atomic>
+#include <thread>
 
 namespace
 {

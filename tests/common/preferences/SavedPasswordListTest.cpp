@@ -2,8 +2,8 @@
 
 #include "common/foundations/Encodings.h"
 #include "common/preferences/PasswordCipher.h"
-#include "tests/support/TestHome.h"
 #include "tests/support/SavedPassword.h"
+#include "tests/support/TestHome.h"
 
 #include <gtest/gtest.h>
 

@@ -1,10 +1,10 @@
 #include "common/session/OrderedMovieList.h"
 
 #include "common/session/MovieAnnotations.h"
+#include "common/session/Reorder.h"
 #include "common/transfer/FTPAccount.h"
 #include "tests/common/session/Items.h"
 #include "tests/support/StoredItem.h"
-#include "common/session/Reorder.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

@@ -303,7 +303,6 @@ TEST_F(Session, IsPaintedWhileItChanges)
         for (int point = 1; point < 20; ++point)
             state.GetDisplayStore()->AddLinePoint(id, {point * 0.01f, 0.1f, 1}, true);
         StoredItem(state.playList, 0).movieMask->SetAlpha(round * 0.01f);
-        state.flipEnabled = round % 2;
         state.cameraPitch = round;
         points += state.TakeSnapshot({}, true).annotations.GetLinePointCount();
         if (round % 3 == 0)

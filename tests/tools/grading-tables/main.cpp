@@ -92,8 +92,7 @@ int main(int argumentCount, char** arguments)
     handler.SetColourSettings(colours);
     handler.Update1DLut();
     handler.Update3DLut();
-    if (!handler.SetLut3DFile(colours.lutPath) ||
-        handler.GetLut3DFile() != colours.lutPath) {
+    if (!handler.SetLut3DFile(colours.lutPath) || handler.GetLut3DFile() != colours.lutPath) {
         std::fprintf(stderr, "no table could be made\n");
         return 1;
     }

@@ -289,7 +289,9 @@ private:
                 event.Skip();
                 return;
             }
-            movie->GetMediaHolder().Play(event.GetKeyCode() == '0' ? 0.5f : static_cast<float>(event.GetKeyCode() - '0'), movie->GetMediaHolder().GetCurrentFrame());
+            movie->GetMediaHolder().Play(
+                event.GetKeyCode() == '0' ? 0.5f : static_cast<float>(event.GetKeyCode() - '0'),
+                movie->GetMediaHolder().GetCurrentFrame());
         }
         movie->RefreshIfPaused();
     }

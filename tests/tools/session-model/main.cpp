@@ -4,9 +4,9 @@
 #include "common/annotations/ArrowDisplayEntry.h"
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/foundations/Files.h"
+#include "common/session/Reorder.h"
 #include "common/session/SessionState.h"
 #include "tests/support/StoredItem.h"
-#include "common/session/Reorder.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -43,7 +43,7 @@ void PrintItems(SessionState& state)
                     entry.hash.substr(0, 8).c_str());
         for (const PlaylistGroup& group : state.playList.GetGroups())
             if (state.playList.IsMovieInGroup(group.name, movieIndex))
-            std::printf("  [%s]", group.name.c_str());
+                std::printf("  [%s]", group.name.c_str());
         const LockedStore store = state.GetDisplayStore();
         for (const DisplayStore::ContentItem& item : store->GetFramesWithContent(movieIndex)) {
             const bool isNote = item.kind == DisplayStore::ContentItem::Marker;

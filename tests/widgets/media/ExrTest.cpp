@@ -2,13 +2,13 @@
 
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
+#include "tests/support/EncryptedFile.h"
 #include "tests/widgets/media/ExrFixtures.h"
 #include "tests/widgets/media/TestScreen.h"
 #include "widgets/media/FloatSamples.h"
 #include "widgets/media/MediaFramePlayback.h"
 #include "widgets/media/MediaFramePlaybackSaveFrame.h"
 #include "widgets/media/MediaProbe.h"
-#include "tests/support/EncryptedFile.h"
 
 #include <FreeImage.h>
 #include <OpenEXR/ImfRgbaFile.h>

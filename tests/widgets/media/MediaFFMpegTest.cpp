@@ -3,10 +3,10 @@
 #include "common/foundations/Timing.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
+#include "tests/support/EncryptedFile.h"
 #include "tests/widgets/media/TestScreen.h"
 #include "widgets/media/ImageFile.h"
 #include "widgets/media/PlaybackClock.h"
-#include "tests/support/EncryptedFile.h"
 
 #include <FreeImage.h>
 

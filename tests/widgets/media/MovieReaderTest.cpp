@@ -1,8 +1,8 @@
 #include "widgets/media/MovieReader.h"
 
 #include "common/preferences/Preferences.h"
-#include "tests/widgets/media/TestFilm.h"
 #include "tests/support/EncryptedFile.h"
+#include "tests/widgets/media/TestFilm.h"
 
 #include <filesystem>
 #include <random>

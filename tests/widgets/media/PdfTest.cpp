@@ -1,11 +1,11 @@
 #include "widgets/media/MediaPDF.h"
 
 #include "common/session/MovieListEntry.h"
+#include "tests/support/EncryptedFile.h"
 #include "tests/support/TestHome.h"
 #include "tests/widgets/media/PdfFixtures.h"
 #include "widgets/media/ImageFile.h"
 #include "widgets/media/MediaProbe.h"
-#include "tests/support/EncryptedFile.h"
 
 #include <gtest/gtest.h>
 

@@ -1,10 +1,10 @@
 #include "common/foundations/Files.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
+#include "tests/support/EncryptedFile.h"
 #include "tests/support/TestHome.h"
 #include "tests/widgets/media/ImageFixtures.h"
 #include "widgets/media/MediaFreeImageFrame.h"
-#include "tests/support/EncryptedFile.h"
 
 #include <Imath/half.h>
 #include <gtest/gtest.h>

@@ -5,15 +5,15 @@
 #include "common/preferences/Preferences.h"
 #include "common/scripts/UserScript.h"
 #include "common/transfer/FileTransferAccount.h"
+#include "tests/common/preferences/MemoryStore.h"
 #include "tests/peers/Peer.h"
+#include "tests/support/SavedPassword.h"
 #include "tests/support/StubApplication.h"
 #include "tests/support/TestHome.h"
 #include "tests/support/Windows.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/preferences/PreferencesHost.h"
 #include "widgets/preferences/ScriptsPage.h"
-#include "tests/support/SavedPassword.h"
-#include "tests/common/preferences/MemoryStore.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -26,7 +26,6 @@
 #include <wx/slider.h>
 #include <wx/textctrl.h>
 #include <wx/toolbar.h>
-
 
 using Page = PreferencesDialog::Page;
 using Settings = ApplicationPreferences;

@@ -4,13 +4,13 @@
 #include "common/operations/FrameSaving.h"
 #include "common/operations/ScriptRunner.h"
 #include "tests/support/CommandOutput.h"
+#include "tests/support/EncryptedFile.h"
 #include "tests/support/ScreenPicture.h"
 #include "tests/support/SessionWindow.h"
 #include "widgets/media/MakeMedia.h"
 #include "widgets/media/MediaBase.h"
 #include "widgets/session/SessionTimers.h"
 #include "widgets/session/Thumbnails.h"
-#include "tests/support/EncryptedFile.h"
 
 #include <wx/dialog.h>
 

@@ -236,7 +236,8 @@ TEST_F(ShotGrid, LinksWaitForTheLoginUnlessTheBrowserIsClosed)
     Click(FindButton(window, "Login"));
     WaitFor([&] { return state.playList.GetPlayListSize() == 3; });
     for (int position = 0; const int id : {7, 5, 6})
-        EXPECT_EQ(state.playList.GetLockedEntry(state.playList.GetPlayList().at(position++))->shotgunVersionId, id);
+        EXPECT_EQ(
+            state.playList.GetLockedEntry(state.playList.GetPlayList().at(position++))->shotgunVersionId, id);
     EXPECT_FALSE(window.IsShown());
 }
 
