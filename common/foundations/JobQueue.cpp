@@ -128,6 +128,13 @@ void JobQueue::Add(std::function<void()> job)
     state->changed.notify_one();
 }
 
+void JobQueue::ClearPending()
+{
+    std::deque<std::function<void()>> dropped;
+    const std::lock_guard lock(state->mutex);
+    dropped.swap(state->waiting);
+}
+
 bool JobQueue::StopAll(std::chrono::milliseconds limit)
 {
     std::vector<std::shared_ptr<State>> queues;

@@ -17,6 +17,7 @@ public:
     JobQueue& operator=(const JobQueue&) = delete;
 
     void Add(std::function<void()> job); ///< any thread, returns at once
+    void ClearPending();                 ///< waiting jobs are dropped, with what they own; running ones go on
 
     /// At the end of the program: all queues take nothing more, drop what waits, and get `limit` to finish.
     /// True when all did.

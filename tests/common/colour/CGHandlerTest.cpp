@@ -251,6 +251,7 @@ TEST(CGHandler, LutFilesThatAreNoneCountAsMissing)
     }
 }
 
+TEST(CGHandler, DoesNothingBeforeItIsInitialised)
 {
     CGHandler handler;
     handler.Update1DLut();

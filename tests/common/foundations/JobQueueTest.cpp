@@ -65,6 +65,31 @@ TEST(JobQueue, OneAtATimeKeepsTheOrderWhateverIsThrown)
     EXPECT_TRUE(std::is_sorted(order.begin(), order.end()));
 }
 
+TEST(JobQueue, DroppedJobsReleaseWhatTheyOwn)
+{
+    JobQueue queue(1);
+    std::promise<void> gate;
+    std::atomic<bool> started = false;
+    queue.Add([&] {
+        started = true;
+        gate.get_future().wait();
+    });
+    EXPECT_TRUE(WaitFor([&] { return started.load(); }));
+    // What a job owns may use the queue while it ends.
+    const std::shared_ptr<int> owned(new int(0), [&](int* number) {
+        queue.ClearPending();
+        delete number;
+    });
+    std::weak_ptr<int> watched = owned;
+    for (int i = 0; i < 5; ++i)
+        queue.Add([owned] { ++*owned; });
+    EXPECT_EQ(owned.use_count(), 6);
+    queue.ClearPending();
+    EXPECT_EQ(owned.use_count(), 1);
+    EXPECT_EQ(*owned, 0);
+    gate.set_value();
+}
+
 TEST(JobQueue, TheEndWaitsForRunningJobsAlsoWhenTheyWaitForTheGuiThread)
 {
     GuiQueue::Start({});
