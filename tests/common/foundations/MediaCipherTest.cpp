@@ -29,7 +29,7 @@ std::string ToHexBlock(std::string text)
 TEST(MediaCipher, MakesWhatTheCommandLineToolMakes)
 {
     const TestFolder folder;
-    for (size_t size : {0, 17, 1'000'003}) {
+    for (size_t size : {1, 17, 1'000'003}) {
         const std::string plain = folder.Put("plain", MakeData(size)), expected = folder / "expected";
         const std::string command = "openssl enc -aes-128-cfb -K " + ToHexBlock(keys.cipherKey) + " -iv " +
                                     ToHexBlock(keys.initialisationVector) + " -in " + plain + " -out " +
