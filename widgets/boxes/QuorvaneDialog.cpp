@@ -61,8 +61,8 @@ void WaitUntilPlaced(const wxWindowRef& window)
     }
 }
 
-/// The window manager may put a modal dialog behind an older one of the same parent, which then covers it and
-/// takes no clicks. So it belongs to the older one for as long as that is shown.
+/// An older modal dialog that stays on top would cover the new one, and take no clicks itself. So the new one
+/// belongs to it for as long as it is shown.
 void KeepAboveOlderDialog(GtkWindow* dialog)
 {
     GtkWidget* const older = gtk_grab_get_current();

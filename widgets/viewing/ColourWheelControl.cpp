@@ -31,7 +31,7 @@ ColourWheelControl::ColourWheelControl(wxWindow* parent, Picked picked)
         for (int x = 0; x < side; ++x) {
             const auto [red, green, blue] = HsvToRgb(GetWheelColour({x, y}, 255));
             wheel.SetRGB(x, y, red, green, blue);
-            const double inside = radius - std::hypot(x + 0.5 - radius, y + 0.5 - radius);
+            const double inside = radius + 1 - std::sqrt(GetSquaredDistance({x, y}));
             wheel.SetAlpha(x, y, static_cast<unsigned char>(255 * std::clamp(inside, 0.0, 1.0)));
         }
     }

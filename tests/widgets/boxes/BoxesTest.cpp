@@ -324,12 +324,17 @@ TEST(QuorvaneDialog, ABoxThatComesWhileAnotherIsOpenLiesInFrontOfIt)
 {
     wxFrame frame(nullptr, wxID_ANY, wxString(), wxDefaultPosition, wxSize(600, 400));
     ShowWindow(frame);
-    const InDialog older([&](wxDialog&) {
-        const AnswerDialog newer("Second", "OK");
-        QuorvaneMessageBox("Its button lies where the larger box is.", "Second", &frame);
+    const InDialog older([&](wxDialog& alert) {
+        const InDialog newer([&](wxDialog& failure) {
+            wxButton& ok = FindButton(failure, "OK");
+            alert.Move(ok.GetScreenPosition() - wxPoint(60, 60));
+            WaitFor([&] { return alert.GetScreenRect().Contains(ok.GetScreenRect()); });
+            Click(ok);
+            WaitFor([&] { return !failure.IsModal(); });
+        });
+        QuorvaneConnectionFailed(&frame).ShowModal();
     });
-    QuorvaneMessageBox(std::string(12, '\n') + "A box that is larger than the second one, each way.", "First",
-                       &frame);
+    QuorvaneMessageBox("An alert stays on top of other windows.", "First", &frame);
 }
 
 class Single : public QuorvaneDialog
