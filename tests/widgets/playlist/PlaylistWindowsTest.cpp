@@ -172,8 +172,8 @@ TEST_F(Playlist, TheMediaManagerIsNotClosedWhileTheSessionWindowCoversIt)
     Open();
     EXPECT_EQ(GetWindowInUse(*frame), window) << "a box must not put it there";
     frame->Maximize();
-    WaitFor([&] { return frame->GetScreenRect().Contains(window->GetScreenRect().Inflate(50)); });
-    Click(*frame, {10, 100});
+    WaitFor([&] { return frame->GetScreenRect().Contains(window->GetScreenRect()); });
+    frame->Raise();
     WaitFor([&] { return frame->IsActive(); });
     frame->TogglePlaylistView();
     EXPECT_TRUE(window->IsShown());
