@@ -67,6 +67,7 @@ void QuorvaneClientConnection::LogInAndReceive(const std::string& user, const st
         serviceDomain = StringToLower(settings.serviceDomain);
         ownRooms.clear();
         keyQuestions.clear();
+        connectFailure.clear();
     }
     isGuest = ServerLogin::IsGuest(user);
     accountLimit = 0;
@@ -89,7 +90,7 @@ void QuorvaneClientConnection::LogInAndReceive(const std::string& user, const st
 
 std::shared_ptr<ConnectionData> QuorvaneClientConnection::Connect(const ConnectionSettings& current)
 {
-    std::string failures;
+    std::string failures, failureOfChosenWay;
     for (int attempt = 0; attempt < 3 && !closing; ++attempt) {
         const ConnectMethod method = ConnectByMode(current.preferredMethod, attempt);
         const ConnectResult result = OpenConnection(method, current);
@@ -102,8 +103,21 @@ std::shared_ptr<ConnectionData> QuorvaneClientConnection::Connect(const Connecti
             return result.connection;
         }
         failures += (attempt ? "; " : "") + result.failure;
+        if (method == (current.useProxy ? ConnectViaLocalProxy : ConnectDirect))
+            failureOfChosenWay = result.failure;
+    }
+    {
+        const std::lock_guard lock(mutex);
+        connectFailure = FormatText("%s, port %d: %s", current.GetLoginServerHost().c_str(),
+                                    current.GetLoginServerPort(), failureOfChosenWay.c_str());
     }
     throw RunEnd{RunEnd::Lost, failures};
+}
+
+std::string QuorvaneClientConnection::GetConnectFailure() const
+{
+    const std::lock_guard lock(mutex);
+    return connectFailure;
 }
 
 void QuorvaneClientConnection::RememberMethod(int method)

@@ -43,6 +43,9 @@ public:
     /// From the beginning of a run to its end or to Close.
     bool IsConnected() const { return connected && !closing; }
 
+    /// Why the last run could not reach its server, for the user. Empty when it could.
+    std::string GetConnectFailure() const;
+
     /// Whether the server can be reached by any of the methods of a log-in. Takes seconds when it cannot.
     bool TestConnectivity();
 
@@ -124,6 +127,7 @@ private:
     std::mutex runMutex; ///< one run at a time
 
     mutable std::mutex mutex; ///< guards the members below; no event is raised while it is held
+    std::string connectFailure;
     ConnectionSettings settings;
     std::string serviceDomain;                                 ///< of the run; only its thread changes it
     std::shared_ptr<ConnectionData> connection;                ///< of the run

@@ -43,6 +43,7 @@ public:
 
     bool IsConnected() const { return connection.IsConnected(); }
     bool MiddleFlag() const { return connection.MiddleFlag(); }
+    std::string GetConnectFailure() const { return connection.GetConnectFailure(); }
     int AccountLimit() const { return connection.AccountLimit(); }
     bool TestConnectivity() { return connection.TestConnectivity(); } ///< takes seconds when it fails
 

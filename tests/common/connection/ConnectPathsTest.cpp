@@ -106,6 +106,16 @@ TEST(ConnectPaths, TheRelayIsTheSecondWayAndIsRemembered)
     EXPECT_EQ(requests[0], "CONNECT localhost:" + std::to_string(dead.port) + " HTTP/1.0\r\n\r\n");
 }
 
+TEST(ConnectPaths, TheUserIsToldWhyTheirOwnWayHasFailed)
+{
+    const DeadPort dead;
+    TestClient client(MakeLocalSettings(dead.port));
+    client.Start();
+    EXPECT_THAT(client.Finish(), ElementsAre("ConnectionLost"));
+    EXPECT_EQ(client.connection.GetConnectFailure(),
+              "localhost, port " + std::to_string(dead.port) + ": Connection refused");
+}
+
 TEST(ConnectPaths, TheUsersProxyIsAskedAgainWithCredentials)
 {
     struct Case {
