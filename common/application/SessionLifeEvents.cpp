@@ -150,7 +150,8 @@ void SessionLife::OnConnectionLost()
             return communication.StartLoginThread();
         }
         login = Login::None;
-        return BusyBox().ShowConnectionFailure(IBusyBox::GoOffline, ToValidUtf8(communication.GetConnectFailure()));
+        return BusyBox().ShowConnectionFailure(IBusyBox::GoOffline,
+                                               ToValidUtf8(communication.GetConnectFailure()));
     }
     if (!IsOpenRoom(controller->GetSessionAddress()))
         return;

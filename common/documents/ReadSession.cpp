@@ -342,9 +342,16 @@ void ReadSessionV3(const XmlElement& session, const SessionFileReader& reader, S
         content.chat = ReadChat(chat->text);
     if (const XmlElement* const stereo = session.FindChild("stereo"))
         content.stereo = ReadStereo(*stereo);
-    for (const XmlElement& child : session.children)
-        if (child.name == "media")
-            content.items.push_back(ReadMedia(child, reader, common));
+    for (const XmlElement& child : session.children) {
+        if (child.name != "media")
+            continue;
+        // Compared items and sequences are written last, and tell where they stood.
+        const int count = static_cast<int>(content.items.size());
+        const std::string* const position = child.FindAttribute("position");
+        content.items.insert(content.items.begin() +
+                                 (position ? std::clamp(ParseInt(*position), 0, count) : count),
+                             ReadMedia(child, reader, common));
+    }
     content.result = isNewer ? SessionFileContent::Newer : SessionFileContent::Read;
 }
 

@@ -7,6 +7,7 @@
 #include "common/transfer/FileTransferAccount.h"
 
 #include <cmath>
+#include <optional>
 
 namespace
 {
@@ -241,11 +242,15 @@ void WriteMediaAttributes(XmlWriter& xml, const MovieListEntry& movie)
         xml.Attribute("outHandle", movie.outHandle);
 }
 
-void WriteMedia(XmlWriter& xml, const MovieListEntry& movie, const SessionSnapshot& snapshot, bool drawings)
+/// The position in the playlist is given for an item that is written out of its turn.
+void WriteMedia(XmlWriter& xml, const MovieListEntry& movie, const SessionSnapshot& snapshot, bool drawings,
+                std::optional<int> position)
 {
     const bool isSequence = movie.IsRefFile();
     xml.Open("media");
     WriteMediaAttributes(xml, movie);
+    if (position)
+        xml.Attribute("position", *position);
     xml.TextElement("name", movie.fileName);
     if (!isSequence) {
         WriteLocators(xml, movie);
@@ -286,14 +291,21 @@ std::string WriteSessionXml(const SessionSnapshot& snapshot, bool indented,
         xml.TextElement("chat", UrlEncode(snapshot.chatText, true));
     WriteStereo(xml, snapshot.stereo);
 
-    // Whoever refers to another item comes after it, so that reading finds that one.
+    // Whoever refers to another item comes after it, so that older programs find that one.
     const auto refers = [](const MovieListEntry& movie) {
         return !movie.linkedHash.empty() || movie.IsRefFile();
     };
-    for (const bool referring : {false, true})
-        for (const MovieListEntry& movie : snapshot.movies)
-            if (refers(movie) == referring)
-                WriteMedia(xml, movie, snapshot, !withoutDrawings.contains(movie.movieIndex));
+    int written = 0;
+    for (const bool referring : {false, true}) {
+        for (int position = 0; position < std::ssize(snapshot.movies); ++position) {
+            const MovieListEntry& movie = snapshot.movies[static_cast<size_t>(position)];
+            if (refers(movie) != referring)
+                continue;
+            const bool isLate = position < written++;
+            WriteMedia(xml, movie, snapshot, !withoutDrawings.contains(movie.movieIndex),
+                       isLate ? std::optional(position) : std::nullopt);
+        }
+    }
     xml.Close();
     return xml.Take() + "\n";
 }

@@ -8,6 +8,7 @@
 #include "common/operations/MediaLocator.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
+#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/operations/Transfers.h"
@@ -46,6 +47,17 @@ std::vector<MovieIndex> Subtract(std::vector<MovieIndex> from, std::vector<Movie
     return rest;
 }
 
+/// A session file can bring a sequence before its members, and a compared item before the other one.
+void CompleteCurrentMovie(SessionController& controller, const std::vector<MovieIndex>& joined)
+{
+    const SessionState& state = *controller.GetState();
+    const MovieIndex linked = state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex;
+    if (controller.GetMedia().IsCurrentMovieRefFile())
+        OpenAwaitedMovie(controller);
+    else if (std::ranges::count(joined, linked) > 0)
+        controller.GetLocator().LocateMovieSoon(linked, [](bool) {}); // taking its file reloads the item
+}
+
 } // namespace
 
 void SessionController::HandlePlaylistReceived(const std::vector<MovieIndex>& order, bool own)
@@ -79,6 +91,8 @@ void SessionController::HandlePlaylist(const std::vector<MovieIndex>& previous,
     if (state->currentMovieIndex != MovieIndex_Invalid &&
         !state->playList.IsMovieIndexValid(state->currentMovieIndex))
         operations->SelectMovieAtFrame(MovieIndex_Invalid, 0);
+    if (order.size() > previous.size())
+        CompleteCurrentMovie(*this, Subtract(order, previous));
     operations->ApplyPendingCurrentMovie();
     // Whoever has brought the first media shows it to everybody.
     if (own && previous.empty() && !order.empty() && state->currentMovieIndex == MovieIndex_Invalid &&

@@ -162,18 +162,29 @@ TEST(SessionFile, IsReadBackTheSame)
     const SessionFileContent content = Read(written);
     ASSERT_EQ(content.result, SessionFileContent::Read);
     EXPECT_THAT(SavedRecords::Of(Apply(content, original)), testing::ContainerEq(SavedRecords::Of(original)));
-    EXPECT_EQ(WriteSessionXml(Apply(content, original)), [&] {
-        // Items that refer to others were written last; the next program keeps that order.
-        SessionSnapshot reordered = FullSession();
-        std::rotate(reordered.movies.begin(), reordered.movies.end() - 1, reordered.movies.end());
-        return WriteSessionXml(reordered);
-    }());
+    EXPECT_EQ(WriteSessionXml(Apply(content, original)), written);
     EXPECT_EQ(content.chat, original.chatText);
     EXPECT_THAT(written, Not(HasSubstr("secret")));
-    EXPECT_EQ(content.items[0].options.transferAccount->url.host, "host");
-    EXPECT_EQ(content.items[0].options.transferAccount->url.password, "");
+    EXPECT_EQ(content.items.back().options.transferAccount->url.host, "host");
+    EXPECT_EQ(content.items.back().options.transferAccount->url.password, "");
     if (german)
         std::setlocale(LC_ALL, "C");
+}
+
+TEST(SessionFile, ComparedItemsAreWrittenLastButKeepTheirPlaces)
+{
+    for (int compared = 0; compared < 16; ++compared) { // each of four items is, or is not
+        SessionSnapshot session;
+        for (int number = 0; number < 4; ++number) {
+            session.movies.push_back(Movie(MovieIndex::FromNumber(number), "/films/a.mov"));
+            if (compared >> number & 1)
+                session.movies.back().linkedHash = std::string(40, 'b');
+        }
+        std::vector<int> order;
+        for (const SessionFileContent::Item& each : Read(WriteSessionXml(session)).items)
+            order.push_back(each.options.savedMovieIndex);
+        EXPECT_THAT(order, ElementsAre(0, 1, 2, 3)) << compared;
+    }
 }
 
 TEST(SessionFile, PicturesOfNotesTravelInside)
@@ -250,7 +261,7 @@ TEST(SessionFile, DrawingsThatTheSessionHasAreNotReadAgain)
     SessionFileReader reader = Reader();
     reader.hasDrawing = [](const std::string& id) { return id == "me:1"; };
     const SessionFileContent content = reader.Read(WriteSessionXml(FullSession()));
-    EXPECT_EQ(content.items.at(1).options.annotations->drawings.at(11).size(), 2u);
+    EXPECT_EQ(content.items.at(0).options.annotations->drawings.at(11).size(), 2u);
 }
 
 TEST(SessionFile, TellsWhatItCouldNotRead)

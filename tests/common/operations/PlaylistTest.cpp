@@ -305,6 +305,18 @@ TEST_F(Playlist, KnowsWhatCameInOnePackage)
     EXPECT_FALSE(Item(0).uploaded);
 }
 
+TEST_F(Playlist, AShownSequenceIsTriedAgainWhenItemsJoin)
+{
+    AddItems(1);
+    Say("MOVIE_RELOCATE;0;\"all.refA,B.ref\"");
+    operations.SelectMovie(0);
+    view.media.clear();
+    view.referenceFile.clear();
+    state.playList.AddRemoteMovies({{-1, "member.mov", "", 1}});
+    Say("PLAYLIST;2;0;1");
+    EXPECT_EQ(view.referenceFile, GetTempDirectory() + "/all.refA,B.ref");
+}
+
 TEST_F(Playlist, SequencesAreRenamedWithTheirMembers)
 {
     AddItems(1);

@@ -68,10 +68,10 @@ TEST_F(SessionFiles, GoFromProgramToProgramWithoutADifference)
     EXPECT_TRUE(first.State().saved);
     ASSERT_TRUE(first.Operations().SaveSession(home / "first.qvj"));
     // Items get new numbers, and their frame rates from the files.
-    for (const auto& [old, now] : {std::pair("movieIndex=\"5\"", "movieIndex=\"0\""),
-                                   {"movieIndex=\"3\"", "movieIndex=\"1\""},
-                                   {"movieIndex=\"7\"", "movieIndex=\"2\""},
-                                   {">7;3<", ">2;1<"},
+    for (const auto& [old, now] : {std::pair("movieIndex=\"5\"", "movieIndex=\"2\""),
+                                   {"movieIndex=\"3\"", "movieIndex=\"0\""},
+                                   {"movieIndex=\"7\"", "movieIndex=\"1\""},
+                                   {">7;3<", ">1;0<"},
                                    {" framesPerSecond=\"23.976\"", ""}})
         ReplaceAll(written, old, now);
     EXPECT_EQ(TestHome::Slurp(home / "first.qvj"), written);
@@ -123,10 +123,10 @@ TEST_F(SessionFiles, TheOthersHearWhatTheyBring)
     Clear();
     Say(answer, "me");
     Say("PLAYLIST;3;0;1;2", "me");
-    EXPECT_THAT(Sent(), testing::Contains("LINK_MOVIE;1;16#" + std::string(40, 'b')));
-    EXPECT_THAT(Sent(), testing::Contains("SET_PLAYLIST_GROUP;3;\"Szene+1\";2;1"));
-    EXPECT_THAT(Sent(), testing::Contains(testing::StartsWith("LINE_START_V26;\"me:1\";1;11;")));
-    EXPECT_EQ(state.GetDisplayStore()->GetFrameMarkerText(1, 2), "look here");
+    EXPECT_THAT(Sent(), testing::Contains("LINK_MOVIE;0;16#" + std::string(40, 'b')));
+    EXPECT_THAT(Sent(), testing::Contains("SET_PLAYLIST_GROUP;3;\"Szene+1\";1;0"));
+    EXPECT_THAT(Sent(), testing::Contains(testing::StartsWith("LINE_START_V26;\"me:1\";0;11;")));
+    EXPECT_EQ(state.GetDisplayStore()->GetFrameMarkerText(0, 2), "look here");
 }
 
 TEST_F(SessionFiles, AreAddedToWhatIsThere)
@@ -139,14 +139,14 @@ TEST_F(SessionFiles, AreAddedToWhatIsThere)
     open.AddDisplayEntry(0, 3, std::make_unique<CircleDisplayEntry>("me", QVBox2<float>{0, 0, 1, 1}, 255));
     program.Operations().TakeSnapshot(true); // written by itself, which is no saving
     std::vector<MovieIndex> members = open.playList.GetGroupMovieIndexes("Szene 1", false);
-    std::erase(members, MovieIndex(1));
+    std::erase(members, MovieIndex(0));
     open.playList.SetGroupMovies("Szene 1", members);
 
     EXPECT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
     program.Operations().FinishOpening();
     EXPECT_FALSE(open.saved) << "the circle is in no file";
     EXPECT_EQ(open.GetDisplayStore()->GetLinePointCount(), points);
-    EXPECT_TRUE(open.playList.IsMovieInGroup("Szene 1", 1));
+    EXPECT_TRUE(open.playList.IsMovieInGroup("Szene 1", 0));
 }
 
 TEST_F(SessionFiles, WhatStandsBeforeTheDamageIsOpened)
