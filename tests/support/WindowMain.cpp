@@ -3,6 +3,7 @@
 // behave as in the program. Nothing starts when the cases are only listed. KEEP_DISPLAY=1 uses the display
 // that is there.
 
+#include "common/foundations/Guarded.h"
 #include "common/foundations/GuiQueue.h"
 #include "tests/support/Windows.h"
 
@@ -82,6 +83,15 @@ void WaitForManager()
     XCloseDisplay(display);
 }
 
+/// A worker may still post its result while the toolkit is taken down. Never destroyed, for the same reason.
+Guarded<bool>& isLoopRunning = *new Guarded<bool>(true);
+
+void WakeLoop()
+{
+    if (auto isRunning = isLoopRunning.Lock(); *isRunning)
+        wxTheApp->CallAfter([] { GuiQueue::RunNext(); });
+}
+
 class TestApp : public wxApp
 {
 public:
@@ -90,9 +100,10 @@ public:
         SetExitOnFrameDelete(false);
         wxInitAllImageHandlers();
         WatchForUnexpectedDialogs();
-        GuiQueue::Start([] { wxTheApp->CallAfter([] { GuiQueue::RunNext(); }); });
+        GuiQueue::Start(WakeLoop);
         CallAfter([this] {
             result = RUN_ALL_TESTS();
+            isLoopRunning.Set(false);
             ExitMainLoop();
         });
         return true;

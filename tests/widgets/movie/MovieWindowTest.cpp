@@ -30,6 +30,7 @@
 #include <cstdlib>
 #include <ctime>
 #include <fstream>
+#include <latch>
 #include <thread>
 #include <vector>
 
@@ -434,13 +435,23 @@ TEST_F(MovieWindowTest, AFrameThatWasTakenGetsPainted)
             return framesShown > before && (Pixel(8, 16) > 0x808080) == (number % 2 == 1);
         })) << number;
     };
-    const auto jumpWhileLocked = [&](int number, const auto& /* lock */) {
+    // Another thread holds the lock: this one may not take the holder's after it.
+    const auto jumpWhileLocked = [&](int number, const auto& takeLock) {
+        std::latch isLocked(1);
+        std::latch mayUnlock(1);
+        const std::jthread other([&] {
+            const auto lock = takeLock();
+            isLocked.count_down();
+            mayUnlock.wait();
+        });
+        isLocked.wait();
         for (holder.SetCurrentFrame(number); !isTaken(number);)
             std::this_thread::yield();
         const std::lock_guard paintHasEnded(holder.GetLock());
+        mayUnlock.count_down();
     };
-    expectShown(1, [&] { jumpWhileLocked(1, state->playList.GetLock()); });
-    expectShown(2, [&] { jumpWhileLocked(2, state->GetDisplayStore()); });
+    expectShown(1, [&] { jumpWhileLocked(1, [&] { return state->playList.GetLock(); }); });
+    expectShown(2, [&] { jumpWhileLocked(2, [&] { return state->GetDisplayStore(); }); });
     expectShown(3, [&] {
         const std::lock_guard nobodyElsePaints(holder.GetLock());
         for (holder.SetCurrentFrame(3); !isTaken(3);)
