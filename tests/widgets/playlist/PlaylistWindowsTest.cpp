@@ -167,6 +167,18 @@ TEST_F(Playlist, TheTwoWindowsTakeTurns)
     WaitFor([&] { return !window->IsShown(); });
 }
 
+TEST_F(Playlist, InFullScreenItsKeysShowTheSidePanel)
+{
+    controller->SelectMovieAtFrame(0, 0);
+    frame->ToggleFullScreen();
+    WaitFor([&] { return frame->GetSize() == wxGetDisplaySize(); });
+    Type('L', wxMOD_CONTROL | wxMOD_SHIFT);
+    EXPECT_TRUE(WaitFor([&] {
+        const wxWindow* const title = FindWindowByLabel(L"Playlist");
+        return title && title->IsShownOnScreen() && wxGetTopLevelParent(title->GetParent()) == frame;
+    }));
+}
+
 TEST_F(Playlist, TheMediaManagerIsNotClosedWhileTheSessionWindowCoversIt)
 {
     Open();

@@ -251,7 +251,7 @@ TEST_F(SessionWindow, InFullScreenThePlaylistIsBesideThePicture)
     AddFilm(1, Demo("test_video_2.mov"));
     frame->RunCommand(Command_FullScreen);
     WaitFor([&] { return frame->GetMovieWindow().GetSize() == wxGetDisplaySize(); });
-    Type('L', wxMOD_CONTROL | wxMOD_SHIFT);
+    frame->TogglePlaylistView();
     const auto isShown = [&] {
         const wxWindow* const title = FindWindowByLabel(L"Playlist");
         return title && title->IsShownOnScreen();
