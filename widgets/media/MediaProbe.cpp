@@ -1,6 +1,7 @@
 #include "widgets/media/MediaProbe.h"
 
 #include "common/foundations/EncryptionKeys.h"
+#include "common/foundations/Files.h"
 #include "common/session/MovieListEntry.h"
 #include "widgets/media/MakeMedia.h"
 #include "widgets/media/MediaBase.h"
@@ -49,6 +50,8 @@ bool MediaProbe::Probe(const std::string& path, MovieListEntry& item)
     lateThumbnails.Cancel(item.thumbnailPath);
     if (!TryBackEnds(path, item, getKeys()))
         return false;
+    if (item.mediaKind != MediaKind_ImageSequence && !item.IsRefFile()) // these are more than one file
+        item.fileSize = GetFileSize(path);
     if (GetsLateThumbnail(item) && !item.thumbnailPath.empty())
         lateThumbnails.Add(path, item.thumbnailPath);
     return true;

@@ -85,6 +85,8 @@ TEST_F(Probing, TellsWhatAFileIs)
         EXPECT_EQ(item.height, test.height) << test.name;
         EXPECT_EQ(item.totalFrames, test.frames) << test.name;
         EXPECT_EQ(GetThumbnailSize(item, {}), test.thumbnail) << test.name;
+        EXPECT_EQ(item.fileSize, test.kind == MediaKind_ImageSequence ? 0 : GetFileSize(home / test.name))
+            << test.name;
     }
     EXPECT_EQ(Probe("text").mediaKind, MediaKind_Unknown);
 }
