@@ -79,7 +79,8 @@ void ShotgunVersionPanel::ShowVersion(const ShotgunVersion& version)
     cache.ShowIn(*creatorImage, GetThumbnail(client, version.creatorImageUrl), shotgunLook.unknownUser);
     nameText->SetLabelText(ToWx(version.name));
     dateText->SetLabelText(ToWx(version.createdAt));
-    creatorText->SetLabelText(ToWx(version.userName));
+    // Its label says "By:" already.
+    creatorText->SetLabelText(ToWx(version.userName == "by Retired User" ? "Retired User" : version.userName));
     std::string oneLine = version.description;
     std::ranges::replace(oneLine, '\n', ' ');
     descriptionText->SetLabelText(ToWx(oneLine));
