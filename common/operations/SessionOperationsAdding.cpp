@@ -1,5 +1,7 @@
 // Files, folders and described items on their way into the session.
+#include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
+#include "common/foundations/FrameNumber.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
@@ -193,6 +195,37 @@ static bool IsIgnored(const std::string& path)
     return names.contains(GetFileNameFromPath(path));
 }
 
+/// Of the item that the file has just become, or was already. 0 when that is no image sequence.
+static int CountSequenceFrames(const std::string& path, const AddMoviesResult& result,
+                               const OrderedMovieList& playList)
+{
+    const auto count = [](const MovieListEntry& item) {
+        return item.mediaKind == MediaKind_ImageSequence ? item.totalFrames : 0;
+    };
+    if (!result.addedEntries.empty() && result.addedEntries.back().fullPathFileName == path)
+        return count(result.addedEntries.back());
+    const std::string fingerprint = ComputeFileFingerprint(path);
+    int frames = 0;
+    for (const auto& [movie, item] : playList.CollectEntriesWithHash(fingerprint))
+        frames = std::max(frames, count(item));
+    for (const MovieListEntry& item : playList.CollectPendingWithHash(fingerprint))
+        frames = std::max(frames, count(item));
+    return frames;
+}
+
+/// The other files of the image sequence that begins with this one.
+static std::set<std::string> ListLaterFrames(const std::string& path, const AddMoviesResult& result,
+                                             const OrderedMovieList& playList)
+{
+    const std::string pattern = Preferences::GetInstance()->FramePlaybackRegEX;
+    const std::optional<NumberedName> name = FindFrameNumber(GetFileNameFromPath(path), pattern);
+    const int count = name ? CountSequenceFrames(path, result, playList) : 0;
+    std::set<std::string> paths;
+    for (int frame = 1; frame < count; ++frame)
+        paths.insert(JoinPath(GetParentDirectory(path), name->MakeName(name->number + frame)));
+    return paths;
+}
+
 AddMoviesResult SessionOperations::AddMovieFiles(const std::vector<std::string>& paths, bool asBatch,
                                                  bool showFeedback, const std::vector<std::string>& groups)
 {
@@ -209,12 +242,15 @@ AddMoviesResult SessionOperations::AddMovieFiles(const std::vector<std::string>&
             statusText.SetStatusText("Looking for media in " + folder + "...", {0, 128, 0}, true);
             return true;
         };
+        std::set<std::string> laterFrames; // they become items of their own only when the user names them
         walk.visitFile = [&](const std::string& path) {
-            if (IsIgnored(path))
+            if (IsIgnored(path) || (laterFrames.contains(path) && std::ranges::count(paths, path) == 0))
                 return;
             try {
-                if (HasMediaExtension(path))
-                    return AddMovieEntry(path, {}, groups, !asBatch, result);
+                if (HasMediaExtension(path)) {
+                    AddMovieEntry(path, {}, groups, !asBatch, result);
+                    return laterFrames.merge(ListLaterFrames(path, result, State().playList));
+                }
             } catch (...) {
                 LogException("Adding a file");
             }

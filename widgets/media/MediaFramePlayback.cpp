@@ -2,11 +2,11 @@
 
 #include "Resources/EmbeddedFiles.h"
 #include "common/foundations/Files.h"
+#include "common/foundations/FrameNumber.h"
 #include "common/foundations/Timing.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
 #include "widgets/media/FilmScans.h"
-#include "widgets/media/FrameNumber.h"
 #include "widgets/media/IMovieScreen.h"
 #include "widgets/media/PixelPool.h"
 #include "widgets/media/PlaybackClock.h"

@@ -2,8 +2,8 @@
 
 #include "Resources/EmbeddedFiles.h"
 #include "common/foundations/Files.h"
+#include "common/foundations/FrameNumber.h"
 #include "common/preferences/Preferences.h"
-#include "widgets/media/FrameNumber.h"
 
 void MediaFramePlaybackSaveFrame::Open(const std::string& path, int frame, const MediaOpenOptions&,
                                        MovieListEntry&)

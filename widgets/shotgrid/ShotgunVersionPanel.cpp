@@ -80,7 +80,8 @@ void ShotgunVersionPanel::ShowVersion(const ShotgunVersion& version)
     nameText->SetLabelText(ToWx(version.name));
     dateText->SetLabelText(ToWx(version.createdAt));
     // Its label says "By:" already.
-    creatorText->SetLabelText(ToWx(version.userName == "by Retired User" ? "Retired User" : version.userName));
+    creatorText->SetLabelText(
+        ToWx(version.userName == "by Retired User" ? "Retired User" : version.userName));
     std::string oneLine = version.description;
     std::ranges::replace(oneLine, '\n', ' ');
     descriptionText->SetLabelText(ToWx(oneLine));

@@ -217,6 +217,33 @@ TEST_F(AddingOffline, WalksThroughFolders)
         << "nobody has made that group";
 }
 
+TEST_F(AddingOffline, AnImageSequenceFurtherDownIsOneItem)
+{
+    static struct : IMediaProbe {
+        bool Probe(const std::string& path, MovieListEntry& item) override
+        {
+            item.totalFrames = std::stoi(*ReadWholeFile(path));
+            item.mediaKind = item.totalFrames > 1 ? MediaKind_ImageSequence : MediaKind_Image;
+            return true;
+        }
+    } framesFromHereOn;
+    session.probe.realProbe = &framesFromHereOn;
+    for (const auto& [name, frames] : {std::pair("a.0009.exr", "3"),
+                                       {"a.0010.exr", "2"},
+                                       {"a.0011.exr", "1"},
+                                       {"a.0013.exr", "1"},
+                                       {"b.0010.exr", "2"},
+                                       {"b.0011.exr", "1"}})
+        home.Put(std::string("shots/sh10/") + name, std::string(frames) + name);
+
+    for (int pass = 0; pass < 2; ++pass) {
+        AddFiles({home / "shots"});
+        EXPECT_THAT(GetNames(), ElementsAre("a.0009.exr", "a.0013.exr", "b.0010.exr")) << pass;
+    }
+    AddFiles({home / "shots/sh10/a.0009.exr", home / "shots/sh10/a.0010.exr"});
+    EXPECT_EQ(GetNames().back(), "a.0010.exr");
+}
+
 TEST_F(AddingOffline, StopsAtTheNextFile)
 {
     std::vector<std::string> paths;

@@ -1,11 +1,11 @@
 #include "widgets/media/MediaFramePlayback.h"
 
 #include "common/foundations/Files.h"
+#include "common/foundations/FrameNumber.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
 #include "tests/widgets/media/ImageFixtures.h"
 #include "tests/widgets/media/TestScreen.h"
-#include "widgets/media/FrameNumber.h"
 #include "widgets/media/MediaFFMpeg.h"
 #include "widgets/media/MediaFramePlaybackSaveFrame.h"
 #include "widgets/media/PlaybackClock.h"

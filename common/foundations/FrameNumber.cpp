@@ -1,4 +1,4 @@
-#include "widgets/media/FrameNumber.h"
+#include "common/foundations/FrameNumber.h"
 
 #include "common/foundations/Text.h"
 
