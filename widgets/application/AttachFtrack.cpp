@@ -7,11 +7,8 @@
 
 void AttachFtrack(SessionFrame& frame)
 {
-    SessionController& controller = *frame.GetSessionController();
-    auto* const ftrack =
-        new TrackerPanel<FtrackWindows>(&frame, controller); // lives to the end, as the window does
-    controller.GetServices().trackers.push_back(ftrack);
-    frame.Attach(*ftrack);
+    auto* const ftrack = AttachTrackerPanel<FtrackWindows>(frame);
+    frame.GetSessionController()->GetServices().trackers.push_back(ftrack);
     frame.Attach(Command_BrowseFtrack, {{}, [ftrack] { ftrack->ShowBrowser(); }});
     frame.Attach(Command_ExportToFtrack, {{}, [ftrack] { ftrack->ExportNotes(); }});
     frame.Attach(Command_FtrackPreferences, {{}, [ftrack] { ftrack->ShowPreferences(); }});

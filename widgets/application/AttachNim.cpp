@@ -6,9 +6,7 @@
 
 void AttachNim(SessionFrame& frame)
 {
-    auto* const nim = new TrackerPanel<NimWindows>(
-        &frame, *frame.GetSessionController()); // lives to the end, as the window does
-    frame.Attach(*nim);
+    auto* const nim = AttachTrackerPanel<NimWindows>(frame);
     frame.Attach(Command_BrowseNim, {{}, [nim] { nim->ShowBrowser(); }});
     frame.Attach(Command_ExportToNim, {{}, [nim] { nim->ExportNotes(); }});
 }

@@ -7,10 +7,8 @@
 
 void AttachShotGrid(SessionFrame& frame)
 {
-    auto* const windows =
-        new TrackerPanel<ShotgunWindows>(&frame, *frame.GetSessionController()); // lives to the end
+    auto* const windows = AttachTrackerPanel<ShotgunWindows>(frame);
     frame.GetSessionController()->GetServices().trackers.push_back(windows);
-    frame.Attach(*windows);
     const auto attach = [&](int id, void (ShotgunWindows::*run)(),
                             bool (ShotgunWindows::*canRun)() const = nullptr) {
         frame.Attach(
