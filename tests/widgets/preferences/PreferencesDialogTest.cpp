@@ -75,8 +75,8 @@ protected:
     StubApplication application;
     Preferences& preferences = Preferences::GetInstance();
     std::vector<PreferenceChange> changes;
-    /// Leaked, as the preferences are, which write into it.
-    MemoryStore& store = *new MemoryStore;
+    /// Never destroyed: the preferences write into it until the process ends.
+    static inline MemoryStore& store = *new MemoryStore;
 
     int CountSaves()
     {
