@@ -4,6 +4,7 @@
 #include "common/ftrack/FtrackSessionMedia.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionController.h"
+#include "widgets/boxes/ShowWhenUsable.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
@@ -104,8 +105,7 @@ void FtrackViewer::ShowInstance(MovieIndex compareMovie)
     else if (place.level == Level::Projects)
         client.RequestProjects();
     UpdateView();
-    Show();
-    Raise();
+    ShowWhenUsable(*this);
     if (place.level == Level::LoggedOut)
         loginPanel->Prepare();
 }

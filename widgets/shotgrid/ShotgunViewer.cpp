@@ -5,6 +5,7 @@
 #include "common/operations/SessionController.h"
 #include "common/shotgrid/ShotgunSessionMedia.h"
 #include "common/shotgrid/ShotgunSite.h"
+#include "widgets/boxes/ShowWhenUsable.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
@@ -108,8 +109,7 @@ void ShotgunViewer::ShowInstance(MovieIndex compareMovie)
 {
     compareTarget = compareMovie;
     const bool wasHidden = !IsShown();
-    Show();
-    Raise();
+    ShowWhenUsable(*this);
     if (wasHidden && place.mode == Mode::LoggedOut)
         loginPanel->FillLoginPanel();
     if (!wasHidden)

@@ -15,6 +15,7 @@
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/boxes/SessionRunning.h"
+#include "widgets/boxes/ShowWhenUsable.h"
 #include "widgets/boxes/UnsavedDrawingsDialog.h"
 #include "widgets/boxes/UnsavedSessionDialog.h"
 #include "widgets/boxes/UpToDateDialog.h"
@@ -335,6 +336,20 @@ TEST(QuorvaneDialog, ABoxThatComesWhileAnotherIsOpenLiesInFrontOfIt)
         QuorvaneConnectionFailed(&frame).ShowModal();
     });
     QuorvaneMessageBox("An alert stays on top of other windows.", "First", &frame);
+}
+
+TEST(ShowWhenUsable, WaitsForTheEndOfAModalDialog)
+{
+    wxFrame frame(nullptr, wxID_ANY, wxString());
+    {
+        const InDialog box([&](wxDialog& dialog) {
+            ShowWhenUsable(frame);
+            EXPECT_FALSE(frame.IsShown());
+            Click(FindButton(dialog, "OK"));
+        });
+        QuorvaneMessageBox("A window would cover this box.", "First");
+    }
+    WaitFor([&] { return frame.IsShown(); });
 }
 
 class Single : public QuorvaneDialog
