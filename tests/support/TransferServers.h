@@ -63,3 +63,11 @@ public:
             CreateAccountForURL(URL(scheme + "://anna:red@localhost:" + (*this)["port"] + "/")));
     }
 };
+
+/// libcurl loses the state of an SFTP transfer that is broken off. It has no symbols, and the lost state
+/// begins with a strdup, which our code does not call. The leak sanitizer excuses that only in programs with
+/// these servers.
+extern "C" [[gnu::used]] inline const char* __lsan_default_suppressions()
+{
+    return "leak:libssh2\nleak:strdup\n";
+}

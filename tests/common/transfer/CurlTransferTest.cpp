@@ -413,10 +413,3 @@ TEST_F(Transfer, AllEndSoonWhenTheProgramDoes)
 }
 
 } // namespace
-
-/// libcurl loses the state of an SFTP transfer that is broken off. It has no symbols, and the lost state
-/// begins with a strdup, which our code does not call. The leak sanitizer excuses that in this program only.
-extern "C" const char* __lsan_default_suppressions()
-{
-    return "leak:libssh2\nleak:strdup\n";
-}

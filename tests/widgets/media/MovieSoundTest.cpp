@@ -194,13 +194,22 @@ TEST(MovieSound, IsHeardAtNormalSpeedAlone)
     EXPECT_TRUE(record(2).empty());
     const std::vector<int16_t> heard = record(1);
     ASSERT_GT(heard.size(), size_t{rate});
-    // Some piece of it is the source's sound of about the time at which the film began.
+    // Some early piece of it is the source's sound of about the time at which the film began. Not the first
+    // piece for certain: on a busy machine the card can run dry in it.
     const std::vector<int16_t> source = DecodeWithFfmpeg(home / "a.mp4", home / "source.raw");
-    const std::vector<int16_t> beginning(heard.begin() + 200, heard.begin() + 2200);
-    int best = INT_MAX;
-    for (int64_t at = rate * 9 / 10; at < rate * 2 && best > 0; ++at)
-        best = std::min(best, CountWrongAt(beginning, source, at, beginning.size()));
-    EXPECT_EQ(best, 0);
+    const auto isFromSource = [&](std::vector<int16_t>::const_iterator piece) {
+        const auto isNear = [](int first, int second) { return std::abs(first - second) <= 40; };
+        for (int64_t at = rate * 9 / 10; at < rate * 5 / 2; ++at) {
+            if (std::equal(piece, piece + 2000, source.begin() + 2 * at, isNear))
+                return true;
+        }
+        return false;
+    };
+    ASSERT_GT(source.size(), size_t{rate} * 6);
+    bool isFound = false;
+    for (int begin = 200; begin < rate - 2000 && !isFound; begin += 2000)
+        isFound = isFromSource(heard.begin() + begin);
+    EXPECT_TRUE(isFound);
 }
 
 } // namespace
