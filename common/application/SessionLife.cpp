@@ -179,10 +179,11 @@ void SessionLife::TestConnection(std::function<void(bool)> done, std::function<v
         if (again)
             TestConnection(done, proxyChanged);
     };
-    queue.Add([this, done] {
-        RunLater([this, done, passed = communication.TestConnectivity()] {
+    // `done` may refer to a window, so the worker only hands it on and neither copies nor destroys it.
+    queue.Add([this, tell = std::make_shared<std::function<void(bool)>>(std::move(done))]() mutable {
+        RunLater([this, tell = std::move(tell), passed = communication.TestConnectivity()] {
             resumeTest = nullptr;
-            done(passed);
+            (*tell)(passed);
         });
     });
 }

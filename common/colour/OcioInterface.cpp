@@ -199,7 +199,10 @@ std::shared_ptr<const DisplayLut> OcioInterface::GetDisplayLut(const std::string
     const std::shared_ptr<const Configuration> used = configuration;
     const int changesBefore = changes;
     guard.unlock();
+    static std::mutex making; // OpenColorIO reads the environment into one text for all threads
+    std::unique_lock alone(making);
     const std::shared_ptr<const DisplayLut> lut = MakeDisplayLut(*used->config, choice);
+    alone.unlock();
     guard.lock();
     return changes == changesBefore ? luts.emplace(key, lut).first->second : lut;
 }

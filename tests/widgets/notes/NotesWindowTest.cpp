@@ -69,6 +69,8 @@ TEST_F(NotesWindow, AnEditStaysOnItsFrameWhileOthersMoveOn)
     TypeInto({0, 10}, "look i", "look i");
     EXPECT_FALSE(State().saved);
     EXPECT_THAT(TakeLines(), IsEmpty()); // neither the note nor its letters as shortcuts
+    // The note gets its picture as soon as the frame is decoded.
+    WaitFor([&] { return FileExists(State().GetDisplayStore()->GetFrameMarker(0, 10).thumbnailPath); });
 
     StoreNoteText(State(), {0, 2}, "a row above");
     GoTo(1, 5);
