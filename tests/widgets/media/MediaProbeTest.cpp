@@ -119,6 +119,11 @@ TEST_F(Probing, AFilmWithoutADurationHasItsRateAllTheSame)
 
 TEST_F(Probing, CutAndDamagedPaintingsAreRefusedWithoutACrash)
 {
+#ifdef __SANITIZE_THREAD__
+    constexpr int turns = 3; // under it, many a damaged picture uses up all of the decoder's time limit
+#else
+    constexpr int turns = 30;
+#endif
     std::mt19937 random(2);
     for (const std::string kind : {"psd", "pict"}) {
         const std::string path = home / ("whole." + kind);
@@ -133,7 +138,7 @@ TEST_F(Probing, CutAndDamagedPaintingsAreRefusedWithoutACrash)
             home.Put("cut.png", whole.substr(0, whole.size() * part / 20));
             EXPECT_EQ(Probe("cut.png").mediaKind, MediaKind_Unknown) << kind << " " << part;
         }
-        for (int turn = 0; turn < 30; ++turn) { // some of these are pictures still
+        for (int turn = 0; turn < turns; ++turn) { // some of these are pictures still
             std::string damaged = whole;
             for (int count = 0; count < 200; ++count)
                 damaged[700 + random() % (whole.size() - 700)] = static_cast<char>(random());
