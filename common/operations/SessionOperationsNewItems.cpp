@@ -282,8 +282,6 @@ void SessionOperations::SendSessionToRoom()
         sender.SendAddPlaylistGroup(Room(), group.name);
         sender.SendSetPlaylistGroup(Room(), group.name, group.movieIndexes);
     }
-    sender.SendCompareMode(Room(), view.compareMode, view.compareOpacity);
-    sender.SendStereoDisplaySettingsV16(Room(), view.stereo);
     SendAnnotationsToRoom();
 }
 

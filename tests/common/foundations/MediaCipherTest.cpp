@@ -63,6 +63,7 @@ TEST(MediaCipher, FilesThatCannotBeUsed)
 {
     const TestFolder folder;
     EXPECT_FALSE(MediaCipher(keys).DecryptFile(folder / "none"));
+    EXPECT_EQ(MediaCipher(keys).DecryptFile(folder.Put("empty", "")), "");
     EXPECT_FALSE(MediaCipher(keys).EncryptToFile(folder / "none/made", "data"));
     EXPECT_TRUE(MediaCipher(keys).EncryptToFile(folder / "made", "data"));
     EXPECT_EQ(MediaCipher(keys).DecryptFile(folder / "made"), "data");
