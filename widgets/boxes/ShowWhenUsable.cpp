@@ -1,5 +1,7 @@
 #include "widgets/boxes/ShowWhenUsable.h"
 
+#include <type_traits> // which weakref.h forgets to include
+
 #include <wx/weakref.h>
 #include <wx/window.h>
 

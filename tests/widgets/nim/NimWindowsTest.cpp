@@ -15,6 +15,7 @@
 
 #include <gmock/gmock.h>
 #include <wx/button.h>
+#include <wx/dialog.h>
 #include <wx/frame.h>
 #include <wx/textctrl.h>
 

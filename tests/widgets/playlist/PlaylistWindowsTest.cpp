@@ -15,6 +15,8 @@
 #include "widgets/transfers/FaspexPackageDetails.h"
 
 #include <gmock/gmock.h>
+#include <wx/button.h>
+#include <wx/choice.h>
 #include <wx/grid.h>
 #include <wx/srchctrl.h>
 #include <wx/timer.h>

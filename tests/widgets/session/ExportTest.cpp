@@ -12,6 +12,7 @@
 #include "widgets/session/SessionTimers.h"
 #include "widgets/session/Thumbnails.h"
 
+#include <wx/button.h>
 #include <wx/dialog.h>
 
 #include <optional>

@@ -2,6 +2,7 @@
 #include "widgets/session/MovieInspector.h"
 #include "widgets/session/PositionText.h"
 
+#include <wx/button.h>
 #include <wx/choice.h>
 #include <wx/slider.h>
 #include <wx/stattext.h>
