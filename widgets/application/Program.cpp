@@ -9,6 +9,7 @@
 #include "widgets/application/CrashReports.h"
 #include "widgets/application/QuorvaneApp.h"
 #include "widgets/controls/Texts.h"
+#include "widgets/media/PictureMemory.h"
 
 #include <curl/curl.h>
 #include <wx/init.h>
@@ -16,7 +17,6 @@
 
 #include <csignal>
 #include <iostream>
-#include <malloc.h>
 
 extern "C" void gdk_set_allowed_backends(const char*);
 
@@ -34,12 +34,7 @@ class ToolkitLog : public wxLog
 int RunProgram(int argc, char** argv)
 {
     std::signal(SIGPIPE, SIG_IGN);
-    // The memory of a picture goes back to the system when it is freed. Otherwise each decoding thread's heap
-    // keeps some frames' worth of it for good.
-    mallopt(M_MMAP_THRESHOLD, 1920 * 1080);
-    // The packets of a film are smaller. Each one takes the memory of the one before, since fresh pages cost
-    // more than reading the packet does.
-    mallopt(M_TRIM_THRESHOLD, 4 << 20);
+    SetUpPictureMemory();
     CommandLine commandLine;
     if (const int code = commandLine.Parse(argc, argv, std::cout, std::cerr); code != CommandLine::GoOn)
         return code;

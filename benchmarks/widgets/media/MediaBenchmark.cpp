@@ -14,6 +14,7 @@
 #include "widgets/media/MediaFFMpeg.h"
 #include "widgets/media/MediaFramePlayback.h"
 #include "widgets/media/MovieReader.h"
+#include "widgets/media/PictureMemory.h"
 
 #include <FreeImage.h>
 #include <GL/gl.h>
@@ -221,6 +222,7 @@ int main(int argc, char** argv)
         return argc < 2 ||
                std::any_of(argv + 1, argv + argc, [&](const char* each) { return std::strstr(name, each); });
     };
+    SetUpPictureMemory(); // or the figures would depend on what was measured before them
     Preferences::GetInstance()->FramePlaybackCacheSize = 4096;
     const OffscreenGl gl;
     const auto film = [] {
