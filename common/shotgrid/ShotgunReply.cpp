@@ -101,7 +101,7 @@ ShotgunVersion ReadVersion(const JSONValue& entity)
     return {.id = ReadId(entity),
             .name = ReadText(entity, "cached_display_name"),
             .createdAt = ReadDate(entity, "created_at"),
-            .userName = ReadPerson(entity, "user", "by Retired User"),
+            .userName = ReadPerson(entity, "user", "Retired User"),
             .description = ReadText(entity, "description"),
             .creatorImageUrl = MemberText(entity, "created_by.HumanUser.image"),
             .imageUrl = MemberText(entity, "image"),

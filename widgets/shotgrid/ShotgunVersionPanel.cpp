@@ -79,9 +79,7 @@ void ShotgunVersionPanel::ShowVersion(const ShotgunVersion& version)
     cache.ShowIn(*creatorImage, GetThumbnail(client, version.creatorImageUrl), shotgunLook.unknownUser);
     nameText->SetLabelText(ToWx(version.name));
     dateText->SetLabelText(ToWx(version.createdAt));
-    // Its label says "By:" already.
-    creatorText->SetLabelText(
-        ToWx(version.userName == "by Retired User" ? "Retired User" : version.userName));
+    creatorText->SetLabelText(ToWx(version.userName));
     std::string oneLine = version.description;
     std::ranges::replace(oneLine, '\n', ' ');
     descriptionText->SetLabelText(ToWx(oneLine));
