@@ -29,7 +29,7 @@ void ShotgunExportList::ChooseTarget(int serial, const ShotgunNote* existing)
         return;
     const ShotgunExportNote& original = *std::ranges::find(originalNotes, serial, &ShotgunExportNote::serial);
     Edit(serial, original.content, original.attachments);
-    note->noteId = existing ? existing->id : -1;
+    note->target = existing ? *existing : ShotgunNote();
     if (existing) {
         note->content += existing->content;
         note->attachments.insert(note->attachments.end(), existing->attachments.begin(),
@@ -79,7 +79,7 @@ std::string ShotgunExportList::GetSummary() const
 {
     int created = 0, deleted = 0, modified = 0;
     for (const ShotgunExportNote& note : notes)
-        if (note.noteId != -1)
+        if (note.target.id != -1)
             ++(note.IsEmpty() ? deleted : modified);
         else if (!note.IsEmpty())
             ++created;

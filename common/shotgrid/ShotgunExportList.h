@@ -15,7 +15,7 @@ struct ShotgunExportNote {
     std::string subject, content;
     std::vector<ShotgunAttachment> attachments;
 
-    int noteId = -1;        ///< of the site's note that it is merged into
+    ShotgunNote target; ///< the site's note that it is merged into, as the user has seen it; else without id
     std::string statusCode; ///< that the user has picked for the Version; empty: it stays as it is
     std::set<ShotgunAddressee> addressees; ///< beside those of all notes
 

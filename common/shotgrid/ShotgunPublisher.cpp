@@ -5,6 +5,7 @@
 #include "common/shotgrid/ShotgunExportList.h"
 #include "common/shotgrid/ShotgunSite.h"
 #include "common/shotgrid/ShotgunUploads.h"
+#include "common/trackers/ReplyValues.h"
 
 #include <algorithm>
 #include <map>
@@ -21,6 +22,9 @@ struct ShotgunPublisher::Progress {
     int newestOlderNoteId = 0;                     ///< of the notes that the Version had before
     std::optional<std::string> unconfirmedContent; ///< of a note that may have been created
     int createdNoteId = -1;                        ///< of one that was
+    // Of the note that it is merged into: what that held, and what this publisher has written there since.
+    std::string targetContent, mergedContent;
+    bool mayHoldDoubles = false; ///< the site may have attached a frame twice
 };
 
 struct ShotgunPublisher::Chain {
@@ -30,7 +34,7 @@ struct ShotgunPublisher::Chain {
     std::shared_ptr<Progress> progress;
     PublishRun::Step step;
 
-    int GetNoteId() const { return note.noteId != -1 ? note.noteId : progress->createdNoteId; }
+    int GetNoteId() const { return note.target.id != -1 ? note.target.id : progress->createdNoteId; }
 
     /// Those that the site has, in the note's order.
     JSONValue::Array GetAttachments() const
@@ -93,6 +97,30 @@ bool Repeats(const ShotgunExportNote& note, const ShotgunExportNote& tried)
            });
 }
 
+/// Brings a note, prepared for its target as the user saw it, to what that holds `now`: what somebody else
+/// has written or attached since joins it, and what they took off goes.
+void FollowTarget(ShotgunExportNote& note, const ShotgunNote& now)
+{
+    const ShotgunNote& seen = note.target;
+    if (now.content != seen.content) {
+        if (note.content.ends_with(seen.content))
+            note.content.resize(note.content.size() - seen.content.size());
+        else
+            note.content += "\n\n"; // the user has edited it, and what they kept of the old text is unknown
+        note.content += now.content;
+    }
+    const auto holds = [](const ShotgunNote& target, const ShotgunAttachment& file) {
+        return std::ranges::count(target.attachments, file.attachmentId, &ShotgunAttachment::attachmentId) >
+               0;
+    };
+    std::erase_if(note.attachments, [&](const ShotgunAttachment& attachment) {
+        return !attachment.IsLocalOnly() && !holds(now, attachment);
+    });
+    for (const ShotgunAttachment& attachment : now.attachments)
+        if (!holds(seen, attachment) && !IsOwnUpload(attachment.path))
+            note.attachments.push_back(attachment);
+}
+
 } // namespace
 
 /// After a failure the user may have opened the preview anew, which gives all notes new serials. What was
@@ -128,8 +156,10 @@ void ShotgunPublisher::PublishNotes(const PublishRun& run, const ShotgunClient& 
         note.addressees = list.GetAddressees(note.serial);
         const Job job = std::make_shared<Chain>(
             Chain{note, version.linkedEntity, UseS3Upload(), progress, run.AddStep()});
-        if (progress->unconfirmedContent)
-            LookForUnconfirmedNote(job);
+        if (note.target.id != -1 && !note.IsEmpty())
+            ReadTarget(job);
+        else if (progress->unconfirmedContent || progress->createdNoteId != -1)
+            LookForCreatedNote(job);
         else
             Begin(job);
     }
@@ -146,8 +176,31 @@ void ShotgunPublisher::Call(const ShotgunCall& call, ShotgunNetwork::Handler nex
     });
 }
 
-/// A request whose answer was lost may have been carried out all the same.
-void ShotgunPublisher::LookForUnconfirmedNote(const Job& job)
+void ShotgunPublisher::ReadTarget(const Job& job)
+{
+    const ShotgunFindRequest find{
+        "Note", {"content", "attachments"}, JSONValue::Array{Is("id", job->note.target.id)}};
+    Call(find.ToCall(), [this, job](const ShotgunReply& reply) {
+        const std::vector<JSONValue> found = reply.GetEntities();
+        if (found.empty())
+            return;
+        Progress& progress = *job->progress;
+        ShotgunNote now = ReadNote(found[0]);
+        if (TrimWhiteSpace(now.content) == TrimWhiteSpace(progress.mergedContent))
+            now.content = progress.targetContent;
+        for (const JSONValue& file : Member(found[0], "attachments").GetArray())
+            now.attachments.push_back({.path = ReadText(file, "name"), .attachmentId = ReadId(file)});
+        const auto current = std::make_shared<Chain>(*job);
+        FollowTarget(current->note, now);
+        progress.targetContent = now.content;
+        progress.mergedContent = current->note.content;
+        Begin(current);
+    });
+}
+
+/// Of an earlier try. A request whose answer was lost may have been carried out all the same, and a note that
+/// was created may have been deleted since.
+void ShotgunPublisher::LookForCreatedNote(const Job& job)
 {
     const ShotgunFindRequest find{
         "Note",
@@ -158,12 +211,16 @@ void ShotgunPublisher::LookForUnconfirmedNote(const Job& job)
         if (!reply.HasEntities())
             return;
         Progress& progress = *job->progress;
+        const int createdId = std::exchange(progress.createdNoteId, -1);
         for (const JSONValue& note : reply.GetEntities())
-            if (ReadId(note) > std::max(progress.newestOlderNoteId, progress.createdNoteId) &&
-                ReadText(note, "subject") == job->note.subject &&
-                TrimWhiteSpace(ReadText(note, "content")) == TrimWhiteSpace(*progress.unconfirmedContent))
-                progress.createdNoteId = ReadId(note);
+            if (ReadId(note) == createdId ||
+                (progress.unconfirmedContent && ReadId(note) > progress.newestOlderNoteId &&
+                 ReadText(note, "subject") == job->note.subject &&
+                 TrimWhiteSpace(ReadText(note, "content")) == TrimWhiteSpace(*progress.unconfirmedContent)))
+                progress.createdNoteId = std::max(progress.createdNoteId, ReadId(note));
         progress.unconfirmedContent.reset();
+        if (progress.createdNoteId == -1)
+            progress.attachmentIdByPath.clear(); // the files may have gone with it
         Begin(job);
     });
 }
@@ -200,6 +257,7 @@ void ShotgunPublisher::UploadFrames(const Job& job, std::function<void()> next)
         if (!result.isAccepted || (!job->viaStorage && result.attachmentId == -1))
             return;
         job->progress->attachmentIdByPath[upload.path] = result.attachmentId;
+        job->progress->mayHoldDoubles |= result.mayBeDoubled;
         site.attachmentFrames[result.attachmentId] = upload.frame;
         UploadFrames(job, next);
     };
@@ -220,7 +278,18 @@ void ShotgunPublisher::WriteNote(const Job& job)
                  job->progress->createdNoteId = id;
                  job->progress->unconfirmedContent.reset();
              }
-             UploadFrames(job, [this, job] { SetVersionStatus(job); });
+             UploadFrames(job, [this, job] { RemoveDoubles(job); });
+         });
+}
+
+void ShotgunPublisher::RemoveDoubles(const Job& job)
+{
+    if (!std::exchange(job->progress->mayHoldDoubles, false))
+        return SetVersionStatus(job);
+    Call(Update("Note", job->GetNoteId(), {{"attachments", job->GetAttachments()}}),
+         [this, job](const ShotgunReply& reply) {
+             if (ReadId(reply.GetWritten()) != -1)
+                 SetVersionStatus(job);
          });
 }
 

@@ -35,10 +35,12 @@ private:
     std::shared_ptr<Progress> GetProgress(const ShotgunExportNote& note);
     /// `next` follows only an answer with results.
     void Call(const ShotgunCall& call, ShotgunNetwork::Handler next);
-    void LookForUnconfirmedNote(const Job& job);
+    void ReadTarget(const Job& job);
+    void LookForCreatedNote(const Job& job);
     void Begin(const Job& job);
     void UploadFrames(const Job& job, std::function<void()> next);
     void WriteNote(const Job& job);
+    void RemoveDoubles(const Job& job);
     void SetVersionStatus(const Job& job);
     void Finish(const Job& job);
 

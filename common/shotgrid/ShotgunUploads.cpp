@@ -9,6 +9,7 @@
 #include "common/shotgrid/ShotgunSession.h"
 
 #include <atomic>
+#include <memory>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -56,6 +57,8 @@ public:
     }
 
     bool CanSend() const { return loggedIn && IsReadable(upload.path); }
+    /// Whether a frame was linked once more because an answer had been lost. Known when the file is sent.
+    std::shared_ptr<const bool> MayBeDoubled() const { return mayBeDoubled; }
 
     TrackerReply SendToSite(const Perform& perform) const
     {
@@ -86,8 +89,15 @@ public:
             3, [&] { return perform(Put(TrimWhiteSpace(lines[1]), name)); }, &TrackerReply::Ok);
         if (!stored.Ok())
             return stored;
+        bool isAnswerLost = false;
         return Repeat(
-            5, [&] { return perform(Link(linkInfo.text)); },
+            5,
+            [&] {
+                *mayBeDoubled = *mayBeDoubled || isAnswerLost;
+                const TrackerReply reply = perform(Link(linkInfo.text));
+                isAnswerLost = !reply.transferred;
+                return reply;
+            },
             [](const TrackerReply& reply) {
                 // An answer without a content type has no text. The file may be linked: not once more.
                 return (reply.Ok() && reply.contentType.empty()) ||
@@ -148,23 +158,30 @@ private:
     const std::string host = ShotgunSession::GetInstance().host;
     const std::string token = ShotgunSession::GetInstance().sessionToken;
     std::optional<ProxySettings> proxy;
+    const std::shared_ptr<bool> mayBeDoubled = std::make_shared<bool>(false);
 };
 
 void Send(ShotgunNetwork& network, const ShotgunUpload& upload,
           TrackerReply (Sender::*way)(const Perform&) const, ShotgunUploadHandler handler)
 {
+    const Sender sender(upload);
     network.Run(
-        [sender = Sender(upload), way](const Perform& perform) {
+        [sender, way](const Perform& perform) {
             return sender.CanSend() ? (sender.*way)(perform) : TrackerReply();
         },
-        [handler = std::move(handler)](const TrackerReply& reply) {
+        [handler = std::move(handler), mayBeDoubled = sender.MayBeDoubled()](const TrackerReply& reply) {
             const std::vector<std::string> pieces = SplitStringOnAny(reply.text, ":\n");
             const int id = IsAgreement(reply) && pieces.size() > 1 ? ParseInt(pieces[1]) : 0;
-            handler({IsAgreement(reply), id > 0 ? id : -1, reply.timedOut});
+            handler({IsAgreement(reply), id > 0 ? id : -1, *mayBeDoubled, reply.timedOut});
         });
 }
 
 } // namespace
+
+bool IsOwnUpload(const std::string& fileName)
+{
+    return fileName.find(GetClientId()) != std::string::npos;
+}
 
 bool UseS3Upload()
 {

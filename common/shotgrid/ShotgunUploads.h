@@ -20,10 +20,14 @@ struct ShotgunUpload {
 
 struct ShotgunUploadResult {
     bool isAccepted = false;
-    int attachmentId = -1; ///< when the site has told it
+    int attachmentId = -1;     ///< when the site has told it
+    bool mayBeDoubled = false; ///< the site may have attached it twice
     bool timedOut = false;
 };
 using ShotgunUploadHandler = std::function<void(const ShotgunUploadResult&)>;
+
+/// This program has sent the file, under a name of its own.
+bool IsOwnUpload(const std::string& fileName);
 
 bool UseS3Upload(); ///< the site offers its storage, and the user has nothing against it
 

@@ -38,11 +38,10 @@ PublishNoteGrid::Row MakeRow(ShotgunClient& client, const ShotgunSite& site, con
         row.thumbnail = GetThumbnail(client, version.imageUrl);
         row.name = version.name;
         row.date = version.createdAt;
-        // The row puts "By" before the name.
-        row.userName = version.userName == "by Retired User" ? "Retired User" : version.userName;
+        row.userName = version.userName;
         row.description = version.description;
         row.status = status.empty() ? "Undefined" : status;
-        row.target = note.noteId == -1 ? "Publish new note" : "Merge with existing note";
+        row.target = note.target.id == -1 ? "Publish new note" : "Merge with existing note";
     }
     return row;
 }

@@ -100,6 +100,38 @@ TEST_P(ShotgunPublishing, AMergeKeepsTheOldFramesAndAnEmptiedNoteIsDeleted)
     EXPECT_EQ(server.Ask("find Note content id=2"), "[]");
 }
 
+TEST_P(ShotgunPublishing, AMergeKeepsWhatOthersHaveChangedMeanwhile)
+{
+    const std::vector<ShotgunNote> existing = client.FindVersion(1).notes;
+    list.SetNotes({MakeNote(1, "New. ", {40}), MakeNote(1, "Edited")});
+    list.ChooseTarget(Serial(0), &existing.at(2));
+    list.ChooseTarget(Serial(1), &existing.at(1));
+    list.Edit(Serial(1), "Mine", {});
+    server.Ask(R"(change Note 1 '{"content":"Theirs","attachments":[{"type":"Attachment","id":124},)"
+               R"({"type":"Attachment","id":1}]}')");
+    server.Ask(R"(change Note 2 '{"content":"Theirs"}')");
+    server.Ask("fault cut '\"update\"' times=2");
+    EXPECT_FALSE(Publish());
+    EXPECT_TRUE(Publish());
+    const std::vector<std::vector<int>> frames = FramesOnSite(1, "New. Theirs");
+    ASSERT_EQ(frames.size(), 1u);
+    EXPECT_THAT(frames[0], testing::UnorderedElementsAre(27, -1, 40));
+    EXPECT_EQ(FramesOnSite(1, "Mine\n\nTheirs").size(), 1u);
+}
+
+TEST_P(ShotgunPublishing, ANoteThatWasDeletedAfterAFailureIsCreatedAgain)
+{
+    list.SetNotes({MakeNote(3, "Darker", {4})});
+    list.ChooseStatus(Serial(0), "apr");
+    server.Ask("fault status sg_status_list.,.value times=1");
+    EXPECT_FALSE(Publish());
+    const int id = ReadId(Element(Ask("find Note content content=Darker"), 0));
+    ASSERT_NE(id, -1);
+    server.Ask("delete Note " + std::to_string(id));
+    EXPECT_TRUE(Publish());
+    EXPECT_THAT(FramesOnSite(3, "Darker"), ElementsAre(ElementsAre(4)));
+}
+
 TEST_P(ShotgunPublishing, APreviewOpenedAnewAfterAFailureDoublesNothing)
 {
     list.SetNotes({MakeNote(3, "Darker", {4}), MakeNote(4, "Fine", {2})});
@@ -173,8 +205,13 @@ TEST_P(ShotgunPublishing, OnlyTheStepsOfTheStorageAreRepeated)
     list.SetNotes({MakeNote(2, "Darker", {4})});
     server.Ask("fault hangup 'api_get_upload_link_info|upload_file' times=2");
     server.Ask("fault hangup ^PUT times=2");
-    server.Ask("fault body api_link_file value=1:errors times=4");
+    server.Ask("fault cut api_link_file times=1");
+    server.Ask("fault body api_link_file value=1:errors times=3");
     EXPECT_EQ(Publish(), GetParam());
+    if (GetParam()) {
+        EXPECT_THAT(FramesOnSite(2, "Darker"), ElementsAre(ElementsAre(4)))
+            << "the lost answer was a success";
+    }
     list.SetNotes({MakeNote(2, "Darker", {4})});
     server.Ask("fault hangup /upload/");
     server.Ask("forget");

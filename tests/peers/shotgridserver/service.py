@@ -212,6 +212,9 @@ class ShotGrid(StandIn):
     def command_change(self, kind, number, fields):
         self.store.get({"type": kind, "id": int(number)}).update(json.loads(fields))
 
+    def command_delete(self, kind, number):
+        self._api_delete(None, {"type": kind, "id": int(number)})
+
     def command_grow(self, kind, count):
         for number in range(int(count)):
             if kind == "Version":

@@ -67,7 +67,7 @@ class Store:
         """A path is a field, or "field.Type.path" for a field of what that links to."""
         field, *rest = path.split(".", 2)
         if field == "cached_display_name":
-            return entity.get("name") or entity.get("code") or entity.get("subject")
+            return next((entity[name] for name in ("name", "code", "subject", "filename") if entity.get(name)), None)
         if field == "playlists":
             found = self._linking("Playlist", "versions", entity)
         elif field == "attachment_links":
