@@ -135,6 +135,8 @@ bool MovieFile::Open(const std::string& file, const std::optional<EncryptionKeys
 
 double MovieFile::GetFrameRate() const
 {
+    if (order)
+        return order->GetFrameRate();
     // For a film without a constant rate FFmpeg names the finest one that all its times fit into.
     constexpr double highest = 240;
     const auto toDouble = [](AVRational rate) { return rate.num > 0 && rate.den > 0 ? av_q2d(rate) : 0; };

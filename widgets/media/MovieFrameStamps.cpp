@@ -122,6 +122,9 @@ std::vector<int64_t> MovieFile::ReadFrameStamps()
     if ((kind == "avi" || kind == "asf") && picture->codecpar->video_delay > 0 &&
         PictureOrder::CanBeFound(*picture))
         return FindPictureOrder();
+    SeekToStart();
+    if (PictureOrder::HasHalves(*picture, [this](AVPacket& packet) { return ReadStoredPacket(packet); }))
+        return FindPictureOrder();
 
     const bool steady = av_cmp_q(picture->avg_frame_rate, picture->r_frame_rate) == 0 &&
                         !Preferences::GetInstance()->DisableFastInterestingTimes;

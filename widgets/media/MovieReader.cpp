@@ -197,7 +197,11 @@ std::string MovieReader::GetCodecName() const
 
 double MovieReader::GetFrameRate() const
 {
-    return file.GetFrameRate();
+    constexpr double highest = 240; // beyond it the file has counted something else
+    const double named = file.GetFrameRate();
+    const double unit = av_q2d(file.GetPicture()->time_base);
+    const double seconds = static_cast<double>(stamps->back() - stamps->front()) * unit;
+    return (named > highest || named <= 0) && seconds > 0 ? (GetFrameCount() - 1) / seconds : named;
 }
 
 int MovieReader::GetIndex(int64_t stamp) const

@@ -14,6 +14,7 @@ struct Picture {
     int number = 0;
     size_t firstPacket = 0;
     size_t packetCount = 1;
+    bool isShown = true;
 };
 
 /// Reads the pictures' numbers out of their headers, without decoding them.
@@ -55,7 +56,7 @@ public:
             highest = number;
         }
         highest = std::max(highest, number);
-        pictures.push_back({period, number, place});
+        pictures.push_back({period, number, place, 1, !(packet.flags & AV_PKT_FLAG_DISCARD)});
         return isKey;
     }
 
@@ -69,8 +70,21 @@ private:
     int highest = 0;
 };
 
-/// The times of decoding serve when every picture has one: they keep the pauses of the film. Otherwise the
-/// frames follow each other at the film's rate.
+/// The times of showing, when the file tells one for every picture.
+std::vector<int64_t> CollectToldStamps(const std::vector<PictureOrder::Packet>& packets,
+                                       const std::vector<Picture>& pictures)
+{
+    std::vector<int64_t> stamps;
+    for (const Picture& picture : pictures)
+        stamps.push_back(packets[picture.firstPacket].stamp);
+    std::ranges::sort(stamps);
+    const bool isWhole = std::ranges::adjacent_find(stamps) == stamps.end() && !stamps.empty() &&
+                         stamps.front() != AV_NOPTS_VALUE;
+    return isWhole ? stamps : std::vector<int64_t>();
+}
+
+/// The times of decoding serve when every picture has one: they keep the pauses of the film. Next best are
+/// those of showing. Without either the frames follow each other at the film's rate.
 std::vector<int64_t> MakeStamps(const AVStream& stream, double frameRate,
                                 const std::vector<PictureOrder::Packet>& packets,
                                 const std::vector<Picture>& pictures)
@@ -81,6 +95,8 @@ std::vector<int64_t> MakeStamps(const AVStream& stream, double frameRate,
         if (time != AV_NOPTS_VALUE && (stamps.empty() || time > stamps.back()))
             stamps.push_back(time);
     }
+    if (stamps.size() != pictures.size())
+        stamps = CollectToldStamps(packets, pictures);
     const bool hasAll = stamps.size() == pictures.size();
     const int64_t first = stamps.empty() ? 0 : stamps.front();
     const int64_t start = stream.start_time == AV_NOPTS_VALUE ? first : stream.start_time;
@@ -98,8 +114,26 @@ bool PictureOrder::CanBeFound(const AVStream& stream)
     return stream.codecpar->codec_id == AV_CODEC_ID_H264 || stream.codecpar->codec_id == AV_CODEC_ID_HEVC;
 }
 
+bool PictureOrder::HasHalves(const AVStream& stream, const ReadPacket& readPacket)
+{
+    if (stream.codecpar->codec_id != AV_CODEC_ID_H264 || stream.codecpar->field_order == AV_FIELD_PROGRESSIVE)
+        return false;
+    constexpr size_t enough = 100;
+    PictureCounter counter(stream);
+    const PacketPointer packet(av_packet_alloc());
+    for (; counter && counter.pictures.size() < enough && readPacket(*packet);
+         av_packet_unref(packet.get())) {
+        if (packet->stream_index != stream.index)
+            continue;
+        counter.Add(*packet, 0);
+        if (counter.pictures.back().packetCount > 1)
+            return true;
+    }
+    return false;
+}
+
 std::shared_ptr<const PictureOrder> PictureOrder::Find(const AVStream& stream, double frameRate,
-                                                       const std::function<bool(AVPacket&)>& readPacket)
+                                                       const ReadPacket& readPacket)
 {
     const auto order = std::make_shared<PictureOrder>();
     std::vector<Packet>& packets = order->packets;
@@ -113,17 +147,34 @@ std::shared_ptr<const PictureOrder> PictureOrder::Find(const AVStream& stream, d
         if (!isNew || (packet->pos < 0 && packet->dts == AV_NOPTS_VALUE))
             entry->second.reset();
         const bool isKey = counter.Add(*packet, packets.size());
-        packets.push_back({packet->pos, packet->dts, packet->size, isKey});
+        packets.push_back({packet->pos, packet->dts, packet->size, isKey, packet->pts});
     }
 
     std::vector<Picture>& pictures = counter.pictures;
-    order->stamps = MakeStamps(stream, frameRate, packets, pictures);
+    std::vector<int64_t> stamps = MakeStamps(stream, frameRate, packets, pictures);
     std::stable_sort(pictures.begin(), pictures.end(), [](const Picture& one, const Picture& other) {
         return std::tie(one.period, one.number) < std::tie(other.period, other.number);
     });
+    // The film's start is that of the first picture which an edit list leaves.
+    const auto firstShown = std::ranges::find(pictures, true, &Picture::isShown);
+    if (firstShown != pictures.end()) {
+        const int64_t hidden = stamps[static_cast<size_t>(firstShown - pictures.begin())] - stamps.front();
+        std::ranges::for_each(stamps, [hidden](int64_t& stamp) { stamp -= hidden; });
+    }
     for (size_t frame = 0; frame < pictures.size(); ++frame) {
         for (size_t field = 0; field < pictures[frame].packetCount; ++field)
-            packets[pictures[frame].firstPacket + field].stamp = order->stamps[frame];
+            packets[pictures[frame].firstPacket + field].stamp = stamps[frame];
+        if (pictures[frame].isShown)
+            order->stamps.push_back(stamps[frame]);
+    }
+    order->frameRate = frameRate;
+    const bool hasHalves = packets.size() > pictures.size();
+    if (hasHalves && order->stamps.size() > 1) {
+        const double seconds =
+            double(order->stamps.back() - order->stamps.front()) * av_q2d(stream.time_base);
+        const double measured = double(order->stamps.size() - 1) / seconds;
+        if (measured < 0.75 * frameRate)
+            order->frameRate = frameRate / 2;
     }
     return order;
 }

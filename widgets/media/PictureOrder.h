@@ -12,8 +12,9 @@ struct AVPacket;
 struct AVStream;
 
 /// When each picture of an H.264 or HEVC film is shown, for files that do not tell: AVI and ASF store only
-/// the times of decoding, MPEG program streams the times of some pictures, and bare streams none. The order
-/// is taken from the numbers in the pictures themselves. A packet is known by its place in the row of all.
+/// the times of decoding, MPEG program streams the times of some pictures, and bare streams none. Others tell
+/// a time for each half of a picture, as interlaced cameras store them. The order is taken from the numbers
+/// in the pictures themselves. A packet is known by its place in the row of all.
 class PictureOrder
 {
 public:
@@ -25,12 +26,17 @@ public:
         int64_t stamp = 0; ///< when it is shown
     };
 
+    /// Gives the packets of the file from its start, and false after the last one.
+    using ReadPacket = std::function<bool(AVPacket&)>;
+
     static bool CanBeFound(const AVStream& stream);
-    /// `readPacket` gives the packets of the file from its start, and false after the last one.
+    /// True when pictures are stored in halves, each in a packet of its own. Reads the first ones only.
+    static bool HasHalves(const AVStream& stream, const ReadPacket& readPacket);
     static std::shared_ptr<const PictureOrder> Find(const AVStream& stream, double frameRate,
-                                                    const std::function<bool(AVPacket&)>& readPacket);
+                                                    const ReadPacket& readPacket);
 
     const std::vector<int64_t>& GetStamps() const { return stamps; } ///< ascending, one a frame
+    double GetFrameRate() const { return frameRate; } ///< of whole pictures, whatever the file counts
     const std::vector<Packet>& GetPackets() const { return packets; }
 
     /// The place of a packet that was read after a jump; nothing when it cannot be told from others.
@@ -44,5 +50,6 @@ private:
 
     std::vector<Packet> packets;
     std::vector<int64_t> stamps;
+    double frameRate = 0;
     std::map<Marks, std::optional<size_t>> places;
 };

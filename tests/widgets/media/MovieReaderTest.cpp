@@ -2,6 +2,7 @@
 
 #include "common/preferences/Preferences.h"
 #include "tests/support/EncryptedFile.h"
+#include "tests/widgets/media/InterlacedFilm.h"
 #include "tests/widgets/media/TestFilm.h"
 
 #include <filesystem>
@@ -169,6 +170,19 @@ TEST(MovieReader, AnEditListMayBeginAnywhere)
                 EXPECT_EQ(ReadNumber(film.Read(frame)), first + frame);
         }
     }
+}
+
+TEST(MovieReader, APictureInTwoHalvesIsOneFrame)
+{
+    const TestHome home;
+    ASSERT_TRUE(MakeInterlacedFilm(home / "a.mp4", 40));
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(home / "a.mp4", {}));
+    ASSERT_EQ(film.GetFrameCount(), 40);
+    EXPECT_DOUBLE_EQ(film.GetFrameRate(), 25);
+    EXPECT_DOUBLE_EQ(film.GetFrameTime(30), 1200);
+    for (const int frame : {39, 0, 17, 5, 6})
+        EXPECT_EQ(ReadNumber(film.Seek(frame)), frame);
 }
 
 TEST(MovieReader, AJumpIntoALongDamagedEndGivesTheLastWholeFrame)
