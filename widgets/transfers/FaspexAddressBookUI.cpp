@@ -13,15 +13,13 @@ FaspexAddressBookUI::FaspexAddressBookUI(wxWindow* parent)
       list(new wxListBox(this, 10494, wxDefaultPosition, wxSize(ScaledForText(300), ScaledForText(220)), 0,
                          nullptr, wxLB_MULTIPLE)),
       status(new wxStaticText(this, wxID_STATIC, Translated("Updating..."))),
-      cancel(new wxButton(this, wxID_CANCEL, Translated("Cancel"))),
       ok(new wxButton(this, wxID_OK, Translated("OK")))
 {
     auto* row = new wxBoxSizer(wxHORIZONTAL);
     row->Add(status, wxSizerFlags(1).CentreVertical().Border().ReserveSpaceEvenIfHidden());
-    for (wxButton* const button : {cancel, ok}) {
-        row->Add(button, wxSizerFlags().Border());
-        button->Disable();
-    }
+    row->Add(new wxButton(this, wxID_CANCEL, Translated("Cancel")), wxSizerFlags().Border());
+    row->Add(ok, wxSizerFlags().Border());
+    ok->Disable();
     column->Add(list, wxSizerFlags(1).Expand().Border());
     column->Add(row, wxSizerFlags().Expand());
     FitAndCentre();
@@ -46,7 +44,6 @@ void FaspexAddressBookUI::SetAddressBook(const std::vector<FaspexAddressBookEntr
         names.Add(ToWx(entry.displayName));
     list->Set(names);
     status->Hide();
-    cancel->Enable();
     ok->Enable();
 }
 

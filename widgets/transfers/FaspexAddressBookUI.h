@@ -7,8 +7,8 @@
 
 class wxListBox;
 
-/// Lets the user pick people and workgroups. It says "Updating...", and can't be left, until it is given the
-/// entries. Ends with wxID_OK when the picked ones are to be used.
+/// Lets the user pick people and workgroups. Until it is given the entries it says "Updating..." and can only
+/// be cancelled. Ends with wxID_OK when the picked ones are to be used.
 class FaspexAddressBookUI : public QuorvaneDialog
 {
 public:
@@ -21,5 +21,5 @@ private:
     std::vector<FaspexAddressBookEntry> entries;
     wxListBox* list;
     wxStaticText* status;
-    wxButton *cancel, *ok;
+    wxButton* ok;
 };

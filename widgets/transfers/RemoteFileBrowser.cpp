@@ -26,6 +26,8 @@
 namespace
 {
 
+constexpr int cancelId = 10189;
+
 /// The folder with that path on the URL's server. The path is taken as it stands, "%" and "?" included.
 URL AtFolder(URL url, const std::string& path)
 {
@@ -77,7 +79,7 @@ RemoteFileBrowser::RemoteFileBrowser(wxWindow* parent, const std::shared_ptr<Ses
     MakeList();
     column->Add(list, wxSizerFlags(1).Expand().Border());
     column->Add(MakeBottomRow(), wxSizerFlags().Expand());
-    SetEscapeId(cancel->GetId());
+    SetEscapeId(cancelId);
     FitAndCentre();
 
     connection = SignalCentre::GetInstance().RemoteBrowserStatus.Connect(
@@ -142,7 +144,8 @@ wxSizer* RemoteFileBrowser::MakeBottomRow()
     status = new wxStaticText(this, 10002, wxString(), wxDefaultPosition, wxDefaultSize,
                               wxST_ELLIPSIZE_END | wxST_NO_AUTORESIZE);
     status->SetMinSize(wxSize(0, status->GetCharHeight()));
-    cancel = Connect(new wxButton(this, 10189, Translated("Cancel")), [this] { End(wxID_CANCEL); });
+    wxButton* const cancel = // also while a server does not answer
+        Connect(new wxButton(this, cancelId, Translated("Cancel")), [this] { End(wxID_CANCEL); });
     download =
         Connect(new wxButton(this, 10190, Translated("Download")), [this] { AddFiles(GetSelectedFiles()); });
 
@@ -219,7 +222,6 @@ void RemoteFileBrowser::UpdateControls()
     forward->Enable(isReady && history.CanGoForward());
     path->Enable(isReady);
     browse->Enable(isReady);
-    cancel->Enable(isReady);
     remove->Enable(isReady && hasFile);
     download->Enable(isReady && hasFile);
 }

@@ -49,8 +49,7 @@ private:
     std::shared_ptr<IRemoteBrowser> browser; ///< a new one for every listing
     std::vector<RemoteFileEntry> entries;    ///< as the rows show them
 
-    wxButton *back = nullptr, *forward = nullptr, *browse = nullptr, *remove = nullptr;
-    wxButton *cancel = nullptr, *download = nullptr;
+    wxButton *back = nullptr, *forward = nullptr, *browse = nullptr, *remove = nullptr, *download = nullptr;
     wxTextCtrl* path = nullptr;
     wxListView* list = nullptr;
     wxStaticText* status = nullptr;

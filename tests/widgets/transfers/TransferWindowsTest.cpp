@@ -1,4 +1,5 @@
 #include "common/foundations/GuiQueue.h"
+#include "common/foundations/Text.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/Transfers.h"
@@ -271,7 +272,6 @@ TEST_F(Browser, ItWalksThroughAwkwardNames)
     Select({"50%"});
     EXPECT_FALSE(Button(download).IsEnabled());
     Press(Button(browse));
-    EXPECT_FALSE(Button(cancel).IsEnabled());
     EXPECT_THAT(Listed(), ElementsAre("x?y"));
     wxRect row;
     List().GetItemRect(0, row);
@@ -305,6 +305,20 @@ TEST_F(Browser, ItWalksThroughAwkwardNames)
     Press(Button(browse));
     EXPECT_TRUE(Listed().empty());
     EXPECT_THAT(GetShownTexts(*dialog), HasSubstr("Error...The folder is not on the server"));
+}
+
+TEST_F(Browser, ItCanBeLeftWhileTheServerIsSilent)
+{
+    const std::shared_ptr<FileTransferAccount> silent = servers.MakeAccount("ftp", "");
+    silent->url.port = ParseInt(servers["silent"]);
+    Open(silent);
+    WaitFor([&] { return GetShownTexts(*dialog) == "Connecting...\n"; });
+    Press(Button(cancel));
+    EXPECT_FALSE(dialog->IsShown());
+
+    home.Put("server/one", "");
+    Open(servers.MakeAccount("ftp", "")); // it does not have to wait for the end of the other
+    EXPECT_THAT(Listed(), ElementsAre("one"));
 }
 
 TEST_F(Browser, DeletingMayAskForALogInWhileTheWindowLives)
