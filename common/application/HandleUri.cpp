@@ -6,7 +6,6 @@
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Text.h"
 #include "common/foundations/URL.h"
-#include "common/operations/AddMoviesResult.h"
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/ITrackerMedia.h"
@@ -16,7 +15,6 @@
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
-#include "common/session/AddMovieOptions.h"
 #include "common/session/SessionNotes.h"
 #include "common/session/SessionState.h"
 
@@ -38,7 +36,14 @@ SessionController& Controller()
     return *App().session.GetSessionController();
 }
 
-bool OpenFromTracker(const Request& request)
+void OpenIn(Tracker kind, const std::string& what, const std::vector<std::string>& ids)
+{
+    for (ITrackerMedia* tracker : Controller().GetServices().trackers)
+        if (tracker->GetTracker() == kind)
+            tracker->Open(what, ids);
+}
+
+bool OpenFromShotGrid(const Request& request)
 {
     if (!CheckMayAddMedia(Controller()))
         return true;
@@ -46,8 +51,7 @@ bool OpenFromTracker(const Request& request)
     std::vector<std::string> ids = SplitStringOnAny(request.Get("ids"), ",");
     if (isPlaylist)
         ids.insert(ids.begin(), request.Get("project_id"));
-    for (ITrackerMedia* tracker : Controller().GetServices().trackers)
-        tracker->Open(isPlaylist ? "Playlist" : "Version", ids);
+    OpenIn(Tracker::ShotGrid, isPlaylist ? "Playlist" : "Version", ids);
     return true;
 }
 
@@ -55,7 +59,7 @@ bool RunScript(const Request& request, const std::string& uri)
 {
     const std::string name = ToValidUtf8(UrlDecode(request.word));
     if (name == "Open from Shotgun")
-        return OpenFromTracker(request);
+        return OpenFromShotGrid(request);
     if (!ScriptRunner(Controller()).RunUserScriptForURL(name, uri))
         Controller().GetView().Prompts().ReportMissingScript(name);
     return true;
@@ -103,16 +107,8 @@ bool AddFtrackVersions(const Request& request)
     const std::vector<std::string> parts = SplitStringOnAny(request.query, "=");
     if (request.word != "addVersion" || parts.size() != 2 || parts[0] != "assetVersionList")
         return false;
-    if (!CheckMayAddMedia(Controller()))
-        return true;
-    for (const std::string& version : SplitStringOnAny(parts[1], ",")) {
-        AddMovieOptions options;
-        options.keepWhenMissing = true;
-        options.fromScript = true;
-        options.ftrackAssetVersionId = version;
-        options.ftrackResourceId = "UpdateMe"; // the tracker's browser completes it
-        Controller().GetOperations().AddMovies(" ", options, {});
-    }
+    if (CheckMayAddMedia(Controller()))
+        OpenIn(Tracker::Ftrack, "Version", SplitStringOnAny(parts[1], ","));
     return true;
 }
 

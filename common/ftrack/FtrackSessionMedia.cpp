@@ -53,6 +53,27 @@ bool FtrackSessionMedia::IsBusy() const
     return IsReadingLists() || requests.Count() > 0 || !versionsAtHub.empty();
 }
 
+void FtrackSessionMedia::AddVersionsToSession(const std::vector<std::string>& ids)
+{
+    std::vector<std::string> queries;
+    for (const std::string& id : ids)
+        queries.push_back(FtrackQueries::Version(id));
+    listRequests.Send(FtrackNetwork::QueryLane(), FtrackNetwork::Query(queries),
+                      [this, missing = std::set(ids.begin(), ids.end())](const TrackerReply& answer) mutable {
+                          const FtrackReply reply(answer);
+                          const FtrackComponentChoice choice = FtrackComponentChoice::FromPreferences();
+                          for (const FtrackReply::Entity& entity : reply.GetEntities()) {
+                              const FtrackVersion version = ReadVersion(entity, choice);
+                              if (version.IsComplete())
+                                  missing.erase(version.id);
+                              AddVersionToSession(version);
+                          }
+                          onChanged();
+                          if (!missing.empty())
+                              onNotAdded("all versions of the link");
+                      });
+}
+
 void FtrackSessionMedia::AddListToSession(const std::string& listId, std::function<void()> failed)
 {
     AddWhole(FtrackQueries::WholeList(listId), std::move(failed));

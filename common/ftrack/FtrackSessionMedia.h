@@ -31,6 +31,8 @@ public:
 
     /// `compareMovie`: the item that it is to be shown beside, if any.
     void AddVersionToSession(const FtrackVersion& version, MovieIndex compareMovie = MovieIndex_Invalid);
+    /// Versions of which nothing is known yet.
+    void AddVersionsToSession(const std::vector<std::string>& ids);
     /// `failed` is called when the list could not be read.
     void AddListToSession(const std::string& listId, std::function<void()> failed);
     void AddReviewSessionToSession(const std::string& reviewSessionId, std::function<void()> failed);

@@ -1,5 +1,6 @@
 #include "widgets/ftrack/FtrackWindows.h"
 
+#include "common/ftrack/FtrackLogin.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
@@ -82,6 +83,16 @@ void FtrackWindows::OnLoggedIn()
     else
         WarnOfEncryptedHostedMedia(parent, state, IsOfFtrack);
     media.RefreshSessionMedia(false);
+    AddLinkedVersions();
+}
+
+void FtrackWindows::AddLinkedVersions()
+{
+    if (linkedVersions.empty())
+        return;
+    const bool wantsEncryption = Preferences::GetInstance()->ftrackEncryptAtRest;
+    WarnOfflineEncryption(parent, *controller.GetState(), wantsEncryption);
+    media.AddVersionsToSession(std::exchange(linkedVersions, {}));
 }
 
 void FtrackWindows::ShowBrowser()
@@ -153,6 +164,15 @@ void FtrackWindows::Fetch(MovieIndex movie)
 void FtrackWindows::RefreshSession(bool askForLogin)
 {
     if (media.RefreshSessionMedia(askForLogin))
+        GetViewer().AskForLogin();
+}
+
+void FtrackWindows::Open(const std::string& kind, const std::vector<std::string>& ids)
+{
+    linkedVersions.insert(linkedVersions.end(), ids.begin(), ids.end());
+    if (FtrackLogin::GetInstance().loggedIn)
+        AddLinkedVersions();
+    else
         GetViewer().AskForLogin();
 }
 

@@ -29,14 +29,14 @@ public:
     bool Owns(const MovieListEntry& entry) const override;
     void Fetch(MovieIndex movie) override;
     void RefreshSession(bool askForLogin) override;
-    /// Links to ftrack add their items themselves, and RefreshSession completes those.
-    void Open(const std::string& kind, const std::vector<std::string>& ids) override {}
+    void Open(const std::string& kind, const std::vector<std::string>& ids) override; ///< versions only
     void ChooseForCompare(MovieIndex movie) override;
 
 private:
     FtrackViewer& GetViewer();
     FtrackExport& GetExport();
     void OnLoggedIn();
+    void AddLinkedVersions();
 
     wxWindow* const parent;
     SessionController& controller;
@@ -44,4 +44,5 @@ private:
     FtrackViewer* viewer = nullptr;
     FtrackExport* exportDialog = nullptr;
     FtrackPreferences* preferences = nullptr;
+    std::vector<std::string> linkedVersions; ///< that wait for a log-in
 };

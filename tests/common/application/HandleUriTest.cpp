@@ -1,4 +1,5 @@
 #include "common/application/HandleUri.h"
+#include "common/operations/ITrackerMedia.h"
 #include "common/operations/SessionOperations.h"
 
 #include "TestProgram.h"
@@ -116,6 +117,34 @@ TEST(HandleUri, AGuestWhoIsLockedOutAddsNothing)
     program.session.Apply(line);
     EXPECT_EQ(program.TakeShown(), "start dialog ");
     EXPECT_FALSE(program.state->playList.HasPendingEntries() || program.state->playList.GroupExists("day"));
+}
+
+TEST(HandleUri, VersionsAreOpenedByTheirOwnTracker)
+{
+    struct Recorder : ITrackerMedia {
+        explicit Recorder(Tracker tracker) : tracker(tracker) {}
+        Tracker GetTracker() const override { return tracker; }
+        bool Owns(const MovieListEntry&) const override { return false; }
+        void Fetch(MovieIndex) override {}
+        void RefreshSession(bool) override {}
+        void Open(const std::string& kind, const std::vector<std::string>& ids) override
+        {
+            opened += kind;
+            for (const std::string& id : ids)
+                opened += " " + id;
+        }
+        void ChooseForCompare(MovieIndex) override {}
+        const Tracker tracker;
+        std::string opened;
+    } ftrack(Tracker::Ftrack), shotGrid(Tracker::ShotGrid);
+    TestProgram program(1);
+    program.session.GetSessionController()->GetServices().trackers = {&ftrack, &shotGrid};
+    EXPECT_TRUE(HandleUri("quorvane://ftrack/addVersion?assetVersionList=a,b"));
+    EXPECT_TRUE(HandleUri("quorvane://script/Open%20from%20Shotgun?entity_type=Version&ids=7"));
+    program.state->isOffline = false;
+    program.state->guestsLocked = program.state->isGuest = true;
+    EXPECT_TRUE(HandleUri("quorvane://ftrack/addVersion?assetVersionList=c"));
+    EXPECT_EQ(ftrack.opened + ", " + shotGrid.opened, "Version a b, Version 7");
 }
 
 TEST(HandleUri, AnOpenedFileMayNameTheSessionButIsNotItsOwn)

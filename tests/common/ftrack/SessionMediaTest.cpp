@@ -86,6 +86,15 @@ TEST_F(FtrackAdding, VersionsJoinOnceAndInTheirOrder)
     EXPECT_EQ(Ask("count ^GET"), 0);
 }
 
+TEST_F(FtrackAdding, VersionsKnownByTheirIdsAloneComeWithTheirNames)
+{
+    const std::vector<FtrackVersion> versions = GetDailies();
+    media.AddVersionsToSession({versions[2].id, "unknown", versions[0].id, versions[2].id});
+    Finish();
+    EXPECT_THAT(Names(), ElementsAre("sh030\\light v3", "sh010\\comp v1"));
+    EXPECT_EQ(notAdded.size(), 1u);
+}
+
 TEST_F(FtrackAdding, AFailureIsToldAndCanBeTriedAgain)
 {
     const FtrackVersion version = GetDailies().at(0);

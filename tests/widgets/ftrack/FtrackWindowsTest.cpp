@@ -73,13 +73,17 @@ protected:
         for (const std::string& name : names)
             ClickRegion(List(), WaitForRow(name), BrowserListGrid::Open);
     }
-    void AddByLink(const std::string& shot)
+    std::string FindVersion(const std::string& shot)
     {
         const JSONValue found = ParseReply(
             server.Ask("query 'select id from AssetVersion where asset.parent.name is " + shot + "'"));
+        return MemberText(Element(found, 0), "id");
+    }
+    void AddFromSessionFile(const std::string& shot)
+    {
         AddMovieOptions options;
         options.keepWhenMissing = true;
-        options.ftrackAssetVersionId = MemberText(Element(found, 0), "id");
+        options.ftrackAssetVersionId = FindVersion(shot);
         options.ftrackResourceId = "UpdateMe";
         session.controller->GetOperations().AddMovies(" ", options, {});
     }
@@ -197,18 +201,21 @@ TEST_F(Ftrack, SavedPreferencesReachTheOpenList)
     EXPECT_EQ(server.Ask("count /api"), queries);
 }
 
-TEST_F(Ftrack, ALinkAsksForTheLoginAndTheBrowserThenLeaves)
+TEST_F(Ftrack, WhatComesFromElsewhereAsksForTheLoginAndTheBrowserThenLeaves)
 {
     preferences->ftrackLastLoginSuccessful = false;
     preferences->ftrackEncryptAtRest = true;
-    AddByLink("sh020");
+    AddFromSessionFile("sh020");
     ftrack.RefreshSession(true);
+    ftrack.Open("Version", {FindVersion("sh030")});
     wxTopLevelWindow& window = WaitForWindow("Ftrack Viewer");
     ShowWindow(window);
     EXPECT_THAT(GetShownTexts(window), HasSubstr("You need to login"));
     const AnswerDialog notice("will not be encrypted", "OK");
     Click(FindButton(window, "Connect"));
-    WaitFor([&] { return notice.IsDone() && !window.IsShown() && session.streams.size() == 1; });
+    WaitFor([&] { return notice.IsDone() && !window.IsShown() && session.streams.size() == 2; });
+    const MovieIndex linked = state.playList.GetPlayList().back();
+    EXPECT_EQ(state.playList.GetLockedEntry(linked)->fileName, "sh030\\light v3");
 }
 
 TEST_F(Ftrack, NoDrawingIsLeftOutWithoutAWord)
@@ -240,7 +247,7 @@ TEST_F(Ftrack, NotesAreEditedAndPublishedAndFailedOnesStay)
     FrameMarker note;
     note.text = "Brighter";
     for (const char* const shot : {"sh010", "sh020"}) {
-        AddByLink(shot);
+        AddFromSessionFile(shot);
         state.GetDisplayStore()->SetMovieMarker(state.playList.GetPlayList().back(), note);
     }
     ftrack.ExportNotes();
