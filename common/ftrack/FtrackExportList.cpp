@@ -3,14 +3,28 @@
 #include <algorithm>
 #include <utility>
 
+static std::string GetOrigin(const FtrackExportNote& note)
+{
+    std::string origin = note.content;
+    for (const FtrackExportFrame& frame : note.frames)
+        origin += "\n" + frame.imagePath + frame.existingComponentId;
+    return origin;
+}
+
 void FtrackExportList::Reset(std::vector<FtrackExportNote> prepared)
 {
     exportNotes = std::move(prepared);
     baselineExportNotes.clear();
     for (FtrackExportNote& note : exportNotes) {
         note.serial = ++lastSerial;
+        note.origin = GetOrigin(note);
         baselineExportNotes[note.serial] = note;
     }
+}
+
+bool FtrackExportList::IsAsPrepared(const FtrackExportNote& note)
+{
+    return GetOrigin(note) == note.origin && note.mergeNoteId.empty() && !note.statusChanged;
 }
 
 const FtrackExportNote* FtrackExportList::Find(int serial) const

@@ -11,7 +11,8 @@
 class FtrackExportList
 {
 public:
-    void Reset(std::vector<FtrackExportNote> prepared); ///< gives each a serial of its own
+    /// Gives each a serial of its own, and its origin.
+    void Reset(std::vector<FtrackExportNote> prepared);
     const std::vector<FtrackExportNote>& GetNotes() const { return exportNotes; }
     const FtrackExportNote* Find(int serial) const;
 
@@ -27,6 +28,9 @@ public:
     /// These are the note's own text and frames from now on. A note without either leaves the list.
     void Edit(int serial, const std::string& content, const std::vector<FtrackExportFrame>& frames);
     void Remove(int serial);
+
+    /// The user has changed nothing in it since.
+    static bool IsAsPrepared(const FtrackExportNote& note);
 
 private:
     FtrackExportNote* FindToChange(int serial);

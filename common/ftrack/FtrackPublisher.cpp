@@ -23,6 +23,7 @@ struct FtrackPublisher::Progress {
     std::set<std::string> olderNoteIds;
     /// Something was written to the version, though its answer may have been lost.
     bool wasSent = false;
+    bool isComplete = false;                                ///< all of it is confirmed
     std::optional<std::string> unconfirmedContent;          ///< of a note that may have been created
     std::string publishedNoteId;                            ///< of one that was
     std::set<std::pair<std::string, std::string>> attached; ///< note and component
@@ -101,7 +102,7 @@ std::shared_ptr<FtrackPublisher::Progress> FtrackPublisher::TakeEarlierProgress(
     if (found == begunJobs.end())
         found = std::ranges::find_if(begunJobs, [&](const Job& job) {
             return !list.Find(job.note.serial) && job.note.versionId == note.versionId &&
-                   job.note.content == note.content && job.note.frames == note.frames;
+                   job.note.origin == note.origin;
         });
     if (found == begunJobs.end())
         return nullptr;
@@ -149,12 +150,15 @@ void FtrackPublisher::FindNoteCategory(std::function<void(const std::string& id)
 
 void FtrackPublisher::StartNote(const Job& job, const Step& whole)
 {
-    const Step step = Then([this, serial = job.note.serial, whole] {
+    const Step step = Then([this, serial = job.note.serial, progress = job.progress, whole] {
+        progress->isComplete = true;
         list.Remove(serial);
         if (list.GetNotes().empty())
             begunJobs.clear();
         whole.Succeed();
     });
+    if (job.progress->isComplete && FtrackExportList::IsAsPrepared(job.note))
+        return step.Succeed(); // as it was published, maybe with a text that the user had changed
     if (!job.progress->wasSent)
         return UploadFrames(job, step);
     Send(Query({FtrackQueries::NotesOfVersion(job.note.versionId)}), [=, this](const TrackerReply& answer) {

@@ -62,6 +62,8 @@ struct FtrackExportNote {
     std::string versionId, projectId;
     std::string content;
     std::vector<FtrackExportFrame> frames;
+    /// Text and pictures as the session has them, whatever the user has changed here.
+    std::string origin;
     std::string mergeNoteId; ///< the existing note that is replaced by this one; empty: a new one is made
     FtrackStatus status;
     bool statusChanged = false;

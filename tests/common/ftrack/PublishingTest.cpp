@@ -109,6 +109,21 @@ TEST_F(FtrackPublishing, ASecondTryWithAListPreparedAnewRepeatsNothingEither)
     EXPECT_EQ(Published("half"), (Pictures{2, 2}));
 }
 
+TEST_F(FtrackPublishing, AListPreparedAnewDoublesNoEditedNoteEither)
+{
+    const std::vector notes = {MakeNote(versions[0], "one", 1), MakeNote(versions[1], "two", 1)};
+    list.Reset(notes);
+    list.Edit(SerialOf(0), "one, edited", notes[0].frames);
+    list.Edit(SerialOf(1), "two, edited", notes[1].frames);
+    server.Ask("fault cut 'two, edited' times=1");
+    EXPECT_FALSE(Publish());
+    list.Reset(notes);
+    EXPECT_TRUE(Publish());
+    EXPECT_EQ(Published("one, edited"), Pictures{1}) << "as the user wanted it";
+    EXPECT_EQ(Published("two"), Pictures{1}) << "as the list showed it the last time";
+    EXPECT_EQ(Ask("count 'create.*parent_type'"), 2);
+}
+
 TEST_F(FtrackPublishing, NothingIsPublishedWithoutItsPicturesOrItsCategory)
 {
     list.Reset({MakeNote(versions[1], "text", 2)});
