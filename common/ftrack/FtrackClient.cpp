@@ -60,9 +60,12 @@ void FtrackClient::Login(const FtrackConnection& connection)
 
 void FtrackClient::Ask(TrackerRequests& requests, const std::vector<std::string>& queries, Reader read)
 {
+    hasFailed = false;
     requests.Send(FtrackNetwork::QueryLane(), FtrackNetwork::Query(queries),
-                  [this, read = std::move(read)](const TrackerReply& reply) {
-                      read(FtrackReply(reply));
+                  [this, read = std::move(read)](const TrackerReply& answer) {
+                      const FtrackReply reply(answer);
+                      hasFailed = !reply.HasResults();
+                      read(reply);
                       owner.ListsChanged();
                   });
 }
@@ -161,6 +164,7 @@ void FtrackClient::CancelPendingRequests()
     listRequests.CancelAll();
     noteRequests.CancelAll();
     thumbnailRequests.CancelWaiting();
+    hasFailed = false;
 }
 
 bool FtrackClient::IsUpdating() const

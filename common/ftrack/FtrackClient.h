@@ -34,6 +34,7 @@ public:
     /// The user has left the list: neither it nor notes or pictures for it are waited for any longer.
     void CancelPendingRequests();
     bool IsUpdating() const;
+    bool HasFailed() const { return hasFailed; } ///< what was asked for last has not arrived
 
     /// The bytes of the image file; none after a failure.
     void RequestThumbnail(const std::string& id, int size, std::function<void(const std::string&)> deliver);
@@ -56,6 +57,7 @@ private:
     void RequestNotesOf(const FtrackVersion& version);
 
     IFtrackOwner& owner;
+    bool hasFailed = false;
     TrackerRequests loginRequests, projectRequests, listRequests, noteRequests, thumbnailRequests;
 };
 

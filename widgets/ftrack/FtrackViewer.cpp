@@ -80,7 +80,7 @@ wxSizer* FtrackViewer::CreateSearchRow()
 
 wxSizer* FtrackViewer::CreateBottomRow()
 {
-    auto* const backButton = new wxButton(this, 10403, Translated("Back"));
+    backButton = new wxButton(this, 10403, Translated("Back"));
     backButton->Bind(wxEVT_BUTTON, [this](wxCommandEvent&) { OnBack(); });
     updatingText = new wxStaticText(this, wxID_STATIC, wxString(), wxDefaultPosition, wxDefaultSize,
                                     wxALIGN_CENTRE_HORIZONTAL | wxST_NO_AUTORESIZE | wxST_ELLIPSIZE_END);
@@ -130,7 +130,8 @@ void FtrackViewer::UpdateView()
     const Level level = place.level;
     const bool isList = level != Level::LoggedOut && level != Level::Version;
     column->Show(topSizer, isList && level != Level::Categories);
-    column->Show(bottomSizer, level > Level::Projects);
+    column->Show(bottomSizer, level > Level::Projects || client.HasFailed());
+    backButton->Show(level > Level::Projects);
     loginPanel->Show(level == Level::LoggedOut);
     reviewListGrid->Show(isList);
     detailsPanel->Show(level == Level::Version);
@@ -140,7 +141,10 @@ void FtrackViewer::UpdateView()
                                                  : filterByName         ? "Search name"
                                                                         : "Search status"));
     const bool isUpdating = client.IsUpdating() || media.IsReadingLists();
-    updatingText->SetLabelText(isUpdating ? Translated("Updating...") : ToWx(failure));
+    updatingText->SetLabelText(isUpdating           ? Translated("Updating...")
+                               : !failure.empty()   ? ToWx(failure)
+                               : client.HasFailed() ? Translated("Error updating page")
+                                                    : wxString());
     pager->Show(place.IsPaged());
     pager->SetPage(place.pageIndex + 1, place.pageOffsets.contains(place.pageIndex + 1));
     const std::string addLabel = level == Level::Version ? GetAddLabel(currentVersion) : "";

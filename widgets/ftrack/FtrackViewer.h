@@ -114,7 +114,7 @@ private:
 
     wxSizer *topSizer, *bottomSizer;
     wxChoice* projectChoice;
-    wxButton *filterButton, *addButton;
+    wxButton *filterButton, *backButton, *addButton;
     wxSearchCtrl* searchControl;
     FtrackLoginPanel* loginPanel;
     BrowserListGrid* reviewListGrid;
