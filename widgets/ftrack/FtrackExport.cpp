@@ -79,7 +79,7 @@ void FtrackExport::CreateExportPanel()
     };
     actions.buttons = {{"Edit", [this](int row) { Edit(list.GetNotes().at(row)); }}};
     noteGrid = new PublishNoteGrid(exportPanel, 10411, ftrackLook, 50, std::move(actions));
-    auto* const cancelButton = new wxButton(exportPanel, 10412, Translated("Cancel"));
+    auto* const cancelButton = new wxButton(exportPanel, wxID_CANCEL, Translated("Cancel"));
     cancelButton->Bind(wxEVT_BUTTON, [this](wxCommandEvent&) {
         publisher.Cancel();
         Close();

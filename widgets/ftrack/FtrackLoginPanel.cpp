@@ -78,6 +78,7 @@ void FtrackLoginPanel::ShowMessage(const std::string& message)
 void FtrackLoginPanel::ShowFailure(IFtrackOwner::LoginResult result)
 {
     SetConnecting(false);
+    apiKeyText->SetFocus(); // disabling the fields has taken it away
     ShowMessage(
         result == IFtrackOwner::LoginResult::NoAnswer
             ? "The server could not be reached, or its certificate is not trusted."

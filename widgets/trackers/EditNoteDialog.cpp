@@ -67,7 +67,7 @@ EditNoteDialog::EditNoteDialog(wxWindow* parent, std::string_view title, const T
     frameGrid = new FrameGrid(this, half, look);
     column->Add(noteText, wxSizerFlags(1).Expand().Border());
     column->Add(frameGrid, wxSizerFlags(1).Expand().Border());
-    AddButton(10387, "Cancel", [this] { Close(); });
+    AddButton(wxID_CANCEL, "Cancel");
     AddButton(10388, "Save", [this] {
         Close();
         onSave(FromWx(noteText->GetValue()), frameGrid->kept);
