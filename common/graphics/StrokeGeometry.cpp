@@ -47,7 +47,7 @@ static void AddStamps(StrokeGeometry& geometry, const LineDisplayEntry& stroke)
     const std::vector<StrokePoint>& points = stroke.GetPoints();
     const float radius = geometry.halfHeight;
     const float step = radius / 4; // of the picture's height, in every direction
-    if (!(step > 0) || !std::isfinite(step) || points.size() < 3)
+    if (!(step > 0) || !std::isfinite(step))
         return;
     StampOpacity opacity(stroke, geometry.opacity, 2 * radius / step);
     for (size_t index = std::max<size_t>(geometry.pointsDone, 1); index < points.size(); ++index) {
@@ -66,13 +66,19 @@ static void AddStamps(StrokeGeometry& geometry, const LineDisplayEntry& stroke)
         geometry.distanceToNext = std::max(distance - length, 0.f);
     }
     geometry.pointsDone = points.size();
+    const auto [x, y, pressure] = points.back();
+    geometry.isDot = geometry.stamps.empty() && std::isfinite(x) && std::isfinite(y);
+    if (geometry.isDot)
+        geometry.stamps.push_back({x, y, StampOpacity(stroke, geometry.opacity, 1).Get(pressure)});
 }
 
 std::shared_ptr<const StrokeGeometry> GetStrokeGeometry(const LineDisplayEntry& stroke, float aspect,
                                                         float opacity)
 {
     std::shared_ptr<StrokeGeometry>& geometry = stroke.geometry;
-    if (!geometry || geometry->aspect != aspect || geometry->opacity != opacity) {
+    const bool hasGrown = geometry && geometry->pointsDone != stroke.GetPoints().size();
+    if (!geometry || geometry->aspect != aspect || geometry->opacity != opacity ||
+        (geometry->isDot && hasGrown)) {
         geometry = std::make_shared<StrokeGeometry>();
         geometry->aspect = aspect;
         geometry->opacity = opacity;

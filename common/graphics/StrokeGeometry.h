@@ -18,13 +18,13 @@ struct StrokeGeometry {
     float opacity = 1;                   ///< of the whole stroke: neighbouring frames are seen weaker
     float halfWidth = 0, halfHeight = 0; ///< of a stamp
     std::vector<Stamp> stamps;
+    bool isDot = false; ///< all points lie on one place: a single stamp with the whole opacity
 
     size_t pointsDone = 0;
     float distanceToNext = 0; ///< from the last point to the next stamp
 };
 
 /// The stroke's own geometry, up to date for such a picture. A geometry that had to be made anew is a new
-/// object. A stroke of less than three points has no stamps: the first two are one place. Under the state's
-/// lock.
+/// object. Under the state's lock.
 std::shared_ptr<const StrokeGeometry> GetStrokeGeometry(const LineDisplayEntry& stroke, float aspect,
                                                         float opacity);

@@ -167,6 +167,24 @@ TEST_F(AnnotationPainterTest, PressureAndColourMakeTheOpacity)
     EXPECT_EQ(Pixel(0.5f, 0.8f), 0);
 }
 
+TEST_F(AnnotationPainterTest, ATapOfThePenIsADot)
+{
+    const auto tap = [&](QVPoint<float> place, float pressure) {
+        auto stroke = std::make_unique<LineDisplayEntry>("me", place.x, place.y, white, 8);
+        stroke->AddPoint({place.x, place.y, pressure}, false);
+        return store.AddEntry(1, 10, std::move(stroke)).objectId;
+    };
+    const std::string grown = tap({0.2f, 0.5f}, 1);
+    tap({0.8f, 0.5f}, 0.5f);
+    Paint();
+    EXPECT_EQ(Pixel(0.2f, 0.5f), 0xffffff);
+    EXPECT_EQ(Pixel(0.25f, 0.5f), 0);
+    EXPECT_NEAR(Pixel(0.8f, 0.5f) & 255, 128, 2);
+    store.AddLinePoint(grown, {0.4f, 0.5f}, false);
+    Paint();
+    EXPECT_EQ(Pixel(0.3f, 0.5f), 0xffffff);
+}
+
 TEST_F(AnnotationPainterTest, AGrowingStrokeLooksLikeAFinishedOne)
 {
     const std::string id = Stroke({0.1f, 0.1f}, {0.3f, 0.5f}, 0x80FFFFFF);
