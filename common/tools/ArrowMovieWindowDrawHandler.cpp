@@ -3,23 +3,33 @@
 #include "common/annotations/ArrowDisplayEntry.h"
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "common/tools/Notes.h"
 
-ToolCursor ArrowMovieWindowDrawHandler::MovieMouseDown(SessionController& controller, const ToolPoint& point)
+ToolCursor ArrowMovieWindowDrawHandler::MovieMouseDown(SessionController&, const ToolPoint& point)
 {
-    const QVBox2<float> box{point.stored.x, point.stored.y, point.stored.x, point.stored.y};
-    const uint32_t colour = Preferences::GetInstance()->LineColour;
-    auto arrow = std::make_unique<ArrowDisplayEntry>(controller.GetState()->ownUserId.Copy(), box, colour,
-                                                     point.modifiers);
-    arrowId = AddDrawing(controller, std::move(arrow)).objectId;
+    start = point.stored;
+    arrowId.clear();
     return ToolCursor::Arrow;
+}
+
+void ArrowMovieWindowDrawHandler::BeginArrow(SessionController& controller)
+{
+    const QVBox2<float> box{start.x, start.y, start.x, start.y};
+    const uint32_t colour = Preferences::GetInstance()->LineColour;
+    auto arrow = std::make_unique<ArrowDisplayEntry>(controller.GetState()->ownUserId.Copy(), box, colour, 0);
+    arrowId = AddDrawing(controller, std::move(arrow)).objectId;
 }
 
 ToolCursor ArrowMovieWindowDrawHandler::MovieMouseDrag(SessionController& controller, const ToolPoint& point)
 {
+    if (arrowId.empty() && IsClick(start, point.stored))
+        return ToolCursor::Arrow;
+    if (arrowId.empty())
+        BeginArrow(controller);
     {
         const LockedStore store = controller.GetState()->GetDisplayStore();
         auto* const arrow = store->Edit<ArrowDisplayEntry>(arrowId);
@@ -49,12 +59,11 @@ ToolCursor ArrowMovieWindowDrawHandler::MovieModifiersChanged(SessionController&
 ToolCursor ArrowMovieWindowDrawHandler::MovieMouseUp(SessionController& controller, const ToolPoint& point)
 {
     MovieMouseDrag(controller, point);
-    SessionState& state = *controller.GetState();
-    const auto* const arrow = EntryAs<ArrowDisplayEntry>(state.FindDisplayEntry(arrowId));
-    if (arrow && AttachToNote(controller, *arrow))
+    const auto* const arrow = EntryAs<ArrowDisplayEntry>(controller.GetState()->FindDisplayEntry(arrowId));
+    if (arrow && !IsClick(start, point.stored) && AttachToNote(controller, *arrow))
         FinishDrawing(controller, *arrow);
     else
-        state.DeleteDisplayEntry(arrowId); // nobody else has it
+        DeleteDrawing(controller, arrowId); // nobody else has it
     arrowId.clear();
     controller.GetView().Repaint();
     return ToolCursor::Arrow;

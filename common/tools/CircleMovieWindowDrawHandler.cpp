@@ -1,21 +1,32 @@
 #include "common/tools/CircleMovieWindowDrawHandler.h"
 
 #include "common/annotations/CircleDisplayEntry.h"
+#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 
-ToolCursor CircleMovieWindowDrawHandler::MovieMouseDown(SessionController& controller, const ToolPoint& point)
+ToolCursor CircleMovieWindowDrawHandler::MovieMouseDown(SessionController&, const ToolPoint& point)
 {
-    const QVBox2<float> box{point.stored.x, point.stored.y, point.stored.x, point.stored.y};
+    start = point.stored;
+    circleId.clear();
+    return ToolCursor::Cross;
+}
+
+void CircleMovieWindowDrawHandler::BeginCircle(SessionController& controller)
+{
+    const QVBox2<float> box{start.x, start.y, start.x, start.y};
     const uint32_t colour = Preferences::GetInstance()->LineColour;
     auto circle = std::make_unique<CircleDisplayEntry>(controller.GetState()->ownUserId.Copy(), box, colour);
     circleId = AddDrawing(controller, std::move(circle)).objectId;
-    return ToolCursor::Cross;
 }
 
 ToolCursor CircleMovieWindowDrawHandler::MovieMouseDrag(SessionController& controller, const ToolPoint& point)
 {
+    if (circleId.empty() && IsClick(start, point.stored))
+        return ToolCursor::Cross;
+    if (circleId.empty())
+        BeginCircle(controller);
     {
         const LockedStore store = controller.GetState()->GetDisplayStore();
         auto* const circle = store->Edit<CircleDisplayEntry>(circleId);
@@ -31,8 +42,11 @@ ToolCursor CircleMovieWindowDrawHandler::MovieMouseDrag(SessionController& contr
 ToolCursor CircleMovieWindowDrawHandler::MovieMouseUp(SessionController& controller, const ToolPoint& point)
 {
     MovieMouseDrag(controller, point);
-    if (const IDisplayEntry* circle = controller.GetState()->FindDisplayEntry(circleId))
+    const IDisplayEntry* const circle = controller.GetState()->FindDisplayEntry(circleId);
+    if (circle && !IsClick(start, point.stored))
         FinishDrawing(controller, *circle);
+    else
+        DeleteDrawing(controller, circleId); // nobody else has it
     circleId.clear();
     return ToolCursor::Arrow;
 }

@@ -8,6 +8,8 @@
 #include "common/protocol/SessionSender.h"
 #include "common/session/SessionState.h"
 
+#include <cmath>
+
 // -- Events -------------------------------------------------------------------------------------------------
 
 MovieDrawHandler::ToolPoint MovieDrawHandler::MakePoint(SessionController& controller,
@@ -58,6 +60,13 @@ const IDisplayEntry& MovieDrawHandler::AddDrawing(SessionController& controller,
     drawing->camera = controller.GetState()->GetCamera();
     controller.GetState()->drawingsUnderWay.inHand = drawing->objectId;
     return ::AddDrawing(controller, picture.place, std::move(drawing));
+}
+
+bool MovieDrawHandler::IsClick(QVPoint<float> from, QVPoint<float> to) const
+{
+    const float x = (to.x - from.x) * picture.size.x / picture.zoom.scale;
+    const float y = (to.y - from.y) * picture.size.y / picture.zoom.scale;
+    return std::hypot(x, y) < 3;
 }
 
 void MovieDrawHandler::ShowChange(SessionController& controller) const

@@ -122,6 +122,25 @@ TEST_F(Tools, ArrowAndCircleAreSentWhenTheyAreComplete)
     EXPECT_EQ(TakeLines().size(), 1u) << "for the room it comes after the clearing";
 }
 
+TEST_F(Tools, AClickLeavesNothing)
+{
+    CircleMovieWindowDrawHandler circle;
+    for (IMovieWindowDrawHandler* tool :
+         std::initializer_list<IMovieWindowDrawHandler*>{&pencil, &arrow, &circle}) {
+        tool->OnMouseDown(controller, At({500, 300}));
+        if (tool != &pencil)
+            tool->OnMouseDrag(controller, At({501, 301}));
+        tool->OnMouseUp(controller, At({501, 301}));
+        EXPECT_FALSE(state.HasChangedFrames(0));
+    }
+    circle.OnMouseDown(controller, At({500, 300}));
+    circle.OnMouseDrag(controller, At({600, 400}));
+    circle.OnMouseUp(controller, At({500, 300})); // thought better of it
+    EXPECT_FALSE(state.GetDisplayStore()->HasEntriesAt(0, 5));
+    EXPECT_FALSE(state.CanUndo({0, 5}));
+    EXPECT_THAT(TakeLines(), IsEmpty());
+}
+
 TEST_F(Tools, NothingIsDrawnWithoutAPicture)
 {
     state.currentMovieIndex = MovieIndex_Invalid;
