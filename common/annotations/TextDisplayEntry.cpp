@@ -4,6 +4,8 @@
 #include "common/foundations/Text.h"
 
 #include <algorithm>
+#include <iterator>
+#include <utility>
 
 namespace
 {
@@ -59,8 +61,18 @@ std::string TextDisplayEntry::GetText() const
 
 void TextDisplayEntry::SetText(std::string_view text)
 {
-    characters = ToCharacters(text);
-    MoveCaret(characters.size(), false);
+    const std::u32string before = std::exchange(characters, ToCharacters(text));
+    if (!editing) {
+        MoveCaret(characters.size(), false);
+        return;
+    }
+    // What stands behind the first difference has moved with the end of the text.
+    const auto same = std::ranges::mismatch(before, characters).in1 - before.begin();
+    const std::ptrdiff_t growth = std::ssize(characters) - std::ssize(before);
+    for (size_t* const place : {&selectionStart, &selectionEnd, &caret, &anchor}) {
+        const auto old = static_cast<std::ptrdiff_t>(*place);
+        *place = static_cast<size_t>(old < same ? old : std::max(same, old + growth));
+    }
 }
 
 bool TextDisplayEntry::IsInBox(QVPoint<float> point, QVPoint<float> picture) const

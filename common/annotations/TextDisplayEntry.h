@@ -27,7 +27,7 @@ public:
     // -- The text
 
     std::string GetText() const;
-    void SetText(std::string_view text); ///< puts the caret at the end
+    void SetText(std::string_view text); ///< the caret goes to the end; while this client types, it stays
     const std::u32string& GetCharacters() const { return characters; }
 
     // -- Places in the box. `picture` is the size of the shown item in pixels; a note never looks smaller

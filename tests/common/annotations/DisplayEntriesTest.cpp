@@ -184,3 +184,21 @@ TEST(TextDisplayEntry, SelectsFromWhereTheSelectionBegan)
     note->MoveCaret(7, false);
     EXPECT_EQ("", note->GetSelectedText());
 }
+
+TEST(TextDisplayEntry, KeepsTheCaretWhileSomebodyElseTypes)
+{
+    auto note = MakeText("a", "one two");
+    note->editing = true;
+    note->MoveCaret(3, false);
+    note->SetText("one two three");
+    EXPECT_EQ(3u, note->caret);
+    note->SetText("it is one two three");
+    EXPECT_EQ(9u, note->caret);
+    note->MoveRight(true, true);
+    note->SetText("one two three");
+    EXPECT_EQ(" two", note->GetSelectedText());
+    note->SetText("");
+    EXPECT_EQ(0u, note->caret);
+    note->TypeCharacter(U'x');
+    EXPECT_EQ("x", note->GetText());
+}
