@@ -3,6 +3,7 @@
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/foundations/Text.h"
 #include "common/graphics/TextLayout.h"
+#include "common/operations/Rights.h"
 #include "common/operations/SessionController.h"
 #include "common/session/SessionState.h"
 #include "common/tools/Notes.h"
@@ -54,6 +55,13 @@ void TextKeyHook::ChangeNote(const Change& change)
 {
     if (!EditNote(*controller, noteId, change))
         noteId.clear(); // somebody has deleted it
+}
+
+/// Drawing may be locked while somebody types.
+void TextKeyHook::Type(const Change& change)
+{
+    if (MayDraw(*controller->GetState()))
+        ChangeNote(change);
 }
 
 // -- Keys ---------------------------------------------------------------------------------------------------
@@ -155,11 +163,11 @@ void TextKeyHook::OnKey(wxKeyEvent& event)
     if (noteId.empty()) {
         event.Skip();
     } else if (key == WXK_RETURN && event.AltDown()) {
-        ChangeNote([](TextDisplayEntry& note) { note.TypeCharacter(U'\n'); });
+        Type([](TextDisplayEntry& note) { note.TypeCharacter(U'\n'); });
     } else if (key == WXK_RETURN || key == WXK_ESCAPE) {
         StopTyping();
     } else if (const Change change = GetChange(event)) {
-        ChangeNote(change);
+        Type(change);
     } else if (event.ControlDown() || event.AltDown()) {
         event.Skip(); // a shortcut
     } else {
@@ -174,5 +182,5 @@ void TextKeyHook::OnCharacter(wxKeyEvent& event)
     if (noteId.empty() || character == WXK_NONE || character < WXK_SPACE)
         event.Skip();
     else
-        ChangeNote([=](TextDisplayEntry& note) { note.TypeCharacter(character); });
+        Type([=](TextDisplayEntry& note) { note.TypeCharacter(character); });
 }

@@ -31,6 +31,7 @@ private:
     using Change = std::function<void(TextDisplayEntry&)>;
     Change GetChange(const wxKeyEvent& event) const; ///< empty: the key is no command
     void ChangeNote(const Change& change);
+    void Type(const Change& change);
 
     wxWindow& picture;
     const std::shared_ptr<SessionController> controller;

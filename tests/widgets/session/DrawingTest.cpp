@@ -150,6 +150,13 @@ TEST_F(DrawingTest, TabAndTheKeypadStayInTheNote)
     }
     EXPECT_EQ(note->GetText(), "k");
     EXPECT_TRUE(note->editing);
+
+    controller->GetState()->isGuest = true;
+    controller->GetState()->drawingLocked = true;
+    TypeText("m");
+    Type(WXK_RETURN);
+    EXPECT_TRUE(WaitFor([&] { return !note->editing; }));
+    EXPECT_EQ(note->GetText(), "k") << "drawing was locked meanwhile";
 }
 
 TEST_F(DrawingTest, ToolsAreChosenAndRest)
