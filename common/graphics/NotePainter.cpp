@@ -85,10 +85,10 @@ struct PixelGrid {
 void NotePainter::Draw(const TextDisplayEntry& note, const AnnotationDrawContext& context)
 {
     const Extents& view = context.view;
-    const auto scale = static_cast<float>(context.noteScale);
+    const float scale = context.noteScale;
     pixel = {scale * (view.right - view.left) / static_cast<float>(context.viewportSize.width),
              scale * (view.top - view.bottom) / static_cast<float>(context.viewportSize.height)};
-    SetDensity(std::min(context.noteScale, 2));
+    SetDensity(scale > 1 ? 2 : 1);
     const QVPoint<float> picture{1 / pixel.x, 1 / pixel.y};
     const PixelGrid grid;
     filter =

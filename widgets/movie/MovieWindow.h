@@ -69,8 +69,8 @@ public:
 
     /// Gradings and the display transform can be shown.
     bool IsColourGraphAvailable() const;
-    /// An item's grading, colour space or look has changed, or the display transform has. The picture and
-    /// the choices of GetOcioConfiguration follow; a film whose range has changed is opened again.
+    /// An item's grading, colour space or look has changed, or the display transform has. The picture
+    /// follows; a film whose range has changed is opened again.
     void UpdateColourLuts();
     /// Of the films that are open: the item or the parts of its sequence, and the compared item. For other
     /// ranges they have to be opened again.

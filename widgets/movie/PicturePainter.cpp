@@ -361,16 +361,28 @@ void PicturePainter::PaintFrame(const RenderPass& pass)
     glPopMatrix();
 }
 
+/// A saved picture looks like the screen: its notes are as large beside what they are about. In one that is
+/// smaller than on the screen they could not be read, and keep their size.
+static float GetNoteScale(const RenderPass& pass)
+{
+    const float scale = GetScreenScale(pass);
+    const QVPoint<float> screen = pass.scene.view.viewSize;
+    if (pass.onScreen || !(screen.x >= 1 && screen.y >= 1))
+        return scale;
+    const Extents seen =
+        GetViewExtents({static_cast<int>(screen.x), static_cast<int>(screen.y)},
+                       {pass.frame.width, pass.frame.height}, pass.aspectScale, pass.scene.actualSize);
+    const float here = pass.area.width / (pass.fitted.right - pass.fitted.left);
+    return std::max(scale * here / (screen.x / (seen.right - seen.left)), 1.0f);
+}
+
 void PicturePainter::PaintDrawings(const RenderPass& pass, DisplayStore& drawings)
 {
     AnnotationDrawContext context;
     context.pictureSize = {static_cast<int>(pass.frame.width * pass.aspectScale.x),
                            static_cast<int>(pass.frame.height * pass.aspectScale.y)};
     context.viewportSize = {pass.area.width, pass.area.height};
-    // A picture that is saved at the size of the screen looks like the screen.
-    const QVPoint<float> area{static_cast<float>(pass.area.width), static_cast<float>(pass.area.height)};
-    if (pass.onScreen || area == pass.scene.view.viewSize)
-        context.noteScale = GetNoteScale(pass.scene.view);
+    context.noteScale = GetNoteScale(pass);
     context.view = pass.fitted;
     if (pass.scene.layout.is360)
         context.camera = {pass.scene.cameraPitch, pass.scene.cameraYaw, pass.scene.view.fieldOfView360};

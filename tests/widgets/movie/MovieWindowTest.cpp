@@ -2,6 +2,7 @@
 #include "widgets/movie/MovieWindowDisplay.h"
 
 #include "common/annotations/LineDisplayEntry.h"
+#include "common/annotations/TextDisplayEntry.h"
 #include "common/colour/OcioInterface.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
@@ -536,6 +537,27 @@ TEST_F(MovieWindowTest, PicturesForFilesAndNotes)
     EXPECT_EQ(colour.rgbGreen, 0);
     FreeImage_GetPixelColor(picture.get(), 10, 60, &colour);
     EXPECT_EQ(colour.rgbRed, 0);
+}
+
+TEST_F(MovieWindowTest, ANoteIsAsLargeInALargePictureAsOnTheScreen)
+{
+    Add(0, SaveFields("white.png", 2, 1, {white, white}));
+    Show(400, 200);
+    Open();
+    const QVBox2<float> box{0.1f, 0.9f, 0.6f, 0.3f};
+    state->AddDisplayEntry(0, 0,
+                           std::make_unique<TextDisplayEntry>("me", box, white, 0, "Soften the left edge"));
+    const auto measureInk = [this](int width) {
+        const Bitmap picture = window->RenderToBitmap({width, width / 2});
+        double ink = 0;
+        for (int y = 0; y < width / 2; ++y)
+            for (int x = 0; x < 3 * width; ++x)
+                ink += FreeImage_GetScanLine(picture.get(), y)[x] < 100;
+        return ink / width / width;
+    };
+    const double onScreen = measureInk(400);
+    EXPECT_GT(onScreen, 0.001);
+    EXPECT_NEAR(measureInk(1600) / onScreen, 1, 0.3);
 }
 
 TEST_F(MovieWindowTest, APressPicksTheColourUnderThePointer)
