@@ -9,8 +9,9 @@ class IBusyBox
 public:
     virtual ~IBusyBox() = default;
 
-    /// What follows when the waiting was given up.
-    enum CancelAction { GoOffline = 0, Quit = 1 };
+    /// What follows when the waiting was given up. The user can do that only with GoOn, after which nothing
+    /// follows.
+    enum CancelAction { GoOffline = 0, Quit = 1, GoOn = 2 };
 
     /// Shows the box with the header and returns when somebody ended it with one of the operations below.
     virtual void Show(int cancelAction, const std::string& header) = 0;

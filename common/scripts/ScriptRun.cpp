@@ -54,7 +54,7 @@ bool LaunchUserScript(const UserScript& script, const ScriptRun& run, std::funct
 ///
 /// An event may start another blocking script meanwhile, and the busy box always closes the uppermost of its
 /// boxes. So a box whose script has ended is only closed once it is the uppermost again, and not at all when
-/// something else has ended it.
+/// something else has ended it: the user, for one, since a script may never end.
 class ScriptWait
 {
 public:
@@ -63,7 +63,7 @@ public:
     void Show(const std::string& name)
     {
         ScriptWait* const below = std::exchange(uppermost, this);
-        busyBox.Show(IBusyBox::GoOffline, "Running Script '" + name + "'");
+        busyBox.Show(IBusyBox::GoOn, "Running Script '" + name + "'");
         uppermost = below;
         RunLater(CloseUppermostIfEnded);
     }

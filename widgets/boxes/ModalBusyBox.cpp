@@ -20,7 +20,11 @@ void ModalBusyBox::Show(int cancelAction, const std::string& header)
         return;
     Wait wait{{"Please wait.", header}, cancelAction, waiting};
     waiting = &wait;
+    if (cancelAction == GoOn)
+        wait.box.LetUserStopWaiting();
     wait.box.ShowModal();
+    if (waiting == &wait) // the user has ended it
+        waiting = wait.below;
     if (!wait.box.aborted || actions.isQuitting())
         return;
     if (wait.cancelAction == GoOffline)

@@ -20,3 +20,9 @@ QuorvaneBusyMessageBox::QuorvaneBusyMessageBox(const std::string& message, const
     Bind(wxEVT_TIMER, [gauge](wxTimerEvent&) { gauge->Pulse(); });
     pulse.Start(50);
 }
+
+void QuorvaneBusyMessageBox::LetUserStopWaiting()
+{
+    AddButton(wxID_CANCEL, "Stop Waiting");
+    Fit();
+}

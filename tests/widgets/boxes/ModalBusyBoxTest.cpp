@@ -55,6 +55,19 @@ TEST_F(BusyBox, StaysUntilItIsClosed)
     box.Close();
 }
 
+TEST_F(BusyBox, TheUserNeedNotWaitForWhatGoesOnWithoutThem)
+{
+    InDialog stop([&](wxDialog& shown) {
+        InDialog stopInner([](wxDialog& inner) { Click(FindButton(inner, "Stop Waiting")); });
+        box.Show(IBusyBox::GoOn, "Running Script 'b'");
+        EXPECT_TRUE(box.IsShowing());
+        Click(FindButton(shown, "Stop Waiting"));
+    });
+    box.Show(IBusyBox::GoOn, "Running Script 'a'");
+    EXPECT_FALSE(box.IsShowing());
+    EXPECT_THAT(events, IsEmpty());
+}
+
 TEST_F(BusyBox, KeepsAFailureForTheStartDialog)
 {
     RunLater([&] { box.Abort("Please try again.", "Wrong password.", IBusyBox::GoOffline); });
