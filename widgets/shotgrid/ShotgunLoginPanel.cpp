@@ -89,7 +89,10 @@ void ShotgunLoginPanel::FillLoginPanel()
                                                                   : Username);
     fields.host->ChangeValue(ToWx(settings.ShotgunUrl));
     ShowMode();
-    (fields.host->IsEmpty() ? static_cast<wxWindow*>(fields.host) : loginButton)->SetFocus();
+    for (wxTextCtrl* const field : {fields.host, fields.user, fields.password})
+        if (field->IsThisEnabled() && field->IsEmpty())
+            return field->SetFocus();
+    loginButton->SetFocus();
 }
 
 void ShotgunLoginPanel::ShowMode()
