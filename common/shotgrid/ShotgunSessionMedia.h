@@ -37,7 +37,6 @@ public:
     void SyncPlaylistVersions();
     bool IsVersionInSession(int versionId) const;
     bool IsAdding() const { return !addingPlaylistIds.empty() || !pendingVersions.empty(); }
-    bool IsBusy() const { return addRequests.IsBusy() || refreshRequests.IsBusy(); }
     void Cancel(); ///< everything, at a log-out
 
     std::function<void()> onChanged = [] {}; ///< a Version has joined, or will not after all

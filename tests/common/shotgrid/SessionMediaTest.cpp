@@ -20,14 +20,14 @@ protected:
         session.controller->GetState()->sessionActive = true;
         media.onNotAdded = [this] { ++failures; };
     }
-    void Finish()
+    void FinishAdding()
     {
-        EXPECT_TRUE(Until([&] { return !media.IsBusy(); }));
+        EXPECT_TRUE(Until([&] { return !media.IsAdding(); }));
     }
     void Add(int versionId)
     {
         media.AddVersionToSession(versionId);
-        Finish();
+        FinishAdding();
     }
     std::vector<std::string> Names()
     {
@@ -43,8 +43,9 @@ protected:
     int Refresh()
     {
         server.Ask("forget");
-        media.RefreshSessionMedia();
-        Finish();
+        bool isOver = false;
+        media.RefreshSessionMedia([&](bool) { isOver = true; });
+        EXPECT_TRUE(Until([&] { return isOver; }));
         return Count("read");
     }
 
@@ -64,7 +65,7 @@ TEST_F(ShotgunAdding, TwoPlaylistsKeepTheirOrderAndGetGroups)
     media.AddPlaylistToSession(1, 4, "Empty");
     ASSERT_TRUE(Until([&] { return Count("read") == 8; }));
     server.Ask("heal");
-    Finish();
+    FinishAdding();
     EXPECT_THAT(Names(), ElementsAre("sh030_comp.mp4", "sh010_comp.mp4", "sh020_comp.mp4", "sh040_comp.mp4",
                                      "sh050_comp.mp4"));
     EXPECT_EQ(playList.GetGroupMovieIndexes("Dailies", true).size(), 3u);
@@ -78,10 +79,10 @@ TEST_F(ShotgunAdding, AFailureIsToldAndHoldsUpNothing)
 {
     server.Ask("fault html read times=1");
     media.AddPlaylistToSession(1, 1, "");
-    Finish();
+    FinishAdding();
     server.Ask(R"(fault hangup 'values":.3]' times=1)");
     media.AddPlaylistToSession(1, 1, "");
-    Finish();
+    FinishAdding();
     Add(999);
     EXPECT_EQ(failures, 3);
     Add(3);
@@ -110,8 +111,7 @@ TEST_F(ShotgunAdding, TheUsersFieldsComeFirstThenTheUploadsThenTheNameAlone)
     session.streams[0]->Cancel();
     ASSERT_EQ(LogIn("ida", "red"), Result::LoggedIn);
     media.RefetchMissingSessionMedia();
-    Finish();
-    ASSERT_EQ(session.streams.size(), 3u);
+    ASSERT_TRUE(Until([&] { return session.streams.size() == 3; }));
     EXPECT_THAT(session.streams[2]->account->cookieLine,
                 HasSubstr(ShotgunSession::GetInstance().sessionToken));
 }
@@ -161,11 +161,11 @@ TEST_F(ShotgunAdding, AddressesCountAsRenewedOnlyWhenAllHaveCome)
 TEST_F(ShotgunAdding, APlaylistGrowsWithTheSitesButARemovedVersionStaysRemoved)
 {
     media.AddPlaylistToSession(1, 3, "Client review");
-    Finish();
+    FinishAdding();
     playList.RemoveMovies({Item(1).movieIndex});
     server.Ask(R"(change Playlist 3 '{"versions":[{"type":"Version","id":4},{"type":"Version","id":9}]}')");
     media.SyncPlaylistVersions();
-    Finish();
+    EXPECT_TRUE(Until([&] { return Names().size() == 3; }));
     EXPECT_THAT(Names(), ElementsAre("sh030_comp.mp4", "sh050_comp.mp4", "sh090_comp.mp4"));
     EXPECT_TRUE(playList.IsMovieInGroup("Client review", Item(2).movieIndex));
 }
