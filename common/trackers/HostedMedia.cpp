@@ -11,11 +11,12 @@
 namespace
 {
 
+/// The other participants learn the service's address, not the one of the film without a watermark.
 std::shared_ptr<FileTransferAccount> MakeWatermarkAccount(const std::string& url)
 {
     const auto account = std::make_shared<SafeStreamAccount>();
-    account->url = URL(url);
-    account->url.SetScheme("ss");
+    account->url = URL("ss://api.safestream.com/");
+    account->url.SetFileName(URL(url).fileName);
     account->sourceUrl = url;
     const int preset = Preferences::GetInstance()->WatermarkConfig2;
     account->watermarkTemplate = GetSafeStreamConfigText(preset);

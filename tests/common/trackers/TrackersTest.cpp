@@ -40,7 +40,7 @@ TEST(HostedAccounts, FollowTheAddress)
     const std::string link = "https://storage.example/a.mov?sig=a%2Bb";
     EXPECT_EQ(MakeHostedAccount(link, {})->url.ToString(), link);
     const auto marked = MakeHostedAccount(link, {.watermark = true});
-    EXPECT_EQ(marked->url.scheme, "ss");
+    EXPECT_EQ(marked->url.ToString(), "ss://api.safestream.com/a.mov");
     EXPECT_EQ(dynamic_cast<SafeStreamAccount&>(*marked).sourceUrl, link);
     EXPECT_EQ(MakeHostedAccount("ftp://storage.example/a.mov", {.watermark = true})->url.scheme, "ftp");
 }
