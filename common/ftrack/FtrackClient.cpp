@@ -66,6 +66,8 @@ void FtrackClient::Ask(TrackerRequests& requests, const std::vector<std::string>
                       const FtrackReply reply(answer);
                       hasFailed = !reply.HasResults();
                       read(reply);
+                      if (answer.status == 401 && std::exchange(FtrackLogin::GetInstance().loggedIn, false))
+                          owner.LoginDone(IFtrackOwner::LoginResult::Refused);
                       owner.ListsChanged();
                   });
 }

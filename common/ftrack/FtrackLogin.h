@@ -1,5 +1,5 @@
-// Who is logged in to which ftrack server. There is one log-in for all windows, and no log-out. GUI thread:
-// requests take their copies when they are made.
+// Who is logged in to which ftrack server. There is one log-in for all windows, which lasts until the server
+// refuses it. GUI thread: requests take their copies when they are made.
 #pragma once
 
 #include <string>

@@ -116,9 +116,9 @@ void FtrackExport::ShowInstance(std::vector<FtrackExportNote> notes)
 void FtrackExport::LoginDone(LoginResult result)
 {
     if (result == LoginResult::Succeeded)
-        events.loggedIn();
-    else
-        loginPanel->ShowFailure(result);
+        return events.loggedIn();
+    RefreshExport();
+    loginPanel->ShowFailure(result);
 }
 
 void FtrackExport::OnLoginSucceeded()

@@ -60,14 +60,19 @@ void FtrackLoginPanel::Prepare()
     ShowMessage("");
     if (isConnecting)
         return;
+    TakeSavedValues();
+    const bool workedLastTime = Preferences::GetInstance()->ftrackLastLoginSuccessful;
+    if (workedLastTime && !FtrackLogin::GetInstance().loginRunning)
+        OnConnect();
+}
+
+void FtrackLoginPanel::TakeSavedValues()
+{
     const FtrackConnection saved = GetSavedFtrackConnection();
     hostnameText->ChangeValue(ToWx(saved.serverUrl));
     usernameText->ChangeValue(ToWx(saved.userName));
     apiKeyText->ChangeValue(ToWx(saved.apiKey));
     SetConnecting(false);
-    const bool workedLastTime = Preferences::GetInstance()->ftrackLastLoginSuccessful;
-    if (workedLastTime && !FtrackLogin::GetInstance().loginRunning)
-        OnConnect();
 }
 
 void FtrackLoginPanel::ShowMessage(const std::string& message)
@@ -77,7 +82,7 @@ void FtrackLoginPanel::ShowMessage(const std::string& message)
 
 void FtrackLoginPanel::ShowFailure(IFtrackOwner::LoginResult result)
 {
-    SetConnecting(false);
+    TakeSavedValues();
     apiKeyText->SetFocus(); // disabling the fields has taken it away
     ShowMessage(
         result == IFtrackOwner::LoginResult::NoAnswer

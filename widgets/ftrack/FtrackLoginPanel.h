@@ -23,6 +23,7 @@ public:
     void ShowFailure(IFtrackOwner::LoginResult result);
 
 private:
+    void TakeSavedValues();
     void OnConnect();
     void SetConnecting(bool connecting);
     void EnableConnect();

@@ -130,7 +130,7 @@ void FtrackViewer::UpdateView()
     const Level level = place.level;
     const bool isList = level != Level::LoggedOut && level != Level::Version;
     column->Show(topSizer, isList && level != Level::Categories);
-    column->Show(bottomSizer, level > Level::Projects || client.HasFailed());
+    column->Show(bottomSizer, level > Level::Projects || (isList && client.HasFailed()));
     backButton->Show(level > Level::Projects);
     loginPanel->Show(level == Level::LoggedOut);
     reviewListGrid->Show(isList);

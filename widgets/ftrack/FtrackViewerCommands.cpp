@@ -19,9 +19,13 @@
 void FtrackViewer::LoginDone(LoginResult result)
 {
     if (result == LoginResult::Succeeded)
-        onLoggedIn();
-    else
-        loginPanel->ShowFailure(result);
+        return onLoggedIn();
+    if (place.level != Level::LoggedOut) {
+        history.clear();
+        place = {};
+        UpdateView();
+    }
+    loginPanel->ShowFailure(result);
 }
 
 void FtrackViewer::OnLoginSucceeded()

@@ -125,6 +125,16 @@ TEST_F(Ftrack, TheKeyGoesOnlyOverHttpsAndAFailedLoginCanBeRepeated)
     field(10398).SetValue(ToWx(apiKey));
     Click(FindButton(window, "Connect"));
     WaitForRow("Moth");
+
+    server.Ask("fault hangup /api times=1");
+    Open({"Moth", "Versions"});
+    WaitFor([&] { return GetShownTexts(window).find("Error updating page") != std::string::npos; });
+    server.Ask("fault status /api value=401 times=1"); // the key has expired
+    Click(FindButton(window, "Back"));
+    Open({"Versions"});
+    WaitFor([&] { return GetShownTexts(window).find("did not accept") != std::string::npos; });
+    Click(FindButton(window, "Connect"));
+    WaitForRow("Moth");
 }
 
 TEST_F(Ftrack, BackBringsBackSearchChoiceAndPage)
