@@ -2,11 +2,13 @@
 
 #include <FreeImage.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <csignal>
 #include <cstdio>
 #include <cstring>
 #include <fcntl.h>
+#include <fstream>
 #include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -65,6 +67,20 @@ struct Input {
     size_t place = 0;
 };
 
+/// A damaged size must not take the memory of the machine. The most that a file of these formats packs into a
+/// byte is 64, and a picture is held a few times while it is converted.
+void LimitMemory(size_t fileSize)
+{
+    constexpr rlim_t basis = 256 << 20;
+    constexpr rlim_t most = rlim_t{4} << 30;
+    rlim_t pages = 0; // what the child has from the program
+    std::ifstream("/proc/self/statm") >> pages;
+    const rlim_t limit = pages * static_cast<rlim_t>(sysconf(_SC_PAGESIZE)) +
+                         std::min<rlim_t>(basis + 200 * rlim_t{fileSize}, most);
+    const rlimit addresses{limit, limit};
+    setrlimit(RLIMIT_AS, &addresses);
+}
+
 /// A crash of the child is expected: it leaves no report, no dump and no text.
 void PrepareChild(int pipe)
 {
@@ -83,6 +99,7 @@ void PrepareChild(int pipe)
 {
     PrepareChild(pipe);
     try {
+        LimitMemory(data.size());
         Input input{data};
         FreeImageIO calls{&Input::Read, nullptr, &Input::Seek, &Input::Tell};
         const Image picture = ToDisplayable(

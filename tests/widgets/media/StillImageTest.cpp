@@ -11,6 +11,7 @@
 
 #include <cmath>
 #include <limits>
+#include <sys/resource.h>
 
 using Format = MediaFrameBuffer::Format;
 
@@ -187,6 +188,31 @@ TEST_F(StillImage, EncryptedPictures)
     EXPECT_FALSE(Open(home / "secret.png"));
     encrypted.Open(plain, 0, {}, entry);
     EXPECT_FALSE(encrypted.IsOpen());
+}
+
+std::string MakePhotoshopFile(unsigned width, unsigned height, size_t bytes)
+{
+    std::string file = "8BPS" + std::string("\0\1\0\0\0\0\0\0\0\3", 10);
+    for (const unsigned side : {height, width}) {
+        for (const int shift : {24, 16, 8, 0})
+            file += static_cast<char>(side >> shift);
+    }
+    return file + std::string("\0\10\0\3", 4) + std::string(14, '\0') + std::string(bytes, '\x40');
+}
+
+/// Its reader takes memory for whatever size the file names.
+TEST_F(StillImage, ADamagedPhotoshopFileTakesLittleMemory)
+{
+    home.Put("good.psd", MakePhotoshopFile(64, 48, 3 * 64 * 48));
+    ASSERT_TRUE(Open(home / "good.psd"));
+    EXPECT_EQ(media.GetWidth(), 64);
+    EXPECT_EQ(media.GetFrameBuffer().planes[0].data[100], 0x40);
+
+    home.Put("damaged.psd", MakePhotoshopFile(30000, 30000, 20000));
+    EXPECT_FALSE(Open(home / "damaged.psd"));
+    rusage usage{};
+    getrusage(RUSAGE_CHILDREN, &usage);
+    EXPECT_LT(usage.ru_maxrss, 500 * 1024);
 }
 
 TEST(FloatPixels, BecomeBytesAndHalves)
