@@ -1,6 +1,6 @@
 #include "widgets/media/MediaHolder.h"
 
-#include "common/foundations/Timing.h"
+#include "common/foundations/DiskWait.h"
 #include "common/session/MovieListEntry.h"
 #include "widgets/media/IMovieScreen.h"
 #include "widgets/media/MakeMedia.h"
@@ -38,10 +38,17 @@ void MediaHolder::OpenBoth(const MediaRequest& request, MovieListEntry& entry, b
             return media;
         media->SetLooping(request.looping);
         media->SetViewWidth(viewWidth);
-        media->Open(path, request.frame,
-                    {&screen, forExport, second, request.planarFrames && !forExport, request.playList,
-                     second ? primary->GetClock() : nullptr},
-                    item);
+        const auto read = [&] {
+            media->Open(path, request.frame,
+                        {&screen, forExport, second, request.planarFrames && !forExport, request.playList,
+                         second ? primary->GetClock() : nullptr},
+                        item);
+        };
+        if (media->GetType() == MediaBase::Type::Movie && item.IsRefFile())
+            read(); // it changes the items that it plays, which is for the GUI thread only
+        else
+            WaitForDisk(read);
+        media->SetViewWidth(viewWidth); // the window may have got another size meanwhile
         return media;
     };
     if (entry.IsRefFile())

@@ -1,8 +1,10 @@
 #include "widgets/media/MediaHolder.h"
 
+#include "common/foundations/DiskWait.h"
 #include "common/session/MovieListEntry.h"
 #include "tests/support/TestHome.h"
 #include "tests/widgets/media/ImageFixtures.h"
+#include "tests/widgets/media/PdfFixtures.h"
 #include "widgets/media/IMovieScreen.h"
 #include "widgets/media/MediaBase.h"
 
@@ -55,6 +57,24 @@ TEST_F(Holder, OpensTheItemAndWhatItIsComparedWith)
     EXPECT_TRUE(holder.GetMedia(0));
     holder.ReleaseMedia();
     EXPECT_FALSE(holder.GetMedia(0));
+}
+
+TEST_F(Holder, TheWindowIsPaintedWhileTheDiskIsRead)
+{
+    home.Put("a.pdf", MakePdf({{}}));
+    entry.mediaKind = MediaKind_Pdf;
+    int readings = 0;
+    SetDiskWaiter([&](const AwaitReading& await) {
+        ++readings;
+        EXPECT_FALSE(holder.IsOpen());
+        holder.SetViewWidth(1000); // the window has been made wider
+        EXPECT_TRUE(await(std::chrono::minutes(1)));
+    });
+    holder.Open({.path = home / "a.pdf"}, entry);
+    SetDiskWaiter({});
+    EXPECT_EQ(readings, 1);
+    ASSERT_TRUE(holder.IsOpen());
+    EXPECT_EQ(holder.GetMedia(0)->GetWidth(), 1000);
 }
 
 TEST_F(Holder, ARangeStaysWithinTheFramesThatThereAre)
