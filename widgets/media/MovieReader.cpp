@@ -90,12 +90,14 @@ MovieReader::~MovieReader()
 
 bool MovieReader::Open(const std::string& path, const std::optional<EncryptionKeys>& keys, bool rebuildTimes)
 {
-    if (!file.Open(path, keys) || !OpenDecoder())
+    if (!file.Open(path, keys))
         return false;
     if (!onSound)
         file.SkipSound();
     stamps = rebuildTimes ? nullptr : file.RecallFrameStamps();
-    if (!stamps) {
+    if (!stamps) { // else it has been decoded before: the threads begin with the first frame that is wanted
+        if (!OpenDecoder())
+            return false;
         stamps = std::make_shared<const std::vector<int64_t>>(file.ReadFrameStamps());
         if (!TrimEnd())
             return false;
@@ -159,6 +161,8 @@ void MovieReader::Rest()
     decoder->ClearPackets();
     decoder->ClearFrames();
     av_frame_unref(decoder->picture.get());
+    if (!decoder->codec)
+        return;
     decoder->codec.reset();
     // Each of the decoder's threads had a heap of its own, which would keep the memory of its frames.
     malloc_trim(0);
