@@ -12,6 +12,7 @@ extern "C" {
 }
 
 #include <algorithm>
+#include <cstring>
 #include <mutex>
 #include <thread>
 #include <vector>
@@ -45,6 +46,12 @@ struct FrameConverter::State {
         : options(options), pitch((options.width * 4 + rowAlignment - 1) / rowAlignment * rowAlignment),
           pool(static_cast<size_t>(pitch) * options.height + rowAlignment)
     {
+        if (options.quarterTurns == 0)
+            return;
+        const bool isLying = options.quarterTurns % 2 != 0;
+        lying = std::make_unique<FrameConverter>(Options{isLying ? options.height : options.width,
+                                                         isLying ? options.width : options.height,
+                                                         options.colourRange});
     }
 
     /// Scalers remember things while they work, so each conversion borrows one.
@@ -95,6 +102,7 @@ struct FrameConverter::State {
     const Options options;
     const int pitch;
     const PixelPool pool;
+    std::unique_ptr<const FrameConverter> lying; ///< for the pictures as the film has them
     mutable std::mutex lock;
     mutable std::vector<std::unique_ptr<SwsContext, ScalerDeleter>> scalers;
 };
@@ -113,7 +121,7 @@ bool FrameConverter::IsPlanar(int pixelFormat) const
     case AV_PIX_FMT_YUVJ420P:
     case AV_PIX_FMT_YUVJ422P:
     case AV_PIX_FMT_YUVJ444P:
-        return state->options.planarFrames;
+        return state->options.planarFrames && state->options.quarterTurns == 0;
     default:
         return false;
     }
@@ -142,8 +150,43 @@ static MediaFrameBuffer PassOn(const std::shared_ptr<const AVFrame>& frame, Colo
     return buffer;
 }
 
+MediaFrameBuffer FrameConverter::Turn(const MediaFrameBuffer& lying) const
+{
+    const int width = state->options.width;
+    const int height = state->options.height;
+    const int quarterTurns = state->options.quarterTurns;
+    const std::shared_ptr<unsigned char> memory = lying ? state->pool.Get() : nullptr;
+    if (!memory)
+        return {};
+    // From a pixel to the one beside it, and from a row to the one below, in the memory of the lying picture
+    const MediaFrameBuffer::Plane& source = lying.planes[0];
+    const ptrdiff_t column = 4, row = source.pitch;
+    const ptrdiff_t right = quarterTurns == 1 ? -row : quarterTurns == 2 ? -column : row;
+    const ptrdiff_t down = quarterTurns == 1 ? column : quarterTurns == 2 ? -row : -column;
+    const unsigned char* const corner = source.data + (quarterTurns == 3 ? 0 : (source.height - 1) * row) +
+                                        (quarterTurns == 1 ? 0 : (source.width - 1) * column);
+    constexpr int block = 16; // keeps what is read in the processor's cache
+    for (int top = 0; top < height; top += block) {
+        for (int left = 0; left < width; left += block) {
+            for (int y = top; y < std::min(top + block, height); ++y) {
+                for (int x = left; x < std::min(left + block, width); ++x)
+                    std::memcpy(memory.get() + ptrdiff_t{y} * state->pitch + 4 * ptrdiff_t{x},
+                                corner + x * right + y * down, 4);
+            }
+        }
+    }
+    MediaFrameBuffer buffer = lying;
+    buffer.width = width;
+    buffer.height = height;
+    buffer.planes[0] = {memory.get(), state->pitch, width, height};
+    buffer.memory = memory;
+    return buffer;
+}
+
 MediaFrameBuffer FrameConverter::Convert(int index, const std::shared_ptr<const AVFrame>& frame) const
 {
+    if (state->lying)
+        return Turn(state->lying->Convert(index, frame));
     const Options& options = state->options;
     const bool sameSize = frame->width == options.width && frame->height == options.height;
     MediaFrameBuffer buffer;

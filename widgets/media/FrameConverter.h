@@ -14,10 +14,11 @@ class FrameConverter
 {
 public:
     struct Options {
-        int width = 0; ///< of the film; a frame of another size is brought to it
+        int width = 0; ///< of the upright film; a frame of another size is brought to it
         int height = 0;
         ColourRange colourRange = ColourRange_AsInFile;
         bool planarFrames = false; ///< the screen takes YUV frames as they are, where it knows their kind
+        int quarterTurns = 0;      ///< to the right, from 0 to 3: phones store the pictures lying
     };
 
     explicit FrameConverter(const Options& options);
@@ -31,5 +32,6 @@ public:
 
 private:
     struct State;
+    MediaFrameBuffer Turn(const MediaFrameBuffer& lying) const;
     std::shared_ptr<const State> state;
 };

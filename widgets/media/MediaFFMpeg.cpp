@@ -75,8 +75,9 @@ bool MediaFFMpeg::OpenAtRest(const std::string& path, const MediaOpenOptions& op
     const bool planar = options.planarFrames && !options.forExport &&
                         colours.colourRange == ColourRange_AsInFile &&
                         !Preferences::GetInstance()->DisableYUVRenderer;
-    converter = std::make_unique<FrameConverter>(FrameConverter::Options{
-        width, height, colours.enabled ? colours.colourRange : ColourRange_AsInFile, planar});
+    converter = std::make_unique<FrameConverter>(
+        FrameConverter::Options{width, height, colours.enabled ? colours.colourRange : ColourRange_AsInFile,
+                                planar, reader->GetQuarterTurns()});
 
     screen = options.forExport ? nullptr : options.screen;
     isDriven = options.isSecondary && options.clock;

@@ -5,7 +5,12 @@
 #include "widgets/media/FfmpegPointers.h"
 #include "widgets/media/PictureOrder.h"
 
+extern "C" {
+#include <libavutil/display.h>
+}
+
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <string_view>
 
@@ -131,6 +136,13 @@ bool MovieFile::Open(const std::string& file, const std::optional<EncryptionKeys
     }
     return picture && picture->codecpar->width > 0 && picture->codecpar->height > 0 &&
            !IsLeftToOthers(picture->codecpar->codec_id);
+}
+
+int MovieFile::GetQuarterTurns() const
+{
+    const uint8_t* const matrix = av_stream_get_side_data(picture, AV_PKT_DATA_DISPLAYMATRIX, nullptr);
+    const double angle = matrix ? av_display_rotation_get(reinterpret_cast<const int32_t*>(matrix)) : 0;
+    return std::isfinite(angle) ? (static_cast<int>(std::lround(-angle / 90)) + 4) % 4 : 0;
 }
 
 double MovieFile::GetFrameRate() const

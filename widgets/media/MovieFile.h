@@ -32,8 +32,9 @@ public:
 
     AVStream* GetPicture() const { return picture; }
     AVStream* GetSound() const { return sound; } ///< null when there is none
-    double GetFrameRate() const;                 ///< the nominal one
-    int64_t GetDuration() const;                 ///< milliseconds; -1 when the file does not tell
+    int GetQuarterTurns() const; ///< to the right, from 0 to 3, that bring the pictures upright
+    double GetFrameRate() const; ///< the nominal one
+    int64_t GetDuration() const; ///< milliseconds; -1 when the file does not tell
 
     /// The time of every frame. Films at a constant rate tell it by their table of contents; others are read
     /// through once. Moves the place of reading.

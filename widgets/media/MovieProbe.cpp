@@ -79,6 +79,7 @@ MediaFrameBuffer MakeThumbnailPixels(const MovieReader& reader, const MovieFrame
     // The converter makes a large frame smaller much faster than FreeImage does.
     constexpr int wideEnough = 1024;
     FrameConverter::Options size{reader.GetWidth(), reader.GetHeight()};
+    size.quarterTurns = reader.GetQuarterTurns();
     while (size.width > wideEnough && size.width % 2 == 0 && size.height % 2 == 0) {
         size.width /= 2;
         size.height /= 2;

@@ -170,12 +170,14 @@ void MovieReader::Rest()
 
 int MovieReader::GetWidth() const
 {
-    return file.GetPicture()->codecpar->width;
+    const AVCodecParameters& codec = *file.GetPicture()->codecpar;
+    return GetQuarterTurns() % 2 == 0 ? codec.width : codec.height;
 }
 
 int MovieReader::GetHeight() const
 {
-    return file.GetPicture()->codecpar->height;
+    const AVCodecParameters& codec = *file.GetPicture()->codecpar;
+    return GetQuarterTurns() % 2 == 0 ? codec.height : codec.width;
 }
 
 bool MovieReader::IsLarge(int width, int height)

@@ -40,8 +40,9 @@ public:
     /// when the film is opened for the first time, or once more with `rebuildTimes`.
     bool Open(const std::string& path, const std::optional<EncryptionKeys>& keys, bool rebuildTimes = false);
 
-    int GetWidth() const;
+    int GetWidth() const; ///< of the upright picture
     int GetHeight() const;
+    int GetQuarterTurns() const { return file.GetQuarterTurns(); } ///< that the frames still need
     /// Well beyond HD: each frame counts, in memory and in time.
     static bool IsLarge(int width, int height);
     bool IsLarge() const { return IsLarge(GetWidth(), GetHeight()); }

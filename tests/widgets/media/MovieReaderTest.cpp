@@ -185,6 +185,38 @@ TEST(MovieReader, APictureInTwoHalvesIsOneFrame)
         EXPECT_EQ(ReadNumber(film.Seek(frame)), frame);
 }
 
+/// Phones store the picture lying, and how to turn it.
+TEST(MovieReader, APhonesFilmStandsUpright)
+{
+    const TestHome home;
+    constexpr int number = 37;
+    ASSERT_TRUE(MakeFilm(home / "a.mp4", {.frames = 40}));
+    for (const int angle : {90, 180, 270}) { // to the left
+        SCOPED_TRACE(angle);
+        const std::string path = home / (std::to_string(angle) + ".mp4");
+        ASSERT_EQ(std::system(("ffmpeg -nostdin -v error -i " + home / "a.mp4" +
+                               " -c copy -metadata:s:v rotate=" + std::to_string(angle) + " " + path)
+                                  .c_str()),
+                  0);
+        MovieReader film(2);
+        ASSERT_TRUE(film.Open(path, {}));
+        EXPECT_EQ(film.GetWidth(), angle == 180 ? filmWidth : filmHeight);
+        EXPECT_EQ(film.GetHeight(), angle == 180 ? filmHeight : filmWidth);
+        const FrameConverter converter({.width = film.GetWidth(),
+                                        .height = film.GetHeight(),
+                                        .planarFrames = true,
+                                        .quarterTurns = film.GetQuarterTurns()});
+        const MediaFrameBuffer upright = converter.Convert(number, film.Seek(number).picture);
+        for (int digit = 0; digit < 16; ++digit) {
+            const int along = 16 * digit + 8;
+            const int x = angle == 180 ? filmWidth - along : filmHeight / 2;
+            const int y = angle == 180 ? filmHeight / 2 : angle == 270 ? along : filmWidth - along;
+            const unsigned char* const pixel = upright.planes[0].data + y * upright.planes[0].pitch + 4 * x;
+            EXPECT_EQ(*pixel > 127, (number >> digit & 1) != 0) << digit;
+        }
+    }
+}
+
 TEST(MovieReader, AJumpIntoALongDamagedEndGivesTheLastWholeFrame)
 {
     const TestHome home;
