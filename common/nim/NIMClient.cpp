@@ -10,9 +10,9 @@
 // Pictures and uploads never hold up a query.
 static TrackerLane queryLane(2), iconLane(1), uploadLane(1);
 
-static bool AsksForKey(const std::string& error)
+bool NIMReply::IsKeyRefused() const
 {
-    return error == "API Key Not Found." || error == "Failed to validate user.";
+    return error.starts_with("API Key") || error == "Failed to validate user.";
 }
 
 void NIMClient::SetServer(const std::string& url, const std::string& user)
@@ -43,7 +43,7 @@ void NIMClient::Send(TrackerRequests& requests, TrackerLane& lane, std::function
         [=, this, &requests, &lane, hadKey = sendsKey, asked = settings.url](const TrackerReply& answer) {
             NIMReply reply{answer.Ok(), answer.timedOut, answer.text, ParseReply(answer.text)};
             reply.error = FindNimError(reply.value);
-            if (hadKey || settings.key.empty() || !AsksForKey(reply.error) || asked != settings.url)
+            if (hadKey || settings.key.empty() || !reply.IsKeyRefused() || asked != settings.url)
                 return handler(reply);
             sendsKey = true;
             Send(requests, lane, makeRequest, handler);
@@ -82,7 +82,7 @@ void NIMClient::RequestUserID(TrackerRequests& requests, std::function<void(Iden
           [=, this, &requests, asked = settings](const NIMReply& reply) {
               if (asked.url != settings.url || asked.user != settings.user) // changed in the other window
                   return RequestUserID(requests, done);
-              if (AsksForKey(reply.error) || reply.error.starts_with("API Key"))
+              if (reply.IsKeyRefused())
                   return done(Identity::KeyNeeded);
               for (const JSONValue& element : reply.value.GetArray())
                   userId = ReadNimId(element, "ID");

@@ -14,6 +14,8 @@ struct NIMReply {
     std::string text;
     JSONValue value;   ///< null when the text is no JSON
     std::string error; ///< the server's refusal
+
+    bool IsKeyRefused() const; ///< the server wants a key, or another one
 };
 
 /// The user at a NIM server, for all windows. Requests go without the key until the server asks for it; the

@@ -7,12 +7,14 @@
 #include "common/trackers/ReplyValues.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/controls/Texts.h"
+#include "widgets/controls/Theme.h"
 #include "widgets/nim/NIMReviewListGrid.h"
 #include "widgets/nim/NimPictures.h"
 #include "widgets/trackers/TrackerCommands.h"
 
 #include <wx/button.h>
 #include <wx/sizer.h>
+#include <wx/stattext.h>
 
 NIMViewer::NIMViewer(wxWindow* parent, NIMClient& client, SessionController& controller)
     : NimDialog(parent, 10396, "NIM", client), controller(controller)
@@ -24,6 +26,9 @@ NIMViewer::NIMViewer(wxWindow* parent, NIMClient& client, SessionController& con
                .canAdd = [&controller](const NIMRecord& daily) { return CanAddDaily(controller, daily.id); },
                .add = [this](const NIMRecord& daily) { AddDaily(daily); }});
     column->Add(grid, wxSizerFlags(1).Expand().Border());
+    problem = AddText("Error updating page");
+    SetTextColour(*problem, wxColour(255, 0, 0));
+    problem->Hide();
     back = AddButton(10466, "Back", [this] { ShowLevel(GetLevelInfo(level).parent); });
     SetUsualSize();
 }
@@ -51,6 +56,13 @@ void NIMViewer::ShowRecords(std::vector<NIMRecord> records)
 {
     grid->ShowRecords(level, std::move(records));
     back->Enable(level != NimLevel::Jobs);
+    ShowProblem(false);
+}
+
+void NIMViewer::ShowProblem(bool show)
+{
+    problem->Show(show);
+    Layout();
 }
 
 /// What was asked for another list is cancelled, so it never appears under this one's title.
@@ -73,7 +85,7 @@ void NIMViewer::OnJobsReply(const NIMReply& reply)
     if (!reply.error.empty())
         return OnApiKeyNotFound([this] { ShowLevel(NimLevel::Jobs); });
     if (!reply.isOk || reply.value.IsNull())
-        return;
+        return ShowProblem(true);
     ShowRecords(ReadNimRecords(reply.value, level));
     if (!grid->GetRecords().empty())
         return WriteNimPreferences(client.GetSettings());
@@ -83,7 +95,10 @@ void NIMViewer::OnJobsReply(const NIMReply& reply)
 
 void NIMViewer::OnListReply(const NIMReply& reply)
 {
+    if (reply.IsKeyRefused())
+        return OnApiKeyNotFound([this] { ShowLevel(level); });
     ShowRecords(ReadNimRecords(reply.value, level));
+    ShowProblem(!reply.isOk || reply.value.IsNull() || !reply.error.empty());
     const std::string iconQuery = GetLevelInfo(level).iconQuery;
     if (iconQuery.empty())
         return;

@@ -23,6 +23,7 @@ private:
     void OnUserIDReceived() override;
     void ShowLevel(NimLevel entered);
     void ShowRecords(std::vector<NIMRecord> records);
+    void ShowProblem(bool show);
     void OnJobsReply(const NIMReply& reply);
     void OnListReply(const NIMReply& reply);
     void OpenRow(int row);
@@ -30,6 +31,7 @@ private:
 
     SessionController& controller;
     NIMReviewListGrid* grid;
+    wxStaticText* problem;
     wxButton* back;
     NimLevel level = NimLevel::Jobs;
     std::map<NimLevel, int> ownerIds; ///< for each level, the id of the record whose list it is

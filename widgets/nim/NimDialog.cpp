@@ -8,7 +8,7 @@
 #include <utility>
 
 NimDialog::NimDialog(wxWindow* parent, int id, const char* title, NIMClient& client)
-    : QuorvaneDialog(parent, id, title, Leave::ByCloseBox, wxRESIZE_BORDER), client(client)
+    : QuorvaneDialog(parent, id, title, Leave::Freely, wxRESIZE_BORDER), client(client)
 {
 }
 

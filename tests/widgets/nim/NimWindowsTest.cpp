@@ -155,3 +155,22 @@ TEST_F(NimWindowsTest, ADailyComesInWithItsIdsAndItsNotesGoBack)
     WaitFor([&] { return GetShownTexts(window).find("Not all of these dailies") != std::string::npos; });
     EXPECT_FALSE(button.IsEnabled());
 }
+
+TEST_F(NimWindowsTest, ABrowserThatGetsNoAnswerSaysSoAndAnExpiredKeyIsAskedForAnew)
+{
+    NIMReviewListGrid& list = Browse();
+    Open(list, {"Lantern"});
+    server.Ask("fault html getShows times=1");
+    Open(list, {"Shows"});
+    WaitFor(
+        [&] { return GetShownTexts(*list.GetParent()).find("Error updating page") != std::string::npos; });
+    Click(FindButton(*list.GetParent(), "Back"));
+    server.Ask("fault body getShows times=1 'value=[{\"error\":\"API Key Expired.\"}]'");
+    const InDialog question([&](wxDialog& dialog) {
+        Find<wxTextCtrl>(dialog).SetValue(L"nim-key-of-ida");
+        Click(FindButton(dialog, "OK"));
+    });
+    Open(list, {"Shows", "Episode 1"});
+    WaitForRow(list, "sh10");
+    EXPECT_EQ(GetShownTexts(*list.GetParent()).find("Error"), std::string::npos);
+}
