@@ -61,6 +61,9 @@ void FtrackLoginPanel::Prepare()
     if (isConnecting)
         return;
     TakeSavedValues();
+    for (wxTextCtrl* const field : {apiKeyText, usernameText, hostnameText})
+        if (field->IsEmpty())
+            field->SetFocus(); // the first of them has the last word
     const bool workedLastTime = Preferences::GetInstance()->ftrackLastLoginSuccessful;
     if (workedLastTime && !FtrackLogin::GetInstance().loginRunning)
         OnConnect();

@@ -116,6 +116,7 @@ void NimExport::OnExportFinished(bool allExported)
 {
     isExporting = false;
     UpdateGrid();
+    grid->SetFocus(); // the disabled button would swallow the keys
     QuorvaneMessageBox(allExported ? "All notes have been exported back to NIM"
                                    : "Not all of the notes could be exported back to NIM",
                        "NIM", this);
