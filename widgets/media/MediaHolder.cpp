@@ -10,7 +10,7 @@
 #include <algorithm>
 #include <cmath>
 
-MediaHolder::MediaHolder(IMovieScreen& screen) : screen(screen) {}
+MediaHolder::MediaHolder(IMovieScreen& screen) : screen(screen), refitPages([this] { RefitPages(); }) {}
 
 MediaHolder::~MediaHolder()
 {
@@ -85,10 +85,18 @@ void MediaHolder::SetViewWidth(int width)
     if (width == viewWidth)
         return;
     viewWidth = width;
+    if (IsPDF(0) || IsPDF(1))
+        refitPages.Request();
+}
+
+void MediaHolder::RefitPages()
+{
+    const std::lock_guard guard(lock);
     for (MediaBase* media : {primary.get(), secondary.get()}) {
         if (media)
-            media->SetViewWidth(width);
+            media->SetViewWidth(viewWidth);
     }
+    screen.RequestRedraw();
 }
 
 bool MediaHolder::IsOpen() const

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/foundations/EncryptionKeys.h"
+#include "common/foundations/GuiQueue.h"
 
 #include <atomic>
 #include <cstdint>
@@ -51,7 +52,8 @@ public:
     void Stop();         ///< closes the media; the objects stay
     void ReleaseMedia(); ///< closes the media and destroys the objects
 
-    /// The window's width in pixels, for which pages are drawn: those that are open and those to come.
+    /// The window's width in pixels, for which pages are drawn: those to come, and soon the one that is open.
+    /// While the user drags the window's edge, it is drawn as often as the machine can.
     void SetViewWidth(int width);
 
     bool IsOpen() const;
@@ -83,6 +85,7 @@ public:
 
 private:
     void OpenBoth(const MediaRequest& request, MovieListEntry& entry, bool forExport);
+    void RefitPages();
 
     IMovieScreen& screen;
     mutable std::recursive_mutex lock;
@@ -92,4 +95,5 @@ private:
     std::atomic<float> speed{0};
     std::atomic<int> firstFrame{0};
     std::atomic<int> lastFrame{0};
+    PostedCall refitPages;
 };

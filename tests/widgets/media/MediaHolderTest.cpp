@@ -1,6 +1,7 @@
 #include "widgets/media/MediaHolder.h"
 
 #include "common/foundations/DiskWait.h"
+#include "common/foundations/GuiQueue.h"
 #include "common/session/MovieListEntry.h"
 #include "tests/support/TestHome.h"
 #include "tests/widgets/media/ImageFixtures.h"
@@ -75,6 +76,22 @@ TEST_F(Holder, TheWindowIsPaintedWhileTheDiskIsRead)
     EXPECT_EQ(readings, 1);
     ASSERT_TRUE(holder.IsOpen());
     EXPECT_EQ(holder.GetMedia(0)->GetWidth(), 1000);
+}
+
+TEST_F(Holder, APageIsDrawnForTheLastOfManyWidths)
+{
+    GuiQueue::Start([] {});
+    home.Put("a.pdf", MakePdf({{}}));
+    entry.mediaKind = MediaKind_Pdf;
+    holder.SetViewWidth(700);
+    holder.Open({.path = home / "a.pdf"}, entry);
+    const MediaBase& page = *holder.GetMedia(0);
+    const int before = screen.redraws;
+    for (int width = 701; width <= 1000; ++width)
+        holder.SetViewWidth(width);
+    EXPECT_EQ(page.GetWidth(), 700);
+    EXPECT_TRUE(GuiQueue::RunUntil([&] { return page.GetWidth() == 1000; }, std::chrono::seconds(60)));
+    EXPECT_EQ(screen.redraws, before + 1);
 }
 
 TEST_F(Holder, ARangeStaysWithinTheFramesThatThereAre)
