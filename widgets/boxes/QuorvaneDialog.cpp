@@ -97,7 +97,7 @@ QuorvaneDialog::QuorvaneDialog(wxWindow* parent, int id, std::string_view title,
     Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& event) {
         const bool escape = event.GetKeyCode() == WXK_ESCAPE && !event.HasAnyModifiers();
         if (escape && this->leave == Leave::Freely && !FindWindow(wxID_CANCEL) && !FindWindow(wxID_OK))
-            End(wxID_CANCEL);
+            Close();
         else
             event.Skip();
     });

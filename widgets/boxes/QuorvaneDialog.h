@@ -41,7 +41,7 @@ public:
     enum class Leave {
         ByButtons,  ///< nothing; it has no close box, and the window manager's close is refused
         ByCloseBox, ///< its close box
-        Freely,     ///< its close box, and Escape also without such a button
+        Freely,     ///< its close box, and Escape, which does the same without such a button
     };
 
     int ShowModal() override; ///< in front of the modal dialogs that are open

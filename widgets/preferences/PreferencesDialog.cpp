@@ -17,7 +17,7 @@
 #include <algorithm>
 
 PreferencesDialog::PreferencesDialog(wxWindow* parent, Page first)
-    : QuorvaneDialog(parent, 10152, "Preferences", Leave::ByCloseBox), current(first)
+    : QuorvaneDialog(parent, 10152, "Preferences", Leave::Freely), current(first)
 {
     toolbar =
         new wxToolBar(this, 10160, wxDefaultPosition, wxDefaultSize, wxTB_FLAT | wxTB_TEXT | wxTB_NODIVIDER);
@@ -56,6 +56,7 @@ void PreferencesDialog::ShowPage(Page page)
     toolbar->ToggleTool(int(page), true);
     pages.at(current)->Show();
     pages.at(current)->RefreshPage();
+    pages.at(current)->SetFocus(); // else the keys, Escape too, would go to the page that is hidden now
 }
 
 void PreferencesDialog::CommitPage()

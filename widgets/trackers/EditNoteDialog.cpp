@@ -60,7 +60,7 @@ private:
 };
 
 EditNoteDialog::EditNoteDialog(wxWindow* parent, std::string_view title, const TrackerLook& look)
-    : QuorvaneDialog(parent, 10381, title, Leave::ByCloseBox, wxRESIZE_BORDER)
+    : QuorvaneDialog(parent, 10381, title, Leave::Freely, wxRESIZE_BORDER)
 {
     const wxSize half(ScaledForText(400), ScaledForText(165));
     noteText = new wxTextCtrl(this, 10385, wxString(), wxDefaultPosition, half, wxTE_MULTILINE);

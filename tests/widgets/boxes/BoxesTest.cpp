@@ -25,6 +25,7 @@
 #include <wx/button.h>
 #include <wx/display.h>
 #include <wx/frame.h>
+#include <wx/textctrl.h>
 
 namespace
 {
@@ -359,6 +360,22 @@ public:
     static inline OneWindow<Single> instance;
     const int number;
 };
+
+TEST(QuorvaneDialog, EscapeDoesWhatTheCloseBoxDoes)
+{
+    Single dialog(1);
+    (new wxTextCtrl(&dialog, wxID_ANY))->SetFocus();
+    int saved = 0;
+    dialog.Bind(wxEVT_CLOSE_WINDOW, [&](wxCloseEvent& event) {
+        ++saved;
+        event.Skip();
+    });
+    for (const Act& leave : {Act(PressEscape), Act(CloseWindow)}) {
+        const InDialog perform(EndBy(leave));
+        EXPECT_EQ(dialog.ShowModal(), wxID_CANCEL);
+    }
+    EXPECT_EQ(saved, 2);
+}
 
 TEST(OneWindow, IsMadeOnceAndAgainAfterItsEnd)
 {

@@ -102,9 +102,10 @@ TEST_F(PreferencesTest, PagesAreSavedWhenTheyAreLeftAndFillingThemChangesNothing
     ShowPreferencesDialog(nullptr, Page::Scripts);
     EXPECT_EQ(CountSaves(), expected);
     EXPECT_TRUE(Find<wxToolBar>(Dialog()).GetToolState(int(Page::Scripts))) << "the shown page is marked";
-    Dialog().Close();
+    WaitFor([] { return Dialog().IsActive(); });
+    Type(WXK_ESCAPE);
+    WaitFor([] { return !Dialog().IsShown(); });
     EXPECT_EQ(CountSaves(), expected + 1);
-    EXPECT_FALSE(Dialog().IsShown());
     EXPECT_THAT(changes, testing::IsEmpty());
 }
 
