@@ -415,24 +415,28 @@ std::string MediaLocator::EnsureFullHashAnnounced(MovieIndex movie)
     return fullHash;
 }
 
-void MediaLocator::LocateMoviesByHash(const std::vector<std::string>& paths,
-                                      const std::function<bool()>& isStopped)
+int MediaLocator::LocateMoviesByHash(const std::vector<std::string>& paths,
+                                     const std::function<bool()>& isStopped)
 {
+    int count = 0;
     FolderWalk walk;
     walk.isStopped = [&] { return isStopped() || controller.GetState()->AllMoviesLocated(); };
     walk.enterFolder = [](const std::string&) { return true; };
-    walk.visitFile = [this](const std::string& path) { LocateByHash(path); };
+    walk.visitFile = [&](const std::string& path) { count += LocateByHash(path); };
     walk.Run(paths);
+    return count;
 }
 
-void MediaLocator::LocateByHash(const std::string& path)
+int MediaLocator::LocateByHash(const std::string& path)
 {
     const std::string fingerprint = ComputeFileFingerprint(path);
     if (fingerprint.empty())
-        return;
+        return 0;
+    int count = 0;
     for (const MovieIndex movie : controller.GetState()->playList.FindMovieIndexesByHash(fingerprint))
         if (const std::optional<MovieListEntry> item = FindItem(movie))
-            TakeIfPlayable(*item, path, fingerprint, false);
+            count += TakeIfPlayable(*item, path, fingerprint, false);
+    return count;
 }
 
 /// The current item is shown then.

@@ -56,8 +56,9 @@ public:
                           const std::vector<MovieListEntry>& others, std::function<void()> ready);
     /// One after another, until one stays missing.
     bool LocateAllMovies(bool mayAsk);
-    /// The files of items without one, known by their content; folders with everything below them.
-    void LocateMoviesByHash(
+    /// The files of items without one, known by their content; folders with everything below them. How many
+    /// items have got a file.
+    int LocateMoviesByHash(
         const std::vector<std::string>& paths, const std::function<bool()>& isStopped = [] { return false; });
     /// The missing items that this file belongs to take it: known by its name and content, or for users who
     /// prefer that by its name and shape. Their names.
@@ -85,7 +86,7 @@ private:
     std::optional<MovieListEntry> AskForFile(const MovieListEntry& item);
     bool TakeIfPlayable(MovieListEntry item, const std::string& path, const std::string& fingerprint,
                         bool byShape);
-    void LocateByHash(const std::string& path);
+    int LocateByHash(const std::string& path);
     std::optional<MovieListEntry> SearchFile(const MovieListEntry& item, std::set<std::string> folders);
     std::set<std::string> GetUsualFolders() const;
 

@@ -5,6 +5,7 @@
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/IBusyBox.h"
 #include "common/foundations/Log.h"
+#include "common/foundations/Text.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/FrameSaving.h"
 #include "common/operations/MediaFiles.h"
@@ -12,6 +13,7 @@
 #include "common/operations/Rights.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
 #include "common/session/IMediaProbe.h"
 #include "common/session/SessionNotes.h"
 #include "common/session/SessionState.h"
@@ -26,6 +28,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <utility>
 
 namespace
 {
@@ -147,6 +150,23 @@ bool SaveDrawings(SessionFrame& frame, const std::vector<MovieIndex>& movies)
     return true;
 }
 
+/// Of dropped files that could only stand in for missing ones.
+void TellLocated(SessionFrame& frame, int count)
+{
+    if (count > 0)
+        frame.GetSessionController()->GetStatusText().SetStatusText(
+            count == 1 ? "Located one media file." : FormatText("Located %d media files.", count));
+    else if (MayChangePlaylist(*frame.GetSessionState()))
+        QuorvaneMessageBox("Offline, a file that is dropped on this window only replaces the same file where "
+                           "it is missing.\n\nTo add media, choose 'Add Media' in the Playlist menu. To open "
+                           "a session, choose 'Open Session' in the Session menu.",
+                           "Nothing was added.", &frame);
+    else
+        QuorvaneMessageBox("You cannot add media to this session now. A file that is dropped on this window "
+                           "only replaces the same file where it is missing.",
+                           "Nothing was added.", &frame);
+}
+
 } // namespace
 
 MediaWork::MediaWork(SessionFrame& frame, StatusBar& statusBar)
@@ -188,6 +208,8 @@ void MediaWork::OnEnded()
     statusBar.ShowWork("");
     frame.RequestUserInterfaceUpdate();
     frame.Notify(SessionChange::Playlist);
+    if (const std::function<void()> tell = std::exchange(afterwards, nullptr))
+        tell();
 }
 
 void MediaWork::Finish()
@@ -240,6 +262,15 @@ void MediaWork::LocateInFolder(const std::string& folder, bool showResult)
 // -- Media in the window ------------------------------------------------------------------------------------
 
 /// Who cannot add media may still have the files that are missing here.
+void MediaWork::LocateDropped(const std::vector<std::string>& paths)
+{
+    Start(locatingText, [this, paths](SessionController& controller, const std::atomic<bool>& stop) {
+        const int count = controller.GetLocator().LocateMoviesByHash(paths, [&stop] { return stop.load(); });
+        if (!stop)
+            afterwards = [this, count] { TellLocated(frame, count); };
+    });
+}
+
 void MediaWork::OnDropFiles(const std::vector<std::string>& paths)
 {
     if (frame.BusyBox().IsShowing() || isRunning)
@@ -247,12 +278,8 @@ void MediaWork::OnDropFiles(const std::vector<std::string>& paths)
     std::vector<std::string> sessions, media;
     for (const std::string& path : paths)
         (path.ends_with(".qvj") || path.ends_with(".xml") ? sessions : media).push_back(path);
-    if (!MayChangePlaylist(*frame.GetSessionState()) || frame.GetSessionState()->isOffline) {
-        Start(locatingText, [media](SessionController& controller, const std::atomic<bool>& stop) {
-            controller.GetLocator().LocateMoviesByHash(media, [&stop] { return stop.load(); });
-        });
-        return;
-    }
+    if (!MayChangePlaylist(*frame.GetSessionState()) || frame.GetSessionState()->isOffline)
+        return LocateDropped(media);
     const std::string header = "Error loading session files.";
     if (sessions.size() > 1)
         QuorvaneMessageBox("You cannot load multiple sessions files in the same operation. Please add each "

@@ -50,12 +50,14 @@ public:
 private:
     using Task = std::function<void(SessionController&, const std::atomic<bool>& stop)>;
     void Start(const char* progressText, Task task);
+    void LocateDropped(const std::vector<std::string>& paths);
     void OnEnded();
 
     SessionFrame& frame;
     StatusBar& statusBar;
     bool isRunning = false;
-    unsigned openRequests = 0; ///< counts the calls of OpenMovie
+    std::function<void()> afterwards; ///< set by a task: what the user is told when it has ended
+    unsigned openRequests = 0;        ///< counts the calls of OpenMovie
     PostedCall ended;
     Worker worker;
 };

@@ -1,5 +1,6 @@
 #include "common/annotations/CircleDisplayEntry.h"
 #include "common/annotations/DisplayStore.h"
+#include "common/foundations/Encodings.h"
 #include "common/session/SessionState.h"
 #include "tests/support/SessionWindow.h"
 #include "tests/support/StoredItem.h"
@@ -156,6 +157,26 @@ TEST_F(SessionWindow, FilmsAreAddedByTheWorker)
     ASSERT_TRUE(WaitFor([&] { return !frame->IsWorking() && frame->IsMediaOpen(); }));
     EXPECT_EQ(controller->GetState()->playList.GetPlayListSize(), 2);
     EXPECT_FALSE(FindWindowByLabel(L"Stop")->IsShown());
+}
+
+TEST_F(SessionWindow, OfflineADroppedFileOnlyTakesThePlaceOfAMissingOne)
+{
+    const std::string film = Demo("test_video_1.mov");
+    controller->GetState()->isOffline = true;
+    {
+        const AnswerDialog told("Nothing was added.", "OK");
+        frame->GetMediaWork().OnDropFiles({film});
+        WaitFor([&] { return told.IsDone(); });
+    }
+    EXPECT_EQ(controller->GetState()->playList.GetPlayListSize(), 0);
+
+    AddFilm(0, film);
+    MovieListEntry& item = StoredItem(controller->GetState()->playList, 0);
+    item.hash = ComputeFileFingerprint(film);
+    item.fullPathFileName.clear();
+    frame->GetMediaWork().OnDropFiles({film});
+    WaitFor([&] { return !frame->IsWorking(); });
+    EXPECT_EQ(item.fullPathFileName, film);
 }
 
 /// Their names have too few digits for the pattern by which pictures play as one item.
