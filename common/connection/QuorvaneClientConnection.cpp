@@ -30,6 +30,12 @@ void QuorvaneClientConnection::SetSettings(const ConnectionSettings& changed)
 
 // -- The run
 
+static std::string DescribeFailure(const ConnectionSettings& settings, const std::string& reason)
+{
+    return FormatText("%s, port %d: %s", settings.GetLoginServerHost().c_str(), settings.GetLoginServerPort(),
+                      reason.c_str());
+}
+
 void QuorvaneClientConnection::Run(const std::string& user, const std::string& password,
                                    const std::string& resource)
 {
@@ -48,6 +54,8 @@ void QuorvaneClientConnection::Run(const std::string& user, const std::string& p
         const std::lock_guard lock(mutex);
         connection = nullptr;
         pending = {};
+        if (!loggedIn && connectFailure.empty())
+            connectFailure = DescribeFailure(settings, end.reason);
     }
     loggedIn = false;
     connected = false;
@@ -108,8 +116,7 @@ std::shared_ptr<ConnectionData> QuorvaneClientConnection::Connect(const Connecti
     }
     {
         const std::lock_guard lock(mutex);
-        connectFailure = FormatText("%s, port %d: %s", current.GetLoginServerHost().c_str(),
-                                    current.GetLoginServerPort(), failureOfChosenWay.c_str());
+        connectFailure = DescribeFailure(current, failureOfChosenWay);
     }
     throw RunEnd{RunEnd::Lost, failures};
 }

@@ -43,7 +43,7 @@ public:
     /// From the beginning of a run to its end or to Close.
     bool IsConnected() const { return connected && !closing; }
 
-    /// Why the last run could not reach its server, for the user. Empty when it could.
+    /// Why the last run did not come as far as the log-in's end, for the user. Empty when it did.
     std::string GetConnectFailure() const;
 
     /// Whether the server can be reached by any of the methods of a log-in. Takes seconds when it cannot.

@@ -116,6 +116,16 @@ TEST(ConnectPaths, TheUserIsToldWhyTheirOwnWayHasFailed)
               "localhost, port " + std::to_string(dead.port) + ": Connection refused");
 }
 
+TEST(ConnectPaths, TheUserIsToldThatTheServerHasHungUp)
+{
+    TestServer server({[](ServerSide&) {}});
+    TestClient client(MakeLocalSettings(server.GetPort()));
+    client.Start();
+    EXPECT_THAT(client.Finish(), testing::Contains("ConnectionLost"));
+    EXPECT_EQ(client.connection.GetConnectFailure(),
+              "localhost, port " + std::to_string(server.GetPort()) + ": End of stream");
+}
+
 TEST(ConnectPaths, TheUsersProxyIsAskedAgainWithCredentials)
 {
     struct Case {
