@@ -49,6 +49,12 @@ private:
     const int frame;
 };
 
+void TellProgress(SessionController& controller, size_t done, size_t all)
+{
+    const std::string progress = all > 1 ? FormatText(" %zu of %zu", done + 1, all) : "";
+    controller.GetStatusText().UpdateStatusMessageControl("Saving..." + progress, 0, 128, 0);
+}
+
 std::vector<int> GetChangedAndMarkedFrames(SessionState& state, MovieIndex movie)
 {
     const std::vector<int> changed = state.GetChangedFrames(movie);
@@ -166,11 +172,12 @@ FrameSaving::Outcome FrameSaving::SaveFrames(MovieIndex movie, const std::vector
         return Outcome::Skipped;
 
     const Pause pause(controller);
-    controller.GetStatusText().UpdateStatusMessageControl("Saving...", 0, 128, 0);
+    TellProgress(controller, 0, frames.size());
     const std::unique_ptr<IFrameWriter> writer = controller.GetView().Player().OpenFrameWriter(movie);
     if (!writer)
         return Outcome::NotOpened;
-    for (const int frame : frames) {
+    for (size_t done = 0; const int frame : frames) {
+        TellProgress(controller, done++, frames.size());
         for (const DrawingCamera& view : GetViews(movie, frame, selection)) {
             const std::string path = MakeSavedFrameFileName(state, entry, frame, view);
             if (path.empty() || !writer->WriteImage(frame, view, path))
