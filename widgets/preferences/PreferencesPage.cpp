@@ -14,6 +14,8 @@
 #include <wx/checkbox.h>
 #include <wx/choice.h>
 #include <wx/dirdlg.h>
+#include <wx/display.h>
+#include <wx/settings.h>
 #include <wx/sizer.h>
 #include <wx/spinctrl.h>
 #include <wx/statbox.h>
@@ -28,7 +30,8 @@ WithAction(Control* control, const wxEventTypeTag<Event>& type, PreferencesPage:
     return control;
 }
 
-PreferencesPage::PreferencesPage(wxWindow* dialog) : wxPanel(dialog)
+PreferencesPage::PreferencesPage(wxWindow* dialog)
+    : wxScrolledWindow(dialog, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxVSCROLL | wxTAB_TRAVERSAL)
 {
     Hide();
     SetSizer(new wxBoxSizer(wxVERTICAL));
@@ -43,11 +46,23 @@ void PreferencesPage::RefreshPage()
     FitDialog();
 }
 
+/// On a low screen the page scrolls.
 void PreferencesPage::FitDialog()
 {
+    const int titleBar = 40; // or what the window manager makes of it
+    wxWindow& dialog = *GetParent();
+    SetScrollRate(0, 0);
+    SetMinSize(wxDefaultSize);
     InvalidateBestSize();
-    GetParent()->Fit();
-    GetParent()->Layout();
+    const int tooHigh = dialog.GetSizer()->CalcMin().y + titleBar - wxDisplay(this).GetClientArea().height;
+    if (tooHigh > 0) {
+        const wxSize whole = GetBestSize();
+        SetScrollRate(0, GetCharHeight());
+        SetMinSize(wxSize(whole.x + wxSystemSettings::GetMetric(wxSYS_VSCROLL_X, this), whole.y - tooHigh));
+    }
+    dialog.Fit();
+    dialog.Layout();
+    FitInside();
     Layout();
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <wx/panel.h>
+#include <wx/scrolwin.h>
 
 #include <functional>
 #include <initializer_list>
@@ -26,7 +26,7 @@ struct ApplicationPreferences;
 ///
 /// A control's action runs when the user changes it, never when the page is filled. Texts are shown
 /// translated.
-class PreferencesPage : public wxPanel
+class PreferencesPage : public wxScrolledWindow
 {
 public:
     using Action = std::function<void()>;
