@@ -1,6 +1,7 @@
 #include "widgets/session/ParticipantsGrid.h"
 
 #include "common/session/SessionState.h"
+#include "widgets/controls/Texts.h"
 
 ParticipantsGrid::ParticipantsGrid(wxWindow* parent, int id) : RegionGrid(parent, id, {.striped = true})
 {
@@ -18,8 +19,11 @@ void ParticipantsGrid::ShowParticipants(const SessionState& state)
         else if (state.roomOpen) // nobody says goodbye when the connection breaks
             participants.push_back(participant);
     }
-    if (ownId != "offline")
-        participants.front().displayName += " (me)";
+    std::string& ownName = participants.front().displayName;
+    if (ownName.empty())
+        ownName = FromWx(Translated("Double-click to enter your name"));
+    else if (ownId != "offline")
+        ownName += " (me)";
     SetRowCount(participants.size());
 }
 
