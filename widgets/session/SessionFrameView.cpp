@@ -6,6 +6,7 @@
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
+#include "common/protocol/OfflineRoom.h"
 #include "common/session/SessionState.h"
 #include "common/session/TransferStatusText.h"
 #include "common/transfer/FileTransferAccount.h"
@@ -92,7 +93,8 @@ struct BackgroundTexts {
 
 BackgroundTexts DescribeEmptySession(const SessionState& state, const std::string& key)
 {
-    if (!state.HasKeyForGuests())
+    // While a log-in is tried there is no room yet.
+    if (!state.HasKeyForGuests() || IsOfflineRoom(state.roomAddress))
         return {"Offline Session", "Use the 'Go Online' button to receive a session key."};
     return {"Your session key is " + StringToUpper(key),
             state.isGuest ? "You are a guest in this review. There is currently no media in\n"
