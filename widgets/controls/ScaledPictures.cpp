@@ -23,8 +23,9 @@ wxBitmap ScaledPictures::Get(const wxImage& image, const wxSize& box)
 
 const wxImage& ScaledPictures::GetBuiltIn(const std::string& path)
 {
-    const auto [entry, isNew] = builtIn.try_emplace(path);
-    if (isNew)
-        entry->second = ResourceBase::BitmapFromResource(path).ConvertToImage();
-    return entry->second;
+    const wxBitmap themed = ResourceBase::BitmapFromResource(path);
+    BuiltIn& kept = builtIn[path];
+    if (!kept.bitmap.IsSameAs(themed))
+        kept = {themed, themed.ConvertToImage()};
+    return kept.image;
 }

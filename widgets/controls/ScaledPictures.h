@@ -13,7 +13,7 @@ class ScaledPictures
 public:
     /// The image fitted into the box; not `IsOk` when the image is not.
     wxBitmap Get(const wxImage& image, const wxSize& box);
-    /// The same image each time for a path such as "../Images/Cell.png".
+    /// The same image each time for a path such as "../Images/Cell.png", until the theme changes.
     const wxImage& GetBuiltIn(const std::string& path);
 
 private:
@@ -23,5 +23,9 @@ private:
         wxBitmap bitmap;
     };
     std::list<Scaled> scaled; ///< the one that was used last comes first
-    std::map<std::string, wxImage> builtIn;
+    struct BuiltIn {
+        wxBitmap bitmap;
+        wxImage image;
+    };
+    std::map<std::string, BuiltIn> builtIn;
 };
