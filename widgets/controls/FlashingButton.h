@@ -15,7 +15,6 @@ public:
     void SetFlashBitmaps(const wxBitmap& first, const wxBitmap& second, int periodInMs);
     void StartFlashing(); ///< nothing when it flashes already
     void StopFlashing();  ///< the first picture stays
-    bool IsFlashing() const { return timer.IsRunning(); }
 
 private:
     void OnTick();

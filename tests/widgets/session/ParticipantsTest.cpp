@@ -81,9 +81,14 @@ TEST_F(Participants, MessagesWaitWhileTheWindowIsClosedAndSurviveASessionFile)
     AddFilm(0, Demo("test_video_1.mov"));
     communication.Say("gone", "CHAT;old");
     EXPECT_EQ(State().participants.size(), 1u);
-    EXPECT_TRUE(Find<FlashingButton>(*frame).IsFlashing());
+    auto& button = Find<FlashingButton>(*frame);
+    const auto changes = [&button, before = button.GetBitmapLabel()] {
+        return !button.GetBitmapLabel().IsSameAs(before);
+    };
+    WaitFor(changes);
     auto& view = Find<ChatView>(Open());
-    EXPECT_FALSE(Find<FlashingButton>(*frame).IsFlashing());
+    RunFor(500);
+    EXPECT_FALSE(changes());
     WaitFor([&] { return FromWx(view.GetValue()).ends_with("M) \nold\n\n"); });
 
     const wxString shown = view.GetValue();
