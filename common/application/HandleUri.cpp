@@ -112,6 +112,16 @@ bool AddFtrackVersions(const Request& request)
     return true;
 }
 
+/// The link may come from whoever waits in the session for what the file tells.
+bool MayShareFile(const std::string& name)
+{
+    return App().session.IsOffline() ||
+           App().application->Ask("A link wants to open the session file \"" + ToValidUtf8(name) +
+                                      "\". Everybody in this session will get its playlist and drawings.",
+                                  "Do you want to share this file?", "Open",
+                                  "Cancel") == IApplication::FirstButton;
+}
+
 bool OpenFile(const Request& request)
 {
     SessionState& state = *Controller().GetState();
@@ -121,8 +131,10 @@ bool OpenFile(const Request& request)
         return true;
     if (!CheckMayAddMedia(Controller()))
         return true;
-    const bool takesName = request.word == "replace" || state.subject.empty() || state.subject == "Untitled";
     const std::string path = request.Get("path"), name = SessionNameFromPath(path);
+    if (!MayShareFile(name))
+        return true;
+    const bool takesName = request.word == "replace" || state.subject.empty() || state.subject == "Untitled";
     // The file does not become the session's own: the next Save must not overwrite it.
     const SessionFileResult result = Controller().GetOperations().OpenSessionFile(path);
     if (IsReadWhole(result) && request.word == "replace")

@@ -147,6 +147,19 @@ TEST(HandleUri, VersionsAreOpenedByTheirOwnTracker)
     EXPECT_EQ(ftrack.opened + ", " + shotGrid.opened, "Version a b, Version 7");
 }
 
+TEST(HandleUri, OnlineAFileIsSharedOnlyWhenTheUserAgrees)
+{
+    TestProgram program(1);
+    program.home.Put("a.qvj", sessionFile);
+    program.state->isOffline = false;
+    for (const int answer : {0, int(IApplication::FirstButton)}) {
+        program.answer = answer;
+        EXPECT_TRUE(HandleUri("quorvane://file/merge?path=" + program.home / "a.qvj"));
+        EXPECT_EQ(program.TakeShown(), "Do you want to share this file??");
+        EXPECT_EQ(program.state->playList.GroupExists("day"), answer != 0);
+    }
+}
+
 TEST(HandleUri, AnOpenedFileMayNameTheSessionButIsNotItsOwn)
 {
     TestProgram program(1);
