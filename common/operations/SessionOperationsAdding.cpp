@@ -213,16 +213,23 @@ static int CountSequenceFrames(const std::string& path, const AddMoviesResult& r
     return frames;
 }
 
-/// The other files of the image sequence that begins with this one.
-static std::set<std::string> ListLaterFrames(const std::string& path, const AddMoviesResult& result,
-                                             const OrderedMovieList& playList)
+/// The other files of the image sequence that begins with this one. Of those that the user has selected, the
+/// first after a gap begins an item of its own.
+static std::set<std::string> ListLaterFrames(const std::string& path, const std::set<std::string>& named,
+                                             const AddMoviesResult& result, const OrderedMovieList& playList)
 {
     const std::string pattern = Preferences::GetInstance()->FramePlaybackRegEX;
     const std::optional<NumberedName> name = FindFrameNumber(GetFileNameFromPath(path), pattern);
     const int count = name ? CountSequenceFrames(path, result, playList) : 0;
     std::set<std::string> paths;
-    for (int frame = 1; frame < count; ++frame)
-        paths.insert(JoinPath(GetParentDirectory(path), name->MakeName(name->number + frame)));
+    bool isInRow = true;
+    for (int frame = 1; frame < count; ++frame) {
+        std::string later = JoinPath(GetParentDirectory(path), name->MakeName(name->number + frame));
+        const bool isNamed = named.contains(later);
+        isInRow = isInRow && isNamed;
+        if (!isNamed || isInRow)
+            paths.insert(std::move(later));
+    }
     return paths;
 }
 
@@ -242,14 +249,15 @@ AddMoviesResult SessionOperations::AddMovieFiles(const std::vector<std::string>&
             statusText.SetStatusText("Looking for media in " + folder + "...", {0, 128, 0}, true);
             return true;
         };
-        std::set<std::string> laterFrames; // they become items of their own only when the user names them
+        const std::set<std::string> named(paths.begin(), paths.end());
+        std::set<std::string> laterFrames;
         walk.visitFile = [&](const std::string& path) {
-            if (IsIgnored(path) || (laterFrames.contains(path) && std::ranges::count(paths, path) == 0))
+            if (IsIgnored(path) || laterFrames.contains(path))
                 return;
             try {
                 if (HasMediaExtension(path)) {
                     AddMovieEntry(path, {}, groups, !asBatch, result);
-                    return laterFrames.merge(ListLaterFrames(path, result, State().playList));
+                    return laterFrames.merge(ListLaterFrames(path, named, result, State().playList));
                 }
             } catch (...) {
                 LogException("Adding a file");
@@ -258,7 +266,7 @@ AddMoviesResult SessionOperations::AddMovieFiles(const std::vector<std::string>&
         };
         walk.Run(paths);
         std::erase_if(result.locatedFiles, [&](const std::string& path) { // of folders only the rest is told
-            return std::find(paths.begin(), paths.end(), path) == paths.end();
+            return !named.contains(path);
         });
         if (asBatch && !result.addedEntries.empty())
             RunAndWait([&] { RegisterMovies(result.addedEntries); });

@@ -217,7 +217,7 @@ TEST_F(AddingOffline, WalksThroughFolders)
         << "nobody has made that group";
 }
 
-TEST_F(AddingOffline, AnImageSequenceFurtherDownIsOneItem)
+TEST_F(AddingOffline, AnImageSequenceIsOneItemInAFolderAndWhenAllItsFilesAreSelected)
 {
     static struct : IMediaProbe {
         bool Probe(const std::string& path, MovieListEntry& item) override
@@ -240,8 +240,11 @@ TEST_F(AddingOffline, AnImageSequenceFurtherDownIsOneItem)
         AddFiles({home / "shots"});
         EXPECT_THAT(GetNames(), ElementsAre("a.0009.exr", "a.0013.exr", "b.0010.exr")) << pass;
     }
-    AddFiles({home / "shots/sh10/a.0009.exr", home / "shots/sh10/a.0010.exr"});
-    EXPECT_EQ(GetNames().back(), "a.0010.exr");
+    const std::string first = home / "shots/sh10/a.0009.exr", last = home / "shots/sh10/a.0011.exr";
+    AddFiles({first, home / "shots/sh10/a.0010.exr", last});
+    EXPECT_EQ(GetNames().size(), 3u);
+    AddFiles({first, last});
+    EXPECT_EQ(GetNames().back(), "a.0011.exr") << "somebody wants this one";
 }
 
 TEST_F(AddingOffline, StopsAtTheNextFile)
