@@ -267,8 +267,12 @@ void SessionOperations::AddOpenedItem(AddMoviesResult& result,
 {
     const OpenedFile::Item item = std::move(openedFile->items.front());
     openedFile->items.pop_front();
-    const NewItem* const readAhead =
-        item.readAhead.valid() ? WaitForDisk([&] { return &item.readAhead.get(); }) : nullptr;
+    const auto read = [&] { return &item.readAhead.get(); };
+    const NewItem* readAhead = nullptr;
+    if (item.readAhead.valid()) // mostly the worker has come so far
+        readAhead = item.readAhead.wait_for(std::chrono::seconds(0)) == std::future_status::ready
+                        ? read()
+                        : WaitForDisk(read);
     for (const std::string& group : item.groups)
         AddPlaylistGroup(group);
     const std::string hash = item.options.hash;
