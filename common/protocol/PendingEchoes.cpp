@@ -25,6 +25,7 @@ bool RepeatsField(char kind, char comparison, const std::string& heard, const st
     case 't':
     case 'd':
     case 'h':
+    case 'H':
         return DecodeText(heard) == DecodeText(sent);
     case 'b':
         return (heard == "1") == (sent == "1");

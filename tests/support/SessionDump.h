@@ -60,8 +60,8 @@ private:
         const MovieMask mask = item.movieMask.Copy();
         const AspectRatioModifiers aspect = item.aspectRatioModifiers.Copy();
         const ZoomState zoom = item.zoomState.Copy();
-        Line("item", item.movieIndex, item.fileName, item.hash, item.linkedHash, item.userData,
-             item.lastDisplayedFrame);
+        Line("item", item.movieIndex, item.fileName, item.hash, item.sequenceCrc, item.linkedHash,
+             item.userData, item.lastDisplayedFrame);
         for (const std::string& userId : item.usersWhoHaveLocatedThis)
             Line("  located", userId);
         Line("  colours", c.colourRange, c.linearToLog, c.applyColourGradingChangesToAllMovies, c.offsetAll,

@@ -3,8 +3,10 @@
 #include "SimulatedRoom.h"
 
 #include "common/foundations/AppPaths.h"
+#include "common/foundations/Encodings.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/operations/AddMoviesResult.h"
+#include "common/operations/MediaLocator.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionMedia.h"
 #include "common/session/AddMovieOptions.h"
@@ -170,7 +172,7 @@ private:
     {
         const std::string group = Below(3) ? "day 1" : "day;2";
         std::swap(order.back(), order[Below(order.size())]);
-        switch (Below(10)) {
+        switch (Below(12)) {
         case 0:
         case 1:
             operations.AddPlaylistGroup(group);
@@ -189,6 +191,10 @@ private:
             return operations.SetOrder(order);
         case 8:
             return person.controller.SetDrawingControl(Below(2));
+        case 9:
+            return person.controller.SetGuestControl(Below(2));
+        case 10:
+            return person.controller.SetExportingEncryptedMediaLocked(Below(2));
         default:
             return Below(2) ? person.controller.GetMedia().RemoveMovie(movie) : review.AddFilm(person);
         }
@@ -354,6 +360,32 @@ TEST_F(SameMoment, ASquareMaskIsSwitchedOffForEverybody)
         review.ann.operations.SetMovieMask(0, square);
         review.ExpectAgreement();
     }
+}
+
+TEST_F(SameMoment, TheLastNameOfASequenceHolds)
+{
+    Review review(home);
+    review.ann.operations.SetSequenceName(1, "day.refA,B.ref");
+    review.ben.operations.SetSequenceName(1, "night.refB.ref");
+    review.ann.operations.SetSequenceName(1, "noon.refA.ref");
+    review.ExpectAgreement();
+    EXPECT_EQ(review.ann.state.playList.GetEntry(1).fileName, "night.refB.ref");
+}
+
+TEST_F(SameMoment, TheLastFileForAnItemTellsItsHash)
+{
+    Review review(home);
+    AddMovieOptions options;
+    options.fileName = "from a tracker.mov";
+    options.keepWhenMissing = true;
+    review.ann.operations.AddMovies("", options, {});
+    review.Settle();
+    for (Person* const person : {&review.ann, &review.ben}) {
+        home.Put(person->name, "64 36 100 " + person->name);
+        EXPECT_TRUE(person->controller.GetLocator().GiveFile(3, home / person->name));
+    }
+    review.ExpectAgreement();
+    EXPECT_EQ(review.ann.state.playList.GetEntry(3).hash, ComputeFileFingerprint(home / "ben"));
 }
 
 TEST_P(SameMomentAtRandom, AllEndWithTheSameSession)
