@@ -144,6 +144,8 @@ void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
 void SessionController::HandleMovieHash(MovieIndex movie, Text hash, Text fullHash)
 {
     state->playList.ChangeEntry(movie, [&](MovieListEntry& item) {
+        if (item.hash != hash)
+            item.sequenceCrc.clear(); // sequences name their members by it
         item.hash = hash;
         if (!fullHash.empty())
             item.fullHash = fullHash;
