@@ -276,13 +276,17 @@ void SessionController::HandleMovieUnuploaded(Text, MovieIndex movie)
     GetView().RequestUserInterfaceUpdate();
 }
 
-/// Follows an account, but old clients send nothing else.
+/// Old clients send nothing else, and mean that the media is there. Behind the account that it follows today
+/// it says nothing new: the media may still be on its way to the server.
 void SessionController::HandleSetUrl(MovieIndex movie, Text url)
 {
     const URL address(url);
     if (!url.starts_with("ftp") || !address.IsSupportedScheme() || address.IsEmpty())
         return;
     state->playList.ChangeEntry(movie, [&](MovieListEntry& item) {
+        const URL& known = item.transferAccount->url;
+        if (known.scheme == address.scheme && known.GetHostAndPath() == address.GetHostAndPath())
+            return;
         if (item.transferAccount->url.GetServerAddress() != address.GetServerAddress())
             item.transferAccount = CreateAccountForURL(address);
         item.transferAccount->url.Parse(url);

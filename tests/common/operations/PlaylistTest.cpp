@@ -246,9 +246,10 @@ TEST_F(Playlist, TakesAccountsOfTheOthers)
     Say("SET_URL;1;\"sftp%3A//studio/reels/b\";0");
     EXPECT_FALSE(Item(1).uploaded);
     Say("SET_URL;1;\"ftp%3A//studio/reels/b\";0");
-    EXPECT_TRUE(Item(1).uploaded);
+    EXPECT_FALSE(Item(1).uploaded) << "it may still be on its way there";
     EXPECT_TRUE(dynamic_cast<FTPAccount&>(*Account(1)).useTls) << "the account came just before";
     Say("SET_URL;1;\"ftp%3A//elsewhere/reels/x\";0"); // from an old client
+    EXPECT_TRUE(Item(1).uploaded);
     EXPECT_EQ(Account(1)->url.ToString(), "ftp://elsewhere/reels/b");
 }
 
