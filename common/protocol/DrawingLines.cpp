@@ -15,6 +15,8 @@ bool IsReplacedByOwnDrawing(const ReceivedLine& line)
 
 bool AdmitNewDrawing(const ReceivedLine& line)
 {
+    if (line.GetObjectId().empty()) // everybody would give it another one, and nobody could remove it for all
+        return false;
     if (line.IsOwnAndNew()) {
         line.state.drawingsUnderWay.Confirm(line.GetObjectId(), true);
         return false;
