@@ -20,7 +20,7 @@ std::string MakeForm(std::initializer_list<std::pair<const char*, std::string>> 
     return form;
 }
 
-ManagedSessionAnswer ReadAnswer(int kind, const WebRequest::Reply& reply)
+ManagedSessionAnswer ReadAnswer(ManagedSessionAnswer::Kind kind, const WebRequest::Reply& reply)
 {
     ManagedSessionAnswer answer;
     answer.kind = kind;
@@ -97,7 +97,8 @@ void GuestAuthenticationManager::GetSessionKeys(const std::string& user, const s
          MakeForm({{"username", user}, {"password", password}}), std::move(handler));
 }
 
-void GuestAuthenticationManager::Post(int kind, const std::string& path, std::string form, Handler handler)
+void GuestAuthenticationManager::Post(ManagedSessionAnswer::Kind kind, const std::string& path,
+                                      std::string form, Handler handler)
 {
     CurlHandle request;
     request.SetUrl(webUrl + path);

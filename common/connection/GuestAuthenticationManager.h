@@ -10,7 +10,7 @@
 /// The service's answer about a managed session.
 struct ManagedSessionAnswer {
     enum Kind { Created = 0, Joined = 1, Checked = 2 };
-    int kind = Created;
+    Kind kind = Created;
     /// "ok" is success, and nothing else; "error" also when the service was not reached.
     std::string code;
     /// Created: the managed session's key. Joined: the key to join, or the reason of the refusal (empty when
@@ -46,7 +46,7 @@ public:
 
 private:
     GuestAuthenticationManager() = default;
-    void Post(int kind, const std::string& path, std::string form, Handler handler);
+    void Post(ManagedSessionAnswer::Kind kind, const std::string& path, std::string form, Handler handler);
 
     std::string webUrl;
     ProxySettings proxy;
