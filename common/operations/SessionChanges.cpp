@@ -22,12 +22,23 @@ static bool IsShown(SessionController& controller, MovieIndex movie)
            movie == state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex;
 }
 
+/// For what somebody has worked on: who closes the session is asked whether to save it. How an item is only
+/// looked at, by zooming and the like, is not worth the question.
+static bool ChangeWork(SessionController& controller, MovieIndex movie,
+                       const std::function<void(MovieListEntry&)>& change)
+{
+    SessionState& state = *controller.GetState();
+    const bool isChanged = state.playList.ChangeEntry(movie, change);
+    state.saved = state.saved && !isChanged;
+    return isChanged;
+}
+
 // -- One item -----------------------------------------------------------------------------------------------
 
 bool ChangeColourSettings(SessionController& controller, MovieIndex movie, const ColourSettings& settings)
 {
     const auto change = [&](MovieListEntry& item) { item.colourSettings = settings; };
-    if (!controller.GetState()->playList.ChangeEntry(movie, change))
+    if (!ChangeWork(controller, movie, change))
         return false;
     controller.GetState()->MarkMovieFramesChanged(movie);
     // Every part of a sequence is open, and has to be opened again for another colour range.
@@ -40,7 +51,7 @@ bool ChangeColourSettings(SessionController& controller, MovieIndex movie, const
 bool ChangeMask(SessionController& controller, MovieIndex movie, const MovieMask& mask)
 {
     const auto change = [&](MovieListEntry& item) { item.movieMask = mask; };
-    if (!controller.GetState()->playList.ChangeEntry(movie, change))
+    if (!ChangeWork(controller, movie, change))
         return false;
     controller.GetState()->MarkMovieFramesChanged(movie);
     if (IsShown(controller, movie))
@@ -51,7 +62,7 @@ bool ChangeMask(SessionController& controller, MovieIndex movie, const MovieMask
 bool ChangeAspect(SessionController& controller, MovieIndex movie, const AspectRatioModifiers& modifiers)
 {
     const auto change = [&](MovieListEntry& item) { item.aspectRatioModifiers = modifiers; };
-    if (!controller.GetState()->playList.ChangeEntry(movie, change))
+    if (!ChangeWork(controller, movie, change))
         return false;
     if (IsShown(controller, movie))
         controller.GetView().OnAspectRatioChanged();
@@ -116,19 +127,21 @@ bool ChangePlaybackRate(SessionController& controller, MovieIndex movie, float r
 void ChangePlayRange(SessionController& controller, MovieIndex movie, int in, int out, bool playOnly)
 {
     controller.GetState()->SetMoviePlayRange(movie, in, out, playOnly);
+    controller.GetState()->saved = false;
     controller.GetView().OnPlayRangeChanged();
 }
 
 void ChangeHandles(SessionController& controller, MovieIndex movie, int in, int out)
 {
     controller.GetState()->SetMovieHandles(movie, in, out);
+    controller.GetState()->saved = false;
     controller.GetView().OnHandlesChanged();
 }
 
 bool ChangeLink(SessionController& controller, MovieIndex movie, const std::string& linkedHash)
 {
     const auto change = [&](MovieListEntry& item) { item.linkedHash = linkedHash; };
-    if (!controller.GetState()->playList.ChangeEntry(movie, change))
+    if (!ChangeWork(controller, movie, change))
         return false;
     if (movie == controller.GetState()->currentMovieIndex)
         controller.GetOperations().ReloadCurrentMovie();
@@ -139,19 +152,25 @@ bool ChangeLink(SessionController& controller, MovieIndex movie, const std::stri
 bool ChangeSequenceName(SessionController& controller, MovieIndex movie, const std::string& name)
 {
     const std::string path = JoinPath(GetTempDirectory(), name);
-    bool hasNewMembers = false;
+    bool hasNewMembers = false, isMissing = false;
     const auto change = [&](MovieListEntry& item) {
-        const std::string& oldPath = item.fullPathFileName;
-        hasNewMembers = oldPath.empty() || GetSequenceMembers(oldPath) != GetSequenceMembers(name);
+        hasNewMembers = GetSequenceMembers(item.fileName) != GetSequenceMembers(name);
+        isMissing = item.fullPathFileName.empty();
         item.fileName = name;
         if (item.IsRefFile())
             item.fullPathFileName = path;
+        if (hasNewMembers) { // the play range counted the frames of the old ones
+            item.inFrame = item.outFrame = -1;
+            item.playOnlyRange = false;
+        }
     };
-    if (!controller.GetState()->playList.ChangeEntry(movie, change))
+    if (!ChangeWork(controller, movie, change))
         return false;
-    if (hasNewMembers && movie == controller.GetState()->currentMovieIndex &&
+    if ((hasNewMembers || isMissing) && movie == controller.GetState()->currentMovieIndex &&
         controller.GetView().WriteReferenceFile(path))
         controller.GetOperations().ReloadCurrentMovie();
+    if (hasNewMembers)
+        controller.GetView().OnPlayRangeChanged();
     controller.GetView().RequestUserInterfaceUpdate();
     return true;
 }
@@ -223,6 +242,7 @@ bool AddGroup(SessionController& controller, const std::string& name)
 {
     if (!controller.GetState()->playList.AddGroup(name))
         return false;
+    controller.GetState()->saved = false;
     controller.GetView().OnGroupsChanged();
     return true;
 }
@@ -230,6 +250,7 @@ bool AddGroup(SessionController& controller, const std::string& name)
 void RemoveGroup(SessionController& controller, const std::string& name)
 {
     controller.GetState()->playList.RemoveGroup(name);
+    controller.GetState()->saved = false;
     controller.GetView().OnGroupsChanged();
 }
 
@@ -238,6 +259,7 @@ bool ChangeGroupMembers(SessionController& controller, const std::string& name,
 {
     if (!controller.GetState()->playList.SetGroupMovies(name, movies))
         return false;
+    controller.GetState()->saved = false;
     controller.GetView().OnGroupsChanged();
     return true;
 }

@@ -72,6 +72,7 @@ void SessionController::HandlePlaylistReceived(const std::vector<MovieIndex>& or
 void SessionController::HandlePlaylist(const std::vector<MovieIndex>& previous,
                                        const std::vector<MovieIndex>& order, bool own)
 {
+    state->saved = state->saved && own; // what this user does has told it already
     for (const MovieIndex movie : Subtract(previous, order)) {
         const bool hadFrames = !state->GetDisplayStore()->GetFramesWithContent(movie).empty();
         state->RemoveMovieAnnotations(movie);

@@ -82,7 +82,7 @@ public:
     bool guestsLocked = false;
     bool drawingLocked = false; ///< guests cannot draw
     bool exportingEncryptedMediaLocked = true;
-    bool saved = false; ///< nothing was annotated or added since the session was opened or saved
+    bool saved = false; ///< nobody has worked on it since it was opened or saved, but for the chat
 
     // -- Items
 

@@ -167,9 +167,7 @@ void EditSequencePanel::OnApply()
     const std::string fileName = MakeSequenceFileName(FromWx(name->GetValue()), members);
     if (!IsSequenceThere() || fileName == loadedFileName)
         return;
-    frame.GetSessionState()->SetMoviePlayRange(sequence, -1, -1, false);
     frame.GetSessionController()->GetOperations().SetSequenceName(sequence, fileName);
-    frame.OnPlayRangeChanged();
 }
 
 void EditSequencePanel::RemoveSequence()

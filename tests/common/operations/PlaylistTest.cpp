@@ -327,9 +327,12 @@ TEST_F(Playlist, SequencesAreRenamedWithTheirMembers)
     EXPECT_EQ(Item(0).fullPathFileName, GetTempDirectory() + "/all.refA,B.ref");
     operations.SelectMovie(0);
     Clear();
+    Say("SET_MOVIE_PLAY_RANGE;0;5;150;1");
     Say("MOVIE_RELOCATE;0;\"new.refA,B.ref\"");
     EXPECT_FALSE(view.Was("ReloadCurrentMovie")) << "it plays the same";
+    EXPECT_EQ(Item(0).outFrame, 150);
     Say("MOVIE_RELOCATE;0;\"new.refB.ref\"");
     EXPECT_TRUE(view.Was("ReloadCurrentMovie"));
+    EXPECT_EQ(Item(0).outFrame, -1) << "B may be shorter";
     EXPECT_EQ(view.referenceFile, GetTempDirectory() + "/new.refB.ref");
 }

@@ -246,16 +246,28 @@ TEST_F(SessionFiles, TheNewestOpensWhateverHasEndedTheProgram)
     }
 }
 
-TEST_F(SessionFiles, EveryChangeOfADrawingLeavesTheSessionUnsaved)
+TEST_F(SessionFiles, AllWorkLeavesTheSessionUnsavedAndLookingDoesNot)
 {
-    AddItems(1);
+    AddItems(2);
     Say("TEXT;\"n\";0;1;1;2;0;1;1;0;\"first\";0");
     Say("LINE_START_V10;\"l\";0;1;0.1;0.1;255;2");
-    for (const char* const line :
-         {"TEXT_UPDATE_TEXT;\"n\";\"more\";0", "LINE_MOVE_V10;\"l\";0.5;0.5;1", "MOVE_TO_TOP;\"n\""}) {
+    const std::pair<const char*, bool> cases[] = {{"TEXT_UPDATE_TEXT;\"n\";\"more\";0", false},
+                                                  {"LINE_MOVE_V10;\"l\";0.5;0.5;1", false},
+                                                  {"MOVE_TO_TOP;\"n\"", false},
+                                                  {"MOVIE_ASPECT;1;1;2;1;1;1", false},
+                                                  {"MOVIE_MASK;1;1;1;16;9;1;0;0", false},
+                                                  {"SET_MOVIE_PLAY_RANGE;1;2;3;1", false},
+                                                  {"MOVIE_HANDLE;1;2;3", false},
+                                                  {"LINK_MOVIE;1;16##a", false},
+                                                  {"SET_PLAYLIST_GROUP;2;\"day\";1", false},
+                                                  {"PLAYLIST;2;1;0", false},
+                                                  {"MOVIE_ZOOM;1;0.5;0.5;0.5", true},
+                                                  {"CHANGE_MOVIE;1;5", true},
+                                                  {"CHAT;\"bye\"", true}};
+    for (const auto& [line, isSaved] : cases) {
         ASSERT_TRUE(operations.SaveSession(home / "saved.qvj"));
         Say(line);
-        EXPECT_FALSE(state.saved) << line;
+        EXPECT_EQ(state.saved, isSaved) << line;
     }
 }
 
