@@ -14,7 +14,7 @@
 #include <wx/textctrl.h>
 
 ProvideFeedbackDialog::ProvideFeedbackDialog()
-    : QuorvaneDialog(nullptr, wxID_ANY, "Provide Feedback", Leave::ByCloseBox)
+    : QuorvaneDialog(nullptr, wxID_ANY, "Provide Feedback", Leave::Freely)
 {
     column->Add(MakeFields(), wxSizerFlags().Expand().Border());
     description = MakeLabel(
@@ -45,8 +45,6 @@ ProvideFeedbackDialog::ProvideFeedbackDialog()
                 : "Please describe the feature you would like to see"));
     });
     summary->Bind(wxEVT_TEXT, [this](wxCommandEvent&) { UpdateSubmit(); });
-    // While the mail is on its way the dialog is kept: it comes back if that fails.
-    Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) { isSending ? Hide() : Destroy(); });
     UpdateSubmit();
     summary->SetFocus();
     FitAndCentre();
