@@ -7,6 +7,12 @@ ParticipantsGrid::ParticipantsGrid(wxWindow* parent, int id) : RegionGrid(parent
 {
     SetColumns({GridColumn()});
     SetRowHeight(4 * GetFont().GetPointSize());
+    Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& event) {
+        if (event.GetKeyCode() == WXK_RETURN)
+            doubleClicked();
+        else
+            event.Skip();
+    });
 }
 
 void ParticipantsGrid::ShowParticipants(const SessionState& state)

@@ -18,7 +18,7 @@ public:
     /// As they are listed; the user's name ends in " (me)".
     const std::vector<SessionParticipant>& GetParticipants() const { return participants; }
 
-    std::function<void()> doubleClicked;
+    std::function<void()> doubleClicked; ///< or Enter was pressed
 
 private:
     void DrawCell(CellRendererCommon& cell) override;

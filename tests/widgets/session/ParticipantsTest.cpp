@@ -144,6 +144,9 @@ TEST_F(Participants, TheUserComesFirstAndCanChangeTheirName)
     });
     DoubleClick(grid, GetCellPlace(grid, 1, 0));
     WaitFor([&] { return grid.GetParticipants()[0].displayName == "cleo (me)"; });
+    const InDialog renameByKey([](wxDialog& dialog) { EXPECT_EQ(dialog.GetTitle(), L"Change Name"); });
+    Type(WXK_RETURN);
+    WaitFor([&] { return renameByKey.IsDone(); });
     EXPECT_THAT(TakeLines(),
                 ElementsAre(testing::AllOf(StartsWith("USER_INFO;"), testing::HasSubstr("cleo"))));
 }
