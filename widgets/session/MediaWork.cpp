@@ -157,13 +157,13 @@ void TellLocated(SessionFrame& frame, int count)
         frame.GetSessionController()->GetStatusText().SetStatusText(
             count == 1 ? "Located one media file." : FormatText("Located %d media files.", count));
     else if (MayChangePlaylist(*frame.GetSessionState()))
-        QuorvaneMessageBox("Offline, a file that is dropped on this window only replaces the same file where "
-                           "it is missing.\n\nTo add media, choose 'Add Media' in the Playlist menu. To open "
-                           "a session, choose 'Open Session' in the Session menu.",
+        QuorvaneMessageBox("While you are offline, files that you drop here are only used to find missing "
+                           "media.\n\nTo add media, choose 'Add Media' in the Playlist menu. To open a "
+                           "session, choose 'Open Session' in the Session menu.",
                            "Nothing was added.", &frame);
     else
-        QuorvaneMessageBox("You cannot add media to this session now. A file that is dropped on this window "
-                           "only replaces the same file where it is missing.",
+        QuorvaneMessageBox("You cannot add media to this session now. Files that you drop here are only used "
+                           "to find missing media.",
                            "Nothing was added.", &frame);
 }
 
