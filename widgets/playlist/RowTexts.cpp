@@ -22,7 +22,9 @@ static void OfferWaysToTheFile(const MovieListEntry& item, RowTexts& texts)
 {
     using enum RowTexts::Bottom;
     const bool hasAddress = !item.transferAccount->url.IsEmpty();
-    if (item.hash.empty() && !hasAddress)
+    if (item.hash.empty() && !hasAddress && item.adoptFileHash) // this is the person who added it
+        texts.bottom = Locate;
+    else if (item.hash.empty() && !hasAddress)
         texts.text = "This file must be located by the person who added it.";
     else if (item.hash.empty())
         texts.bottom = Download;

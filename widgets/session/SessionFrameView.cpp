@@ -117,7 +117,8 @@ BackgroundTexts DescribeDownload(const IDataStream& stream)
 BackgroundTexts DescribeMissingMedia(const MovieListEntry& entry, bool isLive)
 {
     const bool hasAddress = !entry.transferAccount->url.IsEmpty();
-    if (!isLive || (entry.hash.empty() && !hasAddress) || entry.IsRefFile())
+    const bool canBeFound = !entry.hash.empty() || hasAddress || entry.adoptFileHash;
+    if (!isLive || !canBeFound || entry.IsRefFile())
         return {"This media file is missing."};
     const std::shared_ptr<IDataStream>& stream = entry.transferStream;
     if (stream && stream->IsWatermarking())

@@ -183,6 +183,8 @@ TEST_F(Plans, RowsSayWhereTheFileIs)
     expect(missing, 72, true, "", Locate);
     missing.hash.clear();
     expect(missing, 32, false, "This file must be located by the person who added it.", Text);
+    missing.adoptFileHash = true;
+    expect(missing, 32, false, "", Locate);
 
     MovieListEntry& away = AddUploaded("ftp://host/c.mov");
     expect(away, 32, false, "", LocateOrDownload);
