@@ -48,7 +48,7 @@ bool FtrackSessionMedia::IsVersionInSessionOrPending(const std::string& versionI
            controller.GetState()->playList.ContainsFtrackAssetVersion(versionId);
 }
 
-bool FtrackSessionMedia::IsBusy() const
+bool FtrackSessionMedia::HasPendingMedia() const
 {
     return IsReadingLists() || requests.Count() > 0 || !versionsAtHub.empty();
 }

@@ -38,7 +38,7 @@ public:
     void AddReviewSessionToSession(const std::string& reviewSessionId, std::function<void()> failed);
     bool IsVersionInSessionOrPending(const std::string& versionId) const;
     bool IsReadingLists() const { return listRequests.Count() > 0; }
-    bool IsBusy() const; ///< something is still waited for
+    bool HasPendingMedia() const; ///< something is still waited for
 
     std::function<void()> onChanged = [] {}; ///< a version has joined, or will not after all
     /// None of a version's media could be reached.

@@ -30,7 +30,7 @@ protected:
     }
     void Finish()
     {
-        EXPECT_TRUE(Until([&] { return !media.IsBusy(); }));
+        EXPECT_TRUE(Until([&] { return !media.HasPendingMedia(); }));
     }
     std::vector<std::string> Names()
     {
@@ -191,7 +191,7 @@ TEST_F(FtrackAdding, AnItemFromALinkAsksOnceForALoginAndIsCompletedAfterIt)
     EXPECT_FALSE(media.RefreshSessionMedia(false));
     EXPECT_TRUE(media.RefreshSessionMedia(true));
     EXPECT_FALSE(media.RefreshSessionMedia(true));
-    EXPECT_FALSE(media.IsBusy());
+    EXPECT_FALSE(media.HasPendingMedia());
 
     FtrackLogin::GetInstance().loggedIn = true;
     server.Ask("fault cut /api times=2");
