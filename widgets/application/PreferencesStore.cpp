@@ -2,6 +2,7 @@
 
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
+#include "common/foundations/GuiQueue.h"
 #include "common/foundations/Text.h"
 #include "widgets/controls/Texts.h"
 
@@ -73,6 +74,14 @@ PreferenceTexts PreferencesStore::Read()
 }
 
 bool PreferencesStore::Write(const PreferenceTexts& texts)
+{
+    const bool isWritten = WriteUserFile(texts);
+    if (!isWritten && writeFailed)
+        RunLater(writeFailed);
+    return isWritten;
+}
+
+bool PreferencesStore::WriteUserFile(const PreferenceTexts& texts) const
 {
     if (FileExists(userFile) && !IsReadable(userFile))
         return false; // what could not be read must not be replaced by the defaults

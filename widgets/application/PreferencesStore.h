@@ -2,6 +2,9 @@
 
 #include "common/preferences/IPreferencesStore.h"
 
+#include <functional>
+#include <string>
+
 /// The settings in a text file of the toolkit's format. One for all users of the computer may stand beside
 /// it: its values hold where the user has none, and it is never written.
 class PreferencesStore : public IPreferencesStore
@@ -13,7 +16,11 @@ public:
     PreferenceTexts Read() override;
     bool Write(const PreferenceTexts& texts) override;
 
+    std::function<void()> writeFailed; ///< called on the GUI thread; set it before anything is written
+
 private:
+    bool WriteUserFile(const PreferenceTexts& texts) const;
+
     std::string userFile;
     const std::string systemFile;
     PreferenceTexts systemTexts;

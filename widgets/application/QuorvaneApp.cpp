@@ -7,6 +7,7 @@
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
 #include "common/operations/SessionServices.h"
+#include "common/operations/StatusTextOperations.h"
 #include "common/scripts/ScriptProcess.h"
 #include "common/session/SessionState.h"
 #include "common/transfer/FileTransferAccount.h"
@@ -55,6 +56,13 @@ void RefreshListsOfItems()
 {
     if (SessionFrame::instance)
         SessionFrame::instance->OnGroupsChanged();
+}
+
+void TellOfUnsavedSettings()
+{
+    if (SessionFrame::instance)
+        SessionFrame::instance->GetSessionController()->GetStatusText().SetStatusText(
+            "Your settings could not be saved.", {128, 0, 0});
 }
 
 /// For the exception that is being handled.
@@ -107,6 +115,7 @@ bool QuorvaneApp::OnInit()
 void QuorvaneApp::LoadPreferences()
 {
     Preferences& preferences = App().preferences;
+    preferencesStore.writeFailed = TellOfUnsavedSettings;
     preferences.Load(preferencesStore);
     const ApplicationPreferences settings = preferences.Copy();
     CurlHandle::SetCaFile(GetCaCertificatePath(settings.ServiceCaFile));

@@ -1,6 +1,7 @@
 #include "widgets/application/PreferencesStore.h"
 
 #include "common/foundations/Encodings.h"
+#include "common/foundations/GuiQueue.h"
 #include "common/preferences/Preferences.h"
 #include "tests/common/preferences/StoredKeys.h"
 #include "tests/support/GermanLocale.h"
@@ -98,11 +99,15 @@ TEST_F(PreferencesStoreTest, TheSystemsFileHoldsWhereTheUserHasNothing)
 TEST_F(PreferencesStoreTest, AFailedWriteIsToldAndKeepsTheFile)
 {
     PreferencesStore store;
+    bool isTold = false;
+    store.writeFailed = [&] { isTold = true; };
     store.Read();
     ASSERT_TRUE(store.Write({{"Volume", "1"}}));
+    EXPECT_FALSE(GuiQueue::RunNext());
     std::filesystem::remove(file);
     std::filesystem::create_directory(file);
     EXPECT_FALSE(store.Write({{"Volume", "0"}}));
+    EXPECT_TRUE(GuiQueue::RunNext() && isTold);
 }
 
 /// What the toolkit logs, it shows in a box of its own.
