@@ -62,7 +62,8 @@ NotesGrid::NotesGrid(wxWindow* parent, int id, SessionFrame& frame, Kind kind)
         SetColumns({{.width = 209}, GridColumn()});
     editor->Hide();
     editor->entered = [this] { FinishEditByKey(); };
-    editor->Bind(wxEVT_KEY_DOWN, &NotesGrid::OnEditorKey, this);
+    // Not wxEVT_KEY_DOWN: Escape may be meant for the input method, which sees the keys in between.
+    editor->Bind(wxEVT_CHAR, &NotesGrid::OnEditorKey, this);
     editor->Bind(wxEVT_TEXT, [this](wxCommandEvent&) {
         if (edit)
             StoreNoteText(*this->frame.GetSessionState(), rows[edit->row].target, editor->GetText());
@@ -163,7 +164,7 @@ void NotesGrid::DrawPreview(CellRendererCommon& cell, const Row& row)
         label = FormatText("Frame:%d", (row.sequenceFrame >= 0 ? row.sequenceFrame : number) + 1);
     } else if (const LockedEntry entry = state->playList.GetLockedEntry(movie)) {
         picture = entry->thumbnailPath;
-        label = std::filesystem::path(entry->fileName).stem().string();
+        label = std::filesystem::path(entry->GetDisplayName()).stem().string();
     }
     const wxRect box(4, 4, 200, 108);
     cell.DrawPicture(frame.GetThumbnails().GetOrPlaceholder(picture, cell.GetPixelSize(box.GetSize())), box);

@@ -107,6 +107,23 @@ TEST_F(NotesWindow, OnlyEscapeTakesBackWhatWasTyped)
     EXPECT_TRUE(FindButton(*frame, "Show Notes").IsShown());
 }
 
+TEST_F(NotesWindow, EscapeBelongsToTheInputMethodFirst)
+{
+    Open();
+    NotesGrid& grid = Window().GetCurrentNotesGrid();
+    ClickCell(grid, 1, 1);
+    TypeInto({1}, "typed", "typed");
+    Type('U', wxMOD_CONTROL | wxMOD_SHIFT); // begins a letter that is given by its number
+    TypeText("41");
+    Type(WXK_ESCAPE);
+    TypeInto({1}, "!", "typed!");
+    Type('U', wxMOD_CONTROL | wxMOD_SHIFT);
+    TypeText("41");
+    Type(WXK_RETURN);
+    WaitFor([&] { return Note({1}) == "typed!A"; });
+    EXPECT_TRUE(grid.IsEditing());
+}
+
 TEST_F(NotesWindow, ASaveInTheMiddleOfAnEditHasTheNote)
 {
     Open();
