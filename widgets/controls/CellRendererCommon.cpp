@@ -23,6 +23,14 @@ constexpr int marginBelowContent = 8;
 /// No line of a cell shows more letters than this, so longer texts need not be measured.
 constexpr size_t mostLetters = 1000;
 
+/// A file's name can have line breaks, but a cell has one line for it.
+wxString ToOneLine(const std::string& text)
+{
+    wxString line = ToWx(text).Left(mostLetters);
+    line.Replace(L"\n", L" ");
+    return line;
+}
+
 } // namespace
 
 bool CellClickRegion::Contains(int atX, int atY, int atColumn, int atRow) const
@@ -75,13 +83,12 @@ wxSize CellRendererCommon::Measure(const wxString& text) const
 
 wxSize CellRendererCommon::Measure(const std::string& text) const
 {
-    return Measure(ToWx(text));
+    return Measure(ToOneLine(text));
 }
 
 wxString CellRendererCommon::Cut(const std::string& text, int width) const
 {
-    wxString line = text.empty() ? wxString(L" ") : ToWx(text).Left(mostLetters);
-    line.Replace(L"\n", L" ");
+    const wxString line = text.empty() ? wxString(L" ") : ToOneLine(text);
     if (Measure(line).x <= width)
         return line;
     size_t fitting = 0, tooLong = line.length();
