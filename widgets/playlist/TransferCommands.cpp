@@ -171,7 +171,7 @@ void AskAndUploadToURL(const CommandTarget& target)
 {
     if (const std::shared_ptr<FileTransferAccount> account = AskForURL(
             target, "Enter the URL where you want to upload the files too.", "Upload to URL.", Names::Folder))
-        UploadToURL(target.Controller(), LeaveOutSequences(target, target.rows.GetChosen()), account->url);
+        StartUploads(target.Controller(), LeaveOutSequences(target, target.rows.GetChosen()), *account);
 }
 
 // -- Both ---------------------------------------------------------------------------------------------------

@@ -10,7 +10,10 @@
 #include "common/transfer/IDataStream.h"
 
 #include <algorithm>
+#include <cstddef>
+#include <string>
 #include <typeinfo>
+#include <unordered_map>
 
 bool IsTransferIdle(const MovieListEntry& item)
 {
@@ -134,7 +137,7 @@ void StartDownload(SessionController& controller, DownloadBatch batch)
 namespace
 {
 
-constexpr size_t filesInAsperaTransfer = 30;
+constexpr ptrdiff_t filesInAsperaTransfer = 30;
 
 std::vector<MovieIndex> KeepUploadable(const OrderedMovieList& playList, std::vector<MovieIndex> movies)
 {
@@ -145,12 +148,53 @@ std::vector<MovieIndex> KeepUploadable(const OrderedMovieList& playList, std::ve
     return movies;
 }
 
-void UploadOne(SessionController& controller, MovieIndex movie, const FileTransferAccount& account)
+/// Where the session's media lies on servers, each with the hash of the item.
+using TakenPlaces = std::unordered_map<std::string, std::string>;
+
+TakenPlaces ListTakenPlaces(const OrderedMovieList& playList)
+{
+    TakenPlaces taken;
+    for (const MovieIndex movie : playList.GetPlayList())
+        if (const LockedEntry item = playList.GetLockedEntry(movie))
+            taken.try_emplace(item->transferAccount->url.GetHostAndPath(), item->hash);
+    return taken;
+}
+
+/// Items may have the same name, but not the same file: "comp.mov", "comp-2.mov" and so on.
+void NameOnServer(URL& url, const MovieListEntry& item, TakenPlaces& taken)
+{
+    const std::string& name = item.fileName;
+    const size_t dot = std::min(name.rfind('.'), name.size());
+    url.SetFileName(name);
+    for (int number = 2; taken.try_emplace(url.GetHostAndPath(), item.hash).first->second != item.hash;
+         ++number)
+        url.SetFileName(name.substr(0, dot) + "-" + std::to_string(number) + name.substr(dot));
+}
+
+/// Older clients take an FTP address for that of a finished upload, so they hear afterwards that it is not.
+void Announce(SessionController& controller, MovieIndex movie,
+              const std::shared_ptr<FileTransferAccount>& account)
+{
+    controller.GetTransfers().MoveToAccount(movie, account);
+    controller.GetTransfers().WithdrawUpload(movie);
+}
+
+void UploadOne(SessionController& controller, MovieIndex movie, const FileTransferAccount& account,
+               TakenPlaces& taken)
 {
     const std::shared_ptr<FileTransferAccount> own = account.Clone();
-    own->url.SetFileName(controller.GetState()->playList.GetLockedEntry(movie)->fileName);
-    controller.GetTransfers().MoveToAccount(movie, own);
+    NameOnServer(own->url, controller.GetState()->playList.GetEntry(movie), taken);
+    Announce(controller, movie, own);
     controller.GetOperations().UploadMovie(movie);
+}
+
+void UploadBatch(SessionController& controller, const std::vector<MovieIndex>& movies,
+                 const FileTransferAccount& account)
+{
+    const std::shared_ptr<FileTransferAccount> shared = account.Clone();
+    for (const MovieIndex movie : movies)
+        Announce(controller, movie, shared);
+    controller.GetOperations().UploadMovies(shared, movies);
 }
 
 } // namespace
@@ -159,29 +203,15 @@ void StartUploads(SessionController& controller, const std::vector<MovieIndex>& 
                   const FileTransferAccount& account)
 {
     const std::vector<MovieIndex> movies = KeepUploadable(controller.GetState()->playList, chosen);
-    const bool inBatches = dynamic_cast<const FASPAccount*>(&account);
-    std::vector<MovieIndex> batch;
-    std::shared_ptr<FileTransferAccount> batchAccount;
-    for (const MovieIndex movie : movies) {
-        controller.GetTransfers().WithdrawUpload(movie);
-        if (!inBatches) {
-            UploadOne(controller, movie, account);
-            continue;
+    if (dynamic_cast<const FASPAccount*>(&account)) {
+        for (auto rest = movies.begin(); rest != movies.end();) {
+            const auto end = rest + std::min(filesInAsperaTransfer, movies.end() - rest);
+            UploadBatch(controller, {rest, end}, account);
+            rest = end;
         }
-        if (batch.empty())
-            batchAccount = account.Clone();
-        controller.GetTransfers().MoveToAccount(movie, batchAccount);
-        batch.push_back(movie);
-        if (batch.size() == filesInAsperaTransfer || movie == movies.back()) {
-            controller.GetOperations().UploadMovies(batchAccount, batch);
-            batch.clear();
-        }
+        return;
     }
-}
-
-void UploadToURL(SessionController& controller, const std::vector<MovieIndex>& movies, const URL& url)
-{
-    if (const std::shared_ptr<FileTransferAccount> account = CreateAccountForURL(url))
-        for (const MovieIndex movie : KeepUploadable(controller.GetState()->playList, movies))
-            UploadOne(controller, movie, *account);
+    TakenPlaces taken = ListTakenPlaces(controller.GetState()->playList);
+    for (const MovieIndex movie : movies)
+        UploadOne(controller, movie, account, taken);
 }

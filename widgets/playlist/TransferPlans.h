@@ -12,7 +12,6 @@ class FileTransferAccount;
 class OrderedMovieList;
 class SessionController;
 struct MovieListEntry;
-struct URL;
 
 bool IsTransferIdle(const MovieListEntry& item);    ///< it has none, or that has ended
 bool HasFailedTransfer(const MovieListEntry& item); ///< or a cancelled one
@@ -45,7 +44,6 @@ void StartDownload(SessionController& controller, DownloadBatch batch);
 // -- Uploads. Only items with a file and without a running transfer take part; nothing is said about the
 // others, and they keep their accounts.
 
+/// Each item goes into the account's folder under its own name, or a similar one when that is taken.
 void StartUploads(SessionController& controller, const std::vector<MovieIndex>& movies,
                   const FileTransferAccount& account);
-/// Each item goes into the URL's folder under its own name.
-void UploadToURL(SessionController& controller, const std::vector<MovieIndex>& movies, const URL& url);

@@ -288,12 +288,34 @@ TEST_F(Plans, OnlyUploadsThatStartAreAnnounced)
     AddLocated("cut.refA,B.ref");
     StartUploads(*controller, {0, 1, 2}, *CreateAccountForURL(URL("ftp://new/")));
     EXPECT_THAT(std::exchange(communication.lines, {}),
-                ElementsAre("MOVIE_UNUPLOADED;1", StartsWith("SET_ACCOUNT;1;"), StartsWith("SET_URL;1;")));
+                ElementsAre(StartsWith("SET_ACCOUNT;1;"), StartsWith("SET_URL;1;"), "MOVIE_UNUPLOADED;1"));
 
-    UploadToURL(*controller, {0, 1, 2}, URL("ftp://third/"));
+    StartUploads(*controller, {0, 1, 2}, *CreateAccountForURL(URL("ftp://third/")));
     EXPECT_THAT(communication.lines, ElementsAre()) << "the upload is still running";
     EXPECT_EQ(playList.GetEntry(0).transferAccount->url.host, "old");
     EXPECT_EQ(playList.GetEntry(1).transferAccount->url.host, "new");
+}
+
+TEST_F(Plans, UploadsOfTheSameNameDoNotReplaceEachOther)
+{
+    AddLocated("comp.mov");
+    AddLocated("comp.mov").hash = "another shot";
+    AddLocated("comp.mov").hash = "a third one";
+    const auto account = CreateAccountForURL(URL("ftp://host/in/"));
+    const auto getNames = [&] {
+        std::vector<std::string> names;
+        for (const MovieIndex movie : playList.GetPlayList())
+            names.push_back(playList.GetEntry(movie).transferAccount->url.fileName);
+        return names;
+    };
+    StartUploads(*controller, {0, 1}, *account);
+    StartUploads(*controller, {2}, *account);
+    EXPECT_THAT(getNames(), ElementsAre("comp.mov", "comp-2.mov", "comp-3.mov"));
+
+    for (const auto& stream : streams)
+        stream->Cancel();
+    StartUploads(*controller, {1, 0}, *account);
+    EXPECT_THAT(getNames(), ElementsAre("comp.mov", "comp-2.mov", "comp-3.mov")) << "once more";
 }
 
 TEST_F(Plans, AnEncryptedUploadOfATrackersFilmIsNotAnnouncedAsHosted)
