@@ -62,6 +62,13 @@ void CompareWithNewFile(const CommandTarget& target)
     target.frame.AddMovies({path}, playList.GetCurrentGroupName());
 }
 
+void StopCompare(const CommandTarget& target)
+{
+    const MovieIndex selected = target.rows.selected.front();
+    const bool isCompared = !target.State().playList.GetLockedEntry(selected)->linkedHash.empty();
+    target.Operations().UnlinkMovie(isCompared ? selected : target.State().currentMovieIndex.load());
+}
+
 ITrackerMedia* FindTracker(SessionController& controller, Tracker tracker)
 {
     for (ITrackerMedia* const each : controller.GetServices().trackers)

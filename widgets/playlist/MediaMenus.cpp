@@ -196,7 +196,7 @@ void Run(MediaCommand command, const CommandTarget& target)
     case Media_CompareWithFtrack:
         return FindTrackerOf(command, target)->ChooseForCompare(target.rows.selected.front());
     case Media_StopCompare:
-        return target.Operations().UnlinkMovie(target.rows.selected.front());
+        return StopCompare(target);
     case Media_LeftFrameActive:
         return SetActiveFrame(target.frame, CompareSide::Left);
     case Media_RightFrameActive:

@@ -140,8 +140,12 @@ void PlayListViewer::PopupMediaMenu(MediaMenu kind, wxWindow& at, const wxPoint&
 {
     wxMenu menu;
     FillMediaMenu(menu, kind, GetTarget());
+    const bool isAboutSelection = !grid->GetSelectedRows().empty();
     const int id = at.GetPopupMenuSelectionFromUser(menu, place);
-    RunMediaCommand(id, GetTarget());
+    CommandTarget target = GetTarget();
+    if (isAboutSelection && target.rows.selected.empty())
+        target.rows.shown.clear(); // somebody has removed them: "Upload Selected" must not take all others
+    RunMediaCommand(id, target);
     if (kind == MediaMenu::Rows || id == Media_CompareSelected || id == Media_CompareWithPlaylistFile ||
         id == Media_StopCompare || id == Media_RemoveFromPlaylist)
         grid->ClearSelection();

@@ -123,7 +123,12 @@ void PlayListViewer::MakeGrid(wxWindow* parent)
     grid = new MovieListGrid(parent, frame);
     grid->activated = [this](MovieIndex movie) { GoToMovie(GetTarget(), movie); };
     grid->deletePressed = [this] { RemoveSelected(GetTarget()); };
-    grid->menuWanted = [this](int) { PopupMediaMenu(MediaMenu::Rows, *grid, wxDefaultPosition); };
+    grid->menuWanted = [this](int row) {
+        // With rows selected elsewhere, "Remove From Playlist" would take items that nobody points at.
+        if (row >= 0 && !grid->IsRowSelected(row) && !grid->GetSelectedRows().empty())
+            grid->SelectRows({row});
+        PopupMediaMenu(MediaMenu::Rows, *grid, wxDefaultPosition);
+    };
     grid->labelClicked = [this](int column) { OnGridLabelClick(column); };
     grid->linkClicked = [this](MovieListGrid::Link link, MovieIndex movie) { OnLinkClick(link, movie); };
 

@@ -70,6 +70,8 @@ void ShowSequenceHandles(const CommandTarget& target);
 void CompareSelectedFiles(const CommandTarget& target); ///< the current item, if it is one of them, is left
 void CompareWithFileInPlaylist(const CommandTarget& target);
 void CompareWithNewFile(const CommandTarget& target);
+void StopCompare(
+    const CommandTarget& target); ///< that of the current item, unless the selected one has its own
 
 ITrackerMedia* FindTracker(SessionController& controller, Tracker tracker); ///< null when there is none
 

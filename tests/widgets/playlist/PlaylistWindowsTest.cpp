@@ -113,7 +113,8 @@ protected:
     std::vector<std::string> Choose(const std::vector<std::string>& path)
     {
         const InPopupMenu menu(path);
-        Click(*grid, wxDefaultPosition, 3);
+        const std::vector<int> selected = grid->GetSelectedRows();
+        Click(*grid, selected.empty() ? wxDefaultPosition : GetCellPlace(*grid, selected.back(), 1), 3);
         WaitFor([&] { return menu.IsDone(); });
         return menu.entries;
     }
@@ -363,6 +364,16 @@ TEST_F(Playlist, TheDialogOfATrackerOpensForTheSelectedItem)
     controller->GetServices().trackers.clear();
 }
 
+TEST_F(Playlist, TheMenuIsAboutTheRowUnderThePointer)
+{
+    Open();
+    Select(*grid, {0});
+    const InPopupMenu menu({"Remove From Playlist"});
+    Click(*grid, GetCellPlace(*grid, 3, 1), 3);
+    WaitFor([&] { return !communication.lines.empty(); });
+    EXPECT_THAT(TakeLines(), ElementsAre("REMOVE_MOVIE;3"));
+}
+
 TEST_F(Playlist, WhatIsOnItsWayIsNotRemoved)
 {
     PutOnServer(1);
@@ -511,6 +522,17 @@ TEST_F(Playlist, TheCurrentItemIsComparedAndReleased)
     EXPECT_FALSE(frame->HasSecondaryMedia());
     EXPECT_THAT(TakeLines(), ElementsAre("LINK_MOVIE;3;16#ab01", "COMPARE_MODE;1;0.250",
                                          "COMPARE_MODE;0;0.250", "UNLINK_MOVIE;3"));
+}
+
+TEST_F(Playlist, ACompareIsStoppedFromEitherItem)
+{
+    controller->SelectMovieAtFrame(3, 0);
+    controller->GetOperations().LinkMovies(3, 1);
+    Open();
+    TakeLines();
+    Select(*grid, {1});
+    Choose({"Compare", "Stop Compare"});
+    EXPECT_THAT(TakeLines(), ElementsAre("UNLINK_MOVIE;3"));
 }
 
 TEST_F(Playlist, TheRightHandItemIsPicked)
