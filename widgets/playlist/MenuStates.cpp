@@ -4,6 +4,7 @@
 #include "common/session/SessionState.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "widgets/playlist/PlaylistRows.h"
+#include "widgets/playlist/TransferPlans.h"
 
 #include <algorithm>
 #include <string_view>
@@ -32,9 +33,7 @@ MenuConditions GetMenuConditions(const SessionState& state, const PlaylistRows& 
     now.ownFileSelected =
         any(rows.selected, [&](Item item) { return isLocated(item) && !IsProtected(item); });
     now.canUpload = any(rows.GetChosen(), isLocated);
-    now.canDownload = any(rows.GetChosen(), [&](Item item) {
-        return !isLocated(item) && !item.transferAccount->url.IsEmpty();
-    });
+    now.canDownload = any(rows.GetChosen(), CanDownload);
     now.hasTransfers =
         !state.downloads.empty() || any(rows.shown, [](Item item) { return item.transferStream != nullptr; });
     now.linked = !playList.GetLockedEntry(state.currentMovieIndex)->linkedHash.empty();
