@@ -1,6 +1,7 @@
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
 #include "common/operations/MediaLocator.h"
+#include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/playlist/EditSequencePanel.h"
@@ -8,6 +9,8 @@
 #include "widgets/playlist/PlaylistCommands.h"
 #include "widgets/playlist/Sequences.h"
 #include "widgets/session/SessionFrame.h"
+
+#include <set>
 
 /// The selected items as a sequence names them. Empty, and the user is told why, when they make none.
 static std::vector<std::string> CollectMembers(const CommandTarget& target)
@@ -56,9 +59,13 @@ void MakeSequence(const CommandTarget& target)
 void EditSequence(const CommandTarget& target)
 {
     // Only an item with its file is known to be a film, which the sequence can take.
+    MediaLocator& locator = target.Controller().GetLocator();
+    std::set<std::string> folders =
+        locator.GetMediaSearchFolders(); // once for all: they are those of all items
+    folders.insert(Preferences::GetInstance()->LastDirectory);
     for (const MovieIndex movie : GetFilteredMovieIndexes(target.State().playList))
         if (!target.State().playList.GetLockedEntry(movie)->IsRefFile())
-            target.Controller().GetLocator().LocateMovie(movie, false);
+            locator.LocateMovie(movie, folders, false);
     EditSequencePanel::instance.Open(target.window, target.frame).Load(target.rows.selected.front());
 }
 
