@@ -203,11 +203,15 @@ std::string MovieReader::GetCodecName() const
 
 double MovieReader::GetFrameRate() const
 {
-    constexpr double highest = 240; // beyond it the file has counted something else
     const double named = file.GetFrameRate();
     const double unit = av_q2d(file.GetPicture()->time_base);
     const double seconds = static_cast<double>(stamps->back() - stamps->front()) * unit;
-    return (named > highest || named <= 0) && seconds > 0 ? (GetFrameCount() - 1) / seconds : named;
+    if (seconds <= 0)
+        return named;
+    // Without a constant rate a film may name any. A few pauses in one that has it are no reason to doubt.
+    constexpr double tolerance = 1.25;
+    const double measured = (GetFrameCount() - 1) / seconds;
+    return named > measured * tolerance || named * tolerance < measured ? measured : named;
 }
 
 int MovieReader::GetIndex(int64_t stamp) const

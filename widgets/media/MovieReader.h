@@ -53,7 +53,7 @@ public:
     int64_t GetDuration() const { return file.GetDuration(); }
     double GetStartTime() const; ///< of the first frame, in the file's own time, in milliseconds
     int GetFrameCount() const { return static_cast<int>(stamps->size()); }
-    double GetFrameRate() const; ///< the nominal one; that of the frame times when the film names none
+    double GetFrameRate() const;          ///< the nominal one; when the frames have another, that
     double GetFrameTime(int frame) const; ///< milliseconds from the first frame; of the end for the count
     int GetFrameAt(double time) const;    ///< the one that is shown at that time
 

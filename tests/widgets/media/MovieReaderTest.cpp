@@ -276,6 +276,21 @@ TEST(MovieReader, AnIrregularTimeAmongTheFirstFramesIsFoundAlthoughTheRatesAgree
     EXPECT_NEAR(film.GetFrameTime(199), 199 * 1000 / 24.0, 0.1);
 }
 
+/// A recorded screen leaves out frames that show nothing new. A film made at the named rate would be too
+/// short.
+TEST(MovieReader, AFilmWithManyGapsHasTheRateOfItsFrames)
+{
+    const TestHome home;
+    ASSERT_TRUE(MakeFilm(home / "a.mp4",
+                         {.frames = 100,
+                          .rate = "30",
+                          .encoding = "-c:v libx264 -vsync vfr -enc_time_base 1/30 -video_track_timescale 30",
+                          .filters = ",setpts='floor(N*3/2)'"}));
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(home / "a.mp4", {}));
+    EXPECT_NEAR(film.GetFrameRate(), 20, 0.2);
+}
+
 TEST(MovieReader, EncryptedFilmsAreReadFromMemory)
 {
     const TestHome home;
