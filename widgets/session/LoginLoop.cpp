@@ -10,11 +10,8 @@
 #include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/session/SessionFrame.h"
 
-/// None while no session file can be opened.
 std::function<bool()> LoginLoop::GetSessionLoader()
 {
-    if (!frame.StateOf(Command_OpenSession).enabled)
-        return nullptr;
     return [this] {
         const std::string before = frame.GetSessionState()->sessionFilePath;
         frame.GetSessionState()->sessionFilePath.clear();
@@ -36,6 +33,10 @@ void LoginLoop::Run(const std::string& userName)
     for (bool again = true; again && !App().session.IsQuitting();) {
         frame.BusyBox().ClearPendingFailure();
         OfflineLoginDialog open(&frame, GetSessionLoader());
+        open.Bind(
+            wxEVT_UPDATE_UI, // not while media is being added, as at a start with `--add`
+            [this](wxUpdateUIEvent& event) { event.Enable(frame.StateOf(Command_OpenSession).enabled); },
+            OfflineLoginDialog::SessionLoaded);
         dialog = &open;
         const OfflineLoginDialog::Choice choice = open.RunModal(presetUser, remembered);
         dialog = nullptr;
