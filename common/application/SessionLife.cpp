@@ -7,6 +7,7 @@
 #include "common/application/SessionManagerController.h"
 #include "common/connection/GuestAuthenticationManager.h"
 #include "common/foundations/AppPaths.h"
+#include "common/foundations/CrashStack.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/IBusyBox.h"
 #include "common/foundations/JobQueue.h"
@@ -259,6 +260,7 @@ void SessionLife::StartLoginThread()
     loginThread = std::thread([this, previous = std::move(loginThread), ended = std::move(ended)]() mutable {
         if (previous.joinable())
             previous.join();
+        const CrashStack reserve;
         communication.RunLoginThread();
         communication.RunAfterEvents([this] { --unfinishedRuns; });
         ended.set_value();

@@ -1,5 +1,6 @@
 #include "common/foundations/JobQueue.h"
 
+#include "common/foundations/CrashStack.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
 
@@ -63,6 +64,7 @@ void JobQueue::State::StartThread(const std::shared_ptr<State>& self)
 
 void JobQueue::State::Serve()
 {
+    const CrashStack reserve;
     servedQueue = this;
     std::unique_lock lock(mutex);
     while (true) {

@@ -1,5 +1,6 @@
 #include "common/foundations/Worker.h"
 
+#include "common/foundations/CrashStack.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
 
@@ -31,6 +32,7 @@ bool Worker::Start(Task task)
     } while (state && state->thread.joinable());
     state = std::make_shared<State>();
     auto run = [state = state, task = std::move(task)]() mutable {
+        const CrashStack reserve;
         stopOfThisThread = &state->stop;
         try {
             task(state->stop);

@@ -1,5 +1,6 @@
 #include "widgets/application/CrashHandler.h"
 
+#include "common/foundations/CrashStack.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
 #include "common/preferences/SystemVersion.h"
@@ -21,7 +22,7 @@ constexpr int crashSignals[] = {SIGSEGV, SIGBUS, SIGFPE, SIGILL, SIGABRT};
 struct Report {
     std::string path;
     std::string head;
-    char stack[64 << 10]; ///< an overflow leaves no room on the usual one
+    CrashStack stackOfThisThread;
 };
 Report* report = nullptr;
 
@@ -86,10 +87,6 @@ void InstallCrashHandler(const std::string& folder)
     void* call;
     backtrace(&call, 1); // the first call loads a library
 
-    stack_t stack{};
-    stack.ss_sp = report->stack;
-    stack.ss_size = sizeof report->stack;
-    sigaltstack(&stack, nullptr);
     struct sigaction action {
     };
     action.sa_handler = OnCrash;

@@ -4,6 +4,7 @@
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
+#include "common/foundations/Worker.h"
 #include "tests/peers/Peer.h"
 #include "tests/support/StubApplication.h"
 #include "tests/support/TestHome.h"
@@ -29,8 +30,10 @@ extern "C" __attribute__((noinline)) void OverflowTheStack(volatile char* above)
     room[1] = room[0];
 }
 
+enum class Thread { Main, Worker };
+
 /// Another run of the program, which ends badly. Gives the signal that ended it.
-int Crash(const std::string& folder, int signal)
+int Crash(const std::string& folder, int signal, Thread thread = Thread::Main)
 {
     const pid_t child = fork();
     if (child == 0) {
@@ -38,6 +41,10 @@ int Crash(const std::string& folder, int signal)
         setrlimit(RLIMIT_CORE, &noCore);
         InstallCrashHandler(folder);
         char top = 0;
+        Worker worker;
+        if (thread == Thread::Worker)
+            worker.Start([&top](const std::atomic<bool>&) { OverflowTheStack(&top); });
+        worker.Join();
         if (signal == SIGSEGV)
             OverflowTheStack(&top);
         raise(signal);
@@ -120,6 +127,13 @@ TEST_F(CrashReportsTest, ACrashIsMailedAtTheNextStart)
     application.shown.clear();
     OfferCrashReports(folder);
     EXPECT_TRUE(application.shown.empty());
+}
+
+TEST_F(CrashReportsTest, AWorkerWhoseStackHasOverflowedIsReportedToo)
+{
+    ASSERT_EQ(Crash(folder, SIGABRT, Thread::Worker), SIGSEGV);
+    ASSERT_EQ(ListDirectory(folder).size(), 1u);
+    EXPECT_NE(home.Slurp(ListDirectory(folder)[0]).find("segmentation fault"), std::string::npos);
 }
 
 TEST_F(CrashReportsTest, WhatCannotBeSentStaysForTheNextStart)
