@@ -124,9 +124,8 @@ void PlayListViewer::MakeGrid(wxWindow* parent)
     grid->activated = [this](MovieIndex movie) { GoToMovie(GetTarget(), movie); };
     grid->deletePressed = [this] { RemoveSelected(GetTarget()); };
     grid->menuWanted = [this](int row) {
-        // With rows selected elsewhere, "Remove From Playlist" would take items that nobody points at.
-        if (row >= 0 && !grid->IsRowSelected(row) && !grid->GetSelectedRows().empty())
-            grid->SelectRows({row});
+        if (row >= 0 && !grid->IsRowSelected(row))
+            grid->SelectRows({row}); // below the rows the menu is about all items
         PopupMediaMenu(MediaMenu::Rows, *grid, wxDefaultPosition);
     };
     grid->labelClicked = [this](int column) { OnGridLabelClick(column); };

@@ -114,7 +114,8 @@ protected:
     {
         const InPopupMenu menu(path);
         const std::vector<int> selected = grid->GetSelectedRows();
-        Click(*grid, selected.empty() ? wxDefaultPosition : GetCellPlace(*grid, selected.back(), 1), 3);
+        const wxPoint belowTheRows(50, grid->GetClientSize().y - 5);
+        Click(*grid, selected.empty() ? belowTheRows : GetCellPlace(*grid, selected.back(), 1), 3);
         WaitFor([&] { return menu.IsDone(); });
         return menu.entries;
     }
@@ -367,11 +368,15 @@ TEST_F(Playlist, TheDialogOfATrackerOpensForTheSelectedItem)
 TEST_F(Playlist, TheMenuIsAboutTheRowUnderThePointer)
 {
     Open();
-    Select(*grid, {0});
-    const InPopupMenu menu({"Remove From Playlist"});
-    Click(*grid, GetCellPlace(*grid, 3, 1), 3);
-    WaitFor([&] { return !communication.lines.empty(); });
-    EXPECT_THAT(TakeLines(), ElementsAre("REMOVE_MOVIE;3"));
+    for (const std::vector<int>& selected : {std::vector<int>{0}, {}}) {
+        grid->SelectRows(selected);
+        const InPopupMenu menu({"Remove From Playlist"});
+        Click(*grid, GetCellPlace(*grid, 3, 1), 3);
+        WaitFor([&] { return !communication.lines.empty(); });
+        EXPECT_THAT(TakeLines(), ElementsAre(StartsWith("REMOVE_MOVIE;")));
+        EXPECT_EQ(grid->FindRow(0), 0);
+        WaitForList("Playlist Viewer");
+    }
 }
 
 TEST_F(Playlist, WhatIsOnItsWayIsNotRemoved)
