@@ -161,6 +161,18 @@ std::string ReadMediaComponentId(const Entity& version, const FtrackComponentCho
     return !source.empty() ? source : !searched.empty() ? searched : !movie.empty() ? movie : image;
 }
 
+/// A component can lie in several places.
+std::vector<std::string> ReadMediaPaths(const Entity& version, const std::string& mediaComponentId)
+{
+    std::vector<std::string> paths;
+    for (const Entity& component : version.List("components"))
+        if (ReadResourceIdentifier(component) == mediaComponentId)
+            for (const Entity& place : component.List("component_locations"))
+                if (const std::string path = place.Text("resource_identifier"); path.starts_with('/'))
+                    paths.push_back(path);
+    return paths;
+}
+
 std::string ReadLocalComponentId(const Entity& version, const FtrackComponentChoice& choice)
 {
     for (const Entity& component : version.List("components"))
@@ -200,6 +212,7 @@ FtrackVersion ReadVersion(const Entity& entity, const FtrackComponentChoice& cho
     version.statusName = entity.Related("status").Text("name");
     ReadDate(entity, version);
     version.mediaComponentId = ReadMediaComponentId(entity, choice);
+    version.mediaPaths = ReadMediaPaths(entity, version.mediaComponentId);
     version.localComponentId = ReadLocalComponentId(entity, choice);
     for (const Entity& note : entity.List("notes"))
         if (note.Text("in_reply_to_id").empty())

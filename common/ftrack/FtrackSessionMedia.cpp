@@ -103,10 +103,13 @@ void FtrackSessionMedia::AddWhole(const std::string& query, std::function<void()
                       });
 }
 
-void FtrackSessionMedia::AddVersionToSession(const FtrackVersion& version, MovieIndex compareMovie)
+void FtrackSessionMedia::AddVersionToSession(FtrackVersion version, MovieIndex compareMovie)
 {
     if (!version.IsComplete() || IsVersionInSessionOrPending(version.id))
         return;
+    const auto atHand = std::ranges::find_if(version.mediaPaths, IsLocalFile);
+    if (atHand != version.mediaPaths.end())
+        version.mediaComponentId = *atHand;
     const bool isLocal = IsLocalFile(version.mediaComponentId);
     if (!isLocal && !version.localComponentId.empty())
         return ResolveFtrackComponent({version, compareMovie});

@@ -30,7 +30,7 @@ public:
     // -- Adding (FtrackSessionMedia.cpp). A version joins once, and downloads join in the order of asking.
 
     /// `compareMovie`: the item that it is to be shown beside, if any.
-    void AddVersionToSession(const FtrackVersion& version, MovieIndex compareMovie = MovieIndex_Invalid);
+    void AddVersionToSession(FtrackVersion version, MovieIndex compareMovie = MovieIndex_Invalid);
     /// Versions of which nothing is known yet.
     void AddVersionsToSession(const std::vector<std::string>& ids);
     /// `failed` is called when the list could not be read.

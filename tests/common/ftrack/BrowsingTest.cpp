@@ -200,6 +200,8 @@ TEST(FtrackReplies, TheComponentIsChosenByTheSettings)
         const FtrackVersion version = ReadVersion(reply.GetEntities().at(0), choice);
         EXPECT_EQ(version.mediaComponentId, media) << components;
         EXPECT_EQ(version.localComponentId, local) << components;
+        const bool isAlsoOnDisk = components.find(disk) != std::string::npos && choice.searchedName == "main";
+        EXPECT_EQ(version.mediaPaths.size(), isAlsoOnDisk ? 1u : 0u) << components;
     }
 }
 
