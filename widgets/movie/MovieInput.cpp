@@ -43,6 +43,7 @@ MovieInput::MovieInput(MovieWindowDisplay& window, IMovieWindowOwner& owner,
     window.Bind(wxEVT_LEFT_UP, &MovieInput::OnLeftUp, this);
     window.Bind(wxEVT_LEFT_DCLICK, &MovieInput::OnDoubleClick, this);
     window.Bind(wxEVT_MOTION, &MovieInput::OnMotion, this);
+    window.Bind(wxEVT_ENTER_WINDOW, &MovieInput::OnEnter, this);
     window.Bind(wxEVT_LEAVE_WINDOW, &MovieInput::OnLeave, this);
     window.Bind(wxEVT_MOUSEWHEEL, &MovieInput::OnWheel, this);
     window.Bind(wxEVT_RIGHT_DOWN, &MovieInput::OnRightDown, this);
@@ -166,6 +167,26 @@ PointerEvent MovieInput::MakeEvent(const wxMouseEvent& event) const
             GetModifiers(event) | dragging};
 }
 
+/// Every place that the pen was at counts. The toolkit asks for hints instead, and then all moves are lost
+/// that come while a press or another move is handled: whole strokes of a quick hand.
+void MovieInput::OnEnter(wxMouseEvent& event)
+{
+    event.Skip();
+    GdkWindow* const picture = gtk_widget_get_window(window.m_wxwindow);
+    gdk_window_set_event_compression(picture, FALSE);
+    gdk_window_set_events(
+        picture, static_cast<GdkEventMask>(gdk_window_get_events(picture) & ~GDK_POINTER_MOTION_HINT_MASK));
+}
+
+/// The toolkit's own way to capture the mouse asks for hints, too.
+void MovieInput::CaptureEveryMove()
+{
+    window.CaptureMouse();
+    GdkWindow* const picture = gtk_widget_get_window(window.m_wxwindow);
+    GdkSeat* const seat = gdk_display_get_default_seat(gdk_window_get_display(picture));
+    gdk_seat_grab(seat, picture, GDK_SEAT_CAPABILITY_ALL_POINTING, FALSE, nullptr, nullptr, nullptr, nullptr);
+}
+
 void MovieInput::OnLeftDown(wxMouseEvent& event)
 {
     if (!IsReady() || isPressed)
@@ -182,9 +203,7 @@ void MovieInput::OnLeftDown(wxMouseEvent& event)
     last = MakeEvent(event);
     lastPosition = event.GetPosition();
     isPressed = true;
-    window.CaptureMouse();
-    // Every place that the pen was at counts, not only one for each picture of the screen.
-    gdk_window_set_event_compression(gtk_widget_get_window(window.m_wxwindow), FALSE);
+    CaptureEveryMove();
     turnsCamera = event.ShiftDown() && Is360();
     if (turnsCamera) {
         SetCursor(ToolCursor::ClosedHand);

@@ -36,6 +36,7 @@ private:
     void OnLeftUp(wxMouseEvent& event);
     void OnDoubleClick(wxMouseEvent& event);
     void OnMotion(wxMouseEvent& event);
+    void OnEnter(wxMouseEvent& event);
     void OnLeave(wxMouseEvent& event);
     void OnWheel(wxMouseEvent& event);
     void OnRightDown(wxMouseEvent& event);
@@ -54,6 +55,7 @@ private:
     ToolPointer MakeTool(DrawingTool tool);
     ToolPointer MakeGestureTool(const wxMouseEvent& event, QVPoint<float> view);
     IMovieWindowDrawHandler& GetTool() const { return gestureTool ? *gestureTool : *tool; }
+    void CaptureEveryMove();
     void EndGesture(const PointerEvent& event);
     void DropReleasedGesture();
     void TurnCamera(const wxPoint& position);

@@ -94,6 +94,20 @@ TEST_F(DrawingTest, ALineIsWhereThePointerWas)
     }
 }
 
+TEST_F(DrawingTest, AQuickStrokeGoesThroughAllItsPlaces)
+{
+    const wxPoint from(200, 200);
+    MoveTo(Window(), from);
+    std::string stroke = "xdotool mousedown 1";
+    for (int step = 1; step <= 10; ++step) {
+        const wxPoint place = Window().ClientToScreen(from + wxPoint(20 * step, 5 * step));
+        stroke += " mousemove --sync " + std::to_string(place.x) + " " + std::to_string(place.y);
+    }
+    ASSERT_EQ(std::system((stroke + " mouseup 1").c_str()), 0); // the program is busy until all has come
+    ASSERT_TRUE(WaitFor([&] { return Find<LineDisplayEntry>() && !Window().HasCapture(); }));
+    EXPECT_EQ(Find<LineDisplayEntry>()->GetPoints().size(), 11u) << "the first place counts twice";
+}
+
 TEST_F(DrawingTest, TypingIntoANote)
 {
     frame->RunCommand(Command_TextTool);
