@@ -109,6 +109,22 @@ TEST_F(FtrackPublishing, ASecondTryWithAListPreparedAnewRepeatsNothingEither)
     EXPECT_EQ(Published("half"), (Pictures{2, 2}));
 }
 
+TEST_F(FtrackPublishing, AServerThatGoesInTheMiddleOfManyNotesGetsEachOnceInTheEnd)
+{
+    std::vector<FtrackExportNote> notes;
+    while (notes.size() < 30)
+        notes.push_back(MakeNote(versions[notes.size() % 3], "note " + std::to_string(notes.size()), 1));
+    list.Reset(notes);
+    for (const char* const fault : {"fault hangup . skip=100", "fault cut . skip=40"}) {
+        server.Ask(fault);
+        EXPECT_FALSE(Publish());
+        server.Ask("heal");
+    }
+    EXPECT_TRUE(Publish());
+    for (const FtrackExportNote& note : notes)
+        EXPECT_EQ(Published(note.content), Pictures{1}) << note.content;
+}
+
 TEST_F(FtrackPublishing, AListPreparedAnewDoublesNoEditedNoteEither)
 {
     const std::vector notes = {MakeNote(versions[0], "one", 1), MakeNote(versions[1], "two", 1)};
