@@ -119,10 +119,13 @@ bool PictureOrder::HasHalves(const AVStream& stream, const ReadPacket& readPacke
     if (stream.codecpar->codec_id != AV_CODEC_ID_H264 || stream.codecpar->field_order == AV_FIELD_PROGRESSIVE)
         return false;
     constexpr size_t enough = 100;
+    constexpr int64_t mostBytes = 16 << 20; // cameras that store whole pictures store large ones
+    int64_t bytes = 0;
     PictureCounter counter(stream);
     const PacketPointer packet(av_packet_alloc());
-    for (; counter && counter.pictures.size() < enough && readPacket(*packet);
+    for (; counter && counter.pictures.size() < enough && bytes < mostBytes && readPacket(*packet);
          av_packet_unref(packet.get())) {
+        bytes += packet->size;
         if (packet->stream_index != stream.index)
             continue;
         counter.Add(*packet, 0);
