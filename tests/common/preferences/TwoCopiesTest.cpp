@@ -1,11 +1,19 @@
 #include "MemoryStore.h"
 
+#include "common/foundations/AppPaths.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/preferences/Preferences.h"
 #include "common/transfer/FTPAccount.h"
 #include "tests/support/TestHome.h"
 
 #include <gtest/gtest.h>
+
+#include <atomic>
+#include <thread>
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 TEST(TwoCopies, ASaveUndoesNothingThatTheOtherHasChanged)
 {
@@ -78,4 +86,30 @@ TEST(TwoCopies, ListsThatBothHaveChangedKeepTheChangesOfBoth)
         EXPECT_TRUE(next.credentials.passwords.GetWithUser("server", user, password));
         EXPECT_EQ(password, "of " + user);
     }
+}
+
+TEST(TwoCopies, OneReadsOnlyWhatTheOtherHasWrittenWhole)
+{
+    struct Store : MemoryStore {
+        PreferenceTexts Read() override
+        {
+            isReadTooEarly = isReadTooEarly || isOthersTurn;
+            return MemoryStore::Read();
+        }
+        std::atomic<bool> isOthersTurn = false, isReadTooEarly = false;
+    };
+    const TestHome home;
+    GuiQueue::Start([] {});
+    Store store;
+    Preferences preferences;
+    preferences.Load(store);
+    const int folder = open(GetUserConfigFolder().c_str(), O_RDONLY);
+    ASSERT_EQ(flock(folder, LOCK_EX), 0);
+    store.isOthersTurn = true;
+    preferences.Save();
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    store.isOthersTurn = false;
+    close(folder);
+    store.WaitForWrites(1);
+    EXPECT_FALSE(store.isReadTooEarly);
 }
