@@ -6,7 +6,7 @@
 #include <utility>
 
 static constexpr int radius = 64;
-static constexpr int side = 2 * radius;
+static constexpr int side = 2 * radius + 1; // as far from the middle to either edge
 
 static int GetSquaredDistance(wxPoint place)
 {
