@@ -178,13 +178,14 @@ void MovieInput::OnEnter(wxMouseEvent& event)
         picture, static_cast<GdkEventMask>(gdk_window_get_events(picture) & ~GDK_POINTER_MOTION_HINT_MASK));
 }
 
-/// The toolkit's own way to capture the mouse asks for hints, too.
+/// The toolkit's own way to capture the mouse asks for hints, too. Touches go on coming as moves of the
+/// pointer.
 void MovieInput::CaptureEveryMove()
 {
     window.CaptureMouse();
     GdkWindow* const picture = gtk_widget_get_window(window.m_wxwindow);
     GdkSeat* const seat = gdk_display_get_default_seat(gdk_window_get_display(picture));
-    gdk_seat_grab(seat, picture, GDK_SEAT_CAPABILITY_ALL_POINTING, FALSE, nullptr, nullptr, nullptr, nullptr);
+    gdk_seat_grab(seat, picture, GDK_SEAT_CAPABILITY_POINTER, FALSE, nullptr, nullptr, nullptr, nullptr);
 }
 
 void MovieInput::OnLeftDown(wxMouseEvent& event)
