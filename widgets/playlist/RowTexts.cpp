@@ -43,8 +43,10 @@ RowTexts GetRowTexts(const SessionState& state, const MovieListEntry& item, int 
     if (item.IsRefFile() || item.IsDemoMedia())
         return texts;
 
-    const IDataStream* const stream = item.transferStream.get();
     const bool isLocated = !item.fullPathFileName.empty();
+    const IDataStream* stream = item.transferStream.get();
+    if (!isLocated && stream && stream->IsSend())
+        stream = nullptr; // the file has been unlocated since, and the user wants it back
     if (isLocated ? rowHeight >= 64 : !stream && rowHeight >= 72)
         texts.whoLacksIt = GetMissingMediaText(state, item.movieIndex);
 

@@ -181,6 +181,9 @@ TEST_F(Plans, RowsSayWhereTheFileIs)
     MovieListEntry& missing = Add("b.mov");
     expect(missing, 71, false, "", Locate);
     expect(missing, 72, true, "", Locate);
+    missing.transferStream = std::make_shared<PretendedTransfer>(nullptr, true);
+    expect(missing, 72, true, "", Locate);
+    missing.transferStream.reset();
     missing.hash.clear();
     expect(missing, 32, false, "This file must be located by the person who added it.", Text);
     missing.adoptFileHash = true;
