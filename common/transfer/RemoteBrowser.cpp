@@ -208,13 +208,13 @@ void RemoteBrowser::Sort(int column)
     SortEntries();
 }
 
+/// By name at first: many servers list files in no order that a person could use.
 void RemoteBrowser::SortEntries()
 {
-    if (sortColumn)
-        std::ranges::stable_sort(
-            entries, [this](const RemoteFileEntry& first, const RemoteFileEntry& second) {
-                return isDescending ? IsLess(second, first, *sortColumn) : IsLess(first, second, *sortColumn);
-            });
+    const int column = sortColumn.value_or(0);
+    std::ranges::stable_sort(entries, [&](const RemoteFileEntry& first, const RemoteFileEntry& second) {
+        return isDescending ? IsLess(second, first, column) : IsLess(first, second, column);
+    });
 }
 
 Status RemoteBrowser::GetStatus() const

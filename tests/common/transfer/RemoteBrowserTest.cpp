@@ -50,8 +50,9 @@ TEST_P(Browsing, ItListsAndSorts)
     const Browser browser = CreateRemoteBrowser(At("x?y 50%/"));
     browser->Refresh();
     ASSERT_EQ(Settle(browser), RemoteBrowserStatus::Listed) << browser->GetErrorText();
-    browser->Sort(0);
     ASSERT_THAT(Names(browser), ElementsAre("a  b", "big", "é/"));
+    browser->Sort(0);
+    EXPECT_EQ(Names(browser)[0], "a  b") << "the first click on a heading leads upwards";
     EXPECT_EQ(browser->GetEntries()[1].size, int64_t(3) << 30);
     EXPECT_NEAR(browser->GetEntries()[0].time, std::time(nullptr), 24 * 3600);
     browser->Sort(0);
