@@ -77,6 +77,19 @@ void KeepAboveOlderDialog(GtkWindow* dialog)
     g_signal_connect_object(older, "hide", G_CALLBACK(handOn), dialog, GConnectFlags{});
 }
 
+/// The toolkit sends no keys while the control that has the focus is disabled or hidden.
+gboolean PassEscape(GtkWindow* window, const GdkEvent* event, QuorvaneDialog* dialog)
+{
+    if (event->type != GDK_KEY_PRESS || event->key.keyval != GDK_KEY_Escape)
+        return FALSE;
+    GtkWidget* const focused = gtk_window_get_focus(window);
+    if (focused && gtk_widget_is_sensitive(focused) && gtk_widget_get_mapped(focused))
+        return FALSE;
+    wxKeyEvent escape(wxEVT_CHAR_HOOK);
+    escape.m_keyCode = WXK_ESCAPE;
+    return dialog->ProcessWindowEvent(escape);
+}
+
 } // namespace
 
 QuorvaneDialog::QuorvaneDialog(wxWindow* parent, int id, std::string_view title, Leave leave, long moreStyles)
@@ -94,6 +107,7 @@ QuorvaneDialog::QuorvaneDialog(wxWindow* parent, int id, std::string_view title,
         else
             End(wxID_CANCEL);
     });
+    g_signal_connect(GetHandle(), "event", G_CALLBACK(PassEscape), this);
     Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& event) {
         const bool escape = event.GetKeyCode() == WXK_ESCAPE && !event.HasAnyModifiers();
         if (escape && this->leave == Leave::Freely && !FindWindow(wxID_CANCEL) && !FindWindow(wxID_OK))

@@ -363,18 +363,31 @@ public:
 
 TEST(QuorvaneDialog, EscapeDoesWhatTheCloseBoxDoes)
 {
-    Single dialog(1);
-    (new wxTextCtrl(&dialog, wxID_ANY))->SetFocus();
-    int saved = 0;
-    dialog.Bind(wxEVT_CLOSE_WINDOW, [&](wxCloseEvent& event) {
-        ++saved;
-        event.Skip();
-    });
     for (const Act& leave : {Act(PressEscape), Act(CloseWindow)}) {
+        Single dialog(1);
+        (new wxTextCtrl(&dialog, wxID_ANY))->SetFocus();
+        bool saved = false;
+        dialog.Bind(wxEVT_CLOSE_WINDOW, [&](wxCloseEvent& event) {
+            saved = true;
+            event.Skip();
+        });
         const InDialog perform(EndBy(leave));
         EXPECT_EQ(dialog.ShowModal(), wxID_CANCEL);
+        EXPECT_TRUE(saved);
     }
-    EXPECT_EQ(saved, 2);
+}
+
+TEST(QuorvaneDialog, EscapeWorksWhileNothingHasTheFocus)
+{
+    CloseSessionConfirmationDialog dialog(nullptr);
+    const InDialog perform([](wxDialog& shown) {
+        for (const char* label : {"Close", "Don't Close"}) {
+            FindButton(shown, label).SetFocus();
+            FindButton(shown, label).Disable();
+        }
+        EndBy(PressEscape)(shown);
+    });
+    EXPECT_EQ(dialog.ShowModal(), wxID_CANCEL);
 }
 
 TEST(OneWindow, IsMadeOnceAndAgainAfterItsEnd)
