@@ -155,7 +155,7 @@ void SessionLife::OnConnectionLost()
     }
     if (!IsOpenRoom(controller->GetSessionAddress()))
         return;
-    controller->GetState()->roomOpen = false;
+    controller->CloseRoom();
     if (controller->GetView().IsWindowShown())
         controller->GetView().RefreshSessionStatus();
     BusyBox().ShowConnectionFailure(IBusyBox::GoOffline,
@@ -337,7 +337,7 @@ void SessionLife::OnRoomNotFound(const std::string& jid)
         return OnSessionKeyNotFound(); // chosen in the list of sessions, and closed at that moment
     if (!IsOpenRoom(room))
         return;
-    controller->GetState()->roomOpen = false;
+    controller->CloseRoom();
     controller->GetView().OnSessionTerminated();
     OnRoomDestroyed(room);
 }

@@ -50,6 +50,12 @@ void SessionController::FinaliseSessionSetup(const std::string& roomAddress)
     GetView().FinaliseSessionSetup(roomAddress);
 }
 
+void SessionController::CloseRoom()
+{
+    state->roomOpen = false;
+    operations->SetupWaitingItems(); // nobody else will number them any more
+}
+
 void SessionController::CreateSessionWindow()
 {
     if (!view)

@@ -147,7 +147,7 @@ void SessionController::HandleRoomDestroyed()
 {
     if (state->isOffline || !state->roomOpen)
         return;
-    state->roomOpen = false;
+    CloseRoom();
     if (GetView().IsWindowShown())
         GetView().OnReviewClosed();
 }

@@ -88,7 +88,7 @@ void SessionOperations::RegisterMovies(const std::vector<MovieListEntry>& entrie
     Sender().SendRegisterMoviesV13(Room(), entries, annotations);
     for (const MovieListEntry& entry : entries)
         waitingItems[entry.registrationSerial] = std::make_shared<WaitingItem>(WaitingItem{entry});
-    if (State().isOffline)
+    if (State().isOffline || !State().roomOpen)
         SetupWaitingItems();
 }
 

@@ -3,6 +3,7 @@
 
 #include "common/foundations/Encodings.h"
 #include "common/operations/AddMoviesResult.h"
+#include "common/protocol/SignalCentre.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/session/MovieAnnotations.h"
 #include "common/transfer/FTPAccount.h"
@@ -99,6 +100,17 @@ TEST_F(Adding, WaitsForTheServersNumber)
     EXPECT_EQ(Item(4).userData, "take 3");
     EXPECT_EQ(Item(4).totalFrames, 100);
     EXPECT_THAT(Item(4).usersWhoHaveLocatedThis, ElementsAre(own));
+}
+
+TEST_F(Adding, NothingWaitsForTheNumberOfAClosedRoom)
+{
+    home.Put("clip.mov", clip);
+    home.Put("next.mov", "64 36 100");
+    operations.AddMovies(home / "clip.mov", {}, {});
+    SignalCentre::GetInstance().RoomDestroyed("key@rooms");
+    EXPECT_THAT(GetNames(), ElementsAre("clip.mov")) << "whoever saves the session now finds it in the file";
+    operations.AddMovies(home / "next.mov", {}, {}); // the rest of a session file that is being opened
+    EXPECT_THAT(GetNames(), ElementsAre("clip.mov", "next.mov"));
 }
 
 TEST_F(Adding, LocatesWhatTheOthersHaveAdded)
