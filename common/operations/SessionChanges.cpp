@@ -151,14 +151,16 @@ bool ChangeLink(SessionController& controller, MovieIndex movie, const std::stri
 
 bool ChangeSequenceName(SessionController& controller, MovieIndex movie, const std::string& name)
 {
+    // A film that took such a name would lose its file for everybody.
+    if (!controller.GetMedia().IsMovieRefFile(movie) || !name.ends_with(".ref"))
+        return false;
     const std::string path = JoinPath(GetTempDirectory(), name);
     bool hasNewMembers = false, isMissing = false;
     const auto change = [&](MovieListEntry& item) {
         hasNewMembers = GetSequenceMembers(item.fileName) != GetSequenceMembers(name);
         isMissing = item.fullPathFileName.empty();
         item.fileName = name;
-        if (item.IsRefFile())
-            item.fullPathFileName = path;
+        item.fullPathFileName = path;
         if (hasNewMembers) { // the play range counted the frames of the old ones
             item.inFrame = item.outFrame = -1;
             item.playOnlyRange = false;

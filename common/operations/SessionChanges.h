@@ -32,7 +32,7 @@ void ChangePlayRange(SessionController& controller, MovieIndex movie, int in, in
 void ChangeHandles(SessionController& controller, MovieIndex movie, int in, int out);
 /// `linkedHash`: of the item that is shown beside it; empty for none.
 bool ChangeLink(SessionController& controller, MovieIndex movie, const std::string& linkedHash);
-/// The name of a sequence tells what it plays.
+/// The name of a sequence tells what it plays. False also for other items.
 bool ChangeSequenceName(SessionController& controller, MovieIndex movie, const std::string& name);
 
 // -- All items

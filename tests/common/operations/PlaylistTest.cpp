@@ -309,7 +309,7 @@ TEST_F(Playlist, KnowsWhatCameInOnePackage)
 TEST_F(Playlist, AShownSequenceIsTriedAgainWhenItemsJoin)
 {
     AddItems(1);
-    Say("MOVIE_RELOCATE;0;\"all.refA,B.ref\"");
+    Item(0).fileName = "all.refA,B.ref";
     operations.SelectMovie(0);
     view.media.clear();
     view.referenceFile.clear();
@@ -321,6 +321,9 @@ TEST_F(Playlist, AShownSequenceIsTriedAgainWhenItemsJoin)
 TEST_F(Playlist, SequencesAreRenamedWithTheirMembers)
 {
     AddItems(1);
+    Say("MOVIE_RELOCATE;0;\"all.refA,B.ref\"");
+    EXPECT_EQ(Item(0).fileName, "a") << "it is no sequence";
+    Item(0).fileName = "all.ref";
     Say("MOVIE_RELOCATE;0;\"..%2F..%2Fx.ref\"");
     Say("MOVIE_RELOCATE;0;\"/etc/all.refA,B.ref\"");
     EXPECT_EQ(Item(0).fileName, "all.refA,B.ref");

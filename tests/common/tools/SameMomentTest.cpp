@@ -365,6 +365,8 @@ TEST_F(SameMoment, ASquareMaskIsSwitchedOffForEverybody)
 TEST_F(SameMoment, TheLastNameOfASequenceHolds)
 {
     Review review(home);
+    for (Person* const person : review.people)
+        StoredItem(person->state.playList, 1).fileName = "all.ref";
     review.ann.operations.SetSequenceName(1, "day.refA,B.ref");
     review.ben.operations.SetSequenceName(1, "night.refB.ref");
     review.ann.operations.SetSequenceName(1, "noon.refA.ref");
