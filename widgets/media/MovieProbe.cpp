@@ -21,7 +21,8 @@ static bool IsPictureName(const std::string& path)
 
 bool MediaFFMpeg::Probe(const std::string& path, MovieListEntry& entry)
 {
-    MovieReader film;
+    // A decoding thread for each processor takes longer to start than one needs for a frame.
+    MovieReader film(IsEncrypted() ? 0 : 1);
     if (IsPictureName(path) || !film.Open(path, GetKeys()))
         return false;
     const bool isLate = film.IsLarge() && !IsEncrypted();
