@@ -112,8 +112,11 @@ void SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMov
 {
     const std::string path = readAhead ? readAhead->path : ResolveMediaPath(givenPath);
     const std::string& hash = readAhead ? readAhead->fingerprint : options.hash;
-    const Match match = path.empty() ? FindDescribedItem(State().playList, options)
-                                     : controller.GetLocator().ClassifyMovieToAdd(path, hash);
+    Match match;
+    if (path.empty())
+        match = FindDescribedItem(State().playList, options);
+    else if (!readAhead || !hash.empty()) // else it is known that there is no file
+        match = controller.GetLocator().ClassifyMovieToAdd(path, hash);
     if (match.kind != Match::Located && Worker::IsCallerStopped()) // the comparing may have been broken off
         return;
     if (match.kind != Match::New) // what came with it belongs to the item that is there

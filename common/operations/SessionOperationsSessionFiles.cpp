@@ -224,7 +224,8 @@ bool SessionOperations::IsNextOpenedItemReady(const AddMoviesResult& result, dou
         return false;
     try {
         const NewItem& read = item.readAhead.get();
-        return locator.PrepareComparing(read.path, read.fingerprint, result.addedEntries, goOn);
+        return read.fingerprint.empty() ||
+               locator.PrepareComparing(read.path, read.fingerprint, result.addedEntries, goOn);
     } catch (...) {
         return true; // adding it fails in the same way, and costs only this item
     }

@@ -267,6 +267,20 @@ TEST_F(SlowFiles, ASessionFileWaitsForAWorkerToTellTwoFilmsApart)
     EXPECT_NE(GetWholeFileHash(home / "a.mov"), before);
 }
 
+TEST_F(SlowFiles, TheWindowDoesNotWaitForEachMissingFileOfASession)
+{
+    state.isOffline = true;
+    int waits = 0;
+    SetDiskWaiter([&](const AwaitReading& await) {
+        ++waits;
+        await(std::chrono::minutes(1));
+    });
+    operations.OpenSessionFile(PutSessionFile(std::vector<std::string>(100, home / "gone.mov")));
+    ASSERT_TRUE(WaitFor([&] { return !operations.IsOpening(); }));
+    EXPECT_EQ(state.playList.GetPlayListSize(), 100);
+    EXPECT_LT(waits, 20) << "for the session file, and for the item that is shown";
+}
+
 TEST_F(SlowFiles, AFileWithoutAnEndIsNoSessionFileAtOnce)
 {
     EXPECT_EQ(operations.OpenSessionFile("/proc/self/pagemap"), SessionFileResult::NoSessionFile);
