@@ -173,6 +173,7 @@ bool QuorvaneClientConnection::TestConnectivity()
         current = settings;
     }
     current.servers.usePrimary = true;
+    std::string failures;
     // Every method, as in a log-in: the one that worked last knows nothing of a proxy that was set up since.
     for (int round = 0; round < 2; ++round) {
         for (int attempt = 0; attempt < 3; ++attempt) {
@@ -180,7 +181,7 @@ bool QuorvaneClientConnection::TestConnectivity()
                 OpenConnection(ConnectByMode(current.preferredMethod, attempt), current);
             if (result.connection)
                 return true;
-            LogLine("The session server cannot be reached: " + result.failure);
+            failures += (failures.empty() ? "" : "; ") + result.failure;
             if (result.proxyLoginRequired) {
                 Raise(events.ProxyLoginRequired);
                 return false;
@@ -188,6 +189,7 @@ bool QuorvaneClientConnection::TestConnectivity()
         }
         current.servers.usePrimary = !current.servers.HasSecondServer();
     }
+    LogLine("The session server cannot be reached: " + failures); // one way that works is enough
     return false;
 }
 
