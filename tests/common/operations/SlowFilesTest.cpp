@@ -270,15 +270,16 @@ TEST_F(SlowFiles, ASessionFileWaitsForAWorkerToTellTwoFilmsApart)
 TEST_F(SlowFiles, TheWindowDoesNotWaitForEachMissingFileOfASession)
 {
     state.isOffline = true;
+    const std::string file = PutSessionFile({home / "a.mov", home / "b.mov", home / "c.mov"});
     int waits = 0;
     SetDiskWaiter([&](const AwaitReading& await) {
         ++waits;
         await(std::chrono::minutes(1));
     });
-    operations.OpenSessionFile(PutSessionFile(std::vector<std::string>(100, home / "gone.mov")));
+    operations.OpenSessionFile(file);
     ASSERT_TRUE(WaitFor([&] { return !operations.IsOpening(); }));
-    EXPECT_EQ(state.playList.GetPlayListSize(), 100);
-    EXPECT_LT(waits, 20) << "for the session file, and for the item that is shown";
+    EXPECT_EQ(state.playList.GetPlayListSize(), 3);
+    EXPECT_EQ(waits, 2) << "for the session file, and for the item that is shown";
 }
 
 TEST_F(SlowFiles, AFileWithoutAnEndIsNoSessionFileAtOnce)
