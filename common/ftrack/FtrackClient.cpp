@@ -66,7 +66,7 @@ void FtrackClient::Ask(TrackerRequests& requests, const std::vector<std::string>
                       const FtrackReply reply(answer);
                       hasFailed = !reply.HasResults();
                       read(reply);
-                      if (answer.status == 401 && std::exchange(FtrackLogin::GetInstance().loggedIn, false))
+                      if (FtrackLogin::GetInstance().IsEndedBy(answer))
                           owner.LoginDone(IFtrackOwner::LoginResult::Refused);
                       owner.ListsChanged();
                   });

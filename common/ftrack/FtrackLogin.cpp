@@ -4,11 +4,20 @@
 #include "common/foundations/Files.h"
 #include "common/preferences/Preferences.h"
 #include "common/trackers/ReplyValues.h"
+#include "common/trackers/TrackerRequests.h"
 
 FtrackLogin& FtrackLogin::GetInstance()
 {
     static FtrackLogin login;
     return login;
+}
+
+bool FtrackLogin::IsEndedBy(const TrackerReply& answer)
+{
+    if (answer.status != 401)
+        return false;
+    loggedIn = false;
+    return true;
 }
 
 FtrackConnection GetSavedFtrackConnection()

@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+struct TrackerReply;
+
 struct FtrackConnection {
     std::string serverUrl, userName, apiKey;
 
@@ -16,6 +18,9 @@ struct FtrackLogin {
     std::string userId;
     bool loggedIn = false;
     bool loginRunning = false;
+
+    /// When the server refuses the key, the user is logged out.
+    bool IsEndedBy(const TrackerReply& answer);
 
     static FtrackLogin& GetInstance();
 };

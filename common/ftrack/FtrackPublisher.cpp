@@ -81,7 +81,11 @@ TrackerRequests::Handler FtrackPublisher::GivingUpOnSilence(TrackerRequests::Han
 
 void FtrackPublisher::Send(CurlHandle request, TrackerRequests::Handler handler)
 {
-    requests.Send(PublishLane(), std::move(request), GivingUpOnSilence(std::move(handler)));
+    requests.Send(PublishLane(), std::move(request),
+                  GivingUpOnSilence([handler = std::move(handler)](const TrackerReply& reply) {
+                      if (!FtrackLogin::GetInstance().IsEndedBy(reply))
+                          handler(reply);
+                  }));
 }
 
 FtrackPublisher::Step FtrackPublisher::Then(std::function<void()> next)

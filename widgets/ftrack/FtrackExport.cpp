@@ -221,7 +221,10 @@ void FtrackExport::OnExportFinished(bool allExported)
     isExporting = false;
     RefreshExport();
     events.notesExported();
-    noteGrid->SetFocus(); // the disabled button would swallow the keys
+    if (FtrackLogin::GetInstance().loggedIn)
+        noteGrid->SetFocus(); // the disabled button would swallow the keys
+    else
+        loginPanel->ShowFailure(LoginResult::Refused);
     QuorvaneMessageBox(allExported ? "All notes have been exported back to ftrack"
                                    : "Not all of the notes could be exported back to ftrack",
                        "ftrack", IsShown() ? this : nullptr);

@@ -283,6 +283,11 @@ TEST_F(Ftrack, NotesAreEditedAndPublishedAndFailedOnesStay)
     server.Ask("fault cut Darker times=1");
     publish("Not all of the notes could be exported back to ftrack");
     EXPECT_THAT(GetShownTexts(window), HasSubstr("1 new note will be published"));
+    server.Ask("fault status /api value=401 times=1"); // the key has expired
+    publish("Not all of the notes could be exported back to ftrack");
+    EXPECT_THAT(GetShownTexts(window), HasSubstr("did not accept"));
+    Click(FindButton(window, "Connect"));
+    WaitFor([&] { return FindButton(window, "Export").IsShownOnScreen(); });
     publish("All notes have been exported back to ftrack");
     EXPECT_FALSE(FindButton(window, "Export").IsEnabled());
     EXPECT_EQ(server.Ask("count 'create.*parent_type'"), "2");
