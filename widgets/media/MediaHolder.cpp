@@ -65,12 +65,21 @@ void MediaHolder::Stop()
 {
     const std::lock_guard guard(lock);
     speed = 0;
-    for (MediaBase* media : {primary.get(), secondary.get()}) {
-        if (media) {
-            media->SetPlaybackSpeed(0);
-            media->Close();
+    if (!primary)
+        return;
+    // Their threads end when the frame that they read has come, perhaps from a slow disk. The windows are
+    // painted without them meanwhile.
+    std::unique_ptr<MediaBase> first = std::move(primary), second = std::move(secondary);
+    WaitForDisk([&] {
+        for (MediaBase* media : {first.get(), second.get()}) {
+            if (media) {
+                media->SetPlaybackSpeed(0);
+                media->Close();
+            }
         }
-    }
+    });
+    primary = std::move(first);
+    secondary = std::move(second);
 }
 
 void MediaHolder::ReleaseMedia()

@@ -94,6 +94,22 @@ TEST_F(Holder, APageIsDrawnForTheLastOfManyWidths)
     EXPECT_EQ(screen.redraws, before + 1);
 }
 
+TEST_F(Holder, TheWindowIsPaintedWithoutTheMediaUntilTheirThreadsHaveEnded)
+{
+    holder.Open({.path = first}, entry);
+    int waits = 0;
+    SetDiskWaiter([&](const AwaitReading& await) {
+        ++waits;
+        EXPECT_FALSE(holder.GetMedia(0));
+        EXPECT_TRUE(await(std::chrono::minutes(1)));
+    });
+    holder.Stop();
+    SetDiskWaiter({});
+    EXPECT_EQ(waits, 1);
+    ASSERT_TRUE(holder.GetMedia(0));
+    EXPECT_FALSE(holder.IsOpen());
+}
+
 TEST_F(Holder, ARangeStaysWithinTheFramesThatThereAre)
 {
     holder.Open({.path = first}, entry);
