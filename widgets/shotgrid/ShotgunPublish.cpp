@@ -50,7 +50,7 @@ PublishNoteGrid::Row MakeRow(ShotgunClient& client, const ShotgunSite& site, con
 
 ShotgunPublish::ShotgunPublish(wxWindow* parent, SessionController& controller, ShotgunSite& site,
                                std::function<void()> onPublished)
-    : QuorvaneDialog(parent, 10380, "ShotGrid Preview and Publish", Leave::ByCloseBox, wxRESIZE_BORDER),
+    : QuorvaneDialog(parent, 10380, "ShotGrid Preview and Publish", Leave::Freely, wxRESIZE_BORDER),
       controller(controller), site(site), onPublished(std::move(onPublished)),
       client(site, ShotgunPriority::Publishing, [this] { UpdateSummary(); })
 {
