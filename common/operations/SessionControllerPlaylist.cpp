@@ -29,7 +29,9 @@
 
 void SessionController::HandleNewMovies(Text, const MovieAnnouncement& announcement)
 {
+    const bool wasSaved = state->saved;
     operations->AnnounceNewMovies(announcement.AddTo(state->playList));
+    state->saved = wasSaved; // the groups and drawings that items bring are no work since they were added
     state->playList.UpdateAllSequenceCrcs(); // sequences name their members by them
     operations->LinkMovie();
 }

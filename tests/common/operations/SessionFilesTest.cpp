@@ -127,6 +127,7 @@ TEST_F(SessionFiles, TheOthersHearWhatTheyBring)
     EXPECT_THAT(Sent(), testing::Contains("SET_PLAYLIST_GROUP;3;\"Szene+1\";1;0"));
     EXPECT_THAT(Sent(), testing::Contains(testing::StartsWith("LINE_START_V26;\"me:1\";0;11;")));
     EXPECT_EQ(state.GetDisplayStore()->GetFrameMarkerText(0, 2), "look here");
+    EXPECT_TRUE(state.saved) << "all of it is in the file";
 }
 
 TEST_F(SessionFiles, AreAddedToWhatIsThere)
