@@ -108,6 +108,7 @@ void Console::AddPlaylistCommands()
         MovieListEntry item;
         item.fileName = words.Word();
         item.hash = words.Word();
+        item.UpdateSequenceCrc();
         item.fullPathFileName = "/media/" + item.fileName; // nobody looks into it
         item.mediaKind = MediaKind_Movie;
         item.totalFrames = 100;
