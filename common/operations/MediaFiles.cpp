@@ -57,14 +57,19 @@ bool HasMediaExtension(const std::string& path)
     return extension.empty() || Contains(GetSupportedMediaExtensions(), extension);
 }
 
-std::string FindImageSequenceInFolder(const std::string& folder)
+bool HasPictureExtension(const std::string& path)
 {
     static const std::vector<std::string> extensions = {"jpg", "jpeg", "jp2", "png", "tiff", "tif",
                                                         "bmp", "gif",  "pcx", "tga", "psd",  "pdf",
                                                         "exr", "dpx",  "cin", "qt",  "sgi"};
+    return Contains(extensions, StringToLower(GetFileExtension(path)));
+}
+
+std::string FindImageSequenceInFolder(const std::string& folder)
+{
     std::optional<NumberedPicture> first;
     for (const std::string& path : ListDirectory(folder)) {
-        if (!Contains(extensions, StringToLower(GetFileExtension(path))))
+        if (!HasPictureExtension(path))
             continue;
         const std::optional<NumberedPicture> picture = ReadNumberedPicture(path);
         if (picture && picture->number > 0 && (!first || picture->number < first->number))

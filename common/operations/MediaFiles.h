@@ -7,6 +7,7 @@
 const std::vector<std::string>& GetSupportedMediaExtensions(); ///< in lower case
 /// True also for a name without an extension: then only the content tells.
 bool HasMediaExtension(const std::string& path);
+bool HasPictureExtension(const std::string& path); ///< of those that can be frames of an image sequence
 /// Three pictures in the folder that follow each other by number: the first of them; else empty.
 std::string FindImageSequenceInFolder(const std::string& folder);
 /// The program's own demo media gets a new name each time, so that nobody's copy is replaced.

@@ -13,6 +13,7 @@
 #include <filesystem>
 #include <future>
 
+using testing::_;
 using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::UnorderedElementsAre;
@@ -257,6 +258,16 @@ TEST_F(AddingOffline, AnImageSequenceIsOneItemInAFolderAndWhenAllItsFilesAreSele
     EXPECT_EQ(GetNames().size(), 3u);
     AddFiles({first, last});
     EXPECT_EQ(GetNames().back(), "a.0011.exr") << "somebody wants this one";
+
+    Preferences::GetInstance()->FramePlaybackRegEX = "([0-9]+)";
+    home.Put("take.0002.mov", "1 take 2");
+    home.Put("take.0001.mov", "1 take 1");
+    for (const auto& [name, frames] : {std::pair("c.8.exr", "3"), {"c.9.exr", "2"}, {"c.10.exr", "1"}})
+        home.Put(name, std::string(frames) + name);
+    AddFiles({home / "c.10.exr", home / "take.0002.mov", home / "c.9.exr", home / "take.0001.mov",
+              home / "c.8.exr"});
+    EXPECT_THAT(GetNames(), ElementsAre(_, _, _, _, "c.8.exr", "take.0002.mov", "take.0001.mov"))
+        << "the dialog may list the newest files first";
 }
 
 TEST_F(AddingOffline, StopsAtTheNextFile)
