@@ -22,6 +22,8 @@
 #include <wx/stattext.h>
 #include <wx/textctrl.h>
 
+#include <gtk/gtk.h>
+
 template <class Control, class Event> static Control*
 WithAction(Control* control, const wxEventTypeTag<Event>& type, PreferencesPage::Action action)
 {
@@ -35,6 +37,8 @@ PreferencesPage::PreferencesPage(wxWindow* dialog)
 {
     Hide();
     SetSizer(new wxBoxSizer(wxVERTICAL));
+    // A bar that only shows under the pointer would not tell that there is more.
+    gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(GetHandle()), FALSE);
 }
 
 void PreferencesPage::RefreshPage()
