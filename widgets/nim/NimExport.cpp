@@ -120,4 +120,6 @@ void NimExport::OnExportFinished(bool allExported)
     QuorvaneMessageBox(allExported ? "All notes have been exported back to NIM"
                                    : "Not all of the notes could be exported back to NIM",
                        "NIM", this);
+    if (!allExported && IsShown())
+        RequestExportDailies(); // if it was for the key, the user is asked for another one
 }

@@ -140,6 +140,17 @@ TEST_F(NimWindowsTest, ADailyComesInWithItsIdsAndItsNotesGoBack)
     wxTopLevelWindow& window = WaitForWindow("Nim Export");
     ShowWindow(window);
     wxButton& button = FindButton(window, "Export");
+    server.Ask("fault body 'upload|getTaskDailies' times=2 'value=[{\"error\":\"API Key Expired.\"}]'");
+    {
+        WaitFor([&] { return button.IsEnabled() && window.IsActive(); });
+        const AnswerDialog end("Not all of the notes", "OK");
+        const InDialog question([](wxDialog& dialog) {
+            Find<wxTextCtrl>(dialog).SetValue(L"nim-key-of-ida");
+            Click(FindButton(dialog, "OK"));
+        });
+        Click(button);
+        WaitFor([&] { return question.IsDone(); });
+    }
     server.Ask("fault hangup upload times=1");
     for (const char* message : {"Not all of the notes", "All notes have been exported"}) {
         WaitFor([&] { return button.IsEnabled() && window.IsActive(); });
