@@ -40,10 +40,10 @@ struct FtrackVersion {
     int64_t dateTime = 0;
     /// What is played: the id of a component in the server's storage, or a path in the studio's.
     std::string mediaComponentId;
-    std::vector<std::string> mediaPaths; ///< where the studio has the same file, as far as ftrack knows
-    std::string localComponentId;        ///< a component whose file the event hub may know
-    std::vector<std::string> noteIds;    ///< without replies
-    std::vector<FtrackNote> notes;       ///< newest first
+    std::string mediaPath;            ///< in the studio's storage, when the same file lies there first
+    std::string localComponentId;     ///< a component whose file the event hub may know
+    std::vector<std::string> noteIds; ///< without replies
+    std::vector<FtrackNote> notes;    ///< newest first
     bool notesLoaded = false;
 
     bool IsComplete() const { return !id.empty() && !name.empty() && !mediaComponentId.empty(); }

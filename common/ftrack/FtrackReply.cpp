@@ -161,16 +161,16 @@ std::string ReadMediaComponentId(const Entity& version, const FtrackComponentCho
     return !source.empty() ? source : !searched.empty() ? searched : !movie.empty() ? movie : image;
 }
 
-/// A component can lie in several places.
-std::vector<std::string> ReadMediaPaths(const Entity& version, const std::string& mediaComponentId)
+/// A component can lie in several places. What is on the server first is played from there by everybody: the
+/// other participants may not reach the studio's storage.
+std::string ReadMediaPath(const Entity& version, const std::string& mediaComponentId)
 {
-    std::vector<std::string> paths;
     for (const Entity& component : version.List("components"))
-        if (ReadResourceIdentifier(component) == mediaComponentId)
-            for (const Entity& place : component.List("component_locations"))
-                if (const std::string path = place.Text("resource_identifier"); path.starts_with('/'))
-                    paths.push_back(path);
-    return paths;
+        if (const std::vector<Entity> places = component.List("component_locations");
+            !places.empty() && ReadResourceIdentifier(component) == mediaComponentId)
+            if (const std::string path = places.front().Text("resource_identifier"); path.starts_with('/'))
+                return path;
+    return "";
 }
 
 std::string ReadLocalComponentId(const Entity& version, const FtrackComponentChoice& choice)
@@ -212,7 +212,7 @@ FtrackVersion ReadVersion(const Entity& entity, const FtrackComponentChoice& cho
     version.statusName = entity.Related("status").Text("name");
     ReadDate(entity, version);
     version.mediaComponentId = ReadMediaComponentId(entity, choice);
-    version.mediaPaths = ReadMediaPaths(entity, version.mediaComponentId);
+    version.mediaPath = ReadMediaPath(entity, version.mediaComponentId);
     version.localComponentId = ReadLocalComponentId(entity, choice);
     for (const Entity& note : entity.List("notes"))
         if (note.Text("in_reply_to_id").empty())

@@ -107,9 +107,8 @@ void FtrackSessionMedia::AddVersionToSession(FtrackVersion version, MovieIndex c
 {
     if (!version.IsComplete() || IsVersionInSessionOrPending(version.id))
         return;
-    const auto atHand = std::ranges::find_if(version.mediaPaths, IsLocalFile);
-    if (atHand != version.mediaPaths.end())
-        version.mediaComponentId = *atHand;
+    if (IsLocalFile(version.mediaPath))
+        version.mediaComponentId = version.mediaPath;
     const bool isLocal = IsLocalFile(version.mediaComponentId);
     if (!isLocal && !version.localComponentId.empty())
         return ResolveFtrackComponent({version, compareMovie});

@@ -191,6 +191,7 @@ TEST(FtrackReplies, TheComponentIsChosenByTheSettings)
         {movie + "," + component("main", disk), {"main"}, "/disk", "id of main"},
         {movie + "," + component("main", labelled), {"main"}, "hosted", ""},
         {component("main", disk + "," + known), {"main"}, "hosted", ""},
+        {component("main", known + "," + disk), {"main"}, "hosted", ""},
         {movie + "," + component("other", labelled), {"review-mp4"}, "movie", ""}, // its label comes later
         {movie + "," + image, {"", true}, "source", ""},
         {component("main", ""), {}, "", ""},
@@ -200,8 +201,9 @@ TEST(FtrackReplies, TheComponentIsChosenByTheSettings)
         const FtrackVersion version = ReadVersion(reply.GetEntities().at(0), choice);
         EXPECT_EQ(version.mediaComponentId, media) << components;
         EXPECT_EQ(version.localComponentId, local) << components;
-        const bool isAlsoOnDisk = components.find(disk) != std::string::npos && choice.searchedName == "main";
-        EXPECT_EQ(version.mediaPaths.size(), isAlsoOnDisk ? 1u : 0u) << components;
+        const bool isFirstOnDisk =
+            components.find("[" + disk) != std::string::npos && choice.searchedName == "main";
+        EXPECT_EQ(version.mediaPath, isFirstOnDisk ? "/disk" : "") << components;
     }
 }
 

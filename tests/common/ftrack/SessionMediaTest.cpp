@@ -139,7 +139,7 @@ TEST_F(FtrackAdding, FilesOfTheStudioAreTakenWhereTheyLie)
     preferences->ftrackComponentSearchField = "main";
     std::vector<FtrackVersion> versions = GetDailies();
     home.Put("local.mov", "640 360 10");
-    versions[0].mediaPaths = {"/nowhere/local.mov", home / "local.mov"}; // the server has it too
+    versions[0].mediaPath = home / "local.mov"; // the server has it too
     media.AddVersionToSession(versions[0]);
     EXPECT_EQ(Item(0).fullPathFileName, home / "local.mov");
 
