@@ -25,6 +25,7 @@
 #include "common/session/SessionState.h"
 #include "common/transfer/S3Account.h"
 
+#include <algorithm>
 #include <chrono>
 #include <cmath>
 #include <deque>
@@ -116,6 +117,14 @@ void MoveAnnotations(MovieAnnotations& from, MovieAnnotations& to)
     if (from.notes)
         to.notes = to.notes ? *to.notes + "\n\n---\n" + *from.notes : *from.notes;
     from = {};
+}
+
+void JoinAlso(const std::vector<std::string>& groups, MovieListEntry& item)
+{
+    std::vector<std::string>& names = item.pendingGroupNames;
+    for (const std::string& group : groups)
+        if (std::ranges::find(names, group) == names.end())
+            names.push_back(group);
 }
 
 /// For so many milliseconds items are added before the window has its turn again.
@@ -276,7 +285,7 @@ void SessionOperations::AddOpenedItem(AddMoviesResult& result,
                         : WaitForDisk(read);
     for (const std::string& group : item.groups)
         AddPlaylistGroup(group);
-    const std::string hash = item.options.hash;
+    const std::string hash = readAhead ? readAhead->fingerprint : item.options.hash;
     const size_t before = result.addedEntries.size();
     AddMovieEntry(item.path, item.options, item.groups, false, result, readAhead);
     if (result.addedEntries.size() > before) {
@@ -293,6 +302,9 @@ void SessionOperations::AddOpenedItem(AddMoviesResult& result,
             AddMovieToGroup(group, movie);
     else if (const auto first = openedFile->annotations.find(hash); first != openedFile->annotations.end())
         MoveAnnotations(*item.options.annotations, *first->second);
+    const auto added = std::ranges::find(result.addedEntries, hash, &MovieListEntry::hash);
+    if (added != result.addedEntries.end())
+        JoinAlso(item.groups, *added);
 }
 
 bool SessionOperations::IsOpening() const

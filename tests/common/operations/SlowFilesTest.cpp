@@ -152,6 +152,27 @@ TEST_F(SlowFiles, TheItemsOfASessionFileAreReadBesideTheWindowAndKeepTheirOrder)
     EXPECT_TRUE(state.saved);
 }
 
+TEST_F(SlowFiles, AFilmThatASessionFileHasTwiceKeepsAllNotesAndGroups)
+{
+    state.isOffline = true;
+    home.Put("a.mov", "64 48 100");
+    const auto describe = [this](const std::string& word) {
+        return "<movie><name>a.mov</name><path>" + home / "a.mov" + "</path><groups><group>" + word +
+               "</group></groups><marker><in>5</in><name>" + word + "</name></marker></movie>";
+    };
+    home.Put("old.qvj",
+             "<session version=\"2\" movies=\"2\">" + describe("dark") + describe("late") + "</session>");
+    std::promise<void> diskAnswers;
+    session.probe.onProbe = [answered = diskAnswers.get_future().share()] { answered.wait(); };
+    operations.OpenSessionFile(home / "old.qvj");
+    diskAnswers.set_value();
+    operations.FinishOpening(); // both at once
+    ASSERT_EQ(state.playList.GetPlayListSize(), 1);
+    EXPECT_EQ(state.GetDisplayStore()->GetFrameMarkerText(0, 5), "dark\n\n---\nlate");
+    for (const char* group : {"dark", "late"})
+        EXPECT_EQ(state.playList.GetGroupMovieIndexes(group, false), MovieIndexes{0}) << group;
+}
+
 TEST_F(SlowFiles, WhatIsReadOfASessionFileAfterItWasGivenUpJoinsNoOtherSession)
 {
     state.isOffline = true;
