@@ -45,6 +45,8 @@
 #include <wx/statline.h>
 #include <wx/textentry.h>
 
+#include <gtk/gtk.h>
+
 #include <algorithm>
 
 ISessionView* CreateSessionFrame(const std::shared_ptr<SessionController>& controller)
@@ -407,8 +409,20 @@ void SessionFrame::ShowPicture()
     const bool hadFocus = !FindFocus() || FindFocus() == movieWindow || FindFocus() == backgroundPanel;
     movieWindow->Show(showsMedia);
     backgroundPanel->Layout();
-    if (hadFocus)
+    if (!IsActive())
+        KeepFocusForLater();
+    else if (hadFocus)
         FocusPicture();
+}
+
+/// The user works in another window, and somebody else has changed the item. The toolkit's way to set the
+/// focus would bring this window to the front and take the keys that are typed there.
+void SessionFrame::KeepFocusForLater()
+{
+    if (gtk_window_get_focus(GTK_WINDOW(m_widget)))
+        return;
+    backgroundPanel->SetCanFocus(true);
+    gtk_widget_grab_focus(movieWindow->IsShown() ? movieWindow->m_wxwindow : backgroundPanel->m_wxwindow);
 }
 
 // -- Events of the window -----------------------------------------------------------------------------------

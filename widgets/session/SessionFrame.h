@@ -197,6 +197,7 @@ private:
     void OnMove(wxMoveEvent& event);
     void ForEachPanel(const std::function<void(ISessionPanel&)>& act);
     void ShowPicture();
+    void KeepFocusForLater();
 
     std::map<int, SessionCommand> commands;
     std::vector<std::weak_ptr<ISessionPanel*>> panels;

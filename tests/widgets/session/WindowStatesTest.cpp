@@ -28,6 +28,22 @@ TEST_F(SessionWindow, TheToolsComeBackAfterPlaying)
     EXPECT_TRUE(chooser.IsEnabled());
 }
 
+/// Its user writes a mail while somebody else goes to an item that is missing here.
+TEST_F(SessionWindow, AnotherItemLeavesTheKeysToTheWindowThatHasThem)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    wxFrame mail(nullptr, wxID_ANY, wxS("Mail"));
+    ShowWindow(mail);
+    SessionState& state = *controller->GetState();
+    state.playList.AddRemoteMovies({{-1, "missing.mov", "hash", 1}});
+    controller->SelectMovieAtFrame(1, 0);
+    RunFor(300);
+    EXPECT_TRUE(mail.IsActive());
+    EXPECT_FALSE(frame->GetMovieWindow().IsShown());
+    mail.Hide();
+    WaitFor([&] { return frame->IsActive() && wxWindow::FindFocus(); });
+}
+
 TEST_F(SessionWindow, SubmenusOpenWithoutAnythingToChoose)
 {
     frame->ShowSessionWindow();
