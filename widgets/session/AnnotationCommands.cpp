@@ -112,7 +112,10 @@ void ClearAllFrames(SessionFrame& frame)
 {
     const std::shared_ptr<SessionController> controller = frame.GetSessionController();
     const std::vector<MovieIndex> movies = GetShownMovies(frame);
-    const auto isUnsaved = [&](MovieIndex movie) { return controller->GetState()->HasChangedFrames(movie); };
+    SessionState& state = *controller->GetState();
+    const auto isUnsaved = [&](MovieIndex movie) { // a frame stays changed when its drawings are undone
+        return state.HasChangedFrames(movie) && state.GetDisplayStore()->MovieHasEntries(movie);
+    };
     if (std::any_of(movies.begin(), movies.end(), isUnsaved)) {
         const int answer = UnsavedDrawingsDialog(&frame).ShowModal();
         const bool isAnswer =

@@ -130,7 +130,7 @@ bool SaveDrawings(SessionFrame& frame, const std::vector<MovieIndex>& movies)
     SessionState& state = *frame.GetSessionState();
     bool asked = false;
     for (const MovieIndex movie : movies) {
-        if (!state.HasChangedFrames(movie))
+        if (!state.HasChangedFrames(movie) || !state.GetDisplayStore()->MovieHasEntries(movie)) // all undone
             continue;
         if (!asked) {
             const int answer = UnsavedDrawingsDialog(&frame).ShowModal();

@@ -295,7 +295,9 @@ TEST_F(SessionWindow, DrawingsThatCouldNotBeSavedKeepTheirItem)
 {
     AddFilm(0, Demo("test_video_1.mov"));
     controller->GetOperations().UnlocateMovie(0);
-    controller->GetState()->MarkFrameChanged(0, 3);
+    const QVBox2<float> box{0.5f, 0.5f, 0.6f, 0.6f};
+    controller->GetState()->AddDisplayEntry(0, 3,
+                                            std::make_unique<CircleDisplayEntry>("me", box, 0xffffffff));
     std::string message;
     std::optional<InDialog> failure;
     const InDialog unsaved([&](wxDialog& question) {

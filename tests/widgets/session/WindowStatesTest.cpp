@@ -1,4 +1,5 @@
 // What the session window shows and asks as the session changes.
+#include "common/annotations/CircleDisplayEntry.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/protocol/OfflineRoom.h"
 #include "common/protocol/SignalCentre.h"
@@ -180,6 +181,21 @@ TEST_F(SessionWindow, TheSideListIsRebuiltOnceAfterABurst)
     WaitFor([&] { return list.GetItemCount() == 50; });
 }
 
+static std::unique_ptr<IDisplayEntry> MakeCircle()
+{
+    return std::make_unique<CircleDisplayEntry>("me", QVBox2<float>{0.5f, 0.5f, 0.6f, 0.6f}, 0xffffffff);
+}
+
+TEST_F(SessionWindow, NobodyIsAskedToSaveDrawingsThatWereUndone)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    SessionState& state = *controller->GetState();
+    state.PushUndoRecord(state.AddDisplayEntry(0, 3, MakeCircle()));
+    state.Undo({0, 3});
+    frame->GetMediaWork().RemoveMovies({0});
+    EXPECT_FALSE(state.playList.IsMovieIndexValid(0));
+}
+
 TEST_F(SessionWindow, ASequenceGoesWithItsMemberAfterOneQuestion)
 {
     AddFilm(0, Demo("test_video_1.mov"));
@@ -190,8 +206,7 @@ TEST_F(SessionWindow, ASequenceGoesWithItsMemberAfterOneQuestion)
         state.playList.GetEntry(0).sequenceCrc + "," + state.playList.GetEntry(1).sequenceCrc;
     state.playList.AddRemoteMovies({{-1, "cut.ref" + members + ".ref", "", 2}});
     state.playList.SetPlayList({0, 1, 2});
-    state.MarkFrameChanged(0, 3);
-    state.MarkFrameChanged(2, 3);
+    state.AddDisplayEntry(0, 3, MakeCircle());
     const AnswerDialog question("Unsaved Drawings", "Don't Save");
     frame->GetMediaWork().RemoveMovies({0});
     EXPECT_EQ(state.playList.GetPlayList(), MovieIndexes{1});
