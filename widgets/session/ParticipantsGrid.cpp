@@ -8,7 +8,7 @@ ParticipantsGrid::ParticipantsGrid(wxWindow* parent, int id) : RegionGrid(parent
     SetColumns({GridColumn()});
     SetRowHeight(4 * GetFont().GetPointSize());
     Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& event) {
-        if (event.GetKeyCode() == WXK_RETURN)
+        if (event.GetKeyCode() == WXK_RETURN || event.GetKeyCode() == WXK_NUMPAD_ENTER)
             doubleClicked();
         else
             event.Skip();
