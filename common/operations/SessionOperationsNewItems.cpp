@@ -4,6 +4,7 @@
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/WaitingItem.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
 #include "common/protocol/SignalCentre.h"
@@ -77,17 +78,18 @@ void SendMediaInfo(SessionSender& sender, const std::string& room, const MovieLi
 
 // -- Waiting for a number -----------------------------------------------------------------------------------
 
-struct SessionOperations::WaitingItem {
-    MovieListEntry entry;
-    MovieIndex movieIndex = MovieIndex_Invalid; ///< once it has a number
-};
-
 void SessionOperations::RegisterMovies(const std::vector<MovieListEntry>& entries,
                                        const std::vector<std::shared_ptr<MovieAnnotations>>& annotations)
 {
-    Sender().SendRegisterMoviesV13(Room(), entries, annotations);
-    for (const MovieListEntry& entry : entries)
-        waitingItems[entry.registrationSerial] = std::make_shared<WaitingItem>(WaitingItem{entry});
+    std::vector<std::shared_ptr<MovieAnnotations>> kept = annotations;
+    kept.resize(entries.size());
+    for (size_t i = 0; i < entries.size(); ++i) {
+        if (!kept[i]) // a session file may bring some before the number
+            kept[i] = std::make_shared<MovieAnnotations>();
+        waitingItems[entries[i].registrationSerial] =
+            std::make_shared<WaitingItem>(WaitingItem{entries[i], kept[i]});
+    }
+    Sender().SendRegisterMoviesV13(Room(), entries, kept);
     if (State().isOffline || !State().roomOpen)
         SetupWaitingItems();
 }

@@ -18,6 +18,7 @@
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/Transfers.h"
+#include "common/operations/WaitingItem.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
 #include "common/session/MovieAnnotations.h"
@@ -32,7 +33,6 @@
 #include <future>
 #include <iterator>
 #include <limits>
-#include <map>
 
 #include <sys/stat.h>
 #include <unistd.h>
@@ -138,8 +138,6 @@ struct SessionOperations::OpenedFile {
         std::shared_future<NewItem> readAhead; ///< not valid when its file is read only as it is added
     };
     std::deque<Item> items;
-    /// Those of the items that were new, by hash: a file may have the same film twice.
-    std::map<std::string, std::shared_ptr<MovieAnnotations>> annotations;
     bool isSaved = false; ///< the session has nothing that is not in the file
     JobQueue reading{1};
     PostedCall next;
@@ -183,7 +181,6 @@ SessionFileResult SessionOperations::OpenSessionFile(const std::string& path)
         if (content.stereo->separation)
             Sender().SendStereoDisplaySettingsV16(Room(), State().view.Copy().stereo);
     }
-    openedFile->annotations.clear();
     for (SessionFileContent::Item& item : content.items) {
         CompleteAccount(item.options, !State().isOffline);
         openedFile->items.push_back({std::move(item), {}});
@@ -260,7 +257,7 @@ void SessionOperations::AddOpenedItems(double milliseconds)
             AddOpenedItem(result, annotations);
         } catch (...) {
             LogException("Opening an item of a session file");
-            annotations.resize(result.addedEntries.size());
+            annotations.resize(result.addedEntries.size(), std::make_shared<MovieAnnotations>());
         }
     }
     if (!result.addedEntries.empty())
@@ -290,21 +287,27 @@ void SessionOperations::AddOpenedItem(AddMoviesResult& result,
     AddMovieEntry(item.path, item.options, item.groups, false, result, readAhead);
     if (result.addedEntries.size() > before) {
         annotations.push_back(item.options.annotations);
-        openedFile->annotations.emplace(hash, item.options.annotations);
         return;
     }
     if (hash.empty())
         return;
     // The session has it, or will have it as soon as it is numbered.
     const MovieIndex movie = State().playList.FindMovieIndexByHash(hash);
-    if (movie != MovieIndex_Invalid)
+    if (movie != MovieIndex_Invalid) {
         for (const std::string& group : item.groups)
             AddMovieToGroup(group, movie);
-    else if (const auto first = openedFile->annotations.find(hash); first != openedFile->annotations.end())
-        MoveAnnotations(*item.options.annotations, *first->second);
+        return;
+    }
     const auto added = std::ranges::find(result.addedEntries, hash, &MovieListEntry::hash);
-    if (added != result.addedEntries.end())
+    if (added != result.addedEntries.end()) {
         JoinAlso(item.groups, *added);
+        MoveAnnotations(*item.options.annotations, *annotations[added - result.addedEntries.begin()]);
+        return;
+    }
+    const auto waiting = std::ranges::find(
+        waitingItems, hash, [](const auto& each) -> const std::string& { return each.second->entry.hash; });
+    if (waiting != waitingItems.end())
+        MoveAnnotations(*item.options.annotations, *waiting->second->annotations);
 }
 
 bool SessionOperations::IsOpening() const

@@ -1,4 +1,5 @@
 #include "common/documents/SessionFile.h"
+#include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
@@ -128,6 +129,21 @@ TEST_F(SessionFiles, TheOthersHearWhatTheyBring)
     EXPECT_THAT(Sent(), testing::Contains(testing::StartsWith("LINE_START_V26;\"me:1\";0;11;")));
     EXPECT_EQ(state.GetDisplayStore()->GetFrameMarkerText(0, 2), "look here");
     EXPECT_TRUE(state.saved) << "all of it is in the file";
+}
+
+TEST_F(SessionFiles, BringTheirNotesToAnItemThatWaitsForItsNumber)
+{
+    home.Put("a.mov", "64 48 100");
+    home.Put("old.qvj", "<session version=\"2\" movies=\"1\"><movie><name>a.mov</name><path>" +
+                            home / "a.mov" + "</path><hash>" + ComputeFileFingerprint(home / "a.mov") +
+                            "</hash><marker><in>5</in><name>dark</name></marker></movie></session>");
+    operations.AddMovies(home / "a.mov", {}, {});
+    std::string item = SplitString(Sent().front(), ';').at(2);
+    ASSERT_EQ(operations.OpenSessionFile(home / "old.qvj"), SessionFileResult::Read);
+    operations.FinishOpening();
+    Say("NEW_MOVIES_V13;1;" + item.insert(item.find('/'), "/0"), "me");
+    Say("PLAYLIST;1;0", "me");
+    EXPECT_EQ(state.GetDisplayStore()->GetFrameMarkerText(0, 5), "dark");
 }
 
 TEST_F(SessionFiles, AreAddedToWhatIsThere)
