@@ -281,6 +281,15 @@ bool WriteThumbnail(FIBITMAP* bitmap, const std::string& path, const std::option
     return keys ? MediaCipher(*keys).EncryptToFile(path, png) : WriteWholeFile(path, png);
 }
 
+bool WriteFileThumbnail(const ImageFile& file, const std::string& path,
+                        const std::optional<EncryptionKeys>& keys)
+{
+    const Image small(FreeImage_MakeThumbnail(file.bitmap.get(), thumbnailSize, TRUE));
+    if (small && file.format == FIF_EXR)
+        FreeImage_AdjustGamma(small.get(), 2.2);
+    return small && WriteThumbnail(small.get(), path, keys);
+}
+
 bool WriteBorderedThumbnail(const MediaFrameBuffer& pixels, const std::string& path,
                             const std::optional<EncryptionKeys>& keys)
 {

@@ -53,6 +53,10 @@ MediaFrameBuffer MakeFrameBuffer(std::shared_ptr<FIBITMAP> bitmap);
 /// Writes a PNG of at most 256 pixels on the longer side, enciphered for encrypted media. Takes 8-bit
 /// pictures.
 bool WriteThumbnail(FIBITMAP* bitmap, const std::string& path, const std::optional<EncryptionKeys>& keys);
+/// The same of a file. The light of an EXR is linear: without the screen's curve its thumbnail would be
+/// darker than the picture.
+bool WriteFileThumbnail(const ImageFile& file, const std::string& path,
+                        const std::optional<EncryptionKeys>& keys);
 /// The same with 256 by 144 pixels and black borders, of a frame in the format Bgrx8.
 bool WriteBorderedThumbnail(const MediaFrameBuffer& pixels, const std::string& path,
                             const std::optional<EncryptionKeys>& keys);

@@ -66,7 +66,7 @@ bool MediaFramePlayback::Probe(const std::string& path, MovieListEntry& entry)
         return false;
     const std::unique_ptr<ExrFile> exr = ExrFile::Open(path);
     const ImageFile first = exr ? ImageFile{exr->ReadFrame(exr->GetCanvas()), FIF_EXR} : LoadImageFile(path);
-    const Image picture = first.bitmap ? ToRgb8(first.bitmap.get()) : nullptr;
+    Image picture = first.bitmap ? ToRgb8(first.bitmap.get()) : nullptr;
     if (!picture)
         return false;
 
@@ -86,7 +86,7 @@ bool MediaFramePlayback::Probe(const std::string& path, MovieListEntry& entry)
     if (entry.ocioColourSpace == "default")
         entry.ocioColourSpace = first.format == FIF_EXR ? "linear" : "sRGB";
     if (Preferences::GetInstance()->DisplayThumbnails)
-        WriteThumbnail(picture.get(), entry.thumbnailPath, {});
+        WriteFileThumbnail({std::move(picture), first.format}, entry.thumbnailPath, {});
     return true;
 }
 

@@ -49,7 +49,7 @@ bool MediaFreeImageFrame::Describe(ImageFile file, MovieListEntry& entry) const
     if (entry.ocioColourSpace == "default")
         entry.ocioColourSpace = file.format == FIF_EXR ? "linear" : "sRGB";
     if (Preferences::GetInstance()->DisplayThumbnails)
-        WriteThumbnail(picture.get(), entry.thumbnailPath, GetKeys());
+        WriteFileThumbnail({std::move(picture), file.format}, entry.thumbnailPath, GetKeys());
     return true;
 }
 

@@ -14,6 +14,7 @@
 #include <OpenEXR/ImfRgbaFile.h>
 
 #include <algorithm>
+#include <cmath>
 #include <random>
 
 using Format = MediaFrameBuffer::Format;
@@ -175,6 +176,23 @@ TEST_F(Exr, OverscanIsReadWhateverTheWay)
     MediaExrImage secret(keys);
     secret.Open(home / "secret.exr", 0, {}, entry);
     ExpectPicture(secret.GetFrameBuffer(), overscan, {0, 1, 2});
+}
+
+/// Its light is linear: the bare numbers would make a preview that is far darker than the picture.
+TEST_F(Exr, ThumbnailsAreAsBrightAsThePicture)
+{
+    for (const char* name : {"alone.exr", "a.1000.exr", "a.1001.exr"})
+        WriteExr(home / name, {{}});
+    MediaProbe probe([] { return EncryptionKeys(); });
+    for (const auto& [name, kind] :
+         {std::pair("alone.exr", MediaKind_Exr), {"a.1000.exr", MediaKind_ImageSequence}}) {
+        ASSERT_TRUE(probe.Probe(home / name, entry));
+        ASSERT_EQ(entry.mediaKind, kind);
+        const MediaFrameBuffer thumbnail = MakeFrameBuffer(LoadImageFile(entry.thumbnailPath).bitmap);
+        ASSERT_EQ(thumbnail.width, 100) << name;
+        EXPECT_NEAR(ReadSample(thumbnail, 0, 20, 10), std::pow(GetExrSample(0, 20, 10), 1 / 2.2), 0.02)
+            << name;
+    }
 }
 
 TEST_F(Exr, DamagedFilesAreRefused)
