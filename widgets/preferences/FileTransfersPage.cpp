@@ -93,15 +93,15 @@ wxSizer* FileTransfersPage::MakeEditor()
     return column;
 }
 
+/// An account that is being edited stays so: the user may have left the page only for a look at another.
 void FileTransfersPage::Fill()
 {
     Preferences& preferences = Preferences::GetInstance();
     list->DeleteAllItems();
     for (const std::shared_ptr<FileTransferAccount>& account : preferences.accounts)
         list->InsertItem(list->GetItemCount(), ToWx(account->name), GetPictureIndex(*account));
+    SelectOnly(edited);
     SetPathLabel(std::string(preferences->DefaultDownloadFolder), *folder);
-    snapshot.reset();
-    edited.reset();
     UpdateButtons();
 }
 
@@ -129,6 +129,8 @@ void FileTransfersPage::EndEditing()
     AccountForm form = editor->GetForm();
     form.Reset();
     editor->SetForm(form);
+    snapshot.reset();
+    edited.reset();
     RefreshPage();
 }
 

@@ -256,6 +256,8 @@ TEST_F(PreferencesTest, AnEditedAccountIsNotDroppedOrOverwrittenUnasked)
     Find<wxListView>(Dialog()).Select(0);
     WaitFor([&] { return FindButton(Dialog(), "Save").IsEnabled(); });
     Enter("Port:", "2121");
+    Choose(Page::General);
+    Choose(Page::FileTransfers); // the edit goes on
     {
         const AnswerDialog stay("have not been saved", "Cancel");
         Press("Add account");
