@@ -6,7 +6,6 @@
 #include "common/session/MovieListEntry.h"
 
 #include <algorithm>
-#include <optional>
 
 namespace
 {
@@ -14,30 +13,6 @@ namespace
 bool Contains(const std::vector<std::string>& texts, const std::string& text)
 {
     return std::find(texts.begin(), texts.end(), text) != texts.end();
-}
-
-/// "shot.0101.dpx" as "shot.", 101 with four digits, and ".dpx".
-struct NumberedPicture {
-    std::string before, after;
-    int number = 0;
-    size_t digits = 0;
-
-    std::string GetPath(int other) const
-    {
-        const std::string text = std::to_string(other);
-        return before + std::string(digits > text.size() ? digits - text.size() : 0, '0') + text + after;
-    }
-};
-
-std::optional<NumberedPicture> ReadNumberedPicture(const std::string& path)
-{
-    constexpr char numerals[] = "0123456789";
-    const size_t end = path.find_last_of(numerals, path.rfind('.'));
-    if (end == std::string::npos || end < path.rfind('/'))
-        return {};
-    const size_t start = path.find_last_not_of(numerals, end) + 1;
-    const std::string number = path.substr(start, end + 1 - start);
-    return NumberedPicture{path.substr(0, start), path.substr(end + 1), ParseInt(number), number.size()};
 }
 
 } // namespace
@@ -63,21 +38,6 @@ bool HasPictureExtension(const std::string& path)
                                                         "bmp", "gif",  "pcx", "tga", "psd",  "pdf",
                                                         "exr", "dpx",  "cin", "qt",  "sgi"};
     return Contains(extensions, StringToLower(GetFileExtension(path)));
-}
-
-std::string FindImageSequenceInFolder(const std::string& folder)
-{
-    std::optional<NumberedPicture> first;
-    for (const std::string& path : ListDirectory(folder)) {
-        if (!HasPictureExtension(path))
-            continue;
-        const std::optional<NumberedPicture> picture = ReadNumberedPicture(path);
-        if (picture && picture->number > 0 && (!first || picture->number < first->number))
-            first = picture;
-    }
-    const bool isSequence = first && FileExists(first->GetPath(first->number + 1)) &&
-                            FileExists(first->GetPath(first->number + 2));
-    return isSequence ? first->GetPath(first->number) : "";
 }
 
 std::string GetLocalDownloadName(const std::string& name)

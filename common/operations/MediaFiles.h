@@ -8,8 +8,6 @@ const std::vector<std::string>& GetSupportedMediaExtensions(); ///< in lower cas
 /// True also for a name without an extension: then only the content tells.
 bool HasMediaExtension(const std::string& path);
 bool HasPictureExtension(const std::string& path); ///< of those that can be frames of an image sequence
-/// Three pictures in the folder that follow each other by number: the first of them; else empty.
-std::string FindImageSequenceInFolder(const std::string& folder);
 /// The program's own demo media gets a new name each time, so that nobody's copy is replaced.
 std::string GetLocalDownloadName(const std::string& name);
 /// Session files and protocol lines hold UTF-8, and names on a disk need not. This finds the file that the

@@ -35,7 +35,7 @@ public:
     bool Probe(const std::string& path, MovieListEntry& item) override
     {
         onProbe();
-        for (const MediaKind kind : {MediaKind_Image, MediaKind_Movie})
+        for (const MediaKind kind : {MediaKind_ImageSequence, MediaKind_Image, MediaKind_Movie})
             if (MakeMedia(kind, false, false, {})->Probe(path, item)) {
                 item.mediaKind = kind;
                 return true;

@@ -14,7 +14,6 @@
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
-#include "common/session/IMediaProbe.h"
 #include "common/session/SessionNotes.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
@@ -64,39 +63,21 @@ struct Addition {
     std::string group;
 };
 
-/// The numbered pictures of a folder play as one item only when their names fit the user's pattern.
-std::string FindPlayableSequence(SessionController& controller, const std::string& folder)
+/// A folder goes into a group of its name. Files stay together.
+std::vector<Addition> SortAdditions(const std::vector<std::string>& paths, const std::string& group)
 {
-    const std::string path = FindImageSequenceInFolder(folder);
-    MovieListEntry item;
-    const bool isPlayable = !path.empty() && controller.GetServices().probe.Probe(path, item) &&
-                            item.mediaKind == MediaKind_ImageSequence;
-    return isPlayable ? path : "";
-}
-
-/// A folder goes into a group of its name, as does the image sequence that it holds. Files stay together.
-std::vector<Addition> SortAdditions(SessionController& controller, const std::vector<std::string>& paths,
-                                    const std::string& group)
-{
-    std::vector<Addition> folders, sequences;
+    std::vector<Addition> additions;
     Addition files{{}, group};
     for (const std::string& given : paths) {
         const std::string path = ResolvePath(given);
-        if (!IsReadableDirectory(path)) {
-            files.paths.push_back(path);
-            continue;
-        }
-        const std::string name = GetFileNameFromPath(path);
-        const std::string sequence = FindPlayableSequence(controller, path);
-        if (sequence.empty())
-            folders.push_back({{path}, name});
+        if (IsReadableDirectory(path))
+            additions.push_back({{path}, GetFileNameFromPath(path)});
         else
-            sequences.push_back({{sequence}, name});
+            files.paths.push_back(path);
     }
-    folders.insert(folders.end(), sequences.begin(), sequences.end());
     if (!files.paths.empty())
-        folders.push_back(std::move(files));
-    return folders;
+        additions.push_back(std::move(files));
+    return additions;
 }
 
 bool HasAllMembers(SessionState& state, MovieIndex sequence, const std::vector<MovieIndex>& removed)
@@ -241,7 +222,7 @@ void MediaWork::Add(const std::vector<std::string>& paths, const std::string& gr
     for (const std::string& folder : WaitForDisk([&] { return SelectFolders(paths); }))
         frame.GetSessionController()->GetOperations().AddPlaylistGroup(GetFileNameFromPath(folder));
     Start(addingText, [paths, group](SessionController& controller, const std::atomic<bool>& stop) {
-        for (const Addition& addition : SortAdditions(controller, paths, group)) {
+        for (const Addition& addition : SortAdditions(paths, group)) {
             if (stop)
                 return;
             std::vector<std::string> groups;

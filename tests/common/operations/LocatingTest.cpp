@@ -202,10 +202,6 @@ TEST_F(Locating, TellsWhoIsMissingMedia)
 
 TEST_F(Locating, KnowsNamesOfFiles)
 {
-    for (const char* name : {"shot.0099.dpx", "shot.0100.dpx", "shot.0101.dpx", "notes.txt", "b/1.png"})
-        home.Put(std::string("plates/") + name, "");
-    EXPECT_EQ(FindImageSequenceInFolder(home / "plates"), home / "plates/shot.0099.dpx");
-    EXPECT_EQ(FindImageSequenceInFolder(home / "plates/b"), "");
     EXPECT_EQ(SessionNameFromPath("/x/Reel 1.qvj"), "Reel 1");
     EXPECT_EQ(GetLocalDownloadName("a.mov"), "a.mov");
     EXPECT_EQ(GetLocalDownloadName("test_video_1.mov").size(), std::string("test_video_1.mov").size() + 4);

@@ -136,11 +136,13 @@ TEST_F(SessionFiles, KeepThePathOfAFilmWhoseDiskHasGoneMeanwhile)
 
 TEST_F(SessionFiles, AddingGoesOnAfterAnErrorInTheWorker)
 {
-    for (const char* const name : {"shot.0001.png", "shot.0002.png", "shot.0003.png"})
-        WriteWholeFile(Path(name), "a picture");
+    WriteWholeFile(Path("still.png"), "a picture");
     probe.onProbe = [] { throw std::runtime_error("no memory"); };
-    frame->AddMovies({GetTempDirectory()}, "");
-    EXPECT_TRUE(WaitFor([&] { return !frame->IsWorking(); }));
+    {
+        const AnswerDialog told("Invalid files detected.", "OK");
+        frame->AddMovies({Path("still.png")}, "");
+        EXPECT_TRUE(WaitFor([&] { return told.IsDone() && !frame->IsWorking(); }));
+    }
 
     probe.onProbe = [] {};
     frame->AddMovies({Demo("test_video_2.mov"), Demo("test_image.jpg")}, "");

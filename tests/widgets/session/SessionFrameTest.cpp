@@ -179,21 +179,22 @@ TEST_F(SessionWindow, OfflineADroppedFileOnlyTakesThePlaceOfAMissingOne)
     EXPECT_EQ(item.fullPathFileName, film);
 }
 
-/// Their names have too few digits for the pattern by which pictures play as one item.
-TEST_F(SessionWindow, NumberedPicturesThatAreNoSequenceAreAllAdded)
+TEST_F(SessionWindow, AFolderBringsAllThatItHolds)
 {
     controller->GetState()->isOffline = true;
     TestHome home;
-    for (const int number : {1, 2, 3}) {
-        const std::string name = "shots/p0" + std::to_string(number) + ".png";
-        home.Put(name, "");
+    int shade = 0;
+    for (const char* const name : {"beauty.0001", "beauty.0002", "beauty.0003", "depth.0001", "depth.0002",
+                                   "p01", "p02", "p03"}) { // too few digits for an image sequence
+        const std::string path = std::string("shots/") + name + ".png";
+        home.Put(path, "");
         wxImage picture(8, 8);
-        picture.SetRGB(wxRect(0, 0, 8, 8), number, 0, 0);
-        picture.SaveFile(wxString::FromUTF8(home / name));
+        picture.SetRGB(wxRect(0, 0, 8, 8), ++shade, 0, 0);
+        picture.SaveFile(wxString::FromUTF8(home / path));
     }
     frame->AddMovies({home / "shots"}, "");
     ASSERT_TRUE(WaitFor([&] { return !frame->IsWorking(); }));
-    EXPECT_EQ(controller->GetState()->playList.GetPlayListSize(), 3);
+    EXPECT_EQ(controller->GetState()->playList.GetGroupMovieIndexes("shots", true).size(), 5u);
 }
 
 /// The worker waits for this thread with every file, while this thread waits for it.
