@@ -52,9 +52,10 @@ void Reviewer::Draw(const std::string& frame)
     case 2:
         note = participant("note" + frame + " Größer; 50 % \"heller\" " + std::to_string(Any(100)));
         note.pop_back(); // the end of the line
+        noteFrame = frame;
         break;
     case 3:
-        participant("arrow" + frame + Places(2) + " " + note);
+        participant("arrow" + (note.empty() ? frame : noteFrame) + Places(2) + " " + note);
         break;
     case 4:
         Say("undo" + frame);

@@ -26,5 +26,6 @@ private:
 
     Participant& participant;
     std::mt19937 random;
-    std::string note; ///< the last one
+    std::string note;      ///< the last one
+    std::string noteFrame; ///< where it is, and its arrows with it
 };
