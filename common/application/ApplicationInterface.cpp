@@ -1,6 +1,8 @@
 #include "common/application/ApplicationInterface.h"
 
+#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
+#include "common/operations/SessionOperations.h"
 #include "common/protocol/QuorvaneClientCommunication.h"
 #include "common/protocol/SessionSender.h"
 #include "common/session/MovieMask.h"
@@ -41,5 +43,15 @@ int ApplicationInterface::GetCurrentFrame(const std::string&)
 
 void ApplicationInterface::SelectMovieAtFrame(const std::string&, MovieIndex movieIndex, int frame)
 {
-    session.GetSessionController()->SelectMovieAtFrame(movieIndex, frame);
+    using Opening = SessionOperations::Opening;
+    // Somebody leafs through the playlist faster than media can be opened here: only where they stay is
+    // opened.
+    const bool isOvertaken = communication.HasMoreEvents();
+    session.GetSessionController()->GetOperations().SelectMovieAtFrame(
+        movieIndex, frame, isOvertaken ? Opening::Awaited : Opening::AtOnce);
+    if (isOvertaken)
+        communication.RunAfterEvents([this] {
+            if (!session.IsQuitting())
+                OpenAwaitedMovie(*session.GetSessionController());
+        });
 }

@@ -143,7 +143,9 @@ public:
     void ApplyPlayState(float rate, int frame); ///< the same without telling the others
     void Play(float rate);                      ///< from the other end of the play range when it is over
     void SelectMovie(MovieIndex movie);         ///< where it was left
-    void SelectMovieAtFrame(MovieIndex movie, int frame); ///< without telling the others; also no item
+    enum class Opening { AtOnce, Awaited };     ///< the second leaves it to OpenAwaitedMovie
+    /// Without telling the others; also no item.
+    void SelectMovieAtFrame(MovieIndex movie, int frame, Opening opening = Opening::AtOnce);
     void ApplyPendingCurrentMovie(); ///< SessionState::pendingCurrentMovieName, once the playlist has it
     void SetMoviePlayRange(int in, int out, bool playOnly); ///< of the current item
     void SetMovieHandles(MovieIndex movie, int in, int out);

@@ -109,7 +109,7 @@ void SessionOperations::SelectMovie(MovieIndex movie)
     Sender().SendChangeMovie(Room(), movie, frame);
 }
 
-void SessionOperations::SelectMovieAtFrame(MovieIndex movie, int frame)
+void SessionOperations::SelectMovieAtFrame(MovieIndex movie, int frame, Opening opening)
 {
     SessionState& state = State();
     const bool isChanged = movie != state.currentMovieIndex;
@@ -126,12 +126,14 @@ void SessionOperations::SelectMovieAtFrame(MovieIndex movie, int frame)
             EntryChange::Incidental);
         if (state.isReplayed)
             return;
-        if (!OpenCurrentMovie(frame)) {
+        if (opening == Opening::AtOnce && !OpenCurrentMovie(frame)) {
             View().UpdateUserInterface();
             return;
         }
         if (isChanged)
             ScriptRunner(controller).RunUserScriptsLater(ChangedActiveMediaEvent);
+        if (opening == Opening::Awaited)
+            return;
     }
     View().UpdateUserInterface();
     View().LayoutMoviePanel();

@@ -38,6 +38,7 @@ public:
     void CloseConnection();
     /// On the GUI thread, after everything that the connection has reported so far.
     void RunAfterEvents(Invocation work) { received.Add(std::move(work)); }
+    bool HasMoreEvents() { return received.IsWaiting(); }
     /// The program ends: from now on nothing is reported any more and nobody called back.
     void ClearCallback() { callback = nullptr; }
 

@@ -18,6 +18,12 @@ void ReceivedWork::Add(Invocation work)
     nextSlice.Request();
 }
 
+bool ReceivedWork::IsWaiting()
+{
+    const std::lock_guard lock(mutex);
+    return !waiting.empty();
+}
+
 void ReceivedWork::SetClosing(bool closing)
 {
     const std::lock_guard lock(mutex);

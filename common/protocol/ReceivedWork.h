@@ -16,6 +16,7 @@ public:
     ReceivedWork();
 
     void Add(Invocation work); ///< any thread
+    bool IsWaiting();          ///< for a piece of work: whether others follow it already
     /// While the connection is being closed nobody waits in Add: the GUI thread may be waiting for its end.
     void SetClosing(bool closing);
 

@@ -1,6 +1,7 @@
 // What follows from each thing that the server may say to somebody who logs in. The server itself accepts
 // connections and says nothing.
 #include "TestProgram.h"
+#include "common/foundations/Files.h"
 #include "common/protocol/QuorvaneClientCommunication.h"
 #include "tests/support/StoredItem.h"
 
@@ -253,4 +254,26 @@ TEST_F(LogIn, TheRightToExportEndsWithItsRoom)
     program.session.GetSessionController()->SetExportingEncryptedMediaLocked(false);
     program.session.LeaveSession(false);
     EXPECT_TRUE(program.state->exportingEncryptedMediaLocked);
+}
+
+TEST_F(LogIn, WhoLeafsThroughThePlaylistHasOnlyTheLastItemOpenedByTheOthers)
+{
+    for (const char* name : {"a", "b", "c"})
+        program.AddItem(name);
+    const std::vector<MovieIndex> movies = program.state->playList.GetPlayList();
+    IClientCommunicationCallback& heard = App();
+    for (const MovieIndex movie : movies) {
+        const std::string path = program.home / program.state->playList.GetEntry(movie).fileName;
+        program.home.Put(GetFileNameFromPath(path), "64 48 100");
+        program.state->playList.ChangeEntry(
+            movie, [&](MovieListEntry& item) { item.fullPathFileName = path; }, EntryChange::Incidental);
+        App().communication.RunAfterEvents([&heard, movie] { heard.SelectMovieAtFrame("", movie, 5); });
+    }
+    App().communication.RunAfterEvents(
+        [&] { program.session.GetSessionController()->GetOperations().ApplyPlayState(1, 24); });
+    program.view.openings = 0;
+    EXPECT_TRUE(program.WaitFor([&] { return program.view.media == program.home / "c"; }));
+    EXPECT_EQ(program.view.openings, 1);
+    EXPECT_EQ(program.view.frame, 24);
+    EXPECT_EQ(program.view.speed, 1);
 }

@@ -78,6 +78,12 @@ public:
             std::exchange(finishAdding, [] {})();
         }
         std::function<void()> finishAdding = [] {};
+        void OpenMovieInWindow(const std::string& path, int newFrame) override
+        {
+            ++openings;
+            PretendedView::OpenMovieInWindow(path, newFrame);
+        }
+        int openings = 0;
         bool OpenSessionFile(const std::string& path) override
         {
             shown.push_back("open " + path);
