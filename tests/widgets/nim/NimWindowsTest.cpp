@@ -140,9 +140,9 @@ TEST_F(NimWindowsTest, ADailyComesInWithItsIdsAndItsNotesGoBack)
     wxTopLevelWindow& window = WaitForWindow("Nim Export");
     ShowWindow(window);
     wxButton& button = FindButton(window, "Export");
+    WaitFor([&] { return button.IsEnabled() && window.IsActive(); }); // the dailies have been looked up
     server.Ask("fault body 'upload|getTaskDailies' times=2 'value=[{\"error\":\"API Key Expired.\"}]'");
     {
-        WaitFor([&] { return button.IsEnabled() && window.IsActive(); });
         const AnswerDialog end("Not all of the notes", "OK");
         const InDialog question([](wxDialog& dialog) {
             Find<wxTextCtrl>(dialog).SetValue(L"nim-key-of-ida");
