@@ -234,6 +234,8 @@ void MediaFramePlayback::Open(const std::string& path, int frame, const MediaOpe
     }
     settings.frameBytes = int64_t{width} * height * BytesPerPixel(format);
     SetCurrentFrame(frame);
+    if (!isOfScans && !canvas) // those two are read straight into the frame's memory
+        reusedMemory.emplace();
     cache = std::make_unique<FrameCache>(
         std::move(paths), settings, [this](const std::string& filePath) { return LoadPicture(filePath); },
         [this](int index, FrameCache::State state) { OnFrameChanged(index, state); });
@@ -248,6 +250,7 @@ void MediaFramePlayback::Close()
     SetOpen(false);
     showThread = {};
     cache.reset();
+    reusedMemory.reset();
     standInThread = {};
     const Guard guard(lock);
     missingFrame = {};

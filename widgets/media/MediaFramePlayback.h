@@ -4,9 +4,11 @@
 #include "widgets/media/FrameCache.h"
 #include "widgets/media/ImageFile.h"
 #include "widgets/media/MediaBase.h"
+#include "widgets/media/PictureMemory.h"
 
 #include <condition_variable>
 #include <mutex>
+#include <optional>
 #include <thread>
 
 class PixelPool;
@@ -82,6 +84,7 @@ private:
     std::vector<int64_t> frameTimes;
     std::shared_ptr<PlaybackClock> clock;
     std::unique_ptr<PixelPool> pool; ///< for pictures in the format of the sequence
+    std::optional<ReusedPictureMemory> reusedMemory;
 
     mutable std::mutex lock; ///< guards the members below
     std::condition_variable_any changed;
