@@ -84,16 +84,6 @@ bool MovieWindowOverlay::IsShown() const
     return shared->IsShown();
 }
 
-QVPoint<float> MovieWindowOverlay::GetPosition(OverlayControl control) const
-{
-    auto now = shared.Lock();
-    const OverlayRect rect = now->look.layout.GetRect(control);
-    const QVPoint<float> origin = now->GetOrigin();
-    const auto pixels = float(now->scale);
-    return {float(now->area.x) + origin.x + (rect.left + rect.width / 2) * pixels,
-            float(now->windowHeight - now->area.y) - origin.y - (rect.bottom + rect.height / 2) * pixels};
-}
-
 // -- The pointer
 
 bool MovieWindowOverlay::OnMouseMove(QVPoint<float> pointer)

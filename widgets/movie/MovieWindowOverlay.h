@@ -51,8 +51,6 @@ public:
     void Draw(const RenderPass& pass, const MediaHolder& media) override;
 
     bool IsShown() const;
-    /// The middle of a control in the window, as the overlay lies now.
-    QVPoint<float> GetPosition(OverlayControl control) const;
 
 private:
     /// What the pointer and the painting thread both use.

@@ -3,6 +3,24 @@
 #include "common/session/SessionState.h"
 #include "widgets/controls/Texts.h"
 
+std::vector<SessionParticipant> ListParticipants(const SessionState& state)
+{
+    const std::string ownId = state.ownUserId.Copy();
+    std::vector<SessionParticipant> listed = {{ownId}};
+    for (const auto& [id, participant] : state.participants) {
+        if (id == ownId)
+            listed.front() = participant;
+        else if (state.roomOpen) // nobody says goodbye when the connection breaks
+            listed.push_back(participant);
+    }
+    std::string& ownName = listed.front().displayName;
+    if (ownName.empty())
+        ownName = FromWx(Translated("Double-click to enter your name"));
+    else if (ownId != "offline")
+        ownName += " (me)";
+    return listed;
+}
+
 ParticipantsGrid::ParticipantsGrid(wxWindow* parent, int id) : RegionGrid(parent, id, {.striped = true})
 {
     SetColumns({GridColumn()});
@@ -17,19 +35,7 @@ ParticipantsGrid::ParticipantsGrid(wxWindow* parent, int id) : RegionGrid(parent
 
 void ParticipantsGrid::ShowParticipants(const SessionState& state)
 {
-    const std::string ownId = state.ownUserId.Copy();
-    participants.assign(1, SessionParticipant{ownId});
-    for (const auto& [id, participant] : state.participants) {
-        if (id == ownId)
-            participants.front() = participant;
-        else if (state.roomOpen) // nobody says goodbye when the connection breaks
-            participants.push_back(participant);
-    }
-    std::string& ownName = participants.front().displayName;
-    if (ownName.empty())
-        ownName = FromWx(Translated("Double-click to enter your name"));
-    else if (ownId != "offline")
-        ownName += " (me)";
+    participants = ListParticipants(state);
     SetRowCount(participants.size());
 }
 

@@ -8,15 +8,16 @@
 
 class SessionState;
 
-/// The people in the session with their drawing colours, the user first.
+/// The people in the session as they are listed: the user comes first, with a name that ends in " (me)".
+std::vector<SessionParticipant> ListParticipants(const SessionState& state);
+
+/// Shows them with their drawing colours.
 class ParticipantsGrid : public RegionGrid
 {
 public:
     ParticipantsGrid(wxWindow* parent, int id);
 
     void ShowParticipants(const SessionState& state);
-    /// As they are listed; the user's name ends in " (me)".
-    const std::vector<SessionParticipant>& GetParticipants() const { return participants; }
 
     std::function<void()> doubleClicked; ///< or Enter was pressed
 

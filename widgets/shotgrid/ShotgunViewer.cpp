@@ -226,7 +226,7 @@ void ShotgunViewer::ShowRows()
                  showsAddButtons ? GetAddLabel() : "",
                  {version.userName, version.createdAt, site.StatusNameFromCode(version.statusCode)}});
     }
-    const bool haveJustArrived = grid->GetRowCount() == 0;
+    const bool haveJustArrived = grid->GetRows().empty();
     grid->SetRows(std::move(rows), place.mode == Mode::Versions
                                        ? shotgunLook.missingPicture
                                        : "../Images/sgr_win_default_Project_thumb.png");

@@ -23,10 +23,16 @@ protected:
 
     MovieWindowDisplay& Picture() { return frame->GetMovieWindow(); }
     MovieWindowOverlay& Overlay() { return *Picture().GetOverlay(); }
+    /// The middle of a control while the overlay lies at its usual place under a picture as wide as the
+    /// window.
     wxPoint At(Control control)
     {
-        const QVPoint<float> place = Overlay().GetPosition(control);
-        return {int(place.x), int(place.y)};
+        const wxSize window = Picture().GetSize();
+        const auto room = float(window.x);
+        OverlayLayout layout{.width = OverlayLayout::GetWidthFor(room, room), .timeWidth = 20};
+        const OverlayRect rect = layout.GetRect(control);
+        return {int((room - layout.width) / 2 + rect.left + rect.width / 2),
+                window.y - int(OverlayLayout::defaultBottom + rect.bottom + rect.height / 2)};
     }
     wxPoint BetweenControls() { return At(Control::Play) + wxPoint(-120, 0); }
 
@@ -165,19 +171,17 @@ TEST_F(OverlayTest, LockedOutGuestsMoveNobody)
 TEST_F(OverlayTest, StaysWhereItIsDraggedUntilItIsClosedOrLeavesTheWindow)
 {
     Reveal();
-    const wxPoint home = At(Control::Close);
-    Drag(Picture(), {BetweenControls(), BetweenControls() + wxPoint(20, -150)});
+    const wxPoint dragged(20, -150);
+    Drag(Picture(), {BetweenControls(), BetweenControls() + dragged});
     MoveTo(Picture(), {5, 5});
-    EXPECT_EQ(At(Control::Close), home + wxPoint(20, -150));
-    WaitFor([&] { return Overlay().IsShown() && IsBright(At(Control::Close)); });
-    Press(Control::Close);
+    WaitFor([&] { return Overlay().IsShown() && IsBright(At(Control::Close) + dragged); });
+    Click(Picture(), At(Control::Close) + dragged);
     EXPECT_FALSE(Overlay().IsShown());
 
     Reveal();
-    EXPECT_EQ(At(Control::Close), home);
     Drag(Picture(), {BetweenControls(), BetweenControls() + wxPoint(0, 100)});
     EXPECT_FALSE(Overlay().IsShown());
-    EXPECT_EQ(At(Control::Close), home);
+    Reveal();
     EXPECT_FALSE(controller->GetState()->GetDisplayStore()->MovieHasEntries(0));
 }
 

@@ -135,7 +135,8 @@ TEST_F(Participants, TheUserComesFirstAndCanChangeTheirName)
     auto& grid = Find<ParticipantsGrid>(Open());
     Join("a", "Ben");
     const auto named = [](const char* name) { return Field(&SessionParticipant::displayName, name); };
-    EXPECT_THAT(grid.GetParticipants(), ElementsAre(named("Me (me)"), named("Ben"), named("Ann")));
+    EXPECT_THAT(ListParticipants(*controller->GetState()),
+                ElementsAre(named("Me (me)"), named("Ben"), named("Ann")));
 
     const InDialog rename([](wxDialog& dialog) {
         TypeText("cleo");
@@ -143,7 +144,7 @@ TEST_F(Participants, TheUserComesFirstAndCanChangeTheirName)
         WaitFor([&] { return !dialog.IsModal(); });
     });
     DoubleClick(grid, GetCellPlace(grid, 1, 0));
-    WaitFor([&] { return grid.GetParticipants()[0].displayName == "cleo (me)"; });
+    WaitFor([&] { return ListParticipants(*controller->GetState())[0].displayName == "cleo (me)"; });
     const InDialog renameByKey([](wxDialog& dialog) { EXPECT_EQ(dialog.GetTitle(), L"Change Name"); });
     Type(WXK_RETURN);
     WaitFor([&] { return renameByKey.IsDone(); });
