@@ -7,6 +7,7 @@
 #include "common/session/IMediaProbe.h"
 #include "common/transfer/FileTransferAccount.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace
@@ -14,8 +15,11 @@ namespace
 
 void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
 {
-    if (!options.fileName.empty())
+    if (!options.fileName.empty()) {
         item.fileName = options.fileName;
+        // A tracker may name it "sh010/comp". The others could not read the item's announcement.
+        std::ranges::replace(item.fileName, '/', '_');
+    }
     if (!options.hash.empty()) {
         item.hash = options.hash;
         item.sequenceCrc.clear();

@@ -101,9 +101,9 @@ TEST_F(ShotgunAdding, TheUsersFieldsComeFirstThenTheUploadsThenTheNameAlone)
         server.Ask("change Version " + id + R"( '{"sg_path_to_movie":"/missing.mov","code":"../Hero A"}')");
     for (const int id : {1, 2, 3, 61})
         Add(id);
-    EXPECT_THAT(Names(), ElementsAre("local.mov", "../hero a.mov", "../hero a(1).mov", "sh990_plate"));
+    EXPECT_THAT(Names(), ElementsAre("local.mov", ".._hero a.mov", ".._hero a(1).mov", "sh990_plate"));
     EXPECT_EQ(Count("read"), 7);
-    EXPECT_EQ(session.streams.at(0)->GetLocalPath(0), home / "downloads/hero a.mov");
+    EXPECT_EQ(session.streams.at(0)->GetLocalPath(0), home / "downloads/.._hero a.mov");
     EXPECT_THAT(Item(1).transferAccount->cookieLine, HasSubstr(ShotgunSession::GetInstance().sessionToken));
 
     Item(1).urlTime = 0;
