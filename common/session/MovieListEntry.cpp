@@ -89,13 +89,13 @@ std::string MovieListEntry::GetFullHash()
 
 bool MovieListEntry::GetMediaInfo(IMediaProbe& probe, const std::string& path, MediaInfo& info)
 {
-    constexpr size_t longestPath = 254;
+    constexpr size_t longestPath = 254; // in characters: a letter of another script takes two bytes or more
     if (mediaKind != MediaKind_Unknown) {
         info = {mediaKind, width, height, totalFrames};
         return true;
     }
-    if (path.empty() ||
-        (!IsRefFile() && (path.size() > longestPath || !WaitForDisk([&] { return IsReadable(path); }))))
+    if (path.empty() || (!IsRefFile() && (ToCharacters(path).size() > longestPath ||
+                                          !WaitForDisk([&] { return IsReadable(path); }))))
         return false;
 
     thumbnailPath =

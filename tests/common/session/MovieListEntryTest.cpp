@@ -2,6 +2,7 @@
 
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
+#include "common/foundations/Text.h"
 #include "common/session/IMediaProbe.h"
 #include "common/transfer/FTPAccount.h"
 #include "common/transfer/IDataStream.h"
@@ -209,7 +210,9 @@ TEST(MovieListEntry, ProbesPathsOfUpTo254Characters)
     folder += std::string(230 - folder.size(), 'd');
     ASSERT_TRUE(MakeDirectories(folder));
     for (const size_t length : {254, 255}) {
-        const std::string path = folder + "/" + std::string(length - folder.size() - 1, 'f');
+        std::string path = folder + "/";
+        while (ToCharacters(path).size() < length)
+            path += "ф";
         std::ofstream(path) << "film";
         testing::NiceMock<MockProbe> probe;
         EXPECT_CALL(probe, Probe).Times(length == 254 ? 1 : 0);
