@@ -1,5 +1,7 @@
 #include "widgets/login/UrlPasswordDialog.h"
 
+#include "common/foundations/Files.h"
+#include "common/foundations/Text.h"
 #include "common/foundations/URL.h"
 #include "common/preferences/Preferences.h"
 #include "widgets/controls/Fonts.h"
@@ -11,13 +13,21 @@
 #include <wx/stattext.h>
 #include <wx/textctrl.h>
 
+/// As people read it, so that a name in another script does not become a wall of "%D0%BA". The server, which
+/// must not be mistaken for another, stays escaped, and stands at the front, where nothing is cut off.
+/// Without the query, which may hold a key.
+static wxString GetReadableAddress(const URL& url)
+{
+    std::u32string text = ToCharacters(JoinPath(url.GetServerAddress(), url.GetPath()));
+    std::erase_if(text, [](char32_t character) { return character < ' '; });
+    return ToWx(FromCharacters(text.substr(0, 200)));
+}
+
 UrlPasswordDialog::UrlPasswordDialog(const URL& url, wxWindow* parent)
     : QuorvaneDialog(parent, wxID_ANY, "Authenitcation Failed", Leave::ByCloseBox, wxRESIZE_BORDER)
 {
-    // Without the query, which may hold a key. The server stands at the front, where nothing is cut off.
     auto* address = new wxStaticText(this, wxID_STATIC, wxString());
-    address->SetLabelText(
-        WrapText(*address, ToWx(url.ToString(false, false).substr(0, 400)), ScaledForText(340)));
+    address->SetLabelText(WrapText(*address, GetReadableAddress(url), ScaledForText(340)));
     userName = MakeField(url.user, 0);
     password = MakeField(url.password, wxTE_PASSWORD);
     auto* save = new wxCheckBox(this, wxID_ANY, Translated("Save username and password"));

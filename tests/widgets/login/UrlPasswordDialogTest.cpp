@@ -21,7 +21,7 @@ TEST(UrlPasswordDialog, EnterAcceptsOnlyAWholeLogIn)
             RunFor(300);
             Grab(dialog).SaveFile(ToWx(std::string(folder) + "/url-login.png"), wxBITMAP_TYPE_PNG);
         }
-        EXPECT_THAT(GetShownTexts(dialog), testing::HasSubstr("https://studio.example/in/film.mov\n"));
+        EXPECT_THAT(GetShownTexts(dialog), testing::HasSubstr("https://studio.example/in/Мой фильм.mov\n"));
         EXPECT_TRUE(FindButton(dialog, "OK").IsEnabled());
         Type(WXK_DELETE);
         EXPECT_TRUE(WaitFor([&] { return !FindButton(dialog, "OK").IsEnabled(); }));
@@ -33,7 +33,8 @@ TEST(UrlPasswordDialog, EnterAcceptsOnlyAWholeLogIn)
         Type(WXK_RETURN);
         WaitFor([&] { return !dialog.IsModal(); });
     });
-    EXPECT_EQ(AskUrlLogin(URL("https://anna:old@studio.example/in/film.mov?key=secret")),
+    EXPECT_EQ(AskUrlLogin(URL("https://anna:old@studio.example/in/"
+                              "%D0%9C%D0%BE%D0%B9%20%D1%84%D0%B8%D0%BB%D1%8C%D0%BC.mov?key=secret")),
               (UserPassword{"anna", typed}));
 }
 
