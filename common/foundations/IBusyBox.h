@@ -2,8 +2,7 @@
 
 #include <string>
 
-/// The program's one "Please wait." box: one caller shows it, another ends it. GUI
-/// thread.
+/// The program's one "Please wait." box: one caller shows it, another ends it. GUI thread.
 class IBusyBox
 {
 public:

@@ -14,7 +14,7 @@ struct TlsCheck {
     std::string cipherList; ///< for TLS up to 1.2; empty: OpenSSL's default
 };
 
-/// TLS over a TcpStream. One thread at a time, but for Shutdown.
+/// TLS over a TcpStream. One thread at a time.
 class TlsStream
 {
 public:

@@ -181,9 +181,6 @@ std::string FindSavedS3Secret(const S3Account& account)
 void Transfers::PurgeEndedDownloads()
 {
     std::erase_if(controller.GetState()->downloads, [](const MovieListEntry& item) {
-        if (!item.transferStream)
-            return false;
-        const DataStreamStatus status = item.transferStream->GetStatus(item.transferFileIndex);
-        return status >= DataStreamStatus::Finished && status <= DataStreamStatus::Error;
+        return item.transferStream && HasEnded(item.transferStream->GetStatus(item.transferFileIndex));
     });
 }

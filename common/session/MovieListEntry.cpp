@@ -140,8 +140,7 @@ bool MovieListEntry::IsDemoMedia() const
 
 bool MovieListEntry::IsMovie() const
 {
-    return mediaKind == 1 || mediaKind == 6 || mediaKind == MediaKind_Movie ||
-           mediaKind == MediaKind_EncryptedMovie;
+    return mediaKind == MediaKind_Movie || mediaKind == MediaKind_EncryptedMovie;
 }
 
 bool MovieListEntry::IsMovieOrSequence() const

@@ -131,9 +131,9 @@ TEST(MovieListEntry, KnowsItsKind)
         packages += entry.IsMovieFileForPackage() ? text : "";
     }
     EXPECT_EQ("3 5 8 10 ", encrypted);
-    EXPECT_EQ("1 6 7 8 ", movies);
-    EXPECT_EQ("1 6 7 8 11 ", sequences);
-    EXPECT_EQ("1 6 7 8 11 ", packages);
+    EXPECT_EQ("7 8 ", movies);
+    EXPECT_EQ("7 8 11 ", sequences);
+    EXPECT_EQ("7 8 11 ", packages);
 }
 
 TEST(MovieListEntry, TakesTheFingerprintOfItsFile)
