@@ -104,7 +104,7 @@ bool BeginsLikeXml(const std::string& path)
 
 bool HasNothingUnsaved(SessionState& state)
 {
-    return state.saved || (!HasItemsOrNote(state) && !state.playList.HasPendingEntries());
+    return state.saved || !HasItemsOrNote(state);
 }
 
 void MoveAnnotations(MovieAnnotations& from, MovieAnnotations& to)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/annotations/DisplayStore.h"
 #include "common/annotations/FrameMarker.h"
 #include "common/annotations/IDisplayEntry.h"
 
@@ -18,3 +19,5 @@ struct MovieAnnotations {
     std::set<int> notesAfterDrawings; ///< the frames whose drawings were there before their note
     std::optional<std::string> notes; ///< on the item as a whole
 };
+
+void CopyAnnotations(const MovieAnnotations& annotations, MovieIndex movie, DisplayStore& store);

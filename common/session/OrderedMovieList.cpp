@@ -516,23 +516,43 @@ bool OrderedMovieList::HasLinkedMovie(MovieIndex movieIndex) const
 
 // -- Saving
 
+using AccountCopies = std::unordered_map<const FileTransferAccount*, std::shared_ptr<FileTransferAccount>>;
+
+/// Items that share an account do so as copies, too.
+static MovieListEntry CopyApart(const MovieListEntry& entry, AccountCopies& accounts)
+{
+    MovieListEntry copy = entry;
+    copy.transferStream.reset();
+    std::shared_ptr<FileTransferAccount>& account = accounts[entry.transferAccount.get()];
+    if (!account)
+        account = entry.transferAccount->Clone();
+    copy.transferAccount = account;
+    return copy;
+}
+
 std::vector<MovieListEntry> OrderedMovieList::CopyMovies() const
 {
     const Lock lock(mutex);
     std::vector<MovieListEntry> copies;
-    copies.reserve(playList.size());
-    std::unordered_map<const FileTransferAccount*, std::shared_ptr<FileTransferAccount>> accounts;
-    for (const MovieIndex movieIndex : playList) {
-        const MovieListEntry* const entry = FindEntry(movieIndex);
-        if (!entry)
-            continue;
-        MovieListEntry& copy = copies.emplace_back(*entry);
-        copy.transferStream.reset();
-        std::shared_ptr<FileTransferAccount>& account = accounts[entry->transferAccount.get()];
-        if (!account)
-            account = entry->transferAccount->Clone();
-        copy.transferAccount = account;
-    }
+    copies.reserve(movies.size());
+    AccountCopies accounts;
+    for (const MovieIndex movieIndex : playList)
+        if (const MovieListEntry* const entry = FindEntry(movieIndex))
+            copies.push_back(CopyApart(*entry, accounts));
+    const std::unordered_set<MovieIndex> ordered(playList.begin(), playList.end());
+    for (const auto& [movieIndex, entry] : movies)
+        if (!ordered.contains(movieIndex))
+            copies.push_back(CopyApart(entry, accounts));
+    return copies;
+}
+
+std::vector<OrderedMovieList::PendingEntry> OrderedMovieList::CopyPendingEntries() const
+{
+    const Lock lock(mutex);
+    std::vector<PendingEntry> copies;
+    AccountCopies accounts;
+    for (const PendingEntry& pending : pendingEntries)
+        copies.push_back({CopyApart(pending.entry, accounts), pending.annotations});
     return copies;
 }
 

@@ -129,6 +129,10 @@ public:
 
     // -- Coming and going
 
+    struct PendingEntry {
+        MovieListEntry entry;
+        std::shared_ptr<MovieAnnotations> annotations; ///< null when it has none
+    };
     void AddPendingEntry(const MovieListEntry& entry,
                          std::shared_ptr<MovieAnnotations> annotations = nullptr);
     bool HasPendingEntries() const;
@@ -175,17 +179,14 @@ public:
     // -- Saving
 
     /// Copies of the items in play order that share nothing with them: accounts are copied too, streams left
-    /// out.
+    /// out. Those that have a number and no place in the order yet come last.
     std::vector<MovieListEntry> CopyMovies() const;
+    std::vector<PendingEntry> CopyPendingEntries() const; ///< likewise, but for the annotations
     /// Set by changes of items, order and groups, cleared by whoever has saved them.
     bool IsChanged() const;
     void SetChanged(bool value = true);
 
 private:
-    struct PendingEntry {
-        MovieListEntry entry;
-        std::shared_ptr<MovieAnnotations> annotations;
-    };
     using Movies = std::map<MovieIndex, MovieListEntry>;
 
     MovieListEntry* FindEntry(MovieIndex movieIndex); ///< null when there is none

@@ -6,7 +6,8 @@
 
 bool HasItemsOrNote(SessionState& state)
 {
-    return state.playList.GetPlayListSize() > 0 || !state.GetDisplayStore()->GetSessionMarker().text.empty();
+    return state.playList.GetPlayListSize() > 0 || state.playList.HasPendingEntries() ||
+           !state.GetDisplayStore()->GetSessionMarker().text.empty();
 }
 
 std::string ListNotes(SessionState& state, MovieIndex movie)

@@ -1,9 +1,11 @@
 #include "common/session/SessionState.h"
 
 #include "common/foundations/Encodings.h"
+#include "common/session/MovieAnnotations.h"
 
 #include <algorithm>
 #include <ctime>
+#include <unordered_map>
 
 SessionState::SessionState()
 {
@@ -114,6 +116,43 @@ bool SessionState::NeedsSaving()
     return playList.IsChanged() || GetDisplayStore()->changed;
 }
 
+/// The members stand as in the session file that brought them.
+static void OrderAsInFile(PlaylistGroup& group, const std::vector<MovieListEntry>& movies)
+{
+    std::unordered_map<int, size_t> places;
+    for (const int fileMovieIndex : group.fileMovieIndexes)
+        places.emplace(fileMovieIndex, places.size());
+    std::unordered_map<MovieIndex, size_t> order;
+    for (const MovieListEntry& movie : movies)
+        if (const auto place = places.find(movie.fileMovieIndex); place != places.end())
+            order.emplace(movie.movieIndex, place->second);
+    std::ranges::stable_sort(group.movieIndexes, {}, [&](MovieIndex movie) {
+        const auto place = order.find(movie);
+        return place == order.end() ? places.size() : place->second;
+    });
+}
+
+/// Items that still wait for a number of the server get one that holds in the snapshot alone.
+void SessionState::AddPendingItems(SessionSnapshot& snapshot) const
+{
+    MovieIndex next = 0;
+    for (const MovieListEntry& movie : snapshot.movies)
+        next = std::max(next, movie.movieIndex.Next());
+    for (OrderedMovieList::PendingEntry& pending : playList.CopyPendingEntries()) {
+        pending.entry.movieIndex = next;
+        for (PlaylistGroup& group : snapshot.groups)
+            if (std::ranges::count(pending.entry.pendingGroupNames, group.name) > 0)
+                group.movieIndexes.push_back(next);
+        if (pending.annotations)
+            CopyAnnotations(*pending.annotations, next, snapshot.annotations);
+        snapshot.movies.push_back(std::move(pending.entry));
+        next = next.Next();
+    }
+    for (PlaylistGroup& group : snapshot.groups)
+        if (!group.fileMovieIndexes.empty())
+            OrderAsInFile(group, snapshot.movies);
+}
+
 SessionSnapshot SessionState::TakeSnapshot(const SessionSnapshot::Stereo& stereo, bool forSaving)
 {
     SessionSnapshot snapshot;
@@ -127,6 +166,7 @@ SessionSnapshot SessionState::TakeSnapshot(const SessionSnapshot::Stereo& stereo
     }
     if (forSaving)
         playList.SetChanged(false);
+    AddPendingItems(snapshot);
     snapshot.userData = userData;
     snapshot.chatText = chatText;
     const auto self = participants.find(ownUserId.Copy());

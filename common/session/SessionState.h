@@ -210,6 +210,7 @@ public:
 
 private:
     void ForgetDisplayEntry(const IDisplayEntry& entry);
+    void AddPendingItems(SessionSnapshot& snapshot) const;
     template <class Test> int CountInPlayOrder(Test test) const;
 
     std::vector<int> GetSequenceFrames(std::vector<int> (DisplayStore::*getFrames)(MovieIndex) const);

@@ -83,6 +83,17 @@ TEST_F(SessionFiles, GoFromProgramToProgramWithoutADifference)
     EXPECT_THAT(SavedRecords::Of(second.Operations().TakeSnapshot(false)), testing::ContainerEq(records));
 }
 
+/// Over a slow line they may wait for a while.
+TEST_F(SessionFiles, HoldTheItemsThatTheServerHasNotNumberedYet)
+{
+    ASSERT_EQ(operations.OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
+    ASSERT_TRUE(operations.SaveSession(home / "early.qvj"));
+    ASSERT_EQ(state.playList.GetPlayListSize(), 0);
+    Program next;
+    ASSERT_EQ(next.Operations().OpenSessionFile(home / "early.qvj"), SessionFileResult::Read);
+    EXPECT_THAT(SavedRecords::Of(next.Operations().TakeSnapshot(false)), testing::ContainerEq(records));
+}
+
 /// The items of the file take the window's time one after the other, or all at once for whoever needs them.
 TEST_F(SessionFiles, LargeOnesComeInSteps)
 {
