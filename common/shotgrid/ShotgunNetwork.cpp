@@ -44,8 +44,8 @@ void ShotgunNetwork::Call(const ShotgunCall& call, Handler handler)
     auto read = [&session, token = session.sessionToken,
                  handler = std::move(handler)](const TrackerReply& answer) {
         const ShotgunReply reply(answer);
-        if (reply.GetErrorCode() == tokenRefused && session.loggedIn && session.isDesktopAppToken &&
-            token == session.sessionToken && session.onTokenExpired)
+        if (reply.GetErrorCode() == tokenRefused && session.loggedIn && token == session.sessionToken &&
+            session.onTokenExpired)
             session.onTokenExpired();
         handler(reply);
     };

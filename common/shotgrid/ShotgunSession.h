@@ -15,7 +15,7 @@ struct ShotgunSession {
     std::string sessionToken;
     bool s3DirectUploads = false; ///< the site takes files by way of its storage
     bool isDesktopAppToken = false;
-    /// The site has refused the desktop application's token. Called before the reply's own handler.
+    /// The site has refused the token. Called before the reply's own handler.
     std::function<void()> onTokenExpired;
 
     bool IsOnSite(const std::string& url) const; ///< it has the site's host name

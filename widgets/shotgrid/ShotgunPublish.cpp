@@ -104,18 +104,24 @@ ShotgunPublish::ShotgunPublish(wxWindow* parent, SessionController& controller, 
 
 void ShotgunPublish::ShowInstance(std::vector<ShotgunExportNote> notes)
 {
+    if (!isPublishing)
+        list.SetNotes(std::move(notes));
+    ShowAgain();
+}
+
+void ShotgunPublish::ShowAgain()
+{
     if (!isPublishing) {
         editor->Hide();
         std::set<int> projectIds;
         std::vector<int> versionIds;
-        for (const ShotgunExportNote& note : notes) {
+        for (const ShotgunExportNote& note : list.GetNotes()) {
             versionIds.push_back(note.versionId);
             if (projectIds.insert(note.projectId).second && site.GetStatuses(note.projectId).empty())
                 site.ReadStatusSchema(note.projectId);
         }
         site.Load();
         client.FindVersionsById(versionIds);
-        list.SetNotes(std::move(notes));
     }
     UpdateSummary();
     Show();
@@ -230,6 +236,9 @@ void ShotgunPublish::FinishPublish(bool allPublished, bool hadWork)
     onPublished();
     wxWindow* const parent = IsShown() ? this : nullptr;
     if (!allPublished) {
+        // An upload does not tell why it was refused. If the login has expired, this finds out.
+        if (!list.GetNotes().empty())
+            site.ReadStatusSchema(list.GetNotes().front().projectId);
         QuorvaneMessageBox("Some of the notes and annotations could not be published to ShotGrid.",
                            "ShotGrid Publish Error", parent);
         return;

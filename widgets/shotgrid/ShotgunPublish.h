@@ -23,6 +23,7 @@ public:
                    std::function<void()> onPublished);
 
     void ShowInstance(std::vector<ShotgunExportNote> notes);
+    void ShowAgain(); ///< with the notes as the user has left them
     void UpdateSummary();
     void OnLoggedOut(); ///< ends a publish without a word, and closes
 

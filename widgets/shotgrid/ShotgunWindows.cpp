@@ -116,14 +116,27 @@ void ShotgunWindows::Logout()
 
 void ShotgunWindows::OnTokenExpired()
 {
+    const ShotgunSession& session = ShotgunSession::GetInstance();
+    const bool isDesktopAppToken = session.isDesktopAppToken;
+    const bool wasBrowsing = viewer && viewer->IsShown(), wasPublishing = publish && publish->IsShown();
     Logout();
     if (FrameViewer::instance)
         FrameViewer::instance->Hide();
-    RunLater([] {
-        QuorvaneMessageBox(
-            "There was a problem connecting to ShotGrid, please ensure you are still logged in via "
-            "the ShotGrid desktop app",
-            "Error connecting to ShotGrid");
+    RunLater([=, this, host = session.host] {
+        if (isDesktopAppToken)
+            QuorvaneMessageBox(
+                "There was a problem connecting to ShotGrid, please ensure you are still logged in via "
+                "the ShotGrid desktop app",
+                "Error connecting to ShotGrid");
+        else if (wasPublishing)
+            WhenLoggedIn([this, host] {
+                if (ShotgunSession::GetInstance().IsOnSite(host))
+                    publish->ShowAgain();
+            });
+        else if (wasBrowsing)
+            GetViewer().AskForLogin();
+        else
+            WhenLoggedIn([this] { media.RefreshSessionMedia(); });
     });
 }
 

@@ -53,7 +53,7 @@ private:
     void WhenLoggedIn(std::function<void()> operation);
     void RunPendingOperations();
     void Logout();
-    void OnTokenExpired();
+    void OnTokenExpired(); ///< the user can log in anew, and go on where they were
     bool RequireLogin() const;
 
     void ShowPublishPreview(std::vector<ShotgunExportNote> notes);

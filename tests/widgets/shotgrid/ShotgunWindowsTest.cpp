@@ -304,6 +304,31 @@ TEST_F(ShotGrid, AnExpiredDesktopTokenEndsAPublishWithOneMessage)
     EXPECT_TRUE(FindButton(Browse(), "Login").IsShownOnScreen());
 }
 
+TEST_F(ShotGrid, AnExpiredLoginIsAskedForAnewAndTheNotesStayAsTheyWereEdited)
+{
+    AddItem(2);
+    LogIn().Close();
+    windows.PublishNotes();
+    wxTopLevelWindow& window = Front("ShotGrid Preview and Publish");
+    const auto waitForVersion = [&] {
+        WaitFor([&] { return GetShownTexts(window).find("Updating") == std::string::npos; });
+    };
+    waitForVersion();
+    ClickRegion(Find<PublishNoteGrid>(window), 0, PublishNoteGrid::OtherButton, 0);
+    wxWindow& editor = Front("ShotGrid Edit Note");
+    Find<wxTextCtrl>(editor).SetValue(L"Darker");
+    Click(FindButton(editor, "Save"));
+    server.Ask("expire");
+    Click(FindButton(window, "Publish"));
+    WaitFor([&] { return browser->IsShown() && !session.view.box.IsShowing(); });
+    EXPECT_THAT(GetShownTexts(*browser), HasSubstr("You need to login"));
+    Click(FindButton(*browser, "Login"));
+    WaitFor([&] { return window.IsShown() && !browser->IsShown(); });
+    waitForVersion();
+    ClickAndConfirm(window, "Publish", "All notes have been successfully published");
+    EXPECT_THAT(server.Ask("find Note content"), HasSubstr("Darker"));
+}
+
 TEST_F(ShotGrid, ANewVersionBelongsToTheItemThatItWasMadeFor)
 {
     const MovieIndex first = AddItem(-1), second = AddItem(-1);
