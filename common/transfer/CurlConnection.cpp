@@ -69,8 +69,11 @@ void CurlConnection::PrepareFtp(URL& url)
     url.scheme = usesTls && account.implicitTls ? "ftps" : "ftp";
     if (usesTls)
         Set(CURLOPT_USE_SSL, static_cast<long>(CURLUSESSL_ALL));
-    if (!account.passive)
+    isCalledBack = !account.passive;
+    if (isCalledBack) {
         Set(CURLOPT_FTPPORT, "-");
+        Set(CURLOPT_ACCEPTTIMEOUT_MS, 15'000L);
+    }
     Set(CURLOPT_FTP_USE_EPSV, static_cast<long>(account.extendedPassive));
     Set(CURLOPT_FTP_USE_EPRT, static_cast<long>(account.extendedPassive));
     if (!account.verifyCertificate)
@@ -131,6 +134,14 @@ int CurlConnection::OnHostKey(void* self, int, const char* key, size_t length)
 
 // -- How it has ended ---------------------------------------------------------------------------------------
 
+static bool HasNotBeenCalledBack(const CurlHandle::Result& result)
+{
+    constexpr long noDataConnection = 425;
+    return result.code == CURLE_FTP_PORT_FAILED || result.code == CURLE_FTP_ACCEPT_FAILED ||
+           result.code == CURLE_FTP_ACCEPT_TIMEOUT ||
+           (result.code != CURLE_OK && result.status == noDataConnection);
+}
+
 TransferResult CurlConnection::Judge(const Result& result) const
 {
     if (result.code != CURLE_OK && access.IsCancelled())
@@ -144,6 +155,8 @@ TransferResult CurlConnection::Judge(const Result& result) const
         return TransferResult::Failure(isMissing ? fileNotOnServerText
                                                  : FormatText("The server answered %ld", result.status));
     }
+    if (isCalledBack && HasNotBeenCalledBack(result))
+        return TransferResult::NotCalledBack;
     switch (result.code) {
     case CURLE_OK:
         return TransferResult::Done;

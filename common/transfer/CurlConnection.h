@@ -47,6 +47,7 @@ private:
     Protocol protocol = Protocol::Http;
     URL sftpServer;
     bool isHostKeyRefused = false;
+    bool isCalledBack = false; ///< the FTP server connects to us for the file's bytes
 };
 
 /// The text of a service's answer under `name`; a number is written out. Empty when there is neither.

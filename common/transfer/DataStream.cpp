@@ -76,6 +76,7 @@ Status ToStatus(TransferResult::Kind kind)
     case TransferResult::LoginRefused:
     case TransferResult::UnAuthorised:
         return Status::UnAuthorised;
+    case TransferResult::NotCalledBack:
     case TransferResult::Failed:
         break;
     }

@@ -2,6 +2,7 @@
 
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/UserPassword.h"
+#include "common/transfer/FTPAccount.h"
 #include "common/transfer/FileTransferAccount.h"
 
 #include <chrono>
@@ -123,6 +124,10 @@ TransferResult ServerAccess::RunWithLogin(const std::function<TransferResult()>&
     while (!IsCancelled()) {
         const int known = GetLastAnswer(url).number;
         TransferResult result = attempt();
+        if (result.kind == TransferResult::NotCalledBack) {
+            dynamic_cast<FTPAccount&>(*account).passive = true; // in our copy: the user's choice stays
+            continue;
+        }
         if (result.kind != TransferResult::LoginRefused)
             return result.kind == TransferResult::Failed && IsCancelled() ? TransferResult::Cancelled
                                                                           : result;

@@ -21,7 +21,8 @@ struct ServerAccess {
 
     /// On a worker: repeats `attempt` with other log-ins as long as the server refuses them; UnAuthorised
     /// when the user gives up. One question is open at a time in the whole program, and its answer also
-    /// serves the others that the same server has refused meanwhile.
+    /// serves the others that the same server has refused meanwhile. An FTP server that can't connect to this
+    /// computer, as from outside of most routers, is tried again with passive transfers.
     TransferResult RunWithLogin(const std::function<TransferResult()>& attempt,
                                 const std::function<void(LoginStage)>& tellStage);
 

@@ -9,8 +9,9 @@ struct TransferResult {
     enum Kind {
         Done,
         Cancelled,
-        LoginRefused, ///< another log-in may help
-        UnAuthorised, ///< none will, or the user has given none
+        LoginRefused,  ///< another log-in may help
+        UnAuthorised,  ///< none will, or the user has given none
+        NotCalledBack, ///< the FTP server could not connect to this computer; a passive transfer may help
         Failed
     };
 

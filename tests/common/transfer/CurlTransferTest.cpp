@@ -351,6 +351,17 @@ TEST_F(Transfer, FtpWorksInEveryMode)
     }
 }
 
+TEST_F(Transfer, AnFtpServerThatCannotConnectToUsIsTriedTheOtherWay)
+{
+    home.Put("here/film.mov", film);
+    const auto account = std::static_pointer_cast<FTPAccount>(servers.MakeAccount("oldftp", "film.mov"));
+    account->passive = account->extendedPassive = false;
+    EXPECT_EQ(End(Upload(account)), "Finished");
+    EXPECT_EQ(End(Download(account)), "Finished");
+    EXPECT_TRUE(Read("here/copy.mov") == film);
+    EXPECT_FALSE(account->passive) << "the choice is the user's";
+}
+
 TEST_F(Transfer, HttpFollowsRedirectsSendsTheCookieAndLogsNoSecret)
 {
     settings.logAll = true;
