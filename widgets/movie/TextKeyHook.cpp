@@ -36,6 +36,7 @@ void TextKeyHook::StartTyping(const std::string& id)
 
 void TextKeyHook::StopTyping()
 {
+    lastKey = {};
     if (noteId.empty())
         return;
     ChangeNote([](TextDisplayEntry& note) {
@@ -156,18 +157,35 @@ TextKeyHook::Change TextKeyHook::GetChange(const wxKeyEvent& event) const
     }
 }
 
+/// Whoever types does not stop at once when somebody deletes the note. The letters that still come must not
+/// play the film or move its in point, for everybody.
+bool TextKeyHook::IsRestOfLostText(const wxKeyEvent& event)
+{
+    const auto now = std::chrono::steady_clock::now();
+    if (event.HasModifiers() || now - lastKey > std::chrono::seconds(1))
+        return false;
+    lastKey = now;
+    return true;
+}
+
 /// Comes before the window's shortcuts.
 void TextKeyHook::OnKey(wxKeyEvent& event)
 {
+    if (!controller->GetState()->FindDisplayEntry(noteId)) {
+        noteId.clear();
+        event.Skip(!IsRestOfLostText(event));
+        return;
+    }
+    lastKey = std::chrono::steady_clock::now();
     const int key = GetKey(event);
-    if (noteId.empty()) {
-        event.Skip();
-    } else if (key == WXK_RETURN && event.AltDown()) {
+    if (key == WXK_RETURN && event.AltDown()) {
         Type([](TextDisplayEntry& note) { note.TypeCharacter(U'\n'); });
     } else if (key == WXK_RETURN || key == WXK_ESCAPE) {
         StopTyping();
     } else if (const Change change = GetChange(event)) {
         Type(change);
+    } else if (key == 'Z' && event.ControlDown()) {
+        // Undo would take away the whole note.
     } else if (event.ControlDown() || event.AltDown()) {
         event.Skip(); // a shortcut
     } else {

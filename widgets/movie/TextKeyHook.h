@@ -4,6 +4,7 @@
 
 #include <wx/event.h>
 
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <string>
@@ -32,8 +33,10 @@ private:
     Change GetChange(const wxKeyEvent& event) const; ///< empty: the key is no command
     void ChangeNote(const Change& change);
     void Type(const Change& change);
+    bool IsRestOfLostText(const wxKeyEvent& event);
 
     wxWindow& picture;
     const std::shared_ptr<SessionController> controller;
-    std::string noteId; ///< empty: nothing is typed
+    std::string noteId;                            ///< empty: nothing is typed
+    std::chrono::steady_clock::time_point lastKey; ///< of a text that its author has not ended
 };

@@ -2,6 +2,7 @@
 #include "common/annotations/ArrowDisplayEntry.h"
 #include "common/annotations/EraseDisplayEntry.h"
 #include "common/annotations/TextDisplayEntry.h"
+#include "common/operations/SessionChanges.h"
 #include "tests/support/ScreenPicture.h"
 #include "tests/support/SessionWindow.h"
 
@@ -171,6 +172,25 @@ TEST_F(DrawingTest, TabAndTheKeypadStayInTheNote)
     Type(WXK_RETURN);
     EXPECT_TRUE(WaitFor([&] { return !note->editing; }));
     EXPECT_EQ(note->GetText(), "k") << "drawing was locked meanwhile";
+}
+
+TEST_F(DrawingTest, TheRestOfATextIsNoShortcut)
+{
+    frame->RunCommand(Command_TextTool);
+    Drag({{100, 80}, {200, 150}, {380, 230}});
+    const auto* const note = Find<TextDisplayEntry>();
+    ASSERT_TRUE(note);
+    TypeText("x");
+    Type('Z', wxMOD_CONTROL);
+    TypeText("y");
+    EXPECT_TRUE(WaitFor([&] { return note->GetText() == "xy"; })) << "undo would take the whole note";
+
+    DeleteDrawing(*controller, std::string(note->objectId)); // as somebody else does
+    TakeLines();
+    TypeText("mild");
+    Type('I', wxMOD_CONTROL | wxMOD_SHIFT);
+    EXPECT_TRUE(WaitFor([&] { return controller->GetState()->playList.GetLockedEntry(0)->enableFlop; }));
+    EXPECT_EQ(TakeLines().size(), 1u) << "a mask, another in point or a playing film";
 }
 
 TEST_F(DrawingTest, ToolsAreChosenAndRest)
