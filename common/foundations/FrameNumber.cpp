@@ -4,6 +4,7 @@
 
 #include <regex.h>
 
+#include <algorithm>
 #include <charconv>
 
 std::string NumberedName::MakeName(int frameNumber) const
@@ -21,19 +22,23 @@ std::optional<NumberedName> FindFrameNumber(const std::string& fileName, const s
     regfree(&expression);
     if (!isFound)
         return {};
-    const std::string text = fileName.substr(match.rm_so, match.rm_eo - match.rm_so);
     const char* digits = "0123456789";
-    const size_t first = text.find_first_of(digits);
-    if (first == std::string::npos)
+    size_t first = fileName.find_first_of(digits, match.rm_so);
+    size_t end = fileName.find_last_of(digits, match.rm_eo - 1) + 1;
+    if (match.rm_so == match.rm_eo || first >= end)
         return {};
-    const size_t last = text.find_last_of(digits);
+    // The pattern tells how many digits there are at least. Without those beside them, the frame after 00010
+    // would be 00020.
+    first = fileName.find_last_not_of(digits, first) + 1;
+    end = std::min(fileName.find_first_not_of(digits, end - 1), fileName.size());
+
     NumberedName name;
-    const char* const end = text.data() + last + 1;
-    const std::from_chars_result result = std::from_chars(text.data() + first, end, name.number);
-    if (result.ec != std::errc() || result.ptr != end)
+    const char* const last = fileName.data() + end;
+    const std::from_chars_result result = std::from_chars(fileName.data() + first, last, name.number);
+    if (result.ec != std::errc() || result.ptr != last)
         return {};
-    name.before = fileName.substr(0, match.rm_so + first);
-    name.after = fileName.substr(match.rm_so + last + 1);
-    name.digits = static_cast<int>(last - first + 1);
+    name.before = fileName.substr(0, first);
+    name.after = fileName.substr(end);
+    name.digits = static_cast<int>(end - first);
     return name;
 }

@@ -13,6 +13,6 @@ struct NumberedName {
     std::string MakeName(int frameNumber) const;
 };
 
-/// Looks for the number where the user's pattern (a POSIX extended expression) first matches the name.
-/// Nothing when it does not, or matches no digit.
+/// Looks for the number where the user's pattern (a POSIX extended expression) first matches the name. Digits
+/// on both sides of the match belong to it. Nothing when there is no match, or no digit in it.
 std::optional<NumberedName> FindFrameNumber(const std::string& fileName, const std::string& pattern);

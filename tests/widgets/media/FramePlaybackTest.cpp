@@ -29,7 +29,9 @@ TEST(FrameNumbers, ArePartOfTheName)
     const Case cases[] = {
         {"a_0007.png", four, 7, "a_0008.png"},
         {"a_9999.png", four, 9999, "a_10000.png"},
-        {"a_00012.png", four, 1, "a_00022.png"},
+        {"a_00012.png", four, 12, "a_00013.png"},
+        {"scan.0086499.dpx", four, 86499, "scan.0086500.dpx"},
+        {"a_0123.png", "[0-9][0-9]\\.", 123, "a_0124.png"},
         {"a_000123.dpx", "[0-9][0-9][0-9][0-9][0-9][0-9]", 123, "a_000124.dpx"},
         {"v2_shot.0099.exr", "\\.[0-9]+\\.", 99, "v2_shot.0100.exr"},
     };
