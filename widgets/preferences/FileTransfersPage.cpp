@@ -101,6 +101,8 @@ void FileTransfersPage::Fill()
     for (const std::shared_ptr<FileTransferAccount>& account : preferences.accounts)
         list->InsertItem(list->GetItemCount(), ToWx(account->name), GetPictureIndex(*account));
     SelectOnly(edited);
+    if (edited && *snapshot == editor->GetForm())
+        Edit(edited); // its password may have been deleted on the other page
     SetPathLabel(std::string(preferences->DefaultDownloadFolder), *folder);
     UpdateButtons();
 }
@@ -113,6 +115,14 @@ bool FileTransfersPage::MayDropChanges()
            Confirm(
                "If you continue any changes made to this account will be lost.\n\nDo you want to continue?",
                "Current account details have not been saved.", "OK", "Cancel");
+}
+
+void FileTransfersPage::Edit(const std::shared_ptr<FileTransferAccount>& account)
+{
+    AccountForm form = editor->GetForm();
+    form.Reset();
+    form.Read(*account, Preferences::GetInstance().credentials.passwords);
+    BeginEditing(form, account);
 }
 
 void FileTransfersPage::BeginEditing(const AccountForm& form, std::shared_ptr<FileTransferAccount> account)
@@ -157,10 +167,7 @@ void FileTransfersPage::OnAccountSelected(size_t row)
         return;
     if (!MayDropChanges())
         return SelectOnly(edited);
-    AccountForm form = editor->GetForm();
-    form.Reset();
-    form.Read(*account, preferences.credentials.passwords);
-    BeginEditing(form, account);
+    Edit(account);
 }
 
 void FileTransfersPage::OnNewAccount()

@@ -20,6 +20,7 @@ private:
     void Fill() override;
 
     bool MayDropChanges();
+    void Edit(const std::shared_ptr<FileTransferAccount>& account);
     void BeginEditing(const AccountForm& form, std::shared_ptr<FileTransferAccount> account);
     void EndEditing();
     void UpdateButtons();

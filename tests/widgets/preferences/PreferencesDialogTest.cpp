@@ -279,6 +279,27 @@ TEST_F(PreferencesTest, AnEditedAccountIsNotDroppedOrOverwrittenUnasked)
     EXPECT_EQ(preferences.accounts[0]->url.host, "two");
 }
 
+TEST_F(PreferencesTest, ADeletedPasswordDoesNotStayInTheAccountThatWasOpen)
+{
+    Open(Page::FileTransfers);
+    Press("Add account");
+    Enter("Server:", "one");
+    Enter("User Name:", "anna");
+    Enter("Password", "red");
+    Press("Save");
+    Find<wxListView>(Dialog()).Select(0);
+    WaitFor([&] { return FindButton(Dialog(), "Save").IsEnabled(); });
+    EXPECT_EQ(Find<wxTextCtrl>(Dialog(), "Password").GetValue(), L"red");
+
+    Choose(Page::General);
+    const AnswerDialog remove("Deleting all saved passwords.", "OK");
+    const AnswerDialog removed("have been deleted", "OK");
+    Press("Delete saved passwords");
+    WaitFor([&] { return removed.IsDone(); });
+    Choose(Page::FileTransfers);
+    EXPECT_EQ(Find<wxTextCtrl>(Dialog(), "Password").GetValue(), L"");
+}
+
 TEST_F(PreferencesTest, ScriptsAreEditedInTheLiveList)
 {
     Open(Page::Scripts);
