@@ -17,32 +17,37 @@ static void WarnAboutCapacity(SessionController& controller)
         controller.GetStatusText().SetStatusText("This session has reached 90% of its maximum capacity.");
 }
 
-ToolCursor LineMovieWindowDrawHandler::MovieMouseDown(SessionController&, const ToolPoint&)
+ToolCursor LineMovieWindowDrawHandler::MovieMouseDown(SessionController&, const ToolPoint& point)
 {
+    start = {point.stored.x, point.stored.y, point.pressure};
     strokeId.clear();
     return ToolCursor::Cross;
 }
 
-void LineMovieWindowDrawHandler::BeginStroke(SessionController& controller, QVPoint<float> point)
+void LineMovieWindowDrawHandler::BeginStroke(SessionController& controller, const StrokePoint& first)
 {
     SessionState& state = *controller.GetState();
     const uint32_t colour = Preferences::GetInstance()->LineColour;
     const float width = Preferences::GetInstance()->LineThickness;
     const IDisplayEntry& added =
-        AddDrawing(controller, CreateStrokeEntry(state.ownUserId.Copy(), point, colour, width));
+        AddDrawing(controller, CreateStrokeEntry(state.ownUserId.Copy(), {first.x, first.y}, colour, width));
     strokeId = added.objectId;
     SendStrokeStart(controller.GetSender(), state.roomAddress, *EntryAs<LineDisplayEntry>(&added));
     state.PushUndoRecord(added);
+    state.GetDisplayStore()->AddLinePoint(strokeId, first, false); // once more, with its pressure
+    SendStrokePoint(controller.GetSender(), state.roomAddress, strokeId, first);
+    ShowChange(controller);
 }
 
 ToolCursor LineMovieWindowDrawHandler::MovieMouseDrag(SessionController& controller, const ToolPoint& point)
 {
     SessionState& state = *controller.GetState();
     const StrokePoint next{point.stored.x, point.stored.y, point.pressure};
-    const bool isNew = !state.FindDisplayEntry(strokeId); // somebody may have cleared the frame
-    if (isNew)
-        BeginStroke(controller, point.stored);
-    if (state.GetDisplayStore()->AddLinePoint(strokeId, next, !isNew)) {
+    if (strokeId.empty())
+        BeginStroke(controller, start);
+    else if (!state.FindDisplayEntry(strokeId)) // somebody has cleared the frame
+        BeginStroke(controller, next);
+    if (state.GetDisplayStore()->AddLinePoint(strokeId, next, true)) {
         SendStrokePoint(controller.GetSender(), state.roomAddress, strokeId, next);
         ShowChange(controller);
         WarnAboutCapacity(controller);

@@ -1,15 +1,14 @@
 #pragma once
 
+#include "common/annotations/LineDisplayEntry.h"
 #include "common/tools/MovieDrawHandler.h"
 
 #include <string>
 
-class LineDisplayEntry;
 class SessionSender;
-struct StrokePoint;
 
-/// The pencil. A stroke begins with the first movement after a press and is sent point by point, so the
-/// others see it grow.
+/// The pencil. A stroke begins where the button was pressed, with the first movement after that, and is sent
+/// point by point, so the others see it grow.
 class LineMovieWindowDrawHandler : public MovieDrawHandler
 {
 protected:
@@ -24,7 +23,8 @@ private:
     ToolCursor MovieMouseDown(SessionController& controller, const ToolPoint& point) override;
     ToolCursor MovieMouseDrag(SessionController& controller, const ToolPoint& point) override;
     ToolCursor MovieMouseUp(SessionController& controller, const ToolPoint& point) override;
-    void BeginStroke(SessionController& controller, QVPoint<float> point);
+    void BeginStroke(SessionController& controller, const StrokePoint& first);
 
+    StrokePoint start{};  ///< of the press
     std::string strokeId; ///< empty: there is none yet
 };

@@ -65,10 +65,10 @@ protected:
 
 TEST_F(Tools, PencilSendsEachNewPlaceOnce)
 {
-    pencil.OnMouseDown(controller, On({0.1f, 0.1f}));
+    pencil.OnMouseDown(controller, On({0.1f, 0.1f}, 0, 0.25f));
     EXPECT_THAT(TakeLines(), IsEmpty());
     EXPECT_EQ(Find<LineDisplayEntry>(), nullptr);
-    for (const float x : {0.1f, 0.2f, 0.3f, 0.2005f, 0.1005f, 0.15f}) // it goes back over itself
+    for (const float x : {0.2f, 0.3f, 0.2005f, 0.1005f, 0.15f}) // it goes back over itself
         pencil.OnMouseDrag(controller, On({x, 0.1f}, 0, 0.25f));
     pencil.OnMouseUp(controller, On({0.15f, 0.1f}));
     EXPECT_THAT(TakeLines(),

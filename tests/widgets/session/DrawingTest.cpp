@@ -106,7 +106,7 @@ TEST_F(DrawingTest, AQuickStrokeGoesThroughAllItsPlaces)
     }
     ASSERT_EQ(std::system((stroke + " mouseup 1").c_str()), 0); // the program is busy until all has come
     ASSERT_TRUE(WaitFor([&] { return Find<LineDisplayEntry>() && !Window().HasCapture(); }));
-    EXPECT_EQ(Find<LineDisplayEntry>()->GetPoints().size(), 11u) << "the first place counts twice";
+    EXPECT_EQ(Find<LineDisplayEntry>()->GetPoints().size(), 12u) << "the first place counts twice";
 }
 
 TEST_F(DrawingTest, TypingIntoANote)
