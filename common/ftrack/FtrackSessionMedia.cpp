@@ -183,10 +183,13 @@ bool FtrackSessionMedia::AddItem(const Waiting& waiting, const std::string& path
 
 void FtrackSessionMedia::ResolveFtrackComponent(const Waiting& waiting)
 {
+    const FtrackConnection& login = FtrackLogin::GetInstance().connection;
+    if (!resolver || (versionsAtHub.empty() && hubLogin != login)) { // the hub would refuse an expired key
+        hubLogin = login;
+        resolver = std::make_unique<FtrackLocalFileResolver>(login, hubTimes);
+    }
     if (!versionsAtHub.insert(waiting.version.id).second)
         return;
-    if (!resolver)
-        resolver = std::make_unique<FtrackLocalFileResolver>(FtrackLogin::GetInstance().connection, hubTimes);
     const bool wasInSession = !FindItems(waiting.version.id).empty();
     resolver->AddRequest(waiting.version.localComponentId, [=, this](const std::string& path) {
         versionsAtHub.erase(waiting.version.id);

@@ -2,6 +2,7 @@
 
 #include "common/annotations/MovieIndex.h"
 #include "common/ftrack/FtrackLocalFileResolver.h"
+#include "common/ftrack/FtrackLogin.h"
 #include "common/ftrack/FtrackRecords.h"
 #include "common/trackers/TrackerRequests.h"
 
@@ -83,5 +84,6 @@ private:
     /// Items whose address is being asked for.
     std::set<MovieIndex> refreshedMovies;
     std::unique_ptr<FtrackLocalFileResolver> resolver;
+    FtrackConnection hubLogin; ///< with which the resolver was made
     TrackerRequests listRequests, requests;
 };

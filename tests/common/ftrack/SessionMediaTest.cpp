@@ -161,6 +161,20 @@ TEST_F(FtrackAdding, FilesOfTheStudioAreTakenWhereTheyLie)
     EXPECT_EQ(Refresh(), 0);
 }
 
+TEST_F(FtrackAdding, WithANewKeyTheFilesOfTheStudioAreFoundAgain)
+{
+    preferences->ftrackComponentSearchField = "main";
+    const std::vector<FtrackVersion> versions = GetDailies();
+    FtrackLogin::GetInstance().connection.apiKey = "expired";
+    media.AddVersionToSession(versions[0]);
+    Finish();
+    EXPECT_EQ(Item(0).fullPathFileName, "");
+    ASSERT_TRUE(LogIn({server["url"], "ida", apiKey}));
+    media.AddVersionToSession(versions[1]);
+    Finish();
+    EXPECT_EQ(ReadWholeFile(Item(1).fullPathFileName), "640 360 48 sh020 main");
+}
+
 TEST_F(FtrackAdding, AddressesAreRenewedAfterFiveMinutes)
 {
     preferences->WatermarkFtrackHostedMedia = true;
