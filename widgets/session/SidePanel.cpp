@@ -90,7 +90,8 @@ SidePanel::SidePanel(SessionFrame& frame)
         OpenMovie(list->GetRow(static_cast<size_t>(event.GetSelection())).movie);
     });
     list->Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& event) {
-        if (event.GetKeyCode() == WXK_RETURN && list->GetSelection() != wxNOT_FOUND)
+        const bool isEnter = event.GetKeyCode() == WXK_RETURN || event.GetKeyCode() == WXK_NUMPAD_ENTER;
+        if (isEnter && list->GetSelection() != wxNOT_FOUND)
             OpenMovie(list->GetRow(static_cast<size_t>(list->GetSelection())).movie);
         else
             event.Skip();

@@ -162,6 +162,25 @@ TEST_F(SessionWindow, ALockedGuestChoosesNoItem)
     EXPECT_THAT(TakeLines(), testing::IsEmpty());
 }
 
+TEST_F(SessionWindow, EitherEnterKeyOpensTheChosenItemOfTheSideList)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    AddFilm(1, Demo("test_video_2.mov"));
+    frame->RunCommand(Command_FullScreen);
+    frame->ToggleSidePanel();
+    auto& list = Find<wxVListBox>(*frame);
+    WaitFor([&] { return list.GetItemCount() == 2; });
+    const auto press = [&](int row, int code) {
+        list.SetSelection(row);
+        wxKeyEvent key(wxEVT_KEY_DOWN);
+        key.m_keyCode = code;
+        list.HandleWindowEvent(key);
+        return controller->GetState()->currentMovieIndex.load();
+    };
+    EXPECT_EQ(press(1, WXK_RETURN), 1);
+    EXPECT_EQ(press(0, WXK_NUMPAD_ENTER), 0);
+}
+
 TEST_F(SessionWindow, TheSideListIsRebuiltOnceAfterABurst)
 {
     AddFilm(0, Demo("test_video_1.mov"));
