@@ -51,7 +51,7 @@ std::vector<std::string> ReadGroupNames(const XmlElement& groups)
     for (const auto& [name, value] : groups.attributes)
         if (name.starts_with(prefix)) {
             const std::optional<double> number = ReadLeadingNumber(name.substr(prefix.size()));
-            if (number && *number < size && !value.empty())
+            if (number && *number >= 0 && *number < size && !value.empty())
                 numbered[static_cast<int>(*number)] = value;
         }
     for (auto& [number, name] : numbered)
