@@ -1,8 +1,6 @@
 #include "common/ftrack/FtrackNetwork.h"
 
 #include "common/foundations/Encodings.h"
-#include "common/foundations/Files.h"
-#include "common/foundations/Text.h"
 #include "common/foundations/URL.h"
 #include "common/ftrack/FtrackLogin.h"
 #include "common/preferences/Preferences.h"
@@ -144,8 +142,7 @@ CurlHandle PutFile(const Upload& upload, const JSONValue& metadata)
     for (const auto& [name, value] : headers)
         request.AddHeader(name, value.IsString() ? value.GetString() : value.Serialize());
     if (headers.empty()) {
-        const bool isJpeg = StringToLower(GetFileExtension(upload.fileName)) == "jpg";
-        request.AddHeader("Content-Type", isJpeg ? "image/jpeg" : "image/png");
+        request.AddHeader("Content-Type", GetPictureType(upload.fileName));
         request.AddHeader("Content-MD5", upload.checksum);
         request.AddHeader("Content-Disposition", "attachment; filename=\"" + upload.fileName + "\"");
     }

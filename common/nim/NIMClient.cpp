@@ -64,7 +64,7 @@ void NIMClient::Upload(TrackerRequests& requests, const std::string& query, cons
         CurlHandle request = MakeRequest(settings.url + "/nimAPI.php?q=" + query);
         request.AddHeader("Expect:");
         if (IsReadable(imagePath))
-            request.AddFormFile("file", imagePath, "image/png");
+            request.AddFormFile("file", imagePath, GetPictureType(imagePath));
         else
             request.SetBody("");
         return request;

@@ -20,11 +20,11 @@ namespace
 using Perform = TrackerRequests::Perform;
 
 /// Whoever shows the attachment reads the number of the frame out of its name.
-std::string MakeFileName(int frame)
+std::string MakeFileName(const ShotgunUpload& upload)
 {
     static std::atomic<unsigned> counter = 0;
     return FormatText("annot_%u%u", counter++ % 4095, RandomNumber(9999)) + GetClientId() +
-           (frame < 1 ? "" : "." + std::to_string(frame)) + ".png";
+           (upload.frame < 1 ? "" : "." + std::to_string(upload.frame)) + "." + GetFileExtension(upload.path);
 }
 
 /// The site agrees with a "1", which a colon or a new line parts from the rest.
@@ -69,9 +69,10 @@ public:
             MakeForm(host + (IsThumbnail() ? "/upload/publish_thumbnail" : "/upload/upload_file"),
                      {{"entity_id", std::to_string(upload.entityId)}, {"session_token", token}});
         if (IsThumbnail())
-            request.AddFormField("thumb_image", *content, GetFileNameFromPath(upload.path), "image/png");
+            request.AddFormField("thumb_image", *content, GetFileNameFromPath(upload.path),
+                                 GetPictureType(upload.path));
         else
-            request.AddFormField("file", *content, MakeFileName(upload.frame), "image/png");
+            request.AddFormField("file", *content, MakeFileName(upload), GetPictureType(upload.path));
         request.AddFormField("entity_type", IsThumbnail() ? "Version" : "Project");
         return perform(std::move(request));
     }
@@ -80,8 +81,7 @@ public:
     {
         std::string name;
         const TrackerReply linkInfo = Repeat(
-            3, [&] { return perform(AskForLink(name = MakeFileName(upload.frame))); },
-            &TrackerReply::transferred);
+            3, [&] { return perform(AskForLink(name = MakeFileName(upload))); }, &TrackerReply::transferred);
         const std::vector<std::string> lines = SplitString(linkInfo.text, '\n');
         if (!IsAgreement(linkInfo) || lines.size() < 2)
             return {.timedOut = linkInfo.timedOut};
@@ -139,7 +139,7 @@ private:
     {
         CurlHandle request = MakeRequest(url);
         SetFileToPut(request, upload.path);
-        request.AddHeader("Content-Type:image/png");
+        request.AddHeader("Content-Type", GetPictureType(upload.path));
         request.AddHeader("Content-Disposition", "attachment; filename=\"" + name + "\"");
         return request;
     }

@@ -56,6 +56,11 @@ CurlHandle MakeTrackerRequest(const std::string& url, bool viaProxy)
     return request;
 }
 
+const char* GetPictureType(const std::string& fileName)
+{
+    return StringToLower(GetFileExtension(fileName)) == "jpg" ? "image/jpeg" : "image/png";
+}
+
 void SetFileToPut(CurlHandle& request, const std::string& path)
 {
     std::optional<std::string> content = IsReadable(path) ? ReadWholeFile(path) : std::nullopt;

@@ -24,6 +24,8 @@ struct TrackerReply {
 /// A request to an http or https address, with the checks of CurlHandle and at most five minutes for all of
 /// it. It follows no redirect unless the caller asks for that. `viaProxy`: through the user's local proxy.
 CurlHandle MakeTrackerRequest(const std::string& url, bool viaProxy = false);
+/// The content type of a saved frame, which is a JPEG or a PNG.
+const char* GetPictureType(const std::string& fileName);
 /// Makes it a PUT of the file. A file that cannot be read makes the request fail.
 void SetFileToPut(CurlHandle& request, const std::string& path);
 

@@ -132,13 +132,13 @@ TEST_F(Nim, AServerThatIsNotWhoItClaimsGetsNothing)
 TEST_F(Nim, FramesGoFromLastToFirstAndThenTheMovieNote)
 {
     ASSERT_EQ(Identify(), Identity::Known);
-    home.Put("a b#1.png", "picture");
-    *notes = {{"ok", {{"a b&c", home / "a b#1.png", 12}, {"é", home / "gone.png", 40}}, 401, 301}};
+    home.Put("a b#1.jpg", "picture");
+    *notes = {{"ok", {{"a b&c", home / "a b#1.jpg", 12}, {"é", home / "gone.png", 40}}, 401, 301}};
     EXPECT_TRUE(Export());
     EXPECT_THAT(GetStored("frame"), ElementsAre("40", "12", "0"));
     EXPECT_THAT(GetStored("note"), ElementsAre("é", "a b&c", "Movie Note\n\nok"));
-    EXPECT_THAT(GetStored("name"), ElementsAre("gone.png", "a b#1.png", ""));
-    EXPECT_THAT(GetStored("file"), ElementsAre("null", R"(["a b#1.png","image\/png",7])", "null"));
+    EXPECT_THAT(GetStored("name"), ElementsAre("gone.png", "a b#1.jpg", ""));
+    EXPECT_THAT(GetStored("file"), ElementsAre("null", R"(["a b#1.jpg","image\/jpeg",7])", "null"));
     EXPECT_THAT(GetStored("userID"), testing::Each("12"));
 }
 

@@ -24,7 +24,7 @@ protected:
         ShotgunExportNote note{
             .projectId = 1, .versionId = versionId, .subject = "Quorvane_KEY", .content = content};
         for (const int frame : frames) {
-            const std::string name = "frame" + std::to_string(frame) + ".png";
+            const std::string name = "frame" + std::to_string(frame) + ".jpg";
             home.Put(name, name);
             note.attachments.push_back({home / name, "", frame});
         }
@@ -73,6 +73,8 @@ TEST_P(ShotgunPublishing, ANoteArrivesWithFramesLinksAddresseesAndStatus)
     EXPECT_EQ(Count(GetParam() ? "api_link_file" : "upload_file"), 3);
     EXPECT_EQ(Count("\"update\""), 1) << "a status that nobody has picked is not sent";
     EXPECT_THAT(FramesOnSite(2, "Darker"), ElementsAre(ElementsAre(4, 9, 12)));
+    EXPECT_THAT(server.Ask("find Attachment filename"), HasSubstr(".12.jpg"))
+        << "as it is, for those who open it";
 
     const JSONValue stored = Element(Ask("find Note note_links,addressings_to content=Darker"), 0);
     std::vector<std::string> names;
