@@ -156,8 +156,11 @@ void ShotgunPublisher::PublishNotes(const PublishRun& run, const ShotgunClient& 
         note.addressees = list.GetAddressees(note.serial);
         const Job job = std::make_shared<Chain>(
             Chain{note, version.linkedEntity, UseS3Upload(), progress, run.AddStep()});
-        if (note.target.id != -1 && !note.IsEmpty())
+        // The target is read right before it is written: others may write there while the frames go up.
+        if (note.target.id != -1 && !note.IsEmpty() && job->viaStorage)
             ReadTarget(job);
+        else if (note.target.id != -1 && !note.IsEmpty())
+            UploadFrames(job, [this, job] { ReadTarget(job); });
         else if (progress->unconfirmedContent || progress->createdNoteId != -1)
             LookForCreatedNote(job);
         else

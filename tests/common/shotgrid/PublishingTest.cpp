@@ -121,6 +121,21 @@ TEST_P(ShotgunPublishing, AMergeKeepsWhatOthersHaveChangedMeanwhile)
     EXPECT_EQ(FramesOnSite(1, "Mine\n\nTheirs").size(), 1u);
 }
 
+TEST_P(ShotgunPublishing, AMergeKeepsWhatOthersWriteWhileTheFramesGoUp)
+{
+    const std::vector<ShotgunNote> existing = client.FindVersion(1).notes;
+    list.SetNotes({MakeNote(1, "New. ", {40})});
+    list.ChooseTarget(Serial(0), &existing.at(2));
+    server.Ask("fault hold /upload/");
+    bool isOver = false;
+    publisher.PublishNotes(PublishRun([&](bool) { isOver = true; }), client);
+    ASSERT_TRUE(Until([&] { return server.Ask("open") == "1"; }));
+    server.Ask(R"(change Note 1 '{"content":"Theirs"}')");
+    server.Ask("heal");
+    ASSERT_TRUE(Until([&] { return isOver; }));
+    EXPECT_THAT(server.Ask("find Note content id=1"), HasSubstr("Theirs"));
+}
+
 TEST_P(ShotgunPublishing, ANoteThatWasDeletedAfterAFailureIsCreatedAgain)
 {
     list.SetNotes({MakeNote(3, "Darker", {4})});
