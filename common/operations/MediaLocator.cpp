@@ -256,6 +256,23 @@ bool MediaLocator::LocateMovie(MovieIndex movie, const std::set<std::string>& fo
     return mayAsk && AskUserForFile(movie);
 }
 
+void MediaLocator::LocateMovies(const std::vector<MovieIndex>& movies)
+{
+    std::vector<MovieListEntry> missing, found;
+    for (const MovieIndex movie : movies)
+        if (std::optional<MovieListEntry> item = FindItem(movie);
+            item && item->fullPathFileName.empty() && (!item->hash.empty() || item->adoptFileHash))
+            missing.push_back(std::move(*item));
+    const std::set<std::string> folders = GetUsualFolders();
+    WaitForDisk([&] {
+        for (const MovieListEntry& item : missing)
+            if (std::optional<MovieListEntry> file = SearchFile(item, folders))
+                found.push_back(std::move(*file));
+    });
+    for (const MovieListEntry& file : found)
+        TakeFile(file);
+}
+
 bool MediaLocator::AskUserForFile(MovieIndex movie)
 {
     const std::optional<MovieListEntry> item = FindItem(movie);

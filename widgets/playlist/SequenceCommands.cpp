@@ -1,7 +1,6 @@
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
 #include "common/operations/MediaLocator.h"
-#include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/playlist/EditSequencePanel.h"
@@ -9,8 +8,6 @@
 #include "widgets/playlist/PlaylistCommands.h"
 #include "widgets/playlist/Sequences.h"
 #include "widgets/session/SessionFrame.h"
-
-#include <set>
 
 /// The selected items as a sequence names them. Empty, and the user is told why, when they make none.
 static std::vector<std::string> CollectMembers(const CommandTarget& target)
@@ -59,13 +56,10 @@ void MakeSequence(const CommandTarget& target)
 void EditSequence(const CommandTarget& target)
 {
     // Only an item with its file is known to be a film, which the sequence can take.
-    MediaLocator& locator = target.Controller().GetLocator();
-    std::set<std::string> folders =
-        locator.GetMediaSearchFolders(); // once for all: they are those of all items
-    folders.insert(Preferences::GetInstance()->LastDirectory);
-    for (const MovieIndex movie : GetFilteredMovieIndexes(target.State().playList))
-        if (!target.State().playList.GetLockedEntry(movie)->IsRefFile())
-            locator.LocateMovie(movie, folders, false);
+    std::vector<MovieIndex> movies = GetFilteredMovieIndexes(target.State().playList);
+    std::erase_if(
+        movies, [&](MovieIndex movie) { return target.State().playList.GetLockedEntry(movie)->IsRefFile(); });
+    target.Controller().GetLocator().LocateMovies(movies);
     EditSequencePanel::instance.Open(target.window, target.frame).Load(target.rows.selected.front());
 }
 

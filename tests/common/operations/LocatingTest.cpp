@@ -56,6 +56,20 @@ TEST_F(Locating, FindsFilesByTheirContent)
     EXPECT_EQ(Sent().size(), 1u);
 }
 
+TEST_F(Locating, FindsManyItemsAtOnce)
+{
+    SetContent(0, clip);
+    SetContent(2, other);
+    home.Put("1/a", clip);
+    home.Put("1/c", other);
+    Preferences::GetInstance()->LastDirectory = home / "1";
+    locator.LocateMovies({0, 1, 2, 7});
+    EXPECT_EQ(Item(0).fullPathFileName, home / "1/a");
+    EXPECT_EQ(Item(1).fullPathFileName, "");
+    EXPECT_EQ(Item(2).fullPathFileName, home / "1/c");
+    EXPECT_THAT(Sent(), ElementsAre("MOVIE_LOCATED;0", "MOVIE_LOCATED;2"));
+}
+
 /// Size, beginning and end are equal: the rest tells them apart.
 TEST_F(Locating, TellsLikeFilesApart)
 {
