@@ -24,19 +24,20 @@ constexpr int padding = 6;
 
 } // namespace
 
-/// A picture and a name in each row. No row stays selected: the current item is marked instead.
+/// A picture and a name in each row; the pictures are read when they are drawn. No row stays selected: the
+/// current item is marked instead.
 class MovieListBox : public wxVListBox
 {
 public:
     struct Row {
         MovieIndex movie;
         wxString name;
-        wxBitmap picture;
+        std::string picture;
         bool isCurrent;
     };
 
-    explicit MovieListBox(wxWindow* parent)
-        : wxVListBox(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxBORDER_NONE)
+    MovieListBox(wxWindow* parent, PictureCache& pictures)
+        : wxVListBox(parent, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxBORDER_NONE), pictures(pictures)
     {
         SetBackgroundColour(ground);
         SetSelectionBackground(wxColour(45, 45, 45));
@@ -62,16 +63,19 @@ private:
     void OnDrawItem(wxDC& dc, const wxRect& place, size_t index) const override
     {
         const Row& row = rows[index];
-        dc.DrawBitmap(row.picture, place.x + padding + (pictureSize.x - row.picture.GetWidth()) / 2,
-                      place.y + (place.height - row.picture.GetHeight()) / 2);
+        const wxBitmap picture = pictures.GetOrPlaceholder(row.picture, pictureSize);
+        dc.DrawBitmap(picture, place.x + padding + (pictureSize.x - picture.GetWidth()) / 2,
+                      place.y + (place.height - picture.GetHeight()) / 2);
         const int left = place.x + 2 * padding + pictureSize.x;
         const wxRect room(left, place.y + padding, place.GetRight() - padding - left, pictureSize.y);
         const wxString text = WrapText(*this, row.name, room.width);
         dc.SetTextForeground(*wxWHITE);
         const wxDCClipper clipper(dc, room);
-        dc.DrawLabel(text, room, wxALIGN_LEFT | wxALIGN_CENTRE_VERTICAL);
+        const bool fits = dc.GetMultiLineTextExtent(text).y <= room.height;
+        dc.DrawLabel(text, room, wxALIGN_LEFT | (fits ? wxALIGN_CENTRE_VERTICAL : wxALIGN_TOP));
     }
 
+    PictureCache& pictures;
     std::vector<Row> rows;
 };
 
@@ -85,7 +89,7 @@ SidePanel::SidePanel(SessionFrame& frame)
     title->SetForegroundColour(*wxWHITE);
     groups = new wxChoice(this, wxID_ANY);
     groups->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { OnGroupChosen(); });
-    list = new MovieListBox(this);
+    list = new MovieListBox(this, frame.GetThumbnails());
     list->Bind(wxEVT_LISTBOX_DCLICK, [this](wxCommandEvent& event) {
         OpenMovie(list->GetRow(static_cast<size_t>(event.GetSelection())).movie);
     });
@@ -133,10 +137,9 @@ void SidePanel::RefreshList()
     std::vector<MovieListBox::Row> rows;
     for (const MovieIndex movie :
          group.empty() ? state.playList.GetPlayList() : state.playList.GetGroupMovieIndexes(group, true)) {
-        const MovieListEntry entry = state.playList.GetEntry(movie);
-        const std::string picture = entry.fullPathFileName.empty() ? "" : entry.thumbnailPath;
-        rows.push_back({movie, ToWx(entry.GetDisplayName()),
-                        frame.GetThumbnails().GetOrPlaceholder(picture, pictureSize),
+        const LockedEntry entry = state.playList.GetLockedEntry(movie);
+        rows.push_back({movie, ToWx(entry->GetDisplayName()),
+                        entry->fullPathFileName.empty() ? "" : entry->thumbnailPath,
                         movie == state.currentMovieIndex});
     }
     list->SetRows(std::move(rows));
