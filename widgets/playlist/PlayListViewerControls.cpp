@@ -85,6 +85,7 @@ wxSizer* PlayListViewer::MakeTopBar(wxWindow* parent)
     searchCtrl->Bind(wxEVT_TEXT, [this](wxCommandEvent&) {
         grid->ClearSelection();
         rebuild.RunNow();
+        grid->ScrollRowIntoView(0);
     });
     row->Add(searchCtrl, place);
     row->Add(MakeButton(parent, 10304, "goMinPlaylist", "View Minimal Playlist",
