@@ -98,14 +98,14 @@ void SessionOperations::SetMovieHandles(MovieIndex movie, int in, int out)
 
 // -- The current item ---------------------------------------------------------------------------------------
 
-void SessionOperations::SelectMovie(MovieIndex movie)
+void SessionOperations::SelectMovie(MovieIndex movie, Opening opening)
 {
     if (!State().sessionActive || !State().playList.IsMovieIndexValid(movie))
         return;
     const bool isShown = movie == State().currentMovieIndex && View().IsMediaOpen();
     const int frame =
         isShown ? controller.GetCurrentFrame() : State().playList.GetLockedEntry(movie)->lastDisplayedFrame;
-    SelectMovieAtFrame(movie, frame);
+    SelectMovieAtFrame(movie, frame, opening);
     Sender().SendChangeMovie(Room(), movie, frame);
 }
 

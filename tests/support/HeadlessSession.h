@@ -44,6 +44,7 @@ public:
     bool IsLooping() const override { return looping; }
     void SetLooping(bool value) override { looping = value; }
     bool HasSecondaryMedia() const override { return secondaryMedia; }
+    bool HasMoreInput() const override { return moreInput; }
 
     void OpenMovieInWindow(const std::string& path, int newFrame) override
     {
@@ -69,7 +70,7 @@ public:
     int frame = 0, frameCount = 100;
     float speed = 0;
     int writableImages = 1000; ///< then the disk is full
-    bool looping = false, secondaryMedia = false;
+    bool looping = false, secondaryMedia = false, moreInput = false;
 };
 
 /// A file can be played when it begins with "WIDTH HEIGHT FRAMES". Real media needs the program's own probe.

@@ -168,6 +168,7 @@ public:
     float GetPlaybackSpeed() const override;
     bool IsMediaOpen() const override;
     int GetFrameCount() const override;
+    bool HasMoreInput() const override;
     void AddMovies(const std::vector<std::string>& paths, const std::string& group) override;
     void FinishAddingMovies() override;
     bool OpenSessionFile(const std::string& path) override;

@@ -28,6 +28,8 @@
 #include "widgets/session/View360Question.h"
 #include "widgets/session/WidgetsSessionState.h"
 
+#include <gdk/gdk.h>
+
 #include <algorithm>
 #include <iterator>
 
@@ -279,6 +281,11 @@ int SessionFrame::GetFrameCount() const
 float SessionFrame::GetPlaybackSpeed() const
 {
     return movieWindow->IsMediaOpen() ? movieWindow->GetPlaybackSpeed() : 0;
+}
+
+bool SessionFrame::HasMoreInput() const
+{
+    return gdk_events_pending();
 }
 
 bool SessionFrame::IsMediaOpen() const
