@@ -48,10 +48,10 @@ bool PicturePainter::UploadFrame(int eye)
     if (!shown->IsFrameDirty())
         return false;
     shown->SetFrameDirty(false); // first, so that a frame that comes meanwhile is not missed
+    const MediaFrameBuffer buffer = shown->GetFrameBuffer();
     const MediaBase::Type type = shown->GetType();
-    frames[eye].Upload(shown->GetFrameBuffer(),
-                       type == MediaBase::Type::Still || type == MediaBase::Type::Page);
-    return true;
+    frames[eye].Upload(buffer, type == MediaBase::Type::Still || type == MediaBase::Type::Page);
+    return static_cast<bool>(buffer); // a film that was only just opened has decoded nothing yet
 }
 
 int PicturePainter::GetShownFrame() const
