@@ -148,6 +148,7 @@ void RemoteBrowser::Queue(std::function<TransferResult()> work)
 void RemoteBrowser::Run(int job, const std::function<TransferResult()>& work)
 {
     runningJob = job;
+    access->ForgetAnswers();
     const TransferResult result = access->RunWithLogin(
         [&] {
             SetStatus(Status::Connecting);

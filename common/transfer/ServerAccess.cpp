@@ -108,6 +108,7 @@ ServerAccess::ServerAccess(const FileTransferAccount& shared, std::function<bool
     : account(shared.Clone()), isCancelled(std::move(isCancelled))
 {
     account->loginAttempts = 0;
+    ForgetAnswers();
     ITransferHost* const host = GetTransferHost();
     if (!host)
         return;
@@ -116,13 +117,27 @@ ServerAccess::ServerAccess(const FileTransferAccount& shared, std::function<bool
         host->FillSavedLogin(*account);
 }
 
+void ServerAccess::ForgetAnswers()
+{
+    knownAnswer = GetLastAnswer(account->url).number;
+}
+
+/// The user has been asked about this log-in since we were started, and has not given another.
+bool ServerAccess::IsDeclined() const
+{
+    const URL& url = account->url;
+    const Answer last = GetLastAnswer(url);
+    return last.number != knownAnswer && !last.login && last.refused == UserPassword{url.user, url.password};
+}
+
 TransferResult ServerAccess::RunWithLogin(const std::function<TransferResult()>& attempt,
                                           const std::function<void(LoginStage)>& tellStage)
 {
     URL& url = account->url;
     ReplaceRefusedLogin(url);
+    if (IsDeclined())
+        return TransferResult::UnAuthorised;
     while (!IsCancelled()) {
-        const int known = GetLastAnswer(url).number;
         TransferResult result = attempt();
         if (result.kind == TransferResult::NotCalledBack) {
             dynamic_cast<FTPAccount&>(*account).passive = true; // in our copy: the user's choice stays
@@ -137,7 +152,8 @@ TransferResult ServerAccess::RunWithLogin(const std::function<TransferResult()>&
         if (IsCancelled())
             break;
         const Answer last = GetLastAnswer(url);
-        if (last.number != known && last.login != UserPassword{url.user, url.password}) {
+        if (std::exchange(knownAnswer, last.number) != last.number &&
+            last.login != UserPassword{url.user, url.password}) {
             if (!last.login)
                 return TransferResult::UnAuthorised;
             url.user = last.login->user;
@@ -147,6 +163,7 @@ TransferResult ServerAccess::RunWithLogin(const std::function<TransferResult()>&
         tellStage(LoginStage::Asking);
         if (!RequestTransferAuthentication(*account) && !IsCancelled())
             return TransferResult::UnAuthorised;
+        ForgetAnswers();
     }
     return TransferResult::Cancelled;
 }

@@ -21,14 +21,20 @@ struct ServerAccess {
 
     /// On a worker: repeats `attempt` with other log-ins as long as the server refuses them; UnAuthorised
     /// when the user gives up. One question is open at a time in the whole program, and its answer also
-    /// serves the others that the same server has refused meanwhile. An FTP server that can't connect to this
+    /// serves all that were started before it. An FTP server that can't connect to this
     /// computer, as from outside of most routers, is tried again with passive transfers.
     TransferResult RunWithLogin(const std::function<TransferResult()>& attempt,
                                 const std::function<void(LoginStage)>& tellStage);
+
+    /// On a worker, before the work is repeated: the user may be asked again after a refusal to answer.
+    void ForgetAnswers();
 
     std::shared_ptr<FileTransferAccount> account;
     TransferSettings settings;
 
 private:
+    bool IsDeclined() const;
+
     std::function<bool()> isCancelled;
+    int knownAnswer = 0; ///< what was answered later also counts for us
 };

@@ -337,6 +337,22 @@ TEST_F(Transfer, StrangeServersAreRefusedUnlessTheAccountSaysOtherwise)
     EXPECT_EQ(Read("host-keys"), keys);
 }
 
+TEST_F(Transfer, WhoDeclinesToLogInIsNotAskedForEachFileThatWaits)
+{
+    home.Put("server/film.mov", film);
+    const Account account = servers.MakeAccount("ftp", "film.mov");
+    account->url.password = "stale";
+    std::vector<Stream> streams;
+    for (const char* name : {"1", "2", "3", "4", "5", "6", "7", "8", "9"})
+        streams.push_back(Download(account, name));
+    for (const Stream& stream : streams)
+        EXPECT_EQ(End(stream), "UnAuthorised");
+    EXPECT_EQ(questions, 1);
+
+    answers = {{"anna", "red"}};
+    EXPECT_EQ(End(Download(account)), "Finished") << "a new transfer is a new question";
+}
+
 TEST_F(Transfer, FtpWorksInEveryMode)
 {
     home.Put("server/film.mov", film);
