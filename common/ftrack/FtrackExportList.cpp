@@ -71,6 +71,7 @@ void FtrackExportList::ChooseTarget(int serial, const FtrackNote* existing)
     for (const std::string& component : existing->componentIds)
         note->frames.push_back({"", component});
     note->mergeNoteId = existing->id;
+    note->mergeNoteContent = existing->content;
 }
 
 void FtrackExportList::ChooseStatus(int serial, const FtrackStatus& status)

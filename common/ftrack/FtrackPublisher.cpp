@@ -8,6 +8,7 @@
 #include "common/ftrack/FtrackNetwork.h"
 #include "common/ftrack/FtrackQueries.h"
 #include "common/ftrack/FtrackReply.h"
+#include "common/trackers/MergedText.h"
 #include "common/trackers/ReplyValues.h"
 
 #include <algorithm>
@@ -27,6 +28,7 @@ struct FtrackPublisher::Progress {
     std::optional<std::string> unconfirmedContent;          ///< of a note that may have been created
     std::string publishedNoteId;                            ///< of one that was
     std::set<std::pair<std::string, std::string>> attached; ///< note and component
+    MergedText mergedText;                                  ///< of the existing note that it replaces
 };
 
 namespace
@@ -35,6 +37,14 @@ namespace
 std::string EscapeNoteContent(std::string text)
 {
     ReplaceAll(text, "\n", "<br>");
+    ReplaceAll(text, "\t", "    ");
+    return text;
+}
+
+/// So that texts can be compared, whether they have been to the server or not.
+std::string UnescapeNoteContent(std::string text)
+{
+    ReplaceAll(text, "<br>", "\n");
     ReplaceAll(text, "\t", "    ");
     return text;
 }
@@ -230,16 +240,11 @@ void FtrackPublisher::PublishNote(const Job& job, const Step& step)
 {
     const FtrackExportNote& note = job.note;
     const std::string content = EscapeNoteContent(note.content);
-    const std::string existingId =
-        note.mergeNoteId.empty() ? job.progress->publishedNoteId : note.mergeNoteId;
     job.progress->wasSent = true;
-    if (!existingId.empty()) {
-        Send(Update("Note", existingId, {{"content", content}}), [=, this](const TrackerReply& reply) {
-            if (FtrackReply(reply).IsConfirmed())
-                CompleteNote(job, existingId, step);
-        });
-        return;
-    }
+    if (!note.mergeNoteId.empty())
+        return MergeNote(job, step);
+    if (!job.progress->publishedNoteId.empty())
+        return UpdateNote(job, job.progress->publishedNoteId, content, step);
     JSONValue::Object attributes = {{"content", content},
                                     {"user_id", FtrackLogin::GetInstance().userId},
                                     {"parent_id", note.versionId},
@@ -252,6 +257,31 @@ void FtrackPublisher::PublishNote(const Job& job, const Step& step)
             NoteWasCreated(job, id);
             CompleteNote(job, id, step);
         }
+    });
+}
+
+void FtrackPublisher::MergeNote(const Job& job, const Step& step)
+{
+    const FtrackExportNote& note = job.note;
+    Send(Query({FtrackQueries::NotesOfVersion(note.versionId)}), [=, this](const TrackerReply& answer) {
+        const FtrackReply reply(answer);
+        for (const FtrackReply::Entity& existing : reply.GetEntities()) {
+            if (existing.Text("id") != note.mergeNoteId)
+                continue;
+            const std::string content = job.progress->mergedText.Update(
+                UnescapeNoteContent(note.content), UnescapeNoteContent(note.mergeNoteContent),
+                UnescapeNoteContent(existing.Text("content")));
+            UpdateNote(job, note.mergeNoteId, EscapeNoteContent(content), step);
+        }
+    });
+}
+
+void FtrackPublisher::UpdateNote(const Job& job, const std::string& id, const std::string& content,
+                                 const Step& step)
+{
+    Send(Update("Note", id, {{"content", content}}), [=, this](const TrackerReply& reply) {
+        if (FtrackReply(reply).IsConfirmed())
+            CompleteNote(job, id, step);
     });
 }
 

@@ -50,6 +50,8 @@ private:
     void UploadFrame(const Job& job, const std::string& path, const Step& step);
     void RegisterComponent(const Job& job, const std::string& path, const std::string& id, const Step& step);
     void PublishNote(const Job& job, const Step& step);
+    void MergeNote(const Job& job, const Step& step);
+    void UpdateNote(const Job& job, const std::string& id, const std::string& content, const Step& step);
     void NoteWasCreated(const Job& job, const std::string& id);
     void CompleteNote(const Job& job, const std::string& noteId, const Step& step);
 

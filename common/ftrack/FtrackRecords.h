@@ -66,6 +66,7 @@ struct FtrackExportNote {
     /// Text and pictures as the session has them, whatever the user has changed here.
     std::string origin;
     std::string mergeNoteId; ///< the existing note that is replaced by this one; empty: a new one is made
+    std::string mergeNoteContent; ///< what the user has seen there
     FtrackStatus status;
     bool statusChanged = false;
 };

@@ -5,6 +5,7 @@
 #include "common/shotgrid/ShotgunExportList.h"
 #include "common/shotgrid/ShotgunSite.h"
 #include "common/shotgrid/ShotgunUploads.h"
+#include "common/trackers/MergedText.h"
 #include "common/trackers/ReplyValues.h"
 
 #include <algorithm>
@@ -22,9 +23,8 @@ struct ShotgunPublisher::Progress {
     int newestOlderNoteId = 0;                     ///< of the notes that the Version had before
     std::optional<std::string> unconfirmedContent; ///< of a note that may have been created
     int createdNoteId = -1;                        ///< of one that was
-    // Of the note that it is merged into: what that held, and what this publisher has written there since.
-    std::string targetContent, mergedContent;
-    bool mayHoldDoubles = false; ///< the site may have attached a frame twice
+    MergedText mergedText;                         ///< of the note that it is merged into
+    bool mayHoldDoubles = false;                   ///< the site may have attached a frame twice
 };
 
 struct ShotgunPublisher::Chain {
@@ -97,18 +97,11 @@ bool Repeats(const ShotgunExportNote& note, const ShotgunExportNote& tried)
            });
 }
 
-/// Brings a note, prepared for its target as the user saw it, to what that holds `now`: what somebody else
-/// has written or attached since joins it, and what they took off goes.
+/// Brings the files of a note, prepared for its target as the user saw it, to what that holds `now`: what
+/// somebody else has attached since joins them, and what they took off goes.
 void FollowTarget(ShotgunExportNote& note, const ShotgunNote& now)
 {
     const ShotgunNote& seen = note.target;
-    if (now.content != seen.content) {
-        if (note.content.ends_with(seen.content))
-            note.content.resize(note.content.size() - seen.content.size());
-        else
-            note.content += "\n\n"; // the user has edited it, and what they kept of the old text is unknown
-        note.content += now.content;
-    }
     const auto holds = [](const ShotgunNote& target, const ShotgunAttachment& file) {
         return std::ranges::count(target.attachments, file.attachmentId, &ShotgunAttachment::attachmentId) >
                0;
@@ -187,16 +180,13 @@ void ShotgunPublisher::ReadTarget(const Job& job)
         const std::vector<JSONValue> found = reply.GetEntities();
         if (found.empty())
             return;
-        Progress& progress = *job->progress;
         ShotgunNote now = ReadNote(found[0]);
-        if (TrimWhiteSpace(now.content) == TrimWhiteSpace(progress.mergedContent))
-            now.content = progress.targetContent;
         for (const JSONValue& file : Member(found[0], "attachments").GetArray())
             now.attachments.push_back({.path = ReadText(file, "name"), .attachmentId = ReadId(file)});
         const auto current = std::make_shared<Chain>(*job);
         FollowTarget(current->note, now);
-        progress.targetContent = now.content;
-        progress.mergedContent = current->note.content;
+        current->note.content =
+            job->progress->mergedText.Update(job->note.content, job->note.target.content, now.content);
         Begin(current);
     });
 }

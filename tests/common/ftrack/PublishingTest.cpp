@@ -187,4 +187,27 @@ TEST_F(FtrackPublishing, AMergeStartsFromTheNotesOwnText)
     EXPECT_EQ(Query("select id from Note").size(), 4u);
 }
 
+TEST_F(FtrackPublishing, AMergeKeepsWhatOthersHaveWrittenMeanwhile)
+{
+    client.RequestVersionsById({versions[0].id}, [](const auto&) {});
+    Settle();
+    const FtrackNote existing = client.versions.at(0).notes.at(1);
+    FtrackExportList theirs;
+    FtrackPublisher colleague(theirs);
+    list.Reset({MakeNote(versions[0], "Mine.\t", 0)});
+    theirs.Reset({MakeNote(versions[0], "Theirs. ", 0)});
+    list.ChooseTarget(SerialOf(0), &existing);
+    theirs.ChooseTarget(theirs.GetNotes().at(0).serial, &existing);
+    bool isOver = false;
+    colleague.PublishNotes(PublishRun([&](bool) { isOver = true; }), versions);
+    ASSERT_TRUE(Until([&] { return isOver; }));
+
+    server.Ask("fault cut update.*Mine times=1"); // carried out, but the answer is lost
+    EXPECT_FALSE(Publish());
+    EXPECT_TRUE(Publish());
+    const JSONValue note = Query("select content from Note where id is " + existing.id).at(0);
+    EXPECT_THAT(MemberText(note, "content"), testing::StartsWith("Mine.    Theirs. The wings"));
+    EXPECT_THAT(MemberText(note, "content"), testing::Not(testing::ContainsRegex("Mine.*Mine")));
+}
+
 } // namespace
