@@ -266,7 +266,8 @@ bool RegionGrid::Navigate(int key, bool shift)
         return true;
     }
     const int row = oneStep ? currentRow + direction : direction < 0 ? 0 : GetRowCount() - 1;
-    if ((currentRow >= 0 || toTheEdge) && row >= 0 && row < GetRowCount())
+    const bool begins = toTheEdge || key == WXK_DOWN; // also while there is no current row
+    if ((currentRow >= 0 || begins) && row >= 0 && row < GetRowCount())
         SelectRowWithModifiers(row, shift, false);
     return true;
 }

@@ -116,6 +116,8 @@ protected:
 TEST_F(Grid, SelectsByPointerAndKeys)
 {
     Make({.selectable = true, .striped = true}, 10000);
+    Type(WXK_DOWN);
+    WaitFor([&] { return grid->GetSelectedRows() == std::vector{0}; });
     struct Step {
         int row, modifiers;
         std::vector<int> selection;
