@@ -6,10 +6,11 @@
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 
-/// Off line everybody counts as a guest, but nobody is the owner.
+/// Off line everybody counts as a guest, but nobody is the owner. In a closed room the owner's word no longer
+/// counts either: the guests are told that they may go on alone.
 static bool IsGuestInRoom(const SessionState& state)
 {
-    return state.isGuest && !state.isOffline;
+    return state.isGuest && !state.isOffline && state.roomOpen;
 }
 
 bool MayControl(const SessionState& state)

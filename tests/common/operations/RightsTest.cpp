@@ -3,7 +3,7 @@
 
 using Rights = TestSession;
 
-TEST_F(Rights, LocksHoldForGuestsInARoomOnly)
+TEST_F(Rights, LocksHoldForGuestsInAnOpenRoomOnly)
 {
     state.guestsLocked = state.drawingLocked = true;
     EXPECT_TRUE(MayChangePlaylist(state) && MayDraw(state)) << "the owner";
@@ -11,8 +11,8 @@ TEST_F(Rights, LocksHoldForGuestsInARoomOnly)
     EXPECT_FALSE(MayControl(state) || MayChangePlaylist(state) || MayDraw(state));
     state.isOffline = true;
     EXPECT_TRUE(MayChangePlaylist(state) && MayDraw(state));
-    state.roomOpen = false;
-    EXPECT_TRUE(MayControl(state) && !MayChangePlaylist(state));
+    state.isOffline = state.roomOpen = false;
+    EXPECT_TRUE(MayControl(state) && MayDraw(state) && !MayChangePlaylist(state));
     state.sessionActive = false;
     EXPECT_FALSE(MayControl(state) || MayDraw(state));
 }
