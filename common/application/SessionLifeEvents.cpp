@@ -296,10 +296,13 @@ void SessionLife::OnRoomJoined(const std::string& room)
     }
     // Guests know the session by the key that they have typed, which may stand for that of the room.
     const GuestAuthenticationManager& managed = GuestAuthenticationManager::GetInstance();
-    if (!createsRoom && StringToLower(managed.GetResult()) == state.sessionKey)
+    const bool isManaged = !createsRoom && StringToLower(managed.GetResult()) == state.sessionKey;
+    if (isManaged)
         state.sessionKey = managed.GetCheckedSessionKey();
 
     std::string name = App().preferences->DisplayName;
+    if (name.empty() && isManaged)
+        name = App().preferences->LastGuestAuthenticationUserName;
     if (name.empty())
         name = createsRoom ? account.user : "Guest";
     controller->GetOperations().SetUserInfo(name, App().preferences->LineColour);
