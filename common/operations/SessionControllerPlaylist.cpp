@@ -224,10 +224,8 @@ void SessionController::WithdrawMissingMedia()
 
 void SessionController::UpdateMediaStatus(MovieIndex movie)
 {
-    if (movie != state->currentMovieIndex)
-        return;
-    operations->UpdateParticipantMediaStatus();
-    statusText->RefreshStatusText();
+    if (movie == state->currentMovieIndex)
+        statusText->RefreshStatusText();
 }
 
 /// Only sequences get new names: the name tells what they play.

@@ -94,7 +94,6 @@ public:
     bool LocateMovie(MovieIndex movie, bool interactive);
     void UnlocateCurrentMediaFile();
     void UnlocateMovie(MovieIndex movie);
-    void UpdateParticipantMediaStatus(); ///< who has the current item
 
     std::atomic<bool> stopLocating = false; ///< set it to end LocateMoviesInFolder at the next file
 

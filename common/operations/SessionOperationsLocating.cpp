@@ -1,6 +1,5 @@
 // Items and the files that belong to them on this computer.
 #include "common/operations/ISessionView.h"
-#include "common/operations/MediaAvailability.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
@@ -43,12 +42,4 @@ void SessionOperations::UnlocateMovie(MovieIndex movie)
     if (movie == State().currentMovieIndex)
         RefreshAnnotationViews();
     View().UpdateUserInterface();
-}
-
-void SessionOperations::UpdateParticipantMediaStatus()
-{
-    for (auto& [userId, participant] : State().participants)
-        participant.status = HasUserLocatedMovie(State(), userId, State().currentMovieIndex)
-                                 ? "OK"
-                                 : "Missing this media file";
 }

@@ -157,7 +157,6 @@ bool SessionOperations::OpenCurrentMovie(int frame)
             controller.GetLocator().LocateMovieSoon(movie, ended) != MediaLocator::Search::Found)
             return true;
     }
-    UpdateParticipantMediaStatus();
     OpenMovieInWindow(State().playList.GetEntry(movie).fullPathFileName, frame);
     return true;
 }

@@ -5,8 +5,7 @@
 
 /// Somebody in the session's room.
 struct SessionParticipant {
-    std::string userName;    ///< the user id: the full address in the room
-    std::string displayName; ///< shown to the others
-    std::string status;
+    std::string userName;       ///< the user id: the full address in the room
+    std::string displayName;    ///< shown to the others
     uint32_t drawingColour = 0; ///< 0: not known
 };

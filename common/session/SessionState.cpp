@@ -89,7 +89,7 @@ void SessionState::SetMovieUserData(MovieIndex movieIndex, const std::string& te
 
 void SessionState::AddParticipant(const std::string& userId)
 {
-    participants.try_emplace(userId, SessionParticipant{userId, "Guest", "", 0});
+    participants.try_emplace(userId, SessionParticipant{userId, "Guest"});
 }
 
 std::string SessionState::GetParticipantLabel(const SessionParticipant& participant,

@@ -62,7 +62,7 @@ protected:
         state.isGuest = false;
         state.sessionActive = true;
         state.ownUserId.Set("key@rooms/me");
-        state.participants["key@rooms/me"] = {"key@rooms/me", "Me", "", 0};
+        state.participants["key@rooms/me"] = {"key@rooms/me", "Me"};
         controller->CreateSessionWindow();
         frame = SessionFrame::instance;
         frame->Hide();

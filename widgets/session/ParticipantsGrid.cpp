@@ -1,18 +1,23 @@
 #include "widgets/session/ParticipantsGrid.h"
 
+#include "common/operations/MediaAvailability.h"
 #include "common/session/SessionState.h"
 #include "widgets/controls/Texts.h"
 
-std::vector<SessionParticipant> ListParticipants(const SessionState& state)
+std::vector<ListedParticipant> ListParticipants(const SessionState& state)
 {
     const std::string ownId = state.ownUserId.Copy();
-    std::vector<SessionParticipant> listed = {{ownId}};
+    std::vector<ListedParticipant> listed = {{{ownId}}};
     for (const auto& [id, participant] : state.participants) {
         if (id == ownId)
-            listed.front() = participant;
+            listed.front() = {participant};
         else if (state.roomOpen) // nobody says goodbye when the connection breaks
-            listed.push_back(participant);
+            listed.push_back({participant});
     }
+    if (const MovieIndex movie = state.currentMovieIndex; state.playList.IsMovieIndexValid(movie))
+        for (ListedParticipant& participant : listed)
+            participant.status =
+                HasUserLocatedMovie(state, participant.userName, movie) ? "OK" : "Missing this media file";
     std::string& ownName = listed.front().displayName;
     if (ownName.empty())
         ownName = FromWx(Translated("Double-click to enter your name"));
@@ -41,7 +46,7 @@ void ParticipantsGrid::ShowParticipants(const SessionState& state)
 
 void ParticipantsGrid::DrawCell(CellRendererCommon& cell)
 {
-    const SessionParticipant& participant = participants[cell.row];
+    const ListedParticipant& participant = participants[cell.row];
     const int side = cell.GetHeight() - 10;
     cell.DrawSwatch({5, 5, side, side}, wxColour(participant.drawingColour & 0xffffffUL));
     const wxRect name = cell.DrawClippedText(participant.displayName, side + 11, 3);

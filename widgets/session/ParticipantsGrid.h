@@ -8,8 +8,12 @@
 
 class SessionState;
 
+struct ListedParticipant : SessionParticipant {
+    std::string status; ///< whether they have the current item's media; empty when there is no item
+};
+
 /// The people in the session as they are listed: the user comes first, with a name that ends in " (me)".
-std::vector<SessionParticipant> ListParticipants(const SessionState& state);
+std::vector<ListedParticipant> ListParticipants(const SessionState& state);
 
 /// Shows them with their drawing colours.
 class ParticipantsGrid : public RegionGrid
@@ -25,5 +29,5 @@ private:
     void DrawCell(CellRendererCommon& cell) override;
     void OnCellDoubleClick(int, int) override { doubleClicked(); }
 
-    std::vector<SessionParticipant> participants;
+    std::vector<ListedParticipant> participants;
 };

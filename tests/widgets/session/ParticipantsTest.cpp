@@ -152,6 +152,18 @@ TEST_F(Participants, TheUserComesFirstAndCanChangeTheirName)
                 ElementsAre(testing::AllOf(StartsWith("USER_INFO;"), testing::HasSubstr("cleo"))));
 }
 
+TEST_F(Participants, AreShownWithWhetherTheyHaveTheCurrentItem)
+{
+    Join("a", "Ben");
+    const auto hasStatus = [](const char* status) { return Field(&ListedParticipant::status, status); };
+    EXPECT_THAT(ListParticipants(State()), ElementsAre(hasStatus(""), hasStatus("")));
+    State().playList.AddRemoteMovies({{-1, "a", "a", 0}, {-1, "b", "b", 1}});
+    communication.Say("a", "MOVIE_LOCATED;1");
+    State().currentMovieIndex = 1;
+    EXPECT_THAT(ListParticipants(State()),
+                ElementsAre(hasStatus("Missing this media file"), hasStatus("OK")));
+}
+
 TEST_F(Participants, TheWindowStaysOnTopWhenTranslucentAndOverTheFullScreen)
 {
     AddFilm(0, Demo("test_video_1.mov"));
