@@ -308,8 +308,11 @@ void SessionOperations::AddOpenedItem(AddMoviesResult& result,
     }
     const auto waiting = std::ranges::find(
         waitingItems, hash, [](const auto& each) -> const std::string& { return each.second->entry.hash; });
-    if (waiting != waitingItems.end())
-        MoveAnnotations(*item.options.annotations, *waiting->second->annotations);
+    if (waiting == waitingItems.end())
+        return;
+    State().playList.ChangePendingEntry(waiting->first,
+                                        [&](MovieListEntry& entry) { JoinAlso(item.groups, entry); });
+    MoveAnnotations(*item.options.annotations, *waiting->second->annotations);
 }
 
 bool SessionOperations::IsOpening() const

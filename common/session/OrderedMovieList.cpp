@@ -405,6 +405,15 @@ bool OrderedMovieList::HasPendingEntries() const
     return !pendingEntries.empty();
 }
 
+void OrderedMovieList::ChangePendingEntry(int registrationSerial,
+                                          const std::function<void(MovieListEntry&)>& change)
+{
+    const Lock lock(mutex);
+    for (PendingEntry& pending : pendingEntries)
+        if (pending.entry.registrationSerial == registrationSerial)
+            change(pending.entry);
+}
+
 RegistrationResult OrderedMovieList::RegisterPendingMovies(const std::vector<NewMovieRecord>& records)
 {
     const Lock lock(mutex);

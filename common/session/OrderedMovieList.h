@@ -136,6 +136,8 @@ public:
     void AddPendingEntry(const MovieListEntry& entry,
                          std::shared_ptr<MovieAnnotations> annotations = nullptr);
     bool HasPendingEntries() const;
+    /// Nothing happens when no item with that serial waits for its number.
+    void ChangePendingEntry(int registrationSerial, const std::function<void(MovieListEntry&)>& change);
     /// The items of this client among the announced ones get their numbers; they are not yet in the play
     /// order.
     RegistrationResult RegisterPendingMovies(const std::vector<NewMovieRecord>& records);

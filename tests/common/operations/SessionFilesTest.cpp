@@ -142,12 +142,13 @@ TEST_F(SessionFiles, TheOthersHearWhatTheyBring)
     EXPECT_TRUE(state.saved) << "all of it is in the file";
 }
 
-TEST_F(SessionFiles, BringTheirNotesToAnItemThatWaitsForItsNumber)
+TEST_F(SessionFiles, BringTheirNotesAndGroupsToAnItemThatWaitsForItsNumber)
 {
     home.Put("a.mov", "64 48 100");
     home.Put("old.qvj", "<session version=\"2\" movies=\"1\"><movie><name>a.mov</name><path>" +
                             home / "a.mov" + "</path><hash>" + ComputeFileFingerprint(home / "a.mov") +
-                            "</hash><marker><in>5</in><name>dark</name></marker></movie></session>");
+                            "</hash><marker><in>5</in><name>dark</name></marker>"
+                            "<groups><group>day</group></groups></movie></session>");
     operations.AddMovies(home / "a.mov", {}, {});
     std::string item = SplitString(Sent().front(), ';').at(2);
     ASSERT_EQ(operations.OpenSessionFile(home / "old.qvj"), SessionFileResult::Read);
@@ -155,6 +156,7 @@ TEST_F(SessionFiles, BringTheirNotesToAnItemThatWaitsForItsNumber)
     Say("NEW_MOVIES_V13;1;" + item.insert(item.find('/'), "/0"), "me");
     Say("PLAYLIST;1;0", "me");
     EXPECT_EQ(state.GetDisplayStore()->GetFrameMarkerText(0, 5), "dark");
+    EXPECT_TRUE(state.playList.IsMovieInGroup("day", 0));
 }
 
 TEST_F(SessionFiles, AreAddedToWhatIsThere)
