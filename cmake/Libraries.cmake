@@ -9,7 +9,7 @@ find_package(ZLIB REQUIRED)
 find_package(Boost REQUIRED COMPONENTS serialization)
 find_package(Freetype REQUIRED)
 find_package(OpenGL REQUIRED COMPONENTS OpenGL GLX)
-find_package(wxWidgets 3.2 REQUIRED COMPONENTS gl propgrid html adv core net xml base)
+find_package(wxWidgets 3.2 REQUIRED COMPONENTS gl core base)
 
 function(library name)
     add_library(library_${name} INTERFACE)

@@ -1,7 +1,6 @@
 #include "common/transfer/AccountArchive.h"
 
 #include "common/foundations/Text.h"
-#include "common/transfer/AccountKinds.h"
 #include "common/transfer/FASPEXAccount.h"
 #include "common/transfer/FTPAccount.h"
 #include "common/transfer/HTTPAccount.h"

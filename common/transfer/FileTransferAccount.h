@@ -4,6 +4,7 @@
 
 #include <memory>
 #include <string>
+#include <string_view>
 
 /// Where the media of an item lies and how it is fetched or put there. Each scheme has a class of its own.
 ///
@@ -49,6 +50,9 @@ protected:
     FileTransferAccount(const FileTransferAccount&) = default;
     FileTransferAccount& operator=(const FileTransferAccount&) = default;
 };
+
+/// An empty account of the scheme's class, null for an unknown scheme. Case does not matter.
+std::shared_ptr<FileTransferAccount> MakeAccountForScheme(std::string_view scheme);
 
 /// The class of the URL's scheme with the URL; null for a scheme that the program does not know. "http://"
 /// gives an empty HTTP account.

@@ -1,7 +1,6 @@
 #include "widgets/preferences/StoredAccounts.h"
 
 #include "common/preferences/Preferences.h"
-#include "common/transfer/AccountKinds.h"
 #include "common/transfer/S3Account.h"
 #include "widgets/preferences/AccountForm.h"
 
