@@ -8,6 +8,8 @@
 
 #include <atomic>
 #include <cstdint>
+#include <deque>
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
@@ -231,7 +233,10 @@ private:
     void FinishNewDownload(const MovieListEntry& item);
     void FinishDownload(MovieListEntry item, const std::shared_ptr<IDataStream>& stream);
     void FinishUpload(const MovieListEntry& item, const std::shared_ptr<IDataStream>& stream);
+    void TakeDownload(const MovieListEntry& item, bool isNewContent);
     bool RemoveIfDuplicate(MovieListEntry& item);
+    void ShowInTurn(std::function<void()> box);
+    void TellNotAdded(const AddMoviesResult& result);
 
     void PauseAndSelect(MovieIndex movie);
     void StepInSequence(bool forward);
@@ -260,5 +265,7 @@ private:
     std::map<int, std::shared_ptr<WaitingItem>> waitingItems;
     std::vector<PendingCompareLink> trackerRecords;
     PostedCall openAwaitedMovie;
-    int annotationCursor = -1; ///< among the 360-degree views of the frame
+    std::deque<std::function<void()>> boxes; ///< about transfers that have ended; the first one is open
+    std::vector<std::string> presentFiles, refusedFiles; ///< of downloads, not told yet
+    int annotationCursor = -1;                           ///< among the 360-degree views of the frame
 };

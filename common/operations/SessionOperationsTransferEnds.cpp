@@ -20,6 +20,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <utility>
 
 static std::vector<MovieListEntry> CopyItemsOfStream(const OrderedMovieList& playList,
                                                      const std::shared_ptr<IDataStream>& stream)
@@ -44,9 +45,12 @@ void SessionOperations::OnDataStreamStatusChanged(const std::shared_ptr<IDataStr
         if (status == DataStreamStatus::Finished)
             FinishNewDownload(MovieListEntry(item));
         else if (status == DataStreamStatus::Error)
-            RunLater([session = controller.weak_from_this(), text = stream->GetErrorText()] {
+            RunLater([session = controller.weak_from_this(),
+                      text = item.fileName + ": " + stream->GetErrorText() + "."] {
                 if (const std::shared_ptr<SessionController> open = session.lock())
-                    open->GetView().Prompts().ShowMessage(text, "Error Downloading file.");
+                    open->GetOperations().ShowInTurn([open, text] {
+                        open->GetView().Prompts().ShowMessage(text, "Error Downloading file.");
+                    });
             });
     }
 
@@ -68,6 +72,30 @@ void SessionOperations::OnDataStreamStatusChanged(const std::shared_ptr<IDataStr
         }
     }
     View().RequestUserInterfaceUpdate();
+}
+
+/// Beside an open box others wait: a hundred downloads may end before the user has answered.
+void SessionOperations::ShowInTurn(std::function<void()> box)
+{
+    boxes.push_back(std::move(box));
+    if (boxes.size() > 1)
+        return;
+    for (; !boxes.empty(); boxes.pop_front())
+        boxes.front()();
+}
+
+/// One box for all that have come while another was open.
+void SessionOperations::TellNotAdded(const AddMoviesResult& result)
+{
+    presentFiles.insert(presentFiles.end(), result.alreadyPresentFiles.begin(),
+                        result.alreadyPresentFiles.end());
+    refusedFiles.insert(refusedFiles.end(), result.notAddedFiles.begin(), result.notAddedFiles.end());
+    ShowInTurn([this] {
+        const std::vector<std::string> present = std::exchange(presentFiles, {});
+        const std::vector<std::string> refused = std::exchange(refusedFiles, {});
+        if (!present.empty() || !refused.empty())
+            View().Prompts().ShowAddMediaFeedback(present, refused);
+    });
 }
 
 // -- Uploads ------------------------------------------------------------------------------------------------
@@ -116,9 +144,7 @@ void SessionOperations::FinishNewDownload(const MovieListEntry& item)
     if (const std::string current = State().playList.GetCurrentGroupName();
         groups.empty() && !current.empty())
         groups.push_back(current);
-    const AddMoviesResult result = AddMovies(path, options, groups);
-    if (!result.alreadyPresentFiles.empty() || !result.notAddedFiles.empty())
-        View().Prompts().ShowAddMediaFeedback(result.alreadyPresentFiles, result.notAddedFiles);
+    TellNotAdded(AddMovies(path, options, groups));
 }
 
 /// Enciphered media has another fingerprint, but keeps its size: a shorter file is one whose upload is still
@@ -162,15 +188,30 @@ void SessionOperations::FinishDownload(MovieListEntry item, const std::shared_pt
         item.fullHash = stream->GetReceivedSha1();
         if (RemoveIfDuplicate(item))
             return;
-    } else if (!MayDifferUnasked(item, path) && !View().Prompts().ConfirmDifferentContent(item, path, true)) {
-        return;
+        if (!item.fullHash.empty())
+            State().playList.ChangeEntry(movie,
+                                         [&](MovieListEntry& stored) { stored.fullHash = item.fullHash; });
+    } else if (!MayDifferUnasked(item, path)) {
+        return ShowInTurn([this, item, path, stream] {
+            const auto isWaiting = [&] {
+                return State().playList.IsMovieIndexValid(item.movieIndex) &&
+                       State().playList.GetEntry(item.movieIndex).transferStream == stream;
+            };
+            if (isWaiting() && View().Prompts().ConfirmDifferentContent(item, path, true) && isWaiting())
+                TakeDownload(item, false);
+        });
     }
-    if (isExpected && !item.fullHash.empty())
-        State().playList.ChangeEntry(movie, [&](MovieListEntry& stored) { stored.fullHash = item.fullHash; });
+    TakeDownload(item, expected.empty());
+}
+
+/// `isNewContent`: nobody knew what the file would hold.
+void SessionOperations::TakeDownload(const MovieListEntry& item, bool isNewContent)
+{
+    const MovieIndex movie = item.movieIndex;
     if (!controller.GetLocator().TakeFile(item))
         return;
     Sender().SendMovieUploaded(Room(), movie);
-    if (expected.empty())
+    if (isNewContent)
         Sender().SendMovieSeqcrc(Room(), movie, State().playList.GetEntry(movie).sequenceCrc);
     LinkMovie();
     if (movie == State().currentMovieIndex)
@@ -187,9 +228,11 @@ bool SessionOperations::RemoveIfDuplicate(MovieListEntry& item)
             other.GetFullHash() != item.GetFullHash())
             continue;
         controller.GetMedia().RemoveMovie(item.movieIndex);
-        View().Prompts().ShowMessage("The file " + item.fileName +
-                                         " already exists in the playlist, and will have to be removed.",
-                                     "Duplicate file detected.");
+        ShowInTurn([this, name = item.fileName] {
+            View().Prompts().ShowMessage("The file " + name +
+                                             " already exists in the playlist, and will have to be removed.",
+                                         "Duplicate file detected.");
+        });
         return true;
     }
     return false;

@@ -74,10 +74,11 @@ std::string WidgetsSessionState::AskForMovieFile(const MovieListEntry& entry, st
     return path;
 }
 
-bool WidgetsSessionState::ConfirmDifferentContent(const MovieListEntry&, const std::string&, bool downloaded)
+bool WidgetsSessionState::ConfirmDifferentContent(const MovieListEntry& entry, const std::string&,
+                                                  bool downloaded)
 {
     const std::string message =
-        std::string("The file you have ") + (downloaded ? "downloaded" : "selected") +
+        entry.fileName + "\n\nThe file you have " + (downloaded ? "downloaded" : "selected") +
         " appears to have different content to the file in the playlist.\n"
         "Are you sure you want to use this file?\n\n"
         "Please note that correct behaviour cannot be guaranteed if you use this file.";

@@ -63,6 +63,7 @@ public:
     bool ConfirmDifferentContent(const MovieListEntry&, const std::string&, bool) override
     {
         calls.push_back("ConfirmDifferentContent");
+        onQuestion();
         return confirms;
     }
     void ShowAddMediaFeedback(const std::vector<std::string>&,

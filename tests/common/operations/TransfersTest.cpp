@@ -148,6 +148,30 @@ TEST_F(TransferTest, OtherContentIsAskedAboutOnce)
     EXPECT_NE(Item(1).fullPathFileName, "");
 }
 
+TEST_F(TransferTest, QuestionsAboutDownloadsComeOneAfterTheOther)
+{
+    for (const MovieIndex movie : MovieIndexes{0, 1, 2})
+        Download(movie);
+    for (const auto& stream : streams)
+        home.Put("downloads/" + GetFileNameFromPath(stream->files[0].localPath), film);
+    view.confirms = true;
+    int open = 0;
+    view.onQuestion = [&] {
+        EXPECT_EQ(++open, 1);
+        if (view.Count("ConfirmDifferentContent") == 1) {
+            Finish(*streams[1]);
+            Finish(*streams[2]);
+            Item(2).transferStream.reset(); // the user has found another file for it
+        }
+        --open;
+    };
+    Clear();
+    Finish(*streams[0]);
+    EXPECT_EQ(view.Count("ConfirmDifferentContent"), 2);
+    EXPECT_NE(Item(1).fullPathFileName, "");
+    EXPECT_EQ(Item(2).fullPathFileName, "");
+}
+
 TEST_F(TransferTest, AnEncipheredUploadOfAnotherSizeIsNotTakenUnasked)
 {
     const auto s3 = std::make_shared<S3Account>();
@@ -218,8 +242,8 @@ TEST_F(TransferTest, RemoteMediaIsAddedWhenItHasArrived)
     EXPECT_TRUE(operations.AddRemoteMovie("other.mov", other, {}));
     streams.back()->errorText = "The server is gone";
     Finish(*streams.back(), 0, DataStreamStatus::Error);
-    GuiQueue::RunUntil([&] { return view.Was("The server is gone"); }, std::chrono::seconds(10));
-    EXPECT_EQ(view.Count("The server is gone"), 1);
+    GuiQueue::RunUntil([&] { return view.Was("other.mov: The server is gone."); }, std::chrono::seconds(10));
+    EXPECT_EQ(view.Count("other.mov: The server is gone."), 1);
 }
 
 TEST_F(TransferTest, UploadsAreAnnounced)
