@@ -13,6 +13,7 @@
 
 #include <wx/dirdlg.h>
 #include <wx/filedlg.h>
+#include <wx/weakref.h>
 
 /// The dialog compares names letter by letter, so each ending is there in both cases.
 std::string GetMediaFilter()
@@ -28,11 +29,13 @@ std::string GetMediaFilter()
 
 wxWindow* GetWindowInUse(SessionFrame& frame)
 {
+    static wxWeakRef<wxWindow> last;
     for (wxWindow* const child : frame.GetChildren())
         if (auto* const window = dynamic_cast<wxFrame*>(child);
             window && window->IsShown() && window->IsActive())
-            return window;
-    return &frame;
+            return last = window;
+    // Right after a box has closed no window is active yet: the next box belongs to the same one.
+    return !frame.IsActive() && last && last->IsShown() ? last.get() : &frame;
 }
 
 void WidgetsSessionState::ShowMessage(const std::string& message, const std::string& header)
