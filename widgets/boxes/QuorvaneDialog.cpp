@@ -7,6 +7,7 @@
 
 #include <wx/button.h>
 #include <wx/display.h>
+#include <wx/eventfilter.h>
 #include <wx/scrolwin.h>
 #include <wx/settings.h>
 #include <wx/sizer.h>
@@ -90,12 +91,64 @@ gboolean PassEscape(GtkWindow* window, const GdkEvent* event, QuorvaneDialog* di
     return dialog->ProcessWindowEvent(escape);
 }
 
+/// When somebody has last typed outside of modal dialogs.
+class TypingWatch : public wxEventFilter
+{
+public:
+    static TypingWatch& Get()
+    {
+        static auto& watch = *new TypingWatch;
+        return watch;
+    }
+
+    double lastKey = -1e9; ///< Stopwatch::NowMs
+
+private:
+    TypingWatch() { wxEvtHandler::AddFilter(this); }
+
+    int FilterEvent(wxEvent& event) override
+    {
+        if (event.GetEventType() != wxEVT_CHAR_HOOK || static_cast<wxKeyEvent&>(event).HasModifiers())
+            return Event_Skip;
+        auto* const typedInto = dynamic_cast<wxWindow*>(event.GetEventObject());
+        const auto* const dialog = dynamic_cast<wxDialog*>(wxGetTopLevelParent(typedInto));
+        if (!dialog || !dialog->IsModal())
+            lastKey = Stopwatch::NowMs();
+        return Event_Skip;
+    }
+};
+
+/// Whoever types does not stop at once when a dialog opens by itself. What still comes, until there is a
+/// pause, must not answer it before anybody has read it.
+gboolean PassOverTyping(GtkWidget* dialog, const GdkEvent* event, gpointer)
+{
+    constexpr double pause = 1000;
+    if (event->type != GDK_KEY_PRESS)
+        return FALSE;
+    if (double& lastKey = TypingWatch::Get().lastKey; Stopwatch::NowMs() - lastKey < pause) {
+        lastKey = Stopwatch::NowMs();
+        return TRUE;
+    }
+    g_signal_handlers_disconnect_by_func(dialog, reinterpret_cast<gpointer>(PassOverTyping), nullptr);
+    return FALSE;
+}
+
+/// Not in the middle of a key or a click, which has then asked for the dialog.
+bool OpensByItself()
+{
+    GdkEvent* const cause = gtk_get_current_event();
+    if (cause)
+        gdk_event_free(cause);
+    return !cause;
+}
+
 } // namespace
 
 QuorvaneDialog::QuorvaneDialog(wxWindow* parent, int id, std::string_view title, Leave leave, long moreStyles)
     : wxDialog(parent, id, Translated(title), wxDefaultPosition, wxDefaultSize, GetStyle(leave) | moreStyles),
       column(new wxBoxSizer(wxVERTICAL)), leave(leave)
 {
+    TypingWatch::Get();
     SetIcons(ResourceBase::IconsFromResource("../Images/Quorvane.ico"));
     auto* row = new wxBoxSizer(wxHORIZONTAL);
     row->Add(column, wxSizerFlags(1).Expand().Border());
@@ -134,8 +187,11 @@ int QuorvaneDialog::ShowModal()
 bool QuorvaneDialog::Show(bool show)
 {
     // Only here: the toolkit's ShowModal sets the parent just before.
-    if (std::exchange(becomesModal, false) && show)
+    if (std::exchange(becomesModal, false) && show) {
         KeepAboveOlderDialog(GTK_WINDOW(GetHandle()));
+        if (OpensByItself())
+            g_signal_connect(GetHandle(), "event", G_CALLBACK(PassOverTyping), nullptr);
+    }
     return wxDialog::Show(show);
 }
 

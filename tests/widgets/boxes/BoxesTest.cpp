@@ -1,3 +1,4 @@
+#include "common/foundations/Timing.h"
 #include "common/preferences/Preferences.h"
 #include "tests/support/Windows.h"
 #include "widgets/boxes/AboutDialog.h"
@@ -375,6 +376,27 @@ TEST(QuorvaneDialog, EscapeDoesWhatTheCloseBoxDoes)
         EXPECT_EQ(dialog.ShowModal(), wxID_CANCEL);
         EXPECT_TRUE(saved);
     }
+}
+
+TEST(QuorvaneDialog, IsNotAnsweredByWhatSomebodyIsTypingElsewhere)
+{
+    wxFrame window(nullptr, wxID_ANY, wxS("Notes"));
+    new wxTextCtrl(&window, wxID_ANY);
+    const ChangeNameDialog earlier(&window); // typing is watched since the first dialog
+    ShowWindow(window);
+    TypeText("Her hand");
+    const Stopwatch sinceTyping;
+    InDialog typeOn([&](wxDialog& dialog) {
+        Type(WXK_SPACE);
+        RunFor(100);
+        if (!dialog.IsModal()) {
+            EXPECT_GT(sinceTyping.GetElapsedMs(), 1000) << "only a pause that long ends the typing";
+            return;
+        }
+        RunFor(1100);
+        EndBy(PressEnter)(dialog);
+    });
+    QuorvaneMessageBox("The connection was lost.", "Connection Failure", &window);
 }
 
 TEST(QuorvaneDialog, EscapeWorksWhileNothingHasTheFocus)
