@@ -216,6 +216,13 @@ bool IsKeyOfControl(wxWindow* focused, const wxKeyEvent& event)
     return dynamic_cast<wxAnyButton*>(focused) && (key == WXK_SPACE || key == WXK_RETURN);
 }
 
+/// F10 leaves the focus in the window, but the keys then lead through the menus.
+bool IsMenuOpen()
+{
+    GtkWidget* const grabbing = gtk_grab_get_current();
+    return grabbing && GTK_IS_MENU_SHELL(grabbing);
+}
+
 /// Held down, a key goes on through frames and items, but switches nothing to and fro.
 bool Repeats(int command)
 {
@@ -244,8 +251,8 @@ void SessionFrame::OnKeyDown(wxKeyEvent& event)
 {
     const bool isHeld = heldKey->Press(event);
     const int command = FindShortcut(event);
-    if (command == 0 || (IsTypedKey(event) && typing > 0) || IsKeyOfControl(FindFocus(), event) ||
-        !StateOf(command).enabled) {
+    if (command == 0 || IsMenuOpen() || (IsTypedKey(event) && typing > 0) ||
+        IsKeyOfControl(FindFocus(), event) || !StateOf(command).enabled) {
         event.Skip();
         return;
     }

@@ -161,6 +161,7 @@ TEST_F(Playlist, TheTwoWindowsTakeTurns)
     EXPECT_FALSE(window->IsShown());
     frame->TogglePlaylistView();
     EXPECT_FALSE(compact.IsShownOnScreen());
+    WaitFor([&] { return frame->IsActive(); }); // until then the closed window still counts as active
     frame->TogglePlaylistView();
     WaitForList("Playlist");
     Type('L', wxMOD_CONTROL | wxMOD_SHIFT);

@@ -149,6 +149,25 @@ TEST_F(TransportTest, AHeldKeyStepsOnAndSwitchesOnce)
     EXPECT_EQ(frame->GetPlaybackSpeed(), 0);
 }
 
+TEST_F(TransportTest, KeysLeadThroughAMenuThatIsOpen)
+{
+    bool isOpen = false;
+    frame->Bind(wxEVT_MENU_OPEN, [&](wxMenuEvent& event) {
+        isOpen = true;
+        event.Skip();
+    });
+    Type(WXK_F10);
+    WaitFor([&] { return isOpen; });
+    Type(WXK_RIGHT);
+    Type('M');
+    RunFor(100);
+    EXPECT_EQ(frame->GetCurrentFrame(), 0);
+    Type(WXK_ESCAPE);
+    Type(WXK_ESCAPE);
+    Type(WXK_RIGHT);
+    EXPECT_TRUE(WaitFor([&] { return frame->GetCurrentFrame() == 1; }));
+}
+
 TEST_F(TransportTest, TheEndOfTheFilmIsTheEndForAll)
 {
     controller->GetOperations().SetPlayState(1, 236);
