@@ -60,8 +60,7 @@ void SaveSessionAs(SessionFrame& frame)
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
     const std::string& before = state->sessionFilePath;
     const std::string folder = before.empty() ? GetLastFolder() : GetParentDirectory(before);
-    // Without its ending: GTK would keep that behind a full name that is typed.
-    const std::string name = before.empty() ? LocalFileName(state->subject) : SessionNameFromPath(before);
+    const std::string name = before.empty() ? LocalFileName(state->subject) : GetFileNameFromPath(before);
     wxFileDialog dialog(&frame, Translated("Save Session As..."), ToWx(folder), ToWx(name), L"*.qvj",
                         wxFD_SAVE);
     if (dialog.ShowModal() != wxID_OK)
@@ -69,6 +68,8 @@ void SaveSessionAs(SessionFrame& frame)
     std::string path = FromWx(dialog.GetPath());
     if (!StringToLower(path).ends_with(".qvj"))
         path += ".qvj";
+    else if (StringToLower(path).ends_with(".qvj.qvj")) // the dialog keeps the ending behind a full name
+        path.resize(path.size() - 4);
     if (FileExists(path) &&
         QuorvaneQuestionBox("Replace existing session", "A saved session already exists with that filename.",
                             &frame, "Yes", "No")

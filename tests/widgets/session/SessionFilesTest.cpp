@@ -88,6 +88,17 @@ TEST_F(SessionFiles, AreWrittenByThemselvesUntilItWorks)
     EXPECT_FALSE(State().NeedsSaving());
 }
 
+/// The file dialog selects "review" alone, so its ending stays behind the name that is typed.
+TEST_F(SessionFiles, GetTheirEndingOnce)
+{
+    State().sessionFilePath = Path("review.qvj");
+    const AnswerFileDialog choose(Path("anna.qvj.qvj"));
+    const AnswerDialog saved("The session saved correctly.", "OK");
+    frame->RunCommand(Command_SaveSessionAs);
+    EXPECT_EQ(State().sessionFilePath, Path("anna.qvj"));
+    EXPECT_TRUE(FileExists(Path("anna.qvj")));
+}
+
 TEST_F(SessionFiles, AreSavedByTheirKeyWhileTheItemIsMissing)
 {
     AddFilm(1, Demo("test_video_2.mov"));
