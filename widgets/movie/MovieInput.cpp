@@ -4,6 +4,7 @@
 #include "common/operations/Rights.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "common/tools/ArrowMovieWindowDrawHandler.h"
@@ -199,8 +200,12 @@ void MovieInput::OnLeftDown(wxMouseEvent& event)
         TakeColour(event.GetPosition());
         return;
     }
-    if (IsBarred(event.ShiftDown()))
+    if (IsBarred(event.ShiftDown())) {
+        if (!MayDraw(*controller->GetState()))
+            controller->GetStatusText().SetStatusText("Nothing was drawn: you may not draw in this session.",
+                                                      {128, 0, 0});
         return;
+    }
     last = MakeEvent(event);
     lastPosition = event.GetPosition();
     isPressed = true;
