@@ -37,16 +37,33 @@ PreferencesDialog::PreferencesDialog(wxWindow* parent, Page first)
     toolbar->Realize();
     toolbar->SetMinSize(toolbar->GetBestSize());
 
-    toolbar->Bind(wxEVT_TOOL, [this](wxCommandEvent& event) {
-        if (Page(event.GetId()) == current)
-            return;
-        CommitPage();
-        ShowPage(Page(event.GetId()));
+    toolbar->Bind(wxEVT_TOOL, [this](wxCommandEvent& event) { ChoosePage(Page(event.GetId())); });
+    Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& event) {
+        const int key = event.GetKeyCode();
+        if (event.GetModifiers() == wxMOD_CONTROL && (key == WXK_PAGEUP || key == WXK_PAGEDOWN))
+            return ChooseNeighbour(key == WXK_PAGEUP ? -1 : 1);
+        event.Skip();
     });
     Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) {
         CommitPage();
         End(wxID_CANCEL);
     });
+}
+
+void PreferencesDialog::ChoosePage(Page page)
+{
+    if (page == current)
+        return;
+    CommitPage();
+    ShowPage(page);
+}
+
+/// The toolbar takes no focus, so the keyboard needs another way to the pages.
+void PreferencesDialog::ChooseNeighbour(int step)
+{
+    const int count = static_cast<int>(toolbar->GetToolsCount());
+    const int place = (toolbar->GetToolPos(int(current)) + step + count) % count;
+    ChoosePage(Page(toolbar->GetToolByPos(place)->GetId()));
 }
 
 void PreferencesDialog::ShowPage(Page page)

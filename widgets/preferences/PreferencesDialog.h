@@ -33,6 +33,8 @@ public:
     bool IsRunning() const;
 
 private:
+    void ChoosePage(Page page);
+    void ChooseNeighbour(int step);
     void CommitPage();
 
     std::map<Page, PreferencesPage*> pages;

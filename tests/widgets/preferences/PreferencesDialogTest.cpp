@@ -279,6 +279,17 @@ TEST_F(PreferencesTest, AnEditedAccountIsNotDroppedOrOverwrittenUnasked)
     EXPECT_EQ(preferences.accounts[0]->url.host, "two");
 }
 
+TEST_F(PreferencesTest, TheKeyboardTurnsThePages)
+{
+    Open(Page::General);
+    const auto isOn = [](Page page) { return Find<wxToolBar>(Dialog()).GetToolState(int(page)); };
+    Type(WXK_PAGEUP, wxMOD_CONTROL);
+    WaitFor([&] { return isOn(Page::Debug); });
+    Type(WXK_PAGEDOWN, wxMOD_CONTROL);
+    Type(WXK_PAGEDOWN, wxMOD_CONTROL);
+    WaitFor([&] { return isOn(Page::Drawings); });
+}
+
 TEST_F(PreferencesTest, ADeletedPasswordDoesNotStayInTheAccountThatWasOpen)
 {
     Open(Page::FileTransfers);
