@@ -101,6 +101,8 @@ BackgroundTexts DescribeEmptySession(const SessionState& state, const std::strin
     const std::string keyText = "Your session key is " + StringToUpper(key);
     if (!state.sessionActive) // over a slow line its media may be on the way for minutes
         return {keyText, "Awaiting Session Information..."};
+    if (state.playList.GetPlayListSize() > 0) // the item that was shown has been removed
+        return {keyText, "Double-click a media file in the playlist to show it."};
     return {keyText, state.isGuest ? "You are a guest in this review. There is currently no media in\n"
                                      "this review. You can add media either via the playlist\n"
                                      "or by dragging files onto this window."
