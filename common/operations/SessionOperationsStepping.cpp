@@ -21,14 +21,21 @@ void SessionOperations::PauseAndSelect(MovieIndex movie)
         openAwaitedMovie.Request();
 }
 
+/// Begins anew when the current item has been removed.
 void SessionOperations::GoToNextMediaFile()
 {
-    PauseAndSelect(State().playList.GetNextMovieIndex(State().currentMovieIndex, true));
+    const OrderedMovieList& playList = State().playList;
+    const MovieIndex current = State().currentMovieIndex;
+    PauseAndSelect(current == MovieIndex_Invalid ? playList.GetFirstMovieIndex()
+                                                 : playList.GetNextMovieIndex(current, true));
 }
 
 void SessionOperations::GoToPreviousMediaFile()
 {
-    PauseAndSelect(State().playList.GetPreviousMovieIndex(State().currentMovieIndex, true));
+    const OrderedMovieList& playList = State().playList;
+    const MovieIndex current = State().currentMovieIndex;
+    PauseAndSelect(playList.GetPreviousMovieIndex(
+        current == MovieIndex_Invalid ? playList.GetFirstMovieIndex() : current, true));
 }
 
 void SessionOperations::GoToNextMediaFileInGroup()

@@ -58,6 +58,10 @@ TEST_F(Stepping, PausesAndGoesToTheNextItem)
     EXPECT_THAT(After(&Do::GoToPreviousMediaFile), ElementsAre("CHANGE_MOVIE;1;0")) << "it was paused";
     EXPECT_THAT(After(&Do::GoToNextMediaFile), ElementsAre("CHANGE_MOVIE;2;30"));
     EXPECT_THAT(After(&Do::GoToNextMediaFile), ElementsAre("CHANGE_MOVIE;0;12"));
+    state.currentMovieIndex = MovieIndex_Invalid; // as when somebody has removed the item
+    EXPECT_THAT(After(&Do::GoToPreviousMediaFile), ElementsAre("CHANGE_MOVIE;2;30"));
+    state.currentMovieIndex = MovieIndex_Invalid;
+    EXPECT_THAT(After(&Do::GoToNextMediaFile), ElementsAre("CHANGE_MOVIE;0;12"));
 
     operations.AddPlaylistGroup("Day 1");
     operations.AddMoviesToGroup("Day 1", {1, 2});
