@@ -35,7 +35,8 @@ std::optional<NumberedName> FindFrameNumber(const std::string& fileName, const s
     NumberedName name;
     const char* const last = fileName.data() + end;
     const std::from_chars_result result = std::from_chars(fileName.data() + first, last, name.number);
-    if (result.ec != std::errc() || result.ptr != last)
+    constexpr int highest = 1'000'000'000; // so that the frames after it can be counted
+    if (result.ec != std::errc() || result.ptr != last || name.number > highest)
         return {};
     name.before = fileName.substr(0, first);
     name.after = fileName.substr(end);

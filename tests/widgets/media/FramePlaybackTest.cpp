@@ -44,7 +44,8 @@ TEST(FrameNumbers, ArePartOfTheName)
     }
     for (const char* pattern : {"([0-9]", "[0-9][0-9][0-9]", "_", ""})
         EXPECT_FALSE(FindFrameNumber("a_12.png", pattern)) << pattern;
-    EXPECT_FALSE(FindFrameNumber("a_99999999999.png", "[0-9]+"));
+    for (const char* tooHigh : {"a_99999999999.png", "a_2147483647.png"})
+        EXPECT_FALSE(FindFrameNumber(tooHigh, four)) << tooHigh;
 }
 
 /// Pictures that show their numbers, beginning with 100.
