@@ -8,7 +8,6 @@
 #include <algorithm>
 #include <cstdlib>
 #include <exception>
-#include <iterator>
 
 namespace OCIO = OCIO_NAMESPACE;
 using Guard = std::lock_guard<std::mutex>;

@@ -8,7 +8,6 @@
 #include "common/documents/SessionFile.h"
 #include "common/documents/SessionXml.h"
 #include "common/documents/XmlWriter.h"
-#include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"

@@ -1,7 +1,5 @@
 #include "common/foundations/XmlElement.h"
 
-#include "common/foundations/Text.h"
-
 #include <expat.h>
 
 #include <algorithm>

@@ -1,6 +1,5 @@
 #include "common/ftrack/FtrackSessionMedia.h"
 
-#include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/ftrack/FtrackLogin.h"
 #include "common/ftrack/FtrackNetwork.h"

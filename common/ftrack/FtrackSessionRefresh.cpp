@@ -15,7 +15,6 @@
 
 #include <algorithm>
 #include <ctime>
-#include <utility>
 
 namespace
 {

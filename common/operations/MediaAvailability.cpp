@@ -1,7 +1,6 @@
 #include "common/operations/MediaAvailability.h"
 
 #include "common/foundations/Log.h"
-#include "common/foundations/Text.h"
 #include "common/session/SessionState.h"
 
 namespace

@@ -7,7 +7,6 @@
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
-#include "common/preferences/Preferences.h"
 #include "common/protocol/SignalCentre.h"
 
 namespace

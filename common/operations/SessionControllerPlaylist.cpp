@@ -1,10 +1,7 @@
 // What the others do to the playlist and its items, and what they know of the media.
-#include "common/foundations/AppPaths.h"
-#include "common/foundations/Files.h"
 #include "common/foundations/Log.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/ITrackerMedia.h"
-#include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"

@@ -1,7 +1,6 @@
 #include "common/operations/SessionMedia.h"
 
 #include "common/foundations/AppPaths.h"
-#include "common/foundations/Files.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"

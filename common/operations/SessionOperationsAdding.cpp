@@ -4,7 +4,6 @@
 #include "common/foundations/FrameNumber.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
-#include "common/foundations/Text.h"
 #include "common/foundations/Worker.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/FolderWalk.h"

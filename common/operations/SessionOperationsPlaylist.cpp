@@ -1,6 +1,4 @@
 // Groups, links and the order of the playlist.
-#include "common/foundations/AppPaths.h"
-#include "common/foundations/Files.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"

@@ -1,6 +1,5 @@
 // Session files: opened into the session, saved from a snapshot of it.
 #include "common/documents/SessionFile.h"
-#include "common/foundations/AppPaths.h"
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/FileReader.h"
 #include "common/foundations/Files.h"

@@ -1,6 +1,5 @@
 // The drawings of whole frames: undone, redone and cleared.
 #include "common/annotations/ArrowDisplayEntry.h"
-#include "common/foundations/Text.h"
 #include "common/operations/IMoviePlayer.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaLocator.h"

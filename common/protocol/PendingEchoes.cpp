@@ -1,6 +1,5 @@
 #include "common/protocol/PendingEchoes.h"
 
-#include "common/foundations/Text.h"
 #include "common/protocol/FieldValues.h"
 #include "common/protocol/Keywords.h"
 

@@ -9,7 +9,6 @@
 #include "common/session/SessionState.h"
 #include "common/session/StereoDisplaySettings.h"
 
-#include <algorithm>
 #include <cmath>
 
 ReceivedLine::ReceivedLine(const Keyword& keyword, const ServerEvent& event, bool replayed,

@@ -6,7 +6,6 @@
 #include "common/annotations/IDisplayEntryVisitor.h"
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/foundations/Encodings.h"
-#include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
 #include "common/protocol/IClientCommunicationCallback.h"
 #include "common/protocol/Keywords.h"

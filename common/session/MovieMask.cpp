@@ -1,6 +1,5 @@
 #include "common/session/MovieMask.h"
 
-#include <algorithm>
 #include <cmath>
 
 bool IsUsableMaskRatio(double width, double height)

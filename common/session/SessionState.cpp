@@ -1,6 +1,5 @@
 #include "common/session/SessionState.h"
 
-#include "common/foundations/Encodings.h"
 #include "common/session/MovieAnnotations.h"
 
 #include <algorithm>

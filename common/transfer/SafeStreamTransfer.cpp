@@ -7,8 +7,6 @@
 #include "common/transfer/CurlTransfer.h"
 #include "common/transfer/SafeStreamAccount.h"
 
-#include <utility>
-
 namespace
 {
 

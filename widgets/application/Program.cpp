@@ -3,7 +3,6 @@
 #include "common/application/ApplicationInterface.h"
 #include "common/application/CommandLine.h"
 #include "common/foundations/AppPaths.h"
-#include "common/foundations/Files.h"
 #include "common/foundations/Log.h"
 #include "widgets/application/CrashHandler.h"
 #include "widgets/application/CrashReports.h"

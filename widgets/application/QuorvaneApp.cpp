@@ -23,7 +23,6 @@
 #include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/boxes/UpToDateDialog.h"
 #include "widgets/controls/MainLoopQueue.h"
-#include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/controls/ThemeChanges.h"
 #include "widgets/preferences/PreferencesDialog.h"

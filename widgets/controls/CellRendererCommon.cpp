@@ -12,7 +12,6 @@
 #include <wx/settings.h>
 
 #include <algorithm>
-#include <cmath>
 #include <cstdint>
 
 namespace

@@ -2,7 +2,6 @@
 
 #include "Resources/EmbeddedFiles.h"
 #include "common/foundations/Log.h"
-#include "widgets/controls/Texts.h"
 #include "widgets/controls/Theme.h"
 
 #include <wx/bmpbndl.h>

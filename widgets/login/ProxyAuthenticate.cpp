@@ -1,6 +1,5 @@
 #include "widgets/login/ProxyAuthenticate.h"
 
-#include "common/foundations/Text.h"
 #include "common/preferences/Preferences.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/Texts.h"

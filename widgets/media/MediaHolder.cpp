@@ -8,7 +8,6 @@
 #include "widgets/media/MediaFFMpegPlayAll.h"
 
 #include <algorithm>
-#include <cmath>
 
 MediaHolder::MediaHolder(IMovieScreen& screen) : screen(screen), refitPages([this] { RefitPages(); }) {}
 

@@ -4,7 +4,6 @@
 #include "common/graphics/GlSupport.h"
 #include "common/graphics/ScaleImage.h"
 
-#include <bit>
 #include <vector>
 
 using Format = MediaFrameBuffer::Format;

@@ -1,6 +1,5 @@
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
-#include "common/foundations/Text.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
@@ -17,8 +16,6 @@
 #include <wx/dirdlg.h>
 #include <wx/filedlg.h>
 #include <wx/menu.h>
-
-#include <algorithm>
 
 namespace
 {

@@ -6,8 +6,6 @@
 #include "widgets/session/SessionFrame.h"
 
 #include <algorithm>
-#include <functional>
-#include <iterator>
 
 namespace
 {

@@ -2,7 +2,6 @@
 #include "common/application/ApplicationInterface.h"
 #include "common/operations/SequenceFile.h"
 #include "common/operations/SessionOperations.h"
-#include "common/operations/StatusTextOperations.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/CloseSessionConfirmationDialog.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"

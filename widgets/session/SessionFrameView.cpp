@@ -13,7 +13,6 @@
 #include "common/transfer/IDataStream.h"
 #include "common/transfer/SafeStreamAccount.h"
 #include "widgets/controls/PictureCache.h"
-#include "widgets/controls/Texts.h"
 #include "widgets/media/MediaBase.h"
 #include "widgets/movie/MovieWindowDisplay.h"
 #include "widgets/session/MediaWork.h"
@@ -31,7 +30,6 @@
 #include <gdk/gdk.h>
 
 #include <algorithm>
-#include <iterator>
 
 // -- The whole window ---------------------------------------------------------------------------------------
 

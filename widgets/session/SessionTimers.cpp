@@ -12,8 +12,6 @@
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/session/SessionFrame.h"
 
-#include <algorithm>
-
 #include <gdk/gdkx.h>
 #undef DisableScreenSaver // of X11, as the setting
 

@@ -10,7 +10,6 @@
 #include "widgets/movie/WindowThumbnail.h"
 #include "widgets/session/SessionFrame.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <optional>
 

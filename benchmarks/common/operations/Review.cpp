@@ -9,7 +9,6 @@
 #include "tests/support/TestHome.h"
 
 #include <algorithm>
-#include <array>
 #include <vector>
 
 namespace

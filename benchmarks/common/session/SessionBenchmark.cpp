@@ -6,8 +6,6 @@
 #include "common/session/SessionState.h"
 #include "common/transfer/FileTransferAccount.h"
 
-#include <numeric>
-
 namespace
 {
 

@@ -22,10 +22,7 @@
 
 #include <algorithm>
 #include <atomic>
-#include <condition_variable>
 #include <cstring>
-#include <deque>
-#include <filesystem>
 #include <random>
 #include <thread>
 

@@ -6,7 +6,6 @@
 #include <atomic>
 #include <future>
 #include <gtest/gtest.h>
-#include <mutex>
 #include <stdexcept>
 #include <vector>
 

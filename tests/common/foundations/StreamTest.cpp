@@ -7,7 +7,6 @@
 #include <chrono>
 #include <future>
 #include <gtest/gtest.h>
-#include <thread>
 
 using namespace std::chrono_literals;
 

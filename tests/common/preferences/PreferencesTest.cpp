@@ -4,7 +4,6 @@
 #include "StoredKeys.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/GuiQueue.h"
-#include "common/transfer/AccountArchive.h"
 #include "common/transfer/FTPAccount.h"
 #include "tests/support/GermanLocale.h"
 

@@ -1,7 +1,5 @@
 #include "common/session/SessionState.h"
 
-#include "common/foundations/AppPaths.h"
-#include "common/foundations/Files.h"
 #include "common/transfer/FTPAccount.h"
 #include "tests/common/annotations/Drawings.h"
 #include "tests/common/session/Items.h"

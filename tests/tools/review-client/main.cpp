@@ -2,7 +2,6 @@
 
 #include "common/foundations/GuiQueue.h"
 
-#include <atomic>
 #include <iostream>
 #include <thread>
 

@@ -13,7 +13,6 @@
 #include <FreeImage.h>
 #include <OpenEXR/ImfRgbaFile.h>
 
-#include <algorithm>
 #include <cmath>
 #include <random>
 

@@ -3,7 +3,6 @@
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/JSONValue.h"
-#include "common/foundations/MediaCipher.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/OrderedMovieList.h"
 #include "tests/support/StoredItem.h"
