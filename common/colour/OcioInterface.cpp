@@ -51,12 +51,10 @@ void LoadStartConfig(OcioInterface& ocio)
 {
     const std::string installed = GetResourceFolder() + "ocioProfiles/config.ocio";
     const std::string chosen = Preferences::GetInstance()->OcioConfigPath;
-    if (chosen.empty()) {
-        ocio.LoadDefaultConfig(installed);
-    } else {
-        ocio.LoadConfig(chosen);
+    if (!chosen.empty() && ocio.LoadConfig(chosen))
         ocio.SetDefaultConfigPath(installed);
-    }
+    else
+        ocio.LoadDefaultConfig(installed);
 }
 
 // -- The configuration

@@ -73,5 +73,6 @@ private:
 /// The program's one.
 OcioInterface& GetOcioConfiguration();
 
-/// Loads the configuration of the user's preference, or else the one that is installed with the program.
+/// Loads the configuration of the user's preference. Without one, or when it cannot be read, the one that is
+/// installed with the program: with none at all, linear pictures would be far too dark.
 void LoadStartConfig(OcioInterface& ocio);

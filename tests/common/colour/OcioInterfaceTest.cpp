@@ -19,18 +19,21 @@ static const std::string config = SOURCE_FOLDER "/tests/common/colour/ocio/confi
 TEST(OcioInterface, TheInstalledConfigurationWorksButCountsAsNone)
 {
     const TestHome home;
-    OcioInterface ocio;
-    ocio.SetDisplay("Monitor");
-    EXPECT_EQ(ocio.GetDisplay(true), "") << "nothing is loaded";
-    EXPECT_FALSE(ocio.GetDisplayLut("linear", ""));
+    for (const std::string& chosen : {std::string(), home / "on a disk that is away.ocio"}) {
+        Preferences::GetInstance()->OcioConfigPath = chosen;
+        OcioInterface ocio;
+        ocio.SetDisplay("Monitor");
+        EXPECT_EQ(ocio.GetDisplay(true), "") << "nothing is loaded";
+        EXPECT_FALSE(ocio.GetDisplayLut("linear", ""));
 
-    LoadStartConfig(ocio);
-    EXPECT_FALSE(ocio.IsConfigChosen());
-    EXPECT_THAT(ocio.GetViews(), IsEmpty());
-    EXPECT_EQ(ocio.GetView(), "");
-    EXPECT_EQ(ocio.GetView(true), "sRGB");
-    EXPECT_TRUE(ocio.GetDisplayLut("linear", ""));
-    EXPECT_FALSE(ocio.GetDisplayLut("sRGB", "")) << "ordinary pictures stay as they are";
+        LoadStartConfig(ocio);
+        EXPECT_FALSE(ocio.IsConfigChosen());
+        EXPECT_THAT(ocio.GetViews(), IsEmpty());
+        EXPECT_EQ(ocio.GetView(), "");
+        EXPECT_EQ(ocio.GetView(true), "sRGB");
+        EXPECT_TRUE(ocio.GetDisplayLut("linear", ""));
+        EXPECT_FALSE(ocio.GetDisplayLut("sRGB", "")) << "ordinary pictures stay as they are";
+    }
 }
 
 TEST(OcioInterface, ChoosingAndClearing)
