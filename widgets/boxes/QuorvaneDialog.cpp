@@ -160,6 +160,10 @@ QuorvaneDialog::QuorvaneDialog(wxWindow* parent, int id, std::string_view title,
         else
             End(wxID_CANCEL);
     });
+    endLater.Bind(wxEVT_TIMER, [this](wxTimerEvent&) {
+        if (IsModal())
+            EndModal(endCode);
+    });
     g_signal_connect(GetHandle(), "event", G_CALLBACK(PassEscape), this);
     Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& event) {
         const bool escape = event.GetKeyCode() == WXK_ESCAPE && !event.HasAnyModifiers();
@@ -181,6 +185,7 @@ int QuorvaneDialog::ShowModal()
     if (centred)
         Centre();
     becomesModal = true;
+    loopLevel = gtk_main_level() + 1;
     return wxDialog::ShowModal();
 }
 
@@ -195,12 +200,19 @@ bool QuorvaneDialog::Show(bool show)
     return wxDialog::Show(show);
 }
 
+/// The toolkit only ever leaves the innermost main loop. While another one runs inside this dialog's, it
+/// would leave that, and this dialog would never return.
 void QuorvaneDialog::EndModal(int code)
 {
-    if (opening)
+    constexpr int milliseconds = 50;
+    if (opening) {
         endedEarly = code;
-    else
+    } else if (gtk_main_level() > loopLevel) {
+        endCode = code;
+        endLater.StartOnce(milliseconds);
+    } else {
         wxDialog::EndModal(code);
+    }
 }
 
 wxWindow* QuorvaneDialog::MakeLogo()

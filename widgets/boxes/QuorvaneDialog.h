@@ -1,6 +1,7 @@
 #pragma once
 
 #include <wx/dialog.h>
+#include <wx/timer.h>
 #include <wx/weakref.h>
 
 #include <functional>
@@ -46,7 +47,9 @@ public:
 
     int ShowModal() override; ///< in front of the modal dialogs that are open
     bool Show(bool show = true) override;
-    void EndModal(int code) override; ///< also while ShowModal is still about to show the dialog
+    /// Also while ShowModal is still about to show the dialog. A dialog that another one covers ends after
+    /// that one.
+    void EndModal(int code) override;
 
 protected:
     QuorvaneDialog(wxWindow* parent, int id, std::string_view title, Leave leave, long moreStyles = 0);
@@ -82,6 +85,9 @@ private:
     bool opening = false;
     bool becomesModal = false;
     std::optional<int> endedEarly;
+    unsigned loopLevel = 0; ///< of the modal run, among the main loops that run in one another
+    wxTimer endLater;
+    int endCode = 0;
 };
 
 /// The one window of a kind: `static inline OneWindow<ExampleDialog> instance;` in its class. Empty while

@@ -1,6 +1,7 @@
 #include "widgets/boxes/ModalBusyBox.h"
 #include "common/foundations/GuiQueue.h"
 #include "tests/support/Windows.h"
+#include "widgets/boxes/QuorvaneMessageBox.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -107,6 +108,27 @@ TEST_F(BusyBox, GoesOffLineAfterTheUserHasReadOfALostConnection)
     });
     box.Show(IBusyBox::GoOffline, "Connecting...");
     EXPECT_THAT(events, ElementsAre("disconnect", "told", "go offline"));
+}
+
+TEST_F(BusyBox, EndsAfterTheMessageThatCameInFrontOfIt)
+{
+    struct InMessage : InDialog {
+        explicit InMessage(std::function<void(wxDialog&)> act) : InDialog(std::move(act))
+        {
+            takesBusyBoxes = false;
+        }
+    };
+    RunLater([&] {
+        const InMessage message([&](wxDialog& shown) {
+            box.Close();
+            RunFor(100);
+            EXPECT_TRUE(shown.IsModal());
+            PressOk(shown);
+        });
+        QuorvaneMessageBox("The session has been closed by its creator.", "Session Closed");
+    });
+    box.Show(IBusyBox::GoOffline, "Exporting notes...");
+    EXPECT_THAT(events, IsEmpty());
 }
 
 TEST_F(BusyBox, MakesRoomForAMessageWithoutConsequences)
