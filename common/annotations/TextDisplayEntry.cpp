@@ -69,9 +69,10 @@ void TextDisplayEntry::SetText(std::string_view text)
     // What stands behind the first difference has moved with the end of the text.
     const auto same = std::ranges::mismatch(before, characters).in1 - before.begin();
     const std::ptrdiff_t growth = std::ssize(characters) - std::ssize(before);
+    const bool isTyping = std::chrono::steady_clock::now() - lastKey < std::chrono::seconds(2);
     for (size_t* const place : {&selectionStart, &selectionEnd, &caret, &anchor}) {
         const auto old = static_cast<std::ptrdiff_t>(*place);
-        *place = static_cast<size_t>(old < same ? old : std::max(same, old + growth));
+        *place = static_cast<size_t>(old < same + isTyping ? old : std::max(same, old + growth));
     }
 }
 
@@ -174,6 +175,7 @@ std::string TextDisplayEntry::GetSelectedText() const
 
 void TextDisplayEntry::ReplaceSelection(const std::u32string& text)
 {
+    lastKey = std::chrono::steady_clock::now();
     const size_t start = selectionStart;
     characters.replace(start, selectionEnd - start, text);
     MoveCaret(start + text.size(), false);

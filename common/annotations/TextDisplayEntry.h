@@ -2,6 +2,7 @@
 
 #include "common/annotations/IDisplayEntry.h"
 
+#include <chrono>
 #include <string_view>
 
 /// A text note in a box from (x1, y1) at the top left to (x2, y2) at the bottom right, so y1 > y2. Positions
@@ -27,7 +28,10 @@ public:
     // -- The text
 
     std::string GetText() const;
-    void SetText(std::string_view text); ///< the caret goes to the end; while this client types, it stays
+    /// The caret goes to the end. While this client edits the note, it stays where it is in the text: behind
+    /// what has been put in right there, but before it when a key was typed just now. So two people who type
+    /// at one place write two sentences, and not every other letter of one.
+    void SetText(std::string_view text);
     const std::u32string& GetCharacters() const { return characters; }
 
     // -- Places in the box. `picture` is the size of the shown item in pixels; a note never looks smaller
@@ -61,5 +65,6 @@ public:
 private:
     void ReplaceSelection(const std::u32string& text);
 
+    std::chrono::steady_clock::time_point lastKey;
     std::u32string characters;
 };

@@ -201,4 +201,7 @@ TEST(TextDisplayEntry, KeepsTheCaretWhileSomebodyElseTypes)
     EXPECT_EQ(0u, note->caret);
     note->TypeCharacter(U'x');
     EXPECT_EQ("x", note->GetText());
+    note->SetText("xabc"); // they type at the same place
+    note->TypeCharacter(U'y');
+    EXPECT_EQ("xyabc", note->GetText());
 }
