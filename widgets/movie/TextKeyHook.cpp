@@ -172,6 +172,8 @@ bool TextKeyHook::IsRestOfLostText(const wxKeyEvent& event)
 void TextKeyHook::OnKey(wxKeyEvent& event)
 {
     if (!controller->GetState()->FindDisplayEntry(noteId)) {
+        if (!noteId.empty()) // the text goes on, perhaps after a pause for thought
+            lastKey = std::chrono::steady_clock::now();
         noteId.clear();
         event.Skip(!IsRestOfLostText(event));
         return;

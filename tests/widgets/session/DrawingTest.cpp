@@ -189,6 +189,7 @@ TEST_F(DrawingTest, TheRestOfATextIsNoShortcut)
     EXPECT_TRUE(WaitFor([&] { return note->GetText() == "xy"; })) << "undo would take the whole note";
 
     DeleteDrawing(*controller, std::string(note->objectId)); // as somebody else does
+    RunFor(1100);                                            // thinking
     TakeLines();
     TypeText("mild");
     Type('I', wxMOD_CONTROL | wxMOD_SHIFT);
