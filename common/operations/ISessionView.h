@@ -71,7 +71,6 @@ public:
     virtual float GetPlaybackSpeed() const = 0; ///< 0: paused, or no media
     virtual bool IsMediaOpen() const = 0;
     virtual int GetFrameCount() const = 0; ///< of the shown media; 0 without any
-    virtual bool HasMoreInput() const = 0; ///< keys that came while the window was busy
     /// Starts adding them; the group may be empty.
     virtual void AddMovies(const std::vector<std::string>& paths, const std::string& group) = 0;
     virtual void FinishAddingMovies() = 0; ///< returns when those are in the session

@@ -49,7 +49,6 @@ public:
     float GetPlaybackSpeed() const override { return 0; }
     bool IsMediaOpen() const override { return false; }
     int GetFrameCount() const override { return 0; }
-    bool HasMoreInput() const override { return false; }
     void AddMovies(const std::vector<std::string>&, const std::string&) override {}
     void FinishAddingMovies() override {}
     bool OpenSessionFile(const std::string&) override { return false; }

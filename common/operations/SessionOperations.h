@@ -1,7 +1,6 @@
 #pragma once
 
 #include "common/annotations/MovieIndex.h"
-#include "common/foundations/GuiQueue.h"
 #include "common/operations/PendingCompareLink.h"
 #include "common/session/CompareMode.h"
 #include "common/session/SessionFileResult.h"
@@ -144,8 +143,8 @@ public:
     void SetPlayState(float rate, int frame);   ///< nothing is sent when nothing changes
     void ApplyPlayState(float rate, int frame); ///< the same without telling the others
     void Play(float rate);                      ///< from the other end of the play range when it is over
+    void SelectMovie(MovieIndex movie);         ///< where it was left
     enum class Opening { AtOnce, Awaited };     ///< the second leaves it to OpenAwaitedMovie
-    void SelectMovie(MovieIndex movie, Opening opening = Opening::AtOnce); ///< where it was left
     /// Without telling the others; also no item.
     void SelectMovieAtFrame(MovieIndex movie, int frame, Opening opening = Opening::AtOnce);
     void ApplyPendingCurrentMovie(); ///< SessionState::pendingCurrentMovieName, once the playlist has it
@@ -264,7 +263,6 @@ private:
     /// By serial: registered, and not yet in the play order.
     std::map<int, std::shared_ptr<WaitingItem>> waitingItems;
     std::vector<PendingCompareLink> trackerRecords;
-    PostedCall openAwaitedMovie;
     std::deque<std::function<void()>> boxes; ///< about transfers that have ended; the first one is open
     std::vector<std::string> presentFiles, refusedFiles; ///< of downloads, not told yet
     int annotationCursor = -1;                           ///< among the 360-degree views of the frame

@@ -98,14 +98,14 @@ void SessionOperations::SetMovieHandles(MovieIndex movie, int in, int out)
 
 // -- The current item ---------------------------------------------------------------------------------------
 
-void SessionOperations::SelectMovie(MovieIndex movie, Opening opening)
+void SessionOperations::SelectMovie(MovieIndex movie)
 {
     if (!State().sessionActive || !State().playList.IsMovieIndexValid(movie))
         return;
     const bool isShown = movie == State().currentMovieIndex && View().IsMediaOpen();
     const int frame =
         isShown ? controller.GetCurrentFrame() : State().playList.GetLockedEntry(movie)->lastDisplayedFrame;
-    SelectMovieAtFrame(movie, frame, opening);
+    SelectMovieAtFrame(movie, frame);
     Sender().SendChangeMovie(Room(), movie, frame);
 }
 

@@ -14,7 +14,6 @@
 #include "common/operations/MediaLocator.h"
 #include "common/operations/NewItem.h"
 #include "common/operations/ScriptRunner.h"
-#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/Transfers.h"
@@ -145,8 +144,7 @@ struct SessionOperations::OpenedFile {
 
 // Here, since only this file knows what an OpenedFile is
 SessionOperations::SessionOperations(SessionController& controller)
-    : controller(controller), openedFile(std::make_unique<OpenedFile>([this] { AddOpenedItems(stepTime); })),
-      openAwaitedMovie([&controller] { OpenAwaitedMovie(controller); })
+    : controller(controller), openedFile(std::make_unique<OpenedFile>([this] { AddOpenedItems(stepTime); }))
 {
 }
 

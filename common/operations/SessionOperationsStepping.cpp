@@ -9,16 +9,12 @@
 
 // -- Items --------------------------------------------------------------------------------------------------
 
-/// A key that is held down goes on sooner than media can be opened: only where it stays is opened.
 void SessionOperations::PauseAndSelect(MovieIndex movie)
 {
     if (!State().sessionActive || State().playList.GetPlayListSize() < 2)
         return;
     SetPlayState(0, controller.GetCurrentFrame());
-    const bool isOvertaken = View().HasMoreInput();
-    SelectMovie(movie, isOvertaken ? Opening::Awaited : Opening::AtOnce);
-    if (isOvertaken)
-        openAwaitedMovie.Request();
+    SelectMovie(movie);
 }
 
 /// Begins anew when the current item has been removed.

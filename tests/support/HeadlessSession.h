@@ -44,7 +44,6 @@ public:
     bool IsLooping() const override { return looping; }
     void SetLooping(bool value) override { looping = value; }
     bool HasSecondaryMedia() const override { return secondaryMedia; }
-    bool HasMoreInput() const override { return moreInput; }
 
     void OpenMovieInWindow(const std::string& path, int newFrame) override
     {
@@ -70,7 +69,7 @@ public:
     int frame = 0, frameCount = 100;
     float speed = 0;
     int writableImages = 1000; ///< then the disk is full
-    bool looping = false, secondaryMedia = false, moreInput = false;
+    bool looping = false, secondaryMedia = false;
 };
 
 /// A file can be played when it begins with "WIDTH HEIGHT FRAMES". Real media needs the program's own probe.

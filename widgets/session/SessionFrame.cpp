@@ -256,8 +256,15 @@ void SessionFrame::OnKeyDown(wxKeyEvent& event)
         event.Skip();
         return;
     }
-    if (!isHeld || Repeats(command))
-        RunCommand(command);
+    // Opening an item takes longer than the key needs to come again. Each is shown for a moment, and nothing
+    // is left to do when the key is let go.
+    constexpr double leastMilliseconds = 100;
+    const bool goesToItem = command == Command_PreviousMedia || command == Command_NextMedia;
+    if (isHeld && (!Repeats(command) || (goesToItem && sinceItem.GetElapsedMs() < leastMilliseconds)))
+        return;
+    RunCommand(command);
+    if (goesToItem)
+        sinceItem.Start();
 }
 
 // -- What this user may do ----------------------------------------------------------------------------------

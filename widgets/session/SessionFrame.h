@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/annotations/MovieIndex.h"
+#include "common/foundations/Timing.h"
 #include "common/operations/IMoviePlayer.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/SessionControllerContainer.h"
@@ -168,7 +169,6 @@ public:
     float GetPlaybackSpeed() const override;
     bool IsMediaOpen() const override;
     int GetFrameCount() const override;
-    bool HasMoreInput() const override;
     void AddMovies(const std::vector<std::string>& paths, const std::string& group) override;
     void FinishAddingMovies() override;
     bool OpenSessionFile(const std::string& path) override;
@@ -210,6 +210,7 @@ private:
     std::unique_ptr<AutoSave> autoSave;
     std::unique_ptr<LoginLoop> loginLoop;
     std::unique_ptr<HeldKey> heldKey;
+    Stopwatch sinceItem; ///< since a key has led to another item
     std::unique_ptr<View360Question> view360Question;
 
     // Owned by the toolkit

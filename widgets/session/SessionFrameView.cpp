@@ -27,8 +27,6 @@
 #include "widgets/session/View360Question.h"
 #include "widgets/session/WidgetsSessionState.h"
 
-#include <gdk/gdk.h>
-
 #include <algorithm>
 
 // -- The whole window ---------------------------------------------------------------------------------------
@@ -283,11 +281,6 @@ int SessionFrame::GetFrameCount() const
 float SessionFrame::GetPlaybackSpeed() const
 {
     return movieWindow->IsMediaOpen() ? movieWindow->GetPlaybackSpeed() : 0;
-}
-
-bool SessionFrame::HasMoreInput() const
-{
-    return gdk_events_pending();
 }
 
 bool SessionFrame::IsMediaOpen() const

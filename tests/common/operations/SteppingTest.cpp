@@ -74,18 +74,6 @@ TEST_F(Stepping, PausesAndGoesToTheNextItem)
     EXPECT_THAT(After(&Do::GoToNextMediaFile), IsEmpty());
 }
 
-TEST_F(Stepping, AKeyThatIsHeldOpensOnlyTheItemWhereItStays)
-{
-    view.moreInput = true;
-    EXPECT_THAT(After(&Do::GoToNextMediaFile), ElementsAre("CHANGE_MOVIE;1;0"));
-    EXPECT_THAT(After(&Do::GoToNextMediaFile), ElementsAre("CHANGE_MOVIE;2;30"));
-    EXPECT_EQ(view.media, "");
-    while (GuiQueue::RunNext()) {
-    }
-    EXPECT_EQ(view.media, home / "2");
-    EXPECT_EQ(view.frame, 30);
-}
-
 TEST_F(Stepping, GoesThroughASequence)
 {
     EXPECT_THAT(After(&Do::GoToNextMediaFileInSequence), IsEmpty()) << "it is none";

@@ -1,3 +1,4 @@
+#include "common/foundations/Timing.h"
 #include "common/operations/SessionMedia.h"
 #include "tests/support/SessionWindow.h"
 #include "tests/support/StoredItem.h"
@@ -147,6 +148,22 @@ TEST_F(TransportTest, AHeldKeyStepsOnAndSwitchesOnce)
     SendKey(wxEVT_KEY_UP, WXK_SPACE);
     SendKey(wxEVT_CHAR_HOOK, WXK_SPACE);
     EXPECT_EQ(frame->GetPlaybackSpeed(), 0);
+}
+
+TEST_F(TransportTest, AHeldKeyShowsEachItemForAMoment)
+{
+    AddFilm(1, Demo("test_video_2.mov"));
+    AddFilm(2, Demo("test_image.jpg"));
+    const std::atomic<MovieIndex>& current = controller->GetState()->currentMovieIndex;
+    SendKey(wxEVT_CHAR_HOOK, WXK_PAGEDOWN);
+    const Stopwatch sinceItem;
+    SendKey(wxEVT_CHAR_HOOK, WXK_PAGEDOWN);
+    if (sinceItem.GetElapsedMs() > 100)
+        return; // too busy a machine to tell
+    EXPECT_EQ(current, 1);
+    RunFor(100);
+    SendKey(wxEVT_CHAR_HOOK, WXK_PAGEDOWN);
+    EXPECT_EQ(current, 2);
 }
 
 TEST_F(TransportTest, KeysLeadThroughAMenuThatIsOpen)
