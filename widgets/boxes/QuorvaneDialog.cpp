@@ -91,7 +91,8 @@ gboolean PassEscape(GtkWindow* window, const GdkEvent* event, QuorvaneDialog* di
     return dialog->ProcessWindowEvent(escape);
 }
 
-/// When somebody has last typed outside of modal dialogs.
+/// When somebody has last typed outside of modal dialogs. Buttons, menus and clicks end the typing: they may
+/// have asked for the dialog that opens a moment later.
 class TypingWatch : public wxEventFilter
 {
 public:
@@ -101,20 +102,35 @@ public:
         return watch;
     }
 
-    double lastKey = -1e9; ///< Stopwatch::NowMs
+    double lastKey = never; ///< Stopwatch::NowMs
 
 private:
+    static constexpr double never = -1e9;
+
     TypingWatch() { wxEvtHandler::AddFilter(this); }
 
     int FilterEvent(wxEvent& event) override
     {
-        if (event.GetEventType() != wxEVT_CHAR_HOOK || static_cast<wxKeyEvent&>(event).HasModifiers())
-            return Event_Skip;
-        auto* const typedInto = dynamic_cast<wxWindow*>(event.GetEventObject());
-        const auto* const dialog = dynamic_cast<wxDialog*>(wxGetTopLevelParent(typedInto));
-        if (!dialog || !dialog->IsModal())
+        const wxEventType type = event.GetEventType();
+        if (type == wxEVT_BUTTON || type == wxEVT_MENU || type == wxEVT_LEFT_DOWN)
+            lastKey = never;
+        else if (type == wxEVT_CHAR_HOOK && IsText(static_cast<wxKeyEvent&>(event)) &&
+                 !IsInModalDialog(event.GetEventObject()))
             lastKey = Stopwatch::NowMs();
         return Event_Skip;
+    }
+
+    static bool IsText(const wxKeyEvent& event)
+    {
+        const wxChar character = event.GetUnicodeKey();
+        return !event.HasModifiers() && character >= WXK_SPACE && character != WXK_DELETE;
+    }
+
+    static bool IsInModalDialog(wxObject* typedInto)
+    {
+        const auto* const dialog =
+            dynamic_cast<wxDialog*>(wxGetTopLevelParent(dynamic_cast<wxWindow*>(typedInto)));
+        return dialog && dialog->IsModal();
     }
 };
 

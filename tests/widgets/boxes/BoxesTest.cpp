@@ -20,6 +20,7 @@
 #include "widgets/boxes/UnsavedDrawingsDialog.h"
 #include "widgets/boxes/UnsavedSessionDialog.h"
 #include "widgets/boxes/UpToDateDialog.h"
+#include "widgets/controls/ClickableStaticText.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -397,6 +398,23 @@ TEST(QuorvaneDialog, IsNotAnsweredByWhatSomebodyIsTypingElsewhere)
         EndBy(PressEnter)(dialog);
     });
     QuorvaneMessageBox("The connection was lost.", "Connection Failure", &window);
+}
+
+TEST(QuorvaneDialog, TakesKeysAtOnceWhenAButtonHasAskedForIt)
+{
+    wxFrame window(nullptr, wxID_ANY, wxS("Notes"));
+    auto* const link = new ClickableStaticText(&window, wxID_ANY, wxS("Rename"));
+    const ChangeNameDialog earlier(&window);
+    bool isAnswered = false;
+    window.Bind(wxEVT_BUTTON, [&](wxCommandEvent&) {
+        QuorvaneMessageBox("Here it is.", "Rename", &window);
+        isAnswered = true;
+    });
+    ShowWindow(window);
+    link->SetFocus();
+    const InDialog answer(EndBy(PressEnter));
+    Type(WXK_SPACE); // the link posts its event
+    EXPECT_TRUE(WaitFor([&] { return isAnswered; }));
 }
 
 TEST(QuorvaneDialog, EscapeWorksWhileNothingHasTheFocus)
