@@ -15,6 +15,7 @@
 #include "common/session/IMediaProbe.h"
 #include "common/transfer/FASPEXAccount.h"
 #include "common/transfer/IDataStream.h"
+#include "common/transfer/ITransferHost.h"
 #include "common/transfer/S3Account.h"
 #include "common/transfer/SafeStreamAccount.h"
 
@@ -81,7 +82,8 @@ void SessionOperations::ShowInTurn(std::function<void()> box)
     if (boxes.size() > 1)
         return;
     for (; !boxes.empty(); boxes.pop_front())
-        boxes.front()();
+        if (!AreAllTransfersCancelled()) // else the program has ended beside the open box
+            boxes.front()();
 }
 
 /// One box for all that have come while another was open.

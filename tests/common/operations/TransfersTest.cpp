@@ -7,6 +7,7 @@
 #include "common/protocol/SignalCentre.h"
 #include "common/transfer/FASPEXAccount.h"
 #include "common/transfer/FTPAccount.h"
+#include "common/transfer/ITransferHost.h"
 #include "common/transfer/S3Account.h"
 #include "tests/support/StoredItem.h"
 
@@ -349,4 +350,19 @@ TEST_F(TransferTest, OldLinksToTheUsersOwnBucketAreSignedAnew)
     Item(0).urlTime -= 101;
     controller.GetTransfers().RenewExpiringTransferLinks();
     EXPECT_EQ(Sent().size(), 2u);
+}
+
+TEST_F(TransferTest, QuestionsThatWaitEndWithTheProgram)
+{
+    for (const MovieIndex movie : MovieIndexes{0, 1})
+        Download(movie);
+    for (const auto& stream : streams)
+        home.Put("downloads/" + GetFileNameFromPath(stream->files[0].localPath), film);
+    view.onQuestion = [&] {
+        Finish(*streams[1]);
+        CancelAllTransfers(); // as the program does when it quits
+    };
+    Clear();
+    Finish(*streams[0]);
+    EXPECT_EQ(view.Count("ConfirmDifferentContent"), 1);
 }
