@@ -134,9 +134,10 @@ static void OrderAsInFile(PlaylistGroup& group, const std::vector<MovieListEntry
 /// Items that still wait for a number of the server get one that holds in the snapshot alone.
 void SessionState::AddPendingItems(SessionSnapshot& snapshot) const
 {
-    MovieIndex next = 0;
+    MovieIndex first = 0;
     for (const MovieListEntry& movie : snapshot.movies)
-        next = std::max(next, movie.movieIndex.Next());
+        first = std::max(first, movie.movieIndex.Next());
+    MovieIndex next = first;
     for (OrderedMovieList::PendingEntry& pending : playList.CopyPendingEntries()) {
         pending.entry.movieIndex = next;
         for (PlaylistGroup& group : snapshot.groups)
@@ -147,8 +148,10 @@ void SessionState::AddPendingItems(SessionSnapshot& snapshot) const
         snapshot.movies.push_back(std::move(pending.entry));
         next = next.Next();
     }
+    // The others keep the order that the user has given them, also when an item of their file never comes.
     for (PlaylistGroup& group : snapshot.groups)
-        if (!group.fileMovieIndexes.empty())
+        if (!group.fileMovieIndexes.empty() && !group.movieIndexes.empty() &&
+            group.movieIndexes.back() >= first)
             OrderAsInFile(group, snapshot.movies);
 }
 

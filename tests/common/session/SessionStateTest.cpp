@@ -254,6 +254,17 @@ TEST_F(Session, GivesASnapshotThatSharesNothing)
     EXPECT_EQ(2, snapshot.stereo.settings.eyes);
 }
 
+TEST_F(Session, IsSavedWithTheUsersOrderOfAGroupThatLacksAnItemOfItsFile)
+{
+    AddItems(state.playList, "ab");
+    for (const MovieIndex movie : {MovieIndex(0), MovieIndex(1)})
+        StoredItem(state.playList, movie).fileMovieIndex = static_cast<int>(movie.ToNumber());
+    state.playList.AddGroup("g");
+    state.playList.SetGroupFileIndexes("g", {0, 1, 2});
+    state.playList.SetGroupMovies("g", {1, 0});
+    EXPECT_EQ(state.TakeSnapshot({}, true).groups.at(0).movieIndexes, (std::vector<MovieIndex>{1, 0}));
+}
+
 TEST_F(Session, IsSavedAgainWhenSavingFailed)
 {
     state.AddDisplayEntry(0, 5, MakeLine("a"));
