@@ -200,12 +200,8 @@ void MovieInput::OnLeftDown(wxMouseEvent& event)
         TakeColour(event.GetPosition());
         return;
     }
-    if (IsBarred(event.ShiftDown())) {
-        if (!MayDraw(*controller->GetState()))
-            controller->GetStatusText().SetStatusText("Nothing was drawn: you may not draw in this session.",
-                                                      {128, 0, 0});
+    if (IsBarred(event.ShiftDown()))
         return;
-    }
     last = MakeEvent(event);
     lastPosition = event.GetPosition();
     isPressed = true;
@@ -305,6 +301,11 @@ void MovieInput::OnMotion(wxMouseEvent& event)
     }
     if (!isPressed && IsBarred(event.ShiftDown())) {
         SetBrushShown(false); // it would stay behind in the picture
+        const SessionState& state = *controller->GetState();
+        const bool zooms = event.ShiftDown() || state.drawingTool == Tool_Zoom;
+        if (event.LeftIsDown() && !zooms && !MayDraw(state))
+            controller->GetStatusText().SetStatusText("Nothing was drawn: you may not draw in this session.",
+                                                      {128, 0, 0});
         return;
     }
     const PointerEvent now = MakeEvent(event);

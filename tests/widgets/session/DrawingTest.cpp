@@ -172,6 +172,9 @@ TEST_F(DrawingTest, TabAndTheKeypadStayInTheNote)
     Type(WXK_RETURN);
     EXPECT_TRUE(WaitFor([&] { return !note->editing; }));
     EXPECT_EQ(note->GetText(), "k") << "drawing was locked meanwhile";
+    Click(Window(), {20, 20});
+    RunFor(100);
+    EXPECT_FALSE(FindWindowByLabel(L"Nothing was drawn: you may not draw in this session."));
     Drag({{20, 20}, {40, 40}, {60, 60}});
     EXPECT_TRUE(
         WaitFor([&] { return FindWindowByLabel(L"Nothing was drawn: you may not draw in this session."); }));
