@@ -159,7 +159,7 @@ TEST_F(TransportTest, AHeldKeyShowsEachItemForAMoment)
     const Stopwatch sinceItem;
     SendKey(wxEVT_CHAR_HOOK, WXK_PAGEDOWN);
     if (sinceItem.GetElapsedMs() > 100)
-        return; // too busy a machine to tell
+        GTEST_SKIP() << "too busy a machine to tell";
     EXPECT_EQ(current, 1);
     RunFor(100);
     SendKey(wxEVT_CHAR_HOOK, WXK_PAGEDOWN);

@@ -145,14 +145,25 @@ TEST_F(SessionWindow, TheGroundSaysWhyThereIsNoPicture)
     EXPECT_THAT(getText(), HasSubstr("Waiting for transfer to SafeStream."));
 }
 
-TEST_F(SessionWindow, ALockedGuestChoosesNoItem)
+/// The list beside the full screen.
+class SideList : public SessionWindow
 {
-    AddFilm(0, Demo("test_video_1.mov"));
-    AddFilm(1, Demo("test_video_2.mov"));
-    frame->RunCommand(Command_FullScreen);
-    frame->ToggleSidePanel();
-    auto& list = Find<wxVListBox>(*frame);
-    WaitFor([&] { return list.GetItemCount() == 2; });
+protected:
+    wxVListBox& OpenSideList()
+    {
+        AddFilm(0, Demo("test_video_1.mov"));
+        AddFilm(1, Demo("test_video_2.mov"));
+        frame->RunCommand(Command_FullScreen);
+        frame->ToggleSidePanel();
+        auto& list = Find<wxVListBox>(*frame);
+        WaitFor([&] { return list.GetItemCount() == 2; });
+        return list;
+    }
+};
+
+TEST_F(SideList, ALockedGuestChoosesNoItem)
+{
+    wxVListBox& list = OpenSideList();
     controller->GetState()->isGuest = controller->GetState()->guestsLocked = true;
     TakeLines();
     wxCommandEvent open(wxEVT_LISTBOX_DCLICK, list.GetId());
@@ -162,14 +173,9 @@ TEST_F(SessionWindow, ALockedGuestChoosesNoItem)
     EXPECT_THAT(TakeLines(), testing::IsEmpty());
 }
 
-TEST_F(SessionWindow, EitherEnterKeyOpensTheChosenItemOfTheSideList)
+TEST_F(SideList, EitherEnterKeyOpensTheChosenItem)
 {
-    AddFilm(0, Demo("test_video_1.mov"));
-    AddFilm(1, Demo("test_video_2.mov"));
-    frame->RunCommand(Command_FullScreen);
-    frame->ToggleSidePanel();
-    auto& list = Find<wxVListBox>(*frame);
-    WaitFor([&] { return list.GetItemCount() == 2; });
+    wxVListBox& list = OpenSideList();
     const auto press = [&](int row, int code) {
         list.SetSelection(row);
         wxKeyEvent key(wxEVT_KEY_DOWN);
@@ -226,6 +232,7 @@ TEST_F(SessionWindow, ASequenceGoesWithItsMemberAfterOneQuestion)
     state.playList.AddRemoteMovies({{-1, "cut.ref" + members + ".ref", "", 2}});
     state.playList.SetPlayList({0, 1, 2});
     state.AddDisplayEntry(0, 3, MakeCircle());
+    state.AddDisplayEntry(2, 3, MakeCircle());
     const AnswerDialog question("Unsaved Drawings", "Don't Save");
     frame->GetMediaWork().RemoveMovies({0});
     EXPECT_EQ(state.playList.GetPlayList(), MovieIndexes{1});
