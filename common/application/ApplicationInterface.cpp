@@ -8,6 +8,8 @@
 #include "common/session/MovieMask.h"
 #include "common/session/SessionState.h"
 
+#include <utility>
+
 ApplicationInterface& App()
 {
     static ApplicationInterface& application = *new ApplicationInterface;
@@ -49,8 +51,9 @@ void ApplicationInterface::SelectMovieAtFrame(const std::string&, MovieIndex mov
     const bool isOvertaken = communication.HasMoreEvents();
     session.GetSessionController()->GetOperations().SelectMovieAtFrame(
         movieIndex, frame, isOvertaken ? Opening::Awaited : Opening::AtOnce);
-    if (isOvertaken)
+    if (isOvertaken && !std::exchange(opensLater, true))
         communication.RunAfterEvents([this] {
+            opensLater = false;
             if (!session.IsQuitting())
                 OpenAwaitedMovie(*session.GetSessionController());
         });

@@ -39,6 +39,8 @@ private:
     MovieIndex GetCurrentMovieIndex(const std::string& room) override;
     int GetCurrentFrame(const std::string& room) override;
     void SelectMovieAtFrame(const std::string& room, MovieIndex movieIndex, int frame) override;
+
+    bool opensLater = false; ///< the item at which somebody who leafs through the playlist stays
 };
 
 ApplicationInterface& App();

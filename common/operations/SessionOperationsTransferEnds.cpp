@@ -2,6 +2,7 @@
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
+#include "common/foundations/Log.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
@@ -82,8 +83,12 @@ void SessionOperations::ShowInTurn(std::function<void()> box)
     if (boxes.size() > 1)
         return;
     for (; !boxes.empty(); boxes.pop_front())
-        if (!AreAllTransfersCancelled()) // else the program has ended beside the open box
-            boxes.front()();
+        try {
+            if (!AreAllTransfersCancelled()) // else the program has ended beside the open box
+                boxes.front()();
+        } catch (...) { // the others must still come
+            LogException("A box about a transfer");
+        }
 }
 
 /// One box for all that have come while another was open.
@@ -216,8 +221,10 @@ void SessionOperations::TakeDownload(const MovieListEntry& item, bool isNewConte
     if (isNewContent)
         Sender().SendMovieSeqcrc(Room(), movie, State().playList.GetEntry(movie).sequenceCrc);
     LinkMovie();
-    if (movie == State().currentMovieIndex)
-        SelectMovieAtFrame(movie, item.lastDisplayedFrame);
+    if (movie == State().currentMovieIndex) {
+        const int frame = State().playList.GetLockedEntry(movie)->lastDisplayedFrame;
+        SelectMovieAtFrame(movie, frame);
+    }
     CompleteReferenceMovie(movie);
     View().UpdateUserInterface();
 }

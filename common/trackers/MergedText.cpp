@@ -6,8 +6,11 @@
 
 std::string MergedText::Update(std::string text, const std::string& seen, std::string now)
 {
-    if (TrimWhiteSpace(now) == TrimWhiteSpace(written))
+    const std::string ours = TrimWhiteSpace(written);
+    if (TrimWhiteSpace(now) == ours)
         now = before;
+    else if (!ours.empty() && now.starts_with(ours))
+        now.replace(0, ours.size(), before);
     if (now != seen) {
         if (text.ends_with(seen))
             text.resize(text.size() - seen.size());

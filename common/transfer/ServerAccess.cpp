@@ -122,12 +122,14 @@ void ServerAccess::ForgetAnswers()
     knownAnswer = GetLastAnswer(account->url).number;
 }
 
-/// The user has been asked about this log-in since we were started, and has not given another.
+/// The user has been asked about this log-in since we were started, and has not given another. Without a
+/// password the file may be one that everybody can have.
 bool ServerAccess::IsDeclined() const
 {
     const URL& url = account->url;
     const Answer last = GetLastAnswer(url);
-    return last.number != knownAnswer && !last.login && last.refused == UserPassword{url.user, url.password};
+    return !url.password.empty() && last.number != knownAnswer && !last.login &&
+           last.refused == UserPassword{url.user, url.password};
 }
 
 TransferResult ServerAccess::RunWithLogin(const std::function<TransferResult()>& attempt,

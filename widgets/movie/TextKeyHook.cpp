@@ -30,6 +30,7 @@ void TextKeyHook::StartTyping(const std::string& id)
         return;
     StopTyping();
     noteId = id;
+    lastKey = std::chrono::steady_clock::now();
     picture.SetFocus();
     ChangeNote([](TextDisplayEntry& note) { note.editing = true; });
 }
@@ -172,7 +173,7 @@ bool TextKeyHook::IsRestOfLostText(const wxKeyEvent& event)
 void TextKeyHook::OnKey(wxKeyEvent& event)
 {
     if (!controller->GetState()->FindDisplayEntry(noteId)) {
-        if (!noteId.empty()) // the text goes on, perhaps after a pause for thought
+        if (!noteId.empty() && lastKey.time_since_epoch().count() > 0) // it goes on, perhaps after a pause
             lastKey = std::chrono::steady_clock::now();
         noteId.clear();
         event.Skip(!IsRestOfLostText(event));
@@ -189,6 +190,7 @@ void TextKeyHook::OnKey(wxKeyEvent& event)
     } else if (key == 'Z' && event.ControlDown()) {
         // Undo would take away the whole note.
     } else if (event.ControlDown() || event.AltDown()) {
+        lastKey = {}; // it may clear the frame
         event.Skip(); // a shortcut
     } else {
         event.Skip(); // it becomes a character, perhaps together with other keys

@@ -30,12 +30,14 @@ std::string GetMediaFilter()
 wxWindow* GetWindowInUse(SessionFrame& frame)
 {
     static wxWeakRef<wxWindow> last;
+    if (frame.IsActive())
+        return last = &frame;
     for (wxWindow* const child : frame.GetChildren())
         if (auto* const window = dynamic_cast<wxFrame*>(child);
             window && window->IsShown() && window->IsActive())
             return last = window;
     // Right after a box has closed no window is active yet: the next box belongs to the same one.
-    return !frame.IsActive() && last && last->IsShown() ? last.get() : &frame;
+    return last && last->IsShown() ? last.get() : &frame;
 }
 
 void WidgetsSessionState::ShowMessage(const std::string& message, const std::string& header)

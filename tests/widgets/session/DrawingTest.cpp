@@ -200,6 +200,17 @@ TEST_F(DrawingTest, TheRestOfATextIsNoShortcut)
     EXPECT_EQ(TakeLines().size(), 1u) << "a mask, another in point or a playing film";
 }
 
+TEST_F(DrawingTest, WhoClearsTheirOwnNoteGoesOnWithTheShortcuts)
+{
+    frame->RunCommand(Command_TextTool);
+    Drag({{100, 80}, {200, 150}, {380, 230}});
+    TypeText("x");
+    Type('E', wxMOD_CONTROL);
+    ASSERT_TRUE(WaitFor([&] { return !Find<TextDisplayEntry>(); }));
+    Type(WXK_SPACE);
+    EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
+}
+
 TEST_F(DrawingTest, ToolsAreChosenAndRest)
 {
     frame->RunCommand(Command_ArrowTool);
