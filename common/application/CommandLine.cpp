@@ -1,5 +1,6 @@
 #include "common/application/CommandLine.h"
 
+#include "common/foundations/Encodings.h"
 #include "common/foundations/Text.h"
 #include "common/preferences/Preferences.h"
 
@@ -14,7 +15,8 @@ namespace
 constexpr int wrongCommandLine = 2;
 
 constexpr char usage[] = R"(Usage: quorvane [options]
-       quorvane uri:ADDRESS
+  or:  quorvane ADDRESS
+  or:  quorvane SESSION.qvj
 
 Reviews films together with people in other places.
 
@@ -142,17 +144,32 @@ std::string TakeAll(CommandLine& line, int argc, char** argv, bool& help)
     return "";
 }
 
+/// The desktop starts the program with a link or a session file alone. False when the argument is neither.
+bool TakeLinkOrFile(CommandLine& line, char* argument)
+{
+    const std::string_view text = argument;
+    constexpr std::string_view uriMark = "uri:", fileMark = "file://";
+    if (text.starts_with(uriMark) || text.starts_with("quorvane:")) {
+        line.uri = text.substr(text.starts_with(uriMark) ? uriMark.size() : 0);
+        if (char* const query = std::strchr(argument, '?');
+            query && line.uri.starts_with("quorvane://session/"))
+            std::memset(query + 1, '*', std::strlen(query + 1)); // it may hold a password
+        return true;
+    }
+    const std::string path =
+        text.starts_with(fileMark) ? UrlDecode(text.substr(fileMark.size())) : std::string(text);
+    if (path.starts_with('-') || !StringToLower(path).ends_with(".qvj"))
+        return false;
+    line.open = GetAbsolutePath(path.c_str());
+    return true;
+}
+
 } // namespace
 
 int CommandLine::Parse(int argc, char** argv, std::ostream& output, std::ostream& errors)
 {
-    constexpr std::string_view uriMark = "uri:";
-    if (argc == 2 && std::string_view(argv[1]).starts_with(uriMark)) {
-        uri = argv[1] + uriMark.size();
-        if (char* const query = std::strchr(argv[1], '?'); query && uri.starts_with("quorvane://session/"))
-            std::memset(query + 1, '*', std::strlen(query + 1)); // it may hold a password
+    if (argc == 2 && TakeLinkOrFile(*this, argv[1]))
         return GoOn;
-    }
     const bool quiet = std::any_of(
         argv, argv + argc, [](const char* argument) { return std::strcmp(argument, "--nohelp") == 0; });
     bool help = false;

@@ -1,9 +1,14 @@
 #include "common/preferences/WebPages.h"
 
+#include "common/foundations/AppPaths.h"
+#include "common/foundations/Encodings.h"
+#include "common/foundations/Files.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
 #include "common/preferences/Preferences.h"
+#include "common/preferences/ServiceAddresses.h"
 
+#include <filesystem>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -13,13 +18,6 @@ namespace
 std::string GetPage(const char* path)
 {
     return Preferences::GetInstance()->ServiceWebUrl + path;
-}
-
-/// "4.2" of the version "4.2.0": each has a manual of its own.
-std::string GetManual()
-{
-    const std::vector<std::string> version = SplitString(QUORVANE_VERSION, '.');
-    return Preferences::GetInstance()->ServiceManualUrl + "/manual/" + version[0] + "." + version[1] + "/";
 }
 
 /// Starts a program that has no further tie to this one, so that nobody has to wait for its end.
@@ -35,6 +33,26 @@ void StartDetached(const char* const arguments[])
     }
     if (child > 0)
         waitpid(child, nullptr, 0);
+}
+
+void OpenOnDesktop(const std::string& url)
+{
+    const char* const arguments[] = {"xdg-open", url.c_str(), nullptr};
+    StartDetached(arguments);
+}
+
+/// "4.2" of the version "4.2.0": each has a manual of its own. As long as the settings name no site for it,
+/// the guide that was installed with the program takes its place.
+void OpenManual(const std::string& page, const std::string& guidePage)
+{
+    const std::string site = Preferences::GetInstance()->ServiceManualUrl;
+    const std::filesystem::path guide = GetResourceFolder() + "../doc/quorvane/documentation/" + guidePage;
+    if (site == ServiceAddresses::ManualUrl && FileExists(guide)) {
+        OpenOnDesktop("file://" + UrlEncode(guide.lexically_normal().string()));
+        return;
+    }
+    const std::vector<std::string> version = SplitString(QUORVANE_VERSION, '.');
+    OpenUrlInBrowser(site + "/manual/" + version[0] + "." + version[1] + "/" + page);
 }
 
 } // namespace
@@ -59,14 +77,14 @@ std::string GetDownloadPage()
     return GetPage("/download");
 }
 
-std::string GetTroubleshootingUrl()
-{
-    return GetManual() + "Troubleshooting.html";
-}
-
 void OpenHelp()
 {
-    OpenUrlInBrowser(GetManual());
+    OpenManual("", "README.html");
+}
+
+void OpenTroubleshooting()
+{
+    OpenManual("Troubleshooting.html", "lost-connection.html");
 }
 
 void OpenUrlInBrowser(const std::string& url)
@@ -76,6 +94,5 @@ void OpenUrlInBrowser(const std::string& url)
         LogLine("Not an address for the browser: " + scheme);
         return;
     }
-    const char* const arguments[] = {"xdg-open", url.c_str(), nullptr};
-    StartDetached(arguments);
+    OpenOnDesktop(url);
 }

@@ -7,8 +7,10 @@ std::string GetPasswordPage(); ///< where a forgotten password is reset
 std::string GetExpiredAccountPage();
 std::string GetSessionLoginPage();
 std::string GetDownloadPage();
-std::string GetTroubleshootingUrl(); ///< in the manual of this version
-void OpenHelp();                     ///< the manual of this version
+
+// The manual of this version: the installed guide, or the site that the settings name
+void OpenHelp();
+void OpenTroubleshooting();
 
 /// Hands an http, https or mailto address to the desktop; any other is refused. Whether a browser opened is
 /// not known.

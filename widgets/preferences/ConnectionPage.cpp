@@ -35,7 +35,7 @@ void ConnectionPage::AddTestGroup()
     help = new ClickableStaticText(this, wxID_ANY, Translated("Click here for help."));
     help->SetFont(MakeFont(8));
     help->SetForegroundColour(wxColour(0, 0, 255));
-    help->Bind(wxEVT_BUTTON, [](wxCommandEvent&) { OpenUrlInBrowser(GetTroubleshootingUrl()); });
+    help->Bind(wxEVT_BUTTON, [](wxCommandEvent&) { OpenTroubleshooting(); });
     AddRow(group, {trouble, help});
     testButton = MakeButton("Test Connection", [this] { TestConnection(); });
     AddRow(group, {testButton});
