@@ -3,6 +3,7 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 #include <mutex>
@@ -189,9 +190,12 @@ std::string GetUserConfigFolder()
 
 std::string GetSystemConfigFolder()
 {
-    // The first of the list is the one that counts most.
-    const std::string folders = GetBaseFolder("XDG_CONFIG_DIRS", "/etc/xdg");
-    return JoinPath(folders.substr(0, folders.find(':')), "quorvane");
+    // The first of the list counts most, but desktops put folders of their own in front of the
+    // administrator's.
+    const std::vector<std::string> bases = SplitString(GetBaseFolder("XDG_CONFIG_DIRS", "/etc/xdg"), ':');
+    const auto found = std::ranges::find_if(
+        bases, [](const std::string& base) { return FileExists(JoinPath(base, "quorvane/settings")); });
+    return JoinPath(found == bases.end() ? bases.front() : *found, "quorvane");
 }
 
 std::string GetCaCertificatePath(const std::string& setting)

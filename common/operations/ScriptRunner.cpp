@@ -95,8 +95,9 @@ void ScriptRunner::RunDuePeriodicUserScripts()
 
     SessionState& state = *controller.GetState();
     const std::vector<UserScript> due = SelectScripts([](const UserScript& script) {
+        // Half a minute early is nearer than half a minute late: this is asked once a minute.
         return IsTriggeredBy(script, PeriodicEvent) &&
-               (std::time(nullptr) - script.GetLastRunTime()) / 60 > script.GetPeriodicTime();
+               std::time(nullptr) - script.GetLastRunTime() >= script.GetPeriodicTime() * 60 - 30;
     });
     for (const UserScript& script : due) {
         if (!state.sessionActive || state.playList.GetPlayListSize() == 0)

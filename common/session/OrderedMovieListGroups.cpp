@@ -202,7 +202,7 @@ std::vector<MovieIndex> OrderedMovieList::FilterMovieIndexes(const std::string& 
     const std::string wanted = FoldCase(text);
     std::erase_if(found, [&](MovieIndex movieIndex) {
         const MovieListEntry* const entry = FindEntry(movieIndex);
-        return !entry || FoldCase(entry->fileName).find(wanted) == std::string::npos;
+        return !entry || FoldCase(entry->GetDisplayName()).find(wanted) == std::string::npos;
     });
     return found;
 }

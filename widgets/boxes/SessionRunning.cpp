@@ -20,8 +20,7 @@ SessionRunning::SessionRunning() : QuorvaneDialog(nullptr, 10234, "Session Runni
     AddHeader("You already have a session running.");
     AddGap(5);
     AddText("You will be unable to start a new session until the existing session is closed. You can close "
-            "the the "
-            "existing session by",
+            "the existing session by",
             300);
     auto* link = new ClickableStaticText(this, wxID_ANY, Translated("logging into your account"));
     link->SetForegroundColour(*wxBLUE);

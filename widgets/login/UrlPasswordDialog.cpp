@@ -24,7 +24,8 @@ static wxString GetReadableAddress(const URL& url)
 }
 
 UrlPasswordDialog::UrlPasswordDialog(const URL& url, wxWindow* parent)
-    : QuorvaneDialog(parent, wxID_ANY, "Authenitcation Failed", Leave::ByCloseBox, wxRESIZE_BORDER)
+    : QuorvaneDialog(parent, wxID_ANY, url.password.empty() ? "Login" : "Authentication Failed",
+                     Leave::ByCloseBox, wxRESIZE_BORDER)
 {
     auto* address = new wxStaticText(this, wxID_STATIC, wxString());
     address->SetLabelText(WrapText(*address, GetReadableAddress(url), ScaledForText(340)));
@@ -37,7 +38,7 @@ UrlPasswordDialog::UrlPasswordDialog(const URL& url, wxWindow* parent)
         Preferences::GetInstance().Save();
     });
     auto* note = new wxStaticText(this, wxID_STATIC,
-                                  Translated("Usernames and passwords are stored in an encrpyted format."));
+                                  Translated("Usernames and passwords are stored in an encrypted format."));
     note->SetFont(MakeFont(7, false, "Tahoma"));
 
     auto* grid = new wxFlexGridSizer(2, 6, 10);

@@ -165,12 +165,12 @@ void FrameMarkerDialog::UpdateEditNoteButton()
 {
     const NotesGrid& grid = GetCurrentNotesGrid();
     const bool showsFrames = &grid == framesGrid;
-    const bool edits = showsFrames ? grid.FindCurrentRow() >= 0 : grid.GetRowCount() > 0;
+    const int row = grid.FindCurrentRow();
+    const bool edits = showsFrames ? row >= 0 : grid.GetRowCount() > 0;
     const wxString label = Translated(edits ? "Edit Note" : "Add Note");
     if (label != editNote->GetLabel())
         editNote->SetLabel(label);
-    editNote->Enable(grid.GetRowCount() > 0 ||
-                     (showsFrames && frame.HasCurrentMovie() && frame.IsMediaOpen()));
+    editNote->Enable(grid.HasNote(row) || (showsFrames && frame.HasCurrentMovie() && frame.IsMediaOpen()));
 }
 
 void FrameMarkerDialog::OnEditNote()

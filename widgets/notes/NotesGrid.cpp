@@ -185,9 +185,14 @@ void NotesGrid::OnCellClick(int row, int column)
         BeginEdit(row);
 }
 
+bool NotesGrid::HasNote(int row) const
+{
+    return row >= 0 && row < GetRowCount() && !IsSequence(rows[row]);
+}
+
 void NotesGrid::BeginEdit(int row)
 {
-    if (row < 0 || row >= GetRowCount() || IsSequence(rows[row]))
+    if (!HasNote(row))
         return;
     const std::string text = GetNoteText(*frame.GetSessionState(), rows[row].target);
     edit.reset();

@@ -30,7 +30,8 @@ public:
     /// The row of the current item or frame; -1 when there is none.
     int FindCurrentRow() const;
 
-    void BeginEdit(int row); ///< nothing for a sequence, which has no note of its own
+    bool HasNote(int row) const; ///< false for a sequence, which has none of its own, and for no row
+    void BeginEdit(int row);     ///< nothing for a row without a note
     void EndEdit();
     bool IsEditing() const { return edit.has_value(); }
 

@@ -10,6 +10,7 @@
 #include "widgets/playlist/TransferPlans.h"
 #include "widgets/session/MediaWork.h"
 #include "widgets/session/SessionFrame.h"
+#include "widgets/session/WidgetsSessionState.h"
 
 namespace
 {
@@ -30,14 +31,6 @@ template <class Window, class Other> void ShowInsteadOf(SessionFrame& frame)
     } else {
         Window::instance.Open(frame).BeginShowing();
     }
-}
-
-/// On a small screen the session window covers the media manager as soon as it is clicked. Dialogs stay above
-/// it.
-bool IsOutOfSight(const wxTopLevelWindow& window, SessionFrame& frame)
-{
-    return window.IsIconized() || (dynamic_cast<const wxFrame*>(&window) && frame.IsActive() &&
-                                   frame.GetScreenRect().Contains(window.GetScreenRect()));
 }
 
 template <class Window, class Other> void Toggle(SessionFrame& frame, PlaylistView preference)

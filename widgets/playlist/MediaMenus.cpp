@@ -108,7 +108,7 @@ private:
         Add(menu, Media_CompareSelected, "Compare Selected Files");
         Add(menu, Media_CompareWithPlaylistFile, "Compare With File In Playlist");
         Add(menu, Media_CompareWithNewFile, "Compare With New File");
-        Add(menu, Media_CompareWithShotGrid, "Compare With ShotgGrid Version");
+        Add(menu, Media_CompareWithShotGrid, "Compare With ShotGrid Version");
         Add(menu, Media_CompareWithFtrack, "Compare With ftrack Version");
         menu.AppendSeparator();
         Add(menu, Media_StopCompare, "Stop Compare");

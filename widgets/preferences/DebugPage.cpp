@@ -79,7 +79,7 @@ void DebugPage::Save()
 {
     Preferences::GetInstance().Save();
     preferencesHost.changed(PreferenceChange::Views);
-    Tell("For this option to take affect you will need to restart Quorvane. Please save your session before "
+    Tell("For this option to take effect you will need to restart Quorvane. Please save your session before "
          "restarting Quorvane, otherwise your session data will be lost.",
          "Restart Required...");
 }

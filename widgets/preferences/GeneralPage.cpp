@@ -41,8 +41,8 @@ GeneralPage::GeneralPage(wxWindow* dialog) : PreferencesPage(dialog)
     wxSizer& searching = AddGroup("Searching");
     AddRow(searching, {MakeSwitch("Search using filename and metadata", &Settings::UseFileNameForSearching)});
     AddRow(searching, {MakeNote("Quorvane will use the filename and video's metadata when trying to locate "
-                                "files. This setting will increase the posibility of files being located, "
-                                "but my result in a higher level of false matches.",
+                                "files. This setting will increase the possibility of files being located, "
+                                "but may result in a higher level of false matches.",
                                 560)});
 }
 
@@ -90,7 +90,7 @@ void GeneralPage::AddPasswordsGroup()
 void GeneralPage::AddOutputGroup()
 {
     wxSizer& group = AddGroup("Output");
-    videoOutput = MakeCheckBox("User Blackmagic card", [this] { SwitchVideoOutput(); });
+    videoOutput = MakeCheckBox("Use Blackmagic card", [this] { SwitchVideoOutput(); });
     videoMode = MakeChoice("Mode:", {"None"}, [this] {
         preferencesHost.videoOutput->SetMode(videoMode->GetSelection());
         preferencesHost.changed(PreferenceChange::VideoOutput);

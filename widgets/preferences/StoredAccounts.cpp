@@ -114,6 +114,8 @@ void DeleteAllPasswords(Preferences& preferences)
     preferences.credentials.ForgetRemembered();
     preferences.credentials.SetProxyCredentials("", "");
     preferences->ProxyUsername.clear();
+    preferences->ftrackApiKey.clear();
+    preferences->ShotgunApiKey.clear();
     for (const std::shared_ptr<FileTransferAccount>& account : preferences.accounts) {
         account->url.password.clear();
         if (auto* const s3 = dynamic_cast<S3Account*>(account.get()))

@@ -15,6 +15,7 @@
 #include "widgets/session/ParticipantsGrid.h"
 #include "widgets/session/SessionFrame.h"
 #include "widgets/session/StatusBar.h"
+#include "widgets/session/WidgetsSessionState.h"
 
 #include <wx/checkbox.h>
 #include <wx/panel.h>
@@ -185,7 +186,8 @@ void AttachParticipantsWindow(SessionFrame& frame, StatusBar& statusBar)
 {
     const auto window = std::make_shared<OneWindow<ParticipantsFrame>>();
     const auto flash = [&frame, &statusBar, window](const std::string& room, const auto&...) {
-        if (room == frame.SessionAddress() && !(*window && (*window)->IsShown()))
+        const bool isSeen = *window && (*window)->IsShown() && !IsOutOfSight(*window->Get(), frame);
+        if (room == frame.SessionAddress() && !isSeen)
             statusBar.FlashParticipants();
     };
     // The command keeps the connection for as long as the session window lives.

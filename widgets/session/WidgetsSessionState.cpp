@@ -109,3 +109,9 @@ void WidgetsSessionState::ReportMissingScript(const std::string& name)
     if (box.answer == QuorvaneQuestionBox::Second)
         frame.RunCommand(Command_ConfigureScripts);
 }
+
+bool IsOutOfSight(const wxTopLevelWindow& window, SessionFrame& frame)
+{
+    return window.IsIconized() || (dynamic_cast<const wxFrame*>(&window) && frame.IsActive() &&
+                                   frame.GetScreenRect().Contains(window.GetScreenRect()));
+}

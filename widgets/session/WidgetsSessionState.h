@@ -3,6 +3,7 @@
 #include "common/operations/ISessionPrompts.h"
 
 class SessionFrame;
+class wxTopLevelWindow;
 class wxWindow;
 
 /// The session's questions to the user, as dialogs over the session window.
@@ -31,3 +32,7 @@ std::string GetMediaFilter();
 /// The parent for a box. A box brings its parent to the front: the session window would hide the media
 /// manager that the user is working in.
 wxWindow* GetWindowInUse(SessionFrame& frame);
+
+/// The window is shown, but the user cannot see it: the session window covers each smaller one as soon as it
+/// is clicked. Dialogs stay above it.
+bool IsOutOfSight(const wxTopLevelWindow& window, SessionFrame& frame);

@@ -61,7 +61,7 @@ constexpr GradingSlider brightnessSliders[] = {
 };
 constexpr GradingSlider miscSliders[] = {
     {"Saturation", "hud-saturation", &ColourSettings::saturation, GradingSlider::Factor, Channels_All,
-     "Satuaration"},
+     "Saturation"},
     {"Contrast", "hud-contrast", &ColourSettings::contrast, GradingSlider::Factor},
     {"Hue", "ColourWheelSmall", &ColourSettings::tint, GradingSlider::Turn},
     {"Gamma", nullptr, &ColourSettings::gamma, GradingSlider::Exponent},

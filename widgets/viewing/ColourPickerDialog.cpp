@@ -188,6 +188,7 @@ void ColourPickerDialog::UpdateControls()
     spectrum->SetColour(hsv);
     brightness->SetValue(hsv.value);
     opacity->SetValue(static_cast<int>(GetStored() >> 24));
+    opacity->Enable(mode == Mode::LineColour); // texts are always opaque
     UpdateChannelSliders();
     UpdateSwatch();
 }

@@ -56,7 +56,7 @@ wxSizer* Video360Dialog::MakeSliders()
 
 void Video360Dialog::AddAnnotationControls()
 {
-    wxWindow* const message = MakeLabel(this, "There are a numebr of annotations on this media");
+    wxWindow* const message = MakeLabel(this, "There are a number of annotations on this media");
     wxWindow* const previous = MakeButton(this, "Previous Annotation", [this] {
         Operations().GoToPreviousAnnotation();
         frame.RedrawMovie();

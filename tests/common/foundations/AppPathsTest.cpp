@@ -48,6 +48,9 @@ TEST(AppPaths, FoldersOfTheUser)
     EXPECT_EQ(GetSystemConfigFolder(), "/etc/xdg/quorvane");
     setenv("XDG_CONFIG_DIRS", "/opt/xdg:/etc/xdg", 1);
     EXPECT_EQ(GetSystemConfigFolder(), "/opt/xdg/quorvane");
+    home.Put("site/quorvane/settings", "x");
+    setenv("XDG_CONFIG_DIRS", (home / "desktop:" + home / "site:/etc/xdg").c_str(), 1);
+    EXPECT_EQ(GetSystemConfigFolder(), home / "site/quorvane") << "the desktop's own folder has none";
     setenv("XDG_DATA_HOME", "relative", 1); // counts as not set
     EXPECT_EQ(GetUserDataFolder(), home / ".local/share/quorvane");
 

@@ -315,6 +315,9 @@ TEST_F(PlayList, FiltersWithinGroups)
     StoredItem(list, 1).fileName = "Winter 1.mov";
     EXPECT_EQ(list.FilterMovieIndexes("éTÉ", ""), (MovieIndexes{0}));
     EXPECT_EQ(list.FilterMovieIndexes(" 1.", "g"), (MovieIndexes{0, 1}));
+    StoredItem(list, 2).fileName = "Reel.ref1f8.ref";
+    EXPECT_EQ(list.FilterMovieIndexes("f8", ""), MovieIndexes{})
+        << "nobody sees the codes of a sequence's members";
     EXPECT_EQ(list.FilterMovieIndexes("", "g"), (MovieIndexes{2, 0, 1}));
     EXPECT_EQ(list.FilterMovieIndexes("", ""), (MovieIndexes{0, 1, 2}));
 }

@@ -145,8 +145,10 @@ TEST_F(Accounts, DeletingAllPasswordsLeavesNone)
     SaveAccount(preferences, NewForm(AccountType::Ftp, "ftp"));
     SaveAccount(preferences, NewForm(AccountType::S3, "s3"));
     preferences.credentials.SetProxyCredentials("ann", "secret");
+    preferences->ftrackApiKey = preferences->ShotgunApiKey = "secret";
     DeleteAllPasswords(preferences);
     EXPECT_EQ(CountPasswords(), 0u);
+    EXPECT_EQ(preferences->ftrackApiKey + preferences->ShotgunApiKey, "");
     EXPECT_EQ(preferences.accounts[0]->url.password, "");
     EXPECT_EQ(dynamic_cast<S3Account&>(*preferences.accounts[1]).secretAccessKey, "");
     EXPECT_FALSE(preferences.credentials.GetRemembered("ftp://host/"));

@@ -159,9 +159,9 @@ TEST_F(PreferencesTest, ANewDialogShowsThatTheCardRuns)
     output.StartOutput();
     preferencesHost.videoOutput = &output;
     Open(Page::General);
-    EXPECT_TRUE(Find<wxCheckBox>(Dialog(), "User Blackmagic card").GetValue());
+    EXPECT_TRUE(Find<wxCheckBox>(Dialog(), "Use Blackmagic card").GetValue());
     EXPECT_EQ(Find<wxChoice>(Dialog(), "Mode:").GetSelection(), 1);
-    Press("User Blackmagic card");
+    Press("Use Blackmagic card");
     EXPECT_FALSE(output.IsRunning());
 }
 
