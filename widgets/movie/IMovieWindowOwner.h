@@ -1,5 +1,8 @@
 #pragma once
 
+#include "widgets/controls/CommandId.h"
+#include "widgets/controls/CommandState.h"
+
 #include <string>
 
 /// The window around the movie window. Everything is called on the GUI thread.
@@ -17,7 +20,8 @@ public:
     virtual void OnPlaybackEnded(int frame) = 0;
     /// The shown item is to be opened again, shortly: its frames are needed in another form.
     virtual void RequestMovieReload() = 0;
-    virtual void RunCommand(int id) = 0; ///< one of the menu bar's
+    virtual CommandState StateOf(CommandId command) const = 0;
+    virtual void RunCommand(CommandId command) = 0; ///< nothing happens when it is disabled
     virtual void ShowMessage(const std::string& message, const std::string& header) = 0;
 
 protected:

@@ -20,6 +20,7 @@
 #include "widgets/movie/IMovieWindowOwner.h"
 #include "widgets/movie/MovieWindowDisplay.h"
 #include "widgets/movie/MovieWindowOverlay.h"
+#include "widgets/movie/ToolTable.h"
 
 #include <wx/menu.h>
 
@@ -28,12 +29,6 @@
 
 #include <algorithm>
 #include <cmath>
-
-// Commands of the menu bar
-static constexpr int textToolCommand = 10015;
-static constexpr int leftActiveCommand = 10500;
-static constexpr int rightActiveCommand = 10535;
-static constexpr int stopCompareCommand = 10536;
 
 MovieInput::MovieInput(MovieWindowDisplay& window, IMovieWindowOwner& owner,
                        std::shared_ptr<SessionController> controller)
@@ -280,7 +275,7 @@ void MovieInput::OnDoubleClick(wxMouseEvent& event)
         OnLeftDown(event);
         return;
     }
-    owner.RunCommand(textToolCommand);
+    owner.RunCommand(Command_TextTool);
     BringNoteToFront(*controller, hit.id);
     textKeys.StartTyping(hit.id);
     SetCursor(ToolCursor::Text);
@@ -325,7 +320,7 @@ void MovieInput::Hover(const PointerEvent& event)
 {
     const NotePart part = FindNoteUnderPointer(*controller, event.view).part;
     const bool isOnHandle = part == NotePart::CloseIcon || part == NotePart::TitleBar;
-    SetBrushShown(!isOnHandle && dynamic_cast<LineMovieWindowDrawHandler*>(tool.get()));
+    SetBrushShown(!isOnHandle && HasBrush(controller->GetState()->drawingTool));
     if (isOnHandle)
         SetCursor(GetNoteCursor(part));
     else if (event.modifiers & ToolModifier_Shift)
@@ -464,111 +459,42 @@ void MovieInput::TakeColour(const wxPoint& position)
 
 // -- The menu -----------------------------------------------------------------------------------------------
 
-namespace
+static void AddCommand(wxMenu& menu, const IMovieWindowOwner& owner, CommandId command, const char* label)
 {
-
-struct ToolItem {
-    int id;
-    const char* label;
-    const char* picture;
-    int command; ///< of the menu bar
-};
-constexpr ToolItem toolItems[] = {
-    {11010, "Pencil", "../Images/PencilIcon.png", 10056},
-    {11011, "Arrow", "../Images/ArrowIcon.png", 10059},
-    {11012, "Circle", "../Images/CircleIcon.png", 10084},
-    {11013, "Text", "../Images/TextIcon.png", textToolCommand},
-    {11014, "Zoom", "../Images/ZoomIcon.png", 10113},
-    {11015, "Eraser", "../Images/EraseIcon.png", 10114},
-};
-
-enum CompareItem {
-    Compare_LeftActive = 11016,
-    Compare_RightActive = 11017,
-    Compare_Stop = 11018,
-    Compare_SideBySide = 11019,
-    Compare_Stacked25 = 11020,
-    Compare_Stacked50 = 11021,
-    Compare_Stacked75 = 11022
-};
-
-void AddCompareItem(wxMenu& menu, int id, const char* label, bool checked, bool enabled)
-{
-    wxMenuItem* const item = menu.AppendCheckItem(id, Translated(label));
-    item->Check(checked);
-    item->Enable(enabled);
+    const CommandState state = owner.StateOf(command);
+    wxMenuItem* const item =
+        menu.Append(command, Translated(label), wxString(), state.checked ? wxITEM_CHECK : wxITEM_NORMAL);
+    if (state.checked)
+        item->Check(*state.checked);
+    item->Enable(state.enabled);
 }
 
-wxMenu* MakeCompareMenu(SessionState& state)
+static wxMenu* MakeCompareMenu(const IMovieWindowOwner& owner)
 {
-    const ViewState view = state.view.Copy();
-    const bool isLinked = state.playList.HasLinkedMovie(state.currentMovieIndex);
-    const bool enabled = isLinked && MayChangePlaylist(state);
-    const auto isStacked = [&](float opacity) {
-        return view.compareMode == CompareMode_Stacked && view.compareOpacity == opacity;
-    };
-
     auto* const menu = new wxMenu;
-    AddCompareItem(*menu, Compare_LeftActive, "Set Left Frame Active", state.IsLeftFrameActive(), enabled);
-    AddCompareItem(*menu, Compare_RightActive, "Set Right Frame Active", state.IsRightFrameActive(), enabled);
+    AddCommand(*menu, owner, Command_LeftFrameActive, "Set Left Frame Active");
+    AddCommand(*menu, owner, Command_RightFrameActive, "Set Right Frame Active");
     menu->AppendSeparator();
-    AddCompareItem(*menu, Compare_SideBySide, "View Side By Side", view.compareMode == CompareMode_SideBySide,
-                   enabled);
+    AddCommand(*menu, owner, Command_ViewSideBySide, "View Side By Side");
     auto* const stacked = new wxMenu;
-    AddCompareItem(*stacked, Compare_Stacked25, "25% Opacity", isStacked(0.25f), enabled);
-    AddCompareItem(*stacked, Compare_Stacked50, "50% Opacity", isStacked(0.5f), enabled);
-    AddCompareItem(*stacked, Compare_Stacked75, "75% Opacity", isStacked(0.75f), enabled);
+    AddCommand(*stacked, owner, Command_ViewStacked25, "25% Opacity");
+    AddCommand(*stacked, owner, Command_ViewStacked50, "50% Opacity");
+    AddCommand(*stacked, owner, Command_ViewStacked75, "75% Opacity");
     menu->AppendSubMenu(stacked, Translated("View Stacked"));
     menu->AppendSeparator();
-    menu->Append(Compare_Stop, Translated("Stop Compare"))->Enable(enabled);
+    AddCommand(*menu, owner, Command_StopCompare, "Stop Compare");
     return menu;
 }
-
-} // namespace
 
 void MovieInput::OnRightDown(wxMouseEvent& event)
 {
     wxMenu menu;
-    for (const ToolItem& item : toolItems)
-        AddPicture(*menu.Append(item.id, Translated(item.label)),
-                   ResourceBase::BitmapFromResource(item.picture));
+    for (const ToolEntry& tool : toolTable)
+        AddPicture(*menu.Append(tool.command, Translated(tool.name)),
+                   ResourceBase::BitmapFromResource(tool.picture));
     menu.AppendSeparator();
-    menu.AppendSubMenu(MakeCompareMenu(*controller->GetState()), Translated("Compare"));
-    RunMenuCommand(window.GetPopupMenuSelectionFromUser(menu, event.GetPosition()));
-}
-
-void MovieInput::RunMenuCommand(int id)
-{
-    const auto* const item = std::find_if(std::begin(toolItems), std::end(toolItems),
-                                          [&](const ToolItem& candidate) { return candidate.id == id; });
-    if (item != std::end(toolItems)) {
-        owner.RunCommand(item->command);
-        return;
-    }
-    SessionOperations& operations = controller->GetOperations();
-    switch (id) {
-    case Compare_LeftActive:
-        owner.RunCommand(leftActiveCommand);
-        break;
-    case Compare_RightActive:
-        owner.RunCommand(rightActiveCommand);
-        break;
-    case Compare_Stop:
-        owner.RunCommand(stopCompareCommand);
-        break;
-    case Compare_SideBySide:
-        operations.SetCompareMode(CompareMode_SideBySide, controller->GetState()->view.Copy().compareOpacity);
-        break;
-    case Compare_Stacked25:
-        operations.SetCompareMode(CompareMode_Stacked, 0.25f);
-        break;
-    case Compare_Stacked50:
-        operations.SetCompareMode(CompareMode_Stacked, 0.5f);
-        break;
-    case Compare_Stacked75:
-        operations.SetCompareMode(CompareMode_Stacked, 0.75f);
-        break;
-    default:
-        break;
-    }
+    menu.AppendSubMenu(MakeCompareMenu(owner), Translated("Compare"));
+    const int chosen = window.GetPopupMenuSelectionFromUser(menu, event.GetPosition());
+    if (chosen != wxID_NONE)
+        owner.RunCommand(static_cast<CommandId>(chosen));
 }

@@ -63,7 +63,6 @@ private:
     void TakeColour(const wxPoint& position);
     void SetCursor(ToolCursor kind);
     void SetBrushShown(bool shown);
-    void RunMenuCommand(int id);
 
     MovieWindowDisplay& window;
     IMovieWindowOwner& owner;

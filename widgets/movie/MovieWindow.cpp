@@ -18,7 +18,6 @@
 #include <algorithm>
 #include <utility>
 
-static constexpr int quitCommand = 10008;  // of the menu bar
 static constexpr double tellInterval = 40; // milliseconds between two reports of frames while media plays
 static constexpr int refusalLimit = 100;
 
@@ -409,7 +408,7 @@ void MovieWindow::TellGlMissing()
         "The version of openGL installed on this machine does not meet the minimum requirements by "
         "Quorvane. Quorvane requires at least openGl version 1.2.",
         "Invalid openGL version.");
-    owner.RunCommand(quitCommand);
+    owner.RunCommand(Command_Quit);
 }
 
 void MovieWindow::OnSize(wxSizeEvent& event)

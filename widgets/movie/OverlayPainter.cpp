@@ -4,6 +4,7 @@
 #include "common/foundations/Text.h"
 #include "common/graphics/FreeType.h"
 #include "common/graphics/GlFunctions.h"
+#include "widgets/movie/ToolTable.h"
 
 #include <algorithm>
 #include <array>
@@ -32,35 +33,20 @@ void Fill(const OverlayRect& rect, Colour colour)
     DrawQuads(GetCorners(rect), colour, DrawFlag_Blend);
 }
 
-const char* GetToolImage(Control item, bool fullScreen)
+const char* GetPopupImage(Control item, bool fullScreen)
 {
+    for (const ToolEntry& tool : toolTable)
+        if (tool.control == item)
+            return tool.overlayPicture;
     switch (item) {
-    // clang-format off
-    case Control::Zoom:          return "tools-draw-zoom-inactive";
-    case Control::Arrow:         return "tools-draw-arrow-inactive";
-    case Control::Circle:        return "tools-draw-circle-inactive";
-    case Control::Text:          return "tools-draw-text-inactive";
-    case Control::Eraser:        return "tools-draw-eraser-inactive";
-    case Control::Stereo:        return "tools-view-3d-inactive";
-    case Control::Mask:          return "tools-view-mask-inactive";
-    case Control::ColourGrading: return "tools-view-rgb-inactive";
-    case Control::FullScreen:    return fullScreen ? "tools-view-resize-inactive" : "tools-view-gofullscreen-inactive";
-    default:                     return "tools-draw-inactive";
-        // clang-format on
-    }
-}
-
-Control GetItemOf(DrawingTool tool)
-{
-    switch (tool) {
-    // clang-format off
-    case Tool_Eraser: return Control::Eraser;
-    case Tool_Zoom:   return Control::Zoom;
-    case Tool_Arrow:  return Control::Arrow;
-    case Tool_Circle: return Control::Circle;
-    case Tool_Text:   return Control::Text;
-    default:          return Control::Pencil;
-        // clang-format on
+    case Control::Stereo:
+        return "tools-view-3d-inactive";
+    case Control::Mask:
+        return "tools-view-mask-inactive";
+    case Control::ColourGrading:
+        return "tools-view-rgb-inactive";
+    default:
+        return fullScreen ? "tools-view-resize-inactive" : "tools-view-gofullscreen-inactive";
     }
 }
 
@@ -246,8 +232,9 @@ void OverlayPainter::DrawToolbar(const OverlayLook& look)
     Fill({colour.left + 6, colour.bottom + 5, colour.width - 12, colour.height - 10},
          {channel(0), channel(8), channel(16), channel(24)});
     DrawImage("tools-playlist-inactive", layout.GetRect(Control::Playlist));
+    const ToolEntry* const tool = FindTool(look.tool);
     if (layout.popup != Control::DrawTools)
-        DrawImage(GetToolImage(GetItemOf(look.tool), false), layout.GetRect(Control::DrawTools));
+        DrawImage((tool ? *tool : toolTable[0]).overlayPicture, layout.GetRect(Control::DrawTools));
     if (layout.popup != Control::DisplayTools)
         DrawImage("tools-view-inactive", layout.GetRect(Control::DisplayTools));
 }
@@ -264,7 +251,7 @@ void OverlayPainter::DrawPopup(const OverlayLook& look)
         const Colour colour = !look.IsEnabled(item)  ? Dimmed(0.5f)
                               : item == look.hovered ? Colour{}
                                                      : Colour{0.65f, 0.65f, 0.65f, 0.9f};
-        DrawImage(GetToolImage(item, look.fullScreen), rect, colour);
+        DrawImage(GetPopupImage(item, look.fullScreen), rect, colour);
     }
 }
 

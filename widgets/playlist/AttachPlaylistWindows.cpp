@@ -12,6 +12,8 @@
 #include "widgets/session/SessionFrame.h"
 #include "widgets/session/WidgetsSessionState.h"
 
+#include <optional>
+
 namespace
 {
 
@@ -62,6 +64,23 @@ bool IsComparing(const SessionState& state)
     return !state.playList.GetLockedEntry(state.currentMovieIndex)->linkedHash.empty();
 }
 
+/// Without an opacity, the one of the stacked view stays for the next time.
+void AttachCompareMode(SessionFrame& frame, CommandId command, CompareMode mode,
+                       std::optional<float> opacity = std::nullopt)
+{
+    const auto getState = [=, &frame] {
+        const SessionState& state = *frame.GetSessionState();
+        const ViewState view = state.view.Copy();
+        return CommandState{MayChangePlaylist(state) && IsComparing(state),
+                            view.compareMode == mode && (!opacity || view.compareOpacity == *opacity)};
+    };
+    frame.Attach(command, {getState, [=, &frame] {
+                               const float kept = frame.GetSessionState()->view.Copy().compareOpacity;
+                               frame.GetSessionController()->GetOperations().SetCompareMode(
+                                   mode, opacity.value_or(kept));
+                           }});
+}
+
 void AttachCompareCommands(SessionFrame& frame)
 {
     for (const CompareSide side : {CompareSide::Left, CompareSide::Right}) {
@@ -83,6 +102,10 @@ void AttachCompareCommands(SessionFrame& frame)
                       frame.GetSessionController()->GetOperations().UnlinkMovie(
                           frame.GetSessionState()->currentMovieIndex);
                   }});
+    AttachCompareMode(frame, Command_ViewSideBySide, CompareMode_SideBySide);
+    AttachCompareMode(frame, Command_ViewStacked25, CompareMode_Stacked, 0.25f);
+    AttachCompareMode(frame, Command_ViewStacked50, CompareMode_Stacked, 0.5f);
+    AttachCompareMode(frame, Command_ViewStacked75, CompareMode_Stacked, 0.75f);
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/movie/MovieWindowDisplay.h"
+#include "widgets/movie/ToolTable.h"
 #include "widgets/session/AttachCommands.h"
 #include "widgets/session/SessionFrame.h"
 
@@ -14,26 +15,6 @@
 
 namespace
 {
-
-struct Tool {
-    int command;
-    DrawingTool tool;
-    const char* name;
-    const char* picture;
-};
-constexpr Tool tools[] = {
-    {Command_PencilTool, Tool_Pencil, "Pencil", "../Images/PencilIcon.png"},
-    {Command_ArrowTool, Tool_Arrow, "Arrow", "../Images/ArrowIcon.png"},
-    {Command_CircleTool, Tool_Circle, "Circle", "../Images/CircleIcon.png"},
-    {Command_TextTool, Tool_Text, "Text", "../Images/TextIcon.png"},
-    {Command_ZoomTool, Tool_Zoom, "Zoom", "../Images/ZoomIcon.png"},
-    {Command_EraserTool, Tool_Eraser, "Eraser", "../Images/EraseIcon.png"},
-};
-
-bool HasBrush(DrawingTool tool)
-{
-    return tool == Tool_Pencil || tool == Tool_Eraser;
-}
 
 void SelectTool(SessionFrame& frame, DrawingTool tool)
 {
@@ -45,7 +26,7 @@ void SelectTool(SessionFrame& frame, DrawingTool tool)
 void ChooseTool(SessionFrame& frame)
 {
     wxMenu menu;
-    for (const Tool& tool : tools) {
+    for (const ToolEntry& tool : toolTable) {
         wxMenuItem* const item = menu.AppendCheckItem(tool.command, Translated(tool.name));
         AddPicture(*item, ResourceBase::BitmapFromResource(tool.picture));
         item->Check(tool.tool == frame.GetSessionState()->drawingTool);
@@ -54,7 +35,7 @@ void ChooseTool(SessionFrame& frame)
     const int chosen =
         frame.FindWindow(Command_ChooseTool)->GetPopupMenuSelectionFromUser(menu, wxPoint(0, 0));
     if (chosen != wxID_NONE)
-        frame.RunCommand(chosen);
+        frame.RunCommand(static_cast<CommandId>(chosen));
 }
 
 /// Only pencil and eraser have a thickness: with any other tool one wants to draw lines now.
@@ -96,7 +77,7 @@ void AttachDrawingCommands(SessionFrame& frame)
     frame.GetMovieWindow().EnableTools(frame.GetSessionController());
 
     const auto mayDraw = [&frame] { return CommandState{frame.MayDrawNow()}; };
-    for (const Tool& tool : tools) {
+    for (const ToolEntry& tool : toolTable) {
         const auto getState = [&frame, tool] {
             return CommandState{frame.MayDrawNow() && (tool.tool != Tool_Zoom || frame.IsMediaOpen())};
         };

@@ -2,36 +2,41 @@
 #include "common/preferences/Preferences.h"
 #include "widgets/movie/MovieWindowDisplay.h"
 #include "widgets/movie/MovieWindowOverlay.h"
+#include "widgets/movie/ToolTable.h"
 #include "widgets/session/AttachCommands.h"
 #include "widgets/session/SessionFrame.h"
 
 #include <algorithm>
 #include <map>
+#include <optional>
 
 using Control = OverlayControl;
 
-static const std::map<Control, int> commands = {
+static const std::map<Control, CommandId> commands = {
     {Control::Play, Command_PlayPause},
     {Control::StepForward, Command_StepForward},
     {Control::StepBack, Command_StepBackward},
     {Control::Timeline, Command_JumpToStart}, // only for its rights
     {Control::Loop, Command_Loop},
     {Control::Colour, Command_DrawingColour},
-    {Control::Zoom, Command_ZoomTool},
-    {Control::Pencil, Command_PencilTool},
-    {Control::Arrow, Command_ArrowTool},
-    {Control::Circle, Command_CircleTool},
-    {Control::Text, Command_TextTool},
-    {Control::Eraser, Command_EraserTool},
     {Control::Stereo, Command_StereoSettings},
     {Control::Mask, Command_Masking},
     {Control::ColourGrading, Command_ColourGrading},
 };
 
+static std::optional<CommandId> FindCommand(Control control)
+{
+    for (const ToolEntry& tool : toolTable)
+        if (tool.control == control)
+            return tool.command;
+    const auto found = commands.find(control);
+    return found == commands.end() ? std::nullopt : std::optional(found->second);
+}
+
 static bool IsEnabled(SessionFrame& frame, Control control)
 {
-    if (const auto command = commands.find(control); command != commands.end())
-        return frame.StateOf(command->second).enabled;
+    if (const std::optional<CommandId> command = FindCommand(control))
+        return frame.StateOf(*command).enabled;
     if (control == Control::VolumeUp || control == Control::VolumeDown)
         return frame.GetMovieWindow().GetMediaHolder().HasAudio();
     return control == Control::Playlist || control == Control::Time || control == Control::FullScreen;
@@ -56,8 +61,8 @@ static void Run(SessionFrame& frame, Control control)
         frame.CycleTimeDisplay();
     else if (control == Control::VolumeUp || control == Control::VolumeDown)
         ChangeVolume(frame, control == Control::VolumeUp ? 0.34f : -0.34f);
-    else
-        frame.RunCommand(commands.at(control));
+    else if (const std::optional<CommandId> command = FindCommand(control))
+        frame.RunCommand(*command);
 }
 
 void AttachOverlayCommands(SessionFrame& frame)

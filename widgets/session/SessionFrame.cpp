@@ -186,19 +186,19 @@ bool SessionFrame::IsAttached(int commandOrMenuId) const
     return commands.contains(commandOrMenuId) || menuBar->IsFilled(commandOrMenuId);
 }
 
-CommandState SessionFrame::StateOf(int commandId) const
+CommandState SessionFrame::StateOf(CommandId command) const
 {
-    const auto found = commands.find(commandId);
+    const auto found = commands.find(command);
     if (found == commands.end())
         return {false};
     return found->second.state ? found->second.state() : CommandState();
 }
 
-void SessionFrame::RunCommand(int commandId)
+void SessionFrame::RunCommand(CommandId command)
 {
-    if (!StateOf(commandId).enabled)
+    if (!StateOf(command).enabled)
         return;
-    const std::function<void()> run = commands[commandId].run; // the window may end meanwhile
+    const std::function<void()> run = commands[command].run; // the window may end meanwhile
     run();
 }
 
@@ -224,7 +224,7 @@ bool IsMenuOpen()
 }
 
 /// Held down, a key goes on through frames and items, but switches nothing to and fro.
-bool Repeats(int command)
+bool Repeats(CommandId command)
 {
     switch (command) {
     case Command_StepBackward:
@@ -250,7 +250,7 @@ bool Repeats(int command)
 void SessionFrame::OnKeyDown(wxKeyEvent& event)
 {
     const bool isHeld = heldKey->Press(event);
-    const int command = FindShortcut(event);
+    const auto command = static_cast<CommandId>(FindShortcut(event));
     if (command == 0 || IsMenuOpen() || (IsTypedKey(event) && typing > 0) ||
         IsKeyOfControl(FindFocus(), event) || !StateOf(command).enabled) {
         event.Skip();

@@ -74,8 +74,8 @@ public:
     // -- Commands ----------------------------------------------------------------------------------------
 
     /// Disabled when nobody has attached it.
-    CommandState StateOf(int commandId) const;
-    void RunCommand(int commandId) override; ///< nothing happens when it is disabled
+    CommandState StateOf(CommandId command) const override;
+    void RunCommand(CommandId command) override; ///< nothing happens when it is disabled
 
     /// While a text is typed somewhere, bare letters and the keys of playback are no shortcuts. To be called
     /// in pairs.

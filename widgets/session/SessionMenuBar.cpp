@@ -95,7 +95,7 @@ void SessionMenuBar::Refresh(wxMenu& menu, int menuId)
             item->Enable(CanBeOpened(*submenu, item->GetId()));
             continue;
         }
-        const CommandState state = frame.StateOf(item->GetId());
+        const CommandState state = frame.StateOf(static_cast<CommandId>(item->GetId()));
         item->Enable(state.enabled);
         if (item->IsCheckable())
             item->Check(state.checked.value_or(false));
@@ -147,7 +147,7 @@ void SessionMenuBar::OnCommand(wxCommandEvent& event)
 {
     const auto item = filled.find(event.GetId());
     if (item == filled.end())
-        frame.RunCommand(event.GetId());
+        frame.RunCommand(static_cast<CommandId>(event.GetId()));
     else
         std::function<void()>(item->second)(); // it may be filled anew meanwhile
 }

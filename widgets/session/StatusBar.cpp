@@ -36,7 +36,7 @@ std::string DescribeParticipants(const SessionState& state)
 StatusBar::StatusBar(SessionFrame& frame) : wxPanel(&frame), frame(frame)
 {
     SetFont(MakeFont(9));
-    const auto run = [this](int command) {
+    const auto run = [this](CommandId command) {
         return [this, command](wxCommandEvent&) {
             this->frame.FocusPicture();
             this->frame.RunCommand(command);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "widgets/controls/CommandId.h"
+
 #include <wx/panel.h>
 
 #include <string>
@@ -26,7 +28,7 @@ public:
 
 private:
     SessionFrame& frame;
-    std::vector<std::pair<wxWindow*, int>> commandControls; ///< each is enabled with its command
+    std::vector<std::pair<wxWindow*, CommandId>> commandControls; ///< each is enabled with its command
     wxButton* notes;
     wxButton* goOnline;
     wxStaticText* message;

@@ -14,6 +14,7 @@
 #include "widgets/controls/Texts.h"
 #include "widgets/controls/Theme.h"
 #include "widgets/movie/MovieWindowDisplay.h"
+#include "widgets/movie/ToolTable.h"
 #include "widgets/session/ChoiceField.h"
 #include "widgets/session/SessionFrame.h"
 
@@ -26,16 +27,12 @@
 
 #include <algorithm>
 #include <cmath>
-#include <iterator>
 
 namespace
 {
 
 constexpr int gap = 6;
 constexpr int margin = 8;
-
-const char* const toolIcons[] = {"EraseIcon", "ZoomIcon",   "PencilIcon",
-                                 "ArrowIcon", "CircleIcon", "TextIcon"};
 
 wxBitmap GetImage(const std::string& name)
 {
@@ -175,7 +172,7 @@ wxSizer* TransportBar::MakeTransportButtons()
     return row;
 }
 
-BitmapButton* TransportBar::AddButton(wxSizer& row, int command, const std::string& image,
+BitmapButton* TransportBar::AddButton(wxSizer& row, CommandId command, const std::string& image,
                                       const std::string& help, bool repeats)
 {
     BitmapButton* button = repeats ? new ContinuousBitmapButton(this, command, GetImage(image))
@@ -229,7 +226,7 @@ wxSizer* TransportBar::MakeTools()
     return row;
 }
 
-wxBitmapButton* TransportBar::MakePictureButton(int command, const std::string& image,
+wxBitmapButton* TransportBar::MakePictureButton(CommandId command, const std::string& image,
                                                 const std::string& help)
 {
     auto* button =
@@ -343,9 +340,8 @@ void TransportBar::UpdateLoopButton()
 
 void TransportBar::UpdateToolIcon()
 {
-    const int drawingTool = frame.GetSessionState()->drawingTool;
-    if (drawingTool >= 0 && drawingTool < static_cast<int>(std::size(toolIcons)))
-        tool->SetPicture(GetImage(toolIcons[drawingTool]));
+    if (const ToolEntry* const entry = FindTool(frame.GetSessionState()->drawingTool))
+        tool->SetPicture(ResourceBase::BitmapFromResource(entry->picture));
 }
 
 void TransportBar::UpdateDrawingColour()

@@ -2,6 +2,7 @@
 
 #include "common/annotations/MovieIndex.h"
 #include "common/foundations/ViewingModes.h"
+#include "widgets/controls/CommandId.h"
 
 #include <wx/panel.h>
 
@@ -52,9 +53,9 @@ private:
     wxSizer* MakeTransportButtons();
     wxSizer* MakeVolume();
     wxSizer* MakeTools();
-    BitmapButton* AddButton(wxSizer& row, int command, const std::string& image, const std::string& help,
-                            bool repeats = false);
-    wxBitmapButton* MakePictureButton(int command, const std::string& image, const std::string& help);
+    BitmapButton* AddButton(wxSizer& row, CommandId command, const std::string& image,
+                            const std::string& help, bool repeats = false);
+    wxBitmapButton* MakePictureButton(CommandId command, const std::string& image, const std::string& help);
     void EnableCommandControls();
     void ShowTimeDisplayMenu();
     void OnVolume();
@@ -64,7 +65,7 @@ private:
     Shown shown;
     int mutedVolume = 256;
     float speedBeforeDrag = 0;
-    std::vector<std::pair<wxWindow*, int>> commandControls; ///< each is enabled with its command
+    std::vector<std::pair<wxWindow*, CommandId>> commandControls; ///< each is enabled with its command
 
     ClickableStaticText* time;
     wxBitmapButton* timeDisplay;

@@ -120,7 +120,8 @@ public:
     void OnViewChanged() override {}
     void OnPlaybackEnded(int) override {}
     void RequestMovieReload() override {}
-    void RunCommand(int) override {}
+    CommandState StateOf(CommandId) const override { return {}; }
+    void RunCommand(CommandId) override {}
     void ShowMessage(const std::string& message, const std::string& header) override
     {
         QuorvaneMessageBox(message, header, this);

@@ -41,7 +41,7 @@ TEST_F(WholeProgram, EveryItemOfTheMenuBarIsAttached)
 /// Keys, buttons and popup menus run commands that the menu bar lacks, and only the enumeration lists those.
 TEST_F(WholeProgram, EveryCommandIsAttached)
 {
-    const std::string header = ReadWholeFile(SOURCE_FOLDER "/widgets/session/SessionCommand.h").value();
+    const std::string header = ReadWholeFile(SOURCE_FOLDER "/widgets/controls/CommandId.h").value();
     const std::regex enumerator(R"(\n +(Command_\w+)(?: = (\d+))?)");
     int commands = 0;
     for (std::sregex_iterator found(header.begin(), header.end(), enumerator), end; found != end; ++found) {

@@ -61,7 +61,8 @@ protected:
     void OnViewChanged() override {}
     void OnPlaybackEnded(int) override {}
     void RequestMovieReload() override { ++reloads; }
-    void RunCommand(int) override {}
+    CommandState StateOf(CommandId) const override { return {}; }
+    void RunCommand(CommandId) override {}
     void ShowMessage(const std::string&, const std::string&) override {}
 
     MovieListEntry& Add(uint32_t index, const std::string& path)

@@ -91,7 +91,7 @@ protected:
         WaitFor([&] { return shown.IsActive(); });
         return Find<MovieGrid>(shown);
     }
-    void Open(int command = Command_ViewPlaylist)
+    void Open(CommandId command = Command_ViewPlaylist)
     {
         frame->RunCommand(command);
         grid = &WaitForList(command == Command_ViewPlaylist ? "Playlist Viewer" : "Playlist");
@@ -255,7 +255,7 @@ TEST_F(Playlist, ABurstIsShownOnceAndANewItemAtOnce)
 TEST_F(Playlist, ALockedGuestChangesNothing)
 {
     LockOut();
-    for (const int command : {Command_ViewPlaylist, Command_ViewMinimalPlaylist}) {
+    for (const CommandId command : {Command_ViewPlaylist, Command_ViewMinimalPlaylist}) {
         Open(command);
         ClickLabel(1);
         DragRow(*grid, 3, 0);
@@ -528,6 +528,20 @@ TEST_F(Playlist, TheCurrentItemIsComparedAndReleased)
     EXPECT_FALSE(frame->HasSecondaryMedia());
     EXPECT_THAT(TakeLines(), ElementsAre("LINK_MOVIE;3;16#ab01", "COMPARE_MODE;1;0.250",
                                          "COMPARE_MODE;0;0.250", "UNLINK_MOVIE;3"));
+}
+
+TEST_F(Playlist, ThePictureHasAMenuOfItsOwn)
+{
+    controller->SelectMovieAtFrame(3, 0);
+    controller->GetOperations().LinkMovies(3, 1);
+    WaitFor([&] { return frame->HasSecondaryMedia(); });
+    TakeLines();
+    for (const std::vector<std::string>& path :
+         {std::vector<std::string>{"Compare", "View Stacked", "75% Opacity"}, {"Compare", "Stop Compare"}}) {
+        const InPopupMenu menu(path);
+        Click(frame->GetMovieWindow(), {100, 100}, 3);
+    }
+    EXPECT_THAT(TakeLines(), ElementsAre("COMPARE_MODE;1;0.750", "UNLINK_MOVIE;3"));
 }
 
 TEST_F(Playlist, ACompareIsStoppedFromEitherItem)

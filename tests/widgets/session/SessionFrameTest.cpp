@@ -73,9 +73,11 @@ TEST_F(SessionWindow, UpdatesAtMostOnceASecondAndLosesNone)
 TEST_F(SessionWindow, EveryCommandThatNobodyHasAttachedIsDisabled)
 {
     ForEachCommand(GetMenus(), [&](const MenuEntry& entry) {
-        EXPECT_EQ(IsEnabled(*frame, entry.command), frame->StateOf(entry.command).enabled) << entry.label;
+        EXPECT_EQ(IsEnabled(*frame, entry.command),
+                  frame->StateOf(static_cast<CommandId>(entry.command)).enabled)
+            << entry.label;
     });
-    EXPECT_FALSE(frame->StateOf(4711).enabled);
+    EXPECT_FALSE(frame->StateOf(static_cast<CommandId>(4711)).enabled);
     int runs = 0;
     frame->Attach(Command_ShowNotes, {nullptr, [&] { ++runs; }});
     EXPECT_TRUE(IsEnabled(*frame, Command_ShowNotes));
@@ -124,12 +126,12 @@ TEST_F(SessionWindow, RightsDecideWhatMenusOffer)
     AddFilm(1, Demo("test_video_2.mov"));
     SessionState& state = *controller->GetState();
     EXPECT_TRUE(IsEnabled(*frame, Command_GuestsCanControl));
-    for (const int command : {Command_AddMedia, Command_RemoveCurrentMedia, Command_GoToStart, Command_Loop,
-                              Command_PlaySelectionOnly, Command_NextMedia})
+    for (const CommandId command : {Command_AddMedia, Command_RemoveCurrentMedia, Command_GoToStart,
+                                    Command_Loop, Command_PlaySelectionOnly, Command_NextMedia})
         EXPECT_TRUE(IsEnabled(*frame, command)) << command;
     state.isGuest = true;
     state.guestsLocked = true;
-    for (const int command :
+    for (const CommandId command :
          {Command_GuestsCanControl, Command_AddMedia, Command_AddFolder, Command_AddBlackboard,
           Command_RemoveCurrentMedia, Command_GoToStart, Command_Loop, Command_PlaySelectionOnly,
           Command_NextMedia, Command_ResetAllFramePositions})

@@ -87,7 +87,7 @@ TEST_F(TransportTest, LoopingStepsGoAround)
 
 TEST_F(TransportTest, PlaysFasterWithEachPress)
 {
-    const auto run = [this](int command) {
+    const auto run = [this](CommandId command) {
         frame->RunCommand(command);
         return TakeStates();
     };
@@ -209,7 +209,7 @@ TEST_F(TransportTest, AGuestWhoIsLockedOutMovesNobody)
     for (const int key : {'E', 'L', 'T', 'D'})
         EXPECT_THAT(Press(key, wxMOD_CONTROL), IsEmpty()) << char(key);
     Click(Timeline());
-    for (const int command : {Command_Play, Command_StepForward, Command_JumpToEnd, Command_Loop}) {
+    for (const CommandId command : {Command_Play, Command_StepForward, Command_JumpToEnd, Command_Loop}) {
         Click(*frame->FindWindow(command));
         RunFor(10);
     }

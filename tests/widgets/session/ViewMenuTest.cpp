@@ -26,13 +26,13 @@ protected:
     {
         WaitFor([&] { return GetView() == size; }, caller);
     }
-    std::vector<std::string> Run(int command)
+    std::vector<std::string> Run(CommandId command)
     {
         TakeLines();
         frame->RunCommand(command);
         return TakeLines();
     }
-    bool IsChecked(int command) const { return frame->StateOf(command).checked.value(); }
+    bool IsChecked(CommandId command) const { return frame->StateOf(command).checked.value(); }
     SessionState& State() const { return *controller->GetState(); }
 
     TestHome home;
@@ -64,7 +64,7 @@ TEST_F(ViewMenu, ThePictureGetsItsSizeOrTheLeastOne)
 TEST_F(ViewMenu, ASizeEndsFullScreenAndMaximised)
 {
     AddPicture(0, {900, 500});
-    for (const int command : {Command_FullScreen, Command_FitToScreen}) {
+    for (const CommandId command : {Command_FullScreen, Command_FitToScreen}) {
         Run(command);
         WaitFor([&] { return GetView().x == 1600; });
         Run(Command_ActualSize);
@@ -109,7 +109,7 @@ TEST_F(ViewMenu, PixelRatiosAreToldAsTheyAre)
 {
     AddPicture(0, {64, 64});
     AddPicture(1, {32, 32});
-    for (const int preset :
+    for (const CommandId preset :
          {Command_PixelAspectNtsc, Command_PixelAspectD4, Command_PixelAspectPal, Command_PixelAspectNtscWide,
           Command_PixelAspectHdv, Command_PixelAspectPalWide, Command_PixelAspectD4Anamorphic,
           Command_PixelAspectVertical, Command_PixelAspectDvcpro, Command_PixelAspectHorizontal}) {
@@ -140,7 +140,7 @@ TEST_F(ViewMenu, FlopIsTheFirstFlagAndFlipTheSecond)
     EXPECT_THAT(Run(Command_Flop), ElementsAre("FLIPFLOP_MOVIE;0;0;1"));
 
     State().isGuest = State().drawingLocked = true;
-    for (const int command :
+    for (const CommandId command :
          {Command_Flip, Command_ZoomIn, Command_PixelAspectPal, Command_EnablePixelAspect})
         EXPECT_THAT(Run(command), IsEmpty()) << command;
     EXPECT_TRUE(frame->StateOf(Command_HalfSize).enabled) << "that is this user's own affair";

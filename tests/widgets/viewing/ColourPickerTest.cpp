@@ -31,7 +31,7 @@ TEST(Hsv, ConvertsWithFractionsCutOff)
 class ColourPicker : public ViewingWindows
 {
 protected:
-    wxWindow& Open(int command) { return ViewingWindows::Open(command, "Colour"); }
+    wxWindow& Open(CommandId command) { return ViewingWindows::Open(command, "Colour"); }
     static void ShowPage(wxWindow& picker, const std::string& page)
     {
         Click(Find(picker, page));

@@ -31,7 +31,7 @@ protected:
         WaitFor([this] { return frame->GetMovieWindow().GetViewSize().height > 400; });
     }
 
-    wxTopLevelWindow& Open(int command, const std::string& title)
+    wxTopLevelWindow& Open(CommandId command, const std::string& title)
     {
         frame->RunCommand(command);
         wxTopLevelWindow& window = WaitForWindow(title);
