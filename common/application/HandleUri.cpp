@@ -155,7 +155,7 @@ bool OpenFile(const Request& request)
 bool HandleUri(const std::string& uri)
 {
     const URL url(uri);
-    if (url.scheme != "quorvane" || url.host.empty() || !Controller().GetState()->sessionActive)
+    if (url.scheme != "quorvane" || url.host.empty() || !Controller().GetState()->IsSessionActive())
         return false;
     const auto [word, query] = URL::GetLastPathSegmentAndQuery(uri);
     const Request request{word, query, url.GetQueryParameters()};

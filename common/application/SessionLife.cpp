@@ -14,9 +14,11 @@
 #include "common/foundations/Text.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/Rights.h"
+#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/Transfers.h"
 #include "common/protocol/OfflineRoom.h"
 #include "common/protocol/QuorvaneClientCommunication.h"
 #include "common/session/SessionState.h"
@@ -50,12 +52,12 @@ std::shared_ptr<SessionState> SessionLife::GetSessionState() const
 
 bool SessionLife::IsOffline() const
 {
-    return !controller || controller->GetState()->isOffline;
+    return !controller || controller->GetState()->IsOffline();
 }
 
 bool SessionLife::IsGuest() const
 {
-    return !controller || controller->GetState()->isGuest;
+    return controller && controller->GetState()->IsGuest();
 }
 
 bool SessionLife::IsConnected() const
@@ -124,7 +126,7 @@ void SessionLife::OpenUri(const std::string& uri)
 void SessionLife::OpenWaitingUris()
 {
     RunLater([this] {
-        if (!controller || !controller->GetState()->sessionActive)
+        if (!controller || !controller->GetState()->IsSessionActive())
             return; // called again when it is
         if (isHandlingUri)
             return; // called again when its box has closed
@@ -229,9 +231,8 @@ bool SessionLife::Connect(Login kind, const UserPassword& newAccount)
         retry = false;
         servers.usePrimary = true;
         login = kind;
-        state.isOffline = false;
-        state.isGuest = kind == Login::Guest;
-        state.sessionActive = false;
+        state.phase = SessionPhase::Entering;
+        state.isOwner = kind == Login::Account;
         ConfigureConnection();
         communication.Login(account.user, account.password, "Quorvane " + GetClientId());
         BusyBox().Show(IBusyBox::GoOffline, GetConnectingText());
@@ -297,7 +298,7 @@ void SessionLife::ShowPendingFailure()
 
 void SessionLife::Disconnect()
 {
-    loggedIn = false;
+    loggedInAs = Login::None;
     login = Login::None;
     newKeyPending = false;
     roomToJoin.clear();
@@ -305,14 +306,11 @@ void SessionLife::Disconnect()
     communication.CloseConnection();
 }
 
-/// The session keeps all that it holds, in no room and without the others.
-void SessionLife::MakeLocal()
+/// The rights of guests are each room's own.
+void SessionLife::ResetRights()
 {
     SessionState& state = *controller->GetState();
-    state.participants.clear();
-    controller->SetSessionAddress(NewOfflineRoom());
-    state.roomOpen = true;
-    state.guestsLocked = false; // the locks were the room's
+    state.guestsLocked = false;
     state.drawingLocked = false;
     state.exportingEncryptedMediaLocked = true;
 }
@@ -333,16 +331,17 @@ void SessionLife::GoOffline()
 {
     SessionState& state = *controller->GetState();
     const bool wasInRoom = !IsOfflineRoom(controller->GetSessionAddress());
-    if (wasInRoom)
-        MakeLocal();
-    state.isOffline = true;
-    state.isGuest = true;
-    state.sessionActive = true;
+    if (wasInRoom) {
+        state.participants.clear();
+        ResetRights();
+        controller->SetSessionAddress(NewOfflineRoom());
+    }
     state.ownUserId.Set(offlineUser);
     ForgetOtherCopies(state.playList);
     state.AddParticipant(offlineUser);
     state.participants[offlineUser].displayName = std::string(App().preferences->DisplayName);
     state.participants[offlineUser].drawingColour = App().preferences->LineColour;
+    controller->MakeLocal();
     if (wasInRoom)
         controller->FinaliseSessionSetup(controller->GetSessionAddress());
     OpenWaitingUris();
@@ -372,33 +371,42 @@ void SessionLife::LeaveSession(bool withdrawEncrypted)
 
 void SessionLife::ClearSession()
 {
-    if (!IsOffline())
-        return;
-    RemoveContent();
-    controller->GetMedia().WithdrawEncryptedMedia();
+    if (IsOffline())
+        RemoveContent();
 }
 
+/// All that belongs to a session ends here, also what is still on its way: the next one may be another
+/// client's.
 void SessionLife::RemoveContent()
 {
     SessionState& state = *controller->GetState();
-    controller->GetOperations().StopOpening();
+    controller->GetOperations().ForgetAwaitedItems();
+    controller->GetTransfers().CancelDownloads();
     controller->GetMedia().RemoveMovies(state.playList.GetPlayList());
+    controller->GetMedia().WithdrawEncryptedMedia();
     state.currentMovieIndex = MovieIndex_Invalid;
+    state.pendingCurrentMovieName.clear();
+    state.playList.Clear();
+    state.ClearUndo();
     state.GetDisplayStore()->SetSessionMarker(FrameMarker());
+    state.subject.clear();
     state.userData.clear();
     state.chatText.clear();
     state.exportFolder.clear();
     state.sessionFilePath.clear(); // the next session shall not be saved over this one
-    state.playList.ClearGroups();
+
+    const ViewState defaults;
+    const StereoEyes eyes = state.view->stereo.eyes;
+    ChangeCompareMode(*controller, defaults.compareMode, defaults.compareOpacity);
+    ChangeStereoSettings(*controller, {.eyes = eyes});
 }
 
 void SessionLife::EndSession()
 {
     controller->GetView().HideSessionWindow();
-    SessionState& state = *controller->GetState();
-    if (IsOnline() && manager && !manager->HasSession(controller->GetSessionAddress()))
-        state.roomOpen = false;
-    if (state.roomOpen || !IsGuest()) // else the end of the connection says all that there is to say
+    const bool isListed = !HasAccount() || manager->HasSession(controller->GetSessionAddress());
+    const bool isThere = controller->GetState()->IsRoomOpen() && isListed;
+    if (isThere || !IsGuest()) // else the end of the connection says all that there is to say
         LeaveRoom();
     Quit();
 }
@@ -440,7 +448,6 @@ void SessionLife::EnterSession(const std::string& key)
 void SessionLife::CreateSession(const std::string& name, bool guestsLocked)
 {
     lockGuests = guestsLocked;
-    MakeLocal();
     controller->GetState()->subject = name;
     CreateRoom();
 }

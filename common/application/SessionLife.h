@@ -34,9 +34,9 @@ public:
     std::shared_ptr<SessionState> GetSessionState() const;
     bool IsOffline() const; ///< there is no server session
     bool IsOnline() const { return !IsOffline(); }
-    bool IsGuest() const;     ///< the user takes part in somebody else's session, or is off line
+    bool IsGuest() const;     ///< the user takes part in somebody else's session
     bool IsConnected() const; ///< the server is there, or is being reached
-    bool IsLoggedIn() const { return IsConnected() && loggedIn; }
+    bool IsLoggedIn() const { return IsConnected() && loggedInAs != Login::None; } ///< guests too
     bool IsQuitting() const { return quitting; }
 
     // -- The beginning ----------------------------------------------------------------------------------
@@ -114,7 +114,7 @@ private:
     std::string GetConnectingText() const;
     void CreateRoom();
     void LeaveRoom();
-    void MakeLocal();
+    void ResetRights();
     void RemoveContent();
 
     // What the server says (SessionLifeEvents.cpp)
@@ -135,13 +135,14 @@ private:
     void OnRoomNotFound(const std::string& jid);
     void OnRoomDestroyed(const std::string& room);
     bool IsOpenRoom(const std::string& room) const;
+    bool HasAccount() const { return IsConnected() && loggedInAs == Login::Account; }
     void Fail(const std::string& header, const std::string& message);
-    void ReplaceSession();
 
     QuorvaneClientCommunication& communication;
     std::shared_ptr<SessionController> controller;
     std::shared_ptr<SessionManagerController> manager; ///< since the first log-in with an account
-    std::atomic<bool> loggedIn = false, quitting = false;
+    std::atomic<Login> loggedInAs = Login::None;       ///< the connection's user
+    std::atomic<bool> quitting = false;
     bool commandLineActive = false;
     std::vector<std::string> filesToOpen, filesToAdd; ///< named when the program was started
 

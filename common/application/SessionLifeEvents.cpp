@@ -7,7 +7,6 @@
 #include "common/foundations/IBusyBox.h"
 #include "common/foundations/Text.h"
 #include "common/operations/ISessionView.h"
-#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/protocol/OfflineRoom.h"
@@ -82,7 +81,7 @@ void SessionLife::ConnectSignals()
 bool SessionLife::IsOpenRoom(const std::string& room) const
 {
     const SessionState& state = *controller->GetState();
-    return !state.isOffline && state.roomOpen && controller->GetSessionAddress() == room;
+    return state.IsInRoom() && controller->GetSessionAddress() == room;
 }
 
 /// The log-in has come to nothing: ends the connection and the busy box, which tells why.
@@ -98,7 +97,7 @@ void SessionLife::OnLoggedIn()
 {
     if (login == Login::None)
         return communication.CloseConnection(); // the user has given up meanwhile
-    loggedIn = true;
+    loggedInAs = login;
     if (login == Login::Guest)
         return communication.RequestHostForSessionKey(keyToJoin);
     if (!manager)
@@ -139,7 +138,7 @@ void SessionLife::OnProxyLoginRequired()
 
 void SessionLife::OnConnectionLost()
 {
-    loggedIn = false;
+    loggedInAs = Login::None;
     newKeyPending = false;
     if (manager)
         manager->ShowDisconnected();
@@ -166,7 +165,8 @@ void SessionLife::OnConnectionLost()
 void SessionLife::OnConnectionClosed()
 {
     // Whoever closes it on purpose has logged out before.
-    const bool endsSession = loggedIn.exchange(false) && IsOpenRoom(controller->GetSessionAddress());
+    const bool wasLoggedIn = loggedInAs.exchange(Login::None) != Login::None;
+    const bool endsSession = wasLoggedIn && IsOpenRoom(controller->GetSessionAddress());
     if (login != Login::None || endsSession)
         OnConnectionLost(); // nobody has said why
 }
@@ -276,17 +276,18 @@ void SessionLife::OnRoomJoined(const std::string& room)
         manager->HideSessionManager();
 
     SessionState& state = *controller->GetState();
-    if (!createsRoom)
-        ReplaceSession();
+    if (!createsRoom) { // the room's history tells all that its session holds
+        controller->SetSessionAddress(NewOfflineRoom()); // the room before shall not hear of it
+        RemoveContent();
+    }
     // Those who are there already were announced before.
     std::erase_if(state.participants,
                   [&](const auto& entry) { return !entry.first.starts_with(room + "/"); });
     state.ownUserId.Set(communication.UserIdForGroupChatId(room));
     controller->SetSessionAddress(room);
-    state.isOffline = false;
-    state.isGuest = !createsRoom;
-    state.roomOpen = true;
-    state.sessionActive = false; // until its history was heard
+    state.phase = SessionPhase::Entering;
+    state.isOwner = createsRoom;
+    ResetRights();
     if (createsRoom) {
         if (const std::optional<bool> locked = std::exchange(lockGuests, std::nullopt)) {
             controller->SetGuestControl(!*locked);
@@ -309,27 +310,6 @@ void SessionLife::OnRoomJoined(const std::string& room)
     controller->FinaliseSessionSetup(room);
 }
 
-/// Somebody else's session takes the place of the open one: the room's history tells all that it holds.
-void SessionLife::ReplaceSession()
-{
-    SessionState& state = *controller->GetState();
-    controller->SetSessionAddress(NewOfflineRoom()); // the room before shall not hear of it
-    RemoveContent();
-    state.playList.Clear();
-    state.ClearUndo();
-    state.subject.clear();
-    state.encryptionKeys.Set({});
-    state.guestsLocked = false;
-    state.drawingLocked = false;
-    state.exportingEncryptedMediaLocked = true;
-
-    // A history tells of these only when somebody has changed them.
-    const ViewState defaults;
-    const StereoEyes eyes = state.view->stereo.eyes;
-    ChangeCompareMode(*controller, defaults.compareMode, defaults.compareOpacity);
-    ChangeStereoSettings(*controller, {.eyes = eyes});
-}
-
 void SessionLife::OnRoomNotFound(const std::string& jid)
 {
     const std::string room = jid.substr(0, jid.find('/'));
@@ -349,6 +329,6 @@ void SessionLife::OnRoomNotFound(const std::string& jid)
 void SessionLife::OnRoomDestroyed(const std::string& room)
 {
     const bool wasOpen = !IsOffline() && controller->GetSessionAddress() == room;
-    if (wasOpen && manager && !quitting && IsLoggedIn())
+    if (wasOpen && !quitting && HasAccount())
         manager->ShowSessionManager();
 }

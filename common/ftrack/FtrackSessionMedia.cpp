@@ -143,7 +143,7 @@ HostedMediaSettings FtrackSessionMedia::GetHostedSettings() const
     return {.watermark = settings.WatermarkFtrackHostedMedia,
             .encrypt = settings.ftrackEncryptAtRest,
             .useProxy = settings.ftrackConnectViaProxy,
-            .isOffline = controller.GetState()->isOffline};
+            .isOffline = controller.GetState()->IsOffline()};
 }
 
 bool FtrackSessionMedia::AddHosted(const Waiting& waiting)

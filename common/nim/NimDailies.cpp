@@ -22,7 +22,7 @@ bool AddDailyToSession(SessionController& controller, const NIMRecord& daily, in
     const bool encrypt = Preferences::GetInstance()->ftrackEncryptAtRest; // NIM has no preferences of its own
     AddMovieOptions options;
     options.transferAccount =
-        MakeHostedAccount(movieUrl, {.encrypt = encrypt, .isOffline = controller.GetState()->isOffline});
+        MakeHostedAccount(movieUrl, {.encrypt = encrypt, .isOffline = controller.GetState()->IsOffline()});
     if (!CanAddDaily(controller, daily.id) || daily.moviePath.empty() || !options.transferAccount)
         return false;
     options.fileName = daily.name;

@@ -46,7 +46,7 @@ std::vector<SessionParticipant> GetParticipantsWithoutMovie(const SessionState& 
 
 std::string GetMissingMediaText(const SessionState& state, MovieIndex movie)
 {
-    if (state.isOffline)
+    if (state.IsOffline())
         return "";
     const std::string ownUserId = state.ownUserId.Copy();
     const Availability availability = GetAvailability(state, movie);

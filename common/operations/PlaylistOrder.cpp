@@ -8,7 +8,7 @@
 void RequestPlaylistOrder(SessionController& controller, const std::vector<MovieIndex>& order)
 {
     const SessionState& state = *controller.GetState();
-    if (state.isOffline || !state.playList.GetCurrentGroupName().empty())
+    if (state.IsOffline() || !state.playList.GetCurrentGroupName().empty())
         controller.GetOperations().SetOrder(order);
     else
         controller.GetSender().SendSetPlaylist(state.roomAddress, order);

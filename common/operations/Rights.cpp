@@ -6,21 +6,20 @@
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 
-/// Off line everybody counts as a guest, but nobody is the owner. In a closed room the owner's word no longer
-/// counts either: the guests are told that they may go on alone.
+/// In a closed room the owner's word no longer counts: the guests are told that they may go on alone.
 static bool IsGuestInRoom(const SessionState& state)
 {
-    return state.isGuest && !state.isOffline && state.roomOpen;
+    return state.IsGuest() && state.IsRoomOpen();
 }
 
 bool MayControl(const SessionState& state)
 {
-    return state.sessionActive && !(IsGuestInRoom(state) && state.guestsLocked);
+    return state.IsSessionActive() && !(IsGuestInRoom(state) && state.guestsLocked);
 }
 
 bool MayChangePlaylist(const SessionState& state)
 {
-    return state.roomOpen && MayControl(state);
+    return state.IsRoomOpen() && MayControl(state);
 }
 
 bool CheckMayAddMedia(SessionController& controller)
@@ -34,7 +33,7 @@ bool CheckMayAddMedia(SessionController& controller)
 
 bool MayDraw(const SessionState& state)
 {
-    return state.sessionActive && !(IsGuestInRoom(state) && state.drawingLocked);
+    return state.IsSessionActive() && !(IsGuestInRoom(state) && state.drawingLocked);
 }
 
 bool MayDrawNow(const SessionController& controller)
@@ -46,11 +45,11 @@ bool MayDrawNow(const SessionController& controller)
 
 bool MayChangeGuestRights(const SessionState& state)
 {
-    return state.sessionActive && !state.isOffline && !state.isGuest;
+    return state.IsSessionActive() && state.isOwner;
 }
 
 bool MayExport(const SessionState& state, MovieIndex movie)
 {
-    return !state.isGuest || !state.exportingEncryptedMediaLocked ||
+    return state.isOwner || !state.exportingEncryptedMediaLocked ||
            !state.playList.GetLockedEntry(movie)->IsEncryptedKind();
 }

@@ -66,7 +66,7 @@ void ScriptRunner::RunUserScriptsLater(TriggerEvent event)
 void ScriptRunner::RunUserScriptFromMenu(const UserScript& script)
 {
     const auto scope = DebugLogScope::MenuScriptScope();
-    if (controller.GetState()->sessionActive)
+    if (controller.GetState()->IsSessionActive())
         RunUserScriptsForEvent({script});
 }
 
@@ -100,7 +100,7 @@ void ScriptRunner::RunDuePeriodicUserScripts()
                std::time(nullptr) - script.GetLastRunTime() >= script.GetPeriodicTime() * 60 - 30;
     });
     for (const UserScript& script : due) {
-        if (!state.sessionActive || state.playList.GetPlayListSize() == 0)
+        if (!state.IsSessionActive() || state.playList.GetPlayListSize() == 0)
             return;
         RunUserScriptsForEvent({script});
         for (UserScript& listed : Preferences::GetInstance().userScripts)
@@ -119,7 +119,7 @@ void ScriptRunner::RunUserScriptsForEvent(const std::vector<UserScript>& scripts
     const SessionState& state = *controller.GetState();
     run.saveFolder = state.exportFolder;
     run.sessionKey = state.sessionKey;
-    run.session = state.isOffline ? ScriptRun::Session::Offline : ScriptRun::Session::Online;
+    run.session = state.IsOffline() ? ScriptRun::Session::Offline : ScriptRun::Session::Online;
     if (const auto self = state.participants.find(state.ownUserId.Copy()); self != state.participants.end())
         run.user = self->second.displayName;
     if (Preferences::GetInstance()->SaveFormat == FrameFormat_Png)

@@ -43,16 +43,22 @@ void SessionController::FinaliseSessionSetup(const std::string& roomAddress)
 {
     if (!view)
         view = services.createWindow(shared_from_this());
-    if (state->isOffline && std::exchange(state->isReplayed, false))
-        OpenAwaitedMovie(*this); // the history was cut short
-    if (state->isOffline)
-        operations->SetupWaitingItems(); // nobody else will number them any more
     GetView().FinaliseSessionSetup(roomAddress);
+}
+
+void SessionController::MakeLocal()
+{
+    const bool wasReplayed = state->IsReplayed();
+    state->phase = SessionPhase::Local;
+    state->isOwner = false;
+    if (wasReplayed)
+        OpenAwaitedMovie(*this);     // the history was cut short
+    operations->SetupWaitingItems(); // nobody else will number them any more
 }
 
 void SessionController::CloseRoom()
 {
-    state->roomOpen = false;
+    state->phase = state->IsSessionActive() ? SessionPhase::Closed : SessionPhase::Unheard;
     operations->SetupWaitingItems(); // nobody else will number them any more
 }
 
@@ -165,7 +171,7 @@ bool SessionController::OpenSessionFile(const std::string& path)
 
 bool SessionController::CanPlay() const
 {
-    return state->sessionActive && media->HasMedia() && GetView().IsMediaOpen() &&
+    return state->IsSessionActive() && media->HasMedia() && GetView().IsMediaOpen() &&
            GetView().GetFrameCount() > 1;
 }
 

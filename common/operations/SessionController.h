@@ -68,6 +68,8 @@ public:
     const std::string& GetSessionAddress() const;           ///< of its room
     const std::string& GetSessionKey() const;               ///< the address before its first "@"
     void SetSessionAddress(const std::string& roomAddress); ///< and the key with it; nothing else changes
+    /// Whatever room it was in, the session goes on without one.
+    void MakeLocal();
     /// The room is gone, or the way to it. What was being added to the session joins it all the same.
     void CloseRoom();
     int GetCurrentFrame() const;

@@ -117,17 +117,18 @@ void SessionController::HandleLockExportingEncryptedMedia(bool locked)
 /// The history of the room follows: its lines are applied as if they were said now, and playing waits.
 void SessionController::HandleReplayStart()
 {
-    state->sessionActive = false;
-    state->isReplayed = true;
+    if (state->IsRoomOpen())
+        state->phase = SessionPhase::Replaying;
     const bool looping = Preferences::GetInstance()->Looping;
-    if (!state->isGuest)
+    if (!state->IsGuest())
         GetSender().SendLoopMode(GetSessionAddress(), looping);
 }
 
 void SessionController::HandleReplayStop()
 {
-    state->sessionActive = true;
-    if (std::exchange(state->isReplayed, false))
+    const bool wasReplayed = state->IsReplayed();
+    state->phase = state->IsRoomOpen() ? SessionPhase::Live : SessionPhase::Closed;
+    if (wasReplayed)
         OpenAwaitedMovie(*this);
     WithdrawMissingMedia();
     if (!state->isKeyAwaited) // else they are started when the key has come
@@ -145,7 +146,7 @@ void SessionController::HandleRoomSubject(Text subject)
 
 void SessionController::HandleRoomDestroyed()
 {
-    if (state->isOffline || !state->roomOpen)
+    if (!state->IsInRoom())
         return;
     CloseRoom();
     if (GetView().IsWindowShown())

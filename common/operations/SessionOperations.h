@@ -197,7 +197,8 @@ public:
     SessionFileResult OpenSessionFile(const std::string& path);
     bool IsOpening() const; ///< some of them are still to come
     void FinishOpening();   ///< adds them now; every snapshot does this first
-    void StopOpening();     ///< leaves them out: the session is cleared
+    /// The session ends: nothing that was still to join it does.
+    void ForgetAwaitedItems();
     bool SaveSession(const std::string& path);
     /// What a session file holds, at this moment. `forSaving`: as SessionState::TakeSnapshot.
     SessionSnapshot TakeSnapshot(bool forSaving);

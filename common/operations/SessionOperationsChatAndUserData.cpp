@@ -8,7 +8,7 @@
 
 void SessionOperations::SetSessionUserData(const std::string& text)
 {
-    if (!State().sessionActive)
+    if (!State().IsSessionActive())
         return;
     State().userData = text;
     LogSessionUserData(text);
@@ -17,7 +17,7 @@ void SessionOperations::SetSessionUserData(const std::string& text)
 
 void SessionOperations::SetMovieUserData(MovieIndex movie, const std::string& text)
 {
-    if (!State().sessionActive || !State().playList.IsMovieIndexValid(movie))
+    if (!State().IsSessionActive() || !State().playList.IsMovieIndexValid(movie))
         return;
     State().SetMovieUserData(movie, text);
     LogMovieUserData(State().playList.GetEntry(movie).fileName, text);

@@ -90,7 +90,7 @@ void SessionOperations::RegisterMovies(const std::vector<MovieListEntry>& entrie
             std::make_shared<WaitingItem>(WaitingItem{entries[i], kept[i]});
     }
     Sender().SendRegisterMoviesV13(Room(), entries, kept);
-    if (State().isOffline || !State().roomOpen)
+    if (!State().IsInRoom())
         SetupWaitingItems();
 }
 

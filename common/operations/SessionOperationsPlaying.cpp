@@ -39,7 +39,7 @@ void SessionOperations::ApplyPlayState(float rate, int frame)
     if (!State().playList.ChangeEntry(State().currentMovieIndex, note, EntryChange::Incidental))
         return;
     State().awaitedRate = rate;
-    if (State().isReplayed && !View().IsMediaOpen())
+    if (State().IsReplayed() && !View().IsMediaOpen())
         return;
     View().Player().ApplyPlayState(rate, frame);
     controller.GetStatusText().RefreshStatusText();
@@ -82,7 +82,7 @@ void SessionOperations::SetLooping(bool looping)
 void SessionOperations::SetMoviePlayRange(int in, int out, bool playOnly)
 {
     const MovieIndex movie = State().currentMovieIndex;
-    if (!State().sessionActive || !State().playList.IsMovieIndexValid(movie))
+    if (!State().IsSessionActive() || !State().playList.IsMovieIndexValid(movie))
         return;
     ChangePlayRange(controller, movie, in, out, playOnly);
     Sender().SendSetMoviePlayRange(Room(), movie, in, out, playOnly);
@@ -90,7 +90,7 @@ void SessionOperations::SetMoviePlayRange(int in, int out, bool playOnly)
 
 void SessionOperations::SetMovieHandles(MovieIndex movie, int in, int out)
 {
-    if (!State().sessionActive || !State().playList.IsMovieIndexValid(movie))
+    if (!State().IsSessionActive() || !State().playList.IsMovieIndexValid(movie))
         return;
     ChangeHandles(controller, movie, in, out);
     Sender().SendMovieHandle(Room(), movie, in, out);
@@ -100,7 +100,7 @@ void SessionOperations::SetMovieHandles(MovieIndex movie, int in, int out)
 
 void SessionOperations::SelectMovie(MovieIndex movie)
 {
-    if (!State().sessionActive || !State().playList.IsMovieIndexValid(movie))
+    if (!State().IsSessionActive() || !State().playList.IsMovieIndexValid(movie))
         return;
     const bool isShown = movie == State().currentMovieIndex && View().IsMediaOpen();
     const int frame =
@@ -124,7 +124,7 @@ void SessionOperations::SelectMovieAtFrame(MovieIndex movie, int frame, Opening 
         state.playList.ChangeEntry(
             movie, [&](MovieListEntry& item) { item.lastDisplayedFrame = std::max(frame, 0); },
             EntryChange::Incidental);
-        if (state.isReplayed)
+        if (state.IsReplayed())
             return;
         if (opening == Opening::AtOnce && !OpenCurrentMovie(frame)) {
             View().UpdateUserInterface();

@@ -181,7 +181,7 @@ SessionFileResult SessionOperations::OpenSessionFile(const std::string& path)
             Sender().SendStereoDisplaySettingsV16(Room(), State().view.Copy().stereo);
     }
     for (SessionFileContent::Item& item : content.items) {
-        CompleteAccount(item.options, !State().isOffline);
+        CompleteAccount(item.options, !State().IsOffline());
         openedFile->items.push_back({std::move(item), {}});
     }
     if (controller.GetServices().readsInBackground)
@@ -322,8 +322,10 @@ void SessionOperations::FinishOpening()
     AddOpenedItems(std::numeric_limits<double>::infinity());
 }
 
-void SessionOperations::StopOpening()
+void SessionOperations::ForgetAwaitedItems()
 {
+    waitingItems.clear();
+    trackerRecords.clear();
     openedFile->items.clear();
     openedFile->reading.ClearPending();
 }

@@ -11,7 +11,7 @@
 
 void SessionOperations::PauseAndSelect(MovieIndex movie)
 {
-    if (!State().sessionActive || State().playList.GetPlayListSize() < 2)
+    if (!State().IsSessionActive() || State().playList.GetPlayListSize() < 2)
         return;
     SetPlayState(0, controller.GetCurrentFrame());
     SelectMovie(movie);
@@ -62,7 +62,7 @@ void SessionOperations::StepInSequence(bool forward)
 {
     const SessionMedia& media = controller.GetMedia();
     std::vector<int> starts = media.GetSequenceStartFrames();
-    if (!State().sessionActive || !media.IsCurrentMovieRefFile() || starts.empty())
+    if (!State().IsSessionActive() || !media.IsCurrentMovieRefFile() || starts.empty())
         return;
     starts.insert(starts.begin(), 0);
     const int frame = controller.GetCurrentFrame();

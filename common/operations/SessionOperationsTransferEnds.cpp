@@ -7,6 +7,7 @@
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaLocator.h"
+#include "common/operations/Rights.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
@@ -144,6 +145,10 @@ void SessionOperations::FinishNewDownload(const MovieListEntry& item)
     }
     if (!controller.GetLocator().PrepareComparing(path, "", {}, [this, item] { FinishNewDownload(item); }))
         return;
+    if (State().IsSessionActive() && !MayControl(State())) { // the guests were locked out meanwhile
+        CheckMayAddMedia(controller);
+        return;
+    }
     AddMovieOptions options;
     options.fileName = item.fileName; // the file may have got another name
     options.transferAccount = item.transferAccount;

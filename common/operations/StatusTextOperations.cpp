@@ -21,7 +21,7 @@ constexpr double timedTextMs = 5000;
 std::string DescribeShortCopy(const SessionState& state)
 {
     const LockedEntry item = state.playList.GetLockedEntry(state.currentMovieIndex);
-    if (state.isOffline || !item || item->fullPathFileName.empty() || item->IsRefFile())
+    if (state.IsOffline() || !item || item->fullPathFileName.empty() || item->IsRefFile())
         return "";
     const int own = std::max(item->totalFrames, item->probedFrameCount);
     if (own <= 0 || own >= item->remoteInfo.totalFrames)
@@ -73,9 +73,9 @@ StatusTextOperations::StatusText StatusTextOperations::GetCurrentText()
 StatusTextOperations::StatusText StatusTextOperations::DescribeSession() const
 {
     const SessionState& state = *controller.GetState();
-    if (!state.sessionActive)
+    if (!state.IsSessionActive())
         return {"Awaiting Session Information...", darkRed};
-    if (!state.roomOpen)
+    if (!state.IsRoomOpen())
         return {"This session is closed.", darkRed};
     if (const std::string text = DescribeShortCopy(state); !text.empty())
         return {text, darkRed};
@@ -92,7 +92,7 @@ void StatusTextOperations::AnnounceNewMedia(const std::vector<std::string>& name
     const SessionState& state = *controller.GetState();
     if (names.size() > 1)
         SetStatusText(std::to_string(names.size()) + " new media files have been added to the playlist.");
-    else if (names.size() == 1 && (state.isOffline || state.playList.GetPlayListSize() > 0))
+    else if (names.size() == 1 && (state.IsOffline() || state.playList.GetPlayListSize() > 0))
         SetStatusText("A new media file (" + names[0] + ") has been added to the playlist.");
 }
 

@@ -184,3 +184,10 @@ void Transfers::PurgeEndedDownloads()
         return item.transferStream && HasEnded(item.transferStream->GetStatus(item.transferFileIndex));
     });
 }
+
+void Transfers::CancelDownloads()
+{
+    for (const MovieListEntry& item : std::exchange(controller.GetState()->downloads, {}))
+        if (item.transferStream && !item.transferStream->IsFinished())
+            item.transferStream->Cancel();
+}

@@ -40,6 +40,7 @@ public:
 
     // Downloads by themselves: their items join the playlist when they have arrived
     void PurgeEndedDownloads();
+    void CancelDownloads();
 
 private:
     SessionController& controller;

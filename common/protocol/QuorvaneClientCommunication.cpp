@@ -301,7 +301,7 @@ void QuorvaneClientCommunication::HandleParticipant(const ServerEvent& event)
 {
     IClientCommunicationCallback* program = callback;
     const std::shared_ptr<SessionState> state = program ? program->GetSessionState(event.room) : nullptr;
-    if (!state || state->isOffline)
+    if (!state || state->IsOffline())
         return;
     SignalCentre& signals = SignalCentre::GetInstance();
     if (event.kind == ServerEvent::ParticipantPresent) {

@@ -93,7 +93,7 @@ std::shared_ptr<SessionState> SessionSender::GetState(const std::string& room) c
 bool SessionSender::MaySend(const std::string& room) const
 {
     const std::shared_ptr<SessionState> state = GetState(room);
-    return state && !state->isOffline && !IsOfflineRoom(room);
+    return state && !state->IsOffline() && !IsOfflineRoom(room);
 }
 
 template <class... Values>

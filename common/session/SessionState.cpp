@@ -16,6 +16,31 @@ SessionState::SessionState()
 
 SessionState::~SessionState() = default;
 
+// -- This client in it
+
+bool SessionState::IsOffline() const
+{
+    const SessionPhase now = phase;
+    return now == SessionPhase::None || now == SessionPhase::Local;
+}
+
+bool SessionState::IsRoomOpen() const
+{
+    return phase < SessionPhase::Closed;
+}
+
+bool SessionState::IsSessionActive() const
+{
+    const SessionPhase now = phase;
+    return now == SessionPhase::Local || now == SessionPhase::Live || now == SessionPhase::Closed;
+}
+
+bool SessionState::IsReplayed() const
+{
+    const SessionPhase now = phase;
+    return now == SessionPhase::Replaying || now == SessionPhase::Unheard;
+}
+
 // -- Items
 
 MovieIndex SessionState::GetDisplayedMovieIndex() const

@@ -38,6 +38,17 @@ private:
     DisplayStore* store;
 };
 
+/// How far this client has come with its session.
+enum class SessionPhase {
+    None,      ///< the program starts
+    Local,     ///< on this computer alone
+    Entering,  ///< from the log-in until the room tells its history
+    Replaying, ///< the history is being told
+    Live,      ///< in step with the others
+    Closed,    ///< the room is gone, or the way to it; what it held is still here
+    Unheard    ///< the same, before its history was heard
+};
+
 /// The open session: its address, what it holds, who takes part and what is looked at. There is one from the
 /// start of the program to its end; rooms are joined and left with it.
 ///
@@ -65,20 +76,29 @@ public:
     /// The room is joined, but the service has not yet told the key that guests are to type. Until then the
     /// window shows no key, and the scripts for going on line wait.
     bool isKeyAwaited = false;
-    bool HasKeyForGuests() const { return !isOffline && !isKeyAwaited; }
+    bool HasKeyForGuests() const { return !IsOffline() && !isKeyAwaited; }
 
     // -- This client in it
 
-    std::atomic<bool> isOffline = true; ///< no server session
-    std::atomic<bool> isGuest = true;
+    /// Set by SessionLife and SessionController alone.
+    std::atomic<SessionPhase> phase = SessionPhase::None;
+    std::atomic<bool> isOwner = false; ///< this user has created the room
+
+    bool IsOffline() const;                                   ///< no server session
+    bool IsGuest() const { return !isOwner && !IsOffline(); } ///< in somebody else's session
+    bool IsRoomOpen() const;                                  ///< true off line, where nobody can close it
+    bool IsInRoom() const { return !IsOffline() && IsRoomOpen(); }
+    /// The user may work on it, as far as their rights go: all that it holds is known.
+    bool IsSessionActive() const;
+    /// Which item is chosen and whether it plays is only noted; the last one is opened when the history ends.
+    bool IsReplayed() const;
+
     Guarded<std::string> ownUserId{"offline"};
     Guarded<EncryptionKeys> encryptionKeys;
     Guarded<ViewState> view;
 
     // -- Switches
 
-    std::atomic<bool> sessionActive = false; ///< in step: not while a history is replayed
-    std::atomic<bool> roomOpen = true;
     bool guestsLocked = false;
     bool drawingLocked = false; ///< guests cannot draw
     bool exportingEncryptedMediaLocked = true;
@@ -90,11 +110,8 @@ public:
     std::vector<MovieListEntry> downloads; ///< copies of items that are being downloaded by themselves
     std::atomic<MovieIndex> currentMovieIndex = MovieIndex_Invalid;
     std::string pendingCurrentMovieName; ///< becomes current as soon as the playlist has it
-    /// While the history of a room is replayed, the choice of an item and its playing are only noted; the
-    /// item that was chosen last is opened when the history ends.
-    bool isReplayed = false;
-    float awaitedRate = 0;         ///< at which the current item plays as soon as its media is open
-    MovieIndex nextMovieIndex = 0; ///< for the next item added off line
+    float awaitedRate = 0;               ///< at which the current item plays as soon as its media is open
+    MovieIndex nextMovieIndex = 0;       ///< for the next item added off line
     std::atomic<float> cameraPitch = 0, cameraYaw = 0; ///< the 360-degree view: horizontal, vertical; radians
     std::atomic<bool> leftFrameActive = true;          ///< of two compared items; else the right one
     Guarded<SequenceParts> sequence;                   ///< set by the movie window

@@ -175,7 +175,7 @@ HostedMediaSettings ShotgunSessionMedia::GetHostedSettings() const
             .encrypt = settings.ShotgunEncryptAtRest,
             .useProxy = settings.ShotgunConnectViaProxy,
             .requireLogin = settings.ShotgunForceGuestsToAuthenticate,
-            .isOffline = controller.GetState()->isOffline};
+            .isOffline = controller.GetState()->IsOffline()};
 }
 
 /// Files that are kept are named after their items, so those get names that differ.

@@ -20,7 +20,7 @@ public:
     SessionHolder()
     {
         state->roomAddress = "key@rooms";
-        state->isOffline = false;
+        state->phase = SessionPhase::Entering;
     }
 
     std::shared_ptr<SessionState> GetSessionState(const std::string&) override { return state; }

@@ -86,7 +86,7 @@ inline bool ReviewClient::Join(const std::string& user, const std::string& room,
     };
     if (!waitFor(isLoggedIn))
         return false;
-    controller->GetState()->isOffline = false; // from now on participants are announced
+    controller->GetState()->phase = SessionPhase::Entering; // from now on participants are announced
     if (subject.empty())
         communication.JoinSessionRoomQuietly(room, "1");
     else
@@ -116,10 +116,8 @@ inline void ReviewClient::EnterRoom(const std::string& room)
     state.ownUserId.Set(communication.UserIdForGroupChatId(room));
     state.AddParticipant(state.ownUserId.Copy());
     controller->SetSessionAddress(room);
-    state.roomOpen = true;
-    state.sessionActive = false;
-    state.isOffline = false;
-    state.isGuest = !isNew;
+    state.phase = SessionPhase::Entering;
+    state.isOwner = isNew;
     if (isNew)
         controller->GetOperations().SendSessionToRoom();
     controller->FinaliseSessionSetup(room);
@@ -138,9 +136,7 @@ inline void ReviewClient::GoOffline()
     state.participants.clear();
     state.ownUserId.Set("offline");
     state.AddParticipant("offline");
-    state.isOffline = true;
-    state.isGuest = true;
-    state.sessionActive = true;
     controller->SetSessionAddress(NewOfflineRoom());
+    controller->MakeLocal();
     controller->FinaliseSessionSetup(controller->GetSessionAddress());
 }

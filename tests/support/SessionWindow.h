@@ -58,9 +58,8 @@ protected:
         services.createWindow = CreateSessionFrame;
         controller = SessionController::Create("key@rooms", std::move(services));
         SessionState& state = *controller->GetState();
-        state.isOffline = false;
-        state.isGuest = false;
-        state.sessionActive = true;
+        state.phase = SessionPhase::Live;
+        state.isOwner = true;
         state.ownUserId.Set("key@rooms/me");
         state.participants["key@rooms/me"] = {"key@rooms/me", "Me"};
         controller->CreateSessionWindow();

@@ -99,7 +99,7 @@ MovieInput::ToolPointer MovieInput::MakeGestureTool(const wxMouseEvent& event, Q
 bool MovieInput::IsReady() const
 {
     const SessionState& state = *controller->GetState();
-    return state.sessionActive && state.playList.IsMovieIndexValid(state.currentMovieIndex) &&
+    return state.IsSessionActive() && state.playList.IsMovieIndexValid(state.currentMovieIndex) &&
            window.IsMediaOpen();
 }
 

@@ -70,7 +70,7 @@ std::optional<RenderScene> TakeScene(SessionState& state, int frame, bool hasSec
     scene.frame = frame;
     scene.cameraPitch = state.cameraPitch;
     scene.cameraYaw = state.cameraYaw;
-    scene.sessionOpen = state.roomOpen;
+    scene.sessionOpen = state.IsRoomOpen();
     CopySettings(scene);
 
     const MovieIndex current = state.currentMovieIndex;

@@ -96,7 +96,7 @@ bool ClassicNotes::BeginEdit(Page page)
         return true;
     EndEdit();
     const std::optional<NoteTarget> target = GetCurrentTarget(page);
-    if (!target || !frame.GetSessionState()->sessionActive)
+    if (!target || !frame.GetSessionState()->IsSessionActive())
         return false;
     texts[page]->ShowText(GetNoteText(*frame.GetSessionState(), *target));
     edit = Edit{page, *target};

@@ -25,7 +25,7 @@ MenuConditions GetMenuConditions(const SessionState& state, const PlaylistRows& 
     MenuConditions now;
     now.mayChange = MayChangePlaylist(state);
     now.isWorking = isWorking;
-    now.isOffline = state.isOffline;
+    now.isOffline = state.IsOffline();
     now.grouped = !playList.GetCurrentGroupName().empty();
     now.hasRows = !rows.shown.empty();
     now.selected = rows.selected.size();

@@ -67,11 +67,11 @@ std::vector<MovieIndex> LeaveOutSequences(const CommandTarget& target, std::vect
 void WarnOfflineEncryption(const CommandTarget& target, const FileTransferAccount& account)
 {
     SessionState& state = target.State();
-    const bool hasKeys = !state.isOffline && !state.encryptionKeys.Copy().cipherKey.empty();
+    const bool hasKeys = !state.IsOffline() && !state.encryptionKeys.Copy().cipherKey.empty();
     if (!account.IsEncrypting() || hasKeys || state.view.Copy().offlineEncryptionWarningShown)
         return;
     state.view->offlineEncryptionWarningShown = true;
-    ShowOfflineEncryptionNotice(target.window, state.isOffline);
+    ShowOfflineEncryptionNotice(target.window, state.IsOffline());
 }
 
 } // namespace

@@ -93,7 +93,7 @@ bool ScriptDebug::Show(bool show)
 void ScriptDebug::FlushScriptOutput()
 {
     const auto& controller = App().session.GetSessionController();
-    const bool isReplaying = controller && !controller->GetState()->sessionActive;
+    const bool isReplaying = controller && !controller->GetState()->IsSessionActive();
     if (!isReplaying && workLeft > 0)
         Append(TakeAffordable(GetScriptOutput(), workLeft));
 }

@@ -103,7 +103,7 @@ void LoginLoop::End(ISessionView::LoginEnd reason)
 void LoginLoop::TakeManagedKey()
 {
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
-    if (state->isOffline || state->isGuest)
+    if (!state->isOwner)
         return;
     const UserPassword account = App().session.GetAccount();
     const std::string room = state->roomAddress;
@@ -122,6 +122,7 @@ void LoginLoop::TakeManagedKey()
                                                                    state->sessionKey, take);
     frame.BusyBox().Show(IBusyBox::GoOffline, "Finalising session setup...");
     state->isKeyAwaited = false;
-    if (state->roomAddress == room && state->sessionActive) // the room's history has ended during the wait
+    if (state->roomAddress == room &&
+        state->IsSessionActive()) // the room's history has ended during the wait
         ScriptRunner(*frame.GetSessionController()).RunUserScriptsLater(GoingOnlineEvent);
 }

@@ -259,7 +259,7 @@ void MediaWork::OnDropFiles(const std::vector<std::string>& paths)
     std::vector<std::string> sessions, media;
     for (const std::string& path : paths)
         (path.ends_with(".qvj") || path.ends_with(".xml") ? sessions : media).push_back(path);
-    if (!MayChangePlaylist(*frame.GetSessionState()) || frame.GetSessionState()->isOffline)
+    if (!MayChangePlaylist(*frame.GetSessionState()) || frame.GetSessionState()->IsOffline())
         return LocateDropped(media);
     const std::string header = "Error loading session files.";
     if (sessions.size() > 1)

@@ -35,7 +35,7 @@ static bool ConfirmGoingOffline(SessionFrame& frame)
     const SessionState& state = *frame.GetSessionState();
     std::string question = "To export movies you must leave this session and go offline. You will have to "
                            "rejoin the session yourself afterwards.";
-    if (!state.isGuest)
+    if (!state.IsGuest())
         question += " As you created the session, leaving closes it for all participants.";
     if (state.playList.ContainsEncryptedMedia())
         question +=
@@ -117,14 +117,14 @@ void MovieExport::Start(const std::vector<MovieIndex>& movies)
         TellFailures(frame, trial->failures); // no reason to leave the session
         return;
     }
-    if ((!state.isOffline && state.roomOpen && !ConfirmGoingOffline(frame)) || IsRunning())
+    if ((state.IsInRoom() && !ConfirmGoingOffline(frame)) || IsRunning())
         return;
 
-    // Before going off line: there the session has another key, and everybody counts as a guest.
+    // Before going off line: there the session has another key, and nobody is its owner.
     job = Prepare(movies);
     job->drawings.CopyFrom(*state.GetDisplayStore());
     job->folder = GetExportFolder(state, true);
-    if (!state.isOffline && state.roomOpen && !job->folder.empty())
+    if (state.IsInRoom() && !job->folder.empty())
         App().session.LeaveSession(false);
     controller->GetOperations().ApplyPlayState(0, frame.GetCurrentFrame());
     controller->GetStatusText().SetStatusText("Exporting movies.", {0, 128, 0}, true);
@@ -162,7 +162,7 @@ void MovieExport::OnEnded()
     const std::string folder = job->folder;
     job.reset();
     const SessionState& state = *frame.GetSessionState();
-    if (state.isOffline && state.playList.ContainsEncryptedMedia())
+    if (state.IsOffline() && state.playList.ContainsEncryptedMedia())
         frame.StartEncryptedMediaExpiry();
     StatusTextOperations& status = frame.GetSessionController()->GetStatusText();
     status.SetStatusText("", {0, 0, 0}, true);

@@ -114,7 +114,7 @@ void ParticipantsFrame::UpdateParticipants()
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
     participantsGrid->ShowParticipants(*state);
     chatView->FollowLog();
-    const bool canChat = !state->isOffline && state->roomOpen;
+    const bool canChat = state->IsInRoom();
     chatInput->Enable(canChat);
     if (!canChat) {
         RemovePlaceholder();

@@ -11,7 +11,7 @@ std::vector<ListedParticipant> ListParticipants(const SessionState& state)
     for (const auto& [id, participant] : state.participants) {
         if (id == ownId)
             listed.front() = {participant};
-        else if (state.roomOpen) // nobody says goodbye when the connection breaks
+        else if (state.IsRoomOpen()) // nobody says goodbye when the connection breaks
             listed.push_back({participant});
     }
     if (const MovieIndex movie = state.currentMovieIndex; state.playList.IsMovieIndexValid(movie))

@@ -73,7 +73,7 @@ void GoOnline(SessionFrame& frame)
 bool ConfirmGoingOffline(SessionFrame& frame)
 {
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
-    if (!state->roomOpen || !state->sessionActive)
+    if (!state->IsRoomOpen() || !state->IsSessionActive())
         return true;
     if (state->playList.ContainsEncryptedMedia())
         return QuorvaneQuestionBox(
@@ -81,7 +81,7 @@ bool ConfirmGoingOffline(SessionFrame& frame)
                    "files will not be available in your offline session.\n\nDo you want to continue.",
                    "Leaving session.", &frame, "Yes", "No")
                    .answer == QuorvaneQuestionBox::First;
-    return state->isGuest || frame.ConfirmCloseSession();
+    return state->IsGuest() || frame.ConfirmCloseSession();
 }
 
 void GoOffline(SessionFrame& frame)
@@ -100,7 +100,7 @@ void GoOffline(SessionFrame& frame)
 void CloseSession(SessionFrame& frame)
 {
     const bool confirmed =
-        frame.GetSessionState()->isGuest
+        frame.GetSessionState()->IsGuest()
             ? QuorvaneQuestionBox("", "Are you sure you want to leave this session?", &frame, "Yes", "No")
                       .answer == QuorvaneQuestionBox::First
             : frame.ConfirmCloseSession();
@@ -119,8 +119,8 @@ void CloseSession(SessionFrame& frame)
 CommandState GetCloseState(const SessionFrame& frame)
 {
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
-    return {state->sessionActive ? !state->isOffline : state->isGuest.load(), std::nullopt,
-            state->isGuest ? "Leave Session..." : "Close Session..."};
+    return {state->IsSessionActive() ? !state->IsOffline() : state->IsGuest(), std::nullopt,
+            state->IsGuest() ? "Leave Session..." : "Close Session..."};
 }
 
 } // namespace
@@ -128,12 +128,12 @@ CommandState GetCloseState(const SessionFrame& frame)
 void AttachRoomCommands(SessionFrame& frame)
 {
     frame.Attach(Command_CopySessionKey,
-                 {[&frame] { return CommandState{!frame.GetSessionState()->isOffline}; },
+                 {[&frame] { return CommandState{!frame.GetSessionState()->IsOffline()}; },
                   [&frame] { CopySessionKey(frame); }});
     AttachGuestRights(frame);
-    frame.Attach(Command_GoOnline, {[&frame] { return CommandState{frame.GetSessionState()->isOffline}; },
+    frame.Attach(Command_GoOnline, {[&frame] { return CommandState{frame.GetSessionState()->IsOffline()}; },
                                     [&frame] { GoOnline(frame); }});
-    frame.Attach(Command_GoOffline, {[&frame] { return CommandState{!frame.GetSessionState()->isOffline}; },
+    frame.Attach(Command_GoOffline, {[&frame] { return CommandState{!frame.GetSessionState()->IsOffline()}; },
                                      [&frame] { GoOffline(frame); }});
     frame.Attach(Command_CloseSession,
                  {[&frame] { return GetCloseState(frame); }, [&frame] { CloseSession(frame); }});

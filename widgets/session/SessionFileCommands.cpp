@@ -93,7 +93,7 @@ void SaveSession(SessionFrame& frame)
 CommandState GetSavingState(const SessionFrame& frame)
 {
     SessionState& state = *frame.GetSessionState();
-    return {HasItemsOrNote(state) && state.sessionActive};
+    return {HasItemsOrNote(state) && state.IsSessionActive()};
 }
 } // namespace
 

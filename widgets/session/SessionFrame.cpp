@@ -296,7 +296,7 @@ bool SessionFrame::CanPlay() const
 
 bool SessionFrame::IsLive() const
 {
-    return GetSessionState()->roomOpen;
+    return GetSessionState()->IsRoomOpen();
 }
 
 bool SessionFrame::HasCurrentMovie() const

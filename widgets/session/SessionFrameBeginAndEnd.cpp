@@ -115,7 +115,7 @@ bool SessionFrame::ConfirmCloseSession()
 static int AskWhetherToSave(SessionFrame& frame)
 {
     const bool hasLostServer = !frame.IsLive() && !App().session.IsConnected();
-    if (frame.GetSessionState()->isOffline || hasLostServer)
+    if (frame.GetSessionState()->IsOffline() || hasLostServer)
         return UnsavedSessionDialog(&frame).ShowModal();
     switch (
         QuorvaneQuestionBox("If you save this session, the playlist, all drawings and all markers will be "
@@ -150,7 +150,7 @@ bool SessionFrame::AskToSaveSession()
 bool SessionFrame::ConfirmLeaveSession()
 {
     const std::shared_ptr<SessionState> state = GetSessionState();
-    const bool endsForAll = !state->isOffline && state->roomOpen && state->sessionActive && !state->isGuest;
+    const bool endsForAll = state->phase == SessionPhase::Live && state->isOwner;
     return (!endsForAll || ConfirmCloseSession()) && AskToSaveSession();
 }
 

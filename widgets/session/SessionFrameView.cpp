@@ -95,16 +95,16 @@ BackgroundTexts DescribeEmptySession(const SessionState& state, const std::strin
     if (!state.HasKeyForGuests() || IsOfflineRoom(state.roomAddress))
         return {"Offline Session", "Use the 'Go Online' button to receive a session key."};
     const std::string keyText = "Your session key is " + StringToUpper(key);
-    if (!state.sessionActive) // over a slow line its media may be on the way for minutes
+    if (!state.IsSessionActive()) // over a slow line its media may be on the way for minutes
         return {keyText, "Awaiting Session Information..."};
     if (state.playList.GetPlayListSize() > 0) // the item that was shown has been removed
         return {keyText, "Double-click a media file in the playlist to show it."};
-    return {keyText, state.isGuest ? "You are a guest in this review. There is currently no media in\n"
-                                     "this review. You can add media either via the playlist\n"
-                                     "or by dragging files onto this window."
-                                   : "Give this key to whomever you would like to join the session.\n"
-                                     "If you require the session key later, it is available at the\n"
-                                     "top-left of this window."};
+    return {keyText, state.IsGuest() ? "You are a guest in this review. There is currently no media in\n"
+                                       "this review. You can add media either via the playlist\n"
+                                       "or by dragging files onto this window."
+                                     : "Give this key to whomever you would like to join the session.\n"
+                                       "If you require the session key later, it is available at the\n"
+                                       "top-left of this window."};
 }
 
 BackgroundTexts DescribeDownload(const IDataStream& stream)

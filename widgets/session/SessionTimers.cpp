@@ -40,7 +40,7 @@ void RefreshTrackers(SessionFrame& frame)
 
 void WithdrawEncryptedMedia(SessionFrame& frame)
 {
-    if (frame.IsLive() && !frame.GetSessionState()->isOffline) // another session has begun since
+    if (frame.IsLive() && !frame.GetSessionState()->IsOffline()) // another session has begun since
         return;
     // Asked first: the current item forgets its kind with its file.
     const bool hadAny = frame.GetSessionState()->playList.ContainsEncryptedMedia();

@@ -25,9 +25,9 @@ constexpr int gap = 6;
 
 std::string DescribeParticipants(const SessionState& state)
 {
-    if (state.isOffline)
+    if (state.IsOffline())
         return "Offline";
-    const size_t count = state.roomOpen ? state.participants.size() : 1;
+    const size_t count = state.IsRoomOpen() ? state.participants.size() : 1;
     return count <= 1 ? "No other participants" : FormatText("%zu participants", count);
 }
 
@@ -100,7 +100,7 @@ void StatusBar::UpdateControls()
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
     const bool notesShown = frame.StateOf(Command_ShowNotes).checked.value_or(false);
     notes->SetLabel(Translated(notesShown ? "Hide Notes" : "Show Notes"));
-    goOnline->Show(state->isOffline);
+    goOnline->Show(state->IsOffline());
     participantCount->SetLabel(ToWx(DescribeParticipants(*state)));
     Layout();
 }

@@ -15,7 +15,7 @@ View360Question::~View360Question()
 void View360Question::Update()
 {
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
-    if (state->isGuest)
+    if (state->IsGuest())
         return;
     const MovieIndex movie = frame.HasCurrentMovie() ? state->currentMovieIndex.load() : MovieIndex_Invalid;
     const bool isDismissed =

@@ -33,7 +33,7 @@ void SaveFrames(SessionController& controller, const ItemFilter& isOfTracker)
 /// The keys come from the session's server, and not every one gives them.
 bool CanEncrypt(const SessionState& state)
 {
-    return !state.isOffline && !state.encryptionKeys.Copy().cipherKey.empty();
+    return !state.IsOffline() && !state.encryptionKeys.Copy().cipherKey.empty();
 }
 
 } // namespace
@@ -72,11 +72,11 @@ void WarnOfflineEncryption(wxWindow* parent, const SessionState& state, bool wan
 {
     static bool wasSaid = false;
     if (wantsEncryption && !CanEncrypt(state) && !std::exchange(wasSaid, true))
-        ShowOfflineEncryptionNotice(parent, state.isOffline);
+        ShowOfflineEncryptionNotice(parent, state.IsOffline());
 }
 
 void WarnOfEncryptedHostedMedia(wxWindow* parent, SessionState& state, const ItemFilter& isOfTracker)
 {
     if (!CanEncrypt(state) && HasEncryptedHostedMedia(state, isOfTracker))
-        ShowOfflineEncryptionNotice(parent, state.isOffline);
+        ShowOfflineEncryptionNotice(parent, state.IsOffline());
 }

@@ -53,10 +53,10 @@ void MeasureReplay()
     const double time = BestMilliseconds(3, [&] {
         HeadlessSession<RecordingCommunication> session("key@rooms");
         SessionState& state = *session.controller->GetState();
-        state.isOffline = false;
+        state.phase = SessionPhase::Entering;
         session.communication.OnGroupChatBody("key@rooms", history);
         session.communication.OnGroupChatBody("key@rooms", "REPLAY_STOP_V13\r\n");
-        GuiQueue::RunUntil([&] { return state.sessionActive.load(); }, std::chrono::seconds(60));
+        GuiQueue::RunUntil([&] { return state.IsSessionActive(); }, std::chrono::seconds(60));
         if (state.GetDisplayStore()->GetLinePointCount() < historyLines * 9 / 10)
             std::exit(1);
     });

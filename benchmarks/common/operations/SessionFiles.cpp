@@ -51,7 +51,7 @@ void MeasureSessionFiles()
         HeadlessSession<QuorvaneClientCommunication> session("key@offline");
         SessionState& state = *session.controller->GetState();
         SessionOperations& operations = session.controller->GetOperations();
-        state.sessionActive = true;
+        state.phase = SessionPhase::Local;
         Stopwatch whole;
         operations.OpenSessionFile(path);
         double longest = whole.GetElapsedMs() - reading;

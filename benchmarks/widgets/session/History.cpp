@@ -68,7 +68,7 @@ int Measure()
     session.probe.realProbe = &probe;
     session.controller->GetServices().createWindow = CreateSessionFrame;
     session.controller->GetServices().readsInBackground = true;
-    session.controller->GetState()->isOffline = false;
+    session.controller->GetState()->phase = SessionPhase::Entering;
     session.controller->CreateSessionWindow();
     SessionFrame& frame = *SessionFrame::instance;
     Preferences::GetInstance()->LastDirectory = BUILD_FOLDER "/share/quorvane";
@@ -102,7 +102,7 @@ int Measure()
         session.communication.OnGroupChatBody("key@rooms", history);
         session.communication.OnGroupChatBody("key@rooms", "REPLAY_STOP_V13");
     });
-    runUntil([&] { return session.controller->GetState()->sessionActive && frame.IsMediaOpen(); });
+    runUntil([&] { return session.controller->GetState()->IsSessionActive() && frame.IsMediaOpen(); });
     const double taken = watch.GetElapsedMs();
     isOver = true;
     typist.join();

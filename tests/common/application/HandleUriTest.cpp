@@ -49,7 +49,7 @@ TEST(HandleUri, DoesWhatTheAddressSays)
 TEST(HandleUri, WaitsForASessionInStep)
 {
     TestProgram program(1);
-    program.state->sessionActive = false;
+    program.state->phase = SessionPhase::Entering;
     program.session.OpenUri("quorvane://session/new?username=a");
     program.session.OpenUri("quorvane://session/new?username=b");
     while (GuiQueue::RunNext())
@@ -107,7 +107,7 @@ TEST(HandleUri, AGuestWhoIsLockedOutAddsNothing)
 {
     TestProgram program(1);
     program.home.Put("a.qvj", sessionFile);
-    program.state->isOffline = false;
+    program.state->phase = SessionPhase::Live;
     program.state->guestsLocked = true;
     HandleUri("quorvane://file/merge?path=" + program.home / "a.qvj");
     HandleUri("quorvane://ftrack/addVersion?assetVersionList=a");
@@ -141,8 +141,8 @@ TEST(HandleUri, VersionsAreOpenedByTheirOwnTracker)
     program.session.GetSessionController()->GetServices().trackers = {&ftrack, &shotGrid};
     EXPECT_TRUE(HandleUri("quorvane://ftrack/addVersion?assetVersionList=a,b"));
     EXPECT_TRUE(HandleUri("quorvane://script/Open%20from%20Shotgun?entity_type=Version&ids=7"));
-    program.state->isOffline = false;
-    program.state->guestsLocked = program.state->isGuest = true;
+    program.state->phase = SessionPhase::Live;
+    program.state->guestsLocked = true;
     EXPECT_TRUE(HandleUri("quorvane://ftrack/addVersion?assetVersionList=c"));
     EXPECT_EQ(ftrack.opened + ", " + shotGrid.opened, "Version a b, Version 7");
 }
@@ -151,7 +151,7 @@ TEST(HandleUri, OnlineAFileIsSharedOnlyWhenTheUserAgrees)
 {
     TestProgram program(1);
     program.home.Put("a.qvj", sessionFile);
-    program.state->isOffline = false;
+    program.state->phase = SessionPhase::Live;
     for (const int answer : {0, int(IApplication::FirstButton)}) {
         program.answer = answer;
         EXPECT_TRUE(HandleUri("quorvane://file/merge?path=" + program.home / "a.qvj"));

@@ -167,8 +167,8 @@ TEST_F(LogIn, EachEventHasItsEnd)
         EXPECT_EQ(program.GetPendingFailure().header, row.failure);
         EXPECT_EQ(program.session.IsOffline(), row.room.empty());
         EXPECT_EQ(program.session.IsLoggedIn(), !row.room.empty());
-        EXPECT_EQ(program.session.IsGuest(), row.isGuest || row.room.empty());
-        EXPECT_EQ(program.state->sessionActive, row.room.empty()) << "on line only after the replay";
+        EXPECT_EQ(program.session.IsGuest(), row.isGuest && !row.room.empty());
+        EXPECT_EQ(program.state->IsSessionActive(), row.room.empty()) << "on line only after the replay";
         if (!row.room.empty()) {
             EXPECT_EQ(program.state->roomAddress, row.room);
         }
@@ -236,7 +236,7 @@ TEST_F(LogIn, AConnectionThatEndsUnderAnOpenSessionIsShown)
     Say({loggedIn, granted, {Event::RoomJoined, "newkey@rooms"}});
     ASSERT_TRUE(program.session.LogIn("a", "b"));
     App().communication.HandleServerEvent({Event::ConnectionClosed});
-    EXPECT_FALSE(program.state->roomOpen);
+    EXPECT_FALSE(program.state->IsRoomOpen());
 }
 
 TEST_F(LogIn, WaitsForTheFilesThatAreBeingAdded)

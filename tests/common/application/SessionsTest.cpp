@@ -30,9 +30,9 @@ std::string Obey(TestProgram& program, const std::string& line)
 {
     const std::string word = line.substr(0, line.find(' ')), value = line.substr(line.find(' ') + 1);
     if (word == "join" && program.session.JoinAsGuest(value))
-        TestProgram::WaitFor([&] { return program.state->sessionActive.load(); });
+        TestProgram::WaitFor([&] { return program.state->IsSessionActive(); });
     else if (word == "login" && program.session.LogIn(value, value))
-        TestProgram::WaitFor([&] { return program.state->sessionActive.load(); });
+        TestProgram::WaitFor([&] { return program.state->IsSessionActive(); });
     else if (word == "see")
         TestProgram::WaitFor([&] { return program.GetItems().find(value) != std::string::npos; });
     else if (word == "view")
@@ -42,7 +42,7 @@ std::string Obey(TestProgram& program, const std::string& line)
     else if (word == "leave")
         program.session.LeaveSession(false);
     else if (word == "closed")
-        TestProgram::WaitFor([&] { return !program.state->roomOpen; });
+        TestProgram::WaitFor([&] { return !program.state->IsRoomOpen(); });
     return program.GetItems() + (program.session.IsOffline() ? "off line" : "on line") + ": " +
            program.TakeShown();
 }
@@ -53,7 +53,7 @@ protected:
     bool LogIn(const std::string& password = "red")
     {
         return program.session.LogIn("anna", password) &&
-               program.WaitFor([&] { return program.state->sessionActive.load(); });
+               program.WaitFor([&] { return program.state->IsSessionActive(); });
     }
 
     SessionServer server{{"anna red", "ben ben"}};
@@ -119,7 +119,7 @@ TEST_F(Sessions, AreNotReachedWithWrongWords)
     EXPECT_FALSE(program.session.JoinAsGuest("nokey"));
     EXPECT_EQ(program.GetPendingFailure().header, "Sorry, you entered an invalid session key.");
     EXPECT_EQ(program.GetItems(), "film ");
-    EXPECT_TRUE(program.state->sessionActive);
+    EXPECT_TRUE(program.state->IsSessionActive());
 }
 
 TEST_F(Sessions, GoOnOffLineWhenTheServerDies)
@@ -128,12 +128,12 @@ TEST_F(Sessions, GoOnOffLineWhenTheServerDies)
     ASSERT_TRUE(LogIn());
     program.TakeShown();
     server.Command("kill");
-    EXPECT_TRUE(program.WaitFor([&] { return !program.state->roomOpen; }));
+    EXPECT_TRUE(program.WaitFor([&] { return !program.state->IsRoomOpen(); }));
     EXPECT_EQ(program.TakeShown(), "connection failure");
     program.AddItem("unheard"); // nobody numbers it
     program.session.LeaveSession(false);
     EXPECT_EQ(program.GetItems(), "film unheard ");
-    EXPECT_TRUE(program.state->sessionActive && program.state->roomOpen);
+    EXPECT_TRUE(program.state->IsSessionActive() && program.state->IsRoomOpen());
 }
 
 TEST_F(Sessions, AreClosedWhenTheirOwnerEndsTheProgram)
@@ -185,7 +185,7 @@ TEST_F(Sessions, AreEnteredFromTheCommandLine)
 
     commandLine.password = "red";
     program.session.Apply(commandLine);
-    EXPECT_TRUE(program.WaitFor([&] { return program.state->sessionActive.load(); }));
+    EXPECT_TRUE(program.WaitFor([&] { return program.state->IsSessionActive(); }));
     EXPECT_EQ(program.TakeShown(), "Connecting to '127.0.0.1', add /films/a.mov")
         << "once the session is in step";
 }

@@ -25,7 +25,7 @@ protected:
     {
         preferences->DefaultDownloadFolder = home / "downloads";
         session.controller->FinaliseSessionSetup("offline@rooms");
-        session.controller->GetState()->sessionActive = true;
+        session.controller->GetState()->phase = SessionPhase::Local;
         media.onNotAdded = [this](const std::string& name) { notAdded.push_back(name); };
     }
     void Finish()
@@ -115,8 +115,8 @@ TEST_F(FtrackAdding, AFailureIsToldAndCanBeTriedAgain)
 TEST_F(FtrackAdding, AGuestWhoIsLockedOutMeanwhileAddsNothing)
 {
     media.AddVersionToSession(GetDailies().at(0));
-    session.controller->GetState()->isOffline = false;
-    session.controller->GetState()->isGuest = true;
+    session.controller->GetState()->phase = SessionPhase::Live;
+    session.controller->GetState()->isOwner = false;
     session.controller->GetState()->guestsLocked = true;
     Finish();
     EXPECT_EQ(playList.GetPlayListSize(), 0);

@@ -73,7 +73,7 @@ protected:
 class AddingOffline : public Adding
 {
 protected:
-    AddingOffline() { state.isOffline = true; }
+    AddingOffline() { state.phase = SessionPhase::Local; }
 };
 
 } // namespace

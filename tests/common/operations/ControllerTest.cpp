@@ -100,7 +100,7 @@ TEST_F(Controller, WaitsWhileAHistoryIsReplayed)
     EXPECT_THAT(Item(0).usersWhoHaveLocatedThis, IsEmpty());
     EXPECT_EQ(Sent().back(), "MOVIE_UNLOCATED;0");
     Clear();
-    state.isGuest = true;
+    state.isOwner = false;
     Say("REPLAY_START_V13", "me");
     EXPECT_THAT(Sent(), IsEmpty()) << "a guest takes what the session has";
 }
@@ -115,10 +115,10 @@ TEST_F(Controller, KnowsItsRoom)
     EXPECT_EQ(state.subject + state.sessionFilePath, "Reel");
 
     signals.RoomDestroyed("other@rooms");
-    EXPECT_TRUE(state.roomOpen);
+    EXPECT_TRUE(state.IsRoomOpen());
     signals.RoomDestroyed("key@rooms");
     signals.RoomDestroyed("key@rooms");
-    EXPECT_FALSE(state.roomOpen);
+    EXPECT_FALSE(state.IsRoomOpen());
     EXPECT_EQ(view.Count("OnReviewClosed"), 1);
 
     Say("USER_INFO;\"Ben+B.\";255");
@@ -215,10 +215,10 @@ TEST_F(Controller, TellsWhatIsWrongWithTheSession)
     status.SetStatusText("Looking for media in /a...", {0, 0, 0}, true);
     EXPECT_EQ(view.status, "Looking for media in /a...");
     status.SetStatusText("", {0, 0, 0}, true);
-    state.roomOpen = false;
+    state.phase = SessionPhase::Closed;
     status.RefreshStatusText();
     EXPECT_EQ(view.status, "This session is closed.");
-    state.sessionActive = false;
+    state.phase = SessionPhase::Entering;
     status.RefreshStatusText();
     EXPECT_EQ(view.status, "Awaiting Session Information...");
     status.AnnounceNewMedia({"a", "b"});

@@ -86,7 +86,7 @@ TEST_F(Exporting, MissingAndForbiddenItemsAreNotCalledSaved)
     Draw(0, 0);
     Draw(1, 0);
     controller.GetLocator().UnlocateMovie(0);
-    state.isGuest = true;
+    state.isOwner = false;
     state.playList.ChangeEntry(1, [](MovieListEntry& item) { item.mediaKind = MediaKind_EncryptedExr; });
     const SavedFrames saved = saving.SaveAllAnnotatedFramesInPlaylist();
     EXPECT_TRUE(!saved.complete && saved.images.empty());

@@ -32,11 +32,11 @@ TEST_F(HostileLines, OnlyTheServiceBeginsAndEndsAReplay)
 {
     Say("REPLAY_START");
     Say("REPLAY_START_V13");
-    EXPECT_TRUE(state.sessionActive);
+    EXPECT_TRUE(state.IsSessionActive());
     Say("REPLAY_START", "me");
     Say("REPLAY_STOP");
     Say("REPLAY_STOP_V13");
-    EXPECT_FALSE(state.sessionActive);
+    EXPECT_FALSE(state.IsSessionActive());
 }
 
 TEST_F(HostileLines, AHistoryOpensOnlyItsLastItem)

@@ -210,7 +210,7 @@ TEST_F(Locating, TellsWhoIsMissingMedia)
     state.participants.clear(); // also before the own presence is known
     EXPECT_EQ(GetMissingMediaText(state, 1), "You are missing this media file.");
     EXPECT_TRUE(state.participants.empty());
-    state.isOffline = true;
+    state.phase = SessionPhase::Local;
     EXPECT_EQ(GetMissingMediaText(state, 1), "");
 }
 

@@ -88,7 +88,7 @@ TEST_F(Playlist, TellsTheOthersAllAboutANewItem)
 
 TEST_F(Playlist, NumbersItemsItselfOffLine)
 {
-    state.isOffline = true;
+    state.phase = SessionPhase::Local;
     std::vector<MovieListEntry> items(2);
     items[0].fileName = "a";
     items[0].lastDisplayedFrame = 4;
@@ -117,7 +117,7 @@ TEST_F(Playlist, LosesNoNewItemWithTheServer)
     announce(0, "1");
     Say("PLAYLIST;2;0;1", "me");
     announce(1, "2");
-    state.isOffline = true;
+    state.phase = SessionPhase::Local;
     controller.FinaliseSessionSetup("new@offline");
     EXPECT_EQ(state.playList.GetPlayList(), (MovieIndexes{0, 1, 2, 3}));
     EXPECT_EQ(Item(3).fileName, items[2].fileName);

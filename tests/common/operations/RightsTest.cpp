@@ -7,13 +7,13 @@ TEST_F(Rights, LocksHoldForGuestsInAnOpenRoomOnly)
 {
     state.guestsLocked = state.drawingLocked = true;
     EXPECT_TRUE(MayChangePlaylist(state) && MayDraw(state)) << "the owner";
-    state.isGuest = true;
+    state.isOwner = false;
     EXPECT_FALSE(MayControl(state) || MayChangePlaylist(state) || MayDraw(state));
-    state.isOffline = true;
+    state.phase = SessionPhase::Local;
     EXPECT_TRUE(MayChangePlaylist(state) && MayDraw(state));
-    state.isOffline = state.roomOpen = false;
+    state.phase = SessionPhase::Closed;
     EXPECT_TRUE(MayControl(state) && MayDraw(state) && !MayChangePlaylist(state));
-    state.sessionActive = false;
+    state.phase = SessionPhase::Unheard;
     EXPECT_FALSE(MayControl(state) || MayDraw(state));
 }
 
@@ -31,7 +31,7 @@ TEST_F(Rights, GuestsExportEncryptedMediaOnlyWhenTheOwnerAllowsIt)
     AddItems(2);
     Item(1).mediaKind = MediaKind_EncryptedMovie;
     EXPECT_TRUE(MayExport(state, 1));
-    state.isGuest = true;
+    state.isOwner = false;
     EXPECT_TRUE(MayExport(state, 0) && !MayExport(state, 1));
     Say("LOCK_EXPORTING_ENCRYPTED_MEDIA;0");
     EXPECT_TRUE(MayExport(state, 1));

@@ -30,8 +30,7 @@ protected:
     ScriptRunnerTest()
     {
         GuiQueue::Start([] {});
-        state.isGuest = false;
-        state.sessionActive = true;
+        state.phase = SessionPhase::Local;
         state.AddParticipant("offline");
         state.participants["offline"].displayName = "Zoë";
         session.controller->CreateSessionWindow();
@@ -133,13 +132,13 @@ TEST_F(ScriptRunnerTest, PeriodicScriptsRunWhenDueAndInStep)
 {
     // Choosing the event counts as a run; the test sets the last one back.
     scripts = {Storing("due", PeriodicEvent), Storing("recent", PeriodicEvent)};
-    scripts[0].StampLastRunTime(scripts[0].GetLastRunTime() - 60);
-    state.sessionActive = false;
+    scripts[0].StampLastRunTime(scripts[0].GetLastRunTime() - 120);
+    state.phase = SessionPhase::Entering;
     runner.RunDuePeriodicUserScripts();
     runner.RunUserScriptFromMenu(scripts[1]);
     EXPECT_EQ(log.text, "\nScript selected from menu\nDone\n");
 
-    state.sessionActive = true;
+    state.phase = SessionPhase::Local;
     runner.RunDuePeriodicUserScripts();
     ASSERT_TRUE(WaitForEnds(1));
     EXPECT_THAT(log.text, HasSubstr("Running script: due"));

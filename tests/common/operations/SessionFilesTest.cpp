@@ -30,8 +30,7 @@ struct Program {
     Program()
     {
         SessionState& state = *session.controller->GetState();
-        state.isGuest = false;
-        state.sessionActive = true;
+        state.phase = SessionPhase::Local;
         state.AddParticipant("offline");
         state.participants["offline"].displayName = "Zoë";
         session.controller->CreateSessionWindow();

@@ -74,7 +74,7 @@ TEST_F(SlowFiles, WhoeverNeedsTheAnswerAtOnceReadsNothingOnTheGuiThread)
 {
     if (!CountBytesRead())
         GTEST_SKIP() << "this system does not count what a thread reads";
-    state.isOffline = true;
+    state.phase = SessionPhase::Local;
     Preferences::GetInstance()->SaveDrawingsFolder = home / "reviews";
     MediaLocator& locator = controller.GetLocator();
     std::string film, twin; // the same content in two files
@@ -134,7 +134,7 @@ TEST_F(SlowFiles, WhoeverNeedsTheAnswerAtOnceReadsNothingOnTheGuiThread)
 
 TEST_F(SlowFiles, TheItemsOfASessionFileAreReadBesideTheWindowAndKeepTheirOrder)
 {
-    state.isOffline = true;
+    state.phase = SessionPhase::Local;
     home.Put("a.mov", "64 48 100");
     home.Put("b.mov", "64 48 200");
     const std::string file = PutSessionFile({home / "a.mov", "", home / "b.mov"});
@@ -154,7 +154,7 @@ TEST_F(SlowFiles, TheItemsOfASessionFileAreReadBesideTheWindowAndKeepTheirOrder)
 
 TEST_F(SlowFiles, AFilmThatASessionFileHasTwiceKeepsAllNotesAndGroups)
 {
-    state.isOffline = true;
+    state.phase = SessionPhase::Local;
     home.Put("a.mov", "64 48 100");
     const auto describe = [this](const std::string& word) {
         return "<movie><name>a.mov</name><path>" + home / "a.mov" + "</path><groups><group>" + word +
@@ -175,7 +175,7 @@ TEST_F(SlowFiles, AFilmThatASessionFileHasTwiceKeepsAllNotesAndGroups)
 
 TEST_F(SlowFiles, WhatIsReadOfASessionFileAfterItWasGivenUpJoinsNoOtherSession)
 {
-    state.isOffline = true;
+    state.phase = SessionPhase::Local;
     home.Put("a.mov", "64 48 100");
     home.Put("b.mov", "64 48 200");
     std::promise<void> diskAnswers;
@@ -184,7 +184,7 @@ TEST_F(SlowFiles, WhatIsReadOfASessionFileAfterItWasGivenUpJoinsNoOtherSession)
         answered.wait();
     };
     operations.OpenSessionFile(PutSessionFile({home / "a.mov"}));
-    operations.StopOpening();
+    operations.ForgetAwaitedItems();
     operations.OpenSessionFile(PutSessionFile({home / "b.mov"}));
     diskAnswers.set_value();
     ASSERT_TRUE(WaitFor([&] { return !operations.IsOpening(); }));
@@ -193,7 +193,7 @@ TEST_F(SlowFiles, WhatIsReadOfASessionFileAfterItWasGivenUpJoinsNoOtherSession)
 
 TEST_F(SlowFiles, ComparingTwoLargeFilmsEndsWhenTheAddingIsStopped)
 {
-    state.isOffline = true;
+    state.phase = SessionPhase::Local;
     for (const char* name : {"a.mov", "twin.mov"})
         home.Put(name, "64 48 100");
     operations.AddMovies(home / "a.mov", {}, {});
@@ -269,7 +269,7 @@ TEST_F(SlowFiles, AMemberOfASequenceIsLookedForBesideTheWindow)
 
 TEST_F(SlowFiles, ASessionFileWaitsForAWorkerToTellTwoFilmsApart)
 {
-    state.isOffline = true;
+    state.phase = SessionPhase::Local;
     home.Put("a.mov", "64 48 100");
     home.Put("copy.mov", "64 48 100");
     operations.AddMovies(home / "a.mov", {}, {});
@@ -290,7 +290,7 @@ TEST_F(SlowFiles, ASessionFileWaitsForAWorkerToTellTwoFilmsApart)
 
 TEST_F(SlowFiles, TheWindowDoesNotWaitForEachMissingFileOfASession)
 {
-    state.isOffline = true;
+    state.phase = SessionPhase::Local;
     const std::string file = PutSessionFile({home / "a.mov", home / "b.mov", home / "c.mov"});
     int waits = 0;
     SetDiskWaiter([&](const AwaitReading& await) {

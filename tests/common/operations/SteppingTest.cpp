@@ -70,7 +70,7 @@ TEST_F(Stepping, PausesAndGoesToTheNextItem)
     EXPECT_THAT(After(&Do::GoToPreviousMediaFileInGroup), ElementsAre("CHANGE_MOVIE;2;30"));
     EXPECT_THAT(After(&Do::GoToNextMediaFileInGroup), ElementsAre("CHANGE_MOVIE;1;0"));
 
-    state.sessionActive = false;
+    state.phase = SessionPhase::Entering;
     EXPECT_THAT(After(&Do::GoToNextMediaFile), IsEmpty());
 }
 

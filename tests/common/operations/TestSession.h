@@ -89,9 +89,8 @@ protected:
     {
         GuiQueue::Start([] {});
         *Preferences::GetInstance().operator->() = ApplicationPreferences();
-        state.isOffline = false;
-        state.isGuest = false;
-        state.sessionActive = true;
+        state.phase = SessionPhase::Live;
+        state.isOwner = true;
         state.ownUserId.Set(own);
         state.AddParticipant(own);
         state.AddParticipant(ben);

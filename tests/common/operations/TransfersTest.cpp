@@ -301,7 +301,7 @@ TEST_F(TransferTest, ATransferEndsWithTheLastItemThatWaitsForIt)
 
 TEST_F(TransferTest, ASessionFileGetsTheSavedSecretOnlyForTheUsersOwnFolder)
 {
-    state.isOffline = true;
+    state.phase = SessionPhase::Local;
     const auto saved = std::static_pointer_cast<S3Account>(CreateAccountForURL(URL("s3://films/dailies/")));
     saved->keyId = "KEYID";
     Preferences::GetInstance().accounts = {saved};

@@ -208,7 +208,7 @@ TEST_F(Receiving, ParticipantsAreThereWhenTheyAreAnnounced)
     communication.HandleServerEvent({ServerEvent::ParticipantLeft, "new@rooms", ben});
     EXPECT_EQ(seen, "++-");
 
-    state.isOffline = true;
+    state.phase = SessionPhase::Local;
     communication.HandleServerEvent({ServerEvent::ParticipantPresent, "new@rooms", ben});
     EXPECT_FALSE(state.participants.contains(ben)) << "it was on its way when the client left";
 }

@@ -54,7 +54,7 @@ TEST_F(Sender, NothingLeavesWithoutASessionOnTheServer)
     const std::string offlineRoom = NewOfflineRoom();
     EXPECT_TRUE(sender.MaySend(room));
     EXPECT_FALSE(sender.MaySend(offlineRoom));
-    state.isOffline = true;
+    state.phase = SessionPhase::Local;
     EXPECT_FALSE(sender.MaySend(room));
 
     // Off line the session is kept all the same.

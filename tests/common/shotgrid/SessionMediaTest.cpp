@@ -17,7 +17,7 @@ protected:
     {
         preferences->DefaultDownloadFolder = home / "downloads";
         session.controller->FinaliseSessionSetup("offline@rooms");
-        session.controller->GetState()->sessionActive = true;
+        session.controller->GetState()->phase = SessionPhase::Local;
         media.onNotAdded = [this] { ++failures; };
     }
     void FinishAdding()

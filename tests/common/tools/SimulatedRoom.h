@@ -85,7 +85,7 @@ public:
         state.userData.clear();
         session.communication.GetPendingEchoes().Forget(address);
         controller.SetSessionAddress(address);
-        state.isOffline = false;
+        state.phase = SessionPhase::Entering;
         state.ownUserId.Set(address + "/" + name);
 
         heard = 0;

@@ -34,8 +34,7 @@ protected:
     ToolSession()
     {
         *Preferences::GetInstance().operator->() = ApplicationPreferences();
-        state.isOffline = false;
-        state.sessionActive = true;
+        state.phase = SessionPhase::Live;
         state.ownUserId.Set("key@rooms/me");
         state.playList.AddRemoteMovies({{-1, "a.mov", "hashA", 0}, {-1, "b.mov", "hashB", 1}});
         for (const MovieIndex movie : MovieIndexes{0, 1})

@@ -91,8 +91,8 @@ TEST_F(Tools, AStrokeGoesOnWhenTheFrameIsClearedOrLeft)
         session.communication.Say("me", line);
     session.communication.Say("ben", "ERASE_ALL_DRAWINGS_ON_FRAME;0;5");
     pencil.OnMouseDrag(controller, On({0.5f, 0.5f}));
-    session.view.frame = 6; // somebody steps on
-    state.isOffline = true; // and the connection ends
+    session.view.frame = 6;            // somebody steps on
+    state.phase = SessionPhase::Local; // and the connection ends
     pencil.OnMouseDrag(controller, On({0.6f, 0.5f}));
     pencil.OnMouseUp(controller, On({0.6f, 0.5f}));
     ASSERT_TRUE(Find<LineDisplayEntry>());

@@ -76,7 +76,7 @@ void Console::AddSessionCommands()
     });
     On("leave", [this](Words&) { client.Leave(); });
     On("dump", [this](Words&) { return SessionDump(state).GetText(); });
-    On("state", [this](Words&) { return state.isOffline ? "off line" : "on line"; });
+    On("state", [this](Words&) { return state.IsOffline() ? "off line" : "on line"; });
     On("say", [this](Words& words) { operations.SendChat(words.Word()); });
     On("hear", [this](Words& words) {
         const std::string word = words.Word();

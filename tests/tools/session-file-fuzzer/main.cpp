@@ -92,7 +92,7 @@ static std::string OpenAndWrite(const std::string& path, SessionFileResult& resu
 {
     HeadlessSession<QuorvaneClientCommunication> session("key@offline");
     SessionState& state = *session.controller->GetState();
-    state.sessionActive = true;
+    state.phase = SessionPhase::Local;
     state.AddParticipant("offline");
     result = session.controller->GetOperations().OpenSessionFile(path);
     return WriteSessionXml(session.controller->GetOperations().TakeSnapshot(false));

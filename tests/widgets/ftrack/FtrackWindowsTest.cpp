@@ -49,7 +49,7 @@ protected:
         SaveFtrackConnection({server["url"] + "/", "ida", apiKey});
         preferences->ftrackLastLoginSuccessful = true;
         session.controller->FinaliseSessionSetup("offline@rooms");
-        state.sessionActive = true;
+        state.phase = SessionPhase::Local;
         ShowWindow(frame);
     }
     wxTopLevelWindow& Browse()

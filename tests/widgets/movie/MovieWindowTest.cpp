@@ -566,7 +566,7 @@ TEST_F(MovieWindowTest, APressPicksTheColourUnderThePointer)
     Add(0, SaveFields("fields.png", 2, 2, {red, green, blue, white}));
     Show(200, 100); // bands on the left and on the right
     Open();
-    state->sessionActive = true;
+    state->phase = SessionPhase::Local;
     session.controller->CreateSessionWindow();
     window->EnableTools(session.controller);
 

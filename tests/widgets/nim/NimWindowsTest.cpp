@@ -36,7 +36,7 @@ protected:
         Preferences::GetInstance()->SaveDrawingsFolder = home / "frames";
         WriteNimPreferences({"", server["url"] + "/", "ida"});
         session.controller->FinaliseSessionSetup("offline@rooms");
-        state.sessionActive = true;
+        state.phase = SessionPhase::Local;
         ShowWindow(frame);
     }
     NIMReviewListGrid& Browse()

@@ -233,10 +233,10 @@ TEST_F(NotesWindow, AClassicEditKeepsItsTargetAndItsLimit)
     auto& notes = Find<ClassicNotes>(Window());
     auto& text = Find<MultiLineInput>(notes);
     EXPECT_FALSE(FindButton(Window(), "Edit Note").IsShownOnScreen());
-    State().sessionActive = false;
+    State().phase = SessionPhase::Replaying;
     Click(text);
     EXPECT_FALSE(notes.IsEditingNote());
-    State().sessionActive = true;
+    State().phase = SessionPhase::Live;
     Click(text);
     TypeInto({0, 10}, "one ", "one");
     GoTo(1, 5);

@@ -120,8 +120,7 @@ class Plans : public testing::Test, public HeadlessSession<RecordingCommunicatio
 protected:
     Plans() : HeadlessSession("key@rooms")
     {
-        state.isOffline = false;
-        state.sessionActive = true;
+        state.phase = SessionPhase::Live;
         Preferences::GetInstance()->DefaultDownloadFolder = home / "downloads";
     }
 

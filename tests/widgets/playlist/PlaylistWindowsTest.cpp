@@ -81,7 +81,7 @@ protected:
     }
     void LockOut()
     {
-        state.isGuest = true;
+        state.isOwner = false;
         communication.Say("ben", "LOCK_GUESTS;1");
     }
 

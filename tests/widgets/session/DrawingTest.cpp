@@ -166,7 +166,7 @@ TEST_F(DrawingTest, TabAndTheKeypadStayInTheNote)
     EXPECT_EQ(note->GetText(), "k");
     EXPECT_TRUE(note->editing);
 
-    controller->GetState()->isGuest = true;
+    controller->GetState()->isOwner = false;
     controller->GetState()->drawingLocked = true;
     TypeText("m");
     Type(WXK_RETURN);
@@ -222,7 +222,7 @@ TEST_F(DrawingTest, ToolsAreChosenAndRest)
     EXPECT_EQ(controller->GetState()->drawingTool, 2);
     EXPECT_EQ(Preferences::GetInstance()->LineThickness, 8);
 
-    controller->GetState()->isGuest = true; // who may not draw
+    controller->GetState()->isOwner = false; // who may not draw
     controller->GetState()->drawingLocked = true;
     TakeLines();
     Drag({{100, 300}, {200, 300}, {300, 300}});

@@ -226,7 +226,7 @@ TEST_F(Export, SaveAndClearClearsOnlyWhatWasWritten)
 
 TEST_F(Export, FilmsHaveEveryFrameUprightWithItsDrawingsAndFailuresAreNamed)
 {
-    State().isOffline = true;
+    State().phase = SessionPhase::Local;
     AddBars(0, "320x200", 30);
     AddBars(1, "64x48", 2);
     AddBars(2, "64x48", 2);
@@ -277,7 +277,7 @@ TEST_F(Export, PagesKeepTheirOwnShapesAndAnImageSequenceBecomesAFilm)
     GetCommandOutput("ffmpeg -v error -f lavfi -i testsrc2=64x48 -frames 12 " + folder / "shot.%04d.png");
     add(2, MediaKind_ImageSequence, folder / "shot.0001.png");
     Draw(2, 0);
-    State().isOffline = true;
+    State().phase = SessionPhase::Local;
     frame->RunCommand(Command_ExportAnnotatedMovies);
     WaitForFilms();
     EXPECT_EQ(Describe(Exported("shot.0001.mov"), "width,height,nb_read_frames"), "64,48,12");
@@ -287,7 +287,7 @@ TEST_F(Export, EncryptedMediaExpiresInASessionThatWentOffLineForAnExport)
 {
     AddBars(0, "64x48", 1);
     State().playList.ChangeEntry(0, [](MovieListEntry& item) { item.mediaKind = MediaKind_EncryptedMovie; });
-    State().isOffline = true;
+    State().phase = SessionPhase::Local;
     SessionTimers timers(*frame);
     bool told = false;
     const InDialog expired([&](wxDialog&) { told = true; });
@@ -350,15 +350,15 @@ TEST_F(Export, AnEncryptedFilmIsSavedAndExportedAtTheSizeOfTheScreen)
     const std::string size = FormatText("%d,%d", (screen.width + 1) / 2 * 2, (screen.height + 1) / 2 * 2);
     Draw(0, 3);
 
-    State().isGuest = true;
+    State().isOwner = false;
     EXPECT_FALSE(FrameSaving(*controller).SaveAllAnnotatedFramesInPlaylist().complete);
     EXPECT_FALSE(frame->StateOf(Command_ExportCurrentMovie).enabled);
-    State().isGuest = false;
+    State().isOwner = true;
     const std::string path = FrameSaving(*controller).SaveAllAnnotatedFramesInPlaylist().images.at(0).path;
     EXPECT_EQ(Describe(path), size);
     EXPECT_TRUE(HasColour(path, 0, 0.5, 0.4, {112, 0, 0}) && HasColour(path, 0, 0.5, 0.75, white));
 
-    State().isOffline = true;
+    State().phase = SessionPhase::Local;
     frame->RunCommand(Command_ExportCurrentMovie);
     WaitForFilms();
     EXPECT_EQ(Describe(Exported("secret.mov"), "width,height,nb_read_frames"), size + ",5");

@@ -150,7 +150,8 @@ TEST_F(SessionWindow, TheInspectorFollowsTheItemAndSetsItsRate)
     told.width = 2048;
     told.height = 858;
     told.totalFrames = 77;
-    state.isGuest = state.guestsLocked = true;
+    state.isOwner = false;
+    state.guestsLocked = true;
     controller->SelectMovieAtFrame(1, 0);
     WaitFor([&] { return GetValue(inspector, "Size:") == "2048 x 858"; });
     EXPECT_EQ(GetValue(inspector, "Decoder:"), "");

@@ -154,7 +154,7 @@ TEST_F(OverlayTest, ScrubbingEndsWithItsItem)
 TEST_F(OverlayTest, LockedOutGuestsMoveNobody)
 {
     Reveal();
-    controller->GetState()->isGuest = true;
+    controller->GetState()->isOwner = false;
     communication.Say("owner", "LOCK_GUESTS;1");
     communication.Say("owner", "LOCK_DRAWING;1");
     for (const Control control : {Control::Play, Control::StepForward, Control::Timeline, Control::Loop,

@@ -70,7 +70,7 @@ TEST_F(Participants, AMessageIsShownWhenItComesBack)
     input.WriteText(wxString(L'é', 1030));
     EXPECT_EQ(input.GetLastPosition(), 1024);
     Join("ann", "Ann");
-    State().roomOpen = false;
+    State().phase = SessionPhase::Closed;
     frame->UpdateUserInterface();
     EXPECT_FALSE(input.IsEnabled());
     EXPECT_EQ(Find<ParticipantsGrid>(window).GetRowCount(), 1);

@@ -21,7 +21,7 @@ protected:
     void SetUp() override
     {
         Preferences::GetInstance()->AutoSaveFolder = JoinPath(GetTempDirectory(), "saved");
-        controller->GetState()->isOffline = true; // items get their numbers at once
+        controller->GetState()->phase = SessionPhase::Local; // items get their numbers at once
         controller->SetSessionAddress("key@offline");
         AddFilm(0, Demo("test_video_1.mov"));
     }
@@ -57,7 +57,7 @@ TEST_F(SessionFiles, AFailedSaveKeepsTheSessionUnsavedAndItsUserHere)
     EXPECT_TRUE(State().NeedsSaving());
 
     for (const auto& [isOffline, save] : {std::pair(true, "Save"), {false, "Yes"}}) {
-        State().isOffline = isOffline;
+        State().phase = isOffline ? SessionPhase::Local : SessionPhase::Live;
         State().sessionFilePath = "/nowhere/at/all.qvj";
         std::string message;
         std::optional<InDialog> failure;

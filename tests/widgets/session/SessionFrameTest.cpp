@@ -62,7 +62,7 @@ TEST_F(SessionWindow, UpdatesAtMostOnceASecondAndLosesNone)
         frame->RequestUserInterfaceUpdate();
         RunFor(2);
     }
-    controller->GetState()->isOffline = true; // seen by the later one
+    controller->GetState()->phase = SessionPhase::Local; // seen by the later one
     ASSERT_TRUE(WaitFor([&] { return panel.updates.size() == 2; }));
     EXPECT_GE(panel.updates[1] - start, 990);
     EXPECT_EQ(frame->GetTitle(), L"Quorvane Offline");
@@ -129,7 +129,7 @@ TEST_F(SessionWindow, RightsDecideWhatMenusOffer)
     for (const CommandId command : {Command_AddMedia, Command_RemoveCurrentMedia, Command_GoToStart,
                                     Command_Loop, Command_PlaySelectionOnly, Command_NextMedia})
         EXPECT_TRUE(IsEnabled(*frame, command)) << command;
-    state.isGuest = true;
+    state.isOwner = false;
     state.guestsLocked = true;
     for (const CommandId command :
          {Command_GuestsCanControl, Command_AddMedia, Command_AddFolder, Command_AddBlackboard,
@@ -151,7 +151,7 @@ TEST_F(SessionWindow, GuestRightsAreToldToAll)
 
 TEST_F(SessionWindow, FilmsAreAddedByTheWorker)
 {
-    controller->GetState()->isOffline = true;
+    controller->GetState()->phase = SessionPhase::Local;
     frame->AddMovies({Demo("test_video_1.mov"), Demo("test_image.jpg")}, "");
     EXPECT_TRUE(frame->IsWorking());
     EXPECT_TRUE(FindWindowByLabel(L"Stop")->IsShown());
@@ -164,7 +164,7 @@ TEST_F(SessionWindow, FilmsAreAddedByTheWorker)
 TEST_F(SessionWindow, OfflineADroppedFileOnlyTakesThePlaceOfAMissingOne)
 {
     const std::string film = Demo("test_video_1.mov");
-    controller->GetState()->isOffline = true;
+    controller->GetState()->phase = SessionPhase::Local;
     {
         const AnswerDialog told("Nothing was added.", "OK");
         frame->GetMediaWork().OnDropFiles({film});
@@ -183,7 +183,7 @@ TEST_F(SessionWindow, OfflineADroppedFileOnlyTakesThePlaceOfAMissingOne)
 
 TEST_F(SessionWindow, AFolderBringsAllThatItHolds)
 {
-    controller->GetState()->isOffline = true;
+    controller->GetState()->phase = SessionPhase::Local;
     TestHome home;
     int shade = 0;
     for (const char* const name : {"beauty.0001", "beauty.0002", "beauty.0003", "depth.0001", "depth.0002",
@@ -202,7 +202,7 @@ TEST_F(SessionWindow, AFolderBringsAllThatItHolds)
 /// The worker waits for this thread with every file, while this thread waits for it.
 TEST_F(SessionWindow, EndsInTheMiddleOfAnAddition)
 {
-    controller->GetState()->isOffline = true;
+    controller->GetState()->phase = SessionPhase::Local;
     TestHome home;
     std::vector<std::string> paths;
     for (int number = 0; number < 500; ++number) {

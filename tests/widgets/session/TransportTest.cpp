@@ -196,7 +196,7 @@ TEST_F(TransportTest, AGuestWhoIsLockedOutMovesNobody)
 {
     AddFilm(1, Demo("test_video_2.mov"));
     SessionState& state = *controller->GetState();
-    state.isGuest = true;
+    state.isOwner = false;
     communication.Say("host", "LOCK_GUESTS;1");
     ASSERT_TRUE(state.guestsLocked);
     RunFor(30);

@@ -139,8 +139,9 @@ TEST_F(ViewMenu, FlopIsTheFirstFlagAndFlipTheSecond)
     EXPECT_THAT(Run(Command_Flip), ElementsAre("FLIPFLOP_MOVIE;0;1;1"));
     EXPECT_THAT(Run(Command_Flop), ElementsAre("FLIPFLOP_MOVIE;0;0;1"));
 
-    State().isGuest = State().drawingLocked = true;
-    for (const CommandId command :
+    State().isOwner = false;
+    State().drawingLocked = true;
+    for (const int command :
          {Command_Flip, Command_ZoomIn, Command_PixelAspectPal, Command_EnablePixelAspect})
         EXPECT_THAT(Run(command), IsEmpty()) << command;
     EXPECT_TRUE(frame->StateOf(Command_HalfSize).enabled) << "that is this user's own affair";

@@ -57,7 +57,7 @@ TEST_F(SessionWindow, SubmenusOpenWithoutAnythingToChoose)
 
 TEST_F(SessionWindow, ATimedStatusTextGoesAlsoOffLine)
 {
-    controller->GetState()->isOffline = true;
+    controller->GetState()->phase = SessionPhase::Local;
     controller->GetStatusText().SetStatusText("Done.");
     EXPECT_THAT(GetShownTexts(*frame), HasSubstr("Done."));
     WaitFor([&] { return GetShownTexts(*frame).find("Done.") == std::string::npos; });
@@ -102,14 +102,14 @@ TEST_F(SessionWindow, AFilmThatIsOpenedAnewPlaysOnAndAPausedOneStays)
 TEST_F(SessionWindow, WithoutItsServerQuittingAsksAsOffLine)
 {
     AddFilm(0, Demo("test_video_1.mov"));
-    controller->GetState()->roomOpen = false;
+    controller->GetState()->phase = SessionPhase::Closed;
     const AnswerDialog question("Unsaved Session", "Cancel");
     EXPECT_FALSE(frame->ConfirmLeaveSession());
 }
 
 TEST_F(SessionWindow, AFolderNamesItsGroupHoweverItIsWritten)
 {
-    controller->GetState()->isOffline = true;
+    controller->GetState()->phase = SessionPhase::Local;
     TestHome home;
     home.Put("shots/a.png", "");
     wxImage(8, 8).SaveFile(wxString::FromUTF8(home / "shots/a.png"));
@@ -164,7 +164,8 @@ protected:
 TEST_F(SideList, ALockedGuestChoosesNoItem)
 {
     wxVListBox& list = OpenSideList();
-    controller->GetState()->isGuest = controller->GetState()->guestsLocked = true;
+    controller->GetState()->isOwner = false;
+    controller->GetState()->guestsLocked = true;
     TakeLines();
     wxCommandEvent open(wxEVT_LISTBOX_DCLICK, list.GetId());
     open.SetInt(1);

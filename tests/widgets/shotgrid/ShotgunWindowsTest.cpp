@@ -69,7 +69,7 @@ protected:
         preferences->ShotgunUsername = "ida";
         preferences.credentials.passwords.Set(server["url"], "ida", "red");
         session.controller->FinaliseSessionSetup("offline@rooms");
-        state.sessionActive = true;
+        state.phase = SessionPhase::Local;
         ShowWindow(frame);
     }
     wxTopLevelWindow& Browse()

@@ -257,7 +257,7 @@ TEST_F(ColourGrading, GuestsWhoMayNotDrawMayNotGrade)
 {
     AddCard(0, 0x808080);
     wxWindow& panel = Open();
-    controller->GetState()->isGuest = true;
+    controller->GetState()->isOwner = false;
     controller->GetState()->drawingLocked = true;
     frame->UpdateUserInterface();
     WaitFor([&] { return !Find<wxSlider>(panel, "Gamma").IsEnabled(); });

@@ -34,7 +34,7 @@ TEST_F(SessionWindow, GhostingIsForEverybody)
     Preferences::GetInstance()->GhostPreFrame = 3; // as somebody else has set it
     frame->Notify(SessionChange::Everything);
     EXPECT_EQ(counts[0]->GetValue(), 3);
-    controller->GetState()->isGuest = true;
+    controller->GetState()->isOwner = false;
     controller->GetState()->drawingLocked = true;
     frame->Notify(SessionChange::Everything);
     EXPECT_FALSE(boxes[0]->IsEnabled());
