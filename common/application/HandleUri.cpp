@@ -146,7 +146,7 @@ bool OpenFile(const Request& request)
     else
         Controller().GetStatusText().SetStatusText("The session file of the link could not be read.",
                                                    {128, 0, 0});
-    Controller().GetView().UpdateUserInterface();
+    Controller().GetView().OnSessionChange(SessionChange::Everything);
     return true;
 }
 

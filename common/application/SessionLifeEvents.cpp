@@ -156,7 +156,7 @@ void SessionLife::OnConnectionLost()
         return;
     controller->CloseRoom();
     if (controller->GetView().IsWindowShown())
-        controller->GetView().RefreshSessionStatus();
+        controller->GetView().OnSessionChange(SessionChange::Everything);
     BusyBox().ShowConnectionFailure(IBusyBox::GoOffline,
                                     "Your work is still here and can be saved. To connect again, choose 'Go "
                                     "Offline' in the Session menu and then 'Go Online'.");
@@ -257,7 +257,7 @@ void SessionLife::OnSessionRunning()
     Disconnect();
     GoOffline();
     if (staysOffline)
-        controller->GetView().UpdateUserInterface();
+        controller->GetView().OnSessionChange(SessionChange::Everything);
     else
         Quit();
 }

@@ -127,7 +127,7 @@ void FtrackSessionMedia::CompleteItems(const std::string& versionId, const Ftrac
             ResolveFtrackComponent({version});
     }
     if (hasArrived)
-        controller.GetView().RequestUserInterfaceUpdate();
+        controller.GetView().OnSessionChange(SessionChange::Item);
 }
 
 void FtrackSessionMedia::RequestFreshUrl(MovieIndex movie, const std::string& versionId,

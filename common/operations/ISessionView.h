@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/annotations/MovieIndex.h"
+#include "common/operations/SessionChange.h"
 
 #include <string>
 #include <vector>
@@ -8,10 +9,9 @@
 class IBusyBox;
 class IMoviePlayer;
 class ISessionPrompts;
-struct ColourSettings;
 
 /// The session window as the session knows it. The session tells it what has changed, after it has changed
-/// it, and asks it small questions. GUI thread only.
+/// it, and asks it small questions. What is drawn anew then is the window's business. GUI thread only.
 ///
 /// Before the window exists SessionController::GetView gives a NoView, so callers need no test for null.
 class ISessionView
@@ -19,41 +19,26 @@ class ISessionView
 public:
     virtual ~ISessionView() = default;
 
-    virtual int GetCurrentFrame() const = 0; ///< of the shown media; 0 without any
+    // What has changed
+    virtual void OnSessionChange(SessionChange change) = 0;
+    /// The drawings of one frame, which may not be the shown one.
+    virtual void OnFrameChanged(MovieIndex movie, int frame, bool refreshNotes) = 0;
+    virtual void OnMovieRemoved(MovieIndex movie) = 0; ///< while the item still exists
+    virtual void UpdateNoteThumbnails() = 0;           ///< a drawing on the shown frame is finished
+
+    // The media that it shows
+    virtual int GetCurrentFrame() const = 0; ///< 0 without any
+    virtual int GetFrameCount() const = 0;   ///< 0 without any
+    virtual bool IsMediaOpen() const = 0;
+    virtual bool HasSecondaryMedia() const = 0; ///< a linked item is shown beside the current one
+    virtual float GetPlaybackSpeed() const = 0; ///< 0: paused, or no media
     virtual bool IsLooping() const = 0;
     virtual void SetLooping(bool looping) = 0;
-    virtual void MaskChanged() = 0;
-    virtual void OnHandlesChanged() = 0;
-    virtual void OnAspectRatioChanged() = 0;
-    virtual void Repaint() = 0;
-    virtual bool HasSecondaryMedia() const = 0; ///< a linked item is shown beside the current one
-    virtual void OnStereoSettingsChanged() = 0;
-    /// The settings are stored in the item already.
-    virtual void ColourSettingsChanged(MovieIndex movie, const ColourSettings& settings) = 0;
-    virtual void SetMovieLutPath(MovieIndex movie, const std::string& path) = 0;
-    virtual void OnDrawingsChanged() = 0;
-    virtual void OnPlayRangeChanged() = 0;
-    virtual void OnGroupsChanged() = 0;
-    virtual void OnMovieRemoved(MovieIndex movie) = 0; ///< while the item still exists
-    virtual void OnFramesCleared() = 0;
-    virtual void OnFrameChanged(MovieIndex movie, int frame, bool refreshNotes) = 0;
-    virtual void UpdateNoteThumbnails() = 0;
-    virtual void RedrawMovie() = 0; ///< both only while paused: a playing film redraws itself
-    virtual void RedrawMovieOverlay() = 0;
-    virtual void RequestUserInterfaceUpdate() = 0; ///< soon, and at most once a second
-
-    // What buttons and keys do
-    virtual void ApplyVolume() = 0;
-    virtual void TogglePlaylistView() = 0;
-    virtual void ToggleFullScreen() = 0;
-    virtual void CycleTimeDisplay() = 0;
 
     // The session
-    virtual void UpdateParticipants() = 0;
     virtual void FinaliseSessionSetup(const std::string& roomAddress) = 0;
-    virtual void OnReviewClosed() = 0;       ///< its creator has closed it
-    virtual void OnSessionTerminated() = 0;  ///< the room is gone
-    virtual void RefreshSessionStatus() = 0; ///< title, status text and everything else
+    virtual void OnReviewClosed() = 0;      ///< its creator has closed it
+    virtual void OnSessionTerminated() = 0; ///< the room is gone
     /// The start dialog, until the user is in a session, has opened one, or gives up. The name is filled in.
     virtual void RunLoginDialog(const std::string& userName) = 0;
     enum class LoginEnd {
@@ -67,16 +52,10 @@ public:
     virtual void HideSessionWindow() = 0;
     virtual bool IsWindowShown() const = 0;
     virtual ISessionPrompts& Prompts() = 0; ///< what the session has to ask the user
-    virtual bool IsColourGraphAvailable() const = 0;
-    virtual float GetPlaybackSpeed() const = 0; ///< 0: paused, or no media
-    virtual bool IsMediaOpen() const = 0;
-    virtual int GetFrameCount() const = 0; ///< of the shown media; 0 without any
     /// Starts adding them; the group may be empty.
     virtual void AddMovies(const std::vector<std::string>& paths, const std::string& group) = 0;
     virtual void FinishAddingMovies() = 0; ///< returns when those are in the session
     virtual bool OpenSessionFile(const std::string& path) = 0;
-    virtual void UpdateUserInterface() = 0; ///< everything, now
-    virtual void LayoutMoviePanel() = 0;
     virtual bool WriteReferenceFile(const std::string& path) = 0; ///< what the sequence player reads
 
     virtual IMoviePlayer& Player() = 0;

@@ -9,51 +9,29 @@
 class NoView : public ISessionView, public IMoviePlayer, public ISessionPrompts
 {
 public:
+    void OnSessionChange(SessionChange) override {}
     int GetCurrentFrame() const override { return 0; }
     bool IsLooping() const override { return false; }
     void SetLooping(bool) override {}
-    void MaskChanged() override {}
-    void OnHandlesChanged() override {}
-    void OnAspectRatioChanged() override {}
-    void Repaint() override {}
     bool HasSecondaryMedia() const override { return false; }
-    void OnStereoSettingsChanged() override {}
-    void ColourSettingsChanged(MovieIndex, const ColourSettings&) override {}
-    void SetMovieLutPath(MovieIndex, const std::string&) override {}
-    void OnDrawingsChanged() override {}
-    void OnPlayRangeChanged() override {}
-    void OnGroupsChanged() override {}
-    void OnFramesCleared() override {}
     void OnFrameChanged(MovieIndex, int, bool) override {}
     void UpdateNoteThumbnails() override {}
-    void RedrawMovie() override {}
-    void RedrawMovieOverlay() override {}
-    void RequestUserInterfaceUpdate() override {}
-    void ApplyVolume() override {}
     void OnMovieRemoved(MovieIndex) override {}
-    void TogglePlaylistView() override {}
-    void ToggleFullScreen() override {}
-    void CycleTimeDisplay() override {}
-    void UpdateParticipants() override {}
     void FinaliseSessionSetup(const std::string&) override {}
     void OnReviewClosed() override {}
     void OnSessionTerminated() override {}
-    void RefreshSessionStatus() override {}
     void RunLoginDialog(const std::string&) override {}
     void EndLoginDialog(LoginEnd) override {}
     void ShowSessionWindow() override {}
     void HideSessionWindow() override {}
     bool IsWindowShown() const override { return false; }
     ISessionPrompts& Prompts() override { return *this; }
-    bool IsColourGraphAvailable() const override { return false; }
     float GetPlaybackSpeed() const override { return 0; }
     bool IsMediaOpen() const override { return false; }
     int GetFrameCount() const override { return 0; }
     void AddMovies(const std::vector<std::string>&, const std::string&) override {}
     void FinishAddingMovies() override {}
     bool OpenSessionFile(const std::string&) override { return false; }
-    void UpdateUserInterface() override {}
-    void LayoutMoviePanel() override {}
     bool WriteReferenceFile(const std::string&) override { return false; }
     IMoviePlayer& Player() override { return *this; }
     IBusyBox& BusyBox() override;

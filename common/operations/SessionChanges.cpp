@@ -44,7 +44,7 @@ bool ChangeColourSettings(SessionController& controller, MovieIndex movie, const
     // Every part of a sequence is open, and has to be opened again for another colour range.
     const std::vector<MovieIndex> parts = controller.GetMedia().GetSequenceMovieIndexes();
     if (IsShown(controller, movie) || std::ranges::find(parts, movie) != parts.end())
-        controller.GetView().ColourSettingsChanged(movie, settings);
+        controller.GetView().OnSessionChange(SessionChange::Colours);
     return true;
 }
 
@@ -55,7 +55,7 @@ bool ChangeMask(SessionController& controller, MovieIndex movie, const MovieMask
         return false;
     controller.GetState()->MarkMovieFramesChanged(movie);
     if (IsShown(controller, movie))
-        controller.GetView().MaskChanged();
+        controller.GetView().OnSessionChange(SessionChange::Mask);
     return true;
 }
 
@@ -65,7 +65,7 @@ bool ChangeAspect(SessionController& controller, MovieIndex movie, const AspectR
     if (!ChangeWork(controller, movie, change))
         return false;
     if (IsShown(controller, movie))
-        controller.GetView().OnAspectRatioChanged();
+        controller.GetView().OnSessionChange(SessionChange::Aspect);
     return true;
 }
 
@@ -75,7 +75,7 @@ bool ChangeZoom(SessionController& controller, MovieIndex movie, const ZoomState
     if (!controller.GetState()->playList.ChangeEntry(movie, change))
         return false;
     if (IsShown(controller, movie))
-        controller.GetView().Repaint();
+        controller.GetView().OnSessionChange(SessionChange::Picture);
     return true;
 }
 
@@ -87,8 +87,7 @@ bool ChangeMirroring(SessionController& controller, MovieIndex movie, bool flip,
     };
     if (!controller.GetState()->playList.ChangeEntry(movie, change))
         return false;
-    controller.GetView().RedrawMovieOverlay();
-    controller.GetView().RequestUserInterfaceUpdate();
+    controller.GetView().OnSessionChange(SessionChange::View);
     return true;
 }
 
@@ -105,8 +104,7 @@ bool Change360Camera(SessionController& controller, MovieIndex movie, float hori
         state.cameraPitch = horizontal;
         state.cameraYaw = vertical;
     }
-    controller.GetView().RedrawMovieOverlay();
-    controller.GetView().RequestUserInterfaceUpdate();
+    controller.GetView().OnSessionChange(SessionChange::View);
     return true;
 }
 
@@ -120,7 +118,7 @@ bool ChangePlaybackRate(SessionController& controller, MovieIndex movie, float r
     if (SessionState& state = *controller.GetState();
         state.awaitedRate != 0 && movie == state.currentMovieIndex)
         state.awaitedRate = rate;
-    controller.GetView().RequestUserInterfaceUpdate();
+    controller.GetView().OnSessionChange(SessionChange::Item);
     return true;
 }
 
@@ -128,14 +126,14 @@ void ChangePlayRange(SessionController& controller, MovieIndex movie, int in, in
 {
     controller.GetState()->SetMoviePlayRange(movie, in, out, playOnly);
     controller.GetState()->saved = false;
-    controller.GetView().OnPlayRangeChanged();
+    controller.GetView().OnSessionChange(SessionChange::PlayRange);
 }
 
 void ChangeHandles(SessionController& controller, MovieIndex movie, int in, int out)
 {
     controller.GetState()->SetMovieHandles(movie, in, out);
     controller.GetState()->saved = false;
-    controller.GetView().OnHandlesChanged();
+    controller.GetView().OnSessionChange(SessionChange::Handles);
 }
 
 bool ChangeLink(SessionController& controller, MovieIndex movie, const std::string& linkedHash)
@@ -145,7 +143,7 @@ bool ChangeLink(SessionController& controller, MovieIndex movie, const std::stri
         return false;
     if (movie == controller.GetState()->currentMovieIndex)
         controller.GetOperations().ReloadCurrentMovie();
-    controller.GetView().RequestUserInterfaceUpdate();
+    controller.GetView().OnSessionChange(SessionChange::Item);
     return true;
 }
 
@@ -172,8 +170,8 @@ bool ChangeSequenceName(SessionController& controller, MovieIndex movie, const s
         controller.GetView().WriteReferenceFile(path))
         controller.GetOperations().ReloadCurrentMovie();
     if (hasNewMembers)
-        controller.GetView().OnPlayRangeChanged();
-    controller.GetView().RequestUserInterfaceUpdate();
+        controller.GetView().OnSessionChange(SessionChange::PlayRange);
+    controller.GetView().OnSessionChange(SessionChange::Item);
     return true;
 }
 
@@ -184,21 +182,20 @@ void ChangeCompareMode(SessionController& controller, CompareMode mode, float op
     SessionState& state = *controller.GetState();
     state.view->compareMode = mode;
     state.view->compareOpacity = opacity;
-    controller.GetView().RedrawMovie();
+    controller.GetView().OnSessionChange(SessionChange::Picture);
 }
 
 void ChangeGhosting(SessionController& controller, bool on, int before, int after, ChangedBy by)
 {
     controller.GetState()->view->ghosting = on;
     Preferences::GetInstance().SetGhostFrames(before, after, by == ChangedBy::ThisUser);
-    controller.GetView().RedrawMovieOverlay();
-    controller.GetView().RequestUserInterfaceUpdate();
+    controller.GetView().OnSessionChange(SessionChange::View);
 }
 
 void ChangeStereoSettings(SessionController& controller, const StereoDisplaySettings& settings)
 {
     controller.GetState()->view->stereo = settings;
-    controller.GetView().OnStereoSettingsChanged();
+    controller.GetView().OnSessionChange(SessionChange::Stereo);
 }
 
 void Change360Settings(SessionController& controller, bool on, int fieldOfView)
@@ -213,10 +210,8 @@ void Change360Settings(SessionController& controller, bool on, int fieldOfView)
         state.view->stereoEnabled = false; // never both
     if (isSwitched && state.playList.IsMovieIndexValid(state.currentMovieIndex))
         controller.GetOperations().DeleteMovieTextures();
-    controller.GetView().OnStereoSettingsChanged();
-    controller.GetView().RedrawMovieOverlay();
-    controller.GetView().RequestUserInterfaceUpdate();
-    controller.GetView().LayoutMoviePanel();
+    controller.GetView().OnSessionChange(SessionChange::Stereo);
+    controller.GetView().OnSessionChange(SessionChange::View);
 }
 
 void ResetFramePositions(SessionController& controller)
@@ -245,7 +240,7 @@ bool AddGroup(SessionController& controller, const std::string& name)
     if (!controller.GetState()->playList.AddGroup(name))
         return false;
     controller.GetState()->saved = false;
-    controller.GetView().OnGroupsChanged();
+    controller.GetView().OnSessionChange(SessionChange::Playlist);
     return true;
 }
 
@@ -253,7 +248,7 @@ void RemoveGroup(SessionController& controller, const std::string& name)
 {
     controller.GetState()->playList.RemoveGroup(name);
     controller.GetState()->saved = false;
-    controller.GetView().OnGroupsChanged();
+    controller.GetView().OnSessionChange(SessionChange::Playlist);
 }
 
 bool ChangeGroupMembers(SessionController& controller, const std::string& name,
@@ -262,7 +257,7 @@ bool ChangeGroupMembers(SessionController& controller, const std::string& name,
     if (!controller.GetState()->playList.SetGroupMovies(name, movies))
         return false;
     controller.GetState()->saved = false;
-    controller.GetView().OnGroupsChanged();
+    controller.GetView().OnSessionChange(SessionChange::Playlist);
     return true;
 }
 
@@ -369,5 +364,5 @@ void ClearFrames(SessionController& controller, MovieIndex movie, const std::vec
             NoteOwnClearing(state, {movie, frame});
         state.EraseAllDrawingsOnFrame(movie, frame);
     }
-    controller.GetView().OnFramesCleared();
+    controller.GetView().OnSessionChange(SessionChange::Drawings);
 }

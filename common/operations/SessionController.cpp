@@ -296,7 +296,7 @@ void SessionController::ConnectSignals()
     Connect(signals.ParticipantLeaving, &C::HandleParticipantLeft);
     Connect(signals.GhostingMode, &C::HandleGhostingMode);
 
-    Connect(signals.MoviesAnnounced, &C::HandleNewMovies);
+    Connect(signals.NewMovies, &C::HandleNewMovies);
     Connect(signals.PlaylistReceived, &C::HandlePlaylistReceived);
     Connect(signals.Playlist, &C::HandlePlaylist);
     Connect(signals.ResetPlaylist, &C::HandleResetPlaylist);
@@ -340,6 +340,8 @@ void SessionController::ConnectSignals()
     Connect(signals.RoomSubjectChanged, &C::HandleRoomSubject);
     Connect(signals.RoomDestroyed, &C::HandleRoomDestroyed);
     Connect(signals.Chat, &C::HandleChat);
+    Connect(signals.ParticipantPresent, &C::HandleParticipants);
+    Connect(signals.ParticipantLeft, &C::HandleParticipants);
     Connect(signals.UserInfo, &C::HandleUserInfo);
     Connect(signals.SessionUserdata, &C::HandleSessionUserData);
 

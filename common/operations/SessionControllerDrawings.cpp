@@ -69,8 +69,6 @@ void SessionController::HandleArrow(Text who, const OnArrowSignalContainer& arro
     entry->camera = arrow.camera;
     entry->linkId = arrow.linkId;
     AddReceivedDrawing(*this, arrow.place, std::move(entry));
-    if (!arrow.linkId.empty())
-        GetView().Repaint(); // its note came to the front
     GetView().UpdateNoteThumbnails();
 }
 
@@ -164,13 +162,13 @@ void SessionController::HandleEraseAllDrawingsOnFrame(MovieIndex movie, int fram
 void SessionController::HandleCursor(Text who, float x, float y)
 {
     state->SetParticipantPointer(who, x, y);
-    GetView().RedrawMovie();
+    GetView().OnSessionChange(SessionChange::Picture);
 }
 
 void SessionController::HandleParticipantLeft(Text who)
 {
     state->RemoveParticipantPointer(who);
-    GetView().RedrawMovie();
+    GetView().OnSessionChange(SessionChange::Picture);
 }
 
 void SessionController::HandleGhostingMode(Text, bool on, int before, int after)

@@ -77,7 +77,7 @@ void SessionController::HandlePlaylist(const std::vector<MovieIndex>& previous,
         state->RemoveMovieAnnotations(movie);
         state->playList.RemoveMovieFromAllGroups(movie); // somebody may have put it there meanwhile
         if (hadFrames)
-            GetView().OnFramesCleared();
+            GetView().OnSessionChange(SessionChange::Drawings);
     }
     if (order.size() > previous.size()) {
         std::vector<std::string> names;
@@ -98,6 +98,13 @@ void SessionController::HandlePlaylist(const std::vector<MovieIndex>& previous,
     if (own && previous.empty() && !order.empty() && state->currentMovieIndex == MovieIndex_Invalid &&
         state->pendingCurrentMovieName.empty())
         operations->SelectMovie(order.front());
+    GetView().OnSessionChange(SessionChange::Item);
+    GetView().OnSessionChange(SessionChange::Playlist);
+    if (!own)
+        return;
+    for (ITrackerMedia* const tracker : services.trackers)
+        tracker->RefreshSession(true);
+    transfers->RenewExpiringTransferLinks();
 }
 
 void SessionController::HandleResetPlaylist()
@@ -221,8 +228,11 @@ void SessionController::WithdrawMissingMedia()
 
 void SessionController::UpdateMediaStatus(MovieIndex movie)
 {
-    if (movie == state->currentMovieIndex)
+    if (movie == state->currentMovieIndex) {
         statusText->RefreshStatusText();
+        GetView().OnSessionChange(SessionChange::Item);
+    }
+    GetView().OnSessionChange(SessionChange::Participants);
 }
 
 /// Only sequences get new names: the name tells what they play.
@@ -265,13 +275,13 @@ void SessionController::HandleMovieUploaded(Text, MovieIndex movie)
             });
     };
     if (state->playList.ChangeEntry(movie, change) && isChanged)
-        GetView().RequestUserInterfaceUpdate();
+        GetView().OnSessionChange(SessionChange::Item);
 }
 
 void SessionController::HandleMovieUnuploaded(Text, MovieIndex movie)
 {
     state->playList.ChangeEntry(movie, [](MovieListEntry& item) { item.uploaded = false; });
-    GetView().RequestUserInterfaceUpdate();
+    GetView().OnSessionChange(SessionChange::Item);
 }
 
 /// Old clients send nothing else, and mean that the media is there. Behind the account that it follows today
@@ -291,6 +301,7 @@ void SessionController::HandleSetUrl(MovieIndex movie, Text url)
         item.transferAccount->url.SetFileName(item.fileName);
         item.uploaded = true;
     });
+    GetView().OnSessionChange(SessionChange::Playlist);
 }
 
 void SessionController::HandleSetAccount(MovieIndex movie, Text text)
@@ -313,7 +324,8 @@ void SessionController::HandleSetAccount(MovieIndex movie, Text text)
     } catch (const std::exception&) {
         LogException("the received transfer account of an item");
     }
-    GetView().RequestUserInterfaceUpdate();
+    GetView().OnSessionChange(SessionChange::Item);
+    GetView().OnSessionChange(SessionChange::Playlist);
     FetchMedia(movie, true);
 }
 

@@ -98,20 +98,20 @@ void SessionController::Handle360CameraSettings(bool on, int, int, int fieldOfVi
 
 void SessionController::HandleLockGuests(bool locked)
 {
-    state->guestsLocked = locked;
-    GetView().RequestUserInterfaceUpdate();
+    if (std::exchange(state->guestsLocked, locked) != locked)
+        GetView().OnSessionChange(SessionChange::Everything);
 }
 
 void SessionController::HandleLockDrawing(bool locked)
 {
-    state->drawingLocked = locked;
-    GetView().RequestUserInterfaceUpdate();
+    if (std::exchange(state->drawingLocked, locked) != locked)
+        GetView().OnSessionChange(SessionChange::Everything);
 }
 
 void SessionController::HandleLockExportingEncryptedMedia(bool locked)
 {
-    state->exportingEncryptedMediaLocked = locked;
-    GetView().RequestUserInterfaceUpdate();
+    if (std::exchange(state->exportingEncryptedMediaLocked, locked) != locked)
+        GetView().OnSessionChange(SessionChange::Everything);
 }
 
 /// The history of the room follows: its lines are applied as if they were said now, and playing waits.
@@ -133,6 +133,7 @@ void SessionController::HandleReplayStop()
     WithdrawMissingMedia();
     if (!state->isKeyAwaited) // else they are started when the key has come
         ScriptRunner(*this).RunUserScriptsLater(GoingOnlineEvent);
+    GetView().OnSessionChange(SessionChange::Everything);
 }
 
 void SessionController::HandleRoomSubject(Text subject)
@@ -162,6 +163,13 @@ void SessionController::HandleChat(Text who, Text message)
     localtime_r(&now, &local);
     state->chatText +=
         MakeChatEntry(sender == state->participants.end() ? "" : sender->second.displayName, message, local);
+    GetView().OnSessionChange(SessionChange::Chat);
+}
+
+void SessionController::HandleParticipants(Text)
+{
+    statusText->RefreshStatusText();
+    GetView().OnSessionChange(SessionChange::Participants);
 }
 
 void SessionController::HandleUserInfo(Text who, Text name, uint32_t colour)
@@ -171,7 +179,7 @@ void SessionController::HandleUserInfo(Text who, Text name, uint32_t colour)
         return;
     found->second.displayName = name;
     found->second.drawingColour = colour;
-    GetView().UpdateParticipants();
+    GetView().OnSessionChange(SessionChange::Participants);
 }
 
 void SessionController::HandleSessionUserData(Text, Text text)

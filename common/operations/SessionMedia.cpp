@@ -164,8 +164,9 @@ void SessionMedia::PasteColourSettings()
     const ColourSettings present = state.playList.GetLockedEntry(movie)->colourSettings;
     pasted.applyColourGradingChangesToAllMovies = present.applyColourGradingChangesToAllMovies;
     pasted.applyColourGradingLUTToAllMovies = present.applyColourGradingLUTToAllMovies;
+    if (!pasted.enabled)
+        pasted.lutPath.clear();
     controller.GetOperations().SetColourSettings(movie, pasted);
-    controller.GetView().SetMovieLutPath(movie, copiedColours->enabled ? copiedColours->lutPath : "");
 }
 
 void SessionMedia::WithdrawEncryptedMedia()
@@ -179,7 +180,6 @@ void SessionMedia::WithdrawEncryptedMedia()
         controller.GetOperations().UnlocateMovie(current);
     state.playList.ForgetEncryptedMediaFiles();
     controller.GetView().OnEncryptedMediaWithdrawn();
-    controller.GetView().UpdateUserInterface();
 }
 
 // -- Media that comes with the program ----------------------------------------------------------------------

@@ -28,7 +28,7 @@ void SessionOperations::SetSessionSubject(const std::string& name)
 {
     State().subject = name;
     Sender().SendSessionSubject(Room(), name);
-    View().RefreshSessionStatus();
+    View().OnSessionChange(SessionChange::Everything);
 }
 
 void SessionOperations::SendChat(const std::string& text)
@@ -43,5 +43,5 @@ void SessionOperations::SetUserInfo(const std::string& name, uint32_t colour)
     State().participants[userId].displayName = name;
     State().participants[userId].drawingColour = colour;
     Sender().SendUserInfo(Room(), name, colour);
-    View().UpdateParticipants();
+    View().OnSessionChange(SessionChange::Participants);
 }

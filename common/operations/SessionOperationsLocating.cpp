@@ -20,7 +20,7 @@ bool SessionOperations::LocateMovie(MovieIndex movie, bool interactive)
             return false;
         const MovieIndex current = State().currentMovieIndex;
         if (View().IsMediaOpen() && View().GetPlaybackSpeed() != 0)
-            View().UpdateUserInterface(); // what is playing goes on
+            View().OnSessionChange(SessionChange::Everything); // what is playing goes on
         else if (current != -1)
             SelectMovieAtFrame(current, State().playList.GetEntry(current).lastDisplayedFrame);
         return true;
@@ -41,5 +41,5 @@ void SessionOperations::UnlocateMovie(MovieIndex movie)
     controller.GetLocator().UnlocateMovie(movie);
     if (movie == State().currentMovieIndex)
         RefreshAnnotationViews();
-    View().UpdateUserInterface();
+    View().OnSessionChange(SessionChange::Everything);
 }

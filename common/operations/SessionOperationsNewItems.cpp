@@ -117,7 +117,7 @@ void SessionOperations::SetupWaitingItems()
     for (const MovieIndex movie : order)
         state.nextMovieIndex = std::max(state.nextMovieIndex, movie.Next());
     SetupOffline(unnumbered);
-    View().UpdateUserInterface();
+    View().OnSessionChange(SessionChange::Everything);
 }
 
 /// The numbers of those that were waiting.

@@ -127,7 +127,7 @@ void SessionOperations::SelectMovieAtFrame(MovieIndex movie, int frame, Opening 
         if (state.IsReplayed())
             return;
         if (opening == Opening::AtOnce && !OpenCurrentMovie(frame)) {
-            View().UpdateUserInterface();
+            View().OnSessionChange(SessionChange::Everything);
             return;
         }
         if (isChanged)
@@ -135,8 +135,7 @@ void SessionOperations::SelectMovieAtFrame(MovieIndex movie, int frame, Opening 
         if (opening == Opening::Awaited)
             return;
     }
-    View().UpdateUserInterface();
-    View().LayoutMoviePanel();
+    View().OnSessionChange(SessionChange::Everything);
 }
 
 /// False only for a sequence that cannot be put together yet. An item without a file stays current.
@@ -228,8 +227,7 @@ void SessionOperations::CompleteReferenceMovie(MovieIndex movie)
     if (!PrepareSequence(current))
         return;
     ReloadCurrentMovie();
-    View().UpdateUserInterface();
-    View().LayoutMoviePanel();
+    View().OnSessionChange(SessionChange::Everything);
 }
 
 // -- Stepping through drawings ------------------------------------------------------------------------------

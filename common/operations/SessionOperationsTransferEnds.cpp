@@ -74,7 +74,7 @@ void SessionOperations::OnDataStreamStatusChanged(const std::shared_ptr<IDataStr
             Sender().SendMovieAccount(Room(), movie, safeStream);
         }
     }
-    View().RequestUserInterfaceUpdate();
+    View().OnSessionChange(SessionChange::Item);
 }
 
 /// Beside an open box others wait: a hundred downloads may end before the user has answered.
@@ -231,7 +231,7 @@ void SessionOperations::TakeDownload(const MovieListEntry& item, bool isNewConte
         SelectMovieAtFrame(movie, frame);
     }
     CompleteReferenceMovie(movie);
-    View().UpdateUserInterface();
+    View().OnSessionChange(SessionChange::Everything);
 }
 
 /// Media that another item has already is not kept twice.

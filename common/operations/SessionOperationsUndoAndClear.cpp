@@ -52,7 +52,7 @@ void SessionOperations::Redo(MovieIndex movie, int frame)
 void SessionOperations::ShowChangedFrame(MovieIndex movie, int frame)
 {
     View().OnFrameChanged(movie, frame, true);
-    View().UpdateUserInterface();
+    View().OnSessionChange(SessionChange::Everything);
     View().UpdateNoteThumbnails();
 }
 

@@ -119,10 +119,7 @@ public:
 
     // -- The playlist
 
-    /// First for whoever keeps the playlist, then `NewMovies` for those who only want to know.
-    Signal<void(const std::string& room, const std::string& who, const MovieAnnouncement&)> MoviesAnnounced;
-    Signal<void(const std::string& room, const std::string& who, const std::vector<std::string>& fileNames)>
-        NewMovies;
+    Signal<void(const std::string& room, const std::string& who, const MovieAnnouncement&)> NewMovies;
 
     /// The play order as it shall be. Items that it leaves out are removed.
     Signal<void(const std::string& room, const std::vector<MovieIndex>& order, bool own)> PlaylistReceived;

@@ -147,16 +147,13 @@ void ApplyNewMovies(ReceivedLine& line)
     const bool withSerials = line.keyword.name == line.keyword.newestName;
     line.Read<int>();
     MovieAnnouncement announcement{{}, line.own, line.replayed};
-    std::vector<std::string> fileNames;
     for (const std::string& text : line.Read<std::vector<std::string>>()) {
         const std::optional<NewMovieRecord> record = ReadAnnouncedMovie(text, withSerials);
         if (!record)
             return;
         announcement.records.push_back(*record);
-        fileNames.push_back(record->fileName);
     }
-    Signals().MoviesAnnounced(line.room, line.author, announcement);
-    Signals().NewMovies(line.room, line.author, fileNames);
+    Signals().NewMovies(line.room, line.author, announcement);
 }
 
 void ApplyPlaylist(ReceivedLine& line)

@@ -80,7 +80,7 @@ bool ShotgunSessionMedia::LinkMovie(MovieIndex movie, int projectId, int version
         item.shotgunVersionId = versionId;
         item.shotgunSource = ShotgunSession::GetInstance().host;
     });
-    controller.GetView().RequestUserInterfaceUpdate();
+    controller.GetView().OnSessionChange(SessionChange::Item);
     return isLinked;
 }
 
@@ -190,5 +190,5 @@ void ShotgunSessionMedia::RetryShotgunDownloads()
         item.transferAccount->useProxy = Preferences::GetInstance()->ShotgunConnectViaProxy;
         controller.GetOperations().DownloadMovie(item.movieIndex);
     }
-    controller.GetView().RequestUserInterfaceUpdate();
+    controller.GetView().OnSessionChange(SessionChange::Item);
 }

@@ -65,7 +65,7 @@ ToolCursor ArrowMovieWindowDrawHandler::MovieMouseUp(SessionController& controll
     else
         DeleteDrawing(controller, arrowId); // nobody else has it
     arrowId.clear();
-    controller.GetView().Repaint();
+    controller.GetView().OnSessionChange(SessionChange::Picture);
     return ToolCursor::Arrow;
 }
 

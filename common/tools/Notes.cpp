@@ -89,15 +89,13 @@ void DeleteNote(SessionController& controller, const std::string& id)
     RemoveDrawing(controller, arrow);
 }
 
-bool UpdateLinkedArrow(SessionController& controller, const TextDisplayEntry& note)
+void UpdateLinkedArrow(SessionController& controller, const TextDisplayEntry& note)
 {
     QVBox2<float> box;
     const auto attach = [&](ArrowDisplayEntry& arrow) {
         arrow.SetAttachingEnd(note.GetArrowPoint());
         box = arrow.box;
     };
-    if (!ChangeArrow(controller, note.linkId, attach))
-        return false;
-    controller.GetSender().SendArrowUpdatePosition(controller.GetState()->roomAddress, note.linkId, box);
-    return true;
+    if (ChangeArrow(controller, note.linkId, attach))
+        controller.GetSender().SendArrowUpdatePosition(controller.GetState()->roomAddress, note.linkId, box);
 }

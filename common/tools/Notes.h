@@ -28,5 +28,5 @@ bool EditNote(SessionController& controller, const std::string& id,
 void BringNoteToFront(SessionController& controller, const std::string& id);
 /// With the arrow that belongs to it.
 void DeleteNote(SessionController& controller, const std::string& id);
-/// Puts the end of its arrow onto the note, which has moved. False when it has none.
-bool UpdateLinkedArrow(SessionController& controller, const TextDisplayEntry& note);
+/// Puts the end of its arrow, if it has one, onto the note, which has moved.
+void UpdateLinkedArrow(SessionController& controller, const TextDisplayEntry& note);

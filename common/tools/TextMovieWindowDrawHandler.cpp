@@ -35,8 +35,7 @@ void TextMovieWindowDrawHandler::SetBox(SessionController& controller, const QVB
         return;
     controller.GetSender().SendTextUpdatePosition(controller.GetState()->roomAddress, note->objectId,
                                                   note->box);
-    if (UpdateLinkedArrow(controller, *note))
-        controller.GetView().Repaint();
+    UpdateLinkedArrow(controller, *note);
 }
 
 void TextMovieWindowDrawHandler::PutCaret(SessionController& controller, const ToolPoint& point,

@@ -100,7 +100,7 @@ ToolCursor ZoomMovieWindowDrawHandler::OnMouseDrag(SessionController& controller
     const bool isShown = std::abs(width) * picture.size.x > smallestRectangle &&
                          std::abs(height) * picture.size.y > smallestRectangle;
     state.view->zoomRectangle = {isShown, picture.place.movieIndex, start.x, start.y, width, height};
-    controller.GetView().RedrawMovie();
+    controller.GetView().OnSessionChange(SessionChange::Picture);
     return ToolCursor::Zoom;
 }
 
@@ -125,7 +125,7 @@ ToolCursor ZoomMovieWindowDrawHandler::OnMouseUp(SessionController& controller, 
         else
             zoom.ZoomIn(place);
     } else if (width < smallestRectangle && height < smallestRectangle) {
-        controller.GetView().RedrawMovie();
+        controller.GetView().OnSessionChange(SessionChange::Picture);
         return GetCursor(event.modifiers);
     } else {
         zoom.ZoomToRect(std::min(start.x, place.x), std::min(start.y, place.y), std::max(start.x, place.x),

@@ -54,7 +54,7 @@ ModalBusyBox::Actions GetBusyBoxActions()
 void RefreshListsOfItems()
 {
     if (SessionFrame::instance)
-        SessionFrame::instance->OnGroupsChanged();
+        SessionFrame::instance->OnSessionChange(SessionChange::Playlist);
 }
 
 void TellOfUnsavedSettings()

@@ -21,8 +21,7 @@ using Control = OverlayControl;
 
 MovieWindowOverlay::MovieWindowOverlay(std::shared_ptr<SessionController> controller, Commands commands)
     : controller(std::move(controller)), commands(std::move(commands)),
-      readSession([this] { ReadSession(); }),
-      redraw([this] { this->controller->GetView().RedrawMovieOverlay(); })
+      readSession([this] { ReadSession(); }), redraw(this->commands.redraw)
 {
 }
 
@@ -113,7 +112,7 @@ bool MovieWindowOverlay::Hover(QVPoint<float> pointer)
     }
     if (wasShown != IsShown()) {
         ReadSession();
-        controller->GetView().RedrawMovieOverlay();
+        commands.redraw();
     }
     return isTaken;
 }

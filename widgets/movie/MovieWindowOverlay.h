@@ -30,6 +30,7 @@ public:
     struct Commands {
         std::function<bool(OverlayControl)> isEnabled;
         std::function<void(OverlayControl)> run; ///< only called while it is enabled
+        std::function<void()> redraw;            ///< the picture below it, too
     };
     MovieWindowOverlay(std::shared_ptr<SessionController> controller, Commands commands);
     ~MovieWindowOverlay() override; ///< needs the GL context

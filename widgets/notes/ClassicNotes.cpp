@@ -113,5 +113,5 @@ void ClassicNotes::EndEdit()
     edit.reset();
     frame.EnableKeyShortcuts();
     UpdateClassicNotes();
-    frame.OnDrawingsChanged();
+    frame.OnSessionChange(SessionChange::Drawings);
 }

@@ -61,7 +61,7 @@ wxWindow* FrameMarkerDialog::MakeGridPanel()
     gridPages->AddPage(playlistGrid, Translated("Playlist"));
     gridPages->AddPage(framesGrid, Translated("Frames"));
     for (NotesGrid* grid : {playlistGrid, framesGrid})
-        grid->notesChanged = [this] { frame.OnDrawingsChanged(); };
+        grid->notesChanged = [this] { frame.OnSessionChange(SessionChange::Drawings); };
     gridPages->Bind(wxEVT_NOTEBOOK_PAGE_CHANGED, [this](wxBookCtrlEvent&) {
         playlistGrid->EndEdit();
         framesGrid->EndEdit();
@@ -195,7 +195,7 @@ void FrameMarkerDialog::AddNoteAtCurrentFrame()
     state->GetDisplayStore()->SetFrameMarker(movie, number,
                                              FrameMarker(state->ownUserId.Copy(), "", "Label"));
     frame.UpdateNoteThumbnails();
-    frame.OnDrawingsChanged();
+    frame.OnSessionChange(SessionChange::Drawings);
 }
 
 void AttachNotesWindow(SessionFrame& frame)

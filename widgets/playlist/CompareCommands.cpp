@@ -87,6 +87,6 @@ void SetActiveFrame(SessionFrame& frame, CompareSide side)
                 movie, [](MovieListEntry& item) { item.movieMask->SetMoving(false); },
                 EntryChange::Incidental);
     state.leftFrameActive = side == CompareSide::Left;
-    frame.MaskChanged();
+    frame.OnSessionChange(SessionChange::Mask);
     frame.UpdateUserInterface();
 }

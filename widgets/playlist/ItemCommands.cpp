@@ -56,7 +56,7 @@ void SortPlaylist(const CommandTarget& target, SortKey key, bool ascending)
         target.Operations().SortByName(ascending);
     else
         target.Operations().SortByStatus(!ascending);
-    target.frame.OnGroupsChanged();
+    target.frame.OnSessionChange(SessionChange::Playlist);
 }
 
 // -- Removing -----------------------------------------------------------------------------------------------

@@ -1,22 +1,8 @@
 #pragma once
 
-#include <memory>
+#include "common/operations/SessionChange.h"
 
-/// What has changed in the session.
-enum class SessionChange {
-    Everything,     ///< the whole window is refreshed: another item, other rights, another session
-    Playlist,       ///< items, their order, their groups or where their files are
-    Frame,          ///< another frame is shown, or playing has begun or ended; often, so be quick
-    Drawings,       ///< or notes
-    NoteThumbnails, ///< the note on the shown frame has a new small picture (Thumbnails.h)
-    Colours,        ///< of an item
-    Mask,           ///< of an item
-    Handles,        ///< of an item
-    Stereo,         ///< or the 360-degree view
-    Participants,   ///< who takes part and what they have
-    Chat,           ///< SessionState::chatText has grown
-    TimeDisplay     ///< how times are written
-};
+#include <memory>
 
 /// A window that shows a part of the session beside the session window. It attaches itself with
 /// SessionFrame::Attach and hears of the session until it is detached or destroyed. GUI thread.

@@ -187,8 +187,8 @@ void MediaWork::OnEnded()
     worker.Join();
     isRunning = false;
     statusBar.ShowWork("");
-    frame.RequestUserInterfaceUpdate();
-    frame.Notify(SessionChange::Playlist);
+    frame.OnSessionChange(SessionChange::Item);
+    frame.OnSessionChange(SessionChange::Playlist);
     if (const std::function<void()> tell = std::exchange(afterwards, nullptr))
         tell();
 }

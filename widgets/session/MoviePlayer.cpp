@@ -58,7 +58,7 @@ void MoviePlayer::OpenMovieInWindow(const std::string& path, int startFrame)
     entry.hasEmbeddedTimecode = !entry.embeddedTimecodes.empty();
     state.playList.ReplaceEntry(entry, movie);
     frame.UpdateTimeline();
-    frame.Notify(SessionChange::Colours);
+    frame.OnSessionChange(SessionChange::Colours);
     if (MayTakeFocus(frame))
         frame.FocusPicture();
 }
@@ -91,8 +91,7 @@ void MoviePlayer::ApplyPlayState(float rate, int shownFrame)
 {
     frame.GetMovieWindow().Play(rate, shownFrame);
     transportBar.UpdatePlayPauseButtons();
-    frame.UpdateTimeline();
-    frame.Notify(SessionChange::Frame);
+    frame.OnSessionChange(SessionChange::Frame);
 }
 
 void MoviePlayer::DeleteMovieTextures()

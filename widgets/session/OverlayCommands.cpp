@@ -70,5 +70,6 @@ void AttachOverlayCommands(SessionFrame& frame)
     frame.GetMovieWindow().CreateOverlay(std::make_unique<MovieWindowOverlay>(
         frame.GetSessionController(),
         MovieWindowOverlay::Commands{[&frame](Control control) { return IsEnabled(frame, control); },
-                                     [&frame](Control control) { Run(frame, control); }}));
+                                     [&frame](Control control) { Run(frame, control); },
+                                     [&frame] { frame.RedrawMovie(); }}));
 }

@@ -113,7 +113,6 @@ void ChangeFieldOfView(SessionFrame& frame, Zoom zoom)
     if (degrees == before)
         return;
     Operations(frame).Set360Settings(true, degrees);
-    frame.Notify(SessionChange::Stereo);
 }
 
 /// The item that it is compared with is zoomed alike.

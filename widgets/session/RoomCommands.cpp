@@ -37,7 +37,6 @@ void AttachGuestRights(SessionFrame& frame)
                                    const std::shared_ptr<SessionController> controller =
                                        frame.GetSessionController();
                                    allow(*controller, !isAllowed(*controller));
-                                   frame.UpdateUserInterface();
                                }});
     };
     using C = SessionController;

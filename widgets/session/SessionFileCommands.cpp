@@ -116,7 +116,7 @@ bool SessionFrame::OpenSessionFile(const std::string& path)
         AdoptFile(*this, path);
     if (result != SessionFileResult::NoSessionFile) { // of a damaged file, too, there may be something
         UpdateUserInterface();
-        Notify(SessionChange::Chat);
+        OnSessionChange(SessionChange::Chat);
     }
     if (result == SessionFileResult::NoSessionFile)
         QuorvaneMessageBox(

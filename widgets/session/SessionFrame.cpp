@@ -5,12 +5,10 @@
 #include "common/colour/OcioInterface.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
-#include "common/operations/ITrackerMedia.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
-#include "common/operations/Transfers.h"
 #include "common/protocol/OfflineRoom.h"
 #include "common/protocol/SignalCentre.h"
 #include "common/session/SessionState.h"
@@ -89,7 +87,10 @@ SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
     AttachAnnotationCommands(*this);
     AttachOverlayCommands(*this);
     movieWindow->SetSession(controller->GetState());
-    ConnectSignals();
+    downloads = SignalCentre::GetInstance().DataTransferred.Connect([this](const auto&) {
+        if (!IsMediaOpen())
+            ShowBackgroundTexts(); // they tell how far the download is
+    });
     timers = std::make_unique<SessionTimers>(*this);
     autoSave = std::make_unique<AutoSave>(*this);
     Bind(wxEVT_CHAR_HOOK, &SessionFrame::OnKeyDown, this);
@@ -100,7 +101,7 @@ SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
 
 SessionFrame::~SessionFrame()
 {
-    connections.clear();
+    downloads.reset();
     timers.reset();
     autoSave.reset();
     mediaWork->End();
@@ -344,11 +345,6 @@ MovieIndex SessionFrame::GetDisplayedMovieIndex() const
     return displayed == controller->GetState()->currentMovieIndex ? GetCurrentMovieIndex() : displayed;
 }
 
-void SessionFrame::Notify(SessionChange change)
-{
-    ForEachPanel([change](ISessionPanel& panel) { panel.OnSessionChange(change); });
-}
-
 void SessionFrame::UpdateTimeline()
 {
     transportBar->UpdateTimeline();
@@ -365,19 +361,18 @@ void SessionFrame::UpdateTitle()
 void SessionFrame::ApplyDrawingColour()
 {
     transportBar->UpdateDrawingColour();
-    RedrawMovieOverlay();
+    RedrawMovie();
     const std::shared_ptr<SessionController> controller = GetSessionController();
     SessionState& state = *controller->GetState();
     SessionParticipant& self = state.participants[state.ownUserId.Copy()];
     self.drawingColour = Preferences::GetInstance()->LineColour;
     controller->GetOperations().SetUserInfo(self.displayName, self.drawingColour);
-    Notify(SessionChange::Participants);
 }
 
 void SessionFrame::UpdateToolIcon()
 {
     transportBar->UpdateToolIcon();
-    RedrawMovieOverlay();
+    RedrawMovie();
 }
 
 void SessionFrame::SetBrushCursorVisible(bool visible)
@@ -455,69 +450,4 @@ void SessionFrame::OnMove(wxMoveEvent& event)
     event.Skip();
     if (GetSessionState()->view->stereoEnabled)
         RedrawMovie();
-}
-
-// -- What the session says ----------------------------------------------------------------------------------
-
-void SessionFrame::ConnectSignals()
-{
-    SignalCentre& signals = SignalCentre::GetInstance();
-    const auto ifOurs = [this](auto act) {
-        return [this, act](const std::string& room, const auto&... arguments) {
-            if (room == SessionAddress())
-                act(arguments...);
-        };
-    };
-    const auto update = [this](const auto&...) { UpdateUserInterface(); };
-    const auto updateParticipants = [this](const auto&...) {
-        UpdateParticipants();
-        GetSessionController()->GetStatusText().RefreshStatusText();
-    };
-    const auto updatePlaylist = [this](const auto&...) {
-        Notify(SessionChange::Playlist);
-        sidePanel->RequestRefresh();
-        if (!IsMediaOpen())
-            ShowBackgroundTexts(); // they tell where the file comes from
-    };
-
-    connections = {
-        signals.NewMovies.Connect([this](const auto&...) { RequestUserInterfaceUpdate(); }),
-        signals.MovieUnlocated.Connect(ifOurs([this](const std::string&, MovieIndex) {
-            UpdateUserInterface();
-            UpdateParticipants();
-        })),
-        signals.MovieLocated.Connect(ifOurs([this](const std::string&, MovieIndex movie) {
-            UpdateParticipants();
-            if (movie == GetSessionState()->currentMovieIndex)
-                UpdateUserInterface();
-        })),
-        signals.Playlist.Connect(ifOurs([this](const auto&, const auto&, bool own) {
-            const std::shared_ptr<SessionController> controller = GetSessionController();
-            controller->GetOperations().ApplyPendingCurrentMovie();
-            RequestUserInterfaceUpdate();
-            Notify(SessionChange::Playlist);
-            sidePanel->RequestRefresh();
-            if (!own)
-                return;
-            for (ITrackerMedia* tracker : controller->GetServices().trackers)
-                tracker->RefreshSession(true);
-            controller->GetTransfers().RenewExpiringTransferLinks();
-        })),
-        signals.DataTransferred.Connect([this](const auto&) {
-            if (!IsMediaOpen())
-                ShowBackgroundTexts(); // they tell how far the download is
-        }),
-        signals.ReplayStop.Connect(ifOurs(update)),
-        signals.RoomSubjectChanged.Connect(ifOurs([this](const std::string&) { UpdateTitle(); })),
-        signals.ParticipantPresent.Connect(ifOurs(updateParticipants)),
-        signals.ParticipantLeft.Connect(ifOurs(updateParticipants)),
-        signals.UserInfo.Connect(ifOurs(updateParticipants)),
-        signals.SetUrl.Connect(ifOurs(updatePlaylist)),
-        signals.SetAccount.Connect(ifOurs(updatePlaylist)),
-
-        signals.Chat.Connect(ifOurs([this](const auto&...) { Notify(SessionChange::Chat); })),
-        signals.LockGuests.Connect(ifOurs(update)),
-        signals.LockDrawing.Connect(ifOurs(update)),
-        signals.LockExportingEncryptedMedia.Connect(ifOurs(update)),
-    };
 }

@@ -39,7 +39,7 @@ struct MovieListEntry;
 /// it, which plug themselves in. There is one from the start of the program to its end. GUI thread.
 ///
 /// What a user can do is a command (SessionCommand.h): a source file for each subject attaches its own. What
-/// the session tells its window comes through ISessionView; the window hands it on to the panels.
+/// changes in the session comes through ISessionView::OnSessionChange; the window hands it on to the panels.
 class SessionFrame : public wxFrame,
                      public ISessionView,
                      public SessionControllerContainer,
@@ -106,8 +106,9 @@ public:
     int GetCurrentMovieFrame() const;
     MovieIndex GetDisplayedMovieIndex() const; ///< of two compared items, the active one
 
-    /// Tells the panels. ISessionView's operations do it for what they are told of.
-    void Notify(SessionChange change);
+    void UpdateUserInterface() { OnSessionChange(SessionChange::Everything); }
+    void RequestUserInterfaceUpdate(); ///< soon, and at most once a second
+    void RedrawMovie();                ///< while paused: a playing film redraws itself
     void UpdateTimeline();
     void UpdateTitle();
     void ApplyDrawingColour(); ///< the preference LineColour: on its button, and told to the others
@@ -115,6 +116,10 @@ public:
     void SetBrushCursorVisible(bool visible);
     void ApplyLayout(); ///< full screen, side panel or transport bar have come or gone
     void ToggleSidePanel();
+    void TogglePlaylistView();
+    void ToggleFullScreen();
+    void CycleTimeDisplay();
+    void ApplyVolume(); ///< the preference
     void RequestMovieReload() override; ///< shortly: the colours or the shaders have changed
 
     // -- The session ---------------------------------------------------------------------------------------
@@ -129,51 +134,29 @@ public:
 
     // -- ISessionView --------------------------------------------------------------------------------------
 
+    void OnSessionChange(SessionChange change) override; ///< also for what a window has changed
+    void OnFrameChanged(MovieIndex movie, int frame, bool refreshNotes) override;
+    void OnMovieRemoved(MovieIndex movie) override;
+    void UpdateNoteThumbnails() override;
     int GetCurrentFrame() const override;
+    int GetFrameCount() const override;
+    bool IsMediaOpen() const override;
+    bool HasSecondaryMedia() const override;
+    float GetPlaybackSpeed() const override;
     bool IsLooping() const override;
     void SetLooping(bool looping) override;
-    void MaskChanged() override;
-    void OnHandlesChanged() override;
-    void OnAspectRatioChanged() override;
-    void Repaint() override;
-    bool HasSecondaryMedia() const override;
-    void OnStereoSettingsChanged() override;
-    void ColourSettingsChanged(MovieIndex movie, const ColourSettings& settings) override;
-    void SetMovieLutPath(MovieIndex movie, const std::string& path) override;
-    void OnDrawingsChanged() override;
-    void OnPlayRangeChanged() override;
-    void OnGroupsChanged() override;
-    void OnFramesCleared() override;
-    void OnFrameChanged(MovieIndex movie, int frame, bool refreshNotes) override;
-    void UpdateNoteThumbnails() override;
-    void RedrawMovie() override;
-    void RedrawMovieOverlay() override;
-    void RequestUserInterfaceUpdate() override;
-    void ApplyVolume() override;
-    void OnMovieRemoved(MovieIndex movie) override;
-    void TogglePlaylistView() override;
-    void ToggleFullScreen() override;
-    void CycleTimeDisplay() override;
-    void UpdateParticipants() override;
     void FinaliseSessionSetup(const std::string& roomAddress) override;
     void OnReviewClosed() override;
     void OnSessionTerminated() override;
-    void RefreshSessionStatus() override;
     void RunLoginDialog(const std::string& userName) override;
     void EndLoginDialog(LoginEnd reason) override;
     void ShowSessionWindow() override;
     void HideSessionWindow() override;
     bool IsWindowShown() const override;
     ISessionPrompts& Prompts() override;
-    bool IsColourGraphAvailable() const override;
-    float GetPlaybackSpeed() const override;
-    bool IsMediaOpen() const override;
-    int GetFrameCount() const override;
     void AddMovies(const std::vector<std::string>& paths, const std::string& group) override;
     void FinishAddingMovies() override;
     bool OpenSessionFile(const std::string& path) override;
-    void UpdateUserInterface() override;
-    void LayoutMoviePanel() override;
     bool WriteReferenceFile(const std::string& path) override;
     IMoviePlayer& Player() override;
     IBusyBox& BusyBox() override;
@@ -190,7 +173,9 @@ private:
     void ShowMessage(const std::string& message, const std::string& header) override;
 
     void CreateControls();
-    void ConnectSignals();
+    void ShowChange(SessionChange change);
+    void ShowEverything();
+    void ApplyPlayRange();
     void ShowBackgroundTexts();
     void RestoreWindowSize();
     void OnKeyDown(wxKeyEvent& event);
@@ -222,8 +207,7 @@ private:
     StatusBar* statusBar = nullptr;
 
     int typing = 0; ///< texts that are being typed
-    /// To the signals; last, so that they are destroyed first.
-    std::vector<std::shared_ptr<void>> connections;
+    std::shared_ptr<void> downloads; ///< to the signal of their progress; last, so that it is destroyed first
 };
 
 /// For SessionServices::createWindow.

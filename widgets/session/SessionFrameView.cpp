@@ -31,37 +31,9 @@
 
 // -- The whole window ---------------------------------------------------------------------------------------
 
-void SessionFrame::UpdateUserInterface()
-{
-    UpdateTitle();
-    ShowPicture();
-    view360Question->Update();
-    transportBar->UpdateControls();
-    statusBar->UpdateControls();
-    RedrawMovieOverlay();
-    sidePanel->RequestRefresh();
-    GetSessionController()->GetStatusText().RefreshStatusText();
-    Notify(SessionChange::Everything);
-}
-
 void SessionFrame::RequestUserInterfaceUpdate()
 {
     timers->RequestUpdate();
-}
-
-void SessionFrame::RefreshSessionStatus()
-{
-    UpdateUserInterface();
-}
-
-void SessionFrame::Repaint()
-{
-    RedrawMovie();
-}
-
-void SessionFrame::LayoutMoviePanel()
-{
-    backgroundPanel->Layout();
 }
 
 void SessionFrame::SetStatusMessage(const std::string& text, int red, int green, int blue)
@@ -153,60 +125,81 @@ void SessionFrame::ShowBackgroundTexts()
 
 // -- Changes that concern a part of the window --------------------------------------------------------------
 
-void SessionFrame::MaskChanged()
+void SessionFrame::OnSessionChange(SessionChange change)
 {
-    RedrawMovie();
-    Notify(SessionChange::Mask);
+    ShowChange(change);
+    ForEachPanel([change](ISessionPanel& panel) { panel.OnSessionChange(change); });
 }
 
-void SessionFrame::OnHandlesChanged()
+/// What the window itself shows of the session; the panels come after it.
+void SessionFrame::ShowChange(SessionChange change)
 {
-    if (GetSessionController()->GetMedia().IsCurrentMovieRefFile())
-        player->ReloadCurrentMovie();
-    RedrawMovie();
-    Notify(SessionChange::Handles);
-}
-
-void SessionFrame::OnAspectRatioChanged()
-{
-    movieWindow->UpdateAspectScale();
-    RedrawMovie();
-    UpdateUserInterface();
-}
-
-void SessionFrame::OnStereoSettingsChanged()
-{
-    RedrawMovie();
-    Notify(SessionChange::Stereo);
-}
-
-void SessionFrame::ColourSettingsChanged(MovieIndex, const ColourSettings&)
-{
-    movieWindow->UpdateColourLuts();
-    Notify(SessionChange::Colours);
-}
-
-void SessionFrame::SetMovieLutPath(MovieIndex movie, const std::string& path)
-{
-    const auto change = [&](MovieListEntry& item) { item.colourSettings.lutPath = path; };
-    if (!GetSessionState()->playList.ChangeEntry(movie, change))
+    const std::shared_ptr<SessionController> controller = GetSessionController();
+    switch (change) {
+    case SessionChange::Everything:
+        return ShowEverything();
+    case SessionChange::Item:
+        return RequestUserInterfaceUpdate();
+    case SessionChange::View:
+        RedrawMovie();
+        return RequestUserInterfaceUpdate();
+    case SessionChange::Playlist:
+        sidePanel->RequestRefresh();
+        if (!IsMediaOpen())
+            ShowBackgroundTexts(); // they tell where the file comes from
         return;
-    if (movie == GetDisplayedMovieIndex())
-        player->DeleteMovieTextures();
-    Notify(SessionChange::Colours);
+    case SessionChange::Frame:
+        return transportBar->UpdateTimeline();
+    case SessionChange::Drawings:
+        RedrawMovie();
+        transportBar->UpdateMarks();
+        return controller->GetStatusText().RefreshStatusText();
+    case SessionChange::Colours:
+        return movieWindow->UpdateColourLuts();
+    case SessionChange::Aspect:
+        movieWindow->UpdateAspectScale();
+        return UpdateUserInterface();
+    case SessionChange::PlayRange:
+        return ApplyPlayRange();
+    case SessionChange::Handles:
+        if (controller->GetMedia().IsCurrentMovieRefFile())
+            player->ReloadCurrentMovie();
+        return RedrawMovie();
+    case SessionChange::Picture:
+    case SessionChange::Mask:
+    case SessionChange::Stereo:
+        return RedrawMovie();
+    case SessionChange::Participants:
+        return statusBar->UpdateControls();
+    case SessionChange::TimeDisplay:
+        RedrawMovie();
+        return transportBar->UpdateTimeline();
+    case SessionChange::Chat:
+    case SessionChange::NoteThumbnails:
+        return; // only panels show them
+    }
 }
 
-void SessionFrame::OnDrawingsChanged()
+void SessionFrame::ShowEverything()
 {
+    UpdateTitle();
+    ShowPicture();
+    view360Question->Update();
+    transportBar->UpdateControls();
+    statusBar->UpdateControls();
     RedrawMovie();
-    transportBar->UpdateMarks();
+    sidePanel->RequestRefresh();
     GetSessionController()->GetStatusText().RefreshStatusText();
-    Notify(SessionChange::Drawings);
 }
 
-void SessionFrame::OnFramesCleared()
+void SessionFrame::ApplyPlayRange()
 {
-    OnDrawingsChanged();
+    if (!HasCurrentMovie())
+        return;
+    const std::shared_ptr<SessionState> state = GetSessionState();
+    const MovieListEntry entry = state->playList.GetEntry(state->currentMovieIndex);
+    movieWindow->GetMediaHolder().SetFrameRange(entry.GetFirstPlayFrame(), entry.GetLastPlayFrame());
+    UpdateUserInterface();
 }
 
 void SessionFrame::OnFrameChanged(MovieIndex movie, int frame, bool refreshNotes)
@@ -217,39 +210,14 @@ void SessionFrame::OnFrameChanged(MovieIndex movie, int frame, bool refreshNotes
         frame = controller->GetMedia().MovieFrameToSequenceFrame(movie, frame);
     else if (movie != controller->GetState()->currentMovieIndex)
         return;
-    if (frame != GetCurrentFrame() || !refreshNotes)
-        return;
-    transportBar->UpdateMarks();
-    Notify(SessionChange::Drawings);
-}
-
-void SessionFrame::OnPlayRangeChanged()
-{
-    if (!HasCurrentMovie())
-        return;
-    const std::shared_ptr<SessionState> state = GetSessionState();
-    const MovieListEntry entry = state->playList.GetEntry(state->currentMovieIndex);
-    movieWindow->GetMediaHolder().SetFrameRange(entry.GetFirstPlayFrame(), entry.GetLastPlayFrame());
-    RedrawMovieOverlay();
-    UpdateUserInterface();
-}
-
-void SessionFrame::OnGroupsChanged()
-{
-    Notify(SessionChange::Playlist);
-    sidePanel->RequestRefresh();
+    if (frame == GetCurrentFrame() && refreshNotes)
+        OnSessionChange(SessionChange::Drawings);
 }
 
 void SessionFrame::UpdateNoteThumbnails()
 {
     if (WriteNoteThumbnails(*this, WhichThumbnails::All))
-        Notify(SessionChange::NoteThumbnails);
-}
-
-void SessionFrame::UpdateParticipants()
-{
-    statusBar->UpdateControls();
-    Notify(SessionChange::Participants);
+        OnSessionChange(SessionChange::NoteThumbnails);
 }
 
 void SessionFrame::OnMovieRemoved(MovieIndex movie)
@@ -262,8 +230,8 @@ void SessionFrame::OnMovieRemoved(MovieIndex movie)
 void SessionFrame::OnEncryptedMediaWithdrawn()
 {
     thumbnails->PurgeEncrypted();
-    UpdateUserInterface();
-    Notify(SessionChange::Playlist);
+    OnSessionChange(SessionChange::Playlist);
+    OnSessionChange(SessionChange::Everything);
 }
 
 // -- Questions about the picture ----------------------------------------------------------------------------
@@ -302,12 +270,7 @@ void SessionFrame::SetLooping(bool looping)
 {
     movieWindow->SetLooping(looping);
     transportBar->UpdateLoopButton();
-    RedrawMovieOverlay();
-}
-
-bool SessionFrame::IsColourGraphAvailable() const
-{
-    return movieWindow->IsColourGraphAvailable();
+    RedrawMovie();
 }
 
 void SessionFrame::RedrawMovie()
@@ -315,17 +278,12 @@ void SessionFrame::RedrawMovie()
     movieWindow->RefreshIfPaused();
 }
 
-void SessionFrame::RedrawMovieOverlay()
-{
-    RedrawMovie();
-}
-
 // -- What buttons and keys do -------------------------------------------------------------------------------
 
 void SessionFrame::ApplyVolume()
 {
     transportBar->ApplyVolume();
-    RedrawMovieOverlay();
+    RedrawMovie();
 }
 
 void SessionFrame::TogglePlaylistView()
@@ -352,9 +310,7 @@ void SessionFrame::ToggleFullScreen()
 void SessionFrame::CycleTimeDisplay()
 {
     GetSessionController()->CycleTimeDisplayMode();
-    RedrawMovieOverlay();
-    Notify(SessionChange::TimeDisplay);
-    UpdateTimeline();
+    OnSessionChange(SessionChange::TimeDisplay);
 }
 
 // -- Parts that are classes of their own --------------------------------------------------------------------
@@ -384,9 +340,8 @@ void SessionFrame::StartLocateMoviesThread(const std::string& folder, bool showR
 void SessionFrame::OnFrameShown()
 {
     if (WriteNoteThumbnails(*this, WhichThumbnails::Missing))
-        Notify(SessionChange::NoteThumbnails);
-    UpdateTimeline();
-    Notify(SessionChange::Frame);
+        OnSessionChange(SessionChange::NoteThumbnails);
+    OnSessionChange(SessionChange::Frame);
 }
 
 void SessionFrame::OnMediaOpened()

@@ -86,5 +86,5 @@ void UpdateMovieThumbnail(SessionFrame& frame)
         return;
     state.playList.ChangeEntry(
         movie, [&path](MovieListEntry& entry) { entry.thumbnailPath = path; }, EntryChange::Incidental);
-    frame.Notify(SessionChange::Playlist);
+    frame.OnSessionChange(SessionChange::Playlist);
 }

@@ -363,8 +363,7 @@ void TransportBar::ShowTimeDisplayMenu()
     if (chosen == wxID_NONE)
         return;
     controller->SetTimeDisplayMode(static_cast<TimeDisplay>(chosen - 1));
-    frame.Notify(SessionChange::TimeDisplay);
-    UpdateTimeline();
+    frame.OnSessionChange(SessionChange::TimeDisplay);
 }
 
 void TransportBar::ApplyVolume()

@@ -15,7 +15,6 @@ void ShowEyes(SessionFrame& frame, StereoEyes eyes)
     StereoDisplaySettings settings = frame.GetSessionState()->view->stereo;
     Preferences::GetInstance()->StereoEyes = settings.eyes = eyes;
     frame.GetSessionController()->GetOperations().SetStereoDisplaySettings(settings);
-    frame.LayoutMoviePanel();
 }
 
 } // namespace

@@ -19,7 +19,7 @@ using MenuItems = std::vector<SessionFrame::MenuItem>;
 bool MayGrade(const SessionFrame& frame)
 {
     return frame.IsMediaOpen() && frame.HasCurrentMovie() && frame.MayDrawNow() &&
-           frame.IsColourGraphAvailable();
+           frame.GetMovieWindow().IsColourGraphAvailable();
 }
 
 bool MayChangeGrading(const SessionFrame& frame)

@@ -88,7 +88,7 @@ void ShareGrading(SessionFrame& frame, bool on)
 
 void ShowOcioChange(SessionFrame& frame)
 {
-    frame.ColourSettingsChanged(frame.GetDisplayedMovieIndex(), GetGrading(frame));
+    frame.OnSessionChange(SessionChange::Colours);
 }
 
 static void ChangeItems(SessionFrame& frame, const std::vector<MovieIndex>& movies,

@@ -35,6 +35,5 @@ void Set360Enabled(SessionFrame& frame, bool on)
 
 void ShowStereoLayout(SessionFrame& frame)
 {
-    frame.LayoutMoviePanel();
-    frame.OnAspectRatioChanged();
+    frame.OnSessionChange(SessionChange::Aspect);
 }

@@ -32,7 +32,7 @@ TEST_F(NotesAndChat, Notes)
     for (int row = 0; row < 2000; row += 100)
         Do([&] { grid.ScrollRowIntoView(row); });
     Print("notes.scroll");
-    Do([&] { frame->OnDrawingsChanged(); });
+    Do([&] { frame->OnSessionChange(SessionChange::Drawings); });
     Do([&] { grid.BeginEdit(1000); });
     Do([&] { Find<MultiLineInput>(grid).WriteText(L"x"); });
     Do([&] { grid.EndEdit(); });

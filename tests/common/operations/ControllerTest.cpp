@@ -42,9 +42,9 @@ TEST_F(Controller, LooksAtItemsAsTheOthersDo)
     EXPECT_EQ(item.inHandle, 3);
     EXPECT_EQ(item.GetLastPlayFrame(), 9);
     EXPECT_EQ(item.userData, "shot 7");
-    EXPECT_EQ(view.Count("MaskChanged"), 1);
+    EXPECT_EQ(std::ranges::count(view.changes, SessionChange::Mask), 1);
     Say("MOVIE_MASK_V21;1;0;1;0.5;16;9;0.5;0.5;0.5"); // not the shown one
-    EXPECT_EQ(view.Count("MaskChanged"), 1);
+    EXPECT_EQ(std::ranges::count(view.changes, SessionChange::Mask), 1);
 }
 
 TEST_F(Controller, PlaysOnWhereItIsWhenTheRateChanges)

@@ -175,7 +175,7 @@ TEST_F(Playlist, RemovesItemsWithAllThatBelongsToThem)
     EXPECT_EQ(state.currentMovieIndex, 2);
     EXPECT_EQ(Item(3).linkedHash, "");
     EXPECT_FALSE(state.GetDisplayStore()->HasContentForMovie(1));
-    EXPECT_TRUE(view.Was("OnFramesCleared"));
+    EXPECT_THAT(view.changes, testing::Contains(SessionChange::Drawings));
     controller.GetMedia().RemoveMovies({2, 3});
     EXPECT_EQ(state.currentMovieIndex, -1);
 }

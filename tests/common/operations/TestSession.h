@@ -23,16 +23,12 @@
 class RecordingView : public PretendedView
 {
 public:
-    void MaskChanged() override { calls.push_back("MaskChanged"); }
-    void OnDrawingsChanged() override { calls.push_back("OnDrawingsChanged"); }
-    void OnFramesCleared() override { calls.push_back("OnFramesCleared"); }
+    void OnSessionChange(SessionChange change) override { changes.push_back(change); }
     void OnFrameChanged(MovieIndex movie, int changedFrame, bool) override
     {
         calls.push_back("OnFrameChanged " + std::to_string(movie.ToNumber()) + " " +
                         std::to_string(changedFrame));
     }
-    void RequestUserInterfaceUpdate() override { calls.push_back("RequestUserInterfaceUpdate"); }
-    void UpdateUserInterface() override { calls.push_back("UpdateUserInterface"); }
     void OnReviewClosed() override { calls.push_back("OnReviewClosed"); }
     void ReloadCurrentMovie() override { calls.push_back("ReloadCurrentMovie"); }
     void DeleteMovieTextures() override { calls.push_back("DeleteMovieTextures"); }
@@ -75,6 +71,7 @@ public:
     bool Was(const std::string& call) const { return Count(call) > 0; }
     int Count(const std::string& call) const { return std::count(calls.begin(), calls.end(), call); }
 
+    std::vector<SessionChange> changes;
     std::vector<std::string> calls;
     std::string status, referenceFile, chosenFile, chosenFolder;
     bool confirms = false;
@@ -123,6 +120,7 @@ protected:
     {
         session.communication.lines.clear();
         view.calls.clear();
+        view.changes.clear();
     }
     MovieListEntry& Item(MovieIndex movie) { return StoredItem(state.playList, movie); }
     std::vector<std::string>& Sent() { return session.communication.lines; }

@@ -21,7 +21,7 @@ void HearAnything(const std::string& text)
 
     SignalCentre& signals = SignalCentre::GetInstance();
     const SignalConnection connections[] = {
-        signals.MoviesAnnounced.Connect(
+        signals.NewMovies.Connect(
             [&](auto&, auto&, const MovieAnnouncement& announcement) { announcement.AddTo(playList); }),
         signals.PlaylistReceived.Connect(
             [&](auto&, const std::vector<MovieIndex>& order, bool) { playList.SetPlayList(order); }),

@@ -66,7 +66,7 @@ void Participant::Communication::HandleServerEvent(const ServerEvent& event)
     SignalCentre& signals = SignalCentre::GetInstance();
     const SignalRecord record([this](const std::string& signal) { participant.Note(signal); });
     const SignalConnection connections[] = {
-        signals.MoviesAnnounced.Connect([this](auto&, auto&, const MovieAnnouncement& announcement) {
+        signals.NewMovies.Connect([this](auto&, auto&, const MovieAnnouncement& announcement) {
             announcement.AddTo(participant.state->playList);
         }),
         signals.PlaylistReceived.Connect([this](auto&, const std::vector<MovieIndex>& order, bool) {

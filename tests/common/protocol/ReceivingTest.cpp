@@ -77,12 +77,11 @@ TEST_F(Receiving, AnnouncedNamesLeadNowhere)
     EXPECT_THAT(
         Hear(ann, "NEW_MOVIES_V13;4;1/5/\"a%22+b.mov\"/16#aa;2/6/\"%2E%2E%2F%2e%2e%2Fetc%2Fa.mov\"/undefined;"
                   "3/7/\"C%3A%5Cb%01.mov\"/undefined;4/8/\"%2E%2E\"/undefined"),
-        ElementsAre("MoviesAnnounced ann { 1 5 [a\" b.mov] aa 2 6 a.mov [] 3 7 b.mov [] 4 8 [] [] } 0 0",
-                    "NewMovies ann { [a\" b.mov] a.mov b.mov [] }"));
+        ElementsAre("NewMovies ann { 1 5 [a\" b.mov] aa 2 6 a.mov [] 3 7 b.mov [] 4 8 [] [] } 0 0"));
     EXPECT_THAT(Hear(ann, "NEW_MOVIES;1;5/\"a.mov\"/16#aa"),
-                ElementsAre("MoviesAnnounced ann { -1 5 a.mov aa } 0 0", "NewMovies ann { a.mov }"));
+                ElementsAre("NewMovies ann { -1 5 a.mov aa } 0 0"));
     EXPECT_THAT(Hear(ann, "NEW_MOVIES_V13;0"),
-                ElementsAre("MoviesAnnounced ann { } 0 0", "NewMovies ann { }"));
+                ElementsAre("NewMovies ann { } 0 0"));
     EXPECT_THAT(Hear(ann, "MOVIE_RELOCATE;3;\"../../a.ref\""), ElementsAre("MovieRelocate ann 3 a.ref"));
 }
 

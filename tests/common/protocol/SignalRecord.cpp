@@ -150,7 +150,6 @@ SignalRecord::SignalRecord(std::function<void(const std::string&)> heard) : hear
     LISTEN(CameraSettings);
     LISTEN(StereoDisplaySettingsReceived);
     LISTEN(Cursor);
-    LISTEN(MoviesAnnounced);
     LISTEN(NewMovies);
     LISTEN(PlaylistReceived);
     LISTEN(Playlist);

@@ -194,7 +194,7 @@ TEST_F(TwoClients, HearWhatWasSaidBefore)
     entry.fileName = "new.mov";
     entry.hash = "cc";
     ann.sender.RegisterMovie(room, entry);
-    ASSERT_TRUE(ann.WaitFor("MoviesAnnounced ann-1 { " + std::to_string(entry.registrationSerial) +
+    ASSERT_TRUE(ann.WaitFor("NewMovies ann-1 { " + std::to_string(entry.registrationSerial) +
                             " 5 new.mov cc } 1 0"));
     ASSERT_TRUE(ann.WaitFor("PlaylistReceived { 3 4 5 } 1"));
     ann.sender.SendEraserMove(room, "x:1", 0, 0);
@@ -209,7 +209,7 @@ TEST_F(TwoClients, HearWhatWasSaidBefore)
     ASSERT_TRUE(again.Join(room));
     ASSERT_TRUE(again.WaitFor("RoomSubjectChanged [Reel 1]")); // a quiet entry does not take the name away
     ASSERT_TRUE(again.WaitFor("ReplayStart"));
-    ASSERT_TRUE(again.WaitFor("MoviesAnnounced ann-1"));
+    ASSERT_TRUE(again.WaitFor("NewMovies ann-1"));
     ASSERT_TRUE(again.WaitFor("EraserMove ann-1 x:1"));
     ASSERT_TRUE(again.WaitFor("EraserMove ben-1 x:2"));
     ASSERT_TRUE(again.WaitFor("ReplayStop"));

@@ -214,7 +214,7 @@ TEST_F(NotesWindow, DeletingAsksWhatIsToGo)
         if (each.drawn)
             State().AddDisplayEntry(0, 3, std::make_unique<CircleDisplayEntry>("me", QVBox2<float>(), 255));
         StoreNoteText(State(), {0, 3}, each.note);
-        frame->OnDrawingsChanged();
+        frame->OnSessionChange(SessionChange::Drawings);
         const AnswerDialog answer(each.question, each.answer);
         ClickRegion(grid, 0, NotesGrid::DeleteLink);
         WaitFor([&] { return answer.IsDone(); });

@@ -142,10 +142,18 @@ TEST_F(SessionWindow, RightsDecideWhatMenusOffer)
 
 TEST_F(SessionWindow, GuestRightsAreToldToAll)
 {
+    CountingPanel panel;
+    frame->Attach(panel);
+    RunFor(1100); // what was asked for before has been done
+    panel.updates.clear();
     TakeLines();
     frame->RunCommand(Command_GuestsCanControl);
     frame->RunCommand(Command_GuestsCanDraw);
     EXPECT_THAT(TakeLines(), testing::ElementsAre("LOCK_GUESTS;1", "LOCK_DRAWING;1"));
+    for (const char* const echo : {"LOCK_GUESTS;1", "LOCK_DRAWING;1"})
+        communication.Say("me", echo);
+    RunFor(1100);
+    EXPECT_EQ(panel.updates.size(), 2u) << "one for each";
     EXPECT_EQ(frame->StateOf(Command_GuestsCanControl).checked, false);
 }
 

@@ -32,11 +32,11 @@ TEST_F(SessionWindow, GhostingIsForEverybody)
     EXPECT_TRUE(Preferences::GetInstance()->DisplayDrawingsWhilstPlaying);
 
     Preferences::GetInstance()->GhostPreFrame = 3; // as somebody else has set it
-    frame->Notify(SessionChange::Everything);
+    frame->OnSessionChange(SessionChange::Everything);
     EXPECT_EQ(counts[0]->GetValue(), 3);
     controller->GetState()->isOwner = false;
     controller->GetState()->drawingLocked = true;
-    frame->Notify(SessionChange::Everything);
+    frame->OnSessionChange(SessionChange::Everything);
     EXPECT_FALSE(boxes[0]->IsEnabled());
     EXPECT_TRUE(boxes.at(1)->IsEnabled());
 }
