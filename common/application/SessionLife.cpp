@@ -240,7 +240,8 @@ bool SessionLife::Connect(Login kind, const UserPassword& newAccount)
     } while (retry && !IsQuitting());
     if (!IsConnected() && !IsQuitting()) {
         GoOffline();
-        controller->GetView().OnSessionChange(SessionChange::Everything); // it may have been refreshed during the attempt
+        controller->GetView().OnSessionChange(
+            SessionChange::Everything); // it may have been refreshed during the attempt
     }
     return IsConnected();
 }

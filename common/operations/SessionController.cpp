@@ -279,14 +279,10 @@ void SessionController::ConnectSignals()
     using C = SessionController;
     SignalCentre& signals = SignalCentre::GetInstance();
 
-    Connect(signals.Arrow, &C::HandleArrow);
+    Connect(signals.DrawingAdded, &C::HandleDrawingAdded);
     Connect(signals.ArrowUpdatePosition, &C::HandleArrowUpdatePosition);
-    Connect(signals.Circle, &C::HandleCircle);
-    Connect(signals.LineStart, &C::HandleLineStart);
     Connect(signals.LineMove, &C::HandleLineMove);
-    Connect(signals.EraserStart, &C::HandleEraserStart);
     Connect(signals.EraserMove, &C::HandleEraserMove);
-    Connect(signals.TextNote, &C::HandleText);
     Connect(signals.TextUpdatePosition, &C::HandleTextUpdatePosition);
     Connect(signals.TextUpdateText, &C::HandleTextUpdateText);
     Connect(signals.RemoveAnnotation, &C::HandleRemoveAnnotation);

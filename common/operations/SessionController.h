@@ -26,7 +26,6 @@ struct ColourSettings;
 struct DrawingCamera;
 struct EncryptionKeys;
 struct MovieAnnouncement;
-struct OnArrowSignalContainer;
 struct RemoteMovieInfo;
 struct StereoDisplaySettings;
 template <class Signature> class Signal;
@@ -117,18 +116,10 @@ private:
                  void (SessionController::*handler)(Parameters...));
 
     // Drawings
-    void HandleArrow(Text who, const OnArrowSignalContainer& arrow);
+    void HandleDrawingAdded(const IDisplayEntry& drawing);
     void HandleArrowUpdatePosition(Text who, Text id, const QVBox2<float>& box);
-    void HandleCircle(Text who, Text id, MovieIndex movie, int frame, const QVBox2<float>& box,
-                      uint32_t colour, const DrawingCamera& camera);
-    void HandleLineStart(Text who, Text id, FrameIdentifier place, QVPoint<float> point, uint32_t colour,
-                         float width, const DrawingCamera& camera);
     void HandleLineMove(Text who, Text id, float x, float y, float pressure);
-    void HandleEraserStart(Text who, Text id, FrameIdentifier place, QVPoint<float> point, float width,
-                           const DrawingCamera& camera);
     void HandleEraserMove(Text who, Text id, float x, float y);
-    void HandleText(Text who, Text id, FrameIdentifier place, const QVBox2<float>& box,
-                    std::pair<uint32_t, uint32_t> colours, Text text, const DrawingCamera& camera);
     void HandleTextUpdatePosition(Text who, Text id, const QVBox2<float>& box);
     void HandleTextUpdateText(Text who, Text id, Text text);
     void HandleRemoveAnnotation(Text who, Text id);

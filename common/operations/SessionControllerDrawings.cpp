@@ -1,6 +1,5 @@
 // What the others draw. They have drawn it already: nothing here asks whether they may.
 #include "common/annotations/ArrowDisplayEntry.h"
-#include "common/annotations/CircleDisplayEntry.h"
 #include "common/annotations/EraseDisplayEntry.h"
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/operations/ISessionView.h"
@@ -11,8 +10,6 @@
 
 namespace
 {
-
-constexpr uint32_t eraserColour = 0xFF0000FF;
 
 /// A point that lies on the one before it says nothing new. The first one is sent twice, for its pressure,
 /// and once more when a finished stroke is sent.
@@ -37,6 +34,19 @@ QVPoint<float> GetShownPlace(SessionState& state, MovieIndex movie, float x, flo
     return {item && item->enableFlip ? 1 - x : x, item && item->enableFlop ? 1 - y : y};
 }
 
+/// The author's next points belong to it.
+void NoteStroke(SessionState& state, const LineDisplayEntry& stroke)
+{
+    const std::string& who = stroke.userName;
+    if (EntryAs<EraseDisplayEntry>(&stroke)) {
+        state.erasersInProgress[who] = {stroke.place, stroke.objectId};
+        return;
+    }
+    state.linesInProgress[who] = {stroke.place, stroke.objectId};
+    if (const auto author = state.participants.find(who); author != state.participants.end())
+        author->second.drawingColour = stroke.colour;
+}
+
 /// A point belongs to the stroke that its author has begun last.
 void ExtendStroke(SessionController& controller,
                   const std::map<std::string, SessionState::StrokeInProgress>& strokes,
@@ -53,23 +63,19 @@ void ExtendStroke(SessionController& controller,
     controller.GetView().OnFrameChanged(place.movieIndex, place.frame, false);
 }
 
-void AddReceivedDrawing(SessionController& controller, FrameIdentifier place,
-                        std::unique_ptr<IDisplayEntry> drawing)
-{
-    AddDrawing(controller, place, std::move(drawing));
-    controller.GetState()->RaiseDrawingsUnderWay(place);
-}
-
 } // namespace
 
-void SessionController::HandleArrow(Text who, const OnArrowSignalContainer& arrow)
+void SessionController::HandleDrawingAdded(const IDisplayEntry& drawing)
 {
-    auto entry =
-        std::make_unique<ArrowDisplayEntry>(who, arrow.box, arrow.colour, arrow.flags, arrow.objectId);
-    entry->camera = arrow.camera;
-    entry->linkId = arrow.linkId;
-    AddReceivedDrawing(*this, arrow.place, std::move(entry));
-    GetView().UpdateNoteThumbnails();
+    const auto* const stroke = EntryAs<LineDisplayEntry>(&drawing);
+    if (stroke)
+        state->RemoveParticipantPointer(drawing.userName); // it would hide the tip of the pen
+    AddDrawing(*this, drawing.place, drawing.Clone());
+    state->RaiseDrawingsUnderWay(drawing.place);
+    if (stroke)
+        NoteStroke(*state, *stroke);
+    if (!EntryAs<EraseDisplayEntry>(&drawing) && !EntryAs<TextDisplayEntry>(&drawing)) // an empty box yet
+        GetView().UpdateNoteThumbnails();
 }
 
 void SessionController::HandleArrowUpdatePosition(Text, Text id, const QVBox2<float>& box)
@@ -77,39 +83,7 @@ void SessionController::HandleArrowUpdatePosition(Text, Text id, const QVBox2<fl
     ChangeArrow(*this, id, [&](ArrowDisplayEntry& arrow) { arrow.box = box; });
 }
 
-void SessionController::HandleCircle(Text who, Text id, MovieIndex movie, int frame, const QVBox2<float>& box,
-                                     uint32_t colour, const DrawingCamera& camera)
-{
-    auto entry = std::make_unique<CircleDisplayEntry>(who, box, colour, id);
-    entry->camera = camera;
-    AddReceivedDrawing(*this, {movie, frame}, std::move(entry));
-    GetView().UpdateNoteThumbnails();
-}
-
 // -- Strokes, point by point --------------------------------------------------------------------------------
-
-void SessionController::HandleLineStart(Text who, Text id, FrameIdentifier place, QVPoint<float> point,
-                                        uint32_t colour, float width, const DrawingCamera& camera)
-{
-    auto entry = std::make_unique<LineDisplayEntry>(who, point.x, point.y, colour, width, id);
-    entry->camera = camera;
-    if (const auto author = state->participants.find(who); author != state->participants.end())
-        author->second.drawingColour = colour;
-    state->RemoveParticipantPointer(who); // it would hide the tip of the pen
-    AddReceivedDrawing(*this, place, std::move(entry));
-    state->linesInProgress[who] = {place, id};
-    GetView().UpdateNoteThumbnails();
-}
-
-void SessionController::HandleEraserStart(Text who, Text id, FrameIdentifier place, QVPoint<float> point,
-                                          float width, const DrawingCamera& camera)
-{
-    auto entry = std::make_unique<EraseDisplayEntry>(who, point.x, point.y, eraserColour, width, id);
-    entry->camera = camera;
-    state->RemoveParticipantPointer(who);
-    AddReceivedDrawing(*this, place, std::move(entry));
-    state->erasersInProgress[who] = {place, id};
-}
 
 void SessionController::HandleLineMove(Text who, Text, float x, float y, float pressure)
 {
@@ -122,15 +96,6 @@ void SessionController::HandleEraserMove(Text who, Text, float x, float y)
 }
 
 // -- Notes --------------------------------------------------------------------------------------------------
-
-void SessionController::HandleText(Text who, Text id, FrameIdentifier place, const QVBox2<float>& box,
-                                   std::pair<uint32_t, uint32_t> colours, Text text,
-                                   const DrawingCamera& camera)
-{
-    auto entry = std::make_unique<TextDisplayEntry>(who, box, colours.first, colours.second, text, id);
-    entry->camera = camera;
-    AddReceivedDrawing(*this, place, std::move(entry));
-}
 
 void SessionController::HandleTextUpdatePosition(Text, Text id, const QVBox2<float>& box)
 {

@@ -1,6 +1,8 @@
 #include "common/protocol/DrawingLines.h"
 
 #include "common/annotations/ArrowDisplayEntry.h"
+#include "common/annotations/CircleDisplayEntry.h"
+#include "common/annotations/EraseDisplayEntry.h"
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/protocol/Keywords.h"
 #include "common/protocol/ReceivedLine.h"
@@ -39,7 +41,7 @@ void EndStrokeBeforeDroppedOne(const ReceivedLine& line)
 
 /// Somebody may have removed the note meanwhile, or given it another arrow. For the room this line is the
 /// later.
-static void AttachAgain(SessionState& state, const OnArrowSignalContainer& arrow)
+static void AttachAgain(SessionState& state, const ArrowDisplayEntry& arrow)
 {
     const LockedStore store = state.GetDisplayStore();
     const auto* const stored = store->Find<ArrowDisplayEntry>(arrow.objectId);
@@ -52,13 +54,32 @@ static void AttachAgain(SessionState& state, const OnArrowSignalContainer& arrow
         store->Edit<TextDisplayEntry>(arrow.linkId)->linkId = arrow.objectId;
 }
 
+namespace
+{
+
+constexpr uint32_t eraserColour = 0xFF0000FF;
+
+void Report(const ReceivedLine& line, const IDisplayEntry& drawing)
+{
+    SignalCentre::GetInstance().DrawingAdded(line.room, drawing);
+}
+
+} // namespace
+
 void ApplyArrow(ReceivedLine& line)
 {
-    const auto arrow = line.Read<OnArrowSignalContainer>();
+    const auto id = line.Read<std::string>();
+    const auto place = line.Read<FrameIdentifier>();
+    const auto colour = line.Read<uint32_t>();
+    const auto box = line.Read<QVBox2<float>>();
+    ArrowDisplayEntry arrow(line.author, box, colour, line.Read<int>(), id);
+    arrow.place = place;
+    arrow.linkId = line.Read<std::string>();
+    arrow.camera = line.Read<DrawingCamera>();
     if (!line.IsUsable())
         return;
     if (AdmitNewDrawing(line))
-        SignalCentre::GetInstance().Arrow(line.room, line.author, arrow);
+        Report(line, arrow);
     else if (line.IsOwnAndNew())
         AttachAgain(line.state, arrow);
 }
@@ -68,11 +89,36 @@ void ApplyCircle(ReceivedLine& line)
     const auto id = line.Read<std::string>();
     const auto place = line.Read<FrameIdentifier>();
     const auto colour = line.Read<uint32_t>();
-    const auto box = line.Read<QVBox2<float>>();
-    const auto camera = line.Read<DrawingCamera>();
+    CircleDisplayEntry circle(line.author, line.Read<QVBox2<float>>(), colour, id);
+    circle.place = place;
+    circle.camera = line.Read<DrawingCamera>();
     if (line.IsUsable())
-        SignalCentre::GetInstance().Circle(line.room, line.author, id, place.movieIndex, place.frame, box,
-                                           colour, camera);
+        Report(line, circle);
+}
+
+void ApplyLineStart(ReceivedLine& line)
+{
+    const auto id = line.Read<std::string>();
+    const auto place = line.Read<FrameIdentifier>();
+    const auto point = line.Read<QVPoint<float>>();
+    const auto colour = line.Read<uint32_t>();
+    LineDisplayEntry stroke(line.author, point.x, point.y, colour, line.Read<float>(), id);
+    stroke.place = place;
+    stroke.camera = line.Read<DrawingCamera>();
+    if (line.IsUsable())
+        Report(line, stroke);
+}
+
+void ApplyEraserStart(ReceivedLine& line)
+{
+    const auto id = line.Read<std::string>();
+    const auto place = line.Read<FrameIdentifier>();
+    const auto point = line.Read<QVPoint<float>>();
+    EraseDisplayEntry stroke(line.author, point.x, point.y, eraserColour, line.Read<float>(), id);
+    stroke.place = place;
+    stroke.camera = line.Read<DrawingCamera>();
+    if (line.IsUsable())
+        Report(line, stroke);
 }
 
 void ApplyText(ReceivedLine& line)
@@ -82,10 +128,11 @@ void ApplyText(ReceivedLine& line)
     const auto boxColour = line.Read<uint32_t>(), textColour = line.Read<uint32_t>();
     const auto box = line.Read<QVBox2<float>>();
     const auto camera = line.Read<DrawingCamera>();
-    const auto text = line.Read<std::string>();
+    TextDisplayEntry note(line.author, box, boxColour, textColour, line.Read<std::string>(), id);
+    note.place = place;
+    note.camera = camera;
     if (line.IsUsable())
-        SignalCentre::GetInstance().TextNote(line.room, line.author, id, place, box, {boxColour, textColour},
-                                             text, camera);
+        Report(line, note);
 }
 
 /// An own line counts too: meanwhile somebody may have redone the drawing, or attached an arrow to it.

@@ -13,6 +13,8 @@ void EndStrokeBeforeDroppedOne(const ReceivedLine& line);
 
 void ApplyArrow(ReceivedLine& line);
 void ApplyCircle(ReceivedLine& line);
+void ApplyLineStart(ReceivedLine& line);
+void ApplyEraserStart(ReceivedLine& line);
 void ApplyText(ReceivedLine& line);
 void ApplyRemoveAnnotation(ReceivedLine& line);
 void ApplyMoveToTop(ReceivedLine& line);

@@ -169,11 +169,6 @@ void ReceivedLine::Read(DrawingCamera& camera)
     ReadAll(camera.pitch, camera.yaw, camera.fov);
 }
 
-void ReceivedLine::Read(OnArrowSignalContainer& arrow)
-{
-    ReadAll(arrow.objectId, arrow.place, arrow.colour, arrow.box, arrow.flags, arrow.linkId, arrow.camera);
-}
-
 void ReceivedLine::Read(RemoteMovieInfo& info)
 {
     ReadAll(info.movieIndex, info.width, info.height, info.totalFrames, info.durationScale, info.duration,

@@ -19,7 +19,6 @@ struct AspectRatioModifiers;
 struct ColourSettings;
 struct DrawingCamera;
 struct Keyword;
-struct OnArrowSignalContainer;
 struct RemoteMovieInfo;
 struct ServerEvent;
 struct StereoDisplaySettings;
@@ -84,7 +83,6 @@ public:
     void Read(QVPoint<float>& point);
     void Read(QVBox2<float>& box);
     void Read(DrawingCamera& camera);
-    void Read(OnArrowSignalContainer& arrow);
     void Read(RemoteMovieInfo& info);
     void Read(ColourSettings& settings);
     void Read(AspectRatioModifiers& modifiers);

@@ -36,48 +36,6 @@ std::vector<std::string> DescribeMovies(const std::vector<MovieListEntry>& entri
     return items;
 }
 
-/// Sends a drawing as its author has drawn it.
-class DrawingSender : public IDisplayEntryVisitor
-{
-public:
-    DrawingSender(SessionSender& sender, const std::string& room) : sender(sender), room(room) {}
-
-    void Visit(const ArrowDisplayEntry& arrow) override
-    {
-        sender.SendArrowV26(room, arrow.objectId, arrow.place, arrow.colour, arrow.box, arrow.flags,
-                            arrow.linkId, arrow.camera);
-    }
-    void Visit(const CircleDisplayEntry& circle) override
-    {
-        sender.SendCircleV26(room, circle.objectId, circle.place, circle.colour, circle.box, circle.camera);
-    }
-    void Visit(const LineDisplayEntry& line) override
-    {
-        const StrokePoint& first = line.GetPoints().front();
-        sender.SendLineStartV26(room, line.objectId, line.place, {first.x, first.y}, line.colour, line.width,
-                                line.camera);
-        for (const StrokePoint& point : line.GetPoints()) // the first again, for its pressure
-            sender.SendLineMoveV10(room, line.objectId, point.x, point.y, point.pressure);
-    }
-    void Visit(const EraseDisplayEntry& stroke) override
-    {
-        const std::vector<StrokePoint>& points = stroke.GetPoints();
-        sender.SendEraserStartV26(room, stroke.objectId, stroke.place, {points[0].x, points[0].y},
-                                  stroke.width, stroke.camera);
-        for (size_t i = 1; i < points.size(); ++i)
-            sender.SendEraserMove(room, stroke.objectId, points[i].x, points[i].y);
-    }
-    void Visit(const TextDisplayEntry& note) override
-    {
-        sender.SendTextV26(room, note.objectId, note.place, note.boxColour, note.textColour, note.box,
-                           note.camera, note.GetText());
-    }
-
-private:
-    SessionSender& sender;
-    const std::string& room;
-};
-
 } // namespace
 
 // -- Lines in general ---------------------------------------------------------------------------------------
@@ -476,33 +434,65 @@ void SessionSender::NoteUnderWay(const std::string& room, const std::string& id,
         GetState(room)->drawingsUnderWay.Sent({id, isAdded, noteId});
 }
 
+/// Sends a drawing as its author has drawn it.
+class SessionSender::DrawingSender : public IDisplayEntryVisitor
+{
+public:
+    DrawingSender(SessionSender& sender, const std::string& room) : sender(sender), room(room) {}
+
+    void Visit(const ArrowDisplayEntry& arrow) override
+    {
+        sender.NoteUnderWay(room, arrow.objectId, true, arrow.linkId);
+        sender.Send(room, "ARROW_V26", arrow.objectId, arrow.place, arrow.colour, arrow.box, arrow.flags,
+                    arrow.linkId, arrow.camera);
+    }
+    void Visit(const CircleDisplayEntry& circle) override
+    {
+        sender.NoteUnderWay(room, circle.objectId, true);
+        sender.Send(room, "CIRCLE_V26", circle.objectId, circle.place, circle.colour, circle.box,
+                    circle.camera);
+    }
+    void Visit(const LineDisplayEntry& line) override
+    {
+        sender.SendStrokeStart(room, line);
+        for (const StrokePoint& point : line.GetPoints()) // the first again, for its pressure
+            sender.SendLineMoveV10(room, line.objectId, point.x, point.y, point.pressure);
+    }
+    void Visit(const EraseDisplayEntry& stroke) override
+    {
+        sender.SendStrokeStart(room, stroke);
+        const std::vector<StrokePoint>& points = stroke.GetPoints();
+        for (size_t i = 1; i < points.size(); ++i)
+            sender.SendEraserMove(room, stroke.objectId, points[i].x, points[i].y);
+    }
+    void Visit(const TextDisplayEntry& note) override
+    {
+        sender.NoteUnderWay(room, note.objectId, true);
+        sender.Send(room, "TEXT_V26", note.objectId, note.place, note.boxColour, note.textColour, note.box,
+                    note.camera, note.GetText(), 0);
+    }
+
+private:
+    SessionSender& sender;
+    const std::string& room;
+};
+
 void SessionSender::SendDisplayEntry(const std::string& room, const IDisplayEntry& entry)
 {
     DrawingSender visitor(*this, room);
     entry.Accept(visitor);
 }
 
-void SessionSender::SendArrowV26(const std::string& room, const std::string& id, FrameIdentifier place,
-                                 uint32_t colour, const QVBox2<float>& box, int flags,
-                                 const std::string& linkId, const DrawingCamera& camera)
+void SessionSender::SendStrokeStart(const std::string& room, const LineDisplayEntry& stroke)
 {
-    NoteUnderWay(room, id, true, linkId);
-    Send(room, "ARROW_V26", id, place, colour, box, flags, linkId, camera);
-}
-
-void SessionSender::SendCircleV26(const std::string& room, const std::string& id, FrameIdentifier place,
-                                  uint32_t colour, const QVBox2<float>& box, const DrawingCamera& camera)
-{
-    NoteUnderWay(room, id, true);
-    Send(room, "CIRCLE_V26", id, place, colour, box, camera);
-}
-
-void SessionSender::SendLineStartV26(const std::string& room, const std::string& id, FrameIdentifier place,
-                                     QVPoint<float> point, uint32_t colour, float width,
-                                     const DrawingCamera& camera)
-{
-    NoteUnderWay(room, id, true);
-    Send(room, "LINE_START_V26", id, place, point, colour, width, camera);
+    NoteUnderWay(room, stroke.objectId, true);
+    const StrokePoint& first = stroke.GetPoints().front();
+    const QVPoint<float> point{first.x, first.y};
+    if (EntryAs<EraseDisplayEntry>(&stroke))
+        Send(room, "ERASER_START_V26", stroke.objectId, stroke.place, point, stroke.width, stroke.camera);
+    else
+        Send(room, "LINE_START_V26", stroke.objectId, stroke.place, point, stroke.colour, stroke.width,
+             stroke.camera);
 }
 
 void SessionSender::SendLineMoveV10(const std::string& room, const std::string& id, float x, float y,
@@ -511,24 +501,9 @@ void SessionSender::SendLineMoveV10(const std::string& room, const std::string& 
     Send(room, "LINE_MOVE_V10", id, x, y, pressure);
 }
 
-void SessionSender::SendEraserStartV26(const std::string& room, const std::string& id, FrameIdentifier place,
-                                       QVPoint<float> point, float width, const DrawingCamera& camera)
-{
-    NoteUnderWay(room, id, true);
-    Send(room, "ERASER_START_V26", id, place, point, width, camera);
-}
-
 void SessionSender::SendEraserMove(const std::string& room, const std::string& id, float x, float y)
 {
     Send(room, "ERASER_MOVE", id, x, y);
-}
-
-void SessionSender::SendTextV26(const std::string& room, const std::string& id, FrameIdentifier place,
-                                uint32_t boxColour, uint32_t textColour, const QVBox2<float>& box,
-                                const DrawingCamera& camera, const std::string& text)
-{
-    NoteUnderWay(room, id, true);
-    Send(room, "TEXT_V26", id, place, boxColour, textColour, box, camera, text, 0);
 }
 
 void SessionSender::SendArrowUpdatePosition(const std::string& room, const std::string& id,

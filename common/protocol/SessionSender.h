@@ -14,13 +14,13 @@
 
 class FileTransferAccount;
 class IDisplayEntry;
+class LineDisplayEntry;
 class MovieMask;
 class QuorvaneClientCommunication;
 class SessionState;
 class WrittenLine;
 struct AspectRatioModifiers;
 struct ColourSettings;
-struct DrawingCamera;
 struct MovieAnnotations;
 struct MovieListEntry;
 struct StereoDisplaySettings;
@@ -125,20 +125,10 @@ public:
 
     /// The whole drawing, as often as needed: a stroke is several lines.
     void SendDisplayEntry(const std::string& room, const IDisplayEntry& entry);
-    void SendArrowV26(const std::string& room, const std::string& id, FrameIdentifier place, uint32_t colour,
-                      const QVBox2<float>& box, int flags, const std::string& linkId,
-                      const DrawingCamera& camera);
-    void SendCircleV26(const std::string& room, const std::string& id, FrameIdentifier place, uint32_t colour,
-                       const QVBox2<float>& box, const DrawingCamera& camera);
-    void SendLineStartV26(const std::string& room, const std::string& id, FrameIdentifier place,
-                          QVPoint<float> point, uint32_t colour, float width, const DrawingCamera& camera);
+    /// A stroke travels while it is drawn: this is its beginning, its points follow one by one.
+    void SendStrokeStart(const std::string& room, const LineDisplayEntry& stroke);
     void SendLineMoveV10(const std::string& room, const std::string& id, float x, float y, float pressure);
-    void SendEraserStartV26(const std::string& room, const std::string& id, FrameIdentifier place,
-                            QVPoint<float> point, float width, const DrawingCamera& camera);
     void SendEraserMove(const std::string& room, const std::string& id, float x, float y);
-    void SendTextV26(const std::string& room, const std::string& id, FrameIdentifier place,
-                     uint32_t boxColour, uint32_t textColour, const QVBox2<float>& box,
-                     const DrawingCamera& camera, const std::string& text);
     void SendArrowUpdatePosition(const std::string& room, const std::string& id, const QVBox2<float>& box);
     void SendTextUpdatePosition(const std::string& room, const std::string& id, const QVBox2<float>& box);
     void SendTextUpdateText(const std::string& room, const std::string& id, const std::string& text);
@@ -152,6 +142,7 @@ public:
 
 private:
     friend class LineBatch;
+    class DrawingSender;
     template <class... Values>
     void Send(const std::string& room, std::string_view keyword, const Values&... values);
     void NoteUnderWay(const std::string& room, const std::string& id, bool isAdded,

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "common/annotations/DrawingCamera.h"
 #include "common/annotations/FrameIdentifier.h"
 #include "common/annotations/Geometry.h"
 #include "common/protocol/Signal.h"
@@ -12,6 +11,7 @@
 #include <vector>
 
 class IDataStream;
+class IDisplayEntry;
 class IRemoteBrowser;
 class MovieMask;
 struct AspectRatioModifiers;
@@ -19,17 +19,6 @@ struct ColourSettings;
 struct MovieAnnouncement;
 struct RemoteMovieInfo;
 struct StereoDisplaySettings;
-
-/// An arrow as it was received.
-struct OnArrowSignalContainer {
-    std::string objectId;
-    FrameIdentifier place;
-    QVBox2<float> box;
-    uint32_t colour = 0;
-    int flags = 0;
-    std::string linkId; ///< of the text note that it is attached to; empty: none
-    DrawingCamera camera;
-};
 
 /// What the server and the other participants say, as one signal for each kind of thing.
 ///
@@ -175,26 +164,13 @@ public:
 
     // -- Drawings
 
-    Signal<void(const std::string& room, const std::string& who, const OnArrowSignalContainer&)> Arrow;
-    Signal<void(const std::string& room, const std::string& who, const std::string& id, MovieIndex movie,
-                int frame, const QVBox2<float>&, uint32_t colour, const DrawingCamera&)>
-        Circle;
-    Signal<void(const std::string& room, const std::string& who, const std::string& id, FrameIdentifier,
-                QVPoint<float>, uint32_t colour, float width, const DrawingCamera&)>
-        LineStart;
+    /// With its author, its id and its place. Of a stroke it is the beginning; its points follow.
+    Signal<void(const std::string& room, const IDisplayEntry&)> DrawingAdded;
     Signal<void(const std::string& room, const std::string& who, const std::string& id, float x, float y,
                 float pressure)>
         LineMove;
-    Signal<void(const std::string& room, const std::string& who, const std::string& id, FrameIdentifier,
-                QVPoint<float>, float width, const DrawingCamera&)>
-        EraserStart;
     Signal<void(const std::string& room, const std::string& who, const std::string& id, float x, float y)>
         EraserMove;
-    /// The colours are those of the box and of the text.
-    Signal<void(const std::string& room, const std::string& who, const std::string& id, FrameIdentifier,
-                const QVBox2<float>&, std::pair<uint32_t, uint32_t> colours, const std::string& text,
-                const DrawingCamera&)>
-        TextNote;
     Signal<void(const std::string& room, const std::string& who, const std::string& id, const QVBox2<float>&)>
         ArrowUpdatePosition;
     Signal<void(const std::string& room, const std::string& who, const std::string& id, const QVBox2<float>&)>

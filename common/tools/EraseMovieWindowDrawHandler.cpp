@@ -11,14 +11,6 @@ std::unique_ptr<LineDisplayEntry> EraseMovieWindowDrawHandler::CreateStrokeEntry
     return std::make_unique<EraseDisplayEntry>(userName, point.x, point.y, colour, width);
 }
 
-void EraseMovieWindowDrawHandler::SendStrokeStart(SessionSender& sender, const std::string& room,
-                                                  const LineDisplayEntry& stroke) const
-{
-    const StrokePoint& first = stroke.GetPoints().front();
-    sender.SendEraserStartV26(room, stroke.objectId, stroke.place, {first.x, first.y}, stroke.width,
-                              stroke.camera);
-}
-
 void EraseMovieWindowDrawHandler::SendStrokePoint(SessionSender& sender, const std::string& room,
                                                   const std::string& id, const StrokePoint& point) const
 {

@@ -8,8 +8,6 @@ class EraseMovieWindowDrawHandler final : public LineMovieWindowDrawHandler
 protected:
     std::unique_ptr<LineDisplayEntry> CreateStrokeEntry(const std::string& userName, QVPoint<float> point,
                                                         uint32_t colour, float width) const override;
-    void SendStrokeStart(SessionSender& sender, const std::string& room,
-                         const LineDisplayEntry& stroke) const override;
     void SendStrokePoint(SessionSender& sender, const std::string& room, const std::string& id,
                          const StrokePoint& point) const override;
 };

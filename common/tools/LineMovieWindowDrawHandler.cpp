@@ -32,7 +32,7 @@ void LineMovieWindowDrawHandler::BeginStroke(SessionController& controller, cons
     const IDisplayEntry& added =
         AddDrawing(controller, CreateStrokeEntry(state.ownUserId.Copy(), {first.x, first.y}, colour, width));
     strokeId = added.objectId;
-    SendStrokeStart(controller.GetSender(), state.roomAddress, *EntryAs<LineDisplayEntry>(&added));
+    controller.GetSender().SendStrokeStart(state.roomAddress, *EntryAs<LineDisplayEntry>(&added));
     state.PushUndoRecord(added);
     state.GetDisplayStore()->AddLinePoint(strokeId, first, false); // once more, with its pressure
     SendStrokePoint(controller.GetSender(), state.roomAddress, strokeId, first);
@@ -69,14 +69,6 @@ std::unique_ptr<LineDisplayEntry> LineMovieWindowDrawHandler::CreateStrokeEntry(
                                                                                 float width) const
 {
     return std::make_unique<LineDisplayEntry>(userName, point.x, point.y, colour, width);
-}
-
-void LineMovieWindowDrawHandler::SendStrokeStart(SessionSender& sender, const std::string& room,
-                                                 const LineDisplayEntry& stroke) const
-{
-    const StrokePoint& first = stroke.GetPoints().front();
-    sender.SendLineStartV26(room, stroke.objectId, stroke.place, {first.x, first.y}, stroke.colour,
-                            stroke.width, stroke.camera);
 }
 
 void LineMovieWindowDrawHandler::SendStrokePoint(SessionSender& sender, const std::string& room,

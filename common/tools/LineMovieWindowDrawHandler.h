@@ -14,8 +14,6 @@ class LineMovieWindowDrawHandler : public MovieDrawHandler
 protected:
     virtual std::unique_ptr<LineDisplayEntry>
     CreateStrokeEntry(const std::string& userName, QVPoint<float> point, uint32_t colour, float width) const;
-    virtual void SendStrokeStart(SessionSender& sender, const std::string& room,
-                                 const LineDisplayEntry& stroke) const;
     virtual void SendStrokePoint(SessionSender& sender, const std::string& room, const std::string& id,
                                  const StrokePoint& point) const;
 

@@ -119,7 +119,7 @@ public:
     void TogglePlaylistView();
     void ToggleFullScreen();
     void CycleTimeDisplay();
-    void ApplyVolume(); ///< the preference
+    void ApplyVolume();                 ///< the preference
     void RequestMovieReload() override; ///< shortly: the colours or the shaders have changed
 
     // -- The session ---------------------------------------------------------------------------------------
@@ -206,7 +206,7 @@ private:
     TransportBar* transportBar = nullptr;
     StatusBar* statusBar = nullptr;
 
-    int typing = 0; ///< texts that are being typed
+    int typing = 0;                  ///< texts that are being typed
     std::shared_ptr<void> downloads; ///< to the signal of their progress; last, so that it is destroyed first
 };
 

@@ -1,6 +1,8 @@
 // How many lines a second go out, from the call to the text, and come in, from the text to the signal. They
 // are those of a lively session: strokes above all, and all that belongs to new items.
 #include "benchmarks/Figure.h"
+#include "common/annotations/LineDisplayEntry.h"
+#include "common/annotations/TextDisplayEntry.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/protocol/SignalCentre.h"
 #include "tests/support/RecordingCommunication.h"
@@ -36,9 +38,9 @@ void SendRound(SessionSender& sender, const MovieListEntry& entry)
 {
     sender.SendMovieInfoV21(room, 3, entry);
     sender.SendMovieSettings(room, 3, entry);
-    sender.SendTextV26(room, "0f3c:1", {3, 12}, 5, 6, {0, 1, 1, 0}, {},
-                       "Höher, bitte: der Himmel ist zu dunkel.");
-    sender.SendLineStartV26(room, "0f3c:2", {3, 12}, {0.5f, 0.5f}, 0xFFFFFFFF, 2, {});
+    sender.SendDisplayEntry(
+        room, TextDisplayEntry("", {0, 1, 1, 0}, 5, 6, "Höher, bitte: der Himmel ist zu dunkel.", "0f3c:1"));
+    sender.SendStrokeStart(room, LineDisplayEntry("", 0.5f, 0.5f, 0xFFFFFFFF, 2, "0f3c:2"));
     for (int i = 0; i < strokePoints; ++i)
         sender.SendLineMoveV10(room, "0f3c:2", 0.001f * float(i), 0.123f, 0.5f);
 }

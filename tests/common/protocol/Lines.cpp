@@ -1,6 +1,8 @@
 #include "Lines.h"
 
 #include "common/annotations/ArrowDisplayEntry.h"
+#include "common/annotations/CircleDisplayEntry.h"
+#include "common/annotations/EraseDisplayEntry.h"
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/foundations/Text.h"
 #include "common/session/SessionState.h"
@@ -13,6 +15,22 @@ namespace
 const DrawingCamera flat;
 const DrawingCamera sideways{0.5f, -0.25f, 75};
 const QVBox2<float> box{0.25f, 0.5f, 0.75f, 1};
+
+void Send(SessionSender& sender, const std::string& room, IDisplayEntry&& drawing, FrameIdentifier place,
+          const DrawingCamera& camera)
+{
+    drawing.place = place;
+    drawing.camera = camera;
+    sender.SendDisplayEntry(room, drawing);
+}
+
+void Start(SessionSender& sender, const std::string& room, LineDisplayEntry&& stroke, FrameIdentifier place,
+           const DrawingCamera& camera)
+{
+    stroke.place = place;
+    stroke.camera = camera;
+    sender.SendStrokeStart(room, stroke);
+}
 
 ColourSettings MakeColours()
 {
@@ -176,37 +194,39 @@ const std::vector<WrittenCase>& GetWrittenCases()
          ""},
 
         {[](S& s, R r) {
-             s.SendArrowV26(r, "x:1", {3, 12}, 0xFF0000FF, box, 9, "x:2", sideways);
+             ArrowDisplayEntry arrow("", box, 0xFF0000FF, 9, "x:1");
+             arrow.linkId = "x:2";
+             Send(s, r, std::move(arrow), {3, 12}, sideways);
          },
          "ARROW_V26;\"x:1\";3;12;4278190335;0.250000;0.500000;0.750000;1.000000;9;\"x:2\";0.500;-0.250;75",
-         "Arrow ann x:1 3 12 0.25 0.5 0.75 1 4278190335 9 x:2 0.5 -0.25 75"},
+         "DrawingAdded Arrow ann x:1 3 12 0.25 0.5 0.75 1 4278190335 9 x:2 0.5 -0.25 75"},
         {[](S& s, R r) {
-             s.SendCircleV26(r, "x:3", {3, 12}, 1, box, flat);
+             Send(s, r, CircleDisplayEntry("", box, 1, "x:3"), {3, 12}, flat);
          },
          "CIRCLE_V26;\"x:3\";3;12;1;0.250000;0.500000;0.750000;1.000000;-99999.000;-99999.000;90",
-         "Circle ann x:3 3 12 0.25 0.5 0.75 1 1 flat"},
+         "DrawingAdded Circle ann x:3 3 12 0.25 0.5 0.75 1 1 flat"},
         {[](S& s, R r) {
-             s.SendLineStartV26(r, "x:4", {4, 0}, {0.5f, 0.25f}, 7, 2, sideways);
+             Start(s, r, LineDisplayEntry("", 0.5f, 0.25f, 7, 2, "x:4"), {4, 0}, sideways);
          },
          "LINE_START_V26;\"x:4\";4;0;0.500;0.250;7;2.000;0.500;-0.250;75",
-         "LineStart ann x:4 4 0 0.5 0.25 7 2 0.5 -0.25 75"},
+         "DrawingAdded Line ann x:4 4 0 0.5 0.25 7 2 0.5 -0.25 75"},
         {[](S& s, R r) { s.SendLineMoveV10(r, "x:4", 0.5f, 0.125f, 1); },
          "LINE_MOVE_V10;\"x:4\";0.500;0.125;1.0", "LineMove ann x:4 0.5 0.125 1"},
         {[](S& s, R r) { s.SendLineMoveV10(r, "x:4", 0.5f, 0.125f, 0.5f); },
          "LINE_MOVE_V10;\"x:4\";0.500;0.125;0.50", "LineMove ann x:4 0.5 0.125 0.5"},
         {[](S& s, R r) {
-             s.SendEraserStartV26(r, "x:5", {4, 0}, {0.5f, 0.25f}, 3, flat);
+             Start(s, r, EraseDisplayEntry("", 0.5f, 0.25f, 1, 3, "x:5"), {4, 0}, flat);
          },
          "ERASER_START_V26;\"x:5\";4;0;0.500;0.250;3.000;-99999.000;-99999.000;90",
-         "EraserStart ann x:5 4 0 0.5 0.25 3 flat"},
+         "DrawingAdded Eraser ann x:5 4 0 0.5 0.25 3 flat"},
         {[](S& s, R r) { s.SendEraserMove(r, "x:5", 0.5f, 0.125f); }, "ERASER_MOVE;\"x:5\";0.500;0.125",
          "EraserMove ann x:5 0.5 0.125"},
         {[](S& s, R r) {
-             s.SendTextV26(r, "x:6", {3, 12}, 5, 6, box, flat, "Höher!\nBitte");
+             Send(s, r, TextDisplayEntry("", box, 5, 6, "Höher!\nBitte", "x:6"), {3, 12}, flat);
          },
          "TEXT_V26;\"x:6\";3;12;5;6;0.250000;0.500000;0.750000;1.000000;-99999.000;-99999.000;90;"
          "\"H%C3%B6her%21%0ABitte\";0",
-         "TextNote ann x:6 3 12 0.25 0.5 0.75 1 5 6 [Höher!\nBitte] flat"},
+         "DrawingAdded Text ann x:6 3 12 0.25 0.5 0.75 1 5 6 [Höher!\nBitte] flat"},
         {[](S& s, R r) { s.SendArrowUpdatePosition(r, "x:1", box); },
          "ARROW_UPDATE_POSITION;\"x:1\";0.250000;0.500000;0.750000;1.000000",
          "ArrowUpdatePosition ann x:1 0.25 0.5 0.75 1"},
@@ -243,12 +263,14 @@ const std::vector<ReadCase>& GetReadCases()
          "MovieInfo 3 1 2 3 4 5 6.5 7 0 0 [] h264 C:\\a.mov"},
         {"MOVIE_INFO_V20;3;1;2;3;4;5;6.5;7;8;9;\"h264\";\"a\"", "MovieInfo 3 1 2 3 4 5 6.5 7 8 9 [] h264 a"},
         {"ARROW_V10;\"x:1\";3;12;4278190335;0;0.5;1;1;9",
-         "Arrow ann x:1 3 12 0 0.5 1 1 4278190335 9 [] flat"},
-        {"ARROW_V17;\"x:1\";3;12;1;0;0.5;1;1;9;\"x:2\"", "Arrow ann x:1 3 12 0 0.5 1 1 1 9 x:2 flat"},
-        {"CIRCLE_V10;\"x:1\";3;12;1;0;0.5;1;1", "Circle ann x:1 3 12 0 0.5 1 1 1 flat"},
-        {"LINE_START_V10;\"x:1\";3;12;0.5;0.25;1;2", "LineStart ann x:1 3 12 0.5 0.25 1 2 flat"},
-        {"ERASER_START;\"x:1\";3;12;0.5;0.25;2", "EraserStart ann x:1 3 12 0.5 0.25 2 flat"},
-        {"TEXT;\"x:1\";3;12;1;2;0;0.5;1;1;\"a+b\";0", "TextNote ann x:1 3 12 0 0.5 1 1 1 2 [a b] flat"},
+         "DrawingAdded Arrow ann x:1 3 12 0 0.5 1 1 4278190335 9 [] flat"},
+        {"ARROW_V17;\"x:1\";3;12;1;0;0.5;1;1;9;\"x:2\"",
+         "DrawingAdded Arrow ann x:1 3 12 0 0.5 1 1 1 9 x:2 flat"},
+        {"CIRCLE_V10;\"x:1\";3;12;1;0;0.5;1;1", "DrawingAdded Circle ann x:1 3 12 0 0.5 1 1 1 flat"},
+        {"LINE_START_V10;\"x:1\";3;12;0.5;0.25;1;2", "DrawingAdded Line ann x:1 3 12 0.5 0.25 1 2 flat"},
+        {"ERASER_START;\"x:1\";3;12;0.5;0.25;2", "DrawingAdded Eraser ann x:1 3 12 0.5 0.25 2 flat"},
+        {"TEXT;\"x:1\";3;12;1;2;0;0.5;1;1;\"a+b\";0",
+         "DrawingAdded Text ann x:1 3 12 0 0.5 1 1 1 2 [a b] flat"},
 
         // From the server
         {"LAST_FRAMES;4;3/25;9/1;4/7;3", "LastFrames { 3 25 4 7 }"},

@@ -80,8 +80,7 @@ TEST_F(Receiving, AnnouncedNamesLeadNowhere)
         ElementsAre("NewMovies ann { 1 5 [a\" b.mov] aa 2 6 a.mov [] 3 7 b.mov [] 4 8 [] [] } 0 0"));
     EXPECT_THAT(Hear(ann, "NEW_MOVIES;1;5/\"a.mov\"/16#aa"),
                 ElementsAre("NewMovies ann { -1 5 a.mov aa } 0 0"));
-    EXPECT_THAT(Hear(ann, "NEW_MOVIES_V13;0"),
-                ElementsAre("NewMovies ann { } 0 0"));
+    EXPECT_THAT(Hear(ann, "NEW_MOVIES_V13;0"), ElementsAre("NewMovies ann { } 0 0"));
     EXPECT_THAT(Hear(ann, "MOVIE_RELOCATE;3;\"../../a.ref\""), ElementsAre("MovieRelocate ann 3 a.ref"));
 }
 

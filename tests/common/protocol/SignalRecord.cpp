@@ -1,5 +1,10 @@
 #include "SignalRecord.h"
 
+#include "common/annotations/ArrowDisplayEntry.h"
+#include "common/annotations/CircleDisplayEntry.h"
+#include "common/annotations/EraseDisplayEntry.h"
+#include "common/annotations/IDisplayEntryVisitor.h"
+#include "common/annotations/TextDisplayEntry.h"
 #include "common/foundations/Text.h"
 #include "common/protocol/MovieAnnouncement.h"
 #include "common/session/AspectRatioModifiers.h"
@@ -16,7 +21,7 @@ namespace
 {
 
 /// Values with a blank before each; texts in brackets when they are empty or hold a blank.
-class Writer
+class Writer : public IDisplayEntryVisitor
 {
 public:
     template <class... Values> Writer& operator()(const Values&... values)
@@ -43,7 +48,6 @@ private:
             Write(value);
         text += " }";
     }
-    void Write(const std::pair<uint32_t, uint32_t>& colours) { (*this)(colours.first, colours.second); }
     void Write(const FrameIdentifier& place) { (*this)(place.movieIndex, place.frame); }
     void Write(const QVPoint<float>& point) { (*this)(point.x, point.y); }
     void Write(const QVBox2<float>& box) { (*this)(box.x1, box.y1, box.x2, box.y2); }
@@ -54,10 +58,35 @@ private:
         else
             (*this)(camera.pitch, camera.yaw, camera.fov);
     }
-    void Write(const OnArrowSignalContainer& arrow)
+    void Write(const IDisplayEntry& drawing) { drawing.Accept(*this); }
+    void Visit(const ArrowDisplayEntry& d) override
     {
-        (*this)(arrow.objectId, arrow.place, arrow.box, arrow.colour, arrow.flags, arrow.linkId,
-                arrow.camera);
+        text += " Arrow";
+        (*this)(d.userName, d.objectId, d.place, d.box, d.colour, d.flags, d.linkId, d.camera);
+    }
+    void Visit(const CircleDisplayEntry& d) override
+    {
+        text += " Circle";
+        (*this)(d.userName, d.objectId, d.place, d.box, d.colour, d.camera);
+    }
+    void Visit(const LineDisplayEntry& d) override
+    {
+        text += " Line";
+        (*this)(d.userName, d.objectId, d.place, GetStart(d), d.colour, d.width, d.camera);
+    }
+    void Visit(const EraseDisplayEntry& d) override
+    {
+        text += " Eraser";
+        (*this)(d.userName, d.objectId, d.place, GetStart(d), d.width, d.camera);
+    }
+    void Visit(const TextDisplayEntry& d) override
+    {
+        text += " Text";
+        (*this)(d.userName, d.objectId, d.place, d.box, d.boxColour, d.textColour, d.GetText(), d.camera);
+    }
+    static QVPoint<float> GetStart(const LineDisplayEntry& d)
+    {
+        return {d.GetPoints().front().x, d.GetPoints().front().y};
     }
     void Write(const NewMovieRecord& record)
     {
@@ -179,13 +208,9 @@ SignalRecord::SignalRecord(std::function<void(const std::string&)> heard) : hear
     LISTEN(PlaybackRateMovie);
     LISTEN(FlipflopMovie);
     LISTEN(LastFrames);
-    LISTEN(Arrow);
-    LISTEN(Circle);
-    LISTEN(LineStart);
+    LISTEN(DrawingAdded);
     LISTEN(LineMove);
-    LISTEN(EraserStart);
     LISTEN(EraserMove);
-    LISTEN(TextNote);
     LISTEN(ArrowUpdatePosition);
     LISTEN(TextUpdatePosition);
     LISTEN(TextUpdateText);

@@ -194,8 +194,8 @@ TEST_F(TwoClients, HearWhatWasSaidBefore)
     entry.fileName = "new.mov";
     entry.hash = "cc";
     ann.sender.RegisterMovie(room, entry);
-    ASSERT_TRUE(ann.WaitFor("NewMovies ann-1 { " + std::to_string(entry.registrationSerial) +
-                            " 5 new.mov cc } 1 0"));
+    ASSERT_TRUE(
+        ann.WaitFor("NewMovies ann-1 { " + std::to_string(entry.registrationSerial) + " 5 new.mov cc } 1 0"));
     ASSERT_TRUE(ann.WaitFor("PlaylistReceived { 3 4 5 } 1"));
     ann.sender.SendEraserMove(room, "x:1", 0, 0);
     ASSERT_TRUE(ben.WaitFor("EraserMove ann-1 x:1"));

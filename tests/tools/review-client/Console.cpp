@@ -251,10 +251,7 @@ std::string Console::Draw(Words& words, bool isEraser)
     const IDisplayEntry& added = state.AddDisplayEntry(movie, frame, std::move(stroke));
     const std::string id = added.objectId;
     state.PushUndoRecord(added);
-    if (isEraser)
-        client.sender.SendEraserStartV26(Room(), id, added.place, first, width, {});
-    else
-        client.sender.SendLineStartV26(Room(), id, added.place, first, colour, width, {});
+    client.sender.SendStrokeStart(Room(), *EntryAs<LineDisplayEntry>(&added));
     for (size_t i = 0; i + 1 < places.size(); i += 2) {
         const StrokePoint point{places[i], places[i + 1], isEraser ? 1 : 0.5f};
         if (!state.GetDisplayStore()->AddLinePoint(id, point, i > 0))
