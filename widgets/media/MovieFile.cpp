@@ -105,6 +105,8 @@ bool MovieFile::OpenInput()
     const std::string url = "file:" + path;
     AVDictionary* options = nullptr;
     av_dict_set(&options, "pattern_type", "none", 0); // a name with "%d" in it is still one picture
+    // A list of films may be called a film. What it names must not make this computer call an address.
+    av_dict_set(&options, "protocol_whitelist", memory ? "data" : "file,crypto,data", 0);
     const bool isOpen = avformat_open_input(&format, memory ? nullptr : url.c_str(), nullptr, &options) == 0;
     av_dict_free(&options);
     return isOpen && IsFilmFormat(*format->iformat) && avformat_find_stream_info(format, nullptr) >= 0;
@@ -165,7 +167,13 @@ int64_t MovieFile::GetDuration() const
 bool MovieFile::ReadPacket(AVPacket& packet)
 {
     for (; ReadStoredPacket(packet); av_packet_unref(&packet)) {
-        if (!order || packet.stream_index != picture->index || GiveStamp(packet))
+        if (!order)
+            return true;
+        if (packet.stream_index != picture->index) {
+            order->MoveSound(packet, *picture, *format->streams[packet.stream_index]);
+            return true;
+        }
+        if (GiveStamp(packet))
             return true;
     }
     return false;

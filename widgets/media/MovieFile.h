@@ -61,6 +61,7 @@ private:
     bool OpenInput();
     std::vector<int64_t> CollectStamps(size_t limit = SIZE_MAX);
     std::vector<int64_t> FindPictureOrder();
+    std::vector<int64_t> JoinParts();
     bool ReadStoredPacket(AVPacket& packet);
     bool GiveStamp(AVPacket& packet);
 
@@ -69,6 +70,7 @@ private:
     AVFormatContext* format = nullptr;
     AVStream* picture = nullptr;
     AVStream* sound = nullptr;
-    std::shared_ptr<const PictureOrder> order; ///< of a film that does not tell when its pictures are shown
-    std::optional<size_t> nextPlace;           ///< in it, of the packet that comes next; unknown after a jump
+    std::shared_ptr<const PictureOrder>
+        order;                       ///< of a film that does not tell, or not once, when pictures are shown
+    std::optional<size_t> nextPlace; ///< in it, of the packet that comes next; unknown after a jump
 };

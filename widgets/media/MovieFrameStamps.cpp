@@ -151,10 +151,16 @@ std::vector<int64_t> MovieFile::ReadFrameStamps()
 std::vector<int64_t> MovieFile::CollectStamps(size_t limit)
 {
     std::vector<int64_t> stamps;
+    int64_t latest = INT64_MIN;
+    const bool mayBeginAgain = limit == SIZE_MAX && !(format->iformat->flags & AVFMT_NO_BYTE_SEEK);
     const PacketPointer packet(av_packet_alloc());
     SeekToStart();
     while (stamps.size() < limit && ReadPacket(*packet)) {
         const int64_t stamp = GetStamp(*packet, picture->index);
+        if (stamp != AV_NOPTS_VALUE && mayBeginAgain &&
+            PictureOrder::BeginsAgain(*picture, GetFrameRate(), latest, stamp))
+            return JoinParts();
+        latest = std::max(latest, stamp); // the smallest number stands for an unknown time
         const bool isUntold = packet->stream_index == picture->index && packet->pts == AV_NOPTS_VALUE;
         if (isUntold && limit == SIZE_MAX && PictureOrder::CanBeFound(*picture))
             return FindPictureOrder();
@@ -165,6 +171,14 @@ std::vector<int64_t> MovieFile::CollectStamps(size_t limit)
     std::sort(stamps.begin(), stamps.end());
     stamps.erase(std::unique(stamps.begin(), stamps.end()), stamps.end());
     return stamps;
+}
+
+std::vector<int64_t> MovieFile::JoinParts()
+{
+    SeekToStart();
+    order = PictureOrder::Join(*picture, GetFrameRate(),
+                               [this](AVPacket& packet) { return ReadStoredPacket(packet); });
+    return order->GetStamps();
 }
 
 std::vector<int64_t> MovieFile::FindPictureOrder()

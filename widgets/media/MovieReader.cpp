@@ -440,12 +440,17 @@ MovieReader::Landing MovieReader::Land(int64_t stamp, int frame)
 }
 
 /// Each attempt goes further back: formats know their places by the times of decoding, or only roughly.
-bool MovieReader::LandBefore(int frame, int attempt)
+int64_t MovieReader::GetLandingTime(int frame, int attempt) const
 {
     const int64_t second = std::max<int64_t>(av_rescale_q(1, {1, 1}, file.GetPicture()->time_base), 1);
+    const int64_t back = attempt == 0 ? 0 : (second / 4) << attempt;
+    return std::max((*stamps)[frame] - back, stamps->front());
+}
+
+bool MovieReader::LandBefore(int frame, int attempt)
+{
     for (; attempt < 24; ++attempt) {
-        const int64_t back = attempt == 0 ? 0 : (second / 4) << attempt;
-        const int64_t stamp = std::max((*stamps)[frame] - back, stamps->front());
+        const int64_t stamp = GetLandingTime(frame, attempt);
         const Landing landing = Land(stamp, frame);
         const bool isAtStart = stamp == stamps->front();
         if (landing == Landing::Fits || (isAtStart && landing != Landing::Nowhere))
@@ -525,10 +530,14 @@ MovieFrame MovieReader::Seek(int frame, const std::function<bool()>& cancelled)
     decoder->keep = keep;
 
     // Only the first attempt leaves out frames that no other needs. When the frame is not among those that
-    // come, the nearest one is looked for.
+    // come, the nearest one is looked for. After a jump, a film that refreshes its picture bit by bit gives
+    // none until it is whole: a later one is taken only when there is no way further back.
     MovieFrame best;
     const bool isOnTheWay = IsOnTheWay(frame);
-    for (int attempt = isOnTheWay ? -1 : 0, back = 0; attempt < 4; ++attempt) {
+    const auto isTooLate = [&](int back) {
+        return best.index > frame && GetLandingTime(frame, back) > stamps->front();
+    };
+    for (int attempt = isOnTheWay ? -1 : 0, back = 0; attempt < 4 || isTooLate(back - 1); ++attempt) {
         if (attempt >= 0 && !LandBefore(frame, back))
             break;
         SkipTo(attempt > 0 ? 0 : backwards ? frame - keep + 1 : frame);

@@ -106,6 +106,7 @@ private:
     // Seeking
     enum class Landing { Fits, TooLate, Nowhere };
     Landing Land(int64_t stamp, int frame);
+    int64_t GetLandingTime(int frame, int attempt) const;
     bool LandBefore(int frame, int attempt);
     bool IsOnTheWay(int frame) const;
     MovieFrame DecodeTo(int frame, const std::function<bool()>& cancelled);

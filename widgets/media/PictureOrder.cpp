@@ -107,6 +107,12 @@ std::vector<int64_t> MakeStamps(const AVStream& stream, double frameRate,
     return stamps;
 }
 
+int64_t GetStep(const AVStream& stream, double frameRate)
+{
+    return std::max<int64_t>(std::llround(1 / av_q2d(stream.time_base) / (frameRate > 0 ? frameRate : 25)),
+                             1);
+}
+
 } // namespace
 
 bool PictureOrder::CanBeFound(const AVStream& stream)
@@ -180,6 +186,72 @@ std::shared_ptr<const PictureOrder> PictureOrder::Find(const AVStream& stream, d
             order->frameRate = frameRate / 2;
     }
     return order;
+}
+
+bool PictureOrder::BeginsAgain(const AVStream& stream, double frameRate, int64_t latest, int64_t stamp)
+{
+    constexpr int64_t longestDelay = 17; // frames that a picture may be shown before the ones ahead of it
+    return latest != INT64_MIN && stamp < latest - longestDelay * GetStep(stream, frameRate);
+}
+
+std::shared_ptr<const PictureOrder> PictureOrder::Join(const AVStream& stream, double frameRate,
+                                                       const ReadPacket& readPacket)
+{
+    const auto order = std::make_shared<PictureOrder>();
+    std::vector<Packet>& packets = order->packets;
+    std::vector<Part>& parts = order->parts;
+    int64_t latest = INT64_MIN;
+    for (const PacketPointer packet(av_packet_alloc()); readPacket(*packet); av_packet_unref(packet.get())) {
+        if (packet->stream_index != stream.index)
+            continue;
+        const auto [entry, isNew] =
+            order->places.try_emplace({packet->pos, packet->dts, packet->size}, packets.size());
+        if (!isNew)
+            entry->second.reset();
+        int64_t stamp = packet->pts != AV_NOPTS_VALUE ? packet->pts : packet->dts;
+        if (stamp == AV_NOPTS_VALUE)
+            stamp = packets.empty() ? 0 : packets.back().stamp + GetStep(stream, frameRate);
+        if (parts.empty() || BeginsAgain(stream, frameRate, latest, stamp)) {
+            parts.push_back({packets.size(), packet->pos, 0});
+            latest = stamp;
+        }
+        latest = std::max(latest, stamp);
+        // Only the place in the file tells the parts apart, so no time is kept for jumps.
+        const bool isKey = packet->flags & AV_PKT_FLAG_KEY;
+        packets.push_back({packet->pos, AV_NOPTS_VALUE, packet->size, isKey, stamp});
+    }
+
+    for (size_t part = 0; part < parts.size(); ++part) {
+        const auto begin = packets.begin() + static_cast<ptrdiff_t>(parts[part].firstPacket);
+        const auto end = part + 1 < parts.size()
+                             ? packets.begin() + static_cast<ptrdiff_t>(parts[part + 1].firstPacket)
+                             : packets.end();
+        if (part > 0) {
+            const int64_t first = std::min_element(begin, end, [](const Packet& one, const Packet& other) {
+                                      return one.stamp < other.stamp;
+                                  })->stamp;
+            parts[part].shift = order->stamps.back() + GetStep(stream, frameRate) - first;
+        }
+        const size_t before = order->stamps.size();
+        for (auto packet = begin; packet != end; ++packet)
+            order->stamps.push_back(packet->stamp += parts[part].shift);
+        std::sort(order->stamps.begin() + static_cast<ptrdiff_t>(before), order->stamps.end());
+    }
+    const auto repeated = std::ranges::unique(order->stamps);
+    order->stamps.erase(repeated.begin(), repeated.end());
+    order->frameRate = frameRate;
+    return order;
+}
+
+void PictureOrder::MoveSound(AVPacket& packet, const AVStream& pictures, const AVStream& sound) const
+{
+    const auto next = std::ranges::upper_bound(parts, packet.pos, {}, &Part::position);
+    if (next == parts.begin())
+        return;
+    const int64_t shift = av_rescale_q(std::prev(next)->shift, pictures.time_base, sound.time_base);
+    for (int64_t* const stamp : {&packet.pts, &packet.dts})
+        if (*stamp != AV_NOPTS_VALUE)
+            *stamp += shift;
 }
 
 std::optional<size_t> PictureOrder::Recognise(const AVPacket& packet) const

@@ -14,7 +14,8 @@ struct AVStream;
 /// When each picture of an H.264 or HEVC film is shown, for files that do not tell: AVI and ASF store only
 /// the times of decoding, MPEG program streams the times of some pictures, and bare streams none. Others tell
 /// a time for each half of a picture, as interlaced cameras store them. The order is taken from the numbers
-/// in the pictures themselves. A packet is known by its place in the row of all.
+/// in the pictures themselves. Where films were joined byte by byte, as old captures are, the times begin
+/// again, and each part follows the one before. A packet is known by its place in the row of all.
 class PictureOrder
 {
 public:
@@ -35,6 +36,13 @@ public:
     static std::shared_ptr<const PictureOrder> Find(const AVStream& stream, double frameRate,
                                                     const ReadPacket& readPacket);
 
+    /// Whether a time lies further before the latest one than the order of decoding explains.
+    static bool BeginsAgain(const AVStream& stream, double frameRate, int64_t latest, int64_t stamp);
+    static std::shared_ptr<const PictureOrder> Join(const AVStream& stream, double frameRate,
+                                                    const ReadPacket& readPacket);
+    /// A packet of the sound is moved as the pictures beside it are.
+    void MoveSound(AVPacket& packet, const AVStream& pictures, const AVStream& sound) const;
+
     const std::vector<int64_t>& GetStamps() const { return stamps; } ///< ascending, one a frame
     double GetFrameRate() const { return frameRate; } ///< of whole pictures, whatever the file counts
     const std::vector<Packet>& GetPackets() const { return packets; }
@@ -48,8 +56,16 @@ public:
 private:
     using Marks = std::tuple<int64_t, int64_t, int>; ///< position, time of decoding and size
 
+    /// One of several films in the file.
+    struct Part {
+        size_t firstPacket;
+        int64_t position; ///< in the file
+        int64_t shift;    ///< of its times
+    };
+
     std::vector<Packet> packets;
     std::vector<int64_t> stamps;
+    std::vector<Part> parts; ///< empty for a single film
     double frameRate = 0;
     std::map<Marks, std::optional<size_t>> places;
 };

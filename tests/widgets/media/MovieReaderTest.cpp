@@ -1,10 +1,13 @@
 #include "widgets/media/MovieReader.h"
 
+#include "common/foundations/Files.h"
 #include "common/preferences/Preferences.h"
 #include "tests/support/EncryptedFile.h"
+#include "tests/support/LocalServer.h"
 #include "tests/widgets/media/InterlacedFilm.h"
 #include "tests/widgets/media/TestFilm.h"
 
+#include <atomic>
 #include <filesystem>
 #include <random>
 
@@ -79,6 +82,11 @@ const Case cases[] = {
     {"Mpeg2",
      "a.mpg",
      {.rate = "25", .encoding = "-c:v mpeg2video -bf 2 -q:v 2 -g 15", .filters = ",noise=alls=40:allf=t"}},
+    // After a jump no picture comes until all of it has been refreshed.
+    {"RollingRefresh", "a.mp4", {.encoding = "-c:v libx264 -x264-params intra-refresh=1:keyint=80:ref=1"}},
+    {"RollingRefreshInStream",
+     "a.ts",
+     {.encoding = "-c:v libx264 -x264-params intra-refresh=1:keyint=80:ref=1"}},
     // These do not store when each picture is shown.
     {"H264InAvi", "a.avi", {.encoding = "-c:v libx264 -g 40 -bf 3"}},
     {"H264InAsf", "a.asf", {.encoding = "-c:v libx264 -g 40 -bf 3"}},
@@ -304,6 +312,54 @@ TEST(MovieReader, EncryptedFilmsAreReadFromMemory)
         EXPECT_EQ(ReadNumber(film.Seek(frame)), frame);
     EXPECT_FALSE(MovieReader(2).Open(home / "a.mp4", {}));
     EXPECT_FALSE(MovieReader(2).Open(home / "a.mp4", EncryptionKeys{"vector", "other"}));
+}
+
+/// A list of films counts as a film, and whoever has the session's keys can offer one.
+TEST(MovieReader, AnEncryptedFilmCallsNoAddress)
+{
+    const TestHome home;
+    std::atomic<int> calls = 0;
+    const LocalServer server([&](LocalServer::Peer& peer) {
+        ++calls;
+        peer.ReadRequest();
+        peer.Write(MakeAnswer("no film"));
+    });
+    home.Put("list.xml",
+             "<?xml version=\"1.0\"?><MPD xmlns=\"urn:mpeg:dash:schema:mpd:2011\" type=\"static\" "
+             "mediaPresentationDuration=\"PT10S\" minBufferTime=\"PT1S\"><Period><AdaptationSet "
+             "mimeType=\"video/mp4\"><Representation id=\"1\" bandwidth=\"1000\" width=\"64\" "
+             "height=\"48\"><BaseURL>" +
+                 server.GetAddress("/film.mp4") +
+                 "</BaseURL></Representation></AdaptationSet></Period></MPD>");
+    const EncryptionKeys keys{"vector", "key"};
+    ASSERT_TRUE(EncryptFile(keys, home / "list.xml", home / "film.mp4"));
+    EXPECT_FALSE(MovieReader(2).Open(home / "film.mp4", keys));
+    EXPECT_EQ(calls, 0);
+}
+
+/// Old captures and copies of discs are several films in one file, and the times begin again in each.
+TEST(MovieReader, JoinedFilmsFollowEachOther)
+{
+    const TestHome home;
+    constexpr int first = 120, second = 90;
+    for (const auto& [kind, encoding] :
+         {std::pair("mpg", "-c:v mpeg2video -bf 2 -q:v 2 -g 15"), {"ts", "-c:v libx264 -g 30 -bf 3"}}) {
+        SCOPED_TRACE(kind);
+        const std::string path = home / "joined." + kind;
+        const std::string parts[] = {home / "a." + kind, home / "b." + kind};
+        const std::string noise = ",noise=alls=40:allf=t";
+        ASSERT_TRUE(MakeFilm(parts[0], {first, "25", encoding, noise}));
+        ASSERT_TRUE(MakeFilm(parts[1], {second, "25", encoding, noise}));
+        ASSERT_TRUE(WriteWholeFile(path, TestHome::Slurp(parts[0]) + TestHome::Slurp(parts[1])));
+        MovieReader film(2);
+        ASSERT_TRUE(film.Open(path, {}));
+        ASSERT_EQ(film.GetFrameCount(), first + second);
+        EXPECT_NEAR(film.GetFrameTime(first + 10), (first + 10) * 40, 1);
+        for (int frame = 0; frame < first + second; ++frame)
+            ASSERT_EQ(ReadNumber(film.Read(frame)), frame % first) << frame;
+        for (const int frame : {20, 150, 119, 120, 209, 0, 121, 118, 200})
+            EXPECT_EQ(ReadNumber(film.Seek(frame)), frame % first) << frame;
+    }
 }
 
 TEST(MovieReader, OnlyFilmsAreOpened)
