@@ -9,11 +9,9 @@ extern "C" {
 #include <libswscale/swscale.h>
 }
 
-#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <cstdio>
-#include <iterator>
 
 struct MovieEncoder::Output {
     ~Output()
@@ -26,7 +24,7 @@ struct MovieEncoder::Output {
             std::remove(unfinishedFile.c_str());
     }
 
-    bool OpenCodec(int width, int height, int rate);
+    bool OpenCodec(int width, int height, AVRational rate);
     bool OpenFile(const std::string& path);
     bool Convert(const Picture& picture);
     bool Encode(const AVFrame* next);
@@ -41,7 +39,21 @@ struct MovieEncoder::Output {
     std::string unfinishedFile, finishedFile;
 };
 
-bool MovieEncoder::Output::OpenCodec(int width, int height, int rate)
+/// Broadcasters' rates are a thousandth below whole ones.
+static AVRational ToFraction(double rate)
+{
+    constexpr int highest = 65535; // that MPEG-4 can store
+    constexpr double rounding = 1e-5;
+    if (!(rate > 0 && rate < 1000))
+        return {rate > 0 ? 1000 : 1, 1};
+    const AVRational broadcast{static_cast<int>(std::lround(rate * 1.001)) * 1000, 1001};
+    AVRational fraction =
+        std::abs(av_q2d(broadcast) / rate - 1) < rounding ? broadcast : av_d2q(rate, highest);
+    av_reduce(&fraction.num, &fraction.den, fraction.num, fraction.den, highest);
+    return fraction;
+}
+
+bool MovieEncoder::Output::OpenCodec(int width, int height, AVRational rate)
 {
     const bool isEven = width % 2 == 0 && height % 2 == 0;
     const AVCodec* const encoder = avcodec_find_encoder(isEven ? AV_CODEC_ID_H264 : AV_CODEC_ID_MPEG4);
@@ -51,8 +63,8 @@ bool MovieEncoder::Output::OpenCodec(int width, int height, int rate)
     codec->width = width;
     codec->height = height;
     codec->pix_fmt = AV_PIX_FMT_YUV420P;
-    codec->time_base = {1, rate};
-    codec->framerate = {rate, 1};
+    codec->time_base = av_inv_q(rate);
+    codec->framerate = rate;
     codec->thread_count = 0; // as many as there are processors
     codec->color_range = AVCOL_RANGE_MPEG;
     codec->colorspace = AVCOL_SPC_BT709;
@@ -126,15 +138,6 @@ bool MovieEncoder::Output::Encode(const AVFrame* next)
 MovieEncoder::MovieEncoder() = default;
 MovieEncoder::~MovieEncoder() = default;
 
-int MovieEncoder::ChooseFrameRate(double rate)
-{
-    static constexpr int rates[] = {1,  2,  3,  4,  5,  6,   8,   9,   10,  12,  15, 16,
-                                    18, 20, 24, 25, 30, 32,  36,  40,  45,  48,  50, 60,
-                                    72, 75, 80, 90, 96, 100, 120, 150, 180, 200, 240};
-    return *std::min_element(std::begin(rates), std::end(rates),
-                             [rate](int a, int b) { return std::abs(a - rate) < std::abs(b - rate); });
-}
-
 bool MovieEncoder::Check(bool succeeded)
 {
     if (!succeeded && output) {
@@ -151,7 +154,7 @@ bool MovieEncoder::StartExport(const std::string& path, int width, int height, d
         "film." + GetFileExtension(path); // a "%d" in the name would mean single pictures
     return Check(width > 0 && height > 0 && output->frame && output->packet &&
                  avformat_alloc_output_context2(&output->format, nullptr, nullptr, kind.c_str()) >= 0 &&
-                 output->OpenCodec(width, height, ChooseFrameRate(frameRate)) && output->OpenFile(path));
+                 output->OpenCodec(width, height, ToFraction(frameRate)) && output->OpenFile(path));
 }
 
 bool MovieEncoder::ExportFrame(const Picture& picture)

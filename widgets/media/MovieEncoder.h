@@ -30,12 +30,11 @@ public:
         int height = 0;
     };
 
-    /// The ending of the path decides the container. The film gets the rate that ChooseFrameRate gives.
+    /// The ending of the path decides the container. A rate like 23.976 is kept as the fraction that it
+    /// stands for.
     bool StartExport(const std::string& path, int width, int height, double frameRate);
     bool ExportFrame(const Picture& picture); ///< one of another size is scaled
     bool FinishExport();                      ///< true when the whole film is in its file
-
-    static int ChooseFrameRate(double rate); ///< the nearest of the usual whole rates, from 1 to 240
 
 private:
     struct Output;

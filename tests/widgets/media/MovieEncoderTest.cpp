@@ -31,7 +31,7 @@ TEST(MovieEncoder, AnotherProgramFindsEveryFrameUprightAndInItsColours)
         const std::string path = home / "shot %d: 1.mov";
         const std::vector<unsigned char> pixels = MakePicture(width, 48);
         MovieEncoder film;
-        ASSERT_TRUE(film.StartExport(path, width, 48, 24.9));
+        ASSERT_TRUE(film.StartExport(path, width, 48, 25));
         for (int frame = 0; frame < 30; ++frame)
             ASSERT_TRUE(film.ExportFrame({pixels.data(), width * 4, width, 48}));
         ASSERT_TRUE(film.FinishExport());
@@ -52,17 +52,28 @@ TEST(MovieEncoder, AnotherProgramFindsEveryFrameUprightAndInItsColours)
     }
 }
 
-TEST(MovieEncoder, TakesTheNearestUsualRate)
+/// Or it would drift away from its sound and its edit.
+TEST(MovieEncoder, TheNewFilmHasTheRateOfTheOldOne)
 {
-    for (const auto& [rate, chosen] : {std::pair(0.0, 1),
-                                       {13, 12},
-                                       {23, 24},
-                                       {23.976, 24},
-                                       {29.97, 30},
-                                       {59, 60},
-                                       {300, 240},
-                                       {1000, 240}})
-        EXPECT_EQ(MovieEncoder::ChooseFrameRate(rate), chosen) << rate;
+    const TestHome home;
+    const std::vector<unsigned char> pixels = MakePicture(64, 48);
+    for (const auto& [rate, written] : {std::pair(24000 / 1001.0, "24000/1001"),
+                                        {25, "25/1"},
+                                        {12.5, "25/2"},
+                                        {60000 / 1001.0, "60000/1001"},
+                                        {300, "300/1"},
+                                        {0, "1/1"}}) {
+        for (const int width : {64, 63}) {
+            MovieEncoder film;
+            ASSERT_TRUE(film.StartExport(home / "film.mov", width, 48, static_cast<float>(rate)));
+            for (int frame = 0; frame < 24; ++frame)
+                ASSERT_TRUE(film.ExportFrame({pixels.data(), width * 4, width, 48}));
+            ASSERT_TRUE(film.FinishExport());
+            EXPECT_EQ(GetCommandOutput("ffprobe -v error -of csv=p=0 -show_entries stream=avg_frame_rate " +
+                                       home / "film.mov"),
+                      written + std::string("\n"));
+        }
+    }
 }
 
 TEST(MovieEncoder, AFilmThatCannotBeWrittenWholeIsAFailureAndLeavesNoFile)
