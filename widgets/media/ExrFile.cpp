@@ -25,10 +25,6 @@
 using Format = MediaFrameBuffer::Format;
 using Imath::half;
 
-// A header may claim any size: what lies beyond these is taken for damage.
-static constexpr int longestSide = 1 << 16;
-static constexpr int64_t mostPixels = int64_t{1} << 28;
-
 bool IsExrData(std::string_view data)
 {
     return data.starts_with("\x76\x2f\x31\x01");
@@ -52,8 +48,7 @@ ExrWindow ToWindow(const Imath::Box2i& box)
 
 bool IsOfSaneSize(const ExrWindow& window)
 {
-    return window.width <= longestSide && window.height <= longestSide &&
-           int64_t{window.width} * window.height <= mostPixels;
+    return IsSaneSize(window.width, window.height);
 }
 
 /// What a conversion makes of each of the 65536 half floats.
@@ -214,8 +209,8 @@ ExrFile::~ExrFile() = default;
 template <class MakeStream> std::unique_ptr<ExrFile> ExrFile::OpenStream(MakeStream makeStream)
 {
     [[maybe_unused]] static const bool isLimited = [] {
-        Imf::Header::setMaxImageSize(longestSide, longestSide);
-        Imf::Header::setMaxTileSize(longestSide, longestSide);
+        Imf::Header::setMaxImageSize(longestPictureSide, longestPictureSide);
+        Imf::Header::setMaxTileSize(longestPictureSide, longestPictureSide);
         return true;
     }();
     try {

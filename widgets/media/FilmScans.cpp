@@ -1,5 +1,7 @@
 #include "widgets/media/FilmScans.h"
 
+#include "widgets/media/ImageFile.h"
+
 #include <FreeImage.h>
 
 #include <cstdint>
@@ -107,8 +109,7 @@ FIBITMAP* Fail(int format, const char* reason)
 /// them.
 bool FindRows(Scan& scan, FreeImageIO& io, fi_handle handle, long start)
 {
-    constexpr int64_t longest = 1 << 24;
-    if (scan.width <= 0 || scan.height <= 0 || scan.width > longest || scan.height > longest)
+    if (!IsSaneSize(scan.width, scan.height))
         return false;
     io.seek_proc(handle, 0, SEEK_END);
     const int64_t available = io.tell_proc(handle) - start - scan.offset;
@@ -199,6 +200,8 @@ const char* DescribeDpx(FreeImageIO& io, fi_handle handle, Scan& scan)
         scan.pixelBytes = 4;
     else if (scan.bits == 12 || scan.bits == 16)
         scan.pixelBytes = 6;
+    else if (scan.bits != 1 && scan.bits != 32 && scan.bits != 64) // these exist, and are black here
+        return "invalid dpx data";
     return nullptr;
 }
 
@@ -251,7 +254,8 @@ FIBITMAP* LoadCineon(FreeImageIO* io, fi_handle handle, int, int flags, void*)
     if (const char* reason = DescribeCineon(*io, handle, scan, packing))
         return Fail(cineonFormat, reason);
     FIBITMAP* bitmap = LoadPixels(scan, *io, handle, start, flags, cineonFormat);
-    for (int64_t row = 0; bitmap && scan.pixelBytes == 0 && row < scan.height; ++row)
+    const bool isBlack = scan.pixelBytes == 0 && !(flags & FIF_LOAD_NOPIXELS);
+    for (int64_t row = 0; bitmap && isBlack && row < scan.height; ++row)
         std::fprintf(stderr, "Don't understand packing value of %d.\n", packing);
     return bitmap;
 }

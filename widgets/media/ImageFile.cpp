@@ -47,15 +47,32 @@ int GetLoadFlags(int format)
     return format == FIF_JPEG ? JPEG_EXIFROTATE : 0;
 }
 
-/// The library takes some film scans for photographs of a camera.
-template <class Test> int Recognise(int format, Test isOfFormat)
+/// The readers of these came through thousands of damaged files unharmed. All other formats are read in a
+/// process of their own.
+constexpr std::string_view robustFormats[] = {"PNG", "JPEG", "DPX", "CINEON"};
+
+bool IsRobust(int format)
 {
-    for (const char* name : {"DPX", "CINEON"}) {
-        const FREE_IMAGE_FORMAT scan = FreeImage_GetFIFFromFormat(name);
-        if (format == FIF_RAW && isOfFormat(scan))
-            return scan;
+    return std::ranges::find(robustFormats, GetImageFormatName(format)) != std::end(robustFormats);
+}
+
+template <class Test> int FindRobustFormat(Test isOfFormat)
+{
+    for (const std::string_view name : robustFormats) {
+        const FREE_IMAGE_FORMAT format = FreeImage_GetFIFFromFormat(name.data());
+        if (isOfFormat(format))
+            return format;
     }
-    return format;
+    return FIF_UNKNOWN;
+}
+
+/// The size is asked for before any memory is taken for it.
+template <class Load> Image LoadRobust(int flags, Load load)
+{
+    Image header(load(flags | FIF_LOAD_NOPIXELS));
+    if (!header || !IsSaneSize(FreeImage_GetWidth(header.get()), FreeImage_GetHeight(header.get())))
+        return {};
+    return flags & FIF_LOAD_NOPIXELS ? std::move(header) : Image(load(flags));
 }
 
 /// A bitmap of the type with the same size, filled row by row by `convert(source row, target row, width)`.
@@ -123,18 +140,17 @@ ImageFile LoadImageFile(const std::string& path, int format, int flags)
     if (format == FIF_EXR || IsExrFile(path))
         return ReadMainLayer(ExrFile::Open(path));
     SilenceTiff();
-    ImageFile file;
-    file.format = format;
     if (format == FIF_UNKNOWN)
-        file.format = Recognise(FreeImage_GetFileType(path.c_str()), [&](FREE_IMAGE_FORMAT scan) {
-            return FreeImage_Validate(scan, path.c_str());
-        });
-    if (NeedsIsolation(file.format))
-        file.bitmap = DecodeInIsolation(ReadWholeFile(path).value_or(""), file.format);
-    else if (file.format != FIF_UNKNOWN)
-        file.bitmap.reset(FreeImage_Load(static_cast<FREE_IMAGE_FORMAT>(file.format), path.c_str(),
-                                         GetLoadFlags(file.format) | flags));
-    return file;
+        format =
+            FindRobustFormat([&](FREE_IMAGE_FORMAT each) { return FreeImage_Validate(each, path.c_str()); });
+    if (!IsRobust(format))
+        return LoadInIsolation(path, format);
+    return {LoadRobust(GetLoadFlags(format) | flags,
+                       [&](int allFlags) {
+                           return FreeImage_Load(static_cast<FREE_IMAGE_FORMAT>(format), path.c_str(),
+                                                 allFlags);
+                       }),
+            format};
 }
 
 ImageFile DecodeImage(std::string_view data, int format)
@@ -143,18 +159,18 @@ ImageFile DecodeImage(std::string_view data, int format)
         return ReadMainLayer(ExrFile::OpenData(std::string(data)));
     SilenceTiff();
     const MemoryStream memory(data);
-    ImageFile file;
-    file.format = format;
     if (format == FIF_UNKNOWN)
-        file.format = Recognise(FreeImage_GetFileTypeFromMemory(memory.stream), [&](FREE_IMAGE_FORMAT scan) {
-            return FreeImage_ValidateFromMemory(scan, memory.stream);
-        });
-    if (NeedsIsolation(file.format))
-        file.bitmap = DecodeInIsolation(data, file.format);
-    else if (file.format != FIF_UNKNOWN)
-        file.bitmap.reset(FreeImage_LoadFromMemory(static_cast<FREE_IMAGE_FORMAT>(file.format), memory.stream,
-                                                   GetLoadFlags(file.format)));
-    return file;
+        format = FindRobustFormat(
+            [&](FREE_IMAGE_FORMAT each) { return FreeImage_ValidateFromMemory(each, memory.stream); });
+    if (!IsRobust(format))
+        return DecodeInIsolation(data, format);
+    return {LoadRobust(GetLoadFlags(format),
+                       [&](int flags) {
+                           FreeImage_SeekMemory(memory.stream, 0, SEEK_SET);
+                           return FreeImage_LoadFromMemory(static_cast<FREE_IMAGE_FORMAT>(format),
+                                                           memory.stream, flags);
+                       }),
+            format};
 }
 
 std::string GetImageFormatName(int format)

@@ -6,12 +6,22 @@
 #include "common/preferences/PreferenceModes.h"
 #include "widgets/media/MediaFrameBuffer.h"
 
+#include <cstdint>
 #include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
 
 struct FIBITMAP;
+
+/// A file may claim any size: what lies beyond this one is taken for damage.
+constexpr int longestPictureSide = 1 << 16;
+constexpr bool IsSaneSize(int64_t width, int64_t height)
+{
+    constexpr int64_t mostPixels = int64_t{1} << 28;
+    return width > 0 && height > 0 && width <= longestPictureSide && height <= longestPictureSide &&
+           width * height <= mostPixels;
+}
 
 struct ImageDeleter {
     void operator()(FIBITMAP* bitmap) const;

@@ -9,8 +9,10 @@
 #include <cstring>
 #include <fcntl.h>
 #include <fstream>
+#include <sys/mman.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -19,6 +21,7 @@ namespace
 
 /// What the child sends ahead of the pixels.
 struct Head {
+    FREE_IMAGE_FORMAT format;
     FREE_IMAGE_TYPE type;
     int width;
     int height;
@@ -42,16 +45,22 @@ template <class Call> bool Transfer(Call call, int pipe, void* memory, size_t si
     return true;
 }
 
-/// The file for the reader in the child, which ends as soon as it wants more than there is.
+/// The file for the reader in the child.
 struct Input {
     static unsigned Read(void* buffer, unsigned size, unsigned count, fi_handle self)
     {
         Input& input = *static_cast<Input*>(self);
-        const size_t bytes = size_t{size} * count;
-        if (input.place > input.data.size() || bytes > input.data.size() - input.place)
+        const size_t left = input.data.size() - std::min(input.place, input.data.size());
+        const size_t wanted = size_t{size} * count;
+        // Who fills a buffer gets what is left. A field or row that is missing is the end: many readers don't
+        // look, and work on with what the memory happens to hold. Others ask for the last bytes for ever.
+        const size_t patience = 4 * input.data.size() + 1000;
+        if (input.isStrict && ((wanted > left && size > 1) || ++input.reads > patience))
             _exit(1);
-        std::memcpy(buffer, input.data.data() + input.place, bytes);
-        input.place += bytes;
+        count = size > 0 ? static_cast<unsigned>(std::min<size_t>(count, left / size)) : 0;
+        if (count > 0)
+            std::memcpy(buffer, input.data.data() + input.place, size_t{size} * count);
+        input.place += size_t{size} * count;
         return count;
     }
     static int Seek(fi_handle self, long offset, int origin)
@@ -65,18 +74,20 @@ struct Input {
 
     std::string_view data;
     size_t place = 0;
+    bool isStrict = false;
+    size_t reads = 0;
 };
 
-/// A damaged size must not take the memory of the machine. The most that a file of these formats packs into a
-/// byte is 64, and a picture is held a few times while it is converted.
+/// A damaged size must not take the memory of the machine. Hardly a file packs more than some hundred into a
+/// byte, and a picture is held a few times while it is converted.
 void LimitMemory(size_t fileSize)
 {
-    constexpr rlim_t basis = 256 << 20;
+    constexpr rlim_t basis = rlim_t{1} << 30;
     constexpr rlim_t most = rlim_t{4} << 30;
     rlim_t pages = 0; // what the child has from the program
     std::ifstream("/proc/self/statm") >> pages;
     const rlim_t limit = pages * static_cast<rlim_t>(sysconf(_SC_PAGESIZE)) +
-                         std::min<rlim_t>(basis + 200 * rlim_t{fileSize}, most);
+                         std::min<rlim_t>(basis + 2000 * rlim_t{fileSize}, most);
     const rlimit addresses{limit, limit};
     setrlimit(RLIMIT_AS, &addresses);
 }
@@ -85,7 +96,7 @@ void LimitMemory(size_t fileSize)
 void PrepareChild(int pipe)
 {
     constexpr unsigned patience = 60; // seconds
-    constexpr rlimit processorSeconds{15, 15};
+    constexpr rlimit processorSeconds{30, 30};
     for (const int signal : {SIGSEGV, SIGBUS, SIGABRT, SIGFPE, SIGILL, SIGALRM})
         std::signal(signal, SIG_DFL);
     prctl(PR_SET_DUMPABLE, 0);
@@ -95,18 +106,36 @@ void PrepareChild(int pipe)
     close_range(STDIN_FILENO + 1, ~0U, 0);
 }
 
-[[noreturn]] void DecodeAsChild(std::string_view data, int format, int pipe)
+/// The header's size is asked for first, where the format's reader can tell it alone.
+Image Load(Input& input, FREE_IMAGE_FORMAT format)
+{
+    FreeImageIO calls{&Input::Read, nullptr, &Input::Seek, &Input::Tell};
+    input.isStrict = format != FIF_RAW; // cameras' files are searched for what may follow
+    if (FreeImage_FIFSupportsNoPixels(format)) {
+        const Image header(FreeImage_LoadFromHandle(format, &calls, &input, FIF_LOAD_NOPIXELS));
+        if (!header || !IsSaneSize(FreeImage_GetWidth(header.get()), FreeImage_GetHeight(header.get())))
+            return {};
+        input.place = 0;
+        input.reads = 0;
+    }
+    return ToDisplayable(Image(FreeImage_LoadFromHandle(format, &calls, &input)));
+}
+
+[[noreturn]] void DecodeAsChild(std::string_view data, int knownFormat, int pipe)
 {
     PrepareChild(pipe);
     try {
         LimitMemory(data.size());
         Input input{data};
         FreeImageIO calls{&Input::Read, nullptr, &Input::Seek, &Input::Tell};
-        const Image picture = ToDisplayable(
-            Image(FreeImage_LoadFromHandle(static_cast<FREE_IMAGE_FORMAT>(format), &calls, &input)));
+        const auto format = knownFormat == FIF_UNKNOWN ? FreeImage_GetFileTypeFromHandle(&calls, &input)
+                                                       : static_cast<FREE_IMAGE_FORMAT>(knownFormat);
+        input.place = 0;
+        const Image picture = format == FIF_UNKNOWN ? nullptr : Load(input, format);
         if (!picture)
             _exit(1);
-        Head head{FreeImage_GetImageType(picture.get()), static_cast<int>(FreeImage_GetWidth(picture.get())),
+        Head head{format, FreeImage_GetImageType(picture.get()),
+                  static_cast<int>(FreeImage_GetWidth(picture.get())),
                   static_cast<int>(FreeImage_GetHeight(picture.get()))};
         if (Transfer(write, STDIN_FILENO, &head, sizeof(head)))
             Transfer(write, STDIN_FILENO, FreeImage_GetBits(picture.get()), CountBytes(picture.get()));
@@ -116,27 +145,22 @@ void PrepareChild(int pipe)
     }
 }
 
-Image Receive(int pipe)
+ImageFile Receive(int pipe)
 {
     Head head{};
-    if (!Transfer(read, pipe, &head, sizeof(head)) || head.width <= 0 || head.height <= 0 ||
+    if (!Transfer(read, pipe, &head, sizeof(head)) || !IsSaneSize(head.width, head.height) ||
         (head.type != FIT_BITMAP && head.type != FIT_RGBF && head.type != FIT_RGBAF))
         return {};
     Image picture(FreeImage_AllocateT(head.type, head.width, head.height, 24, FI_RGBA_RED_MASK,
                                       FI_RGBA_GREEN_MASK, FI_RGBA_BLUE_MASK));
     if (!picture || !Transfer(read, pipe, FreeImage_GetBits(picture.get()), CountBytes(picture.get())))
         return {};
-    return picture;
+    return {std::move(picture), head.format};
 }
 
 } // namespace
 
-bool NeedsIsolation(int format)
-{
-    return format == FIF_PSD || format == FIF_PICT;
-}
-
-Image DecodeInIsolation(std::string_view data, int format)
+ImageFile DecodeInIsolation(std::string_view data, int format)
 {
     int ends[2];
     if (pipe2(ends, O_CLOEXEC) != 0)
@@ -145,9 +169,26 @@ Image DecodeInIsolation(std::string_view data, int format)
     if (child == 0)
         DecodeAsChild(data, format, ends[1]);
     close(ends[1]);
-    Image picture = child > 0 ? Receive(ends[0]) : nullptr;
+    ImageFile picture = child > 0 ? Receive(ends[0]) : ImageFile();
     close(ends[0]);
     while (child > 0 && waitpid(child, nullptr, 0) < 0 && errno == EINTR) {
     }
+    return picture;
+}
+
+/// Only the child looks at the file's bytes: should they be gone by then, it is the child that ends.
+ImageFile LoadInIsolation(const std::string& path, int format)
+{
+    const int file = open(path.c_str(), O_RDONLY | O_CLOEXEC);
+    struct stat status {
+    };
+    const size_t size = file >= 0 && fstat(file, &status) == 0 ? static_cast<size_t>(status.st_size) : 0;
+    void* const data = size > 0 ? mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0) : MAP_FAILED;
+    if (file >= 0)
+        close(file);
+    if (data == MAP_FAILED)
+        return {};
+    ImageFile picture = DecodeInIsolation({static_cast<const char*>(data), size}, format);
+    munmap(data, size);
     return picture;
 }

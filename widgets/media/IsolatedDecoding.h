@@ -1,13 +1,13 @@
-// Some readers of FreeImage believe whatever a file tells them, and a cut or damaged one makes them
-// write anywhere in memory. They run in a process of their own, where that harms nobody.
+// Most readers of FreeImage believe whatever a file tells them, and a cut or damaged one makes them write
+// anywhere in memory or go on for ever. They run in a process of their own, where that harms nobody.
 #pragma once
 
 #include "widgets/media/ImageFile.h"
 
+#include <string>
 #include <string_view>
 
-bool NeedsIsolation(int format);
-
-/// The picture as ToDisplayable gives it. Empty when the reader refuses the data, reads beyond its end,
-/// crashes or does not finish. Any thread.
-Image DecodeInIsolation(std::string_view data, int format);
+/// The format as for DecodeImage, the picture as ToDisplayable gives it. Empty when no reader knows the data,
+/// or when its reader refuses it, wants more than there is, crashes or does not finish. Any thread.
+ImageFile DecodeInIsolation(std::string_view data, int format);
+ImageFile LoadInIsolation(const std::string& path, int format); ///< the same of a file

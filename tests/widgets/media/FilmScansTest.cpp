@@ -162,6 +162,7 @@ TEST(FilmScans, DamagedFilesAreRefused)
     EXPECT_TRUE(DecodeImage(whole + std::string(40000, 'x')).bitmap);
     EXPECT_FALSE(DecodeImage(MakeDpx(0xFFFFFFFF, 0xFFFFFFFF, 10) + std::string(400, 'x')).bitmap);
     EXPECT_FALSE(DecodeImage(MakeDpx(0, 0, 8)).bitmap);
+    EXPECT_FALSE(DecodeImage(MakeDpx(20, 20, 0)).bitmap) << "its rows would need no bytes";
     Bytes early = MakeDpx(1, 1, 10);
     early.SetLong(4, 100);
     EXPECT_FALSE(DecodeImage(early).bitmap);

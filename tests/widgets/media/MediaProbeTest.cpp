@@ -117,7 +117,8 @@ TEST_F(Probing, AFilmWithoutADurationHasItsRateAllTheSame)
     EXPECT_EQ(item.duration, 2000);
 }
 
-TEST_F(Probing, CutAndDamagedPaintingsAreRefusedWithoutACrash)
+/// Whatever a file is called, its content decides which reader gets it.
+TEST_F(Probing, CutAndDamagedPicturesAreRefusedWithoutACrash)
 {
 #ifdef __SANITIZE_THREAD__
     constexpr int turns = 3; // under it, many a damaged picture uses up all of the decoder's time limit
@@ -125,23 +126,25 @@ TEST_F(Probing, CutAndDamagedPaintingsAreRefusedWithoutACrash)
     constexpr int turns = 30;
 #endif
     std::mt19937 random(2);
-    for (const std::string kind : {"psd", "pict"}) {
+    for (const std::string kind : {"psd", "pict", "ras", "tga"}) {
         const std::string path = home / ("whole." + kind);
         ASSERT_EQ(std::system(("convert " + home / "still.png " + path).c_str()), 0);
         const Image picture = LoadImageFile(path).bitmap;
         ASSERT_TRUE(picture) << kind;
-        EXPECT_EQ(std::memcmp(FreeImage_GetBits(picture.get()),
-                              FreeImage_GetBits(MakePattern(320, 200).get()), 320 * 200 * 3),
-                  0);
         const std::string whole = TestHome::Slurp(path);
-        for (size_t part = 1; part < 20; ++part) {
+        const bool isPainting = kind == "psd" || kind == "pict"; // what is left of others may be shown
+        EXPECT_TRUE(!isPainting ||
+                    std::memcmp(FreeImage_GetBits(picture.get()),
+                                FreeImage_GetBits(MakePattern(320, 200).get()), 320 * 200 * 3) == 0);
+        const size_t headerSize = isPainting ? 700 : 20;
+        for (size_t part = 1; part < 20 && isPainting; ++part) {
             home.Put("cut.png", whole.substr(0, whole.size() * part / 20));
             EXPECT_EQ(Probe("cut.png").mediaKind, MediaKind_Unknown) << kind << " " << part;
         }
         for (int turn = 0; turn < turns; ++turn) { // some of these are pictures still
             std::string damaged = whole;
             for (int count = 0; count < 200; ++count)
-                damaged[700 + random() % (whole.size() - 700)] = static_cast<char>(random());
+                damaged[headerSize + random() % (whole.size() - headerSize)] = static_cast<char>(random());
             DecodeImage(damaged);
         }
     }

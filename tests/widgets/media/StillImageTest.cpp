@@ -1,4 +1,5 @@
 #include "common/foundations/Files.h"
+#include "common/foundations/Timing.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
 #include "tests/support/EncryptedFile.h"
@@ -122,8 +123,9 @@ TEST_F(StillImage, DamagedFilesAreNotOpened)
     home.Put("cut.png", whole.substr(0, whole.size() / 2));
     home.Put("text.png", "no picture at all\n");
     home.Put("empty.png", "");
+    home.Put("endless.png", "#define x_width 60\n#define x_height 40\nstatic char x_bits[] = {\n 0x84, 0x04");
     entry.codecName = "untouched";
-    for (const char* name : {"cut.png", "text.png", "empty.png", "missing.png", "."}) {
+    for (const char* name : {"cut.png", "text.png", "empty.png", "endless.png", "missing.png", "."}) {
         SCOPED_TRACE(name);
         ASSERT_TRUE(Open(home / "whole.png"));
         EXPECT_FALSE(Open(home / name));
@@ -210,6 +212,29 @@ TEST_F(StillImage, ADamagedPhotoshopFileTakesLittleMemory)
 
     home.Put("damaged.psd", MakePhotoshopFile(30000, 30000, 20000));
     EXPECT_FALSE(Open(home / "damaged.psd"));
+    rusage usage{};
+    getrusage(RUSAGE_CHILDREN, &usage);
+    EXPECT_LT(usage.ru_maxrss, 500 * 1024);
+}
+
+/// A few bytes that claim a large picture: all the time and memory of the machine went into them.
+TEST_F(StillImage, AHugeClaimIsRefusedAtOnce)
+{
+    std::string targa(58, '\0'), bitmap(154, '\0');
+    targa[2] = 10; // packed
+    targa[12] = targa[14] = targa[13] = targa[15] = 0x17;
+    targa[16] = 24;
+    bitmap.replace(0, 2, "BM");
+    bitmap[10] = 54;
+    bitmap[14] = 40;
+    bitmap[18] = bitmap[22] = 0x20; // 20,000 a side
+    bitmap[19] = bitmap[23] = 0x4E;
+    bitmap[26] = 1;
+    bitmap[28] = 24;
+    const Stopwatch time;
+    for (const std::string& claim : {targa, bitmap})
+        EXPECT_FALSE(Open(home.Put("claim.png", claim)));
+    EXPECT_LT(time.ElapsedSeconds(), 5);
     rusage usage{};
     getrusage(RUSAGE_CHILDREN, &usage);
     EXPECT_LT(usage.ru_maxrss, 500 * 1024);
