@@ -1,5 +1,6 @@
 #include "widgets/media/FrameCache.h"
 
+#include "common/foundations/LastCatch.h"
 #include "common/foundations/Timing.h"
 
 #include <algorithm>
@@ -147,7 +148,8 @@ void FrameCache::Work(const std::stop_token& stop)
         ++held;
         guard.unlock();
         const double start = Stopwatch::NowMs();
-        MediaFrameBuffer picture = decoder(paths[claimed]);
+        MediaFrameBuffer picture;
+        TryAndLog("Reading " + paths[claimed], [&] { picture = decoder(paths[claimed]); });
         const double seconds = (Stopwatch::NowMs() - start) / 1000;
         guard.lock();
         if (picture) {
@@ -165,7 +167,7 @@ void FrameCache::Work(const std::stop_token& stop)
         if (state == State::Empty)
             continue;
         guard.unlock();
-        changed(claimed, state);
+        TryAndLog("Telling of a frame", [&] { changed(claimed, state); });
         guard.lock();
     }
 }

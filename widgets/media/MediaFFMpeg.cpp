@@ -1,5 +1,6 @@
 #include "widgets/media/MediaFFMpeg.h"
 
+#include "common/foundations/LastCatch.h"
 #include "common/foundations/Timing.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
@@ -355,9 +356,11 @@ void MediaFFMpeg::Decode(const std::stop_token& stop)
     bool isSoundOpen = false;
     Guard guard(lock);
     const auto hasWork = [this] { return target != -1 || WantsFrames() || (isReadingAhead && speed >= 0); };
-    if (isLarge && target == 0 && speed == 0 && !currentPixels)
-        ShowFirstFrameEarly(guard);
-    while (changed.wait(guard, stop, hasWork) && !stop.stop_requested()) {
+    if (isLarge && target == 0 && speed == 0 && !currentPixels &&
+        !TryAndLog("Decoding a film's first frame", [&] { ShowFirstFrameEarly(guard); }) &&
+        !guard.owns_lock())
+        guard.lock();
+    const auto work = [&] {
         if (isLarge && speed != 0)
             LateThumbnails::GiveWay();
         if (target != -1)
@@ -373,7 +376,26 @@ void MediaFFMpeg::Decode(const std::stop_token& stop)
             guard.lock();
             isReadingAhead = more;
         }
+    };
+    while (changed.wait(guard, stop, hasWork) && !stop.stop_requested()) {
+        if (!TryAndLog("Decoding a film", work))
+            LeaveOutFrame(guard, stop);
     }
+}
+
+/// After an exception, mostly for want of memory: it costs one frame.
+void MediaFFMpeg::LeaveOutFrame(Guard& guard, const std::stop_token& stop)
+{
+    if (!guard.owns_lock())
+        guard.lock();
+    isReadingAhead = false;
+    if (seeking != -1)
+        GiveUpTarget();
+    else if (WantsFrames())
+        lastDecoded = GetFrameAfter(lastDecoded);
+    changed.notify_all();
+    constexpr std::chrono::milliseconds pause(100); // others may give memory back meanwhile
+    changed.wait_for(guard, stop, pause, [] { return false; });
 }
 
 /// The frame to decode after this one; -1 when there is none. A loop begins again: its first frames are there
@@ -430,17 +452,25 @@ void MediaFFMpeg::DecodeTarget(Guard& guard, const std::stop_token& stop)
     guard.lock();
     seeking = -1;
     if (!frame) {
-        if (target == -1 && !stop.stop_requested()) { // nothing can be decoded: playing comes to its end
-            lastDecoded = inHandle + frameCount - 1;
-            RunClock();
-            changed.notify_all();
-        }
+        if (!stop.stop_requested())
+            GiveUpTarget();
         return;
     }
     lastDecoded = frame.index;
     queue.clear();
     queue.push_back(MakeQueued(frame, newLap));
     showAtOnce = true;
+    changed.notify_all();
+}
+
+/// Nothing can be decoded: playing comes to its end.
+void MediaFFMpeg::GiveUpTarget()
+{
+    seeking = -1;
+    if (target != -1)
+        return;
+    lastDecoded = inHandle + frameCount - 1;
+    RunClock();
     changed.notify_all();
 }
 
@@ -482,24 +512,29 @@ void MediaFFMpeg::DecodeNext(Guard& guard)
 
 void MediaFFMpeg::Show(const std::stop_token& stop)
 {
-    Guard guard(lock);
     while (!stop.stop_requested()) {
-        const double wait = GetWait();
-        if (wait > 0) {
-            const std::chrono::duration<double, std::milli> limit(std::min(wait, 1000.0));
-            changed.wait_for(guard, stop, limit, [this, wait] { return GetWait() < wait - 1; });
-        } else if (HasReachedEnd()) {
-            endTold = true;
-            StopClock();
-            guard.unlock();
-            screen->OnRangeEnd(speed);
-            guard.lock();
-        } else if (HasLostTheWay()) {
-            SetTarget(current.index + 1);
-            changed.notify_all();
-        } else if (!queue.empty()) { // empty when the sound has just set the clock back from the end
-            ShowFront(guard, stop);
-        }
+        if (!TryAndLog("Showing a film", [&] { ShowNext(stop); }))
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    }
+}
+
+void MediaFFMpeg::ShowNext(const std::stop_token& stop)
+{
+    Guard guard(lock);
+    const double wait = GetWait();
+    if (wait > 0) {
+        const std::chrono::duration<double, std::milli> limit(std::min(wait, 1000.0));
+        changed.wait_for(guard, stop, limit, [this, wait] { return GetWait() < wait - 1; });
+    } else if (HasReachedEnd()) {
+        endTold = true;
+        StopClock();
+        guard.unlock();
+        screen->OnRangeEnd(speed);
+    } else if (HasLostTheWay()) {
+        SetTarget(current.index + 1);
+        changed.notify_all();
+    } else if (!queue.empty()) { // empty when the sound has just set the clock back from the end
+        ShowFront(guard, stop);
     }
 }
 

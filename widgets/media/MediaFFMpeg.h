@@ -88,13 +88,16 @@ private:
     void Decode(const std::stop_token& stop);
     void ShowFirstFrameEarly(Guard& guard);
     void DecodeTarget(Guard& guard, const std::stop_token& stop);
+    void GiveUpTarget();
     void DecodeNext(Guard& guard);
+    void LeaveOutFrame(Guard& guard, const std::stop_token& stop);
     int GetFrameAfter(int frame) const;
     bool WantsFrames() const;
     QueuedFrame MakeQueued(const MovieFrame& frame, int lap) const;
 
     // The showing thread
     void Show(const std::stop_token& stop);
+    void ShowNext(const std::stop_token& stop);
     void ShowFront(Guard& guard, const std::stop_token& stop);
     double GetWait() const;
     bool HasReachedEnd() const;

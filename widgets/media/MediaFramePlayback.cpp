@@ -3,6 +3,7 @@
 #include "Resources/EmbeddedFiles.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/FrameNumber.h"
+#include "common/foundations/LastCatch.h"
 #include "common/foundations/Timing.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
@@ -361,9 +362,11 @@ void MediaFramePlayback::PrepareStandIn()
     if (standInThread.joinable())
         return;
     standInThread = std::jthread([this] {
-        MediaFrameBuffer picture = MakeFrameBuffer(MakeMissingFrame(width, height));
-        const Guard guard(lock);
-        missingFrame = std::move(picture);
+        TryAndLog("Painting a missing frame", [this] {
+            MediaFrameBuffer picture = MakeFrameBuffer(MakeMissingFrame(width, height));
+            const Guard guard(lock);
+            missingFrame = std::move(picture);
+        });
     });
 }
 
@@ -412,33 +415,36 @@ double MediaFramePlayback::GetWait() const
 
 void MediaFramePlayback::Show(const std::stop_token& stop)
 {
-    Guard guard(lock);
     while (!stop.stop_requested()) {
-        FollowClock();
-        const double wait = GetWait();
-        if (wait > 0) {
-            const std::chrono::duration<double, std::milli> limit(std::min(wait, 1000.0));
-            changed.wait_for(guard, stop, limit,
-                             [&] { return GetDueFrame() != wanted || GetWait() < wait - 1; });
-        } else if (HasReachedEnd()) {
-            endTold = true;
-            clock->SetSpeed(0);
-            clock->SetTime(GetLastFrame() * 1000.0 / rate);
-            guard.unlock();
-            screen->OnRangeEnd(speed);
-            guard.lock();
-        } else {
-            guard.unlock();
-            const bool isPainted = paintsOnThread && screen->ShowFrame(*this);
-            if (!paintsOnThread)
-                screen->RequestRedraw();
-            guard.lock();
-            // Not yet: the picture is in use by somebody else, or is painted later on the GUI thread.
-            if (GetWaitForPicture() <= 0)
-                changed.wait_for(guard, stop,
-                                 std::chrono::milliseconds(isPainted || !paintsOnThread ? 20 : 1),
-                                 [this] { return GetWaitForPicture() > 0; });
-        }
+        if (!TryAndLog("Showing a sequence", [&] { ShowNext(stop); }))
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    }
+}
+
+void MediaFramePlayback::ShowNext(const std::stop_token& stop)
+{
+    Guard guard(lock);
+    FollowClock();
+    const double wait = GetWait();
+    if (wait > 0) {
+        const std::chrono::duration<double, std::milli> limit(std::min(wait, 1000.0));
+        changed.wait_for(guard, stop, limit, [&] { return GetDueFrame() != wanted || GetWait() < wait - 1; });
+    } else if (HasReachedEnd()) {
+        endTold = true;
+        clock->SetSpeed(0);
+        clock->SetTime(GetLastFrame() * 1000.0 / rate);
+        guard.unlock();
+        screen->OnRangeEnd(speed);
+    } else {
+        guard.unlock();
+        const bool isPainted = paintsOnThread && screen->ShowFrame(*this);
+        if (!paintsOnThread)
+            screen->RequestRedraw();
+        guard.lock();
+        // Not yet: the picture is in use by somebody else, or is painted later on the GUI thread.
+        if (GetWaitForPicture() <= 0)
+            changed.wait_for(guard, stop, std::chrono::milliseconds(isPainted || !paintsOnThread ? 20 : 1),
+                             [this] { return GetWaitForPicture() > 0; });
     }
 }
 

@@ -57,6 +57,7 @@ private:
     void ExamineFirstFile(const std::string& path, const MovieListEntry& entry);
     void OnFrameChanged(int frame, FrameCache::State state);
     void Show(const std::stop_token& stop);
+    void ShowNext(const std::stop_token& stop);
     // With the lock
     int GetDueFrame() const;
     void FollowClock();

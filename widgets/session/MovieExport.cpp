@@ -2,6 +2,7 @@
 
 #include "common/application/ApplicationInterface.h"
 #include "common/documents/ExportNames.h"
+#include "common/foundations/LastCatch.h"
 #include "common/foundations/Text.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/Rights.h"
@@ -144,12 +145,17 @@ void MovieExport::Work(const std::stop_token& stop)
             showProgress.Request();
             return !stop.stop_requested();
         };
-        MovieWindowSaveFrame saver(entry, job->keys, job->screenSize);
-        const std::string path = MakeMovieExportFileName(job->folder, entry);
-        if (!saver.IsMediaOpen())
-            job->failures.push_back(name + ": the file could not be opened.");
-        else if (path.empty() || !saver.ExportAnnotatedMovie(scene, job->drawings, path, tell))
-            job->failures.push_back(name + ": the new movie could not be rendered or written.");
+        std::string failure = ": the new movie could not be rendered or written.";
+        TryAndLog("Exporting a movie", [&, &entry = entry, &scene = scene] {
+            MovieWindowSaveFrame saver(entry, job->keys, job->screenSize);
+            const std::string path = MakeMovieExportFileName(job->folder, entry);
+            if (!saver.IsMediaOpen())
+                failure = ": the file could not be opened.";
+            else if (!path.empty() && saver.ExportAnnotatedMovie(scene, job->drawings, path, tell))
+                failure.clear();
+        });
+        if (!failure.empty())
+            job->failures.push_back(name + failure);
     }
     ended.Request();
 }
