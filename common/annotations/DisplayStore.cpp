@@ -47,7 +47,7 @@ IDisplayEntry& DisplayStore::AddEntry(MovieIndex movieIndex, int frame, std::uni
     if (!marker)
         marker.emplace();
     Attach(added);
-    changed = true;
+    changes.Add(EntryChange::Work);
     return added;
 }
 
@@ -103,7 +103,7 @@ void DisplayStore::Leave(Entries& leaving)
         entriesById.erase((*entry)->objectId);
     }
     if (!leaving.empty())
-        changed = true;
+        changes.Add(EntryChange::Work);
 }
 
 void DisplayStore::EraseIfEmpty(Frames::iterator frame)
@@ -159,7 +159,7 @@ void DisplayStore::RemoveMovieContent(MovieIndex movieIndex)
     }
     movieMarkers.erase(movieIndex);
     if (hasContent)
-        changed = true;
+        changes.Add(EntryChange::Work);
 }
 
 bool DisplayStore::MoveToTop(const std::string& objectId)
@@ -170,8 +170,9 @@ bool DisplayStore::MoveToTop(const std::string& objectId)
     Entries& entries = frames[entry->place].entries;
     const auto found = std::find_if(entries.begin(), entries.end(),
                                     [&](const auto& candidate) { return candidate.get() == entry; });
+    if (std::next(found) != entries.end())
+        changes.Add(EntryChange::Work);
     std::rotate(found, std::next(found), entries.end());
-    changed = true;
     return true;
 }
 
@@ -201,7 +202,7 @@ bool DisplayStore::AddLinePoint(const std::string& objectId, const StrokePoint& 
     if (!line || !line->AddPoint(point, filter))
         return false;
     ++linePointCount;
-    changed = true;
+    changes.Add(EntryChange::Work);
     return true;
 }
 
@@ -216,12 +217,13 @@ std::vector<const IDisplayEntry*> DisplayStore::GetFrameEntries(MovieIndex movie
 
 // -- Notes
 
-void DisplayStore::SetFrameMarker(MovieIndex movieIndex, int frame, const FrameMarker& marker)
+void DisplayStore::SetFrameMarker(MovieIndex movieIndex, int frame, const FrameMarker& marker,
+                                  EntryChange change)
 {
     FrameContent& content = frames[{movieIndex, frame}];
     content.isNoteFirst = content.isNoteFirst && content.marker;
     content.marker = marker;
-    changed = true;
+    changes.Add(change);
 }
 
 void DisplayStore::AppendFrameNote(MovieIndex movieIndex, int frame, const FrameMarker& marker)
@@ -236,7 +238,7 @@ void DisplayStore::RemoveFrameMarker(MovieIndex movieIndex, int frame)
         return;
     found->second.marker.reset();
     EraseIfEmpty(found);
-    changed = true;
+    changes.Add(EntryChange::Work);
 }
 
 FrameMarker DisplayStore::GetFrameMarker(MovieIndex movieIndex, int frame) const
@@ -259,7 +261,7 @@ bool DisplayStore::HasFrameMarker(MovieIndex movieIndex, int frame) const
 void DisplayStore::SetMovieMarker(MovieIndex movieIndex, const FrameMarker& marker)
 {
     movieMarkers[movieIndex] = marker;
-    changed = true;
+    changes.Add(EntryChange::Work);
 }
 
 void DisplayStore::AppendMovieNote(MovieIndex movieIndex, const FrameMarker& marker)
@@ -281,13 +283,13 @@ std::string DisplayStore::GetMovieMarkerText(MovieIndex movieIndex) const
 void DisplayStore::SetSessionMarker(const FrameMarker& marker)
 {
     sessionMarker = marker;
-    changed = true;
+    changes.Add(EntryChange::Work);
 }
 
 void DisplayStore::AppendSessionNote(const FrameMarker& marker)
 {
     sessionMarker.text = AppendNote(sessionMarker.text, marker.text);
-    changed = true;
+    changes.Add(EntryChange::Work);
 }
 
 // -- Frames that have something

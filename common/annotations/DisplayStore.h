@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/annotations/ChangeCount.h"
 #include "common/annotations/FrameMarker.h"
 #include "common/annotations/IDisplayEntry.h"
 #include "common/annotations/MovieIndex.h"
@@ -60,13 +61,13 @@ public:
     {
         return EntryAs<Kind>(FindEntry(objectId));
     }
-    /// Like Find, for changing the drawing; this marks the store as changed. Strokes grow through
-    /// AddLinePoint.
-    template <class Kind> Kind* Edit(const std::string& objectId)
+    /// Like Find, for changing the drawing. Strokes grow through AddLinePoint.
+    template <class Kind> Kind* Edit(const std::string& objectId, EntryChange change = EntryChange::Work)
     {
         static_assert(!std::is_base_of_v<LineDisplayEntry, Kind>);
         Kind* const entry = const_cast<Kind*>(Find<Kind>(objectId));
-        changed = changed || entry;
+        if (entry)
+            changes.Add(change);
         return entry;
     }
     /// LineDisplayEntry::AddPoint for a stroke of the store; false also when there is none with that id.
@@ -78,7 +79,8 @@ public:
 
     // -- Notes. Where there is none, an empty one is given. Appending puts "\n\n---\n" between old and new.
 
-    void SetFrameMarker(MovieIndex movieIndex, int frame, const FrameMarker& marker);
+    void SetFrameMarker(MovieIndex movieIndex, int frame, const FrameMarker& marker,
+                        EntryChange change = EntryChange::Work);
     void AppendFrameNote(MovieIndex movieIndex, int frame, const FrameMarker& marker);
     void RemoveFrameMarker(MovieIndex movieIndex, int frame);
     FrameMarker GetFrameMarker(MovieIndex movieIndex, int frame) const;
@@ -134,11 +136,10 @@ public:
 
     // -- The whole
 
-    /// Becomes a deep copy; `changed` and `onRemoved` stay.
+    /// Becomes a deep copy; `changes` and `onRemoved` stay.
     void CopyFrom(const DisplayStore& other);
 
-    /// Set by every change, cleared by whoever has saved it.
-    bool changed = false;
+    ChangeCount changes;
     /// Hears of every drawing that leaves, just before it does. Not called by CopyFrom and the destructor.
     std::function<void(const IDisplayEntry&)> onRemoved;
 

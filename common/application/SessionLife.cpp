@@ -395,11 +395,8 @@ void SessionLife::RemoveContent()
     state.chatText.clear();
     state.exportFolder.clear();
     state.sessionFilePath.clear(); // the next session shall not be saved over this one
-
-    const ViewState defaults;
-    const StereoEyes eyes = state.view->stereo.eyes;
-    ChangeCompareMode(*controller, defaults.compareMode, defaults.compareOpacity);
-    ChangeStereoSettings(*controller, {.eyes = eyes});
+    state.playList.ClearGroups();
+    state.MarkSaved();
 }
 
 void SessionLife::EndSession()

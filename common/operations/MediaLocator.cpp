@@ -319,7 +319,7 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
         const std::string ownUserId = state.ownUserId.Copy();
         bool isNew = false, hasNewHash = false, isLinkedToCurrent = false;
         MovieListEntry item;
-        isTaken = state.playList.ChangeEntry(movie, [&](MovieListEntry& stored) {
+        const auto take = [&](MovieListEntry& stored) {
             isNew = stored.fullPathFileName.empty();
             if (!isNew)
                 return;
@@ -334,7 +334,8 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
             const LockedEntry current = state.playList.GetLockedEntry(state.currentMovieIndex);
             isLinkedToCurrent = current && !current->linkedHash.empty() && current->linkedHash == stored.hash;
             item = stored;
-        });
+        };
+        isTaken = state.playList.ChangeEntry(movie, take, EntryChange::Look);
         if (!isNew)
             return;
         SessionSender& sender = controller.GetSender();
@@ -371,13 +372,14 @@ void MediaLocator::UnlocateMovie(MovieIndex movie)
     const bool isLinkedToCurrent =
         current && !current->linkedHash.empty() && current->linkedHash == item->hash;
     controller.GetMedia().UnlinkMoviesLinkedTo(movie);
-    state.playList.ChangeEntry(movie, [&](MovieListEntry& stored) {
+    const auto forget = [&](MovieListEntry& stored) {
         stored.exportedFilePath = std::exchange(stored.fullPathFileName, "");
         stored.searchForFile = false;
         if (!isLinkedToCurrent)
             stored.mediaKind = MediaKind_Unknown;
         stored.usersWhoHaveLocatedThis.erase(state.ownUserId.Copy());
-    });
+    };
+    state.playList.ChangeEntry(movie, forget, EntryChange::Look);
     controller.GetSender().SendMovieUnlocated(controller.GetSessionAddress(), movie);
     if (isLinkedToCurrent)
         controller.GetOperations().ReloadCurrentMovie();
@@ -425,8 +427,8 @@ std::string MediaLocator::EnsureFullHashAnnounced(MovieIndex movie)
     if (fullHash.empty())
         return fullHash;
     RunAndWait([&] {
-        if (controller.GetState()->playList.ChangeEntry(movie,
-                                                        [&](auto& stored) { stored.fullHash = fullHash; }))
+        const auto store = [&](MovieListEntry& stored) { stored.fullHash = fullHash; };
+        if (controller.GetState()->playList.ChangeEntry(movie, store, EntryChange::Look))
             controller.GetSender().SendMovieHash(controller.GetSessionAddress(), movie, item->hash, fullHash);
     });
     return fullHash;

@@ -147,7 +147,7 @@ std::string ScriptRunner::PrepareSessionXml(const std::vector<UserScript>& scrip
 {
     const MediaScope drawings = GetLargestScope(scripts, &UserScript::GetDrawingsScope);
     const auto scope = DebugLogScope::PreparingSessionXMLScope(drawings);
-    const SessionSnapshot snapshot = controller.GetOperations().TakeSnapshot(false);
+    const SessionSnapshot snapshot = controller.GetOperations().TakeSnapshot();
     std::set<MovieIndex> withoutDrawings;
     if (drawings != AllMediaFilesScope)
         for (const MovieListEntry& movie : snapshot.movies)

@@ -22,23 +22,12 @@ static bool IsShown(SessionController& controller, MovieIndex movie)
            movie == state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex;
 }
 
-/// For what somebody has worked on: who closes the session is asked whether to save it. How an item is only
-/// looked at, by zooming and the like, is not worth the question.
-static bool ChangeWork(SessionController& controller, MovieIndex movie,
-                       const std::function<void(MovieListEntry&)>& change)
-{
-    SessionState& state = *controller.GetState();
-    const bool isChanged = state.playList.ChangeEntry(movie, change);
-    state.saved = state.saved && !isChanged;
-    return isChanged;
-}
-
 // -- One item -----------------------------------------------------------------------------------------------
 
 bool ChangeColourSettings(SessionController& controller, MovieIndex movie, const ColourSettings& settings)
 {
     const auto change = [&](MovieListEntry& item) { item.colourSettings = settings; };
-    if (!ChangeWork(controller, movie, change))
+    if (!controller.GetState()->playList.ChangeEntry(movie, change))
         return false;
     controller.GetState()->MarkMovieFramesChanged(movie);
     // Every part of a sequence is open, and has to be opened again for another colour range.
@@ -51,7 +40,7 @@ bool ChangeColourSettings(SessionController& controller, MovieIndex movie, const
 bool ChangeMask(SessionController& controller, MovieIndex movie, const MovieMask& mask)
 {
     const auto change = [&](MovieListEntry& item) { item.movieMask = mask; };
-    if (!ChangeWork(controller, movie, change))
+    if (!controller.GetState()->playList.ChangeEntry(movie, change))
         return false;
     controller.GetState()->MarkMovieFramesChanged(movie);
     if (IsShown(controller, movie))
@@ -62,7 +51,7 @@ bool ChangeMask(SessionController& controller, MovieIndex movie, const MovieMask
 bool ChangeAspect(SessionController& controller, MovieIndex movie, const AspectRatioModifiers& modifiers)
 {
     const auto change = [&](MovieListEntry& item) { item.aspectRatioModifiers = modifiers; };
-    if (!ChangeWork(controller, movie, change))
+    if (!controller.GetState()->playList.ChangeEntry(movie, change))
         return false;
     if (IsShown(controller, movie))
         controller.GetView().OnSessionChange(SessionChange::Aspect);
@@ -72,7 +61,7 @@ bool ChangeAspect(SessionController& controller, MovieIndex movie, const AspectR
 bool ChangeZoom(SessionController& controller, MovieIndex movie, const ZoomState& zoom)
 {
     const auto change = [&](MovieListEntry& item) { item.zoomState = zoom; };
-    if (!controller.GetState()->playList.ChangeEntry(movie, change))
+    if (!controller.GetState()->playList.ChangeEntry(movie, change, EntryChange::Look))
         return false;
     if (IsShown(controller, movie))
         controller.GetView().OnSessionChange(SessionChange::Picture);
@@ -85,7 +74,7 @@ bool ChangeMirroring(SessionController& controller, MovieIndex movie, bool flip,
         item.enableFlip = flip;
         item.enableFlop = flop;
     };
-    if (!controller.GetState()->playList.ChangeEntry(movie, change))
+    if (!controller.GetState()->playList.ChangeEntry(movie, change, EntryChange::Look))
         return false;
     controller.GetView().OnSessionChange(SessionChange::View);
     return true;
@@ -97,7 +86,7 @@ bool Change360Camera(SessionController& controller, MovieIndex movie, float hori
         item.cameraPitch = horizontal;
         item.cameraYaw = vertical;
     };
-    if (!controller.GetState()->playList.ChangeEntry(movie, change))
+    if (!controller.GetState()->playList.ChangeEntry(movie, change, EntryChange::Look))
         return false;
     SessionState& state = *controller.GetState();
     if (movie == state.currentMovieIndex) {
@@ -111,7 +100,7 @@ bool Change360Camera(SessionController& controller, MovieIndex movie, float hori
 bool ChangePlaybackRate(SessionController& controller, MovieIndex movie, float rate)
 {
     const auto change = [&](MovieListEntry& item) { item.playbackRate = rate; };
-    if (!controller.GetState()->playList.ChangeEntry(movie, change))
+    if (!controller.GetState()->playList.ChangeEntry(movie, change, EntryChange::Look))
         return false;
     if (controller.GetView().GetPlaybackSpeed() != 0 && movie == controller.GetState()->currentMovieIndex)
         controller.GetOperations().ApplyPlayState(rate, controller.GetCurrentFrame());
@@ -125,21 +114,19 @@ bool ChangePlaybackRate(SessionController& controller, MovieIndex movie, float r
 void ChangePlayRange(SessionController& controller, MovieIndex movie, int in, int out, bool playOnly)
 {
     controller.GetState()->SetMoviePlayRange(movie, in, out, playOnly);
-    controller.GetState()->saved = false;
-    controller.GetView().OnSessionChange(SessionChange::PlayRange);
+    controller.GetView().OnPlayRangeChanged();
 }
 
 void ChangeHandles(SessionController& controller, MovieIndex movie, int in, int out)
 {
     controller.GetState()->SetMovieHandles(movie, in, out);
-    controller.GetState()->saved = false;
-    controller.GetView().OnSessionChange(SessionChange::Handles);
+    controller.GetView().OnHandlesChanged();
 }
 
 bool ChangeLink(SessionController& controller, MovieIndex movie, const std::string& linkedHash)
 {
     const auto change = [&](MovieListEntry& item) { item.linkedHash = linkedHash; };
-    if (!ChangeWork(controller, movie, change))
+    if (!controller.GetState()->playList.ChangeEntry(movie, change))
         return false;
     if (movie == controller.GetState()->currentMovieIndex)
         controller.GetOperations().ReloadCurrentMovie();
@@ -164,7 +151,7 @@ bool ChangeSequenceName(SessionController& controller, MovieIndex movie, const s
             item.playOnlyRange = false;
         }
     };
-    if (!ChangeWork(controller, movie, change))
+    if (!controller.GetState()->playList.ChangeEntry(movie, change))
         return false;
     if ((hasNewMembers || isMissing) && movie == controller.GetState()->currentMovieIndex &&
         controller.GetView().WriteReferenceFile(path))
@@ -239,16 +226,14 @@ bool AddGroup(SessionController& controller, const std::string& name)
 {
     if (!controller.GetState()->playList.AddGroup(name))
         return false;
-    controller.GetState()->saved = false;
-    controller.GetView().OnSessionChange(SessionChange::Playlist);
+    controller.GetView().OnGroupsChanged();
     return true;
 }
 
 void RemoveGroup(SessionController& controller, const std::string& name)
 {
     controller.GetState()->playList.RemoveGroup(name);
-    controller.GetState()->saved = false;
-    controller.GetView().OnSessionChange(SessionChange::Playlist);
+    controller.GetView().OnGroupsChanged();
 }
 
 bool ChangeGroupMembers(SessionController& controller, const std::string& name,
@@ -256,8 +241,7 @@ bool ChangeGroupMembers(SessionController& controller, const std::string& name,
 {
     if (!controller.GetState()->playList.SetGroupMovies(name, movies))
         return false;
-    controller.GetState()->saved = false;
-    controller.GetView().OnSessionChange(SessionChange::Playlist);
+    controller.GetView().OnGroupsChanged();
     return true;
 }
 
@@ -283,10 +267,12 @@ static bool ChangeDrawing(SessionController& controller, const std::string& id, 
     bool isChanged = false;
     {
         const LockedStore store = state.GetDisplayStore();
-        Kind* const drawing = store->Edit<Kind>(id);
+        Kind* const drawing = store->Edit<Kind>(id, EntryChange::Incidental);
         if (!drawing)
             return false;
         isChanged = change(*drawing);
+        if (isChanged)
+            store->changes.Add(EntryChange::Work);
         place = drawing->place;
     }
     if (isChanged)

@@ -26,11 +26,12 @@
 
 void SessionController::HandleNewMovies(Text, const MovieAnnouncement& announcement)
 {
-    const bool wasSaved = state->saved;
-    operations->AnnounceNewMovies(announcement.AddTo(state->playList));
-    state->saved = wasSaved; // the groups and drawings that items bring are no work since they were added
+    const RegistrationResult registered = announcement.AddTo(state->playList);
+    const ChangeCount before = state->CountChanges();
+    operations->AnnounceNewMovies(registered);
     state->playList.UpdateAllSequenceCrcs(); // sequences name their members by them
     operations->LinkMovie();
+    state->ForgetWorkSince(before); // what the items bring was counted when they were added
 }
 
 namespace
@@ -71,7 +72,6 @@ void SessionController::HandlePlaylistReceived(const std::vector<MovieIndex>& or
 void SessionController::HandlePlaylist(const std::vector<MovieIndex>& previous,
                                        const std::vector<MovieIndex>& order, bool own)
 {
-    state->saved = state->saved && own; // what this user does has told it already
     for (const MovieIndex movie : Subtract(previous, order)) {
         const bool hadFrames = !state->GetDisplayStore()->GetFramesWithContent(movie).empty();
         state->RemoveMovieAnnotations(movie);
@@ -144,20 +144,22 @@ void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
         }
         isMissing = item.fullPathFileName.empty();
     };
-    if (state->playList.ChangeEntry(movie, change) && isMissing && movie == state->currentMovieIndex)
+    if (state->playList.ChangeEntry(movie, change, EntryChange::Look) && isMissing &&
+        movie == state->currentMovieIndex)
         OpenAwaitedMovie(*this); // its file may lie where the other one has it
 }
 
 void SessionController::HandleMovieHash(MovieIndex movie, Text hash, Text fullHash)
 {
-    state->playList.ChangeEntry(movie, [&](MovieListEntry& item) {
+    const auto change = [&](MovieListEntry& item) {
         if (item.hash != hash)
             item.sequenceCrc.clear(); // sequences name their members by it
         item.hash = hash;
         if (!fullHash.empty())
             item.fullHash = fullHash;
         item.UpdateSequenceCrc();
-    });
+    };
+    state->playList.ChangeEntry(movie, change, EntryChange::Look);
 }
 
 void SessionController::HandleMovieUserData(Text, MovieIndex movie, Text text)
@@ -200,15 +202,17 @@ void SessionController::HandleUnlinkMovie(MovieIndex movie)
 
 void SessionController::HandleMovieLocated(Text who, MovieIndex movie)
 {
-    state->playList.ChangeEntry(movie,
-                                [&](MovieListEntry& item) { item.usersWhoHaveLocatedThis.insert(who); });
+    state->playList.ChangeEntry(
+        movie, [&](MovieListEntry& item) { item.usersWhoHaveLocatedThis.insert(who); },
+        EntryChange::Incidental);
     UpdateMediaStatus(movie);
 }
 
 void SessionController::HandleMovieUnlocated(Text who, MovieIndex movie)
 {
-    state->playList.ChangeEntry(movie,
-                                [&](MovieListEntry& item) { item.usersWhoHaveLocatedThis.erase(who); });
+    state->playList.ChangeEntry(
+        movie, [&](MovieListEntry& item) { item.usersWhoHaveLocatedThis.erase(who); },
+        EntryChange::Incidental);
     UpdateMediaStatus(movie);
 }
 
@@ -218,9 +222,10 @@ void SessionController::WithdrawMissingMedia()
     const std::string ownUserId = state->ownUserId.Copy();
     for (const MovieIndex movie : state->playList.GetPlayList()) {
         bool isMissing = false;
-        state->playList.ChangeEntry(movie, [&](MovieListEntry& item) {
+        const auto withdraw = [&](MovieListEntry& item) {
             isMissing = item.fullPathFileName.empty() && item.usersWhoHaveLocatedThis.erase(ownUserId) > 0;
-        });
+        };
+        state->playList.ChangeEntry(movie, withdraw, EntryChange::Incidental);
         if (isMissing)
             GetSender().SendMovieUnlocated(GetSessionAddress(), movie);
     }
@@ -268,20 +273,22 @@ void SessionController::HandleMovieUploaded(Text, MovieIndex movie)
         const auto package = std::dynamic_pointer_cast<FASPEXAccount>(uploaded.transferAccount);
         if (!package)
             return;
+        const auto markMember = [&](MovieListEntry& item) {
+            if (item.fullPathFileName.empty() && IsInPackage(item, *package))
+                markUploaded(item);
+        };
         for (const MovieIndex other : state->playList.GetPlayList())
-            state->playList.ChangeEntry(other, [&](MovieListEntry& item) {
-                if (item.fullPathFileName.empty() && IsInPackage(item, *package))
-                    markUploaded(item);
-            });
+            state->playList.ChangeEntry(other, markMember, EntryChange::Look);
     };
-    if (state->playList.ChangeEntry(movie, change) && isChanged)
-        GetView().OnSessionChange(SessionChange::Item);
+    if (state->playList.ChangeEntry(movie, change, EntryChange::Look) && isChanged)
+        GetView().RequestUserInterfaceUpdate();
 }
 
 void SessionController::HandleMovieUnuploaded(Text, MovieIndex movie)
 {
-    state->playList.ChangeEntry(movie, [](MovieListEntry& item) { item.uploaded = false; });
-    GetView().OnSessionChange(SessionChange::Item);
+    state->playList.ChangeEntry(
+        movie, [](MovieListEntry& item) { item.uploaded = false; }, EntryChange::Look);
+    GetView().RequestUserInterfaceUpdate();
 }
 
 /// Old clients send nothing else, and mean that the media is there. Behind the account that it follows today
@@ -291,7 +298,7 @@ void SessionController::HandleSetUrl(MovieIndex movie, Text url)
     const URL address(url);
     if (!url.starts_with("ftp") || !address.IsSupportedScheme() || address.IsEmpty())
         return;
-    state->playList.ChangeEntry(movie, [&](MovieListEntry& item) {
+    const auto change = [&](MovieListEntry& item) {
         const URL& known = item.transferAccount->url;
         if (known.scheme == address.scheme && known.GetHostAndPath() == address.GetHostAndPath())
             return;
@@ -300,8 +307,8 @@ void SessionController::HandleSetUrl(MovieIndex movie, Text url)
         item.transferAccount->url.Parse(url);
         item.transferAccount->url.SetFileName(item.fileName);
         item.uploaded = true;
-    });
-    GetView().OnSessionChange(SessionChange::Playlist);
+    };
+    state->playList.ChangeEntry(movie, change, EntryChange::Look);
 }
 
 void SessionController::HandleSetAccount(MovieIndex movie, Text text)
@@ -311,7 +318,7 @@ void SessionController::HandleSetAccount(MovieIndex movie, Text text)
         received->downloadFolder = Preferences::GetInstance()->DefaultDownloadFolder;
         if (auto* const aspera = dynamic_cast<FASPAccount*>(received.get()))
             aspera->logFolder.clear();
-        state->playList.ChangeEntry(movie, [&](MovieListEntry& item) {
+        const auto change = [&](MovieListEntry& item) {
             // The cookies and log-in of an account in use stay.
             const auto present = std::dynamic_pointer_cast<HTTPAccount>(item.transferAccount);
             if (present && !present->url.IsEmpty() && dynamic_cast<HTTPAccount*>(received.get())) {
@@ -320,7 +327,8 @@ void SessionController::HandleSetAccount(MovieIndex movie, Text text)
             } else {
                 item.transferAccount = received;
             }
-        });
+        };
+        state->playList.ChangeEntry(movie, change, EntryChange::Look);
     } catch (const std::exception&) {
         LogException("the received transfer account of an item");
     }
@@ -363,7 +371,8 @@ void SessionController::FetchMedia(MovieIndex movie, bool searchFirst)
     }
     if (isOnShotgun)
         account.useProxy = Preferences::GetInstance()->ShotgunConnectViaProxy;
-    state->playList.ChangeEntry(movie, [](MovieListEntry& stored) { stored.transferStream.reset(); });
+    state->playList.ChangeEntry(
+        movie, [](MovieListEntry& stored) { stored.transferStream.reset(); }, EntryChange::Incidental);
     operations->DownloadMovie(movie);
 }
 

@@ -184,6 +184,6 @@ void SessionController::HandleUserInfo(Text who, Text name, uint32_t colour)
 
 void SessionController::HandleSessionUserData(Text, Text text)
 {
-    state->userData = text;
+    state->SetUserData(text);
     LogSessionUserData(text);
 }

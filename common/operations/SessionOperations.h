@@ -200,9 +200,9 @@ public:
     /// The session ends: nothing that was still to join it does.
     void ForgetAwaitedItems();
     bool SaveSession(const std::string& path);
-    /// What a session file holds, at this moment. `forSaving`: as SessionState::TakeSnapshot.
-    SessionSnapshot TakeSnapshot(bool forSaving);
-    /// Any thread. The caller tells SessionState::SaveFailed when it is false.
+    /// What a session file holds, at this moment.
+    SessionSnapshot TakeSnapshot();
+    /// Any thread. The caller tells SessionState::MarkWritten when it has worked.
     static bool SaveSessionFromThread(const std::string& path, const SessionSnapshot& snapshot);
 
     // -- Chat, names and user data (SessionOperationsChatAndUserData.cpp) ---------------------------------

@@ -151,7 +151,6 @@ void SessionOperations::UpdatePresentItem(MovieIndex movie, const AddMovieOption
             movie, [&](MovieListEntry& item) { item.transferAccount = options.transferAccount; });
         Sender().SendMovieAccount(Room(), movie, options.transferAccount);
     }
-    State().saved = false;
 }
 
 bool SessionOperations::AddNewItem(NewItem newItem, const AddMovieOptions& options,
@@ -181,7 +180,6 @@ bool SessionOperations::AddNewItem(NewItem newItem, const AddMovieOptions& optio
             RegisterMovie(item, options.annotations);
         if (!item.fullPathFileName.empty() && !item.IsRefFile())
             Preferences::GetInstance().RememberMediaFolder(item.fullPathFileName, false);
-        State().saved = false;
     });
     if (!isKnown) // the program ends
         stopAdding = true;

@@ -10,7 +10,7 @@ void SessionOperations::SetSessionUserData(const std::string& text)
 {
     if (!State().IsSessionActive())
         return;
-    State().userData = text;
+    State().SetUserData(text);
     LogSessionUserData(text);
     Sender().SendSessionUserdata(Room(), text);
 }

@@ -174,12 +174,13 @@ bool SessionOperations::PrepareSequence(MovieIndex movie)
     const std::string fingerprint = item.hash.empty() ? ComputeFileFingerprint(item.fullPathFileName) : "";
     MediaInfo info;
     item.GetMediaInfo(controller.GetServices().probe, item.fullPathFileName, info);
-    State().playList.ChangeEntry(movie, [&](MovieListEntry& stored) {
+    const auto take = [&](MovieListEntry& stored) {
         if (stored.hash.empty())
             stored.hash = fingerprint;
         MediaLocator::TakeProbedFile(stored, item);
         stored.usersWhoHaveLocatedThis.insert(State().ownUserId.Copy());
-    });
+    };
+    State().playList.ChangeEntry(movie, take, EntryChange::Look);
     Sender().SendMovieLocatedOnly(Room(), movie);
     return true;
 }

@@ -90,8 +90,6 @@ void SessionOperations::SendOrder()
 {
     OrderedMovieList& playList = State().playList;
     const std::string group = playList.GetCurrentGroupName();
-    playList.SetChanged();
-    State().saved = false;
     if (group.empty())
         Sender().SendSetPlaylist(Room(), playList.GetPlayList());
     else

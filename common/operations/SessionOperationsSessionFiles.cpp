@@ -101,11 +101,6 @@ bool BeginsLikeXml(const std::string& path)
     return first != std::string_view::npos && head[first] == '<';
 }
 
-bool HasNothingUnsaved(SessionState& state)
-{
-    return state.saved || !HasItemsOrNote(state);
-}
-
 void MoveAnnotations(MovieAnnotations& from, MovieAnnotations& to)
 {
     for (auto& [frame, drawings] : from.drawings)
@@ -137,7 +132,7 @@ struct SessionOperations::OpenedFile {
         std::shared_future<NewItem> readAhead; ///< not valid when its file is read only as it is added
     };
     std::deque<Item> items;
-    bool isSaved = false; ///< the session has nothing that is not in the file
+    bool isWhole = false; ///< and so nothing has to be saved of what it brings
     JobQueue reading{1};
     PostedCall next;
 };
@@ -165,7 +160,10 @@ SessionFileResult SessionOperations::OpenSessionFile(const std::string& path)
     if (content.result == SessionFileContent::NoSessionFile)
         return content.result;
 
-    openedFile->isSaved = IsReadWhole(content.result) && HasNothingUnsaved(State());
+    if (!HasItemsOrNote(State()))
+        State().MarkSaved();
+    openedFile->isWhole = IsReadWhole(content.result);
+    const ChangeCount before = State().CountChanges();
     if (content.userData)
         SetSessionUserData(*content.userData);
     for (const std::string& group : content.groups)
@@ -186,8 +184,8 @@ SessionFileResult SessionOperations::OpenSessionFile(const std::string& path)
     }
     if (controller.GetServices().readsInBackground)
         ReadOpenedItemsAhead();
-    if (openedFile->isSaved)
-        State().saved = true;
+    if (openedFile->isWhole)
+        State().ForgetWorkSince(before);
     AddOpenedItems(stepTime);
     return content.result;
 }
@@ -241,7 +239,7 @@ void SessionOperations::AddOpenedItems(double milliseconds)
     OpenedFile& file = *openedFile;
     if (file.items.empty())
         return;
-    file.isSaved = file.isSaved && State().saved; // the user may have drawn since the last step
+    const ChangeCount before = State().CountChanges();
     const LineBatch batch(Sender());
     const Stopwatch watch;
     bool isWaiting = false; // for a worker
@@ -261,8 +259,8 @@ void SessionOperations::AddOpenedItems(double milliseconds)
     }
     if (!result.addedEntries.empty())
         RegisterMovies(result.addedEntries, annotations);
-    if (file.isSaved)
-        State().saved = true;
+    if (file.isWhole)
+        State().ForgetWorkSince(before);
     if (!file.items.empty() && !isWaiting)
         file.next.Request();
 }
@@ -330,7 +328,7 @@ void SessionOperations::ForgetAwaitedItems()
     openedFile->reading.ClearPending();
 }
 
-SessionSnapshot SessionOperations::TakeSnapshot(bool forSaving)
+SessionSnapshot SessionOperations::TakeSnapshot()
 {
     FinishOpening();
     Preferences& preferences = Preferences::GetInstance();
@@ -341,17 +339,16 @@ SessionSnapshot SessionOperations::TakeSnapshot(bool forSaving)
     stereo.inputLayout = preferences->StereoInputType;
     stereo.aspectRatio = preferences->StereoAspectRatio;
     stereo.settings = view.stereo;
-    return State().TakeSnapshot(stereo, forSaving);
+    return State().TakeSnapshot(stereo);
 }
 
 bool SessionOperations::SaveSession(const std::string& path)
 {
-    const SessionSnapshot snapshot = TakeSnapshot(true);
-    if (!SaveSessionFromThread(path, snapshot)) {
-        State().SaveFailed();
+    const SessionSnapshot snapshot = TakeSnapshot();
+    if (!SaveSessionFromThread(path, snapshot))
         return false;
-    }
-    State().saved = true;
+    State().MarkSaved();
+    State().MarkWritten(snapshot.changes);
     const bool hasScripts = !Preferences::GetInstance().userScripts.empty();
     const std::string document = hasScripts ? WriteSessionXml(snapshot, false) : "";
     ScriptRunner(controller).RunUserScriptsForTriggerEvent(SavedSessionEvent, &document);

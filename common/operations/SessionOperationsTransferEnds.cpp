@@ -111,7 +111,8 @@ void SessionOperations::TellNotAdded(const AddMoviesResult& result)
 /// The others are told where the file is. Those of a Faspex package can be had only all together.
 void SessionOperations::FinishUpload(const MovieListEntry& item, const std::shared_ptr<IDataStream>& stream)
 {
-    State().playList.ChangeEntry(item.movieIndex, [](MovieListEntry& stored) { stored.uploaded = true; });
+    State().playList.ChangeEntry(
+        item.movieIndex, [](MovieListEntry& stored) { stored.uploaded = true; }, EntryChange::Look);
     std::vector<MovieListEntry> finished = {item};
     if (dynamic_cast<const FASPEXAccount*>(item.transferAccount.get())) {
         finished = CopyItemsOfStream(State().playList, stream);
@@ -124,8 +125,9 @@ void SessionOperations::FinishUpload(const MovieListEntry& item, const std::shar
         if (dynamic_cast<const FASPAccount*>(account.get())) { // each file has an address of its own
             account = account->Clone();
             account->url.SetFileName(stream->GetRemotePath(each.transferFileIndex));
-            State().playList.ChangeEntry(each.movieIndex,
-                                         [&](MovieListEntry& stored) { stored.transferAccount = account; });
+            State().playList.ChangeEntry(
+                each.movieIndex, [&](MovieListEntry& stored) { stored.transferAccount = account; },
+                EntryChange::Look);
         }
         Sender().SendMovieAccount(Room(), each.movieIndex, account);
     }
@@ -174,7 +176,8 @@ void SessionOperations::FinishDownload(MovieListEntry item, const std::shared_pt
 {
     const MovieIndex movie = item.movieIndex;
     const std::string path = stream->GetLocalPath(item.transferFileIndex), expected = item.hash;
-    State().playList.ChangeEntry(movie, [](MovieListEntry& stored) { stored.downloadCompleted = true; });
+    State().playList.ChangeEntry(
+        movie, [](MovieListEntry& stored) { stored.downloadCompleted = true; }, EntryChange::Incidental);
 
     const auto again = [this, movie, stream] {
         if (State().playList.GetLockedEntry(movie)->transferStream == stream)
@@ -201,8 +204,8 @@ void SessionOperations::FinishDownload(MovieListEntry item, const std::shared_pt
         if (RemoveIfDuplicate(item))
             return;
         if (!item.fullHash.empty())
-            State().playList.ChangeEntry(movie,
-                                         [&](MovieListEntry& stored) { stored.fullHash = item.fullHash; });
+            State().playList.ChangeEntry(
+                movie, [&](MovieListEntry& stored) { stored.fullHash = item.fullHash; }, EntryChange::Look);
     } else if (!MayDifferUnasked(item, path)) {
         return ShowInTurn([this, item, path, stream] {
             const auto isWaiting = [&] {

@@ -51,7 +51,6 @@ bool ImportTimelineXml(SessionController& controller, const std::string& path)
         for (const auto& [frame, text] : clip.markers)
             options.annotations->markers[frame] = FrameMarker(state.ownUserId.Copy(), text, "Label");
         added |= controller.GetOperations().AddMovies(clip.path, options, {}).addedEntries.size() == 1;
-        state.saved = false;
     }
     return added;
 }

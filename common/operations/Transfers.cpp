@@ -83,7 +83,7 @@ std::string Transfers::GetAccountName(const IDataStream& stream) const
 
 void Transfers::MoveToAccount(MovieIndex movie, const std::shared_ptr<FileTransferAccount>& account)
 {
-    controller.GetState()->playList.ChangeEntry(movie, [&](MovieListEntry& item) {
+    const auto change = [&](MovieListEntry& item) {
         item.transferAccount = account;
         item.uploaded = item.packageExcluded = false;
         // Announced as a tracker's, the film would be fetched at once, before it has been uploaded.
@@ -91,7 +91,8 @@ void Transfers::MoveToAccount(MovieIndex movie, const std::shared_ptr<FileTransf
             item.accountHostsMedia = false;
         if (dynamic_cast<const S3Account*>(account.get()))
             item.urlTime = static_cast<int>(std::time(nullptr));
-    });
+    };
+    controller.GetState()->playList.ChangeEntry(movie, change, EntryChange::Look);
     controller.GetSender().SendMovieAccount(controller.GetSessionAddress(), movie, account);
 }
 

@@ -34,7 +34,7 @@ bool OrderedMovieList::ChangeEntry(MovieIndex movieIndex, const std::function<vo
     if (!entry)
         return false;
     change(*entry);
-    changed = changed || kind == EntryChange::ToBeSaved;
+    changes.Add(kind);
     return true;
 }
 
@@ -266,7 +266,8 @@ void OrderedMovieList::ReplaceEntry(const MovieListEntry& entry, MovieIndex movi
 
 void OrderedMovieList::SetMoviePath(MovieIndex movieIndex, const std::string& path)
 {
-    ChangeEntry(movieIndex, [&](MovieListEntry& entry) { entry.fullPathFileName = path; });
+    ChangeEntry(
+        movieIndex, [&](MovieListEntry& entry) { entry.fullPathFileName = path; }, EntryChange::Look);
 }
 
 void OrderedMovieList::MarkAddedLocally(MovieIndex movieIndex)
@@ -345,18 +346,23 @@ bool OrderedMovieList::SetPlayList(const std::vector<MovieIndex>& movieIndexes)
     for (const auto& [movieIndex, entry] : movies)
         RememberRemoved(entry);
     movies = std::move(kept);
+    // Items that join were counted when they were added.
+    const std::unordered_set<MovieIndex> present(playList.begin(), playList.end());
+    std::vector<MovieIndex> stayed;
+    std::ranges::copy_if(order, std::back_inserter(stayed),
+                         [&](MovieIndex movieIndex) { return present.contains(movieIndex); });
+    changes.Add(stayed == playList ? EntryChange::Look : EntryChange::Work);
     playList = std::move(order);
-    changed = true;
     return true;
 }
 
 void OrderedMovieList::SetPlayListOrder(const std::vector<MovieIndex>& movieIndexes)
 {
     const Lock lock(mutex);
-    if (movieIndexes.size() != playList.size())
+    if (movieIndexes.size() != playList.size() || movieIndexes == playList)
         return;
     playList = movieIndexes;
-    changed = true;
+    changes.Add(EntryChange::Work);
 }
 
 template <class Less> void OrderedMovieList::SortSelected(Less less)
@@ -365,7 +371,10 @@ template <class Less> void OrderedMovieList::SortSelected(Less less)
     if (!currentGroupName.empty() && !group)
         return;
     std::vector<MovieIndex>& order = group ? group->movieIndexes : playList;
+    const std::vector<MovieIndex> before = order;
     std::stable_sort(order.begin(), order.end(), less);
+    if (order != before)
+        changes.Add(EntryChange::Work);
 }
 
 void OrderedMovieList::SortByName(bool ascending)
@@ -396,7 +405,7 @@ void OrderedMovieList::AddPendingEntry(const MovieListEntry& entry,
 {
     const Lock lock(mutex);
     pendingEntries.push_back({entry, std::move(annotations)});
-    changed = true;
+    changes.Add(EntryChange::Work);
 }
 
 bool OrderedMovieList::HasPendingEntries() const
@@ -444,7 +453,7 @@ RegistrationResult OrderedMovieList::RegisterPendingMovies(const std::vector<New
             left.push_back(std::move(pending));
     pendingEntries = std::move(left);
     RenumberSameNames(records);
-    changed = true;
+    changes.Add(EntryChange::Look);
     return result;
 }
 
@@ -461,7 +470,8 @@ void OrderedMovieList::AddRemoteMovies(const std::vector<NewMovieRecord>& record
         movies.insert_or_assign(record.movieIndex, std::move(entry));
     }
     RenumberSameNames(records);
-    changed = true;
+    if (!records.empty())
+        changes.Add(EntryChange::Work);
 }
 
 void OrderedMovieList::RememberRemoved(const MovieListEntry& entry)
@@ -490,7 +500,7 @@ void OrderedMovieList::RemoveMovies(const std::vector<MovieIndex>& movieIndexes)
     });
     if (movies.empty())
         removedShotgunVersions.clear();
-    changed = true;
+    changes.Add(EntryChange::Work);
 }
 
 void OrderedMovieList::Clear()
@@ -503,7 +513,6 @@ void OrderedMovieList::Clear()
     removedShotgunVersions.clear();
     groups.clear();
     currentGroupName.clear();
-    changed = false;
 }
 
 // -- Links
@@ -565,14 +574,8 @@ std::vector<OrderedMovieList::PendingEntry> OrderedMovieList::CopyPendingEntries
     return copies;
 }
 
-bool OrderedMovieList::IsChanged() const
+ChangeCount OrderedMovieList::CountChanges() const
 {
     const Lock lock(mutex);
-    return changed;
-}
-
-void OrderedMovieList::SetChanged(bool value)
-{
-    const Lock lock(mutex);
-    changed = value;
+    return changes;
 }

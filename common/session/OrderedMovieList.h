@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/annotations/ChangeCount.h"
 #include "common/annotations/MovieIndex.h"
 #include "common/session/LockedEntry.h"
 #include "common/session/MovieListEntry.h"
@@ -14,12 +15,6 @@
 #include <vector>
 
 struct MovieAnnotations;
-
-/// Whether a change of an item is worth saving the session for.
-enum class EntryChange {
-    ToBeSaved,
-    Incidental ///< where it was looked at last, what opening has found out, a running transfer
-};
 
 /// One item of the server's announcement of new items.
 struct NewMovieRecord {
@@ -60,10 +55,10 @@ public:
     /// mistake.
     const MovieListEntry GetEntry(MovieIndex movieIndex) const;
     LockedEntry GetLockedEntry(MovieIndex movieIndex) const;
-    /// Calls `change` with the item, under the lock, and marks the session as changed. False, and nothing is
-    /// called, when the item is not there. What the others have to see too goes through SessionOperations.
+    /// Calls `change` with the item, under the lock, and counts it. False, and nothing is called, when the
+    /// item is not there. What the others have to see too goes through SessionOperations.
     bool ChangeEntry(MovieIndex movieIndex, const std::function<void(MovieListEntry&)>& change,
-                     EntryChange kind = EntryChange::ToBeSaved);
+                     EntryChange kind = EntryChange::Work);
 
     // -- By number and position
 
@@ -184,9 +179,7 @@ public:
     /// out. Those that have a number and no place in the order yet come last.
     std::vector<MovieListEntry> CopyMovies() const;
     std::vector<PendingEntry> CopyPendingEntries() const; ///< likewise, but for the annotations
-    /// Set by changes of items, order and groups, cleared by whoever has saved them.
-    bool IsChanged() const;
-    void SetChanged(bool value = true);
+    ChangeCount CountChanges() const;                     ///< of items, order and groups
 
 private:
     using Movies = std::map<MovieIndex, MovieListEntry>;
@@ -212,5 +205,5 @@ private:
     std::set<int> removedShotgunVersions;
     std::vector<PlaylistGroup> groups;
     std::string currentGroupName;
-    bool changed = false;
+    ChangeCount changes;
 };

@@ -30,7 +30,7 @@ bool OrderedMovieList::AddGroup(const std::string& name)
     const auto place = std::find_if(groups.begin(), groups.end(),
                                     [&](const PlaylistGroup& group) { return key < FoldCase(group.name); });
     groups.insert(place, {name, {}, {}});
-    changed = true;
+    changes.Add(EntryChange::Work);
     return true;
 }
 
@@ -41,7 +41,7 @@ void OrderedMovieList::RemoveGroup(const std::string& name)
         return;
     if (currentGroupName == name)
         currentGroupName.clear();
-    changed = true;
+    changes.Add(EntryChange::Work);
 }
 
 void OrderedMovieList::ClearGroups()
@@ -49,7 +49,7 @@ void OrderedMovieList::ClearGroups()
     const Lock lock(mutex);
     groups.clear();
     currentGroupName.clear();
-    changed = true;
+    changes.Add(EntryChange::Work);
 }
 
 bool OrderedMovieList::GroupExists(const std::string& name) const
@@ -97,7 +97,8 @@ std::vector<std::string> OrderedMovieList::RemoveMovieFromAllGroups(MovieIndex m
     std::vector<std::string> names;
     for (PlaylistGroup& group : groups)
         names.insert(names.end(), std::erase(group.movieIndexes, movieIndex), group.name);
-    changed = changed || !names.empty();
+    if (!names.empty())
+        changes.Add(EntryChange::Work);
     return names;
 }
 
@@ -107,8 +108,9 @@ bool OrderedMovieList::SetGroupMovies(const std::string& name, const std::vector
     PlaylistGroup* const group = GroupNamed(name);
     if (!group)
         return false;
+    if (group->movieIndexes != movieIndexes)
+        changes.Add(EntryChange::Work);
     group->movieIndexes = movieIndexes;
-    changed = true;
     return true;
 }
 

@@ -20,44 +20,39 @@ const IDisplayEntry& SessionState::AddDisplayEntry(MovieIndex movieIndex, int fr
                                                    std::unique_ptr<IDisplayEntry> entry)
 {
     changedFrames.insert({movieIndex, frame});
-    saved = false;
     return GetDisplayStore()->AddEntry(movieIndex, frame, std::move(entry));
 }
 
 void SessionState::EraseAllDrawingsOnFrame(MovieIndex movieIndex, int frame)
 {
-    changedFrames.erase({movieIndex, frame});
-    saved = false;
     const bool is360 = view->is360;
-    GetDisplayStore()->EraseAllDrawingsOnFrame(movieIndex, frame,
-                                               is360 ? DisplayStore::CameraOnly : DisplayStore::FlatOnly);
+    const LockedStore store = GetDisplayStore();
+    store->EraseAllDrawingsOnFrame(movieIndex, frame,
+                                   is360 ? DisplayStore::CameraOnly : DisplayStore::FlatOnly);
+    if (!store->HasEntriesAt(movieIndex, frame)) // those of the other view have still to be saved
+        changedFrames.erase({movieIndex, frame});
 }
 
 void SessionState::RemoveFrameMarker(MovieIndex movieIndex, int frame)
 {
     GetDisplayStore()->RemoveFrameMarker(movieIndex, frame);
-    saved = false;
 }
 
 bool SessionState::DeleteDisplayEntry(const std::string& objectId)
 {
-    const bool isDeleted = GetDisplayStore()->DeleteEntry(objectId);
-    saved = saved && !isDeleted;
-    return isDeleted;
+    return GetDisplayStore()->DeleteEntry(objectId);
 }
 
 void SessionState::RemoveMovieAnnotations(MovieIndex movieIndex)
 {
     GetDisplayStore()->RemoveMovieContent(movieIndex);
-    saved = false;
     std::erase_if(changedFrames,
                   [&](const FrameIdentifier& place) { return place.movieIndex == movieIndex; });
 }
 
 void SessionState::MoveDisplayEntryToTop(const std::string& objectId)
 {
-    if (GetDisplayStore()->MoveToTop(objectId))
-        saved = false;
+    GetDisplayStore()->MoveToTop(objectId);
 }
 
 const IDisplayEntry* SessionState::FindDisplayEntry(const std::string& objectId)
@@ -129,7 +124,6 @@ std::string SessionState::Undo(FrameIdentifier place)
     const std::string objectId = undoStacks.Undo(place, *store);
     if (objectId.empty())
         return {};
-    saved = false;
     if (store->HasEntriesAt(place.movieIndex, place.frame))
         changedFrames.insert(place);
     return objectId;
@@ -141,7 +135,6 @@ SessionState::Redone SessionState::Redo(FrameIdentifier place)
     const IDisplayEntry* const entry = undoStacks.Redo(place, *store);
     if (!entry)
         return {};
-    saved = false;
     changedFrames.insert(place);
     const bool isText = EntryAs<TextDisplayEntry>(entry);
     return {entry, isText ? store->Find<ArrowDisplayEntry>(entry->linkId) : nullptr};
@@ -186,7 +179,6 @@ void SessionState::RaiseDrawingsUnderWay(FrameIdentifier place)
 void SessionState::MarkFrameChanged(MovieIndex movieIndex, int frame)
 {
     changedFrames.insert({movieIndex, frame});
-    saved = false;
 }
 
 void SessionState::MarkMovieFramesChanged(MovieIndex movieIndex)

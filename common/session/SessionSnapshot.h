@@ -17,6 +17,7 @@ struct SessionSnapshot {
     std::string userData;
     std::string chatText;
     std::string noteUser; ///< the local participant's name
+    ChangeCount changes;  ///< that the session had seen by then
 
     struct Stereo {
         bool enabled = false;

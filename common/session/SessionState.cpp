@@ -106,7 +106,15 @@ void SessionState::SetMoviePlayRange(MovieIndex movieIndex, int inFrame, int out
 
 void SessionState::SetMovieUserData(MovieIndex movieIndex, const std::string& text)
 {
-    playList.ChangeEntry(movieIndex, [&](MovieListEntry& entry) { entry.userData = text; });
+    if (playList.GetLockedEntry(movieIndex)->userData != text)
+        playList.ChangeEntry(movieIndex, [&](MovieListEntry& entry) { entry.userData = text; });
+}
+
+void SessionState::SetUserData(const std::string& text)
+{
+    if (userData != text)
+        userDataChanges.Add(EntryChange::Work);
+    userData = text;
 }
 
 // -- Participants
@@ -135,9 +143,24 @@ void SessionState::RemoveParticipantPointer(const std::string& userId)
 
 // -- Saving
 
-bool SessionState::NeedsSaving()
+ChangeCount SessionState::CountChanges()
 {
-    return playList.IsChanged() || GetDisplayStore()->changed;
+    return playList.CountChanges() + GetDisplayStore()->changes + userDataChanges;
+}
+
+void SessionState::MarkSaved()
+{
+    savedWork = CountChanges().work;
+}
+
+void SessionState::ForgetWorkSince(const ChangeCount& before)
+{
+    savedWork += CountChanges().work - before.work;
+}
+
+void SessionState::MarkWritten(const ChangeCount& changes)
+{
+    writtenChanges = std::max(writtenChanges, changes.all);
 }
 
 /// The members stand as in the session file that brought them.
@@ -180,19 +203,13 @@ void SessionState::AddPendingItems(SessionSnapshot& snapshot) const
             OrderAsInFile(group, snapshot.movies);
 }
 
-SessionSnapshot SessionState::TakeSnapshot(const SessionSnapshot::Stereo& stereo, bool forSaving)
+SessionSnapshot SessionState::TakeSnapshot(const SessionSnapshot::Stereo& stereo)
 {
     SessionSnapshot snapshot;
+    snapshot.changes = CountChanges();
     snapshot.movies = playList.CopyMovies();
     snapshot.groups = playList.GetGroups();
-    {
-        const LockedStore store = GetDisplayStore();
-        snapshot.annotations.CopyFrom(*store);
-        if (forSaving)
-            store->changed = false;
-    }
-    if (forSaving)
-        playList.SetChanged(false);
+    snapshot.annotations.CopyFrom(*GetDisplayStore());
     AddPendingItems(snapshot);
     snapshot.userData = userData;
     snapshot.chatText = chatText;
@@ -201,10 +218,4 @@ SessionSnapshot SessionState::TakeSnapshot(const SessionSnapshot::Stereo& stereo
     snapshot.noteUser = hasName ? self->second.displayName : "Quorvane";
     snapshot.stereo = stereo;
     return snapshot;
-}
-
-void SessionState::SaveFailed()
-{
-    playList.SetChanged();
-    GetDisplayStore()->changed = true;
 }

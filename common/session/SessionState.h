@@ -68,7 +68,7 @@ public:
     std::string sessionKey;  ///< the room address before its first "@"
     std::string roomAddress; ///< lines of this session go there
     std::string subject;     ///< the session's name
-    std::string userData;
+    std::string userData;    ///< changed by SetUserData
     std::string chatText;
     std::string sessionFilePath; ///< as chosen last for saving
     std::string exportFolder;    ///< once it was made
@@ -102,7 +102,6 @@ public:
     bool guestsLocked = false;
     bool drawingLocked = false; ///< guests cannot draw
     bool exportingEncryptedMediaLocked = true;
-    bool saved = false; ///< nobody has worked on it since it was opened or saved, but for the chat
 
     // -- Items
 
@@ -131,12 +130,13 @@ public:
     void SetMoviePlayRange(MovieIndex movieIndex, int inFrame, int outFrame, bool playOnlyRange);
     void SetMovieUserData(MovieIndex movieIndex, const std::string& text);
 
+    void SetUserData(const std::string& text); ///< the session's own
+
     // -- Annotations
 
     LockedStore GetDisplayStore();
     LockedStore TryGetDisplayStore();
 
-    /// These set `saved` to false.
     const IDisplayEntry& AddDisplayEntry(MovieIndex movieIndex, int frame,
                                          std::unique_ptr<IDisplayEntry> entry);
     /// Those of the current view, flat or not.
@@ -216,12 +216,18 @@ public:
 
     // -- Saving
 
-    /// Items, order, groups or annotations have changed since the last snapshot.
-    bool NeedsSaving();
-    /// For a session file. `forSaving` counts the changes as saved; when the file could not be written after
-    /// all, tell SaveFailed, or nobody tries again.
-    SessionSnapshot TakeSnapshot(const SessionSnapshot::Stereo& stereo, bool forSaving);
-    void SaveFailed();
+    /// Of items, order, groups, annotations and user data, since the program began. The chat doesn't count.
+    ChangeCount CountChanges();
+    /// Nobody has worked on the session since it was opened or saved.
+    bool IsSaved() { return CountChanges().work == savedWork; }
+    void MarkSaved(); ///< what is there now is in the user's file, or is nothing
+    /// What has happened since that count is no new work: a session file holds it, or it was counted before.
+    void ForgetWorkSince(const ChangeCount& before);
+
+    /// The last session file, also one that the program has written by itself, is out of date.
+    bool NeedsSaving() { return CountChanges().all > writtenChanges; }
+    void MarkWritten(const ChangeCount& changes);                        ///< those of the snapshot
+    SessionSnapshot TakeSnapshot(const SessionSnapshot::Stereo& stereo); ///< for a session file
 
     DrawingTool drawingTool = Tool_Pencil;
 
@@ -231,6 +237,10 @@ private:
     template <class Test> int CountInPlayOrder(Test test) const;
 
     std::vector<int> GetSequenceFrames(std::vector<int> (DisplayStore::*getFrames)(MovieIndex) const);
+
+    ChangeCount userDataChanges;
+    int64_t savedWork = 0;      ///< as CountChanges gave it
+    int64_t writtenChanges = 0; ///< likewise
 
     std::recursive_mutex stateLock;
     DisplayStore displayStore;

@@ -30,5 +30,4 @@ void StoreNoteText(SessionState& state, const NoteTarget& target, const std::str
         marker.text = note.text;
         store->SetFrameMarker(target.movie, target.frame, marker);
     }
-    state.saved = false;
 }

@@ -29,8 +29,9 @@ void AutoSave::SaveIfChanged()
         frame.GetSessionController()->GetOperations().IsOpening())
         return;
     const std::string path = Preferences::GetInstance().GetAutoSavePath(state->sessionKey);
-    const auto snapshot = std::make_shared<const SessionSnapshot>(
-        frame.GetSessionController()->GetOperations().TakeSnapshot(true));
+    const auto snapshot =
+        std::make_shared<const SessionSnapshot>(frame.GetSessionController()->GetOperations().TakeSnapshot());
+    changes = snapshot->changes;
     frame.GetSessionController()->GetStatusText().SetStatusText("Auto saving session...");
     const bool hasBegun = writer.Start([this, path, snapshot](const std::atomic<bool>&) {
         isWritten = SessionOperations::SaveSessionFromThread(path, *snapshot);
@@ -47,9 +48,9 @@ void AutoSave::OnWritten()
 {
     StatusTextOperations& status = frame.GetSessionController()->GetStatusText();
     if (isWritten) {
+        frame.GetSessionState()->MarkWritten(changes);
         status.SetStatusText("");
         return;
     }
-    frame.GetSessionState()->SaveFailed();
     status.SetStatusText("The session could not be saved automatically.", {128, 0, 0});
 }

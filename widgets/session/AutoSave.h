@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/annotations/ChangeCount.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Worker.h"
 #include "widgets/session/SessionTimers.h"
@@ -22,6 +23,7 @@ private:
 
     SessionFrame& frame;
     CallTimer timer;
+    ChangeCount changes;                 ///< in the file that is written last
     std::atomic<bool> isWritten = false; ///< the last one; for `written`
     PostedCall written;
     Worker writer;

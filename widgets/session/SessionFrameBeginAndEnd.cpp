@@ -134,14 +134,14 @@ static int AskWhetherToSave(SessionFrame& frame)
 bool SessionFrame::AskToSaveSession()
 {
     const std::shared_ptr<SessionState> state = GetSessionState();
-    if (state->saved || !StateOf(Command_SaveSession).enabled)
+    if (state->IsSaved() || !StateOf(Command_SaveSession).enabled)
         return true;
     switch (AskWhetherToSave(*this)) {
     case UnsavedSessionDialog::DontSave:
         return true;
     case UnsavedSessionDialog::Save:
         RunCommand(Command_SaveSession);
-        return state->saved;
+        return state->IsSaved();
     default:
         return false;
     }

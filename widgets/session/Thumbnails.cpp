@@ -46,7 +46,7 @@ bool WriteNoteThumbnail(SessionFrame& frame, int eye, MovieIndex movie, int numb
     if (marker.thumbnailPath != path) {
         marker.thumbnailPath = path;
         marker.flag = true;
-        state.GetDisplayStore()->SetFrameMarker(movie, number, marker);
+        state.GetDisplayStore()->SetFrameMarker(movie, number, marker, EntryChange::Look);
     }
     return true;
 }

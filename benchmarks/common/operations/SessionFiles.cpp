@@ -65,7 +65,7 @@ void MeasureSessionFiles()
         if (state.playList.GetPlayListSize() != items ||
             state.GetDisplayStore()->GetLinePointCount() != items * strokePoints)
             std::exit(1);
-        snapshot = std::min(snapshot, BestMilliseconds(1, [&] { operations.TakeSnapshot(true); }));
+        snapshot = std::min(snapshot, BestMilliseconds(1, [&] { operations.TakeSnapshot(); }));
         written = std::min(written, BestMilliseconds(1, [&] { operations.SaveSession(saved); }));
     }
     PrintAtMost("operations.open_1000_items", opened, "ms", 1000);

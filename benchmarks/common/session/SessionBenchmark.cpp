@@ -134,5 +134,5 @@ int main()
     });
     Measure("rebuild_changed_frames", [&] { state.RebuildChangedFrames(); });
     Measure(
-        "snapshot", [&] { state.TakeSnapshot({}, true); }, 50);
+        "snapshot", [&] { state.TakeSnapshot({}); }, 50);
 }

@@ -53,7 +53,7 @@ TEST(DisplayStore, ADrawnFrameHasANoteAndBothLeaveTogether)
         DisplayStore store;
         int drawn = 0;
         for (const char* step = test.steps; *step; ++step) {
-            store.changed = false;
+            const ChangeCount before = store.changes;
             if (*step == 'd')
                 store.AddEntry(3, 10, MakeArrow(std::to_string(++drawn)));
             else if (*step == 'e')
@@ -62,7 +62,7 @@ TEST(DisplayStore, ADrawnFrameHasANoteAndBothLeaveTogether)
                 store.RemoveFrameMarker(3, 10);
             else
                 store.SetFrameMarker(3, 10, Note(*step == 'n' ? "look" : ""));
-            EXPECT_TRUE(store.changed || *step == 'e');
+            EXPECT_TRUE(store.changes.work > before.work || *step == 'e');
         }
         EXPECT_EQ(test.content, GetContent(store, 3));
         EXPECT_EQ(*test.content != 0, store.HasContentForMovie(3));
@@ -250,9 +250,9 @@ TEST(DisplayStore, RemovesAnItemWhole)
     EXPECT_FALSE(store.HasContentForMovie(1));
     EXPECT_EQ("d6 n6 ", GetContent(store, 2));
     EXPECT_EQ(1, store.GetLinePointCount());
-    store.changed = false;
+    const ChangeCount before = store.changes;
     store.RemoveMovieContent(1);
-    EXPECT_FALSE(store.changed);
+    EXPECT_EQ(store.changes, before);
 }
 
 TEST(DisplayStore, CopiesAreTheirOwn)

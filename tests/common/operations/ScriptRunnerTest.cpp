@@ -86,7 +86,7 @@ TEST_F(ScriptRunnerTest, TheLogOfASavedSession)
                         "Done\n"
                         "Done\n"
                         "Done\n");
-    EXPECT_EQ(TestHome::Slurp(home / "saved"), WriteSessionXml(operations.TakeSnapshot(false), false));
+    EXPECT_EQ(TestHome::Slurp(home / "saved"), WriteSessionXml(operations.TakeSnapshot(), false));
     EXPECT_THAT(userDataLog, HasSubstr("Replacing user data for session\na \"quoted\" <text> & more"));
     EXPECT_THAT(userDataLog, HasSubstr("Replacing user data for movie: été & 日本.mov\nx;y"));
 }

@@ -4,6 +4,7 @@
 #include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
 #include "common/operations/AddMoviesResult.h"
+#include "common/operations/PlaylistOrder.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/session/MovieAnnotations.h"
 #include "common/transfer/FileTransferAccount.h"
@@ -65,7 +66,7 @@ TEST_F(SessionFiles, GoFromProgramToProgramWithoutADifference)
 {
     Program first, second;
     ASSERT_EQ(first.Operations().OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
-    EXPECT_TRUE(first.State().saved);
+    EXPECT_TRUE(first.State().IsSaved());
     ASSERT_TRUE(first.Operations().SaveSession(home / "first.qvj"));
     // Items get new numbers, and their frame rates from the files.
     for (const auto& [old, now] : {std::pair("movieIndex=\"5\"", "movieIndex=\"2\""),
@@ -79,7 +80,7 @@ TEST_F(SessionFiles, GoFromProgramToProgramWithoutADifference)
     ASSERT_EQ(second.Operations().OpenSessionFile(home / "first.qvj"), SessionFileResult::Read);
     ASSERT_TRUE(second.Operations().SaveSession(home / "second.qvj"));
     EXPECT_EQ(TestHome::Slurp(home / "second.qvj"), written);
-    EXPECT_THAT(SavedRecords::Of(second.Operations().TakeSnapshot(false)), testing::ContainerEq(records));
+    EXPECT_THAT(SavedRecords::Of(second.Operations().TakeSnapshot()), testing::ContainerEq(records));
 }
 
 /// Over a slow line they may wait for a while.
@@ -90,7 +91,7 @@ TEST_F(SessionFiles, HoldTheItemsThatTheServerHasNotNumberedYet)
     ASSERT_EQ(state.playList.GetPlayListSize(), 0);
     Program next;
     ASSERT_EQ(next.Operations().OpenSessionFile(home / "early.qvj"), SessionFileResult::Read);
-    EXPECT_THAT(SavedRecords::Of(next.Operations().TakeSnapshot(false)), testing::ContainerEq(records));
+    EXPECT_THAT(SavedRecords::Of(next.Operations().TakeSnapshot()), testing::ContainerEq(records));
 }
 
 /// The items of the file take the window's time one after the other, or all at once for whoever needs them.
@@ -106,12 +107,12 @@ TEST_F(SessionFiles, LargeOnesComeInSteps)
     while (GuiQueue::RunNext()) {
     }
     EXPECT_EQ(program.State().playList.GetPlayListSize(), 3);
-    EXPECT_TRUE(program.State().saved);
+    EXPECT_TRUE(program.State().IsSaved());
 
     Program hasty;
     hasty.session.probe.onProbe = program.session.probe.onProbe;
     ASSERT_EQ(hasty.Operations().OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
-    EXPECT_EQ(hasty.Operations().TakeSnapshot(false).movies.size(), 3u);
+    EXPECT_EQ(hasty.Operations().TakeSnapshot().movies.size(), 3u);
     while (GuiQueue::RunNext()) {
     }
     EXPECT_EQ(hasty.State().playList.GetPlayListSize(), 3);
@@ -138,7 +139,7 @@ TEST_F(SessionFiles, TheOthersHearWhatTheyBring)
     EXPECT_THAT(Sent(), testing::Contains("SET_PLAYLIST_GROUP;3;\"Szene+1\";1;0"));
     EXPECT_THAT(Sent(), testing::Contains(testing::StartsWith("LINE_START_V26;\"me:1\";0;11;")));
     EXPECT_EQ(state.GetDisplayStore()->GetFrameMarkerText(0, 2), "look here");
-    EXPECT_TRUE(state.saved) << "all of it is in the file";
+    EXPECT_TRUE(state.IsSaved()) << "all of it is in the file";
 }
 
 TEST_F(SessionFiles, BringTheirNotesAndGroupsToAnItemThatWaitsForItsNumber)
@@ -166,14 +167,14 @@ TEST_F(SessionFiles, AreAddedToWhatIsThere)
     program.Operations().FinishOpening();
     const int points = open.GetDisplayStore()->GetLinePointCount();
     open.AddDisplayEntry(0, 3, std::make_unique<CircleDisplayEntry>("me", QVBox2<float>{0, 0, 1, 1}, 255));
-    program.Operations().TakeSnapshot(true); // written by itself, which is no saving
+    program.Operations().TakeSnapshot(); // written by itself, which is no saving
     std::vector<MovieIndex> members = open.playList.GetGroupMovieIndexes("Szene 1", false);
     std::erase(members, MovieIndex(0));
     open.playList.SetGroupMovies("Szene 1", members);
 
     EXPECT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
     program.Operations().FinishOpening();
-    EXPECT_FALSE(open.saved) << "the circle is in no file";
+    EXPECT_FALSE(open.IsSaved()) << "the circle is in no file";
     EXPECT_EQ(open.GetDisplayStore()->GetLinePointCount(), points);
     EXPECT_TRUE(open.playList.IsMovieInGroup("Szene 1", 0));
 }
@@ -192,14 +193,14 @@ TEST_F(SessionFiles, WhatStandsBeforeTheDamageIsOpened)
     Program program;
     EXPECT_EQ(program.Operations().OpenSessionFile(home / "damaged.qvj"), SessionFileResult::Damaged);
     EXPECT_EQ(program.State().playList.GetPlayListSize(), 2);
-    EXPECT_FALSE(program.State().saved);
+    EXPECT_FALSE(program.State().IsSaved());
 }
 
 TEST_F(SessionFiles, AFullDiskLeavesTheOldOne)
 {
     Program program;
     ASSERT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
-    program.State().saved = false;
+    program.State().SetUserData("new");
     program.State().chatText.assign(100'000, 'x');
     std::filesystem::create_directory(home / "disk");
     home.Put("disk/old.qvj", "the old one");
@@ -213,7 +214,7 @@ TEST_F(SessionFiles, AFullDiskLeavesTheOldOne)
     setrlimit(RLIMIT_FSIZE, &limit);
 
     EXPECT_FALSE(isSaved);
-    EXPECT_FALSE(program.State().saved);
+    EXPECT_FALSE(program.State().IsSaved());
     EXPECT_TRUE(program.State().NeedsSaving());
     EXPECT_EQ(TestHome::Slurp(home / "disk/old.qvj"), "the old one");
     EXPECT_EQ(ListDirectory(home / "disk").size(), 1u);
@@ -227,7 +228,7 @@ static void ReviewAndAutoSave(Program& program, const std::string& path, int sav
 {
     SessionState& state = program.State();
     for (int save = 0; save < saves; ++save) {
-        const SessionSnapshot snapshot = program.Operations().TakeSnapshot(true);
+        const SessionSnapshot snapshot = program.Operations().TakeSnapshot();
         std::atomic<bool> isWritten = false;
         std::thread writer([&] { isWritten = SessionOperations::SaveSessionFromThread(path, snapshot); });
         for (int stroke = 0; stroke < 20 && !isWritten; ++stroke) {
@@ -271,33 +272,83 @@ TEST_F(SessionFiles, TheNewestOpensWhateverHasEndedTheProgram)
         ASSERT_TRUE(began);
         Program next;
         EXPECT_EQ(next.Operations().OpenSessionFile(path), SessionFileResult::Read);
-        EXPECT_EQ(next.Operations().TakeSnapshot(false).movies.size(), 3u);
+        EXPECT_EQ(next.Operations().TakeSnapshot().movies.size(), 3u);
     }
 }
 
+/// Whoever closes the session is asked about work, and about nothing else. What has a line before it comes
+/// from somebody else; the rest is this user's own.
 TEST_F(SessionFiles, AllWorkLeavesTheSessionUnsavedAndLookingDoesNot)
 {
     AddItems(2);
     Say("TEXT;\"n\";0;1;1;2;0;1;1;0;\"first\";0");
     Say("LINE_START_V10;\"l\";0;1;0.1;0.1;255;2");
-    const std::pair<const char*, bool> cases[] = {{"TEXT_UPDATE_TEXT;\"n\";\"more\";0", false},
-                                                  {"LINE_MOVE_V10;\"l\";0.5;0.5;1", false},
-                                                  {"MOVE_TO_TOP;\"n\"", false},
-                                                  {"MOVIE_ASPECT;1;1;2;1;1;1", false},
-                                                  {"MOVIE_MASK;1;1;1;16;9;1;0;0", false},
-                                                  {"SET_MOVIE_PLAY_RANGE;1;2;3;1", false},
-                                                  {"MOVIE_HANDLE;1;2;3", false},
-                                                  {"LINK_MOVIE;1;16##a", false},
-                                                  {"SET_PLAYLIST_GROUP;2;\"day\";1", false},
-                                                  {"PLAYLIST;2;1;0", false},
-                                                  {"MOVIE_ZOOM;1;0.5;0.5;0.5", true},
-                                                  {"CHANGE_MOVIE;1;5", true},
-                                                  {"CHAT;\"bye\"", true}};
-    for (const auto& [line, isSaved] : cases) {
+    Say("CIRCLE_V10;\"c\";0;1;255;0;0;1;1");
+    home.Put("new.mov", "64 36 100");
+    enum Expected { Unsaved, Saved };
+    const struct {
+        Expected expected;
+        std::string name; ///< of an own change, else the line
+        std::function<void()> change = nullptr;
+    } cases[] = {
+        {Unsaved, "TEXT_UPDATE_TEXT;\"n\";\"more\";0"},
+        {Unsaved, "LINE_MOVE_V10;\"l\";0.5;0.5;1"},
+        {Unsaved, "MOVE_TO_TOP;\"n\""},
+        {Unsaved, "REMOVE_ANNOTATION;\"c\""},
+        {Unsaved, "MOVIE_ASPECT;1;1;2;1;1;1"},
+        {Unsaved, "MOVIE_MASK;1;1;1;16;9;1;0;0"},
+        {Unsaved, "SET_MOVIE_PLAY_RANGE;1;2;3;1"},
+        {Unsaved, "MOVIE_HANDLE;1;2;3"},
+        {Unsaved, "LINK_MOVIE;1;16##a"},
+        {Unsaved, "SET_PLAYLIST_GROUP;2;\"day\";1"},
+        {Unsaved, "PLAYLIST;2;1;0"},
+        {Unsaved, "MOVIE_USERDATA;1;\"take+3\""},
+        {Unsaved, "SESSION_USERDATA;\"day+3\""},
+        {Saved, "MOVIE_USERDATA;1;\"take+3\""}, // once more
+        {Saved, "MOVIE_ZOOM;1;0.5;0.5;0.5"},
+        {Saved, "FLIPFLOP_MOVIE;1;1;0"},
+        {Saved, "MOVIE_LOCATED;1"},
+        {Saved, "CHANGE_MOVIE;1;5"},
+        {Saved, "CHAT;\"bye\""},
+
+        {Unsaved, "order",
+         [&] {
+             RequestPlaylistOrder(controller, {0, 1});
+             Say("PLAYLIST;2;0;1", "me");
+         }},
+        {Unsaved, "sorted", [&] { operations.SortByName(false); }},
+        {Unsaved, "user data", [&] { operations.SetMovieUserData(0, "take 4"); }},
+        {Unsaved, "grading", [&] { operations.SetColourSettings(0, {.gamma = 0.5f}); }},
+        {Unsaved, "group", [&] { operations.AddPlaylistGroup("night"); }},
+        {Unsaved, "new item", [&] { operations.AddMovies(home / "new.mov", {}, {}); }},
+        {Unsaved, "removed item", [&] { controller.GetMedia().RemoveMovie(1); }},
+        {Saved, "zoom", [&] { operations.SetMovieZoom(0, {0.5f}); }},
+        {Saved, "next frame", [&] { operations.SetPlayState(0, 3); }},
+        {Saved, "view", [&] { operations.Set360Settings(true, 80); }},
+    };
+    for (const auto& [expected, name, change] : cases) {
         ASSERT_TRUE(operations.SaveSession(home / "saved.qvj"));
-        Say(line);
-        EXPECT_EQ(state.saved, isSaved) << line;
+        ASSERT_TRUE(state.IsSaved());
+        change ? change() : Say(name);
+        EXPECT_EQ(state.IsSaved() ? Saved : Unsaved, expected) << name;
     }
+}
+
+/// It was counted when it was added.
+TEST_F(SessionFiles, TheNumberOfAnItemThatWasSavedBeforeItIsNoWork)
+{
+    home.Put("new.mov", "64 36 100");
+    AddMovieOptions options;
+    options.annotations = std::make_shared<MovieAnnotations>();
+    options.annotations->markers[5] = FrameMarker("me", "dark", "Label");
+    operations.AddPlaylistGroup("day");
+    operations.AddMovies(home / "new.mov", options, {"day"});
+    ASSERT_TRUE(operations.SaveSession(home / "saved.qvj"));
+    std::string item = SplitStringOnAny(Sent().back(), ";").back();
+    Say("NEW_MOVIES_V13;1;" + item.insert(item.find('/'), "/0"), "me");
+    Say("PLAYLIST;1;0", "me");
+    EXPECT_TRUE(state.playList.IsMovieInGroup("day", 0));
+    EXPECT_TRUE(state.IsSaved());
 }
 
 TEST_F(SessionFiles, AnItemThatCannotBePlayedKeepsItsPathAndDrawings)
@@ -305,7 +356,7 @@ TEST_F(SessionFiles, AnItemThatCannotBePlayedKeepsItsPathAndDrawings)
     const auto openAndWrite = [&] {
         Program program;
         program.Operations().OpenSessionFile(home / "full.qvj");
-        const SessionSnapshot snapshot = program.Operations().TakeSnapshot(false);
+        const SessionSnapshot snapshot = program.Operations().TakeSnapshot();
         EXPECT_EQ(snapshot.movies.size(), 3u);
         EXPECT_EQ(snapshot.annotations.GetLinePointCount(), 4);
         EXPECT_THAT(WriteSessionXml(snapshot), testing::HasSubstr(home / "films/still.png"));
@@ -385,7 +436,7 @@ TEST_F(SessionFiles, NoteAndDrawingsStandInTheOrderInWhichTheyCame)
     draw(1);
     draw(2);
     state.GetDisplayStore()->SetFrameMarker(0, 2, FrameMarker("me", "late", "Label"));
-    const std::string text = WriteSessionXml(operations.TakeSnapshot(false));
+    const std::string text = WriteSessionXml(operations.TakeSnapshot());
     EXPECT_LT(text.find("early"), text.find("<circle"));
     EXPECT_GT(text.find("late"), text.rfind("<circle"));
 }

@@ -149,7 +149,7 @@ TEST_F(SlowFiles, TheItemsOfASessionFileAreReadBesideTheWindowAndKeepTheirOrder)
     operations.FinishOpening();
     EXPECT_THAT(GetNames(), testing::ElementsAre("a.mov", "elsewhere.mov", "b.mov"));
     EXPECT_EQ(session.probe.count, 2);
-    EXPECT_TRUE(state.saved);
+    EXPECT_TRUE(state.IsSaved());
 }
 
 TEST_F(SlowFiles, AFilmThatASessionFileHasTwiceKeepsAllNotesAndGroups)
@@ -273,7 +273,7 @@ TEST_F(SlowFiles, ASessionFileWaitsForAWorkerToTellTwoFilmsApart)
     home.Put("a.mov", "64 48 100");
     home.Put("copy.mov", "64 48 100");
     operations.AddMovies(home / "a.mov", {}, {});
-    SessionSnapshot other = operations.TakeSnapshot(false);
+    SessionSnapshot other = operations.TakeSnapshot();
     other.movies[0].SetFullPath(home / "copy.mov");
     other.annotations.SetMovieMarker(0, FrameMarker("me", "from the copy", "Label"));
     home.Put("other.qvj", WriteSessionXml(other));

@@ -313,7 +313,7 @@ TEST_F(TransferTest, ASessionFileGetsTheSavedSecretOnlyForTheUsersOwnFolder)
     }
     Item(1).transferAccount->url.host = "elsewhere.example.org";
     Item(2).transferAccount->url.directory = "/contracts/";
-    home.Put("sent.qvj", WriteSessionXml(operations.TakeSnapshot(true)));
+    home.Put("sent.qvj", WriteSessionXml(operations.TakeSnapshot()));
     controller.GetMedia().RemoveMovies({0, 1, 2});
 
     operations.OpenSessionFile(home / "sent.qvj");

@@ -39,15 +39,15 @@ protected:
 TEST_F(PlayList, TakesAReceivedOrder)
 {
     Add("abcd");
-    list.SetChanged(false);
+    const ChangeCount before = list.CountChanges();
     EXPECT_FALSE(list.SetPlayList({0, 1, 2, 3}));
-    EXPECT_FALSE(list.IsChanged());
+    EXPECT_EQ(list.CountChanges(), before);
     StoredItem(list, 3).shotgunVersionId = 77;
     MovieListEntry& kept = StoredItem(list, 2);
 
     EXPECT_TRUE(list.SetPlayList({2, 9, 0}));
     EXPECT_EQ("ca", Names());
-    EXPECT_TRUE(list.IsChanged());
+    EXPECT_GT(list.CountChanges().work, before.work);
     EXPECT_FALSE(list.IsMovieIndexValid(3) || list.IsMovieIndexValid(9));
     EXPECT_EQ(&kept, &StoredItem(list, 2)) << "references to those that stay live on";
     EXPECT_TRUE(list.WasShotgunVersionRemoved(77));
@@ -181,24 +181,27 @@ TEST_F(PlayList, FindsItems)
     EXPECT_FALSE(list.ContainsNimDailies(5));
 }
 
-TEST_F(PlayList, AChangeOfAnItemIsToBeSavedUnlessItIsIncidental)
+TEST_F(PlayList, CountsWhatAChangeOfAnItemIsWorth)
 {
     Add("a");
-    list.SetChanged(false);
-    list.ChangeEntry(
-        0, [](MovieListEntry& item) { item.located = true; }, EntryChange::Incidental);
-    EXPECT_FALSE(list.IsChanged());
-    EXPECT_TRUE(list.ChangeEntry(0, [](MovieListEntry& item) { item.enableFlip = true; }));
-    EXPECT_TRUE(list.IsChanged() && list.GetEntry(0).located && list.GetLockedEntry(0)->enableFlip);
+    const auto flip = [](MovieListEntry& item) { item.enableFlip = !item.enableFlip; };
+    const ChangeCount before = list.CountChanges();
+    EXPECT_TRUE(list.ChangeEntry(0, flip, EntryChange::Incidental));
+    EXPECT_EQ(list.CountChanges(), before);
+    EXPECT_TRUE(list.ChangeEntry(0, flip, EntryChange::Look));
+    EXPECT_EQ(list.CountChanges(), (before + ChangeCount{0, 1}));
+    EXPECT_TRUE(list.ChangeEntry(0, flip));
+    EXPECT_EQ(list.CountChanges(), (before + ChangeCount{1, 2}));
+    EXPECT_TRUE(list.GetEntry(0).enableFlip);
 }
 
 TEST_F(PlayList, GivesAnEmptyEntryForWhatIsNotThere)
 {
     Add("a");
     EXPECT_FALSE(list.FindEntryBySequenceCrc("12"));
-    list.SetChanged(false);
+    const ChangeCount before = list.CountChanges();
     EXPECT_FALSE(list.ChangeEntry(99, [](MovieListEntry&) { ADD_FAILURE(); }));
-    EXPECT_FALSE(list.IsChanged());
+    EXPECT_EQ(list.CountChanges(), before);
     EXPECT_EQ("", list.GetEntry(99).fileName);
     EXPECT_EQ(MovieIndex_Invalid, list.GetLinkedEntry(0)->movieIndex);
 }

@@ -32,9 +32,10 @@ protected:
 TEST_F(Session, StartsEmptyAndOffLine)
 {
     EXPECT_EQ(-1, state.GetDisplayedMovieIndex());
-    EXPECT_FALSE(state.IsSessionActive() || state.saved || state.NeedsSaving());
-    EXPECT_TRUE(state.IsLeftFrameActive() && state.exportingEncryptedMediaLocked && state.IsRoomOpen());
-    EXPECT_TRUE(state.IsOffline() && !state.IsGuest() && state.AllMoviesLocated());
+    EXPECT_FALSE(state.sessionActive || state.NeedsSaving());
+    EXPECT_TRUE(state.IsSaved());
+    EXPECT_TRUE(state.IsLeftFrameActive() && state.exportingEncryptedMediaLocked && state.roomOpen);
+    EXPECT_TRUE(state.isOffline && state.isGuest && state.AllMoviesLocated());
     EXPECT_EQ("offline", state.ownUserId.Copy());
     EXPECT_EQ(2, state.drawingTool);
 }
@@ -74,18 +75,18 @@ TEST_F(Session, LocksItsAnnotations)
 
 TEST_F(Session, ErasesWhatTheCurrentViewShows)
 {
-    state.saved = true;
+    state.MarkSaved();
     state.AddDisplayEntry(0, 5, MakeLine("a"));
     state.AddDisplayEntry(0, 5, MakeLine("b", 1, {1, 2, 90}));
     state.AddDisplayEntry(0, 6, MakeLine("c"));
-    EXPECT_FALSE(state.saved);
+    EXPECT_FALSE(state.IsSaved());
     EXPECT_THAT(state.GetChangedFrames(0), ElementsAre(5, 6));
     state.linesInProgress = {{"ann", {{0, 5}, "a"}}, {"bob", {{0, 6}, "c"}}};
 
     state.EraseAllDrawingsOnFrame(0, 5);
     EXPECT_FALSE(state.FindDisplayEntry("a"));
     EXPECT_TRUE(state.FindDisplayEntry("b"));
-    EXPECT_THAT(state.GetChangedFrames(0), ElementsAre(6));
+    EXPECT_THAT(state.GetChangedFrames(0), ElementsAre(5, 6)) << "b is in no saved picture yet";
     EXPECT_FALSE(state.linesInProgress.contains("ann"));
     EXPECT_TRUE(state.linesInProgress.contains("bob")) << "the stroke on another frame goes on";
 
@@ -94,6 +95,7 @@ TEST_F(Session, ErasesWhatTheCurrentViewShows)
     state.EraseAllDrawingsOnFrame(0, 6);
     EXPECT_FALSE(state.FindDisplayEntry("b"));
     EXPECT_TRUE(state.FindDisplayEntry("c"));
+    EXPECT_THAT(state.GetChangedFrames(0), ElementsAre(6));
 }
 
 TEST_F(Session, ForgetsStrokesWhoseDrawingIsGone)
@@ -115,9 +117,9 @@ TEST_F(Session, UndoesAndRedoes)
 {
     Draw(MakeText("t"));
     Draw(MakeArrow("a", "t"));
-    state.saved = true;
+    state.MarkSaved();
     EXPECT_EQ("a", state.Undo({0, 5}));
-    EXPECT_FALSE(state.saved);
+    EXPECT_FALSE(state.IsSaved());
     EXPECT_EQ("t", state.Undo({0, 5}));
     EXPECT_EQ("", state.Undo({0, 5}));
     state.changedFrames.clear();
@@ -157,11 +159,10 @@ TEST_F(Session, MarksFramesAsChanged)
     state.GetDisplayStore()->SetFrameMarker(0, 9, {"ann", "x", "Label"});
     state.GetDisplayStore()->AddEntry(1, 3, MakeLine("a"));
     EXPECT_FALSE(state.HasChangedFrames(0) || state.HasChangedFrames(1));
-    state.saved = true;
+    state.MarkSaved();
     state.MarkMovieFramesChanged(2);
-    EXPECT_TRUE(state.saved);
     state.MarkMovieFramesChanged(0);
-    EXPECT_FALSE(state.saved);
+    EXPECT_TRUE(state.IsSaved()) << "the pictures of frames are no part of the session";
     EXPECT_THAT(state.GetChangedFrames(0), ElementsAre(9));
     state.RebuildChangedFrames();
     EXPECT_THAT(state.GetChangedFrames(1), ElementsAre(3));
@@ -239,9 +240,7 @@ TEST_F(Session, GivesASnapshotThatSharesNothing)
                                                          StereoLayout_TopBottom,
                                                          StereoLayout_SideBySide,
                                                          StereoAspect_2To1,
-                                                         {0.25f, 0.5f, StereoEyes_Right}},
-                                                        true);
-    EXPECT_FALSE(state.NeedsSaving());
+                                                         {0.25f, 0.5f, StereoEyes_Right}});
     state.GetDisplayStore()->Edit<TextDisplayEntry>("t")->SetText("later");
     StoredItem(state.playList, 1).transferAccount->url = URL("ftp://host/later");
     state.playList.RemoveMovies({0});
@@ -262,27 +261,24 @@ TEST_F(Session, IsSavedWithTheUsersOrderOfAGroupThatLacksAnItemOfItsFile)
     state.playList.AddGroup("g");
     state.playList.SetGroupFileIndexes("g", {0, 1, 2});
     state.playList.SetGroupMovies("g", {1, 0});
-    EXPECT_EQ(state.TakeSnapshot({}, true).groups.at(0).movieIndexes, (std::vector<MovieIndex>{1, 0}));
+    EXPECT_EQ(state.TakeSnapshot({}).groups.at(0).movieIndexes, (std::vector<MovieIndex>{1, 0}));
 }
 
-TEST_F(Session, IsSavedAgainWhenSavingFailed)
+TEST_F(Session, NeedsSavingUntilAFileHasAllOfIt)
 {
     state.AddDisplayEntry(0, 5, MakeLine("a"));
-    state.TakeSnapshot({}, false);
-    EXPECT_TRUE(state.NeedsSaving()) << "for a script, nothing was saved";
-    state.TakeSnapshot({}, true);
-    EXPECT_FALSE(state.NeedsSaving());
-    state.SaveFailed();
-    EXPECT_TRUE(state.NeedsSaving());
-
-    state.TakeSnapshot({}, true);
+    const SessionSnapshot written = state.TakeSnapshot({});
     EXPECT_TRUE(state.GetDisplayStore()->AddLinePoint("a", {0.5f, 0.5f, 1}, true));
-    EXPECT_TRUE(state.NeedsSaving()) << "a stroke that goes on is a change";
-    state.TakeSnapshot({}, true);
-    state.SetMovieHandles(0, 1, 2);
+    state.MarkWritten(written.changes);
+    EXPECT_TRUE(state.NeedsSaving()) << "the stroke went on while the file was written";
+
+    state.MarkWritten(state.TakeSnapshot({}).changes);
+    state.MarkWritten(written.changes); // a slower writer
+    state.SetMovieHandles(0, 1, 2);     // there is no such item
     EXPECT_FALSE(state.NeedsSaving());
+    EXPECT_FALSE(state.IsSaved()) << "the user has another file";
     AddItems(state.playList, "a");
-    state.TakeSnapshot({}, true);
+    state.MarkWritten(state.TakeSnapshot({}).changes);
     state.SetMovieHandles(0, 1, 2);
     EXPECT_TRUE(state.NeedsSaving());
 }
@@ -313,7 +309,7 @@ TEST_F(Session, IsPaintedWhileItChanges)
             state.GetDisplayStore()->AddLinePoint(id, {point * 0.01f, 0.1f, 1}, true);
         StoredItem(state.playList, 0).movieMask->SetAlpha(round * 0.01f);
         state.cameraPitch = round;
-        points += state.TakeSnapshot({}, true).annotations.GetLinePointCount();
+        points += state.TakeSnapshot({}).annotations.GetLinePointCount();
         if (round % 3 == 0)
             state.Undo({0, 5});
     }

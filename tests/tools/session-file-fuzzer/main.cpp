@@ -95,7 +95,7 @@ static std::string OpenAndWrite(const std::string& path, SessionFileResult& resu
     state.phase = SessionPhase::Local;
     state.AddParticipant("offline");
     result = session.controller->GetOperations().OpenSessionFile(path);
-    return WriteSessionXml(session.controller->GetOperations().TakeSnapshot(false));
+    return WriteSessionXml(session.controller->GetOperations().TakeSnapshot());
 }
 
 static void Put(const std::string& path, const std::string& content)

@@ -110,7 +110,7 @@ int main(int argc, char** argv)
     state.Redo({first, 12});
     Print(state, "And redone");
 
-    const SessionSnapshot snapshot = state.TakeSnapshot({}, true);
+    const SessionSnapshot snapshot = state.TakeSnapshot({});
     state.Undo({first, 12});
     std::printf("The snapshot keeps %zu drawings on frame 12, the session goes on with %zu\n",
                 snapshot.annotations.GetFrameEntries(first, 12).size(),

@@ -64,10 +64,10 @@ protected:
 TEST_F(NotesWindow, AnEditStaysOnItsFrameWhileOthersMoveOn)
 {
     NotesGrid& grid = OpenFrames();
-    State().saved = true;
+    State().MarkSaved();
     Click(FindButton(Window(), "Add Note"));
     TypeInto({0, 10}, "look i", "look i");
-    EXPECT_FALSE(State().saved);
+    EXPECT_FALSE(State().IsSaved());
     EXPECT_THAT(TakeLines(), IsEmpty()); // neither the note nor its letters as shortcuts
     // The note gets its picture as soon as the frame is decoded.
     WaitFor([&] { return FileExists(State().GetDisplayStore()->GetFrameMarker(0, 10).thumbnailPath); });

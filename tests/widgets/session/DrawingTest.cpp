@@ -30,7 +30,7 @@ protected:
                    controller->GetState()->view->viewSize == QVPoint<float>{float(size.x), float(size.y)};
         });
         Window().SetFocus();
-        controller->GetState()->saved = true;
+        controller->GetState()->MarkSaved();
     }
     MovieWindowDisplay& Window() { return frame->GetMovieWindow(); }
 

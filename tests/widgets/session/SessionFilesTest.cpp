@@ -35,7 +35,7 @@ TEST_F(SessionFiles, AreOpenedWithWhatWasSaved)
     State().GetDisplayStore()->SetFrameMarker(0, 3, FrameMarker("me", "here", "Label"));
     const std::string path = Path("review.qvj");
     ASSERT_TRUE(controller->GetOperations().SaveSession(path));
-    EXPECT_TRUE(State().saved);
+    EXPECT_TRUE(State().IsSaved());
     EXPECT_FALSE(State().NeedsSaving());
 
     controller->GetMedia().RemoveMovies({0});
@@ -50,10 +50,9 @@ TEST_F(SessionFiles, AreOpenedWithWhatWasSaved)
 
 TEST_F(SessionFiles, AFailedSaveKeepsTheSessionUnsavedAndItsUserHere)
 {
-    State().playList.SetChanged();
-    State().saved = false;
+    State().SetUserData("new");
     EXPECT_FALSE(controller->GetOperations().SaveSession("/nowhere/at/all.qvj"));
-    EXPECT_FALSE(State().saved);
+    EXPECT_FALSE(State().IsSaved());
     EXPECT_TRUE(State().NeedsSaving());
 
     for (const auto& [isOffline, save] : {std::pair(true, "Save"), {false, "Yes"}}) {
@@ -78,7 +77,7 @@ TEST_F(SessionFiles, AreWrittenByThemselvesUntilItWorks)
     const std::string folder = GetParentDirectory(path);
     std::filesystem::remove_all(folder);
     ASSERT_TRUE(WriteWholeFile(folder, "in the way"));
-    State().playList.SetChanged();
+    State().SetUserData("new");
     autoSave.SaveIfChanged();
     EXPECT_TRUE(WaitFor([&] { return State().NeedsSaving(); })); // it failed
 

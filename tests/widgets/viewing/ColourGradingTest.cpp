@@ -229,6 +229,44 @@ TEST_F(ColourGrading, OnlyAConfigurationThatLoadsIsKept)
     EXPECT_EQ(Find<wxChoice>(panel, "Display:").GetCount(), 1u);
 }
 
+TEST_F(ColourGrading, WhatOnlyThisUserSeesIsToBeSavedToo)
+{
+    AddCard(0, 0x404040);
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"colour space", [&] { SetColourSpace(*frame, "linear", false); }},
+        {"look", [&] { SetLook(*frame, "dark"); }},
+        {"LUT file", [&] { frame->SetMovieLutPath(0, home / "film.cube"); }},
+        {"for all", [&] { ShareOcioProfile(*frame, true); }},
+    };
+    for (const auto& [name, change] : changes) {
+        controller->GetState()->MarkSaved();
+        change();
+        EXPECT_FALSE(controller->GetState()->IsSaved()) << name;
+    }
+}
+
+TEST_F(ColourGrading, ASliderThatIsDraggedStaysWithItsItem)
+{
+    AddCard(0, 0x808080);
+    AddCard(1, 0x808080);
+    auto& slider = Find<wxSlider>(Open(), "Brightness");
+    const auto drag = [&](wxEventType step, int position) {
+        slider.SetValue(position);
+        wxScrollEvent scrolled(step, slider.GetId(), position, wxHORIZONTAL);
+        slider.ProcessWindowEvent(scrolled);
+        wxCommandEvent moved(wxEVT_SLIDER, slider.GetId());
+        slider.ProcessWindowEvent(moved);
+    };
+    drag(wxEVT_SCROLL_THUMBTRACK, -20);
+    controller->SelectMovieAtFrame(1, 0);
+    drag(wxEVT_SCROLL_THUMBTRACK, -30);
+    drag(wxEVT_SCROLL_CHANGED, -50);
+    EXPECT_EQ(GetGrading(0).brightness, -0.5f);
+    EXPECT_EQ(GetGrading(1), ColourSettings());
+    EXPECT_THAT(TakeGradings().back(), testing::StartsWith("COLOUR_SETTINGS_V27;0;"));
+    WaitFor([&] { return slider.GetValue() == 0; });
+}
+
 TEST_F(ColourGrading, InASequenceTheItemUnderTheFrameIsGraded)
 {
     for (const MovieIndex movie : {MovieIndex(0), MovieIndex(1)}) {
