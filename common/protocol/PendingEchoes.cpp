@@ -3,6 +3,7 @@
 #include "common/protocol/FieldValues.h"
 #include "common/protocol/Keywords.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace
@@ -56,11 +57,12 @@ bool Repeats(const Keyword& keyword, const PendingEchoes::Tokens& heard, const P
 
 } // namespace
 
-void PendingEchoes::Expect(const std::string& room, const Keyword& keyword, Tokens tokens)
+void PendingEchoes::Expect(const std::string& room, const Keyword& keyword, Tokens tokens,
+                           Certainty certainty)
 {
     const std::string name = GetQueueName(keyword, tokens);
     const std::lock_guard lock(mutex);
-    queues[{room, name}].push_back(std::move(tokens));
+    queues[{room, name}].push_back({std::move(tokens), certainty});
 }
 
 bool PendingEchoes::IsEcho(const std::string& room, const Keyword& keyword, const Tokens& tokens, bool isOwn)
@@ -69,10 +71,16 @@ bool PendingEchoes::IsEcho(const std::string& room, const Keyword& keyword, cons
     const auto found = queues.empty() ? queues.end() : queues.find({room, GetQueueName(keyword, tokens)});
     if (found == queues.end())
         return false;
-    const bool isEcho = isOwn && Repeats(keyword, tokens, found->second.front());
-    if (isEcho)
-        found->second.pop_front();
-    if (!isEcho || found->second.empty())
+    Queue& queue = found->second;
+    const auto repeats = [&](Queue::const_iterator expected) {
+        return isOwn && expected != queue.end() && Repeats(keyword, tokens, expected->tokens);
+    };
+    auto echoed = std::ranges::find(queue, Certainty::Sure, &Expected::certainty);
+    if (!repeats(echoed))
+        echoed = queue.begin();
+    const bool isEcho = repeats(echoed);
+    queue.erase(queue.begin(), isEcho ? std::next(echoed) : queue.end());
+    if (queue.empty())
         queues.erase(found);
     return isEcho;
 }
@@ -80,7 +88,9 @@ bool PendingEchoes::IsEcho(const std::string& room, const Keyword& keyword, cons
 bool PendingEchoes::IsWaiting(const std::string& room, const Keyword& keyword, const Tokens& tokens)
 {
     const std::lock_guard lock(mutex);
-    return queues.contains({room, GetQueueName(keyword, tokens)});
+    const auto found = queues.find({room, GetQueueName(keyword, tokens)});
+    return found != queues.end() &&
+           std::ranges::count(found->second, Certainty::Sure, &Expected::certainty) > 0;
 }
 
 void PendingEchoes::Forget(const std::string& room)

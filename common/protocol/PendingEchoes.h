@@ -20,16 +20,25 @@ class PendingEchoes
 public:
     using Tokens = std::vector<std::string>; ///< of a line as it travels: the keyword, then the fields
 
-    void Expect(const std::string& room, const Keyword& keyword,
-                Tokens tokens); ///< before the line is sent; any thread
+    enum class Certainty { Sure, Possible };
+    /// Before the line is sent; any thread. A possible one is a line that the server may say in this client's
+    /// name: when it does not come, the next one is waited for all the same.
+    void Expect(const std::string& room, const Keyword& keyword, Tokens tokens,
+                Certainty certainty = Certainty::Sure);
     /// Whether a line that came in is just such an echo. Ask once for each line: it changes the queue.
     bool IsEcho(const std::string& room, const Keyword& keyword, const Tokens& tokens, bool isOwn);
-    /// Lines about the same thing as this one are still under way.
+    /// Own lines about the same thing as this one are still under way.
     bool IsWaiting(const std::string& room, const Keyword& keyword, const Tokens& tokens);
 
     void Forget(const std::string& room);
 
 private:
+    struct Expected {
+        Tokens tokens;
+        Certainty certainty;
+    };
+    using Queue = std::deque<Expected>;
+
     std::mutex mutex;
-    std::map<std::pair<std::string, std::string>, std::deque<Tokens>> queues; ///< none is empty
+    std::map<std::pair<std::string, std::string>, Queue> queues; ///< none is empty
 };

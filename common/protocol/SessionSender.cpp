@@ -310,9 +310,10 @@ void SessionSender::SendMovieLocated(const std::string& room, MovieIndex movie)
     if (!state)
         return;
     if (MaySend(room)) {
-        // A current item that is found starts at its first frame, paused.
+        // Some servers stop a current item that is found at its first frame, in this client's name.
         if (movie == state->currentMovieIndex)
-            communication.GetPendingEchoes().Expect(room, *FindKeyword("STATE"), {"STATE", "0", "0"});
+            communication.GetPendingEchoes().Expect(room, *FindKeyword("STATE"), {"STATE", "0", "0"},
+                                                    PendingEchoes::Certainty::Possible);
         SendMovieLocatedOnly(room, movie);
         return;
     }

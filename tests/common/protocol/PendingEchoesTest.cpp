@@ -127,7 +127,24 @@ TEST_F(Echoes, EachItemWaitsForItsOwnZoom)
     EXPECT_THAT(Hear("me", own), IsEmpty());
 }
 
-/// A current item that is found starts anew, which the server says in this client's name.
+/// Most servers do not stop it, and then the own lines behind it are echoes as ever.
+TEST_F(Echoes, WhatTheServerMaySayIsNotWaitedFor)
+{
+    program.state->currentMovieIndex = 3;
+    for (const int first : {0, 1}) {
+        sender.SendMovieLocated(room, 3);
+        TakeLine();
+        std::vector<std::string> steps;
+        for (const int frame : {first, 2, 3}) {
+            sender.SendState(room, 0, frame);
+            steps.push_back(TakeLine());
+        }
+        for (const std::string& step : steps)
+            EXPECT_THAT(Hear("me", step), IsEmpty()) << step;
+    }
+}
+
+/// Some servers start it anew, which they say in this client's name.
 TEST_F(Echoes, FindingTheCurrentItemStopsIt)
 {
     program.state->currentMovieIndex = 3;
