@@ -140,9 +140,8 @@ void SessionSender::SendColourSettingsV27(const std::string& room, MovieIndex mo
 void SessionSender::SendMovieAspect(const std::string& room, MovieIndex movie,
                                     const AspectRatioModifiers& modifiers)
 {
-    const std::shared_ptr<SessionState> state = GetState(room);
-    Send(room, "MOVIE_ASPECT", movie, state && modifiers.IsActive(state->view.Copy()), modifiers.sourceWidth,
-         modifiers.sourceHeight, modifiers.targetWidth, modifiers.targetHeight);
+    Send(room, "MOVIE_ASPECT", movie, modifiers.enabled, modifiers.sourceWidth, modifiers.sourceHeight,
+         modifiers.targetWidth, modifiers.targetHeight);
 }
 
 void SessionSender::SendMovieMaskV21(const std::string& room, MovieIndex movie, const MovieMask& mask)

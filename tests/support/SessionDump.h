@@ -60,8 +60,8 @@ private:
         const MovieMask mask = item.movieMask.Copy();
         const AspectRatioModifiers aspect = item.aspectRatioModifiers.Copy();
         const ZoomState zoom = item.zoomState.Copy();
-        Line("item", item.movieIndex, item.fileName, item.hash, item.sequenceCrc, item.linkedHash,
-             item.userData, item.lastDisplayedFrame);
+        Line("item", item.movieIndex, item.fileName, item.hash, item.fullHash, item.sequenceCrc,
+             item.linkedHash, item.userData, item.uploaded, item.lastDisplayedFrame);
         for (const std::string& userId : item.usersWhoHaveLocatedThis)
             Line("  located", userId);
         Line("  colours", c.colourRange, c.linearToLog, c.applyColourGradingChangesToAllMovies, c.offsetAll,
@@ -69,7 +69,8 @@ private:
              c.saturation, c.tint, c.invert, c.brightness, c.gamma, c.contrast, c.enabled, c.activeChannels);
         Line("  mask", mask.GetApplyToAllMovies(), mask.IsEnabled(), mask.GetAlpha(), mask.GetWidth(),
              mask.GetHeight(), mask.GetScaleFactor(), mask.GetCenterX(), mask.GetCenterY());
-        Line("  aspect", aspect.sourceWidth, aspect.sourceHeight, aspect.targetWidth, aspect.targetHeight);
+        Line("  aspect", aspect.enabled, aspect.sourceWidth, aspect.sourceHeight, aspect.targetWidth,
+             aspect.targetHeight);
         Line("  zoom", zoom.scale, zoom.centreX, zoom.centreY);
         Line("  play", item.inFrame, item.outFrame, item.playOnlyRange, item.inHandle, item.outHandle,
              item.playbackRate, item.enableFlip, item.enableFlop, item.cameraPitch, item.cameraYaw);
@@ -78,8 +79,12 @@ private:
     void Begin(const char* kind, const IDisplayEntry& entry)
     {
         text << kind << ' ' << entry.place.movieIndex << ' ' << entry.place.frame << ' ' << entry.objectId
-             << ' ' << entry.userName << " [" << entry.linkId << "] "
-             << (entry.camera.IsFlat() ? "flat" : FormatFixed(entry.camera.pitch, 3));
+             << ' ' << entry.userName << " [" << entry.linkId << "] ";
+        const DrawingCamera& camera = entry.camera;
+        if (camera.IsFlat())
+            text << "flat";
+        else
+            text << FormatFixed(camera.pitch, 3) << ' ' << FormatFixed(camera.yaw, 3) << ' ' << camera.fov;
     }
     void Visit(const ArrowDisplayEntry& arrow) override
     {
@@ -94,6 +99,7 @@ private:
     void Visit(const LineDisplayEntry& line) override
     {
         Begin("line", line);
+        text << ' ' << line.colour;
         AddPoints(line);
     }
     void Visit(const EraseDisplayEntry& line) override

@@ -208,10 +208,10 @@ TEST_F(Sender, TheSettingsOfAnItemComeInTheirOrder)
                                    "MOVIE_ZOOM", "COLOUR_SETTINGS_V27", "360_CAMERA_MOVIE", "FLIPFLOP_MOVIE",
                                    "PLAYBACK_RATE_MOVIE", "MOVIE_HANDLE", "SET_MOVIE_PLAY_RANGE"));
 
-    // Pixels are square in the 360-degree view, and so for everybody.
+    // In the 360-degree view each client leaves the pixel ratio out by itself. It comes back afterwards.
     state.view->is360 = true;
     sender.SendMovieAspect(room, 3, AspectRatioModifiers());
-    EXPECT_THAT(TakeLines().at(0), testing::StartsWith("MOVIE_ASPECT;3;0;"));
+    EXPECT_THAT(TakeLines().at(0), testing::StartsWith("MOVIE_ASPECT;3;1;"));
 }
 
 TEST_F(Sender, ADrawingIsSentAsItWasDrawn)
