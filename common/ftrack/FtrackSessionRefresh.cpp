@@ -116,6 +116,7 @@ void FtrackSessionMedia::CompleteItems(const std::string& versionId, const Ftrac
             if (hasArrived) {
                 item.ftrackResourceId = version.mediaComponentId;
                 item.fileName = version.name;
+                std::ranges::replace(item.fileName, '/', '_'); // as the others are told of a new item
             } else if (LacksComponent(item)) {
                 item.ftrackResourceId = updateMe;
             }

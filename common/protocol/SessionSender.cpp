@@ -16,6 +16,7 @@
 #include "common/transfer/AccountArchive.h"
 #include "common/transfer/S3Account.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace
@@ -31,7 +32,9 @@ std::vector<std::string> DescribeMovies(const std::vector<MovieListEntry>& entri
         const std::string number = offline ? std::to_string(entry.offlineMovieIndex.ToNumber())
                                            : std::to_string(entry.registrationSerial);
         const std::string hash = entry.hash.empty() ? "undefined" : "16#" + entry.hash;
-        items.push_back(number + "/\"" + UrlEncode(entry.fileName, true) + "\"/" + hash);
+        std::string name = entry.fileName; // without "/", which parts the fields of an item
+        std::ranges::replace(name, '/', '_');
+        items.push_back(number + "/\"" + UrlEncode(name, true) + "\"/" + hash);
     }
     return items;
 }

@@ -132,7 +132,7 @@ TEST_F(Sender, ALineIsAsLongAsItsTextsAndEndsOnce)
 TEST_F(Sender, ItemsAreRegisteredByNumberNameAndHash)
 {
     MovieListEntry plain, unread;
-    plain.fileName = "Süß \"1\".mov";
+    plain.fileName = "sh1/Süß \"1\".mov"; // with another "/" whoever joins would drop the whole line
     plain.hash = "aa";
     unread.offlineMovieIndex = 7;
     const std::string first = std::to_string(plain.registrationSerial);
@@ -144,7 +144,7 @@ TEST_F(Sender, ItemsAreRegisteredByNumberNameAndHash)
     sender.SendSetPlaylist(room, {4, 3});
     sender.SendSetPlaylist(room, {});
     sender.SendRemoveMovie(room, 3);
-    const std::string item = first + "/\"S%C3%BC%C3%9F+%221%22.mov\"/16#aa";
+    const std::string item = first + "/\"sh1_S%C3%BC%C3%9F+%221%22.mov\"/16#aa";
     EXPECT_THAT(TakeLines(),
                 ElementsAre("REGISTER_MOVIES_V13;2;" + item + ";" + second + "/\"\"/undefined",
                             "REGISTER_MOVIES_V13;1;" + item, "REGISTER_OFFLINE_MOVIES;1;7/\"\"/undefined",
