@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/annotations/MovieIndex.h"
+#include "common/operations/DragStep.h"
 #include "common/operations/PendingCompareLink.h"
 #include "common/session/CompareMode.h"
 #include "common/session/SessionFileResult.h"
@@ -171,16 +172,19 @@ public:
 
     // -- Looking (SessionOperationsViewing.cpp). For the whole playlist when the record says so. ----------
 
-    void SetColourSettings(MovieIndex movie, const ColourSettings& settings);
-    void SetMovieMask(MovieIndex movie, const MovieMask& mask);
+    void SetColourSettings(MovieIndex movie, const ColourSettings& settings, DragStep drag = DragStep::Ends);
+    void SetMovieMask(MovieIndex movie, const MovieMask& mask, DragStep drag = DragStep::Ends);
     void SetMovieAspect(MovieIndex movie, const AspectRatioModifiers& modifiers);
     void SetMovieZoom(MovieIndex movie, const ZoomState& zoom);
     void SetMovieMirrored(MovieIndex movie, bool flip, bool flop);
     void SetCompareMode(CompareMode mode, float opacity);
     void SetGhosting(bool on, int before, int after);
     void SetStereoDisplaySettings(const StereoDisplaySettings& settings);
+    /// For this user alone; but a comparison and the 360-degree view end for everybody.
+    void SetStereoEnabled(bool on);
     void Set360Settings(bool on, int fieldOfView);
-    void Set360Camera(MovieIndex movie, float horizontal, float vertical, int fieldOfView);
+    void Set360Camera(MovieIndex movie, float horizontal, float vertical, int fieldOfView,
+                      DragStep drag = DragStep::Ends);
 
     // -- Drawings and frames (SessionOperationsUndoAndClear.cpp) ------------------------------------------
 
@@ -250,6 +254,7 @@ private:
                     const MovieListEntry& item);
     void SendOrder();
     std::vector<MovieIndex> GetChangedMovies(MovieIndex movie, bool all) const;
+    bool IsToBeTold(DragStep drag);
     std::vector<MovieIndex> GetCurrentMovies(bool alsoLinked) const;
     void ShowChangedFrame(MovieIndex movie, int frame);
     bool OpenCurrentMovie(int frame);
@@ -267,4 +272,5 @@ private:
     std::deque<std::function<void()>> boxes; ///< about transfers that have ended; the first one is open
     std::vector<std::string> presentFiles, refusedFiles; ///< of downloads, not told yet
     int annotationCursor = -1;                           ///< among the 360-degree views of the frame
+    double toldAt = -1e9;                                ///< milliseconds: the last step of a drag
 };

@@ -1,4 +1,5 @@
 // How items are looked at: grading, masks, pixel ratios, zoom, mirroring and the modes of the view.
+#include "common/foundations/Timing.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
@@ -17,26 +18,43 @@ std::vector<MovieIndex> SessionOperations::GetChangedMovies(MovieIndex movie, bo
     return all ? State().playList.GetPlayList() : std::vector<MovieIndex>{movie};
 }
 
-void SessionOperations::SetColourSettings(MovieIndex movie, const ColourSettings& settings)
+bool SessionOperations::IsToBeTold(DragStep drag)
+{
+    constexpr double pause = 50; // milliseconds
+    const double now = Stopwatch::NowMs();
+    if (drag == DragStep::GoesOn && now - toldAt < pause)
+        return false;
+    toldAt = now;
+    return true;
+}
+
+void SessionOperations::SetColourSettings(MovieIndex movie, const ColourSettings& settings, DragStep drag)
 {
     const LineBatch batch(Sender());
-    for (const MovieIndex changed : GetChangedMovies(movie, settings.applyColourGradingChangesToAllMovies)) {
+    const bool isForAll = settings.applyColourGradingChangesToAllMovies && drag == DragStep::Ends;
+    const bool isToBeTold = IsToBeTold(drag);
+    for (const MovieIndex changed : GetChangedMovies(movie, isForAll)) {
         ColourSettings own = settings;
         if (changed != movie)
             own.lutPath = State().playList.GetLockedEntry(changed)->colourSettings.lutPath;
         ChangeColourSettings(controller, changed, own);
-        Sender().SendColourSettingsV27(Room(), changed, settings);
+        if (isToBeTold)
+            Sender().SendColourSettingsV27(Room(), changed, settings);
     }
 }
 
-void SessionOperations::SetMovieMask(MovieIndex movie, const MovieMask& mask)
+void SessionOperations::SetMovieMask(MovieIndex movie, const MovieMask& mask, DragStep drag)
 {
     const LineBatch batch(Sender());
-    for (const MovieIndex changed : GetChangedMovies(movie, mask.GetApplyToAllMovies())) {
+    const bool isToBeTold = IsToBeTold(drag);
+    for (const MovieIndex changed :
+         GetChangedMovies(movie, mask.GetApplyToAllMovies() && drag == DragStep::Ends)) {
         MovieMask own = mask;
         own.SetMoving(mask.IsMoving() && changed == movie);
         const bool wasDefault = State().playList.GetLockedEntry(changed)->movieMask.Copy().IsDefault();
         ChangeMask(controller, changed, own);
+        if (!isToBeTold)
+            continue;
         if (own.IsDefault() && !wasDefault)
             Sender().SendMovieMask(Room(), changed, own);
         else
@@ -65,14 +83,16 @@ void SessionOperations::SetMovieMirrored(MovieIndex movie, bool flip, bool flop)
         Sender().SendFlipflopMovie(Room(), movie, flip, flop);
 }
 
-void SessionOperations::Set360Camera(MovieIndex movie, float horizontal, float vertical, int fieldOfView)
+void SessionOperations::Set360Camera(MovieIndex movie, float horizontal, float vertical, int fieldOfView,
+                                     DragStep drag)
 {
     if (!Change360Camera(controller, movie, horizontal, vertical))
         return;
     const ViewState view = State().view.Copy();
     if (view.fieldOfView360 != fieldOfView)
         Set360Settings(view.is360, fieldOfView);
-    Sender().Send360CameraMovie(Room(), movie, horizontal, vertical);
+    if (IsToBeTold(drag))
+        Sender().Send360CameraMovie(Room(), movie, horizontal, vertical);
 }
 
 // -- All items ----------------------------------------------------------------------------------------------
@@ -94,6 +114,19 @@ void SessionOperations::SetGhosting(bool on, int before, int after)
     ChangeGhosting(controller, on, before, after, ChangedBy::ThisUser);
     Preferences::GetInstance().Save();
     Sender().SendGhostingMode(Room(), on, before, after);
+}
+
+void SessionOperations::SetStereoEnabled(bool on)
+{
+    SessionState& state = State();
+    const ViewState view = state.view.Copy();
+    if (on && view.is360)
+        Set360Settings(false, view.fieldOfView360);
+    // The 360-degree view has kept a compared item out of sight, which would come back now.
+    const bool wasHidden = view.is360 && state.playList.HasLinkedMovie(state.currentMovieIndex);
+    if (on && (wasHidden || controller.GetMedia().HasSecondaryMedia()))
+        UnlinkMovie(state.currentMovieIndex);
+    state.view->stereoEnabled = on;
 }
 
 void SessionOperations::SetStereoDisplaySettings(const StereoDisplaySettings& settings)

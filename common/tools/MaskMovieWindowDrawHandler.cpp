@@ -65,6 +65,7 @@ ToolCursor MaskMovieWindowDrawHandler::OnMouseDown(SessionController& controller
 {
     picture = GetPointedPicture(controller);
     pressed = Part::Nothing;
+    isChanged = false;
     if (!picture)
         return ToolCursor::Cross;
     last = FindPlace(controller, event);
@@ -92,12 +93,16 @@ ToolCursor MaskMovieWindowDrawHandler::OnMouseDrag(SessionController& controller
         const float growth = (isLeft ? -x : x) + (isBottom ? -y : y);
         mask.SetScaleFactor(std::max(mask.GetScaleFactor() + growth, smallestScale));
     }
-    controller.GetOperations().SetMovieMask(picture.place.movieIndex, mask);
+    controller.GetOperations().SetMovieMask(picture.place.movieIndex, mask, DragStep::GoesOn);
+    isChanged = true;
     return pressed == Part::Inside ? ToolCursor::ClosedHand : ToolCursor::Cross;
 }
 
-ToolCursor MaskMovieWindowDrawHandler::OnMouseUp(SessionController&, const PointerEvent&)
+ToolCursor MaskMovieWindowDrawHandler::OnMouseUp(SessionController& controller, const PointerEvent&)
 {
+    picture = GetPictureAgain(controller, picture);
+    if (std::exchange(isChanged, false) && picture)
+        controller.GetOperations().SetMovieMask(picture.place.movieIndex, GetMask(controller, picture));
     const Part released = std::exchange(pressed, Part::Nothing);
     return released == Part::Inside ? ToolCursor::OpenHand : ToolCursor::Cross;
 }

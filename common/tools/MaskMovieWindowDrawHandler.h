@@ -21,5 +21,6 @@ private:
 
     PointedPicture picture;
     Part pressed = Part::Nothing;
-    QVPoint<float> last; ///< stored place of the pointer
+    QVPoint<float> last;    ///< stored place of the pointer
+    bool isChanged = false; ///< since the press
 };

@@ -17,26 +17,42 @@ static ToolCursor GetCursor(int modifiers)
     return modifiers & ToolModifier_Shift ? ToolCursor::OpenHand : ToolCursor::Zoom;
 }
 
-/// The item, and the one beside it. `isFinal` tells the others.
-static void SetZoom(SessionController& controller, const PointedPicture& picture, const ZoomState& shown,
-                    bool isFinal)
+/// The item that is pressed, or the two that are compared: the first one's zoom holds for both.
+static std::vector<MovieIndex> GetMoviesSeenAlike(SessionController& controller,
+                                                  const PointedPicture& pressed)
 {
-    SessionState& state = *controller.GetState();
+    const SessionState& state = *controller.GetState();
+    if (!controller.GetMedia().HasSecondaryMedia())
+        return {pressed.place.movieIndex};
+    const PlaylistLockHandle lock = state.playList.GetLock();
+    std::vector<MovieIndex> movies = {state.currentMovieIndex.load()};
+    if (state.playList.HasLinkedMovie(movies.front()))
+        movies.push_back(state.playList.GetLinkedEntry(movies.front())->movieIndex);
+    return movies;
+}
+
+/// `isFinal` tells the others.
+void ZoomMovieWindowDrawHandler::SetZoom(SessionController& controller, const ZoomState& shown,
+                                         bool isFinal) const
+{
     ZoomState stored;
     stored.SetShown(shown, picture.flip, picture.flop);
-    std::vector<MovieIndex> movies = {picture.place.movieIndex};
-    if (controller.GetMedia().HasSecondaryMedia()) {
-        const PlaylistLockHandle lock = state.playList.GetLock();
-        movies = {state.currentMovieIndex.load()};
-        if (state.playList.HasLinkedMovie(movies.front()))
-            movies.push_back(state.playList.GetLinkedEntry(movies.front())->movieIndex);
-    }
     for (const MovieIndex movie : movies) {
         if (isFinal)
             controller.GetOperations().SetMovieZoom(movie, stored);
         else
             ChangeZoom(controller, movie, stored);
     }
+}
+
+/// A colleague may have chosen another item since the press, and the picture belongs to this one's.
+void ZoomMovieWindowDrawHandler::LookAgain(SessionController& controller)
+{
+    picture = GetPictureAgain(controller, picture);
+    SessionState& state = *controller.GetState();
+    const LockedEntry first = state.playList.GetLockedEntry(movies.empty() ? MovieIndex_Invalid : movies[0]);
+    if (first)
+        picture.zoom = first->zoomState.Copy().GetShown(picture.flip, picture.flop, state.view->is360);
 }
 
 ToolCursor ZoomMovieWindowDrawHandler::OnMouseMove(SessionController&, const PointerEvent& event)
@@ -57,6 +73,7 @@ ToolCursor ZoomMovieWindowDrawHandler::OnMouseDown(SessionController& controller
     picture = GetPointedPicture(controller);
     if (!picture)
         return ToolCursor::Cross;
+    movies = GetMoviesSeenAlike(controller, picture);
     start = last = event.view;
     panned = false;
     axis = Axis::Free;
@@ -79,14 +96,14 @@ void ZoomMovieWindowDrawHandler::Pan(SessionController& controller, QVPoint<floa
     zoom.centreX += x * zoom.scale;
     zoom.centreY += y * zoom.scale;
     zoom.Clamp();
-    SetZoom(controller, picture, zoom, false);
+    SetZoom(controller, zoom, false);
     last = place;
     panned = true;
 }
 
 ToolCursor ZoomMovieWindowDrawHandler::OnMouseDrag(SessionController& controller, const PointerEvent& event)
 {
-    picture = GetPictureAgain(controller, picture);
+    LookAgain(controller);
     if (!picture)
         return ToolCursor::Cross;
     SessionState& state = *controller.GetState();
@@ -106,17 +123,17 @@ ToolCursor ZoomMovieWindowDrawHandler::OnMouseDrag(SessionController& controller
 
 ToolCursor ZoomMovieWindowDrawHandler::OnMouseUp(SessionController& controller, const PointerEvent& event)
 {
-    const PointedPicture released = GetPictureAgain(controller, std::exchange(picture, {}));
-    if (!released)
+    LookAgain(controller);
+    if (!picture)
         return ToolCursor::Cross;
     SessionState& state = *controller.GetState();
-    const QVPoint<float> place = GetPointerInView(controller, event.view, released);
+    const QVPoint<float> place = GetPointerInView(controller, event.view, picture);
     state.view->zoomRectangle.shown = false;
     state.view->zoomPivot = place;
 
-    ZoomState zoom = released.zoom;
-    const float width = std::abs(place.x - start.x) * released.size.x;
-    const float height = std::abs(place.y - start.y) * released.size.y;
+    ZoomState zoom = picture.zoom;
+    const float width = std::abs(place.x - start.x) * picture.size.x;
+    const float height = std::abs(place.y - start.y) * picture.size.y;
     if (panned) {
         zoom.Clamp();
     } else if (width < largestClick && height < largestClick) {
@@ -131,6 +148,6 @@ ToolCursor ZoomMovieWindowDrawHandler::OnMouseUp(SessionController& controller, 
         zoom.ZoomToRect(std::min(start.x, place.x), std::min(start.y, place.y), std::max(start.x, place.x),
                         std::max(start.y, place.y));
     }
-    SetZoom(controller, released, zoom, true);
+    SetZoom(controller, zoom, true);
     return GetCursor(event.modifiers);
 }

@@ -201,8 +201,8 @@ void MovieInput::OnLeftDown(wxMouseEvent& event)
     lastPosition = event.GetPosition();
     isPressed = true;
     CaptureEveryMove();
-    turnsCamera = event.ShiftDown() && Is360();
-    if (turnsCamera) {
+    if (event.ShiftDown() && Is360()) {
+        turnedMovie = controller->GetState()->currentMovieIndex;
         SetCursor(ToolCursor::ClosedHand);
         return;
     }
@@ -218,7 +218,14 @@ void MovieInput::EndGesture(const PointerEvent& event)
     isPressed = false;
     if (window.HasCapture())
         window.ReleaseMouse();
-    if (std::exchange(turnsCamera, false)) {
+    if (const MovieIndex turned = std::exchange(turnedMovie, MovieIndex_Invalid);
+        turned != MovieIndex_Invalid) {
+        SessionState& state = *controller->GetState();
+        if (state.playList.IsMovieIndexValid(turned)) {
+            const MovieListEntry item = state.playList.GetEntry(turned);
+            controller->GetOperations().Set360Camera(turned, item.cameraPitch, item.cameraYaw,
+                                                     state.view.Copy().fieldOfView360);
+        }
         SetCursor(ToolCursor::OpenHand);
         return;
     }
@@ -250,7 +257,7 @@ void MovieInput::DropReleasedGesture()
     if (!isPressed || window.HasCapture())
         return;
     isPressed = false;
-    turnsCamera = false;
+    turnedMovie = MovieIndex_Invalid;
     gestureTool.reset();
 }
 
@@ -290,7 +297,7 @@ void MovieInput::OnMotion(wxMouseEvent& event)
         return;
     if (MoveOverOverlay(event))
         return;
-    if (isPressed && turnsCamera) {
+    if (isPressed && turnedMovie != MovieIndex_Invalid) {
         TurnCamera(event.GetPosition());
         return;
     }
@@ -331,7 +338,7 @@ void MovieInput::Hover(const PointerEvent& event)
     window.RefreshIfPaused();
 }
 
-/// The 360-degree view follows the pointer.
+/// The 360-degree view follows the pointer, unless somebody has chosen another item since the press.
 void MovieInput::TurnCamera(const wxPoint& position)
 {
     SessionState& state = *controller->GetState();
@@ -339,11 +346,11 @@ void MovieInput::TurnCamera(const wxPoint& position)
     const wxPoint moved = position - lastPosition;
     const float horizontal = state.cameraPitch - std::asin(float(moved.x) / radius);
     const float vertical = state.cameraYaw + std::asin(float(moved.y) / radius);
-    if (!std::isfinite(horizontal) || !std::isfinite(vertical))
+    if (!std::isfinite(horizontal) || !std::isfinite(vertical) || turnedMovie != state.currentMovieIndex)
         return;
     lastPosition = position;
-    controller->GetOperations().Set360Camera(state.currentMovieIndex, horizontal, vertical,
-                                             state.view.Copy().fieldOfView360);
+    controller->GetOperations().Set360Camera(turnedMovie, horizontal, vertical,
+                                             state.view.Copy().fieldOfView360, DragStep::GoesOn);
     window.RefreshIfPaused();
 }
 

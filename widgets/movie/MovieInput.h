@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/annotations/Geometry.h"
+#include "common/annotations/MovieIndex.h"
 #include "common/session/DrawingTool.h"
 #include "common/tools/IMovieWindowDrawHandler.h"
 #include "widgets/movie/TextKeyHook.h"
@@ -71,8 +72,8 @@ private:
     ToolPointer tool;
     ToolPointer gestureTool; ///< replaces the chosen tool from a press to its release
     bool isPressed = false;
-    bool turnsCamera = false; ///< the press has taken hold of the 360-degree view
-    PointerEvent last;        ///< of the gesture
+    MovieIndex turnedMovie = MovieIndex_Invalid; ///< the press has taken hold of its 360-degree view
+    PointerEvent last;                           ///< of the gesture
     wxPoint lastPosition;
     int wheelRotation = 0; ///< what is left over after the last whole step
     std::function<void(uint32_t)> picked;

@@ -129,7 +129,12 @@ ColourGradingPanel::ColourGradingPanel(SessionFrame& frame) : ToolWindow(frame, 
     column->Add(halves);
     Fit();
 
-    refreshTimer.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { UpdateControls(); });
+    refreshTimer.Bind(wxEVT_TIMER, [this](wxTimerEvent&) {
+        if (IsSliderHeld()) // it stays in the hand
+            RequestRefresh();
+        else
+            UpdateControls();
+    });
     Bind(wxEVT_CHAR_HOOK, &ColourGradingPanel::OnKey, this);
 }
 
@@ -170,10 +175,12 @@ wxSizer* ColourGradingPanel::MakeSliders(const char* header, std::span<const Gra
     for (const GradingSlider& kind : kinds) {
         const int most = kind.scale == GradingSlider::Offset ? 20 : 100;
         wxStaticText* const label = MakeValueLabel(gradingControls, 60);
-        wxSlider* const slider =
-            MakeSlider(gradingControls, kind.name, -most, most, 224, [&kind, label, this](int position) {
+        wxSlider* const slider = MakeSlider(
+            gradingControls, kind.name, -most, most, 224, [&kind, label, this](int position, DragStep drag) {
                 const float value = FromHundredths(position);
-                ChangeGrading(frame, [&](ColourSettings& grading) { grading.*kind.field = value; });
+                ChangeGradingOf(
+                    frame, GetDraggedMovie(drag),
+                    [&](ColourSettings& grading) { grading.*kind.field = value; }, drag);
                 label->SetLabel(FormatValue(kind.scale, value));
             });
         slider->SetToolTip(Translated(kind.name));

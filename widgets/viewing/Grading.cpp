@@ -32,12 +32,12 @@ static void PauseIfRangeChanges(SessionFrame& frame, const std::function<void()>
         frame.GetSessionController()->GetOperations().Play(0);
 }
 
-static void ChangeGradingOf(SessionFrame& frame, MovieIndex movie,
-                            const std::function<void(ColourSettings&)>& change)
+void ChangeGradingOf(SessionFrame& frame, MovieIndex movie,
+                     const std::function<void(ColourSettings&)>& change, DragStep drag)
 {
     ColourSettings settings = GetGradingOf(frame, movie);
     change(settings);
-    frame.GetSessionController()->GetOperations().SetColourSettings(movie, settings);
+    frame.GetSessionController()->GetOperations().SetColourSettings(movie, settings, drag);
 }
 
 ColourSettings GetGrading(const SessionFrame& frame)

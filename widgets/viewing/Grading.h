@@ -2,6 +2,8 @@
 // sent to the others, colour spaces and looks are this user's own. Without an item nothing happens.
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
+#include "common/operations/DragStep.h"
 #include "common/session/ColourSettings.h"
 
 #include <functional>
@@ -14,6 +16,9 @@ class SessionFrame;
 ColourSettings GetGrading(const SessionFrame& frame);
 /// Also of all other items when the record says so.
 void ChangeGrading(SessionFrame& frame, const std::function<void(ColourSettings&)>& change);
+/// For a slider, whose item stays the same while it is dragged.
+void ChangeGradingOf(SessionFrame& frame, MovieIndex movie,
+                     const std::function<void(ColourSettings&)>& change, DragStep drag = DragStep::Ends);
 void ToggleGrading(SessionFrame& frame);
 void ToggleChannelView(SessionFrame& frame, ColourChannels channels); ///< that view, or back to all channels
 void CopyGrading(SessionFrame& frame);

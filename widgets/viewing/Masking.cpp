@@ -74,11 +74,12 @@ static MovieMask GetMaskOf(const SessionFrame& frame, MovieIndex movie)
     return frame.GetSessionState()->playList.GetLockedEntry(movie)->movieMask.Copy();
 }
 
-static void ChangeMaskOf(SessionFrame& frame, MovieIndex movie, const std::function<void(MovieMask&)>& change)
+void ChangeMaskOf(SessionFrame& frame, MovieIndex movie, const std::function<void(MovieMask&)>& change,
+                  DragStep drag)
 {
     MovieMask mask = GetMaskOf(frame, movie);
     change(mask);
-    frame.GetSessionController()->GetOperations().SetMovieMask(movie, mask);
+    frame.GetSessionController()->GetOperations().SetMovieMask(movie, mask, drag);
 }
 
 /// No ratio was ever chosen, though it may be meant for all items or have come from somebody else.

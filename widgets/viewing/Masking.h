@@ -1,6 +1,8 @@
 // What the masking panel and the menu do to masks.
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
+#include "common/operations/DragStep.h"
 #include "common/session/MovieMask.h"
 
 #include <functional>
@@ -26,6 +28,9 @@ MovieMask GetMask(const SessionFrame& frame);
 MovieMask GetLastUsedMask();
 /// Also of all other items when the mask says so.
 void ChangeMask(SessionFrame& frame, const std::function<void(MovieMask&)>& change);
+/// For a slider, whose item stays the same while it is dragged.
+void ChangeMaskOf(SessionFrame& frame, MovieIndex movie, const std::function<void(MovieMask&)>& change,
+                  DragStep drag = DragStep::Ends);
 /// An item that never had a mask begins with the last used one.
 void ToggleMask(SessionFrame& frame);
 /// On: all items take this mask, now and at each change. Off: each keeps what it has.

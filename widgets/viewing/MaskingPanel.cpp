@@ -50,7 +50,12 @@ wxSizer* MaskingPanel::MakeRatioRow()
 
 wxSizer* MaskingPanel::MakeOpacityRows()
 {
-    opacity = MakeSlider(this, "Opacity", 0, 100, 120, [this](int percent) { SetOpacity(percent); });
+    opacity = MakeSlider(this, "Opacity", 0, 100, 120, [this](int percent, DragStep drag) {
+        ChangeMaskOf(
+            frame, GetDraggedMovie(drag),
+            [percent](MovieMask& mask) { mask.SetAlpha(FromHundredths(percent)); }, drag);
+        UpdateControls();
+    });
     controlsOfMask.push_back(opacity);
     auto* const first = new wxBoxSizer(wxHORIZONTAL);
     first->Add(MakeLabel(this, "Opacity"), wxSizerFlags().CentreVertical());
@@ -110,7 +115,8 @@ void MaskingPanel::UpdateControls()
     const std::string name = GetMaskName(mask);
     if (name != shownName)
         ShowName(name);
-    SetHundredths(*opacity, mask.GetAlpha());
+    if (!IsSliderHeld())
+        SetHundredths(*opacity, mask.GetAlpha());
     applyToAll->SetValue(mask.GetApplyToAllMovies());
     moveButton->SetLabel(Translated(maskMove ? "Cancel Move Mask" : "Move Mask"));
 

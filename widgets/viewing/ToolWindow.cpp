@@ -40,15 +40,38 @@ SessionOperations& ToolWindow::Operations() const
     return frame.GetSessionController()->GetOperations();
 }
 
+MovieIndex ToolWindow::GetDraggedMovie(DragStep drag)
+{
+    const MovieIndex movie = IsSliderHeld() ? draggedMovie : frame.GetDisplayedMovieIndex();
+    draggedMovie = drag == DragStep::GoesOn ? movie : MovieIndex_Invalid;
+    return movie;
+}
+
 // -- Controls
 
 wxSlider* MakeSlider(wxWindow* parent, std::string_view name, int least, int most, int width,
                      std::function<void(int)> moved, long style)
 {
+    return MakeSlider(
+        parent, name, least, most, width, [moved](int position, DragStep) { moved(position); }, style);
+}
+
+wxSlider* MakeSlider(wxWindow* parent, std::string_view name, int least, int most, int width,
+                     std::function<void(int, DragStep)> moved, long style)
+{
     auto* const slider = new wxSlider(parent, wxID_ANY, least, least, most, wxDefaultPosition,
                                       wxSize(width < 0 ? width : ScaledForText(width), -1), style);
     slider->SetName(Translated(name));
-    slider->Bind(wxEVT_SLIDER, [slider, moved](wxCommandEvent&) { moved(slider->GetValue()); });
+    const auto drag = std::make_shared<DragStep>(DragStep::Ends);
+    slider->Bind(wxEVT_SCROLL_THUMBTRACK, [drag](wxScrollEvent& event) {
+        *drag = DragStep::GoesOn;
+        event.Skip();
+    });
+    slider->Bind(wxEVT_SCROLL_CHANGED, [drag](wxScrollEvent& event) { // also when the thumb is let go
+        *drag = DragStep::Ends;
+        event.Skip();
+    });
+    slider->Bind(wxEVT_SLIDER, [slider, moved, drag](wxCommandEvent&) { moved(slider->GetValue(), *drag); });
     return slider;
 }
 

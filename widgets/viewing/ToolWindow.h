@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
+#include "common/operations/DragStep.h"
 #include "widgets/boxes/QuorvaneDialog.h"
 #include "widgets/controls/PlainControls.h"
 #include "widgets/session/ISessionPanel.h"
@@ -32,14 +34,24 @@ protected:
 
     SessionState& State() const;
     SessionOperations& Operations() const;
+    /// The item that was displayed when the slider was taken that is dragged now. Another one may come under
+    /// the frame meanwhile, and is left as it is.
+    MovieIndex GetDraggedMovie(DragStep drag);
+    bool IsSliderHeld() const { return draggedMovie != MovieIndex_Invalid; }
 
     SessionFrame& frame;
+
+private:
+    MovieIndex draggedMovie = MovieIndex_Invalid;
 };
 
 // -- Controls with what they do. `name` is what a screen reader calls one that has no label.
 
 wxSlider* MakeSlider(wxWindow* parent, std::string_view name, int least, int most, int width,
                      std::function<void(int position)> moved, long style = 0);
+/// `moved` also hears whether the thumb is still held.
+wxSlider* MakeSlider(wxWindow* parent, std::string_view name, int least, int most, int width,
+                     std::function<void(int position, DragStep drag)> moved, long style = 0);
 wxCheckBox* MakeCheckBox(wxWindow* parent, std::string_view label, std::function<void(bool)> clicked);
 wxChoice* MakeChoice(wxWindow* parent, std::string_view name, std::initializer_list<const char*> items,
                      std::function<void(int index)> chosen);

@@ -4,6 +4,7 @@
 #include "common/annotations/CircleDisplayEntry.h"
 #include "common/annotations/EraseDisplayEntry.h"
 #include "common/annotations/TextDisplayEntry.h"
+#include "common/foundations/Timing.h"
 #include "common/graphics/TextLayout.h"
 #include "common/tools/ArrowMovieWindowDrawHandler.h"
 #include "common/tools/CircleMovieWindowDrawHandler.h"
@@ -313,6 +314,43 @@ TEST_F(Tools, MasksAreMovedAndSized)
         Draw(tool, {{0.6f, 0.95f}, {0.1f, 0.1f}}); // beside it
         EXPECT_NEAR(getMask().GetCenterX(), 0.6, 0.001);
     }
+}
+
+TEST_F(Tools, AMaskForAllItemsIsToldOfInPartsWhileItIsDragged)
+{
+    MovieMask mask;
+    mask.SetEnabled(true);
+    mask.SetRatio(1, 1);
+    mask.SetScaleFactor(0.5f);
+    mask.SetApplyToAllMovies(true);
+    StoredItem(state.playList, 0).movieMask = mask;
+    MaskMovieWindowDrawHandler tool;
+    const double begin = Stopwatch::NowMs();
+    tool.OnMouseDown(controller, On({0.5f, 0.5f}));
+    for (int step = 0; step < 1000; ++step)
+        tool.OnMouseDrag(controller, On({0.5f + 0.0001f * static_cast<float>(step), 0.5f}));
+    const std::vector<std::string> lines = TakeLines();
+    EXPECT_THAT(lines, testing::Each(StartsWith("MOVIE_MASK_V21;0;")));
+    EXPECT_LE(static_cast<double>(lines.size()), 1 + (Stopwatch::NowMs() - begin) / 50);
+    tool.OnMouseUp(controller, On({0.6f, 0.5f}));
+    EXPECT_THAT(TakeLines(), ElementsAre(StartsWith("MOVIE_MASK_V21;0;"), StartsWith("MOVIE_MASK_V21;1;")));
+    EXPECT_GT(StoredItem(state.playList, 1).movieMask.Copy().GetCenterX(), 0.55f);
+}
+
+TEST_F(Tools, APanStaysWithItsItemWhenSomebodyChoosesAnother)
+{
+    const auto getZoom = [&](MovieIndex movie) { return StoredItem(state.playList, movie).zoomState.Copy(); };
+    const ZoomState zoomed{0.5f, 0.5f, 0.5f};
+    StoredItem(state.playList, 0).zoomState = zoomed;
+    ZoomMovieWindowDrawHandler tool;
+    tool.OnMouseDown(controller, On({0.5f, 0.5f}, ToolModifier_Shift));
+    tool.OnMouseDrag(controller, On({0.6f, 0.5f}, ToolModifier_Shift));
+    state.currentMovieIndex = 1;
+    TakeLines();
+    tool.OnMouseUp(controller, On({0.6f, 0.5f}, ToolModifier_Shift));
+    EXPECT_THAT(TakeLines(), ElementsAre(StartsWith("MOVIE_ZOOM;0;")));
+    EXPECT_NE(getZoom(0), zoomed);
+    EXPECT_EQ(getZoom(1), ZoomState());
 }
 
 TEST_F(Tools, ZoomKeepsThePlaceUnderThePointer)
