@@ -183,8 +183,9 @@ public:
     /// For this user alone; but a comparison and the 360-degree view end for everybody.
     void SetStereoEnabled(bool on);
     void Set360Settings(bool on, int fieldOfView);
-    void Set360Camera(MovieIndex movie, float horizontal, float vertical, int fieldOfView,
-                      DragStep drag = DragStep::Ends);
+    /// For this user alone; but a comparison and the 360-degree view end for everybody.
+    void SetStereoEnabled(bool on);
+    void Set360Camera(MovieIndex movie, float horizontal, float vertical, int fieldOfView);
 
     // -- Drawings and frames (SessionOperationsUndoAndClear.cpp) ------------------------------------------
 

@@ -5,20 +5,9 @@
 #include "common/session/SessionState.h"
 #include "widgets/session/SessionFrame.h"
 
-#include <utility>
-
 void SetStereoEnabled(SessionFrame& frame, bool on)
 {
-    SessionState& state = *frame.GetSessionState();
-    if (on) {
-        const bool was360 = std::exchange(state.view->is360, false);
-        // The 360-degree view has kept a compared item out of sight, which would come back now.
-        if (frame.HasSecondaryMedia() || (was360 && state.playList.HasLinkedMovie(state.currentMovieIndex)))
-            frame.GetSessionController()->GetOperations().UnlinkMovie(state.currentMovieIndex);
-        else if (was360)
-            frame.RequestMovieReload();
-    }
-    state.view->stereoEnabled = on;
+    frame.GetSessionController()->GetOperations().SetStereoEnabled(on);
     ShowStereoLayout(frame);
 }
 

@@ -3,7 +3,7 @@
 
 class SessionFrame;
 
-/// For this user alone; but a comparison ends for everybody.
+/// For this user alone; but a comparison and the 360-degree view end for everybody.
 void SetStereoEnabled(SessionFrame& frame, bool on);
 
 /// For everybody.

@@ -139,14 +139,14 @@ private:
         mask.SetEnabled(Below(2));
         mask.SetRatio(Below(2) ? Part() : 1, 1);
         mask.SetApplyToAllMovies(Below(4) == 0);
-        switch (Below(12)) {
+        switch (Below(14)) {
         case 0:
             return operations.SetColourSettings(
                 movie, {.applyColourGradingChangesToAllMovies = Below(4) == 0, .gamma = Part()});
         case 1:
             return operations.SetMovieMask(movie, mask);
         case 2:
-            return operations.SetMovieAspect(movie, {.sourceWidth = Part()});
+            return operations.SetMovieAspect(movie, {.sourceWidth = Part(), .enabled = Below(4) > 0});
         case 3:
             return operations.SetMovieZoom(movie, {Part()});
         case 4:
@@ -161,6 +161,10 @@ private:
             return operations.SetGhosting(Below(2), 1, 1);
         case 9:
             return operations.SetStereoDisplaySettings({Part(), Part()});
+        case 12:
+            return operations.SetStereoEnabled(Below(2));
+        case 13: // beside another one
+            return operations.LinkMovies(state.currentMovieIndex, movie);
         case 10:
             return operations.SetMovieUserData(movie, std::to_string(Below(3)));
         default:

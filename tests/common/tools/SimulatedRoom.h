@@ -63,9 +63,21 @@ class SimulatedParticipant
         }
     };
 
+    /// Shows the current item beside the one that it is linked with.
+    struct View : PretendedView {
+        bool HasSecondaryMedia() const override
+        {
+            const ViewState view = state->view.Copy();
+            return IsMediaOpen() && !view.is360 && !view.stereoEnabled &&
+                   !state->playList.GetLinkedEntry(state->currentMovieIndex)->fullPathFileName.empty();
+        }
+        SessionState* state = nullptr;
+    };
+
 public:
     SimulatedParticipant(SimulatedRoom& room, const std::string& name) : name(name), room(room)
     {
+        session.view.state = &state;
         controller.CreateSessionWindow();
         Join();
     }
@@ -130,7 +142,7 @@ public:
     }
 
     const std::string name, address = name + "@rooms";
-    HeadlessSession<Communication> session{address};
+    HeadlessSession<Communication, View> session{address};
     SessionController& controller = *session.controller;
     SessionOperations& operations = controller.GetOperations();
     SessionState& state = *controller.GetState();

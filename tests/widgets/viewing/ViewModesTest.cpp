@@ -11,6 +11,7 @@
 using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::IsSupersetOf;
 using testing::StartsWith;
 
 class ViewModes : public ViewingWindows
@@ -71,7 +72,8 @@ TEST_F(ViewModes, StereoThe360ViewAndAComparisonEndEachOther)
     WaitFor([&] { return GetView().stereoEnabled; });
     EXPECT_FALSE(GetView().is360);
     EXPECT_FALSE(Find<wxCheckBox>(round).GetValue());
-    EXPECT_THAT(TakeLines(), Contains(StartsWith("UNLINK_MOVIE")));
+    EXPECT_THAT(TakeLines(),
+                IsSupersetOf({StartsWith("360_CAMERA_SETTINGS;0;"), StartsWith("UNLINK_MOVIE")}));
     EXPECT_FALSE(frame->HasSecondaryMedia());
 }
 
