@@ -125,7 +125,7 @@ const Keyword table[] = {
     {"MOVIE_RELOCATE",               "Md",                  Echo,     ApplyMovieRelocate, "k="},
     {"MOVIE_UPLOADED",               "M",                   Applied,  RaiseFrom<&S::MovieUploaded>},
     {"MOVIE_UNUPLOADED",             "M",                   Applied,  RaiseFrom<&S::MovieUnuploaded>},
-    {"MOVIE_INFO_V21",               "miiiiifliittt",       Replayed, Raise<&S::MovieInfo>},
+    {"MOVIE_INFO_V21",               "miiiiifliittt",       Applied,  Raise<&S::MovieInfo>},
     {"MOVIE_INFO_V20",               "miiiiiflii-tt"},
     {"MOVIE_INFO",                   "miiiiifl---tt"},
     {"MOVIE_HASH",                   "MhH",                 Echo,     Raise<&S::MovieHash>, "k=="},

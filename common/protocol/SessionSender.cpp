@@ -352,7 +352,10 @@ void SessionSender::SendMovieUnuploaded(const std::string& room, MovieIndex movi
 
 void SessionSender::SendMovieInfoV21(const std::string& room, MovieIndex movie, const MovieListEntry& entry)
 {
-    Send(room, "MOVIE_INFO_V21", movie, entry.width, entry.height, entry.totalFrames, entry.durationScale,
+    // The layers of a still picture are no frames: with more than one it would count as a series of files.
+    const bool isStill = entry.mediaKind == MediaKind_Exr || entry.mediaKind == MediaKind_EncryptedExr;
+    const int frameCount = isStill ? 1 : entry.totalFrames;
+    Send(room, "MOVIE_INFO_V21", movie, entry.width, entry.height, frameCount, entry.durationScale,
          entry.duration, entry.framesPerSecond, entry.fileSize, entry.shotgunVersionId,
          entry.shotgunProjectId, entry.shotgunSource, entry.codecName, entry.fullPathFileName);
 }

@@ -58,7 +58,10 @@ bool MediaFramePlayback::Probe(const std::string& path, MovieListEntry& entry)
     const std::string folder = GetParentDirectory(path);
     // The others may have frames that are missing here, but anybody can announce any number.
     constexpr int mostAnnouncedFrames = 100'000;
-    int count = entry.remoteInfo.totalFrames;
+    const RemoteMovieInfo& announced = entry.remoteInfo;
+    if (announced.totalFrames > 0 && announced.durationScale == 1)
+        return false; // a still picture, whose layers some have counted as frames
+    int count = announced.totalFrames;
     if (count <= 0 || count > mostAnnouncedFrames) {
         for (count = 0; IsReadable(JoinPath(folder, name->MakeName(name->number + count)));)
             ++count;
@@ -213,6 +216,9 @@ void MediaFramePlayback::Open(const std::string& path, int frame, const MediaOpe
             paths.push_back(JoinPath(folder, name->MakeName(name->number + index)));
     }
     frameCount = static_cast<int>(paths.size());
+    constexpr float fastest = 1000;
+    if (const float announced = entry.remoteInfo.framesPerSecond; options.isShared && announced >= 1)
+        rate = static_cast<int>(std::lround(std::min(announced, fastest)));
     frameTimes = MakeFrameTimes(frameCount, rate);
     entry.frameTimes = frameTimes;
     entry.framesPerSecond = static_cast<float>(rate);

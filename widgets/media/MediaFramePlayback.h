@@ -69,7 +69,7 @@ private:
     void CountShownFrame();
 
     const FloatRenderType floatRenderType;
-    const int rate;
+    int rate; ///< frames a second
     IMovieScreen* screen = nullptr;
     /// The first picture of a compare view has the clock, and asks for the frames.
     bool isDriven = false;

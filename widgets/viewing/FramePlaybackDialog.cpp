@@ -97,7 +97,8 @@ void FramePlaybackDialog::OnOk()
         static_cast<FloatRenderType>(floatingPoint->GetSelection());
     preferences->FramePlaybackRegEX = typed;
     preferences.Save();
-    State().playList.SetSequenceFrameRate(static_cast<float>(framesPerSecond));
+    if (State().isOffline) // the others have been told another one
+        State().playList.SetSequenceFrameRate(static_cast<float>(framesPerSecond));
     Hide();
 
     // Media reads these settings when it is opened.
