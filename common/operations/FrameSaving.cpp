@@ -24,29 +24,29 @@ namespace
 
 constexpr StatusTextOperations::Rgb darkRed = {128, 0, 0};
 
-/// Playing media stands still for this user as long as the object lives.
+/// Playing media stands still for this user as long as the object lives. The others play on meanwhile.
 class Pause
 {
 public:
     explicit Pause(SessionController& controller)
-        : operations(controller.GetOperations()), speed(controller.GetView().GetPlaybackSpeed()),
-          frame(controller.GetCurrentFrame())
+        : operations(controller.GetOperations()), wasPlaying(controller.GetView().GetPlaybackSpeed() != 0)
     {
-        if (speed != 0)
-            operations.ApplyPlayState(0, frame);
+        if (!wasPlaying)
+            return;
+        operations.NotePlaying();
+        controller.GetView().Player().ApplyPlayState(0, controller.GetCurrentFrame());
     }
     ~Pause()
     {
-        if (speed != 0)
-            operations.ApplyPlayState(speed, frame);
+        if (wasPlaying)
+            operations.GoOnPlaying();
     }
     Pause(const Pause&) = delete;
     Pause& operator=(const Pause&) = delete;
 
 private:
     SessionOperations& operations;
-    const float speed;
-    const int frame;
+    const bool wasPlaying;
 };
 
 void TellProgress(SessionController& controller, size_t done, size_t all)

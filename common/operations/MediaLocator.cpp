@@ -60,10 +60,11 @@ void MediaLocator::TakeProbedFile(MovieListEntry& item, const MovieListEntry& pr
     item.codecName = probed.codecName;
     item.frameTimes = probed.frameTimes;
     item.thumbnailPath = probed.thumbnailPath;
-    if (item.inFrame == -1 && item.outFrame == -1) {
+    if (item.inFrame == -1 && item.outFrame == -1 && probed.outFrame != -1) {
         item.inFrame = probed.inFrame;
-        item.outFrame = probed.outFrame;
+        item.outFrame = std::max(probed.outFrame, item.GetWholeFrameCount() - 1);
     }
+    item.ClampPlayRange();
     if (item.ocioColourSpace == "default")
         item.ocioColourSpace = probed.ocioColourSpace;
 }
@@ -317,7 +318,7 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
         SessionState& state = *controller.GetState();
         const MovieIndex movie = found.movieIndex;
         const std::string ownUserId = state.ownUserId.Copy();
-        bool isNew = false, hasNewHash = false, isLinkedToCurrent = false;
+        bool isNew = false, hasNewHash = false;
         MovieListEntry item;
         const auto take = [&](MovieListEntry& stored) {
             isNew = stored.fullPathFileName.empty();
@@ -331,8 +332,6 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
                 stored.hash = found.localHash;
             stored.UpdateSequenceCrc();
             stored.usersWhoHaveLocatedThis.insert(ownUserId);
-            const LockedEntry current = state.playList.GetLockedEntry(state.currentMovieIndex);
-            isLinkedToCurrent = current && !current->linkedHash.empty() && current->linkedHash == stored.hash;
             item = stored;
         };
         isTaken = state.playList.ChangeEntry(movie, take, EntryChange::Look);
@@ -347,11 +346,10 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
         }
         if (!item.IsRefFile())
             Preferences::GetInstance().RememberMediaFolder(item.fullPathFileName, false);
-        if (isLinkedToCurrent && !controller.GetMedia().IsCurrentMovieRefFile())
-            RunLater([session = controller.weak_from_this()] {
-                if (const std::shared_ptr<SessionController> open = session.lock())
-                    open->GetOperations().ReloadCurrentMovie();
-            });
+        RunLater([session = controller.weak_from_this(), movie] {
+            if (const std::shared_ptr<SessionController> open = session.lock())
+                ShowArrivedFile(*open, movie);
+        });
     });
     return isTaken;
 }
@@ -381,8 +379,6 @@ void MediaLocator::UnlocateMovie(MovieIndex movie)
     };
     state.playList.ChangeEntry(movie, forget, EntryChange::Look);
     controller.GetSender().SendMovieUnlocated(controller.GetSessionAddress(), movie);
-    if (isLinkedToCurrent)
-        controller.GetOperations().ReloadCurrentMovie();
 }
 
 // -- Files that are given -----------------------------------------------------------------------------------
@@ -458,19 +454,13 @@ int MediaLocator::LocateByHash(const std::string& path)
     return count;
 }
 
-/// The current item is shown then.
 bool MediaLocator::TakeIfPlayable(MovieListEntry item, const std::string& path,
                                   const std::string& fingerprint, bool byShape)
 {
     if (!item.fullPathFileName.empty() || !Probe(item, path) || (byShape && !HasAnnouncedShape(item)))
         return false;
     item.localHash = fingerprint;
-    if (!TakeFile(item))
-        return false;
-    const MovieIndex movie = item.movieIndex;
-    if (movie == controller.GetState()->currentMovieIndex)
-        RunAndWait([&] { controller.SelectMovieAtFrame(movie, item.lastDisplayedFrame); });
-    return true;
+    return TakeFile(item);
 }
 
 std::vector<std::string> MediaLocator::OfferFile(const std::string& path)

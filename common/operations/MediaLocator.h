@@ -65,8 +65,8 @@ public:
     /// The missing items that this file belongs to take it: known by its name and content, or for users who
     /// prefer that by its name and shape. Their names.
     std::vector<std::string> OfferFile(const std::string& path);
-    /// The item, with the file that was found for it. It takes the file unless it has one, and the others are
-    /// told. False when it has left the session.
+    /// The item, with the file that was found for it. It takes the file unless it has one, the others are
+    /// told, and what is shown opens if it has waited for it. False when the item has left the session.
     bool TakeFile(const MovieListEntry& found);
     /// The item has no file any more and is not looked for by itself. GUI thread.
     void UnlocateMovie(MovieIndex movie);

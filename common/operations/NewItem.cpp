@@ -80,8 +80,10 @@ bool CanBeAdded(MovieListEntry& item, const AddMovieOptions& options, IMediaProb
         return mayBeMissing;
     }
     MediaInfo info;
-    if (item.GetMediaInfo(probe, item.fullPathFileName, info))
+    if (item.GetMediaInfo(probe, item.fullPathFileName, info)) {
+        item.ClampPlayRange(); // the film may have been longer when the session was saved
         return true;
+    }
     if (!options.annotations)
         return false;
     // The file may be half copied. The drawings and notes that come with the item must not be lost for that.

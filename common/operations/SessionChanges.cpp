@@ -102,12 +102,10 @@ bool ChangePlaybackRate(SessionController& controller, MovieIndex movie, float r
     const auto change = [&](MovieListEntry& item) { item.playbackRate = rate; };
     if (!controller.GetState()->playList.ChangeEntry(movie, change, EntryChange::Look))
         return false;
-    if (controller.GetView().GetPlaybackSpeed() != 0 && movie == controller.GetState()->currentMovieIndex)
-        controller.GetOperations().ApplyPlayState(rate, controller.GetCurrentFrame());
-    if (SessionState& state = *controller.GetState();
-        state.awaitedRate != 0 && movie == state.currentMovieIndex)
-        state.awaitedRate = rate;
-    controller.GetView().OnSessionChange(SessionChange::Item);
+    const SessionState& state = *controller.GetState();
+    if (state.playback.rate != 0 && movie == state.currentMovieIndex)
+        controller.GetOperations().ApplyPlayState(rate, controller.GetSharedFrame());
+    controller.GetView().RequestUserInterfaceUpdate();
     return true;
 }
 
@@ -209,15 +207,33 @@ void ResetFramePositions(SessionController& controller)
 
 void OpenAwaitedMovie(SessionController& controller)
 {
-    SessionState& state = *controller.GetState();
-    const MovieIndex movie = state.currentMovieIndex;
-    if (controller.GetView().IsMediaOpen() || !state.playList.IsMovieIndexValid(movie))
+    const SessionState& state = *controller.GetState();
+    ISessionView& view = controller.GetView();
+    if (view.IsMediaOpen() || state.isReplayed || !state.playList.IsMovieIndexValid(state.currentMovieIndex))
         return;
-    const int frame = state.playList.GetLockedEntry(movie)->lastDisplayedFrame;
-    const float rate = state.awaitedRate;
-    controller.SelectMovieAtFrame(movie, frame);
-    if (rate != 0)
-        controller.GetOperations().ApplyPlayState(rate, frame);
+    controller.GetOperations().OpenCurrentMovie(controller.GetSharedFrame());
+    controller.GetOperations().GoOnPlaying();
+    view.UpdateUserInterface();
+    view.LayoutMoviePanel();
+}
+
+void ShowArrivedFile(SessionController& controller, MovieIndex movie)
+{
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    const MovieIndex current = controller.GetState()->currentMovieIndex;
+    const std::string path = playList.GetLockedEntry(movie)->fullPathFileName;
+    if (!playList.IsMovieIndexValid(current) || path.empty()) // it could not be opened, and has lost it again
+        return;
+    if (controller.GetMedia().IsCurrentMovieRefFile()) {
+        const std::vector<std::string> members = GetSequenceMembers(playList.GetEntry(current).fileName);
+        if (std::ranges::count(members, playList.GetEntry(movie).sequenceCrc) > 0)
+            OpenAwaitedMovie(controller);
+    } else if (movie == current) {
+        OpenAwaitedMovie(controller);
+    } else if (movie == playList.GetLinkedEntry(current)->movieIndex &&
+               !controller.GetView().HasSecondaryMedia()) {
+        controller.GetOperations().ReloadCurrentMovie();
+    }
 }
 
 // -- Groups -------------------------------------------------------------------------------------------------

@@ -42,8 +42,11 @@ void ChangeGhosting(SessionController& controller, bool on, int before, int afte
 void ChangeStereoSettings(SessionController& controller, const StereoDisplaySettings& settings);
 void Change360Settings(SessionController& controller, bool on, int fieldOfView);
 void ResetFramePositions(SessionController& controller);
-/// Opens the current item unless it is open, and plays it if the others do.
+/// Opens the current item unless it is open. If the others play it, it plays too, from where they are by now.
 void OpenAwaitedMovie(SessionController& controller);
+/// The item has got its file, whoever brought it. The current item opens if it has waited for this file: for
+/// its own, for that of a part of the sequence, or for that of the compared item.
+void ShowArrivedFile(SessionController& controller, MovieIndex movie);
 
 // -- Groups
 

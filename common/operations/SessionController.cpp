@@ -16,6 +16,8 @@
 #include "common/protocol/SignalCentre.h"
 #include "common/session/SessionState.h"
 
+#include <algorithm>
+
 std::shared_ptr<SessionController> SessionController::Create(const std::string& roomAddress,
                                                              SessionServices services)
 {
@@ -100,6 +102,17 @@ int SessionController::GetCurrentFrame() const
     return GetView().GetCurrentFrame();
 }
 
+int SessionController::GetSharedFrame() const
+{
+    const int played = state->GetPlayedFrame(GetView().IsLooping());
+    if (!GetView().IsMediaOpen())
+        return played;
+    const int shown = GetCurrentFrame(), ownCount = GetView().GetFrameCount();
+    const int count = state->playList.GetLockedEntry(state->currentMovieIndex)->GetWholeFrameCount();
+    const bool isCopyOver = shown >= ownCount - 1 && ownCount < count;
+    return isCopyOver && !state->isOffline ? std::max(shown, played) : shown;
+}
+
 void SessionController::SelectMovieAtFrame(MovieIndex movie, int frame)
 {
     operations->SelectMovieAtFrame(movie, frame);
@@ -149,6 +162,7 @@ void SessionController::ShareEncryptionKeys(const EncryptionKeys& keys)
 
 void SessionController::EndPlayback(int frame)
 {
+    frame = std::max(frame, GetSharedFrame()); // the own copy may have ended before
     operations->ApplyPlayState(0, frame);
     if (MayControl(*state))
         GetSender().SendState(GetSessionAddress(), 0, frame);

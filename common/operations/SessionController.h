@@ -71,7 +71,9 @@ public:
     void MakeLocal();
     /// The room is gone, or the way to it. What was being added to the session joins it all the same.
     void CloseRoom();
-    int GetCurrentFrame() const;
+    int GetCurrentFrame() const; ///< the shown one
+    /// Where everybody is: the shown frame, unless this client has no file or its copy has ended before.
+    int GetSharedFrame() const;
     void SelectMovieAtFrame(MovieIndex movie, int frame);
 
     bool AreGuestsAllowed() const;

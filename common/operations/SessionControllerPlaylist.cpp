@@ -358,8 +358,6 @@ void SessionController::FetchMedia(MovieIndex movie, bool searchFirst)
     const auto ended = [this, movie](bool isFound) {
         if (!isFound)
             FetchMedia(movie, false);
-        else if (movie == state->currentMovieIndex)
-            OpenAwaitedMovie(*this);
     };
     if (searchFirst && locator->LocateMovieSoon(movie, ended) != MediaLocator::Search::Missing)
         return;

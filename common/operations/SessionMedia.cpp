@@ -132,10 +132,8 @@ void SessionMedia::UnlinkMoviesLinkedTo(MovieIndex movie)
     const std::string hash = state.playList.GetLockedEntry(movie)->hash;
     if (hash.empty())
         return;
-    for (const MovieIndex linked : state.playList.FindMovieIndexesLinkedTo(hash)) {
-        state.playList.ChangeEntry(linked, [](MovieListEntry& item) { item.linkedHash.clear(); });
-        controller.GetSender().SendUnlinkMovie(controller.GetSessionAddress(), linked);
-    }
+    for (const MovieIndex linked : state.playList.FindMovieIndexesLinkedTo(hash))
+        controller.GetOperations().UnlinkMovie(linked);
 }
 
 // -- Looking ------------------------------------------------------------------------------------------------

@@ -135,8 +135,6 @@ public:
     void LinkMovies(MovieIndex movie, MovieIndex otherMovie); ///< the other one is shown beside it
     void UnlinkMovie(MovieIndex movie);
     void SetSequenceName(MovieIndex movie, const std::string& name); ///< it names the sequence's members, too
-    /// The item has got its file, for which the shown sequence may be waiting.
-    void CompleteReferenceMovie(MovieIndex movie);
     void ResetAllFramePositions();
 
     // -- Playing (SessionOperationsPlaying.cpp) -----------------------------------------------------------
@@ -144,8 +142,15 @@ public:
     void SetPlayState(float rate, int frame);   ///< nothing is sent when nothing changes
     void ApplyPlayState(float rate, int frame); ///< the same without telling the others
     void Play(float rate);                      ///< from the other end of the play range when it is over
-    void SelectMovie(MovieIndex movie);         ///< where it was left
-    enum class Opening { AtOnce, Awaited };     ///< the second leaves it to OpenAwaitedMovie
+    /// For a player that this client has to stop for a while: where playing is now is noted, and later it
+    /// goes on where the others are by then.
+    void NotePlaying();
+    void GoOnPlaying();
+    /// With its file, which is looked for if need be. False only for a sequence that cannot be put together
+    /// yet. An item without a file stays current.
+    bool OpenCurrentMovie(int frame);
+    void SelectMovie(MovieIndex movie);     ///< where it was left
+    enum class Opening { AtOnce, Awaited }; ///< the second leaves it to OpenAwaitedMovie
     /// Without telling the others; also no item.
     void SelectMovieAtFrame(MovieIndex movie, int frame, Opening opening = Opening::AtOnce);
     void ApplyPendingCurrentMovie(); ///< SessionState::pendingCurrentMovieName, once the playlist has it
@@ -258,7 +263,6 @@ private:
     bool IsToBeTold(DragStep drag);
     std::vector<MovieIndex> GetCurrentMovies(bool alsoLinked) const;
     void ShowChangedFrame(MovieIndex movie, int frame);
-    bool OpenCurrentMovie(int frame);
     bool PrepareSequence(MovieIndex movie);
     bool AddToStream(MovieListEntry& item, const std::shared_ptr<IDataStream>& stream,
                      const std::string& folder);

@@ -125,11 +125,6 @@ void SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMov
             result.alreadyPresentFiles.push_back(path);
     } else if (match.kind == Match::Located) {
         result.locatedFiles.push_back(path);
-        RunAndWait([&] {
-            if (match.movieIndex == State().currentMovieIndex)
-                SelectMovieAtFrame(match.movieIndex,
-                                   State().playList.GetEntry(match.movieIndex).lastDisplayedFrame);
-        });
     } else if (match.kind == Match::Unreadable ||
                !AddNewItem(readAhead ? *readAhead
                                      : ReadNewItem(path, options, controller.GetServices().probe),

@@ -18,11 +18,7 @@ bool SessionOperations::LocateMovie(MovieIndex movie, bool interactive)
     const auto finish = [this, movie, interactive](bool isFound) {
         if (!isFound && !(interactive && controller.GetLocator().AskUserForFile(movie)))
             return false;
-        const MovieIndex current = State().currentMovieIndex;
-        if (View().IsMediaOpen() && View().GetPlaybackSpeed() != 0)
-            View().OnSessionChange(SessionChange::Everything); // what is playing goes on
-        else if (current != -1)
-            SelectMovieAtFrame(current, State().playList.GetEntry(current).lastDisplayedFrame);
+        View().UpdateUserInterface();
         return true;
     };
     const MediaLocator::Search search = controller.GetLocator().LocateMovieSoon(movie, finish);

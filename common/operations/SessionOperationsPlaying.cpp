@@ -23,7 +23,7 @@
 
 void SessionOperations::SetPlayState(float rate, int frame)
 {
-    if (View().GetPlaybackSpeed() == rate && controller.GetCurrentFrame() == frame)
+    if (View().GetPlaybackSpeed() == rate && controller.GetSharedFrame() == frame)
         return;
     ApplyPlayState(rate, frame);
     Sender().SendState(Room(), rate, frame);
@@ -38,18 +38,37 @@ void SessionOperations::ApplyPlayState(float rate, int frame)
     };
     if (!State().playList.ChangeEntry(State().currentMovieIndex, note, EntryChange::Incidental))
         return;
-    State().awaitedRate = rate;
-    if (State().IsReplayed() && !View().IsMediaOpen())
+    State().playback = {rate};
+    if (State().isReplayed && !View().IsMediaOpen())
         return;
     View().Player().ApplyPlayState(rate, frame);
     controller.GetStatusText().RefreshStatusText();
+}
+
+void SessionOperations::NotePlaying()
+{
+    const float rate = State().playback.rate;
+    if (rate == 0)
+        return;
+    const int frame = controller.GetSharedFrame();
+    State().playList.ChangeEntry(
+        State().currentMovieIndex, [&](MovieListEntry& item) { item.lastDisplayedFrame = frame; },
+        EntryChange::Incidental);
+    State().playback = {rate};
+}
+
+void SessionOperations::GoOnPlaying()
+{
+    const float rate = State().playback.rate;
+    if (rate != 0 && View().IsMediaOpen())
+        View().Player().ApplyPlayState(rate, State().GetPlayedFrame(View().IsLooping()));
 }
 
 void SessionOperations::Play(float rate)
 {
     if (!controller.CanPlay())
         return;
-    int first = -1, last = -1, frame = controller.GetCurrentFrame();
+    int first = -1, last = -1, frame = controller.GetSharedFrame();
     {
         if (const LockedEntry item = State().playList.GetLockedEntry(State().currentMovieIndex)) {
             first = item->GetFirstPlayFrame();
@@ -60,6 +79,8 @@ void SessionOperations::Play(float rate)
         first = 0;
         last = View().GetFrameCount() - 1;
     }
+    if (State().isOffline) // nobody else has more frames
+        last = std::min(last, View().GetFrameCount() - 1);
     if (rate > 0 && (frame >= last || frame < first))
         frame = first;
     if (rate < 0 && (frame <= first || frame > last))
@@ -104,7 +125,7 @@ void SessionOperations::SelectMovie(MovieIndex movie)
         return;
     const bool isShown = movie == State().currentMovieIndex && View().IsMediaOpen();
     const int frame =
-        isShown ? controller.GetCurrentFrame() : State().playList.GetLockedEntry(movie)->lastDisplayedFrame;
+        isShown ? controller.GetSharedFrame() : State().playList.GetLockedEntry(movie)->lastDisplayedFrame;
     SelectMovieAtFrame(movie, frame);
     Sender().SendChangeMovie(Room(), movie, frame);
 }
@@ -114,12 +135,12 @@ void SessionOperations::SelectMovieAtFrame(MovieIndex movie, int frame, Opening 
     SessionState& state = State();
     const bool isChanged = movie != state.currentMovieIndex;
     if (View().IsMediaOpen()) {
-        ApplyPlayState(0, controller.GetCurrentFrame());
+        ApplyPlayState(0, controller.GetSharedFrame());
         if (isChanged)
             RefreshAnnotationViews(); // closes the media
     }
     state.currentMovieIndex = movie;
-    state.awaitedRate = 0;
+    state.playback = {};
     if (!View().IsMediaOpen() && state.playList.IsMovieIndexValid(movie)) {
         state.playList.ChangeEntry(
             movie, [&](MovieListEntry& item) { item.lastDisplayedFrame = std::max(frame, 0); },
@@ -138,7 +159,6 @@ void SessionOperations::SelectMovieAtFrame(MovieIndex movie, int frame, Opening 
     View().OnSessionChange(SessionChange::Everything);
 }
 
-/// False only for a sequence that cannot be put together yet. An item without a file stays current.
 bool SessionOperations::OpenCurrentMovie(int frame)
 {
     const MovieIndex movie = State().currentMovieIndex;
@@ -148,10 +168,7 @@ bool SessionOperations::OpenCurrentMovie(int frame)
             return false;
     } else {
         const bool isStreamed = item.hash.empty() && item.transferAccount->url.scheme == "ss";
-        const auto ended = [this, movie](bool isFound) {
-            if (isFound && movie == State().currentMovieIndex)
-                OpenAwaitedMovie(controller);
-        };
+        const auto ended = [](bool) {}; // taking its file opens it
         if (isStreamed ||
             controller.GetLocator().LocateMovieSoon(movie, ended) != MediaLocator::Search::Found)
             return true;
@@ -204,31 +221,6 @@ void SessionOperations::ApplyPendingCurrentMovie()
             SetPlayState(1, 0);
         return;
     }
-}
-
-/// The current sequence is played as soon as all its members have their files.
-void SessionOperations::CompleteReferenceMovie(MovieIndex movie)
-{
-    SessionState& state = State();
-    const MovieIndex current = state.currentMovieIndex;
-    if (!controller.GetMedia().IsMovieRefFile(current) || !state.playList.IsMovieIndexValid(movie))
-        return;
-    {
-        const PlaylistLockHandle lock = state.playList.GetLock();
-        const std::vector<std::string> members =
-            GetSequenceMembers(state.playList.GetEntry(current).fileName);
-        const auto isMissing = [&](const std::string& crc) {
-            return state.playList.FindEntryBySequenceCrc(crc)->fullPathFileName.empty();
-        };
-        const std::string crc = state.playList.GetLockedEntry(movie)->sequenceCrc;
-        if (std::find(members.begin(), members.end(), crc) == members.end() ||
-            std::any_of(members.begin(), members.end(), isMissing))
-            return;
-    }
-    if (!PrepareSequence(current))
-        return;
-    ReloadCurrentMovie();
-    View().OnSessionChange(SessionChange::Everything);
 }
 
 // -- Stepping through drawings ------------------------------------------------------------------------------

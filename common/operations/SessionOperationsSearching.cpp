@@ -32,12 +32,8 @@ void SessionOperations::LocateMissingMediaInFolder()
 
 void SessionOperations::LocateEachMissingFile()
 {
-    const bool wasOpen = View().IsMediaOpen();
     controller.GetLocator().LocateAllMovies(true);
     Preferences::GetInstance().Save();
-    const MovieIndex current = State().currentMovieIndex;
-    if (!wasOpen && State().playList.IsMovieIndexValid(current))
-        SelectMovieAtFrame(current, State().playList.GetEntry(current).lastDisplayedFrame);
 }
 
 void SessionOperations::LocateMoviesInFolder(const std::string& folder, bool showResult)

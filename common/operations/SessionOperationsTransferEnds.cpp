@@ -229,12 +229,7 @@ void SessionOperations::TakeDownload(const MovieListEntry& item, bool isNewConte
     if (isNewContent)
         Sender().SendMovieSeqcrc(Room(), movie, State().playList.GetEntry(movie).sequenceCrc);
     LinkMovie();
-    if (movie == State().currentMovieIndex) {
-        const int frame = State().playList.GetLockedEntry(movie)->lastDisplayedFrame;
-        SelectMovieAtFrame(movie, frame);
-    }
-    CompleteReferenceMovie(movie);
-    View().OnSessionChange(SessionChange::Everything);
+    View().UpdateUserInterface();
 }
 
 /// Media that another item has already is not kept twice.

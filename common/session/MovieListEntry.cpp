@@ -156,14 +156,19 @@ bool MovieListEntry::IsMovieFileForPackage() const
 
 // -- Play range
 
+int MovieListEntry::GetWholeFrameCount() const
+{
+    return std::max(totalFrames, remoteInfo.totalFrames);
+}
+
 int MovieListEntry::GetFirstPlayFrame() const
 {
-    return playOnlyRange ? inFrame : 0;
+    return playOnlyRange ? std::max(inFrame, 0) : 0;
 }
 
 int MovieListEntry::GetLastPlayFrame() const
 {
-    return playOnlyRange ? outFrame : totalFrames - 1;
+    return playOnlyRange && outFrame >= 0 ? outFrame : GetWholeFrameCount() - 1;
 }
 
 int MovieListEntry::GetFrameBeside(int frame) const
@@ -173,8 +178,8 @@ int MovieListEntry::GetFrameBeside(int frame) const
 
 void MovieListEntry::ClampPlayRange()
 {
-    inFrame = std::min(inFrame, totalFrames - 1);
-    outFrame = std::min(outFrame, totalFrames - 1);
+    inFrame = std::min(inFrame, GetWholeFrameCount() - 1);
+    outFrame = std::min(outFrame, GetWholeFrameCount() - 1);
 }
 
 // -- Texts of lists

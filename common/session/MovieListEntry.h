@@ -149,11 +149,12 @@ struct MovieListEntry {
     bool IsMovieOrSequence() const;
     bool IsMovieFileForPackage() const; ///< can get a watermark
 
-    // -- Play range
+    // -- Play range. It is the same for everybody, also for those whose copy is shorter.
 
+    int GetWholeFrameCount() const; ///< of the longest copy that is known
     int GetFirstPlayFrame() const;
     int GetLastPlayFrame() const;
-    void ClampPlayRange();
+    void ClampPlayRange(); ///< to the frames that there are
     /// What it shows beside that frame of an item that it is compared with: if it is shorter, its last one.
     int GetFrameBeside(int frame) const;
 

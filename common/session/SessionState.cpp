@@ -87,6 +87,12 @@ bool SessionState::AllMoviesLocated() const
     return CountInPlayOrder([](const MovieListEntry& entry) { return entry.fullPathFileName.empty(); }) == 0;
 }
 
+int SessionState::GetPlayedFrame(bool looping) const
+{
+    const LockedEntry item = playList.GetLockedEntry(currentMovieIndex);
+    return playback.GetFrame(*item, looping);
+}
+
 void SessionState::SetMovieHandles(MovieIndex movieIndex, int inHandle, int outHandle)
 {
     playList.ChangeEntry(movieIndex, [&](MovieListEntry& entry) {

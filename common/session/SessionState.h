@@ -11,6 +11,7 @@
 #include "common/session/SequenceParts.h"
 #include "common/session/SessionParticipant.h"
 #include "common/session/SessionSnapshot.h"
+#include "common/session/SharedPlayback.h"
 #include "common/session/ViewState.h"
 
 #include <atomic>
@@ -109,12 +110,16 @@ public:
     std::vector<MovieListEntry> downloads; ///< copies of items that are being downloaded by themselves
     std::atomic<MovieIndex> currentMovieIndex = MovieIndex_Invalid;
     std::string pendingCurrentMovieName; ///< becomes current as soon as the playlist has it
-    float awaitedRate = 0;               ///< at which the current item plays as soon as its media is open
-    MovieIndex nextMovieIndex = 0;       ///< for the next item added off line
+    /// While the history of a room is replayed, the choice of an item and its playing are only noted; the
+    /// item that was chosen last is opened when the history ends.
+    bool isReplayed = false;
+    SharedPlayback playback;       ///< of the current item, whether or not its media is open here
+    MovieIndex nextMovieIndex = 0; ///< for the next item added off line
     std::atomic<float> cameraPitch = 0, cameraYaw = 0; ///< the 360-degree view: horizontal, vertical; radians
     std::atomic<bool> leftFrameActive = true;          ///< of two compared items; else the right one
     Guarded<SequenceParts> sequence;                   ///< set by the movie window
 
+    int GetPlayedFrame(bool looping) const;    ///< where playing of the current item is by now
     MovieIndex GetDisplayedMovieIndex() const; ///< the active one of two compared items
     bool IsLeftFrameActive() const { return leftFrameActive; }
     bool IsRightFrameActive() const { return !leftFrameActive; }

@@ -13,6 +13,7 @@
 #include "tests/support/PretendedTransfer.h"
 #include "tests/support/StoredItem.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <functional>
 #include <memory>
@@ -48,12 +49,12 @@ public:
     void OpenMovieInWindow(const std::string& path, int newFrame) override
     {
         media = path;
-        frame = newFrame;
+        frame = std::min(newFrame, frameCount - 1);
     }
     void ApplyPlayState(float rate, int newFrame) override
     {
         speed = rate;
-        frame = newFrame;
+        frame = std::min(newFrame, frameCount - 1);
     }
     void RefreshAnnotationViews() override
     {
@@ -65,8 +66,8 @@ public:
         return std::make_unique<PretendedFrameWriter>(writableImages);
     }
 
-    std::string media; ///< the open file
-    int frame = 0, frameCount = 100;
+    std::string media;               ///< the open file
+    int frame = 0, frameCount = 100; ///< the copy here may be shorter than those of the others
     float speed = 0;
     int writableImages = 1000; ///< then the disk is full
     bool looping = false, secondaryMedia = false;

@@ -24,6 +24,7 @@ struct MediaOpenOptions {
     bool planarFrames = false;      ///< the screen turns YUV frames into colours itself
     OrderedMovieList* playList = nullptr; ///< in which a sequence of films finds its items
     std::shared_ptr<PlaybackClock> clock; ///< of the first picture of a compare view: both keep step
+    bool isShared = false;                ///< others play it at the same time, as it was announced to them
 };
 
 /// One opened item. The GUI thread opens, drives and closes it under the lock of its MediaHolder. What a

@@ -40,7 +40,7 @@ void MediaHolder::OpenBoth(const MediaRequest& request, MovieListEntry& entry, b
         const auto read = [&] {
             media->Open(path, request.frame,
                         {&screen, forExport, second, request.planarFrames && !forExport, request.playList,
-                         second ? primary->GetClock() : nullptr},
+                         second ? primary->GetClock() : nullptr, request.isShared},
                         item);
         };
         if (media->GetType() == MediaBase::Type::Movie && item.IsRefFile())

@@ -26,6 +26,7 @@ struct MediaRequest {
     EncryptionKeys keys;
     bool looping = false;
     bool planarFrames = false; ///< the window has a shader for YUV frames
+    bool isShared = false;     ///< see MediaOpenOptions
 };
 
 /// The opened media of one window: the item's own, and in a compare view those of the item linked to it. The

@@ -50,6 +50,7 @@ MovieWindow::MovieWindow(wxWindow* parent, IMovieWindowOwner& owner, int id, lon
     Bind(wxEVT_ERASE_BACKGROUND, [](wxEraseEvent&) {}); // the picture covers everything
     Bind(wxEVT_SIZE, &MovieWindow::OnSize, this);
     pointersEnd.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { RefreshIfPaused(); });
+    othersAwaited.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { HandleRangeEnd(); });
     wxGetTopLevelParent(this)->Bind(wxEVT_MOVE, &MovieWindow::OnMove, this);
     g_signal_connect(m_wxwindow, "unrealize", G_CALLBACK(OnUnrealize), &glContext);
 }
@@ -88,6 +89,7 @@ void MovieWindow::OpenMedia(const std::string& path, const std::string& secondar
     if (sessionState) {
         request.keys = sessionState->encryptionKeys.Copy();
         request.playList = &sessionState->playList;
+        request.isShared = !sessionState->isOffline;
         if (const LockedEntry linked = sessionState->playList.GetLinkedEntry(entry.movieIndex);
             !secondaryPath.empty()) {
             second = *linked;
@@ -125,6 +127,7 @@ float MovieWindow::GetPlaybackFrameRate() const
 
 void MovieWindow::Play(float speed, int frame)
 {
+    othersAwaited.Stop();
     mediaHolder.Play(speed, frame);
     ApplyVerticalSync();
 }
@@ -143,12 +146,37 @@ void MovieWindow::OnRangeEnd(float speed)
     rangeEnd.Request();
 }
 
+/// A copy that is shorter than the film is over while the others play on. It rests until they are at a frame
+/// that it has. False when it covers the play range, or when that is over for everybody.
+bool MovieWindow::FollowOthers(float speed)
+{
+    constexpr int oneFrame = 40; // ms
+    if (!sessionState || sessionState->isOffline)
+        return false;
+    const int ownCount = mediaHolder.GetFrameCount();
+    const bool looping = mediaHolder.GetMedia(0)->IsLooping();
+    const int others = sessionState->GetPlayedFrame(looping);
+    {
+        const LockedEntry item = sessionState->playList.GetLockedEntry(sessionState->currentMovieIndex);
+        const int end = speed > 0 ? item->GetLastPlayFrame() : item->GetFirstPlayFrame();
+        if (item->GetLastPlayFrame() < ownCount || (!looping && others == end))
+            return false;
+    }
+    if (others < ownCount)
+        Play(speed, others);
+    else
+        othersAwaited.StartOnce(oneFrame);
+    return true;
+}
+
 void MovieWindow::HandleRangeEnd()
 {
     const float speed = endedSpeed;
     const MediaBase* media = mediaHolder.GetMedia(0);
     if (!IsMediaOpen() || mediaHolder.GetPlaybackSpeed() != speed || speed == 0)
         return; // somebody has paused or changed it meanwhile
+    if (FollowOthers(speed))
+        return;
     const int first = mediaHolder.GetFirstFrame();
     const int last = mediaHolder.GetLastFrame();
     if (media->IsLooping()) {

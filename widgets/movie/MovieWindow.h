@@ -120,6 +120,7 @@ private:
     std::optional<RenderScene> TakeScene(int frame, bool wait) const;
     void TellFrameShown(MovieIndex movieIndex);
     void HandleRangeEnd();
+    bool FollowOthers(float speed);
     void HandleShaderFailure();
 
     IMovieWindowOwner& owner;
@@ -143,7 +144,8 @@ private:
     PostedCall glMissing;
     PostedCall rangeEnd;
     PostedCall shaderFailed;
-    wxTimer pointersEnd; ///< repaints when the resting pointers of the others are due to vanish
+    wxTimer othersAwaited; ///< at the end of a copy that is shorter than theirs
+    wxTimer pointersEnd;   ///< repaints when the resting pointers of the others are due to vanish
     PostedCall pointersShown;
     MediaHolder mediaHolder; ///< its threads end first: see the destructor
     PicturePainter painter;

@@ -39,10 +39,8 @@ void MovieWindowDisplay::OpenMedia(const std::string& path, const std::string& s
                                    MovieListEntry& entry)
 {
     MovieWindow::OpenMedia(path, secondaryPath, startFrame, entry);
-    if (IsMediaOpen() && CHECK_THAT(entry.inFrame != -1 && entry.outFrame != -1)) {
-        entry.ClampPlayRange();
+    if (IsMediaOpen())
         GetMediaHolder().SetFrameRange(entry.GetFirstPlayFrame(), entry.GetLastPlayFrame());
-    }
     const int volume = static_cast<int>(Preferences::GetInstance()->Volume * 255);
     SetVolume(volume);
     if (const std::shared_ptr<SessionState>& state = GetSession()) {

@@ -289,6 +289,8 @@ void MovieWindowOverlay::ReadMedia(OverlayLook& look, const RenderPass& pass, co
     look.playing = media.GetPlaybackSpeed() != 0;
     look.frame = pass.scene.frame;
     look.frameCount = media.GetFrameCount();
+    look.rangeStart = std::min(look.rangeStart, look.frameCount - 1); // this copy may be shorter
+    look.rangeEnd = std::min(look.rangeEnd, look.frameCount - 1);
     if (const auto* sequence = dynamic_cast<const MediaFramePlayback*>(media.GetMedia(0)))
         look.cachedFrames = sequence->GetCachedFrameList();
 }

@@ -1,9 +1,7 @@
 #include "widgets/session/MoviePlayer.h"
 
-#include "common/foundations/Timing.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/SessionOperations.h"
-#include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "widgets/movie/MovieWindowDisplay.h"
 #include "widgets/session/FrameWriter.h"
@@ -12,8 +10,6 @@
 #include "widgets/session/Thumbnails.h"
 #include "widgets/session/TransportBar.h"
 
-#include <algorithm>
-
 /// The keys go to a picture that has opened, unless the user is working in a list or in another window.
 static bool MayTakeFocus(const SessionFrame& frame)
 {
@@ -21,18 +17,6 @@ static bool MayTakeFocus(const SessionFrame& frame)
     while (window && !window->IsTopLevel() && !dynamic_cast<const SidePanel*>(window))
         window = window->GetParent();
     return window == &frame;
-}
-
-/// Where playing is that has run on to that frame: round again when it loops, else at the end.
-static int KeepInPlayRange(const MovieListEntry& item, int frame)
-{
-    const bool hasRange = item.GetFirstPlayFrame() >= 0 && item.GetLastPlayFrame() >= 0;
-    const int first = hasRange ? item.GetFirstPlayFrame() : 0;
-    const int last = std::max(first, hasRange ? item.GetLastPlayFrame() : item.totalFrames - 1);
-    if (!Preferences::GetInstance()->Looping)
-        return std::clamp(frame, first, last);
-    const int length = last - first + 1;
-    return first + ((frame - first) % length + length) % length;
 }
 
 void MoviePlayer::OpenMovieInWindow(const std::string& path, int startFrame)
@@ -72,18 +56,11 @@ void MoviePlayer::ReloadCurrentMovie()
     if (entry.fullPathFileName.empty() ||
         (entry.IsRefFile() && !frame.WriteReferenceFile(entry.fullPathFileName)))
         return;
-    // The others are told nothing and play on, so a film that plays goes on where it would be by now.
-    const float speed = frame.GetPlaybackSpeed();
-    const int shown = speed == 0 ? entry.lastDisplayedFrame : frame.GetCurrentFrame();
-    const Stopwatch reloading;
+    SessionOperations& operations = frame.GetSessionController()->GetOperations();
+    operations.NotePlaying(); // the others are told nothing and play on
     frame.GetMovieWindow().StopMedia();
-    OpenMovieInWindow(entry.fullPathFileName, shown);
-    if (speed != 0 && frame.IsMediaOpen()) {
-        const MovieListEntry opened = state->playList.GetEntry(entry.movieIndex);
-        const int passed = static_cast<int>(reloading.ElapsedSeconds() * opened.framesPerSecond * speed);
-        frame.GetSessionController()->GetOperations().ApplyPlayState(speed,
-                                                                     KeepInPlayRange(opened, shown + passed));
-    }
+    OpenMovieInWindow(entry.fullPathFileName, state->GetPlayedFrame(frame.IsLooping()));
+    operations.GoOnPlaying();
     frame.RequestUserInterfaceUpdate();
 }
 

@@ -35,7 +35,7 @@ void SetInPoint(SessionFrame& frame)
 {
     const MovieListEntry entry = GetCurrentEntry(frame);
     const int in = frame.GetCurrentFrame();
-    SetPlayRange(frame, in, entry.outFrame < in ? entry.totalFrames - 1 : entry.outFrame);
+    SetPlayRange(frame, in, entry.outFrame < in ? entry.GetWholeFrameCount() - 1 : entry.outFrame);
 }
 
 void SetOutPoint(SessionFrame& frame)
@@ -91,8 +91,9 @@ void AttachNavigationCommands(SessionFrame& frame)
                   }});
     frame.Attach(Command_SetInPoint, {canPlay, [&frame] { SetInPoint(frame); }});
     frame.Attach(Command_SetOutPoint, {canPlay, [&frame] { SetOutPoint(frame); }});
-    frame.Attach(Command_ClearSelection,
-                 {canPlay, [&frame] { SetPlayRange(frame, 0, GetCurrentEntry(frame).totalFrames - 1); }});
+    frame.Attach(
+        Command_ClearSelection,
+        {canPlay, [&frame] { SetPlayRange(frame, 0, GetCurrentEntry(frame).GetWholeFrameCount() - 1); }});
 
     const auto mayGoToAnnotation = [&frame] { return CommandState{MayGoToAnnotation(frame)}; };
     frame.Attach(Command_PreviousAnnotation,

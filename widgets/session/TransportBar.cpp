@@ -275,8 +275,8 @@ TransportBar::Shown TransportBar::GetState() const
     now.frameCount = frame.GetFrameCount();
     now.timeDisplayMode = frame.GetSessionController()->GetTimeDisplayMode();
     if (const LockedEntry entry = state->playList.GetLockedEntry(now.movie)) {
-        now.inFrame = entry->inFrame;
-        now.outFrame = entry->outFrame;
+        now.inFrame = std::min(entry->inFrame, now.frameCount - 1);
+        now.outFrame = std::min(entry->outFrame, now.frameCount - 1);
         now.playOnlyRange = entry->playOnlyRange;
     } else {
         now.movie = MovieIndex_Invalid;

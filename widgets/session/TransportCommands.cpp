@@ -59,10 +59,10 @@ void Step(SessionFrame& frame, int direction)
 {
     frame.UpdateNoteThumbnails();
     const MovieListEntry entry = GetCurrentEntry(frame);
-    const int current = frame.GetCurrentFrame();
+    const int current = frame.GetSessionController()->GetSharedFrame();
     const int first = entry.GetFirstPlayFrame();
     const int last = entry.GetLastPlayFrame();
-    int target = std::clamp(current + direction, 0, std::max(frame.GetFrameCount() - 1, 0));
+    int target = std::clamp(current + direction, 0, std::max(entry.GetWholeFrameCount() - 1, 0));
     if (frame.IsLooping() && current == (direction > 0 ? last : first))
         target = direction > 0 ? first : last;
     if (target != current)

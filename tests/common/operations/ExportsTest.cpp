@@ -55,7 +55,9 @@ TEST_F(Exporting, OnlyFramesThatChangedSinceTheLastSaveAreSaved)
     Draw(0, 4);
     Draw(1, 0);
     Draw(1, 0, {1, 0.5f, 60});
-    view.speed = 2;
+    state.currentMovieIndex = 0;
+    view.media = home / "a";
+    operations.ApplyPlayState(2, 0);
     EXPECT_THAT(Names(saving.SaveAllAnnotatedFramesInPlaylist()),
                 ElementsAre("a.00005.jpg", "b.00001.jpg", "b.57_28_60_00001.jpg"));
     EXPECT_EQ(view.status, "Frame saved to: " + state.exportFolder);

@@ -169,6 +169,7 @@ TEST_F(Locating, LooksThroughFoldersWithCircles)
     locator.LocateMoviesByHash({home / "media"});
     EXPECT_EQ(Item(0).fullPathFileName, home / "media/deep/z");
     EXPECT_EQ(Item(1).fullPathFileName, home / "media/deep/z");
+    RunQueue();
     EXPECT_EQ(view.media, home / "media/deep/z") << "the current item opens";
 }
 

@@ -51,6 +51,7 @@ TEST_F(Searching, KnowsFilesByTheirContent)
     EXPECT_EQ(Item(0).fullPathFileName, home / "media/renamed/deep/a.mov");
     EXPECT_EQ(Item(1).fullPathFileName, "");
     EXPECT_THAT(Sent(), ElementsAre("MOVIE_LOCATED;0"));
+    RunQueue();
     EXPECT_EQ(view.media, Item(0).fullPathFileName) << "it is the current one";
     EXPECT_EQ(Search(), "Located 0 media files.");
 
@@ -115,5 +116,6 @@ TEST_F(Searching, AsksHow)
     state.currentMovieIndex = 0;
     operations.LocateMissingMedia();
     EXPECT_EQ(questions, 2);
+    RunQueue();
     EXPECT_EQ(view.media, home / "elsewhere/x.mov");
 }

@@ -122,6 +122,11 @@ protected:
         view.calls.clear();
         view.changes.clear();
     }
+    static void RunQueue() ///< what was put off until the event loop runs again
+    {
+        while (GuiQueue::RunNext()) {
+        }
+    }
     MovieListEntry& Item(MovieIndex movie) { return StoredItem(state.playList, movie); }
     std::vector<std::string>& Sent() { return session.communication.lines; }
 

@@ -112,6 +112,7 @@ TEST_F(TransferTest, ADownloadBecomesTheItemsFile)
     Receive(film);
     EXPECT_EQ(Item(0).fullPathFileName, home / "downloads/a.mov");
     EXPECT_THAT(Sent(), ElementsAre("MOVIE_LOCATED;0", "MOVIE_UPLOADED;0"));
+    RunQueue();
     EXPECT_EQ(view.media, home / "downloads/a.mov");
 }
 

@@ -28,6 +28,7 @@ using Person = SimulatedParticipant;
 struct Review {
     explicit Review(const TestHome& home) : home(home)
     {
+        cy.session.view.frameCount = 40; // of a hundred
         for (int film = 0; film < 3; ++film)
             AddFilm(ann);
         Settle();
@@ -115,9 +116,13 @@ private:
 
     void Play(MovieIndex movie)
     {
-        switch (Below(8)) {
+        switch (Below(10)) {
         case 0:
-            return operations.SetPlayState(Below(2) ? 25.f / 24 : 0, Below(3));
+            return operations.SetPlayState(Below(2) ? 25.f / 24 : 0, 45 * Below(3));
+        case 8:
+            return operations.Play(Below(2));
+        case 9:
+            return LoseOrFindFile(movie);
         case 1:
             return operations.SetPlaybackRate(movie, Part());
         case 2:
@@ -131,6 +136,15 @@ private:
         default:
             return operations.SelectMovie(movie);
         }
+    }
+
+    void LoseOrFindFile(MovieIndex movie)
+    {
+        const std::string name = state.playList.GetEntry(movie).fileName;
+        if (!state.playList.GetEntry(movie).fullPathFileName.empty())
+            operations.UnlocateMovie(movie);
+        else
+            person.controller.GetLocator().GiveFile(movie, review.home / name);
     }
 
     void Look(MovieIndex movie)

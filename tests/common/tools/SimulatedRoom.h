@@ -1,6 +1,7 @@
 // A room and its participants in one process, where the test decides when each line arrives.
 #pragma once
 
+#include "common/foundations/GuiQueue.h"
 #include "common/foundations/Text.h"
 #include "common/operations/SessionOperations.h"
 #include "tests/support/HeadlessSession.h"
@@ -123,6 +124,8 @@ public:
             return false;
         const SimulatedRoom::Line& line = room.history[heard++];
         Hear(address + "/" + line.author, line.text);
+        while (GuiQueue::RunNext()) {
+        }
         return true;
     }
 
@@ -136,9 +139,8 @@ public:
         std::string text = SessionDump(state).GetText();
         for (size_t at; (at = text.find(address)) != std::string::npos;)
             text.erase(at, address.size());
-        const PretendedView& view = session.view;
-        return text + FormatText("playing %d at %g, looping %d\n", view.IsMediaOpen() ? view.frame : 0,
-                                 view.speed, view.looping);
+        return text + FormatText("playing %d at %g, looping %d\n", controller.GetSharedFrame(),
+                                 state.playback.rate, session.view.looping);
     }
 
     const std::string name, address = name + "@rooms";

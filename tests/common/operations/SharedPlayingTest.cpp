@@ -1,0 +1,138 @@
+// All play the same film, whatever copy of it each has and whenever it has come.
+#include "TestSession.h"
+
+#include "common/annotations/CircleDisplayEntry.h"
+#include "common/foundations/Encodings.h"
+#include "common/foundations/Files.h"
+#include "common/operations/AddMoviesResult.h"
+#include "common/operations/FrameSaving.h"
+#include "common/protocol/SignalCentre.h"
+#include "common/session/AddMovieOptions.h"
+
+#include <thread>
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::Not;
+using testing::StartsWith;
+
+namespace
+{
+
+/// The others have a film of a thousand frames a second, so that they get on during the test.
+class SharedPlaying : public TestSession
+{
+protected:
+    SharedPlaying()
+    {
+        AddItems(2);
+        home.Put("film", "64 36 100000 film");
+        for (const MovieIndex movie : MovieIndexes{0, 1}) {
+            Item(movie).hash = ComputeFileFingerprint(home / "film") + std::to_string(movie.ToNumber());
+            Item(movie).remoteInfo.totalFrames = 100'000;
+            Item(movie).remoteInfo.framesPerSecond = 1000;
+        }
+        Item(0).hash.pop_back();
+        view.frameCount = 100'000;
+        Say("CHANGE_MOVIE;0;0");
+    }
+    void OthersPlayFrom(int frame)
+    {
+        Say("STATE;1;" + std::to_string(frame));
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        Clear();
+    }
+    void Open(int frameCount)
+    {
+        Item(0).fullPathFileName = view.media = home / "film";
+        Item(0).totalFrames = view.frameCount = frameCount;
+    }
+};
+
+} // namespace
+
+TEST_F(SharedPlaying, AFilmThatArrivesPlaysWhereTheOthersAreWhoeverBringsIt)
+{
+    MediaLocator& locator = controller.GetLocator();
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"the user",
+         [&] {
+             view.chosenFile = home / "film";
+             operations.LocateMovie(0, true);
+         }},
+        {"a drop on the window", [&] { operations.AddMovies(home / "film", {}, {}); }},
+        {"a search by content", [&] { locator.LocateMoviesByHash({home / "film"}); }},
+        {"a tracker", [&] { locator.GiveFile(0, home / "film"); }},
+        {"a download",
+         [&] {
+             Item(0).transferAccount->url = URL("ftp://host/film");
+             Item(0).transferStream.reset();
+             Item(0).downloadCompleted = false;
+             operations.DownloadMovie(0);
+             PretendedTransfer& stream = *session.streams.back();
+             WriteWholeFile(stream.files[0].localPath, ReadWholeFile(home / "film").value());
+             stream.SetStatus(0, DataStreamStatus::Finished);
+             SignalCentre::GetInstance().DataStreamStatus(session.streams.back());
+         }},
+    };
+    Preferences::GetInstance()->DefaultDownloadFolder = home.GetPath();
+    for (const auto& [name, bring] : ways) {
+        SCOPED_TRACE(name);
+        operations.UnlocateMovie(0);
+        OthersPlayFrom(500);
+        bring();
+        RunQueue();
+        EXPECT_TRUE(view.IsMediaOpen());
+        EXPECT_EQ(view.speed, 1);
+        EXPECT_GE(view.frame, 510);
+        EXPECT_THAT(Sent(), Not(Contains(StartsWith("STATE"))));
+
+        view.frame = 700; // plays on: the file of another item changes nothing
+        controller.GetLocator().GiveFile(1, home / "film");
+        RunQueue();
+        EXPECT_EQ(std::pair(view.speed, view.frame), std::pair(1.f, 700));
+        operations.UnlocateMovie(1);
+        RunQueue();
+    }
+}
+
+TEST_F(SharedPlaying, AFilmThatArrivesInAPauseStandsWhereTheOthersStand)
+{
+    Say("STATE;0;42");
+    controller.GetLocator().GiveFile(0, home / "film");
+    RunQueue();
+    EXPECT_EQ(std::pair(view.speed, view.frame), std::pair(0.f, 42));
+}
+
+TEST_F(SharedPlaying, WhoeverHasAShorterCopyPlaysAndPausesTheWholeFilm)
+{
+    Open(72);
+    Item(0).inFrame = 0;
+    Item(0).outFrame = 99'999;
+    OthersPlayFrom(500);
+    view.frame = 71; // where the copy ends
+    operations.Play(0);
+    EXPECT_GE(controller.GetSharedFrame(), 510);
+    EXPECT_THAT(Sent(), ElementsAre("STATE;0.000000;" + std::to_string(Item(0).lastDisplayedFrame)));
+
+    Say("STATE;0;159");
+    view.frame = 71;
+    Clear();
+    operations.Play(1);
+    EXPECT_THAT(Sent(), ElementsAre("STATE;1.000000;159"));
+}
+
+TEST_F(SharedPlaying, WhoeverSavesFramesWhilePlayingGoesOnWithTheOthers)
+{
+    Open(2'000'000'000);
+    Item(0).framesPerSecond = 1e7; // saving takes much longer than a frame
+    OthersPlayFrom(500);
+    view.frame = 600;
+    Preferences::GetInstance()->SaveDrawingsFolder = home / "saved";
+    state.AddDisplayEntry(0, 5, std::make_unique<CircleDisplayEntry>(own, QVBox2<float>{0, 0, 1, 1}, 255));
+    EXPECT_EQ(FrameSaving(controller).SaveAllAnnotatedFramesInPlaylist().images.size(), 1u);
+    EXPECT_EQ(view.speed, 1);
+    EXPECT_GT(view.frame, 600);
+    EXPECT_THAT(Sent(), IsEmpty());
+}
