@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 bool MediaFFMpeg::QueuedFrame::IsReady() const
 {
@@ -108,14 +109,19 @@ void MediaFFMpeg::Close()
     measuredRate = 0;
 }
 
-void MediaFFMpeg::ApplyHandles(int in, int out)
+void MediaFFMpeg::ApplyHandles(int in, int out, int wholeCount)
 {
     const int all = reader->GetFrameCount();
+    const int playedCount = std::max(wholeCount - std::max(in, 0) - std::max(out, 0), 1);
     inHandle = std::clamp(in, 0, all - 1);
-    frameCount = std::max(all - inHandle - std::max(out, 0), 1);
+    frameCount = std::min(all - inHandle, playedCount);
     frameTimes.clear();
-    for (int frame = inHandle; frame < inHandle + frameCount; ++frame)
-        frameTimes.push_back(std::llround(reader->GetFrameTime(frame) - reader->GetFrameTime(inHandle)));
+    for (int frame = 0; frame < playedCount; ++frame) {
+        const int own = inHandle + std::min(frame, frameCount - 1);
+        const double lacking = std::max(frame - frameCount + 1, 0) * GetStepInterval();
+        frameTimes.push_back(
+            std::llround(reader->GetFrameTime(own) - reader->GetFrameTime(inHandle) + lacking));
+    }
     SetFrameRange(0, frameCount - 1);
 }
 
@@ -123,6 +129,7 @@ void MediaFFMpeg::ResumeDecoding(float newSpeed, int frame)
 {
     const Guard guard(lock);
     ChangeSpeed(newSpeed);
+    ahead = std::clamp(frame - frameCount + 1, 0, lackingFrames.load()) * GetStepInterval();
     GoTo(std::clamp(frame, 0, frameCount - 1) + inHandle);
     if (!decodeThread.joinable())
         decodeThread = std::jthread([this](const std::stop_token& stop) { Decode(stop); });
@@ -136,6 +143,14 @@ void MediaFFMpeg::StopDecoding()
     if (sound)
         sound->Close();
     reader->Rest();
+}
+
+int MediaFFMpeg::GetPassedLackingFrames() const
+{
+    const Guard guard(lock);
+    const bool isLast = current.index == inHandle + frameCount - 1;
+    const double passed = IsWaitingForFrame() ? ahead : isLast ? clock->GetTime() - current.time : 0;
+    return std::clamp(static_cast<int>(passed / GetStepInterval()), 0, lackingFrames.load());
 }
 
 bool MediaFFMpeg::IsDecoded() const
@@ -281,6 +296,12 @@ double MediaFFMpeg::GetStepInterval() const
     return 1000 / std::max(frameRate, 1.0f);
 }
 
+double MediaFFMpeg::GetEndOfCurrent() const
+{
+    const bool isLast = current.index == inHandle + frameCount - 1;
+    return current.GetEnd() + (isLast ? lackingFrames * GetStepInterval() : 0);
+}
+
 void MediaFFMpeg::GoTo(int frame)
 {
     endTold = false;
@@ -290,8 +311,8 @@ void MediaFFMpeg::GoTo(int frame)
                                     [frame](const QueuedFrame& each) { return each.index == frame; });
     if (!IsWaitingForFrame() && current.index == frame) {
         const double now = clock->GetTime();
-        if (!isDriven && (now < current.time || now >= current.GetEnd()))
-            clock->SetTime(current.time);
+        if (!isDriven && (now < current.time || now >= current.GetEnd() || ahead > 0))
+            clock->SetTime(current.time + std::exchange(ahead, 0));
         RunClock();
     } else if (target == -1 && seeking == -1 && found != queue.end()) {
         queue.erase(queue.begin(), found);
@@ -555,7 +576,7 @@ double MediaFFMpeg::GetWait() const
         return isLast || !queue.empty() ? nextStep - Stopwatch::NowMs() : untilChanged;
     if (!isLast && queue.empty())
         return untilChanged;
-    return ((isLast ? current.GetEnd() : queue.front().time) - clock->GetTime()) / speed;
+    return ((isLast ? GetEndOfCurrent() : queue.front().time) - clock->GetTime()) / speed;
 }
 
 /// Nothing follows the current frame but the beginning of the next loop.
@@ -571,7 +592,7 @@ bool MediaFFMpeg::HasReachedEnd() const
 {
     if (endTold || speed == 0 || IsWaitingForFrame() || current.index == -1 || !IsLastOfLap())
         return false;
-    return speed < 0 ? Stopwatch::NowMs() >= nextStep : clock->GetTime() >= current.GetEnd();
+    return speed < 0 ? Stopwatch::NowMs() >= nextStep : clock->GetTime() >= GetEndOfCurrent();
 }
 
 /// The frames of the next lap are there, but the play range has grown meanwhile.
@@ -631,14 +652,15 @@ bool MediaFFMpeg::ShowDueFrame()
         sound->SetPassage(current.passage);
     if (!isDriven) {
         if (showAtOnce || speed < 0)
-            clock->SetTime(current.time);
+            clock->SetTime(current.time + ahead);
         clock->SetShownFrame(current.index - inHandle);
     }
     nextStep = std::max(nextStep + GetStepInterval(), Stopwatch::NowMs());
     if (showAtOnce) {
         showAtOnce = false;
         lap = current.lap;
-        nextStep = Stopwatch::NowMs() + GetStepInterval();
+        nextStep = Stopwatch::NowMs() + GetStepInterval() + ahead / 2; // backwards it goes twice as fast
+        ahead = 0;
         if (!IsWaitingForFrame())
             RunClock();
     }

@@ -56,8 +56,13 @@ public:
 
     /// Opens the film without a thread, decoder or sound card; false when it cannot be played.
     bool OpenAtRest(const std::string& path, const MediaOpenOptions& options, MovieListEntry& entry);
-    /// The first and the last frames that are left out. Frames count without them from now on.
-    void ApplyHandles(int in, int out);
+    /// The first and the last frames that are left out. Frames count without them from now on. `wholeCount`:
+    /// the frames of everybody's film. When this copy is shorter, its last frame stays for the time of those
+    /// that it lacks; GetFrameTimes has them all.
+    void ApplyHandles(int in, int out, int wholeCount);
+    /// How many of them are played: none that are behind the end of the play range.
+    void SetLackingFrames(int count) { lackingFrames = count; }
+    int GetPassedLackingFrames() const;          ///< by now
     void ResumeDecoding(float speed, int frame); ///< and plays from there, as Play
     void StopDecoding();                         ///< ends all that ResumeDecoding has begun
     /// All that is to be played waits to be shown, or has been: another film may be decoded now.
@@ -115,6 +120,7 @@ private:
     int GetLastShown() const;
     int GetFirstShown() const;
     double GetStepInterval() const;
+    double GetEndOfCurrent() const;
     void CountShownFrame();
 
     std::unique_ptr<MovieReader> reader; ///< of the decoding thread while there is one
@@ -129,6 +135,7 @@ private:
     int height = 0;
     int frameCount = 0;
     int inHandle = 0;
+    std::atomic<int> lackingFrames{0};
     bool isLarge = false; ///< see MovieReader::IsLarge
     float frameRate = 0;
     bool hasAudio = false;
@@ -149,6 +156,7 @@ private:
     bool isReadingAhead = false; ///< there is room for more packets
     bool endTold = false;
     double nextStep = 0; ///< of running backwards, on the steady clock
+    double ahead = 0;    ///< milliseconds from the wanted frame to the lacking one that was asked for
     double lastShown = 0;
     std::atomic<float> speed{0};
     int countedFrames = 0;

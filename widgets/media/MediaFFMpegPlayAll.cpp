@@ -125,7 +125,9 @@ void MediaFFMpegPlayAll::Open(const std::string&, int frame, const MediaOpenOpti
                                                                 : std::make_unique<MediaFFMpeg>();
         if (!film.media->OpenAtRest(member.path, memberOptions, item))
             continue;
-        film.media->ApplyHandles(item.inHandle, item.outHandle);
+        const int announced = options.isShared ? item.remoteInfo.totalFrames : 0;
+        film.media->ApplyHandles(item.inHandle, item.outHandle, announced > 0 ? announced : item.totalFrames);
+        film.frameCount = static_cast<int>(film.media->GetFrameTimes().size());
         film.movieIndex = member.movieIndex;
         film.inHandle = std::max(item.inHandle, 0);
         film.start = GetFrameCount();
@@ -162,7 +164,7 @@ SequenceParts MediaFFMpegPlayAll::GetParts() const
 {
     SequenceParts parts;
     for (const Film& film : films)
-        parts.parts.push_back({film.movieIndex, film.media->GetFrameCount(), film.inHandle});
+        parts.parts.push_back({film.movieIndex, film.frameCount, film.inHandle});
     return parts;
 }
 
@@ -230,7 +232,7 @@ int MediaFFMpegPlayAll::GetCurrentFrame() const
     if (films.empty())
         return 0;
     const Film& film = films[static_cast<size_t>(current)];
-    return film.start + std::max(film.media->GetCurrentFrame(), 0);
+    return film.start + std::max(film.media->GetCurrentFrame(), 0) + film.media->GetPassedLackingFrames();
 }
 
 // -- Going to another film
@@ -239,7 +241,7 @@ int MediaFFMpegPlayAll::FindFilm(int frame) const
 {
     for (size_t index = 0; index < films.size(); ++index) {
         const int inFilm = frame - films[index].start;
-        if (inFilm >= 0 && inFilm < films[index].media->GetFrameCount())
+        if (inFilm >= 0 && inFilm < films[index].frameCount)
             return static_cast<int>(index);
     }
     return -1;
@@ -248,7 +250,9 @@ int MediaFFMpegPlayAll::FindFilm(int frame) const
 void MediaFFMpegPlayAll::SetFilmRange(size_t index)
 {
     const Film& film = films[index];
-    const int last = film.media->GetFrameCount() - 1;
+    const int ownCount = film.media->GetFrameCount(), last = ownCount - 1;
+    film.media->SetLackingFrames(
+        std::clamp(GetLastFrame() - film.start + 1 - ownCount, 0, film.frameCount - ownCount));
     film.media->SetFrameRange(std::clamp(GetFirstFrame() - film.start, 0, last),
                               std::clamp(GetLastFrame() - film.start, 0, last));
 }
@@ -300,7 +304,7 @@ void MediaFFMpegPlayAll::Advance()
     if (next < 0 || next >= static_cast<int>(films.size()) || !GetFilm()->HasEnded())
         return;
     const Film& film = films[static_cast<size_t>(next)];
-    SwitchTo(next, film.start + (speed > 0 ? 0 : film.media->GetFrameCount() - 1), speed);
+    SwitchTo(next, film.start + (speed > 0 ? 0 : film.frameCount - 1), speed);
 }
 
 /// The current film needs its decoder no more: the next one gets its turn.
@@ -339,7 +343,7 @@ void MediaFFMpegPlayAll::OnRangeEnd(float speed)
 {
     const Film& film = films[static_cast<size_t>(current)];
     const bool isLast =
-        speed > 0 ? film.start + film.media->GetFrameCount() > GetLastFrame() : film.start <= GetFirstFrame();
+        speed > 0 ? film.start + film.frameCount > GetLastFrame() : film.start <= GetFirstFrame();
     if (isLast)
         screen->OnRangeEnd(speed);
     else

@@ -50,7 +50,8 @@ private:
         std::unique_ptr<MediaFFMpeg> media;
         MovieIndex movieIndex = 0;
         int inHandle = 0;
-        int start = 0; ///< its first frame in the whole
+        int start = 0;      ///< its first frame in the whole
+        int frameCount = 0; ///< of everybody's copies; this one may have fewer
     };
 
     // What the films see as their screen
