@@ -58,6 +58,14 @@ void FtrackClient::Login(const FtrackConnection& connection)
         });
 }
 
+void FtrackClient::CancelLogin()
+{
+    if (loginRequests.Count() == 0)
+        return;
+    loginRequests.CancelAll();
+    FtrackLogin::GetInstance().loginRunning = false;
+}
+
 void FtrackClient::Ask(TrackerRequests& requests, const std::vector<std::string>& queries, Reader read)
 {
     hasFailed = false;

@@ -21,6 +21,7 @@ public:
     explicit FtrackClient(IFtrackOwner& owner) : owner(owner) {}
 
     void Login(const FtrackConnection& connection); ///< for all clients
+    void CancelLogin();                             ///< if this one has begun it
 
     void RequestProjects();
     void RequestReviewSessions(const std::string& projectId, const FtrackListing& listing);

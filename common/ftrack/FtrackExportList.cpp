@@ -60,7 +60,7 @@ bool FtrackExportList::MayMerge(int serial, const FtrackNote& existing) const
 void FtrackExportList::ChooseTarget(int serial, const FtrackNote* existing)
 {
     FtrackExportNote* const note = FindToChange(serial);
-    if (!note)
+    if (!note || (existing && existing->id == note->mergeNoteId))
         return;
     note->content = baselineExportNotes[serial].content;
     note->frames = baselineExportNotes[serial].frames;
@@ -90,9 +90,15 @@ void FtrackExportList::Edit(int serial, const std::string& content,
         return;
     note->content = content;
     note->frames = frames;
-    baselineExportNotes[serial] = *note;
     if (content.empty() && frames.empty())
-        Remove(serial);
+        return Remove(serial);
+    FtrackExportNote own = *note;
+    if (!note->mergeNoteId.empty() && content.ends_with(note->mergeNoteContent))
+        own.content.resize(content.size() - note->mergeNoteContent.size());
+    std::erase_if(own.frames,
+                  [](const FtrackExportFrame& frame) { return !frame.existingComponentId.empty(); });
+    if (!own.content.empty() || !own.frames.empty())
+        baselineExportNotes[serial] = std::move(own);
 }
 
 void FtrackExportList::Remove(int serial)

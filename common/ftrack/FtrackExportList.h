@@ -22,10 +22,11 @@ public:
     /// Not while another note of the list is to replace that one: the later would overwrite the earlier.
     bool MayMerge(int serial, const FtrackNote& existing) const;
     /// Starts again from the note's own text and frames, and appends those of the existing note that it is to
-    /// replace. Null: it becomes a new note.
+    /// replace. Null: it becomes a new note. Nothing happens when that is its target already.
     void ChooseTarget(int serial, const FtrackNote* existing);
     void ChooseStatus(int serial, const FtrackStatus& status);
-    /// These are the note's own text and frames from now on. A note without either leaves the list.
+    /// What does not come from the existing note is the note's own text and frames from now on. A note
+    /// without either leaves the list.
     void Edit(int serial, const std::string& content, const std::vector<FtrackExportFrame>& frames);
     void Remove(int serial);
 

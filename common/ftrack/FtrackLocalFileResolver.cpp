@@ -16,10 +16,38 @@
 
 #include <atomic>
 #include <mutex>
+#include <regex>
 #include <utility>
 #include <vector>
 
 using namespace std::chrono_literals;
+
+namespace
+{
+
+/// An image sequence is told by a pattern, such as "main.%04d.exr". It begins with the first frame that fits.
+std::string FindFirstFrame(const std::string& pattern)
+{
+    const std::string name = GetFileNameFromPath(pattern);
+    std::smatch number;
+    if (!std::regex_search(name, number, std::regex("%(0[0-9]+)?d")))
+        return "";
+    const std::string before = number.prefix(), after = number.suffix();
+    std::map<int, std::string> frames;
+    for (const std::string& path : ListDirectory(GetParentDirectory(pattern))) {
+        const std::string candidate = GetFileNameFromPath(path);
+        if (candidate.size() <= before.size() + after.size() || !candidate.starts_with(before) ||
+            !candidate.ends_with(after))
+            continue;
+        const std::string digits =
+            candidate.substr(before.size(), candidate.size() - before.size() - after.size());
+        if (digits.find_first_not_of("0123456789") == std::string::npos)
+            frames.emplace(ParseInt(digits), path);
+    }
+    return frames.empty() ? "" : frames.begin()->second;
+}
+
+} // namespace
 
 /// The side that lives on the hub's thread.
 class FtrackLocalFileResolver::Hub : public std::enable_shared_from_this<Hub>
@@ -144,18 +172,21 @@ void FtrackLocalFileResolver::Hub::Converse()
 
 void FtrackLocalFileResolver::Hub::OnMessage(const std::string& message)
 {
-    if (message == "3:::Welcome from the ftrack server.") {
+    // The line is open. Some servers greet in words too, and others perhaps in words alone.
+    if (message.starts_with("1::") || message == "3:::Welcome from the ftrack server.") {
+        if (std::exchange(isSubscribed, true))
+            return;
         SendEvent("ftrack.meta.subscribe", GetClientId(),
                   {{"subscriber", JSONValue::Object{{"id", sessionId}}},
                    {"subscription", "topic=ftrack.meta.reply"}});
-        isSubscribed = true;
     } else if (message.starts_with("0::")) {
         socket->close();
     } else if (message.starts_with("5:::")) {
         const JSONValue parsed = ParseReply(message.substr(4));
         const JSONValue& event = Element(Member(parsed, "args"), 0);
         const std::string id = MemberText(event, "inReplyToEvent");
-        const std::string path = MemberText(Member(event, "data"), "path");
+        const std::string told = MemberText(Member(event, "data"), "path");
+        const std::string path = IsReadable(told, true) ? told : FindFirstFrame(told);
         if (!id.empty() && IsReadable(path, true))
             Answer([&](const Request& request) { return request.eventId == id; }, path);
     }

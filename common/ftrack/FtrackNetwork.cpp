@@ -1,11 +1,14 @@
 #include "common/ftrack/FtrackNetwork.h"
 
 #include "common/foundations/Encodings.h"
+#include "common/foundations/Text.h"
 #include "common/foundations/URL.h"
 #include "common/ftrack/FtrackLogin.h"
 #include "common/preferences/Preferences.h"
 #include "common/trackers/ReplyValues.h"
 
+#include <algorithm>
+#include <cctype>
 #include <utility>
 
 namespace
@@ -22,10 +25,22 @@ CurlHandle MakeRequest(const std::string& url)
     return MakeTrackerRequest(url, viaProxy);
 }
 
+/// The server reads headers as Latin-1, and addresses as UTF-8.
+std::string ToHeaderText(const std::string& text)
+{
+    std::string latin1;
+    for (const char32_t character : ToCharacters(text)) {
+        if (character > 0xff)
+            return text;
+        latin1 += static_cast<char>(character);
+    }
+    return latin1;
+}
+
 CurlHandle MakeApiRequest(const FtrackConnection& connection, JSONValue::Array operations)
 {
     CurlHandle request = MakeRequest(connection.serverUrl + "/api");
-    request.AddHeader("ftrack-user", connection.userName);
+    request.AddHeader("ftrack-user", ToHeaderText(connection.userName));
     request.AddHeader("ftrack-api-key", connection.apiKey);
     request.AddHeader("content-type", "application/json");
     request.SetBody(JSONValue(std::move(operations)).Serialize());
@@ -57,6 +72,14 @@ CurlHandle MakeComponentRequest(const std::string& what, const std::string& id, 
 
 namespace FtrackNetwork
 {
+
+bool IsOnServer(const std::string& resourceIdentifier)
+{
+    return !resourceIdentifier.empty() &&
+           std::ranges::all_of(resourceIdentifier, [](unsigned char character) {
+               return std::isalnum(character) || character == '-';
+           });
+}
 
 TrackerLane& QueryLane()
 {
@@ -118,6 +141,11 @@ std::string ReadMovieUrl(const TrackerReply& reply)
     // A link that is signed for GET is right although it refuses HEAD. A refusal by the tracker is none.
     const bool isRefused = !reply.Ok() && HoldsCredentials(reply.finalUrl);
     return isRefused ? "" : reply.finalUrl;
+}
+
+bool SaysThereIsNone(const TrackerReply& reply)
+{
+    return reply.status == 404 || reply.status == 410;
 }
 
 bool HoldsCredentials(const std::string& url)

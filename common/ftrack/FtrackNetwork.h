@@ -14,6 +14,9 @@ namespace FtrackNetwork
 
 /// The server's own storage, among the places where a component can lie.
 inline constexpr char serverLocationId[] = "3a372bde-05bc-11e4-8908-20c9d081909b";
+/// There a component is named by a plain id. Everything else is a path in the studio's storage, often below a
+/// prefix that only the studio's own programs know.
+bool IsOnServer(const std::string& resourceIdentifier);
 
 // Pictures never hold up queries, and publishing runs beside both.
 TrackerLane& QueryLane();
@@ -30,6 +33,8 @@ CurlHandle GetThumbnail(const std::string& componentId, int size);
 CurlHandle GetMovieUrl(const std::string& componentId);
 /// The address from the reply to GetMovieUrl; empty when there is none.
 std::string ReadMovieUrl(const TrackerReply& reply);
+/// The reply to GetMovieUrl says that the server has no such media, which it will hardly get in a minute.
+bool SaysThereIsNone(const TrackerReply& reply);
 /// A server that does not redirect leaves the user's key in the address: such an address must not be passed
 /// on.
 bool HoldsCredentials(const std::string& url);

@@ -14,6 +14,7 @@
 #include "common/session/AddMovieOptions.h"
 #include "common/session/SessionState.h"
 #include "common/trackers/HostedMedia.h"
+#include "common/trackers/JoinOrder.h"
 #include "common/transfer/FileTransferAccount.h"
 
 #include <algorithm>
@@ -47,9 +48,18 @@ bool FtrackSessionMedia::IsVersionInSessionOrPending(const std::string& versionI
            controller.GetState()->playList.ContainsFtrackAssetVersion(versionId);
 }
 
+bool FtrackSessionMedia::IsAdding() const
+{
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    return listRequests.Count() > 0 || !sessionVersions.empty() ||
+           !std::ranges::all_of(versionsAtHub, [&](const std::string& versionId) {
+               return playList.ContainsFtrackAssetVersion(versionId);
+           });
+}
+
 bool FtrackSessionMedia::HasPendingMedia() const
 {
-    return IsReadingLists() || requests.Count() > 0 || !versionsAtHub.empty();
+    return listRequests.Count() > 0 || requests.Count() > 0 || !versionsAtHub.empty();
 }
 
 void FtrackSessionMedia::AddVersionsToSession(const std::vector<std::string>& ids)
@@ -57,20 +67,22 @@ void FtrackSessionMedia::AddVersionsToSession(const std::vector<std::string>& id
     std::vector<std::string> queries;
     for (const std::string& id : ids)
         queries.push_back(FtrackQueries::Version(id));
-    listRequests.Send(FtrackNetwork::QueryLane(), FtrackNetwork::Query(queries),
-                      [this, missing = std::set(ids.begin(), ids.end())](const TrackerReply& answer) mutable {
-                          const FtrackReply reply(answer);
-                          const FtrackComponentChoice choice = FtrackComponentChoice::FromPreferences();
-                          for (const FtrackReply::Entity& entity : reply.GetEntities()) {
-                              const FtrackVersion version = ReadVersion(entity, choice);
-                              if (version.IsComplete())
-                                  missing.erase(version.id);
-                              AddVersionToSession(version);
-                          }
-                          onChanged();
-                          if (!missing.empty())
-                              onNotAdded("all versions of the link");
-                      });
+    const auto add = [this, asked = std::set(ids.begin(), ids.end())](const TrackerReply& answer) {
+        const FtrackReply reply(answer);
+        const FtrackComponentChoice choice = FtrackComponentChoice::FromPreferences();
+        std::set<std::string> missing = asked;
+        for (const int list = ++lastList; const FtrackReply::Entity& entity : reply.GetEntities()) {
+            const FtrackVersion version = ReadVersion(entity, choice);
+            if (version.IsComplete())
+                missing.erase(version.id);
+            AddVersion(version, list);
+        }
+        if (!missing.empty())
+            onNotAdded(std::to_string(missing.size()) + " of the " + std::to_string(asked.size()) +
+                       " versions of the link");
+        onChanged();
+    };
+    listRequests.Send(FtrackNetwork::QueryLane(), FtrackNetwork::Query(queries), add);
 }
 
 void FtrackSessionMedia::AddListToSession(const std::string& listId, std::function<void()> failed)
@@ -90,11 +102,12 @@ void FtrackSessionMedia::AddWhole(const std::string& query, std::function<void()
                       [this, failed = std::move(failed)](const TrackerReply& answer) {
                           const FtrackReply reply(answer);
                           const FtrackComponentChoice choice = FtrackComponentChoice::FromPreferences();
+                          ++lastList;
                           for (const FtrackReply::Entity& list : reply.GetEntities()) {
                               for (const FtrackReply::Entity& version : list.List("items"))
-                                  AddVersionToSession(ReadVersion(version, choice));
+                                  AddVersion(ReadVersion(version, choice), lastList);
                               for (const FtrackReply::Entity& object : list.List("review_session_objects"))
-                                  AddVersionToSession(ReadVersion(object.Related("asset_version"), choice));
+                                  AddVersion(ReadVersion(object.Related("asset_version"), choice), lastList);
                           }
                           onChanged();
                           if (reply.GetEntities().empty())
@@ -104,15 +117,33 @@ void FtrackSessionMedia::AddWhole(const std::string& query, std::function<void()
 
 void FtrackSessionMedia::AddVersionToSession(FtrackVersion version, MovieIndex compareMovie)
 {
+    if (version.IsComplete())
+        CompareWith(compareMovie, version.id);
+    AddVersion(std::move(version), ++lastList);
+}
+
+void FtrackSessionMedia::CompareWith(MovieIndex movie, const std::string& versionId)
+{
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    if (!playList.IsMovieIndexValid(movie) || !MayChangePlaylist(*controller.GetState()) ||
+        playList.GetLockedEntry(movie)->ftrackAssetVersionId == versionId)
+        return;
+    SessionOperations& operations = controller.GetOperations();
+    operations.AddTrackerRecord({.hash = playList.GetEntry(movie).hash, .partnerName = versionId});
+    operations.LinkMovie(); // the session may have that version already
+}
+
+void FtrackSessionMedia::AddVersion(FtrackVersion version, int list)
+{
     if (!version.IsComplete() || IsVersionInSessionOrPending(version.id))
         return;
     if (IsLocalFile(version.mediaPath))
         version.mediaComponentId = version.mediaPath;
     const bool isLocal = IsLocalFile(version.mediaComponentId);
     if (!isLocal && !version.localComponentId.empty())
-        return ResolveFtrackComponent({version, compareMovie});
-    Waiting& waiting = sessionVersions.emplace_back(Waiting{version, compareMovie});
-    if (isLocal) {
+        return ResolveFtrackComponent(version);
+    Waiting& waiting = sessionVersions.emplace_back(Waiting{version, list});
+    if (isLocal || !FtrackNetwork::IsOnServer(version.mediaComponentId)) {
         waiting.url = "";
         return AddAnsweredVersions();
     }
@@ -125,14 +156,13 @@ void FtrackSessionMedia::AddVersionToSession(FtrackVersion version, MovieIndex c
 
 void FtrackSessionMedia::AddAnsweredVersions()
 {
-    while (!sessionVersions.empty() && sessionVersions.front().url) {
-        const Waiting waiting = std::move(sessionVersions.front());
-        sessionVersions.pop_front();
-        const std::string& component = waiting.version.mediaComponentId;
+    while (const std::optional<Waiting> waiting = TakeNextToJoin(sessionVersions)) {
+        const FtrackVersion& version = waiting->version;
+        const std::string& component = version.mediaComponentId;
         AddMovieOptions local;
         local.trackerRefreshTime = neverStale;
-        if (!(IsLocalFile(component) ? AddItem(waiting, component, local) : AddHosted(waiting)))
-            onNotAdded(waiting.version.name);
+        if (!(IsLocalFile(component) ? AddItem(version.id, component, local) : AddHosted(*waiting)))
+            onNotAdded(version.name);
     }
     onChanged();
 }
@@ -157,59 +187,59 @@ bool FtrackSessionMedia::AddHosted(const Waiting& waiting)
     if (FtrackNetwork::HoldsCredentials(*waiting.url)) {
         // An item's address goes to everybody. It joins without one, and the renewal fetches it in private.
         options.trackerRefreshTime = longAgo;
-        const bool isAdded = AddItem(waiting, "", options);
+        const bool isAdded = AddItem(waiting.version.id, "", options);
         RefreshSessionMedia(false);
         return isAdded;
     }
     options.transferAccount = account;
     options.ownerShouldAutomaticallyDownload = options.guestShouldAutomaticallyDownload = true;
     options.trackerRefreshTime = static_cast<int>(std::time(nullptr));
-    return AddItem(waiting, "", options);
+    return AddItem(waiting.version.id, "", options);
 }
 
-bool FtrackSessionMedia::AddItem(const Waiting& waiting, const std::string& path, AddMovieOptions options)
+bool FtrackSessionMedia::AddItem(const std::string& versionId, const std::string& path,
+                                 AddMovieOptions options)
 {
     if (!MayChangePlaylist(*controller.GetState())) // the right may have gone since the user asked
         return false;
     options.keepWhenMissing = true;
-    options.ftrackAssetVersionId = waiting.version.id;
-    const OrderedMovieList& playList = controller.GetState()->playList;
-    if (playList.IsMovieIndexValid(waiting.compareMovie))
-        controller.GetOperations().AddTrackerRecord(
-            {.hash = playList.GetEntry(waiting.compareMovie).hash, .partnerName = waiting.version.id});
+    options.ftrackAssetVersionId = versionId;
     return controller.GetOperations().AddMovies(path, options, {}).notAddedFiles.empty();
 }
 
-void FtrackSessionMedia::ResolveFtrackComponent(const Waiting& waiting)
+void FtrackSessionMedia::ResolveFtrackComponent(const FtrackVersion& version)
 {
     const FtrackConnection& login = FtrackLogin::GetInstance().connection;
     if (!resolver || (versionsAtHub.empty() && hubLogin != login)) { // the hub would refuse an expired key
         hubLogin = login;
         resolver = std::make_unique<FtrackLocalFileResolver>(login, hubTimes);
     }
-    if (!versionsAtHub.insert(waiting.version.id).second)
+    if (!versionsAtHub.insert(version.id).second)
         return;
-    const bool wasInSession = !FindItems(waiting.version.id).empty();
-    resolver->AddRequest(waiting.version.localComponentId, [=, this](const std::string& path) {
-        versionsAtHub.erase(waiting.version.id);
-        const bool wasRemoved = wasInSession && FindItems(waiting.version.id).empty();
+    const bool wasInSession = !FindItems(version.id).empty();
+    resolver->AddRequest(version.localComponentId, [=, this](const std::string& path) {
+        versionsAtHub.erase(version.id);
+        const bool wasRemoved = wasInSession && FindItems(version.id).empty();
         if (!wasRemoved)
-            TakeResolvedFile(waiting, path);
+            TakeResolvedFile(version, path);
         onChanged();
     });
 }
 
-/// Without a file the item is there all the same: the user can locate it.
-void FtrackSessionMedia::TakeResolvedFile(const Waiting& waiting, const std::string& path)
+/// Without a file the item is there all the same: the user can locate it, and the hub is asked again later,
+/// since the program that knows the file may not run yet.
+void FtrackSessionMedia::TakeResolvedFile(const FtrackVersion& version, const std::string& path)
 {
-    const FtrackVersion& version = waiting.version;
-    const int urlTime = path.empty() ? longAgo : neverStale;
+    const bool isOnServerToo = FtrackNetwork::IsOnServer(version.mediaComponentId);
+    const int urlTime = !path.empty()   ? neverStale
+                        : isOnServerToo ? longAgo
+                                        : static_cast<int>(std::time(nullptr));
     if (!controller.GetState()->playList.ContainsFtrackAssetVersion(version.id)) {
         AddMovieOptions options;
         options.fileName = version.name.substr(version.name.rfind('/') + 1);
         options.ftrackResourceId = version.mediaComponentId;
         options.trackerRefreshTime = urlTime;
-        if (!AddItem(waiting, path, options))
+        if (!AddItem(version.id, path, options))
             onNotAdded(version.name);
         return;
     }

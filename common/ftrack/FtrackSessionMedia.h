@@ -28,9 +28,9 @@ class FtrackSessionMedia
 public:
     explicit FtrackSessionMedia(SessionController& controller, FtrackLocalFileResolver::Times hubTimes = {});
 
-    // -- Adding (FtrackSessionMedia.cpp). A version joins once, and downloads join in the order of asking.
+    // -- Adding (FtrackSessionMedia.cpp). A version joins once, and downloads in the order of their list.
 
-    /// `compareMovie`: the item that it is to be shown beside, if any.
+    /// `compareMovie`: the item that it is to be shown beside, if any; also when the session has it already.
     void AddVersionToSession(FtrackVersion version, MovieIndex compareMovie = MovieIndex_Invalid);
     /// Versions of which nothing is known yet.
     void AddVersionsToSession(const std::vector<std::string>& ids);
@@ -38,7 +38,7 @@ public:
     void AddListToSession(const std::string& listId, std::function<void()> failed);
     void AddReviewSessionToSession(const std::string& reviewSessionId, std::function<void()> failed);
     bool IsVersionInSessionOrPending(const std::string& versionId) const;
-    bool IsReadingLists() const { return listRequests.Count() > 0; }
+    bool IsAdding() const;        ///< something that the user asked for is still on its way
     bool HasPendingMedia() const; ///< something is still waited for
 
     std::function<void()> onChanged = [] {}; ///< a version has joined, or will not after all
@@ -55,16 +55,20 @@ public:
 private:
     struct Waiting {
         FtrackVersion version;
-        MovieIndex compareMovie = MovieIndex_Invalid;
+        int list = 0;                   ///< of versions that were asked for together
         std::optional<std::string> url; ///< once the server has answered
+
+        bool IsAnswered() const { return url.has_value(); }
     };
 
+    void AddVersion(FtrackVersion version, int list);
+    void CompareWith(MovieIndex movie, const std::string& versionId);
     void AddWhole(const std::string& query, std::function<void()> failed);
     void AddAnsweredVersions();
     bool AddHosted(const Waiting& waiting);
-    bool AddItem(const Waiting& waiting, const std::string& path, AddMovieOptions options);
-    void ResolveFtrackComponent(const Waiting& waiting);
-    void TakeResolvedFile(const Waiting& waiting, const std::string& path);
+    bool AddItem(const std::string& versionId, const std::string& path, AddMovieOptions options);
+    void ResolveFtrackComponent(const FtrackVersion& version);
+    void TakeResolvedFile(const FtrackVersion& version, const std::string& path);
 
     void RequestVersionAgain(const std::string& versionId);
     void CompleteItems(const std::string& versionId, const FtrackReply& reply);
@@ -73,11 +77,13 @@ private:
 
     std::vector<MovieIndex> FindItems(const std::string& versionId) const;
     void Change(MovieIndex movie, const std::function<void(MovieListEntry&)>& change);
+    void AskAgainLater(MovieIndex movie); ///< in five minutes
     HostedMediaSettings GetHostedSettings() const;
 
     SessionController& controller;
     const FtrackLocalFileResolver::Times hubTimes;
     std::list<Waiting> sessionVersions; ///< whose address is asked for
+    int lastList = 0;
     /// Versions whose file the event hub is being asked for.
     std::set<std::string> versionsAtHub;
     std::set<std::string> queriedVersions; ///< that are asked for again

@@ -31,10 +31,14 @@ bool LacksComponent(const MovieListEntry& item)
 
 bool IsDue(const MovieListEntry& item)
 {
-    const bool isTransferring = item.transferStream && !item.transferStream->IsFinished();
-    // A path names a file of the studio, for which the server has no address.
-    const bool isOnServer = !item.ftrackResourceId.empty() && !item.ftrackResourceId.starts_with('/');
-    if (!item.addedLocally || isTransferring || !isOnServer || !HasRenewableAddress(item))
+    // A download that waits for its turn needs an address that is still good then.
+    const bool isTransferring =
+        item.transferStream && !item.transferStream->IsFinished() &&
+        item.transferStream->GetStatus(item.transferFileIndex) != DataStreamStatus::Waiting;
+    const bool isStudioFile =
+        !item.fullPathFileName.empty() && !FtrackNetwork::IsOnServer(item.ftrackResourceId);
+    if (!item.addedLocally || isTransferring || isStudioFile || item.ftrackResourceId.empty() ||
+        !HasRenewableAddress(item))
         return false;
     return LacksComponent(item) ||
            std::time(nullptr) - static_cast<int64_t>(item.urlTime) > addressLifetimeSeconds;
@@ -68,6 +72,11 @@ void FtrackSessionMedia::Change(MovieIndex movie, const std::function<void(Movie
     controller.GetState()->playList.ChangeEntry(movie, change, EntryChange::Incidental);
 }
 
+void FtrackSessionMedia::AskAgainLater(MovieIndex movie)
+{
+    Change(movie, [](MovieListEntry& item) { item.urlTime = static_cast<int>(std::time(nullptr)); });
+}
+
 bool FtrackSessionMedia::RefreshSessionMedia(bool prompt)
 {
     const bool loggedIn = FtrackLogin::GetInstance().loggedIn;
@@ -85,8 +94,12 @@ bool FtrackSessionMedia::RefreshSessionMedia(bool prompt)
         } else if (LacksComponent(item)) {
             Change(movie, [](MovieListEntry& stored) { stored.ftrackResourceId = updating; });
             RequestVersionAgain(item.ftrackAssetVersionId);
-        } else if (!versionsAtHub.contains(item.ftrackAssetVersionId)) {
-            RequestFreshUrl(movie, item.ftrackAssetVersionId, item.ftrackResourceId);
+        } else if (FtrackNetwork::IsOnServer(item.ftrackResourceId)) {
+            if (!versionsAtHub.contains(item.ftrackAssetVersionId))
+                RequestFreshUrl(movie, item.ftrackAssetVersionId, item.ftrackResourceId);
+        } else { // its file may be known by now
+            AskAgainLater(movie);
+            RequestVersionAgain(item.ftrackAssetVersionId);
         }
     }
     return needsLogin;
@@ -113,19 +126,21 @@ void FtrackSessionMedia::CompleteItems(const std::string& versionId, const Ftrac
     const bool hasArrived = version.id == versionId && version.IsComplete();
     for (const MovieIndex movie : FindItems(versionId)) {
         Change(movie, [&](MovieListEntry& item) {
-            if (hasArrived) {
-                item.ftrackResourceId = version.mediaComponentId;
+            if (hasArrived && LacksComponent(item))
                 item.fileName = version.name;
-                std::ranges::replace(item.fileName, '/', '_'); // as the others are told of a new item
-            } else if (LacksComponent(item)) {
+            if (hasArrived)
+                item.ftrackResourceId = version.mediaComponentId;
+            else if (LacksComponent(item))
                 item.ftrackResourceId = updateMe;
-            }
         });
-        if (hasArrived && version.localComponentId.empty())
+        if (!hasArrived)
+            continue;
+        if (!version.localComponentId.empty()) {
+            if (controller.GetState()->playList.GetLockedEntry(movie)->fullPathFileName.empty())
+                ResolveFtrackComponent(version);
+        } else if (FtrackNetwork::IsOnServer(version.mediaComponentId)) {
             RequestFreshUrl(movie, versionId, version.mediaComponentId);
-        else if (hasArrived &&
-                 controller.GetState()->playList.GetLockedEntry(movie)->fullPathFileName.empty())
-            ResolveFtrackComponent({version});
+        }
     }
     if (hasArrived)
         controller.GetView().OnSessionChange(SessionChange::Item);
@@ -140,8 +155,12 @@ void FtrackSessionMedia::RequestFreshUrl(MovieIndex movie, const std::string& ve
                   [=, this](const TrackerReply& reply) {
                       refreshedMovies.erase(movie);
                       // In another session the number may belong to another item.
-                      if (std::ranges::count(FindItems(versionId), movie) > 0)
-                          TakeFreshUrl(movie, FtrackNetwork::ReadMovieUrl(reply));
+                      if (std::ranges::count(FindItems(versionId), movie) == 0)
+                          return;
+                      if (const std::string url = FtrackNetwork::ReadMovieUrl(reply); !url.empty())
+                          TakeFreshUrl(movie, url);
+                      else if (FtrackNetwork::SaysThereIsNone(reply))
+                          AskAgainLater(movie);
                   });
 }
 
@@ -159,6 +178,7 @@ void FtrackSessionMedia::TakeFreshUrl(MovieIndex movie, const std::string& url)
     });
     if (!isPrivate)
         controller.GetSender().SendMovieAccount(controller.GetSessionAddress(), movie, account);
+    controller.GetOperations().RestartWaitingDownload(movie);
     if (item.fullPathFileName.empty())
         controller.GetOperations().DownloadMovie(movie);
     if (isPrivate) { // the download has what it needs

@@ -21,6 +21,21 @@ static std::vector<std::string> ReadLines()
     return SplitStringOnAny(ReadWholeFile(GetPath("prefs.nim")).value_or(""), "\r\n");
 }
 
+/// NIM's other programs need the whole address of the service, and this one only that of its server.
+static std::string MakeUrlLine(const NimSettings& settings)
+{
+    for (const std::string& line : ReadLines()) {
+        if (!line.starts_with(urlKey))
+            continue;
+        const std::string known = line.substr(urlKey.size());
+        if (MakeNimServerUrl(known) == settings.url)
+            return line;
+        if (known.ends_with("/nimAPI.php?"))
+            return std::string(urlKey) + settings.url + "nimAPI.php?";
+    }
+    return std::string(urlKey) + settings.url;
+}
+
 std::string MakeNimServerUrl(const std::string& typed)
 {
     const std::string text = TrimWhiteSpace(typed);
@@ -51,8 +66,7 @@ void WriteNimPreferences(const NimSettings& settings)
     if (!settings.key.empty() && settings.key != stored.key)
         isWritten = WritePrivateFile(GetPath("nim.key"), settings.key) && isWritten;
     if (settings.url != stored.url || settings.user != stored.user) {
-        std::string text =
-            std::string(urlKey) + settings.url + "\n" + std::string(userKey) + settings.user + "\n";
+        std::string text = MakeUrlLine(settings) + "\n" + std::string(userKey) + settings.user + "\n";
         for (const std::string& line : ReadLines())
             if (!line.starts_with(urlKey) && !line.starts_with(userKey))
                 text += line + "\n";

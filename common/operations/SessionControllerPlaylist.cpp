@@ -318,7 +318,10 @@ void SessionController::HandleSetAccount(MovieIndex movie, Text text)
         received->downloadFolder = Preferences::GetInstance()->DefaultDownloadFolder;
         if (auto* const aspera = dynamic_cast<FASPAccount*>(received.get()))
             aspera->logFolder.clear();
-        const auto change = [&](MovieListEntry& item) {
+        std::string before, after;
+        state->playList.ChangeEntry(movie, [&](MovieListEntry& item) {
+            before = item.transferAccount->url.ToString();
+            after = received->url.ToString();
             // The cookies and log-in of an account in use stay.
             const auto present = std::dynamic_pointer_cast<HTTPAccount>(item.transferAccount);
             if (present && !present->url.IsEmpty() && dynamic_cast<HTTPAccount*>(received.get())) {
@@ -327,8 +330,9 @@ void SessionController::HandleSetAccount(MovieIndex movie, Text text)
             } else {
                 item.transferAccount = received;
             }
-        };
-        state->playList.ChangeEntry(movie, change, EntryChange::Look);
+        });
+        if (before != after)
+            operations->RestartWaitingDownload(movie);
     } catch (const std::exception&) {
         LogException("the received transfer account of an item");
     }
@@ -364,7 +368,7 @@ void SessionController::FetchMedia(MovieIndex movie, bool searchFirst)
     if (needsTracker) {
         for (ITrackerMedia* const tracker : services.trackers)
             if (tracker->Owns(item))
-                tracker->Fetch(movie);
+                tracker->Fetch(movie, AskedBy::Program);
         return;
     }
     if (isOnShotgun)

@@ -103,6 +103,9 @@ public:
 
     void StartDownload(MovieListEntry& entry); ///< nothing when it has a stream already
     void DownloadMovie(MovieIndex movie);
+    /// After the item's address has changed: a download that is still waiting for its turn would ask for the
+    /// old one, which may be dead by then. Nothing for any other item.
+    void RestartWaitingDownload(MovieIndex movie);
     /// All in one transfer. `totalBytes`: 0 when it is not known.
 
     void DownloadMoviesByIndex(const std::shared_ptr<FileTransferAccount>& account,

@@ -132,6 +132,21 @@ void SessionOperations::DownloadMovie(MovieIndex movie)
     stream->Start();
 }
 
+void SessionOperations::RestartWaitingDownload(MovieIndex movie)
+{
+    std::shared_ptr<IDataStream> stream;
+    if (const LockedEntry item = State().playList.GetLockedEntry(movie))
+        stream = item->transferStream;
+    const bool isWaiting = stream && !stream->IsSend() && stream->GetFileCount() == 1 &&
+                           stream->GetStatus(0) == DataStreamStatus::Waiting;
+    if (!isWaiting)
+        return;
+    State().playList.ChangeEntry(
+        movie, [](MovieListEntry& item) { item.transferStream.reset(); }, EntryChange::Incidental);
+    stream->Cancel();
+    DownloadMovie(movie);
+}
+
 void SessionOperations::DownloadMoviesByIndex(const std::shared_ptr<FileTransferAccount>& account,
                                               const std::vector<MovieIndex>& movies, uint64_t totalBytes)
 {

@@ -140,6 +140,7 @@ void Transfers::RenewExpiringTransferLinks()
             movie, [&](MovieListEntry& item) { item.urlTime = static_cast<int>(now); },
             EntryChange::Incidental);
         controller.GetSender().SendMovieAccount(controller.GetSessionAddress(), movie, account);
+        controller.GetOperations().RestartWaitingDownload(movie);
         if (playList.GetEntry(movie).fullPathFileName.empty())
             controller.GetOperations().DownloadMovie(movie);
     }

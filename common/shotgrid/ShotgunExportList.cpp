@@ -11,10 +11,15 @@ void ShotgunExportList::SetNotes(std::vector<ShotgunExportNote> collected)
     addresseesOfAll.clear();
 }
 
-ShotgunExportNote* ShotgunExportList::Find(int serial)
+const ShotgunExportNote* ShotgunExportList::Find(int serial) const
 {
     const auto found = std::ranges::find(notes, serial, &ShotgunExportNote::serial);
     return found == notes.end() ? nullptr : &*found;
+}
+
+ShotgunExportNote* ShotgunExportList::FindToChange(int serial)
+{
+    return const_cast<ShotgunExportNote*>(Find(serial));
 }
 
 void ShotgunExportList::Remove(int serial)
@@ -22,13 +27,21 @@ void ShotgunExportList::Remove(int serial)
     std::erase_if(notes, [serial](const ShotgunExportNote& note) { return note.serial == serial; });
 }
 
+bool ShotgunExportList::MayMerge(int serial, const ShotgunNote& existing) const
+{
+    return std::ranges::none_of(notes, [&](const ShotgunExportNote& note) {
+        return note.serial != serial && note.target.id == existing.id;
+    });
+}
+
 void ShotgunExportList::ChooseTarget(int serial, const ShotgunNote* existing)
 {
-    ShotgunExportNote* const note = Find(serial);
-    if (!note)
+    ShotgunExportNote* const note = FindToChange(serial);
+    if (!note || (existing && existing->id == note->target.id))
         return;
     const ShotgunExportNote& original = *std::ranges::find(originalNotes, serial, &ShotgunExportNote::serial);
-    Edit(serial, original.content, original.attachments);
+    note->content = original.content;
+    note->attachments = original.attachments;
     note->target = existing ? *existing : ShotgunNote();
     if (existing) {
         note->content += existing->content;
@@ -39,17 +52,26 @@ void ShotgunExportList::ChooseTarget(int serial, const ShotgunNote* existing)
 
 void ShotgunExportList::ChooseStatus(int serial, const std::string& code)
 {
-    if (ShotgunExportNote* const note = Find(serial))
+    if (ShotgunExportNote* const note = FindToChange(serial))
         note->statusCode = code;
 }
 
 void ShotgunExportList::Edit(int serial, const std::string& content,
                              const std::vector<ShotgunAttachment>& attachments)
 {
-    if (ShotgunExportNote* const note = Find(serial)) {
-        note->content = content;
-        note->attachments = attachments;
-    }
+    ShotgunExportNote* const note = FindToChange(serial);
+    if (!note)
+        return;
+    note->content = content;
+    note->attachments = attachments;
+
+    ShotgunExportNote own = *note;
+    if (note->target.id != -1 && content.ends_with(note->target.content))
+        own.content.resize(content.size() - note->target.content.size());
+    std::erase_if(own.attachments,
+                  [](const ShotgunAttachment& attachment) { return !attachment.IsLocalOnly(); });
+    if (!own.IsEmpty())
+        *std::ranges::find(originalNotes, serial, &ShotgunExportNote::serial) = std::move(own);
 }
 
 void ShotgunExportList::ToggleAddressee(int serial, const ShotgunAddressee& addressee)
@@ -62,7 +84,8 @@ void ShotgunExportList::ToggleAddressee(int serial, const ShotgunAddressee& addr
         toggle(addresseesOfAll);
         for (ShotgunExportNote& note : notes)
             note.addressees.erase(addressee);
-    } else if (ShotgunExportNote* const note = Find(serial); note && !addresseesOfAll.contains(addressee)) {
+    } else if (ShotgunExportNote* const note = FindToChange(serial);
+               note && !addresseesOfAll.contains(addressee)) {
         toggle(note->addressees);
     }
 }

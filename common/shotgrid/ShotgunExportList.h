@@ -29,11 +29,17 @@ class ShotgunExportList
 public:
     void SetNotes(std::vector<ShotgunExportNote> collected);
     const std::vector<ShotgunExportNote>& GetNotes() const { return notes; }
+    const ShotgunExportNote* Find(int serial) const;
     void Remove(int serial);
 
-    /// Text and frames begin again as the session gave them; those of `existing` follow. Null: a new note.
+    /// Not while another note of the list is to replace that one: the later would overwrite the earlier. A
+    /// site's note often belongs to several Versions.
+    bool MayMerge(int serial, const ShotgunNote& existing) const;
+    /// Starts again from the note's own text and frames, and appends those of `existing`. Null: it becomes a
+    /// new note. Nothing happens when that is its target already.
     void ChooseTarget(int serial, const ShotgunNote* existing);
     void ChooseStatus(int serial, const std::string& code);
+    /// What does not come from the site's note is the note's own text and frames from now on.
     void Edit(int serial, const std::string& content, const std::vector<ShotgunAttachment>& attachments);
 
     static constexpr int allNotes = -1; ///< in place of a serial
@@ -44,9 +50,10 @@ public:
     std::string GetSummary() const; ///< "2 new notes will be created and 1 note will be deleted."
 
 private:
-    ShotgunExportNote* Find(int serial);
+    ShotgunExportNote* FindToChange(int serial);
 
-    std::vector<ShotgunExportNote> notes, originalNotes;
+    std::vector<ShotgunExportNote> notes;
+    std::vector<ShotgunExportNote> originalNotes; ///< as they were handed over or edited
     std::set<ShotgunAddressee> addresseesOfAll;
     int lastSerial = 0;
 };

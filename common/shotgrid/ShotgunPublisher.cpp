@@ -148,16 +148,39 @@ void ShotgunPublisher::PublishNotes(const PublishRun& run, const ShotgunClient& 
         note.addressees = list.GetAddressees(note.serial);
         const Job job = std::make_shared<Chain>(
             Chain{note, version.linkedEntity, UseS3Upload(), progress, run.AddStep()});
-        // The target is read right before it is written: others may write there while the frames go up.
-        if (note.target.id != -1 && !note.IsEmpty() && job->viaStorage)
-            ReadTarget(job);
-        else if (note.target.id != -1 && !note.IsEmpty())
-            UploadFrames(job, [this, job] { ReadTarget(job); });
-        else if (progress->unconfirmedContent || progress->createdNoteId != -1)
-            LookForCreatedNote(job);
+        if (version.id == -1 && !note.IsEmpty())
+            ReadVersion(job);
         else
-            Begin(job);
+            Start(job);
     }
+}
+
+/// The preview could not: without this the note would not appear with the Version's shot.
+void ShotgunPublisher::ReadVersion(const Job& job)
+{
+    const ShotgunFindRequest find{"Version", {"entity"}, JSONValue::Array{Is("id", job->note.versionId)}};
+    Call(find.ToCall(), [this, job](const ShotgunReply& reply) {
+        const std::vector<JSONValue> found = reply.GetEntities();
+        if (found.empty())
+            return;
+        const auto complete = std::make_shared<Chain>(*job);
+        complete->linkedEntity = ::ReadVersion(found[0]).linkedEntity;
+        Start(complete);
+    });
+}
+
+void ShotgunPublisher::Start(const Job& job)
+{
+    // The target is read right before it is written: others may write there while the frames go up.
+    const bool isMerged = job->note.target.id != -1 && !job->note.IsEmpty();
+    if (isMerged && job->viaStorage)
+        ReadTarget(job);
+    else if (isMerged)
+        UploadFrames(job, [this, job] { ReadTarget(job); });
+    else if (job->progress->unconfirmedContent || job->progress->createdNoteId != -1)
+        LookForCreatedNote(job);
+    else
+        Begin(job);
 }
 
 void ShotgunPublisher::Call(const ShotgunCall& call, ShotgunNetwork::Handler next)

@@ -35,6 +35,8 @@ private:
     std::shared_ptr<Progress> GetProgress(const ShotgunExportNote& note);
     /// `next` follows only an answer with results.
     void Call(const ShotgunCall& call, ShotgunNetwork::Handler next);
+    void ReadVersion(const Job& job);
+    void Start(const Job& job);
     void ReadTarget(const Job& job);
     void LookForCreatedNote(const Job& job);
     void Begin(const Job& job);

@@ -42,7 +42,7 @@ std::string ShotgunCall::GetBody(const std::optional<std::string>& sessionToken)
 {
     Array params;
     if (sessionToken)
-        params.push_back(Object{{"session_token", *sessionToken}});
+        params.push_back(Object{{"session_token", *sessionToken}, {"reject_if_expired", true}});
     if (!arguments.empty())
         params.push_back(arguments);
     return JSONValue(Object{{"method_name", method}, {"params", std::move(params)}}).Serialize();

@@ -11,6 +11,7 @@
 #include "common/session/SessionState.h"
 #include "common/shotgrid/ShotgunSession.h"
 #include "common/trackers/HostedMedia.h"
+#include "common/trackers/JoinOrder.h"
 #include "common/trackers/ReplyValues.h"
 #include "common/transfer/FileTransferAccount.h"
 
@@ -27,6 +28,15 @@ namespace
 bool IsHosted(const std::string& location)
 {
     return (location.starts_with("http") || location.starts_with("ftp")) && MakeHostedAccount(location, {});
+}
+
+/// A field holds a path or an address, or the site's record of a file: an upload, or one of the studio's own.
+std::string ReadLocation(const JSONValue& version, const std::string& field)
+{
+    const JSONValue& value = Member(version, field);
+    if (!value.IsObject())
+        return ReadText(version, field);
+    return MemberText(value, MemberText(value, "link_type") == "local" ? "local_path_linux" : "url");
 }
 
 ShotgunFindRequest VersionsOfPlaylist(int projectId, int playlistId)
@@ -49,7 +59,27 @@ bool ShotgunSessionMedia::IsVersionInSession(int versionId) const
 
 void ShotgunSessionMedia::AddVersionToSession(int versionId, MovieIndex compareMovie)
 {
-    FindVersionToAdd({versionId, -1, compareMovie});
+    CompareWith(compareMovie, versionId);
+    AddVersionsToSession({versionId});
+}
+
+void ShotgunSessionMedia::AddVersionsToSession(const std::vector<int>& versionIds)
+{
+    ++lastList;
+    for (const int id : versionIds)
+        FindVersionToAdd({id, -1, lastList});
+}
+
+void ShotgunSessionMedia::CompareWith(MovieIndex movie, int versionId)
+{
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    if (!playList.IsMovieIndexValid(movie) || !MayChangePlaylist(*controller.GetState()) ||
+        playList.GetLockedEntry(movie)->shotgunVersionId == versionId)
+        return;
+    SessionOperations& operations = controller.GetOperations();
+    operations.AddTrackerRecord(
+        {.hash = playList.GetEntry(movie).hash, .partnerShotgunVersionId = versionId});
+    operations.LinkMovie(); // the session may have that Version already
 }
 
 void ShotgunSessionMedia::AddPlaylistToSession(int projectId, int playlistId, const std::string& name)
@@ -63,8 +93,9 @@ void ShotgunSessionMedia::AddPlaylistToSession(int projectId, int playlistId, co
                             addingPlaylistIds.erase(playlistId);
                             if (!versions)
                                 return onNotAdded();
+                            ++lastList;
                             for (const JSONValue& version : *versions)
-                                FindVersionToAdd({ReadId(version), playlistId});
+                                FindVersionToAdd({ReadId(version), playlistId, lastList});
                             onChanged();
                         });
 }
@@ -89,9 +120,10 @@ void ShotgunSessionMedia::SyncPlaylistVersions()
                 const OrderedMovieList& playList = controller.GetState()->playList;
                 if (!versions || std::ranges::count(playList.GetShotgunPlaylistIds(), playlist) == 0)
                     return;
+                ++lastList;
                 for (const JSONValue& version : *versions)
                     if (!playList.WasShotgunVersionRemoved(ReadId(version)))
-                        FindVersionToAdd({ReadId(version), playlist.playListId, MovieIndex_Invalid, false});
+                        FindVersionToAdd({ReadId(version), playlist.playListId, lastList, false});
             });
     }
 }
@@ -116,18 +148,16 @@ void ShotgunSessionMedia::ResolveVersionMedia(int versionId, const std::string& 
         find.returnFields.insert(find.returnFields.end(), {"project", "cached_display_name"});
     (isAdding ? addRequests : refreshRequests).Call(find.ToCall(), [=, this](const ShotgunReply& reply) {
         const std::vector<JSONValue> versions = reply.GetEntities();
-        if (versions.empty())
-            return found(std::nullopt);
+        if (versions.empty()) // a Version that is gone has no address, which is an answer too
+            return found(reply.HasEntities() && !isAdding ? std::optional(Media()) : std::nullopt);
         const JSONValue& version = versions.front();
         Media media{ReadText(version, "cached_display_name"), ReadId(Member(version, "project"))};
         media.fieldList = fieldList;
         for (const std::string& field : SplitFieldList(fieldList)) {
-            const JSONValue& value = Member(version, field);
-            const std::string location =
-                value.IsObject() ? MemberText(value, "url") : ReadText(version, field);
+            const std::string location = ReadLocation(version, field);
             if (IsHosted(location) || (isAdding && location.starts_with('/') && IsReadable(location))) {
                 media.location = location;
-                media.fileName = ReadText(value, "name");
+                media.fileName = ReadText(Member(version, field), "name");
                 return found(media);
             }
         }
@@ -156,12 +186,10 @@ void ShotgunSessionMedia::FindVersionToAdd(const Pending& version)
 
 void ShotgunSessionMedia::AddPendingVersionsToSession()
 {
-    while (!pendingVersions.empty() && pendingVersions.front().isAnswered) {
-        const Pending version = std::move(pendingVersions.front());
-        pendingVersions.pop_front();
-        if (controller.GetState()->playList.ContainsShotgunVersion(version.versionId))
+    while (const std::optional<Pending> version = TakeNextToJoin(pendingVersions)) {
+        if (controller.GetState()->playList.ContainsShotgunVersion(version->versionId))
             continue;
-        if (!(version.media && AddItem(version)) && version.isAskedByUser)
+        if (!(version->media && AddItem(*version)) && version->isAskedByUser)
             onNotAdded();
     }
     onChanged();
@@ -227,8 +255,5 @@ bool ShotgunSessionMedia::AddItem(const Pending& version)
         groups.push_back(name->second);
         operations.AddPlaylistGroup(name->second);
     }
-    if (state.playList.IsMovieIndexValid(version.compareMovie))
-        operations.AddTrackerRecord({.hash = state.playList.GetEntry(version.compareMovie).hash,
-                                     .partnerShotgunVersionId = version.versionId});
     return operations.AddMovies(isHosted ? "" : media.location, options, groups).notAddedFiles.empty();
 }

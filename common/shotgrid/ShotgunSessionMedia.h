@@ -26,10 +26,12 @@ class ShotgunSessionMedia
 public:
     explicit ShotgunSessionMedia(SessionController& controller) : controller(controller) {}
 
-    // -- Adding (ShotgunSessionMedia.cpp). A Version joins once, and Versions join in the order of asking.
+    // -- Adding (ShotgunSessionMedia.cpp). A Version joins once, and Versions join in the order of their
+    // list.
 
-    /// `compareMovie`: the item that it is to be shown beside, if any.
+    /// `compareMovie`: the item that it is to be shown beside, if any; also when the session has it already.
     void AddVersionToSession(int versionId, MovieIndex compareMovie = MovieIndex_Invalid);
+    void AddVersionsToSession(const std::vector<int>& versionIds);
     /// `name`: of the group that its Versions join; empty: none.
     void AddPlaylistToSession(int projectId, int playlistId, const std::string& name);
     /// Adds the Versions that have joined the session's playlists on the site, but none that was removed
@@ -79,11 +81,14 @@ private:
 
     struct Pending {
         int versionId = -1, playlistId = -1;
-        MovieIndex compareMovie = MovieIndex_Invalid;
+        int list = 0; ///< of Versions that were asked for together
         bool isAskedByUser = true;
         bool isAnswered = false;
         std::optional<Media> media;
+
+        bool IsAnswered() const { return isAnswered; }
     };
+    void CompareWith(MovieIndex movie, int versionId);
     void FindVersionToAdd(const Pending& version);
     void AddPendingVersionsToSession();
     bool AddItem(const Pending& version);
@@ -100,6 +105,7 @@ private:
     std::set<int> addingPlaylistIds, syncingPlaylistIds;
     std::map<int, std::string> playlistNames;
     std::list<Pending> pendingVersions;
+    int lastList = 0;
     std::set<std::string> usedFileNames;
     std::set<MovieIndex> refreshedMovies; ///< whose address is being asked for
     ShotgunNetwork addRequests{ShotgunPriority::Adding}, refreshRequests{ShotgunPriority::Browser};

@@ -27,8 +27,7 @@ bool IsServedBySite(const MovieListEntry& item)
 /// The site's own addresses do not run out, and nobody shares one that needs a log-in.
 bool IsDue(const MovieListEntry& item)
 {
-    return item.addedLocally && ShotgunSession::GetInstance().IsOnSite(item.shotgunSource) &&
-           !item.transferAccount->requiresTrackerLogin && !IsServedBySite(item) &&
+    return item.addedLocally && !item.transferAccount->requiresTrackerLogin && !IsServedBySite(item) &&
            HasRenewableAddress(item) &&
            std::time(nullptr) - static_cast<int64_t>(item.urlTime) > addressLifetimeSeconds;
 }
@@ -87,10 +86,15 @@ bool ShotgunSessionMedia::LinkMovie(MovieIndex movie, int projectId, int version
 void ShotgunSessionMedia::RefreshSessionMedia(PublishRun::Ended ended)
 {
     const PublishRun run(std::move(ended));
-    if (ShotgunSession::GetInstance().loggedIn)
-        for (const MovieListEntry& item : GetShotgunItems())
-            if (IsDue(item))
-                RefreshVersionMedia(item, Renewal::Announced, run.AddStep());
+    if (!ShotgunSession::GetInstance().loggedIn)
+        return;
+    for (const MovieListEntry& item : GetShotgunItems()) {
+        if (!IsDue(item))
+            continue;
+        const PublishRun::Step step = run.AddStep();
+        if (ShotgunSession::GetInstance().IsOnSite(item.shotgunSource)) // only its own site can renew it
+            RefreshVersionMedia(item, Renewal::Announced, step);
+    }
 }
 
 bool ShotgunSessionMedia::TakeItemsThatNeedLogin()
@@ -152,12 +156,20 @@ void ShotgunSessionMedia::RefreshVersionMedia(const MovieListEntry& item, Renewa
         [this, movie, renewal, step, id = item.shotgunVersionId](const std::optional<Media>& media) {
             refreshedMovies.erase(movie);
             // In another session the number may belong to another item.
-            const OrderedMovieList& playList = controller.GetState()->playList;
+            OrderedMovieList& playList = controller.GetState()->playList;
             const bool isStillThere = playList.GetLockedEntry(movie)->shotgunVersionId == id;
-            if (!isStillThere || !media || media->location.empty())
+            if (!isStillThere || !media)
                 return;
-            TakeFreshUrl(playList.GetEntry(movie), *media, renewal);
-            if (step)
+            const MovieListEntry current = playList.GetEntry(movie);
+            if (!media->location.empty())
+                TakeFreshUrl(current, *media, renewal);
+            else // there is none, as for films on a shared disk, and there will hardly be one in a minute
+                playList.ChangeEntry(
+                    movie,
+                    [](MovieListEntry& stored) { stored.urlTime = static_cast<int>(std::time(nullptr)); },
+                    EntryChange::Incidental);
+            const bool hadAddress = !current.transferAccount->url.IsEmpty();
+            if (step && !(media->location.empty() && hadAddress))
                 step->Succeed();
         });
 }
@@ -176,6 +188,7 @@ void ShotgunSessionMedia::TakeFreshUrl(const MovieListEntry& item, const Media& 
         EntryChange::Incidental);
     if (renewal == Renewal::Announced)
         controller.GetSender().SendMovieAccount(controller.GetSessionAddress(), item.movieIndex, account);
+    controller.GetOperations().RestartWaitingDownload(item.movieIndex);
     if (item.fullPathFileName.empty())
         controller.GetOperations().DownloadMovie(item.movieIndex);
 }

@@ -69,6 +69,7 @@ void SetFileToPut(CurlHandle& request, const std::string& path)
     request.SetBody(std::move(*content));
     request.Set(CURLOPT_CUSTOMREQUEST, "PUT");
     request.AddHeader("Expect:");
+    request.AddHeader("Content-Type:"); // only the caller's own: a storage may have signed that there is none
 }
 
 TrackerLane::TrackerLane(int limit) : queue(new JobQueue(limit)) {}

@@ -8,25 +8,32 @@
 #include <gtk/gtk.h>
 
 /// False when the window has to wait.
-static bool TryToShow(wxWindow& window)
+static bool TryToShow(wxWindow& window, Keyboard keyboard)
 {
     GtkWidget* const grabbing = gtk_grab_get_current();
     if (grabbing && GTK_IS_WINDOW(grabbing) && gtk_window_get_modal(GTK_WINDOW(grabbing)))
         return false;
+    const bool takesKeyboard = keyboard == Keyboard::GoesThere;
+    gtk_window_set_focus_on_map(GTK_WINDOW(window.GetHandle()), takesKeyboard);
     window.Show();
-    window.Raise();
+    if (takesKeyboard)
+        window.Raise();
     return true;
 }
 
-void ShowWhenUsable(wxWindow& window)
+void ShowWhenUsable(wxWindow& window, Keyboard keyboard)
 {
-    if (TryToShow(window))
+    if (TryToShow(window, keyboard))
         return;
+    struct Waiting {
+        wxWindowRef window;
+        Keyboard keyboard;
+    };
     constexpr int milliseconds = 200;
     const auto tryAgain = [](gpointer data) -> gboolean {
-        const wxWindowRef& waiting = *static_cast<wxWindowRef*>(data);
-        return waiting && !waiting->IsBeingDeleted() && !TryToShow(*waiting);
+        const auto& [window, keyboard] = *static_cast<Waiting*>(data);
+        return window && !window->IsBeingDeleted() && !TryToShow(*window, keyboard);
     };
-    g_timeout_add_full(G_PRIORITY_LOW, milliseconds, tryAgain, new wxWindowRef(&window),
-                       [](gpointer data) { delete static_cast<wxWindowRef*>(data); });
+    g_timeout_add_full(G_PRIORITY_LOW, milliseconds, tryAgain, new Waiting{wxWindowRef(&window), keyboard},
+                       [](gpointer data) { delete static_cast<Waiting*>(data); });
 }

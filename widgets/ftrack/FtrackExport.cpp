@@ -52,8 +52,7 @@ FtrackExport::FtrackExport(wxWindow* parent, SessionController& controller, Even
     column->Add(loginPanel, wxSizerFlags(1).Expand());
     column->Add(exportPanel, wxSizerFlags(1).Expand());
     Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent& event) {
-        if (editNote)
-            editNote->Hide();
+        FinishEditing();
         event.Skip();
     });
 
@@ -77,7 +76,7 @@ void FtrackExport::CreateExportPanel()
     actions.chooseTarget = [this](int row, wxPoint position) {
         ChooseTarget(list.GetNotes().at(row), position);
     };
-    actions.buttons = {{"Edit", [this](int row) { Edit(list.GetNotes().at(row)); }}};
+    actions.buttons = {{"Edit", [this](int row) { Edit(list.GetNotes().at(row).serial); }}};
     noteGrid = new PublishNoteGrid(exportPanel, 10411, ftrackLook, 50, std::move(actions));
     auto* const cancelButton = new wxButton(exportPanel, wxID_CANCEL, Translated("Cancel"));
     cancelButton->Bind(wxEVT_BUTTON, [this](wxCommandEvent&) {
@@ -100,8 +99,7 @@ void FtrackExport::CreateExportPanel()
 
 void FtrackExport::ShowInstance(std::vector<FtrackExportNote> notes)
 {
-    if (editNote)
-        editNote->Hide();
+    FinishEditing();
     list.Reset(std::move(notes));
     const bool loggedIn = FtrackLogin::GetInstance().loggedIn;
     if (loggedIn)
@@ -124,6 +122,12 @@ void FtrackExport::LoginDone(LoginResult result)
 void FtrackExport::OnLoginSucceeded()
 {
     RequestVersions();
+    RefreshExport();
+}
+
+void FtrackExport::OnLoggedOut()
+{
+    loginPanel->StartOver();
     RefreshExport();
 }
 
@@ -180,17 +184,28 @@ void FtrackExport::ChooseTarget(FtrackExportNote note, const wxPoint& position)
     const int chosen = noteGrid->GetPopupMenuSelectionFromUser(menu, position);
     if (chosen < NewNote)
         return;
-    if (editNote && editedSerial == note.serial) // saving its older copy would undo the merge
-        editNote->Hide();
+    if (editedSerial == note.serial)
+        FinishEditing();
     list.ChooseTarget(note.serial, chosen == NewNote ? nullptr : &existing.at(chosen - FirstExisting));
     RefreshExport();
 }
 
-void FtrackExport::Edit(const FtrackExportNote& note)
+void FtrackExport::FinishEditing()
 {
+    if (editNote)
+        editNote->Finish();
+}
+
+void FtrackExport::Edit(int serial)
+{
+    FinishEditing();
+    const FtrackExportNote* const found = list.Find(serial);
+    if (!found) // its text has just been emptied
+        return;
     if (!editNote)
         editNote = new EditNoteDialog(this, "Ftrack Edit Note", ftrackLook);
-    editedSerial = note.serial;
+    const FtrackExportNote note = *found;
+    editedSerial = serial;
     editNote->Edit(note.content, GetPictures(client, note.frames),
                    [this, note](const std::string& text, const std::vector<size_t>& keptPictures) {
                        std::vector<FtrackExportFrame> frames;
@@ -203,8 +218,7 @@ void FtrackExport::Edit(const FtrackExportNote& note)
 
 void FtrackExport::OnExport()
 {
-    if (editNote)
-        editNote->Hide();
+    FinishEditing();
     isExporting = true;
     RefreshExport();
     PublishBehindBusyBox(

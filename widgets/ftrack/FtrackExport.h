@@ -28,6 +28,7 @@ public:
 
     void ShowInstance(std::vector<FtrackExportNote> notes);
     void OnLoginSucceeded(); ///< in whichever window
+    void OnLoggedOut();      ///< since another connection was saved
 
 private:
     // -- IFtrackOwner
@@ -41,7 +42,8 @@ private:
     // Of one note, which is copied: replies arrive while a menu is open at `position` in the grid.
     void ChooseStatus(FtrackExportNote note, const wxPoint& position);
     void ChooseTarget(FtrackExportNote note, const wxPoint& position);
-    void Edit(const FtrackExportNote& note);
+    void Edit(int serial);
+    void FinishEditing(); ///< before something else is done with the notes
 
     void OnExport();
     void OnExportFinished(bool allExported);

@@ -69,6 +69,13 @@ void FtrackLoginPanel::Prepare()
         OnConnect();
 }
 
+void FtrackLoginPanel::StartOver()
+{
+    client.CancelLogin();
+    ShowMessage("");
+    TakeSavedValues();
+}
+
 void FtrackLoginPanel::TakeSavedValues()
 {
     const FtrackConnection saved = GetSavedFtrackConnection();

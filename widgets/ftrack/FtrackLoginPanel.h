@@ -19,6 +19,7 @@ public:
 
     /// As its window is shown: takes the saved values, and logs in by itself when they worked the last time.
     void Prepare();
+    void StartOver(); ///< with other saved values; a log-in that is under way is given up
     void ShowMessage(const std::string& message); ///< why a log-in is needed
     void ShowFailure(IFtrackOwner::LoginResult result);
 

@@ -29,7 +29,7 @@ int FindRow(int pageSize)
 
 } // namespace
 
-FtrackPreferences::FtrackPreferences(wxWindow* parent, std::function<void()> onSaved)
+FtrackPreferences::FtrackPreferences(wxWindow* parent, Saved onSaved)
     : QuorvaneDialog(parent, 10432, "ftrack Preferences", Leave::Freely), onSaved(std::move(onSaved))
 {
     auto* const rows = new wxFlexGridSizer(2, wxSize(10, 8));
@@ -83,14 +83,17 @@ void FtrackPreferences::OnSave()
     Preferences& preferences = Preferences::GetInstance();
     const FtrackConnection connection{FromWx(hostnameText->GetValue()), FromWx(usernameText->GetValue()),
                                       FromWx(apiKeyText->GetValue())};
-    if (connection != GetSavedFtrackConnection())
+    const bool isNewConnection = connection != GetSavedFtrackConnection();
+    if (isNewConnection) {
         preferences->ftrackLastLoginSuccessful = false;
+        FtrackLogin::GetInstance().loggedIn = false; // what is published must not go out under the old name
+    }
     preferences->ftrackComponentSearchField = FromWx(componentSearchText->GetValue());
     preferences->ftrackEntitiesPerPage = pageSizes.at(entitiesPerPageChoice->GetSelection());
     preferences->ftrackDownloadOriginalFile = downloadOriginalCheck->GetValue();
     preferences->ftrackEncryptAtRest = encryptCheck->GetValue();
     preferences->ftrackConnectViaProxy = proxyCheck->GetValue();
     SaveFtrackConnection(connection); // which writes all of them
-    onSaved();
+    onSaved(isNewConnection);
     Close();
 }

@@ -12,13 +12,14 @@ class wxTextCtrl;
 class FtrackPreferences : public QuorvaneDialog
 {
 public:
-    FtrackPreferences(wxWindow* parent, std::function<void()> onSaved);
+    using Saved = std::function<void(bool isNewConnection)>;
+    FtrackPreferences(wxWindow* parent, Saved onSaved);
     void UpdateControls(); ///< from the preferences
 
 private:
     void OnSave();
 
-    const std::function<void()> onSaved;
+    const Saved onSaved;
     wxTextCtrl *hostnameText, *usernameText, *apiKeyText, *componentSearchText;
     wxChoice* entitiesPerPageChoice;
     wxCheckBox *downloadOriginalCheck, *encryptCheck, *proxyCheck;

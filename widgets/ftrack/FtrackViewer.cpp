@@ -4,7 +4,7 @@
 #include "common/ftrack/FtrackSessionMedia.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionController.h"
-#include "widgets/boxes/ShowWhenUsable.h"
+#include "common/session/SessionState.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
@@ -99,22 +99,29 @@ wxSizer* FtrackViewer::CreateBottomRow()
 void FtrackViewer::ShowInstance(MovieIndex compareMovie)
 {
     compareMovieIndex = compareMovie;
+    Open(Keyboard::GoesThere);
+}
+
+void FtrackViewer::Open(Keyboard keyboard)
+{
     closeAfterLogin = false;
     if (place.level == Level::LoggedOut && FtrackLogin::GetInstance().loggedIn)
         OnLoginSucceeded();
     else if (place.level == Level::Projects)
         client.RequestProjects();
     UpdateView();
-    ShowWhenUsable(*this);
+    ShowWhenUsable(*this, keyboard);
     if (place.level == Level::LoggedOut)
         loginPanel->Prepare();
 }
 
-void FtrackViewer::AskForLogin()
+void FtrackViewer::AskForLogin(AskedBy who)
 {
     const bool wasShown = IsShown();
     if (!wasShown)
-        ShowInstance();
+        Open(who == AskedBy::User ? Keyboard::GoesThere : Keyboard::Stays);
+    else if (who == AskedBy::User)
+        ShowWhenUsable(*this);
     closeAfterLogin = closeAfterLogin || !wasShown;
     loginPanel->ShowMessage("You need to login so that your files can be added to this Quorvane session.");
 }
@@ -140,7 +147,7 @@ void FtrackViewer::UpdateView()
     searchControl->SetDescriptiveText(Translated(!place.ListsVersions() ? "Search"
                                                  : filterByName         ? "Search name"
                                                                         : "Search status"));
-    const bool isUpdating = client.IsUpdating() || media.IsReadingLists();
+    const bool isUpdating = client.IsUpdating() || media.IsAdding();
     updatingText->SetLabelText(isUpdating           ? Translated("Updating...")
                                : !failure.empty()   ? ToWx(failure)
                                : client.HasFailed() ? Translated("Error updating page")
@@ -199,9 +206,13 @@ bool FtrackViewer::MayAdd() const
 
 std::string FtrackViewer::GetAddLabel(const FtrackVersion& version) const
 {
-    if (!MayAdd() || media.IsVersionInSessionOrPending(version.id))
+    if (!MayAdd())
         return "";
-    return compareMovieIndex == MovieIndex_Invalid ? "Add to Session" : "Add and Compare";
+    if (compareMovieIndex == MovieIndex_Invalid)
+        return media.IsVersionInSessionOrPending(version.id) ? "" : "Add to Session";
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    const bool isItself = playList.GetLockedEntry(compareMovieIndex)->ftrackAssetVersionId == version.id;
+    return isItself ? "" : "Add and Compare";
 }
 
 void FtrackViewer::ShowRows()

@@ -3,7 +3,9 @@
 #include "common/annotations/MovieIndex.h"
 #include "common/ftrack/FtrackClient.h"
 #include "common/ftrack/IFtrackOwner.h"
+#include "common/operations/ITrackerMedia.h"
 #include "widgets/boxes/QuorvaneDialog.h"
+#include "widgets/boxes/ShowWhenUsable.h"
 
 #include <wx/timer.h>
 
@@ -32,12 +34,13 @@ public:
 
     /// Where it was left. With `compareMovie` the next version that is added is shown beside that item.
     void ShowInstance(MovieIndex compareMovie = MovieIndex_Invalid);
-    void AskForLogin(); ///< shows it for that alone
+    void AskForLogin(AskedBy who); ///< shows it for that alone
     void UpdateView();
     void RequestFirstPage();
     void ShowNotAdded(const std::string& name);
 
     void OnLoginSucceeded(); ///< in whichever window
+    void OnLoggedOut();      ///< since another connection was saved
     void OnNoteCreated(const std::string& noteId, const std::string& versionId);
     void OnNotesExported();
 
@@ -77,6 +80,8 @@ private:
     void NextPageStartsAt(int offset) override { place.pageOffsets[place.pageIndex + 1] = offset; }
 
     // -- Showing
+    void Open(Keyboard keyboard);
+    void ShowLoggedOut();
     wxSizer* CreateSearchRow();
     wxSizer* CreateBottomRow();
     void RebuildFilterChoices();

@@ -20,12 +20,24 @@ void FtrackViewer::LoginDone(LoginResult result)
 {
     if (result == LoginResult::Succeeded)
         return onLoggedIn();
-    if (place.level != Level::LoggedOut) {
-        history.clear();
-        place = {};
-        UpdateView();
-    }
+    ShowLoggedOut();
     loginPanel->ShowFailure(result);
+}
+
+void FtrackViewer::ShowLoggedOut()
+{
+    if (place.level == Level::LoggedOut)
+        return;
+    history.clear();
+    place = {};
+    UpdateView();
+}
+
+void FtrackViewer::OnLoggedOut()
+{
+    client.CancelPendingRequests();
+    ShowLoggedOut();
+    loginPanel->StartOver();
 }
 
 void FtrackViewer::OnLoginSucceeded()

@@ -41,8 +41,17 @@ FtrackWindows::FtrackWindows(wxWindow* parent, SessionController& controller)
     media.onNotAdded = [this](const std::string& name) {
         GetViewer().ShowNotAdded(name);
         // The user may have closed the browser after asking.
-        this->controller.GetStatusText().SetStatusText("Could not add " + name, {128, 0, 0});
+        failure = "Could not add " + name;
+        TellFailure();
     };
+}
+
+/// Every item that joins puts a text of its own into the status line.
+void FtrackWindows::TellFailure()
+{
+    if (failure.empty() || media.IsAdding() || controller.GetState()->playList.HasPendingEntries())
+        return;
+    controller.GetStatusText().SetStatusText(std::exchange(failure, {}), {128, 0, 0});
 }
 
 FtrackViewer& FtrackWindows::GetViewer()
@@ -72,6 +81,7 @@ FtrackExport& FtrackWindows::GetExport()
 
 void FtrackWindows::OnLoggedIn()
 {
+    hasAskedForLogin = false;
     if (viewer)
         viewer->OnLoginSucceeded();
     if (exportDialog)
@@ -97,6 +107,7 @@ void FtrackWindows::AddLinkedVersions()
 
 void FtrackWindows::ShowBrowser()
 {
+    hasAskedForLogin = false;
     GetViewer().ShowInstance();
 }
 
@@ -122,19 +133,26 @@ void FtrackWindows::ExportNotes()
 void FtrackWindows::ShowPreferences()
 {
     if (!preferences)
-        preferences = new FtrackPreferences(parent, [this] {
-            if (viewer)
-                viewer->RequestFirstPage();
-        });
+        preferences = new FtrackPreferences(
+            parent, [this](bool isNewConnection) { OnPreferencesSaved(isNewConnection); });
     preferences->UpdateControls();
     preferences->Show();
     preferences->Raise();
+}
+
+void FtrackWindows::OnPreferencesSaved(bool isNewConnection)
+{
+    if (viewer)
+        isNewConnection ? viewer->OnLoggedOut() : viewer->RequestFirstPage();
+    if (exportDialog && isNewConnection)
+        exportDialog->OnLoggedOut();
 }
 
 void FtrackWindows::OnPlaylistChanged()
 {
     if (viewer && viewer->IsShown())
         viewer->UpdateView();
+    TellFailure();
 }
 
 void FtrackWindows::HideAll()
@@ -142,6 +160,7 @@ void FtrackWindows::HideAll()
     for (wxWindow* const window : std::initializer_list<wxWindow*>{viewer, exportDialog, preferences})
         if (window && window->IsShown())
             window->Close();
+    hasAskedForLogin = false;
 }
 
 bool FtrackWindows::Owns(const MovieListEntry& entry) const
@@ -149,8 +168,9 @@ bool FtrackWindows::Owns(const MovieListEntry& entry) const
     return IsOfFtrack(entry);
 }
 
-void FtrackWindows::Fetch(MovieIndex movie)
+void FtrackWindows::Fetch(MovieIndex movie, AskedBy who)
 {
+    hasAskedForLogin = hasAskedForLogin && who == AskedBy::Program;
     controller.GetState()->playList.ChangeEntry(
         movie,
         [](MovieListEntry& item) {
@@ -163,8 +183,8 @@ void FtrackWindows::Fetch(MovieIndex movie)
 
 void FtrackWindows::RefreshSession(bool askForLogin)
 {
-    if (media.RefreshSessionMedia(askForLogin))
-        GetViewer().AskForLogin();
+    if (media.RefreshSessionMedia(askForLogin) && !std::exchange(hasAskedForLogin, true))
+        GetViewer().AskForLogin(AskedBy::Program);
 }
 
 void FtrackWindows::Open(const std::string& kind, const std::vector<std::string>& ids)
@@ -173,7 +193,7 @@ void FtrackWindows::Open(const std::string& kind, const std::vector<std::string>
     if (FtrackLogin::GetInstance().loggedIn)
         AddLinkedVersions();
     else
-        GetViewer().AskForLogin();
+        GetViewer().AskForLogin(AskedBy::User);
 }
 
 void FtrackWindows::ChooseForCompare(MovieIndex movie)

@@ -27,7 +27,7 @@ public:
     // -- ITrackerMedia
     Tracker GetTracker() const override { return Tracker::Ftrack; }
     bool Owns(const MovieListEntry& entry) const override;
-    void Fetch(MovieIndex movie) override;
+    void Fetch(MovieIndex movie, AskedBy who) override;
     void RefreshSession(bool askForLogin) override;
     void Open(const std::string& kind, const std::vector<std::string>& ids) override; ///< versions only
     void ChooseForCompare(MovieIndex movie) override;
@@ -37,6 +37,8 @@ private:
     FtrackExport& GetExport();
     void OnLoggedIn();
     void AddLinkedVersions();
+    void OnPreferencesSaved(bool isNewConnection);
+    void TellFailure();
 
     wxWindow* const parent;
     SessionController& controller;
@@ -45,4 +47,7 @@ private:
     FtrackExport* exportDialog = nullptr;
     FtrackPreferences* preferences = nullptr;
     std::vector<std::string> linkedVersions; ///< that wait for a log-in
+    /// By itself. It does so again after a log-in, after the user's own wish for one, and in another session.
+    bool hasAskedForLogin = false;
+    std::string failure; ///< to be told when nothing is on its way any more
 };

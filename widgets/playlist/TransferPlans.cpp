@@ -57,7 +57,7 @@ void DownloadOne(SessionController& controller, MovieIndex movie)
     if (IsFetchedByTracker(item)) {
         for (ITrackerMedia* const tracker : controller.GetServices().trackers)
             if (tracker->Owns(item))
-                tracker->Fetch(movie);
+                tracker->Fetch(movie, AskedBy::User);
         return;
     }
     if (item.IsOnShotGrid())

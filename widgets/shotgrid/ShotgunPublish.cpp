@@ -75,7 +75,7 @@ ShotgunPublish::ShotgunPublish(wxWindow* parent, SessionController& controller, 
         this, 10382, shotgunLook, 150,
         {[=, this](int row, wxPoint position) { ChooseStatus(noteAt(row), position); },
          [=, this](int row, wxPoint position) { ChooseTarget(noteAt(row), position); },
-         {{"Edit Note", [=, this](int row) { EditNote(noteAt(row)); }},
+         {{"Edit Note", [=, this](int row) { EditNote(noteAt(row).serial); }},
           {"Link Users To This Note", [=, this](int row) { LinkUsers(noteAt(row).serial); }}}});
     grid->SetMinSize({ScaledForText(600), ScaledForText(350)});
 
@@ -94,7 +94,7 @@ ShotgunPublish::ShotgunPublish(wxWindow* parent, SessionController& controller, 
     editor = new EditNoteDialog(this, "ShotGrid Edit Note", shotgunLook);
     users = new ShotgunAttachUsers(this, site, list);
     Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent& event) {
-        editor->Hide();
+        editor->Finish();
         if (users->IsShown())
             users->Close();
         client.CancelPendingRequests();
@@ -104,6 +104,7 @@ ShotgunPublish::ShotgunPublish(wxWindow* parent, SessionController& controller, 
 
 void ShotgunPublish::ShowInstance(std::vector<ShotgunExportNote> notes)
 {
+    editor->Finish();
     if (!isPublishing)
         list.SetNotes(std::move(notes));
     ShowAgain();
@@ -112,7 +113,6 @@ void ShotgunPublish::ShowInstance(std::vector<ShotgunExportNote> notes)
 void ShotgunPublish::ShowAgain()
 {
     if (!isPublishing) {
-        editor->Hide();
         std::set<int> projectIds;
         std::vector<int> versionIds;
         for (const ShotgunExportNote& note : list.GetNotes()) {
@@ -133,7 +133,7 @@ void ShotgunPublish::UpdateSummary()
     std::vector<PublishNoteGrid::Row> rows;
     for (const ShotgunExportNote& note : list.GetNotes())
         rows.push_back(MakeRow(client, site, note));
-    publishButton->Enable(!rows.empty() && !isPublishing);
+    publishButton->Enable(!rows.empty() && !isPublishing && !client.IsUpdating());
     grid->SetNotes(std::move(rows));
     summaryLabel->SetLabelText(ToWx(list.GetSummary()));
     updatingLabel->SetLabelText(client.IsUpdating() || site.IsUpdating() ? Translated("Updating....")
@@ -179,8 +179,10 @@ void ShotgunPublish::ChooseTarget(ShotgunExportNote note, const wxPoint& positio
         mergeMenu->Append(FirstExisting, Translated("Updating..."))->Enable(false);
     else
         for (int id = FirstExisting; const ShotgunNote& existing : version.notes)
-            mergeMenu->Append(id++, existing.createdAt.empty() ? Translated("Undefined")
-                                                               : ToWx(existing.createdAt));
+            mergeMenu
+                ->Append(id++,
+                         existing.createdAt.empty() ? Translated("Undefined") : ToWx(existing.createdAt))
+                ->Enable(list.MayMerge(note.serial, existing));
     wxMenu targetMenu;
     targetMenu.Append(NewNote, Translated("Publish to new note"));
     targetMenu.AppendSubMenu(mergeMenu, Translated("Merge with existing note"))
@@ -188,15 +190,20 @@ void ShotgunPublish::ChooseTarget(ShotgunExportNote note, const wxPoint& positio
     const int chosen = grid->GetPopupMenuSelectionFromUser(targetMenu, position);
     if (chosen < NewNote)
         return;
-    if (editedSerial == note.serial) // saving its older copy would undo the merge
-        editor->Hide();
+    if (editedSerial == note.serial)
+        editor->Finish();
     list.ChooseTarget(note.serial, chosen == NewNote ? nullptr : &version.notes.at(chosen - FirstExisting));
     UpdateSummary();
 }
 
-void ShotgunPublish::EditNote(const ShotgunExportNote& note)
+void ShotgunPublish::EditNote(int serial)
 {
-    editedSerial = note.serial;
+    editor->Finish();
+    const ShotgunExportNote* const found = list.Find(serial);
+    if (!found)
+        return;
+    const ShotgunExportNote note = *found;
+    editedSerial = serial;
     editor->Edit(note.content, GetPictures(client, note.attachments),
                  [this, note](const std::string& text, const std::vector<size_t>& kept) {
                      std::vector<ShotgunAttachment> attachments;
@@ -215,7 +222,7 @@ void ShotgunPublish::LinkUsers(int serial)
 
 void ShotgunPublish::OnPublish()
 {
-    editor->Hide();
+    editor->Finish();
     isPublishing = true;
     UpdateSummary();
     PublishBehindBusyBox(

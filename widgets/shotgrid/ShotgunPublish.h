@@ -31,7 +31,7 @@ private:
     // Of one note, which is copied: replies arrive while a menu is open at `position` in the grid.
     void ChooseStatus(ShotgunExportNote note, const wxPoint& position);
     void ChooseTarget(ShotgunExportNote note, const wxPoint& position);
-    void EditNote(const ShotgunExportNote& note);
+    void EditNote(int serial);
     void LinkUsers(int serial);
 
     void OnPublish();

@@ -5,7 +5,6 @@
 #include "common/operations/SessionController.h"
 #include "common/shotgrid/ShotgunSessionMedia.h"
 #include "common/shotgrid/ShotgunSite.h"
-#include "widgets/boxes/ShowWhenUsable.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
@@ -89,7 +88,6 @@ wxSizer* ShotgunViewer::CreateTopBar()
     });
     searchField = new wxTextCtrl(this, 10364, wxString(), wxDefaultPosition, {ScaledForText(300), -1},
                                  wxTE_PROCESS_ENTER);
-    searchField->SetHint(Translated("Filter"));
     for (const auto& type : {wxEVT_TEXT, wxEVT_TEXT_ENTER})
         searchField->Bind(type, [this](wxCommandEvent&) { searchTimer.StartOnce(1000); });
     gearButton = makeButton(10377, "../Images/GearIcon.png", "Menu", [this] { OnGearButton(); });
@@ -108,10 +106,15 @@ wxSizer* ShotgunViewer::CreateTopBar()
 void ShotgunViewer::ShowInstance(MovieIndex compareMovie)
 {
     compareTarget = compareMovie;
+    Open(Keyboard::GoesThere);
+}
+
+void ShotgunViewer::Open(Keyboard keyboard)
+{
     const bool wasHidden = !IsShown();
-    ShowWhenUsable(*this);
     if (wasHidden && place.mode == Mode::LoggedOut)
         loginPanel->FillLoginPanel();
+    ShowWhenUsable(*this, keyboard);
     if (!wasHidden)
         return RefreshPanels();
     Place again = place;
@@ -120,12 +123,14 @@ void ShotgunViewer::ShowInstance(MovieIndex compareMovie)
     Enter(again);
 }
 
-void ShotgunViewer::AskForLogin()
+void ShotgunViewer::AskForLogin(AskedBy who)
 {
-    if (IsShown())
-        return;
-    loginPanel->ShowLoginNeeded(true);
-    ShowInstance();
+    if (!IsShown()) {
+        loginPanel->ShowLoginNeeded(true);
+        Open(who == AskedBy::User ? Keyboard::GoesThere : Keyboard::Stays);
+    } else if (who == AskedBy::User) {
+        ShowWhenUsable(*this);
+    }
 }
 
 void ShotgunViewer::OnLoggedIn()
@@ -158,6 +163,7 @@ void ShotgunViewer::RefreshPanels()
     backButton->Show(!history.empty());
     selectorButton->Show(isSortable);
     searchField->Show(isSortable || mode == Mode::Projects);
+    searchField->SetHint(Translated(mode == Mode::Versions && searchByStatus ? "Status" : "Filter"));
     gearButton->Show(mode != Mode::LoggedOut);
     loginPanel->Show(mode == Mode::LoggedOut);
     grid->Show(mode != Mode::LoggedOut && mode != Mode::VersionDetails);
@@ -180,7 +186,8 @@ void ShotgunViewer::OnSessionChanged()
         ShowRows();
     if (place.mode == Mode::VersionDetails) {
         const bool isThere = controller.GetView().IsMediaOpen() && media.IsVersionInSession(place.versionId);
-        versionPanel->SetAddButton(GetAddLabel(), mayAdd && !isThere);
+        const bool isToBeCompared = compareTarget != MovieIndex_Invalid;
+        versionPanel->SetAddButton(GetAddLabel(), mayAdd && (!isThere || isToBeCompared));
     }
     UpdateStatus();
 }

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "common/annotations/MovieIndex.h"
+#include "common/operations/ITrackerMedia.h"
 #include "common/shotgrid/ShotgunClient.h"
 #include "widgets/boxes/QuorvaneDialog.h"
+#include "widgets/boxes/ShowWhenUsable.h"
 
 #include <wx/timer.h>
 
@@ -32,8 +34,8 @@ public:
 
     /// `compareMovie`: the item beside which the next added Version is to be shown.
     void ShowInstance(MovieIndex compareMovie = MovieIndex_Invalid);
-    void AskForLogin();      ///< for something that waits for it
-    void ResetToLoggedOut(); ///< and logs out
+    void AskForLogin(AskedBy who); ///< for something that waits for it
+    void ResetToLoggedOut();       ///< and logs out
 
     void ViewCurrentMovie(); ///< the page of its Version, when it has one
     void RefreshVersionDetails();
@@ -59,6 +61,7 @@ private:
         }
     };
 
+    void Open(Keyboard keyboard);
     wxSizer* CreateTopBar();
     void ShowRows();
     const char* GetAddLabel() const;

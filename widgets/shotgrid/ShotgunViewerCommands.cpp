@@ -8,6 +8,7 @@
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/controls/Texts.h"
+#include "widgets/shotgrid/ShotgunLoginPanel.h"
 #include "widgets/shotgrid/ShotgunViewer.h"
 #include "widgets/trackers/BrowserListGrid.h"
 #include "widgets/trackers/TrackerCommands.h"
@@ -29,8 +30,8 @@ void ShotgunViewer::GoTo(Mode mode, ShotgunListing listing, int versionId)
 void ShotgunViewer::Enter(Place next)
 {
     place = std::move(next);
-    if (place.mode == Mode::Versions && !place.listing.searchText.empty())
-        searchByStatus = place.listing.searchByStatus;
+    if (place.mode == Mode::Versions)
+        searchByStatus = place.listing.searchByStatus && !place.listing.searchText.empty();
     searchField->ChangeValue(ToWx(place.listing.searchText));
     searchTimer.Stop();
     RequestCurrentView();
@@ -114,8 +115,11 @@ void ShotgunViewer::OnPreferencesSaved()
     for (Place& earlier : history)
         earlier.listing.page = 1;
     place.listing.page = 1;
-    if (IsShown())
-        RequestCurrentView();
+    if (!IsShown())
+        return;
+    if (place.mode == Mode::LoggedOut)
+        loginPanel->FillLoginPanel();
+    RequestCurrentView();
 }
 
 // -- Searching and sorting ----------------------------------------------------------------------------------

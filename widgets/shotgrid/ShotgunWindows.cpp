@@ -35,11 +35,10 @@ ShotgunWindows::ShotgunWindows(wxWindow* parent, SessionController& controller)
 {
     media.onChanged = [this] { OnPlaylistChanged(); };
     media.onNotAdded = [this] {
-        const char* const failure = "Some media could not be added from ShotGrid";
-        if (GetViewer().IsShown())
-            viewer->ShowStatus(failure);
-        else
-            this->controller.GetStatusText().SetStatusText(failure, {255, 0, 0});
+        failure = "Some media could not be added from ShotGrid";
+        if (viewer && viewer->IsShown())
+            viewer->ShowStatus(failure.c_str());
+        TellFailure();
     };
     site.onChanged = [this] {
         if (viewer && viewer->IsShown())
@@ -70,6 +69,15 @@ void ShotgunWindows::OnPlaylistChanged()
 {
     if (viewer && viewer->IsShown())
         viewer->OnSessionChanged();
+    TellFailure();
+}
+
+/// Every item that joins puts a text of its own into the status line.
+void ShotgunWindows::TellFailure()
+{
+    if (failure.empty() || media.IsAdding() || controller.GetState()->playList.HasPendingEntries())
+        return;
+    controller.GetStatusText().SetStatusText(std::exchange(failure, {}), {255, 0, 0});
 }
 
 void ShotgunWindows::HideAll()
@@ -78,20 +86,25 @@ void ShotgunWindows::HideAll()
          std::initializer_list<wxWindow*>{viewer, publish, createVersion, preferences})
         if (window && window->IsShown())
             window->Close();
+    hasAskedForLogin = false;
 }
 
 // -- Logging in and out -------------------------------------------------------------------------------------
 
-void ShotgunWindows::WhenLoggedIn(std::function<void()> operation)
+void ShotgunWindows::WhenLoggedIn(AskedBy who, std::function<void()> operation)
 {
     if (IsLoggedIn())
         return operation();
+    const bool isAsking = GetViewer().IsShown();
+    if (who == AskedBy::Program && std::exchange(hasAskedForLogin, true) && !isAsking)
+        return; // what is missing is fetched after any log-in
     pendingOperations.push_back(std::move(operation));
-    GetViewer().AskForLogin();
+    viewer->AskForLogin(who);
 }
 
 void ShotgunWindows::RunPendingOperations()
 {
+    hasAskedForLogin = false;
     media.RefetchMissingSessionMedia();
     const std::vector<std::function<void()>> operations = std::exchange(pendingOperations, {});
     if (!operations.empty())
@@ -128,15 +141,17 @@ void ShotgunWindows::OnTokenExpired()
                 "There was a problem connecting to ShotGrid, please ensure you are still logged in via "
                 "the ShotGrid desktop app",
                 "Error connecting to ShotGrid");
-        else if (wasPublishing)
-            WhenLoggedIn([this, host] {
+        if (wasPublishing) // the notes stay as they were edited
+            WhenLoggedIn(AskedBy::Program, [this, host] {
                 if (ShotgunSession::GetInstance().IsOnSite(host))
                     publish->ShowAgain();
             });
+        else if (isDesktopAppToken)
+            return;
         else if (wasBrowsing)
-            GetViewer().AskForLogin();
+            GetViewer().AskForLogin(AskedBy::Program);
         else
-            WhenLoggedIn([this] { media.RefreshSessionMedia(); });
+            WhenLoggedIn(AskedBy::Program, [this] { media.RefreshSessionMedia(); });
     });
 }
 
@@ -152,6 +167,7 @@ bool ShotgunWindows::RequireLogin() const
 
 void ShotgunWindows::ShowBrowser()
 {
+    hasAskedForLogin = false;
     GetViewer().ShowInstance();
 }
 
@@ -182,7 +198,7 @@ void ShotgunWindows::PublishNotes()
             notes.back().attachments.push_back({frame.imagePath, "", frame.frameNumber});
     }
     if (!notes.empty())
-        WhenLoggedIn([this, notes] { ShowPublishPreview(notes); });
+        WhenLoggedIn(AskedBy::User, [this, notes] { ShowPublishPreview(notes); });
 }
 
 void ShotgunWindows::ShowPublishPreview(std::vector<ShotgunExportNote> notes)
@@ -311,9 +327,9 @@ bool ShotgunWindows::CheckSameSite(MovieIndex movie)
     return false;
 }
 
-void ShotgunWindows::Fetch(MovieIndex movie)
+void ShotgunWindows::Fetch(MovieIndex movie, AskedBy who)
 {
-    WhenLoggedIn([this, movie] {
+    WhenLoggedIn(who, [this, movie] {
         if (!CheckSameSite(movie))
             return;
         WarnOfflineEncryption();
@@ -328,7 +344,7 @@ void ShotgunWindows::RefreshSession(bool askForLogin)
         if (!askForLogin) // the regular round, not a change of the playlist
             media.SyncPlaylistVersions();
     } else if (askForLogin && media.TakeItemsThatNeedLogin() && !GetViewer().IsShown()) {
-        WhenLoggedIn([this] {
+        WhenLoggedIn(AskedBy::Program, [this] {
             WarnOfEncryptedHostedMedia(parent, *controller.GetState(), [](const MovieListEntry& item) {
                 return item.shotgunVersionId != -1 &&
                        ShotgunSession::GetInstance().IsOnSite(item.shotgunSource);
@@ -343,14 +359,16 @@ void ShotgunWindows::Open(const std::string& kind, const std::vector<std::string
     const bool isPlaylist = kind == "Playlist";
     if (ids.size() < (isPlaylist ? 2u : 1u))
         return;
-    WhenLoggedIn([this, isPlaylist, ids] {
+    WhenLoggedIn(AskedBy::User, [this, isPlaylist, ids] {
         WarnOfflineEncryption();
+        std::vector<int> numbers;
+        for (const std::string& id : ids)
+            numbers.push_back(ParseInt(id));
         if (isPlaylist)
-            media.AddPlaylistToSession(ParseInt(ids[0]), ParseInt(ids[1]),
-                                       GetViewer().GetClient().FindPlaylistName(ParseInt(ids[1])));
+            media.AddPlaylistToSession(numbers[0], numbers[1],
+                                       GetViewer().GetClient().FindPlaylistName(numbers[1]));
         else
-            for (const std::string& id : ids)
-                media.AddVersionToSession(ParseInt(id));
+            media.AddVersionsToSession(numbers);
         OnPlaylistChanged();
     });
 }

@@ -41,7 +41,7 @@ public:
     // -- ITrackerMedia
     Tracker GetTracker() const override { return Tracker::ShotGrid; }
     bool Owns(const MovieListEntry& entry) const override;
-    void Fetch(MovieIndex movie) override;
+    void Fetch(MovieIndex movie, AskedBy who) override;
     void RefreshSession(bool askForLogin) override;
     /// "Playlist" with the ids of its project and of itself, or "Version" with any number of ids.
     void Open(const std::string& kind, const std::vector<std::string>& ids) override;
@@ -50,8 +50,9 @@ public:
 private:
     ShotgunViewer& GetViewer();
     /// Now, or when the user has logged in. It is dropped when they close the browser instead.
-    void WhenLoggedIn(std::function<void()> operation);
+    void WhenLoggedIn(AskedBy who, std::function<void()> operation);
     void RunPendingOperations();
+    void TellFailure();
     void Logout();
     void OnTokenExpired(); ///< the user can log in anew, and go on where they were
     bool RequireLogin() const;
@@ -67,6 +68,9 @@ private:
     ShotgunSessionMedia media;
     std::vector<std::function<void()>> pendingOperations;
     bool isTellingOfOtherSite = false;
+    /// By itself. It does so again after a log-in, after the user's own wish for one, and in another session.
+    bool hasAskedForLogin = false;
+    std::string failure; ///< to be told when nothing is on its way any more
 
     ShotgunViewer* viewer = nullptr;
     ShotgunPublish* publish = nullptr;

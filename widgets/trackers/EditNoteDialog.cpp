@@ -79,10 +79,22 @@ EditNoteDialog::EditNoteDialog(wxWindow* parent, std::string_view title, const T
 void EditNoteDialog::Edit(const std::string& text, std::vector<NotePicture> pictures, Save save)
 {
     onSave = std::move(save);
+    shownPictures = pictures.size();
     noteText->ChangeValue(ToWx(text));
+    shownText = FromWx(noteText->GetValue());
     noteText->SetInsertionPointEnd();
     noteText->SetFocus();
     frameGrid->SetPictures(std::move(pictures));
     Show();
     Raise();
+}
+
+void EditNoteDialog::Finish()
+{
+    if (!IsShown())
+        return;
+    Hide();
+    const std::string text = FromWx(noteText->GetValue());
+    if (text != shownText || frameGrid->kept.size() != shownPictures)
+        onSave(text, frameGrid->kept);
 }

@@ -125,7 +125,7 @@ TEST(HandleUri, VersionsAreOpenedByTheirOwnTracker)
         explicit Recorder(Tracker tracker) : tracker(tracker) {}
         Tracker GetTracker() const override { return tracker; }
         bool Owns(const MovieListEntry&) const override { return false; }
-        void Fetch(MovieIndex) override {}
+        void Fetch(MovieIndex, AskedBy) override {}
         void RefreshSession(bool) override {}
         void Open(const std::string& kind, const std::vector<std::string>& ids) override
         {

@@ -99,6 +99,21 @@ TEST_F(EventHub, SubscribesAsksAndKeepsTheLineAlive)
     EXPECT_TRUE(Until([&] { return server.Ask("heard").find("\"2:4+::Hello\"") != std::string::npos; }));
 }
 
+TEST_F(EventHub, AServerThatGreetsInWordsTooIsSubscribedToOnce)
+{
+    server.Ask("set hub '\"welcome\"'");
+    Start({60s, 60s});
+    EXPECT_NE(Resolve(), "");
+    EXPECT_EQ(Ask("heard").GetArray().size(), 2u);
+}
+
+TEST_F(EventHub, AnImageSequenceBeginsWithItsFirstFrame)
+{
+    server.Ask("set hub '\"sequence\"'");
+    Start({60s, 60s});
+    EXPECT_EQ(ReadWholeFile(Resolve()), "640 360 48 sh010 main 1001");
+}
+
 TEST_F(EventHub, WrongAnswersAreNone)
 {
     for (const std::string behaviour : {"mute", "silent", "foreign", "missing"}) {

@@ -51,19 +51,18 @@ using Pictures = std::vector<size_t>;
 
 TEST_F(FtrackPublishing, NotesArriveWithPicturesStatusAndCategory)
 {
-    for (const char* const headers : {"true", "false"}) {
-        server.Ask(std::string("set put_headers ") + headers);
-        list.Reset({MakeNote(versions[1], std::string("Darker\n\t") + headers, 3),
-                    MakeNote(versions[1], headers, 0)});
+    for (const std::string headers : {"true", "false", "typeless"}) {
+        server.Ask("set put_headers " + (headers == "typeless" ? "'\"typeless\"'" : headers));
+        list.Reset({MakeNote(versions[1], "Darker\n\t" + headers, 3), MakeNote(versions[1], headers, 0)});
         list.ChooseStatus(SerialOf(0), {IdOf("Status", "Needs Work"), "Needs Work"});
         ASSERT_TRUE(Publish());
         EXPECT_TRUE(list.GetNotes().empty());
-        EXPECT_EQ(Published(std::string("Darker<br>    ") + headers), Pictures{3});
+        EXPECT_EQ(Published("Darker<br>    " + headers), Pictures{3});
         EXPECT_EQ(Published(headers), Pictures{0});
     }
     EXPECT_EQ(GetDailies().at(1).statusName, "Needs Work");
     EXPECT_EQ(Query("select id from NoteCategory").size(), 1u);
-    EXPECT_EQ(Ask("count category_id"), 4);
+    EXPECT_EQ(Ask("count category_id"), 6);
 }
 
 TEST_F(FtrackPublishing, WhereverItFailsASecondTryCompletesItAndRepeatsNothing)
@@ -185,6 +184,36 @@ TEST_F(FtrackPublishing, AMergeStartsFromTheNotesOwnText)
     EXPECT_THAT(MemberText(note, "content"), testing::StartsWith("Mine. The wings"));
     EXPECT_EQ(Member(note, "note_components").GetArray().size(), 6u);
     EXPECT_EQ(Query("select id from Note").size(), 4u);
+}
+
+TEST_F(FtrackPublishing, AnEditedMergeCanBeTakenBackAndLosesAndDoublesNothing)
+{
+    client.RequestVersionsById({versions[0].id}, [](const auto&) {});
+    Settle();
+    const FtrackNote existing = client.versions.at(0).notes.at(1);
+    ASSERT_EQ(existing.componentIds.size(), 5u);
+    list.Reset({MakeNote(versions[0], "Mine. ", 1)});
+    const int serial = SerialOf(0);
+    const auto edit = [&](const std::string& before, const std::string& after) {
+        std::string text = list.Find(serial)->content;
+        text.replace(text.find(before), before.size(), after);
+        list.Edit(serial, text, list.Find(serial)->frames);
+    };
+    list.ChooseTarget(serial, &existing);
+    edit("Mine", "Edited");
+    list.ChooseTarget(serial, &existing);
+    EXPECT_EQ(list.Find(serial)->content, "Edited. " + existing.content);
+    EXPECT_EQ(list.Find(serial)->frames.size(), 6u);
+    list.ChooseTarget(serial, nullptr);
+    EXPECT_EQ(list.Find(serial)->content, "Edited. ");
+
+    list.ChooseTarget(serial, &existing);
+    edit("lamp", "bulb"); // in the existing text: it may be all that the user wants to say
+    list.ChooseTarget(serial, nullptr);
+    EXPECT_THAT(list.Find(serial)->content, testing::HasSubstr("bulb"));
+    EXPECT_EQ(list.Find(serial)->frames.size(), 1u) << "those of the other note stay with it";
+    EXPECT_TRUE(Publish());
+    EXPECT_EQ(Query("select id from Note where note_components.id like \"%\"").size(), 2u);
 }
 
 TEST_F(FtrackPublishing, AMergeKeepsWhatOthersHaveWrittenMeanwhile)

@@ -67,19 +67,22 @@ protected:
     std::vector<std::string> notAdded;
 };
 
-TEST_F(FtrackAdding, VersionsJoinOnceAndInTheirOrder)
+TEST_F(FtrackAdding, VersionsJoinOnceAndOneThatDoesNotAnswerHoldsUpOnlyItsOwnList)
 {
     const std::vector<FtrackVersion> versions = GetDailies();
-    server.Ask("fault hold " + versions[0].mediaComponentId);
+    server.Ask("fault hold " + versions[1].mediaComponentId);
     media.AddVersionToSession(versions[0]);
     media.AddVersionToSession(versions[0]);
     media.AddListToSession(IdOf("AssetVersionList", "Dailies"), [] { ADD_FAILURE(); });
+    ASSERT_TRUE(Until([&] { return Ask("count file.mp4") == 2; }));
     media.AddReviewSessionToSession(IdOf("ReviewSession", "Client review"), [] { ADD_FAILURE(); });
-    ASSERT_TRUE(Until([&] { return Ask("count file.mp4") == 3; }));
+    ASSERT_TRUE(Until([&] { return Names().size() == 2; }));
+    EXPECT_TRUE(media.IsAdding());
     server.Ask("heal");
     Finish();
+    EXPECT_FALSE(media.IsAdding());
     EXPECT_THAT(Names(),
-                ElementsAre("sh010\\comp v1", "sh020\\anim v2", "sh030\\light v3", "sh040\\comp v4"));
+                ElementsAre("sh010\\comp v1", "sh040\\comp v4", "sh020\\anim v2", "sh030\\light v3"));
     EXPECT_THAT(Item().transferAccount->url.ToString(), HasSubstr("/storage/file.mp4?signature="));
     EXPECT_EQ(Item().ftrackResourceId, versions[0].mediaComponentId);
     EXPECT_EQ(session.streams.size(), 4u);
@@ -92,7 +95,7 @@ TEST_F(FtrackAdding, VersionsKnownByTheirIdsAloneComeWithTheirNames)
     media.AddVersionsToSession({versions[2].id, "unknown", versions[0].id, versions[2].id});
     Finish();
     EXPECT_THAT(Names(), ElementsAre("sh030\\light v3", "sh010\\comp v1"));
-    EXPECT_EQ(notAdded.size(), 1u);
+    EXPECT_THAT(notAdded, ElementsAre("1 of the 3 versions of the link"));
 }
 
 TEST_F(FtrackAdding, AFailureIsToldAndCanBeTriedAgain)
@@ -158,7 +161,58 @@ TEST_F(FtrackAdding, FilesOfTheStudioAreTakenWhereTheyLie)
     Finish();
     EXPECT_THAT(Names(), ElementsAre("local.mov", "sh020\\anim v2", "light v3", "sh040\\comp v4"));
     EXPECT_EQ(Item(3).fullPathFileName, "");
+    EXPECT_EQ(Refresh(), 0) << "the server has no address for a path of the studio";
+
+    server.Ask("set hub '\"answer\"'"); // the program that knows the file starts later
     EXPECT_EQ(Refresh(), 0);
+    EXPECT_EQ(Item(3).fullPathFileName, "");
+    Item(3).urlTime -= 301;
+    EXPECT_EQ(Refresh(), 0);
+    EXPECT_EQ(ReadWholeFile(Item(3).fullPathFileName), "640 360 48 sh040 main");
+}
+
+TEST_F(FtrackAdding, AVersionThatTheSessionHasIsComparedAtOnce)
+{
+    const std::vector<FtrackVersion> versions = GetDailies();
+    for (const int index : {0, 1}) {
+        media.AddVersionToSession(versions[index]);
+        Finish();
+        Item(index).hash = versions[index].id;
+    }
+    media.AddVersionToSession(versions[1], Item(1).movieIndex);
+    EXPECT_EQ(Item(1).linkedHash, "") << "nothing is compared with itself";
+    media.AddVersionToSession(versions[1], Item(0).movieIndex);
+    EXPECT_EQ(Item(0).linkedHash, Item(1).hash);
+    EXPECT_EQ(Names().size(), 2u);
+}
+
+TEST_F(FtrackAdding, ADownloadThatWaitsGetsTheRenewedAddress)
+{
+    media.AddVersionToSession(GetDailies().at(0));
+    Finish();
+    const std::string first = Item().transferAccount->url.query;
+    session.streams.at(0)->SetStatus(0, DataStreamStatus::Waiting);
+    Item().urlTime -= 301;
+    EXPECT_EQ(Refresh(), 1);
+    ASSERT_EQ(session.streams.size(), 2u);
+    EXPECT_TRUE(session.streams[0]->IsFinished());
+    EXPECT_NE(session.streams[1]->account->url.query, first);
+    EXPECT_EQ(Item().transferStream, session.streams[1]);
+}
+
+TEST_F(FtrackAdding, MediaThatTheServerDoesNotHaveIsAskedForEveryFiveMinutes)
+{
+    media.AddVersionToSession(GetDailies().at(0));
+    Finish();
+    session.streams.at(0)->Cancel();
+    Item().urlTime -= 301;
+    server.Ask("fault status component/get value=503 times=1");
+    EXPECT_EQ(Refresh(), 1);
+    server.Ask("fault status component/get value=404 times=1");
+    EXPECT_EQ(Refresh(), 1);
+    EXPECT_EQ(Refresh(), 0);
+    Item().urlTime -= 301;
+    EXPECT_EQ(Refresh(), 1);
 }
 
 TEST_F(FtrackAdding, WithANewKeyTheFilesOfTheStudioAreFoundAgain)

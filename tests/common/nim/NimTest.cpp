@@ -38,8 +38,12 @@ TEST(NimSettings, TheFilesKeepWhatOtherProgramsWrote)
     EXPECT_EQ(std::filesystem::status(home / ".nim/nim.key").permissions(),
               perms::owner_read | perms::owner_write);
 
+    WriteNimPreferences({"", "http://nim/", "ben"});
+    EXPECT_EQ(ReadWholeFile(home / ".nim/prefs.nim"),
+              "NIM_URL=http://nim/nimAPI.php?\nNIM_User=ben\nNIM_Job=7\n");
     WriteNimPreferences({"", "http://other/", "ben"});
-    EXPECT_EQ(ReadWholeFile(home / ".nim/prefs.nim"), "NIM_URL=http://other/\nNIM_User=ben\nNIM_Job=7\n");
+    EXPECT_EQ(ReadWholeFile(home / ".nim/prefs.nim"),
+              "NIM_URL=http://other/nimAPI.php?\nNIM_User=ben\nNIM_Job=7\n");
     EXPECT_EQ(ReadNimPreferences().key, "secret");
 }
 

@@ -5,8 +5,10 @@
 #include "common/foundations/Encodings.h"
 #include "common/operations/Transfers.h"
 #include "common/protocol/SignalCentre.h"
+#include "common/transfer/AccountArchive.h"
 #include "common/transfer/FASPEXAccount.h"
 #include "common/transfer/FTPAccount.h"
+#include "common/transfer/HTTPAccount.h"
 #include "common/transfer/ITransferHost.h"
 #include "common/transfer/S3Account.h"
 #include "tests/support/StoredItem.h"
@@ -101,6 +103,29 @@ TEST_F(TransferTest, StartsOnceAndAgainAfterAnEnd)
     EXPECT_FALSE(operations.HasTransfersInProgress());
     Download(0);
     EXPECT_EQ(streams.size(), 2u);
+}
+
+TEST_F(TransferTest, ADownloadThatWaitsForItsTurnFollowsTheItemsNewAddress)
+{
+    Item(0).transferAccount = std::make_shared<HTTPAccount>();
+    Item(0).transferAccount->url = URL("https://host/a.mov?signature=old");
+    Download(0);
+    const auto receive = [&](const char* address) {
+        const auto account = std::make_shared<HTTPAccount>();
+        account->url = URL(address);
+        SignalCentre::GetInstance().SetAccount("key@rooms", 0, WriteAccount(account));
+    };
+    receive("https://host/a.mov?signature=new");
+    EXPECT_EQ(streams.size(), 1u) << "it is being transferred";
+
+    streams[0]->SetStatus(0, DataStreamStatus::Waiting);
+    receive("https://host/a.mov?signature=new");
+    EXPECT_EQ(streams.size(), 1u) << "the address is the same";
+    receive("https://host/a.mov?signature=newest");
+    ASSERT_EQ(streams.size(), 2u);
+    EXPECT_EQ(streams[0]->GetStatus(0), DataStreamStatus::Cancelled);
+    EXPECT_EQ(streams[1]->account->url.query, "signature=newest");
+    EXPECT_EQ(GetFileNameFromPath(streams[1]->GetLocalPath(0)), "a.mov");
 }
 
 TEST_F(TransferTest, ADownloadBecomesTheItemsFile)

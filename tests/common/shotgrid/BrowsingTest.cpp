@@ -31,7 +31,8 @@ TEST(ShotgunBodies, AreWrittenByteForByte)
          R"({"fields":[{"field_name":"content","value":"a\/\"b\"\n"},{"field_name":"attachments","value":[]}],"return_fields":["id"],"type":"Note"})"}};
     for (const auto& [call, arguments] : cases)
         EXPECT_EQ(call.GetBody("T"), R"({"method_name":")" + call.method +
-                                         R"(","params":[{"session_token":"T"},)" + arguments + "]}");
+                                         R"(","params":[{"reject_if_expired":true,"session_token":"T"},)" +
+                                         arguments + "]}");
     EXPECT_EQ(Info().GetBody({}), R"({"method_name":"info","params":[]})");
     EXPECT_EQ(TokenForUser("a", "b", "").GetBody({}),
               R"({"method_name":"get_session_token","params":[{"user_login":"a","user_password":"b"}]})");

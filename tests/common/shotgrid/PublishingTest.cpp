@@ -102,6 +102,42 @@ TEST_P(ShotgunPublishing, AMergeKeepsTheOldFramesAndAnEmptiedNoteIsDeleted)
     EXPECT_EQ(server.Ask("find Note content id=2"), "[]");
 }
 
+TEST_P(ShotgunPublishing, ANoteOfTheSiteIsTheTargetOfOneNoteOnly)
+{
+    const ShotgunNote existing = client.FindVersion(1).notes.at(2);
+    list.SetNotes({MakeNote(1, "One. "), MakeNote(2, "Two. ")});
+    EXPECT_TRUE(list.MayMerge(Serial(1), existing));
+    list.ChooseTarget(Serial(0), &existing);
+    EXPECT_TRUE(list.MayMerge(Serial(0), existing));
+    EXPECT_FALSE(list.MayMerge(Serial(1), existing));
+    list.ChooseTarget(Serial(0), nullptr);
+    EXPECT_TRUE(list.MayMerge(Serial(1), existing));
+}
+
+TEST_P(ShotgunPublishing, AnEditedTextStaysWhateverTargetIsChosen)
+{
+    const std::vector<ShotgunNote> existing = client.FindVersion(1).notes;
+    list.SetNotes({MakeNote(1, "Mine. ", {40})});
+    list.ChooseTarget(Serial(0), &existing.at(2));
+    list.Edit(Serial(0), "Edited. " + existing[2].content, list.GetNotes()[0].attachments);
+    list.ChooseTarget(Serial(0), &existing[2]);
+    EXPECT_EQ(list.GetNotes()[0].content, "Edited. " + existing[2].content);
+    EXPECT_EQ(list.GetNotes()[0].attachments.size(), 6u);
+    list.ChooseTarget(Serial(0), &existing.at(1));
+    EXPECT_EQ(list.GetNotes()[0].content, "Edited. " + existing[1].content);
+    list.Edit(Serial(0), "", {}); // which would delete that note
+    list.ChooseTarget(Serial(0), nullptr);
+    EXPECT_EQ(list.GetNotes()[0].content, "Edited. ");
+    EXPECT_EQ(list.GetNotes()[0].attachments.size(), 1u);
+}
+
+TEST_P(ShotgunPublishing, ANoteOfAVersionThatWasNotReadIsLinkedToItsShotToo)
+{
+    list.SetNotes({MakeNote(9, "Darker")});
+    EXPECT_TRUE(Publish());
+    EXPECT_THAT(server.Ask("find Note note_links content=Darker"), HasSubstr("\"sh090\""));
+}
+
 TEST_P(ShotgunPublishing, AMergeKeepsWhatOthersHaveChangedMeanwhile)
 {
     const std::vector<ShotgunNote> existing = client.FindVersion(1).notes;

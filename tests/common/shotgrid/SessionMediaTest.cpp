@@ -55,7 +55,7 @@ protected:
     int failures = 0;
 };
 
-TEST_F(ShotgunAdding, TwoPlaylistsKeepTheirOrderAndGetGroups)
+TEST_F(ShotgunAdding, APlaylistKeepsItsOrderAndHoldsUpNoOther)
 {
     server.Ask(R"(fault hold 'values":.3]')");
     media.AddPlaylistToSession(1, 1, "Dailies");
@@ -63,11 +63,11 @@ TEST_F(ShotgunAdding, TwoPlaylistsKeepTheirOrderAndGetGroups)
     ASSERT_TRUE(Until([&] { return Count("read") == 4; }));
     media.AddPlaylistToSession(1, 3, "Client review");
     media.AddPlaylistToSession(1, 4, "Empty");
-    ASSERT_TRUE(Until([&] { return Count("read") == 8; }));
+    ASSERT_TRUE(Until([&] { return Names().size() == 2; }));
     server.Ask("heal");
     FinishAdding();
-    EXPECT_THAT(Names(), ElementsAre("sh030_comp.mp4", "sh010_comp.mp4", "sh020_comp.mp4", "sh040_comp.mp4",
-                                     "sh050_comp.mp4"));
+    EXPECT_THAT(Names(), ElementsAre("sh040_comp.mp4", "sh050_comp.mp4", "sh030_comp.mp4", "sh010_comp.mp4",
+                                     "sh020_comp.mp4"));
     EXPECT_EQ(playList.GetGroupMovieIndexes("Dailies", true).size(), 3u);
     EXPECT_EQ(session.streams.size(), 5u);
     EXPECT_EQ(Item().transferAccount->cookieLine, "");
@@ -116,6 +116,52 @@ TEST_F(ShotgunAdding, TheUsersFieldsComeFirstThenTheUploadsThenTheNameAlone)
                 HasSubstr(ShotgunSession::GetInstance().sessionToken));
 }
 
+TEST_F(ShotgunAdding, AFileOfTheStudioIsPlayedWhereItLies)
+{
+    home.Put("local.mov", "640 360 10");
+    server.Ask(R"(change Attachment 2 '{"local_path":")" + home / "local.mov" + "\"}'");
+    Add(1);
+    EXPECT_EQ(Item().fullPathFileName, home / "local.mov");
+    EXPECT_EQ(session.streams.size(), 0u);
+}
+
+TEST_F(ShotgunAdding, AVersionThatTheSessionHasIsComparedAtOnce)
+{
+    Add(1);
+    Add(2);
+    Item(0).hash = "first";
+    Item(1).hash = "second";
+    media.AddVersionToSession(2, Item(1).movieIndex);
+    EXPECT_EQ(Item(1).linkedHash, "") << "nothing is compared with itself";
+    media.AddVersionToSession(2, Item(0).movieIndex);
+    EXPECT_EQ(Item(0).linkedHash, "second");
+    EXPECT_FALSE(media.IsAdding());
+}
+
+TEST_F(ShotgunAdding, ADownloadThatWaitsGetsTheRenewedAddress)
+{
+    Add(1);
+    const std::string first = Item().transferAccount->url.query;
+    session.streams.at(0)->SetStatus(0, DataStreamStatus::Waiting);
+    ASSERT_TRUE(media.MarkHostedUrlsAsExpired());
+    EXPECT_EQ(Refresh(), 1);
+    ASSERT_EQ(session.streams.size(), 2u);
+    EXPECT_TRUE(session.streams[0]->IsFinished());
+    EXPECT_NE(session.streams[1]->account->url.query, first);
+}
+
+TEST_F(ShotgunAdding, VersionsWithoutAnUploadAreAskedForEveryFiveMinutes)
+{
+    Add(61);
+    Item().urlTime -= 301;
+    EXPECT_EQ(Refresh(), 1);
+    EXPECT_EQ(Refresh(), 0);
+    Item().urlTime -= 301;
+    server.Ask("fault html read times=1");
+    EXPECT_EQ(Refresh(), 1);
+    EXPECT_EQ(Refresh(), 1) << "that was no answer";
+}
+
 TEST_F(ShotgunAdding, AddressesAreRenewedAfterFiveMinutes)
 {
     Add(1);
@@ -156,6 +202,12 @@ TEST_F(ShotgunAdding, AddressesCountAsRenewedOnlyWhenAllHaveCome)
         ASSERT_TRUE(Until([&] { return allRenewed.has_value(); }));
         EXPECT_EQ(*allRenewed, isSiteWell);
     }
+    Item().shotgunSource = "https://elsewhere.example.org";
+    ASSERT_TRUE(media.MarkHostedUrlsAsExpired());
+    std::optional<bool> allRenewed;
+    media.RefreshSessionMedia([&](bool result) { allRenewed = result; });
+    ASSERT_TRUE(Until([&] { return allRenewed.has_value(); }));
+    EXPECT_FALSE(*allRenewed) << "another site was not even asked";
 }
 
 TEST_F(ShotgunAdding, APlaylistGrowsWithTheSitesButARemovedVersionStaysRemoved)

@@ -52,8 +52,9 @@ def echo(request, heard):
 
 def converse(request, heard, switches, find_file):
     connection, is_subscribed = Connection(request), False
-    connection.send("1::")
     if switches["hub"] != "mute":
+        connection.send("1::")
+    if switches["hub"] == "welcome":
         connection.send("3:::Welcome from the ftrack server.")
     for opcode, payload in connection.frames():
         if opcode != 1:

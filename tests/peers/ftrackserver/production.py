@@ -35,6 +35,11 @@ class Entity(dict):
         return self is other
 
 
+def _name_studio_path(shot, number):
+    """Locations store what their own accessor understands: mostly paths below a prefix that only it knows."""
+    return (f"moth/{shot}/main #1.mov", f"P:\\moth\\{shot}\\main.mov", f"/nowhere/moth/{shot}.mov")[number % 3]
+
+
 class Production:
     def __init__(self):
         self.by_id = {}
@@ -58,6 +63,21 @@ class Production:
         if attribute not in entity:
             raise ServerError(f"No attribute '{name}' exists for schema '{entity.kind}'.")
         return self.by_id.get(entity[attribute])
+
+    def describe(self):
+        """The schemas of all kinds, with which the public clients start."""
+        schemas = []
+        for kind, entities in self.by_kind.items():
+            properties = {name: {"type": "string"} for entity in entities for name in entity}
+            for name in [name[:-3] for name in properties if name.endswith("_id")]:
+                properties[name] = {"$ref": next((self.by_id[entity[name + "_id"]].kind for entity in entities
+                                                  if entity.get(name + "_id") in self.by_id), kind)}
+            for (owner, name), (member, _) in _REVERSE.items():
+                if owner == kind:
+                    properties[name] = {"type": "array", "items": {"$ref": member}}
+            schemas.append({"id": kind, "type": "object", "primary_key": ["id"], "properties": properties,
+                            "immutable": ["id"], "computed": [], "required": [], "default_projections": ["id"]})
+        return schemas
 
     def add_note(self, version_id, user_id, content, date=None, in_reply_to_id=None, **more):
         now = datetime.datetime.now(datetime.timezone.utc).replace(tzinfo=None, microsecond=0)
@@ -102,7 +122,8 @@ def invent():
         version["link"] = [{"id": moth["id"], "name": "Moth", "type": "Project"},
                            {"id": shot["id"], "name": shot_name, "type": "TypedContext"},
                            {"id": version["id"], "name": name, "type": "AssetVersion"}]
-        main = data.add_component(version, "main", f"{shot_name} main", studio["id"], f"/nowhere/moth/{shot_name} #1.mov")
+        main = data.add_component(version, "main", f"{shot_name} main", studio["id"],
+                                  _name_studio_path(shot_name, number))
         movie = data.add_component(version, "ftrackreview-mp4", f"{shot_name} review")
         data.add("Metadata", parent_id=movie["id"], key="source_component_id", value=main["id"])
         versions.append(version)

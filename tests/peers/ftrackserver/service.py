@@ -49,7 +49,8 @@ class Ftrack(StandIn):
             return lambda: hub.converse(request, self.heard, self.switches, self._find_file)
         if path.startswith("/storage/"):
             return self._storage(request)
-        user = request.headers.get("ftrack-user", "").encode("latin-1").decode() or query.get("username") or query.get("api_user")
+        # Headers are Latin-1, as the public clients send them; addresses are UTF-8.
+        user = request.headers.get("ftrack-user") or query.get("username") or query.get("api_user")
         key = request.headers.get("ftrack-api-key") or query.get("apiKey") or query.get("api_key")
         if key != API_KEY or user not in (entity["username"] for entity in self.data.by_kind["User"]):
             return json_reply({"exception": "FTAuthenticationError", "content": "The supplied API key is not valid."}, 401)
@@ -85,9 +86,11 @@ class Ftrack(StandIn):
         return Reply(200, film(name) if self.switches["films"] else f"640 360 48 {name}".encode(), "video/mp4")
 
     def _find_file(self, component_id):
-        path = os.path.join(self.folder, component_id + ".mp4")
-        with open(path, "wb") as file:
-            file.write(self._content(component_id, 0).body)
+        is_sequence = self.switches["hub"] == "sequence"
+        path = os.path.join(self.folder, component_id + (".%04d" if is_sequence else "") + ".mp4")
+        for frame in (1003, 1001, 1002) if is_sequence else (0,):
+            with open(path % frame if is_sequence else path, "wb") as file:
+                file.write(self._content(component_id, 0).body + b" %d" % frame * is_sequence)
         return path
 
     def _storage(self, request):
@@ -101,6 +104,8 @@ class Ftrack(StandIn):
         if request.method != "PUT" or not isinstance(allowed, dict):
             return Reply(403, b"<Error>AccessDenied</Error>", "application/xml")
         digest = base64.b64encode(hashlib.md5(request.body).digest()).decode()
+        if "Content-Type" not in allowed["headers"] and "content-type" in request.headers:
+            return Reply(403, b"<Error>SignatureDoesNotMatch</Error>", "application/xml")
         is_as_signed = all(request.headers.get(name.lower()) == value for name, value in allowed["headers"].items())
         if not is_as_signed or digest != allowed["headers"]["Content-MD5"] or len(request.body) != allowed["size"]:
             return Reply(400, b"<Error>BadDigest</Error>", "application/xml")
@@ -115,6 +120,8 @@ class Ftrack(StandIn):
         told = {}
         if self.switches["put_headers"]:
             headers["x-storage-class"] = "review"
+            if self.switches["put_headers"] == "typeless":
+                del headers["Content-Type"]
             told["headers"] = headers
         signature = self._sign({"id": component["id"], "headers": headers, "size": size})
         return json_reply({"componentId": component["id"], "url": f"{self.second_url}/storage/put?signature={signature}", **told})
@@ -132,6 +139,10 @@ class Ftrack(StandIn):
         action = operation["action"]
         if action == "query":
             return self._query(operation["expression"])
+        if action == "query_server_information":
+            return {"version": "4.13.8", "schema_hash": "moth", "is_timezone_support_enabled": False}
+        if action == "query_schemas":
+            return self.data.describe()
         attributes = dict(operation["entity_data"])
         kind = attributes.pop("__entity_type__")
         if kind != operation["entity_type"] or action not in ("create", "update"):
@@ -142,7 +153,8 @@ class Ftrack(StandIn):
         if action == "create":
             entity = self._create(kind, attributes)
         else:
-            entity = self.data.by_id[operation["entity_key"]]
+            key = operation["entity_key"]
+            entity = self.data.by_id[key[0] if isinstance(key, list) else key]
             entity.update(attributes)
         return {"action": action, "data": {"__entity_type__": kind, "id": entity["id"]}}
 

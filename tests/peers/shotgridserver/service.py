@@ -25,6 +25,7 @@ class ShotGrid(StandIn):
         self.store = Store()
         production.invent(self.store)
         self.sessions = {DESKTOP_TOKEN: {"type": "HumanUser", "id": 1}}
+        self.expired = {}
         self.signatures = set()
         self.uploads = {}  # by id: what is on its way through the storage
 
@@ -77,9 +78,15 @@ class ShotGrid(StandIn):
         return next(ref(user) for user in self.store.find("HumanUser") if user.get("login") == login)
 
     def _user(self, given):
-        if given.get("session_token") not in self.sessions:
+        """From a token, or from log-in data, which the public client sends with each call."""
+        token = given.get("session_token")
+        if token is None:
+            return self._authenticate(given)
+        # A site tells of the end of a session only those who ask for that.
+        known = self.sessions if given.get("reject_if_expired") else {**self.expired, **self.sessions}
+        if token not in known:
             raise Refusal("Can't authenticate the session token", 102)
-        return self.sessions[given["session_token"]]
+        return known[token]
 
     def _api_read(self, user, query):
         found = self.store.find(query["type"], query.get("filters"), query.get("sorts", ()))
@@ -87,7 +94,9 @@ class ShotGrid(StandIn):
         results = {"entities": [self._present(entity, query["return_fields"])
                                 for entity in found[(page - 1) * size:page * size]]}
         counts = {"entity_count": len(found), "page_count": -(-len(found) // size)}
-        if form := self.switches["paging"]:
+        if query.get("return_paging_info_without_counts"):
+            results["paging_info"] = {"has_next_page": page * size < len(found)}
+        elif form := self.switches["paging"]:
             results["paging_info"] = {form: counts[form]}
         return results
 
@@ -137,6 +146,9 @@ class ShotGrid(StandIn):
             return self._signed("thumbnails/" + value)
         if value and path in (*_FILE_FIELDS, "this_file"):
             file = self.store.get(value)
+            if local := file.get("local_path"):
+                return {"link_type": "local", "name": file["filename"], "local_path": local, "local_path_linux": local,
+                        "url": "file://" + urllib.parse.quote(local)}
             url = (self._signed(f"files/{file['id']}/{file['filename']}")
                    if path != "this_file" and self.switches["media"] == "storage"
                    else f"{self.url}/file_serve/attachment/{file['id']}")
@@ -198,8 +210,9 @@ class ShotGrid(StandIn):
     def _file(self, number):
         file = self.store.get({"type": "Attachment", "id": number})
         name = file["filename"]
-        if name.endswith(".png"):
-            return Reply(200, file["content"] or picture(file["image"], 640, 360), "image/png")
+        kind = mimetypes.guess_type(name)[0] or ""
+        if kind.startswith("image/"):
+            return Reply(200, file["content"] or picture(file["image"], 640, 360), kind)
         return Reply(200, film(name) if self.switches["films"] else f"640 360 48 {name}".encode(), "video/mp4")
 
     # -- Commands
@@ -226,8 +239,13 @@ class ShotGrid(StandIn):
                 self.store.add(kind, name=f"Extra {number:04}")
 
     def command_expire(self):
+        self.expired.update(self.sessions)
         self.sessions.clear()
         self.signatures.clear()
+
+    def command_renew(self, token):
+        """The desktop application has logged ida in again."""
+        self.sessions[token] = {"type": "HumanUser", "id": 1}
 
     def command_save(self, folder):
         for file in self.store.find("Attachment"):

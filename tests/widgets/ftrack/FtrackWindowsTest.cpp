@@ -211,6 +211,43 @@ TEST_F(Ftrack, SavedPreferencesReachTheOpenList)
     EXPECT_EQ(server.Ask("count /api"), queries);
 }
 
+TEST_F(Ftrack, AnotherSavedUserEndsTheLogin)
+{
+    wxWindow& window = Browse();
+    WaitForRow("Moth");
+    ftrack.ShowPreferences();
+    wxTopLevelWindow& settings = WaitForWindow("ftrack Preferences");
+    ShowWindow(settings);
+    static_cast<wxTextCtrl&>(*settings.FindWindow(10436)).SetValue(ToWx("zoé+vfx&\"co\""));
+    Click(FindButton(settings, "Save"));
+    WaitFor([&] { return FindButton(window, "Connect").IsShownOnScreen(); });
+    EXPECT_FALSE(FtrackLogin::GetInstance().loggedIn);
+    Click(FindButton(window, "Connect"));
+    WaitForRow("Moth");
+    EXPECT_EQ(FtrackLogin::GetInstance().connection.userName, "zoé+vfx&\"co\"");
+}
+
+TEST_F(Ftrack, ALoginThatNobodyAskedForComesOnceAndLeavesTheKeyboardAlone)
+{
+    preferences->ftrackLastLoginSuccessful = false;
+    auto& text = *new wxTextCtrl(&frame, wxID_ANY);
+    text.SetFocus();
+    AddFromSessionFile("sh010");
+    ftrack.RefreshSession(true);
+    wxTopLevelWindow& window = WaitForWindow("Ftrack Viewer");
+    RunFor(500);
+    TypeText("the moon");
+    WaitFor([&] { return FromWx(text.GetValue()) == "the moon"; });
+    window.Close();
+    AddFromSessionFile("sh020");
+    ftrack.RefreshSession(true);
+    EXPECT_FALSE(window.IsShown());
+    ftrack.HideAll(); // another session
+    AddFromSessionFile("sh030");
+    ftrack.RefreshSession(true);
+    EXPECT_TRUE(window.IsShown());
+}
+
 TEST_F(Ftrack, WhatComesFromElsewhereAsksForTheLoginAndTheBrowserThenLeaves)
 {
     preferences->ftrackLastLoginSuccessful = false;
@@ -272,8 +309,7 @@ TEST_F(Ftrack, NotesAreEditedAndPublishedAndFailedOnesStay)
     ClickRegion(grid, 1, PublishNoteGrid::OtherButton);
     wxTopLevelWindow& editor = WaitForWindow("Ftrack Edit Note");
     ShowWindow(editor);
-    Find<wxTextCtrl>(editor).SetValue(L"Darker");
-    Click(FindButton(editor, "Save"));
+    Find<wxTextCtrl>(editor).SetValue(L"Darker"); // goes out without "Save" too
 
     const auto publish = [&](const char* expected) {
         const AnswerDialog result(expected, "OK");

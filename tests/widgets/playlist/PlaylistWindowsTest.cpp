@@ -352,7 +352,7 @@ TEST_F(Playlist, TheDialogOfATrackerOpensForTheSelectedItem)
     struct Ftrack : ITrackerMedia {
         Tracker GetTracker() const override { return Tracker::Ftrack; }
         bool Owns(const MovieListEntry& item) const override { return !item.ftrackAssetVersionId.empty(); }
-        void Fetch(MovieIndex) override {}
+        void Fetch(MovieIndex, AskedBy) override {}
         void RefreshSession(bool) override {}
         void Open(const std::string&, const std::vector<std::string>&) override {}
         void ChooseForCompare(MovieIndex movie) override { left = movie; }

@@ -188,6 +188,13 @@ TEST_F(ShotGrid, BackBringsBackSearchPageAndEntity)
 
     Choose("Search and sort", {"Search by Status", "Approved"});
     WaitForRow("sh200_light");
+    EXPECT_EQ(FromWx(Field(window, 10364).GetHint()), "Status");
+    Click(Find(window, "Back"));
+    Open({"Versions"});
+    Field(window, 10364).SetValue(L"sh010");
+    WaitForRow("sh010_anim");
+    Field(window, 10364).SetValue(L"");
+    WaitForText(window, "Page 1/8");
     server.Ask("fault html read");
     Click(*window.FindWindow(10003));
     WaitForText(window, "Error updating page");
@@ -286,7 +293,59 @@ TEST_F(ShotGrid, NotesAreAddressedAndPublishedAndFailedOnesStay)
     EXPECT_THAT(server.Ask("find Version sg_status_list id=3"), HasSubstr("wip"));
 }
 
-TEST_F(ShotGrid, AnExpiredDesktopTokenEndsAPublishWithOneMessage)
+TEST_F(ShotGrid, WhatWasTypedIntoTheEditorIsPublishedWithoutSaveToo)
+{
+    AddItem(2);
+    AddItem(3);
+    LogIn().Close();
+    server.Ask("fault delay view_by value=0.5");
+    windows.PublishNotes();
+    wxTopLevelWindow& window = Front("ShotGrid Preview and Publish");
+    EXPECT_FALSE(FindButton(window, "Publish").IsEnabled()) << "the notes' shots are not known yet";
+    WaitFor([&] { return FindButton(window, "Publish").IsEnabled(); });
+    for (int row = 0; const wchar_t* const text : {L"Darker", L"Warmer"}) {
+        ClickRegion(Find<PublishNoteGrid>(window), row++, PublishNoteGrid::OtherButton, 0);
+        Find<wxTextCtrl>(Front("ShotGrid Edit Note")).SetValue(text);
+    }
+    ClickAndConfirm(window, "Publish", "All notes have been successfully published");
+    for (const std::string text : {"Darker", "Warmer"})
+        EXPECT_THAT(server.Ask("find Note note_links content=" + text), HasSubstr("Shot"));
+}
+
+TEST_F(ShotGrid, ALoginThatNobodyAskedForComesOnceAndLeavesTheKeyboardAlone)
+{
+    preferences->ShotgunUsername = "";
+    auto& text = *new wxTextCtrl(&frame, wxID_ANY);
+    text.SetFocus();
+    windows.Fetch(AddItem(2), AskedBy::Program);
+    wxTopLevelWindow& window = WaitForWindow("ShotGrid Viewer");
+    RunFor(500);
+    TypeText("the moon");
+    WaitFor([&] { return FromWx(text.GetValue()) == "the moon"; });
+    window.Close();
+    windows.Fetch(AddItem(3), AskedBy::Program);
+    EXPECT_FALSE(window.IsShown());
+    windows.Fetch(AddItem(4), AskedBy::User);
+    EXPECT_TRUE(window.IsShown());
+    window.Close();
+    windows.HideAll(); // another session
+    windows.Fetch(AddItem(5), AskedBy::Program);
+    EXPECT_TRUE(window.IsShown());
+}
+
+TEST_F(ShotGrid, SavedPreferencesReachTheOpenLoginPanel)
+{
+    wxWindow& window = Browse();
+    windows.ShowPreferences();
+    wxWindow& settings = Front("ShotGrid Preferences");
+    Field(settings, 10374).SetValue(L"noor");
+    Field(settings, 10375).SetValue(L"green");
+    Click(FindButton(settings, "Save"));
+    WaitFor([&] { return FromWx(Field(window, 10349).GetValue()) == "noor"; });
+    EXPECT_EQ(FromWx(Field(window, 10350).GetValue()), "green");
+}
+
+TEST_F(ShotGrid, AnExpiredDesktopTokenEndsAPublishWithOneMessageAndKeepsTheNotes)
 {
     home.Put(".shotgun/localhost/authentication.yml",
              "{current_user: ida, users: [{login: ida, session_token: 0a1b2c3d}]}");
@@ -297,11 +356,20 @@ TEST_F(ShotGrid, AnExpiredDesktopTokenEndsAPublishWithOneMessage)
     windows.PublishNotes();
     wxTopLevelWindow& window = Front("ShotGrid Preview and Publish");
     WaitFor([&] { return GetShownTexts(window).find("Updating") == std::string::npos; });
+    ClickRegion(Find<PublishNoteGrid>(window), 0, PublishNoteGrid::OtherButton, 0);
+    Find<wxTextCtrl>(Front("ShotGrid Edit Note")).SetValue(L"Darker");
     server.Ask("expire");
     ClickAndConfirm(window, "Publish", "Error connecting to ShotGrid");
-    WaitFor([&] { return !session.view.box.IsShowing(); });
-    EXPECT_FALSE(window.IsShown() || browser->IsShown() || ShotgunSession::GetInstance().loggedIn);
-    EXPECT_TRUE(FindButton(Browse(), "Login").IsShownOnScreen());
+    WaitFor([&] { return !session.view.box.IsShowing() && browser->IsShown(); });
+    EXPECT_FALSE(window.IsShown() || ShotgunSession::GetInstance().loggedIn);
+    home.Put(".shotgun/localhost/authentication.yml",
+             "{current_user: ida, users: [{login: ida, session_token: 4d3c2b1a}]}");
+    server.Ask("renew 4d3c2b1a"); // the user logs in to the application again
+    Click(FindButton(*browser, "Login"));
+    WaitFor([&] { return window.IsShown(); });
+    WaitFor([&] { return FindButton(window, "Publish").IsEnabled(); });
+    ClickAndConfirm(window, "Publish", "All notes have been successfully published");
+    EXPECT_THAT(server.Ask("find Note content"), HasSubstr("Darker"));
 }
 
 TEST_F(ShotGrid, AnExpiredLoginIsAskedForAnewAndTheNotesStayAsTheyWereEdited)
