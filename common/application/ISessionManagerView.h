@@ -23,6 +23,7 @@ public:
     virtual void Hide() = 0;
     virtual bool IsShown() const = 0;
 
+    virtual void UpdateControls() = 0;  ///< a session key was asked for, or has come
     virtual void RefreshControls() = 0; ///< everything that the state allows is possible again
     virtual void ShowInvalidSessionKey() = 0;
     virtual void ShowSessionAlreadyRunning() = 0;
@@ -30,4 +31,5 @@ public:
     virtual void ShowSeatLimit() = 0;
     virtual void ShowAccountExpired() = 0;
     virtual void ShowDisconnected() = 0;
+    virtual void ShowRefusal(const std::string& header, const std::string& reason) = 0;
 };

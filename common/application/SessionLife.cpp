@@ -226,7 +226,6 @@ bool SessionLife::Connect(Login kind, const UserPassword& newAccount)
     controller->GetOperations().FinishOpening();
     BusyBox().ClearPendingFailure();
     account = newAccount;
-    newKey.clear();
     do {
         retry = false;
         servers.usePrimary = true;
@@ -302,8 +301,13 @@ void SessionLife::Disconnect()
     loggedInAs = Login::None;
     login = Login::None;
     newKeyPending = false;
+    newKey.clear();
     roomToJoin.clear();
     lockGuests.reset();
+    if (manager) { // what it shows belongs to the connection
+        manager->HideSessionManager();
+        manager->ClearSessions();
+    }
     communication.CloseConnection();
 }
 
@@ -437,10 +441,15 @@ void SessionLife::Quit()
 
 // -- For the session manager window -------------------------------------------------------------------------
 
-void SessionLife::EnterSession(const std::string& key)
+bool SessionLife::EnterSession(const std::string& key)
 {
-    keyToJoin = StringToLower(TrimWhiteSpace(key));
+    const bool isManaged = !manager->HasSession(key) && CheckSessionKey(key);
+    const std::string roomKey = isManaged ? App().application->RunGuestAuthentication(key) : key;
+    if (roomKey.empty() || !HasAccount())
+        return false;
+    keyToJoin = StringToLower(TrimWhiteSpace(roomKey));
     communication.RequestHostForSessionKey(keyToJoin);
+    return true;
 }
 
 void SessionLife::CreateSession(const std::string& name, bool guestsLocked)
@@ -455,4 +464,5 @@ void SessionLife::RequestNewSessionKey()
     newKey.clear();
     newKeyPending = true;
     communication.RequestNewSessionKey();
+    manager->UpdateControls();
 }

@@ -87,7 +87,8 @@ public:
 
     // -- For the session manager window, while connected ------------------------------------------------
 
-    void EnterSession(const std::string& key);
+    /// The key as somebody typed it. False when the log-in that its session wants was given up.
+    bool EnterSession(const std::string& key);
     /// With the content of the ended session. `guestsLocked`: they can neither control nor draw.
     void CreateSession(const std::string& name, bool guestsLocked);
     void RequestNewSessionKey();
@@ -131,12 +132,14 @@ private:
     void OnAccountExpired();
     void OnNoSeatFree();
     void OnSessionRunning();
+    void OnRequestRefused(const std::string& room, const std::string& reason);
     void OnRoomJoined(const std::string& room);
     void OnRoomNotFound(const std::string& jid);
     void OnRoomDestroyed(const std::string& room);
     bool IsOpenRoom(const std::string& room) const;
     bool HasAccount() const { return IsConnected() && loggedInAs == Login::Account; }
     void Fail(const std::string& header, const std::string& message);
+    bool TakeBackNewRoom(const std::string& reason);
 
     QuorvaneClientCommunication& communication;
     std::shared_ptr<SessionController> controller;

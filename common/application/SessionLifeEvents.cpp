@@ -52,6 +52,8 @@ void SessionLife::ConnectSignals()
     connect(signals.NewSessionKeyError403, [this] { OnNoSeatFree(); });
     connect(signals.NewSessionKeyError405, [this] { OnSessionRunning(); });
 
+    connect(signals.RequestRefused, [this](Text room, Text reason) { OnRequestRefused(room, reason); });
+
     connect(signals.RoomJoined, [this](Text room) { OnRoomJoined(room); });
     connect(signals.RoomFullRejected, [this] { OnSessionFull(); });
     connect(signals.RoomFull, [this](Text, bool) { OnSessionFull(); });
@@ -202,8 +204,27 @@ void SessionLife::CreateRoom()
     communication.JoinSessionRoom(roomToJoin, subject.empty() ? "Untitled" : subject, GetClientId());
 }
 
+/// The room that was to be made is refused. What was to go there stays as it is.
+bool SessionLife::TakeBackNewRoom(const std::string& reason)
+{
+    if (roomToJoin.empty() || !createsRoom)
+        return false;
+    const std::string header = "Sorry, the session could not be created.";
+    roomToJoin.clear();
+    if (login != Login::None) {
+        Fail(header, reason);
+    } else {
+        lockGuests.reset();
+        RequestNewSessionKey(); // the former one is used up
+        manager->ShowRefusal(header, reason);
+    }
+    return true;
+}
+
 void SessionLife::OnSessionKeyNotFound()
 {
+    if (TakeBackNewRoom("Please try again."))
+        return;
     roomToJoin.clear();
     if (login != Login::None)
         Fail("Sorry, you entered an invalid session key.", "Please check that you have the correct key.");
@@ -213,6 +234,8 @@ void SessionLife::OnSessionKeyNotFound()
 
 void SessionLife::OnSessionFull()
 {
+    if (TakeBackNewRoom("All seats of your account are in use."))
+        return;
     roomToJoin.clear();
     if (login != Login::None)
         Fail("Sorry, this session is full.", "Please ask the host of the session for a place.");
@@ -238,6 +261,23 @@ void SessionLife::OnAccountExpired()
     } else if (manager) {
         manager->OnAccountExpired();
     }
+}
+
+/// For a reason of the service's own, which is all that there is to tell.
+void SessionLife::OnRequestRefused(const std::string& room, const std::string& reason)
+{
+    if (!room.empty() && room != roomToJoin)
+        return; // it has let the user in before
+    const std::string details = reason.empty() ? "Please try again." : "The server says: " + reason;
+    if (TakeBackNewRoom(details))
+        return;
+    const std::string header = "Sorry, the server has refused the session.";
+    roomToJoin.clear();
+    newKeyPending = newKeyPending && !room.empty();
+    if (login != Login::None)
+        Fail(header, details);
+    else if (manager)
+        manager->ShowRefusal(header, details);
 }
 
 /// The account may have one session, and that runs elsewhere.

@@ -9,6 +9,7 @@ SessionManagerController::SessionManagerController(std::shared_ptr<ISessionManag
 
 void SessionManagerController::ShowSessionManager()
 {
+    alreadyRunningShown = false;
     view->Show();
     RequestKeyIfShown();
 }
@@ -61,16 +62,14 @@ void SessionManagerController::OnInvalidSessionKey()
 
 void SessionManagerController::OnSessionAlreadyRunning()
 {
-    if (!view->IsShown() || std::exchange(alreadyRunningShown, true))
-        return;
-    view->ShowSessionAlreadyRunning();
+    if (view->IsShown() && !std::exchange(alreadyRunningShown, true))
+        view->ShowSessionAlreadyRunning();
 }
 
 void SessionManagerController::OnSeatLimitReached()
 {
-    if (!view->IsShown() || std::exchange(seatLimitShown, true))
-        return;
-    view->ShowSeatLimit();
+    if (view->IsShown())
+        view->ShowSeatLimit();
 }
 
 void SessionManagerController::OnAccountExpired()
@@ -89,6 +88,17 @@ void SessionManagerController::ShowDisconnected()
 {
     if (view->IsShown())
         view->ShowDisconnected();
+}
+
+void SessionManagerController::ShowRefusal(const std::string& header, const std::string& reason)
+{
+    if (view->IsShown())
+        view->ShowRefusal(header, reason);
+}
+
+void SessionManagerController::UpdateControls()
+{
+    view->UpdateControls();
 }
 
 void SessionManagerController::ResetAlreadyRunning()

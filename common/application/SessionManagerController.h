@@ -23,16 +23,19 @@ public:
 
     // These show a message, but only while the window is shown.
     void OnInvalidSessionKey();
-    void OnSessionAlreadyRunning(); ///< once, until a new key is granted
-    void OnSeatLimitReached();      ///< once
+    void OnSessionAlreadyRunning(); ///< once, until a new key is granted or the window comes up again
+    void OnSeatLimitReached();
     void OnAccountExpired();
     void ShowSessionFull();
     void ShowDisconnected();
+    void ShowRefusal(const std::string& header, const std::string& reason);
     void ResetAlreadyRunning();
+
+    void UpdateControls(); ///< a session key was asked for, or refused
 
 private:
     void RequestKeyIfShown();
 
     const std::shared_ptr<ISessionManagerView> view;
-    bool alreadyRunningShown = false, seatLimitShown = false;
+    bool alreadyRunningShown = false;
 };

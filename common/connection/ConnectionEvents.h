@@ -33,7 +33,8 @@ struct ConnectionEvents {
     TextEvent ParticipantLeft;    ///< JID
     Event RoomFullRejected;
     std::function<void(const std::string& room, bool full)> RoomFull;
-    TextEvent RoomNotFound;          ///< JID that a message could not be delivered to
+    /// JID that a message could not be delivered to, or under which this client was in a room until now.
+    TextEvent RoomNotFound;
     TwoTextEvent GroupChatBody;      ///< JID of the sender; one or more lines, as sent
     TwoTextEvent RoomSubjectChanged; ///< JID of the sender; the subject, %-encoded
     TextEvent ServerMessage;         ///< a message of the service to its users
@@ -45,6 +46,10 @@ struct ConnectionEvents {
     Event NewSessionKeyError402;       ///< account expired
     Event NewSessionKeyError403;       ///< no seat free
     Event NewSessionKeyError405;       ///< the account has a session running
+
+    /// The service has refused, for a reason of its own, to let the client into the room or, with an empty
+    /// room, to answer a question about session keys.
+    TwoTextEvent RequestRefused; ///< room, reason
 
     // The rooms of the own account; topics are %-encoded
     RoomInfoEvent OwnRoomAdded;

@@ -26,7 +26,7 @@ struct ConnectionSettings {
     /// of the traffic; 0 is plain compression.
     unsigned char compressionMask = 0;
     std::chrono::milliseconds keepAliveInterval{30'000};
-    std::chrono::milliseconds answerLimit{30'000}; ///< for each answer that the log-in waits for
+    std::chrono::milliseconds answerLimit{30'000}; ///< for each answer up to the entry of a room
 
     /// The environment variable QUORVANE_LOGIN_SERVER when it exists, else the selected server.
     std::string GetLoginServerHost() const;

@@ -38,6 +38,17 @@ std::string GetRoom(const std::string& jid)
     return jid.substr(0, jid.find('/'));
 }
 
+/// The service's own words, the name of the condition, or the number.
+std::string DescribeError(const TiXmlElement* error)
+{
+    if (!error)
+        return "";
+    if (const std::string text = ChildElementText(error, "text"); !text.empty())
+        return text;
+    const TiXmlElement* condition = error->FirstChildElement();
+    return condition ? condition->ValueStr() : Attribute(*error, "code");
+}
+
 bool HasNamespace(const TiXmlElement* element, const char* wanted)
 {
     return element && Attribute(*element, "xmlns") == wanted;
@@ -93,11 +104,12 @@ void QuorvaneClientConnection::HandlePresence(const TiXmlElement& presence)
         return Raise(events.RoomDestroyed, sender);
 
     const std::string ownJid = UserIdForGroupChatId(GetRoom(sender));
+    if (leaving && !ownJid.empty() && sender == ownJid)
+        return Raise(events.RoomNotFound, sender);
     if (ownJid.empty() || !details)
         return;
     if (sender == ownJid) {
-        if (leaving)
-            return;
+        StopAwaiting();
         if (presence.FirstChildElement("status"))
             Send(WriteElement("presence", {{"to", sender}}, WriteElement("priority", {}, "5")));
         else
@@ -108,10 +120,12 @@ void QuorvaneClientConnection::HandlePresence(const TiXmlElement& presence)
 
 void QuorvaneClientConnection::HandlePresenceError(const TiXmlElement& presence, const std::string& sender)
 {
-    const TiXmlElement* error = presence.FirstChildElement("error");
-    if (!error || !IsFromJoinedRoom(sender))
+    if (!IsFromJoinedRoom(sender))
         return;
-    const std::string code = Attribute(*error, "code"), type = Attribute(*error, "type");
+    StopAwaiting();
+    const TiXmlElement* error = presence.FirstChildElement("error");
+    const std::string code = error ? Attribute(*error, "code") : "";
+    const std::string type = error ? Attribute(*error, "type") : "";
     const std::string text = ChildElementText(error, "text");
     if (type == "auth" && code == "403") {
         if (text == "The chatroom is full")
@@ -121,6 +135,8 @@ void QuorvaneClientConnection::HandlePresenceError(const TiXmlElement& presence,
         DisconnectGuest();
     } else if (type == "general" && code == "666" && text == "User attempted to join full chatroom") {
         Raise(events.RoomFullRejected);
+    } else {
+        Raise(events.RequestRefused, GetRoom(sender), DescribeError(error));
     }
 }
 
@@ -186,8 +202,8 @@ void QuorvaneClientConnection::HandleIq(const TiXmlElement& iq)
         event && sender == "pubsub." + serviceDomain)
         HandlePubSubEvent(*event);
     const TiXmlElement* query = iq.FirstChildElement("query");
-    if (HasNamespace(query, "quorvane:session_keys"))
-        HandleSessionKeyAnswer(iq, *query);
+    if (AnswersKeyQuestion(iq))
+        HandleSessionKeyAnswer(iq);
     else if (sender.find('/') != std::string::npos)
         return; // only rooms and services speak about rooms, no participant
     else if (HasNamespace(query, discoInfoNamespace))
@@ -224,38 +240,37 @@ void QuorvaneClientConnection::HandleRoomInfo(const std::string& sender, const T
     Raise(added ? events.OwnRoomAdded : events.OwnRoomChanged, sender, info.topic, info.participants);
 }
 
-void QuorvaneClientConnection::HandleSessionKeyAnswer(const TiXmlElement& iq, const TiXmlElement& query)
+/// Anybody could send an answer and name the room that the next session goes to.
+bool QuorvaneClientConnection::AnswersKeyQuestion(const TiXmlElement& iq)
 {
-    // Anybody could send such an answer and name the room that the next session goes to.
     const std::string sender = GetSender(iq);
-    {
-        const std::lock_guard lock(mutex);
-        if ((!sender.empty() && sender != serviceDomain) || keyQuestions.erase(Attribute(iq, "id")) == 0)
-            return;
+    const std::lock_guard lock(mutex);
+    return (sender.empty() || sender == serviceDomain) && keyQuestions.erase(Attribute(iq, "id")) > 0;
+}
+
+void QuorvaneClientConnection::HandleSessionKeyAnswer(const TiXmlElement& iq)
+{
+    StopAwaiting();
+    const TiXmlElement* query = iq.FirstChildElement("query");
+    const auto find = [query](const char* name) { return query ? query->FirstChildElement(name) : nullptr; };
+    if (const TiXmlElement* host = find("conference_host"); host && Attribute(iq, "type") != "error") {
+        if (const TiXmlElement* newKey = find("available_session_key"))
+            return Raise(events.NewSessionKeyGranted, ElementText(newKey), ElementText(host));
+        if (const TiXmlElement* key = find("session_key"))
+            return Raise(events.SessionHostFound, ElementText(key), ElementText(host));
     }
-    if (Attribute(iq, "type") != "error") {
-        const TiXmlElement* host = query.FirstChildElement("conference_host");
-        const TiXmlElement* newKey = query.FirstChildElement("available_session_key");
-        const TiXmlElement* key = query.FirstChildElement("session_key");
-        if (host && newKey)
-            Raise(events.NewSessionKeyGranted, ElementText(newKey), ElementText(host));
-        if (host && key)
-            Raise(events.SessionHostFound, ElementText(key), ElementText(host));
+    const TiXmlElement* question = find("host_for_session_key");
+    if (question && ElementText(question).empty()) {
+        Raise(events.SessionKeyNotFound, Attribute(*question, "key"));
+        DisconnectGuest();
         return;
     }
     const TiXmlElement* error = iq.FirstChildElement("error");
-    if (const TiXmlElement* question = query.FirstChildElement("host_for_session_key")) {
-        if (!ElementText(question).empty())
-            return;
-        Raise(events.SessionKeyNotFound, Attribute(*question, "key"));
-        DisconnectGuest();
-    } else if (error && query.FirstChildElement("request_new_session_key")) {
-        const std::string code = Attribute(*error, "code");
-        if (code == "402")
-            Raise(events.NewSessionKeyError402);
-        if (code != "403" && code != "405")
-            return;
-        Raise(code == "403" ? events.NewSessionKeyError403 : events.NewSessionKeyError405);
-        DisconnectGuest();
-    }
+    const std::string code = error && find("request_new_session_key") ? Attribute(*error, "code") : "";
+    if (code == "402")
+        return Raise(events.NewSessionKeyError402);
+    if (code != "403" && code != "405")
+        return Raise(events.RequestRefused, "", DescribeError(error));
+    Raise(code == "403" ? events.NewSessionKeyError403 : events.NewSessionKeyError405);
+    DisconnectGuest();
 }

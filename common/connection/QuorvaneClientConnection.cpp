@@ -12,7 +12,10 @@
 
 #include <tinyxml.h>
 
+#include <algorithm>
 #include <utility>
+
+using Clock = std::chrono::steady_clock;
 
 QuorvaneClientConnection::QuorvaneClientConnection(ConnectionEvents events)
     : events(std::move(events)), nextStanzaId(RandomNumber(0x10000000))
@@ -54,7 +57,7 @@ void QuorvaneClientConnection::Run(const std::string& user, const std::string& p
         const std::lock_guard lock(mutex);
         connection = nullptr;
         pending = {};
-        if (!loggedIn && connectFailure.empty())
+        if ((!loggedIn || answerDue != Clock::time_point::max()) && connectFailure.empty())
             connectFailure = DescribeFailure(settings, end.reason);
     }
     loggedIn = false;
@@ -75,6 +78,7 @@ void QuorvaneClientConnection::LogInAndReceive(const std::string& user, const st
         serviceDomain = StringToLower(settings.serviceDomain);
         ownRooms.clear();
         keyQuestions.clear();
+        answerDue = Clock::time_point::max();
         connectFailure.clear();
     }
     isGuest = ServerLogin::IsGuest(user);
@@ -93,7 +97,7 @@ void QuorvaneClientConnection::LogInAndReceive(const std::string& user, const st
     middleFlag = login.middleFlag;
     loggedIn = true;
     Raise(events.LoggedIn);
-    Receive(stream, current.keepAliveInterval);
+    Receive(stream, current);
 }
 
 std::shared_ptr<ConnectionData> QuorvaneClientConnection::Connect(const ConnectionSettings& current)
@@ -138,19 +142,22 @@ void QuorvaneClientConnection::RememberMethod(int method)
     Raise(events.ConnectMethodChanged, method);
 }
 
-void QuorvaneClientConnection::Receive(StanzaStream& stream, std::chrono::milliseconds keepAliveInterval)
+void QuorvaneClientConnection::Receive(StanzaStream& stream, const ConnectionSettings& current)
 {
-    using Clock = std::chrono::steady_clock;
-    auto keepAliveDue = Clock::now() + keepAliveInterval;
+    auto keepAliveDue = Clock::now() + current.keepAliveInterval;
     std::string text;
     while (true) {
-        const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(keepAliveDue - Clock::now());
+        // A question may be asked while this thread waits.
+        const auto due = std::min({keepAliveDue, GetAnswerDue(), Clock::now() + current.answerLimit});
+        const auto left = std::chrono::ceil<std::chrono::milliseconds>(due - Clock::now());
         if (stream.Read(text, left) == StanzaReader::Token::Stanza)
             HandleStanza(text);
+        if (Clock::now() >= GetAnswerDue())
+            throw RunEnd{RunEnd::Lost, "the server does not answer"};
         if (Clock::now() < keepAliveDue)
             continue;
         SendKeepAlive();
-        keepAliveDue = Clock::now() + keepAliveInterval;
+        keepAliveDue = Clock::now() + current.keepAliveInterval;
     }
 }
 
@@ -282,6 +289,7 @@ void QuorvaneClientConnection::JoinRoom(const std::string& room, const std::stri
         const std::lock_guard lock(mutex);
         groupChatIdToUserIdMap[address] = occupant;
     }
+    AwaitAnswer();
     Send(WriteElement("presence", {{"to", occupant}}, WriteElement("priority", {}, "0")));
 }
 
@@ -351,6 +359,24 @@ void QuorvaneClientConnection::RequestNewSessionKey()
     AskAboutSessionKeys(WriteElement("request_new_session_key", {}));
 }
 
+void QuorvaneClientConnection::AwaitAnswer()
+{
+    const std::lock_guard lock(mutex);
+    answerDue = Clock::now() + settings.answerLimit;
+}
+
+Clock::time_point QuorvaneClientConnection::GetAnswerDue() const
+{
+    const std::lock_guard lock(mutex);
+    return answerDue;
+}
+
+void QuorvaneClientConnection::StopAwaiting()
+{
+    const std::lock_guard lock(mutex);
+    answerDue = Clock::time_point::max();
+}
+
 void QuorvaneClientConnection::AskAboutSessionKeys(const std::string& question)
 {
     const std::string id = NextId();
@@ -360,6 +386,7 @@ void QuorvaneClientConnection::AskAboutSessionKeys(const std::string& question)
         keyQuestions.insert(id);
         domain = serviceDomain;
     }
+    AwaitAnswer();
     Send(WriteElement("iq", {{"type", "get"}, {"to", domain}, {"id", id}},
                       WriteElement("query", {{"xmlns", "quorvane:session_keys"}}, question)));
 }

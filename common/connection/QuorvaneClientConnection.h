@@ -4,6 +4,7 @@
 #include "common/connection/ConnectionSettings.h"
 
 #include <atomic>
+#include <chrono>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -43,7 +44,7 @@ public:
     /// From the beginning of a run to its end or to Close.
     bool IsConnected() const { return connected && !closing; }
 
-    /// Why the last run did not come as far as the log-in's end, for the user. Empty when it did.
+    /// Why the last run did not come as far as a room, for the user. Empty when it did.
     std::string GetConnectFailure() const;
 
     /// Whether the server can be reached by any of the methods of a log-in. Takes seconds when it cannot.
@@ -96,12 +97,15 @@ private:
     std::string NextId();
     void AskAboutSessionKeys(const std::string& question);
     void QueryRoomInfo(const std::string& address);
+    void AwaitAnswer();
+    std::chrono::steady_clock::time_point GetAnswerDue() const;
+    void StopAwaiting();
 
     // The thread in Run
     std::shared_ptr<ConnectionData> Connect(const ConnectionSettings& current);
     void RememberMethod(int method);
     void LogInAndReceive(const std::string& user, const std::string& password, const std::string& resource);
-    void Receive(StanzaStream& stream, std::chrono::milliseconds keepAliveInterval);
+    void Receive(StanzaStream& stream, const ConnectionSettings& current);
 
     // What the server sends (IncomingStanzas.cpp), also on that thread
     void HandleStanza(const std::string& text);
@@ -109,7 +113,8 @@ private:
     void HandlePresenceError(const TiXmlElement& presence, const std::string& sender);
     void HandleMessage(const TiXmlElement& message);
     void HandleIq(const TiXmlElement& iq);
-    void HandleSessionKeyAnswer(const TiXmlElement& iq, const TiXmlElement& query);
+    bool AnswersKeyQuestion(const TiXmlElement& iq);
+    void HandleSessionKeyAnswer(const TiXmlElement& iq);
     void HandleRoomInfo(const std::string& sender, const TiXmlElement& query);
     void HandleRoomListMessage(const TiXmlElement& message);
     void HandlePubSubEvent(const TiXmlElement& event);
@@ -134,6 +139,8 @@ private:
     std::map<std::string, std::string> groupChatIdToUserIdMap; ///< room to own JID
     std::map<std::string, RoomInfo> ownRooms;
     std::set<std::string> keyQuestions; ///< ids of the questions about session keys that have no answer yet
+    /// By then the service must have answered the last question about keys, or let the client into the room.
+    std::chrono::steady_clock::time_point answerDue = std::chrono::steady_clock::time_point::max();
     PendingMessage pending;
     int batchSize = 1;
 };

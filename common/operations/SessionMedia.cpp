@@ -171,12 +171,23 @@ void SessionMedia::WithdrawEncryptedMedia()
 {
     SessionState& state = *controller.GetState();
     state.encryptionKeys.Set({});
+    const auto isEncrypted = [&](MovieIndex movie) {
+        const LockedEntry item = state.playList.GetLockedEntry(movie);
+        return item && item->IsEncryptedKind();
+    };
     const MovieIndex current = state.currentMovieIndex;
-    const bool isEncrypted = state.playList.IsMovieIndexValid(current) &&
-                             state.playList.GetLockedEntry(current)->IsEncryptedKind();
-    if (isEncrypted)
+    // What is open needs no file any more: neither the compared item nor the parts of a sequence.
+    std::vector<MovieIndex> shown = GetSequenceMovieIndexes();
+    shown.push_back(current);
+    shown.push_back(state.playList.GetLinkedEntry(current)->movieIndex);
+    const bool wasShown = std::ranges::any_of(shown, isEncrypted);
+    if (isEncrypted(current))
         controller.GetOperations().UnlocateMovie(current);
+    else if (wasShown)
+        controller.GetOperations().RefreshAnnotationViews(); // closes the media
     state.playList.ForgetEncryptedMediaFiles();
+    if (wasShown)
+        OpenAwaitedMovie(controller); // the rest of it
     controller.GetView().OnEncryptedMediaWithdrawn();
 }
 

@@ -206,6 +206,9 @@ ConnectionEvents QuorvaneClientCommunication::MakeConnectionEvents()
     events.NewSessionKeyError402 = plain(ServerEvent::NewSessionKeyError402);
     events.NewSessionKeyError403 = plain(ServerEvent::NewSessionKeyError403);
     events.NewSessionKeyError405 = plain(ServerEvent::NewSessionKeyError405);
+    events.RequestRefused = [this](Text room, Text reason) {
+        Post({ServerEvent::RequestRefused, room, "", {reason}});
+    };
     events.OwnRoomAdded = ownRoom(ServerEvent::OwnRoomAdded);
     events.OwnRoomChanged = ownRoom(ServerEvent::OwnRoomChanged);
     events.OwnRoomRemoved = [this](Text room) { Post({ServerEvent::OwnRoomRemoved, room}); };
@@ -283,6 +286,8 @@ void QuorvaneClientCommunication::HandleServerEvent(const ServerEvent& event)
         return signals.NewSessionKeyError403();
     case ServerEvent::NewSessionKeyError405:
         return signals.NewSessionKeyError405();
+    case ServerEvent::RequestRefused:
+        return signals.RequestRefused(event.room, text(0));
     case ServerEvent::OwnRoomAdded:
         return signals.OwnRoomAdded(GetKey(event.room), ToValidUtf8(UrlDecode(text(0))), event.value);
     case ServerEvent::OwnRoomChanged:

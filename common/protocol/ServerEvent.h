@@ -29,6 +29,7 @@ struct ServerEvent {
         RoomNotFound = 21,         ///< tokens: the address
         SessionHostFound = 22,     ///< tokens: key, host
         ConnectMethodChanged = 23, ///< value: the method
+        RequestRefused = 24,       ///< tokens: the reason; without a room: a question about keys
         ServerMessage = 26,        ///< tokens: the text
         ProtocolLine = 28          ///< tokens: the keyword and its fields, as they were sent
     };

@@ -54,6 +54,8 @@ public:
     Signal<void()> NewSessionKeyError402; ///< the account has expired
     Signal<void()> NewSessionKeyError403; ///< no seat is free
     Signal<void()> NewSessionKeyError405; ///< the account has a session running
+    /// To be let into the room or, without one, to be told a key or its host.
+    Signal<void(const std::string& room, const std::string& reason)> RequestRefused;
     Signal<void(const std::string& key, const std::string& subject, int participants)> OwnRoomAdded;
     Signal<void(const std::string& key, const std::string& subject, int participants)> OwnRoomChanged;
     Signal<void(const std::string& key)> OwnRoomRemoved;

@@ -32,6 +32,7 @@ public:
     void Show() override { isShown = true; }
     void Hide() override { isShown = false; }
     bool IsShown() const override { return isShown; }
+    void UpdateControls() override {}
     void RefreshControls() override {}
     void ShowInvalidSessionKey() override { shown.push_back("manager: invalid key"); }
     void ShowSessionAlreadyRunning() override { shown.push_back("manager: already running"); }
@@ -39,6 +40,10 @@ public:
     void ShowSeatLimit() override { shown.push_back("manager: no seat"); }
     void ShowAccountExpired() override { shown.push_back("manager: expired"); }
     void ShowDisconnected() override { shown.push_back("manager: disconnected"); }
+    void ShowRefusal(const std::string& header, const std::string& reason) override
+    {
+        shown.push_back("manager: " + header + " " + reason);
+    }
 
     std::set<std::string> keys;
     bool isShown = false;

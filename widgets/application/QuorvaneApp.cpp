@@ -28,7 +28,8 @@
 #include "widgets/preferences/PreferencesDialog.h"
 #include "widgets/session/SessionFrame.h"
 
-#include <gdk/gdk.h>
+#include <gdk/gdkx.h>
+#include <gtk/gtk.h>
 #include <tinyxml.h>
 #include <wx/clipbrd.h>
 #include <wx/evtloop.h>
@@ -49,6 +50,23 @@ ModalBusyBox::Actions GetBusyBoxActions()
     actions.isCommandLineActive = [] { return App().session.IsCommandLineActive(); };
     actions.getSessionWindow = []() -> wxWindow* { return SessionFrame::instance; };
     return actions;
+}
+
+/// Whoever clicks a link looks at another program. What it leads to, or the box that it has to wait for, must
+/// be seen.
+void ComeToFront()
+{
+    wxTopLevelWindow* front = SessionFrame::instance;
+    for (wxWindow* const window : wxTopLevelWindows)
+        if (auto* const dialog = dynamic_cast<wxDialog*>(window); dialog && dialog->IsModal())
+            front = dialog;
+    GdkWindow* const window = front ? gtk_widget_get_window(front->GetHandle()) : nullptr;
+    if (!window || !GDK_IS_X11_WINDOW(window))
+        return;
+    // Window managers keep a window in the background that was not used just now, and the next box with it.
+    const guint32 now = gdk_x11_get_server_time(window);
+    gdk_x11_window_set_user_time(window, now);
+    gtk_window_present_with_time(GTK_WINDOW(front->GetHandle()), now);
 }
 
 void RefreshListsOfItems()
@@ -139,7 +157,10 @@ bool QuorvaneApp::AcceptLicense()
 void QuorvaneApp::Start()
 {
     ApplicationInterface& app = App();
-    app.uriListener.Start([](const std::string& uri) { App().session.OpenUri(uri); });
+    app.uriListener.Start([](const std::string& uri) {
+        ComeToFront();
+        App().session.OpenUri(uri);
+    });
     if (!commandLine.uri.empty())
         app.session.OpenUri(commandLine.uri);
     commandLine.ApplyTo(app.preferences);

@@ -220,11 +220,16 @@ void SessionManagerFrame::Join()
         return;
     busy = true;
     ClearTexts();
-    App().session.EnterSession(GetText(sessionKey));
+    if (App().session.EnterSession(GetText(sessionKey)))
+        return;
+    busy = false;
+    UpdateControls();
 }
 
 void SessionManagerFrame::Create()
 {
+    if (!create->IsEnabled())
+        return;
     busy = true;
     ClearTexts();
     App().session.CreateSession(GetText(sessionName), !guestsMayControl->GetValue());
@@ -253,7 +258,9 @@ bool SessionManagerFrame::IsShown() const
 
 void SessionManagerFrame::RefreshControls()
 {
-    busy = disconnected = alreadyRunning = false;
+    disconnected = alreadyRunning = false;
+    if (tellsWhyNoKey)
+        ClearTexts();
     UpdateControls();
 }
 
@@ -271,6 +278,7 @@ void SessionManagerFrame::Tell(const std::string& text, const std::string& more)
 
 void SessionManagerFrame::ShowTexts(const std::string& text, const std::string& more)
 {
+    tellsWhyNoKey = false;
     message->SetForegroundColour(wxNullColour);
     message->SetLabelText(Translated(text));
     details->SetLabelText(Translated(more));
@@ -287,6 +295,7 @@ void SessionManagerFrame::ShowSessionAlreadyRunning()
 {
     alreadyRunning = true;
     Tell("You already have a session running.");
+    tellsWhyNoKey = true;
     QuorvaneMessageBox("You will be unable to start a new session until the existing session is closed. If "
                        "you join the existing session data from your current session will be lost.",
                        "You already have a session running.", this);
@@ -299,8 +308,8 @@ void SessionManagerFrame::ShowSessionFull()
 
 void SessionManagerFrame::ShowSeatLimit()
 {
-    seatsTaken = true;
     Tell("All seats of your account are in use.");
+    tellsWhyNoKey = true;
 }
 
 void SessionManagerFrame::ShowAccountExpired()
@@ -313,4 +322,9 @@ void SessionManagerFrame::ShowDisconnected()
 {
     disconnected = true;
     Tell("Disconnected from server...");
+}
+
+void SessionManagerFrame::ShowRefusal(const std::string& header, const std::string& reason)
+{
+    Tell(header, reason);
 }

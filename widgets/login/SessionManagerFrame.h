@@ -29,6 +29,7 @@ public:
     void Show() override;
     void Hide() override;
     bool IsShown() const override;
+    void UpdateControls() override;
     void RefreshControls() override;
     void ShowInvalidSessionKey() override;
     void ShowSessionAlreadyRunning() override;
@@ -36,6 +37,7 @@ public:
     void ShowSeatLimit() override;
     void ShowAccountExpired() override;
     void ShowDisconnected() override;
+    void ShowRefusal(const std::string& header, const std::string& reason) override;
 
 private:
     void MakeMenu();
@@ -44,7 +46,6 @@ private:
     long FindRow(const std::string& key) const; ///< in any case, with or without a host; -1: none
     void ShowRow(long row);
     void UpdateSeatCount();
-    void UpdateControls();
     void Tell(const std::string& text, const std::string& more = "");
     void ShowTexts(const std::string& text, const std::string& more);
     void ClearTexts();
@@ -60,6 +61,7 @@ private:
     wxButton *join, *create;
     bool busy = false; ///< a session is being joined or created
     bool disconnected = false, alreadyRunning = false, seatsTaken = false;
+    bool tellsWhyNoKey = false; ///< the message does, which a new key makes untrue
 };
 
 /// Hidden; the window goes, a little later, with the last who holds it.

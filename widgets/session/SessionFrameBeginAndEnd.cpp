@@ -70,6 +70,7 @@ void SessionFrame::StartEncryptedMediaExpiry()
 
 void SessionFrame::FinaliseSessionSetup(const std::string& roomAddress)
 {
+    timers->StopEncryptedMediaExpiry();
     movieWindow->SetSession(GetSessionState());
     loginLoop->TakeManagedKey();
     SyncLocalParticipant(*GetSessionController());
@@ -85,18 +86,16 @@ void SessionFrame::OnReviewClosed()
         "You may still play movies, draw on frames, and save your drawings.\n\n"
         "You will not however be able to add or remove files from the playlist, and your session is "
         "no longer synchronised with any other participants.";
-    if (GetSessionState()->playList.ContainsEncryptedMedia()) {
+    if (GetSessionState()->playList.ContainsEncryptedMedia())
         text +=
             "\n\nThe encrypted files within this review will only remain available for the next 30 minutes.";
-        StartEncryptedMediaExpiry();
-    }
-    UpdateUserInterface();
+    RefreshSessionStatus();
     QuorvaneMessageBox(text, "Session Closed", this);
 }
 
 void SessionFrame::OnSessionTerminated()
 {
-    UpdateUserInterface();
+    RefreshSessionStatus();
     QuorvaneMessageBox(
         "This session has been unexpectedly terminated due to a technical problem.  Please contact "
         "the session host and ask them to create a new session; if you continue to have problems "

@@ -36,6 +36,23 @@ void SessionFrame::RequestUserInterfaceUpdate()
     timers->RequestUpdate();
 }
 
+void SessionFrame::RefreshSessionStatus()
+{
+    if (!IsLive())
+        StartEncryptedMediaExpiry();
+    UpdateUserInterface();
+}
+
+void SessionFrame::Repaint()
+{
+    RedrawMovie();
+}
+
+void SessionFrame::LayoutMoviePanel()
+{
+    backgroundPanel->Layout();
+}
+
 void SessionFrame::SetStatusMessage(const std::string& text, int red, int green, int blue)
 {
     statusBar->SetMessage(text, wxColour(red, green, blue));

@@ -108,5 +108,11 @@ void SessionTimers::RequestMovieReload()
 
 void SessionTimers::StartEncryptedMediaExpiry(int milliseconds)
 {
-    expiry.StartOnce(milliseconds);
+    if (!expiry.IsRunning())
+        expiry.StartOnce(milliseconds);
+}
+
+void SessionTimers::StopEncryptedMediaExpiry()
+{
+    expiry.Stop();
 }

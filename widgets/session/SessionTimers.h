@@ -28,7 +28,9 @@ public:
     void RequestUpdate();
     void RequestMovieReload(); ///< in 100 ms
     static constexpr int expiryMinutes = 30;
+    /// Nothing while it runs: a closed session gets no longer by being looked at.
     void StartEncryptedMediaExpiry(int milliseconds = expiryMinutes * 60 * 1000);
+    void StopEncryptedMediaExpiry(); ///< another session begins
 
 private:
     void Update();

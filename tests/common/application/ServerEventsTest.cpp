@@ -111,6 +111,14 @@ TEST_F(LogIn, EachEventHasItsEnd)
          {loggedIn, {Event::NewSessionKeyError405}},
          account + ", running elsewhere?",
          ""},
+        {"no key",
+         {loggedIn, {Event::RequestRefused}},
+         account,
+         "Sorry, the server has refused the session."},
+        {"room refused",
+         {loggedIn, granted, {Event::RequestRefused, "newkey@rooms", "", {"conflict"}}},
+         account,
+         "Sorry, the session could not be created."},
         {"created", {loggedIn, granted, {Event::RoomJoined, "newkey@rooms"}}, account, "", "newkey@rooms"},
         {"proxy, given up", {{Event::ProxyLoginRequired}}, proxy, ""},
         {"proxy, answered",
@@ -142,6 +150,12 @@ TEST_F(LogIn, EachEventHasItsEnd)
          {loggedIn, found, {Event::RoomNotFound, "", "", {"key@rooms"}}},
          guest,
          "Sorry, this session no longer exists.",
+         "",
+         true},
+        {"room refuses the guest",
+         {loggedIn, found, {Event::RequestRefused, "key@rooms", "", {"conflict"}}},
+         guest,
+         "Sorry, the server has refused the session.",
          "",
          true},
         {"joined",
@@ -212,7 +226,8 @@ TEST_F(LogIn, WhoseSessionHasEndedGoesOnFromTheListOfSessions)
     program.session.EnterSession("KEY");
     say(found);
     say({Event::RoomNotFound, "", "", {"key@rooms/me"}});
-    EXPECT_EQ(program.TakeShown(), "session closed, manager: invalid key") << "the room has just gone";
+    EXPECT_EQ(program.TakeShown(), "session closed, Checking session key..., manager: invalid key")
+        << "the room has just gone";
     program.session.EnterSession("KEY");
     say(found);
     say({Event::RoomJoined, "key@rooms"});
@@ -220,6 +235,7 @@ TEST_F(LogIn, WhoseSessionHasEndedGoesOnFromTheListOfSessions)
     EXPECT_EQ(program.GetItems(), "") << "the room tells what its session holds";
     say({Event::ProtocolLine, "key@rooms", "key@rooms/host", {"LOCK_GUESTS", "1"}});
     EXPECT_TRUE(program.state->guestsLocked);
+    program.TakeShown();
     say({Event::ConnectionLost});
     EXPECT_EQ(program.TakeShown(), "connection failure");
     program.state->playList.AddRemoteMovies({{-1, "a.mov", "", 0}});

@@ -3,6 +3,8 @@
 #include "TestProgram.h"
 #include "common/application/CommandLine.h"
 #include "common/foundations/Text.h"
+#include "common/transfer/FTPAccount.h"
+#include "tests/support/PretendedTransfer.h"
 #include "tests/support/SessionServer.h"
 
 #include <gtest/gtest.h>
@@ -90,6 +92,50 @@ TEST_F(Sessions, AreCreatedJoinedAndLeft)
     EXPECT_EQ(program.TakeShown(), "Connecting to '127.0.0.1'");
     ASSERT_TRUE(LogIn()) << "the same session again, in a new room";
     EXPECT_EQ(program.GetItems(), "film second ");
+}
+
+TEST_F(Sessions, TakeNothingOfTheOneBefore)
+{
+    SessionState& state = *program.state;
+    const std::shared_ptr<SessionController> controller = program.session.GetSessionController();
+    const auto account = std::make_shared<FTPAccount>();
+    const auto transfer = std::make_shared<PretendedTransfer>(account);
+    controller->GetServices().makeReceiveStream = [&](const auto&) { return transfer; };
+    SessionOperations& operations = controller->GetOperations();
+    ASSERT_TRUE(LogIn());
+    const auto fill = [&] {
+        program.AddItem("film");
+        operations.AddPlaylistGroup("Client A");
+        operations.SetSessionSubject("Client A");
+        operations.SetSessionUserData("Client A");
+        operations.AddTrackerRecord({"#film", "#other", -1, "Client A"});
+        controller->ShareEncryptionKeys({"a", "b"});
+        ChangeView(program, CompareMode_Stacked, 0.25f);
+        account->url.Parse("ftp://studio/secret.mov");
+        operations.AddRemoteMovie("secret.mov", account, {});
+    };
+    const auto describe = [&] {
+        return program.GetItems() + state.subject + "," + state.userData + "," + state.chatText + "," +
+               state.encryptionKeys.Copy().cipherKey + "," + DescribeView(state) +
+               (state.playList.GroupExists("Client A") ? " group" : "") +
+               (state.playList.HasPendingEntries() ? " waiting" : "") +
+               (state.downloads.empty() ? "" : " download");
+    };
+    fill();
+    program.session.LeaveSession(true);
+    program.session.ClearSession();
+    const std::string empty = describe();
+    EXPECT_EQ(empty, ",,,," + DescribeView(SessionState()));
+    EXPECT_EQ(transfer->GetStatus(0), DataStreamStatus::Cancelled);
+    ASSERT_TRUE(LogIn());
+    EXPECT_TRUE(program.WaitFor([&] { return describe() == "Untitled" + empty; })) << describe();
+
+    program.session.LeaveSession(true);
+    fill();
+    other.Ask("login ben");
+    ASSERT_TRUE(program.session.JoinAsGuest(other.Ask("key")));
+    EXPECT_TRUE(program.WaitFor([&] { return state.IsSessionActive(); }));
+    EXPECT_TRUE(program.WaitFor([&] { return describe() == "Untitled" + empty; })) << describe();
 }
 
 TEST_F(Sessions, AreSeenAsTheirOwnerSawThemOffLine)

@@ -248,6 +248,11 @@ TEST(Run, ASilentServerEndsTheLogInButNotTheSession)
                        },
                        [](ServerSide& server) {
                            server.LogIn();
+                           server.ReadStanza(); // the question
+                           server.WaitForEnd();
+                       },
+                       [](ServerSide& server) {
+                           server.LogIn();
                            // Silent for more than the limit of answers; the client sees no end and tells of
                            // itself.
                            for (int sign = 0; sign < 3; ++sign)
@@ -261,6 +266,14 @@ TEST(Run, ASilentServerEndsTheLogInButNotTheSession)
         TestClient client(settings);
         client.Start();
         EXPECT_THAT(client.Finish(), ElementsAre("ConnectionLost"));
+    }
+    {
+        TestClient client(settings);
+        client.Start();
+        ASSERT_TRUE(client.events.WaitFor("LoggedIn"));
+        client.connection.RequestHostForSessionKey("k");
+        EXPECT_THAT(client.Finish(), ElementsAre("ConnectionLost"));
+        EXPECT_THAT(client.connection.GetConnectFailure(), testing::HasSubstr("the server does not answer"));
     }
     settings.answerLimit = 30s;
     settings.keepAliveInterval = 100ms;

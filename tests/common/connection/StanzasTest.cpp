@@ -68,7 +68,7 @@ TEST(Stanzas, BecomeEvents)
     const std::pair<std::string, Events> cases[] = {
         {Presence("room@rooms/me-1"), {"RoomJoined room@rooms/me-1", "ParticipantPresent room@rooms/me-1"}},
         {Presence("room@rooms/me-1", "", "", "<status/>"), {"ParticipantPresent room@rooms/me-1"}},
-        {Presence("room@rooms/me-1", "unavailable"), {}},
+        {Presence("room@rooms/me-1", "unavailable"), {"RoomNotFound room@rooms/me-1"}},
         {Presence("Room@Rooms/Anna"), {"ParticipantPresent room@rooms/Anna"}},
         {Presence("room@rooms/Anna", "unavailable"), {"ParticipantLeft room@rooms/Anna"}},
         {Presence("other@rooms/Anna"), {}},
@@ -84,6 +84,10 @@ TEST(Stanzas, BecomeEvents)
          {"RoomFullRejected"}},
         {"<presence type='error' from='room@rooms/me-1'><error type='auth' code='403'/></presence>",
          {"SessionKeyNotFound room@rooms"}},
+        {"<presence type='error' from='room@rooms/me-1'><error type='cancel' code='409'><conflict/>"
+         "</error></presence>",
+         {"RequestRefused room@rooms conflict"}},
+        {"<presence type='error' from='room@rooms'/>", {"RequestRefused room@rooms "}},
         {message + "<subject>a+b</subject><body>c</body></message>",
          {"RoomSubjectChanged room@rooms/Anna a+b"}},
         {message + "<body>CHAT;a&#x0D;&#x0A;</body></message>", {"GroupChatBody room@rooms/Anna CHAT;a\r\n"}},
@@ -174,7 +178,9 @@ TEST(Stanzas, SessionKeysAreAskedForAndAnswered)
         {true, "error 402", request, "NewSessionKeyError402"},
         {true, "error 403", request, "NewSessionKeyError403"},
         {true, "error 405", request, "NewSessionKeyError405"},
-        {true, "error 500", request, ""},
+        {true, "error 500", request, "RequestRefused  500"},
+        {true, "error 503", "", "RequestRefused  503"},
+        {false, "error 503", "", "RequestRefused  503"},
     };
     for (const Case& test : cases) {
         std::string question;
@@ -187,8 +193,10 @@ TEST(Stanzas, SessionKeysAreAskedForAndAnswered)
             question = server.ReadStanza();
             const bool error = test.type != "result";
             server.Send("<iq type='" + test.type.substr(0, test.type.find(' ')) + "' from='" + test.from +
-                        "' id='" + FindAttribute(question, "id") + "'><query xmlns='quorvane:session_keys'>" +
-                        test.answer + "</query>" +
+                        "' id='" + FindAttribute(question, "id") + "'>" +
+                        (test.answer.empty()
+                             ? ""
+                             : "<query xmlns='quorvane:session_keys'>" + test.answer + "</query>") +
                         (error ? "<error code='" + test.type.substr(test.type.size() - 3) + "'/>" : "") +
                         "</iq>" + bye);
             server.ReadStanza();

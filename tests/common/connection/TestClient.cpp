@@ -46,6 +46,7 @@ ConnectionEvents EventRecord::MakeEvents()
     events.NewSessionKeyError402 = plain("NewSessionKeyError402");
     events.NewSessionKeyError403 = plain("NewSessionKeyError403");
     events.NewSessionKeyError405 = plain("NewSessionKeyError405");
+    events.RequestRefused = twoTexts("RequestRefused");
     events.OwnRoomAdded = room("OwnRoomAdded");
     events.OwnRoomChanged = room("OwnRoomChanged");
     events.OwnRoomRemoved = text("OwnRoomRemoved");

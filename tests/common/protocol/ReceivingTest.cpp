@@ -180,6 +180,7 @@ TEST_F(Receiving, EventsBecomeSignals)
              {{ServerEvent::NewSessionKeyError402}, "NewSessionKeyError402"},
              {{ServerEvent::NewSessionKeyError403}, "NewSessionKeyError403"},
              {{ServerEvent::NewSessionKeyError405}, "NewSessionKeyError405"},
+             {{ServerEvent::RequestRefused, "key@rooms", "", {"busy"}}, "RequestRefused key@rooms busy"},
              {{ServerEvent::OwnRoomAdded, "key@rooms", "", {"A%2BB"}, 3}, "OwnRoomAdded key A+B 3"},
              {{ServerEvent::OwnRoomChanged, "key@rooms", "", {"A"}, 4}, "OwnRoomChanged key A 4"},
              {{ServerEvent::OwnRoomRemoved, "key@rooms"}, "OwnRoomRemoved key"},

@@ -151,6 +151,7 @@ SignalRecord::SignalRecord(std::function<void(const std::string&)> heard) : hear
     LISTEN(NewSessionKeyError402);
     LISTEN(NewSessionKeyError403);
     LISTEN(NewSessionKeyError405);
+    LISTEN(RequestRefused);
     LISTEN(OwnRoomAdded);
     LISTEN(OwnRoomChanged);
     LISTEN(OwnRoomRemoved);

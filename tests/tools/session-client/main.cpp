@@ -168,6 +168,9 @@ private:
         events.NewSessionKeyError402 = show("NewSessionKeyError402");
         events.NewSessionKeyError403 = show("NewSessionKeyError403");
         events.NewSessionKeyError405 = show("NewSessionKeyError405");
+        events.RequestRefused = [](const std::string& refused, const std::string& reason) {
+            Print("RequestRefused", refused, reason);
+        };
         events.OwnRoomAdded = showRoom("OwnRoomAdded");
         events.OwnRoomChanged = showRoom("OwnRoomChanged");
         events.OwnRoomRemoved = show("OwnRoomRemoved");
