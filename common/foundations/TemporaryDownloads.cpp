@@ -13,7 +13,7 @@
 namespace
 {
 
-constexpr const char* listName = ".QuorvaneDownloads";
+constexpr const char* listName = "temporary-downloads";
 
 /// Opens and locks a list of this user, or is -1 when it belongs to a running instance.
 int LockList(const std::string& path, int flags)
@@ -39,15 +39,6 @@ void DeleteFile(const std::string& path)
             unlink(left.c_str());
 }
 
-bool IsBelow(const std::string& path, const std::vector<std::string>& folders)
-{
-    const std::string parent = GetRealPath(GetParentDirectory(path)) + "/";
-    return std::any_of(folders.begin(), folders.end(), [&](const std::string& folder) {
-        const std::string real = GetRealPath(folder);
-        return !real.empty() && parent.starts_with(real.ends_with('/') ? real : real + "/");
-    });
-}
-
 } // namespace
 
 TemporaryDownloads::~TemporaryDownloads()
@@ -56,7 +47,7 @@ TemporaryDownloads::~TemporaryDownloads()
         close(list);
 }
 
-void TemporaryDownloads::Open(const std::string& listFolder, const std::vector<std::string>& downloadFolders)
+void TemporaryDownloads::Open(const std::string& listFolder)
 {
     folder = listFolder;
     for (const std::string& path : ListDirectory(folder)) {
@@ -66,7 +57,7 @@ void TemporaryDownloads::Open(const std::string& listFolder, const std::vector<s
         if (left < 0)
             continue;
         for (const std::string& line : SplitString(ReadWholeFile(path).value_or(""), '\n'))
-            if (!line.empty() && IsBelow(line, downloadFolders))
+            if (!line.empty())
                 DeleteFile(line);
         unlink(path.c_str());
         close(left);

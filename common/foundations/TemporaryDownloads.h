@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
-/// The downloaded files that are deleted when the program ends. The list is also kept in a file in the
-/// download folder, so that the next start can delete what a crash has left. GUI thread.
+/// The downloaded files that are deleted when the program ends. The list is also kept in a file, so that the
+/// next start can delete what a crash has left. GUI thread.
 ///
 /// Several instances of the program may run: each holds a lock on a list of its own.
 class TemporaryDownloads
@@ -15,9 +15,9 @@ public:
     TemporaryDownloads(const TemporaryDownloads&) = delete;
     TemporaryDownloads& operator=(const TemporaryDownloads&) = delete;
 
-    /// At start-up: keeps the list file in `folder` from now on and deletes what an earlier run has left, of
-    /// its lines only regular files below one of the download folders.
-    void Open(const std::string& folder, const std::vector<std::string>& downloadFolders);
+    /// At start-up: keeps the list file in `folder` from now on and deletes what an earlier run has left.
+    /// Only this user may write to that folder: whatever the list names is deleted.
+    void Open(const std::string& folder);
 
     void Add(const std::string& path);
     void DeleteAll(); ///< the files, what a broken download left of them, and the list

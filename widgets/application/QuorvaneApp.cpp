@@ -134,12 +134,9 @@ void QuorvaneApp::LoadPreferences()
     Preferences& preferences = App().preferences;
     preferencesStore.writeFailed = TellOfUnsavedSettings;
     preferences.Load(preferencesStore);
-    const ApplicationPreferences settings = preferences.Copy();
-    CurlHandle::SetCaFile(GetCaCertificatePath(settings.ServiceCaFile));
-    std::vector<std::string> downloadFolders = {settings.DefaultDownloadFolder};
-    for (const auto& account : preferences.accounts)
-        downloadFolders.push_back(account->downloadFolder);
-    App().temporaryDownloads.Open(settings.DefaultDownloadFolder, downloadFolders);
+    const std::string caFile = preferences->ServiceCaFile;
+    CurlHandle::SetCaFile(GetCaCertificatePath(caFile));
+    App().temporaryDownloads.Open(GetUserDataFolder());
 }
 
 bool QuorvaneApp::AcceptLicense()
