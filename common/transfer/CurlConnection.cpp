@@ -69,7 +69,8 @@ void CurlConnection::PrepareFtp(URL& url)
     url.scheme = usesTls && account.implicitTls ? "ftps" : "ftp";
     if (usesTls)
         Set(CURLOPT_USE_SSL, static_cast<long>(CURLUSESSL_ALL));
-    isCalledBack = !account.passive;
+    // When the server connects, many a libcurl enciphers the commands alone and sends the film in the clear.
+    isCalledBack = !account.passive && !usesTls;
     if (isCalledBack) {
         Set(CURLOPT_FTPPORT, "-");
         Set(CURLOPT_ACCEPTTIMEOUT_MS, 15'000L);
@@ -167,12 +168,15 @@ TransferResult CurlConnection::Judge(const Result& result) const
     case CURLE_REMOTE_FILE_NOT_FOUND:
     case CURLE_REMOTE_ACCESS_DENIED:
         return TransferResult::Failure(fileNotOnServerText);
+    case CURLE_UPLOAD_FAILED:
+        return TransferResult::Failure(fileNotTakenText);
     case CURLE_PARTIAL_FILE:
         return TransferResult::Failure(connectionLostText);
     default:
         break;
     }
-    std::string text = ToValidUtf8(result.errorText);
+    // libcurl keeps the first text, and that of a server that connects to us is about its address.
+    std::string text = isCalledBack ? curl_easy_strerror(result.code) : ToValidUtf8(result.errorText);
     text.erase(text.find_last_not_of(". \r\n") + 1);
     return TransferResult::Failure(text);
 }

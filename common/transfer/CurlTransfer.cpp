@@ -9,11 +9,24 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <functional>
 
 namespace
 {
 
 constexpr long bufferSize = 512 * 1024;
+
+/// Servers hang up on a client that is silent for long, as a paused one is. What has failed after a pause is
+/// tried once more.
+TransferResult RepeatAfterPauses(TransferControl& control, const std::function<TransferResult()>& attempt)
+{
+    while (true) {
+        TransferResult result = attempt();
+        if (result.kind != TransferResult::Failed || !control.TakePause())
+            return result;
+        control.SetStage(DataStreamStatus::Connecting);
+    }
+}
 
 class Download
 {
@@ -27,6 +40,7 @@ public:
         connection.Set(CURLOPT_WRITEDATA, this);
     }
 
+    /// Once more it goes on from the part that is there.
     TransferResult Run()
     {
         if (part.HasFailed())
@@ -140,6 +154,8 @@ public:
           size(static_cast<uint64_t>(reader.GetSize()))
     {
         connection.Set(CURLOPT_UPLOAD, 1L);
+        // Over HTTP/2 libcurl can't send the file again to a server that first asks for the log-in.
+        connection.Set(CURLOPT_HTTP_VERSION, static_cast<long>(CURL_HTTP_VERSION_1_1));
         connection.Set(CURLOPT_UPLOAD_BUFFERSIZE, bufferSize);
         connection.Set(CURLOPT_INFILESIZE_LARGE, static_cast<curl_off_t>(size));
         connection.Set(CURLOPT_FTP_CREATE_MISSING_DIRS, static_cast<long>(CURLFTP_CREATE_DIR_RETRY));
@@ -151,15 +167,19 @@ public:
 
     TransferResult Run()
     {
-        if (!reader.IsOpen())
+        if (!reader.IsOpen() || !reader.Seek(0))
             return TransferResult::Failure(fileNotReadText);
+        position = 0;
         control.SetProgress(file.index, 0, size);
+        AwaitConfirmation(false);
         const CurlHandle::Result result = connection.Perform();
         if (isCutShort)
             return TransferResult::Failure(fileNotReadText);
         TransferResult judged = connection.Judge(result);
-        if (judged.text == fileNotOnServerText)
-            return TransferResult::Failure("The server does not take files in this folder");
+        // With TLS libcurl may take FTP's refusal, a 55x, for the answer to another command.
+        const bool isRefusedByFtp = !connection.IsHttp() && result.status / 10 == 55;
+        if (judged.kind == TransferResult::Failed && (judged.text == fileNotOnServerText || isRefusedByFtp))
+            return TransferResult::Failure(fileNotTakenText);
         const bool hasBroken = result.code == CURLE_SEND_ERROR || result.code == CURLE_RECV_ERROR ||
                                result.code == CURLE_GOT_NOTHING;
         const bool isRefused = connection.IsHttp() && result.status >= 400;
@@ -184,7 +204,16 @@ private:
             return CURL_READFUNC_ABORT;
         upload.position += piece.copy(buffer, wanted);
         upload.control.SetProgress(upload.file.index, upload.position, upload.size);
+        if (upload.position == upload.size)
+            upload.AwaitConfirmation(true);
         return wanted;
+    }
+
+    /// Servers that copy or scan a large film before they confirm it need minutes.
+    void AwaitConfirmation(bool isNext)
+    {
+        connection.Set(CURLOPT_LOW_SPEED_TIME, isNext ? 600L : 60L);
+        connection.Set(CURLOPT_SERVER_RESPONSE_TIMEOUT, isNext ? 600L : 0L); // 0: libcurl's own
     }
 
     /// A redirect, or a server that asks for the log-in, makes the file go once more.
@@ -210,12 +239,14 @@ private:
 
 TransferResult UploadFile(TransferControl& control, CurlConnection& connection)
 {
-    return Upload(control, connection).Run();
+    Upload upload(control, connection);
+    return RepeatAfterPauses(control, [&] { return upload.Run(); });
 }
 
 TransferResult DownloadFile(TransferControl& control, CurlConnection& connection)
 {
-    return Download(control, connection).Run();
+    Download download(control, connection);
+    return RepeatAfterPauses(control, [&] { return download.Run(); });
 }
 
 bool SettleUploadName(TransferControl& control)

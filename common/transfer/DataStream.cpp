@@ -160,6 +160,7 @@ void DataStream::Pause()
     std::unique_lock lock(mutex);
     if (WholeStatus() != Status::Transferring)
         return;
+    wasPaused = true;
     SetOpenFiles(Status::Paused);
     lock.unlock();
     ReportStatus();

@@ -29,6 +29,7 @@ public:
     void Pause() override;
     void Resume() override;
 
+    const std::shared_ptr<FileTransferAccount>& GetAccount() const override { return sharedAccount; }
     DataStreamStatus GetStatus(unsigned file = 0) const override;
     std::string GetStatusText() const override;
     void SetStatus(unsigned file, DataStreamStatus status) override;
@@ -67,6 +68,7 @@ private:
     std::vector<File> GetOpenFiles() const override;
     std::optional<EncryptionKeys> GetDownloadKeys() const override;
     bool IsPaused() const override;
+    bool TakePause() override { return wasPaused.exchange(false); }
     bool WaitWhilePaused() override;
     bool Wait(std::chrono::milliseconds time) override;
     void SetStage(DataStreamStatus status) override;
@@ -98,6 +100,7 @@ private:
     std::optional<PostedCall> progressReport;
     double lastProgressReport = 0;
     std::atomic<bool> cancelled = false;
+    std::atomic<bool> wasPaused = false;
     std::atomic<bool> isPackageAwaited = false;
 
     mutable std::mutex mutex; ///< over all below; nothing is called under it

@@ -1,7 +1,10 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
+
+class FileTransferAccount;
 
 enum class DataStreamStatus {
     Encrypting = 0, ///< an upload is enciphered into a temporary copy
@@ -54,6 +57,8 @@ public:
     virtual void Pause() = 0;
     virtual void Resume() = 0;
 
+    /// Where the files come from or go to. GUI thread.
+    virtual const std::shared_ptr<FileTransferAccount>& GetAccount() const = 0;
     virtual DataStreamStatus GetStatus(unsigned file = 0) const = 0;
     virtual std::string GetStatusText() const = 0; ///< of the whole stream
     virtual void SetStatus(unsigned file, DataStreamStatus status) = 0;

@@ -5,7 +5,7 @@
 #include <vector>
 
 struct RemoteFileEntry {
-    enum Kind { File = 0, Folder = 1 };
+    enum Kind { File = 0, Folder = 1, Link = 2 }; ///< a link may lead to a file or a folder
 
     std::string name;
     int64_t size = 0;

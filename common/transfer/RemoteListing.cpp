@@ -76,7 +76,9 @@ std::vector<RemoteFileEntry> ParseMachineListing(std::string_view text)
             else if (fact.starts_with("modify="))
                 entry.time = ParseMachineTime(value);
         }
-        entry.kind = type == "dir" ? RemoteFileEntry::Folder : RemoteFileEntry::File;
+        entry.kind = type == "dir"                            ? RemoteFileEntry::Folder
+                     : type.find("link") == std::string::npos ? RemoteFileEntry::File
+                                                              : RemoteFileEntry::Link; // "os.unix=slink:..."
         if (blank != std::string::npos && !type.empty() && type != "cdir" && type != "pdir")
             AddEntry(entries, entry, line.substr(blank + 1));
     }
@@ -98,11 +100,14 @@ std::vector<RemoteFileEntry> ParseLongListing(std::string_view text, time_t now)
         if (end == line.size())
             continue;
         std::string name = line.substr(end + 1);
-        if (columns[Mode].starts_with('l'))
-            name.erase(std::min(name.find(" -> "), name.size()));
         RemoteFileEntry entry;
         entry.size = ParseSize(columns[Size]);
-        entry.kind = columns[Mode].starts_with('d') ? RemoteFileEntry::Folder : RemoteFileEntry::File;
+        if (columns[Mode].starts_with('d'))
+            entry.kind = RemoteFileEntry::Folder;
+        if (columns[Mode].starts_with('l')) {
+            entry.kind = RemoteFileEntry::Link;
+            name.erase(std::min(name.find(" -> "), name.size()));
+        }
         entry.time = ParseLongTime(columns[Month], columns[Day], columns[TimeOrYear], now);
         AddEntry(entries, entry, name);
     }

@@ -10,6 +10,8 @@
 namespace
 {
 
+/// A paused transfer may ask once more, days later. The service allows no longer time.
+constexpr int requestSeconds = 7 * 24 * 3600;
 constexpr int64_t largestUpload = int64_t(5) << 30; // the service's limit for one request
 
 const S3Account& GetAccount(const TransferControl& control)
@@ -25,7 +27,7 @@ TransferResult Request(TransferControl& control, const std::string& method,
     url.scheme = "https";
     url.host = account.GetRequestHost();
     if (!account.secretAccessKey.empty())
-        url.query = SignS3Query(account, method, std::time(nullptr), 3600);
+        url.query = SignS3Query(account, method, std::time(nullptr), requestSeconds);
     CurlConnection connection(control.Access());
     connection.OpenWebAddress(url.ToString());
     TransferResult result = move(control, connection);

@@ -28,6 +28,7 @@ public:
     virtual std::optional<EncryptionKeys> GetDownloadKeys() const = 0;
 
     virtual bool IsPaused() const = 0;
+    virtual bool TakePause() = 0; ///< it was paused since this was asked last
     /// Both return false as soon as the transfer is cancelled.
     virtual bool WaitWhilePaused() = 0;
     virtual bool Wait(std::chrono::milliseconds time) = 0;

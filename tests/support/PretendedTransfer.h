@@ -28,6 +28,7 @@ public:
     void Pause() override { SetAll(DataStreamStatus::Paused); }
     void Resume() override { SetAll(DataStreamStatus::Transferring); }
 
+    const std::shared_ptr<FileTransferAccount>& GetAccount() const override { return account; }
     DataStreamStatus GetStatus(unsigned file) const override { return files.at(file).status; }
     std::string GetStatusText() const override { return ""; }
     void SetStatus(unsigned file, DataStreamStatus status) override { files.at(file).status = status; }
@@ -46,7 +47,7 @@ public:
     std::string GetLocalPath(unsigned file) const override { return files.at(file).localPath; }
     std::string GetRemotePath(unsigned file) const override
     {
-        return remoteFolder + GetFileNameFromPath(files.at(file).localPath);
+        return remoteFolder.empty() ? "" : remoteFolder + GetFileNameFromPath(files.at(file).localPath);
     }
 
     uint64_t GetTransferredBytes() const override { return transferredBytes; }

@@ -64,7 +64,14 @@ TEST_P(Protocol, FailuresAreToldAndLeaveNoFile)
 
     home.Put("here/film.mov", film);
     MakeDirectories(home / "server/locked");
-    EXPECT_THAT(End(Upload(At("locked/film.mov"))), StartsWith("Error: "));
+    const Account locked = At("locked/film.mov");
+    for (const bool passive : {true, false}) {
+        if (auto* const ftp = dynamic_cast<FTPAccount*>(locked.get()))
+            ftp->passive = passive;
+        EXPECT_EQ(End(Upload(locked)), GetParam()[0] == 'h'
+                                           ? "Error: The server answered 405"
+                                           : "Error: The server does not take files in this folder");
+    }
     const Account climbing = At("inner/film.mov");
     climbing->url.fileName = "../film.mov";
     EXPECT_EQ(End(Upload(climbing)), "Error: The file's name can't be used on the server");
@@ -101,10 +108,32 @@ TEST_P(Protocol, ACutConnectionIsNeverTakenForTheEnd)
     PutEndless("here/film.mov");
     const Stream upload = Upload(At("slow/up.mov"));
     ASSERT_TRUE(Reaches(upload, Status::Transferring));
-    upload->Pause();
     servers.Ask("cut");
-    upload->Resume();
     EXPECT_THAT(End(upload), StartsWith("Error: "));
+}
+
+TEST_P(Protocol, AConnectionThatEndsDuringAPauseIsOpenedAnew)
+{
+    const std::string first = MakeFilm(3'000'000), second = MakeFilm(first.size(), 2);
+    home.Put("server/slow/film.mov", first);
+    home.Put("here/film.mov", first);
+    const Stream download = Download(At("slow/film.mov")), upload = Upload(At("slow/up.mov"));
+    for (const Stream& stream : {download, upload}) {
+        ASSERT_TRUE(Reaches(stream, Status::Transferring));
+        stream->Pause();
+    }
+    servers.Ask("cut");
+    home.Put("server/slow/film.mov", second); // shows which bytes came when
+    download->Resume();
+    upload->Resume();
+    EXPECT_EQ(End(download), "Finished");
+    EXPECT_EQ(End(upload), "Finished");
+    EXPECT_TRUE(Read("server/slow/up.mov") == first);
+    const std::string received = Read("here/copy.mov");
+    EXPECT_EQ(received.size(), first.size());
+    EXPECT_EQ(received[0], first[0]) << "the part that was there is not fetched again";
+    EXPECT_EQ(received.back(), second.back());
+    EXPECT_EQ(download->GetReceivedSha1(), HashHex(HashKind::Sha1, received));
 }
 
 TEST_P(Protocol, PauseStopsTheBytesAndResumeContinuesTheSameFile)
@@ -365,6 +394,21 @@ TEST_F(Transfer, FtpWorksInEveryMode)
         EXPECT_EQ(End(Download(account)), "Finished");
         EXPECT_THAT(Read("desktop/quorvaneTransferLog.txt"), HasSubstr("film.mov: " + command));
     }
+}
+
+/// The server refuses a film that comes in the clear.
+TEST_F(Transfer, FtpWithTlsEnciphersTheFilmInEveryMode)
+{
+    home.Put("here/film.mov", film);
+    for (const char* kind : {"ftpes", "ftps"})
+        for (const bool passive : {true, false}) {
+            SCOPED_TRACE(std::string(kind) + (passive ? " passive" : " active"));
+            const Account account = servers.MakeAccount(kind, "film.mov");
+            static_cast<FTPAccount&>(*account).passive = passive;
+            EXPECT_EQ(End(Upload(account)), "Finished");
+            EXPECT_EQ(End(Download(account)), "Finished");
+            EXPECT_TRUE(Read("here/copy.mov") == film);
+        }
 }
 
 TEST_F(Transfer, AnFtpServerThatCannotConnectToUsIsTriedTheOtherWay)

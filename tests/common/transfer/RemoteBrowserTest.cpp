@@ -121,14 +121,16 @@ TEST(RemoteListing, OddAndHostileLines)
                                  "-rw-r--r-- 1 a a",
                                  now),
                 ElementsAre(Entry{" a -> b", 5000000000, Entry::File, now - 3600},
-                            Entry{"link", 7, Entry::File, 1703980800},
+                            Entry{"link", 7, Entry::Link, 1703980800},
                             Entry{"café", 0, Entry::Folder, 1577836800}));
     EXPECT_THAT(ParseMachineListing("type=cdir;modify=20240131120000; in\r\n"
                                     "Type=File;Size=5000000000;Modify=20240131120000.5; a; b=c\r\n"
                                     "type=dir;modify=never; d\r\n"
+                                    "type=OS.unix=slink:/jobs/x; job\r\n"
                                     "type=file;size=-1; /etc/passwd\r\n"
                                     "nonsense\r\n"),
-                ElementsAre(Entry{"a; b=c", 5000000000, Entry::File, now}, Entry{"d", 0, Entry::Folder, 0}));
+                ElementsAre(Entry{"a; b=c", 5000000000, Entry::File, now}, Entry{"d", 0, Entry::Folder, 0},
+                            Entry{"job", 0, Entry::Link, 0}));
 }
 
 } // namespace

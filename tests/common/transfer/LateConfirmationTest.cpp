@@ -1,0 +1,88 @@
+#include "common/foundations/Text.h"
+#include "tests/common/transfer/TransferFixture.h"
+#include "tests/support/LocalServer.h"
+
+#include <atomic>
+#include <cstring>
+#include <dlfcn.h>
+#include <sys/syscall.h>
+#include <thread>
+#include <unistd.h>
+
+/// How far libcurl's clock is ahead of everybody else's.
+static std::atomic<int> secondsAhead = 0;
+
+/// Called in place of the system's.
+extern "C" int clock_gettime(clockid_t clock, timespec* time) noexcept
+{
+    const auto result = static_cast<int>(syscall(SYS_clock_gettime, clock, time));
+    Dl_info caller{};
+    if (secondsAhead > 0 && dladdr(__builtin_return_address(0), &caller) &&
+        std::strstr(caller.dli_fname, "libcurl"))
+        time->tv_sec += secondsAhead;
+    return result;
+}
+
+namespace
+{
+
+class LateConfirmation : public TransferFixture
+{
+protected:
+    /// Uploads, and lets minutes pass between the film's last byte and the server's word.
+    std::string UploadTo(const LocalServer& server, const std::string& scheme)
+    {
+        home.Put("here/film.mov", "film");
+        const Account account = CreateAccountForURL(
+            URL(scheme + "://anna:red@127.0.0.1:" + std::to_string(server.GetPort()) + "/film.mov"));
+        if (auto* const ftp = dynamic_cast<FTPAccount*>(account.get()))
+            ftp->passive = true;
+        const Stream stream = Upload(account);
+        Until([&] { return isReceived || stream->IsFinished(); });
+        for (int minute = 1; minute <= 4 && !stream->IsFinished(); ++minute) {
+            secondsAhead = minute * 65;
+            std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // libcurl looks once a second
+        }
+        isConfirmed = true;
+        isConfirmed.notify_all();
+        return End(stream);
+    }
+
+    std::atomic<bool> isReceived = false, isConfirmed = false;
+};
+
+TEST_F(LateConfirmation, Http)
+{
+    LocalServer server([this](LocalServer::Peer& peer) {
+        peer.ReadRequest();
+        isReceived = true;
+        isConfirmed.wait(false);
+        peer.Write(MakeAnswer("", "201 Created"));
+    });
+    EXPECT_EQ(UploadTo(server, "http"), "Finished");
+}
+
+TEST_F(LateConfirmation, Ftp)
+{
+    LocalServer data([this](LocalServer::Peer& peer) {
+        peer.WaitForEnd();
+        isReceived = true;
+    });
+    LocalServer server([&](LocalServer::Peer& peer) {
+        peer.Write("220 Films\r\n");
+        for (std::string line; !(line = peer.ReadUntil("\r\n")).empty();) {
+            if (line.starts_with("EPSV")) {
+                peer.Write(FormatText("229 Here (|||%d|)\r\n", data.GetPort()));
+            } else if (line.starts_with("STOR")) {
+                peer.Write("150 Go on\r\n");
+                isConfirmed.wait(false);
+                peer.Write("226 Copied\r\n");
+            } else {
+                peer.Write(line.starts_with("PWD") ? "257 \"/\"\r\n" : "230 Yes\r\n");
+            }
+        }
+    });
+    EXPECT_EQ(UploadTo(server, "ftp"), "Finished");
+}
+
+} // namespace
