@@ -28,6 +28,7 @@ void StartDetached(const char* const arguments[])
         if (fork() != 0)
             _exit(0);
         setsid();
+        close_range(3, ~0U, 0); // an FTP upload ends when nobody holds its connection any more
         execvp(arguments[0], const_cast<char* const*>(arguments));
         _exit(127);
     }
