@@ -62,7 +62,19 @@ void AccountForm::SetDefaultPort()
     if (type == AccountType::Http)
         port = useSsl ? "443" : "80";
     else if (type == AccountType::Ftp)
-        port = useSsl ? "990" : "21";
+        port = useSsl && implicitSsl ? "990" : "21";
+}
+
+void AccountForm::SetImplicitSsl(bool isImplicit)
+{
+    const std::string before = port;
+    SetDefaultPort();
+    const bool wasUsual = port == before;
+    implicitSsl = isImplicit;
+    if (wasUsual)
+        SetDefaultPort();
+    else
+        port = before;
 }
 
 // -- From an account

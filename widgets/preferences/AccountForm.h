@@ -38,7 +38,8 @@ struct AccountForm {
     bool CanSave() const; ///< the name and what the type needs are there
     void Reset();         ///< for a new account; the type, the port and most ticks stay
     void SetType(AccountType chosen);
-    void SetDefaultPort(); ///< of FTP or HTTP, with or without SSL
+    void SetImplicitSsl(bool isImplicit); ///< the usual port follows, another one stays
+    void SetDefaultPort();                ///< of FTP or HTTP, with or without SSL
 
     /// Fills the fields of the account's type, with the password that is saved for its server and user.
     void Read(const FileTransferAccount& account, const SavedPasswordList& passwords);

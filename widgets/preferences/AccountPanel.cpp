@@ -82,7 +82,7 @@ void AccountPanel::AddServerFields()
     AddText(withServer, "Path:", &Form::path);
     wxWindow* const port = MakeText("Port:", &Form::port, 100);
     port->SetValidator(wxTextValidator(wxFILTER_DIGITS));
-    AddRow(withServer, "Port:", {port});
+    AddRow(ftp | sftp | http, "Port:", {port}); // Aspera has one for SSH
 }
 
 void AccountPanel::AddFtpOptions()
@@ -105,8 +105,9 @@ void AccountPanel::AddFtpOptions()
     sslMode = MakeChoice(this, "SSL mode", {"Explicit", "Implicit"});
     fillers.push_back([this] { sslMode->SetSelection(form.implicitSsl); });
     sslMode->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) {
-        form.implicitSsl = sslMode->GetSelection() == 1;
-        OnEdited();
+        form.SetImplicitSsl(sslMode->GetSelection() == 1);
+        SetForm(form);
+        edited();
     });
     AddRow(ftp | http, "", {useSsl, sslMode});
     verifyCertificate = MakeTick("Verify Host certificate", &Form::verifyCertificate);

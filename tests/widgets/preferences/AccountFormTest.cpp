@@ -53,7 +53,7 @@ TEST_F(Accounts, EveryTypeComesBackFromItsArchive)
         void (*edit)(Form&);
     } cases[] = {
         {AccountType::Ftp, "ftp://host/", [](Form& form) { form.passive = form.writeLog = true; }},
-        {AccountType::Ftp, "ftps://host/a%20b/50%25/",
+        {AccountType::Ftp, "ftps://host:21/a%20b/50%25/",
          [](Form& form) {
              form.useSsl = form.encrypt = true;
              form.implicitSsl = form.verifyCertificate = false;
@@ -107,6 +107,21 @@ TEST_F(Accounts, EveryTypeComesBackFromItsArchive)
         form.name.clear();
         EXPECT_FALSE(form.CanSave());
     }
+}
+
+TEST_F(Accounts, ThePortFollowsTheKindOfSsl)
+{
+    AccountForm form = NewForm(AccountType::Ftp, "ftp");
+    form.useSsl = true;
+    form.SetDefaultPort();
+    EXPECT_EQ(form.port, "990");
+    form.SetImplicitSsl(false);
+    EXPECT_EQ(form.port, "21");
+    form.SetImplicitSsl(true);
+    EXPECT_EQ(form.port, "990");
+    form.port = "2121";
+    form.SetImplicitSsl(false);
+    EXPECT_EQ(form.port, "2121") << "the user's own";
 }
 
 TEST_F(Accounts, PasswordsBelongToServerAndUser)
