@@ -164,6 +164,35 @@ void RemoteFileBrowser::GoTo(const URL& folder)
     StartListing(folder);
 }
 
+/// Nobody knows where a link leads, so it is listed as a folder first.
+void RemoteFileBrowser::OpenEntry(const RemoteFileEntry& entry)
+{
+    if (entry.kind == RemoteFileEntry::File) {
+        AddFiles({entry.name});
+    } else if (entry.kind == RemoteFileEntry::Link) {
+        openedLink = entry.name;
+        StartListing(account->url.Child(entry.name, true));
+    } else {
+        GoTo(account->url.Child(entry.name, true));
+    }
+}
+
+void RemoteFileBrowser::SettleLink()
+{
+    if (openedLink.empty() || IsBusy())
+        return;
+    const std::string name = std::exchange(openedLink, "");
+    const RemoteBrowserStatus end = browser->GetStatus();
+    if (end == RemoteBrowserStatus::Listed) {
+        history.Add(account->url);
+        UpdateControls();
+        return;
+    }
+    StartListing(history.GetCurrent());
+    if (end == RemoteBrowserStatus::Error)
+        AddFiles({name});
+}
+
 void RemoteFileBrowser::GoToTypedPath()
 {
     GoTo(AtFolder(account->url, FromWx(path->GetValue())));
@@ -188,6 +217,8 @@ void RemoteFileBrowser::ShowStatus()
     status->SetToolTip(text);
     FillList();
     UpdateControls();
+    if (!openedLink.empty())
+        CallAfter([this] { SettleLink(); }); // it may end the dialog
 }
 
 void RemoteFileBrowser::FillList()
@@ -198,10 +229,10 @@ void RemoteFileBrowser::FillList()
     list->DeleteAllItems();
     entries = std::move(listed);
     for (long row = 0; const RemoteFileEntry& entry : entries) {
-        const bool isFolder = entry.kind == RemoteFileEntry::Folder;
+        static constexpr const char* kinds[] = {"File", "Folder", "Link"};
         list->InsertItem(row, ToWx(entry.name));
-        list->SetItem(row, 1, ToWx(isFolder ? "--" : FormatByteSize(entry.size)));
-        list->SetItem(row, 2, Translated(isFolder ? "Folder" : "File"));
+        list->SetItem(row, 1, ToWx(entry.kind == RemoteFileEntry::File ? FormatByteSize(entry.size) : "--"));
+        list->SetItem(row, 2, Translated(kinds[entry.kind]));
         list->SetItem(row++, 3, ToWx(FormatLocalTime(entry.time)));
     }
 }
@@ -217,7 +248,7 @@ void RemoteFileBrowser::UpdateControls()
     const bool isReady = !IsBusy();
     bool hasFile = false;
     for (long row = list->GetFirstSelected(); row >= 0 && !hasFile; row = list->GetNextSelected(row))
-        hasFile = entries.at(static_cast<size_t>(row)).kind == RemoteFileEntry::File;
+        hasFile = entries.at(static_cast<size_t>(row)).kind != RemoteFileEntry::Folder;
     back->Enable(isReady && history.CanGoBack());
     forward->Enable(isReady && history.CanGoForward());
     path->Enable(isReady);
@@ -233,7 +264,7 @@ std::vector<std::string> RemoteFileBrowser::GetSelectedFiles() const
     std::vector<std::string> names;
     for (long row = list->GetFirstSelected(); row >= 0; row = list->GetNextSelected(row))
         if (const RemoteFileEntry& entry = entries.at(static_cast<size_t>(row));
-            entry.kind == RemoteFileEntry::File)
+            entry.kind != RemoteFileEntry::Folder)
             names.push_back(entry.name);
     return names;
 }
@@ -246,19 +277,18 @@ void RemoteFileBrowser::OnBrowse()
         return;
     }
     const RemoteFileEntry& entry = entries.at(static_cast<size_t>(row));
-    GoTo(entry.kind == RemoteFileEntry::Folder ? account->url.Child(entry.name, true) : URL(account->url));
+    if (entry.kind == RemoteFileEntry::File)
+        GoTo(URL(account->url));
+    else
+        OpenEntry(entry);
 }
 
 /// Later, since the list is still at work on the row.
 void RemoteFileBrowser::OnItemActivated(long row)
 {
     CallAfter([this, entry = entries.at(static_cast<size_t>(row)), listed = browser] {
-        if (listed != browser)
-            return;
-        if (entry.kind == RemoteFileEntry::Folder)
-            GoTo(account->url.Child(entry.name, true));
-        else
-            AddFiles({entry.name});
+        if (listed == browser)
+            OpenEntry(entry);
     });
 }
 

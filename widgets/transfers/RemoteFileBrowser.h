@@ -31,6 +31,8 @@ private:
     wxButton* Connect(wxButton* button, std::function<void()> action);
 
     void GoTo(const URL& folder);
+    void OpenEntry(const RemoteFileEntry& entry);
+    void SettleLink();
     void GoToTypedPath();
     void StartListing(const URL& folder, const std::vector<std::string>& namesToDelete = {});
     void ShowStatus();
@@ -48,6 +50,7 @@ private:
     BrowseHistory history;
     std::shared_ptr<IRemoteBrowser> browser; ///< a new one for every listing
     std::vector<RemoteFileEntry> entries;    ///< as the rows show them
+    std::string openedLink;                  ///< its name, while it is listed as a folder
 
     wxButton *back = nullptr, *forward = nullptr, *browse = nullptr, *remove = nullptr, *download = nullptr;
     wxTextCtrl* path = nullptr;

@@ -307,6 +307,26 @@ TEST_F(Browser, ItWalksThroughAwkwardNames)
     EXPECT_THAT(GetShownTexts(*dialog), HasSubstr("Error...The folder is not on the server"));
 }
 
+TEST_F(Browser, ALinkLeadsToAFolderOrAFile)
+{
+    home.Put("server/2031/film.mov", "10 10 5");
+    std::filesystem::create_directory_symlink("2031", home / "server/current");
+    std::filesystem::create_symlink("2031/film.mov", home / "server/latest.mov");
+    for (const char* kind : {"ftp", "sftp"}) {
+        SCOPED_TRACE(kind);
+        Open(servers.MakeAccount(kind, ""));
+        Select({"current"});
+        Press(Button(browse));
+        EXPECT_TRUE(WaitFor([&] { return Listed() == std::vector<std::string>{"film.mov"}; }));
+        EXPECT_THAT(Path(), testing::EndsWith("/current/"));
+        Press(Button(back));
+        Select({"latest.mov"});
+        Press(Button(browse));
+        EXPECT_TRUE(WaitFor([&] { return !dialog->IsShown(); }));
+        EXPECT_THAT(state.downloads.back().transferAccount->url.ToString(), testing::EndsWith("/latest.mov"));
+    }
+}
+
 TEST_F(Browser, ItCanBeLeftWhileTheServerIsSilent)
 {
     const std::shared_ptr<FileTransferAccount> silent = servers.MakeAccount("ftp", "");
