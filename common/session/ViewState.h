@@ -49,5 +49,4 @@ struct ViewState {
 
     // Windows
     bool modalTransferDialog = false; ///< whether these dialogs are open now
-    bool offlineEncryptionWarningShown = false;
 };

@@ -7,7 +7,6 @@
 #include "common/transfer/FASPEXAccount.h"
 #include "common/transfer/IDataStream.h"
 #include "common/transfer/SafeStreamAccount.h"
-#include "widgets/boxes/OfflineEncryptionNotice.h"
 #include "widgets/boxes/QuorvaneEditBox.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
@@ -63,15 +62,16 @@ std::vector<MovieIndex> LeaveOutSequences(const CommandTarget& target, std::vect
     return movies;
 }
 
-/// Without the session's keys the files go up as they are. That is said once a run.
-void WarnOfflineEncryption(const CommandTarget& target, const FileTransferAccount& account)
+/// Without the session's keys the files would go up as they are. False when the user does not want that.
+bool MayUploadTo(const CommandTarget& target, const FileTransferAccount& account)
 {
-    SessionState& state = target.State();
-    const bool hasKeys = !state.IsOffline() && !state.encryptionKeys.Copy().cipherKey.empty();
-    if (!account.IsEncrypting() || hasKeys || state.view.Copy().offlineEncryptionWarningShown)
-        return;
-    state.view->offlineEncryptionWarningShown = true;
-    ShowOfflineEncryptionNotice(target.window, state.IsOffline());
+    const SessionState& state = target.State();
+    const bool hasKeys = !state.isOffline && !state.encryptionKeys.Copy().cipherKey.empty();
+    if (!account.IsEncrypting() || hasKeys)
+        return true;
+    const QuorvaneQuestionBox box("This session has no encryption keys. The files would not be encrypted.",
+                                  "No Encryption.", target.window, "Cancel", "Upload unencrypted");
+    return box.answer == QuorvaneQuestionBox::Second;
 }
 
 } // namespace
@@ -142,7 +142,8 @@ void AddFromURL(const CommandTarget& target)
 
 void UploadToAccount(const CommandTarget& target, const FileTransferAccount& account)
 {
-    WarnOfflineEncryption(target, account);
+    if (!MayUploadTo(target, account))
+        return;
     SessionController& controller = target.Controller();
     std::vector<MovieIndex> movies = target.rows.GetChosen();
     const auto isRefused = [&](MovieIndex movie) { return !controller.GetMedia().CanWatermarkMovie(movie); };

@@ -461,16 +461,18 @@ TEST_F(Playlist, AnImageSequenceIsNotUploadedAsItsFirstPicture)
     EXPECT_FALSE(Item(1).transferStream);
 }
 
-TEST_F(Playlist, AnUploadWithoutKeysWarnsThatItIsNotEncrypted)
+TEST_F(Playlist, AnUploadWithoutKeysIsOnlySentUnencryptedWhenTheUserSaysSo)
 {
     Open();
     Preferences::GetInstance().accounts = {CreateAccountForURL(URL("ftp://host/"))};
     Preferences::GetInstance().accounts[0]->name = "Secret";
     Preferences::GetInstance().accounts[0]->encryptFiles = true;
     Select(*grid, {0});
-    const AnswerDialog told("This session has no encryption keys.", "OK");
-    Choose({"Upload Selected", "Secret"});
-    WaitFor([&] { return told.IsDone() && !streams.empty(); });
+    for (const auto& [answer, uploads] : {std::pair("Cancel", 0), std::pair("Upload unencrypted", 1)}) {
+        const AnswerDialog asked("This session has no encryption keys.", answer);
+        Choose({"Upload Selected", "Secret"});
+        EXPECT_TRUE(WaitFor([&] { return asked.IsDone() && streams.size() == size_t(uploads); }));
+    }
 }
 
 TEST_F(Playlist, AFaspexPackageIsSentWithItsDetails)
