@@ -302,8 +302,10 @@ void SessionController::HandleSetUrl(MovieIndex movie, Text url)
         const URL& known = item.transferAccount->url;
         if (known.scheme == address.scheme && known.GetHostAndPath() == address.GetHostAndPath())
             return;
-        if (item.transferAccount->url.GetServerAddress() != address.GetServerAddress())
-            item.transferAccount = CreateAccountForURL(address);
+        // A transfer may be at work with the old account.
+        item.transferAccount = item.transferAccount->url.GetServerAddress() == address.GetServerAddress()
+                                   ? item.transferAccount->Clone()
+                                   : CreateAccountForURL(address);
         item.transferAccount->url.Parse(url);
         item.transferAccount->url.SetFileName(item.fileName);
         item.uploaded = true;
@@ -323,13 +325,15 @@ void SessionController::HandleSetAccount(MovieIndex movie, Text text)
             before = item.transferAccount->url.ToString();
             after = received->url.ToString();
             // The cookies and log-in of an account in use stay.
-            const auto present = std::dynamic_pointer_cast<HTTPAccount>(item.transferAccount);
-            if (present && !present->url.IsEmpty() && dynamic_cast<HTTPAccount*>(received.get())) {
-                present->url = received->url;
-                present->hostsMedia = present->hostsMedia || received->hostsMedia;
-            } else {
-                item.transferAccount = received;
+            const std::shared_ptr<FileTransferAccount> present =
+                std::exchange(item.transferAccount, received);
+            if (!present->url.IsEmpty() && dynamic_cast<HTTPAccount*>(present.get()) &&
+                dynamic_cast<HTTPAccount*>(received.get())) {
+                item.transferAccount = present->Clone();
+                item.transferAccount->url = received->url;
+                item.transferAccount->hostsMedia = present->hostsMedia || received->hostsMedia;
             }
+            SettleVerification(*item.transferAccount);
         });
         if (before != after)
             operations->RestartWaitingDownload(movie);

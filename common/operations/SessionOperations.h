@@ -110,7 +110,7 @@ public:
 
     void DownloadMoviesByIndex(const std::shared_ptr<FileTransferAccount>& account,
                                const std::vector<MovieIndex>& movies, uint64_t totalBytes);
-    void UploadMovie(MovieIndex movie);
+    /// In one transfer. The items take the account when their files have arrived there.
     void UploadMovies(const std::shared_ptr<FileTransferAccount>& account,
                       const std::vector<MovieIndex>& movies);
     static bool IsTransferRunning(const MovieListEntry& entry);

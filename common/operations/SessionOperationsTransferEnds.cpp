@@ -12,6 +12,7 @@
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/Transfers.h"
 #include "common/protocol/SessionSender.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/session/IMediaProbe.h"
@@ -36,20 +37,34 @@ static std::vector<MovieListEntry> CopyItemsOfStream(const OrderedMovieList& pla
     return items;
 }
 
+/// The item's address is the one from which its stream fetches the file, or to which it sends it.
+static bool IsAtPlaceOfStream(const MovieListEntry& item)
+{
+    URL place = item.transferStream->GetAccount()->url;
+    if (const std::string path = item.transferStream->GetRemotePath(item.transferFileIndex); !path.empty())
+        place.SetFileName(path); // of a list, each file has its own
+    return place.GetHostAndPath() == item.transferAccount->url.GetHostAndPath();
+}
+
 /// A stream reports often, but each end counts once. Questions to the user may change the session meanwhile.
 void SessionOperations::OnDataStreamStatusChanged(const std::shared_ptr<IDataStream>& stream)
 {
     for (size_t each = 0; each < State().downloads.size(); ++each) {
         MovieListEntry& item = State().downloads[each];
-        if (item.transferStream != stream || item.downloadCompleted)
+        if (item.transferStream != stream || item.transferHandled)
             continue;
         const DataStreamStatus status = stream->GetStatus(item.transferFileIndex);
-        item.downloadCompleted = status == DataStreamStatus::Finished || status == DataStreamStatus::Error;
+        // About other servers the user was asked.
+        const bool isRefusedByS3 = status == DataStreamStatus::UnAuthorised &&
+                                   dynamic_cast<const S3Account*>(item.transferAccount.get());
+        item.transferHandled =
+            status == DataStreamStatus::Finished || status == DataStreamStatus::Error || isRefusedByS3;
         if (status == DataStreamStatus::Finished)
             FinishNewDownload(MovieListEntry(item));
-        else if (status == DataStreamStatus::Error)
+        else if (item.transferHandled)
             RunLater([session = controller.weak_from_this(),
-                      text = item.fileName + ": " + stream->GetErrorText() + "."] {
+                      text = item.fileName + ": " +
+                             (isRefusedByS3 ? "The server refuses access" : stream->GetErrorText()) + "."] {
                 if (const std::shared_ptr<SessionController> open = session.lock())
                     open->GetOperations().ShowInTurn([open, text] {
                         open->GetView().Prompts().ShowMessage(text, "Error Downloading file.");
@@ -65,10 +80,12 @@ void SessionOperations::OnDataStreamStatusChanged(const std::shared_ptr<IDataStr
             continue;
         const DataStreamStatus status = stream->GetStatus(item.transferFileIndex);
         const auto safeStream = std::dynamic_pointer_cast<SafeStreamAccount>(item.transferAccount);
-        if (status == DataStreamStatus::Finished && stream->IsSend() && !item.uploaded) {
-            FinishUpload(item, stream);
-        } else if (status == DataStreamStatus::Finished && !stream->IsSend() && !item.downloadCompleted) {
-            FinishDownload(item, stream);
+        if (status == DataStreamStatus::Finished && !item.transferHandled) {
+            stream->IsSend() ? FinishUpload(item, stream) : FinishDownload(item, stream);
+        } else if (status == DataStreamStatus::Transferring && stream->IsSend() && item.uploaded &&
+                   IsAtPlaceOfStream(item)) {
+            controller.GetTransfers().WithdrawUpload(
+                movie); // the copy that the others could fetch is being replaced
         } else if (status == DataStreamStatus::Error && safeStream && safeStream->processing) {
             safeStream->processing = false;
             Sender().SendMovieAccount(Room(), movie, safeStream);
@@ -111,25 +128,23 @@ void SessionOperations::TellNotAdded(const AddMoviesResult& result)
 /// The others are told where the file is. Those of a Faspex package can be had only all together.
 void SessionOperations::FinishUpload(const MovieListEntry& item, const std::shared_ptr<IDataStream>& stream)
 {
-    State().playList.ChangeEntry(
-        item.movieIndex, [](MovieListEntry& stored) { stored.uploaded = true; }, EntryChange::Look);
+    State().playList.ChangeEntry(item.movieIndex,
+                                 [](MovieListEntry& stored) { stored.transferHandled = true; });
+    const std::shared_ptr<FileTransferAccount>& shared = stream->GetAccount();
     std::vector<MovieListEntry> finished = {item};
-    if (dynamic_cast<const FASPEXAccount*>(item.transferAccount.get())) {
+    if (dynamic_cast<const FASPEXAccount*>(shared.get())) {
         finished = CopyItemsOfStream(State().playList, stream);
-        if (!std::all_of(finished.begin(), finished.end(), [](const auto& each) { return each.uploaded; }))
+        if (!std::ranges::all_of(finished, &MovieListEntry::transferHandled))
             return;
     }
     const LineBatch batch(Sender());
     for (const MovieListEntry& each : finished) {
-        std::shared_ptr<FileTransferAccount> account = each.transferAccount;
-        if (dynamic_cast<const FASPAccount*>(account.get())) { // each file has an address of its own
-            account = account->Clone();
+        std::shared_ptr<FileTransferAccount> account = shared;
+        if (dynamic_cast<const FASPAccount*>(shared.get())) { // each file has an address of its own
+            account = shared->Clone();
             account->url.SetFileName(stream->GetRemotePath(each.transferFileIndex));
-            State().playList.ChangeEntry(
-                each.movieIndex, [&](MovieListEntry& stored) { stored.transferAccount = account; },
-                EntryChange::Look);
         }
-        Sender().SendMovieAccount(Room(), each.movieIndex, account);
+        controller.GetTransfers().MoveToAccount(each.movieIndex, account, true);
     }
     for (const MovieListEntry& each : finished)
         Sender().SendMovieUploaded(Room(), each.movieIndex);
@@ -158,7 +173,11 @@ void SessionOperations::FinishNewDownload(const MovieListEntry& item)
     if (const std::string current = State().playList.GetCurrentGroupName();
         groups.empty() && !current.empty())
         groups.push_back(current);
-    TellNotAdded(AddMovies(path, options, groups));
+    const AddMoviesResult result = AddMovies(path, options, groups);
+    if (MediaInfo info; !result.notAddedFiles.empty() &&
+                        !MovieListEntry().GetMediaInfo(controller.GetServices().probe, path, info))
+        std::remove(path.c_str()); // an error page, perhaps: it must not lie there under the film's name
+    TellNotAdded(result);
 }
 
 /// Enciphered media has another fingerprint, but keeps its size: a shorter file is one whose upload is still
@@ -176,8 +195,7 @@ void SessionOperations::FinishDownload(MovieListEntry item, const std::shared_pt
 {
     const MovieIndex movie = item.movieIndex;
     const std::string path = stream->GetLocalPath(item.transferFileIndex), expected = item.hash;
-    State().playList.ChangeEntry(
-        movie, [](MovieListEntry& stored) { stored.downloadCompleted = true; }, EntryChange::Incidental);
+    State().playList.ChangeEntry(movie, [](MovieListEntry& stored) { stored.transferHandled = true; });
 
     const auto again = [this, movie, stream] {
         if (State().playList.GetLockedEntry(movie)->transferStream == stream)
@@ -225,7 +243,8 @@ void SessionOperations::TakeDownload(const MovieListEntry& item, bool isNewConte
     const MovieIndex movie = item.movieIndex;
     if (!controller.GetLocator().TakeFile(item))
         return;
-    Sender().SendMovieUploaded(Room(), movie);
+    if (IsAtPlaceOfStream(State().playList.GetEntry(movie))) // else nobody knows what is at the new one
+        Sender().SendMovieUploaded(Room(), movie);
     if (isNewContent)
         Sender().SendMovieSeqcrc(Room(), movie, State().playList.GetEntry(movie).sequenceCrc);
     LinkMovie();

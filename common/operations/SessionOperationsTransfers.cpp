@@ -79,7 +79,7 @@ void StoreTransfer(OrderedMovieList& playList, const MovieListEntry& copy)
         item.transferAccount = copy.transferAccount;
         item.transferStream = copy.transferStream;
         item.transferFileIndex = copy.transferFileIndex;
-        item.downloadCompleted = copy.downloadCompleted;
+        item.transferHandled = copy.transferHandled;
         item.encryptedTransfer = copy.encryptedTransfer;
     };
     playList.ChangeEntry(copy.movieIndex, change, EntryChange::Incidental);
@@ -101,7 +101,7 @@ bool SessionOperations::AddToStream(MovieListEntry& item, const std::shared_ptr<
     if (dynamic_cast<const FASPAccount*>(&account))
         stream->SetRemotePath(item.transferFileIndex, account.url.fileName);
     item.transferStream = stream;
-    item.downloadCompleted = false;
+    item.transferHandled = false;
     item.encryptedTransfer = account.skipContentCheck;
     return true;
 }
@@ -167,12 +167,6 @@ void SessionOperations::DownloadMoviesByIndex(const std::shared_ptr<FileTransfer
     stream->Start();
 }
 
-void SessionOperations::UploadMovie(MovieIndex movie)
-{
-    if (State().playList.IsMovieIndexValid(movie))
-        UploadMovies(State().playList.GetEntry(movie).transferAccount, {movie});
-}
-
 void SessionOperations::UploadMovies(const std::shared_ptr<FileTransferAccount>& account,
                                      const std::vector<MovieIndex>& movies)
 {
@@ -189,7 +183,14 @@ void SessionOperations::UploadMovies(const std::shared_ptr<FileTransferAccount>&
             item.accountHostsMedia = false;
     };
     for (const MovieIndex movie : movies)
-        State().playList.ChangeEntry(movie, upload, EntryChange::Look);
+        State().playList.ChangeEntry(movie, [&](MovieListEntry& item) {
+            item.packageExcluded = false;
+            if (!account->url.IsSupportedScheme() || item.fullPathFileName.empty())
+                return;
+            item.transferStream = stream;
+            item.transferFileIndex = stream->AddFile(item.fullPathFileName, item.IsEncryptedKind());
+            item.transferHandled = false;
+        });
     if (stream->GetFileCount() > 0)
         stream->Start();
 }

@@ -6,8 +6,11 @@
 #include "common/protocol/SessionSender.h"
 #include "common/session/SessionState.h"
 #include "common/transfer/FASPEXAccount.h"
+#include "common/transfer/FTPAccount.h"
+#include "common/transfer/HTTPAccount.h"
 #include "common/transfer/IDataStream.h"
 #include "common/transfer/S3Account.h"
+#include "common/transfer/SFTPAccount.h"
 
 #include <algorithm>
 #include <ctime>
@@ -61,32 +64,19 @@ int Transfers::GetTransferProgress()
 
 bool Transfers::IsAsperaTransferInProgress() const
 {
-    SessionState& state = *controller.GetState();
-    const PlaylistLockHandle lock = state.playList.GetLock();
-    const std::vector<MovieIndex> movies = state.playList.GetPlayList();
-    return std::any_of(movies.begin(), movies.end(), [&](MovieIndex movie) {
-        const LockedEntry item = state.playList.GetLockedEntry(movie);
-        return item && item->transferStream && !item->transferStream->IsFinished() &&
-               dynamic_cast<const FASPAccount*>(item->transferAccount.get());
+    return std::ranges::any_of(GetDataStreams(true), [](const std::shared_ptr<IDataStream>& stream) {
+        return dynamic_cast<const FASPAccount*>(stream->GetAccount().get());
     });
 }
 
-std::string Transfers::GetAccountName(const IDataStream& stream) const
-{
-    const SessionState& state = *controller.GetState();
-    for (const MovieListEntry& item : state.downloads)
-        if (item.transferStream.get() == &stream)
-            return item.transferAccount->name;
-    const LockedEntry item = state.playList.GetLockedEntry(state.playList.FindMovieIndexByStream(&stream));
-    return item ? item->transferAccount->name : "";
-}
-
-void Transfers::MoveToAccount(MovieIndex movie, const std::shared_ptr<FileTransferAccount>& account)
+void Transfers::MoveToAccount(MovieIndex movie, const std::shared_ptr<FileTransferAccount>& account,
+                              bool isThere)
 {
     const auto change = [&](MovieListEntry& item) {
         item.transferAccount = account;
-        item.uploaded = item.packageExcluded = false;
-        // Announced as a tracker's, the film would be fetched at once, before it has been uploaded.
+        item.uploaded = isThere;
+        // Announced as a tracker's, the film would be fetched at once, before it has been uploaded, and
+        // enciphered a second time.
         if (account->encryptFiles)
             item.accountHostsMedia = false;
         if (dynamic_cast<const S3Account*>(account.get()))
@@ -98,6 +88,7 @@ void Transfers::MoveToAccount(MovieIndex movie, const std::shared_ptr<FileTransf
 
 void Transfers::WithdrawUpload(MovieIndex movie)
 {
+    controller.GetState()->playList.ChangeEntry(movie, [](MovieListEntry& item) { item.uploaded = false; });
     controller.GetSender().SendMovieUnuploaded(controller.GetSessionAddress(), movie);
 }
 
@@ -105,7 +96,8 @@ void Transfers::SendAccountsOf(const std::shared_ptr<IDataStream>& stream)
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
     for (const MovieIndex movie : playList.GetPlayList())
-        if (const MovieListEntry item = playList.GetEntry(movie); stream && item.transferStream == stream)
+        if (const MovieListEntry item = playList.GetEntry(movie);
+            stream && item.transferStream == stream && item.transferAccount == stream->GetAccount())
             controller.GetSender().SendMovieAccount(controller.GetSessionAddress(), movie,
                                                     item.transferAccount);
 }
@@ -162,6 +154,37 @@ void Transfers::CancelTransfersOf(const std::vector<MovieIndex>& leaving)
     for (const std::shared_ptr<IDataStream>& stream : streams)
         if (!stream->IsFinished())
             stream->Cancel();
+}
+
+namespace
+{
+
+/// Null for the kinds that have no such choice.
+bool* FindVerification(FileTransferAccount& account)
+{
+    if (auto* const ftp = dynamic_cast<FTPAccount*>(&account))
+        return &ftp->verifyCertificate;
+    if (auto* const sftp = dynamic_cast<SFTPAccount*>(&account))
+        return &sftp->verifyCertificate;
+    auto* const http = dynamic_cast<HTTPAccount*>(&account);
+    return http ? &http->verifyCertificate : nullptr;
+}
+
+} // namespace
+
+void SettleVerification(FileTransferAccount& received)
+{
+    bool* const isVerified = FindVerification(received);
+    if (!isVerified)
+        return;
+    const std::string server = received.url.GetServerAddress();
+    for (const std::shared_ptr<FileTransferAccount>& own : Preferences::GetInstance().accounts)
+        if (const bool* const chosen = FindVerification(*own);
+            chosen && own->url.GetServerAddress() == server) {
+            *isVerified = *chosen;
+            return;
+        }
+    *isVerified = *isVerified || received.hostsMedia;
 }
 
 std::string FindSavedS3Secret(const S3Account& account)

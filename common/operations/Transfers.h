@@ -23,14 +23,12 @@ public:
     /// Per cent of the bytes of all transfers since none was running.
     int GetTransferProgress();
     bool IsAsperaTransferInProgress() const;
-    /// Empty when the session has no such stream.
-    std::string GetAccountName(const IDataStream& stream) const;
 
-    /// Before an upload: the item takes the account, and the others hear where its file is going to be.
-    void MoveToAccount(MovieIndex movie, const std::shared_ptr<FileTransferAccount>& account);
+    /// The item's file can be had through the account now, or will be after an upload. The others hear it.
+    void MoveToAccount(MovieIndex movie, const std::shared_ptr<FileTransferAccount>& account, bool isThere);
     /// Tells the others that the item's file cannot be fetched any more from where it was uploaded.
     void WithdrawUpload(MovieIndex movie);
-    /// Tells the others the accounts of the stream's items.
+    /// Tells the others the stream's account, as far as it is that of the items.
     void SendAccountsOf(const std::shared_ptr<IDataStream>& stream);
     /// Links to S3 last an hour. Those of this user's items are signed anew and sent when half of it is over,
     /// and an item that lacks its file is fetched.
@@ -46,6 +44,11 @@ private:
     SessionController& controller;
     std::vector<std::shared_ptr<IDataStream>> seen; ///< since none was running
 };
+
+/// Whether the server's certificate or host key is checked. The user's own account for that server decides,
+/// and else the received one, but what is fetched without asking is always checked: the user's saved log-in
+/// may be sent there.
+void SettleVerification(FileTransferAccount& received);
 
 /// The saved secret for the account's bucket and key. It is given only for a folder that one of the user's
 /// own accounts names, since peers and session files can bring accounts too. Empty when there is none.

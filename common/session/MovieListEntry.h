@@ -109,7 +109,7 @@ struct MovieListEntry {
     std::shared_ptr<FileTransferAccount> transferAccount; ///< never null
     std::shared_ptr<IDataStream> transferStream;          ///< the running or last one
     unsigned transferFileIndex = 0;                       ///< the item's file in it
-    bool downloadCompleted = false;                       ///< and the file has become the local copy
+    bool transferHandled = false;                         ///< what follows its end has been done
     bool uploaded = false;                                ///< the media can be had through the account
     bool downloadAfterRegistration = false;
     bool accountHostsMedia = false;

@@ -117,9 +117,10 @@ void CellRendererCommon::PaintText(const wxString& text, const wxRect& area, con
     dc->DrawText(text, place.GetPosition());
 }
 
-wxRect CellRendererCommon::DrawClippedText(const std::string& text, int x, int y, const wxColour& colour)
+wxRect CellRendererCommon::DrawClippedText(const std::string& text, int x, int y, const wxColour& colour,
+                                           int kept)
 {
-    const wxString line = Cut(text, size.x - x);
+    const wxString line = Cut(text, size.x - kept - x);
     const wxRect area(wxPoint(x, y), Measure(line));
     PaintText(line, area, colour);
     return area;

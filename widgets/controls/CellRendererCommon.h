@@ -49,8 +49,9 @@ public:
     void SetFont(int points, bool bold = false); ///< at first the grid's own
     wxSize Measure(const std::string& text) const;
 
-    /// One line, cut at the cell's right edge. An empty text takes the room of a blank.
-    wxRect DrawClippedText(const std::string& text, int x, int y, const wxColour& colour = *wxBLACK);
+    /// One line, cut at the cell's right edge, or `kept` before it. An empty text takes the room of a blank.
+    wxRect DrawClippedText(const std::string& text, int x, int y, const wxColour& colour = *wxBLACK,
+                           int kept = 0);
     wxRect DrawCentredText(const std::string& text, int y, const wxColour& colour = *wxBLACK);
     wxRect DrawLinkText(const std::string& text, int x, int y, const wxColour& colour, int id, int tag = -1);
     /// In the lines of WrapNoteText, as far as the cell's right edge.

@@ -85,7 +85,7 @@ bool IsEnabled(MediaCommand command, const MenuConditions& now)
     case Media_Opacity75:
         return may && now.linked;
     case Media_UploadTo:
-        return now.canUpload;
+        return may && now.canUpload;
     case Media_Download:
         return now.canDownload;
     case Media_ManageTransfers:

@@ -95,13 +95,15 @@ void MovieListGrid::DrawBottomLine(CellRendererCommon& cell, const MovieListEntr
     case Bottom::Text:
         write(texts.text);
         break;
-    case Bottom::Transfer:
-        ShrinkFontToFit(cell, texts.text + GetProgressText(item),
-                        cell.GetWidth() - (IsTransferIdle(item) ? 32 : 0) - margin);
-        write(texts.text + GetProgressText(item));
-        if (IsTransferIdle(item))
-            cell.DrawClickableBitmap(cross, cell.GetWidth() - 32, y - 2, CloseTransfer);
+    case Bottom::Transfer: {
+        const std::string text = texts.text + GetProgressText(item);
+        const int forCross = IsTransferIdle(item) ? 32 : 0;
+        ShrinkFontToFit(cell, text, cell.GetWidth() - forCross - margin);
+        cell.DrawClippedText(text, x, y, GetGrey(cell), forCross);
+        if (forCross > 0)
+            cell.DrawClickableBitmap(cross, cell.GetWidth() - forCross, y - 2, CloseTransfer);
         break;
+    }
     case Bottom::Download:
         link("Download", Download);
         break;

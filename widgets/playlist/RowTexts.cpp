@@ -45,7 +45,9 @@ RowTexts GetRowTexts(const SessionState& state, const MovieListEntry& item, int 
 
     const bool isLocated = !item.fullPathFileName.empty();
     const IDataStream* stream = item.transferStream.get();
-    if (!isLocated && stream && stream->IsSend())
+    const bool hasBrought = stream && !stream->IsSend() && item.transferHandled &&
+                            stream->GetStatus(item.transferFileIndex) == DataStreamStatus::Finished;
+    if (!isLocated && stream && (stream->IsSend() || hasBrought))
         stream = nullptr; // the file has been unlocated since, and the user wants it back
     if (isLocated ? rowHeight >= 64 : !stream && rowHeight >= 72)
         texts.whoLacksIt = GetMissingMediaText(state, item.movieIndex);

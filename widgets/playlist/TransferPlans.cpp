@@ -1,6 +1,7 @@
 #include "widgets/playlist/TransferPlans.h"
 
 #include "common/operations/ITrackerMedia.h"
+#include "common/operations/Rights.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/Transfers.h"
@@ -67,10 +68,15 @@ void DownloadOne(SessionController& controller, MovieIndex movie)
 
 } // namespace
 
+/// Whoever lacks the item's file can fetch it.
+static bool HasPlaceOnServer(const MovieListEntry& item)
+{
+    return item.uploaded && (!item.transferAccount->url.IsEmpty() || IsFetchedByTracker(item));
+}
+
 bool CanDownload(const MovieListEntry& item)
 {
-    return LacksFile(item) && item.uploaded &&
-           (!item.transferAccount->url.IsEmpty() || IsFetchedByTracker(item));
+    return LacksFile(item) && HasPlaceOnServer(item);
 }
 
 bool IsFetchedByTracker(const MovieListEntry& item)
@@ -148,15 +154,18 @@ std::vector<MovieIndex> KeepUploadable(const OrderedMovieList& playList, std::ve
     return movies;
 }
 
-/// Where the session's media lies on servers, each with the hash of the item.
+/// Where the session's media lies on servers or is going to, each with the hash of the item.
 using TakenPlaces = std::unordered_map<std::string, std::string>;
 
 TakenPlaces ListTakenPlaces(const OrderedMovieList& playList)
 {
     TakenPlaces taken;
     for (const MovieIndex movie : playList.GetPlayList())
-        if (const LockedEntry item = playList.GetLockedEntry(movie))
+        if (const LockedEntry item = playList.GetLockedEntry(movie)) {
             taken.try_emplace(item->transferAccount->url.GetHostAndPath(), item->hash);
+            if (!IsTransferIdle(*item) && item->transferStream->IsSend())
+                taken.try_emplace(item->transferStream->GetAccount()->url.GetHostAndPath(), item->hash);
+        }
     return taken;
 }
 
@@ -171,11 +180,14 @@ void NameOnServer(URL& url, const MovieListEntry& item, TakenPlaces& taken)
         url.SetFileName(name.substr(0, dot) + "-" + std::to_string(number) + name.substr(dot));
 }
 
-/// Older clients take an FTP address for that of a finished upload, so they hear afterwards that it is not.
+/// What can be fetched already keeps its address until the new copy is there: the upload may fail. Older
+/// clients take an FTP address for that of a finished upload, so they hear afterwards that it is not.
 void Announce(SessionController& controller, MovieIndex movie,
               const std::shared_ptr<FileTransferAccount>& account)
 {
-    controller.GetTransfers().MoveToAccount(movie, account);
+    if (HasPlaceOnServer(controller.GetState()->playList.GetEntry(movie)))
+        return;
+    controller.GetTransfers().MoveToAccount(movie, account, false);
     controller.GetTransfers().WithdrawUpload(movie);
 }
 
@@ -185,7 +197,7 @@ void UploadOne(SessionController& controller, MovieIndex movie, const FileTransf
     const std::shared_ptr<FileTransferAccount> own = account.Clone();
     NameOnServer(own->url, controller.GetState()->playList.GetEntry(movie), taken);
     Announce(controller, movie, own);
-    controller.GetOperations().UploadMovie(movie);
+    controller.GetOperations().UploadMovies(own, {movie});
 }
 
 void UploadBatch(SessionController& controller, const std::vector<MovieIndex>& movies,
@@ -202,6 +214,8 @@ void UploadBatch(SessionController& controller, const std::vector<MovieIndex>& m
 void StartUploads(SessionController& controller, const std::vector<MovieIndex>& chosen,
                   const FileTransferAccount& account)
 {
+    if (!MayChangePlaylist(*controller.GetState()))
+        return; // the right may have gone while a dialog was open
     const std::vector<MovieIndex> movies = KeepUploadable(controller.GetState()->playList, chosen);
     if (dynamic_cast<const FASPAccount*>(&account)) {
         for (auto rest = movies.begin(); rest != movies.end();) {

@@ -3,6 +3,7 @@
 #include "common/foundations/Text.h"
 #include "common/operations/Transfers.h"
 #include "common/protocol/SignalCentre.h"
+#include "common/transfer/FileTransferAccount.h"
 #include "common/transfer/IDataStream.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/Texts.h"
@@ -150,8 +151,7 @@ void TransferManager::Rebuild(const Streams& streams)
     grid->AppendRows(static_cast<int>(rows.size()));
 
     for (int row = 0; const std::shared_ptr<IDataStream>& stream : streams) {
-        grid->SetCellValue(row, AccountColumn,
-                           ToWx(GetSessionController()->GetTransfers().GetAccountName(*stream)));
+        grid->SetCellValue(row, AccountColumn, ToWx(stream->GetAccount()->name));
         grid->SetCellValue(row, FilesColumn, ToWx(GetFileNames(*stream)));
         grid->SetCellAlignment(row, AccountColumn, wxALIGN_LEFT, wxALIGN_TOP);
         grid->SetCellAlignment(row, FilesColumn, wxALIGN_LEFT, wxALIGN_TOP);

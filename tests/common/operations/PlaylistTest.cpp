@@ -234,10 +234,12 @@ TEST_F(Playlist, TakesAccountsOfTheOthers)
     first->cookieLine = "login";
     http->url = URL("https://studio/b.mov");
     SayAccount(0, http);
-    EXPECT_EQ(Account(0), first) << "only its address is new";
-    EXPECT_EQ(first->url.fileName, "b.mov");
+    const std::shared_ptr<FileTransferAccount> second = Account(0);
+    EXPECT_EQ(second->cookieLine, "login") << "only its address is new";
+    EXPECT_EQ(second->url.fileName, "b.mov");
+    EXPECT_EQ(first->url.fileName, "a.mov") << "a transfer may be at work with it";
     SignalCentre::GetInstance().SetAccount("key@rooms", 0, "22 serialization::archive nonsense");
-    EXPECT_EQ(Account(0), first);
+    EXPECT_EQ(Account(0), second);
 
     auto ftp = std::make_shared<FTPAccount>();
     ftp->url = URL("ftp://studio/reels/b");
@@ -251,6 +253,31 @@ TEST_F(Playlist, TakesAccountsOfTheOthers)
     Say("SET_URL;1;\"ftp%3A//elsewhere/reels/x\";0"); // from an old client
     EXPECT_TRUE(Item(1).uploaded);
     EXPECT_EQ(Account(1)->url.ToString(), "ftp://elsewhere/reels/b");
+}
+
+/// The user's saved log-in may be sent there.
+TEST_F(Playlist, APeerDoesNotSwitchOffTheCheckOfTheServer)
+{
+    AddItems(1);
+    const struct {
+        std::optional<bool> own;
+        bool received, isFetchedUnasked, expected;
+    } cases[] = {{{}, false, false, false},  {{}, false, true, true},     {{}, true, false, true},
+                 {true, false, false, true}, {false, false, true, false}, {false, true, false, false}};
+    for (const auto& each : cases) {
+        SCOPED_TRACE(&each - cases);
+        auto own = std::make_shared<HTTPAccount>();
+        own->url = URL("https://" + std::string(each.own ? "studio" : "elsewhere") + "/in/");
+        own->verifyCertificate = each.own.value_or(false);
+        Preferences::GetInstance().accounts = {own};
+        auto received = std::make_shared<HTTPAccount>();
+        received->url = URL("https://studio/a.mov");
+        received->verifyCertificate = each.received;
+        received->hostsMedia = each.isFetchedUnasked;
+        Item(0).transferAccount = std::make_shared<HTTPAccount>();
+        SayAccount(0, received);
+        EXPECT_EQ(dynamic_cast<HTTPAccount&>(*Account(0)).verifyCertificate, each.expected);
+    }
 }
 
 /// Media that lies on a server for everybody. A name from outside never leads out of the folder.

@@ -16,6 +16,7 @@
 using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::Not;
 using testing::StartsWith;
 
 namespace
@@ -222,7 +223,8 @@ TEST_F(TransferTest, ATrackersFilmThatIsUploadedEncipheredNoLongerCountsAsHosted
 {
     Item(0).fullPathFileName = home / "a.mov";
     Item(0).accountHostsMedia = Item(0).transferAccount->encryptFiles = true;
-    operations.UploadMovie(0);
+    operations.UploadMovies(Item(0).transferAccount, {0});
+    Finish(*streams.back());
     EXPECT_FALSE(state.playList.GetEntry(0).accountHostsMedia);
 }
 
@@ -271,22 +273,78 @@ TEST_F(TransferTest, RemoteMediaIsAddedWhenItHasArrived)
     Finish(*streams.back(), 0, DataStreamStatus::Error);
     GuiQueue::RunUntil([&] { return view.Was("other.mov: The server is gone."); }, std::chrono::seconds(10));
     EXPECT_EQ(view.Count("other.mov: The server is gone."), 1);
+
+    EXPECT_TRUE(operations.AddRemoteMovie("x.mov", CreateAccountForURL(URL("s3://reels/x.mov")), {}));
+    Finish(*streams.back(), 0, DataStreamStatus::UnAuthorised);
+    const std::string refused = "x.mov: The server refuses access.";
+    EXPECT_TRUE(GuiQueue::RunUntil([&] { return view.Was(refused); }, std::chrono::seconds(10)));
+
+    EXPECT_TRUE(operations.AddRemoteMovie("page.mov", CreateAccountForURL(URL("http://host/page.mov")), {}));
+    Receive("a page");
+    EXPECT_FALSE(FileExists(home / "downloads/page.mov")) << "the next try would be called page (2).mov";
 }
 
 TEST_F(TransferTest, UploadsAreAnnounced)
 {
     home.Put("a.mov", film);
-    operations.UploadMovie(0);
+    operations.UploadMovies(Item(0).transferAccount, {0});
     EXPECT_THAT(streams.back()->files, IsEmpty()) << "there is none here";
     Item(0).fullPathFileName = home / "a.mov";
     Item(0).mediaKind = MediaKind_EncryptedExr;
-    operations.UploadMovie(0);
+    operations.UploadMovies(Item(0).transferAccount, {0});
     EXPECT_TRUE(streams.back()->files.at(0).enciphered);
     EXPECT_THAT(Sent(), IsEmpty());
     Finish(*streams.back());
     ASSERT_EQ(Sent().size(), 3u);
     EXPECT_THAT(Sent(),
                 ElementsAre(StartsWith("SET_ACCOUNT;0;"), StartsWith("SET_URL;0;"), "MOVIE_UPLOADED;0"));
+}
+
+/// The others go on fetching it from where it is.
+TEST_F(TransferTest, AFileThatIsOnAServerKeepsItsPlaceUntilAnotherUploadHasEnded)
+{
+    home.Put("a.mov", film);
+    Item(0).fullPathFileName = home / "a.mov";
+    Item(0).uploaded = true;
+    const std::shared_ptr<FileTransferAccount> other = CreateAccountForURL(URL("ftp://other/a.mov"));
+    for (const DataStreamStatus end :
+         {DataStreamStatus::Cancelled, DataStreamStatus::UnAuthorised, DataStreamStatus::Error}) {
+        operations.UploadMovies(other, {0});
+        Finish(*streams.back(), 0, DataStreamStatus::Transferring);
+        Finish(*streams.back(), 0, end);
+        EXPECT_EQ(Item(0).transferAccount->url.host, "host");
+        EXPECT_TRUE(Item(0).uploaded);
+    }
+    EXPECT_THAT(Sent(), IsEmpty());
+
+    operations.UploadMovies(other, {0});
+    Say("MOVIE_UPLOADED;0"); // somebody has fetched it from there
+    Finish(*streams.back());
+    EXPECT_EQ(Item(0).transferAccount->url.host, "other");
+    EXPECT_THAT(Sent(),
+                ElementsAre(StartsWith("SET_ACCOUNT;0;"), StartsWith("SET_URL;0;"), "MOVIE_UPLOADED;0"));
+
+    Clear();
+    operations.UploadMovies(other->Clone(), {0});
+    EXPECT_THAT(Sent(), IsEmpty());
+    Finish(*streams.back(), 0, DataStreamStatus::Transferring);
+    EXPECT_THAT(Sent(), ElementsAre("MOVIE_UNUPLOADED;0")) << "the file is being replaced";
+}
+
+TEST_F(TransferTest, ADownloadSaysNothingAboutAnotherAddress)
+{
+    for (const MovieIndex movie : MovieIndexes{0, 1}) {
+        const std::string scheme = movie == 0 ? "ftp" : "http";
+        Item(movie).transferAccount = CreateAccountForURL(URL(scheme + "://host/film.mov"));
+        Item(movie).hash.clear();
+        Download(movie);
+        SignalCentre::GetInstance().SetAccount(
+            "key@rooms", movie, WriteAccount(CreateAccountForURL(URL(scheme + "://other/film.mov"))));
+        Receive("10 10 5 " + scheme);
+        EXPECT_EQ(Item(movie).transferAccount->url.host, "other");
+        EXPECT_THAT(Sent(), Contains(StartsWith("MOVIE_LOCATED;")));
+        EXPECT_THAT(Sent(), Not(Contains(StartsWith("MOVIE_UPLOADED;"))));
+    }
 }
 
 /// A package can be fetched once it is complete.

@@ -195,7 +195,11 @@ TEST_F(Plans, RowsSayWhereTheFileIs)
     away.hash.clear();
     expect(away, 32, false, "", Download);
     away.transferStream = std::make_shared<PretendedTransfer>(nullptr);
+    away.transferStream->AddFile("c.mov");
     expect(away, 108, false, "Downloading: ", Transfer);
+    away.transferStream->SetStatus(0, DataStreamStatus::Finished);
+    away.transferHandled = true;
+    expect(away, 71, false, "", Download); // it was unlocated since
 
     expect(Add("cut.refA,B.ref"), 108, false, "Sequence File", Text);
     expect(AddLocated("kitten.mp4"), 108, false, "", Text);
