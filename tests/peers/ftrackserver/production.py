@@ -68,10 +68,17 @@ class Production:
         """The schemas of all kinds, with which the public clients start."""
         schemas = []
         for kind, entities in self.by_kind.items():
-            properties = {name: {"type": "string"} for entity in entities for name in entity}
-            for name in [name[:-3] for name in properties if name.endswith("_id")]:
-                properties[name] = {"$ref": next((self.by_id[entity[name + "_id"]].kind for entity in entities
-                                                  if entity.get(name + "_id") in self.by_id), kind)}
+            properties = {"id": {"type": "string"}}
+            for name, value in (pair for entity in entities for pair in entity.items()):
+                if isinstance(value, list) and value and isinstance(value[0], Entity):
+                    properties[name] = {"type": "array", "items": {"$ref": value[0].kind}}
+                else:
+                    properties.setdefault(name, {"type": "variable" if isinstance(value, list) else "string"})
+            related = {name[:-3]: name for name in properties if name.endswith("_id")}
+            related.update({name: attribute for (owner, name), attribute in _FORWARD.items() if owner == kind})
+            for name, attribute in related.items():
+                known = [self.by_id[entity[attribute]].kind for entity in entities if entity.get(attribute) in self.by_id]
+                properties[name] = {"$ref": known[0] if known else kind}
             for (owner, name), (member, _) in _REVERSE.items():
                 if owner == kind:
                     properties[name] = {"type": "array", "items": {"$ref": member}}

@@ -238,10 +238,11 @@ class ShotGrid(StandIn):
             else:
                 self.store.add(kind, name=f"Extra {number:04}")
 
-    def command_expire(self):
-        self.expired.update(self.sessions)
-        self.sessions.clear()
+    def command_expire(self, what="all"):
         self.signatures.clear()
+        if what != "links":
+            self.expired.update(self.sessions)
+            self.sessions.clear()
 
     def command_renew(self, token):
         """The desktop application has logged ida in again."""
