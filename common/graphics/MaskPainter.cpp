@@ -11,19 +11,23 @@ static void AddCorner(std::vector<float>& lines, float x, float y, float width, 
     lines.insert(lines.end(), {x, y, x + width, y, x, y, x, y + height});
 }
 
-void DrawMask(const MovieMask& mask, bool flipped, bool flopped, bool handles, float screenScale)
+void DrawMask(const MovieMask& mask, bool flipped, bool flopped)
 {
     if (!mask.IsEnabled())
         return;
-    const MovieMask::Opening opening = mask.GetOpening(flipped, flopped);
-    const auto [left, right, bottom, top, width, height] = opening;
+    const auto [left, right, bottom, top, width, height] = mask.GetOpening(flipped, flopped);
     const float quads[] = {-1,    top,    -1,    2,      2,    2,      2,    top,     // above
                            -1,    -1,     -1,    bottom, 2,    bottom, 2,    -1,      // below
                            -1,    bottom, -1,    top,    left, top,    left, bottom,  // left
                            right, bottom, right, top,    2,    top,    2,    bottom}; // right
     DrawQuads(quads, {0, 0, 0, mask.GetAlpha()}, DrawFlag_Blend);
-    if (!handles || !mask.IsMoving())
+}
+
+void DrawMaskHandles(const MovieMask& mask, bool flipped, bool flopped, float screenScale)
+{
+    if (!mask.IsEnabled() || !mask.IsMoving())
         return;
+    const auto [left, right, bottom, top, width, height] = mask.GetOpening(flipped, flopped);
     std::vector<float> lines;
     AddCorner(lines, left, bottom, width, height);
     AddCorner(lines, left, top, width, -height);

@@ -82,8 +82,7 @@ QVBox2<float> TextLayout::GetVisibleBox(const TextDisplayEntry& note, QVPoint<fl
     const float textEnd = box.y1 - GetHeight() / picture.y;
     // A note that somebody has put wholly outside stays there, and none is pushed over the opposite edge.
     const float up = box.y1 > 0 ? std::max(0.0f, std::min(-textEnd, 1 - box.y1)) : 0;
-    const bool isWidened = width > GetWrapWidth(note, picture);
-    const float back = isWidened ? std::max(0.0f, std::min(right - 1, box.x1)) : 0;
+    const float back = box.x1 < 1 ? std::max(0.0f, std::min(right - 1, box.x1)) : 0;
     return {box.x1 - back, box.y1 + up, right - back, std::min(box.y2, textEnd) + up};
 }
 

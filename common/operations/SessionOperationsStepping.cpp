@@ -109,6 +109,23 @@ void SessionOperations::StepAnnotation(bool forward)
     ShowAnnotationView(movie, frame);
 }
 
+/// The compared item may be longer: its later frames are never shown.
+static int FindAnnotatedFrameOfPair(SessionState& state, bool forward, int frame)
+{
+    const MovieIndex movie = state.currentMovieIndex;
+    const MovieIndex linked = state.playList.GetLinkedEntry(movie)->movieIndex;
+    const int frameCount = state.playList.GetLockedEntry(movie)->totalFrames;
+    const auto find = [&](int from) {
+        const LockedStore store = state.GetDisplayStore();
+        return forward ? store->NextAnnotatedFrameOfPair(movie, linked, from)
+                       : store->PreviousAnnotatedFrameOfPair(movie, linked, from);
+    };
+    int found = find(frame);
+    if (found >= frameCount)
+        found = find(forward ? -1 : frameCount);
+    return found < frameCount ? found : -1;
+}
+
 int SessionOperations::FindAnnotatedFrame(bool forward) const
 {
     const MovieIndex movie = State().currentMovieIndex;
@@ -116,11 +133,8 @@ int SessionOperations::FindAnnotatedFrame(bool forward) const
     if (controller.GetMedia().IsCurrentMovieRefFile())
         return forward ? State().NextSequenceAnnotatedFrame(frame)
                        : State().PreviousSequenceAnnotatedFrame(frame);
-    if (controller.GetMedia().HasSecondaryMedia()) {
-        const MovieIndex linked = State().playList.GetLinkedEntry(movie)->movieIndex;
-        return forward ? State().GetDisplayStore()->NextAnnotatedFrameOfPair(movie, linked, frame)
-                       : State().GetDisplayStore()->PreviousAnnotatedFrameOfPair(movie, linked, frame);
-    }
+    if (controller.GetMedia().HasSecondaryMedia())
+        return FindAnnotatedFrameOfPair(State(), forward, frame);
     return forward ? State().GetDisplayStore()->NextAnnotatedFrame(movie, frame)
                    : State().GetDisplayStore()->PreviousAnnotatedFrame(movie, frame);
 }

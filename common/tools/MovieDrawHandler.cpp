@@ -28,8 +28,13 @@ ToolCursor MovieDrawHandler::OnMouseMove(SessionController& controller, const Po
 ToolCursor MovieDrawHandler::OnMouseDown(SessionController& controller, const PointerEvent& event)
 {
     picture = GetPointedPicture(controller);
-    isPressed = static_cast<bool>(picture);
-    return isPressed ? MovieMouseDown(controller, MakePoint(controller, event)) : ToolCursor::Cross;
+    const ToolPoint point = picture ? MakePoint(controller, event) : ToolPoint();
+    const auto isInside = [](float place) { return place >= 0 && place <= 1; };
+    isPressed = picture && isInside(point.shown.x) && isInside(point.shown.y);
+    if (isPressed)
+        return MovieMouseDown(controller, point);
+    PressedOutside();
+    return ToolCursor::Cross;
 }
 
 ToolCursor MovieDrawHandler::OnMouseDrag(SessionController& controller, const PointerEvent& event)

@@ -3,6 +3,7 @@
 #include "common/graphics/TextLayout.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
+#include "common/operations/ShownFrames.h"
 #include "common/protocol/SessionSender.h"
 #include "common/session/SessionState.h"
 
@@ -41,31 +42,6 @@ static void ReadLook(SessionController& controller, PointedPicture& picture)
     picture.zoom = zoomed->zoomState.Copy().GetShown(picture.flip, picture.flop, view.is360);
 }
 
-static PointedPicture GetFirstPicture(SessionController& controller)
-{
-    const int frame = controller.GetCurrentFrame();
-    PointedPicture picture;
-    picture.place = {controller.GetState()->currentMovieIndex.load(), frame};
-    if (controller.GetMedia().IsCurrentMovieRefFile()) {
-        const auto [movie, frameInMovie] = controller.GetMedia().SequenceFrameToMovie(frame);
-        picture.place = {movie, frameInMovie};
-    }
-    ReadLook(controller, picture);
-    return picture;
-}
-
-static PointedPicture GetSecondPicture(SessionController& controller)
-{
-    SessionState& state = *controller.GetState();
-    PointedPicture picture;
-    picture.isSecond = true;
-    const int frame = controller.GetCurrentFrame();
-    if (const LockedEntry linked = state.playList.GetLinkedEntry(state.currentMovieIndex))
-        picture.place = {linked->movieIndex, linked->GetFrameBeside(frame)};
-    ReadLook(controller, picture);
-    return picture;
-}
-
 PointedPicture GetPointedPicture(SessionController& controller)
 {
     const SessionState& state = *controller.GetState();
@@ -73,7 +49,13 @@ PointedPicture GetPointedPicture(SessionController& controller)
     const bool isOverlaid =
         controller.GetMedia().HasSecondaryMedia() && view.compareMode != CompareMode_SideBySide;
     const bool isSecond = isOverlaid ? state.IsRightFrameActive() : IsOverSecond(controller, view);
-    return isSecond ? GetSecondPicture(controller) : GetFirstPicture(controller);
+    const std::vector<FrameIdentifier> shown = GetShownFrames(controller);
+    PointedPicture picture;
+    picture.isSecond = isSecond;
+    if (!isSecond || shown.size() > 1) // else the compared item has just left the session
+        picture.place = isSecond ? shown.back() : shown.front();
+    ReadLook(controller, picture);
+    return picture;
 }
 
 PointedPicture GetPictureOf(SessionController& controller, const FrameIdentifier& place)

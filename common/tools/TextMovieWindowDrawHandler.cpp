@@ -81,8 +81,10 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseDown(SessionController& control
     last = point.shown;
     isNew = hit.part == NotePart::None;
     if (isNew) {
-        keys.StopTyping();
-        AddNote(controller, point);
+        if (keys.StopTyping())
+            isNew = false;
+        else
+            AddNote(controller, point);
         return ToolCursor::Cross;
     }
     BringNoteToFront(controller, hit.id);
@@ -109,6 +111,11 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseDown(SessionController& control
         break;
     }
     return hit.part == NotePart::TitleBar ? ToolCursor::ClosedHand : ToolCursor::Cross;
+}
+
+void TextMovieWindowDrawHandler::PressedOutside()
+{
+    keys.StopTyping();
 }
 
 ToolCursor TextMovieWindowDrawHandler::MovieMouseDrag(SessionController& controller, const ToolPoint& point)

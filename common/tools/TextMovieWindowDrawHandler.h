@@ -8,7 +8,8 @@
 
 class ITextKeys;
 
-/// Makes text notes, and moves, sizes and deletes them. A click into one puts the caret there.
+/// Makes text notes, and moves, sizes and deletes them. A click into one puts the caret there; while one is
+/// typed, a click beside it ends that and does nothing else.
 class TextMovieWindowDrawHandler final : public MovieDrawHandler
 {
 public:
@@ -19,6 +20,7 @@ private:
     ToolCursor MovieMouseDown(SessionController& controller, const ToolPoint& point) override;
     ToolCursor MovieMouseDrag(SessionController& controller, const ToolPoint& point) override;
     ToolCursor MovieMouseUp(SessionController& controller, const ToolPoint& point) override;
+    void PressedOutside() override;
 
     void AddNote(SessionController& controller, const ToolPoint& point);
     void ChangeNote(SessionController& controller,

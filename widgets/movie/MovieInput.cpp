@@ -3,6 +3,7 @@
 #include "common/operations/ISessionView.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionController.h"
+#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
@@ -131,6 +132,7 @@ bool MovieInput::PressOverlay(const wxMouseEvent& event)
 {
     if (!window.GetOverlay() || !window.GetOverlay()->OnMouseDown(GetPixel(event)))
         return false;
+    textKeys.StopTyping();
     if (!window.HasCapture())
         window.CaptureMouse();
     window.RefreshIfPaused();
@@ -195,14 +197,16 @@ void MovieInput::OnLeftDown(wxMouseEvent& event)
         TakeColour(event.GetPosition());
         return;
     }
-    if (IsBarred(event.ShiftDown()))
+    const bool isTurn = event.ShiftDown() && Is360(); // looking around is no drawing
+    if (!isTurn && IsBarred(event.ShiftDown()))
         return;
     last = MakeEvent(event);
     lastPosition = event.GetPosition();
+    ActivatePressedHalf();
     isPressed = true;
     CaptureEveryMove();
-    if (event.ShiftDown() && Is360()) {
-        turnedMovie = controller->GetState()->currentMovieIndex;
+    turnsCamera = isTurn;
+    if (turnsCamera) {
         SetCursor(ToolCursor::ClosedHand);
         return;
     }
@@ -213,19 +217,25 @@ void MovieInput::OnLeftDown(wxMouseEvent& event)
     window.RefreshIfPaused();
 }
 
+/// Undo, notes and colours are about the half of a side-by-side view in which one works. A mask that is being
+/// moved stays the one that was chosen for it.
+void MovieInput::ActivatePressedHalf()
+{
+    const SessionState& state = *controller->GetState();
+    const bool isSecond = GetPointedPicture(*controller).isSecond;
+    if (controller->GetMedia().HasSecondaryMedia() && isSecond != state.IsRightFrameActive() &&
+        state.drawingTool != Tool_Mask)
+        owner.RunCommand(isSecond ? Command_RightFrameActive : Command_LeftFrameActive);
+}
+
 void MovieInput::EndGesture(const PointerEvent& event)
 {
     isPressed = false;
     if (window.HasCapture())
         window.ReleaseMouse();
-    if (const MovieIndex turned = std::exchange(turnedMovie, MovieIndex_Invalid);
-        turned != MovieIndex_Invalid) {
-        SessionState& state = *controller->GetState();
-        if (state.playList.IsMovieIndexValid(turned)) {
-            const MovieListEntry item = state.playList.GetEntry(turned);
-            controller->GetOperations().Set360Camera(turned, item.cameraPitch, item.cameraYaw,
-                                                     state.view.Copy().fieldOfView360);
-        }
+    if (!window.GetScreenRect().Contains(wxGetMousePosition())) // no event tells of it any more
+        SetBrushShown(false);
+    if (std::exchange(turnsCamera, false)) {
         SetCursor(ToolCursor::OpenHand);
         return;
     }
@@ -359,6 +369,8 @@ void MovieInput::OnLeave(wxMouseEvent& event)
     event.Skip();
     if (isPressed)
         return;
+    if (window.GetOverlay() && !IsOverlayPressed())
+        window.GetOverlay()->OnMouseMove({-1, -1}); // it goes, unless it is pinned
     SetCursor(ToolCursor::Arrow);
     SetBrushShown(false);
     controller->GetView().UpdateNoteThumbnails();
@@ -375,8 +387,10 @@ void MovieInput::OnWheel(wxMouseEvent& event)
     wheelRotation -= steps * event.GetWheelDelta();
     if (steps == 0)
         return;
-    if (!isPressed && window.GetOverlay() && window.GetOverlay()->OnWheel(GetPixel(event), steps))
+    if (!isPressed && window.GetOverlay() && window.GetOverlay()->OnWheel(GetPixel(event), steps)) {
+        textKeys.StopTyping();
         return;
+    }
     if (Is360()) {
         const int fieldOfView = controller->GetState()->view->fieldOfView360 - 2 * steps;
         controller->GetOperations().Set360Settings(true, std::clamp(fieldOfView, 40, 120));

@@ -56,6 +56,7 @@ private:
     ToolPointer MakeTool(DrawingTool tool);
     ToolPointer MakeGestureTool(const wxMouseEvent& event, QVPoint<float> view);
     IMovieWindowDrawHandler& GetTool() const { return gestureTool ? *gestureTool : *tool; }
+    void ActivatePressedHalf();
     void CaptureEveryMove();
     void EndGesture(const PointerEvent& event);
     void DropReleasedGesture();

@@ -252,11 +252,14 @@ void PicturePainter::Paint(const RenderScene& scene, PixelSize window, bool onSc
         brushRing.Make(true);
     }
     PaintNothing(window);
-    for (int number = 0; number < (scene.layout.HasSecondPass() ? 2 : 1); ++number)
+    const int passCount = scene.layout.HasSecondPass() ? 2 : 1;
+    for (int number = 0; number < passCount; ++number)
         PaintPass(PreparePass(scene, number, window, onScreen), drawings);
+    for (int number = 0; onScreen && number < passCount; ++number)
+        PaintHeadsUp(PreparePass(scene, number, window, onScreen));
 }
 
-static void PaintMask(const RenderPass& pass)
+static MovieMask GetMask(const RenderPass& pass)
 {
     const ShownItem& item = pass.item;
     MovieMask mask = item.mask;
@@ -264,39 +267,43 @@ static void PaintMask(const RenderPass& pass)
     mask.SetPixelRatio(item.ratio.IsActive(pass.scene.view) ? item.ratio.sourceWidth / item.ratio.sourceHeight
                                                             : 1);
     mask.SetAlpha(mask.GetAlpha() * pass.alpha);
+    return mask;
+}
+
+static void PaintMask(const RenderPass& pass)
+{
     ClipToFrame(pass);
-    DrawMask(mask, item.flip, item.flop, pass.onScreen && (pass.pass == 0 || pass.scene.layout.compare),
-             GetScreenScale(pass));
+    DrawMask(GetMask(pass), pass.item.flip, pass.item.flop);
     glDisable(GL_SCISSOR_TEST);
 }
 
 void PicturePainter::PaintPass(const RenderPass& pass, DisplayStore* drawings)
 {
     SetProjection(pass);
-    const bool isLaidOver = pass.scene.layout.compare && pass.scene.layout.stacked && pass.pass == 1;
-    if (isLaidOver) {
+    if (pass.scene.layout.compare && pass.scene.layout.stacked && pass.pass == 1) {
         PaintStacked(pass, drawings);
-    } else {
-        BeginEye(pass);
-        PaintContents(pass, drawings);
-        EndStencilPattern();
-        glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+        return;
     }
-
-    ClipToFrame(pass);
-    if (pass.onScreen && pass.scene.view.brushCursorShown && pass.scene.sessionOpen)
-        PaintBrushCursor(pass);
-    if (pass.onScreen)
-        PaintZoomRectangle(pass);
-    if (!isLaidOver)
-        PaintMask(pass);
-    glDisable(GL_SCISSOR_TEST);
-    if (pass.onScreen && hooks.headsUp)
-        PaintHeadsUp(pass);
+    BeginEye(pass);
+    PaintContents(pass, drawings);
+    EndStencilPattern();
+    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    PaintMask(pass);
 }
 
+/// What the user works with. It comes after both pictures, since one may be laid over the other.
 void PicturePainter::PaintHeadsUp(const RenderPass& pass)
 {
+    SetProjection(pass);
+    ClipToFrame(pass);
+    if (pass.scene.view.brushCursorShown && pass.scene.sessionOpen)
+        PaintBrushCursor(pass);
+    PaintZoomRectangle(pass);
+    if (pass.pass == 0 || pass.scene.layout.compare)
+        DrawMaskHandles(GetMask(pass), pass.item.flip, pass.item.flop, GetScreenScale(pass));
+    glDisable(GL_SCISSOR_TEST);
+    if (!hooks.headsUp)
+        return;
     if (!pass.scene.layout.compare)
         BeginEye(pass);
     hooks.headsUp->Draw(pass, media);

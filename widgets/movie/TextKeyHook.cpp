@@ -5,6 +5,7 @@
 #include "common/graphics/TextLayout.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionController.h"
+#include "common/operations/ShownFrames.h"
 #include "common/session/SessionState.h"
 #include "common/tools/Notes.h"
 #include "widgets/controls/Texts.h"
@@ -12,7 +13,9 @@
 #include <wx/clipbrd.h>
 #include <wx/window.h>
 
+#include <algorithm>
 #include <map>
+#include <vector>
 
 TextKeyHook::TextKeyHook(wxWindow& picture, std::shared_ptr<SessionController> controller)
     : picture(picture), controller(std::move(controller))
@@ -20,9 +23,13 @@ TextKeyHook::TextKeyHook(wxWindow& picture, std::shared_ptr<SessionController> c
     picture.Bind(wxEVT_CHAR_HOOK, &TextKeyHook::OnKey, this);
     picture.Bind(wxEVT_CHAR, &TextKeyHook::OnCharacter, this);
     picture.Bind(wxEVT_KILL_FOCUS, &TextKeyHook::OnFocusLost, this);
+    wxEvtHandler::AddFilter(this);
 }
 
-TextKeyHook::~TextKeyHook() = default;
+TextKeyHook::~TextKeyHook()
+{
+    wxEvtHandler::RemoveFilter(this);
+}
 
 void TextKeyHook::StartTyping(const std::string& id)
 {
@@ -35,16 +42,15 @@ void TextKeyHook::StartTyping(const std::string& id)
     ChangeNote([](TextDisplayEntry& note) { note.editing = true; });
 }
 
-void TextKeyHook::StopTyping()
+bool TextKeyHook::StopTyping()
 {
     lastKey = {};
-    if (noteId.empty())
-        return;
-    ChangeNote([](TextDisplayEntry& note) {
+    const bool wasTyping = !noteId.empty() && ChangeNote([](TextDisplayEntry& note) {
         note.editing = false;
         note.MoveCaret(note.caret, false);
     });
     noteId.clear();
+    return wasTyping;
 }
 
 void TextKeyHook::OnFocusLost(wxFocusEvent& event)
@@ -53,10 +59,29 @@ void TextKeyHook::OnFocusLost(wxFocusEvent& event)
     StopTyping();
 }
 
-void TextKeyHook::ChangeNote(const Change& change)
+/// A click elsewhere ends it, too. The controls of the session window leave the focus with the picture.
+int TextKeyHook::FilterEvent(wxEvent& event)
 {
-    if (!EditNote(*controller, noteId, change))
+    if (event.GetEventType() == wxEVT_LEFT_DOWN && event.GetEventObject() != &picture)
+        StopTyping();
+    return Event_Skip;
+}
+
+bool TextKeyHook::ChangeNote(const Change& change)
+{
+    const bool isThere = EditNote(*controller, noteId, change);
+    if (!isThere)
         noteId.clear(); // somebody has deleted it
+    return isThere;
+}
+
+/// Somebody may have deleted it, or have gone on to another frame.
+bool TextKeyHook::IsNoteShown() const
+{
+    const IDisplayEntry* const note = controller->GetState()->FindDisplayEntry(noteId);
+    const std::vector<FrameIdentifier> shown = GetShownFrames(*controller);
+    return note && std::ranges::find(shown, note->place) != shown.end() &&
+           !note->IsHiddenByCamera(controller->GetState()->GetCamera());
 }
 
 /// Drawing may be locked while somebody types.
@@ -158,8 +183,8 @@ TextKeyHook::Change TextKeyHook::GetChange(const wxKeyEvent& event) const
     }
 }
 
-/// Whoever types does not stop at once when somebody deletes the note. The letters that still come must not
-/// play the film or move its in point, for everybody.
+/// Whoever types does not stop at once when somebody takes the note away. The letters that still come must
+/// not play the film or move its in point, for everybody.
 bool TextKeyHook::IsRestOfLostText(const wxKeyEvent& event)
 {
     const auto now = std::chrono::steady_clock::now();
@@ -172,10 +197,12 @@ bool TextKeyHook::IsRestOfLostText(const wxKeyEvent& event)
 /// Comes before the window's shortcuts.
 void TextKeyHook::OnKey(wxKeyEvent& event)
 {
-    if (!controller->GetState()->FindDisplayEntry(noteId)) {
-        if (!noteId.empty() && lastKey.time_since_epoch().count() > 0) // it goes on, perhaps after a pause
+    if (!IsNoteShown()) {
+        const bool goesOn = !noteId.empty() && lastKey.time_since_epoch().count() > 0;
+        if (!noteId.empty())
+            StopTyping();
+        if (goesOn) // perhaps after a pause
             lastKey = std::chrono::steady_clock::now();
-        noteId.clear();
         event.Skip(!IsRestOfLostText(event));
         return;
     }

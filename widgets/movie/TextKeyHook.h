@@ -15,23 +15,25 @@ class wxWindow;
 
 /// Types into a text note while the picture has the focus. The session's shortcuts rest for the keys that
 /// text needs.
-class TextKeyHook : public wxEvtHandler, public ITextKeys
+class TextKeyHook : public wxEvtHandler, public ITextKeys, private wxEventFilter
 {
 public:
     TextKeyHook(wxWindow& picture, std::shared_ptr<SessionController> controller);
     ~TextKeyHook() override;
 
     void StartTyping(const std::string& noteId) override;
-    void StopTyping() override;
+    bool StopTyping() override;
 
 private:
     void OnKey(wxKeyEvent& event);
     void OnCharacter(wxKeyEvent& event);
     void OnFocusLost(wxFocusEvent& event);
+    int FilterEvent(wxEvent& event) override;
 
     using Change = std::function<void(TextDisplayEntry&)>;
     Change GetChange(const wxKeyEvent& event) const; ///< empty: the key is no command
-    void ChangeNote(const Change& change);
+    bool ChangeNote(const Change& change);
+    bool IsNoteShown() const;
     void Type(const Change& change);
     bool IsRestOfLostText(const wxKeyEvent& event);
 

@@ -1,5 +1,6 @@
 #include "widgets/notes/ClassicNotes.h"
 
+#include "common/operations/ShownFrames.h"
 #include "common/session/SessionState.h"
 #include "widgets/controls/MultiLineInput.h"
 #include "widgets/controls/Texts.h"
@@ -48,15 +49,12 @@ std::optional<NoteTarget> ClassicNotes::GetCurrentTarget(Page page) const
 {
     if (page == SessionPage)
         return NoteTarget();
-    const MovieIndex movie = frame.GetDisplayedMovieIndex();
+    const auto [movie, number] = GetFrameLookedAt(*frame.GetSessionController());
     if (!frame.GetSessionState()->playList.IsMovieIndexValid(movie))
         return std::nullopt;
     if (page == MoviePage)
         return NoteTarget{movie};
-    // Of two compared items the shorter one may have ended.
-    const int number = frame.GetCurrentMovieFrame();
-    if (!frame.IsMediaOpen() || number < 0 ||
-        number >= frame.GetSessionState()->playList.GetLockedEntry(movie)->totalFrames)
+    if (!frame.IsMediaOpen() || number < 0)
         return std::nullopt;
     return NoteTarget{movie, number};
 }

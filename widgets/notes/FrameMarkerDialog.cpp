@@ -1,5 +1,6 @@
 #include "widgets/notes/FrameMarkerDialog.h"
 
+#include "common/operations/ShownFrames.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "widgets/controls/Fonts.h"
@@ -187,8 +188,7 @@ void FrameMarkerDialog::OnEditNote()
 void FrameMarkerDialog::AddNoteAtCurrentFrame()
 {
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
-    const MovieIndex movie = frame.GetDisplayedMovieIndex();
-    const int number = frame.GetCurrentMovieFrame();
+    const auto [movie, number] = GetFrameLookedAt(*frame.GetSessionController());
     if (!frame.IsMediaOpen() || !state->playList.IsMovieIndexValid(movie) ||
         state->GetDisplayStore()->HasFrameMarker(movie, number))
         return;

@@ -4,6 +4,7 @@
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/ShownFrames.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
@@ -81,12 +82,12 @@ std::vector<NotesGrid::Row> NotesGrid::ListRows() const
 {
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
     const SessionMedia& media = frame.GetSessionController()->GetMedia();
-    const MovieIndex displayed = state->GetDisplayedMovieIndex();
+    const MovieIndex displayed = frame.GetDisplayedMovieIndex();
     std::vector<Row> listed;
     if (kind == Kind::Playlist) {
         for (const MovieIndex movie : state->playList.GetPlayList())
             listed.push_back({{movie}});
-    } else if (state->IsCurrentMovieLocated() && media.IsMovieRefFile(displayed)) {
+    } else if (state->IsCurrentMovieLocated() && media.IsCurrentMovieRefFile()) {
         for (const int sequenceFrame : state->GetSequenceAnnotatedFrames()) {
             const auto [movie, number] = media.SequenceFrameToMovie(sequenceFrame);
             listed.push_back({{movie, number}, sequenceFrame});
@@ -115,9 +116,9 @@ void NotesGrid::RefreshRows()
 
 int NotesGrid::FindCurrentRow() const
 {
-    const NoteTarget current = kind == Kind::Playlist
-                                   ? NoteTarget{frame.GetSessionState()->currentMovieIndex}
-                                   : NoteTarget{frame.GetDisplayedMovieIndex(), frame.GetCurrentMovieFrame()};
+    const auto [movie, number] = GetFrameLookedAt(*frame.GetSessionController());
+    const NoteTarget current = kind == Kind::Playlist ? NoteTarget{frame.GetSessionState()->currentMovieIndex}
+                                                      : NoteTarget{movie, number};
     const auto found = std::ranges::find(rows, current, &Row::target);
     return found == rows.end() ? -1 : static_cast<int>(found - rows.begin());
 }

@@ -2,6 +2,7 @@
 #include "common/operations/NotesExport.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/ShownFrames.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/UnsavedDrawingsDialog.h"
@@ -19,44 +20,38 @@ namespace
 
 // -- What is shown ------------------------------------------------------------------------------------------
 
-/// The current item, and in a compare view the one beside it.
-std::vector<MovieIndex> GetShownMovies(const SessionFrame& frame)
-{
-    const SessionState& state = *frame.GetSessionState();
-    std::vector<MovieIndex> movies{state.currentMovieIndex};
-    if (frame.HasSecondaryMedia())
-        movies.push_back(state.playList.GetLinkedEntry(movies[0])->movieIndex);
-    return movies;
-}
-
-/// A compared item that is shorter stays on its last frame.
 std::vector<FrameIdentifier> GetShownFrames(const SessionFrame& frame)
 {
-    std::vector<FrameIdentifier> shown{{frame.GetCurrentMovieIndex(), frame.GetCurrentMovieFrame()}};
-    if (frame.HasSecondaryMedia()) {
-        const SessionState& state = *frame.GetSessionState();
-        const int current = frame.GetCurrentFrame();
-        const LockedEntry linked = state.playList.GetLinkedEntry(state.currentMovieIndex);
-        shown.push_back({linked->movieIndex, linked->GetFrameBeside(current)});
-    }
-    return shown;
+    return GetShownFrames(*frame.GetSessionController());
+}
+
+/// The current item, which may be a sequence, and in a compare view the one beside it.
+std::vector<MovieIndex> GetShownMovies(const SessionFrame& frame)
+{
+    std::vector<MovieIndex> movies{frame.GetSessionState()->currentMovieIndex};
+    if (const std::vector<FrameIdentifier> shown = GetShownFrames(frame); shown.size() > 1)
+        movies.push_back(shown.back().movieIndex);
+    return movies;
 }
 
 bool IsFrameDrawn(const SessionFrame& frame)
 {
-    const FrameIdentifier shown = GetShownFrames(frame).front();
-    return frame.GetSessionState()->GetDisplayStore()->HasEntriesAt(shown.movieIndex, shown.frame);
+    return std::ranges::any_of(GetShownFrames(frame), [&frame](const FrameIdentifier& shown) {
+        return frame.GetSessionState()->GetDisplayStore()->HasEntriesAt(shown.movieIndex, shown.frame);
+    });
 }
 
 bool IsMovieDrawn(const SessionFrame& frame)
 {
-    SessionState& state = *frame.GetSessionState();
-    return state.GetDisplayStore()->MovieHasEntries(state.currentMovieIndex);
+    return std::ranges::any_of(GetShownMovies(frame), [&frame](MovieIndex movie) {
+        return frame.GetSessionState()->GetDisplayStore()->MovieHasEntries(movie);
+    });
 }
 
+/// A frame that was cleared stays so, for everybody: whoever may not draw may not do it either.
 bool MayClear(const SessionFrame& frame)
 {
-    return frame.IsPaused() && frame.MayControl() && frame.IsLive();
+    return frame.IsPaused() && frame.MayControl() && frame.MayDraw() && frame.IsLive();
 }
 
 bool MayExportPlaylist(const SessionFrame& frame)
@@ -121,7 +116,7 @@ void ClearAllFrames(SessionFrame& frame)
         const bool isAnswer =
             answer == UnsavedDrawingsDialog::Save || answer == UnsavedDrawingsDialog::DontSave;
         // The session has gone on while the user was asked.
-        if (!isAnswer || movies != GetShownMovies(frame) || !frame.MayControl())
+        if (!isAnswer || movies != GetShownMovies(frame) || !MayClear(frame))
             return;
         if (answer == UnsavedDrawingsDialog::Save &&
             !FrameSaving(*controller).SaveAllAnnotatedFramesOnCurrentFile(true).complete) {

@@ -1,4 +1,5 @@
 #include "common/operations/SessionOperations.h"
+#include "common/operations/ShownFrames.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "widgets/controls/MenuPictures.h"
@@ -12,6 +13,8 @@
 #include <wx/menu.h>
 
 #include <algorithm>
+#include <optional>
+#include <vector>
 
 namespace
 {
@@ -58,16 +61,15 @@ constexpr Thickness thicknesses[] = {
     {Command_LineThickness64, 64},
 };
 
-/// The shown frame; of two compared items that of the active one.
-FrameIdentifier GetDrawnFrame(const SessionFrame& frame)
+/// Where undo or redo has something to do: on the frame that is looked at, or else on the one beside it.
+std::optional<FrameIdentifier> FindFrame(const SessionFrame& frame,
+                                         bool (SessionState::*has)(FrameIdentifier) const)
 {
-    return {frame.GetDisplayedMovieIndex(), frame.GetCurrentMovieFrame()};
-}
-
-void TakeBack(SessionFrame& frame, void (SessionOperations::*change)(MovieIndex movie, int frame))
-{
-    const auto [movie, shown] = GetDrawnFrame(frame);
-    (frame.GetSessionController()->GetOperations().*change)(movie, shown);
+    std::vector<FrameIdentifier> shown = GetShownFrames(*frame.GetSessionController());
+    shown.insert(shown.begin(), GetFrameLookedAt(*frame.GetSessionController()));
+    const auto found = std::ranges::find_if(
+        shown, [&](const FrameIdentifier& place) { return ((*frame.GetSessionState()).*has)(place); });
+    return found == shown.end() ? std::nullopt : std::optional(*found);
 }
 
 } // namespace
@@ -104,12 +106,15 @@ void AttachDrawingCommands(SessionFrame& frame)
 
     const auto attachHistory = [&frame](int command, bool (SessionState::*has)(FrameIdentifier) const,
                                         void (SessionOperations::*change)(MovieIndex movie, int frame)) {
-        frame.Attach(command, {[&frame, has] {
-                                   const bool isStill = frame.GetPlaybackSpeed() == 0 && frame.MayDraw();
-                                   return CommandState{
-                                       isStill && ((*frame.GetSessionState()).*has)(GetDrawnFrame(frame))};
-                               },
-                               [&frame, change] { TakeBack(frame, change); }});
+        const auto getState = [&frame, has] {
+            const bool isStill = frame.GetPlaybackSpeed() == 0 && frame.MayDraw();
+            return CommandState{isStill && FindFrame(frame, has)};
+        };
+        frame.Attach(command, {getState, [&frame, has, change] {
+                                   if (const std::optional<FrameIdentifier> place = FindFrame(frame, has))
+                                       (frame.GetSessionController()->GetOperations().*
+                                        change)(place->movieIndex, place->frame);
+                               }});
     };
     attachHistory(Command_Undo, &SessionState::CanUndo, &SessionOperations::Undo);
     attachHistory(Command_Redo, &SessionState::CanRedo, &SessionOperations::Redo);

@@ -19,6 +19,23 @@ static bool MayTakeFocus(const SessionFrame& frame)
     return window == &frame;
 }
 
+/// Where playing is that has run on to that frame: round again when it loops, else at the end.
+static int KeepInPlayRange(const MovieListEntry& item, int frame)
+{
+    const bool hasRange = item.GetFirstPlayFrame() >= 0 && item.GetLastPlayFrame() >= 0;
+    const int first = hasRange ? item.GetFirstPlayFrame() : 0;
+    const int last = std::max(first, hasRange ? item.GetLastPlayFrame() : item.totalFrames - 1);
+    if (!Preferences::GetInstance()->Looping)
+        return std::clamp(frame, first, last);
+    const int length = last - first + 1;
+    return first + ((frame - first) % length + length) % length;
+}
+
+MoviePlayer::MoviePlayer(SessionFrame& frame, TransportBar& transportBar)
+    : frame(frame), transportBar(transportBar), noteThumbnails([&frame] { frame.UpdateNoteThumbnails(); })
+{
+}
+
 void MoviePlayer::OpenMovieInWindow(const std::string& path, int startFrame)
 {
     const std::shared_ptr<SessionController> controller = frame.GetSessionController();
@@ -66,9 +83,23 @@ void MoviePlayer::ReloadCurrentMovie()
 
 void MoviePlayer::ApplyPlayState(float rate, int shownFrame)
 {
+    if (TakeNoteThumbnailsRequest())
+        frame.UpdateNoteThumbnails();
     frame.GetMovieWindow().Play(rate, shownFrame);
     transportBar.UpdatePlayPauseButtons();
     frame.OnSessionChange(SessionChange::Frame);
+}
+
+void MoviePlayer::RequestNoteThumbnails()
+{
+    noteThumbnails.StartOnce(500);
+}
+
+bool MoviePlayer::TakeNoteThumbnailsRequest()
+{
+    const bool isWaiting = noteThumbnails.IsRunning();
+    noteThumbnails.Stop();
+    return isWaiting;
 }
 
 void MoviePlayer::DeleteMovieTextures()

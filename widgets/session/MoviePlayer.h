@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/operations/IMoviePlayer.h"
+#include "widgets/session/SessionTimers.h"
 
 class SessionFrame;
 class TransportBar;
@@ -9,7 +10,7 @@ class TransportBar;
 class MoviePlayer : public IMoviePlayer
 {
 public:
-    MoviePlayer(SessionFrame& frame, TransportBar& transportBar) : frame(frame), transportBar(transportBar) {}
+    MoviePlayer(SessionFrame& frame, TransportBar& transportBar);
 
     void OpenMovieInWindow(const std::string& path, int startFrame) override;
     void ReloadCurrentMovie() override;
@@ -18,7 +19,13 @@ public:
     void RefreshAnnotationViews() override;
     std::unique_ptr<IFrameWriter> OpenFrameWriter(MovieIndex movie) override;
 
+    /// Somebody has drawn on the shown frame: the notes' small pictures follow half a second after the last
+    /// request, since strokes and letters come one by one, and before another frame is shown.
+    void RequestNoteThumbnails();
+    bool TakeNoteThumbnailsRequest(); ///< true when one was waiting; it is then the caller's
+
 private:
     SessionFrame& frame;
     TransportBar& transportBar;
+    CallTimer noteThumbnails;
 };

@@ -8,6 +8,7 @@
 #include "common/operations/Rights.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/ShownFrames.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/protocol/OfflineRoom.h"
 #include "common/protocol/SignalCentre.h"
@@ -333,16 +334,12 @@ MovieIndex SessionFrame::GetCurrentMovieIndex() const
 
 int SessionFrame::GetCurrentMovieFrame() const
 {
-    const SessionMedia& media = GetSessionController()->GetMedia();
-    const int frame = GetCurrentFrame();
-    return media.IsCurrentMovieRefFile() ? media.SequenceFrameToMovie(frame).second : frame;
+    return GetShownFrames(*GetSessionController()).front().frame;
 }
 
 MovieIndex SessionFrame::GetDisplayedMovieIndex() const
 {
-    const std::shared_ptr<SessionController> controller = GetSessionController();
-    const MovieIndex displayed = controller->GetState()->GetDisplayedMovieIndex();
-    return displayed == controller->GetState()->currentMovieIndex ? GetCurrentMovieIndex() : displayed;
+    return GetFrameLookedAt(*GetSessionController()).movieIndex;
 }
 
 void SessionFrame::UpdateTimeline()

@@ -5,6 +5,7 @@
 #include "common/foundations/Text.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/ShownFrames.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/protocol/OfflineRoom.h"
 #include "common/session/SessionState.h"
@@ -221,18 +222,37 @@ void SessionFrame::ApplyPlayRange()
 
 void SessionFrame::OnFrameChanged(MovieIndex movie, int frame, bool refreshNotes)
 {
-    RedrawMovie(); // other frames are seen too: in the compared picture, as ghosts, as marks on the timeline
-    const std::shared_ptr<SessionController> controller = GetSessionController();
-    if (controller->GetMedia().IsCurrentMovieRefFile())
-        frame = controller->GetMedia().MovieFrameToSequenceFrame(movie, frame);
-    else if (movie != controller->GetState()->currentMovieIndex)
+    RedrawMovie(); // other frames are seen too: as ghosts, as marks on the timeline
+    const std::vector<FrameIdentifier> shown = GetShownFrames(*GetSessionController());
+    if (std::ranges::find(shown, FrameIdentifier{movie, frame}) == shown.end())
         return;
-    if (frame == GetCurrentFrame() && refreshNotes)
-        OnSessionChange(SessionChange::Drawings);
+    player->RequestNoteThumbnails();
+    if (!refreshNotes)
+        return;
+    transportBar->UpdateMarks();
+    Notify(SessionChange::Drawings);
+}
+
+void SessionFrame::OnPlayRangeChanged()
+{
+    if (!HasCurrentMovie())
+        return;
+    const std::shared_ptr<SessionState> state = GetSessionState();
+    const MovieListEntry entry = state->playList.GetEntry(state->currentMovieIndex);
+    movieWindow->GetMediaHolder().SetFrameRange(entry.GetFirstPlayFrame(), entry.GetLastPlayFrame());
+    RedrawMovieOverlay();
+    UpdateUserInterface();
+}
+
+void SessionFrame::OnGroupsChanged()
+{
+    Notify(SessionChange::Playlist);
+    sidePanel->RequestRefresh();
 }
 
 void SessionFrame::UpdateNoteThumbnails()
 {
+    player->TakeNoteThumbnailsRequest();
     if (WriteNoteThumbnails(*this, WhichThumbnails::All))
         OnSessionChange(SessionChange::NoteThumbnails);
 }

@@ -3,6 +3,7 @@
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
+#include "common/operations/ShownFrames.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "widgets/controls/PictureCache.h"
@@ -62,14 +63,10 @@ bool WriteNoteThumbnails(SessionFrame& frame, WhichThumbnails which)
 {
     if (!frame.IsPaused() || Preferences::GetInstance()->UseClassicNotes)
         return false;
-    bool written =
-        WriteNoteThumbnail(frame, 0, frame.GetCurrentMovieIndex(), frame.GetCurrentMovieFrame(), which);
-    if (frame.HasSecondaryMedia()) {
-        const SessionState& state = *frame.GetSessionState();
-        const MovieIndex linked = state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex;
-        const int beside = state.playList.GetEntry(linked).GetFrameBeside(frame.GetCurrentFrame());
-        written |= WriteNoteThumbnail(frame, 1, linked, beside, which);
-    }
+    bool written = false;
+    int eye = 0;
+    for (const auto& [movie, number] : GetShownFrames(*frame.GetSessionController()))
+        written |= WriteNoteThumbnail(frame, eye++, movie, number, which);
     return written;
 }
 

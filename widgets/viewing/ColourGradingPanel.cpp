@@ -299,6 +299,11 @@ void ColourGradingPanel::UpdateControls()
     const bool isKnownRange =
         grading.colourRange == ColourRange_Video || grading.colourRange == ColourRange_Full;
     range->SetSelection(isKnownRange ? grading.colourRange : ColourRange_AsInFile);
+
+    // A control that is disabled loses the focus, and the next key would reach nobody.
+    const wxWindow* const focused = FindFocus();
+    if (IsActive() && MayGrade() && (!focused || !focused->IsEnabled()))
+        applySettings->SetFocus();
 }
 
 // -- Changing it --------------------------------------------------------------------------------------------
@@ -341,9 +346,6 @@ void ColourGradingPanel::OnKey(wxKeyEvent& event)
         event.Skip();
     } else if (!isHeld) {
         act(frame);
-        wxWindow* const focused = FindFocus();
         UpdateControls();
-        if (focused && !focused->IsEnabled())
-            applySettings->SetFocus(); // or the next key would reach nobody
     }
 }

@@ -179,10 +179,11 @@ void MaskingPanel::RemovePreset()
     const std::string name = shownName;
     const int position = preferences.FindMaskPreset(name);
     const std::string before = position > 0 ? preferences->MaskPreset[position - 1] : noMaskName;
+    ApplyText(before); // first: a mask that still has the name would bring the preset back
     preferences.RemoveMaskPreset(name);
     preferences.Save();
     FillPresets();
-    ApplyText(before);
+    UpdateControls();
 }
 
 void MaskingPanel::SetOpacity(int percent)

@@ -120,7 +120,7 @@ TEST_F(Painting, Mask)
     for (const bool flipped : {false, true}) {
         Begin(160, 90);
         DrawQuads(pictureQuad, {});
-        DrawMask(mask, flipped, false, true);
+        DrawMask(mask, flipped, false);
         End();
         EXPECT_EQ(Pixel(flipped ? 155 : 5, 45), 0xffffff);
         EXPECT_EQ(Pixel(flipped ? 5 : 155, 45), 0);

@@ -2,6 +2,7 @@
 #include "TestSession.h"
 
 #include "common/annotations/CircleDisplayEntry.h"
+#include "common/operations/ShownFrames.h"
 #include "tests/support/StoredItem.h"
 
 #include <functional>
@@ -100,6 +101,26 @@ TEST_F(Stepping, GoesThroughAnnotatedFrames)
     Item(0).linkedHash = Item(1).hash;
     view.secondaryMedia = true;
     EXPECT_THAT(After(&Do::GoToPreviousAnnotation), ElementsAre("STATE;0.000000;40"));
+
+    Draw(1, 90); // of the longer film, and never shown
+    Item(0).totalFrames = 50;
+    EXPECT_THAT(After(&Do::GoToNextAnnotation), ElementsAre("STATE;0.000000;20"));
+    EXPECT_THAT(After(&Do::GoToPreviousAnnotation), ElementsAre("STATE;0.000000;40"));
+}
+
+TEST_F(Stepping, AShorterComparedItemIsLookedAtOnItsLastFrame)
+{
+    SessionController& controller = *session.controller;
+    Item(0).linkedHash = Item(1).hash;
+    Item(1).totalFrames = 48;
+    view.secondaryMedia = true;
+    view.frame = 80;
+    EXPECT_THAT(GetShownFrames(controller), ElementsAre(FrameIdentifier{0, 80}, FrameIdentifier{1, 47}));
+    EXPECT_EQ(GetFrameLookedAt(controller), (FrameIdentifier{0, 80}));
+    state.leftFrameActive = false;
+    EXPECT_EQ(GetFrameLookedAt(controller), (FrameIdentifier{1, 47}));
+    view.secondaryMedia = false; // its file is missing
+    EXPECT_EQ(GetFrameLookedAt(controller), (FrameIdentifier{0, 80}));
 }
 
 TEST_F(Stepping, ShowsAllViewsOfARoundFrameFirst)

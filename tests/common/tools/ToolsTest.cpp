@@ -31,11 +31,13 @@ protected:
         typing = noteId;
         state.GetDisplayStore()->Edit<TextDisplayEntry>(noteId)->editing = true;
     }
-    void StopTyping() override
+    bool StopTyping() override
     {
-        if (auto* const note = state.GetDisplayStore()->Edit<TextDisplayEntry>(typing))
+        auto* const note = state.GetDisplayStore()->Edit<TextDisplayEntry>(typing);
+        if (note)
             note->editing = false;
         typing.clear();
+        return note;
     }
     template <class Kind> const Kind* Find(size_t number = 0)
     {
@@ -218,6 +220,7 @@ TEST_F(Tools, ANoteIsHitAsFarDownAsItsTextReaches)
         EXPECT_EQ(partAt(10, 80), NotePart::Inside);
         EXPECT_EQ(partAt(44, 84), NotePart::ResizeCorner);
         EXPECT_EQ(partAt(10, 92), NotePart::None);
+        StopTyping();
     }
 }
 
@@ -232,6 +235,35 @@ TEST_F(Tools, ANoteAtTheLowerEdgeGrowsUpwardsAndIsTakenWhereItIsSeen)
 
     Draw(text, {{440 / 1600.f, 120 / 900.f}, {440 / 1600.f, 130 / 900.f}}); // by its title bar
     EXPECT_NEAR(getNote().box.y1 * 900, 138, 1);
+}
+
+TEST_F(Tools, APressBesideThePictureOrTheNoteOnlyEndsTyping)
+{
+    SetLook({.window = {1600, 1200}}); // black above and below
+    const auto drag = [this](IMovieWindowDrawHandler& tool, QVPoint<float> from) {
+        tool.OnMouseDown(controller, At(from));
+        tool.OnMouseDrag(controller, At({700, 500}));
+        tool.OnMouseUp(controller, At({700, 500}));
+        return TakeLines();
+    };
+    for (IMovieWindowDrawHandler* tool :
+         std::initializer_list<IMovieWindowDrawHandler*>{&pencil, &arrow, &text})
+        EXPECT_THAT(drag(*tool, {500, 50}), IsEmpty());
+    for (const QVPoint<float> place : {QVPoint<float>{500, 50}, {900, 800}}) {
+        EXPECT_FALSE(drag(text, {400, 300}).empty());
+        EXPECT_FALSE(typing.empty());
+        EXPECT_THAT(drag(text, place), IsEmpty());
+        EXPECT_TRUE(typing.empty());
+        state.EraseAllDrawingsOnFrame(0, 5);
+    }
+}
+
+TEST_F(Tools, ANoteAtTheRightEdgeIsMovedIntoThePicture)
+{
+    const TextDisplayEntry note("me", {0.99f, 0.5f, 1.02f, 0.4f}, 0, 0, "Fix the edge");
+    const QVBox2<float> box = GetVisibleBox(note, {1600, 900});
+    EXPECT_FLOAT_EQ(box.x2, 1);
+    EXPECT_NEAR(box.x2 - box.x1, 0.03, 0.001);
 }
 
 /// Saved frames and compared pictures are often smaller than the window in which the note was typed.

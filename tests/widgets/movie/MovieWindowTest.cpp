@@ -387,6 +387,12 @@ TEST_F(MovieWindowTest, AStackedPictureCoversTheOtherWhateverItsAlpha)
     Show(100, 100);
     Open(second);
     EXPECT_TRUE(WaitFor([&] { return Pixel(50, 50) == blue; }));
+
+    MovieListEntry& first = StoredItem(state->playList, 0);
+    first.movieMask->SetEnabled(true);
+    first.movieMask->SetMoving(true);
+    window->Refresh();
+    EXPECT_TRUE(WaitFor([&] { return Pixel(50, 50) == white; })) << "its handles are seen all the same";
 }
 
 TEST_F(MovieWindowTest, APageKnowsTheWidthOfTheWindowFromTheStart)

@@ -194,6 +194,18 @@ TEST_F(NotesWindow, ANoteInASequenceBelongsToItsMember)
     TypeInto({1, 7}, "cut", "cut");
 }
 
+TEST_F(NotesWindow, APictureHasWhatOthersHaveDrawnBeforeTheyWentOn)
+{
+    communication.Say("ben", "LINE_START_V26;\"ben:1\";0;10;0.2;0.5;4294967295;64;-99999;-99999;90");
+    for (const char* place : {"0.4", "0.6", "0.8"})
+        communication.Say("ben", std::string("LINE_MOVE_V10;\"ben:1\";") + place + ";0.5;1");
+    communication.Say("ben", "STATE;0;12");
+    const wxImage picture(wxString::FromUTF8(State().GetDisplayStore()->GetFrameMarker(0, 10).thumbnailPath));
+    ASSERT_TRUE(picture.IsOk());
+    EXPECT_EQ(picture.GetRed(picture.GetWidth() / 2, picture.GetHeight() / 2), 255);
+    EXPECT_EQ(picture.GetBlue(picture.GetWidth() / 2, picture.GetHeight() / 2), 255);
+}
+
 TEST_F(NotesWindow, DeletingAsksWhatIsToGo)
 {
     struct Case {

@@ -532,6 +532,40 @@ TEST_F(Playlist, TheCurrentItemIsComparedAndReleased)
                                          "COMPARE_MODE;0;0.250", "UNLINK_MOVIE;3"));
 }
 
+TEST_F(Playlist, OfTwoComparedPicturesTheOneIsActiveThatWasDrawnOn)
+{
+    controller->SelectMovieAtFrame(3, 0);
+    controller->GetOperations().LinkMovies(3, 1);
+    MovieWindowDisplay& picture = frame->GetMovieWindow();
+    WaitFor([&] {
+        const float half = float(picture.GetClientSize().x) / 2;
+        return frame->HasSecondaryMedia() && std::abs(state.view->viewSize.x - half) < 2;
+    });
+    const auto draw = [&](int quarter) {
+        const wxPoint place(picture.GetClientSize().x * quarter / 4, picture.GetClientSize().y / 2);
+        Drag(picture, {place, place + wxPoint(20, 0), place + wxPoint(40, 0)});
+    };
+    const auto isDrawn = [&](MovieIndex movie) { return state.GetDisplayStore()->MovieHasEntries(movie); };
+    draw(1);
+    draw(3);
+    EXPECT_TRUE(isDrawn(3) && isDrawn(1));
+    frame->RunCommand(Command_Undo);
+    EXPECT_TRUE(isDrawn(3) && !isDrawn(1)) << "the newer one goes first";
+    frame->RunCommand(Command_Undo);
+    EXPECT_FALSE(isDrawn(3));
+
+    draw(3);
+    frame->RunCommand(Command_LeftFrameActive);
+    const CommandId commands[] = {Command_ClearFrame, Command_ClearAllFramesOnFile,
+                                  Command_SaveAndClearCurrentFrame, Command_Undo};
+    for (const CommandId command : commands)
+        EXPECT_TRUE(frame->StateOf(command).enabled) << command;
+    state.isGuest = true;
+    state.drawingLocked = true;
+    for (const CommandId command : commands)
+        EXPECT_FALSE(frame->StateOf(command).enabled) << command;
+}
+
 TEST_F(Playlist, ThePictureHasAMenuOfItsOwn)
 {
     controller->SelectMovieAtFrame(3, 0);

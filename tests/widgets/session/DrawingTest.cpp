@@ -211,6 +211,66 @@ TEST_F(DrawingTest, WhoClearsTheirOwnNoteGoesOnWithTheShortcuts)
     EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
 }
 
+TEST_F(DrawingTest, AClickElsewhereOrAnotherFrameEndsTyping)
+{
+    frame->RunCommand(Command_TextTool);
+    Drag({{100, 80}, {200, 150}, {380, 230}});
+    const auto* const note = Find<TextDisplayEntry>();
+    ASSERT_TRUE(note);
+    Click(*frame->FindWindow(Command_StepForward));
+    EXPECT_FALSE(note->editing);
+    Type(WXK_SPACE);
+    EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
+    controller->GetOperations().SetPlayState(0, 0);
+    WaitFor([&] { return frame->GetPlaybackSpeed() == 0 && frame->GetCurrentFrame() == 0; });
+
+    Click(Window(), {250, 180});
+    TypeText("k");
+    WaitFor([&] { return note->GetText() == "k"; });
+    communication.Say("ben", "STATE;0;5");
+    WaitFor([&] { return frame->GetCurrentFrame() == 5; });
+    TakeLines();
+    TypeText("il"); // an in point and the like, if they were shortcuts
+    WaitFor([&] { return !note->editing; });
+    RunFor(100);
+    EXPECT_EQ(note->GetText(), "k");
+    EXPECT_THAT(TakeLines(), testing::IsEmpty());
+}
+
+TEST_F(DrawingTest, TheMouseDrawsAfterAPenWasThere)
+{
+    for (const bool isEraser : {false, true}) {
+        Window().GetTablet().Feed(0, isEraser); // held over the picture, and taken away
+        Drag({{200, 200}, {220, 200}, {300, 200}});
+        const auto* const line = Find<LineDisplayEntry>();
+        ASSERT_TRUE(line) << isEraser;
+        EXPECT_EQ(line->GetPoints().back().pressure, 1);
+        frame->RunCommand(Command_Undo);
+    }
+}
+
+TEST_F(DrawingTest, TheBrushLeavesWithTheStroke)
+{
+    const wxSize size = Window().GetClientSize();
+    Drag({{size.x / 2, size.y - 40}, {size.x / 2, size.y - 20}, {size.x / 2, size.y + 30}});
+    ASSERT_TRUE(Find<LineDisplayEntry>());
+    EXPECT_TRUE(WaitFor([&] { return !controller->GetState()->view->brushCursorShown; }));
+}
+
+TEST_F(DrawingTest, WhoMayNotDrawCanLookAround)
+{
+    SessionState& state = *controller->GetState();
+    controller->GetOperations().Set360Settings(true, 90);
+    state.isGuest = true;
+    state.drawingLocked = true;
+    const float before = state.cameraPitch;
+    wxUIActionSimulator keys;
+    keys.KeyDown(WXK_SHIFT);
+    Drag({{300, 200}, {320, 200}, {400, 200}});
+    keys.KeyUp(WXK_SHIFT);
+    EXPECT_TRUE(WaitFor([&] { return state.cameraPitch != before; }));
+}
+
 TEST_F(DrawingTest, ToolsAreChosenAndRest)
 {
     frame->RunCommand(Command_ArrowTool);

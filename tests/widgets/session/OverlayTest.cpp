@@ -67,6 +67,9 @@ TEST_F(OverlayTest, ComesAtTheLowerEdgeAndGoesWithThePointer)
     EXPECT_TRUE(Overlay().IsShown());
     MoveTo(Picture());
     WaitFor([&] { return !Overlay().IsShown() && !IsBright(At(Control::Close)); });
+    Reveal();
+    MoveTo(Picture(), {Picture().GetSize().x / 2, Picture().GetSize().y + 10}); // on to the row below
+    WaitFor([&] { return !Overlay().IsShown() && !IsBright(At(Control::Close)); });
 
     MoveTo(Picture(), {Picture().GetSize().x / 10, Picture().GetSize().y - 2});
     EXPECT_FALSE(Overlay().IsShown()) << "the corners are for drawing";

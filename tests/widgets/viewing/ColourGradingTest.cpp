@@ -101,6 +101,18 @@ TEST_F(ColourGrading, ControlsFollowTheOthersAndTheKeys)
     EXPECT_FALSE(frame->StateOf(Command_RedChannel).enabled);
     Type('V', wxMOD_ALT);
     WaitForColour(0x646464);
+
+    auto& slider = Find<wxSlider>(panel, "Brightness");
+    slider.SetFocus();
+    grading = GetGrading(0);
+    grading.enabled = false;
+    TakeGradings();
+    sender.SendColourSettingsV27("key@rooms", 0, grading);
+    communication.Say("other", TakeGradings().at(0));
+    WaitForColour(0xc86432);
+    WaitFor([&] { return !slider.IsEnabled(); });
+    Type('V', wxMOD_ALT);
+    WaitForColour(0x646464);
 }
 
 TEST_F(ColourGrading, AllMoviesTakeTheGradingAndKeepTheirLutFiles)

@@ -104,6 +104,19 @@ TEST_F(Masking, ForAllMoviesEachItemGetsOneLine)
     }
 }
 
+TEST_F(Masking, ARemovedPresetStaysAwayInAComparison)
+{
+    controller->GetOperations().LinkMovies(0, 1);
+    controller->GetState()->leftFrameActive = false;
+    wxWindow& panel = Open();
+    ChangeMask(*frame, [](MovieMask& mask) { SetMaskFromText(mask, "1.70", MovieMask()); });
+    Click(Find<wxCheckBox>(panel));
+    WaitFor([&] { return GetMaskName(GetMaskOf(0)) == "1.70"; });
+    Click(FindButton(panel, "-"));
+    WaitFor([&] { return GetMaskName(GetMaskOf(0)) != "1.70" && GetMaskName(GetMaskOf(1)) != "1.70"; });
+    EXPECT_LT(Preferences::GetInstance().FindMaskPreset("1.70"), 0);
+}
+
 TEST_F(Masking, TheToolComesBackHoweverTheMoveEnds)
 {
     const std::function<void(wxWindow&)> ends[] = {
