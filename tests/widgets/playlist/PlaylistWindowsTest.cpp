@@ -467,8 +467,8 @@ TEST_F(Playlist, AnUploadWithoutKeysIsOnlySentUnencryptedWhenTheUserSaysSo)
     Preferences::GetInstance().accounts = {CreateAccountForURL(URL("ftp://host/"))};
     Preferences::GetInstance().accounts[0]->name = "Secret";
     Preferences::GetInstance().accounts[0]->encryptFiles = true;
-    Select(*grid, {0});
     for (const auto& [answer, uploads] : {std::pair("Cancel", 0), std::pair("Upload unencrypted", 1)}) {
+        Select(*grid, {0});
         const AnswerDialog asked("This session has no encryption keys.", answer);
         Choose({"Upload Selected", "Secret"});
         EXPECT_TRUE(WaitFor([&] { return asked.IsDone() && streams.size() == size_t(uploads); }));
