@@ -12,6 +12,8 @@
 #include <tiffio.h>
 
 #include <algorithm>
+#include <array>
+#include <fstream>
 
 static constexpr int thumbnailSize = 256;
 [[maybe_unused]] static const bool filmScansAreKnown = RegisterFilmScans();
@@ -54,6 +56,30 @@ constexpr std::string_view robustFormats[] = {"PNG", "JPEG", "DPX", "CINEON"};
 bool IsRobust(int format)
 {
     return std::ranges::find(robustFormats, GetImageFormatName(format)) != std::end(robustFormats);
+}
+
+/// The usual kinds of TIFF and TGA hold as well. The others of these formats do not.
+bool IsUsualKind(const std::string& path, int format)
+{
+    if (format == FIF_TARGA) {
+        std::array<char, 18> header{};
+        std::ifstream(path, std::ios::binary).read(header.data(), header.size());
+        return header[1] == 0 && header[2] == 2 && (header[16] == 24 || header[16] == 32); // not packed
+    }
+    const std::unique_ptr<TIFF, void (*)(TIFF*)> file(
+        format == FIF_TIFF ? TIFFOpen(path.c_str(), "rm") : nullptr, [](TIFF* opened) { TIFFClose(opened); });
+    if (!file)
+        return false;
+    const auto isAmong = [&](uint32_t tag, std::initializer_list<uint16_t> values) {
+        uint16_t value = 0;
+        return TIFFGetFieldDefaulted(file.get(), tag, &value) == 1 &&
+               std::ranges::find(values, value) != values.end();
+    };
+    return isAmong(TIFFTAG_BITSPERSAMPLE, {8, 16, 32}) && isAmong(TIFFTAG_SAMPLESPERPIXEL, {3, 4}) &&
+           isAmong(TIFFTAG_PHOTOMETRIC, {PHOTOMETRIC_RGB}) &&
+           isAmong(TIFFTAG_PLANARCONFIG, {PLANARCONFIG_CONTIG}) &&
+           isAmong(TIFFTAG_COMPRESSION, {COMPRESSION_NONE, COMPRESSION_LZW, COMPRESSION_ADOBE_DEFLATE,
+                                         COMPRESSION_DEFLATE, COMPRESSION_PACKBITS});
 }
 
 template <class Test> int FindRobustFormat(Test isOfFormat)
@@ -143,7 +169,8 @@ ImageFile LoadImageFile(const std::string& path, int format, int flags)
     if (format == FIF_UNKNOWN)
         format =
             FindRobustFormat([&](FREE_IMAGE_FORMAT each) { return FreeImage_Validate(each, path.c_str()); });
-    if (!IsRobust(format))
+    // A process for each picture would be too slow for the frames of a sequence, whose format is known.
+    if (!IsRobust(format) && !IsUsualKind(path, format))
         return LoadInIsolation(path, format);
     return {LoadRobust(GetLoadFlags(format) | flags,
                        [&](int allFlags) {

@@ -33,10 +33,10 @@ size_t CountBytes(FIBITMAP* bitmap)
 }
 
 /// Calls read or write until all bytes are through.
-template <class Call> bool Transfer(Call call, int pipe, void* memory, size_t size)
+template <class Call> bool Transfer(Call call, int file, void* memory, size_t size)
 {
     for (size_t done = 0; done < size;) {
-        const ssize_t count = call(pipe, static_cast<char*>(memory) + done, size - done);
+        const ssize_t count = call(file, static_cast<char*>(memory) + done, size - done);
         if (count > 0)
             done += static_cast<size_t>(count);
         else if (count == 0 || errno != EINTR)
@@ -93,7 +93,7 @@ void LimitMemory(size_t fileSize)
 }
 
 /// A crash of the child is expected: it leaves no report, no dump and no text.
-void PrepareChild(int pipe)
+void PrepareChild(int result)
 {
     constexpr unsigned patience = 60; // seconds
     constexpr rlimit processorSeconds{30, 30};
@@ -102,7 +102,7 @@ void PrepareChild(int pipe)
     prctl(PR_SET_DUMPABLE, 0);
     setrlimit(RLIMIT_CPU, &processorSeconds);
     alarm(patience);
-    dup2(pipe, STDIN_FILENO);
+    dup2(result, STDIN_FILENO);
     close_range(STDIN_FILENO + 1, ~0U, 0);
 }
 
@@ -121,9 +121,9 @@ Image Load(Input& input, FREE_IMAGE_FORMAT format)
     return ToDisplayable(Image(FreeImage_LoadFromHandle(format, &calls, &input)));
 }
 
-[[noreturn]] void DecodeAsChild(std::string_view data, int knownFormat, int pipe)
+[[noreturn]] void DecodeAsChild(std::string_view data, int knownFormat, int result)
 {
-    PrepareChild(pipe);
+    PrepareChild(result);
     try {
         LimitMemory(data.size());
         Input input{data};
@@ -145,34 +145,35 @@ Image Load(Input& input, FREE_IMAGE_FORMAT format)
     }
 }
 
-ImageFile Receive(int pipe)
+ImageFile Receive(int result)
 {
     Head head{};
-    if (!Transfer(read, pipe, &head, sizeof(head)) || !IsSaneSize(head.width, head.height) ||
+    if (!Transfer(read, result, &head, sizeof(head)) || !IsSaneSize(head.width, head.height) ||
         (head.type != FIT_BITMAP && head.type != FIT_RGBF && head.type != FIT_RGBAF))
         return {};
     Image picture(FreeImage_AllocateT(head.type, head.width, head.height, 24, FI_RGBA_RED_MASK,
                                       FI_RGBA_GREEN_MASK, FI_RGBA_BLUE_MASK));
-    if (!picture || !Transfer(read, pipe, FreeImage_GetBits(picture.get()), CountBytes(picture.get())))
+    if (!picture || !Transfer(read, result, FreeImage_GetBits(picture.get()), CountBytes(picture.get())))
         return {};
     return {std::move(picture), head.format};
 }
 
 } // namespace
 
+/// The picture comes in memory that both have: a pipe would make them wait for each other a hundred times.
 ImageFile DecodeInIsolation(std::string_view data, int format)
 {
-    int ends[2];
-    if (pipe2(ends, O_CLOEXEC) != 0)
+    const int result = memfd_create("picture", MFD_CLOEXEC);
+    if (result < 0)
         return {};
     const pid_t child = fork();
     if (child == 0)
-        DecodeAsChild(data, format, ends[1]);
-    close(ends[1]);
-    ImageFile picture = child > 0 ? Receive(ends[0]) : ImageFile();
-    close(ends[0]);
+        DecodeAsChild(data, format, result);
     while (child > 0 && waitpid(child, nullptr, 0) < 0 && errno == EINTR) {
     }
+    lseek(result, 0, SEEK_SET);
+    ImageFile picture = child > 0 ? Receive(result) : ImageFile();
+    close(result);
     return picture;
 }
 

@@ -6,12 +6,14 @@
 #include "common/session/MovieListEntry.h"
 #include "tests/widgets/media/ImageFixtures.h"
 #include "tests/widgets/media/TestScreen.h"
+#include "widgets/media/FrameCache.h"
 #include "widgets/media/MediaFFMpeg.h"
 #include "widgets/media/MediaFramePlaybackSaveFrame.h"
 #include "widgets/media/PlaybackClock.h"
 
 #include <FreeImage.h>
 
+#include <atomic>
 #include <ctime>
 #include <filesystem>
 
@@ -339,6 +341,28 @@ TEST_F(Sequence, FloatsStayAsTheUserWants)
         }
         sequence.Close();
     }
+}
+
+/// Mostly for want of memory, as when a damaged file claims too much.
+TEST(FrameCache, AnExceptionCostsOneFrame)
+{
+    const auto decode = [](const std::string& path) -> MediaFrameBuffer {
+        if (path == "2")
+            throw std::bad_alloc();
+        static const unsigned char pixel[4] = {};
+        MediaFrameBuffer picture;
+        picture.format = MediaFrameBuffer::Format::Bgrx8;
+        picture.planes[0] = {pixel, 4, 1, 1};
+        return picture;
+    };
+    std::atomic<int> ended = 0;
+    const FrameCache cache({"0", "1", "2", "3"}, {.memory = 100, .frameBytes = 4, .threads = 2}, decode,
+                           [&](int, FrameCache::State) { ++ended; });
+    const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+    while (ended < 4 && std::chrono::steady_clock::now() < limit)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    EXPECT_EQ(cache.GetDecoded(), (std::vector<bool>{true, true, false, true}));
+    EXPECT_EQ(cache.GetState(2), FrameCache::State::Unreadable);
 }
 
 TEST_F(Sequence, FramesAreSavedOneByOne)
