@@ -100,7 +100,7 @@ struct ApplicationPreferences {
     int FramePlaybackCacheSize = 512; ///< megabytes
     int FramePlaybackNumberLoadingThreads = 1;
     int FramePlaybackNumberDecodeThreads = 4;
-    FloatRenderType FramePlaybackFloatingPointRenderType = FloatRenderType_Bytes;
+    FloatRenderType FramePlaybackFloatingPointRenderType = FloatRenderType_Half;
     bool FramePlaybackShowFPS = false;
 
     // Switches for troublesome machines
