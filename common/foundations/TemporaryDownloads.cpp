@@ -39,6 +39,13 @@ void DeleteFile(const std::string& path)
             unlink(left.c_str());
 }
 
+bool IsBelow(const std::string& path, const std::string& folder)
+{
+    const std::string parent = GetRealPath(GetParentDirectory(path)) + "/";
+    const std::string real = GetRealPath(folder);
+    return !real.empty() && parent.starts_with(real.ends_with('/') ? real : real + "/");
+}
+
 } // namespace
 
 TemporaryDownloads::~TemporaryDownloads()
@@ -47,9 +54,9 @@ TemporaryDownloads::~TemporaryDownloads()
         close(list);
 }
 
-void TemporaryDownloads::Open(const std::string& listFolder)
+void TemporaryDownloads::Open(const std::string& downloadFolder)
 {
-    folder = listFolder;
+    folder = downloadFolder;
     for (const std::string& path : ListDirectory(folder)) {
         if (!GetFileNameFromPath(path).starts_with(listName))
             continue;
@@ -57,7 +64,7 @@ void TemporaryDownloads::Open(const std::string& listFolder)
         if (left < 0)
             continue;
         for (const std::string& line : SplitString(ReadWholeFile(path).value_or(""), '\n'))
-            if (!line.empty())
+            if (!line.empty() && IsBelow(line, folder))
                 DeleteFile(line);
         unlink(path.c_str());
         close(left);

@@ -294,16 +294,16 @@ bool MediaLocator::LocateAllMovies(bool mayAsk)
 
 std::set<std::string> MediaLocator::GetMediaSearchFolders() const
 {
-    std::set<std::string> folders = {GetResourceFolder(), GetExecutableDirectory()};
-    for (const std::string& folder : Preferences::GetInstance().Copy().SavedSearchDir)
+    const ApplicationPreferences preferences = Preferences::GetInstance().Copy();
+    std::set<std::string> folders = {GetResourceFolder(), GetExecutableDirectory(),
+                                     preferences.DefaultDownloadFolder};
+    for (const std::string& folder : preferences.SavedSearchDir)
         folders.insert(folder);
     OrderedMovieList& playList = controller.GetState()->playList;
     const PlaylistLockHandle lock = playList.GetLock();
     for (const MovieIndex movie : playList.GetPlayList())
-        if (const LockedEntry item = playList.GetLockedEntry(movie)) {
+        if (const LockedEntry item = playList.GetLockedEntry(movie))
             folders.insert(GetParentDirectory(item->fullPathFileName));
-            folders.insert(item->transferAccount->downloadFolder);
-        }
     folders.erase("");
     return folders;
 }

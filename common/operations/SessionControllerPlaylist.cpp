@@ -317,10 +317,6 @@ void SessionController::HandleSetAccount(MovieIndex movie, Text text)
 {
     try {
         const std::shared_ptr<FileTransferAccount> received = ReadAccount(text);
-        received->downloadFolder = Preferences::GetInstance()->DefaultDownloadFolder;
-        if (auto* const aspera = dynamic_cast<FASPAccount*>(received.get()))
-            aspera->logFolder.clear();
-        std::string before, after;
         state->playList.ChangeEntry(movie, [&](MovieListEntry& item) {
             before = item.transferAccount->url.ToString();
             after = received->url.ToString();

@@ -21,11 +21,9 @@ bool MakeUsable(const std::string& folder)
     return !folder.empty() && MakeDirectories(folder) && IsReadableDirectory(folder);
 }
 
-/// The account's folder, else the user's own for downloads, else one on the desktop from now on.
-std::string GetDownloadFolder(const FileTransferAccount& account)
+/// The user's own for downloads, else one on the desktop from now on.
+std::string GetDownloadFolder()
 {
-    if (MakeUsable(account.downloadFolder))
-        return account.downloadFolder;
     const std::string chosen = Preferences::GetInstance()->DefaultDownloadFolder;
     if (MakeUsable(chosen))
         return chosen;
@@ -112,7 +110,7 @@ void SessionOperations::StartDownload(MovieListEntry& entry)
         return;
     const std::shared_ptr<IDataStream> stream =
         controller.GetServices().makeReceiveStream(entry.transferAccount);
-    if (AddToStream(entry, stream, GetDownloadFolder(*entry.transferAccount)))
+    if (AddToStream(entry, stream, GetDownloadFolder()))
         stream->Start();
 }
 
@@ -126,7 +124,7 @@ void SessionOperations::DownloadMovie(MovieIndex movie)
         return;
     const std::shared_ptr<IDataStream> stream =
         controller.GetServices().makeReceiveStream(item.transferAccount);
-    if (!AddToStream(item, stream, GetDownloadFolder(*item.transferAccount)))
+    if (!AddToStream(item, stream, GetDownloadFolder()))
         return;
     StoreTransfer(State().playList, item);
     stream->Start();
@@ -157,7 +155,7 @@ void SessionOperations::DownloadMoviesByIndex(const std::shared_ptr<FileTransfer
     if (items.empty())
         return;
     const std::shared_ptr<IDataStream> stream = controller.GetServices().makeReceiveStream(account);
-    const std::string folder = GetDownloadFolder(*items.front().transferAccount);
+    const std::string folder = GetDownloadFolder();
     for (MovieListEntry& item : items) {
         if (item.transferAccount->url.IsSupportedScheme())
             AddToStream(item, stream, folder);

@@ -50,7 +50,6 @@ std::shared_ptr<FileTransferAccount> RenewAccount(const FileTransferAccount& old
     settings.requireLogin = old.requiresTrackerLogin || (old.url.IsEmpty() && settings.requireLogin);
     const std::shared_ptr<FileTransferAccount> account = MakeHostedAccount(url, settings);
     account->cookieLine = ShotgunSession::GetInstance().GetCookieLine(url);
-    account->downloadFolder = old.downloadFolder;
     account->hostsMedia = old.hostsMedia || old.url.IsEmpty();
     account->skipContentCheck = account->skipContentCheck || old.skipContentCheck;
     if (!old.url.IsEmpty()) {

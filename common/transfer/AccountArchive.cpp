@@ -100,7 +100,8 @@ template <class Archive, class Account>
 void StoreAccount(Archive& archive, Account& account, unsigned version)
 {
     void_cast_register<Account, FileTransferAccount>();
-    Store(archive, account.name, account.downloadFolder, account.resume);
+    std::string folder; // where an account's files are kept is up to whoever reads it
+    Store(archive, account.name, folder, account.resume);
     StoreUrl(archive, account.url);
     Store(archive, account.writeLog);
     if (version >= 2)
@@ -145,7 +146,8 @@ template <class Archive, class Account> void StoreAspera(Archive& archive, Accou
     StoreAccount(archive, account, version);
     Store(archive, account.targetRate, account.minimumRate, account.policy, account.encryption,
           account.sshPort);
-    Store(archive, account.autodetectBandwidth, account.logFolder, account.writeAsperaLog);
+    std::string logFolder; // as the other folder
+    Store(archive, account.autodetectBandwidth, logFolder, account.writeAsperaLog);
 }
 
 template <class Archive> void serialize(Archive& archive, FASPAccount& account, unsigned version)
@@ -220,14 +222,13 @@ void CleanUrl(FileTransferAccount& account)
 /// Texts and numbers of a stranger, brought into the form that the program's own have.
 void CleanAccount(FileTransferAccount& account)
 {
-    for (std::string* text : {&account.name, &account.downloadFolder, &account.trackerFieldList})
+    for (std::string* text : {&account.name, &account.trackerFieldList})
         Clean(*text);
     CleanUrl(account);
     if (auto* const s3 = dynamic_cast<S3Account*>(&account))
         for (std::string* text : {&s3->bucket, &s3->keyId, &s3->region})
             Clean(*text);
     if (auto* const aspera = dynamic_cast<FASPAccount*>(&account)) {
-        Clean(aspera->logFolder);
         if (aspera->policy < FASPAccount::Fixed || aspera->policy > FASPAccount::Low)
             aspera->policy = FASPAccount::High;
         if (aspera->sshPort < 1 || aspera->sshPort > 65535)

@@ -132,7 +132,7 @@ private:
         add("-k", resume ? "2" : "0");
         const TransferSettings& settings = control.Access().settings;
         if (account.writeAsperaLog || settings.logAll)
-            add("-L", account.logFolder.empty() ? settings.desktopFolder : account.logFolder);
+            add("-L", settings.desktopFolder);
         if (!server.token.empty())
             add("-i", FindTokenKey(program));
         arguments.insert(arguments.end(),

@@ -20,6 +20,5 @@ public:
     int encryption = 0; ///< 0 none, else AES-128
     int sshPort = 33001;
     bool autodetectBandwidth = false;
-    std::string logFolder; ///< empty: the desktop
     bool writeAsperaLog = false;
 };

@@ -23,10 +23,9 @@ public:
     bool IsEncrypting() const { return encryptFiles || skipContentCheck; }
 
     // Stored in the archive (AccountArchive.h), without passwords
-    std::string name;           ///< the label in menus and lists
-    std::string downloadFolder; ///< empty: the program's own
-    bool resume = false;        ///< go on with partial files
-    URL url;                    ///< empty: the item has no place on the internet
+    std::string name;    ///< the label in menus and lists
+    bool resume = false; ///< go on with partial files
+    URL url;             ///< empty: the item has no place on the internet
     bool writeLog = false;
     /// The media lies at the URL, and whoever receives the account downloads it unasked.
     bool hostsMedia = false;

@@ -1,6 +1,5 @@
 #include "widgets/preferences/AccountForm.h"
 
-#include "common/foundations/AppPaths.h"
 #include "common/foundations/Text.h"
 #include "common/transfer/FASPEXAccount.h"
 #include "common/transfer/FTPAccount.h"
@@ -228,7 +227,6 @@ static void WriteAspera(const AccountForm& form, FASPAccount& account)
     account.autodetectBandwidth = form.autodetectBandwidth;
     account.resume = form.resume;
     account.writeAsperaLog = form.asperaLog;
-    account.logFolder = GetDesktopDirectory();
     WriteFlags(form.asperaEncrypt, form.asperaAutoDelete, account);
     WriteServer(form, "fasp", account.url);
 }
@@ -241,7 +239,6 @@ static void WriteFaspex(const AccountForm& form, FASPEXAccount& account)
     account.url.user = form.faspexUserName;
     account.url.password = form.faspexPassword;
     account.writeAsperaLog = form.faspexLog;
-    account.logFolder = GetDesktopDirectory();
     WriteFlags(form.faspexEncrypt, form.faspexAutoDelete, account);
 }
 

@@ -219,8 +219,6 @@ void FileTransfersPage::ChooseDownloadFolder()
     if (!chosen)
         return;
     preferences->DefaultDownloadFolder = *chosen;
-    for (const std::shared_ptr<FileTransferAccount>& account : preferences.accounts)
-        account->downloadFolder = *chosen;
     preferences.Save();
     SetPathLabel(*chosen, *folder);
     FitDialog();

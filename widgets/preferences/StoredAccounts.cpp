@@ -94,8 +94,6 @@ void SaveAccount(Preferences& preferences, const AccountForm& form)
         preferences.accounts.push_back(account);
     }
     const PasswordKey before = GetKey(*account);
-    if (account != current || (form.type != AccountType::S3 && form.type != AccountType::Faspex))
-        account->downloadFolder = preferences->DefaultDownloadFolder;
     form.Write(*account);
     const bool isStored = StorePassword(preferences.credentials, form, *account);
     if (account == current && (!isStored || before != GetKey(*account)))

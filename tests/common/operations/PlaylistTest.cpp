@@ -223,14 +223,11 @@ TEST_F(Playlist, ShowsTheFirstItemToEverybody)
 TEST_F(Playlist, TakesAccountsOfTheOthers)
 {
     AddItems(2);
-    Preferences::GetInstance()->DefaultDownloadFolder = home / "downloads";
     auto http = std::make_shared<HTTPAccount>();
     http->url = URL("https://studio/a.mov");
-    http->downloadFolder = "/anywhere";
     SayAccount(0, http);
     const std::shared_ptr<FileTransferAccount> first = Account(0);
     EXPECT_EQ(first->url.ToString(), "https://studio/a.mov");
-    EXPECT_EQ(first->downloadFolder, home / "downloads");
     first->cookieLine = "login";
     http->url = URL("https://studio/b.mov");
     SayAccount(0, http);

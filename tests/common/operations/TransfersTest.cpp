@@ -80,6 +80,10 @@ TEST_F(TransferTest, DownloadsStayInTheirFolder)
     Item(0).transferStream.reset();
     operations.DownloadMovie(0);
     EXPECT_THAT(streams.back()->files, IsEmpty());
+
+    Preferences::GetInstance()->DefaultDownloadFolder = home / "chosen later";
+    Download(1);
+    EXPECT_EQ(streams.back()->files[0].localPath, home / "chosen later/b.mov");
 }
 
 TEST_F(TransferTest, NamesAreTakenOnce)

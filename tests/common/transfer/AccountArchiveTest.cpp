@@ -16,7 +16,6 @@ template <class Account> std::shared_ptr<Account> WithCommonFields(const std::st
 {
     const auto account = std::make_shared<Account>();
     account->name = "Büro; \"1\"\n";
-    account->downloadFolder = "/media/in";
     account->resume = true;
     account->url = URL(address);
     account->writeLog = true;
@@ -37,6 +36,18 @@ template <class Account> std::shared_ptr<Account> Again(const std::shared_ptr<Ac
 }
 
 } // namespace
+
+/// Accounts come from others, and once told where on the disk their files are to go.
+TEST(AccountArchive, NoAccountNamesAFolderOfThisComputer)
+{
+    const auto http = std::dynamic_pointer_cast<HTTPAccount>(ReadAccount(
+        "22 serialization::archive 18 0 1 1 11 HTTPAccount 1 6\n0 3 srv 14 /home/me/.ssh/ 0 4 http 9 "
+        "localhost 80 6 /open/ 15 authorized_keys 0  0  0 0 0 0 0 0 0 0 1 0 \n"));
+    ASSERT_TRUE(http);
+    EXPECT_EQ(http->name, "srv");
+    EXPECT_EQ(http->url.ToString(), "http://localhost/open/authorized_keys");
+    EXPECT_EQ(WriteAccount(http).find(".ssh"), std::string::npos);
+}
 
 TEST(AccountArchive, KeepsCommonFieldsOfEveryKind)
 {
