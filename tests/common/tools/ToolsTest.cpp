@@ -354,6 +354,7 @@ TEST_F(Tools, AMaskForAllItemsIsToldOfInPartsWhileItIsDragged)
     mask.SetEnabled(true);
     mask.SetRatio(1, 1);
     mask.SetScaleFactor(0.5f);
+    mask.AlignCentre();
     mask.SetApplyToAllMovies(true);
     StoredItem(state.playList, 0).movieMask = mask;
     MaskMovieWindowDrawHandler tool;
