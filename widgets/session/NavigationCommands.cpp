@@ -34,13 +34,13 @@ void SetPlayRange(SessionFrame& frame, int in, int out)
 void SetInPoint(SessionFrame& frame)
 {
     const MovieListEntry entry = GetCurrentEntry(frame);
-    const int in = frame.GetCurrentFrame();
+    const int in = frame.GetSessionController()->GetSharedFrame();
     SetPlayRange(frame, in, entry.outFrame < in ? entry.GetWholeFrameCount() - 1 : entry.outFrame);
 }
 
 void SetOutPoint(SessionFrame& frame)
 {
-    const int out = frame.GetCurrentFrame();
+    const int out = frame.GetSessionController()->GetSharedFrame();
     const int in = GetCurrentEntry(frame).inFrame;
     SetPlayRange(frame, out < in ? 0 : in, out);
 }

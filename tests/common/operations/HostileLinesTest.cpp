@@ -59,6 +59,7 @@ TEST_F(HostileLines, AFloodWaitsInTheNetworkAndLetsOtherWorkThrough)
     Item(0).fullPathFileName = "/a";
     Say("CHANGE_MOVIE;0;0");
     constexpr int lines = 30'000;
+    view.frameCount = lines + 1;
     std::atomic<int> read = 0;
     std::thread receiver([&] {
         for (; read < lines; ++read)
