@@ -84,8 +84,8 @@ void SessionOperations::OnDataStreamStatusChanged(const std::shared_ptr<IDataStr
             stream->IsSend() ? FinishUpload(item, stream) : FinishDownload(item, stream);
         } else if (status == DataStreamStatus::Transferring && stream->IsSend() && item.uploaded &&
                    IsAtPlaceOfStream(item)) {
-            controller.GetTransfers().WithdrawUpload(
-                movie); // the copy that the others could fetch is being replaced
+            // The copy that the others could fetch is being replaced.
+            controller.GetTransfers().WithdrawUpload(movie);
         } else if (status == DataStreamStatus::Error && safeStream && safeStream->processing) {
             safeStream->processing = false;
             Sender().SendMovieAccount(Room(), movie, safeStream);
@@ -243,7 +243,9 @@ void SessionOperations::TakeDownload(const MovieListEntry& item, bool isNewConte
     const MovieIndex movie = item.movieIndex;
     if (!controller.GetLocator().TakeFile(item))
         return;
-    if (IsAtPlaceOfStream(State().playList.GetEntry(movie))) // else nobody knows what is at the new one
+    // Nobody knows what is at an address that the item has been given meanwhile.
+    if (const MovieListEntry now = State().playList.GetEntry(movie);
+        now.transferStream == item.transferStream && IsAtPlaceOfStream(now))
         Sender().SendMovieUploaded(Room(), movie);
     if (isNewContent)
         Sender().SendMovieSeqcrc(Room(), movie, State().playList.GetEntry(movie).sequenceCrc);
