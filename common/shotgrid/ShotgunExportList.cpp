@@ -37,7 +37,8 @@ bool ShotgunExportList::MayMerge(int serial, const ShotgunNote& existing) const
 void ShotgunExportList::ChooseTarget(int serial, const ShotgunNote* existing)
 {
     ShotgunExportNote* const note = FindToChange(serial);
-    if (!note || (existing && existing->id == note->target.id))
+    const bool isTargetAlready = note && existing && existing->id == note->target.id;
+    if (!note || (isTargetAlready && !note->IsEmpty()))
         return;
     const ShotgunExportNote& original = *std::ranges::find(originalNotes, serial, &ShotgunExportNote::serial);
     note->content = original.content;

@@ -36,7 +36,8 @@ public:
     /// site's note often belongs to several Versions.
     bool MayMerge(int serial, const ShotgunNote& existing) const;
     /// Starts again from the note's own text and frames, and appends those of `existing`. Null: it becomes a
-    /// new note. Nothing happens when that is its target already.
+    /// new note. Nothing happens when that is its target already, unless the note was emptied, which would
+    /// delete the site's.
     void ChooseTarget(int serial, const ShotgunNote* existing);
     void ChooseStatus(int serial, const std::string& code);
     /// What does not come from the site's note is the note's own text and frames from now on.

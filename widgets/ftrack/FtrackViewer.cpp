@@ -99,10 +99,10 @@ wxSizer* FtrackViewer::CreateBottomRow()
 void FtrackViewer::ShowInstance(MovieIndex compareMovie)
 {
     compareMovieIndex = compareMovie;
-    Open(Keyboard::GoesThere);
+    OpenWindow(Keyboard::GoesThere);
 }
 
-void FtrackViewer::Open(Keyboard keyboard)
+void FtrackViewer::OpenWindow(Keyboard keyboard)
 {
     closeAfterLogin = false;
     if (place.level == Level::LoggedOut && FtrackLogin::GetInstance().loggedIn)
@@ -119,7 +119,7 @@ void FtrackViewer::AskForLogin(AskedBy who)
 {
     const bool wasShown = IsShown();
     if (!wasShown)
-        Open(who == AskedBy::User ? Keyboard::GoesThere : Keyboard::Stays);
+        OpenWindow(who == AskedBy::User ? Keyboard::GoesThere : Keyboard::Stays);
     else if (who == AskedBy::User)
         ShowWhenUsable(*this);
     closeAfterLogin = closeAfterLogin || !wasShown;

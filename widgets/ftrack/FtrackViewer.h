@@ -80,7 +80,7 @@ private:
     void NextPageStartsAt(int offset) override { place.pageOffsets[place.pageIndex + 1] = offset; }
 
     // -- Showing
-    void Open(Keyboard keyboard);
+    void OpenWindow(Keyboard keyboard);
     void ShowLoggedOut();
     wxSizer* CreateSearchRow();
     wxSizer* CreateBottomRow();

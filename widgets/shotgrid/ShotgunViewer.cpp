@@ -106,10 +106,10 @@ wxSizer* ShotgunViewer::CreateTopBar()
 void ShotgunViewer::ShowInstance(MovieIndex compareMovie)
 {
     compareTarget = compareMovie;
-    Open(Keyboard::GoesThere);
+    OpenWindow(Keyboard::GoesThere);
 }
 
-void ShotgunViewer::Open(Keyboard keyboard)
+void ShotgunViewer::OpenWindow(Keyboard keyboard)
 {
     const bool wasHidden = !IsShown();
     if (wasHidden && place.mode == Mode::LoggedOut)
@@ -127,7 +127,7 @@ void ShotgunViewer::AskForLogin(AskedBy who)
 {
     if (!IsShown()) {
         loginPanel->ShowLoginNeeded(true);
-        Open(who == AskedBy::User ? Keyboard::GoesThere : Keyboard::Stays);
+        OpenWindow(who == AskedBy::User ? Keyboard::GoesThere : Keyboard::Stays);
     } else if (who == AskedBy::User) {
         ShowWhenUsable(*this);
     }

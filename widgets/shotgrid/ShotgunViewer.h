@@ -61,7 +61,7 @@ private:
         }
     };
 
-    void Open(Keyboard keyboard);
+    void OpenWindow(Keyboard keyboard);
     wxSizer* CreateTopBar();
     void ShowRows();
     const char* GetAddLabel() const;

@@ -126,6 +126,9 @@ TEST_P(ShotgunPublishing, AnEditedTextStaysWhateverTargetIsChosen)
     list.ChooseTarget(Serial(0), &existing.at(1));
     EXPECT_EQ(list.GetNotes()[0].content, "Edited. " + existing[1].content);
     list.Edit(Serial(0), "", {}); // which would delete that note
+    list.ChooseTarget(Serial(0), &existing[1]);
+    EXPECT_EQ(list.GetNotes()[0].content, "Edited. " + existing[1].content);
+    list.Edit(Serial(0), "", {});
     list.ChooseTarget(Serial(0), nullptr);
     EXPECT_EQ(list.GetNotes()[0].content, "Edited. ");
     EXPECT_EQ(list.GetNotes()[0].attachments.size(), 1u);
