@@ -209,12 +209,11 @@ void OpenAwaitedMovie(SessionController& controller)
 {
     const SessionState& state = *controller.GetState();
     ISessionView& view = controller.GetView();
-    if (view.IsMediaOpen() || state.isReplayed || !state.playList.IsMovieIndexValid(state.currentMovieIndex))
+    if (view.IsMediaOpen() || state.IsReplayed() || !state.playList.IsMovieIndexValid(state.currentMovieIndex))
         return;
     controller.GetOperations().OpenCurrentMovie(controller.GetSharedFrame());
     controller.GetOperations().GoOnPlaying();
-    view.UpdateUserInterface();
-    view.LayoutMoviePanel();
+    view.OnSessionChange(SessionChange::Everything);
 }
 
 void ShowArrivedFile(SessionController& controller, MovieIndex movie)

@@ -110,7 +110,7 @@ int SessionController::GetSharedFrame() const
     const int shown = GetCurrentFrame(), ownCount = GetView().GetFrameCount();
     const int count = state->playList.GetLockedEntry(state->currentMovieIndex)->GetWholeFrameCount();
     const bool isCopyOver = shown >= ownCount - 1 && ownCount < count;
-    return isCopyOver && !state->isOffline ? std::max(shown, played) : shown;
+    return isCopyOver && !state->IsOffline() ? std::max(shown, played) : shown;
 }
 
 void SessionController::SelectMovieAtFrame(MovieIndex movie, int frame)

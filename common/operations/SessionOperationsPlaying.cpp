@@ -79,7 +79,7 @@ void SessionOperations::Play(float rate)
         first = 0;
         last = View().GetFrameCount() - 1;
     }
-    if (State().isOffline) // nobody else has more frames
+    if (State().IsOffline()) // nobody else has more frames
         last = std::min(last, View().GetFrameCount() - 1);
     if (rate > 0 && (frame >= last || frame < first))
         frame = first;

@@ -89,7 +89,7 @@ void MovieWindow::OpenMedia(const std::string& path, const std::string& secondar
     if (sessionState) {
         request.keys = sessionState->encryptionKeys.Copy();
         request.playList = &sessionState->playList;
-        request.isShared = !sessionState->isOffline;
+        request.isShared = !sessionState->IsOffline();
         if (const LockedEntry linked = sessionState->playList.GetLinkedEntry(entry.movieIndex);
             !secondaryPath.empty()) {
             second = *linked;
@@ -151,7 +151,7 @@ void MovieWindow::OnRangeEnd(float speed)
 bool MovieWindow::FollowOthers(float speed)
 {
     constexpr int oneFrame = 40; // ms
-    if (!sessionState || sessionState->isOffline)
+    if (!sessionState || sessionState->IsOffline())
         return false;
     const int ownCount = mediaHolder.GetFrameCount();
     const bool looping = mediaHolder.GetMedia(0)->IsLooping();

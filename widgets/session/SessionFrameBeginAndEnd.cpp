@@ -95,7 +95,7 @@ void SessionFrame::OnReviewClosed()
 
 void SessionFrame::OnSessionTerminated()
 {
-    RefreshSessionStatus();
+    UpdateUserInterface();
     QuorvaneMessageBox(
         "This session has been unexpectedly terminated due to a technical problem.  Please contact "
         "the session host and ask them to create a new session; if you continue to have problems "

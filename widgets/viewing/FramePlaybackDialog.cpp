@@ -97,7 +97,7 @@ void FramePlaybackDialog::OnOk()
         static_cast<FloatRenderType>(floatingPoint->GetSelection());
     preferences->FramePlaybackRegEX = typed;
     preferences.Save();
-    if (State().isOffline) // the others have been told another one
+    if (State().IsOffline()) // the others have been told another one
         State().playList.SetSequenceFrameRate(static_cast<float>(framesPerSecond));
     Hide();
 
