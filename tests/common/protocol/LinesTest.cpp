@@ -172,8 +172,7 @@ TEST_F(Lines, OwnLinesAreHeardWhereTheyChangeSomething)
     const std::string replayedOnly =
         " ARROW_V26 ARROW_V17 ARROW_V10 CIRCLE_V26 CIRCLE_V10 LINE_START_V26 LINE_START_V10"
         " LINE_MOVE_V10 ERASER_START_V26 ERASER_START ERASER_MOVE TEXT_V26 TEXT MOVE_TO_TOP"
-        " ENCRYPTION_KEYS MOVIE_INFO_V21 MOVIE_INFO_V20 MOVIE_INFO SET_URL SET_ACCOUNT"
-        " SET_ENCRYPTED_ACCOUNT ";
+        " ENCRYPTION_KEYS SET_URL SET_ACCOUNT SET_ENCRYPTED_ACCOUNT ";
     std::vector<ReadCase> cases = GetReadCases();
     for (const WrittenCase& written : GetWrittenCases())
         cases.push_back({written.line, written.signal});
