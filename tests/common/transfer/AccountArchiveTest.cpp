@@ -119,7 +119,7 @@ TEST(AccountArchive, RefusesEverythingElse)
         changed("FTPAccount", "URLAccount"),
         changed("FTPAccount", "TFPAccount"),
         changed("10 FTPAccount", "1500000000 FTPAccount"), // lengths that the text does not have
-        changed("9 /media/in", "1500000000 /media/in"),
+        changed("4 host", "1500000000 host"),
         changed("3 ftp", "4 http"),
         changed(" 21 ", " 210000 "),
     };
