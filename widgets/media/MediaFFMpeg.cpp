@@ -147,10 +147,12 @@ void MediaFFMpeg::StopDecoding()
 
 int MediaFFMpeg::GetPassedLackingFrames() const
 {
+    constexpr double rounding =
+        1e-3; // the time of a frame is rarely a number that the computer can write down
     const Guard guard(lock);
     const bool isLast = current.index == inHandle + frameCount - 1;
     const double passed = IsWaitingForFrame() ? ahead : isLast ? clock->GetTime() - current.time : 0;
-    return std::clamp(static_cast<int>(passed / GetStepInterval()), 0, lackingFrames.load());
+    return std::clamp(static_cast<int>(passed / GetStepInterval() + rounding), 0, lackingFrames.load());
 }
 
 bool MediaFFMpeg::IsDecoded() const

@@ -118,6 +118,29 @@ TEST_F(Sequence, AnAbsurdAnnouncedLengthIsNotBelieved)
     EXPECT_EQ(found.totalFrames, 4);
 }
 
+TEST_F(Sequence, APictureThatWasAnnouncedAsAStillStaysOne)
+{
+    Make(4);
+    MovieListEntry found;
+    found.remoteInfo.totalFrames = 2; // its layers
+    found.remoteInfo.durationScale = 1;
+    EXPECT_FALSE(MediaFramePlayback().Probe(GetPath(0), found));
+}
+
+TEST_F(Sequence, PlaysForEverybodyAtTheAnnouncedRate)
+{
+    entry.totalFrames = 100;
+    entry.width = entry.height = 8;
+    entry.remoteInfo.framesPerSecond = 30;
+    Preferences::GetInstance()->FramePlaybackFPS = 12;
+    for (const bool isShared : {false, true}) {
+        MediaFramePlayback sequence;
+        sequence.Open(home / "missing_0000.png", 0, {.isShared = isShared}, entry);
+        EXPECT_EQ(sequence.GetFrameRate(), isShared ? 30 : 12);
+    }
+    Preferences::GetInstance()->FramePlaybackFPS = 24;
+}
+
 TEST_F(Sequence, FramesAndTimesAgree)
 {
     entry.totalFrames = 20000;

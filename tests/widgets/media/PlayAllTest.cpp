@@ -121,6 +121,16 @@ TEST_F(PlayAll, FramesCountThrough)
     }
 }
 
+TEST_F(PlayAll, AFilmThatIsShorterHereKeepsTheNumbersOfTheOthers)
+{
+    StoredItem(playList, 7).remoteInfo.totalFrames = 60;
+    media.Open("all.ref", 55, {.screen = &screen, .playList = &playList, .isShared = true}, entry);
+    ASSERT_TRUE(WaitForFrame(49)) << "its last one";
+    EXPECT_EQ(media.GetCurrentFrame(), 55);
+    EXPECT_EQ(media.GetFrameCount(), 130);
+    EXPECT_EQ(media.GetParts().SequenceFrameToMovieFrame(60), std::pair(MovieIndex(8), 0));
+}
+
 TEST_F(PlayAll, PlaysAcrossTheBordersInBothDirections)
 {
     Open(30);
