@@ -85,7 +85,11 @@ void MoviePlayer::ApplyPlayState(float rate, int shownFrame)
 {
     if (TakeNoteThumbnailsRequest())
         frame.UpdateNoteThumbnails();
-    frame.GetMovieWindow().Play(rate, shownFrame);
+    constexpr int fewFrames = 5;
+    const bool playsAlong = rate != 0 && frame.GetPlaybackSpeed() == rate &&
+                            std::abs(frame.GetCurrentFrame() - shownFrame) <= fewFrames;
+    if (!playsAlong)
+        frame.GetMovieWindow().Play(rate, shownFrame);
     transportBar.UpdatePlayPauseButtons();
     frame.OnSessionChange(SessionChange::Frame);
 }
