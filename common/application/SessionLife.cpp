@@ -239,8 +239,8 @@ bool SessionLife::Connect(Login kind, const UserPassword& newAccount)
     } while (retry && !IsQuitting());
     if (!IsConnected() && !IsQuitting()) {
         GoOffline();
-        controller->GetView().OnSessionChange(
-            SessionChange::Everything); // it may have been refreshed during the attempt
+        // The window may have been refreshed during the attempt.
+        controller->GetView().OnSessionChange(SessionChange::Everything);
     }
     return IsConnected();
 }
