@@ -56,7 +56,7 @@ TemporaryDownloads::~TemporaryDownloads()
 
 void TemporaryDownloads::Open(const std::string& downloadFolder)
 {
-    folder = downloadFolder;
+    folder = listFolder;
     for (const std::string& path : ListDirectory(folder)) {
         if (!GetFileNameFromPath(path).starts_with(listName))
             continue;

@@ -209,7 +209,8 @@ void OpenAwaitedMovie(SessionController& controller)
 {
     const SessionState& state = *controller.GetState();
     ISessionView& view = controller.GetView();
-    if (view.IsMediaOpen() || state.IsReplayed() || !state.playList.IsMovieIndexValid(state.currentMovieIndex))
+    if (view.IsMediaOpen() || state.IsReplayed() ||
+        !state.playList.IsMovieIndexValid(state.currentMovieIndex))
         return;
     controller.GetOperations().OpenCurrentMovie(controller.GetSharedFrame());
     controller.GetOperations().GoOnPlaying();

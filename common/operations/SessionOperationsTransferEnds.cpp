@@ -128,8 +128,9 @@ void SessionOperations::TellNotAdded(const AddMoviesResult& result)
 /// The others are told where the file is. Those of a Faspex package can be had only all together.
 void SessionOperations::FinishUpload(const MovieListEntry& item, const std::shared_ptr<IDataStream>& stream)
 {
-    State().playList.ChangeEntry(item.movieIndex,
-                                 [](MovieListEntry& stored) { stored.transferHandled = true; });
+    State().playList.ChangeEntry(
+        item.movieIndex, [](MovieListEntry& stored) { stored.transferHandled = true; },
+        EntryChange::Incidental);
     const std::shared_ptr<FileTransferAccount>& shared = stream->GetAccount();
     std::vector<MovieListEntry> finished = {item};
     if (dynamic_cast<const FASPEXAccount*>(shared.get())) {
