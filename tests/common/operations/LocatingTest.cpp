@@ -4,6 +4,7 @@
 #include "common/foundations/Encodings.h"
 #include "common/operations/MediaAvailability.h"
 #include "common/operations/MediaFiles.h"
+#include "common/operations/SessionMedia.h"
 #include "tests/support/StoredItem.h"
 
 #include <thread>
@@ -213,6 +214,27 @@ TEST_F(Locating, TellsWhoIsMissingMedia)
     EXPECT_TRUE(state.participants.empty());
     state.phase = SessionPhase::Local;
     EXPECT_EQ(GetMissingMediaText(state, 1), "");
+}
+
+TEST_F(Locating, EncryptedMediaLeavesThePictureThatItIsAPartOf)
+{
+    AddItems(2);
+    Item(0).fullPathFileName = "/a";
+    const auto withdraw = [&](const std::string& linkedHash, const std::vector<SequenceParts::Part>& parts) {
+        Item(0).linkedHash = linkedHash;
+        state.sequence->parts = parts;
+        Item(1).hash = "#b";
+        Item(1).fullPathFileName = "/b";
+        Item(1).mediaKind = MediaKind_EncryptedMovie;
+        view.media = "as it was";
+        controller.GetMedia().WithdrawEncryptedMedia();
+        EXPECT_EQ(Item(1).fullPathFileName, "");
+        return view.media;
+    };
+    operations.SelectMovie(0);
+    EXPECT_EQ(withdraw("", {}), "as it was");
+    EXPECT_EQ(withdraw("#b", {}), "/a") << "opened again without the compared item";
+    EXPECT_EQ(withdraw("", {{0, 10, 0}, {1, 10, 0}}), "/a");
 }
 
 TEST_F(Locating, KnowsNamesOfFiles)

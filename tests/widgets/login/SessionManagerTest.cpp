@@ -10,7 +10,6 @@
 #include <wx/app.h>
 #include <wx/button.h>
 #include <wx/dialog.h>
-#include <wx/textctrl.h>
 
 namespace
 {
@@ -101,13 +100,32 @@ TEST_F(SessionManager, CreatesNothingWithoutAKey)
     }
 }
 
+TEST_F(SessionManager, SaysInABoxWhatTheUserMustDoFirst)
+{
+    for (const char* const code : {"402", "405"}) {
+        SCOPED_TRACE(code);
+        server.Command(std::string("refuse key ") + code);
+        bool isTold = false;
+        const InDialog told([&](wxDialog& dialog) {
+            isTold = true;
+            dialog.EndModal(wxID_CANCEL);
+        });
+        EndSession();
+        WaitFor([&] { return isTold; });
+        EXPECT_FALSE(Create().IsEnabled());
+        server.Command("allow key");
+        program.session.RequestNewSessionKey();
+        WaitFor([&] { return Create().IsEnabled(); });
+        Click(Create());
+        WaitUntilLive();
+    }
+}
+
 TEST_F(SessionManager, TellsThatAKeyIsUnknown)
 {
     EndSession();
-    auto& key = *dynamic_cast<wxTextCtrl*>(FindControls(Window(), [](wxWindow& control) {
-                                               return dynamic_cast<wxTextCtrl*>(&control) != nullptr;
-                                           }).front());
-    key.SetValue("nokey");
+    WaitFor([&] { return Window().IsActive(); });
+    TypeText("nokey");
     const AnswerDialog lost("Warning", "OK");
     Click(FindButton(Window(), "Join"));
     WaitForText("Invalid Session Key.");

@@ -234,6 +234,7 @@ TEST_F(SessionWindow, Offers360DegreesForDrawingsMadeInThem)
 {
     AddFilm(0, Demo("test_video_1.mov"));
     SessionState& state = *controller->GetState();
+    controller->MakeLocal(); // where the session is the user's own, too
     for (const MovieIndex movie : MovieIndexes{1, 2}) {
         AddFilm(movie, Demo("test_video_2.mov"));
         auto drawing =
