@@ -68,7 +68,7 @@ TEST_F(SharedPlaying, AFilmThatArrivesPlaysWhereTheOthersAreWhoeverBringsIt)
          [&] {
              Item(0).transferAccount->url = URL("ftp://host/film");
              Item(0).transferStream.reset();
-             Item(0).downloadCompleted = false;
+             Item(0).transferHandled = false;
              operations.DownloadMovie(0);
              PretendedTransfer& stream = *session.streams.back();
              WriteWholeFile(stream.files[0].localPath, ReadWholeFile(home / "film").value());

@@ -31,6 +31,7 @@ struct Stream : IDataStream {
     void Cancel() override {}
     void Pause() override {}
     void Resume() override {}
+    const std::shared_ptr<FileTransferAccount>& GetAccount() const override { return account; }
     DataStreamStatus GetStatus(unsigned file) const override
     {
         return file == 1 ? status : DataStreamStatus::Finished;
@@ -57,6 +58,7 @@ struct Stream : IDataStream {
     uint64_t done = 0, total = 0;
     int elapsed = 0;
     std::string error;
+    std::shared_ptr<FileTransferAccount> account;
 };
 
 class Transfer : public testing::Test
