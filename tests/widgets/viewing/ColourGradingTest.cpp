@@ -1,3 +1,4 @@
+#include "common/operations/SessionMedia.h"
 #include "tests/widgets/media/ExrFixtures.h"
 #include "tests/widgets/viewing/ViewingWindows.h"
 #include "widgets/viewing/Grading.h"
@@ -247,7 +248,13 @@ TEST_F(ColourGrading, WhatOnlyThisUserSeesIsToBeSavedToo)
     const std::pair<const char*, std::function<void()>> changes[] = {
         {"colour space", [&] { SetColourSpace(*frame, "linear", false); }},
         {"look", [&] { SetLook(*frame, "dark"); }},
-        {"LUT file", [&] { frame->SetMovieLutPath(0, home / "film.cube"); }},
+        {"LUT file",
+         [&] {
+             ColourSettings copied;
+             copied.lutPath = home / "film.cube";
+             controller->GetMedia().CopyColourSettings(copied);
+             controller->GetMedia().PasteColourSettings();
+         }},
         {"for all", [&] { ShareOcioProfile(*frame, true); }},
     };
     for (const auto& [name, change] : changes) {
