@@ -12,8 +12,6 @@
 #include <tiffio.h>
 
 #include <algorithm>
-#include <array>
-#include <fstream>
 
 static constexpr int thumbnailSize = 256;
 [[maybe_unused]] static const bool filmScansAreKnown = RegisterFilmScans();
@@ -58,14 +56,33 @@ bool IsRobust(int format)
     return std::ranges::find(robustFormats, GetImageFormatName(format)) != std::end(robustFormats);
 }
 
+/// The library's reader writes beyond the picture when the packets of a TGA hold more pixels than it has.
+bool IsWholeTarga(std::string_view file)
+{
+    const auto byteAt = [&](size_t place) -> size_t { return static_cast<unsigned char>(file[place]); };
+    constexpr size_t headerSize = 18;
+    if (file.size() < headerSize || byteAt(1) != 0 || (byteAt(16) != 24 && byteAt(16) != 32))
+        return false;
+    const size_t pixelSize = byteAt(16) / 8;
+    const size_t pixels = (byteAt(12) | byteAt(13) << 8) * (byteAt(14) | byteAt(15) << 8);
+    size_t place = headerSize + byteAt(0);
+    constexpr size_t plain = 2, packed = 10;
+    if (byteAt(2) == plain)
+        return place + pixels * pixelSize <= file.size();
+    size_t unpacked = 0;
+    while (byteAt(2) == packed && unpacked < pixels && place < file.size()) {
+        const size_t count = (byteAt(place) & 127) + 1;
+        place += 1 + pixelSize * (byteAt(place) & 128 ? 1 : count);
+        unpacked += count;
+    }
+    return unpacked == pixels && place <= file.size();
+}
+
 /// The usual kinds of TIFF and TGA hold as well. The others of these formats do not.
 bool IsUsualKind(const std::string& path, int format)
 {
-    if (format == FIF_TARGA) {
-        std::array<char, 18> header{};
-        std::ifstream(path, std::ios::binary).read(header.data(), header.size());
-        return header[1] == 0 && header[2] == 2 && (header[16] == 24 || header[16] == 32); // not packed
-    }
+    if (format == FIF_TARGA)
+        return IsWholeTarga(ReadWholeFile(path).value_or(""));
     const std::unique_ptr<TIFF, void (*)(TIFF*)> file(
         format == FIF_TIFF ? TIFFOpen(path.c_str(), "rm") : nullptr, [](TIFF* opened) { TIFFClose(opened); });
     if (!file)

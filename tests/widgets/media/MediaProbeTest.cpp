@@ -128,8 +128,8 @@ TEST_F(Probing, CutAndDamagedPicturesAreRefusedWithoutACrash)
     std::mt19937 random(2);
     for (const std::string kind : {"psd", "pict", "ras", "tga"}) {
         const std::string path = home / ("whole." + kind);
-        ASSERT_EQ(std::system(("convert " + home / "still.png " + path).c_str()), 0);
-        const Image picture = LoadImageFile(path).bitmap;
+        ASSERT_EQ(std::system(("convert " + home / "still.png -compress RLE " + path).c_str()), 0);
+        const auto [picture, format] = LoadImageFile(path);
         ASSERT_TRUE(picture) << kind;
         const std::string whole = TestHome::Slurp(path);
         const bool isPainting = kind == "psd" || kind == "pict"; // what is left of others may be shown
@@ -146,6 +146,7 @@ TEST_F(Probing, CutAndDamagedPicturesAreRefusedWithoutACrash)
             for (int count = 0; count < 200; ++count)
                 damaged[headerSize + random() % (whole.size() - headerSize)] = static_cast<char>(random());
             DecodeImage(damaged);
+            LoadImageFile(home.Put("damaged", damaged), format, 0); // as a frame of a sequence
         }
     }
 }
