@@ -324,13 +324,13 @@ TEST(MovieReader, AnEncryptedFilmCallsNoAddress)
         peer.ReadRequest();
         peer.Write(MakeAnswer("no film"));
     });
-    home.Put("list.xml",
-             "<?xml version=\"1.0\"?><MPD xmlns=\"urn:mpeg:dash:schema:mpd:2011\" type=\"static\" "
-             "mediaPresentationDuration=\"PT10S\" minBufferTime=\"PT1S\"><Period><AdaptationSet "
-             "mimeType=\"video/mp4\"><Representation id=\"1\" bandwidth=\"1000\" width=\"64\" "
-             "height=\"48\"><BaseURL>" +
-                 server.GetAddress("/film.mp4") +
-                 "</BaseURL></Representation></AdaptationSet></Period></MPD>");
+    home.Put("list.xml", "<?xml version=\"1.0\"?><MPD xmlns=\"urn:mpeg:dash:schema:mpd:2011\" "
+                         "type=\"static\" profiles=\"urn:mpeg:dash:profile:isoff-on-demand:2011\" "
+                         "mediaPresentationDuration=\"PT10S\" minBufferTime=\"PT1S\"><Period><AdaptationSet "
+                         "mimeType=\"video/mp4\"><Representation id=\"1\" bandwidth=\"1000\" width=\"64\" "
+                         "height=\"48\"><BaseURL>" +
+                             server.GetAddress("/film.mp4") +
+                             "</BaseURL></Representation></AdaptationSet></Period></MPD>");
     const EncryptionKeys keys{"vector", "key"};
     ASSERT_TRUE(EncryptFile(keys, home / "list.xml", home / "film.mp4"));
     EXPECT_FALSE(MovieReader(2).Open(home / "film.mp4", keys));
