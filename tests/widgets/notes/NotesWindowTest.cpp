@@ -197,6 +197,7 @@ TEST_F(NotesWindow, ANoteInASequenceBelongsToItsMember)
 TEST_F(NotesWindow, APictureHasWhatOthersHaveDrawnBeforeTheyWentOn)
 {
     communication.Say("ben", "LINE_START_V26;\"ben:1\";0;10;0.2;0.5;4294967295;64;-99999;-99999;90");
+    WaitFor([&] { return FileExists(State().GetDisplayStore()->GetFrameMarker(0, 10).thumbnailPath); });
     for (const char* place : {"0.4", "0.6", "0.8"})
         communication.Say("ben", std::string("LINE_MOVE_V10;\"ben:1\";") + place + ";0.5;1");
     communication.Say("ben", "STATE;0;12");
