@@ -2,8 +2,6 @@
 
 #include <wx/event.h>
 
-#include <utility>
-
 HeldKey::HeldKey()
 {
     wxEvtHandler::AddFilter(this);
@@ -16,13 +14,14 @@ HeldKey::~HeldKey()
 
 bool HeldKey::Press(const wxKeyEvent& event)
 {
-    return std::exchange(key, event.GetKeyCode()) == event.GetKeyCode();
+    const std::pair<int, int> pressed(event.GetKeyCode(), event.GetUnicodeKey());
+    return std::exchange(key, pressed) == pressed;
 }
 
 /// Another program may get the release once no window of this one is active.
 int HeldKey::FilterEvent(wxEvent& event)
 {
     if (event.GetEventType() == wxEVT_KEY_UP || event.GetEventType() == wxEVT_ACTIVATE)
-        key = 0;
+        key.reset();
     return Event_Skip;
 }

@@ -2,6 +2,9 @@
 
 #include <wx/eventfilter.h>
 
+#include <optional>
+#include <utility>
+
 class wxKeyEvent;
 
 /// Tells a key that is held down from one that is pressed again: wxGTK leaves IsAutoRepeat undefined in the
@@ -18,5 +21,5 @@ public:
 private:
     int FilterEvent(wxEvent& event) override;
 
-    int key = 0;
+    std::optional<std::pair<int, int>> key; ///< its code, and its letter: only Latin ones have a code
 };

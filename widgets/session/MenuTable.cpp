@@ -3,10 +3,14 @@
 #include "widgets/controls/Texts.h"
 #include "widgets/session/SessionCommand.h"
 
+#include <gdk/gdk.h>
 #include <wx/accel.h>
 #include <wx/event.h>
 
+#include <algorithm>
 #include <memory>
+#include <span>
+#include <string_view>
 
 const std::vector<MenuEntry>& GetMenus()
 {
@@ -272,14 +276,45 @@ const std::vector<Shortcut>& GetShortcuts()
     return shortcuts;
 }
 
+/// The key as shortcuts name it. With a Russian or Greek layout switched on, "S" arrives as another letter:
+/// then it is what stands on the same key in the user's other layouts, or else on an American keyboard.
+int GetLatinKey(const wxKeyEvent& event)
+{
+    constexpr wxChar lastLatinLetter = 0x24F;
+    if (event.GetUnicodeKey() <= lastLatinLetter)
+        return event.GetKeyCode();
+
+    const unsigned hardwareKey = event.GetRawKeyFlags();
+    GdkKeymapKey* places = nullptr;
+    guint* values = nullptr;
+    int count = 0;
+    gdk_keymap_get_entries_for_keycode(gdk_keymap_get_for_display(gdk_display_get_default()), hardwareKey,
+                                       &places, &values, &count);
+    const std::span<const guint> letters(values, count);
+    const auto found = std::ranges::find_if(letters, [](guint value) { return value > ' ' && value < 0x7F; });
+    const int letter = found == letters.end() ? 0 : static_cast<int>(gdk_keyval_to_upper(*found));
+    g_free(places);
+    g_free(values);
+    if (letter > 0)
+        return letter;
+
+    constexpr std::pair<unsigned, std::string_view> rows[] = {
+        {10, "1234567890-="}, {24, "QWERTYUIOP[]"}, {38, "ASDFGHJKL;'"}, {52, "ZXCVBNM,./"}};
+    for (const auto& [first, keys] : rows)
+        if (hardwareKey >= first && hardwareKey < first + keys.size())
+            return keys[hardwareKey - first];
+    return 0;
+}
+
 } // namespace
 
 int FindShortcut(const wxKeyEvent& event)
 {
+    const int key = GetLatinKey(event);
     const int flags = (event.ControlDown() ? wxACCEL_CTRL : 0) | (event.AltDown() ? wxACCEL_ALT : 0) |
                       (event.ShiftDown() ? wxACCEL_SHIFT : 0);
     for (const Shortcut& shortcut : GetShortcuts()) {
-        if (shortcut.flags == flags && shortcut.key == event.GetKeyCode())
+        if (shortcut.flags == flags && shortcut.key == key)
             return shortcut.command;
     }
     return 0;

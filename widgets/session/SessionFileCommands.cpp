@@ -60,7 +60,9 @@ void SaveSessionAs(SessionFrame& frame)
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
     const std::string& before = state->sessionFilePath;
     const std::string folder = before.empty() ? GetLastFolder() : GetParentDirectory(before);
-    const std::string name = before.empty() ? LocalFileName(state->subject) : GetFileNameFromPath(before);
+    const std::string name = !before.empty()          ? GetFileNameFromPath(before)
+                             : state->subject.empty() ? "Untitled"
+                                                      : LocalFileName(state->subject);
     wxFileDialog dialog(&frame, Translated("Save Session As..."), ToWx(folder), ToWx(name), L"*.qvj",
                         wxFD_SAVE);
     if (dialog.ShowModal() != wxID_OK)

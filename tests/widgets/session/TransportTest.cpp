@@ -68,6 +68,26 @@ private:
 
 } // namespace
 
+/// With a Russian or Greek layout switched on, keys arrive as letters that no shortcut names.
+TEST_F(TransportTest, ShortcutsGoByTheKeyInOtherScripts)
+{
+    constexpr int hardwareKeys[] = {46, 45}; // L plays, K stops
+    constexpr wchar_t russian[] = L"дл";
+    std::vector<std::string> states;
+    for (const int index : {0, 1}) {
+        for (const wxEventType type : {wxEVT_CHAR_HOOK, wxEVT_KEY_UP}) {
+            wxKeyEvent event(type);
+            event.m_uniChar = russian[index];
+            event.m_rawCode = hardwareKeys[index];
+            event.m_rawFlags = hardwareKeys[index];
+            frame->GetMovieWindow().HandleWindowEvent(event);
+        }
+        for (const std::string& state : TakeStates())
+            states.push_back(state.substr(0, 1));
+    }
+    EXPECT_EQ(states, (std::vector<std::string>{"1", "0"}));
+}
+
 TEST_F(TransportTest, StepsPauseAndSayOneLine)
 {
     EXPECT_THAT(Press(WXK_LEFT), IsEmpty()); // it stands on the first frame
