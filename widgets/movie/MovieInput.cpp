@@ -2,6 +2,7 @@
 
 #include "common/operations/ISessionView.h"
 #include "common/operations/Rights.h"
+#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
@@ -47,6 +48,7 @@ MovieInput::MovieInput(MovieWindowDisplay& window, IMovieWindowOwner& owner,
     window.Bind(wxEVT_KEY_DOWN, &MovieInput::OnKey, this);
     window.Bind(wxEVT_KEY_UP, &MovieInput::OnKey, this);
     window.Bind(wxEVT_MOUSE_CAPTURE_LOST, &MovieInput::OnCaptureLost, this);
+    fieldOfViewTold.Bind(wxEVT_TIMER, &MovieInput::TellFieldOfView, this);
 }
 
 MovieInput::~MovieInput() = default;
@@ -392,8 +394,7 @@ void MovieInput::OnWheel(wxMouseEvent& event)
         return;
     }
     if (Is360()) {
-        const int fieldOfView = controller->GetState()->view->fieldOfView360 - 2 * steps;
-        controller->GetOperations().Set360Settings(true, std::clamp(fieldOfView, 40, 120));
+        ChangeFieldOfView(-2 * steps);
     } else {
         PointerEvent place = MakeEvent(event);
         place.modifiers = steps > 0 ? 0 : ToolModifier_Alt;
@@ -404,6 +405,25 @@ void MovieInput::OnWheel(wxMouseEvent& event)
         }
     }
     window.RefreshIfPaused();
+}
+
+/// The others hear of a wheel that is turned fast 20 times a second.
+void MovieInput::ChangeFieldOfView(int degrees)
+{
+    constexpr int pause = 50; // ms
+    const int before = controller->GetState()->view->fieldOfView360;
+    const int fieldOfView = std::clamp(before + degrees, 40, 120);
+    if (fieldOfView == before)
+        return;
+    Change360Settings(*controller, true, fieldOfView);
+    if (!fieldOfViewTold.IsRunning())
+        fieldOfViewTold.StartOnce(pause);
+}
+
+void MovieInput::TellFieldOfView(wxTimerEvent&)
+{
+    if (Is360())
+        controller->GetOperations().Set360Settings(true, controller->GetState()->view->fieldOfView360);
 }
 
 void MovieInput::OnKey(wxKeyEvent& event)

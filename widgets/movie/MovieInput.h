@@ -8,6 +8,7 @@
 
 #include <wx/event.h>
 #include <wx/gdicmn.h>
+#include <wx/timer.h>
 
 #include <functional>
 #include <memory>
@@ -40,6 +41,8 @@ private:
     void OnEnter(wxMouseEvent& event);
     void OnLeave(wxMouseEvent& event);
     void OnWheel(wxMouseEvent& event);
+    void ChangeFieldOfView(int degrees);
+    void TellFieldOfView(wxTimerEvent& event);
     void OnRightDown(wxMouseEvent& event);
     void OnKey(wxKeyEvent& event);
     void OnCaptureLost(wxMouseCaptureLostEvent& event);
@@ -76,7 +79,8 @@ private:
     MovieIndex turnedMovie = MovieIndex_Invalid; ///< the press has taken hold of its 360-degree view
     PointerEvent last;                           ///< of the gesture
     wxPoint lastPosition;
-    int wheelRotation = 0; ///< what is left over after the last whole step
+    int wheelRotation = 0;   ///< what is left over after the last whole step
+    wxTimer fieldOfViewTold; ///< to the others, while the wheel is turned
     std::function<void(uint32_t)> picked;
     std::optional<ToolCursor> cursor;
 };

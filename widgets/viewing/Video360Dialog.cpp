@@ -2,6 +2,8 @@
 
 #include "common/annotations/DisplayStore.h"
 #include "common/foundations/Text.h"
+#include "common/operations/SessionChanges.h"
+#include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
@@ -27,11 +29,15 @@ Video360Dialog::Video360Dialog(SessionFrame& frame) : ToolWindow(frame, wxID_ANY
 
 wxSizer* Video360Dialog::MakeSliders()
 {
-    fieldOfView = MakeSlider(this, "FOV", 40, 120, 200, [this](int degrees) {
-        const bool isOn = State().view->is360;
-        Operations().Set360Settings(isOn, degrees);
+    fieldOfView = MakeSlider(this, "FOV", 40, 120, 200, [this](int degrees, DragStep drag) {
+        Change360Settings(*frame.GetSessionController(), State().view->is360, degrees);
+        if (drag == DragStep::Ends)
+            TellFieldOfView();
+        else if (!fieldOfViewTold.IsRunning())
+            fieldOfViewTold.StartOnce(50); // ms
         UpdateControls();
     });
+    fieldOfViewTold.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { TellFieldOfView(); });
     fieldOfViewText = MakeValueLabel(this, 60);
     speed = MakeSlider(this, "Camera Speed", 0, 200, 200, [this](int position) {
         Preferences::GetInstance()->Video360Sensitivity = FromHundredths(position);
@@ -52,6 +58,13 @@ wxSizer* Video360Dialog::MakeSliders()
     grid->Add(speed, wxSizerFlags().Expand());
     grid->Add(speedText, middle);
     return grid;
+}
+
+void Video360Dialog::TellFieldOfView()
+{
+    fieldOfViewTold.Stop();
+    const ViewState view = State().view.Copy();
+    Operations().Set360Settings(view.is360, view.fieldOfView360);
 }
 
 void Video360Dialog::AddAnnotationControls()

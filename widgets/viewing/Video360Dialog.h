@@ -2,6 +2,8 @@
 
 #include "widgets/viewing/ToolWindow.h"
 
+#include <wx/timer.h>
+
 #include <vector>
 
 /// The 360-degree view: its switch and its field of view, which are the whole session's, how fast dragging
@@ -17,6 +19,7 @@ public:
 
 private:
     wxSizer* MakeSliders();
+    void TellFieldOfView();
     void AddAnnotationControls();
 
     void UpdateControls() override;
@@ -25,6 +28,7 @@ private:
     wxCheckBox* enable;
     wxSlider* fieldOfView;
     wxStaticText* fieldOfViewText;
+    wxTimer fieldOfViewTold; ///< to the others, while the thumb is held
     wxSlider* speed;
     wxStaticText* speedText;
     std::vector<wxWindow*> annotationControls;

@@ -1,4 +1,5 @@
 #include "common/annotations/ArrowDisplayEntry.h"
+#include "common/foundations/Timing.h"
 #include "common/operations/SessionChanges.h"
 #include "tests/widgets/viewing/ViewingWindows.h"
 
@@ -6,6 +7,8 @@
 #include <wx/checkbox.h>
 #include <wx/choice.h>
 
+#include <algorithm>
+#include <iterator>
 #include <tuple>
 
 using testing::Contains;
@@ -75,6 +78,42 @@ TEST_F(ViewModes, StereoThe360ViewAndAComparisonEndEachOther)
     EXPECT_THAT(TakeLines(),
                 IsSupersetOf({StartsWith("360_CAMERA_SETTINGS;0;"), StartsWith("UNLINK_MOVIE")}));
     EXPECT_FALSE(frame->HasSecondaryMedia());
+}
+
+TEST_F(ViewModes, TheOthersHearOfADraggedFieldOfViewNowAndThenAndOfWhereItEnds)
+{
+    controller->GetOperations().Set360Settings(true, 120);
+    auto& slider = Find<wxSlider>(Open(Command_360Video, "360 Video"), "FOV");
+    const auto drag = [&](wxEventType step, int position) {
+        slider.SetValue(position);
+        wxScrollEvent scrolled(step, slider.GetId(), position, wxHORIZONTAL);
+        slider.ProcessWindowEvent(scrolled);
+        wxCommandEvent moved(wxEVT_SLIDER, slider.GetId());
+        slider.ProcessWindowEvent(moved);
+    };
+    const auto turnWheel = [&] {
+        wxMouseEvent turned(wxEVT_MOUSEWHEEL);
+        turned.m_wheelDelta = turned.m_wheelRotation = 120;
+        frame->GetMovieWindow().ProcessWindowEvent(turned);
+    };
+    TakeLines();
+    const Stopwatch watch;
+    for (int degrees = 119; degrees > 90; --degrees)
+        drag(wxEVT_SCROLL_THUMBTRACK, degrees);
+    drag(wxEVT_SCROLL_CHANGED, 90);
+    std::vector<std::string> lines = TakeLines();
+    EXPECT_LE(lines.size(), 2 + watch.GetElapsedMs() / 50);
+    EXPECT_EQ(lines.back(), "360_CAMERA_SETTINGS;1;0;0;90");
+
+    for (int step = 0; step < 20; ++step)
+        turnWheel();
+    EXPECT_EQ(GetView().fieldOfView360, 50);
+    lines.clear();
+    WaitFor([&] {
+        std::ranges::copy(TakeLines(), std::back_inserter(lines));
+        return !lines.empty() && lines.back() == "360_CAMERA_SETTINGS;1;0;0;50";
+    });
+    EXPECT_LE(lines.size(), 2 + watch.GetElapsedMs() / 50);
 }
 
 TEST_F(ViewModes, TheButtonsLeadToTheViewsOfTheDrawings)
