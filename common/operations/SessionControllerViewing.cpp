@@ -172,11 +172,17 @@ void SessionController::HandleParticipants(Text)
     GetView().OnSessionChange(SessionChange::Participants);
 }
 
+/// Everybody says their name when they join. The room's history has told them where playing began, but not
+/// how long ago, so the owner says where it is by now.
 void SessionController::HandleUserInfo(Text who, Text name, uint32_t colour)
 {
     const auto found = state->participants.find(who);
     if (found == state->participants.end())
         return;
+    const bool hasJoined = found->second.drawingColour == 0;
+    const float rate = state->playback.rate;
+    if (hasJoined && rate != 0 && state->isOwner && state->phase == SessionPhase::Live)
+        GetSender().SendState(GetSessionAddress(), rate, GetSharedFrame());
     found->second.displayName = name;
     found->second.drawingColour = colour;
     GetView().OnSessionChange(SessionChange::Participants);

@@ -10,6 +10,8 @@
 #include "widgets/session/Thumbnails.h"
 #include "widgets/session/TransportBar.h"
 
+#include <cstdlib>
+
 /// The keys go to a picture that has opened, unless the user is working in a list or in another window.
 static bool MayTakeFocus(const SessionFrame& frame)
 {
@@ -81,10 +83,9 @@ void MoviePlayer::ReloadCurrentMovie()
     frame.RequestUserInterfaceUpdate();
 }
 
+/// Whoever plays along already is left alone: going to the frame would only hold up the picture.
 void MoviePlayer::ApplyPlayState(float rate, int shownFrame)
 {
-    if (TakeNoteThumbnailsRequest())
-        frame.UpdateNoteThumbnails();
     constexpr int fewFrames = 5;
     const bool playsAlong = rate != 0 && frame.GetPlaybackSpeed() == rate &&
                             std::abs(frame.GetCurrentFrame() - shownFrame) <= fewFrames;

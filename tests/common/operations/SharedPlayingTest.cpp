@@ -105,6 +105,28 @@ TEST_F(SharedPlaying, AFilmThatArrivesInAPauseStandsWhereTheOthersStand)
     EXPECT_EQ(std::pair(view.speed, view.frame), std::pair(0.f, 42));
 }
 
+TEST_F(SharedPlaying, WhoeverJoinsIsToldOnceWhereTheFilmIs)
+{
+    const auto join = [&](const std::string& colour) {
+        Clear();
+        Say("USER_INFO;\"Ben\";" + colour);
+        return Sent();
+    };
+    OthersPlayFrom(100);
+    const std::vector<std::string> told = join("255");
+    ASSERT_THAT(told, ElementsAre(StartsWith("STATE;1.000000;")));
+    EXPECT_GT(std::stoi(told[0].substr(told[0].rfind(';') + 1)), 100);
+    EXPECT_THAT(join("254"), IsEmpty()) << "another colour";
+
+    state.participants[ben].drawingColour = 0;
+    state.isOwner = false;
+    EXPECT_THAT(join("255"), IsEmpty()) << "a guest leaves it to the owner";
+    state.participants[ben].drawingColour = 0;
+    state.isOwner = true;
+    Say("STATE;0;200");
+    EXPECT_THAT(join("255"), IsEmpty()) << "a pause is told by the history";
+}
+
 TEST_F(SharedPlaying, WhoeverHasAShorterCopyPlaysAndPausesTheWholeFilm)
 {
     Open(72);
