@@ -161,7 +161,12 @@ void SessionOperations::FinishNewDownload(const MovieListEntry& item)
         controller.GetLocator().LocateMoviesByHash({path});
         return;
     }
-    if (!controller.GetLocator().PrepareComparing(path, "", {}, [this, item] { FinishNewDownload(item); }))
+    const auto again = [this, item] {
+        // The session that it was meant for may have ended, and its downloads with it.
+        if (item.transferStream->GetStatus(item.transferFileIndex) == DataStreamStatus::Finished)
+            FinishNewDownload(item);
+    };
+    if (!controller.GetLocator().PrepareComparing(path, "", {}, again))
         return;
     if (State().IsSessionActive() && !MayControl(State())) { // the guests were locked out meanwhile
         CheckMayAddMedia(controller);

@@ -159,6 +159,25 @@ TEST_F(TransferTest, ADownloadWaitsForAWorkerToTellItFromAnotherFilm)
     EXPECT_TRUE(GuiQueue::RunUntil(isRemoved, std::chrono::seconds(30))) << "it is the same film";
 }
 
+TEST_F(TransferTest, ADownloadThatIsStillComparedEndsWithItsSession)
+{
+    controller.GetServices().readsInBackground = true;
+    for (const bool ends : {false, true}) {
+        SCOPED_TRACE(ends);
+        const std::string content = film + (ends ? "2" : "1"), name = ends ? "2.mov" : "1.mov";
+        home.Put(name, content);
+        Item(0).fullPathFileName = home / name;
+        Item(0).hash = ComputeFileFingerprint(home / name);
+        Item(0).fullHash.clear();
+        operations.AddRemoteMovie("new.mov", std::make_shared<FTPAccount>(), {});
+        Receive(content);
+        if (ends)
+            controller.GetTransfers().CancelDownloads();
+        const auto isTold = [&] { return view.Was("NotAdded "); };
+        EXPECT_EQ(GuiQueue::RunUntil(isTold, std::chrono::seconds(ends ? 2 : 30)), !ends);
+    }
+}
+
 TEST_F(TransferTest, OtherContentIsAskedAboutOnce)
 {
     Download(0);
