@@ -15,6 +15,8 @@
 #include <gdk/gdkx.h>
 #undef DisableScreenSaver // of X11, as the setting
 
+#include <algorithm>
+
 namespace
 {
 
@@ -42,8 +44,11 @@ void WithdrawEncryptedMedia(SessionFrame& frame)
 {
     if (frame.IsLive() && !frame.GetSessionState()->IsOffline()) // another session has begun since
         return;
-    // Asked first: the current item forgets its kind with its file.
-    const bool hadAny = frame.GetSessionState()->playList.ContainsEncryptedMedia();
+    // Asked first: what is withdrawn has no file any more, and the user is told once.
+    const bool hadAny =
+        std::ranges::any_of(frame.GetSessionState()->playList.CopyMovies(), [](const MovieListEntry& item) {
+            return item.IsEncryptedKind() && !item.fullPathFileName.empty();
+        });
     frame.GetSessionController()->GetMedia().WithdrawEncryptedMedia();
     if (!hadAny)
         return;

@@ -285,15 +285,25 @@ TEST_F(Export, PagesKeepTheirOwnShapesAndAnImageSequenceBecomesAFilm)
 
 TEST_F(Export, EncryptedMediaExpiresInASessionThatWentOffLineForAnExport)
 {
-    AddBars(0, "64x48", 1);
-    State().playList.ChangeEntry(0, [](MovieListEntry& item) { item.mediaKind = MediaKind_EncryptedMovie; });
+    for (const MovieIndex movie : MovieIndexes{0, 1}) {
+        AddBars(movie, "64x48", 1);
+        State().playList.ChangeEntry(movie,
+                                     [](MovieListEntry& item) { item.mediaKind = MediaKind_EncryptedMovie; });
+    }
     State().phase = SessionPhase::Local;
     SessionTimers timers(*frame);
     bool told = false;
     const InDialog expired([&](wxDialog&) { told = true; });
     timers.StartEncryptedMediaExpiry(1);
     ASSERT_TRUE(WaitFor([&] { return told; }));
-    EXPECT_EQ(State().playList.GetEntry(0).fullPathFileName, "");
+    for (const MovieIndex movie : MovieIndexes{0, 1})
+        EXPECT_EQ(State().playList.GetEntry(movie).fullPathFileName, "");
+
+    told = false;
+    timers.StartEncryptedMediaExpiry(1); // as each look at a closed session does
+    wxMilliSleep(10);
+    wxYield();
+    EXPECT_FALSE(told);
 }
 
 TEST_F(Export, ANoteGetsAPictureOfItsOwnFrame)
