@@ -8,6 +8,7 @@
 #include "common/foundations/Text.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/SessionController.h"
+#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/protocol/OfflineRoom.h"
 #include "common/protocol/QuorvaneClientCommunication.h"
@@ -316,10 +317,12 @@ void SessionLife::OnRoomJoined(const std::string& room)
         manager->HideSessionManager();
 
     SessionState& state = *controller->GetState();
-    if (!createsRoom) { // the room's history tells all that its session holds
-        controller->SetSessionAddress(NewOfflineRoom()); // the room before shall not hear of it
+    if (!createsRoom || !state.isOwner)
+        controller->SetSessionAddress(NewOfflineRoom()); // the room before shall not hear of what follows
+    if (!createsRoom) // the room's history tells all that its session holds
         RemoveContent();
-    }
+    else if (!state.isOwner) // lent by the creator of the session before, not given away
+        controller->GetMedia().WithdrawEncryptedMedia();
     // Those who are there already were announced before.
     std::erase_if(state.participants,
                   [&](const auto& entry) { return !entry.first.starts_with(room + "/"); });

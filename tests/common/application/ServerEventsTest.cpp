@@ -247,6 +247,35 @@ TEST_F(LogIn, WhoseSessionHasEndedGoesOnFromTheListOfSessions)
                 testing::ElementsAre("offline"));
 }
 
+TEST_F(LogIn, EncryptedMediaOfSomebodyElseStaysOutOfAnOwnRoom)
+{
+    Say({loggedIn, granted, {Event::RoomJoined, "newkey@rooms"}});
+    ASSERT_TRUE(program.session.LogIn("a", "b"));
+    const auto say = [](const Event& event) { App().communication.HandleServerEvent(event); };
+    const auto goOnInOwnRoom = [&](const std::string& closed, const std::string& key) {
+        program.state->playList.AddRemoteMovies({{-1, "a.mov", "", 0}});
+        program.state->playList.SetPlayList({0});
+        MovieListEntry& item = StoredItem(program.state->playList, 0);
+        item.mediaKind = MediaKind_EncryptedMovie;
+        item.SetFullPath("/a.mov");
+        program.state->encryptionKeys.Set({"a", "b"});
+        say({Event::RoomDestroyed, closed});
+        say({Event::NewSessionKeyGranted, "", "", {key, "rooms"}});
+        program.session.CreateSession("", false);
+        say({Event::RoomJoined, key + "@rooms"});
+        EXPECT_EQ(program.state->roomAddress, key + "@rooms");
+        return item.fullPathFileName + program.state->encryptionKeys.Copy().cipherKey;
+    };
+    EXPECT_EQ(goOnInOwnRoom("newkey@rooms", "second"), "/a.movb");
+
+    say({Event::RoomDestroyed, "second@rooms"});
+    program.session.EnterSession("KEY");
+    say(found);
+    say({Event::RoomJoined, "key@rooms"});
+    ASSERT_TRUE(program.session.IsGuest());
+    EXPECT_EQ(goOnInOwnRoom("key@rooms", "third"), "");
+}
+
 TEST_F(LogIn, AConnectionThatEndsUnderAnOpenSessionIsShown)
 {
     Say({loggedIn, granted, {Event::RoomJoined, "newkey@rooms"}});
