@@ -220,7 +220,9 @@ void SessionManagerFrame::Join()
         return;
     busy = true;
     ClearTexts();
-    if (App().session.EnterSession(GetText(sessionKey)))
+    const bool isAsked = App().session.EnterSession(GetText(sessionKey));
+    Raise(); // the boxes about the key may have left the session's window in front of the answer
+    if (isAsked)
         return;
     busy = false;
     UpdateControls();
