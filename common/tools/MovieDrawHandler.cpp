@@ -30,11 +30,9 @@ ToolCursor MovieDrawHandler::OnMouseDown(SessionController& controller, const Po
     picture = GetPointedPicture(controller);
     const ToolPoint point = picture ? MakePoint(controller, event) : ToolPoint();
     const auto isInside = [](float place) { return place >= 0 && place <= 1; };
-    isPressed = picture && isInside(point.shown.x) && isInside(point.shown.y);
-    if (isPressed)
-        return MovieMouseDown(controller, point);
-    PressedOutside();
-    return ToolCursor::Cross;
+    isPressed = picture && ((isInside(point.shown.x) && isInside(point.shown.y)) ||
+                            MovieMouseDownOutside(controller, point));
+    return isPressed ? MovieMouseDown(controller, point) : ToolCursor::Cross;
 }
 
 ToolCursor MovieDrawHandler::OnMouseDrag(SessionController& controller, const PointerEvent& event)

@@ -9,7 +9,7 @@
 class IDisplayEntry;
 
 /// The base of the tools that work in a picture. It finds the picture under the pointer, and stays with it
-/// and its frame from a press to the release. A press outside a picture begins nothing.
+/// and its frame from a press to the release. A press outside a picture begins no drawing.
 class MovieDrawHandler : public IMovieWindowDrawHandler
 {
 public:
@@ -33,7 +33,8 @@ protected:
     virtual ToolCursor MovieMouseDrag(SessionController& controller, const ToolPoint& point) = 0;
     virtual ToolCursor MovieMouseUp(SessionController& controller, const ToolPoint& point) = 0;
     virtual ToolCursor MovieModifiersChanged(SessionController&, int) { return ToolCursor::Cross; }
-    virtual void PressedOutside() {} ///< beside the picture, where nobody would see a drawing
+    /// Beside the picture, where nobody would see a drawing. True: it takes hold of one that reaches there.
+    virtual bool MovieMouseDownOutside(SessionController&, const ToolPoint&) { return false; }
 
     const PointedPicture& GetPicture() const { return picture; }
     /// Puts a new drawing on the picture's frame. It is this user's, made in the view of the moment.

@@ -113,9 +113,13 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseDown(SessionController& control
     return hit.part == NotePart::TitleBar ? ToolCursor::ClosedHand : ToolCursor::Cross;
 }
 
-void TextMovieWindowDrawHandler::PressedOutside()
+/// The title of a note may have been dragged out of the picture, and is the only way to bring it back.
+bool TextMovieWindowDrawHandler::MovieMouseDownOutside(SessionController& controller, const ToolPoint& point)
 {
-    keys.StopTyping();
+    const bool isOnNote = FindNote(controller, GetPicture(), point.shown).part != NotePart::None;
+    if (!isOnNote)
+        keys.StopTyping();
+    return isOnNote;
 }
 
 ToolCursor TextMovieWindowDrawHandler::MovieMouseDrag(SessionController& controller, const ToolPoint& point)

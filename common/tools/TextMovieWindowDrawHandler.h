@@ -20,7 +20,7 @@ private:
     ToolCursor MovieMouseDown(SessionController& controller, const ToolPoint& point) override;
     ToolCursor MovieMouseDrag(SessionController& controller, const ToolPoint& point) override;
     ToolCursor MovieMouseUp(SessionController& controller, const ToolPoint& point) override;
-    void PressedOutside() override;
+    bool MovieMouseDownOutside(SessionController& controller, const ToolPoint& point) override;
 
     void AddNote(SessionController& controller, const ToolPoint& point);
     void ChangeNote(SessionController& controller,

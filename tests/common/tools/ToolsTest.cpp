@@ -258,6 +258,20 @@ TEST_F(Tools, APressBesideThePictureOrTheNoteOnlyEndsTyping)
     }
 }
 
+TEST_F(Tools, ANoteIsBroughtBackByATitleThatWasDraggedOut)
+{
+    SetLook({.window = {1600, 1200}}); // black above and below
+    const auto drag = [this](QVPoint<float> from, QVPoint<float> to) {
+        text.OnMouseDown(controller, At(from));
+        text.OnMouseDrag(controller, At(to));
+        text.OnMouseUp(controller, At(to));
+        return Find<TextDisplayEntry>()->box.y1;
+    };
+    const float before = drag({400, 300}, {700, 500});
+    EXPECT_GT(drag({600, 305}, {600, 105}), 1);
+    EXPECT_FLOAT_EQ(drag({600, 105}, {600, 305}), before);
+}
+
 TEST_F(Tools, ANoteAtTheRightEdgeIsMovedIntoThePicture)
 {
     const TextDisplayEntry note("me", {0.99f, 0.5f, 1.02f, 0.4f}, 0, 0, "Fix the edge");
