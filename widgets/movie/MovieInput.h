@@ -27,7 +27,8 @@ public:
                std::shared_ptr<SessionController> controller);
     ~MovieInput() override;
 
-    void SelectTool(DrawingTool tool); ///< a drawing that is under way is completed
+    bool IsTyping() const { return textKeys.IsTyping(); } ///< on the picture
+    void SelectTool(DrawingTool tool);                    ///< a drawing that is under way is completed
     /// The next press takes the colour under the pointer and does nothing else. Empty: it draws again.
     void PickColour(std::function<void(uint32_t colour)> picked);
 

@@ -102,6 +102,12 @@ void MovieWindowDisplay::PickColour(std::function<void(uint32_t colour)> picked)
         input->PickColour(std::move(picked));
 }
 
+/// An input method takes part only while a text is typed on the picture.
+int MovieWindowDisplay::GTKIMFilterKeypress(GdkEventKey* event) const
+{
+    return input && input->IsTyping() ? MovieWindow::GTKIMFilterKeypress(event) : 0;
+}
+
 void MovieWindowDisplay::SetCursorFromImage(const std::string& path, int hotSpotX, int hotSpotY)
 {
     wxImage image = ResourceBase::NewImageFromResource(path);

@@ -46,6 +46,7 @@ public:
     void SetCursorFromImage(const std::string& path, int hotSpotX, int hotSpotY);
 
 private:
+    int GTKIMFilterKeypress(GdkEventKey* event) const override;
     void OnLookChanged(wxSysColourChangedEvent& event);
 
     TabletInterface tablet;

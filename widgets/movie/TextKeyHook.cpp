@@ -13,6 +13,8 @@
 #include <wx/clipbrd.h>
 #include <wx/window.h>
 
+#include <gtk/gtk.h>
+
 #include <algorithm>
 #include <map>
 #include <vector>
@@ -22,6 +24,7 @@ TextKeyHook::TextKeyHook(wxWindow& picture, std::shared_ptr<SessionController> c
 {
     picture.Bind(wxEVT_CHAR_HOOK, &TextKeyHook::OnKey, this);
     picture.Bind(wxEVT_CHAR, &TextKeyHook::OnCharacter, this);
+    picture.Bind(wxEVT_SET_FOCUS, &TextKeyHook::OnFocus, this);
     picture.Bind(wxEVT_KILL_FOCUS, &TextKeyHook::OnFocusLost, this);
     wxEvtHandler::AddFilter(this);
 }
@@ -39,11 +42,16 @@ void TextKeyHook::StartTyping(const std::string& id)
     noteId = id;
     lastKey = std::chrono::steady_clock::now();
     picture.SetFocus();
+    gtk_im_context_focus_in(picture.m_imContext);
     ChangeNote([](TextDisplayEntry& note) { note.editing = true; });
 }
 
 bool TextKeyHook::StopTyping()
 {
+    if (IsTyping()) {
+        gtk_im_context_reset(picture.m_imContext); // it may have begun a word
+        gtk_im_context_focus_out(picture.m_imContext);
+    }
     lastKey = {};
     const bool wasTyping = !noteId.empty() && ChangeNote([](TextDisplayEntry& note) {
         note.editing = false;
@@ -51,6 +59,15 @@ bool TextKeyHook::StopTyping()
     });
     noteId.clear();
     return wasTyping;
+}
+
+/// Some input methods take the keys of the context that has their focus before any window sees them. All keys
+/// are commands here until a text is typed, and a letter that began a word would run none.
+void TextKeyHook::OnFocus(wxFocusEvent& event)
+{
+    event.Skip();
+    if (!IsTyping())
+        gtk_im_context_focus_out(picture.m_imContext);
 }
 
 void TextKeyHook::OnFocusLost(wxFocusEvent& event)

@@ -23,10 +23,12 @@ public:
 
     void StartTyping(const std::string& noteId) override;
     bool StopTyping() override;
+    bool IsTyping() const { return !noteId.empty(); }
 
 private:
     void OnKey(wxKeyEvent& event);
     void OnCharacter(wxKeyEvent& event);
+    void OnFocus(wxFocusEvent& event);
     void OnFocusLost(wxFocusEvent& event);
     int FilterEvent(wxEvent& event) override;
 

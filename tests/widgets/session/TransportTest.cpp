@@ -157,6 +157,19 @@ TEST_F(TransportTest, AKeyPressWorksOnce)
     EXPECT_TRUE(frame->IsLooping());
 }
 
+/// After this key the toolkit's own input method makes a character of the digits that follow.
+TEST_F(TransportTest, AnInputMethodTakesNoKeyUntilATextIsTyped)
+{
+    int characters = 0;
+    frame->GetMovieWindow().Bind(wxEVT_CHAR, [&](wxKeyEvent& event) {
+        characters += event.GetKeyCode() == 'a';
+        event.Skip();
+    });
+    Type('U', wxMOD_CONTROL | wxMOD_SHIFT);
+    Type('A');
+    EXPECT_TRUE(WaitFor([&] { return characters == 1; }));
+}
+
 TEST_F(TransportTest, AHeldKeyStepsOnAndSwitchesOnce)
 {
     SendKey(wxEVT_CHAR_HOOK, WXK_RIGHT);
