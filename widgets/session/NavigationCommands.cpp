@@ -1,11 +1,13 @@
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/ShownFrames.h"
 #include "common/session/SessionState.h"
 #include "widgets/movie/MovieWindowDisplay.h"
 #include "widgets/session/AttachCommands.h"
 #include "widgets/session/GoToDialog.h"
 #include "widgets/session/SessionFrame.h"
 
+#include <algorithm>
 #include <memory>
 
 namespace
@@ -55,12 +57,16 @@ void GoToNeighbour(SessionFrame& frame, bool next)
         inGroup ? operations.GoToPreviousMediaFileInGroup() : operations.GoToPreviousMediaFile();
 }
 
+/// In a compare view one also goes to what is drawn on the other item.
 bool HasDrawings(const SessionFrame& frame)
 {
     SessionState& state = *frame.GetSessionState();
-    if (frame.GetSessionController()->GetMedia().IsCurrentMovieRefFile())
+    SessionController& controller = *frame.GetSessionController();
+    if (controller.GetMedia().IsCurrentMovieRefFile())
         return !state.GetSequenceDrawingFrames().empty();
-    return !state.GetDrawingFramesOfMovie(state.currentMovieIndex).empty();
+    return std::ranges::any_of(GetShownFrames(controller), [&state](const FrameIdentifier& shown) {
+        return !state.GetDrawingFramesOfMovie(shown.movieIndex).empty();
+    });
 }
 
 bool MayGoToAnnotation(const SessionFrame& frame)

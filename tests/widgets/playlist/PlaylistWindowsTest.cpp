@@ -560,7 +560,8 @@ TEST_F(Playlist, OfTwoComparedPicturesTheOneIsActiveThatWasDrawnOn)
                                   Command_SaveAndClearCurrentFrame, Command_Undo};
     for (const CommandId command : commands)
         EXPECT_TRUE(frame->StateOf(command).enabled) << command;
-    state.isGuest = true;
+    EXPECT_TRUE(frame->StateOf(Command_NextAnnotation).enabled);
+    state.isOwner = false;
     state.drawingLocked = true;
     for (const CommandId command : commands)
         EXPECT_FALSE(frame->StateOf(command).enabled) << command;
