@@ -281,7 +281,11 @@ void SessionController::HandleMovieUploaded(Text, MovieIndex movie)
             state->playList.ChangeEntry(other, markMember, EntryChange::Look);
     };
     if (state->playList.ChangeEntry(movie, change, EntryChange::Look) && isChanged)
-        GetView().RequestUserInterfaceUpdate();
+        GetView().OnSessionChange(SessionChange::Item);
+    // An upload of this user's may be writing over that very file.
+    if (const std::shared_ptr<IDataStream> stream = state->playList.GetLockedEntry(movie)->transferStream;
+        stream && stream->IsSend() && !stream->IsFinished())
+        operations->OnDataStreamStatusChanged(stream);
 }
 
 void SessionController::HandleMovieUnuploaded(Text, MovieIndex movie)

@@ -82,8 +82,8 @@ void SessionOperations::OnDataStreamStatusChanged(const std::shared_ptr<IDataStr
         const auto safeStream = std::dynamic_pointer_cast<SafeStreamAccount>(item.transferAccount);
         if (status == DataStreamStatus::Finished && !item.transferHandled) {
             stream->IsSend() ? FinishUpload(item, stream) : FinishDownload(item, stream);
-        } else if (status == DataStreamStatus::Transferring && stream->IsSend() && item.uploaded &&
-                   IsAtPlaceOfStream(item)) {
+        } else if ((status == DataStreamStatus::Transferring || status == DataStreamStatus::Paused) &&
+                   stream->IsSend() && item.uploaded && IsAtPlaceOfStream(item)) {
             // The copy that the others could fetch is being replaced.
             controller.GetTransfers().WithdrawUpload(movie);
         } else if (status == DataStreamStatus::Error && safeStream && safeStream->processing) {

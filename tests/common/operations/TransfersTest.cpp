@@ -352,6 +352,11 @@ TEST_F(TransferTest, AFileThatIsOnAServerKeepsItsPlaceUntilAnotherUploadHasEnded
     EXPECT_THAT(Sent(), IsEmpty());
     Finish(*streams.back(), 0, DataStreamStatus::Transferring);
     EXPECT_THAT(Sent(), ElementsAre("MOVIE_UNUPLOADED;0")) << "the file is being replaced";
+
+    Clear();
+    Say("MOVIE_UPLOADED;0");
+    EXPECT_THAT(Sent(), ElementsAre("MOVIE_UNUPLOADED;0")) << "also while a colleague's upload of it ends";
+    EXPECT_FALSE(Item(0).uploaded);
 }
 
 TEST_F(TransferTest, ADownloadSaysNothingAboutAnotherAddress)
