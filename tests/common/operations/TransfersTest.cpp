@@ -307,6 +307,18 @@ TEST_F(TransferTest, RemoteMediaIsAddedWhenItHasArrived)
     EXPECT_FALSE(FileExists(home / "downloads/page.mov")) << "the next try would be called page (2).mov";
 }
 
+TEST_F(TransferTest, WhatAGuestHasDownloadedStaysOutAfterTheyWereLockedOut)
+{
+    state.phase = SessionPhase::Live;
+    state.isOwner = false;
+    EXPECT_TRUE(operations.AddRemoteMovie("new.mov", std::make_shared<FTPAccount>(), {}));
+    state.guestsLocked = true;
+    Receive(film);
+    EXPECT_THAT(Sent(), IsEmpty());
+    EXPECT_TRUE(FileExists(home / "downloads/new.mov"));
+    EXPECT_THAT(view.status, StartsWith("Nothing was added"));
+}
+
 TEST_F(TransferTest, UploadsAreAnnounced)
 {
     home.Put("a.mov", film);
