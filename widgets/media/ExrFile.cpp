@@ -189,6 +189,39 @@ struct ExrFile::Source {
 
 // -- Opening
 
+/// Throws unless the stream holds all attributes. The library takes up to 2 GB for each before it looks.
+static void CheckHeaders(Imf::IStream& stream)
+{
+    std::array<char, 4096> buffer;
+    const auto readText = [&] {
+        size_t length = 0;
+        do
+            stream.read(buffer.data(), 1);
+        while (buffer[0] != '\0' && ++length);
+        return length;
+    };
+    const auto readNumber = [&] {
+        int32_t number = 0;
+        stream.read(reinterpret_cast<char*>(&number), sizeof(number));
+        return number;
+    };
+    stream.seekg(sizeof(int32_t)); // behind the mark of the format
+    constexpr int severalParts = 0x1000;
+    const bool hasSeveralParts = readNumber() & severalParts;
+    bool isEmpty = false;
+    do {
+        for (isEmpty = true; readText() > 0; isEmpty = false) {
+            readText(); // the type
+            int left = readNumber();
+            for (int count = 0; left > 0; left -= count) {
+                count = std::min(left, static_cast<int>(buffer.size()));
+                stream.read(buffer.data(), count);
+            }
+        }
+    } while (hasSeveralParts && !isEmpty);
+    stream.seekg(0);
+}
+
 ExrFile::ExrFile(std::unique_ptr<Source> opened) : source(std::move(opened))
 {
     for (int part = 0; part < source->file.parts(); ++part) {
@@ -214,7 +247,9 @@ template <class MakeStream> std::unique_ptr<ExrFile> ExrFile::OpenStream(MakeStr
         return true;
     }();
     try {
-        std::unique_ptr<ExrFile> file(new ExrFile(std::make_unique<Source>(makeStream())));
+        auto stream = makeStream();
+        CheckHeaders(*stream);
+        std::unique_ptr<ExrFile> file(new ExrFile(std::make_unique<Source>(std::move(stream))));
         return file->layers.empty() ? nullptr : std::move(file);
     } catch (const std::exception&) {
         return nullptr;

@@ -1,5 +1,4 @@
 #include "common/foundations/Files.h"
-#include "common/foundations/Timing.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
 #include "tests/support/EncryptedFile.h"
@@ -217,6 +216,18 @@ TEST_F(StillImage, ADamagedPhotoshopFileTakesLittleMemory)
     EXPECT_LT(usage.ru_maxrss, 500 * 1024);
 }
 
+/// Of this process and those that it started.
+int64_t GetProcessorSeconds()
+{
+    int64_t seconds = 0;
+    for (const int who : {RUSAGE_SELF, RUSAGE_CHILDREN}) {
+        rusage usage{};
+        getrusage(who, &usage);
+        seconds += usage.ru_utime.tv_sec + usage.ru_stime.tv_sec;
+    }
+    return seconds;
+}
+
 /// A few bytes that claim a large picture: all the time and memory of the machine went into them.
 TEST_F(StillImage, AHugeClaimIsRefusedAtOnce)
 {
@@ -231,10 +242,13 @@ TEST_F(StillImage, AHugeClaimIsRefusedAtOnce)
     bitmap[19] = bitmap[23] = 0x4E;
     bitmap[26] = 1;
     bitmap[28] = 24;
-    const Stopwatch time;
-    for (const std::string& claim : {targa, bitmap})
+    // The first attribute of an EXR, of 2 GB
+    const std::string scan = std::string("\x76\x2f\x31\x01\2\0\0\0", 8) + std::string("a\0string\0", 9) +
+                             std::string("\xff\xff\xff\x7f", 4) + std::string(100, ' ');
+    const int64_t before = GetProcessorSeconds();
+    for (const std::string& claim : {targa, bitmap, scan})
         EXPECT_FALSE(Open(home.Put("claim.png", claim)));
-    EXPECT_LT(time.ElapsedSeconds(), 5);
+    EXPECT_LT(GetProcessorSeconds() - before, 5) << "however busy the computer is";
     rusage usage{};
     getrusage(RUSAGE_CHILDREN, &usage);
     EXPECT_LT(usage.ru_maxrss, 500 * 1024);
