@@ -12,6 +12,9 @@
 #include <tiffio.h>
 
 #include <algorithm>
+#include <array>
+#include <cstring>
+#include <fstream>
 
 static constexpr int thumbnailSize = 256;
 [[maybe_unused]] static const bool filmScansAreKnown = RegisterFilmScans();
@@ -78,11 +81,53 @@ bool IsWholeTarga(std::string_view file)
     return unpacked == pixels && place <= file.size();
 }
 
-/// The usual kinds of TIFF and TGA hold as well. The others of these formats do not.
+template <size_t size> std::array<unsigned char, size> ReadHeader(const std::string& path)
+{
+    std::array<unsigned char, size> header{};
+    std::ifstream(path, std::ios::binary).read(reinterpret_cast<char*>(header.data()), size);
+    return header;
+}
+
+/// Of 24 or 32 bits, not packed and not cut.
+bool IsPlainBitmap(const std::string& path)
+{
+    const auto header = ReadHeader<54>(path);
+    const auto numberAt = [&](size_t place) {
+        int32_t number = 0;
+        std::memcpy(&number, &header[place], sizeof(number));
+        return int64_t{number};
+    };
+    const int bits = header[28] | header[29] << 8;
+    const int64_t width = numberAt(18);
+    const int64_t height = std::abs(numberAt(22));
+    return numberAt(14) == 40 && (bits == 24 || bits == 32) && numberAt(30) == 0 &&
+           IsSaneSize(width, height) && numberAt(10) + width * height * (bits / 8) <= GetFileSize(path);
+}
+
+/// Of three or four channels of a byte. The library can't tell the size of these alone.
+bool IsUsualSgi(const std::string& path)
+{
+    const auto header = ReadHeader<12>(path);
+    const auto numberAt = [&](size_t place) { return header[place] << 8 | header[place + 1]; };
+    const bool isPacked = header[2] != 0;
+    const bool isOfBytes = header[3] == 1;
+    const int64_t width = numberAt(6);
+    const int64_t height = numberAt(8);
+    const int64_t channels = numberAt(10);
+    const int64_t rowSize = isPacked ? 2 * sizeof(uint32_t) : width; // at least: its place and its length
+    return isOfBytes && numberAt(4) == 3 && (channels == 3 || channels == 4) && IsSaneSize(width, height) &&
+           512 + channels * height * rowSize <= GetFileSize(path);
+}
+
+/// The usual kinds of these formats hold as well. Their others do not.
 bool IsUsualKind(const std::string& path, int format)
 {
     if (format == FIF_TARGA)
         return IsWholeTarga(ReadWholeFile(path).value_or(""));
+    if (format == FIF_BMP)
+        return IsPlainBitmap(path);
+    if (format == FIF_SGI)
+        return IsUsualSgi(path);
     const std::unique_ptr<TIFF, void (*)(TIFF*)> file(
         format == FIF_TIFF ? TIFFOpen(path.c_str(), "rm") : nullptr, [](TIFF* opened) { TIFFClose(opened); });
     if (!file)
@@ -110,8 +155,10 @@ template <class Test> int FindRobustFormat(Test isOfFormat)
 }
 
 /// The size is asked for before any memory is taken for it.
-template <class Load> Image LoadRobust(int flags, Load load)
+template <class Load> Image LoadRobust(int format, int flags, Load load)
 {
+    if (!FreeImage_FIFSupportsNoPixels(static_cast<FREE_IMAGE_FORMAT>(format)))
+        return Image(load(flags));
     Image header(load(flags | FIF_LOAD_NOPIXELS));
     if (!header || !IsSaneSize(FreeImage_GetWidth(header.get()), FreeImage_GetHeight(header.get())))
         return {};
@@ -189,7 +236,7 @@ ImageFile LoadImageFile(const std::string& path, int format, int flags)
     // A process for each picture would be too slow for the frames of a sequence, whose format is known.
     if (!IsRobust(format) && !IsUsualKind(path, format))
         return LoadInIsolation(path, format);
-    return {LoadRobust(GetLoadFlags(format) | flags,
+    return {LoadRobust(format, GetLoadFlags(format) | flags,
                        [&](int allFlags) {
                            return FreeImage_Load(static_cast<FREE_IMAGE_FORMAT>(format), path.c_str(),
                                                  allFlags);
@@ -208,7 +255,7 @@ ImageFile DecodeImage(std::string_view data, int format)
             [&](FREE_IMAGE_FORMAT each) { return FreeImage_ValidateFromMemory(each, memory.stream); });
     if (!IsRobust(format))
         return DecodeInIsolation(data, format);
-    return {LoadRobust(GetLoadFlags(format),
+    return {LoadRobust(format, GetLoadFlags(format),
                        [&](int flags) {
                            FreeImage_SeekMemory(memory.stream, 0, SEEK_SET);
                            return FreeImage_LoadFromMemory(static_cast<FREE_IMAGE_FORMAT>(format),

@@ -126,7 +126,7 @@ TEST_F(Probing, CutAndDamagedPicturesAreRefusedWithoutACrash)
     constexpr int turns = 30;
 #endif
     std::mt19937 random(2);
-    for (const std::string kind : {"psd", "pict", "ras", "tga"}) {
+    for (const std::string kind : {"psd", "pict", "ras", "tga", "sgi"}) {
         const std::string path = home / ("whole." + kind);
         ASSERT_EQ(std::system(("convert " + home / "still.png -compress RLE " + path).c_str()), 0);
         const auto [picture, format] = LoadImageFile(path);
