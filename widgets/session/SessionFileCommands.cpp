@@ -22,12 +22,17 @@ std::string GetLastFolder()
     return Preferences::GetInstance()->LastSessionDirectory;
 }
 
+void RememberFolder(const std::string& path)
+{
+    Preferences::GetInstance()->LastSessionDirectory = GetParentDirectory(path);
+    Preferences::GetInstance().Save();
+}
+
 /// The file is the session's from now on, and names it.
 void AdoptFile(SessionFrame& frame, const std::string& path)
 {
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
-    Preferences::GetInstance()->LastSessionDirectory = GetParentDirectory(path);
-    Preferences::GetInstance().Save();
+    RememberFolder(path);
     state->sessionFilePath = path;
     const std::string name = SessionNameFromPath(path);
     if (name != state->subject) {
@@ -41,8 +46,11 @@ void OpenSession(SessionFrame& frame)
     wxFileDialog dialog(&frame, Translated("Load Session..."), ToWx(GetLastFolder()), wxString(),
                         Translated("All supported files") + L" (*.qvj;*.xml)|*.qvj;*.xml",
                         wxFD_OPEN | wxFD_FILE_MUST_EXIST);
-    if (dialog.ShowModal() == wxID_OK)
-        frame.OpenSessionFile(FromWx(dialog.GetPath()));
+    if (dialog.ShowModal() != wxID_OK)
+        return;
+    const std::string path = FromWx(dialog.GetPath());
+    if (frame.OpenSessionFile(path))
+        RememberFolder(path);
 }
 
 bool Save(SessionFrame& frame, const std::string& path)
@@ -113,8 +121,9 @@ void AttachSessionFileCommands(SessionFrame& frame)
 
 bool SessionFrame::OpenSessionFile(const std::string& path)
 {
+    const bool wasEmpty = !HasItemsOrNote(*GetSessionState());
     const SessionFileResult result = GetSessionController()->GetOperations().OpenSessionFile(path);
-    if (IsReadWhole(result))
+    if (IsReadWhole(result) && wasEmpty) // else saving would put the whole session into the file
         AdoptFile(*this, path);
     if (result != SessionFileResult::NoSessionFile) { // of a damaged file, too, there may be something
         UpdateUserInterface();

@@ -48,6 +48,20 @@ TEST_F(SessionFiles, AreOpenedWithWhatWasSaved)
     EXPECT_EQ(State().sessionFilePath, path);
 }
 
+TEST_F(SessionFiles, OnlyTheFirstThatIsOpenedIsTheSessionsOwn)
+{
+    const std::string one = Path("one.qvj"), two = Path("two.qvj");
+    State().SetUserData("one");
+    ASSERT_TRUE(controller->GetOperations().SaveSession(one));
+    State().SetUserData("two");
+    ASSERT_TRUE(controller->GetOperations().SaveSession(two));
+    controller->GetMedia().RemoveMovies({0});
+    EXPECT_TRUE(frame->OpenSessionFile(one));
+    EXPECT_TRUE(frame->OpenSessionFile(two));
+    EXPECT_EQ(State().sessionFilePath, one) << "saving would put both into the second file";
+    EXPECT_EQ(State().subject, "one");
+}
+
 TEST_F(SessionFiles, AFailedSaveKeepsTheSessionUnsavedAndItsUserHere)
 {
     State().SetUserData("new");
