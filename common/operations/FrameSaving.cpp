@@ -108,14 +108,28 @@ SavedFrames FrameSaving::SaveAllAnnotatedFramesOnCurrentFile(bool alsoLinked)
     return SaveMovies(movies, Selection::Listed);
 }
 
-SavedFrames FrameSaving::SaveAllAnnotatedFramesInPlaylist()
+SavedFrames FrameSaving::SaveAllAnnotatedFramesInPlaylist(bool mayAsk)
 {
-    return SavePlaylist(Selection::Listed);
+    return SavePlaylist(Selection::Listed, mayAsk);
 }
 
-SavedFrames FrameSaving::SaveAllAnnotatedAndMarkedFramesInPlaylist()
+SavedFrames FrameSaving::SaveAllAnnotatedAndMarkedFramesInPlaylist(bool mayAsk)
 {
-    return SavePlaylist(Selection::ForThePdf);
+    return SavePlaylist(Selection::ForThePdf, mayAsk);
+}
+
+void FrameSaving::RenewLostPictures()
+{
+    for (const MovieIndex movie : state.playList.GetPlayList()) {
+        const std::vector<int> frames = state.GetDisplayStore()->GetDrawingFrames(movie);
+        if (frames.empty())
+            continue;
+        const MovieListEntry entry = state.playList.GetEntry(movie);
+        for (const int frame : frames)
+            for (const DrawingCamera& view : GetViews(movie, frame, Selection::Listed))
+                if (FindSavedFrameFile(state, entry, frame, view).empty())
+                    state.changedFrames.insert({movie, frame});
+    }
 }
 
 std::vector<int> FrameSaving::GetDueFrames(MovieIndex movie, Selection selection) const
@@ -124,15 +138,12 @@ std::vector<int> FrameSaving::GetDueFrames(MovieIndex movie, Selection selection
                                              : state.GetChangedFrames(movie);
 }
 
-/// The user is asked only for files that are needed, and no more once one has stayed missing.
-SavedFrames FrameSaving::SavePlaylist(Selection selection)
+/// Only files that are needed are looked for. The user is asked no more once one has stayed missing.
+SavedFrames FrameSaving::SavePlaylist(Selection selection, bool mayAsk)
 {
-    bool mayAsk = true;
-    for (const MovieIndex movie : state.playList.GetPlayList()) {
-        const bool isNeeded = !GetDueFrames(movie, selection).empty();
-        if (!controller.GetLocator().LocateMovie(movie, mayAsk && isNeeded) && isNeeded)
+    for (const MovieIndex movie : state.playList.GetPlayList())
+        if (!GetDueFrames(movie, selection).empty() && !controller.GetLocator().LocateMovie(movie, mayAsk))
             mayAsk = false;
-    }
     return SaveMovies(state.playList.GetPlayList(), selection);
 }
 

@@ -40,10 +40,14 @@ public:
     // The frames that were changed since they were saved last. FindSavedFrameFile knows the earlier pictures.
     SavedFrames SaveAnnotatedFramesOfMovie(MovieIndex movie);
     SavedFrames SaveAllAnnotatedFramesOnCurrentFile(bool alsoLinked); ///< also of the item shown beside it
-    SavedFrames SaveAllAnnotatedFramesInPlaylist();                   ///< may ask for missing files
+    /// May ask for missing files, if the user has started it.
+    SavedFrames SaveAllAnnotatedFramesInPlaylist(bool mayAsk = true);
+
+    /// Drawn frames whose pictures were deleted or moved count as changed again.
+    void RenewLostPictures();
 
     /// All that have drawings or a note, for the notes' PDF. Changed frames stay changed.
-    SavedFrames SaveAllAnnotatedAndMarkedFramesInPlaylist();
+    SavedFrames SaveAllAnnotatedAndMarkedFramesInPlaylist(bool mayAsk = true);
 
 private:
     enum class Selection {
@@ -54,7 +58,7 @@ private:
     enum class Outcome { Saved, Skipped, NotOpened, NotWritten };
 
     std::vector<int> GetDueFrames(MovieIndex movie, Selection selection) const;
-    SavedFrames SavePlaylist(Selection selection);
+    SavedFrames SavePlaylist(Selection selection, bool mayAsk);
     SavedFrames SaveMovies(const std::vector<MovieIndex>& movies, Selection selection);
     Outcome SaveFrames(MovieIndex movie, const std::vector<int>& frames, Selection selection,
                        SavedFrames& saved);

@@ -35,10 +35,10 @@ std::string ExportNotesOnlyPDF(SessionController& controller)
     return ExportNotes(controller, {}, "");
 }
 
-std::string ExportNotesAndAnnotationsPDF(SessionController& controller)
+std::string ExportNotesAndAnnotationsPDF(SessionController& controller, bool mayAsk)
 {
     // Only pictures of this save: an earlier one may lack drawings.
-    const SavedFrames saved = FrameSaving(controller).SaveAllAnnotatedAndMarkedFramesInPlaylist();
+    const SavedFrames saved = FrameSaving(controller).SaveAllAnnotatedAndMarkedFramesInPlaylist(mayAsk);
     const auto findImage = [&saved](const MovieListEntry& entry, int frame, const DrawingCamera& camera) {
         for (const SavedFrames::Image& image : saved.images) {
             if (image.movie == entry.movieIndex && image.frame == frame && image.camera.IsSameView(camera))

@@ -7,5 +7,6 @@
 class SessionController;
 
 std::string ExportNotesOnlyPDF(SessionController& controller);
-/// With a picture of each annotated frame. These are saved first, beside the PDF.
-std::string ExportNotesAndAnnotationsPDF(SessionController& controller);
+/// With a picture of each annotated frame. These are saved first, beside the PDF, for which the user may be
+/// asked for missing files.
+std::string ExportNotesAndAnnotationsPDF(SessionController& controller, bool mayAsk = true);

@@ -52,7 +52,7 @@ void ScriptRunner::RunUserScriptsForTriggerEvent(TriggerEvent event, const std::
     const auto scope = DebugLogScope::EventTriggeredScope(event);
     RunUserScriptsForEvent(
         SelectScripts([event](const UserScript& script) { return IsTriggeredBy(script, event); }),
-        sessionXml);
+        Start::ByItself, sessionXml);
 }
 
 void ScriptRunner::RunUserScriptsLater(TriggerEvent event)
@@ -67,7 +67,7 @@ void ScriptRunner::RunUserScriptFromMenu(const UserScript& script)
 {
     const auto scope = DebugLogScope::MenuScriptScope();
     if (controller.GetState()->IsSessionActive())
-        RunUserScriptsForEvent({script});
+        RunUserScriptsForEvent({script}, Start::ByUser);
 }
 
 bool ScriptRunner::RunUserScriptForURL(const std::string& name, const std::string& url)
@@ -81,7 +81,7 @@ bool ScriptRunner::RunUserScriptForURL(const std::string& name, const std::strin
     }
     if (named.size() > 1)
         UserScriptDebugLog::GetInstance().Log("Multiple matching scripts found; only running first one.");
-    RunUserScriptsForEvent({named.front()}, nullptr, &url);
+    RunUserScriptsForEvent({named.front()}, Start::ByUser, nullptr, &url);
     return true;
 }
 
@@ -102,20 +102,20 @@ void ScriptRunner::RunDuePeriodicUserScripts()
     for (const UserScript& script : due) {
         if (!state.IsSessionActive() || state.playList.GetPlayListSize() == 0)
             return;
-        RunUserScriptsForEvent({script});
+        RunUserScriptsForEvent({script}, Start::ByItself);
         for (UserScript& listed : Preferences::GetInstance().userScripts)
             if (listed == script)
                 listed.StampLastRunTime();
     }
 }
 
-void ScriptRunner::RunUserScriptsForEvent(const std::vector<UserScript>& scripts,
+void ScriptRunner::RunUserScriptsForEvent(const std::vector<UserScript>& scripts, Start start,
                                           const std::string* sessionXml, const std::string* url)
 {
     if (scripts.empty())
         return;
     ScriptRun run;
-    run.pdfPath = SaveFramesAndPdf(scripts);
+    run.pdfPath = SaveFramesAndPdf(scripts, start == Start::ByUser);
     const SessionState& state = *controller.GetState();
     run.saveFolder = state.exportFolder;
     run.sessionKey = state.sessionKey;
@@ -131,7 +131,7 @@ void ScriptRunner::RunUserScriptsForEvent(const std::vector<UserScript>& scripts
 }
 
 /// The path of the PDF; empty when there is none.
-std::string ScriptRunner::SaveFramesAndPdf(const std::vector<UserScript>& scripts)
+std::string ScriptRunner::SaveFramesAndPdf(const std::vector<UserScript>& scripts, bool mayAsk)
 {
     const MediaScope frames = GetLargestScope(scripts, &UserScript::GetSaveFramesScope);
     const bool wantsPdf = std::ranges::any_of(scripts, &UserScript::IncludesPDF);
@@ -139,8 +139,8 @@ std::string ScriptRunner::SaveFramesAndPdf(const std::vector<UserScript>& script
     if (frames == CurrentMediaFileScope)
         FrameSaving(controller).SaveAllAnnotatedFramesOnCurrentFile(false);
     else if (frames == AllMediaFilesScope)
-        FrameSaving(controller).SaveAllAnnotatedFramesInPlaylist();
-    return wantsPdf ? ExportNotesAndAnnotationsPDF(controller) : "";
+        FrameSaving(controller).SaveAllAnnotatedFramesInPlaylist(mayAsk);
+    return wantsPdf ? ExportNotesAndAnnotationsPDF(controller, mayAsk) : "";
 }
 
 std::string ScriptRunner::PrepareSessionXml(const std::vector<UserScript>& scripts)

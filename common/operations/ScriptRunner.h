@@ -29,9 +29,10 @@ public:
     void RunDuePeriodicUserScripts();
 
 private:
-    void RunUserScriptsForEvent(const std::vector<UserScript>& scripts,
+    enum class Start { ByUser, ByItself }; ///< nobody is asked for files by what starts by itself
+    void RunUserScriptsForEvent(const std::vector<UserScript>& scripts, Start start,
                                 const std::string* sessionXml = nullptr, const std::string* url = nullptr);
-    std::string SaveFramesAndPdf(const std::vector<UserScript>& scripts);
+    std::string SaveFramesAndPdf(const std::vector<UserScript>& scripts, bool mayAsk);
     std::string PrepareSessionXml(const std::vector<UserScript>& scripts);
 
     SessionController& controller;

@@ -1,8 +1,9 @@
+#include "common/documents/ExportNames.h"
 #include "common/operations/FrameSaving.h"
 #include "common/operations/NotesExport.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionOperations.h"
-#include "common/operations/ShownFrames.h"
+#include "common/operations/StatusTextOperations.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/UnsavedDrawingsDialog.h"
@@ -32,6 +33,17 @@ std::vector<MovieIndex> GetShownMovies(const SessionFrame& frame)
     if (const std::vector<FrameIdentifier> shown = GetShownFrames(frame); shown.size() > 1)
         movies.push_back(shown.back().movieIndex);
     return movies;
+}
+
+/// The user hears where the pictures are also when all have been saved before.
+void SaveAnnotated(const SessionFrame& frame, const std::function<SavedFrames(FrameSaving&)>& save)
+{
+    SessionController& controller = *frame.GetSessionController();
+    FrameSaving saving(controller);
+    saving.RenewLostPictures();
+    if (const SavedFrames saved = save(saving); saved.complete && saved.images.empty())
+        controller.GetStatusText().SetStatusText("All annotated frames are saved already: " +
+                                                 GetExportFolder(*controller.GetState(), false));
 }
 
 bool IsFrameDrawn(const SessionFrame& frame)
@@ -143,7 +155,6 @@ void AttachAnnotationCommands(SessionFrame& frame)
     const auto attach = [&frame](int command, std::function<bool()> isEnabled, std::function<void()> run) {
         frame.Attach(command, {[isEnabled] { return CommandState{isEnabled()}; }, std::move(run)});
     };
-    const auto saving = [&frame] { return FrameSaving(*frame.GetSessionController()); };
 
     attach(
         Command_SaveCurrentFrame, [&frame] { return frame.IsPaused() && frame.MayExport(); },
@@ -154,10 +165,16 @@ void AttachAnnotationCommands(SessionFrame& frame)
         [&frame] { SaveAndClearFrame(frame); });
     attach(
         Command_SaveAnnotatedFramesOnFile, [&frame] { return IsMovieDrawn(frame) && frame.MayExport(); },
-        [saving] { saving().SaveAllAnnotatedFramesOnCurrentFile(true); });
+        [&frame] {
+            SaveAnnotated(
+                frame, [](FrameSaving& saving) { return saving.SaveAllAnnotatedFramesOnCurrentFile(true); });
+        });
     attach(
         Command_SaveAnnotatedFramesInPlaylist, [&frame] { return MayExportPlaylist(frame); },
-        [saving] { saving().SaveAllAnnotatedFramesInPlaylist(); });
+        [&frame] {
+            SaveAnnotated(frame,
+                          [](FrameSaving& saving) { return saving.SaveAllAnnotatedFramesInPlaylist(); });
+        });
 
     attach(
         Command_ClearFrame, [&frame] { return MayClear(frame) && IsFrameDrawn(frame); },

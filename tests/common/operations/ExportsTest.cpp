@@ -3,9 +3,11 @@
 #include "common/foundations/JSONValue.h"
 #include "common/operations/FrameSaving.h"
 #include "common/operations/NotesExport.h"
+#include "common/operations/ScriptRunner.h"
 #include "common/operations/SequenceFile.h"
 #include "common/operations/TimelineExchange.h"
 #include "tests/common/operations/TestSession.h"
+#include "tests/support/RecordedScriptLog.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -155,4 +157,33 @@ TEST_F(Exporting, TheReferenceFileListsAllMembersOrStaysAsItWas)
     EXPECT_EQ(TestHome::Slurp(GetTempDirectory() + "/quorvane.ref"),
               "[{\"filepath\":" + JSONValue::EscapeString(home / "b") + ",\"movieIndex\":1},{\"filepath\":" +
                   JSONValue::EscapeString(home / "a") + ",\"movieIndex\":0}]");
+}
+
+TEST_F(Exporting, PicturesThatWereDeletedAreSavedAgain)
+{
+    Draw(0, 1);
+    Draw(0, 2);
+    const SavedFrames saved = saving.SaveAllAnnotatedFramesInPlaylist();
+    ASSERT_EQ(saved.images.size(), 2u);
+    saving.RenewLostPictures();
+    EXPECT_TRUE(saving.SaveAllAnnotatedFramesInPlaylist().images.empty());
+    std::remove(saved.images[1].path.c_str());
+    saving.RenewLostPictures();
+    EXPECT_THAT(Names(saving.SaveAllAnnotatedFramesInPlaylist()), ElementsAre("a.00003.jpg"));
+}
+
+TEST_F(Exporting, AScriptThatStartsByItselfAsksForNoFile)
+{
+    Draw(0, 0);
+    controller.GetLocator().UnlocateMovie(0);
+    int questions = 0;
+    view.onQuestion = [&questions] { ++questions; };
+    UserScript script = MakeScript("save", "true", PeriodicEvent);
+    script.SetSaveFramesScope(AllMediaFilesScope);
+    script.SetIncludePDF(true);
+    Preferences::GetInstance().userScripts = {script};
+    ScriptRunner(controller).RunUserScriptsForTriggerEvent(PeriodicEvent);
+    EXPECT_EQ(questions, 0);
+    ScriptRunner(controller).RunUserScriptFromMenu(script);
+    EXPECT_GT(questions, 0);
 }
