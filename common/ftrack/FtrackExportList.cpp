@@ -1,5 +1,7 @@
 #include "common/ftrack/FtrackExportList.h"
 
+#include "common/trackers/TakeOverEdits.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -20,6 +22,43 @@ void FtrackExportList::Reset(std::vector<FtrackExportNote> prepared)
         note.origin = GetOrigin(note);
         baselineExportNotes[note.serial] = note;
     }
+    sessionNotes = baselineExportNotes;
+}
+
+void FtrackExportList::Renew(std::vector<FtrackExportNote> prepared)
+{
+    FtrackExportList earlier = std::exchange(*this, {});
+    lastSerial = earlier.lastSerial;
+    Reset(std::move(prepared));
+    // A version may be in the session twice, so those go first of which the session says the same as before.
+    for (const bool saysTheSame : {true, false})
+        for (FtrackExportNote& note : exportNotes) {
+            const auto edited = std::ranges::find_if(earlier.exportNotes, [&](const FtrackExportNote& other) {
+                return other.versionId == note.versionId && (other.origin == note.origin) == saysTheSame;
+            });
+            const bool isRenewed = note.serial <= earlier.lastSerial;
+            if (isRenewed || edited == earlier.exportNotes.end())
+                continue;
+            TakeOver(note, *edited, earlier);
+            earlier.exportNotes.erase(edited);
+        }
+}
+
+/// The note gets the serial of the `edited` one too, by which it is known how far that was published.
+void FtrackExportList::TakeOver(FtrackExportNote& note, const FtrackExportNote& edited,
+                                FtrackExportList& earlier)
+{
+    const FtrackExportNote now = note, before = earlier.sessionNotes[edited.serial];
+    const auto renew = [&](FtrackExportNote other) {
+        other.content = TakeOverEdits(other.content, before.content, now.content);
+        other.frames = TakeOverEdits(other.frames, before.frames, now.frames, &FtrackExportFrame::imagePath);
+        other.origin = now.origin;
+        return other;
+    };
+    note = renew(edited);
+    baselineExportNotes.erase(now.serial);
+    baselineExportNotes[note.serial] = renew(earlier.baselineExportNotes[note.serial]);
+    sessionNotes[note.serial] = now;
 }
 
 bool FtrackExportList::IsAsPrepared(const FtrackExportNote& note)

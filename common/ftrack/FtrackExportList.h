@@ -13,6 +13,8 @@ class FtrackExportList
 public:
     /// Gives each a serial of its own, and its origin.
     void Reset(std::vector<FtrackExportNote> prepared);
+    /// What the session has to say by now, with all that the user has done to the notes so far.
+    void Renew(std::vector<FtrackExportNote> prepared);
     const std::vector<FtrackExportNote>& GetNotes() const { return exportNotes; }
     const FtrackExportNote* Find(int serial) const;
 
@@ -35,8 +37,10 @@ public:
 
 private:
     FtrackExportNote* FindToChange(int serial);
+    void TakeOver(FtrackExportNote& note, const FtrackExportNote& edited, FtrackExportList& earlier);
 
     std::vector<FtrackExportNote> exportNotes;
     std::map<int, FtrackExportNote> baselineExportNotes; ///< as prepared or edited, by serial
+    std::map<int, FtrackExportNote> sessionNotes;        ///< as prepared, by serial
     int lastSerial = 0;
 };

@@ -1,5 +1,7 @@
 #include "common/shotgrid/ShotgunExportList.h"
 
+#include "common/trackers/TakeOverEdits.h"
+
 #include <algorithm>
 #include <utility>
 
@@ -7,8 +9,37 @@ void ShotgunExportList::SetNotes(std::vector<ShotgunExportNote> collected)
 {
     for (ShotgunExportNote& note : collected)
         note.serial = ++lastSerial;
-    notes = originalNotes = std::move(collected);
+    notes = originalNotes = sessionNotes = std::move(collected);
     addresseesOfAll.clear();
+}
+
+void ShotgunExportList::Renew(std::vector<ShotgunExportNote> collected)
+{
+    const ShotgunExportList earlier = std::exchange(*this, {});
+    lastSerial = earlier.lastSerial;
+    SetNotes(std::move(collected));
+    addresseesOfAll = earlier.addresseesOfAll;
+    for (size_t row = 0; row < notes.size(); ++row) {
+        const ShotgunExportNote now = sessionNotes[row];
+        const auto edited = std::ranges::find_if(earlier.notes, [&](const ShotgunExportNote& note) {
+            return note.movieIndex == now.movieIndex && note.versionId == now.versionId;
+        });
+        if (edited == earlier.notes.end())
+            continue;
+        const auto find = [&](const std::vector<ShotgunExportNote>& all) {
+            return *std::ranges::find(all, edited->serial, &ShotgunExportNote::serial);
+        };
+        const ShotgunExportNote before = find(earlier.sessionNotes);
+        const auto renew = [&](ShotgunExportNote note) {
+            note.content = TakeOverEdits(note.content, before.content, now.content);
+            note.attachments = TakeOverEdits(note.attachments, before.attachments, now.attachments,
+                                             &ShotgunAttachment::path);
+            return note;
+        };
+        notes[row] = renew(*edited);
+        originalNotes[row] = renew(find(earlier.originalNotes));
+        sessionNotes[row].serial = edited->serial;
+    }
 }
 
 const ShotgunExportNote* ShotgunExportList::Find(int serial) const

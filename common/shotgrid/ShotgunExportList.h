@@ -28,6 +28,8 @@ class ShotgunExportList
 {
 public:
     void SetNotes(std::vector<ShotgunExportNote> collected);
+    /// What the session has to say by now, with all that the user has done to the notes so far.
+    void Renew(std::vector<ShotgunExportNote> collected);
     const std::vector<ShotgunExportNote>& GetNotes() const { return notes; }
     const ShotgunExportNote* Find(int serial) const;
     void Remove(int serial);
@@ -55,6 +57,7 @@ private:
 
     std::vector<ShotgunExportNote> notes;
     std::vector<ShotgunExportNote> originalNotes; ///< as they were handed over or edited
+    std::vector<ShotgunExportNote> sessionNotes;  ///< as they were handed over
     std::set<ShotgunAddressee> addresseesOfAll;
     int lastSerial = 0;
 };

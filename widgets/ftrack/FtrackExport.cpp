@@ -100,7 +100,7 @@ void FtrackExport::CreateExportPanel()
 void FtrackExport::ShowInstance(std::vector<FtrackExportNote> notes)
 {
     FinishEditing();
-    list.Reset(std::move(notes));
+    IsShown() ? list.Renew(std::move(notes)) : list.Reset(std::move(notes));
     const bool loggedIn = FtrackLogin::GetInstance().loggedIn;
     if (loggedIn)
         RequestVersions();

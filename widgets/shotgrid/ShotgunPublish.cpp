@@ -106,7 +106,7 @@ void ShotgunPublish::ShowInstance(std::vector<ShotgunExportNote> notes)
 {
     editor->Finish();
     if (!isPublishing)
-        list.SetNotes(std::move(notes));
+        IsShown() ? list.Renew(std::move(notes)) : list.SetNotes(std::move(notes));
     ShowAgain();
 }
 

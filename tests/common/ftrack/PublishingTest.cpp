@@ -216,6 +216,29 @@ TEST_F(FtrackPublishing, AnEditedMergeCanBeTakenBackAndLosesAndDoublesNothing)
     EXPECT_EQ(Query("select id from Note where note_components.id like \"%\"").size(), 2u);
 }
 
+TEST_F(FtrackPublishing, NotesThatArePreparedAnewKeepWhatTheUserHasDoneToThem)
+{
+    client.RequestVersionsById({versions[0].id}, [](const auto&) {});
+    Settle();
+    const FtrackNote existing = client.versions.at(0).notes.at(1);
+    FtrackExportNote note = MakeNote(versions[0], "Mine. ", 2);
+    list.Reset({note});
+    const int serial = SerialOf(0);
+    list.ChooseTarget(serial, &existing);
+    std::vector<FtrackExportFrame> kept = list.Find(serial)->frames;
+    kept.erase(kept.begin());
+    list.Edit(serial, "Edited. " + existing.content, kept);
+
+    note.frames.push_back(MakeNote(versions[0], "", 1).frames[0]); // drawn since
+    list.Renew({MakeNote(versions[1], "Added", 0), note});
+    ASSERT_EQ(SerialOf(1), serial);
+    EXPECT_EQ(list.Find(serial)->content, "Edited. " + existing.content);
+    EXPECT_EQ(list.Find(serial)->frames.size(), kept.size() + 1);
+    list.ChooseTarget(serial, nullptr);
+    EXPECT_EQ(list.Find(serial)->content, "Edited. ");
+    EXPECT_EQ(list.Find(serial)->frames.size(), 2u);
+}
+
 TEST_F(FtrackPublishing, AMergeKeepsWhatOthersHaveWrittenMeanwhile)
 {
     client.RequestVersionsById({versions[0].id}, [](const auto&) {});

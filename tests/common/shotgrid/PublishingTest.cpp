@@ -134,6 +134,30 @@ TEST_P(ShotgunPublishing, AnEditedTextStaysWhateverTargetIsChosen)
     EXPECT_EQ(list.GetNotes()[0].attachments.size(), 1u);
 }
 
+TEST_P(ShotgunPublishing, NotesThatAreCollectedAnewKeepWhatTheUserHasDoneToThem)
+{
+    const ShotgunNote existing = client.FindVersion(1).notes.at(2);
+    list.SetNotes({MakeNote(1, "Mine. ", {40, 41}), MakeNote(2, "Gone")});
+    list.ToggleAddressee(list.allNotes, {"Noor Haddad", 2});
+    list.ChooseStatus(Serial(0), "apr");
+    list.ChooseTarget(Serial(0), &existing);
+    std::vector<ShotgunAttachment> kept = list.GetNotes()[0].attachments;
+    kept.erase(kept.begin()); // the drawing on frame 40
+    list.Edit(Serial(0), "Edited. " + existing.content, kept);
+
+    list.Renew({MakeNote(3, "Added"), MakeNote(1, "Mine. ", {40, 41, 42})});
+    ASSERT_EQ(list.GetNotes().size(), 2u);
+    const ShotgunExportNote& note = list.GetNotes()[1];
+    EXPECT_EQ(note.content, "Edited. " + existing.content);
+    EXPECT_EQ(note.attachments.size(), kept.size() + 1);
+    EXPECT_EQ(note.statusCode, "apr");
+    EXPECT_EQ(list.GetAddressees(note.serial).size(), 1u);
+    EXPECT_FALSE(list.MayMerge(Serial(0), existing));
+    list.ChooseTarget(note.serial, nullptr);
+    EXPECT_EQ(note.content, "Edited. ");
+    EXPECT_EQ(note.attachments.size(), 2u);
+}
+
 TEST_P(ShotgunPublishing, ANoteOfAVersionThatWasNotReadIsLinkedToItsShotToo)
 {
     list.SetNotes({MakeNote(9, "Darker")});

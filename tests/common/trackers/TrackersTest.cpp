@@ -3,6 +3,7 @@
 #include "common/trackers/ExportNotes.h"
 #include "common/trackers/HostedMedia.h"
 #include "common/trackers/ReplyValues.h"
+#include "common/trackers/TakeOverEdits.h"
 #include "common/transfer/SafeStreamAccount.h"
 
 #include <gtest/gtest.h>
@@ -31,6 +32,24 @@ TEST(TrackerDates, AreShownInLocalTime)
         const std::optional<int64_t> seconds = ParseTrackerDate(text);
         EXPECT_EQ(seconds ? FormatTrackerDate(*seconds) : "", shown) << text;
     }
+}
+
+TEST(EditedNotes, KeepTheUsersWordsAndGetWhatWasAddedSince)
+{
+    const std::string before = "Good\n\n-- Frame: 4 --\nearly\n\n";
+    const std::string after = before + "-- Frame: 21 --\nlate\n\n";
+    const struct {
+        std::string edited, after, result;
+    } cases[] = {
+        {before, after, after},
+        {before + "Of the site", after, after + "Of the site"},
+        {before, "Good\n\n", "Good\n\n"},
+        {"Bad", before, "Bad"},
+        {"Bad", after, "Bad\n\n-- Frame: 21 --\nlate\n\n"},
+        {"", before, ""},
+    };
+    for (const auto& [edited, now, result] : cases)
+        EXPECT_EQ(TakeOverEdits(edited, before, now), result) << edited;
 }
 
 TEST(HostedAccounts, FollowTheAddress)

@@ -310,6 +310,7 @@ TEST_F(Ftrack, NotesAreEditedAndPublishedAndFailedOnesStay)
     wxTopLevelWindow& editor = WaitForWindow("Ftrack Edit Note");
     ShowWindow(editor);
     Find<wxTextCtrl>(editor).SetValue(L"Darker"); // goes out without "Save" too
+    ftrack.ExportNotes();                         // anew, to see what the session has got since
 
     const auto publish = [&](const char* expected) {
         const AnswerDialog result(expected, "OK");

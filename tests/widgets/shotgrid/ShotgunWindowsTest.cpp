@@ -307,6 +307,8 @@ TEST_F(ShotGrid, WhatWasTypedIntoTheEditorIsPublishedWithoutSaveToo)
         ClickRegion(Find<PublishNoteGrid>(window), row++, PublishNoteGrid::OtherButton, 0);
         Find<wxTextCtrl>(Front("ShotGrid Edit Note")).SetValue(text);
     }
+    windows.PublishNotes(); // to see what the session has got since
+    WaitFor([&] { return FindButton(window, "Publish").IsEnabled(); });
     ClickAndConfirm(window, "Publish", "All notes have been successfully published");
     for (const std::string text : {"Darker", "Warmer"})
         EXPECT_THAT(server.Ask("find Note note_links content=" + text), HasSubstr("Shot"));
