@@ -24,6 +24,7 @@
 #include "common/session/SessionState.h"
 #include "common/transfer/ITransferHost.h"
 
+#include <algorithm>
 #include <unistd.h>
 
 namespace
@@ -325,8 +326,10 @@ static void ForgetOtherCopies(OrderedMovieList& playList)
 {
     const auto forget = [](MovieListEntry& item) {
         item.usersWhoHaveLocatedThis.clear();
-        if (!item.fullPathFileName.empty())
-            item.usersWhoHaveLocatedThis.insert(offlineUser);
+        if (item.fullPathFileName.empty())
+            return;
+        item.usersWhoHaveLocatedThis.insert(offlineUser);
+        item.remoteInfo.totalFrames = std::max(item.remoteInfo.totalFrames, item.totalFrames);
     };
     for (const MovieIndex movie : playList.GetPlayList())
         playList.ChangeEntry(movie, forget, EntryChange::Incidental);

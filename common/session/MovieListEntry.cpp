@@ -156,9 +156,13 @@ bool MovieListEntry::IsMovieFileForPackage() const
 
 // -- Play range
 
+/// Opening may find more frames than probing had announced, but a copy that had more from the start is
+/// another one: the others lack its last frames. Stills are announced with one frame, and sequences change.
 int MovieListEntry::GetWholeFrameCount() const
 {
-    return std::max(totalFrames, remoteInfo.totalFrames);
+    const int announced = remoteInfo.totalFrames;
+    const bool isLongerCopy = announced > 1 && probedFrameCount > announced && !IsRefFile();
+    return isLongerCopy ? announced : std::max(totalFrames, announced);
 }
 
 int MovieListEntry::GetFirstPlayFrame() const

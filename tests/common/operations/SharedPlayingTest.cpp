@@ -145,6 +145,15 @@ TEST_F(SharedPlaying, WhoeverHasAShorterCopyPlaysAndPausesTheWholeFilm)
     EXPECT_THAT(Sent(), ElementsAre("STATE;1.000000;159"));
 }
 
+TEST_F(SharedPlaying, ALongerCopyAddsNoFramesForTheOthers)
+{
+    Open(200'000);
+    Item(0).probedFrameCount = 200'000;
+    EXPECT_EQ(Item(0).GetWholeFrameCount(), 100'000);
+    Item(0).probedFrameCount = 100'000;
+    EXPECT_EQ(Item(0).GetWholeFrameCount(), 200'000) << "the same film, whose length was estimated";
+}
+
 TEST_F(SharedPlaying, WhoeverSavesFramesWhilePlayingGoesOnWithTheOthers)
 {
     Open(2'000'000'000);
