@@ -4,6 +4,8 @@
 #include "tests/support/StoredItem.h"
 #include "widgets/controls/QuorvaneSlider.h"
 
+#include <gtk/gtk.h>
+
 using testing::ElementsAre;
 using testing::IsEmpty;
 
@@ -157,17 +159,23 @@ TEST_F(TransportTest, AKeyPressWorksOnce)
     EXPECT_TRUE(frame->IsLooping());
 }
 
-/// After this key the toolkit's own input method makes a character of the digits that follow.
+/// A dead key, which begins an accented letter, stands for all that an input method composes.
 TEST_F(TransportTest, AnInputMethodTakesNoKeyUntilATextIsTyped)
 {
-    int characters = 0;
-    frame->GetMovieWindow().Bind(wxEVT_CHAR, [&](wxKeyEvent& event) {
-        characters += event.GetKeyCode() == 'a';
-        event.Skip();
-    });
-    Type('U', wxMOD_CONTROL | wxMOD_SHIFT);
-    Type('A');
-    EXPECT_TRUE(WaitFor([&] { return characters == 1; }));
+    wxWindow& picture = frame->GetMovieWindow();
+    const auto isTaken = [&picture] {
+        GdkEventKey key{};
+        key.type = GDK_KEY_PRESS;
+        key.window = gtk_widget_get_window(picture.m_wxwindow);
+        key.keyval = GDK_KEY_dead_acute;
+        return picture.GTKIMFilterKeypress(&key) != 0;
+    };
+    EXPECT_FALSE(isTaken());
+    frame->RunCommand(Command_TextTool);
+    Click(picture);
+    EXPECT_TRUE(isTaken());
+    Type(WXK_RETURN);
+    EXPECT_FALSE(isTaken());
 }
 
 TEST_F(TransportTest, AHeldKeyStepsOnAndSwitchesOnce)
