@@ -137,11 +137,6 @@ void TellLocated(SessionFrame& frame, int count)
     if (count > 0)
         frame.GetSessionController()->GetStatusText().SetStatusText(
             count == 1 ? "Located one media file." : FormatText("Located %d media files.", count));
-    else if (MayChangePlaylist(*frame.GetSessionState()))
-        QuorvaneMessageBox("While you are offline, files that you drop here are only used to find missing "
-                           "media.\n\nTo add media, choose 'Add Media' in the Playlist menu. To open a "
-                           "session, choose 'Open Session' in the Session menu.",
-                           "Nothing was added.", &frame);
     else
         QuorvaneMessageBox("You cannot add media to this session now. Files that you drop here are only used "
                            "to find missing media.",
@@ -259,7 +254,7 @@ void MediaWork::OnDropFiles(const std::vector<std::string>& paths)
     std::vector<std::string> sessions, media;
     for (const std::string& path : paths)
         (path.ends_with(".qvj") || path.ends_with(".xml") ? sessions : media).push_back(path);
-    if (!MayChangePlaylist(*frame.GetSessionState()) || frame.GetSessionState()->IsOffline())
+    if (!MayChangePlaylist(*frame.GetSessionState()))
         return LocateDropped(media);
     const std::string header = "Error loading session files.";
     if (sessions.size() > 1)

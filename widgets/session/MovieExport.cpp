@@ -72,6 +72,21 @@ void MovieExport::OnWindowShown(wxShowEvent& event)
     }
 }
 
+/// Bound while films are made, and so heard before the window itself.
+void MovieExport::OnWindowClosing(wxCloseEvent& event)
+{
+    const auto mayQuit = [this] {
+        return QuorvaneQuestionBox(
+                   "Quitting now breaks off the export, and the movie that is being made is lost.",
+                   "Movies are still being exported.", &frame, "Don't Quit", "Quit")
+                   .answer == QuorvaneQuestionBox::Second;
+    };
+    if (!event.CanVeto() || mayQuit())
+        event.Skip();
+    else
+        event.Veto();
+}
+
 std::unique_ptr<MovieExport::Job> MovieExport::Prepare(const std::vector<MovieIndex>& movies) const
 {
     SessionState& state = *frame.GetSessionState();
@@ -129,6 +144,7 @@ void MovieExport::Start(const std::vector<MovieIndex>& movies)
         App().session.LeaveSession(false);
     controller->GetOperations().ApplyPlayState(0, frame.GetCurrentFrame());
     controller->GetStatusText().SetStatusText("Exporting movies.", {0, 128, 0}, true);
+    frame.Bind(wxEVT_CLOSE_WINDOW, &MovieExport::OnWindowClosing, this);
     thread = std::jthread([this](const std::stop_token& stop) { Work(stop); });
 }
 
@@ -163,6 +179,7 @@ void MovieExport::Work(const std::stop_token& stop)
 void MovieExport::OnEnded()
 {
     thread.join();
+    frame.Unbind(wxEVT_CLOSE_WINDOW, &MovieExport::OnWindowClosing, this);
     showProgress.Cancel();
     const std::vector<std::string> failures = std::move(job->failures);
     const std::string folder = job->folder;

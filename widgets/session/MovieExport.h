@@ -10,6 +10,7 @@
 #include <vector>
 
 class SessionFrame;
+class wxCloseEvent;
 class wxShowEvent;
 
 /// Makes new films of items, with their drawings and colours burnt in. The work runs on a thread of its own,
@@ -30,6 +31,7 @@ private:
     void Work(const std::stop_token& stop);
     void OnEnded();
     void OnWindowShown(wxShowEvent& event);
+    void OnWindowClosing(wxCloseEvent& event);
 
     SessionFrame& frame;
     std::unique_ptr<Job> job; ///< belongs to the thread while that runs

@@ -149,6 +149,11 @@ bool SessionFrame::AskToSaveSession()
 bool SessionFrame::ConfirmLeaveSession()
 {
     const std::shared_ptr<SessionState> state = GetSessionState();
+    if (GetSessionController()->GetOperations().HasTransfersInProgress() &&
+        QuorvaneQuestionBox("Quitting now breaks off the media that is being uploaded or downloaded.",
+                            "Transfers are still running.", this, "Don't Quit", "Quit")
+                .answer != QuorvaneQuestionBox::Second)
+        return false;
     const bool endsForAll = state->phase == SessionPhase::Live && state->isOwner;
     return (!endsForAll || ConfirmCloseSession()) && AskToSaveSession();
 }

@@ -93,12 +93,14 @@ TEST_F(SessionFiles, AreWrittenByThemselvesUntilItWorks)
     ASSERT_TRUE(WriteWholeFile(folder, "in the way"));
     State().SetUserData("new");
     autoSave.SaveIfChanged();
-    EXPECT_TRUE(WaitFor([&] { return State().NeedsSaving(); })); // it failed
+    const std::string failure = "The session could not be saved automatically.";
+    WaitFor([&] { return GetShownTexts(*frame).find(failure) != std::string::npos; });
+    EXPECT_TRUE(State().NeedsSaving());
 
     std::filesystem::remove(folder);
     autoSave.SaveIfChanged();
-    EXPECT_TRUE(WaitFor([&] { return FileExists(path); }));
-    EXPECT_FALSE(State().NeedsSaving());
+    WaitFor([&] { return !State().NeedsSaving(); });
+    EXPECT_TRUE(FileExists(path));
 }
 
 /// The file dialog selects "review" alone, so its ending stays behind the name that is typed.

@@ -169,24 +169,18 @@ TEST_F(SessionWindow, FilmsAreAddedByTheWorker)
     EXPECT_FALSE(FindWindowByLabel(L"Stop")->IsShown());
 }
 
-TEST_F(SessionWindow, OfflineADroppedFileOnlyTakesThePlaceOfAMissingOne)
+TEST_F(SessionWindow, OfflineADroppedFileTakesThePlaceOfAMissingOneOrIsAdded)
 {
     const std::string film = Demo("test_video_1.mov");
     controller->GetState()->phase = SessionPhase::Local;
-    {
-        const AnswerDialog told("Nothing was added.", "OK");
-        frame->GetMediaWork().OnDropFiles({film});
-        WaitFor([&] { return told.IsDone(); });
-    }
-    EXPECT_EQ(controller->GetState()->playList.GetPlayListSize(), 0);
-
     AddFilm(0, film);
     MovieListEntry& item = StoredItem(controller->GetState()->playList, 0);
     item.hash = ComputeFileFingerprint(film);
     item.fullPathFileName.clear();
-    frame->GetMediaWork().OnDropFiles({film});
+    frame->GetMediaWork().OnDropFiles({film, Demo("test_video_2.mov")});
     WaitFor([&] { return !frame->IsWorking(); });
     EXPECT_EQ(item.fullPathFileName, film);
+    EXPECT_EQ(controller->GetState()->playList.GetPlayListSize(), 2);
 }
 
 TEST_F(SessionWindow, AFolderBringsAllThatItHolds)

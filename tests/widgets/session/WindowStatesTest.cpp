@@ -3,7 +3,9 @@
 #include "common/operations/StatusTextOperations.h"
 #include "common/protocol/OfflineRoom.h"
 #include "common/protocol/SignalCentre.h"
+#include "common/transfer/FTPAccount.h"
 #include "common/transfer/SafeStreamAccount.h"
+#include "tests/support/PretendedTransfer.h"
 #include "tests/support/SessionWindow.h"
 #include "widgets/session/MediaWork.h"
 #include "widgets/session/MovieBackgroundPanel.h"
@@ -160,6 +162,23 @@ protected:
         return list;
     }
 };
+
+TEST_F(SessionWindow, QuittingAsksAboutRunningTransfers)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    controller->GetState()->phase = SessionPhase::Local;
+    controller->GetState()->MarkSaved();
+    const auto upload = std::make_shared<PretendedTransfer>(std::make_shared<FTPAccount>(), true);
+    upload->AddFile("film.mov");
+    upload->Start();
+    StoredItem(controller->GetState()->playList, 0).transferStream = upload;
+    {
+        const AnswerDialog question("Transfers are still running.", "Don't Quit");
+        EXPECT_FALSE(frame->ConfirmLeaveSession());
+    }
+    upload->SetStatus(0, DataStreamStatus::Finished);
+    EXPECT_TRUE(frame->ConfirmLeaveSession());
+}
 
 TEST_F(SideList, ALockedGuestChoosesNoItem)
 {
