@@ -1,6 +1,7 @@
 #include "common/annotations/DisplayStore.h"
 
 #include "common/annotations/ArrowDisplayEntry.h"
+#include "common/annotations/JoinNotes.h"
 #include "common/annotations/LineDisplayEntry.h"
 #include "common/annotations/TextDisplayEntry.h"
 
@@ -10,22 +11,15 @@
 namespace
 {
 
-constexpr const char* noteSeparator = "\n\n---\n";
-
 int CountPoints(const IDisplayEntry& entry)
 {
     const auto* const line = EntryAs<LineDisplayEntry>(&entry);
     return line ? static_cast<int>(line->GetPoints().size()) : 0;
 }
 
-std::string AppendNote(const std::string& old, const std::string& text)
-{
-    return old.empty() ? text : old + noteSeparator + text;
-}
-
 FrameMarker AppendNote(const std::string& old, const FrameMarker& marker)
 {
-    return {marker.name, AppendNote(old, marker.text), marker.category, marker.thumbnailPath, marker.flag};
+    return {marker.name, JoinNotes(old, marker.text), marker.category, marker.thumbnailPath, marker.flag};
 }
 
 bool MatchesFilter(const IDisplayEntry& entry, DisplayStore::Filter filter)
@@ -288,7 +282,7 @@ void DisplayStore::SetSessionMarker(const FrameMarker& marker)
 
 void DisplayStore::AppendSessionNote(const FrameMarker& marker)
 {
-    sessionMarker.text = AppendNote(sessionMarker.text, marker.text);
+    sessionMarker.text = JoinNotes(sessionMarker.text, marker.text);
     changes.Add(EntryChange::Work);
 }
 

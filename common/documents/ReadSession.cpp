@@ -227,9 +227,7 @@ SessionFileContent::Item ReadMedia(const XmlElement& media, const SessionFileRea
     options.zoomState.emplace();
 
     // The name becomes part of paths here and at every other participant.
-    options.fileName = ToItemName(media.GetChild("name").GetText());
-    if (options.fileName.empty())
-        throw XmlFault("An item has no usable name.");
+    options.fileName = ToItemName(media.GetChild("name").text); // without one it gets a name as it is added
     ReadMediaAttributes(media, options);
     const bool isSequence = options.fileName.size() >= 5 && options.fileName.ends_with(".ref");
     if (isSequence) {

@@ -259,8 +259,8 @@ void WriteMedia(XmlWriter& xml, const MovieListEntry& movie, const SessionSnapsh
             xml.TextElement("notes", notes);
     }
     for (const PlaylistGroup& group : snapshot.groups)
-        if (std::find(group.movieIndexes.begin(), group.movieIndexes.end(), movie.movieIndex) !=
-            group.movieIndexes.end())
+        if (!group.name.empty() && std::find(group.movieIndexes.begin(), group.movieIndexes.end(),
+                                             movie.movieIndex) != group.movieIndexes.end())
             xml.TextElement("group", group.name);
     WritePlayRange(xml, movie);
     if (!isSequence) {

@@ -11,4 +11,5 @@ struct AddMoviesResult {
     std::vector<std::string> notAddedFiles;
     std::vector<std::string> alreadyPresentFiles;
     std::vector<std::string> locatedFiles; ///< of items that had no file yet
+    std::vector<MovieIndex> knownMovies;   ///< the items that files or descriptions belong to already
 };

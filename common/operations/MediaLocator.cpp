@@ -11,6 +11,7 @@
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaFiles.h"
+#include "common/operations/SameMedia.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
@@ -83,6 +84,14 @@ MovieListEntry ChooseByWholeFile(std::vector<MovieListEntry> found)
     return found.front();
 }
 
+/// For a missing item and a file with its fingerprint.
+bool IsFileOf(MovieListEntry item, const std::string& path)
+{
+    MovieListEntry file;
+    file.SetFullPath(path);
+    return IsSameMedia(item, file);
+}
+
 } // namespace
 
 /// With the item's name in one of the folders, and with its content. A user who has other versions of the
@@ -136,7 +145,7 @@ std::optional<MovieListEntry> MediaLocator::AskForFile(const MovieListEntry& ite
         return {};
     }
     chosen.localHash = ComputeFileFingerprint(path);
-    if (!item.hash.empty() && chosen.localHash != item.hash &&
+    if (!item.hash.empty() && (chosen.localHash != item.hash || !IsFileOf(item, path)) &&
         !prompts.ConfirmDifferentContent(item, path, false))
         return {};
     return chosen;
@@ -288,8 +297,11 @@ bool MediaLocator::AskUserForFile(MovieIndex movie)
 bool MediaLocator::LocateAllMovies(bool mayAsk)
 {
     const std::vector<MovieIndex> movies = controller.GetState()->playList.GetPlayList();
-    return std::all_of(movies.begin(), movies.end(),
-                       [&](MovieIndex movie) { return LocateMovie(movie, mayAsk); });
+    return std::ranges::all_of(movies, [&](MovieIndex movie) {
+        const std::optional<MovieListEntry> item = FindItem(movie);
+        const bool isFile = item && !item->IsRefFile() && (!item->hash.empty() || item->adoptFileHash);
+        return !isFile || LocateMovie(movie, mayAsk);
+    });
 }
 
 std::set<std::string> MediaLocator::GetMediaSearchFolders() const
@@ -396,21 +408,20 @@ MediaLocator::Match MediaLocator::ClassifyMovieToAdd(const std::string& path, co
         return {};
 
     for (auto& [movieIndex, item] : playList.CollectEntriesWithHash(file.hash)) {
-        if (item.fullPathFileName.empty()) {
-            if (!Probe(item, path))
-                return {Match::Unreadable, movieIndex};
-            item.localHash = file.hash;
-            return {TakeFile(item) ? Match::Located : Match::Present, movieIndex};
-        }
-        if (item.fullPathFileName == path)
+        if (!item.fullPathFileName.empty() && item.fullPathFileName != path)
+            item.fullHash = EnsureFullHashAnnounced(movieIndex);
+        if (!IsSameMedia(item, file))
+            continue;
+        if (!item.fullPathFileName.empty())
             return {Match::Present, movieIndex};
-        const std::string known = EnsureFullHashAnnounced(movieIndex), own = file.GetFullHash();
-        if (known.empty() || own.empty() || known == own)
-            return {Match::Present, movieIndex};
+        if (!Probe(item, path))
+            return {Match::Unreadable, movieIndex};
+        item.localHash = file.hash;
+        return {TakeFile(item) ? Match::Located : Match::Present, movieIndex};
     }
     for (MovieListEntry& pending : playList.CollectPendingWithHash(file.hash))
-        if (pending.fullPathFileName == path || pending.GetFullHash() == file.GetFullHash())
-            return {Match::Present};
+        if (IsSameMedia(pending, file))
+            return {.kind = Match::Present, .registrationSerial = pending.registrationSerial};
     return {};
 }
 
@@ -449,7 +460,7 @@ int MediaLocator::LocateByHash(const std::string& path)
         return 0;
     int count = 0;
     for (const MovieIndex movie : controller.GetState()->playList.FindMovieIndexesByHash(fingerprint))
-        if (const std::optional<MovieListEntry> item = FindItem(movie))
+        if (const std::optional<MovieListEntry> item = FindItem(movie); item && IsFileOf(*item, path))
             count += TakeIfPlayable(*item, path, fingerprint, false);
     return count;
 }

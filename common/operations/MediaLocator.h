@@ -32,6 +32,7 @@ public:
         };
         Kind kind = New;
         MovieIndex movieIndex = MovieIndex_Invalid;
+        int registrationSerial = -1; ///< of one that is waiting
     };
     /// What a file that is being added means for the session. An empty hash is computed.
     Match ClassifyMovieToAdd(const std::string& path, const std::string& hash);
@@ -56,7 +57,7 @@ public:
     /// worker computes them, and `ready` is called afterwards.
     bool PrepareComparing(const std::string& path, std::string fingerprint,
                           const std::vector<MovieListEntry>& others, std::function<void()> ready);
-    /// One after another, until one stays missing.
+    /// One after another, until one stays missing. What has no file to look for is left out.
     bool LocateAllMovies(bool mayAsk);
     /// The files of items without one, known by their content; folders with everything below them. How many
     /// items have got a file.

@@ -20,11 +20,16 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
         // A tracker may name it "sh010/comp". The others could not read the item's announcement.
         std::ranges::replace(item.fileName, '/', '_');
     }
-    if (!options.hash.empty()) {
+    // A file may have been rendered again since its session was saved: nobody has the old one any more. But
+    // what can be fetched is known to everybody as it is there, and may be enciphered here.
+    const FileTransferAccount* const account = options.transferAccount.get();
+    const bool isFetched = account && (!account->url.IsEmpty() || account->encryptFiles);
+    if (!options.hash.empty() && (item.hash.empty() || isFetched)) {
         item.hash = options.hash;
         item.sequenceCrc.clear();
         item.UpdateSequenceCrc();
     }
+    item.packageExcluded = options.fromScript;
     item.linkedHash = options.linkedHash;
     item.userData = options.userData.value_or("");
     item.adoptFileHash = options.keepWhenMissing;
@@ -114,8 +119,10 @@ NewItem ReadNewItem(const std::string& path, const AddMovieOptions& options, IMe
         item.entry.ComputeHash();
     }
     CopyOptions(item.entry, options);
+    if (item.entry.fileName.empty()) // some trackers' media has none, and lists and session files need one
+        item.entry.fileName = "Untitled";
     SetAccount(item.entry, options.transferAccount);
-    item.fingerprint = item.entry.hash;
+    item.fingerprint = options.hash.empty() ? item.entry.hash : options.hash;
     item.canBeAdded = CanBeAdded(item.entry, options, probe);
     return item;
 }

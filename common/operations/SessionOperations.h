@@ -231,12 +231,13 @@ private:
     SessionSender& Sender() const;
     const std::string& Room() const;
 
-    void AddMovieEntry(const std::string& path, const AddMovieOptions& options,
-                       const std::vector<std::string>& groups, bool registerNow, AddMoviesResult& result,
-                       const NewItem* readAhead = nullptr);
+    int AddMovieEntry(const std::string& path, const AddMovieOptions& options,
+                      const std::vector<std::string>& groups, bool registerNow, AddMoviesResult& result,
+                      const NewItem* readAhead = nullptr);
+    void AddKnownMovies(const AddMoviesResult& result, const std::vector<std::string>& groups);
     void UpdatePresentItem(MovieIndex movie, const AddMovieOptions& options);
-    bool AddNewItem(NewItem newItem, const AddMovieOptions& options, const std::vector<std::string>& groups,
-                    bool registerNow, AddMoviesResult& result);
+    int AddNewItem(NewItem newItem, const AddMovieOptions& options, const std::vector<std::string>& groups,
+                   bool registerNow, AddMoviesResult& result);
 
     void ReadOpenedItemsAhead();
     bool IsNextOpenedItemReady(const AddMoviesResult& result, double milliseconds);

@@ -12,6 +12,7 @@
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/NewItem.h"
+#include "common/operations/SameMedia.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
@@ -74,21 +75,35 @@ void SetLook(MovieListEntry& item, const AddMovieOptions& options, OrderedMovieL
 /// An item without a file is known by its content or by its address.
 Match FindDescribedItem(const OrderedMovieList& playList, const AddMovieOptions& options)
 {
-    MovieIndex movie = MovieIndex_Invalid;
-    if (!options.hash.empty())
-        movie = playList.FindMovieIndexByHash(options.hash);
-    else if (options.transferAccount && !options.transferAccount->url.IsEmpty())
-        movie = playList.FindMovieIndexByUrl(options.transferAccount->url.ToString());
-    return movie == MovieIndex_Invalid ? Match{} : Match{Match::Present, movie};
+    if (!options.hash.empty()) {
+        MovieListEntry described;
+        described.fileName = options.fileName;
+        for (auto& [movie, item] : playList.CollectEntriesWithHash(options.hash))
+            if (IsSameMedia(item, described))
+                return {Match::Present, movie};
+    } else if (options.transferAccount && !options.transferAccount->url.IsEmpty()) {
+        const MovieIndex movie = playList.FindMovieIndexByUrl(options.transferAccount->url.ToString());
+        if (movie != MovieIndex_Invalid)
+            return {Match::Present, movie};
+    }
+    return {};
 }
 
 /// The playlist does not know the items of a batch before its end.
-bool IsInBatch(std::vector<MovieListEntry>& batch, MovieListEntry& item)
+MovieListEntry* FindInBatch(std::vector<MovieListEntry>& batch, MovieListEntry& item)
 {
-    return std::any_of(batch.begin(), batch.end(), [&](MovieListEntry& other) {
-        return !item.hash.empty() && other.hash == item.hash &&
-               (other.fullPathFileName == item.fullPathFileName || other.GetFullHash() == item.GetFullHash());
+    const auto found = std::ranges::find_if(batch, [&](MovieListEntry& other) {
+        return !item.hash.empty() && other.hash == item.hash && IsSameMedia(other, item);
     });
+    return found == batch.end() ? nullptr : &*found;
+}
+
+void JoinAlso(const std::vector<std::string>& groups, MovieListEntry& item)
+{
+    std::vector<std::string>& names = item.pendingGroupNames;
+    for (const std::string& group : groups)
+        if (std::ranges::find(names, group) == names.end())
+            names.push_back(group);
 }
 
 } // namespace
@@ -100,14 +115,24 @@ AddMoviesResult SessionOperations::AddMovies(const std::string& path, const AddM
 {
     AddMoviesResult result;
     AddMovieEntry(path, options, groups, true, result);
+    AddKnownMovies(result, groups);
     return result;
 }
 
+/// What the session had already joins the groups, too.
+void SessionOperations::AddKnownMovies(const AddMoviesResult& result, const std::vector<std::string>& groups)
+{
+    for (const std::string& group : groups)
+        if (!result.knownMovies.empty() && State().playList.GroupExists(group))
+            AddMoviesToGroup(group, result.knownMovies);
+}
+
 /// Any thread. Without `registerNow` a new item is only put into the result. `readAhead`: what ReadNewItem
-/// has made of the file already, or null.
-void SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovieOptions& options,
-                                      const std::vector<std::string>& groups, bool registerNow,
-                                      AddMoviesResult& result, const NewItem* readAhead)
+/// has made of the file already, or null. The caller calls AddKnownMovies. What is returned
+/// is the serial of an item without a number that is this media already, or -1.
+int SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovieOptions& options,
+                                     const std::vector<std::string>& groups, bool registerNow,
+                                     AddMoviesResult& result, const NewItem* readAhead)
 {
     const std::string path = readAhead ? readAhead->path : ResolveMediaPath(givenPath);
     const std::string& hash = readAhead ? readAhead->fingerprint : options.hash;
@@ -117,20 +142,27 @@ void SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMov
     else if (!readAhead || !hash.empty()) // else it is known that there is no file
         match = controller.GetLocator().ClassifyMovieToAdd(path, hash);
     if (match.kind != Match::Located && Worker::IsCallerStopped()) // the comparing may have been broken off
-        return;
-    if (match.kind != Match::New) // what came with it belongs to the item that is there
-        RunAndWait([&] { UpdatePresentItem(match.movieIndex, options); });
-    if (match.kind == Match::Present) {
-        if (!path.empty())
-            result.alreadyPresentFiles.push_back(path);
-    } else if (match.kind == Match::Located) {
-        result.locatedFiles.push_back(path);
-    } else if (match.kind == Match::Unreadable ||
-               !AddNewItem(readAhead ? *readAhead
-                                     : ReadNewItem(path, options, controller.GetServices().probe),
-                           options, groups, registerNow, result)) {
-        result.notAddedFiles.push_back(path);
+        return -1;
+    if (match.kind == Match::New) {
+        NewItem item = readAhead ? *readAhead : ReadNewItem(path, options, controller.GetServices().probe);
+        if (!path.empty() && item.entry.hash != item.fingerprint) // it was rendered again
+            match = controller.GetLocator().ClassifyMovieToAdd(path, item.entry.hash);
+        if (match.kind == Match::New)
+            return AddNewItem(std::move(item), options, groups, registerNow, result);
     }
+    // What came with it belongs to the item that is there.
+    RunAndWait([&] { UpdatePresentItem(match.movieIndex, options); });
+    if (match.movieIndex != MovieIndex_Invalid)
+        result.knownMovies.push_back(match.movieIndex);
+    State().playList.ChangePendingEntry(match.registrationSerial,
+                                        [&](MovieListEntry& item) { JoinAlso(groups, item); });
+    if (match.kind == Match::Located)
+        result.locatedFiles.push_back(path);
+    else if (match.kind == Match::Unreadable)
+        result.notAddedFiles.push_back(path);
+    else if (!path.empty())
+        result.alreadyPresentFiles.push_back(path);
+    return match.registrationSerial;
 }
 
 void SessionOperations::UpdatePresentItem(MovieIndex movie, const AddMovieOptions& options)
@@ -148,21 +180,25 @@ void SessionOperations::UpdatePresentItem(MovieIndex movie, const AddMovieOption
     }
 }
 
-bool SessionOperations::AddNewItem(NewItem newItem, const AddMovieOptions& options,
-                                   const std::vector<std::string>& groups, bool registerNow,
-                                   AddMoviesResult& result)
+/// As AddMovieEntry.
+int SessionOperations::AddNewItem(NewItem newItem, const AddMovieOptions& options,
+                                  const std::vector<std::string>& groups, bool registerNow,
+                                  AddMoviesResult& result)
 {
     MovieListEntry& item = newItem.entry;
     // The serials give the order of new items, and this one may have been read before those in front of it.
     item.registrationSerial = MovieListEntry().registrationSerial;
     SetLook(item, options, State().playList);
     item.pendingGroupNames = groups;
-    if (!registerNow && IsInBatch(result.addedEntries, item)) {
+    if (MovieListEntry* const known = registerNow ? nullptr : FindInBatch(result.addedEntries, item)) {
+        JoinAlso(groups, *known);
         result.alreadyPresentFiles.push_back(newItem.path);
-        return true;
+        return known->registrationSerial;
     }
-    if (!newItem.canBeAdded)
-        return false;
+    if (!newItem.canBeAdded) {
+        result.notAddedFiles.push_back(newItem.path);
+        return -1;
+    }
     if (!item.fullPathFileName.empty())
         item.usersWhoHaveLocatedThis.insert(State().ownUserId.Copy());
 
@@ -178,7 +214,7 @@ bool SessionOperations::AddNewItem(NewItem newItem, const AddMovieOptions& optio
     });
     if (!isKnown) // the program ends
         stopAdding = true;
-    return true;
+    return -1;
 }
 
 // -- Files and folders --------------------------------------------------------------------------------------
@@ -263,8 +299,11 @@ AddMoviesResult SessionOperations::AddMovieFiles(const std::vector<std::string>&
         std::erase_if(result.locatedFiles, [&](const std::string& path) { // of folders only the rest is told
             return !named.contains(path);
         });
-        if (asBatch && !result.addedEntries.empty())
-            RunAndWait([&] { RegisterMovies(result.addedEntries); });
+        RunAndWait([&] {
+            if (asBatch && !result.addedEntries.empty())
+                RegisterMovies(result.addedEntries);
+            AddKnownMovies(result, groups);
+        });
         stopAdding = false;
         statusText.SetStatusText("", {}, true);
     }

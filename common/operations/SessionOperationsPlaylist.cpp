@@ -28,7 +28,8 @@ void SessionOperations::RemovePlaylistGroup(const std::string& name)
 void SessionOperations::SetOrderedGroup(const std::string& name, const std::vector<int>& fileMovieIndexes)
 {
     AddPlaylistGroup(name);
-    if (!fileMovieIndexes.empty())
+    // In a group that has members these keep their order, and what is new comes behind them.
+    if (!fileMovieIndexes.empty() && State().playList.GetGroupMovieIndexes(name, false).empty())
         State().playList.SetGroupFileIndexes(name, fileMovieIndexes);
 }
 

@@ -1,4 +1,5 @@
 // Session files: opened into the session, saved from a snapshot of it.
+#include "common/annotations/JoinNotes.h"
 #include "common/documents/SessionFile.h"
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/FileReader.h"
@@ -13,6 +14,7 @@
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/NewItem.h"
+#include "common/operations/RenderedAgain.h"
 #include "common/operations/ScriptRunner.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
@@ -108,18 +110,22 @@ void MoveAnnotations(MovieAnnotations& from, MovieAnnotations& to)
         std::move(drawings.begin(), drawings.end(), std::back_inserter(to.drawings[frame]));
     for (const auto& [frame, marker] : from.markers)
         if (const auto [known, isNew] = to.markers.try_emplace(frame, marker); !isNew)
-            known->second.text += "\n\n---\n" + marker.text;
+            known->second.text = JoinNotes(known->second.text, marker.text);
     if (from.notes)
-        to.notes = to.notes ? *to.notes + "\n\n---\n" + *from.notes : *from.notes;
+        to.notes = JoinNotes(to.notes.value_or(""), *from.notes);
     from = {};
 }
 
-void JoinAlso(const std::vector<std::string>& groups, MovieListEntry& item)
+/// The numbers in one session file mean nothing in the next.
+void ForgetFileIndexes(OrderedMovieList& playList)
 {
-    std::vector<std::string>& names = item.pendingGroupNames;
-    for (const std::string& group : groups)
-        if (std::ranges::find(names, group) == names.end())
-            names.push_back(group);
+    const auto forget = [](MovieListEntry& item) { item.fileMovieIndex = -1; };
+    for (const MovieIndex movie : playList.GetPlayList())
+        playList.ChangeEntry(movie, forget, EntryChange::Incidental);
+    for (const OrderedMovieList::PendingEntry& pending : playList.CopyPendingEntries())
+        playList.ChangePendingEntry(pending.entry.registrationSerial, forget);
+    for (const PlaylistGroup& group : playList.GetGroups())
+        playList.SetGroupFileIndexes(group.name, {});
 }
 
 /// For so many milliseconds items are added before the window has its turn again.
@@ -133,7 +139,8 @@ struct SessionOperations::OpenedFile {
         std::shared_future<NewItem> readAhead; ///< not valid when its file is read only as it is added
     };
     std::deque<Item> items;
-    bool isWhole = false; ///< and so nothing has to be saved of what it brings
+    std::shared_ptr<const SavedMedia> media; ///< that the session does not know yet
+    bool isWhole = false;                    ///< and so nothing has to be saved of what it brings
     JobQueue reading{1};
     PostedCall next;
 };
@@ -167,13 +174,15 @@ SessionFileResult SessionOperations::OpenSessionFile(const std::string& path)
     const ChangeCount before = State().CountChanges();
     if (content.userData)
         SetSessionUserData(*content.userData);
+    ForgetFileIndexes(State().playList);
     for (const std::string& group : content.groups)
         AddPlaylistGroup(group);
     for (const SessionFileContent::OrderedGroup& group : content.orderedGroups)
         SetOrderedGroup(group.name, group.fileMovieIndexes);
     if (content.notes)
         State().GetDisplayStore()->AppendSessionNote(FrameMarker(author, *content.notes, "LabelSession"));
-    State().chatText += content.chat;
+    if (State().chatText.find(content.chat) == std::string::npos)
+        State().chatText += content.chat;
     if (content.stereo) {
         ApplyStereo(State(), *content.stereo);
         if (content.stereo->separation)
@@ -183,6 +192,12 @@ SessionFileResult SessionOperations::OpenSessionFile(const std::string& path)
         CompleteAccount(item.options, !State().IsOffline());
         openedFile->items.push_back({std::move(item), {}});
     }
+    SavedMedia media;
+    for (const OpenedFile::Item& item : openedFile->items)
+        if (!item.path.empty() && !item.options.hash.empty() && !item.options.transferAccount &&
+            !State().playList.ContainsHash(item.options.hash))
+            media.emplace(item.options.hash, item.path);
+    openedFile->media = std::make_shared<const SavedMedia>(std::move(media));
     if (controller.GetServices().readsInBackground)
         ReadOpenedItemsAhead();
     if (openedFile->isWhole)
@@ -203,8 +218,10 @@ void SessionOperations::ReadOpenedItemsAhead()
                                                                     item.options.hash) != MovieIndex_Invalid))
             continue;
         const auto task = std::make_shared<std::packaged_task<NewItem()>>(
-            [path = item.path, options = item.options, &probe = controller.GetServices().probe] {
-                return ReadNewItem(ResolveMediaPath(path), options, probe);
+            [item = SessionFileContent::Item(item), media = openedFile->media,
+             &probe = controller.GetServices().probe]() mutable {
+                FollowRenderedMedia(item, *media);
+                return ReadNewItem(ResolveMediaPath(item.path), item.options, probe);
             });
         item.readAhead = task->get_future();
         openedFile->reading.Add([task, goOn] {
@@ -270,8 +287,10 @@ void SessionOperations::AddOpenedItems(double milliseconds)
 void SessionOperations::AddOpenedItem(AddMoviesResult& result,
                                       std::vector<std::shared_ptr<MovieAnnotations>>& annotations)
 {
-    const OpenedFile::Item item = std::move(openedFile->items.front());
+    OpenedFile::Item item = std::move(openedFile->items.front());
     openedFile->items.pop_front();
+    if (!item.readAhead.valid())
+        FollowRenderedMedia(item, *openedFile->media);
     const auto read = [&] { return &item.readAhead.get(); };
     const NewItem* readAhead = nullptr;
     if (item.readAhead.valid()) // mostly the worker has come so far
@@ -280,35 +299,28 @@ void SessionOperations::AddOpenedItem(AddMoviesResult& result,
                         : WaitForDisk(read);
     for (const std::string& group : item.groups)
         AddPlaylistGroup(group);
-    const std::string hash = readAhead ? readAhead->fingerprint : item.options.hash;
     const size_t before = result.addedEntries.size();
-    AddMovieEntry(item.path, item.options, item.groups, false, result, readAhead);
+    const int serial = AddMovieEntry(item.path, item.options, item.groups, false, result, readAhead);
     if (result.addedEntries.size() > before) {
         annotations.push_back(item.options.annotations);
         return;
     }
-    if (hash.empty())
-        return;
-    // The session has it, or will have it as soon as it is numbered.
-    const MovieIndex movie = State().playList.FindMovieIndexByHash(hash);
-    if (movie != MovieIndex_Invalid) {
-        for (const std::string& group : item.groups)
-            AddMovieToGroup(group, movie);
-        return;
-    }
-    const auto added = std::ranges::find(result.addedEntries, hash, &MovieListEntry::hash);
-    if (added != result.addedEntries.end()) {
-        JoinAlso(item.groups, *added);
+    for (const MovieIndex movie : result.knownMovies)
+        State().playList.ChangeEntry(
+            movie, [&](MovieListEntry& known) { known.fileMovieIndex = item.options.savedMovieIndex; },
+            EntryChange::Incidental);
+    AddKnownMovies(result, item.groups);
+    for (const std::string& group : item.groups)
+        if (!result.knownMovies.empty() && State().playList.ResolveGroupFileIndexes(group))
+            Sender().SendSetPlaylistGroup(Room(), group, State().playList.GetGroupMovieIndexes(group, false));
+    result.knownMovies.clear();
+
+    // The session will have it as soon as it is numbered.
+    const auto added = std::ranges::find(result.addedEntries, serial, &MovieListEntry::registrationSerial);
+    if (added != result.addedEntries.end())
         MoveAnnotations(*item.options.annotations, *annotations[added - result.addedEntries.begin()]);
-        return;
-    }
-    const auto waiting = std::ranges::find(
-        waitingItems, hash, [](const auto& each) -> const std::string& { return each.second->entry.hash; });
-    if (waiting == waitingItems.end())
-        return;
-    State().playList.ChangePendingEntry(waiting->first,
-                                        [&](MovieListEntry& entry) { JoinAlso(item.groups, entry); });
-    MoveAnnotations(*item.options.annotations, *waiting->second->annotations);
+    else if (const auto waiting = waitingItems.find(serial); waiting != waitingItems.end())
+        MoveAnnotations(*item.options.annotations, *waiting->second->annotations);
 }
 
 bool SessionOperations::IsOpening() const

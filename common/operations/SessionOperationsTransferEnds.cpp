@@ -8,6 +8,7 @@
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/Rights.h"
+#include "common/operations/SameMedia.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
@@ -263,8 +264,7 @@ void SessionOperations::TakeDownload(const MovieListEntry& item, bool isNewConte
 bool SessionOperations::RemoveIfDuplicate(MovieListEntry& item)
 {
     for (auto& [movie, other] : State().playList.CollectEntriesWithHash(item.hash)) {
-        if (movie == item.movieIndex || other.fullPathFileName.empty() ||
-            other.GetFullHash() != item.GetFullHash())
+        if (movie == item.movieIndex || other.fullPathFileName.empty() || !IsSameMedia(other, item))
             continue;
         controller.GetMedia().RemoveMovie(item.movieIndex);
         ShowInTurn([this, name = item.fileName] {

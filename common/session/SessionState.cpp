@@ -84,7 +84,9 @@ int SessionState::CountMoviesNamed(const std::string& fileName) const
 
 bool SessionState::AllMoviesLocated() const
 {
-    return CountInPlayOrder([](const MovieListEntry& entry) { return entry.fullPathFileName.empty(); }) == 0;
+    return CountInPlayOrder([](const MovieListEntry& entry) { // a sequence has a file once it is shown
+               return entry.fullPathFileName.empty() && !entry.IsRefFile();
+           }) == 0;
 }
 
 int SessionState::GetPlayedFrame(bool looping) const

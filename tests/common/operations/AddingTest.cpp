@@ -296,3 +296,14 @@ TEST_F(AddingOffline, EndsWithTheProgram)
     std::async(std::launch::async, [&] { operations.AddMovieFiles(paths, false, true, {}); }).get();
     EXPECT_EQ(session.probe.count, 1);
 }
+
+TEST_F(AddingOffline, WhatTheSessionHasAlreadyJoinsTheGroup)
+{
+    home.Put("folder/a.mov", "10 10 10 a");
+    home.Put("folder/b.mov", "10 10 10 b");
+    operations.AddMovies(home / "folder/a.mov", {}, {});
+    operations.AddPlaylistGroup("Dailies");
+    AddFiles({home / "folder"}, true);
+    EXPECT_THAT(state.playList.GetGroupMovieIndexes("Dailies", true),
+                UnorderedElementsAre(MovieIndex(0), MovieIndex(1)));
+}

@@ -245,3 +245,52 @@ TEST_F(Locating, KnowsNamesOfFiles)
     EXPECT_THAT(GetSequenceMembers("/tmp/all.refA1,B2.ref"), ElementsAre("A1", "B2"));
     EXPECT_THAT(GetSequenceMembers("all.ref"), IsEmpty());
 }
+
+/// A fade in from black begins like many others, and a new version like the one before.
+TEST_F(Locating, ImageSequencesWithTheSameFirstFrameAreTwo)
+{
+    const std::string black = "64 36 3", dark = std::string(4000, 'd'), bright = dark + "b";
+    const auto put = [&](const std::string& start, const std::string& second) {
+        home.Put(start + "0001.png", black);
+        home.Put(start + "0002.png", second);
+        home.Put(start + "0003.png", dark);
+        return home / (start + "0001.png");
+    };
+    const std::string ours = put("v001/sh010.", dark), copy = put("copy/sh010.", dark),
+                      renamed = put("copy/comp.", dark), next = put("v002/sh010.", dark + "n");
+    std::string middle = dark;
+    middle[2000] = 'm';
+    const std::string subtle = put("v003/sh010.", middle);
+    SetContent(0, black);
+    Item(0).fileName = "sh010.0001.png";
+    Item(1).hash = Item(0).hash;
+    Item(1).fileName = "sh020.0001.png";
+
+    EXPECT_EQ(locator.ClassifyMovieToAdd(renamed, "").kind, Match::New)
+        << "nobody knows what the others have";
+    const Match match = locator.ClassifyMovieToAdd(put("sh020.", bright), "");
+    EXPECT_EQ(std::pair(match.kind, match.movieIndex), std::pair(Match::Located, MovieIndex(1)));
+    locator.LocateMoviesByHash({home / "sh020.0001.png"});
+    EXPECT_EQ(Item(0).fullPathFileName, "") << "it would be reported as found, and show another shot";
+
+    EXPECT_EQ(locator.ClassifyMovieToAdd(ours, "").kind, Match::Located);
+    for (const std::string& same : {copy, renamed})
+        EXPECT_EQ(locator.ClassifyMovieToAdd(same, "").kind, Match::Present) << same;
+    for (const std::string& other : {next, subtle})
+        EXPECT_EQ(locator.ClassifyMovieToAdd(other, "").kind, Match::New) << other;
+    EXPECT_EQ(locator.ClassifyMovieToAdd(home.Put("black.0001.png", black), "").kind, Match::New)
+        << "a still";
+}
+
+TEST_F(Locating, EachFileIsAskedForBehindWhatHasNone)
+{
+    Item(0).fileName = "cut.refA1.ref";
+    Item(0).hash.clear();
+    Item(1).hash.clear(); // still to be fetched
+    SetContent(2, clip);
+    view.chosenFile = home.Put("mine", clip);
+    EXPECT_TRUE(locator.LocateAllMovies(true));
+    EXPECT_EQ(Item(2).fullPathFileName, home / "mine");
+    state.playList.SetPlayList({0, 2});
+    EXPECT_TRUE(state.AllMoviesLocated());
+}

@@ -7,6 +7,7 @@
 #include "common/operations/PlaylistOrder.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/session/MovieAnnotations.h"
+#include "common/session/SessionNotes.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "tests/common/operations/TestSession.h"
 #include "tests/support/FullSession.h"
@@ -52,6 +53,9 @@ protected:
         home.Put("films/still.png", "64 48 1");
         home.Put("note.png", "a picture");
         SessionSnapshot full = FullSession(home / "films");
+        for (MovieListEntry& movie : full.movies)
+            if (movie.GetDisplayName().ends_with(".mov")) // else it would count as rendered again
+                movie.hash = ComputeFileFingerprint(movie.fullPathFileName);
         full.annotations.SetFrameMarker(5, 0, FrameMarker("me", "", "Label", home / "note.png"));
         records = SavedRecords::Of(full);
         written = WriteSessionXml(full);
@@ -185,7 +189,7 @@ TEST_F(SessionFiles, WhatStandsBeforeTheDamageIsOpened)
         "<media><name>NAME</name><locators><shortHash>NAME</shortHash></locators></media>";
     std::string document = written.substr(0, written.find('>', written.find("<session")) + 1);
     for (const char* const name : {"a1", "a2", "", "a4", "a5"}) {
-        std::string media = good;
+        std::string media = *name ? good : "<media/>";
         ReplaceAll(media, "NAME", name);
         document += media;
     }
@@ -439,4 +443,116 @@ TEST_F(SessionFiles, NoteAndDrawingsStandInTheOrderInWhichTheyCame)
     const std::string text = WriteSessionXml(operations.TakeSnapshot());
     EXPECT_LT(text.find("early"), text.find("<circle"));
     EXPECT_GT(text.find("late"), text.rfind("<circle"));
+}
+
+TEST_F(SessionFiles, OpenedAgainTheyLeaveNotesChatAndGroupsAsTheyAre)
+{
+    Program program;
+    SessionState& open = program.State();
+    const auto openFile = [&] {
+        ASSERT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
+        program.Operations().FinishOpening();
+    };
+    const auto getTexts = [&] {
+        std::string texts = open.chatText + open.GetDisplayStore()->GetSessionMarker().text;
+        for (const int movie : {0, 1, 2})
+            texts += "\n" + ListNotes(open, MovieIndex::FromNumber(movie));
+        return texts;
+    };
+    openFile();
+    open.GetDisplayStore()->SetFrameMarker(0, 0, {"me", "typed", "Label"}); // the file has an empty one there
+    std::vector<MovieIndex> members = open.playList.GetGroupMovieIndexes("Szene 1", false);
+    ASSERT_EQ(members.size(), 2u);
+    std::ranges::reverse(members);
+    open.playList.SetGroupMovies("Szene 1", members);
+    const std::string before = getTexts();
+    openFile();
+    EXPECT_EQ(getTexts(), before);
+    std::vector<MovieIndex> after = open.playList.GetGroupMovieIndexes("Szene 1", false);
+    after.resize(2);
+    EXPECT_EQ(after, members);
+}
+
+TEST_F(SessionFiles, ASecondOneAddsToAGroupBehindItsMembers)
+{
+    const auto put = [&](const std::string& letter, const std::string& order) {
+        std::string document = written.substr(0, written.find('>', written.find("<session")) + 1) +
+                               "<orderedGroup name=\"Day\">" + order + "</orderedGroup>";
+        for (const char* const number : {"0", "1", "2"}) {
+            const std::string name = letter + number + ".mov";
+            home.Put(name, "10 10 10 " + name);
+            document += "<media movieIndex=\"" + std::string(number) + "\"><name>" + name +
+                        "</name><locators><path>" + home / name +
+                        "</path></locators><group>Day</group></media>";
+        }
+        return home.Put(letter + ".qvj", document + "</session>");
+    };
+    Program program;
+    program.Operations().OpenSessionFile(put("a", "2;0;1"));
+    program.Operations().FinishOpening();
+    program.Operations().OpenSessionFile(put("b", "1;2;0"));
+    program.Operations().FinishOpening();
+    std::string names;
+    for (const MovieIndex movie : program.State().playList.GetGroupMovieIndexes("Day", false))
+        names += program.State().playList.GetEntry(movie).fileName.substr(0, 2) + " ";
+    EXPECT_EQ(names, "a2 a0 a1 b0 b1 b2 ");
+}
+
+/// Nobody has the old file any more.
+TEST_F(SessionFiles, AFilmThatWasRenderedAgainIsKnownByWhatItIsNow)
+{
+    for (const char* const name : {"a.mov", "b.mov"})
+        home.Put(name, std::string("10 10 10 ") + name);
+    Program first;
+    for (const char* const name : {"a.mov", "b.mov"})
+        first.Operations().AddMovies(home / name, {}, {});
+    const auto getCrc = [](Program& program, MovieIndex movie) {
+        return program.State().playList.GetEntry(movie).sequenceCrc;
+    };
+    first.Operations().LinkMovies(0, 1);
+    first.Operations().LinkMovies(1, 0);
+    first.Operations().AddMovies(home / ("cut.ref" + getCrc(first, 0) + "," + getCrc(first, 1) + ".ref"), {},
+                                 {});
+    ASSERT_TRUE(first.Operations().SaveSession(home / "saved.qvj"));
+    home.Put("a.mov", "10 10 12 a, better");
+
+    Program next;
+    ASSERT_EQ(next.Operations().OpenSessionFile(home / "saved.qvj"), SessionFileResult::Read);
+    next.Operations().FinishOpening();
+    OrderedMovieList& playList = next.State().playList;
+    ASSERT_EQ(playList.GetPlayListSize(), 3);
+    const MovieIndex a = playList.FindMovieIndexByHash(ComputeFileFingerprint(home / "a.mov"));
+    ASSERT_NE(a, MovieIndex_Invalid);
+    const MovieListEntry b = playList.GetEntry(playList.GetLinkedEntry(a)->movieIndex);
+    EXPECT_EQ(b.fileName, "b.mov");
+    EXPECT_EQ(playList.GetLinkedEntry(b.movieIndex)->movieIndex, a);
+    const std::string cut = "cut.ref" + getCrc(next, a) + "," + b.sequenceCrc + ".ref";
+    EXPECT_EQ(playList.FindMovieIndexesByName(cut).size(), 1u) << cut;
+
+    next.Operations().OpenSessionFile(home / "saved.qvj");
+    next.Operations().FinishOpening();
+    EXPECT_EQ(playList.FindMovieIndexesByName("a.mov").size(), 1u) << "the session has it";
+}
+
+TEST_F(SessionFiles, AnItemWithoutANameGetsOneAndOnesOfScriptsNeedNoWatermark)
+{
+    AddMovieOptions options;
+    options.keepWhenMissing = true;
+    Program program;
+    program.Operations().AddMovies("", options, {});
+    EXPECT_EQ(program.State().playList.GetEntry(0).fileName, "Untitled");
+
+    std::string document =
+        written.substr(0, written.find('>', written.find("<session"))) + " fromScript=\"True\">";
+    for (const char* const name : {"a.mov", "", "b.mov"})
+        document +=
+            "<media><name>" + std::string(name) + "</name><locators><path>" +
+            home.Put(std::string("films/") + (*name ? name : "c.mov"), "10 10 10 " + std::string(name)) +
+            "</path></locators></media>";
+    home.Put("script.qvj", document + "</session>");
+    ASSERT_EQ(program.Operations().OpenSessionFile(home / "script.qvj"), SessionFileResult::Read);
+    program.Operations().FinishOpening();
+    ASSERT_EQ(program.State().playList.GetPlayListSize(), 4);
+    EXPECT_EQ(program.State().playList.GetEntry(2).fileName, "c.mov");
+    EXPECT_TRUE(program.State().playList.GetEntry(2).packageExcluded);
 }

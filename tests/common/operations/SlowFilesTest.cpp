@@ -93,7 +93,11 @@ TEST_F(SlowFiles, WhoeverNeedsTheAnswerAtOnceReadsNothingOnTheGuiThread)
         {"saving a frame", Before::Missing, [&] { FrameSaving(controller).SaveCurrentFrame(movie, 0); },
          isLocated},
         {"saving all frames", Before::Missing,
-         [&] { FrameSaving(controller).SaveAllAnnotatedFramesInPlaylist(); }, isLocated},
+         [&] {
+             state.MarkFrameChanged(movie, 0);
+             FrameSaving(controller).SaveAllAnnotatedFramesInPlaylist();
+         },
+         isLocated},
         {"locating each file", Before::Missing, [&] { operations.LocateEachMissingFile(); }, isLocated},
         {"a file picked by hand", Before::Missing, [&] { locator.AskUserForFile(movie); }, isLocated},
         {"a file that a tracker has found", Before::Missing, [&] { locator.GiveFile(movie, film); },

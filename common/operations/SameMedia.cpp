@@ -1,0 +1,85 @@
+#include "common/operations/SameMedia.h"
+
+#include "common/foundations/DiskWait.h"
+#include "common/foundations/Encodings.h"
+#include "common/foundations/Files.h"
+#include "common/foundations/FrameNumber.h"
+#include "common/operations/MediaFiles.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/MovieListEntry.h"
+#include "common/session/WholeFileHashes.h"
+
+#include <optional>
+
+namespace
+{
+
+/// Nothing for what cannot be a frame of an image sequence.
+std::optional<NumberedName> FindFrame(const std::string& path)
+{
+    const std::string pattern = Preferences::GetInstance()->FramePlaybackRegEX;
+    return HasPictureExtension(path) ? FindFrameNumber(GetFileNameFromPath(path), pattern) : std::nullopt;
+}
+
+/// The files of an image sequence, from the given one up to the first gap.
+class Frames
+{
+public:
+    explicit Frames(const std::string& path) : folder(GetParentDirectory(path)), first(FindFrame(path)) {}
+
+    /// Empty when there is none.
+    std::string GetPath(int frame) const
+    {
+        const std::string path = first ? JoinPath(folder, first->MakeName(first->number + frame)) : "";
+        return !path.empty() && IsReadable(path) ? path : "";
+    }
+
+private:
+    const std::string folder;
+    const std::optional<NumberedName> first;
+};
+
+/// The fingerprint of an uncompressed picture misses what lies in its middle, so one frame is compared whole.
+bool HaveSameLaterFrames(const std::string& path, const std::string& otherPath)
+{
+    const Frames frames(path), others(otherPath);
+    int count = 1;
+    for (;; ++count) {
+        const std::string frame = frames.GetPath(count), other = others.GetPath(count);
+        if (frame.empty() && other.empty())
+            break;
+        if (frame.empty() || other.empty() || ComputeFileFingerprint(frame) != ComputeFileFingerprint(other))
+            return false;
+    }
+    return count == 1 ||
+           GetWholeFileHash(frames.GetPath(count / 2)) == GetWholeFileHash(others.GetPath(count / 2));
+}
+
+bool IsSinglePicture(const std::string& path)
+{
+    return !path.empty() && IsReadable(path) && Frames(path).GetPath(1).empty();
+}
+
+/// In more than the number.
+bool HaveOtherSequenceNames(const MovieListEntry& one, const MovieListEntry& other)
+{
+    const std::optional<NumberedName> name = FindFrame(one.fileName), otherName = FindFrame(other.fileName);
+    return name && otherName && (name->before != otherName->before || name->after != otherName->after) &&
+           !IsSinglePicture(one.fullPathFileName) && !IsSinglePicture(other.fullPathFileName);
+}
+
+} // namespace
+
+bool IsSameMedia(MovieListEntry& one, MovieListEntry& other)
+{
+    const std::string &path = one.fullPathFileName, &otherPath = other.fullPathFileName;
+    if (!path.empty() && path == otherPath)
+        return true;
+    const std::string hash = path.empty() ? "" : one.GetFullHash();
+    const std::string otherHash = otherPath.empty() ? "" : other.GetFullHash();
+    return WaitForDisk([&] {
+        if (hash.empty() || otherHash.empty())
+            return !HaveOtherSequenceNames(one, other);
+        return hash == otherHash && HaveSameLaterFrames(path, otherPath);
+    });
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+struct MovieListEntry;
+
+/// Whether two items with one fingerprint are the same media. An image sequence has that of its first frame,
+/// and a fade in from black begins like many others, or a new version like the one before: so the frames
+/// behind it are compared too, and the names where one of the two has no file here.
+///
+/// Any thread. Reads whole files, unless their hashes are known.
+bool IsSameMedia(MovieListEntry& one, MovieListEntry& other);
