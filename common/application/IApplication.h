@@ -25,6 +25,10 @@ public:
     virtual int Ask(const std::string& message, const std::string& header, const char* first,
                     const char* second, const char* third = "") = 0;
 
+    /// A dialog other than the start dialog waits for the user. When it has closed, the application calls
+    /// SessionLife::OpenWaitingUris.
+    virtual bool IsAsking() const = 0;
+
     virtual void ShowUpToDateDialog(const std::string& versions) = 0;
     virtual void ShowNewVersionDialog(const std::string& latest) = 0;
 

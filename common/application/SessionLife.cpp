@@ -129,8 +129,8 @@ void SessionLife::OpenWaitingUris()
     RunLater([this] {
         if (!controller || !controller->GetState()->IsSessionActive())
             return; // called again when it is
-        if (isHandlingUri)
-            return; // called again when its box has closed
+        if (isHandlingUri || App().application->IsAsking())
+            return; // called again when the box has closed: its answer is meant for this session
         const std::optional<std::string> uri = App().uris.TakeOldest();
         if (!uri)
             return;

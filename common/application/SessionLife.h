@@ -96,8 +96,10 @@ public:
     bool IsNewSessionKeyPending() const { return newKeyPending; }
     int GetSeatLimit() const; ///< of the account; 0: none
 
-    /// Does what the address says (HandleUri), as soon as the session is in step.
+    /// Does what the address says (HandleUri), as soon as the session is in step and no
+    /// question to the user is open.
     void OpenUri(const std::string& uri);
+    void OpenWaitingUris(); ///< looks again whether it can be done now
 
     // -- For others -------------------------------------------------------------------------------------
 
@@ -109,7 +111,6 @@ private:
     enum class Login { None, Account, Guest }; ///< what is under way, from the log-in to the room
 
     void OpenNamedFiles();
-    void OpenWaitingUris();
     bool Connect(Login kind, const UserPassword& newAccount);
     void ConfigureConnection();
     std::string GetConnectingText() const;

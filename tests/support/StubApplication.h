@@ -61,6 +61,7 @@ public:
 
     std::vector<std::string> shown;
     int answer = 0;
+    bool isAsking = false;
     bool hasExited = false;
 
     void Exit() override
@@ -78,6 +79,7 @@ public:
         shown.push_back(header + "?");
         return answer;
     }
+    bool IsAsking() const override { return isAsking; }
     void ShowUpToDateDialog(const std::string& versions) override { shown.push_back(versions); }
     void ShowNewVersionDialog(const std::string& latest) override { shown.push_back("new: " + latest); }
     std::optional<UserPassword> AskProxyLogin() override

@@ -107,6 +107,25 @@ TEST_F(ApplicationTest, ALinkThatOpensASessionEndsTheStartDialog)
     }));
 }
 
+TEST_F(ApplicationTest, ALinkWaitsUntilAnOpenDialogHasClosed)
+{
+    constexpr char dialog[] = "^Load Session";
+    PutSettings("AcceptedLicenseVersion=" QUORVANE_VERSION "\n");
+    Program program;
+    ASSERT_TRUE(WaitForWindow(program, startDialog));
+    CloseWindows(startDialog);
+    ASSERT_TRUE(WaitUntil([] { return !IsShown(startDialog); }));
+    ASSERT_TRUE(WaitUntil([&] {
+        Press(mainWindow, "ctrl+o");
+        return IsShown(dialog);
+    }));
+    EXPECT_EQ(Program({"uri:quorvane://session/new?username=a"}).WaitForEnd(), 0);
+    std::this_thread::sleep_for(std::chrono::seconds(2));
+    EXPECT_FALSE(IsShown(startDialog));
+    CloseWindows(dialog);
+    EXPECT_TRUE(WaitUntil([] { return IsShown(startDialog); }));
+}
+
 TEST_F(ApplicationTest, ACrashLeavesAReport)
 {
     PutSettings("AcceptedLicenseVersion=" QUORVANE_VERSION "\n");

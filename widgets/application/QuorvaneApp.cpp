@@ -25,6 +25,7 @@
 #include "widgets/controls/MainLoopQueue.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/controls/ThemeChanges.h"
+#include "widgets/login/OfflineLoginDialog.h"
 #include "widgets/preferences/PreferencesDialog.h"
 #include "widgets/session/SessionFrame.h"
 
@@ -34,6 +35,7 @@
 #include <wx/clipbrd.h>
 #include <wx/evtloop.h>
 #include <wx/image.h>
+#include <wx/modalhook.h>
 
 #include <unistd.h>
 
@@ -68,6 +70,32 @@ void ComeToFront()
     gdk_x11_window_set_user_time(window, now);
     gtk_window_present_with_time(GTK_WINDOW(front->GetHandle()), now);
 }
+
+/// Counts the dialogs that wait for the user. A link could lead to another session, where the answer to an
+/// old question would do harm; only the start dialog asks nothing about the open one.
+class OpenDialogs : public wxModalDialogHook
+{
+public:
+    static OpenDialogs& Get()
+    {
+        static auto& dialogs = *new OpenDialogs;
+        return dialogs;
+    }
+
+    int count = 0;
+
+private:
+    int Enter(wxDialog* dialog) override
+    {
+        count += !dynamic_cast<OfflineLoginDialog*>(dialog);
+        return wxID_NONE;
+    }
+    void Exit(wxDialog* dialog) override
+    {
+        count -= !dynamic_cast<OfflineLoginDialog*>(dialog);
+        App().session.OpenWaitingUris();
+    }
+};
 
 void RefreshListsOfItems()
 {
@@ -108,6 +136,7 @@ bool QuorvaneApp::OnInit()
     App().application = this;
     StartGuiQueueOnMainLoop();
     SetDiskWaiter(PaintWhileReading);
+    OpenDialogs::Get().Register();
     WatchResponse();
     FollowThemeChanges();
     try {
@@ -248,6 +277,11 @@ int QuorvaneApp::Ask(const std::string& message, const std::string& header, cons
                      const char* second, const char* third)
 {
     return QuorvaneQuestionBox(message, header, nullptr, first, second, third).answer;
+}
+
+bool QuorvaneApp::IsAsking() const
+{
+    return OpenDialogs::Get().count > 0;
 }
 
 void QuorvaneApp::ShowUpToDateDialog(const std::string& versions)

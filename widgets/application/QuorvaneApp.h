@@ -21,6 +21,7 @@ public:
     void ShowMessage(const std::string& message, const std::string& header) override;
     int Ask(const std::string& message, const std::string& header, const char* first, const char* second,
             const char* third) override;
+    bool IsAsking() const override;
     void ShowUpToDateDialog(const std::string& versions) override;
     void ShowNewVersionDialog(const std::string& latest) override;
     std::optional<UserPassword> AskProxyLogin() override;

@@ -61,6 +61,21 @@ TEST(HandleUri, WaitsForASessionInStep)
     EXPECT_EQ(program.TakeShown(), "start dialog a, start dialog b");
 }
 
+TEST(HandleUri, WaitsWhileTheUserIsAskedAboutTheOpenSession)
+{
+    TestProgram program(1);
+    program.isAsking = true;
+    program.session.OpenUri("quorvane://session/new?username=a");
+    while (GuiQueue::RunNext())
+        ;
+    EXPECT_EQ(program.TakeShown(), "");
+    program.isAsking = false;
+    program.session.OpenWaitingUris();
+    while (GuiQueue::RunNext())
+        ;
+    EXPECT_EQ(program.TakeShown(), "start dialog a");
+}
+
 TEST(HandleUri, RunsAScriptByItsDecodedName)
 {
     TestProgram program(1);
