@@ -124,11 +124,12 @@ void ClearAllFrames(SessionFrame& frame)
         return state.HasChangedFrames(movie) && state.GetDisplayStore()->MovieHasEntries(movie);
     };
     if (std::any_of(movies.begin(), movies.end(), isUnsaved)) {
+        const std::string room = state.roomAddress;
         const int answer = UnsavedDrawingsDialog(&frame).ShowModal();
         const bool isAnswer =
             answer == UnsavedDrawingsDialog::Save || answer == UnsavedDrawingsDialog::DontSave;
-        // The session has gone on while the user was asked.
-        if (!isAnswer || movies != GetShownMovies(frame) || !MayClear(frame))
+        // The session has gone on while the user was asked, or another one has come.
+        if (!isAnswer || state.roomAddress != room || movies != GetShownMovies(frame) || !MayClear(frame))
             return;
         if (answer == UnsavedDrawingsDialog::Save &&
             !FrameSaving(*controller).SaveAllAnnotatedFramesOnCurrentFile(true).complete) {

@@ -203,6 +203,8 @@ void AskAndAddMedia(SessionFrame& frame, wxWindow* parent)
     if (paths.empty())
         return;
     RememberLastDirectory(GetParentDirectory(paths.front()));
+    if (!CheckMayAddMedia(*frame.GetSessionController())) // the right may have gone meanwhile
+        return;
     frame.AddMovies(paths, frame.GetSessionState()->playList.GetCurrentGroupName());
 }
 
@@ -213,6 +215,8 @@ void AskAndAddFolder(SessionFrame& frame, wxWindow* parent)
         return;
     const std::string folder = FromWx(dialog.GetPath());
     RememberLastDirectory(folder);
+    if (!CheckMayAddMedia(*frame.GetSessionController()))
+        return;
     frame.AddMovies({folder}, GetFileNameFromPath(folder));
 }
 

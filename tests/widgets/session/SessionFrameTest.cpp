@@ -297,6 +297,29 @@ TEST_F(SessionWindow, InFullScreenThePlaylistIsBesideThePicture)
     EXPECT_FALSE(isShown());
 }
 
+TEST_F(SessionWindow, AnAnswerCountsOnlyInItsSessionAndWithTheRightToGiveIt)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    SessionState& state = *controller->GetState();
+    const QVBox2<float> box{0.5f, 0.5f, 0.6f, 0.6f};
+    state.AddDisplayEntry(0, 3, std::make_unique<CircleDisplayEntry>("me", box, 0xffffffff));
+    const auto removeAndMeanwhile = [&](const std::function<void()>& happens) {
+        const InDialog unsaved([&](wxDialog& question) {
+            happens();
+            Click(FindButton(question, "Don't Save"));
+        });
+        TakeLines();
+        frame->GetMediaWork().RemoveMovies({0});
+        const std::vector<std::string> lines = TakeLines();
+        return std::ranges::any_of(lines, [](const auto& line) { return line.starts_with("REMOVE_MOVIE"); });
+    };
+    EXPECT_FALSE(removeAndMeanwhile([&] { state.roomAddress = "other@rooms"; }));
+    state.isOwner = false;
+    EXPECT_FALSE(removeAndMeanwhile([&] { state.guestsLocked = true; }));
+    state.guestsLocked = false;
+    EXPECT_TRUE(removeAndMeanwhile([] {}));
+}
+
 TEST_F(SessionWindow, DrawingsThatCouldNotBeSavedKeepTheirItem)
 {
     AddFilm(0, Demo("test_video_1.mov"));
