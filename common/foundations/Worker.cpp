@@ -74,6 +74,15 @@ void Worker::Join()
         joined->thread.join();
 }
 
+bool Worker::JoinWithin(std::chrono::milliseconds limit)
+{
+    const std::shared_ptr<State> joined = state;
+    if (joined && !GuiQueue::RunUntil([&] { return !joined->running; }, limit))
+        return false;
+    Join();
+    return true;
+}
+
 bool Worker::IsRunning() const
 {
     return state && state->running;

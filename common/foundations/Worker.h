@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <functional>
 #include <memory>
 
@@ -22,6 +23,8 @@ public:
     void RequestStop();
     /// On the GUI thread this goes on serving the GUI queue, so a worker that waits there ends.
     void Join();
+    /// The same, but gives up after `limit`: for the end of the program. False when the task still runs.
+    bool JoinWithin(std::chrono::milliseconds limit);
     bool IsRunning() const;
 
     /// Any thread: it runs a Worker's task, which has been asked to stop. For long work far below the task.

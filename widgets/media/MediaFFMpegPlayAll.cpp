@@ -62,8 +62,14 @@ void Describe(MovieListEntry& entry, const std::vector<int64_t>& times)
 } // namespace
 
 MediaFFMpegPlayAll::MediaFFMpegPlayAll(EncryptionKeys keys)
-    : MediaBase({}), memberKeys(std::move(keys)), advance([this] { Advance(); }),
-      prepare([this] { Prepare(); })
+    : MediaBase({}), memberKeys(std::move(keys)), advance([this] {
+          if (IsOpen()) // else another thread is closing it
+              Advance();
+      }),
+      prepare([this] {
+          if (IsOpen())
+              Prepare();
+      })
 {
 }
 

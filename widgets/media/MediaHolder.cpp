@@ -1,13 +1,20 @@
 #include "widgets/media/MediaHolder.h"
 
 #include "common/foundations/DiskWait.h"
+#include "common/foundations/JobQueue.h"
 #include "common/session/MovieListEntry.h"
 #include "widgets/media/IMovieScreen.h"
 #include "widgets/media/MakeMedia.h"
 #include "widgets/media/MediaExrImage.h"
 #include "widgets/media/MediaFFMpegPlayAll.h"
+#include "widgets/media/ScreenLink.h"
 
 #include <algorithm>
+#include <array>
+#include <future>
+
+/// For media to end their threads. Each waits for the frame that it reads, perhaps from a slow disk.
+static constexpr std::chrono::milliseconds closingLimit(400);
 
 MediaHolder::MediaHolder(IMovieScreen& screen) : screen(screen), refitPages([this] { RefitPages(); }) {}
 
@@ -30,6 +37,7 @@ void MediaHolder::OpenBoth(const MediaRequest& request, MovieListEntry& entry, b
 {
     const std::lock_guard guard(lock);
     ReleaseMedia();
+    link = std::make_shared<ScreenLink>(screen);
     const auto open = [&](const std::string& path, MovieListEntry& item, bool second) {
         std::unique_ptr<MediaBase> media =
             MakeMedia(item.mediaKind, item.IsRefFile() && !second, forExport, request.keys);
@@ -39,7 +47,7 @@ void MediaHolder::OpenBoth(const MediaRequest& request, MovieListEntry& entry, b
         media->SetViewWidth(viewWidth);
         const auto read = [&] {
             media->Open(path, request.frame,
-                        {&screen, forExport, second, request.planarFrames && !forExport, request.playList,
+                        {link.get(), forExport, second, request.planarFrames && !forExport, request.playList,
                          second ? primary->GetClock() : nullptr, request.isShared},
                         item);
         };
@@ -66,24 +74,39 @@ void MediaHolder::Stop()
     speed = 0;
     if (!primary)
         return;
-    // Their threads end when the frame that they read has come, perhaps from a slow disk. The windows are
-    // painted without them meanwhile.
-    std::unique_ptr<MediaBase> first = std::move(primary), second = std::move(secondary);
-    WaitForDisk([&] {
-        for (MediaBase* media : {first.get(), second.get()}) {
+    struct Closing {
+        std::shared_ptr<ScreenLink> link; // the media refer to it, so it goes last
+        std::array<std::unique_ptr<MediaBase>, 2> media;
+        std::promise<void> ended;
+    };
+    static JobQueue& queue = *new JobQueue(64); // a thread for each that hangs
+    const auto closing = std::make_shared<Closing>();
+    closing->link = link;
+    closing->media = {std::move(primary), std::move(secondary)};
+    const std::future<void> ended = closing->ended.get_future();
+    queue.Add([closing] {
+        for (const std::unique_ptr<MediaBase>& media : closing->media) {
             if (media) {
                 media->SetPlaybackSpeed(0);
                 media->Close();
             }
         }
+        closing->ended.set_value();
     });
-    primary = std::move(first);
-    secondary = std::move(second);
+    // The windows are painted without them meanwhile.
+    if (WaitForDisk([&] { return ended.wait_for(closingLimit) == std::future_status::ready; })) {
+        primary = std::move(closing->media[0]);
+        secondary = std::move(closing->media[1]);
+    } else {
+        link->Cut();
+    }
 }
 
 void MediaHolder::ReleaseMedia()
 {
     const std::lock_guard guard(lock);
+    if (IsOpen())
+        Stop();
     secondary.reset();
     primary.reset();
 }

@@ -12,6 +12,7 @@
 
 class IMovieScreen;
 class MediaBase;
+class ScreenLink;
 class OrderedMovieList;
 struct MovieListEntry;
 struct SequenceParts;
@@ -50,7 +51,9 @@ public:
     void Open(const MediaRequest& request, MovieListEntry& entry);
     /// The same for a window that saves frames: no threads, no sound.
     void OpenForExport(const MediaRequest& request, MovieListEntry& entry);
-    void Stop();         ///< closes the media; the objects stay
+    /// Closes the media; the objects stay. When their disk does not answer they are left to a thread that
+    /// closes them in its own time, so that the user can go on with other media.
+    void Stop();
     void ReleaseMedia(); ///< closes the media and destroys the objects
 
     /// The window's width in pixels, for which pages are drawn: those to come, and soon the one that is open.
@@ -89,6 +92,7 @@ private:
     void RefitPages();
 
     IMovieScreen& screen;
+    std::shared_ptr<ScreenLink> link; ///< of the opened media to the screen
     mutable std::recursive_mutex lock;
     std::unique_ptr<MediaBase> primary;
     std::unique_ptr<MediaBase> secondary;

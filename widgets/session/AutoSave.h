@@ -16,7 +16,8 @@ public:
     /// Nothing while the last one is still being written, or a session file is being opened.
     void SaveIfChanged();
 
-    void Finish() { writer.Join(); } ///< waits for the file that is being written
+    /// Waits for the file that is being written, but no longer than that.
+    void FinishWithin(std::chrono::milliseconds limit) { writer.JoinWithin(limit); }
 
 private:
     void OnWritten();

@@ -202,6 +202,12 @@ void MediaWork::End()
     worker.Join();
 }
 
+void MediaWork::EndWithin(std::chrono::milliseconds limit)
+{
+    Stop();
+    worker.JoinWithin(limit);
+}
+
 void MediaWork::Stop()
 {
     SessionOperations& operations = frame.GetSessionController()->GetOperations();
@@ -285,7 +291,11 @@ void MediaWork::RemoveMovies(std::vector<MovieIndex> movies)
     }
     if (isRemoved(state->currentMovieIndex))
         frame.GetSessionController()->GetOperations().Play(0);
-    if (ConfirmRemovingNotes(frame, movies) && SaveDrawings(frame, movies))
+    const std::string room = state->roomAddress;
+    if (!ConfirmRemovingNotes(frame, movies) || !SaveDrawings(frame, movies))
+        return;
+    // While the user was asked, another session may have come, or the right may have gone.
+    if (state->roomAddress == room && MayChangePlaylist(*state))
         frame.GetSessionController()->GetMedia().RemoveMovies(movies);
 }
 

@@ -32,6 +32,7 @@ public:
     void Stop();   ///< adding or locating ends at the next file
     void Finish(); ///< returns when it has done all, or the user has stopped it
     void End();    ///< stops it and waits for its end
+    void EndWithin(std::chrono::milliseconds limit); ///< the same when the program ends: no longer than that
 
     // -- With questions
 

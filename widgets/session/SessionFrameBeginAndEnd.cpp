@@ -160,8 +160,15 @@ bool SessionFrame::ConfirmLeaveSession()
 
 void SessionFrame::EndSession()
 {
-    mediaWork->End();
-    autoSave->Finish();
+    // Together: what hangs on a dead disk ends with the process.
+    using Clock = std::chrono::steady_clock;
+    const Clock::time_point end = Clock::now() + std::chrono::seconds(5);
+    const auto getRest = [end] {
+        return std::max(std::chrono::duration_cast<std::chrono::milliseconds>(end - Clock::now()),
+                        std::chrono::milliseconds(0));
+    };
+    mediaWork->EndWithin(getRest());
+    autoSave->FinishWithin(getRest());
     if (!IsFullScreen() && !IsMaximized()) {
         Preferences::GetInstance()->WindowWidth = GetSize().x;
         Preferences::GetInstance()->WindowHeight = GetSize().y;

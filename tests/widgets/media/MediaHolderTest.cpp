@@ -2,16 +2,36 @@
 
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/GuiQueue.h"
+#include "common/foundations/JobQueue.h"
 #include "common/session/MovieListEntry.h"
 #include "tests/support/TestHome.h"
 #include "tests/widgets/media/ImageFixtures.h"
 #include "tests/widgets/media/PdfFixtures.h"
 #include "widgets/media/IMovieScreen.h"
+#include "widgets/media/MakeMedia.h"
 #include "widgets/media/MediaBase.h"
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <climits>
+#include <cstring>
+#include <dlfcn.h>
+#include <thread>
+#include <unistd.h>
+
+static std::atomic<bool> isDiskAway = false, isReaderWaiting = false;
+
+/// In place of the system's: threads that read the third picture wait for as long as its disk is away.
+extern "C" int faccessat(int folder, const char* path, int rights, int flags) noexcept
+{
+    while (isDiskAway && !IsGuiThread() && std::strstr(path, "a_0003")) {
+        isReaderWaiting = true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    static const auto next = reinterpret_cast<decltype(&faccessat)>(dlsym(RTLD_NEXT, "faccessat"));
+    return next(folder, path, rights, flags);
+}
 
 namespace
 {
@@ -20,7 +40,7 @@ struct CountingScreen : IMovieScreen {
     bool ShowFrame(MediaBase&) override { return true; }
     void RequestRedraw() override { ++redraws; }
     void OnRangeEnd(float) override {}
-    int redraws = 0;
+    std::atomic<int> redraws = 0;
 };
 
 struct Holder : testing::Test {
@@ -108,6 +128,28 @@ TEST_F(Holder, TheWindowIsPaintedWithoutTheMediaUntilTheirThreadsHaveEnded)
     EXPECT_EQ(waits, 1);
     ASSERT_TRUE(holder.GetMedia(0));
     EXPECT_FALSE(holder.IsOpen());
+}
+
+TEST_F(Holder, MediaWhoseDiskDoesNotAnswerAreLeftBehind)
+{
+    for (const char* name : {"a_0001.png", "a_0002.png", "a_0003.png"})
+        Save(MakePattern(20, 10), FIF_PNG, home / name);
+    const std::string path = home / "a_0001.png";
+    MovieListEntry sequence;
+    sequence.mediaKind = MediaKind_ImageSequence;
+    sequence.thumbnailPath = home / "thumbnail.png";
+    ASSERT_TRUE(MakeMedia(sequence.mediaKind, false, false, {})->Probe(path, sequence));
+    isDiskAway = true;
+    holder.Open({.path = path}, sequence);
+    ASSERT_TRUE(holder.IsOpen());
+    ASSERT_TRUE(GuiQueue::RunUntil([] { return isReaderWaiting.load(); }, std::chrono::minutes(1)));
+
+    holder.Stop();
+    EXPECT_FALSE(holder.GetMedia(0));
+    holder.Open({.path = first}, entry);
+    EXPECT_TRUE(holder.IsOpen());
+    isDiskAway = false; // it answers after all
+    EXPECT_TRUE(JobQueue::StopAll(std::chrono::minutes(1)));
 }
 
 TEST_F(Holder, ARangeStaysWithinTheFramesThatThereAre)
