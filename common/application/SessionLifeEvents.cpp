@@ -349,7 +349,8 @@ void SessionLife::OnRoomJoined(const std::string& room)
         name = App().preferences->LastGuestAuthenticationUserName;
     if (name.empty())
         name = createsRoom ? account.user : "Guest";
-    controller->GetOperations().SetUserInfo(name, App().preferences->LineColour);
+    const uint32_t colour = App().preferences->LineColour;
+    controller->GetOperations().SetUserInfo(name, colour);
     controller->FinaliseSessionSetup(room);
 }
 

@@ -273,7 +273,7 @@ AddMoviesResult SessionOperations::AddMovieFiles(const std::vector<std::string>&
         const std::lock_guard lock(controller.GetMedia().addMutex);
         stopAdding = false;
         FolderWalk walk;
-        walk.isStopped = [&] { return stopAdding.load(); };
+        walk.isStopped = [&] { return stopAdding || Worker::IsCallerStopped(); };
         walk.enterFolder = [&](const std::string& folder) {
             if (IsIgnored(folder))
                 return false;

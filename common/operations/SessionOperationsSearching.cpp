@@ -1,5 +1,6 @@
 // Looking for the files of all items that have none on this computer.
 #include "common/foundations/Files.h"
+#include "common/foundations/Worker.h"
 #include "common/operations/FolderWalk.h"
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
@@ -42,7 +43,7 @@ void SessionOperations::LocateMoviesInFolder(const std::string& folder, bool sho
     size_t count = 0;
     stopLocating = false;
     FolderWalk walk;
-    walk.isStopped = [&] { return stopLocating || State().AllMoviesLocated(); };
+    walk.isStopped = [&] { return stopLocating || Worker::IsCallerStopped() || State().AllMoviesLocated(); };
     walk.enterFolder = [&](const std::string& path) {
         statusText.SetStatusText("Searching for missing media in " + path + "...");
         return true;

@@ -358,7 +358,7 @@ SessionSnapshot SessionOperations::TakeSnapshot()
 bool SessionOperations::SaveSession(const std::string& path)
 {
     const SessionSnapshot snapshot = TakeSnapshot();
-    if (!SaveSessionFromThread(path, snapshot))
+    if (!WaitForDisk([&] { return SaveSessionFromThread(path, snapshot); }))
         return false;
     State().MarkSaved();
     State().MarkWritten(snapshot.changes);

@@ -2,6 +2,7 @@
 #include "TestSession.h"
 
 #include "common/foundations/Encodings.h"
+#include "common/foundations/Worker.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/protocol/SignalCentre.h"
 #include "common/session/AddMovieOptions.h"
@@ -9,9 +10,11 @@
 #include "common/transfer/FTPAccount.h"
 #include "tests/support/StoredItem.h"
 
+#include <atomic>
 #include <chrono>
 #include <filesystem>
 #include <future>
+#include <thread>
 
 using testing::_;
 using testing::ElementsAre;
@@ -282,6 +285,20 @@ TEST_F(AddingOffline, StopsAtTheNextFile)
     EXPECT_EQ(AddFiles(paths).addedEntries.size(), 2u);
     session.probe.onProbe = [] {};
     EXPECT_EQ(AddFiles(paths).addedEntries.size(), 3u) << "the next addition runs";
+}
+
+TEST_F(AddingOffline, AStopThatComesBeforeTheFirstFileCounts)
+{
+    home.Put("a", "10 10 10 1");
+    Worker worker;
+    worker.Start([&](const std::atomic<bool>& stop) {
+        while (!stop)
+            std::this_thread::yield();
+        operations.AddMovieFiles({home / "a"}, false, true, {});
+    });
+    worker.RequestStop();
+    worker.Join();
+    EXPECT_EQ(session.probe.count, 0);
 }
 
 /// The GUI thread waits for the worker then, and serves nobody.
