@@ -12,7 +12,9 @@
 #include <wx/mstream.h>
 #include <wx/zipstrm.h>
 
+#include <algorithm>
 #include <cstdio>
+#include <memory>
 #include <unistd.h>
 
 namespace
@@ -71,18 +73,30 @@ void KeepReports(const std::string& folder, const std::vector<std::string>& repo
         FormatText("No mail account is set up. The report has been stored in %s.", kept.c_str()), header);
 }
 
-/// What could not be sent stays for the next start.
+/// What could not be sent stays for the next start. The server that has failed once is not asked again.
 void SendReports(const std::vector<std::string>& reports)
 {
-    App().reports.queue.Add([reports] {
-        for (const std::string& report : reports) {
+    struct Sending {
+        bool isAwaited = true, hasFailed = false;
+    };
+    const auto sending = std::make_shared<Sending>();
+    App().reports.queue.Add([reports, sending] {
+        const bool areSent = std::ranges::all_of(reports, [](const std::string& report) {
             const Mail mail{"Quorvane Crash", "Quorvane " QUORVANE_VERSION " closed unexpectedly.\n", report};
-            if (Reports::SendMail(mail) == MailResult::Sent)
-                unlink(report.c_str());
-        }
-        RunLater([] { App().application->BusyBox().Close(); });
+            return Reports::SendMail(mail) == MailResult::Sent && unlink(report.c_str()) == 0;
+        });
+        RunLater([sending, areSent] {
+            sending->hasFailed = !areSent;
+            if (sending->isAwaited)
+                App().application->BusyBox().Close();
+        });
     });
-    App().application->BusyBox().Show(IBusyBox::GoOffline, "Submitting crash reports");
+    App().application->BusyBox().Show(IBusyBox::GoOn, "Submitting crash reports");
+    sending->isAwaited = false; // the user may have stopped waiting
+    if (sending->hasFailed)
+        App().application->ShowMessage(
+            "The mail server did not take the crash report. You will be asked again at the next start.",
+            header);
 }
 
 } // namespace

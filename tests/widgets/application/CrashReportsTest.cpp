@@ -139,6 +139,7 @@ TEST_F(CrashReportsTest, AWorkerWhoseStackHasOverflowedIsReportedToo)
 TEST_F(CrashReportsTest, WhatCannotBeSentStaysForTheNextStart)
 {
     ASSERT_EQ(Crash(folder, SIGABRT), SIGABRT);
+    ASSERT_EQ(Crash(folder, SIGFPE), SIGFPE);
     {
         std::filesystem::create_directory(home / "mail");
         Peer server({"mail-server", home / "mail"});
@@ -146,7 +147,9 @@ TEST_F(CrashReportsTest, WhatCannotBeSentStaysForTheNextStart)
     }
     application.answer = 2;
     OfferCrashReports(folder);
-    EXPECT_EQ(ListDirectory(folder).size(), 1u);
+    EXPECT_EQ(ListDirectory(folder).size(), 2u);
+    ASSERT_EQ(application.shown.size(), 3u);
+    EXPECT_NE(application.shown[2].find("did not take"), std::string::npos);
 }
 
 TEST_F(CrashReportsTest, WithoutAMailAccountTheUserIsToldOnceWhereTheyAre)
