@@ -227,7 +227,10 @@ SessionFileContent::Item ReadMedia(const XmlElement& media, const SessionFileRea
     options.zoomState.emplace();
 
     // The name becomes part of paths here and at every other participant.
-    options.fileName = ToItemName(media.GetChild("name").text); // without one it gets a name as it is added
+    const std::string& name = media.GetChild("name").text; // without one it gets a name as it is added
+    options.fileName = ToItemName(name);
+    if (options.fileName.empty() && !name.empty())
+        throw XmlFault("An item has no usable name.");
     ReadMediaAttributes(media, options);
     const bool isSequence = options.fileName.size() >= 5 && options.fileName.ends_with(".ref");
     if (isSequence) {
