@@ -170,6 +170,9 @@ bool MovieFile::ReadPacket(AVPacket& packet)
         if (!order)
             return true;
         if (packet.stream_index != picture->index) {
+            if (packet.pos < 0) // it begins in the middle of what the file stores as one
+                packet.pos = soundPosition;
+            soundPosition = packet.pos;
             order->MoveSound(packet, *picture, *format->streams[packet.stream_index]);
             return true;
         }

@@ -73,4 +73,5 @@ private:
     std::shared_ptr<const PictureOrder>
         order;                       ///< of a film that does not tell, or not once, when pictures are shown
     std::optional<size_t> nextPlace; ///< in it, of the packet that comes next; unknown after a jump
+    int64_t soundPosition = -1;      ///< in the file, of the last packet of the sound
 };

@@ -212,4 +212,32 @@ TEST(MovieSound, IsHeardAtNormalSpeedAlone)
     EXPECT_TRUE(isFound);
 }
 
+/// Most sounds are shorter than what the file stores as one, and not each of them has a place of its own
+/// there.
+TEST(SoundOfJoinedFilms, FollowsThePictures)
+{
+    const TestHome home;
+    const FilmOptions options{
+        .frames = 100, .rate = "25", .encoding = "-c:v mpeg2video", .sound = GetTone("mp2")};
+    ASSERT_TRUE(MakeFilm(home / "a.mpg", options));
+    const std::string part = TestHome::Slurp(home / "a.mpg");
+    MovieFile film;
+    ASSERT_TRUE(film.Open(home.Put("joined.mpg", part + part), {}));
+    ASSERT_EQ(film.ReadFrameStamps().size(), 200);
+    film.SeekToStart();
+    const double unit = av_q2d(film.GetSound()->time_base);
+    double latest = 0;
+    double longestStep = 0;
+    for (const PacketPointer packet(av_packet_alloc()); film.ReadPacket(*packet);
+         av_packet_unref(packet.get())) {
+        if (packet->stream_index != film.GetSound()->index)
+            continue;
+        const double time = static_cast<double>(packet->pts) * unit;
+        longestStep = std::max(longestStep, latest > 0 ? std::abs(time - latest) : 0);
+        latest = time;
+    }
+    EXPECT_LT(longestStep, 0.2);
+    EXPECT_GT(latest, 7.5);
+}
+
 } // namespace
