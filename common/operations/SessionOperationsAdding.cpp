@@ -236,11 +236,15 @@ static int CountSequenceFrames(const std::string& path, const AddMoviesResult& r
     if (!result.addedEntries.empty() && result.addedEntries.back().fullPathFileName == path)
         return count(result.addedEntries.back());
     const std::string fingerprint = ComputeFileFingerprint(path);
+    MovieListEntry file;
+    file.SetFullPath(path);
     int frames = 0;
-    for (const auto& [movie, item] : playList.CollectEntriesWithHash(fingerprint))
-        frames = std::max(frames, count(item));
-    for (const MovieListEntry& item : playList.CollectPendingWithHash(fingerprint))
-        frames = std::max(frames, count(item));
+    for (auto& [movie, item] : playList.CollectEntriesWithHash(fingerprint))
+        if (IsSameMedia(item, file))
+            frames = std::max(frames, count(item));
+    for (MovieListEntry& item : playList.CollectPendingWithHash(fingerprint))
+        if (IsSameMedia(item, file))
+            frames = std::max(frames, count(item));
     return frames;
 }
 
