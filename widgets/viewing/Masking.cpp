@@ -54,9 +54,10 @@ void SetMaskFromText(MovieMask& mask, std::string text, const MovieMask& lastUse
         return;
     }
     if (text == lastUsed.GetName()) {
-        const bool isMoving = mask.IsMoving();
+        const bool isMoving = mask.IsMoving(), isForAll = mask.GetApplyToAllMovies();
         mask = lastUsed;
         mask.SetMoving(isMoving);
+        mask.SetApplyToAllMovies(isForAll || lastUsed.GetApplyToAllMovies());
     } else {
         mask.SetRatio(width, height);
         mask.AlignCentre();

@@ -234,13 +234,11 @@ TEST_F(Export, FilmsHaveEveryFrameUprightWithItsDrawingsAndFailuresAreNamed)
     Draw(2, 0);
     folder.Put("bars2.mov", "no film any more");
     std::string texts;
+    const AnswerDialog question("Movies are still being exported.", "Don't Quit");
     const InDialog failure([&](wxDialog& box) { texts = GetShownTexts(box); });
     frame->RunCommand(Command_ExportAnnotatedMovies);
     EXPECT_FALSE(frame->StateOf(Command_ExportCurrentMovie).enabled);
-    {
-        const AnswerDialog question("Movies are still being exported.", "Don't Quit");
-        EXPECT_FALSE(frame->Close());
-    }
+    EXPECT_FALSE(frame->Close());
     ASSERT_TRUE(WaitFor([&] { return !texts.empty(); }));
     EXPECT_THAT(texts, HasSubstr("bars2.mov"));
     EXPECT_THAT(GetShownTexts(*frame), testing::Not(HasSubstr("Export complete...")));
