@@ -402,7 +402,11 @@ void SessionLife::RemoveContent()
     state.chatText.clear();
     state.exportFolder.clear();
     state.sessionFilePath.clear(); // the next session shall not be saved over this one
-    state.playList.ClearGroups();
+
+    const ViewState defaults;
+    const StereoEyes eyes = state.view->stereo.eyes;
+    ChangeCompareMode(*controller, defaults.compareMode, defaults.compareOpacity);
+    ChangeStereoSettings(*controller, {.eyes = eyes});
     state.MarkSaved();
 }
 

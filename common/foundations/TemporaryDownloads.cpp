@@ -39,13 +39,6 @@ void DeleteFile(const std::string& path)
             unlink(left.c_str());
 }
 
-bool IsBelow(const std::string& path, const std::string& folder)
-{
-    const std::string parent = GetRealPath(GetParentDirectory(path)) + "/";
-    const std::string real = GetRealPath(folder);
-    return !real.empty() && parent.starts_with(real.ends_with('/') ? real : real + "/");
-}
-
 } // namespace
 
 TemporaryDownloads::~TemporaryDownloads()
@@ -54,7 +47,7 @@ TemporaryDownloads::~TemporaryDownloads()
         close(list);
 }
 
-void TemporaryDownloads::Open(const std::string& downloadFolder)
+void TemporaryDownloads::Open(const std::string& listFolder)
 {
     folder = listFolder;
     for (const std::string& path : ListDirectory(folder)) {
@@ -64,7 +57,7 @@ void TemporaryDownloads::Open(const std::string& downloadFolder)
         if (left < 0)
             continue;
         for (const std::string& line : SplitString(ReadWholeFile(path).value_or(""), '\n'))
-            if (!line.empty() && IsBelow(line, folder))
+            if (!line.empty())
                 DeleteFile(line);
         unlink(path.c_str());
         close(left);

@@ -15,8 +15,8 @@ public:
     TemporaryDownloads(const TemporaryDownloads&) = delete;
     TemporaryDownloads& operator=(const TemporaryDownloads&) = delete;
 
-    /// At start-up: keeps the list file in the download folder from now on and deletes what an earlier run
-    /// has left, of its lines only regular files below that folder.
+    /// At start-up: keeps the list file in `folder` from now on and deletes what an earlier run has left.
+    /// Only this user may write to that folder: whatever the list names is deleted.
     void Open(const std::string& folder);
 
     void Add(const std::string& path);

@@ -126,8 +126,10 @@ void FtrackSessionMedia::CompleteItems(const std::string& versionId, const Ftrac
     const bool hasArrived = version.id == versionId && version.IsComplete();
     for (const MovieIndex movie : FindItems(versionId)) {
         Change(movie, [&](MovieListEntry& item) {
-            if (hasArrived && LacksComponent(item))
+            if (hasArrived && LacksComponent(item)) {
                 item.fileName = version.name;
+                std::ranges::replace(item.fileName, '/', '_'); // as the others are told of a new item
+            }
             if (hasArrived)
                 item.ftrackResourceId = version.mediaComponentId;
             else if (LacksComponent(item))

@@ -105,20 +105,20 @@ bool ChangePlaybackRate(SessionController& controller, MovieIndex movie, float r
     const SessionState& state = *controller.GetState();
     if (state.playback.rate != 0 && movie == state.currentMovieIndex)
         controller.GetOperations().ApplyPlayState(rate, controller.GetSharedFrame());
-    controller.GetView().RequestUserInterfaceUpdate();
+    controller.GetView().OnSessionChange(SessionChange::Item);
     return true;
 }
 
 void ChangePlayRange(SessionController& controller, MovieIndex movie, int in, int out, bool playOnly)
 {
     controller.GetState()->SetMoviePlayRange(movie, in, out, playOnly);
-    controller.GetView().OnPlayRangeChanged();
+    controller.GetView().OnSessionChange(SessionChange::PlayRange);
 }
 
 void ChangeHandles(SessionController& controller, MovieIndex movie, int in, int out)
 {
     controller.GetState()->SetMovieHandles(movie, in, out);
-    controller.GetView().OnHandlesChanged();
+    controller.GetView().OnSessionChange(SessionChange::Handles);
 }
 
 bool ChangeLink(SessionController& controller, MovieIndex movie, const std::string& linkedHash)
@@ -242,14 +242,14 @@ bool AddGroup(SessionController& controller, const std::string& name)
 {
     if (!controller.GetState()->playList.AddGroup(name))
         return false;
-    controller.GetView().OnGroupsChanged();
+    controller.GetView().OnSessionChange(SessionChange::Playlist);
     return true;
 }
 
 void RemoveGroup(SessionController& controller, const std::string& name)
 {
     controller.GetState()->playList.RemoveGroup(name);
-    controller.GetView().OnGroupsChanged();
+    controller.GetView().OnSessionChange(SessionChange::Playlist);
 }
 
 bool ChangeGroupMembers(SessionController& controller, const std::string& name,
@@ -257,7 +257,7 @@ bool ChangeGroupMembers(SessionController& controller, const std::string& name,
 {
     if (!controller.GetState()->playList.SetGroupMovies(name, movies))
         return false;
-    controller.GetView().OnGroupsChanged();
+    controller.GetView().OnSessionChange(SessionChange::Playlist);
     return true;
 }
 

@@ -292,7 +292,7 @@ void SessionController::HandleMovieUnuploaded(Text, MovieIndex movie)
 {
     state->playList.ChangeEntry(
         movie, [](MovieListEntry& item) { item.uploaded = false; }, EntryChange::Look);
-    GetView().RequestUserInterfaceUpdate();
+    GetView().OnSessionChange(SessionChange::Item);
 }
 
 /// Old clients send nothing else, and mean that the media is there. Behind the account that it follows today
@@ -315,13 +315,15 @@ void SessionController::HandleSetUrl(MovieIndex movie, Text url)
         item.uploaded = true;
     };
     state->playList.ChangeEntry(movie, change, EntryChange::Look);
+    GetView().OnSessionChange(SessionChange::Playlist);
 }
 
 void SessionController::HandleSetAccount(MovieIndex movie, Text text)
 {
     try {
         const std::shared_ptr<FileTransferAccount> received = ReadAccount(text);
-        state->playList.ChangeEntry(movie, [&](MovieListEntry& item) {
+        std::string before, after;
+        const auto change = [&](MovieListEntry& item) {
             before = item.transferAccount->url.ToString();
             after = received->url.ToString();
             // The cookies and log-in of an account in use stay.
@@ -334,7 +336,8 @@ void SessionController::HandleSetAccount(MovieIndex movie, Text text)
                 item.transferAccount->hostsMedia = present->hostsMedia || received->hostsMedia;
             }
             SettleVerification(*item.transferAccount);
-        });
+        };
+        state->playList.ChangeEntry(movie, change, EntryChange::Look);
         if (before != after)
             operations->RestartWaitingDownload(movie);
     } catch (const std::exception&) {

@@ -191,9 +191,8 @@ public:
     /// For this user alone; but a comparison and the 360-degree view end for everybody.
     void SetStereoEnabled(bool on);
     void Set360Settings(bool on, int fieldOfView);
-    /// For this user alone; but a comparison and the 360-degree view end for everybody.
-    void SetStereoEnabled(bool on);
-    void Set360Camera(MovieIndex movie, float horizontal, float vertical, int fieldOfView);
+    void Set360Camera(MovieIndex movie, float horizontal, float vertical, int fieldOfView,
+                      DragStep drag = DragStep::Ends);
 
     // -- Drawings and frames (SessionOperationsUndoAndClear.cpp) ------------------------------------------
 

@@ -18,7 +18,7 @@ bool SessionOperations::LocateMovie(MovieIndex movie, bool interactive)
     const auto finish = [this, movie, interactive](bool isFound) {
         if (!isFound && !(interactive && controller.GetLocator().AskUserForFile(movie)))
             return false;
-        View().UpdateUserInterface();
+        View().OnSessionChange(SessionChange::Everything);
         return true;
     };
     const MediaLocator::Search search = controller.GetLocator().LocateMovieSoon(movie, finish);

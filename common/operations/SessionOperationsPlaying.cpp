@@ -39,7 +39,7 @@ void SessionOperations::ApplyPlayState(float rate, int frame)
     if (!State().playList.ChangeEntry(State().currentMovieIndex, note, EntryChange::Incidental))
         return;
     State().playback = {rate};
-    if (State().isReplayed && !View().IsMediaOpen())
+    if (State().IsReplayed() && !View().IsMediaOpen())
         return;
     View().Player().ApplyPlayState(rate, frame);
     controller.GetStatusText().RefreshStatusText();

@@ -202,7 +202,8 @@ void SessionOperations::FinishDownload(MovieListEntry item, const std::shared_pt
 {
     const MovieIndex movie = item.movieIndex;
     const std::string path = stream->GetLocalPath(item.transferFileIndex), expected = item.hash;
-    State().playList.ChangeEntry(movie, [](MovieListEntry& stored) { stored.transferHandled = true; });
+    State().playList.ChangeEntry(
+        movie, [](MovieListEntry& stored) { stored.transferHandled = true; }, EntryChange::Incidental);
 
     const auto again = [this, movie, stream] {
         if (State().playList.GetLockedEntry(movie)->transferStream == stream)
@@ -257,7 +258,7 @@ void SessionOperations::TakeDownload(const MovieListEntry& item, bool isNewConte
     if (isNewContent)
         Sender().SendMovieSeqcrc(Room(), movie, State().playList.GetEntry(movie).sequenceCrc);
     LinkMovie();
-    View().UpdateUserInterface();
+    View().OnSessionChange(SessionChange::Everything);
 }
 
 /// Media that another item has already is not kept twice.

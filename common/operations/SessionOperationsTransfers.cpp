@@ -170,25 +170,15 @@ void SessionOperations::UploadMovies(const std::shared_ptr<FileTransferAccount>&
 {
     const std::shared_ptr<IDataStream> stream = controller.GetServices().makeSendStream(account);
     const auto upload = [&](MovieListEntry& item) {
-        if (item.transferAccount->url.IsSupportedScheme() && !item.fullPathFileName.empty()) {
-            item.uploaded = false;
-            item.transferStream = stream;
-            item.transferFileIndex = stream->AddFile(item.fullPathFileName, item.IsEncryptedKind());
-        }
-        item.transferAccount = account;
-        // Else the others would take an FTP server for a tracker's, and encipher the file a second time.
-        if (account->encryptFiles)
-            item.accountHostsMedia = false;
+        item.packageExcluded = false;
+        if (!account->url.IsSupportedScheme() || item.fullPathFileName.empty())
+            return;
+        item.transferStream = stream;
+        item.transferFileIndex = stream->AddFile(item.fullPathFileName, item.IsEncryptedKind());
+        item.transferHandled = false;
     };
     for (const MovieIndex movie : movies)
-        State().playList.ChangeEntry(movie, [&](MovieListEntry& item) {
-            item.packageExcluded = false;
-            if (!account->url.IsSupportedScheme() || item.fullPathFileName.empty())
-                return;
-            item.transferStream = stream;
-            item.transferFileIndex = stream->AddFile(item.fullPathFileName, item.IsEncryptedKind());
-            item.transferHandled = false;
-        });
+        State().playList.ChangeEntry(movie, upload, EntryChange::Look);
     if (stream->GetFileCount() > 0)
         stream->Start();
 }

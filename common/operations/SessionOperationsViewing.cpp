@@ -134,16 +134,3 @@ void SessionOperations::SetStereoDisplaySettings(const StereoDisplaySettings& se
     ChangeStereoSettings(controller, settings);
     Sender().SendStereoDisplaySettingsV16(Room(), settings);
 }
-void SessionOperations::SetStereoEnabled(bool on)
-{
-    SessionState& state = State();
-    const ViewState view = state.view.Copy();
-    if (on && view.is360)
-        Set360Settings(false, view.fieldOfView360);
-    // The 360-degree view has kept a compared item out of sight, which would come back now.
-    const bool wasHidden = view.is360 && state.playList.HasLinkedMovie(state.currentMovieIndex);
-    if (on && (wasHidden || controller.GetMedia().HasSecondaryMedia()))
-        UnlinkMovie(state.currentMovieIndex);
-    state.view->stereoEnabled = on;
-}
-

@@ -110,11 +110,8 @@ public:
     std::vector<MovieListEntry> downloads; ///< copies of items that are being downloaded by themselves
     std::atomic<MovieIndex> currentMovieIndex = MovieIndex_Invalid;
     std::string pendingCurrentMovieName; ///< becomes current as soon as the playlist has it
-    /// While the history of a room is replayed, the choice of an item and its playing are only noted; the
-    /// item that was chosen last is opened when the history ends.
-    bool isReplayed = false;
-    SharedPlayback playback;       ///< of the current item, whether or not its media is open here
-    MovieIndex nextMovieIndex = 0; ///< for the next item added off line
+    SharedPlayback playback;             ///< of the current item, whether or not its media is open here
+    MovieIndex nextMovieIndex = 0;       ///< for the next item added off line
     std::atomic<float> cameraPitch = 0, cameraYaw = 0; ///< the 360-degree view: horizontal, vertical; radians
     std::atomic<bool> leftFrameActive = true;          ///< of two compared items; else the right one
     Guarded<SequenceParts> sequence;                   ///< set by the movie window

@@ -163,9 +163,9 @@ void QuorvaneApp::LoadPreferences()
     Preferences& preferences = App().preferences;
     preferencesStore.writeFailed = TellOfUnsavedSettings;
     preferences.Load(preferencesStore);
-    const ApplicationPreferences settings = preferences.Copy();
-    CurlHandle::SetCaFile(GetCaCertificatePath(settings.ServiceCaFile));
-    App().temporaryDownloads.Open(settings.DefaultDownloadFolder);
+    const std::string caFile = preferences->ServiceCaFile;
+    CurlHandle::SetCaFile(GetCaCertificatePath(caFile));
+    App().temporaryDownloads.Open(GetUserDataFolder());
 }
 
 bool QuorvaneApp::AcceptLicense()

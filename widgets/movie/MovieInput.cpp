@@ -207,8 +207,8 @@ void MovieInput::OnLeftDown(wxMouseEvent& event)
     ActivatePressedHalf();
     isPressed = true;
     CaptureEveryMove();
-    turnsCamera = isTurn;
-    if (turnsCamera) {
+    if (isTurn) {
+        turnedMovie = controller->GetState()->currentMovieIndex;
         SetCursor(ToolCursor::ClosedHand);
         return;
     }
@@ -237,7 +237,14 @@ void MovieInput::EndGesture(const PointerEvent& event)
         window.ReleaseMouse();
     if (!window.GetScreenRect().Contains(wxGetMousePosition())) // no event tells of it any more
         SetBrushShown(false);
-    if (std::exchange(turnsCamera, false)) {
+    if (const MovieIndex turned = std::exchange(turnedMovie, MovieIndex_Invalid);
+        turned != MovieIndex_Invalid) {
+        SessionState& state = *controller->GetState();
+        if (state.playList.IsMovieIndexValid(turned)) {
+            const MovieListEntry item = state.playList.GetEntry(turned);
+            controller->GetOperations().Set360Camera(turned, item.cameraPitch, item.cameraYaw,
+                                                     state.view.Copy().fieldOfView360);
+        }
         SetCursor(ToolCursor::OpenHand);
         return;
     }

@@ -66,7 +66,7 @@ std::vector<MovieIndex> LeaveOutSequences(const CommandTarget& target, std::vect
 bool MayUploadTo(const CommandTarget& target, const FileTransferAccount& account)
 {
     const SessionState& state = target.State();
-    const bool hasKeys = !state.isOffline && !state.encryptionKeys.Copy().cipherKey.empty();
+    const bool hasKeys = !state.IsOffline() && !state.encryptionKeys.Copy().cipherKey.empty();
     if (!account.IsEncrypting() || hasKeys)
         return true;
     const QuorvaneQuestionBox box("This session has no encryption keys. The files would not be encrypted.",

@@ -3,6 +3,7 @@
 #include "common/operations/NotesExport.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/ShownFrames.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"

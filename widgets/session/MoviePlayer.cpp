@@ -21,18 +21,6 @@ static bool MayTakeFocus(const SessionFrame& frame)
     return window == &frame;
 }
 
-/// Where playing is that has run on to that frame: round again when it loops, else at the end.
-static int KeepInPlayRange(const MovieListEntry& item, int frame)
-{
-    const bool hasRange = item.GetFirstPlayFrame() >= 0 && item.GetLastPlayFrame() >= 0;
-    const int first = hasRange ? item.GetFirstPlayFrame() : 0;
-    const int last = std::max(first, hasRange ? item.GetLastPlayFrame() : item.totalFrames - 1);
-    if (!Preferences::GetInstance()->Looping)
-        return std::clamp(frame, first, last);
-    const int length = last - first + 1;
-    return first + ((frame - first) % length + length) % length;
-}
-
 MoviePlayer::MoviePlayer(SessionFrame& frame, TransportBar& transportBar)
     : frame(frame), transportBar(transportBar), noteThumbnails([&frame] { frame.UpdateNoteThumbnails(); })
 {
@@ -86,6 +74,8 @@ void MoviePlayer::ReloadCurrentMovie()
 /// Whoever plays along already is left alone: going to the frame would only hold up the picture.
 void MoviePlayer::ApplyPlayState(float rate, int shownFrame)
 {
+    if (TakeNoteThumbnailsRequest())
+        frame.UpdateNoteThumbnails();
     constexpr int fewFrames = 5;
     const bool playsAlong = rate != 0 && frame.GetPlaybackSpeed() == rate &&
                             std::abs(frame.GetCurrentFrame() - shownFrame) <= fewFrames;

@@ -89,7 +89,7 @@ void SessionFrame::OnReviewClosed()
     if (GetSessionState()->playList.ContainsEncryptedMedia())
         text +=
             "\n\nThe encrypted files within this review will only remain available for the next 30 minutes.";
-    RefreshSessionStatus();
+    UpdateUserInterface();
     QuorvaneMessageBox(text, "Session Closed", this);
 }
 

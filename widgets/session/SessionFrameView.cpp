@@ -37,23 +37,6 @@ void SessionFrame::RequestUserInterfaceUpdate()
     timers->RequestUpdate();
 }
 
-void SessionFrame::RefreshSessionStatus()
-{
-    if (!IsLive())
-        StartEncryptedMediaExpiry();
-    UpdateUserInterface();
-}
-
-void SessionFrame::Repaint()
-{
-    RedrawMovie();
-}
-
-void SessionFrame::LayoutMoviePanel()
-{
-    backgroundPanel->Layout();
-}
-
 void SessionFrame::SetStatusMessage(const std::string& text, int red, int green, int blue)
 {
     statusBar->SetMessage(text, wxColour(red, green, blue));
@@ -200,6 +183,8 @@ void SessionFrame::ShowChange(SessionChange change)
 
 void SessionFrame::ShowEverything()
 {
+    if (!IsLive())
+        StartEncryptedMediaExpiry();
     UpdateTitle();
     ShowPicture();
     view360Question->Update();
@@ -227,27 +212,8 @@ void SessionFrame::OnFrameChanged(MovieIndex movie, int frame, bool refreshNotes
     if (std::ranges::find(shown, FrameIdentifier{movie, frame}) == shown.end())
         return;
     player->RequestNoteThumbnails();
-    if (!refreshNotes)
-        return;
-    transportBar->UpdateMarks();
-    Notify(SessionChange::Drawings);
-}
-
-void SessionFrame::OnPlayRangeChanged()
-{
-    if (!HasCurrentMovie())
-        return;
-    const std::shared_ptr<SessionState> state = GetSessionState();
-    const MovieListEntry entry = state->playList.GetEntry(state->currentMovieIndex);
-    movieWindow->GetMediaHolder().SetFrameRange(entry.GetFirstPlayFrame(), entry.GetLastPlayFrame());
-    RedrawMovieOverlay();
-    UpdateUserInterface();
-}
-
-void SessionFrame::OnGroupsChanged()
-{
-    Notify(SessionChange::Playlist);
-    sidePanel->RequestRefresh();
+    if (refreshNotes)
+        OnSessionChange(SessionChange::Drawings);
 }
 
 void SessionFrame::UpdateNoteThumbnails()

@@ -15,7 +15,7 @@ TEST(SessionLife, QuittingEndsWaitingWorkersAndKeepsTheSettings)
     MemoryStore store({{"DefaultDownloadFolder", home / "downloads"}});
     App().preferences.Load(store);
     home.Put("downloads/film.mov", "film");
-    App().temporaryDownloads.Open(home / "downloads");
+    App().temporaryDownloads.Open(GetUserDataFolder());
     App().temporaryDownloads.Add(home / "downloads/film.mov");
 
     std::atomic<bool> isAsking = false;

@@ -23,23 +23,22 @@ TEST(TemporaryDownloads, FilesAndListGoAtTheEnd)
 TEST(TemporaryDownloads, ACrashLeavesNothingAndTakesNothingElseAlong)
 {
     const TestFolder home;
-    const std::string folder = home / "downloads", other = home / "film.mov";
-    std::filesystem::create_directories(folder + "/sub");
-    home.Put("film.mov", "x");
-    home.Put("downloads/a.mov.part", "x");
-    home.Put("downloads/kept.mov", "x");
-    home.Put("downloads/sub/b.mov", "x");
-    std::filesystem::create_directory_symlink(home.GetPath(), folder + "/up");
-    home.Put("downloads/.QuorvaneDownloads", folder + "/a.mov\n" + folder + "/sub/b.mov\n" + other + "\n" +
-                                                 folder + "/../film.mov\n" + folder + "/up/film.mov\n" +
-                                                 folder + "/sub\n\n");
-    TemporaryDownloads().Open(folder);
-    EXPECT_TRUE(FileExists(other));
-    EXPECT_TRUE(FileExists(folder + "/kept.mov"));
-    EXPECT_TRUE(FileExists(folder + "/sub"));
-    EXPECT_FALSE(FileExists(folder + "/a.mov.part"));
-    EXPECT_FALSE(FileExists(folder + "/sub/b.mov"));
-    EXPECT_FALSE(FileExists(folder + "/.QuorvaneDownloads"));
+    const std::string data = home / "data";
+    std::filesystem::create_directories(home / "films/folder");
+    std::filesystem::create_directories(data);
+    {
+        TemporaryDownloads crashed;
+        crashed.Open(data);
+        crashed.Add(home.Put("films/a.mov", "x"));
+        crashed.Add(home / "films/b.mov");
+        crashed.Add(home / "films/folder");
+        home.Put("films/b.mov.part", "x");
+    }
+    home.Put("films/kept.mov", "x");
+    TemporaryDownloads().Open(data);
+    EXPECT_EQ(ListDirectory(home / "films").size(), 2u);
+    EXPECT_TRUE(FileExists(home / "films/kept.mov"));
+    EXPECT_TRUE(ListDirectory(data).empty());
 }
 
 TEST(TemporaryDownloads, ASecondInstanceLeavesTheFirstOnesFilesAlone)

@@ -117,8 +117,7 @@ TEST_F(Playlist, LosesNoNewItemWithTheServer)
     announce(0, "1");
     Say("PLAYLIST;2;0;1", "me");
     announce(1, "2");
-    state.phase = SessionPhase::Local;
-    controller.FinaliseSessionSetup("new@offline");
+    controller.MakeLocal();
     EXPECT_EQ(state.playList.GetPlayList(), (MovieIndexes{0, 1, 2, 3}));
     EXPECT_EQ(Item(3).fileName, items[2].fileName);
 }

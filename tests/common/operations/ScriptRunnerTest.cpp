@@ -132,7 +132,7 @@ TEST_F(ScriptRunnerTest, PeriodicScriptsRunWhenDueAndInStep)
 {
     // Choosing the event counts as a run; the test sets the last one back.
     scripts = {Storing("due", PeriodicEvent), Storing("recent", PeriodicEvent)};
-    scripts[0].StampLastRunTime(scripts[0].GetLastRunTime() - 120);
+    scripts[0].StampLastRunTime(scripts[0].GetLastRunTime() - 60);
     state.phase = SessionPhase::Entering;
     runner.RunDuePeriodicUserScripts();
     runner.RunUserScriptFromMenu(scripts[1]);

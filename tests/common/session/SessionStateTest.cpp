@@ -32,10 +32,10 @@ protected:
 TEST_F(Session, StartsEmptyAndOffLine)
 {
     EXPECT_EQ(-1, state.GetDisplayedMovieIndex());
-    EXPECT_FALSE(state.sessionActive || state.NeedsSaving());
+    EXPECT_FALSE(state.IsSessionActive() || state.NeedsSaving());
     EXPECT_TRUE(state.IsSaved());
-    EXPECT_TRUE(state.IsLeftFrameActive() && state.exportingEncryptedMediaLocked && state.roomOpen);
-    EXPECT_TRUE(state.isOffline && state.isGuest && state.AllMoviesLocated());
+    EXPECT_TRUE(state.IsLeftFrameActive() && state.exportingEncryptedMediaLocked && state.IsRoomOpen());
+    EXPECT_TRUE(state.IsOffline() && !state.IsGuest() && state.AllMoviesLocated());
     EXPECT_EQ("offline", state.ownUserId.Copy());
     EXPECT_EQ(2, state.drawingTool);
 }

@@ -261,7 +261,7 @@ TEST_F(DrawingTest, WhoMayNotDrawCanLookAround)
 {
     SessionState& state = *controller->GetState();
     controller->GetOperations().Set360Settings(true, 90);
-    state.isGuest = true;
+    state.isOwner = false;
     state.drawingLocked = true;
     const float before = state.cameraPitch;
     wxUIActionSimulator keys;

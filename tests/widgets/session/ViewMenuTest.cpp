@@ -141,7 +141,7 @@ TEST_F(ViewMenu, FlopIsTheFirstFlagAndFlipTheSecond)
 
     State().isOwner = false;
     State().drawingLocked = true;
-    for (const int command :
+    for (const CommandId command :
          {Command_Flip, Command_ZoomIn, Command_PixelAspectPal, Command_EnablePixelAspect})
         EXPECT_THAT(Run(command), IsEmpty()) << command;
     EXPECT_TRUE(frame->StateOf(Command_HalfSize).enabled) << "that is this user's own affair";
