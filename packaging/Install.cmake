@@ -37,12 +37,15 @@ foreach(size IN ITEMS 32 48 256)
     install(FILES ${CMAKE_BINARY_DIR}/rendered/mark/${size}.png
         DESTINATION share/icons/hicolor/${size}x${size}/apps RENAME quorvane.png)
 endforeach()
-# The desktop's tables of links and kinds of files. Packages do this by themselves.
+# The desktop's tables of links and kinds of files. They are those of all programs of a machine, so none are made in a
+# folder that is only collected for others.
 install(CODE [[
-    set(share "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/share")
-    execute_process(COMMAND update-desktop-database ${share}/applications RESULT_VARIABLE missing ERROR_QUIET)
-    execute_process(COMMAND update-mime-database ${share}/mime RESULT_VARIABLE missing_too ERROR_QUIET)
-    if(missing OR missing_too)
-        message(STATUS "Links and session files do not open Quorvane yet: that needs the packages "
-            "desktop-file-utils and shared-mime-info. Install them, then repeat this step.")
+    if("$ENV{DESTDIR}" STREQUAL "")
+        set(share "${CMAKE_INSTALL_PREFIX}/share")
+        execute_process(COMMAND update-desktop-database ${share}/applications RESULT_VARIABLE missing ERROR_QUIET)
+        execute_process(COMMAND update-mime-database ${share}/mime RESULT_VARIABLE missing_too ERROR_QUIET)
+        if(missing OR missing_too)
+            message(STATUS "Links and session files do not open Quorvane yet: that needs the packages "
+                "desktop-file-utils and shared-mime-info. Install them, then repeat this step.")
+        endif()
     endif()]])
