@@ -41,7 +41,7 @@ protected:
     }
     void Print(const char* name) { PrintAtMost(name, std::exchange(longest, 0), "ms", limit); }
     /// The first opening makes the window and loads fonts, whatever the session holds.
-    wxTopLevelWindow& OpenOnce(int command, const char* title)
+    wxTopLevelWindow& OpenOnce(CommandId command, const char* title)
     {
         frame->RunCommand(command);
         wxTopLevelWindow& window = WaitForWindow(title);
