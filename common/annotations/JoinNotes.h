@@ -2,5 +2,5 @@
 
 #include <string>
 
-/// A text behind another one. Neither an empty text nor one that is there already is added.
+/// A text behind another one. Neither an empty text nor what it has in common with the old one is added.
 std::string JoinNotes(const std::string& old, const std::string& text);

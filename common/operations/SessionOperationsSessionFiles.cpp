@@ -181,7 +181,9 @@ SessionFileResult SessionOperations::OpenSessionFile(const std::string& path)
         SetOrderedGroup(group.name, group.fileMovieIndexes);
     if (content.notes)
         State().GetDisplayStore()->AppendSessionNote(FrameMarker(author, *content.notes, "LabelSession"));
-    if (State().chatText.find(content.chat) == std::string::npos)
+    if (content.chat.starts_with(State().chatText)) // the file was saved later in the same conversation
+        State().chatText = content.chat;
+    else if (State().chatText.find(content.chat) == std::string::npos)
         State().chatText += content.chat;
     if (content.stereo) {
         ApplyStereo(State(), *content.stereo);

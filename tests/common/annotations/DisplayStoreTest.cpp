@@ -176,6 +176,10 @@ TEST(DisplayStore, AppendsNotes)
     EXPECT_EQ("b", store.GetFrameMarkerText(1, 5));
     store.AppendFrameNote(1, 5, Note("c \t"));
     EXPECT_EQ("b\n\n---\nc", store.GetFrameMarkerText(1, 5));
+    // Ben went on from the same notes, and his session file is opened twice.
+    for (int i = 0; i < 2; ++i)
+        store.AppendFrameNote(1, 5, Note("b\n\n---\nd"));
+    EXPECT_EQ("b\n\n---\nc\n\n---\nd", store.GetFrameMarkerText(1, 5));
     store.AppendMovieNote(1, Note("whole"));
     store.AppendMovieNote(1, Note("item"));
     EXPECT_EQ("whole\n\n---\nitem", store.GetMovieMarkerText(1));
