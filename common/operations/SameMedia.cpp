@@ -75,8 +75,9 @@ bool IsSameMedia(MovieListEntry& one, MovieListEntry& other)
     const std::string &path = one.fullPathFileName, &otherPath = other.fullPathFileName;
     if (!path.empty() && path == otherPath)
         return true;
-    const std::string hash = path.empty() ? "" : one.GetFullHash();
-    const std::string otherHash = otherPath.empty() ? "" : other.GetFullHash();
+    const bool areHere = !path.empty() && !otherPath.empty(); // else a large film would be read for nothing
+    const std::string hash = areHere ? one.GetFullHash() : "";
+    const std::string otherHash = areHere ? other.GetFullHash() : "";
     return WaitForDisk([&] {
         if (hash.empty() || otherHash.empty())
             return !HaveOtherSequenceNames(one, other);
