@@ -3,6 +3,7 @@
 #include "common/operations/ISessionView.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionController.h"
+#include "common/session/SessionState.h"
 #include "common/shotgrid/ShotgunSessionMedia.h"
 #include "common/shotgrid/ShotgunSite.h"
 #include "widgets/controls/Fonts.h"
@@ -156,6 +157,13 @@ const char* ShotgunViewer::GetAddLabel() const
     return compareTarget == MovieIndex_Invalid ? "Add to Session" : "Add and Compare";
 }
 
+bool ShotgunViewer::IsCompareTarget(int versionId) const
+{
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    return playList.IsMovieIndexValid(compareTarget) &&
+           playList.GetLockedEntry(compareTarget)->shotgunVersionId == versionId;
+}
+
 void ShotgunViewer::RefreshPanels()
 {
     const Mode mode = place.mode;
@@ -187,7 +195,8 @@ void ShotgunViewer::OnSessionChanged()
     if (place.mode == Mode::VersionDetails) {
         const bool isThere = controller.GetView().IsMediaOpen() && media.IsVersionInSession(place.versionId);
         const bool isToBeCompared = compareTarget != MovieIndex_Invalid;
-        versionPanel->SetAddButton(GetAddLabel(), mayAdd && (!isThere || isToBeCompared));
+        versionPanel->SetAddButton(GetAddLabel(),
+                                   mayAdd && (isToBeCompared ? !IsCompareTarget(place.versionId) : !isThere));
     }
     UpdateStatus();
 }
@@ -230,7 +239,7 @@ void ShotgunViewer::ShowRows()
                  version.name,
                  12,
                  GetThumbnail(client, version.imageUrl),
-                 showsAddButtons ? GetAddLabel() : "",
+                 showsAddButtons && !IsCompareTarget(version.id) ? GetAddLabel() : "",
                  {version.userName, version.createdAt, site.StatusNameFromCode(version.statusCode)}});
     }
     const bool haveJustArrived = grid->GetRows().empty();

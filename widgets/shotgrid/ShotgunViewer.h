@@ -65,6 +65,7 @@ private:
     wxSizer* CreateTopBar();
     void ShowRows();
     const char* GetAddLabel() const;
+    bool IsCompareTarget(int versionId) const; ///< a Version is not compared with itself
     void UpdateStatus();
 
     void OnLoggedIn();
