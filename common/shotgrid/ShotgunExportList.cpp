@@ -146,6 +146,6 @@ std::string ShotgunExportList::GetSummary() const
     };
     add(created, "", "1 new note will be created", " new notes will be created");
     add(deleted, modified > 0 ? ", " : " and ", "1 note will be deleted", " notes will be deleted");
-    add(modified, " and ", "1 note will be modfied", " notes will be modfied");
+    add(modified, " and ", "1 note will be modified", " notes will be modified");
     return text.empty() ? text : text + ".";
 }

@@ -198,14 +198,18 @@ void MediaWork::Finish()
 
 void MediaWork::End()
 {
+    isEnding = true;
     Stop();
     worker.Join();
+    isEnding = false;
 }
 
 void MediaWork::EndWithin(std::chrono::milliseconds limit)
 {
+    isEnding = true;
     Stop();
     worker.JoinWithin(limit);
+    isEnding = false;
 }
 
 void MediaWork::Stop()

@@ -33,6 +33,7 @@ public:
     void Finish(); ///< returns when it has done all, or the user has stopped it
     void End();    ///< stops it and waits for its end
     void EndWithin(std::chrono::milliseconds limit); ///< the same when the program ends: no longer than that
+    bool IsEnding() const { return isEnding; }       ///< one of these two waits
 
     // -- With questions
 
@@ -56,7 +57,7 @@ private:
 
     SessionFrame& frame;
     StatusBar& statusBar;
-    bool isRunning = false;
+    bool isRunning = false, isEnding = false;
     std::function<void()> afterwards; ///< set by a task: what the user is told when it has ended
     unsigned openRequests = 0;        ///< counts the calls of OpenMovie
     PostedCall ended;

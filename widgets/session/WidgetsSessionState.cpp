@@ -9,6 +9,7 @@
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/controls/Texts.h"
+#include "widgets/session/MediaWork.h"
 #include "widgets/session/SessionFrame.h"
 
 #include <wx/dirdlg.h>
@@ -95,7 +96,8 @@ bool WidgetsSessionState::ConfirmDifferentContent(const MovieListEntry& entry, c
 void WidgetsSessionState::ShowAddMediaFeedback(const std::vector<std::string>& present,
                                                const std::vector<std::string>& notAdded)
 {
-    AddMovieListFeedbackDialog(GetWindowInUse(frame), present, notAdded).ShowModal();
+    if (!frame.GetMediaWork().IsEnding()) // whoever quits does not want to read what was not added
+        AddMovieListFeedbackDialog(GetWindowInUse(frame), present, notAdded).ShowModal();
 }
 
 void WidgetsSessionState::ReportMissingScript(const std::string& name)

@@ -91,11 +91,11 @@ TEST_P(ShotgunPublishing, AMergeKeepsTheOldFramesAndAnEmptiedNoteIsDeleted)
     list.SetNotes({MakeNote(1, "New. ", {40}), MakeNote(1, "x"), MakeNote(2, "y"), MakeNote(3, "z")});
     list.ChooseTarget(Serial(0), &existing.at(1));
     list.ChooseTarget(Serial(0), &existing.at(2));
-    EXPECT_EQ(list.GetSummary(), "3 new notes will be created and 1 note will be modfied.");
+    EXPECT_EQ(list.GetSummary(), "3 new notes will be created and 1 note will be modified.");
     list.ChooseTarget(Serial(1), &existing.at(1));
     list.Edit(Serial(1), "", {});
     EXPECT_EQ(list.GetSummary(),
-              "2 new notes will be created, 1 note will be deleted and 1 note will be modfied.");
+              "2 new notes will be created, 1 note will be deleted and 1 note will be modified.");
     EXPECT_TRUE(Publish());
     EXPECT_THAT(FramesOnSite(1, "New. " + existing[2].content),
                 ElementsAre(ElementsAre(3, 11, 19, 27, 35, 40)));

@@ -11,6 +11,7 @@
 #include "widgets/session/MovieBackgroundPanel.h"
 #include "widgets/session/SidePanel.h"
 
+#include <thread>
 #include <wx/menu.h>
 #include <wx/slider.h>
 #include <wx/statline.h>
@@ -162,6 +163,16 @@ protected:
         return list;
     }
 };
+
+TEST_F(SessionWindow, NoListOfRefusedFilesHoldsUpTheEnd)
+{
+    controller->GetState()->phase = SessionPhase::Local;
+    const TestFolder folder;
+    frame->AddMovies({folder.Put("broken.png", "no picture")}, "");
+    std::this_thread::sleep_for(std::chrono::milliseconds(500)); // the worker gets as far as it can alone
+    frame->GetMediaWork().End();                                 // an unexpected box fails the test
+    EXPECT_EQ(controller->GetState()->playList.GetPlayListSize(), 0);
+}
 
 TEST_F(SessionWindow, QuittingAsksAboutRunningTransfers)
 {
