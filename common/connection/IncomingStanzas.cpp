@@ -100,12 +100,16 @@ void QuorvaneClientConnection::HandlePresence(const TiXmlElement& presence)
     const TiXmlElement* details = presence.FirstChildElement("x");
     while (details && !HasNamespace(details, mucUserNamespace))
         details = details->NextSiblingElement("x"); // other extensions add some of their own
-    if (leaving && details && details->FirstChildElement("destroy") && IsFromJoinedRoom(sender))
+    if (leaving && details && details->FirstChildElement("destroy") && IsFromJoinedRoom(sender)) {
+        StopAwaiting();
         return Raise(events.RoomDestroyed, sender);
+    }
 
     const std::string ownJid = UserIdForGroupChatId(GetRoom(sender));
-    if (leaving && !ownJid.empty() && sender == ownJid)
+    if (leaving && !ownJid.empty() && sender == ownJid) {
+        StopAwaiting();
         return Raise(events.RoomNotFound, sender);
+    }
     if (ownJid.empty() || !details)
         return;
     if (sender == ownJid) {
@@ -158,8 +162,10 @@ void QuorvaneClientConnection::HandleMessage(const TiXmlElement& message)
         const TiXmlElement* error = message.FirstChildElement("error");
         if (error && Attribute(*error, "code") == "404" && Attribute(*error, "type") == "cancel" &&
             (error->FirstChildElement("item-not-found") ||
-             error->FirstChildElement("remote-server-not-found")))
+             error->FirstChildElement("remote-server-not-found"))) {
+            StopAwaiting();
             Raise(events.RoomNotFound, sender);
+        }
     } else if (sender == serviceDomain && type.empty()) {
         const std::string body = ChildElementText(&message, "body");
         if (!body.empty())

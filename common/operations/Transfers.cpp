@@ -88,7 +88,8 @@ void Transfers::MoveToAccount(MovieIndex movie, const std::shared_ptr<FileTransf
 
 void Transfers::WithdrawUpload(MovieIndex movie)
 {
-    controller.GetState()->playList.ChangeEntry(movie, [](MovieListEntry& item) { item.uploaded = false; });
+    controller.GetState()->playList.ChangeEntry(
+        movie, [](MovieListEntry& item) { item.uploaded = false; }, EntryChange::Look);
     controller.GetSender().SendMovieUnuploaded(controller.GetSessionAddress(), movie);
 }
 

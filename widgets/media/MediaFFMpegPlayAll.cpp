@@ -131,8 +131,10 @@ void MediaFFMpegPlayAll::Open(const std::string&, int frame, const MediaOpenOpti
                                                                 : std::make_unique<MediaFFMpeg>();
         if (!film.media->OpenAtRest(member.path, memberOptions, item))
             continue;
+        constexpr int mostFrames = 10'000'000; // what others announce may be damaged
         const int announced = options.isShared ? item.remoteInfo.totalFrames : 0;
-        film.media->ApplyHandles(item.inHandle, item.outHandle, announced > 0 ? announced : item.totalFrames);
+        film.media->ApplyHandles(item.inHandle, item.outHandle,
+                                 announced > 0 && announced <= mostFrames ? announced : item.totalFrames);
         film.frameCount = static_cast<int>(film.media->GetFrameTimes().size());
         film.movieIndex = member.movieIndex;
         film.inHandle = std::max(item.inHandle, 0);

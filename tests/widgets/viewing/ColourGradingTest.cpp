@@ -269,17 +269,10 @@ TEST_F(ColourGrading, ASliderThatIsDraggedStaysWithItsItem)
     AddCard(0, 0x808080);
     AddCard(1, 0x808080);
     auto& slider = Find<wxSlider>(Open(), "Brightness");
-    const auto drag = [&](wxEventType step, int position) {
-        slider.SetValue(position);
-        wxScrollEvent scrolled(step, slider.GetId(), position, wxHORIZONTAL);
-        slider.ProcessWindowEvent(scrolled);
-        wxCommandEvent moved(wxEVT_SLIDER, slider.GetId());
-        slider.ProcessWindowEvent(moved);
-    };
-    drag(wxEVT_SCROLL_THUMBTRACK, -20);
+    DragSlider(slider, wxEVT_SCROLL_THUMBTRACK, -20);
     controller->SelectMovieAtFrame(1, 0);
-    drag(wxEVT_SCROLL_THUMBTRACK, -30);
-    drag(wxEVT_SCROLL_CHANGED, -50);
+    DragSlider(slider, wxEVT_SCROLL_THUMBTRACK, -30);
+    DragSlider(slider, wxEVT_SCROLL_CHANGED, -50);
     EXPECT_EQ(GetGrading(0).brightness, -0.5f);
     EXPECT_EQ(GetGrading(1), ColourSettings());
     EXPECT_THAT(TakeGradings().back(), testing::StartsWith("COLOUR_SETTINGS_V27;0;"));

@@ -84,13 +84,6 @@ TEST_F(ViewModes, TheOthersHearOfADraggedFieldOfViewNowAndThenAndOfWhereItEnds)
 {
     controller->GetOperations().Set360Settings(true, 120);
     auto& slider = Find<wxSlider>(Open(Command_360Video, "360 Video"), "FOV");
-    const auto drag = [&](wxEventType step, int position) {
-        slider.SetValue(position);
-        wxScrollEvent scrolled(step, slider.GetId(), position, wxHORIZONTAL);
-        slider.ProcessWindowEvent(scrolled);
-        wxCommandEvent moved(wxEVT_SLIDER, slider.GetId());
-        slider.ProcessWindowEvent(moved);
-    };
     const auto turnWheel = [&] {
         wxMouseEvent turned(wxEVT_MOUSEWHEEL);
         turned.m_wheelDelta = turned.m_wheelRotation = 120;
@@ -99,8 +92,8 @@ TEST_F(ViewModes, TheOthersHearOfADraggedFieldOfViewNowAndThenAndOfWhereItEnds)
     TakeLines();
     const Stopwatch watch;
     for (int degrees = 119; degrees > 90; --degrees)
-        drag(wxEVT_SCROLL_THUMBTRACK, degrees);
-    drag(wxEVT_SCROLL_CHANGED, 90);
+        DragSlider(slider, wxEVT_SCROLL_THUMBTRACK, degrees);
+    DragSlider(slider, wxEVT_SCROLL_CHANGED, 90);
     std::vector<std::string> lines = TakeLines();
     EXPECT_LE(lines.size(), 2 + watch.GetElapsedMs() / 50);
     EXPECT_EQ(lines.back(), "360_CAMERA_SETTINGS;1;0;0;90");

@@ -55,6 +55,17 @@ protected:
         WaitFor(isThere, caller);
     }
 
+    /// One step of a drag: wxEVT_SCROLL_THUMBTRACK while the thumb is held, wxEVT_SCROLL_CHANGED when it is
+    /// let go.
+    static void DragSlider(wxSlider& slider, wxEventType step, int position)
+    {
+        slider.SetValue(position);
+        wxScrollEvent scrolled(step, slider.GetId(), position, wxHORIZONTAL);
+        slider.ProcessWindowEvent(scrolled);
+        wxCommandEvent moved(wxEVT_SLIDER, slider.GetId());
+        slider.ProcessWindowEvent(moved);
+    }
+
     /// To an exact position, which the pointer cannot hit.
     static void Slide(wxWindow& window, const std::string& name, int position)
     {
