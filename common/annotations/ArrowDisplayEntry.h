@@ -2,7 +2,7 @@
 
 #include "common/annotations/IDisplayEntry.h"
 
-/// An arrow from (x1, y1) to (x2, y2), as wide as it is long. It may be attached to a text note.
+/// An arrow from (x1, y1) to (x2, y2), as wide as it is long. It may be attached to a text box.
 class ArrowDisplayEntry final : public IDisplayEntry
 {
 public:
@@ -20,7 +20,7 @@ public:
     void Flip() override;
     void Flop() override;
 
-    /// The end that stands on a text note: the first point, of a reversed arrow the second.
+    /// The end that stands on a text box: the first point, of a reversed arrow the second.
     QVPoint<float> GetAttachingEnd() const;
     void SetAttachingEnd(QVPoint<float> point);
 

@@ -55,13 +55,13 @@ IDisplayEntry& DisplayStore::Insert(FrameIdentifier place, std::unique_ptr<IDisp
     return added;
 }
 
-/// The frontmost arrow that names the note; empty when there is none.
-std::string DisplayStore::FindArrowOf(const IDisplayEntry& note) const
+/// The frontmost arrow that names the text box; empty when there is none.
+std::string DisplayStore::FindArrowOf(const IDisplayEntry& textBox) const
 {
     std::string arrow;
-    if (const FrameContent* const content = FindFrame(note.place.movieIndex, note.place.frame))
+    if (const FrameContent* const content = FindFrame(textBox.place.movieIndex, textBox.place.frame))
         for (const auto& other : content->entries)
-            if (other->linkId == note.objectId && EntryAs<ArrowDisplayEntry>(other.get()))
+            if (other->linkId == textBox.objectId && EntryAs<ArrowDisplayEntry>(other.get()))
                 arrow = other->objectId;
     return arrow;
 }
@@ -93,7 +93,7 @@ void DisplayStore::Leave(Entries& leaving)
         linePointCount -= CountPoints(**entry);
         IDisplayEntry* const linked = Lookup((*entry)->linkId);
         if (linked && linked->linkId == (*entry)->objectId)
-            linked->linkId = FindArrowOf(*linked); // two people may have given a note an arrow at once
+            linked->linkId = FindArrowOf(*linked); // two people may have given a text box an arrow at once
         entriesById.erase((*entry)->objectId);
     }
     if (!leaving.empty())
@@ -170,13 +170,13 @@ bool DisplayStore::MoveToTop(const std::string& objectId)
     return true;
 }
 
-void DisplayStore::DetachArrows(const std::string& noteId)
+void DisplayStore::DetachArrows(const std::string& textBoxId)
 {
     for (const auto& [id, entry] : entriesById)
-        if (entry->linkId == noteId && EntryAs<ArrowDisplayEntry>(entry))
+        if (entry->linkId == textBoxId && EntryAs<ArrowDisplayEntry>(entry))
             entry->linkId.clear();
-    if (auto* const note = dynamic_cast<TextDisplayEntry*>(Lookup(noteId)))
-        note->linkId.clear();
+    if (auto* const textBox = dynamic_cast<TextDisplayEntry*>(Lookup(textBoxId)))
+        textBox->linkId.clear();
 }
 
 IDisplayEntry* DisplayStore::Lookup(const std::string& objectId) const

@@ -45,8 +45,8 @@ public:
 
     // -- Drawings
 
-    /// Adds it in front of the frame's other drawings; one that has its id already leaves first. A text note
-    /// and an arrow of which one names the other are attached both ways, and the note moves to the front.
+    /// Adds it in front of the frame's other drawings; one that has its id already leaves first. A text box
+    /// and an arrow of which one names the other are attached both ways, and the text box moves to the front.
     IDisplayEntry& AddEntry(MovieIndex movieIndex, int frame, std::unique_ptr<IDisplayEntry> entry);
     std::unique_ptr<IDisplayEntry> RemoveEntry(const std::string& objectId); ///< null when there is none
     bool DeleteEntry(const std::string& objectId);
@@ -54,7 +54,7 @@ public:
     void RemoveMovieContent(MovieIndex movieIndex); ///< its drawings and notes
     bool MoveToTop(const std::string& objectId);    ///< drawn last from now on
 
-    void DetachArrows(const std::string& noteId); ///< all that name it, whether it is there or not
+    void DetachArrows(const std::string& textBoxId); ///< all that name it, whether it is there or not
 
     const IDisplayEntry* FindEntry(const std::string& objectId) const;
     template <class Kind> const Kind* Find(const std::string& objectId) const
@@ -165,7 +165,7 @@ private:
     void Leave(Entries& leaving);
     void EraseIfEmpty(Frames::iterator frame);
     void Attach(IDisplayEntry& entry);
-    std::string FindArrowOf(const IDisplayEntry& note) const;
+    std::string FindArrowOf(const IDisplayEntry& textBox) const;
 
     Frames frames;                                                    ///< without empty ones
     std::unordered_map<std::string_view, IDisplayEntry*> entriesById; ///< the entries own the keys

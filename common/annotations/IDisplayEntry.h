@@ -10,7 +10,7 @@
 
 class IDisplayEntryVisitor;
 
-/// One drawing on one frame: an arrow, a circle, a stroke, an eraser stroke or a text note. Every participant
+/// One drawing on one frame: an arrow, a circle, a stroke, an eraser stroke or a text box. Every participant
 /// has a copy under the same object id.
 ///
 /// Colours are 32 bits, red in the lowest byte, then green, blue and alpha. Entries are made by anybody, but
@@ -33,7 +33,7 @@ public:
 
     const std::string userName; ///< the author's user id
     const std::string objectId; ///< unique in the session
-    std::string linkId;         ///< an arrow's text note and a text note's arrow; empty: not attached
+    std::string linkId;         ///< an arrow's text box and a text box's arrow; empty: not attached
     DrawingCamera camera;
     FrameIdentifier place; ///< set by the store that holds it
 

@@ -5,7 +5,7 @@
 #include <chrono>
 #include <string_view>
 
-/// A text note in a box from (x1, y1) at the top left to (x2, y2) at the bottom right, so y1 > y2. Positions
+/// A text box from (x1, y1) at the top left to (x2, y2) at the bottom right, so y1 > y2. Positions
 /// in the text count characters. Lines and wrapping are TextLayout's, in common/graphics.
 ///
 /// In a mirrored item the box is mirrored and the text is not: ask a copy, mirrored with Flip and Flop, where
@@ -28,13 +28,13 @@ public:
     // -- The text
 
     std::string GetText() const;
-    /// The caret goes to the end. While this client edits the note, it stays where it is in the text: behind
+    /// The caret goes to the end. While this client edits it, it stays where it is in the text: behind
     /// what has been put in right there, but before it when a key was typed just now. So two people who type
     /// at one place write two sentences, and not every other letter of one.
     void SetText(std::string_view text);
     const std::u32string& GetCharacters() const { return characters; }
 
-    // -- Places in the box. `picture` is the size of the shown item in pixels; a note never looks smaller
+    // -- Places in the box. `picture` is the size of the shown item in pixels; a text box never looks smaller
     // than 48 pixels each way.
 
     bool IsInBox(QVPoint<float> point, QVPoint<float> picture) const;

@@ -39,7 +39,7 @@ const IDisplayEntry* UndoStacks::Redo(FrameIdentifier place, DisplayStore& store
         entry->linkId.clear();
     const IDisplayEntry& added = store.AddEntry(place.movieIndex, place.frame, std::move(entry));
     here.undo.push_back(added.objectId);
-    // The note may have moved while its arrow was away.
+    // The text box may have moved while its arrow was away.
     const auto* const text = store.Find<TextDisplayEntry>(added.linkId);
     if (auto* const arrow = text ? store.Edit<ArrowDisplayEntry>(added.objectId) : nullptr)
         arrow->SetAttachingEnd(text->GetArrowPoint());

@@ -10,7 +10,7 @@ class BrushTexture;
 struct AnnotationDrawContext {
     PixelSize pictureSize;  ///< of the picture in its own pixels, stretched for its pixel ratio
     PixelSize viewportSize; ///< of the view that it is painted in, in pixels of the screen
-    float noteScale = 1;    ///< how many of those pixels one of a text note takes (GetNoteScale)
+    float textBoxScale = 1; ///< how many of those pixels one of a text box takes (GetTextBoxScale)
     /// What the view shows before the zoom; with viewportSize the size of a pixel.
     Extents view;
     /// The flat view or that of the 360-degree view: drawings made in another view are hidden.

@@ -37,12 +37,12 @@ AnnotationPainter::Texture AnnotationPainter::LoadDrawing(const char* path)
 
 void AnnotationPainter::LoadTextures()
 {
-    if (notes)
+    if (textBoxes)
         return;
     arrow = LoadDrawing("../Images/Arrow.png");
     specialArrow = LoadDrawing("../Images/SpecialArrow.png");
     circle = LoadDrawing("../Images/Circle.png");
-    notes = std::make_unique<NotePainter>();
+    textBoxes = std::make_unique<TextBoxPainter>();
 }
 
 // -- The frame and its neighbours ---------------------------------------------------------------------------
@@ -62,7 +62,7 @@ void AnnotationPainter::DrawFrame(const AnnotationDrawContext& newContext, const
                    1 - float(distance) / (float(ghosts.after) + 1));
 }
 
-/// Drawings alone, without the notes and what belongs to them, and whole.
+/// Drawings alone, without the text boxes and what belongs to them, and whole.
 void AnnotationPainter::DrawGhosts(const DisplayStore& store, const FrameIdentifier& place, float weight)
 {
     opacity = weight;
@@ -220,17 +220,17 @@ void AnnotationPainter::Visit(const CircleDisplayEntry& entry)
     DrawTexturedQuads(quad, coordinates, circle.name, GetColour(entry.colour, opacity), circle.flags);
 }
 
-void AnnotationPainter::Visit(const TextDisplayEntry& note)
+void AnnotationPainter::Visit(const TextDisplayEntry& textBox)
 {
     DrawStrokes();
     if (!context->flip && !context->flop) {
-        notes->Draw(note, *context);
+        textBoxes->Draw(textBox, *context);
         return;
     }
-    TextDisplayEntry shown = note;
+    TextDisplayEntry shown = textBox;
     if (context->flip)
         shown.Flip();
     if (context->flop)
         shown.Flop();
-    notes->Draw(shown, *context);
+    textBoxes->Draw(shown, *context);
 }

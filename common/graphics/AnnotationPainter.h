@@ -1,8 +1,8 @@
 #pragma once
 
 #include "common/annotations/IDisplayEntryVisitor.h"
-#include "common/graphics/NotePainter.h"
 #include "common/graphics/StrokePainter.h"
+#include "common/graphics/TextBoxPainter.h"
 
 #include <memory>
 #include <vector>
@@ -36,7 +36,7 @@ private:
     void Visit(const CircleDisplayEntry& circle) override;
     void Visit(const LineDisplayEntry& line) override;
     void Visit(const EraseDisplayEntry& stroke) override;
-    void Visit(const TextDisplayEntry& note) override;
+    void Visit(const TextDisplayEntry& textBox) override;
 
     void LoadTextures();
     void DrawGhosts(const DisplayStore& store, const FrameIdentifier& place, float weight);
@@ -52,7 +52,7 @@ private:
 
     Texture arrow, specialArrow, circle;
     StrokePainter strokes; ///< painted when something else comes: together they are much faster
-    std::unique_ptr<NotePainter> notes;
+    std::unique_ptr<TextBoxPainter> textBoxes;
 
     // Of the frame that is being painted
     const AnnotationDrawContext* context = nullptr;

@@ -8,7 +8,7 @@
 #include <cmath>
 #include <limits>
 
-static constexpr float smallestNote = 48; // pixels each way
+static constexpr float smallestTextBox = 48; // pixels each way
 
 static std::shared_ptr<FreeType::Font> OpenFont(int points)
 {
@@ -29,26 +29,26 @@ FreeType::Font& TextLayout::GetDenseFont()
     return *font;
 }
 
-int GetNoteScale(const ViewState& view)
+int GetTextBoxScale(const ViewState& view)
 {
     return std::max(static_cast<int>(view.displayScaleY + 0.25f), 1);
 }
 
-QVBox2<float> GetVisibleBox(const TextDisplayEntry& note, QVPoint<float> picture)
+QVBox2<float> GetVisibleBox(const TextDisplayEntry& textBox, QVPoint<float> picture)
 {
-    return TextLayout(note, picture).GetVisibleBox(note, picture);
+    return TextLayout(textBox, picture).GetVisibleBox(textBox, picture);
 }
 
 /// A box of any size may come from somewhere else.
-static int GetWrapWidth(const TextDisplayEntry& note, QVPoint<float> picture)
+static int GetWrapWidth(const TextDisplayEntry& textBox, QVPoint<float> picture)
 {
-    const float width = (note.box.x2 - note.box.x1) * picture.x;
-    return static_cast<int>(std::clamp(std::isfinite(width) ? width : 0, smallestNote, 1e6f)) -
+    const float width = (textBox.box.x2 - textBox.box.x1) * picture.x;
+    return static_cast<int>(std::clamp(std::isfinite(width) ? width : 0, smallestTextBox, 1e6f)) -
            2 * TextLayout::margin;
 }
 
-TextLayout::TextLayout(const TextDisplayEntry& note, QVPoint<float> picture)
-    : TextLayout(note.GetCharacters(), GetWrapWidth(note, picture))
+TextLayout::TextLayout(const TextDisplayEntry& textBox, QVPoint<float> picture)
+    : TextLayout(textBox.GetCharacters(), GetWrapWidth(textBox, picture))
 {
     const int widest = static_cast<int>(picture.x) - 2 * margin;
     while (GetHeight() > picture.y && lines.size() > 1 && width < widest) {
@@ -72,15 +72,15 @@ void TextLayout::BreakLines()
 
 float TextLayout::GetHeight() const
 {
-    return smallestNote + static_cast<float>(lines.size() - 1) * lineHeight;
+    return smallestTextBox + static_cast<float>(lines.size() - 1) * lineHeight;
 }
 
-QVBox2<float> TextLayout::GetVisibleBox(const TextDisplayEntry& note, QVPoint<float> picture) const
+QVBox2<float> TextLayout::GetVisibleBox(const TextDisplayEntry& textBox, QVPoint<float> picture) const
 {
-    const QVBox2<float>& box = note.box;
+    const QVBox2<float>& box = textBox.box;
     const float right = std::max(box.x2, box.x1 + static_cast<float>(width + 2 * margin) / picture.x);
     const float textEnd = box.y1 - GetHeight() / picture.y;
-    // A note that somebody has put wholly outside stays there, and none is pushed over the opposite edge.
+    // A text box that somebody has put wholly outside stays there, and none is pushed over the opposite edge.
     const float up = box.y1 > 0 ? std::max(0.0f, std::min(-textEnd, 1 - box.y1)) : 0;
     const float back = box.x1 < 1 ? std::max(0.0f, std::min(right - 1, box.x1)) : 0;
     return {box.x1 - back, box.y1 + up, right - back, std::min(box.y2, textEnd) + up};
@@ -102,9 +102,10 @@ size_t TextLayout::IndexAt(int x, int line) const
     return index;
 }
 
-size_t TextLayout::IndexAt(const TextDisplayEntry& note, QVPoint<float> place, QVPoint<float> picture) const
+size_t TextLayout::IndexAt(const TextDisplayEntry& textBox, QVPoint<float> place,
+                           QVPoint<float> picture) const
 {
-    const QVBox2<float> box = GetVisibleBox(note, picture);
+    const QVBox2<float> box = GetVisibleBox(textBox, picture);
     const float x = (place.x - box.x1) * picture.x - margin;
     const float y = (box.y1 - place.y) * picture.y - firstLine;
     const auto toInt = [](float value) { return static_cast<int>(std::clamp(value, -1e6f, 1e6f)); };
@@ -129,32 +130,32 @@ int TextLayout::GetWidth(size_t begin, size_t end) const
 
 // -- Keys ---------------------------------------------------------------------------------------------------
 
-static void MoveToLine(TextDisplayEntry& note, QVPoint<float> picture, int lines, bool extend)
+static void MoveToLine(TextDisplayEntry& textBox, QVPoint<float> picture, int lines, bool extend)
 {
-    const TextLayout layout(note, picture);
-    const TextLayout::Position position = layout.PositionOf(note.caret);
-    note.MoveCaret(layout.IndexAt(position.x, position.line + lines), extend);
+    const TextLayout layout(textBox, picture);
+    const TextLayout::Position position = layout.PositionOf(textBox.caret);
+    textBox.MoveCaret(layout.IndexAt(position.x, position.line + lines), extend);
 }
 
-void MoveUp(TextDisplayEntry& note, QVPoint<float> picture, bool extend)
+void MoveUp(TextDisplayEntry& textBox, QVPoint<float> picture, bool extend)
 {
-    MoveToLine(note, picture, -1, extend);
+    MoveToLine(textBox, picture, -1, extend);
 }
 
-void MoveDown(TextDisplayEntry& note, QVPoint<float> picture, bool extend)
+void MoveDown(TextDisplayEntry& textBox, QVPoint<float> picture, bool extend)
 {
-    MoveToLine(note, picture, 1, extend);
+    MoveToLine(textBox, picture, 1, extend);
 }
 
-void MoveHome(TextDisplayEntry& note, QVPoint<float> picture, bool extend)
+void MoveHome(TextDisplayEntry& textBox, QVPoint<float> picture, bool extend)
 {
-    const TextLayout layout(note, picture);
-    note.MoveCaret(layout.IndexAt(0, layout.PositionOf(note.caret).line), extend);
+    const TextLayout layout(textBox, picture);
+    textBox.MoveCaret(layout.IndexAt(0, layout.PositionOf(textBox.caret).line), extend);
 }
 
-void MoveEnd(TextDisplayEntry& note, QVPoint<float> picture, bool extend)
+void MoveEnd(TextDisplayEntry& textBox, QVPoint<float> picture, bool extend)
 {
-    const TextLayout layout(note, picture);
-    note.MoveCaret(layout.IndexAt(std::numeric_limits<int>::max(), layout.PositionOf(note.caret).line),
-                   extend);
+    const TextLayout layout(textBox, picture);
+    textBox.MoveCaret(layout.IndexAt(std::numeric_limits<int>::max(), layout.PositionOf(textBox.caret).line),
+                      extend);
 }

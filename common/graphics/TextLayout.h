@@ -9,9 +9,9 @@
 class TextDisplayEntry;
 struct ViewState;
 
-/// The lines of a text note as they fit its box, and where each character stands. Painter, mouse and keys all
+/// The lines of a text box as they fit its box, and where each character stands. Painter, mouse and keys all
 /// use it, so they agree. Pixels are those of the picture as large as it is shown without zoom, divided by
-/// GetNoteScale. Any thread.
+/// GetTextBoxScale. Any thread.
 class TextLayout
 {
 public:
@@ -20,19 +20,19 @@ public:
     static constexpr int firstLine = 18;     ///< its upper edge, also below the box's
     static constexpr int margin = 4;         ///< left of the lines
 
-    /// A note whose text would be taller than the picture is laid out wider.
-    TextLayout(const TextDisplayEntry& note, QVPoint<float> picture);
+    /// A text box whose text would be taller than the picture is laid out wider.
+    TextLayout(const TextDisplayEntry& textBox, QVPoint<float> picture);
     TextLayout(std::u32string_view text, int width); ///< the text must live as long
 
     const std::vector<FreeType::TextLine>& GetLines() const { return lines; } ///< at least one
-    /// The box of the note that was laid out, as it is seen and hit: at least 48 pixels each way, as far down
+    /// The box that was laid out, as it is seen and hit: at least 48 pixels each way, as far down
     /// as its text reaches, and moved into the picture when lines would lie below it.
-    QVBox2<float> GetVisibleBox(const TextDisplayEntry& note, QVPoint<float> picture) const;
+    QVBox2<float> GetVisibleBox(const TextDisplayEntry& textBox, QVPoint<float> picture) const;
     /// The place between two characters that is nearest to x. Above the first line it is the text's begin,
     /// below the last one its end.
     size_t IndexAt(int x, int line) const;
-    /// The same for a place in the picture. The note stands as it is shown.
-    size_t IndexAt(const TextDisplayEntry& note, QVPoint<float> place, QVPoint<float> picture) const;
+    /// The same for a place in the picture. The text box stands as it is shown.
+    size_t IndexAt(const TextDisplayEntry& textBox, QVPoint<float> place, QVPoint<float> picture) const;
 
     struct Position {
         int x = 0;
@@ -41,7 +41,7 @@ public:
     Position PositionOf(size_t index) const;
     int GetWidth(size_t begin, size_t end) const; ///< of characters of one line
 
-    static FreeType::Font& GetFont();      ///< of all notes
+    static FreeType::Font& GetFont();      ///< of all text boxes
     static FreeType::Font& GetDenseFont(); ///< twice as large, for painting alone
 
 private:
@@ -53,15 +53,15 @@ private:
     std::vector<FreeType::TextLine> lines;
 };
 
-/// How many pixels of the screen one pixel of a note takes, so that its text is as large as the program's
+/// How many pixels of the screen one pixel of a text box takes, so that its text is as large as the program's
 /// other texts. A whole number: letters stay sharp.
-int GetNoteScale(const ViewState& view);
+int GetTextBoxScale(const ViewState& view);
 
 /// As TextLayout's.
-QVBox2<float> GetVisibleBox(const TextDisplayEntry& note, QVPoint<float> picture);
+QVBox2<float> GetVisibleBox(const TextDisplayEntry& textBox, QVPoint<float> picture);
 
 // Keys that go from line to line.
-void MoveUp(TextDisplayEntry& note, QVPoint<float> picture, bool extend);
-void MoveDown(TextDisplayEntry& note, QVPoint<float> picture, bool extend);
-void MoveHome(TextDisplayEntry& note, QVPoint<float> picture, bool extend);
-void MoveEnd(TextDisplayEntry& note, QVPoint<float> picture, bool extend);
+void MoveUp(TextDisplayEntry& textBox, QVPoint<float> picture, bool extend);
+void MoveDown(TextDisplayEntry& textBox, QVPoint<float> picture, bool extend);
+void MoveHome(TextDisplayEntry& textBox, QVPoint<float> picture, bool extend);
+void MoveEnd(TextDisplayEntry& textBox, QVPoint<float> picture, bool extend);

@@ -297,8 +297,8 @@ static bool ChangeDrawing(SessionController& controller, const std::string& id, 
     return true;
 }
 
-bool ChangeTextNote(SessionController& controller, const std::string& id,
-                    const std::function<void(TextDisplayEntry&)>& change)
+bool ChangeTextBox(SessionController& controller, const std::string& id,
+                   const std::function<void(TextDisplayEntry&)>& change)
 {
     return ChangeDrawing<TextDisplayEntry>(controller, id, [&](TextDisplayEntry& note) {
         const std::string text = note.GetText();

@@ -61,8 +61,8 @@ const IDisplayEntry& AddDrawing(SessionController& controller, FrameIdentifier p
                                 std::unique_ptr<IDisplayEntry> drawing);
 /// `change` runs under the lock of the drawings. When it leaves the text and the box as they are (it moves
 /// the caret, say), the picture is only redrawn.
-bool ChangeTextNote(SessionController& controller, const std::string& id,
-                    const std::function<void(TextDisplayEntry&)>& change);
+bool ChangeTextBox(SessionController& controller, const std::string& id,
+                   const std::function<void(TextDisplayEntry&)>& change);
 bool ChangeArrow(SessionController& controller, const std::string& id,
                  const std::function<void(ArrowDisplayEntry&)>& change);
 /// To the front of its frame. When the room raises it, the drawings that this user has sent since then stay

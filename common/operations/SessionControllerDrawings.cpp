@@ -99,12 +99,12 @@ void SessionController::HandleEraserMove(Text who, Text, float x, float y)
 
 void SessionController::HandleTextUpdatePosition(Text, Text id, const QVBox2<float>& box)
 {
-    ChangeTextNote(*this, id, [&](TextDisplayEntry& note) { note.box = box; });
+    ChangeTextBox(*this, id, [&](TextDisplayEntry& textBox) { textBox.box = box; });
 }
 
 void SessionController::HandleTextUpdateText(Text, Text id, Text text)
 {
-    ChangeTextNote(*this, id, [&](TextDisplayEntry& note) { note.SetText(text); });
+    ChangeTextBox(*this, id, [&](TextDisplayEntry& textBox) { textBox.SetText(text); });
 }
 
 // -- All drawings -------------------------------------------------------------------------------------------

@@ -7,7 +7,7 @@
 #include "common/operations/SessionController.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
-#include "common/tools/Notes.h"
+#include "common/tools/TextBoxes.h"
 
 ToolCursor ArrowMovieWindowDrawHandler::MovieMouseDown(SessionController&, const ToolPoint& point)
 {
@@ -60,7 +60,7 @@ ToolCursor ArrowMovieWindowDrawHandler::MovieMouseUp(SessionController& controll
 {
     MovieMouseDrag(controller, point);
     const auto* const arrow = EntryAs<ArrowDisplayEntry>(controller.GetState()->FindDisplayEntry(arrowId));
-    if (arrow && !IsClick(start, point.stored) && AttachToNote(controller, *arrow))
+    if (arrow && !IsClick(start, point.stored) && AttachToTextBox(controller, *arrow))
         FinishDrawing(controller, *arrow);
     else
         DeleteDrawing(controller, arrowId); // nobody else has it
@@ -69,29 +69,29 @@ ToolCursor ArrowMovieWindowDrawHandler::MovieMouseUp(SessionController& controll
     return ToolCursor::Arrow;
 }
 
-bool ArrowMovieWindowDrawHandler::AttachToNote(SessionController& controller,
-                                               const ArrowDisplayEntry& arrow) const
+bool ArrowMovieWindowDrawHandler::AttachToTextBox(SessionController& controller,
+                                                  const ArrowDisplayEntry& arrow) const
 {
-    const auto findNote = [&](QVPoint<float> stored) {
-        return FindNote(controller, GetPicture(), GetPicture().Mirror(stored)).id;
+    const auto findTextBox = [&](QVPoint<float> stored) {
+        return FindTextBox(controller, GetPicture(), GetPicture().Mirror(stored)).id;
     };
-    const std::string first = findNote({arrow.box.x1, arrow.box.y1});
-    const std::string second = findNote({arrow.box.x2, arrow.box.y2});
+    const std::string first = findTextBox({arrow.box.x1, arrow.box.y1});
+    const std::string second = findTextBox({arrow.box.x2, arrow.box.y2});
     const bool isInside = !first.empty() && first == second;
-    const std::string& noteId = arrow.flags & ArrowDisplayEntry::Reversed ? second : first;
-    if (noteId.empty())
+    const std::string& textBoxId = arrow.flags & ArrowDisplayEntry::Reversed ? second : first;
+    if (textBoxId.empty())
         return true;
 
     SessionState& state = *controller.GetState();
-    RemoveDrawing(controller, state.FindDisplayEntry(noteId)->linkId);
+    RemoveDrawing(controller, state.FindDisplayEntry(textBoxId)->linkId);
     if (isInside)
         return false;
     const LockedStore store = state.GetDisplayStore();
-    auto* const note = store->Edit<TextDisplayEntry>(noteId);
+    auto* const textBox = store->Edit<TextDisplayEntry>(textBoxId);
     auto* const attached = store->Edit<ArrowDisplayEntry>(arrow.objectId);
-    note->linkId = attached->objectId;
-    attached->linkId = noteId;
-    attached->SetAttachingEnd({attached->GetAttachingEnd().x, note->GetArrowPoint().y});
-    store->MoveToTop(noteId);
+    textBox->linkId = attached->objectId;
+    attached->linkId = textBoxId;
+    attached->SetAttachingEnd({attached->GetAttachingEnd().x, textBox->GetArrowPoint().y});
+    store->MoveToTop(textBoxId);
     return true;
 }

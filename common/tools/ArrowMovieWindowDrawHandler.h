@@ -7,7 +7,8 @@
 class ArrowDisplayEntry;
 
 /// Draws an arrow from the place of the press; a click draws nothing. The others see it after the release.
-/// Where it begins on a text note, it belongs to that from then on and moves with it; a note has one arrow.
+/// Where it begins on a text box, it belongs to that from then on and moves with it; a text box has one
+/// arrow.
 ///
 /// The keys that are held are the arrow's flags: shift bends it to the other side, alt reverses it, and with
 /// control it is a special one.
@@ -19,8 +20,8 @@ private:
     ToolCursor MovieMouseUp(SessionController& controller, const ToolPoint& point) override;
     ToolCursor MovieModifiersChanged(SessionController& controller, int modifiers) override;
     void BeginArrow(SessionController& controller);
-    /// False when the arrow lies inside a note. The note then loses its old arrow and gets no new one.
-    bool AttachToNote(SessionController& controller, const ArrowDisplayEntry& arrow) const;
+    /// False when the arrow lies inside a text box, which then loses its old arrow and gets no new one.
+    bool AttachToTextBox(SessionController& controller, const ArrowDisplayEntry& arrow) const;
 
     QVPoint<float> start; ///< stored place of the press
     std::string arrowId;  ///< empty: none is being drawn

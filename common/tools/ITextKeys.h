@@ -2,12 +2,13 @@
 
 #include <string>
 
-/// Typing into a text note of the movie window.
+/// Typing into a text box of the movie window.
 class ITextKeys
 {
 public:
-    /// The keyboard goes to that note, until StopTyping, until the picture loses the focus or the note goes.
-    virtual void StartTyping(const std::string& noteId) = 0;
+    /// The keyboard goes to that text box until StopTyping, or until the picture loses the focus or the box
+    /// goes.
+    virtual void StartTyping(const std::string& textBoxId) = 0;
     virtual bool StopTyping() = 0; ///< false: nobody was typing
 
 protected:

@@ -25,7 +25,7 @@ static void ReadLook(SessionController& controller, PointedPicture& picture)
     SessionState& state = *controller.GetState();
     const ViewState view = state.view.Copy();
     const Extents& extents = picture.isSecond ? view.secondExtents : view.mainExtents;
-    const auto scale = static_cast<float>(GetNoteScale(view));
+    const auto scale = static_cast<float>(GetTextBoxScale(view));
     picture.size = {std::max(view.viewSize.x / scale / (extents.right - extents.left), 1.f),
                     std::max(view.viewSize.y / scale / (extents.top - extents.bottom), 1.f)};
 

@@ -17,7 +17,7 @@ struct PointedPicture {
     bool isSecond = false; ///< the compared item
     bool flip = false, flop = false;
     ZoomState zoom;            ///< as it is shown
-    QVPoint<float> size{1, 1}; ///< in pixels as text notes count them, without the zoom
+    QVPoint<float> size{1, 1}; ///< in pixels as text boxes count them, without the zoom
 
     explicit operator bool() const { return place.movieIndex != MovieIndex_Invalid && place.frame >= 0; }
     QVPoint<float> ToShown(QVPoint<float> view) const { return zoom.ViewToMovie(view.x, view.y); }

@@ -12,38 +12,38 @@
 
 #include <algorithm>
 
-static constexpr float smallestNote = 49; // pixels each way
+static constexpr float smallestTextBox = 49; // pixels each way
 
-// -- The note of the last press -----------------------------------------------------------------------------
+// -- The text box of the last press -------------------------------------------------------------------------
 
 /// Gives it as it is shown, to be changed.
-void TextMovieWindowDrawHandler::ChangeNote(SessionController& controller,
-                                            const std::function<void(TextDisplayEntry&)>& change) const
+void TextMovieWindowDrawHandler::ChangeHit(SessionController& controller,
+                                           const std::function<void(TextDisplayEntry&)>& change) const
 {
-    ChangeTextNote(controller, hit.id, [&](TextDisplayEntry& note) {
-        GetPicture().Mirror(note);
-        change(note);
-        GetPicture().Mirror(note);
+    ChangeTextBox(controller, hit.id, [&](TextDisplayEntry& textBox) {
+        GetPicture().Mirror(textBox);
+        change(textBox);
+        GetPicture().Mirror(textBox);
     });
 }
 
 void TextMovieWindowDrawHandler::SetBox(SessionController& controller, const QVBox2<float>& shown)
 {
-    ChangeNote(controller, [&](TextDisplayEntry& note) { note.box = shown; });
-    const auto* const note = EntryAs<TextDisplayEntry>(controller.GetState()->FindDisplayEntry(hit.id));
-    if (!note)
+    ChangeHit(controller, [&](TextDisplayEntry& textBox) { textBox.box = shown; });
+    const auto* const textBox = EntryAs<TextDisplayEntry>(controller.GetState()->FindDisplayEntry(hit.id));
+    if (!textBox)
         return;
-    controller.GetSender().SendTextUpdatePosition(controller.GetState()->roomAddress, note->objectId,
-                                                  note->box);
-    UpdateLinkedArrow(controller, *note);
+    controller.GetSender().SendTextUpdatePosition(controller.GetState()->roomAddress, textBox->objectId,
+                                                  textBox->box);
+    UpdateLinkedArrow(controller, *textBox);
 }
 
 void TextMovieWindowDrawHandler::PutCaret(SessionController& controller, const ToolPoint& point,
                                           bool extend) const
 {
-    ChangeNote(controller, [&](TextDisplayEntry& note) {
+    ChangeHit(controller, [&](TextDisplayEntry& textBox) {
         const QVPoint<float> picture = GetPicture().size;
-        note.MoveCaret(TextLayout(note, picture).IndexAt(note, point.shown, picture), extend);
+        textBox.MoveCaret(TextLayout(textBox, picture).IndexAt(textBox, point.shown, picture), extend);
     });
 }
 
@@ -51,90 +51,90 @@ QVBox2<float> TextMovieWindowDrawHandler::MakeBox(QVPoint<float> corner, QVPoint
 {
     const float left = std::min(corner.x, opposite.x);
     const float top = std::max(corner.y, opposite.y);
-    return {left, top, std::max({corner.x, opposite.x, left + smallestNote / GetPicture().size.x}),
-            std::min({corner.y, opposite.y, top - smallestNote / GetPicture().size.y})};
+    return {left, top, std::max({corner.x, opposite.x, left + smallestTextBox / GetPicture().size.x}),
+            std::min({corner.y, opposite.y, top - smallestTextBox / GetPicture().size.y})};
 }
 
-void TextMovieWindowDrawHandler::AddNote(SessionController& controller, const ToolPoint& point)
+void TextMovieWindowDrawHandler::AddTextBox(SessionController& controller, const ToolPoint& point)
 {
     const uint32_t boxColour = Preferences::GetInstance()->LineColour;
     const uint32_t textColour = Preferences::GetInstance()->TextColour;
-    auto note =
+    auto textBox =
         std::make_unique<TextDisplayEntry>(controller.GetState()->ownUserId.Copy(),
                                            MakeBox(point.shown, point.shown), boxColour, textColour, "");
-    GetPicture().Mirror(*note);
-    const IDisplayEntry& added = AddDrawing(controller, std::move(note));
+    GetPicture().Mirror(*textBox);
+    const IDisplayEntry& added = AddDrawing(controller, std::move(textBox));
     FinishDrawing(controller, added);
-    hit = {NotePart::ResizeCorner, added.objectId};
+    hit = {TextBoxPart::ResizeCorner, added.objectId};
 }
 
 // -- The pointer --------------------------------------------------------------------------------------------
 
 ToolCursor TextMovieWindowDrawHandler::MovieMouseMove(SessionController& controller, const ToolPoint& point)
 {
-    return GetNoteCursor(FindNote(controller, GetPicture(), point.shown).part);
+    return GetTextBoxCursor(FindTextBox(controller, GetPicture(), point.shown).part);
 }
 
 ToolCursor TextMovieWindowDrawHandler::MovieMouseDown(SessionController& controller, const ToolPoint& point)
 {
-    hit = FindNote(controller, GetPicture(), point.shown);
+    hit = FindTextBox(controller, GetPicture(), point.shown);
     last = point.shown;
-    isNew = hit.part == NotePart::None;
+    isNew = hit.part == TextBoxPart::None;
     if (isNew) {
         if (keys.StopTyping())
             isNew = false;
         else
-            AddNote(controller, point);
+            AddTextBox(controller, point);
         return ToolCursor::Cross;
     }
-    BringNoteToFront(controller, hit.id);
+    BringTextBoxToFront(controller, hit.id);
     ShowChange(controller);
-    const auto* const note = EntryAs<TextDisplayEntry>(controller.GetState()->FindDisplayEntry(hit.id));
-    if (!note->editing)
+    const auto* const textBox = EntryAs<TextDisplayEntry>(controller.GetState()->FindDisplayEntry(hit.id));
+    if (!textBox->editing)
         keys.StopTyping();
     switch (hit.part) {
-    case NotePart::ResizeCorner: {
-        TextDisplayEntry shown = *note;
+    case TextBoxPart::ResizeCorner: {
+        TextDisplayEntry shown = *textBox;
         GetPicture().Mirror(shown);
         const QVBox2<float> seen = GetVisibleBox(shown, GetPicture().size);
         last = {seen.x1, seen.y1};
         break;
     }
-    case NotePart::Inside:
+    case TextBoxPart::Inside:
         keys.StartTyping(hit.id);
         PutCaret(controller, point, false);
         return ToolCursor::Text;
-    case NotePart::CloseIcon:
-        ChangeNote(controller, [](TextDisplayEntry& pressed) { pressed.closePressed = true; });
+    case TextBoxPart::CloseIcon:
+        ChangeHit(controller, [](TextDisplayEntry& pressed) { pressed.closePressed = true; });
         return ToolCursor::Hand;
     default:
         break;
     }
-    return hit.part == NotePart::TitleBar ? ToolCursor::ClosedHand : ToolCursor::Cross;
+    return hit.part == TextBoxPart::TitleBar ? ToolCursor::ClosedHand : ToolCursor::Cross;
 }
 
-/// The title of a note may have been dragged out of the picture, and is the only way to bring it back.
+/// The title of a text box may have been dragged out of the picture, and is the only way to bring it back.
 bool TextMovieWindowDrawHandler::MovieMouseDownOutside(SessionController& controller, const ToolPoint& point)
 {
-    const bool isOnNote = FindNote(controller, GetPicture(), point.shown).part != NotePart::None;
-    if (!isOnNote)
+    const bool isOnTextBox = FindTextBox(controller, GetPicture(), point.shown).part != TextBoxPart::None;
+    if (!isOnTextBox)
         keys.StopTyping();
-    return isOnNote;
+    return isOnTextBox;
 }
 
 ToolCursor TextMovieWindowDrawHandler::MovieMouseDrag(SessionController& controller, const ToolPoint& point)
 {
-    const auto* const note = EntryAs<TextDisplayEntry>(controller.GetState()->FindDisplayEntry(hit.id));
-    if (!note) // somebody has deleted it
+    const auto* const textBox = EntryAs<TextDisplayEntry>(controller.GetState()->FindDisplayEntry(hit.id));
+    if (!textBox) // somebody has deleted it
         return ToolCursor::Cross;
     switch (hit.part) {
-    case NotePart::ResizeCorner:
+    case TextBoxPart::ResizeCorner:
         SetBox(controller, MakeBox(last, point.shown));
         return ToolCursor::Cross;
-    case NotePart::TitleBar: {
-        TextDisplayEntry shown = *note;
+    case TextBoxPart::TitleBar: {
+        TextDisplayEntry shown = *textBox;
         GetPicture().Mirror(shown);
-        // A note that is shown higher up, to be read whole, moves on from where it is seen.
+        // A text box that is shown higher up, to be read whole, moves on from where it is seen.
         const QVBox2<float> seen = GetVisibleBox(shown, GetPicture().size);
         const float x = point.shown.x - last.x + (seen.x1 - shown.box.x1);
         const float y = point.shown.y - last.y + (seen.y1 - shown.box.y1);
@@ -142,11 +142,11 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseDrag(SessionController& control
         SetBox(controller, {shown.box.x1 + x, shown.box.y1 + y, shown.box.x2 + x, shown.box.y2 + y});
         return ToolCursor::ClosedHand;
     }
-    case NotePart::Inside:
+    case TextBoxPart::Inside:
         PutCaret(controller, point, true);
         return ToolCursor::Text;
     default:
-        ChangeNote(controller, [&](TextDisplayEntry& pressed) {
+        ChangeHit(controller, [&](TextDisplayEntry& pressed) {
             pressed.closePressed = pressed.IsOnCloseIcon(point.shown, GetPicture().size);
         });
         return ToolCursor::Hand;
@@ -155,20 +155,20 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseDrag(SessionController& control
 
 ToolCursor TextMovieWindowDrawHandler::MovieMouseUp(SessionController& controller, const ToolPoint& point)
 {
-    if (hit.part == NotePart::CloseIcon)
+    if (hit.part == TextBoxPart::CloseIcon)
         MovieMouseDrag(controller, point);
-    const auto* const note = EntryAs<TextDisplayEntry>(controller.GetState()->FindDisplayEntry(hit.id));
-    if (!note)
+    const auto* const textBox = EntryAs<TextDisplayEntry>(controller.GetState()->FindDisplayEntry(hit.id));
+    if (!textBox)
         return ToolCursor::Arrow;
-    if (hit.part == NotePart::CloseIcon) {
-        if (note->closePressed) // the pointer is still there
-            DeleteNote(controller, hit.id);
+    if (hit.part == TextBoxPart::CloseIcon) {
+        if (textBox->closePressed) // the pointer is still there
+            DeleteTextBox(controller, hit.id);
         return ToolCursor::Cross;
     }
-    if (hit.part != NotePart::Inside)
-        controller.GetSender().SendTextUpdatePosition(controller.GetState()->roomAddress, note->objectId,
-                                                      note->box);
+    if (hit.part != TextBoxPart::Inside)
+        controller.GetSender().SendTextUpdatePosition(controller.GetState()->roomAddress, textBox->objectId,
+                                                      textBox->box);
     if (isNew)
         keys.StartTyping(hit.id);
-    return GetNoteCursor(hit.part);
+    return GetTextBoxCursor(hit.part);
 }

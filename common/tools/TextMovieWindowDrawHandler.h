@@ -1,14 +1,14 @@
 #pragma once
 
 #include "common/tools/MovieDrawHandler.h"
-#include "common/tools/Notes.h"
+#include "common/tools/TextBoxes.h"
 
 #include <functional>
 #include <string>
 
 class ITextKeys;
 
-/// Makes text notes, and moves, sizes and deletes them. A click into one puts the caret there; while one is
+/// Makes text boxes, and moves, sizes and deletes them. A click into one puts the caret there; while one is
 /// typed, a click beside it ends that and does nothing else.
 class TextMovieWindowDrawHandler final : public MovieDrawHandler
 {
@@ -22,15 +22,14 @@ private:
     ToolCursor MovieMouseUp(SessionController& controller, const ToolPoint& point) override;
     bool MovieMouseDownOutside(SessionController& controller, const ToolPoint& point) override;
 
-    void AddNote(SessionController& controller, const ToolPoint& point);
-    void ChangeNote(SessionController& controller,
-                    const std::function<void(TextDisplayEntry&)>& change) const;
+    void AddTextBox(SessionController& controller, const ToolPoint& point);
+    void ChangeHit(SessionController& controller, const std::function<void(TextDisplayEntry&)>& change) const;
     void SetBox(SessionController& controller, const QVBox2<float>& shown);
     void PutCaret(SessionController& controller, const ToolPoint& point, bool extend) const;
     QVBox2<float> MakeBox(QVPoint<float> corner, QVPoint<float> opposite) const;
 
     ITextKeys& keys;
-    NoteHit hit;         ///< of the last press
-    bool isNew = false;  ///< the press has made the note
+    TextBoxHit hit;      ///< of the last press
+    bool isNew = false;  ///< the press has made the text box
     QVPoint<float> last; ///< shown places: of the pointer, or while sizing the corner that stays
 };

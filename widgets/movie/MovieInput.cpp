@@ -13,7 +13,7 @@
 #include "common/tools/CircleMovieWindowDrawHandler.h"
 #include "common/tools/EraseMovieWindowDrawHandler.h"
 #include "common/tools/MaskMovieWindowDrawHandler.h"
-#include "common/tools/Notes.h"
+#include "common/tools/TextBoxes.h"
 #include "common/tools/TextMovieWindowDrawHandler.h"
 #include "common/tools/ZoomMovieWindowDrawHandler.h"
 #include "widgets/controls/MenuPictures.h"
@@ -88,8 +88,8 @@ void MovieInput::SelectTool(DrawingTool chosen)
 /// What the press is about, if not the chosen tool.
 MovieInput::ToolPointer MovieInput::MakeGestureTool(const wxMouseEvent& event, QVPoint<float> view)
 {
-    const NotePart part = FindNoteUnderPointer(*controller, view).part;
-    if (part == NotePart::CloseIcon || part == NotePart::TitleBar)
+    const TextBoxPart part = FindTextBoxUnderPointer(*controller, view).part;
+    if (part == TextBoxPart::CloseIcon || part == TextBoxPart::TitleBar)
         return MakeTool(Tool_Text);
     if (event.ShiftDown())
         return MakeTool(Tool_Zoom);
@@ -295,14 +295,15 @@ void MovieInput::OnDoubleClick(wxMouseEvent& event)
     if (IsReady() && !isPressed && PressOverlay(event))
         return;
     const bool mayEdit = IsReady() && !IsBarred(event.ShiftDown()) && !picked;
-    const NoteHit hit =
-        mayEdit ? FindNoteUnderPointer(*controller, window.WindowToMovie(event.GetPosition())) : NoteHit();
-    if (hit.part != NotePart::TitleBar) {
+    const TextBoxHit hit =
+        mayEdit ? FindTextBoxUnderPointer(*controller, window.WindowToMovie(event.GetPosition()))
+                : TextBoxHit();
+    if (hit.part != TextBoxPart::TitleBar) {
         OnLeftDown(event);
         return;
     }
     owner.RunCommand(Command_TextTool);
-    BringNoteToFront(*controller, hit.id);
+    BringTextBoxToFront(*controller, hit.id);
     textKeys.StartTyping(hit.id);
     SetCursor(ToolCursor::Text);
 }
@@ -344,11 +345,11 @@ void MovieInput::OnMotion(wxMouseEvent& event)
 
 void MovieInput::Hover(const PointerEvent& event)
 {
-    const NotePart part = FindNoteUnderPointer(*controller, event.view).part;
-    const bool isOnHandle = part == NotePart::CloseIcon || part == NotePart::TitleBar;
+    const TextBoxPart part = FindTextBoxUnderPointer(*controller, event.view).part;
+    const bool isOnHandle = part == TextBoxPart::CloseIcon || part == TextBoxPart::TitleBar;
     SetBrushShown(!isOnHandle && HasBrush(controller->GetState()->drawingTool));
     if (isOnHandle)
-        SetCursor(GetNoteCursor(part));
+        SetCursor(GetTextBoxCursor(part));
     else if (event.modifiers & ToolModifier_Shift)
         SetCursor(ToolCursor::OpenHand);
     else

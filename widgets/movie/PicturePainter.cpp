@@ -191,7 +191,7 @@ static void BeginEye(const RenderPass& pass)
 /// Marks on the picture grow with the screen's scale, as text notes do.
 static float GetScreenScale(const RenderPass& pass)
 {
-    return static_cast<float>(GetNoteScale(pass.scene.view));
+    return static_cast<float>(GetTextBoxScale(pass.scene.view));
 }
 
 /// The corners of a rectangle around a place, as one quad.
@@ -370,7 +370,7 @@ void PicturePainter::PaintFrame(const RenderPass& pass)
 
 /// A saved picture looks like the screen: its notes are as large beside what they are about. In one that is
 /// smaller than on the screen they could not be read, and keep their size.
-static float GetNoteScale(const RenderPass& pass)
+static float GetTextBoxScale(const RenderPass& pass)
 {
     const float scale = GetScreenScale(pass);
     const QVPoint<float> screen = pass.scene.view.viewSize;
@@ -389,7 +389,7 @@ void PicturePainter::PaintDrawings(const RenderPass& pass, DisplayStore& drawing
     context.pictureSize = {static_cast<int>(pass.frame.width * pass.aspectScale.x),
                            static_cast<int>(pass.frame.height * pass.aspectScale.y)};
     context.viewportSize = {pass.area.width, pass.area.height};
-    context.noteScale = GetNoteScale(pass);
+    context.textBoxScale = GetTextBoxScale(pass);
     context.view = pass.fitted;
     if (pass.scene.layout.is360)
         context.camera = {pass.scene.cameraPitch, pass.scene.cameraYaw, pass.scene.view.fieldOfView360};

@@ -7,7 +7,7 @@
 #include "common/operations/SessionController.h"
 #include "common/operations/ShownFrames.h"
 #include "common/session/SessionState.h"
-#include "common/tools/Notes.h"
+#include "common/tools/TextBoxes.h"
 #include "widgets/controls/Texts.h"
 
 #include <wx/clipbrd.h>
@@ -36,14 +36,14 @@ TextKeyHook::~TextKeyHook()
 
 void TextKeyHook::StartTyping(const std::string& id)
 {
-    if (id == noteId)
+    if (id == textBoxId)
         return;
     StopTyping();
-    noteId = id;
+    textBoxId = id;
     lastKey = std::chrono::steady_clock::now();
     picture.SetFocus();
     gtk_im_context_focus_in(picture.m_imContext);
-    ChangeNote([](TextDisplayEntry& note) { note.editing = true; });
+    ChangeTyped([](TextDisplayEntry& textBox) { textBox.editing = true; });
 }
 
 bool TextKeyHook::StopTyping()
@@ -53,11 +53,11 @@ bool TextKeyHook::StopTyping()
         gtk_im_context_focus_out(picture.m_imContext);
     }
     lastKey = {};
-    const bool wasTyping = !noteId.empty() && ChangeNote([](TextDisplayEntry& note) {
-        note.editing = false;
-        note.MoveCaret(note.caret, false);
+    const bool wasTyping = !textBoxId.empty() && ChangeTyped([](TextDisplayEntry& textBox) {
+        textBox.editing = false;
+        textBox.MoveCaret(textBox.caret, false);
     });
-    noteId.clear();
+    textBoxId.clear();
     return wasTyping;
 }
 
@@ -84,28 +84,28 @@ int TextKeyHook::FilterEvent(wxEvent& event)
     return Event_Skip;
 }
 
-bool TextKeyHook::ChangeNote(const Change& change)
+bool TextKeyHook::ChangeTyped(const Change& change)
 {
-    const bool isThere = EditNote(*controller, noteId, change);
+    const bool isThere = EditTextBox(*controller, textBoxId, change);
     if (!isThere)
-        noteId.clear(); // somebody has deleted it
+        textBoxId.clear(); // somebody has deleted it
     return isThere;
 }
 
 /// Somebody may have deleted it, or have gone on to another frame.
-bool TextKeyHook::IsNoteShown() const
+bool TextKeyHook::IsTextBoxShown() const
 {
-    const IDisplayEntry* const note = controller->GetState()->FindDisplayEntry(noteId);
+    const IDisplayEntry* const textBox = controller->GetState()->FindDisplayEntry(textBoxId);
     const std::vector<FrameIdentifier> shown = GetShownFrames(*controller);
-    return note && std::ranges::find(shown, note->place) != shown.end() &&
-           !note->IsHiddenByCamera(controller->GetState()->GetCamera());
+    return textBox && std::ranges::find(shown, textBox->place) != shown.end() &&
+           !textBox->IsHiddenByCamera(controller->GetState()->GetCamera());
 }
 
 /// Drawing may be locked while somebody types.
 void TextKeyHook::Type(const Change& change)
 {
     if (MayDraw(*controller->GetState()))
-        ChangeNote(change);
+        ChangeTyped(change);
 }
 
 // -- Keys ---------------------------------------------------------------------------------------------------
@@ -142,7 +142,7 @@ static int GetKey(const wxKeyEvent& event)
 
 TextKeyHook::Change TextKeyHook::GetChange(const wxKeyEvent& event) const
 {
-    const IDisplayEntry* const entry = controller->GetState()->FindDisplayEntry(noteId);
+    const IDisplayEntry* const entry = controller->GetState()->FindDisplayEntry(textBoxId);
     if (!entry)
         return {};
     const QVPoint<float> size = GetPictureOf(*controller, entry->place).size;
@@ -151,29 +151,30 @@ TextKeyHook::Change TextKeyHook::GetChange(const wxKeyEvent& event) const
     const int key = GetKey(event);
     switch (key) {
     case WXK_TAB: // it would move the focus, and the next letters would be shortcuts
-        return [](TextDisplayEntry& note) { note.TypeCharacter(U'\t'); };
+        return [](TextDisplayEntry& textBox) { textBox.TypeCharacter(U'\t'); };
     case WXK_LEFT:
-        return [=](TextDisplayEntry& note) { note.MoveLeft(extend, control); };
+        return [=](TextDisplayEntry& textBox) { textBox.MoveLeft(extend, control); };
     case WXK_RIGHT:
-        return [=](TextDisplayEntry& note) { note.MoveRight(extend, control); };
+        return [=](TextDisplayEntry& textBox) { textBox.MoveRight(extend, control); };
     case WXK_UP:
-        return [=](TextDisplayEntry& note) { MoveUp(note, size, extend); };
+        return [=](TextDisplayEntry& textBox) { MoveUp(textBox, size, extend); };
     case WXK_DOWN:
-        return [=](TextDisplayEntry& note) { MoveDown(note, size, extend); };
+        return [=](TextDisplayEntry& textBox) { MoveDown(textBox, size, extend); };
     case WXK_HOME:
-        return [=](TextDisplayEntry& note) {
-            control ? note.MoveCaret(0, extend) : MoveHome(note, size, extend);
+        return [=](TextDisplayEntry& textBox) {
+            control ? textBox.MoveCaret(0, extend) : MoveHome(textBox, size, extend);
         };
     case WXK_END:
-        return [=](TextDisplayEntry& note) {
-            control ? note.MoveCaret(note.GetCharacters().size(), extend) : MoveEnd(note, size, extend);
+        return [=](TextDisplayEntry& textBox) {
+            control ? textBox.MoveCaret(textBox.GetCharacters().size(), extend)
+                    : MoveEnd(textBox, size, extend);
         };
     case WXK_BACK:
     case WXK_DELETE:
-        return [=](TextDisplayEntry& note) {
-            if (control && note.selectionStart == note.selectionEnd) // the word
-                key == WXK_BACK ? note.MoveLeft(true, true) : note.MoveRight(true, true);
-            note.TypeCharacter(key);
+        return [=](TextDisplayEntry& textBox) {
+            if (control && textBox.selectionStart == textBox.selectionEnd) // the word
+                key == WXK_BACK ? textBox.MoveLeft(true, true) : textBox.MoveRight(true, true);
+            textBox.TypeCharacter(key);
         };
     default:
         break;
@@ -182,26 +183,26 @@ TextKeyHook::Change TextKeyHook::GetChange(const wxKeyEvent& event) const
         return {};
     switch (key) {
     case 'A':
-        return [](TextDisplayEntry& note) { note.SelectAll(); };
+        return [](TextDisplayEntry& textBox) { textBox.SelectAll(); };
     case 'C':
-        return [](TextDisplayEntry& note) { Copy(note.GetSelectedText()); };
+        return [](TextDisplayEntry& textBox) { Copy(textBox.GetSelectedText()); };
     case 'X':
-        return [](TextDisplayEntry& note) {
-            Copy(note.GetSelectedText());
-            note.InsertText("");
+        return [](TextDisplayEntry& textBox) {
+            Copy(textBox.GetSelectedText());
+            textBox.InsertText("");
         };
     case 'V':
-        return [text = GetClipboardText()](TextDisplayEntry& note) {
+        return [text = GetClipboardText()](TextDisplayEntry& textBox) {
             if (!text.empty())
-                note.InsertText(text);
+                textBox.InsertText(text);
         };
     default:
         return {};
     }
 }
 
-/// Whoever types does not stop at once when somebody takes the note away. The letters that still come must
-/// not play the film or move its in point, for everybody.
+/// Whoever types does not stop at once when somebody takes the text box away. The letters that still come
+/// must not play the film or move its in point, for everybody.
 bool TextKeyHook::IsRestOfLostText(const wxKeyEvent& event)
 {
     const auto now = std::chrono::steady_clock::now();
@@ -214,9 +215,9 @@ bool TextKeyHook::IsRestOfLostText(const wxKeyEvent& event)
 /// Comes before the window's shortcuts.
 void TextKeyHook::OnKey(wxKeyEvent& event)
 {
-    if (!IsNoteShown()) {
-        const bool goesOn = !noteId.empty() && lastKey.time_since_epoch().count() > 0;
-        if (!noteId.empty())
+    if (!IsTextBoxShown()) {
+        const bool goesOn = !textBoxId.empty() && lastKey.time_since_epoch().count() > 0;
+        if (!textBoxId.empty())
             StopTyping();
         if (goesOn) // perhaps after a pause
             lastKey = std::chrono::steady_clock::now();
@@ -226,13 +227,13 @@ void TextKeyHook::OnKey(wxKeyEvent& event)
     lastKey = std::chrono::steady_clock::now();
     const int key = GetKey(event);
     if (key == WXK_RETURN && event.AltDown()) {
-        Type([](TextDisplayEntry& note) { note.TypeCharacter(U'\n'); });
+        Type([](TextDisplayEntry& textBox) { textBox.TypeCharacter(U'\n'); });
     } else if (key == WXK_RETURN || key == WXK_ESCAPE) {
         StopTyping();
     } else if (const Change change = GetChange(event)) {
         Type(change);
     } else if (key == 'Z' && event.ControlDown()) {
-        // Undo would take away the whole note.
+        // Undo would take away the whole text box.
     } else if (event.ControlDown() || event.AltDown()) {
         lastKey = {}; // it may clear the frame
         event.Skip(); // a shortcut
@@ -245,8 +246,8 @@ void TextKeyHook::OnKey(wxKeyEvent& event)
 void TextKeyHook::OnCharacter(wxKeyEvent& event)
 {
     const wxChar character = event.GetUnicodeKey();
-    if (noteId.empty() || character == WXK_NONE || character < WXK_SPACE)
+    if (textBoxId.empty() || character == WXK_NONE || character < WXK_SPACE)
         event.Skip();
     else
-        Type([=](TextDisplayEntry& note) { note.TypeCharacter(character); });
+        Type([=](TextDisplayEntry& textBox) { textBox.TypeCharacter(character); });
 }

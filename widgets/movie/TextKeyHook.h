@@ -13,7 +13,7 @@ class SessionController;
 class TextDisplayEntry;
 class wxWindow;
 
-/// Types into a text note while the picture has the focus. The session's shortcuts rest for the keys that
+/// Types into a text box while the picture has the focus. The session's shortcuts rest for the keys that
 /// text needs.
 class TextKeyHook : public wxEvtHandler, public ITextKeys, private wxEventFilter
 {
@@ -21,9 +21,9 @@ public:
     TextKeyHook(wxWindow& picture, std::shared_ptr<SessionController> controller);
     ~TextKeyHook() override;
 
-    void StartTyping(const std::string& noteId) override;
+    void StartTyping(const std::string& textBoxId) override;
     bool StopTyping() override;
-    bool IsTyping() const { return !noteId.empty(); }
+    bool IsTyping() const { return !textBoxId.empty(); }
 
 private:
     void OnKey(wxKeyEvent& event);
@@ -34,13 +34,13 @@ private:
 
     using Change = std::function<void(TextDisplayEntry&)>;
     Change GetChange(const wxKeyEvent& event) const; ///< empty: the key is no command
-    bool ChangeNote(const Change& change);
-    bool IsNoteShown() const;
+    bool ChangeTyped(const Change& change);
+    bool IsTextBoxShown() const;
     void Type(const Change& change);
     bool IsRestOfLostText(const wxKeyEvent& event);
 
     wxWindow& picture;
     const std::shared_ptr<SessionController> controller;
-    std::string noteId;                            ///< empty: nothing is typed
+    std::string textBoxId;                         ///< empty: nothing is typed
     std::chrono::steady_clock::time_point lastKey; ///< of a text that its author has not ended
 };

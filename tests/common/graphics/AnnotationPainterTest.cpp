@@ -23,7 +23,7 @@ namespace
 
 constexpr uint32_t white = 0xFFFFFFFF;
 constexpr uint32_t red = 0xFF0000FF;
-constexpr int noteGround = 0xd9d9d9; // of a white note on black
+constexpr int textBoxGround = 0xd9d9d9; // of a white text box on black
 constexpr int width = 640, height = 360;
 
 /// Paints frame 10 of the item 1 on black.
@@ -103,7 +103,7 @@ TEST_F(AnnotationPainterTest, AnEraserHidesWhatWasDrawnBeforeIt)
     EXPECT_EQ(Pixel(0.75f, 0.3f), 0);
     EXPECT_EQ(Pixel(0.5f, 0.5f), 0xff0000); // drawn later
     EXPECT_EQ(Pixel(0.75f, 0.5f), 0);
-    EXPECT_EQ(Pixel(0.75f, 0.75f), noteGround); // a note stays
+    EXPECT_EQ(Pixel(0.75f, 0.75f), textBoxGround); // a text box stays
 
     store.RemoveEntry(eraser);
     Paint();
@@ -146,7 +146,7 @@ TEST_F(AnnotationPainterTest, NeighbouringFramesAreWeaker)
     EXPECT_EQ(Pixel(0.3f, 0.4f), 0xffffff);
     EXPECT_NEAR(Pixel(0.3f, 0.6f) & 255, 255 * 2 / 3., 12);
     EXPECT_EQ(Pixel(0.3f, 0.8f), 0);
-    EXPECT_EQ(Pixel(0.1f, 0.05f), 0); // no notes
+    EXPECT_EQ(Pixel(0.1f, 0.05f), 0); // no text boxes
     EXPECT_EQ(Pixel(0.5f, 0.4f), 0);
     EXPECT_GT(Pixel(0.5f, 0.2f), 0); // the eraser belongs to its frame
     Paint();
@@ -265,19 +265,19 @@ TEST_F(AnnotationPainterTest, NotesShowTheirTextCaretAndSelection)
     Paint();
     const int letters = countBlue();
     EXPECT_GT(letters, 50);
-    auto* const note = store.Edit<TextDisplayEntry>(id);
-    note->editing = true;
-    note->MoveCaret(0, false);
+    auto* const textBox = store.Edit<TextDisplayEntry>(id);
+    textBox->editing = true;
+    textBox->MoveCaret(0, false);
     Paint();
     EXPECT_NEAR(countBlue(), letters + 16, 2);
-    note->SelectAll();
+    textBox->SelectAll();
     Paint();
     EXPECT_NEAR(Pixel(0.1f + 5.f / width, 0.9f - 25.f / height) >> 16, 0xd9 * 3 / 4, 2);
     Paint({}, {0.1f, 0.5f, 0.5f, 0.9f}); // zoomed
     context.flip = true;
     Paint();
     EXPECT_EQ(Pixel(0.3f, 0.5f), 0);
-    EXPECT_EQ(Pixel(0.7f, 0.45f), noteGround);
+    EXPECT_EQ(Pixel(0.7f, 0.45f), textBoxGround);
 }
 
 TEST_F(AnnotationPainterTest, ANoteGrowsWithItsTextAndWithTheScaleOfTheScreen)
@@ -286,7 +286,7 @@ TEST_F(AnnotationPainterTest, ANoteGrowsWithItsTextAndWithTheScaleOfTheScreen)
                    std::make_unique<TextDisplayEntry>("me", QVBox2<float>{0.1f, 0.9f, 0.11f, 0.89f}, white,
                                                       0xFFFF0000, "Fix the edge"));
     for (const int scale : {1, 2}) {
-        context.noteScale = scale;
+        context.textBoxScale = scale;
         Paint();
         const auto pixelAt = [&](int x, int y) {
             return Pixel(0.1f + float(x * scale) / width, 0.9f - float(y * scale) / height);
@@ -296,7 +296,7 @@ TEST_F(AnnotationPainterTest, ANoteGrowsWithItsTextAndWithTheScaleOfTheScreen)
             for (int y = 62; y < 78; ++y)
                 inLastLine += pixelAt(x, y) == 0x0000ff;
         EXPECT_GT(inLastLine, 5) << scale;
-        EXPECT_EQ(pixelAt(24, 84), noteGround);
+        EXPECT_EQ(pixelAt(24, 84), textBoxGround);
         EXPECT_EQ(pixelAt(24, 92), 0);
     }
 }
@@ -312,7 +312,7 @@ TEST_F(AnnotationPainterTest, AWhiteCircleLeavesNoFringeOnWhite)
     for (float x = 0.4f; x < 0.6f; x += 1.f / width)
         for (float y = 0.35f; y < 0.65f; y += 1.f / height)
             darkest = std::min(darkest, Pixel(x, y) & 255);
-    EXPECT_GE(darkest, (noteGround & 255) - 1);
+    EXPECT_GE(darkest, (textBoxGround & 255) - 1);
 }
 
 TEST(TextLayout, BreaksLinesWhereTheyFit)
@@ -355,26 +355,26 @@ TEST(TextLayout, BreaksLinesWhereTheyFit)
 TEST(TextLayout, KeysGoFromLineToLine)
 {
     const QVPoint<float> picture{1000, 500};
-    TextDisplayEntry note("me", {0.1f, 0.9f, 0.5f, 0.1f}, white, 0, "first\nsecond line\nx");
-    note.MoveCaret(11, false); // behind "secon"
-    MoveUp(note, picture, false);
-    EXPECT_EQ(note.caret, 5u);
-    MoveUp(note, picture, false);
-    EXPECT_EQ(note.caret, 0u);
-    MoveEnd(note, picture, true);
-    EXPECT_EQ(note.GetSelectedText(), "first");
-    MoveDown(note, picture, false);
-    MoveHome(note, picture, false);
-    EXPECT_EQ(note.caret, 6u);
-    MoveEnd(note, picture, false);
-    EXPECT_EQ(note.caret, 17u);
-    MoveDown(note, picture, true);
-    EXPECT_EQ(note.GetSelectedText(), "\nx");
-    MoveDown(note, picture, false);
-    EXPECT_EQ(note.caret, 19u);
+    TextDisplayEntry textBox("me", {0.1f, 0.9f, 0.5f, 0.1f}, white, 0, "first\nsecond line\nx");
+    textBox.MoveCaret(11, false); // behind "secon"
+    MoveUp(textBox, picture, false);
+    EXPECT_EQ(textBox.caret, 5u);
+    MoveUp(textBox, picture, false);
+    EXPECT_EQ(textBox.caret, 0u);
+    MoveEnd(textBox, picture, true);
+    EXPECT_EQ(textBox.GetSelectedText(), "first");
+    MoveDown(textBox, picture, false);
+    MoveHome(textBox, picture, false);
+    EXPECT_EQ(textBox.caret, 6u);
+    MoveEnd(textBox, picture, false);
+    EXPECT_EQ(textBox.caret, 17u);
+    MoveDown(textBox, picture, true);
+    EXPECT_EQ(textBox.GetSelectedText(), "\nx");
+    MoveDown(textBox, picture, false);
+    EXPECT_EQ(textBox.caret, 19u);
 
-    const TextLayout layout(note, picture);
-    EXPECT_EQ(layout.IndexAt(note, {0.1f, 0.9f - 50 / 500.f}, picture), 6u);
-    EXPECT_EQ(layout.IndexAt(note, {0.45f, 0.9f - 30 / 500.f}, picture), 5u);
-    EXPECT_EQ(layout.IndexAt(note, {0.45f, 0.95f}, picture), 0u);
+    const TextLayout layout(textBox, picture);
+    EXPECT_EQ(layout.IndexAt(textBox, {0.1f, 0.9f - 50 / 500.f}, picture), 6u);
+    EXPECT_EQ(layout.IndexAt(textBox, {0.45f, 0.9f - 30 / 500.f}, picture), 5u);
+    EXPECT_EQ(layout.IndexAt(textBox, {0.45f, 0.95f}, picture), 0u);
 }

@@ -1,5 +1,5 @@
-// Bodies that were meant to do harm, and those that tests/tools/protocol-fuzzer has found. Hearing them must
-// end, without a crash and without using more than the body is long; run it with the sanitizers.
+// Bodies that were meant to do harm, and those that tests/programs/protocol-fuzzer has found. Hearing them
+// must end, without a crash and without using more than the body is long; run it with the sanitizers.
 #include "HearAnything.h"
 
 #include "common/foundations/GuiQueue.h"

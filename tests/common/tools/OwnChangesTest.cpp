@@ -1,7 +1,7 @@
 // The window hears of this user's changes to drawings as it does of a colleague's.
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/tools/MovieDrawHandler.h"
-#include "common/tools/Notes.h"
+#include "common/tools/TextBoxes.h"
 #include "tests/common/operations/TestSession.h"
 
 #include <functional>
@@ -19,8 +19,8 @@ TEST_F(OwnChanges, TheWindowIsToldTheSameAsOfAColleague)
         std::function<void()> change;
     } cases[] = {
         {"TEXT_UPDATE_TEXT;\"x:6\";\"new\";0",
-         [&] { EditNote(controller, "x:6", [](TextDisplayEntry& note) { note.SetText("new"); }); }},
-        {"MOVE_TO_TOP;\"x:6\"", [&] { BringNoteToFront(controller, "x:6"); }},
+         [&] { EditTextBox(controller, "x:6", [](TextDisplayEntry& textBox) { textBox.SetText("new"); }); }},
+        {"MOVE_TO_TOP;\"x:6\"", [&] { BringTextBoxToFront(controller, "x:6"); }},
         {"REMOVE_ANNOTATION;\"x:6\"", [&] { RemoveDrawing(controller, "x:6"); }},
     };
     const auto observe = [&](const std::function<void()>& change) {

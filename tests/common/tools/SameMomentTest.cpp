@@ -11,7 +11,7 @@
 #include "common/operations/SessionMedia.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/tools/MovieDrawHandler.h"
-#include "common/tools/Notes.h"
+#include "common/tools/TextBoxes.h"
 #include "tests/support/TestHome.h"
 
 #include <gtest/gtest.h>
@@ -103,7 +103,7 @@ public:
         case 2:
             return Arrange(movie, order);
         case 3:
-            return ChangeNote({order.front(), 0});
+            return ChangeTextBox({order.front(), 0});
         default:
             return Annotate({Below(4) ? order.front() : movie, Below(4) == 0});
         }
@@ -251,31 +251,31 @@ private:
     }
 
     /// Anybody's.
-    void ChangeNote(FrameIdentifier place)
+    void ChangeTextBox(FrameIdentifier place)
     {
-        auto notes = state.GetDisplayStore()->GetFrameEntries(place.movieIndex, place.frame);
-        std::erase_if(notes, [&](const IDisplayEntry* entry) {
+        auto textBoxes = state.GetDisplayStore()->GetFrameEntries(place.movieIndex, place.frame);
+        std::erase_if(textBoxes, [&](const IDisplayEntry* entry) {
             return !EntryAs<TextDisplayEntry>(entry) || entry->IsHiddenByCamera(state.GetCamera());
         });
-        if (notes.empty())
+        if (textBoxes.empty())
             return Annotate(place);
-        const IDisplayEntry& note = *notes[Below(notes.size())];
-        const std::string id = note.objectId;
+        const IDisplayEntry& textBox = *textBoxes[Below(textBoxes.size())];
+        const std::string id = textBox.objectId;
         const QVBox2<float> box = Box();
         switch (Below(5)) {
         case 0:
-            EditNote(person.controller, id,
-                     [&](TextDisplayEntry& typed) { typed.SetText(std::to_string(Below(9))); });
+            EditTextBox(person.controller, id,
+                        [&](TextDisplayEntry& typed) { typed.SetText(std::to_string(Below(9))); });
             return;
         case 1:
             state.GetDisplayStore()->Edit<TextDisplayEntry>(id)->box = box;
             return person.session.sender.SendTextUpdatePosition(state.roomAddress, id, box);
         case 2:
-            return BringNoteToFront(person.controller, id);
+            return BringTextBoxToFront(person.controller, id);
         case 3:
-            return DeleteNote(person.controller, id);
+            return DeleteTextBox(person.controller, id);
         default:
-            RemoveDrawing(person.controller, note.linkId);
+            RemoveDrawing(person.controller, textBox.linkId);
             auto arrow = std::make_unique<ArrowDisplayEntry>(state.ownUserId.Copy(), box, 255, 0);
             arrow->linkId = id;
             Draw(person, place, std::move(arrow));

@@ -25,19 +25,19 @@ namespace
 class Tools : public ToolSession, public ITextKeys
 {
 protected:
-    void StartTyping(const std::string& noteId) override
+    void StartTyping(const std::string& textBoxId) override
     {
         StopTyping();
-        typing = noteId;
-        state.GetDisplayStore()->Edit<TextDisplayEntry>(noteId)->editing = true;
+        typing = textBoxId;
+        state.GetDisplayStore()->Edit<TextDisplayEntry>(textBoxId)->editing = true;
     }
     bool StopTyping() override
     {
-        auto* const note = state.GetDisplayStore()->Edit<TextDisplayEntry>(typing);
-        if (note)
-            note->editing = false;
+        auto* const textBox = state.GetDisplayStore()->Edit<TextDisplayEntry>(typing);
+        if (textBox)
+            textBox->editing = false;
         typing.clear();
-        return note;
+        return textBox;
     }
     template <class Kind> const Kind* Find(size_t number = 0)
     {
@@ -46,8 +46,8 @@ protected:
                 return found;
         return nullptr;
     }
-    /// A note of 300 × 200 pixels with its upper left corner there.
-    const TextDisplayEntry* AddNote(QVPoint<float> pixel)
+    /// A text box of 300 × 200 pixels with its upper left corner there.
+    const TextDisplayEntry* AddTextBox(QVPoint<float> pixel)
     {
         text.OnMouseDown(controller, At(pixel));
         text.OnMouseDrag(controller, At({pixel.x + 300, pixel.y + 200}));
@@ -153,14 +153,15 @@ TEST_F(Tools, NothingIsDrawnWithoutAPicture)
     EXPECT_THAT(TakeLines(), IsEmpty());
 }
 
-// -- Notes --------------------------------------------------------------------------------------------------
+// -- Text boxes ---------------------------------------------------------------------------------------------
 
 TEST_F(Tools, NotesAreMadeMovedSizedAndDeleted)
 {
     for (const bool mirrored : {false, true}) {
         SetLook({.flip = mirrored, .flop = mirrored, .zoom = {0.5f, 0.5f, 0.5f}});
-        const auto getCorner = [&](const TextDisplayEntry& note) { // the left upper one on the screen
-            return FindPixel({mirrored ? note.box.x2 : note.box.x1, mirrored ? note.box.y2 : note.box.y1});
+        const auto getCorner = [&](const TextDisplayEntry& textBox) { // the left upper one on the screen
+            return FindPixel(
+                {mirrored ? textBox.box.x2 : textBox.box.x1, mirrored ? textBox.box.y2 : textBox.box.y1});
         };
         text.OnMouseDown(controller, At({600, 300}));
         text.OnMouseDrag(controller, At({900, 600}));
@@ -168,24 +169,24 @@ TEST_F(Tools, NotesAreMadeMovedSizedAndDeleted)
         EXPECT_THAT(TakeLines(), ElementsAre(StartsWith("TEXT_V26;#0;0;5;4294967295;0;"),
                                              StartsWith("TEXT_UPDATE_POSITION;#0;"),
                                              StartsWith("TEXT_UPDATE_POSITION;#0;")));
-        const auto* const note = Find<TextDisplayEntry>();
-        EXPECT_EQ(typing, note->objectId);
-        EXPECT_NEAR(getCorner(*note).x, 600, 1);
-        EXPECT_NEAR(getCorner(*note).y, 300, 1);
+        const auto* const textBox = Find<TextDisplayEntry>();
+        EXPECT_EQ(typing, textBox->objectId);
+        EXPECT_NEAR(getCorner(*textBox).x, 600, 1);
+        EXPECT_NEAR(getCorner(*textBox).y, 300, 1);
 
         text.OnMouseDown(controller, At({800, 310})); // its title
         text.OnMouseDrag(controller, At({700, 360}));
         text.OnMouseUp(controller, At({700, 360}));
         EXPECT_THAT(TakeLines(), ElementsAre("MOVE_TO_TOP;#0", StartsWith("TEXT_UPDATE_POSITION;#0;"),
                                              StartsWith("TEXT_UPDATE_POSITION;#0;")));
-        EXPECT_NEAR(getCorner(*note).x, 500, 1);
-        EXPECT_NEAR(getCorner(*note).y, 350, 1);
+        EXPECT_NEAR(getCorner(*textBox).x, 500, 1);
+        EXPECT_NEAR(getCorner(*textBox).y, 350, 1);
 
         text.OnMouseDown(controller, At({795, 645})); // its corner
         text.OnMouseDrag(controller, At({900, 700}));
         text.OnMouseUp(controller, At({900, 700}));
-        EXPECT_NEAR(getCorner(*note).x, 500, 1);
-        EXPECT_NEAR(std::abs(note->box.x2 - note->box.x1), 400 / 1600. / 2, 0.001);
+        EXPECT_NEAR(getCorner(*textBox).x, 500, 1);
+        EXPECT_NEAR(std::abs(textBox->box.x2 - textBox->box.x1), 400 / 1600. / 2, 0.001);
         TakeLines();
 
         const QVPoint<float> icon{500 + 24, 350 + 24};
@@ -211,22 +212,23 @@ TEST_F(Tools, ANoteIsHitAsFarDownAsItsTextReaches)
         const std::string id = typing;
         const auto partAt = [&](float x, float y) {
             const auto factor = static_cast<float>(scale);
-            return FindNoteUnderPointer(controller, At({corner.x + x * factor, corner.y + y * factor}).view)
+            return FindTextBoxUnderPointer(controller,
+                                           At({corner.x + x * factor, corner.y + y * factor}).view)
                 .part;
         };
-        EXPECT_EQ(partAt(44, 44), NotePart::ResizeCorner) << scale;
-        EXPECT_EQ(partAt(10, 80), NotePart::None);
+        EXPECT_EQ(partAt(44, 44), TextBoxPart::ResizeCorner) << scale;
+        EXPECT_EQ(partAt(10, 80), TextBoxPart::None);
         state.GetDisplayStore()->Edit<TextDisplayEntry>(id)->SetText("a\nb\nc");
-        EXPECT_EQ(partAt(10, 80), NotePart::Inside);
-        EXPECT_EQ(partAt(44, 84), NotePart::ResizeCorner);
-        EXPECT_EQ(partAt(10, 92), NotePart::None);
+        EXPECT_EQ(partAt(10, 80), TextBoxPart::Inside);
+        EXPECT_EQ(partAt(44, 84), TextBoxPart::ResizeCorner);
+        EXPECT_EQ(partAt(10, 92), TextBoxPart::None);
         StopTyping();
     }
 }
 
 TEST_F(Tools, ANoteAtTheLowerEdgeGrowsUpwardsAndIsTakenWhereItIsSeen)
 {
-    const std::string id = AddNote({400, 840})->objectId;
+    const std::string id = AddTextBox({400, 840})->objectId;
     const auto getNote = [&] { return *state.GetDisplayStore()->Edit<TextDisplayEntry>(id); };
     state.GetDisplayStore()->Edit<TextDisplayEntry>(id)->SetText("a\nb\nc\nd\ne"); // 128 pixels high
     text.OnMouseDown(controller, At({404, 900 - 128 + 48}));
@@ -274,63 +276,63 @@ TEST_F(Tools, ANoteIsBroughtBackByATitleThatWasDraggedOut)
 
 TEST_F(Tools, ANoteAtTheRightEdgeIsMovedIntoThePicture)
 {
-    const TextDisplayEntry note("me", {0.99f, 0.5f, 1.02f, 0.4f}, 0, 0, "Fix the edge");
-    const QVBox2<float> box = GetVisibleBox(note, {1600, 900});
+    const TextDisplayEntry textBox("me", {0.99f, 0.5f, 1.02f, 0.4f}, 0, 0, "Fix the edge");
+    const QVBox2<float> box = GetVisibleBox(textBox, {1600, 900});
     EXPECT_FLOAT_EQ(box.x2, 1);
     EXPECT_NEAR(box.x2 - box.x1, 0.03, 0.001);
 }
 
-/// Saved frames and compared pictures are often smaller than the window in which the note was typed.
+/// Saved frames and compared pictures are often smaller than the window in which the text box was typed.
 TEST_F(Tools, ALongNoteCanBeReadWholeInASmallPicture)
 {
-    TextDisplayEntry note("me", {0.9f, 0.2f, 0.97f, 0.1f}, 0, 0, "");
+    TextDisplayEntry textBox("me", {0.9f, 0.2f, 0.97f, 0.1f}, 0, 0, "");
     for (int word = 0; word < 40; ++word)
-        note.InsertText("word ");
+        textBox.InsertText("word ");
     for (const QVPoint<float> picture : {QVPoint<float>{1920, 1080}, {640, 360}, {320, 180}}) {
-        const QVBox2<float> box = GetVisibleBox(note, picture);
+        const QVBox2<float> box = GetVisibleBox(textBox, picture);
         EXPECT_TRUE(box.x1 >= 0 && box.x2 < 1.001f && box.y1 < 1.001f && box.y2 > -0.001f) << picture.x;
-        const auto lines = static_cast<float>(TextLayout(note, picture).GetLines().size());
+        const auto lines = static_cast<float>(TextLayout(textBox, picture).GetLines().size());
         EXPECT_GT((box.y1 - box.y2) * picture.y, lines * TextLayout::lineHeight);
     }
 }
 
 TEST_F(Tools, AClickPutsTheCaretAndADragSelects)
 {
-    const TextDisplayEntry* const note = AddNote({400, 300});
-    state.GetDisplayStore()->Edit<TextDisplayEntry>(note->objectId)->SetText("first\nsecond line");
+    const TextDisplayEntry* const textBox = AddTextBox({400, 300});
+    state.GetDisplayStore()->Edit<TextDisplayEntry>(textBox->objectId)->SetText("first\nsecond line");
     text.OnMouseDown(controller, At({404, 350}));
-    EXPECT_EQ(typing, note->objectId);
-    EXPECT_EQ(note->caret, 6u);
+    EXPECT_EQ(typing, textBox->objectId);
+    EXPECT_EQ(textBox->caret, 6u);
     text.OnMouseDrag(controller, At({690, 350}));
     text.OnMouseUp(controller, At({690, 350}));
-    EXPECT_EQ(note->GetSelectedText(), "second line");
+    EXPECT_EQ(textBox->GetSelectedText(), "second line");
 }
 
 TEST_F(Tools, AnArrowBelongsToTheNoteItBeginsOn)
 {
-    const TextDisplayEntry* const note = AddNote({400, 300});
+    const TextDisplayEntry* const textBox = AddTextBox({400, 300});
     const auto draw = [&](QVPoint<float> from, QVPoint<float> to, int modifiers) {
         arrow.OnMouseDown(controller, At(from, modifiers));
         arrow.OnMouseUp(controller, At(to, modifiers));
         return TakeLines();
     };
     EXPECT_THAT(draw({500, 400}, {1000, 800}, 0), ElementsAre(StartsWith("ARROW_V26;#0;")));
-    const std::string first = note->linkId;
+    const std::string first = textBox->linkId;
     const auto* const attached = EntryAs<ArrowDisplayEntry>(state.FindDisplayEntry(first));
     ASSERT_TRUE(attached);
-    EXPECT_EQ(attached->linkId, note->objectId);
-    EXPECT_FLOAT_EQ(attached->box.y1, note->GetArrowPoint().y);
+    EXPECT_EQ(attached->linkId, textBox->objectId);
+    EXPECT_FLOAT_EQ(attached->box.y1, textBox->GetArrowPoint().y);
 
     text.OnMouseDown(controller, At({600, 310}));
     text.OnMouseDrag(controller, At({650, 310}));
     text.OnMouseUp(controller, At({650, 310}));
     EXPECT_THAT(TakeLines(), testing::Contains(StartsWith("ARROW_UPDATE_POSITION;")));
-    EXPECT_FLOAT_EQ(attached->box.x1, note->GetArrowPoint().x);
+    EXPECT_FLOAT_EQ(attached->box.x1, textBox->GetArrowPoint().x);
 
     EXPECT_THAT(draw({1000, 100}, {600, 400}, ToolModifier_Alt), // a newer one, which ends there
                 ElementsAre("REMOVE_ANNOTATION;#0", StartsWith("ARROW_V26;#1;")));
     EXPECT_FALSE(state.FindDisplayEntry(first));
-    EXPECT_THAT(draw({500, 400}, {600, 450}, 0), ElementsAre("REMOVE_ANNOTATION;#0")); // inside the note
+    EXPECT_THAT(draw({500, 400}, {600, 450}, 0), ElementsAre("REMOVE_ANNOTATION;#0")); // inside the text box
     EXPECT_FALSE(Find<ArrowDisplayEntry>());
 }
 

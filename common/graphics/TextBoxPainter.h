@@ -11,21 +11,21 @@ class TextDisplayEntry;
 class TextLayout;
 struct AnnotationDrawContext;
 
-/// Paints text notes. One for each GL context, which is current for every call, the destructor included.
-class NotePainter
+/// Paints text boxes. One for each GL context, which is current for every call, the destructor included.
+class TextBoxPainter
 {
 public:
-    NotePainter();
-    ~NotePainter();
-    NotePainter(const NotePainter&) = delete;
-    NotePainter& operator=(const NotePainter&) = delete;
+    TextBoxPainter();
+    ~TextBoxPainter();
+    TextBoxPainter(const TextBoxPainter&) = delete;
+    TextBoxPainter& operator=(const TextBoxPainter&) = delete;
 
-    /// The note stands as it is shown: of a mirrored item it is a mirrored copy.
-    void Draw(const TextDisplayEntry& note, const AnnotationDrawContext& context);
+    /// The text box stands as it is shown: of a mirrored item it is a mirrored copy.
+    void Draw(const TextDisplayEntry& textBox, const AnnotationDrawContext& context);
 
 private:
     void DrawBackground(const QVBox2<float>& box, Colour colour);
-    void DrawSelection(const TextDisplayEntry& note, const TextLayout& layout, size_t line,
+    void DrawSelection(const TextDisplayEntry& textBox, const TextLayout& layout, size_t line,
                        QVPoint<float> pen);
     void AddCharacter(char32_t character, QVPoint<float> pen);
     void DrawCharacters();
@@ -42,9 +42,9 @@ private:
     const unsigned background, closeIcon, pressedCloseIcon;
     unsigned cellTexture = 0;      ///< cells with one character each
     std::map<char32_t, int> cells; ///< where each one is
-    int density = 1;               ///< pixels of those characters for one of the note: 1 or 2
+    int density = 1;               ///< pixels of those characters for one of the text box: 1 or 2
 
-    // Of the note that is being painted
+    // Of the text box that is being painted
     Quads characters;
     Colour textColour;
     QVPoint<float> pixel; ///< its size in the picture

@@ -1,4 +1,4 @@
-#include "common/graphics/NotePainter.h"
+#include "common/graphics/TextBoxPainter.h"
 
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/graphics/AnnotationDrawContext.h"
@@ -21,7 +21,7 @@ static Colour ToColour(uint32_t colour)
     return {channel(0), channel(8), channel(16), channel(24)};
 }
 
-NotePainter::NotePainter()
+TextBoxPainter::TextBoxPainter()
     : background(LoadResourceTexture("../Images/TextBackground.png")),
       closeIcon(LoadResourceTexture("../Images/2x/CloseWindowIcon.png")),
       pressedCloseIcon(LoadResourceTexture("../Images/2x/CloseWindowIconPressed.png"))
@@ -32,14 +32,14 @@ NotePainter::NotePainter()
                  nullptr);
 }
 
-NotePainter::~NotePainter()
+TextBoxPainter::~TextBoxPainter()
 {
     const unsigned textures[] = {background, closeIcon, pressedCloseIcon, cellTexture};
     glDeleteTextures(4, textures);
 }
 
 /// Corners are the left upper and the right lower one.
-void NotePainter::Quads::Add(const QVBox2<float>& box, const QVBox2<float>& texture)
+void TextBoxPainter::Quads::Add(const QVBox2<float>& box, const QVBox2<float>& texture)
 {
     vertices.insert(vertices.end(), {box.x1, box.y1, box.x1, box.y2, box.x2, box.y2, box.x2, box.y1});
     coordinates.insert(coordinates.end(), {texture.x1, texture.y1, texture.x1, texture.y2, texture.x2,
@@ -80,12 +80,12 @@ struct PixelGrid {
 
 } // namespace
 
-// -- The note -----------------------------------------------------------------------------------------------
+// -- The text box -------------------------------------------------------------------------------------------
 
-void NotePainter::Draw(const TextDisplayEntry& note, const AnnotationDrawContext& context)
+void TextBoxPainter::Draw(const TextDisplayEntry& textBox, const AnnotationDrawContext& context)
 {
     const Extents& view = context.view;
-    const float scale = context.noteScale;
+    const float scale = context.textBoxScale;
     pixel = {scale * (view.right - view.left) / static_cast<float>(context.viewportSize.width),
              scale * (view.top - view.bottom) / static_cast<float>(context.viewportSize.height)};
     SetDensity(scale > 1 ? 2 : 1);
@@ -93,28 +93,28 @@ void NotePainter::Draw(const TextDisplayEntry& note, const AnnotationDrawContext
     const PixelGrid grid;
     filter =
         std::abs(grid.GetMagnification(pixel) - static_cast<float>(density)) < 0.01f ? DrawFlag_Nearest : 0;
-    textColour = ToColour(note.textColour | 0xFF000000);
+    textColour = ToColour(textBox.textColour | 0xFF000000);
 
-    const TextLayout layout(note, picture);
-    QVBox2<float> box = layout.GetVisibleBox(note, picture);
+    const TextLayout layout(textBox, picture);
+    QVBox2<float> box = layout.GetVisibleBox(textBox, picture);
     const QVPoint<float> corner = grid.Snap({box.x1, box.y1});
     box = {corner.x, corner.y, box.x2 + corner.x - box.x1, box.y2 + corner.y - box.y1};
-    DrawBackground(box, ToColour(note.boxColour));
+    DrawBackground(box, ToColour(textBox.boxColour));
     Quads icon;
     icon.Add({box.x1 + 4 * pixel.x, box.y1 - 4 * pixel.y, box.x1 + 20 * pixel.x, box.y1 - 20 * pixel.y},
              {0, 0, 1, 1});
-    DrawTexturedQuads(icon.vertices, icon.coordinates, note.closePressed ? pressedCloseIcon : closeIcon, {},
-                      DrawFlag_Blend);
+    DrawTexturedQuads(icon.vertices, icon.coordinates, textBox.closePressed ? pressedCloseIcon : closeIcon,
+                      {}, DrawFlag_Blend);
 
     QVPoint<float> pen{box.x1 + TextLayout::margin * pixel.x, box.y1 - TextLayout::firstBaseLine * pixel.y};
     for (size_t line = 0; line < layout.GetLines().size(); ++line) {
         if (pen.y + TextLayout::lineHeight * pixel.y < view.bottom)
             break; // the rest lies below the view
-        if (note.editing)
-            DrawSelection(note, layout, line, pen);
+        if (textBox.editing)
+            DrawSelection(textBox, layout, line, pen);
         QVPoint<float> place = pen;
         for (size_t index = layout.GetLines()[line].begin; index < layout.GetLines()[line].end; ++index) {
-            const char32_t character = note.GetCharacters()[index];
+            const char32_t character = textBox.GetCharacters()[index];
             AddCharacter(character, place);
             place.x += static_cast<float>(TextLayout::GetFont().GetAdvance(character)) * pixel.x;
         }
@@ -124,7 +124,7 @@ void NotePainter::Draw(const TextDisplayEntry& note, const AnnotationDrawContext
 }
 
 /// Its corners keep their size, whatever the size of the box.
-void NotePainter::DrawBackground(const QVBox2<float>& box, Colour colour)
+void TextBoxPainter::DrawBackground(const QVBox2<float>& box, Colour colour)
 {
     constexpr float corner = 24;
     constexpr float inTexture = 0.1875f;
@@ -140,15 +140,15 @@ void NotePainter::DrawBackground(const QVBox2<float>& box, Colour colour)
 }
 
 /// What is selected on that line; without a selection the caret.
-void NotePainter::DrawSelection(const TextDisplayEntry& note, const TextLayout& layout, size_t line,
-                                QVPoint<float> pen)
+void TextBoxPainter::DrawSelection(const TextDisplayEntry& textBox, const TextLayout& layout, size_t line,
+                                   QVPoint<float> pen)
 {
     const FreeType::TextLine& place = layout.GetLines()[line];
-    const bool isCaret = note.selectionStart == note.selectionEnd;
-    if (isCaret && layout.PositionOf(note.caret).line != static_cast<int>(line))
+    const bool isCaret = textBox.selectionStart == textBox.selectionEnd;
+    if (isCaret && layout.PositionOf(textBox.caret).line != static_cast<int>(line))
         return;
-    const size_t begin = std::max(note.selectionStart, place.begin);
-    const size_t end = std::min(note.selectionEnd, place.end);
+    const size_t begin = std::max(textBox.selectionStart, place.begin);
+    const size_t end = std::min(textBox.selectionEnd, place.end);
     if (!isCaret && begin >= end)
         return;
     const auto getX = [&](size_t index) {
@@ -166,18 +166,18 @@ void NotePainter::DrawSelection(const TextDisplayEntry& note, const TextLayout& 
 
 // -- Characters ---------------------------------------------------------------------------------------------
 
-void NotePainter::SetDensity(int newDensity)
+void TextBoxPainter::SetDensity(int newDensity)
 {
     if (std::exchange(density, newDensity) != newDensity)
         cells.clear();
 }
 
-const FreeType::Glyph& NotePainter::GetGlyph(char32_t character) const
+const FreeType::Glyph& TextBoxPainter::GetGlyph(char32_t character) const
 {
     return (density == 1 ? TextLayout::GetFont() : TextLayout::GetDenseFont()).GetGlyph(character);
 }
 
-void NotePainter::AddCharacter(char32_t character, QVPoint<float> pen)
+void TextBoxPainter::AddCharacter(char32_t character, QVPoint<float> pen)
 {
     const FreeType::Glyph& glyph = GetGlyph(character);
     if (glyph.coverage.empty())
@@ -196,7 +196,7 @@ void NotePainter::AddCharacter(char32_t character, QVPoint<float> pen)
 }
 
 /// Puts the character into the texture the first time. When that is full, it begins anew.
-int NotePainter::GetCell(char32_t character)
+int TextBoxPainter::GetCell(char32_t character)
 {
     if (const auto found = cells.find(character); found != cells.end())
         return found->second;
@@ -219,7 +219,7 @@ int NotePainter::GetCell(char32_t character)
     return cell;
 }
 
-void NotePainter::DrawCharacters()
+void TextBoxPainter::DrawCharacters()
 {
     DrawTexturedQuads(characters.vertices, characters.coordinates, cellTexture, textColour,
                       DrawFlag_Blend | filter);
