@@ -69,6 +69,7 @@ void Watch(int output)
     ReviewClient client;
     if (!client.Join("ben", room, ""))
         _exit(1);
+    client.view.frameCount = changes + 1;
     double now = 0;
     if (write(output, &now, sizeof now) != sizeof now)
         _exit(1);
@@ -99,6 +100,7 @@ void MeasureChange()
     }
 
     ReviewClient client;
+    client.view.frameCount = changes + 1;
     SessionOperations& operations = client.controller->GetOperations();
     MovieListEntry item;
     item.fileName = "a.mov";
