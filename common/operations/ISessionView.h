@@ -56,7 +56,6 @@ public:
     virtual void AddMovies(const std::vector<std::string>& paths, const std::string& group) = 0;
     virtual void FinishAddingMovies() = 0; ///< returns when those are in the session
     virtual bool OpenSessionFile(const std::string& path) = 0;
-    virtual bool WriteReferenceFile(const std::string& path) = 0; ///< what the sequence player reads
 
     virtual IMoviePlayer& Player() = 0;
     virtual IBusyBox& BusyBox() = 0;

@@ -32,7 +32,6 @@ public:
     void AddMovies(const std::vector<std::string>&, const std::string&) override {}
     void FinishAddingMovies() override {}
     bool OpenSessionFile(const std::string&) override { return false; }
-    bool WriteReferenceFile(const std::string&) override { return false; }
     IMoviePlayer& Player() override { return *this; }
     IBusyBox& BusyBox() override;
     void SetStatusMessage(const std::string&, int, int, int) override {}

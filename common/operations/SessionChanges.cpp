@@ -151,8 +151,7 @@ bool ChangeSequenceName(SessionController& controller, MovieIndex movie, const s
     };
     if (!controller.GetState()->playList.ChangeEntry(movie, change))
         return false;
-    if ((hasNewMembers || isMissing) && movie == controller.GetState()->currentMovieIndex &&
-        controller.GetView().WriteReferenceFile(path))
+    if ((hasNewMembers || isMissing) && movie == controller.GetState()->currentMovieIndex)
         controller.GetOperations().ReloadCurrentMovie();
     if (hasNewMembers)
         controller.GetView().OnSessionChange(SessionChange::PlayRange);

@@ -8,6 +8,7 @@
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/ScriptRunner.h"
+#include "common/operations/SequenceMembers.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
@@ -177,14 +178,15 @@ bool SessionOperations::OpenCurrentMovie(int frame)
     return true;
 }
 
-/// Writes down what the sequence plays, for whoever plays it.
+/// Finds the films that the sequence plays, and puts them down in the item.
 bool SessionOperations::PrepareSequence(MovieIndex movie)
 {
     OrderedMovieList& playList = State().playList;
     MovieListEntry item = playList.GetEntry(movie);
     if (item.fullPathFileName.empty())
         item.fullPathFileName = JoinPath(GetTempDirectory(), LocalFileName(item.fileName));
-    if (item.fullPathFileName.empty() || !View().WriteReferenceFile(item.fullPathFileName)) {
+    item.members = FindSequenceMembers(controller, item.fileName);
+    if (item.fullPathFileName.empty() || item.members.empty()) {
         playList.SetMoviePath(movie, "");
         return false;
     }
@@ -194,6 +196,7 @@ bool SessionOperations::PrepareSequence(MovieIndex movie)
     const auto take = [&](MovieListEntry& stored) {
         if (stored.hash.empty())
             stored.hash = fingerprint;
+        stored.members = item.members;
         MediaLocator::TakeProbedFile(stored, item);
         stored.usersWhoHaveLocatedThis.insert(State().ownUserId.Copy());
     };

@@ -21,6 +21,12 @@ class IDataStream;
 class IMediaProbe;
 struct MediaInfo;
 
+/// A film that a sequence plays.
+struct SequenceMember {
+    std::string path;
+    MovieIndex movieIndex;
+};
+
 /// One media item of a session: how everybody knows it, where this client has its copy, what was found out
 /// about the file, how it is looked at, and its transfer.
 ///
@@ -54,6 +60,7 @@ struct MovieListEntry {
     std::string exportedFilePath; ///< where the copy was before, or an exported film of the item
     std::string localHash;        ///< the fingerprint of the file that was found or chosen
     std::string thumbnailPath;
+    std::vector<SequenceMember> members; ///< of a sequence that was opened, in the order of playing
     bool searchForFile = true;  ///< folders may be searched for it
     bool adoptFileHash = false; ///< without a hash it takes that of the file that the user chooses
     bool located = false;       ///< viewed: it was played as the current item

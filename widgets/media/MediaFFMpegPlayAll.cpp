@@ -1,8 +1,5 @@
 #include "widgets/media/MediaFFMpegPlayAll.h"
 
-#include "common/foundations/AppPaths.h"
-#include "common/foundations/Files.h"
-#include "common/foundations/JSONValue.h"
 #include "common/session/OrderedMovieList.h"
 #include "widgets/media/MovieProbe.h"
 #include "widgets/media/MovieReader.h"
@@ -12,29 +9,6 @@
 
 namespace
 {
-
-struct Member {
-    std::string path;
-    MovieIndex movieIndex;
-};
-
-/// Nothing when the file is damaged; a missing one lists no films.
-std::optional<std::vector<Member>> ReadMembers()
-{
-    const std::optional<std::string> text = ReadWholeFile(JoinPath(GetTempDirectory(), "quorvane.ref"));
-    std::vector<Member> members;
-    if (!text || text->empty())
-        return members;
-    const std::optional<JSONValue> list = JSONValue::Parse(*text);
-    if (!list || !list->IsArray())
-        return {};
-    for (const JSONValue& each : list->GetArray()) {
-        const JSONValue* index = each.Child("movieIndex");
-        members.push_back(
-            {GetJSONString(each.Child("filepath")), MovieIndex::FromNumber(index ? index->GetInt() : 0)});
-    }
-    return members;
-}
 
 /// The times go on from film to film.
 void Append(std::vector<int64_t>& times, const std::vector<int64_t>& more, float frameRate)
@@ -82,11 +56,8 @@ MediaFFMpegPlayAll::~MediaFFMpegPlayAll()
 
 bool MediaFFMpegPlayAll::Probe(const std::string&, MovieListEntry& entry)
 {
-    const std::optional<std::vector<Member>> members = ReadMembers();
-    if (!members)
-        return false;
     std::vector<int64_t> times;
-    for (const Member& member : *members) {
+    for (const SequenceMember& member : entry.members) {
         MovieReader film;
         const std::optional<EncryptionKeys> keys =
             film.Open(member.path, {}) ? std::nullopt : std::optional(memberKeys);
@@ -108,7 +79,7 @@ bool MediaFFMpegPlayAll::Probe(const std::string&, MovieListEntry& entry)
     entry.duration = 0;
     Describe(entry, times);
     entry.probedFrameCount = entry.totalFrames;
-    return true;
+    return !entry.members.empty();
 }
 
 void MediaFFMpegPlayAll::Open(const std::string&, int frame, const MediaOpenOptions& options,
@@ -118,7 +89,7 @@ void MediaFFMpegPlayAll::Open(const std::string&, int frame, const MediaOpenOpti
     screen = options.screen;
     MediaOpenOptions memberOptions = options;
     memberOptions.screen = this;
-    for (const Member& member : ReadMembers().value_or(std::vector<Member>())) {
+    for (const SequenceMember& member : entry.members) {
         MovieListEntry item;
         const auto join = [&](MovieListEntry& stored) {
             stored.inPlayAllSequence = true;

@@ -7,8 +7,8 @@
 
 #include <functional>
 
-/// Several films of the playlist, played one after the other as if they were one. They are listed in the file
-/// "quorvane.ref" in the program's temporary folder, which is written before the item is opened.
+/// Several films of the playlist, played one after the other as if they were one. The item names them
+/// (MovieListEntry::members); its own path is not read.
 ///
 /// One film is decoded at a time. When all of the current one waits for the screen, the next one begins, so
 /// that there is no gap between them.

@@ -1,6 +1,7 @@
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
 #include "common/operations/MediaLocator.h"
+#include "common/operations/SequenceMembers.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/playlist/EditSequencePanel.h"
@@ -46,9 +47,10 @@ void MakeSequence(const CommandTarget& target)
     const std::vector<std::string> members = name ? CollectMembers(target) : std::vector<std::string>();
     if (members.empty())
         return;
-    const std::string path = JoinPath(GetTempDirectory(), MakeSequenceFileName(*name, members));
-    if (target.frame.IsWorking() || !target.frame.WriteReferenceFile(path))
+    const std::string fileName = MakeSequenceFileName(*name, members);
+    if (target.frame.IsWorking() || FindSequenceMembers(target.Controller(), fileName).empty())
         return;
+    const std::string path = JoinPath(GetTempDirectory(), fileName);
     target.State().pendingCurrentMovieName = path;
     target.frame.AddMovies({path}, target.State().playList.GetCurrentGroupName());
 }

@@ -1,6 +1,7 @@
 #include "widgets/session/MoviePlayer.h"
 
 #include "common/operations/MediaLocator.h"
+#include "common/operations/SequenceMembers.h"
 #include "common/operations/SessionOperations.h"
 #include "common/session/SessionState.h"
 #include "widgets/movie/MovieWindowDisplay.h"
@@ -60,9 +61,16 @@ void MoviePlayer::ReloadCurrentMovie()
     if (!frame.HasCurrentMovie())
         return;
     const MovieListEntry entry = state->playList.GetEntry(state->currentMovieIndex);
-    if (entry.fullPathFileName.empty() ||
-        (entry.IsRefFile() && !frame.WriteReferenceFile(entry.fullPathFileName)))
+    if (entry.fullPathFileName.empty())
         return;
+    if (entry.IsRefFile()) {
+        const std::vector<SequenceMember> members =
+            FindSequenceMembers(*frame.GetSessionController(), entry.fileName);
+        if (members.empty())
+            return;
+        state->playList.ChangeEntry(
+            entry.movieIndex, [&](MovieListEntry& item) { item.members = members; }, EntryChange::Incidental);
+    }
     SessionOperations& operations = frame.GetSessionController()->GetOperations();
     operations.NotePlaying(); // the others are told nothing and play on
     frame.GetMovieWindow().StopMedia();

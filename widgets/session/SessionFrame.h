@@ -157,7 +157,6 @@ public:
     void AddMovies(const std::vector<std::string>& paths, const std::string& group) override;
     void FinishAddingMovies() override;
     bool OpenSessionFile(const std::string& path) override;
-    bool WriteReferenceFile(const std::string& path) override;
     IMoviePlayer& Player() override;
     IBusyBox& BusyBox() override;
     void SetStatusMessage(const std::string& text, int red, int green, int blue) override;

@@ -1,6 +1,5 @@
 // The session as a whole: set up, left, closed and ended.
 #include "common/application/ApplicationInterface.h"
-#include "common/operations/SequenceFile.h"
 #include "common/operations/SessionOperations.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/CloseSessionConfirmationDialog.h"
@@ -194,9 +193,4 @@ void SessionFrame::EndLoginDialog(LoginEnd reason)
 void SessionFrame::ForgetLoginAnswers()
 {
     loginLoop->Forget();
-}
-
-bool SessionFrame::WriteReferenceFile(const std::string& path)
-{
-    return ::WriteReferenceFile(*GetSessionController(), path);
 }

@@ -1,10 +1,8 @@
 #include "common/annotations/CircleDisplayEntry.h"
 #include "common/foundations/Encodings.h"
-#include "common/foundations/JSONValue.h"
 #include "common/operations/FrameSaving.h"
 #include "common/operations/NotesExport.h"
 #include "common/operations/ScriptRunner.h"
-#include "common/operations/SequenceFile.h"
 #include "common/operations/TimelineExchange.h"
 #include "tests/common/operations/TestSession.h"
 #include "tests/support/RecordedScriptLog.h"
@@ -144,19 +142,6 @@ TEST_F(Exporting, ATimelineCarriesItemsAndTheirNotesIntoAnotherSession)
     EXPECT_EQ(imported.playList.GetEntry(movie).fullPathFileName, home / "a");
     EXPECT_THAT(imported.GetDisplayStore()->GetMarkedFrames(movie), ElementsAre(7));
     EXPECT_EQ(imported.GetDisplayStore()->GetFrameMarkerText(movie, 7), "trop foncé");
-}
-
-TEST_F(Exporting, TheReferenceFileListsAllMembersOrStaysAsItWas)
-{
-    state.playList.UpdateAllSequenceCrcs();
-    const std::string a = state.playList.GetEntry(0).sequenceCrc, b = state.playList.GetEntry(1).sequenceCrc;
-    ASSERT_TRUE(WriteReferenceFile(controller, "/tmp/cut.ref" + b + "," + a + ".ref"));
-    EXPECT_FALSE(WriteReferenceFile(controller, "/tmp/cut.ref" + a + ",FFFF.ref"));
-    controller.GetLocator().UnlocateMovie(0);
-    EXPECT_FALSE(WriteReferenceFile(controller, "/tmp/cut.ref" + a + "," + b + ".ref"));
-    EXPECT_EQ(TestHome::Slurp(GetTempDirectory() + "/quorvane.ref"),
-              "[{\"filepath\":" + JSONValue::EscapeString(home / "b") + ",\"movieIndex\":1},{\"filepath\":" +
-                  JSONValue::EscapeString(home / "a") + ",\"movieIndex\":0}]");
 }
 
 TEST_F(Exporting, PicturesThatWereDeletedAreSavedAgain)

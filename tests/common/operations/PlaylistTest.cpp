@@ -329,21 +329,32 @@ TEST_F(Playlist, KnowsWhatCameInOnePackage)
     EXPECT_FALSE(Item(0).uploaded);
 }
 
-TEST_F(Playlist, AShownSequenceIsTriedAgainWhenItemsJoin)
+TEST_F(Playlist, AShownSequenceOpensWhenTheLastOfItsFilmsJoins)
 {
-    AddItems(1);
-    Item(0).fileName = "all.refA,B.ref";
+    AddItems(2);
+    Item(0).fileName = "all.refA,B,A.ref";
+    Item(1).sequenceCrc = "B";
+    Item(1).fullPathFileName = "/b";
     operations.SelectMovie(0);
-    view.media.clear();
-    view.referenceFile.clear();
-    state.playList.AddRemoteMovies({{-1, "member.mov", "", 1}});
-    Say("PLAYLIST;2;0;1");
-    EXPECT_EQ(view.referenceFile, GetTempDirectory() + "/all.refA,B.ref");
+    EXPECT_EQ(view.media, "");
+    state.playList.AddRemoteMovies({{-1, "a.mov", "#1", 2}});
+    Item(2).sequenceCrc = "A";
+    Item(2).fullPathFileName = "/a";
+    Say("PLAYLIST;3;0;1;2");
+    EXPECT_EQ(view.media, GetTempDirectory() + "/all.refA,B,A.ref");
+    std::string films;
+    for (const SequenceMember& member : Item(0).members)
+        films += std::to_string(member.movieIndex.ToNumber()) + member.path + " ";
+    EXPECT_EQ(films, "2/a 1/b 2/a ");
 }
 
 TEST_F(Playlist, SequencesAreRenamedWithTheirMembers)
 {
-    AddItems(1);
+    AddItems(3);
+    for (const MovieIndex member : {MovieIndex(1), MovieIndex(2)}) {
+        Item(member).sequenceCrc = member == 1 ? "A" : "B";
+        Item(member).fullPathFileName = "/film";
+    }
     Say("MOVIE_RELOCATE;0;\"all.refA,B.ref\"");
     EXPECT_EQ(Item(0).fileName, "a") << "it is no sequence";
     Item(0).fileName = "all.ref";
@@ -360,5 +371,4 @@ TEST_F(Playlist, SequencesAreRenamedWithTheirMembers)
     Say("MOVIE_RELOCATE;0;\"new.refB.ref\"");
     EXPECT_TRUE(view.Was("ReloadCurrentMovie"));
     EXPECT_EQ(Item(0).outFrame, -1) << "B may be shorter";
-    EXPECT_EQ(view.referenceFile, GetTempDirectory() + "/new.refB.ref");
 }

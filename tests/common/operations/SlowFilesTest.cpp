@@ -6,7 +6,7 @@
 #include "common/foundations/Worker.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/FrameSaving.h"
-#include "common/operations/SequenceFile.h"
+#include "common/operations/SequenceMembers.h"
 #include "common/operations/TimelineExchange.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/session/WholeFileHashes.h"
@@ -259,16 +259,16 @@ TEST_F(SlowFiles, AMemberOfASequenceIsLookedForBesideTheWindow)
     AddItems(1);
     Item(0).hash = ComputeFileFingerprint(home / "films/a");
     state.playList.ChangeEntry(0, &MovieListEntry::UpdateSequenceCrc);
-    const std::string sequence = home / ("cut.ref" + Item(0).sequenceCrc + ".ref");
+    const std::string sequence = "cut.ref" + Item(0).sequenceCrc + ".ref";
     std::promise<void> diskAnswers;
     session.probe.onProbe = [answered = diskAnswers.get_future().share()] {
         ASSERT_FALSE(IsGuiThread());
         answered.wait();
     };
-    EXPECT_FALSE(WriteReferenceFile(controller, sequence));
+    EXPECT_TRUE(FindSequenceMembers(controller, sequence).empty());
     diskAnswers.set_value();
     ASSERT_TRUE(WaitFor([&] { return !Item(0).fullPathFileName.empty(); }));
-    EXPECT_TRUE(WriteReferenceFile(controller, sequence));
+    EXPECT_EQ(FindSequenceMembers(controller, sequence).size(), 1u);
 }
 
 TEST_F(SlowFiles, ASessionFileWaitsForAWorkerToTellTwoFilmsApart)

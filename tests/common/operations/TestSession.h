@@ -45,11 +45,6 @@ public:
     {
         calls.push_back("Search " + folder);
     }
-    bool WriteReferenceFile(const std::string& path) override
-    {
-        referenceFile = path;
-        return true;
-    }
 
     std::string AskForMovieFile(const MovieListEntry&, std::string&) override
     {
@@ -73,7 +68,7 @@ public:
 
     std::vector<SessionChange> changes;
     std::vector<std::string> calls;
-    std::string status, referenceFile, chosenFile, chosenFolder;
+    std::string status, chosenFile, chosenFolder;
     bool confirms = false;
     LocateBehaviour locateBehaviour = LocateBehaviour::Cancelled;
     std::function<void()> onQuestion = [] {};

@@ -19,7 +19,6 @@
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
-#include "common/foundations/JSONValue.h"
 #include "common/foundations/Text.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
@@ -90,7 +89,7 @@ public:
         Preferences::GetInstance()->DisplayThumbnails = false;
         ApplyOptions();
         if (Get("together") == "on")
-            files.insert(files.begin(), WriteReferenceFile());
+            files.insert(files.begin(), "together.ref");
         for (size_t index = 0; index < files.size(); ++index)
             AddItem(static_cast<uint32_t>(index), files[index]);
         if (files.size() == 2)
@@ -144,16 +143,6 @@ private:
         view->compareOpacity = std::strtof(Get("opacity", "0.5").c_str(), nullptr);
     }
 
-    /// An item that stands for all the others.
-    static std::string WriteReferenceFile()
-    {
-        JSONValue::Array list;
-        for (size_t index = 0; index < files.size(); ++index)
-            list.push_back(JSONValue::Object{{"filepath", files[index]}, {"movieIndex", int(index) + 1}});
-        WriteWholeFile(JoinPath(GetTempDirectory(), "quorvane.ref"), JSONValue(list).Serialize());
-        return JoinPath(GetTempDirectory(), "together.ref");
-    }
-
     void AddItem(uint32_t index, const std::string& path)
     {
         const std::string name = GetFileNameFromPath(path);
@@ -161,6 +150,9 @@ private:
             {{-1, name, "item" + std::to_string(index), MovieIndex::FromNumber(index)}});
         MovieListEntry& entry = StoredItem(state->playList, MovieIndex::FromNumber(index));
         entry.SetFullPath(path);
+        if (entry.IsRefFile()) // it stands for all the others
+            for (uint32_t other = 1; other < files.size(); ++other)
+                entry.members.push_back({files[other], MovieIndex::FromNumber(other)});
         if (!Probe(path, entry)) {
             entry.fullPathFileName.clear();
             ShowMessage("\"" + name + "\" could not be read. It is damaged, or no picture.",

@@ -2,7 +2,6 @@
 
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
-#include "common/foundations/JSONValue.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/OrderedMovieList.h"
 #include "tests/support/StoredItem.h"
@@ -22,7 +21,6 @@ protected:
         setenv("SDL_AUDIODRIVER", "dummy", 1);
         Preferences::GetInstance()->DisableThreadedRenderer = false;
         GuiQueue::Start([] {});
-        JSONValue::Array list;
         const int counts[] = {50, 30, 40};
         for (int index = 0; index < 3; ++index) {
             const std::string path = home / std::to_string(index) + ".mp4";
@@ -32,10 +30,8 @@ protected:
             const auto movieIndex = MovieIndex::FromNumber(index + 7);
             playList.AddRemoteMovies({{-1, path, "hash" + std::to_string(index), movieIndex}});
             StoredItem(playList, movieIndex).mediaKind = MediaKind_Movie;
-            list.push_back(JSONValue::Object{{"filepath", path}, {"movieIndex", index + 7}});
+            entry.members.push_back({path, movieIndex});
         }
-        ASSERT_TRUE(
-            WriteWholeFile(JoinPath(GetTempDirectory(), "quorvane.ref"), JSONValue(list).Serialize()));
         entry.thumbnailPath = home / "thumbnail.png";
     }
     void TearDown() override { DeleteTempDirectory(); }
@@ -189,7 +185,7 @@ TEST_F(PlayAll, WhatCannotBePlayedIsLeftOut)
     Open(70);
     EXPECT_EQ(media.GetFrameCount(), 90);
     media.Close();
-    ASSERT_TRUE(WriteWholeFile(JoinPath(GetTempDirectory(), "quorvane.ref"), "[{\"filepath\":"));
+    entry.members.clear();
     EXPECT_FALSE(media.Probe("all.ref", entry));
     media.Open("all.ref", 0, {.screen = &screen}, entry);
     EXPECT_FALSE(media.IsOpen());

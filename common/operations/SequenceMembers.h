@@ -1,0 +1,11 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+class SessionController;
+struct SequenceMember;
+
+/// The films that a sequence with this file name plays. Members without a file are looked for, without
+/// asking the user. Empty while one is missing or still being downloaded. GUI thread.
+std::vector<SequenceMember> FindSequenceMembers(SessionController& controller, const std::string& fileName);
