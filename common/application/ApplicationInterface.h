@@ -1,6 +1,5 @@
 #pragma once
 
-#include "common/annotations/MovieIndex.h"
 #include "common/application/Reports.h"
 #include "common/application/SessionLife.h"
 #include "common/application/UriHandOff.h"
@@ -36,11 +35,6 @@ private:
     // What the communication asks about the session
     std::shared_ptr<SessionState> GetSessionState(const std::string& room) override;
     void StartLoginThread() override;
-    MovieIndex GetCurrentMovieIndex(const std::string& room) override;
-    int GetCurrentFrame(const std::string& room) override;
-    void SelectMovieAtFrame(const std::string& room, MovieIndex movieIndex, int frame) override;
-
-    bool opensLater = false; ///< the item at which somebody who leafs through the playlist stays
 };
 
 ApplicationInterface& App();

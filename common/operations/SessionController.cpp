@@ -294,6 +294,8 @@ void SessionController::ConnectSignals()
     SignalCentre& signals = SignalCentre::GetInstance();
 
     Connect(signals.DrawingAdded, &C::HandleDrawingAdded);
+    Connect(signals.ArrowReturned, &C::HandleArrowReturned);
+    Connect(signals.StrokeDropped, &C::HandleStrokeDropped);
     Connect(signals.ArrowUpdatePosition, &C::HandleArrowUpdatePosition);
     Connect(signals.LineMove, &C::HandleLineMove);
     Connect(signals.EraserMove, &C::HandleEraserMove);
@@ -331,6 +333,8 @@ void SessionController::ConnectSignals()
     Connect(signals.LastFrames, &C::HandleLastFrames);
 
     Connect(signals.PlayState, &C::HandlePlayState);
+    Connect(signals.ChangeMovie, &C::HandleChangeMovie);
+    Connect(signals.CaughtUp, &C::HandleCaughtUp);
     Connect(signals.LoopMode, &C::HandleLoopMode);
     Connect(signals.CompareMode, &C::HandleCompareMode);
     Connect(signals.ColourSettingsReceived, &C::HandleColourSettings);

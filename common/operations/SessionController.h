@@ -119,6 +119,8 @@ private:
 
     // Drawings
     void HandleDrawingAdded(const IDisplayEntry& drawing);
+    void HandleArrowReturned(const IDisplayEntry& arrow);
+    void HandleStrokeDropped(Text who, bool isEraser);
     void HandleArrowUpdatePosition(Text who, Text id, const QVBox2<float>& box);
     void HandleLineMove(Text who, Text id, float x, float y, float pressure);
     void HandleEraserMove(Text who, Text id, float x, float y);
@@ -162,6 +164,8 @@ private:
 
     // Playing, looking and the session
     void HandlePlayState(float rate, int frame);
+    void HandleChangeMovie(MovieIndex movie, int frame, bool hasMore);
+    void HandleCaughtUp(MovieIndex movie);
     void HandleLoopMode(bool looping);
     void HandleCompareMode(CompareMode mode, float opacity);
     void HandleColourSettings(MovieIndex movie, const ColourSettings& settings);

@@ -78,12 +78,33 @@ void SessionController::HandleDrawingAdded(const IDisplayEntry& drawing)
         GetView().UpdateNoteThumbnails();
 }
 
+/// Somebody may have removed the text box meanwhile, or given it another arrow. For the room this arrow is
+/// the later.
+void SessionController::HandleArrowReturned(const IDisplayEntry& arrow)
+{
+    const DrawingsUnderWay& underWay = state->drawingsUnderWay;
+    const LockedStore store = state->GetDisplayStore();
+    const auto* const stored = store->Find<ArrowDisplayEntry>(arrow.objectId);
+    if (!stored || underWay.IsBeingAdded(arrow.objectId))
+        return;
+    if (stored->linkId != arrow.linkId)
+        store->Edit<ArrowDisplayEntry>(arrow.objectId)->linkId = arrow.linkId;
+    const auto* const textBox = store->Find<TextDisplayEntry>(arrow.linkId);
+    if (textBox && textBox->linkId != arrow.objectId && !underWay.IsBeingAdded(textBox->linkId))
+        store->Edit<TextDisplayEntry>(arrow.linkId)->linkId = arrow.objectId;
+}
+
 void SessionController::HandleArrowUpdatePosition(Text, Text id, const QVBox2<float>& box)
 {
     ChangeArrow(*this, id, [&](ArrowDisplayEntry& arrow) { arrow.box = box; });
 }
 
 // -- Strokes, point by point --------------------------------------------------------------------------------
+
+void SessionController::HandleStrokeDropped(Text who, bool isEraser)
+{
+    (isEraser ? state->erasersInProgress : state->linesInProgress).erase(who);
+}
 
 void SessionController::HandleLineMove(Text who, Text, float x, float y, float pressure)
 {
@@ -109,9 +130,14 @@ void SessionController::HandleTextUpdateText(Text, Text id, Text text)
 
 // -- All drawings -------------------------------------------------------------------------------------------
 
+/// An own line counts too: meanwhile somebody may have redone the drawing, or attached an arrow to it.
 void SessionController::HandleRemoveAnnotation(Text, Text id)
 {
-    DeleteDrawing(*this, id);
+    if (const LockedStore store = state->GetDisplayStore();
+        !store->FindEntry(id) || store->Find<TextDisplayEntry>(id))
+        store->DetachArrows(id);
+    if (!state->drawingsUnderWay.IsBeingAdded(id)) // else this user's own line brings it back
+        DeleteDrawing(*this, id);
 }
 
 void SessionController::HandleMoveToTop(Text, Text id)

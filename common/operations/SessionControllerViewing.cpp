@@ -21,6 +21,25 @@ void SessionController::HandlePlayState(float rate, int frame)
     operations->ApplyPlayState(rate, frame);
 }
 
+void SessionController::HandleChangeMovie(MovieIndex movie, int frame, bool hasMore)
+{
+    using Opening = SessionOperations::Opening;
+    const bool isChanged = movie != state->currentMovieIndex;
+    if (isChanged)
+        operations->SelectMovieAtFrame(movie, frame, hasMore ? Opening::Awaited : Opening::AtOnce);
+    // Whoever chooses an item pauses. That has to hold here too when the item is the one that plays.
+    if (!isChanged || GetCurrentFrame() != frame)
+        operations->ApplyPlayState(0, frame);
+}
+
+/// Somebody may leaf through the playlist faster than media can be opened here: only where they stay is
+/// opened.
+void SessionController::HandleCaughtUp(MovieIndex movie)
+{
+    if (movie == state->currentMovieIndex)
+        OpenAwaitedMovie(*this);
+}
+
 void SessionController::HandleLoopMode(bool looping)
 {
     GetView().SetLooping(looping);

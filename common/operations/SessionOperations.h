@@ -257,13 +257,14 @@ private:
     int FindAnnotatedFrame(bool forward) const;
     bool ShowAnnotationView(MovieIndex movie, int frame);
 
-    void NoteNumbers(const std::vector<MovieListEntry>& items);
-    std::vector<MovieIndex> SetupOffline(const std::vector<MovieListEntry>& entries);
+    void NumberOffline();
     void JoinGroups(const std::map<std::string, std::vector<MovieIndex>>& newMembers,
                     const MovieListEntry& item);
     void SendOrder();
     std::vector<MovieIndex> GetChangedMovies(MovieIndex movie, bool all) const;
     bool IsToBeTold(DragStep drag);
+    /// The next item that gets a mask begins with the one that this user has used last.
+    static void RememberMask(const MovieMask& mask);
     std::vector<MovieIndex> GetCurrentMovies(bool alsoLinked) const;
     void ShowChangedFrame(MovieIndex movie, int frame);
     bool PrepareSequence(MovieIndex movie);
@@ -273,9 +274,6 @@ private:
     SessionController& controller;
     struct OpenedFile;
     std::unique_ptr<OpenedFile> openedFile; ///< the items that it still brings
-    struct WaitingItem;
-    /// By serial: registered, and not yet in the play order.
-    std::map<int, std::shared_ptr<WaitingItem>> waitingItems;
     std::vector<PendingCompareLink> trackerRecords;
     std::deque<std::function<void()>> boxes; ///< about transfers that have ended; the first one is open
     std::vector<std::string> presentFiles, refusedFiles; ///< of downloads, not told yet

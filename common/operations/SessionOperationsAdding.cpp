@@ -154,8 +154,9 @@ int SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovi
     RunAndWait([&] { UpdatePresentItem(match.movieIndex, options); });
     if (match.movieIndex != MovieIndex_Invalid)
         result.knownMovies.push_back(match.movieIndex);
-    State().playList.ChangePendingEntry(match.registrationSerial,
-                                        [&](MovieListEntry& item) { JoinAlso(groups, item); });
+    State().playList.ChangePendingEntry(
+        match.registrationSerial,
+        [&](OrderedMovieList::PendingEntry& waiting) { JoinAlso(groups, waiting.entry); });
     if (match.kind == Match::Located)
         result.locatedFiles.push_back(path);
     else if (match.kind == Match::Unreadable)

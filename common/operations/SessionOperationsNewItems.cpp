@@ -4,7 +4,6 @@
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
-#include "common/operations/WaitingItem.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
 #include "common/protocol/SignalCentre.h"
@@ -81,15 +80,9 @@ void SendMediaInfo(SessionSender& sender, const std::string& room, const MovieLi
 void SessionOperations::RegisterMovies(const std::vector<MovieListEntry>& entries,
                                        const std::vector<std::shared_ptr<MovieAnnotations>>& annotations)
 {
-    std::vector<std::shared_ptr<MovieAnnotations>> kept = annotations;
-    kept.resize(entries.size());
-    for (size_t i = 0; i < entries.size(); ++i) {
-        if (!kept[i]) // a session file may bring some before the number
-            kept[i] = std::make_shared<MovieAnnotations>();
-        waitingItems[entries[i].registrationSerial] =
-            std::make_shared<WaitingItem>(WaitingItem{entries[i], kept[i]});
-    }
-    Sender().SendRegisterMoviesV13(Room(), entries, kept);
+    for (size_t i = 0; i < entries.size(); ++i)
+        State().playList.AddPendingEntry(entries[i], i < annotations.size() ? annotations[i] : nullptr);
+    Sender().SendRegisterMoviesV13(Room(), entries);
     if (!State().IsInRoom())
         SetupWaitingItems();
 }
@@ -105,33 +98,30 @@ void SessionOperations::SetupWaitingItems()
     SessionState& state = State();
     const std::vector<MovieIndex> previous = state.playList.GetPlayList();
     std::vector<MovieIndex> order = previous;
-    std::vector<MovieListEntry> unnumbered;
-    for (const auto& [serial, waiting] : std::exchange(waitingItems, {}))
-        if (waiting->movieIndex == MovieIndex_Invalid)
-            unnumbered.push_back(waiting->entry);
-        else if (std::find(order.begin(), order.end(), waiting->movieIndex) == order.end())
-            order.push_back(waiting->movieIndex);
+    for (const MovieIndex movie : state.playList.GetUnorderedMovies())
+        if (state.playList.GetLockedEntry(movie)->addedLocally)
+            order.push_back(movie);
     if (state.playList.SetPlayList(order))
         SignalCentre::GetInstance().Playlist(Room(), previous, state.playList.GetPlayList(), true);
 
     for (const MovieIndex movie : order)
         state.nextMovieIndex = std::max(state.nextMovieIndex, movie.Next());
-    SetupOffline(unnumbered);
+    NumberOffline();
     View().OnSessionChange(SessionChange::Everything);
 }
 
-/// The numbers of those that were waiting.
-std::vector<MovieIndex> SessionOperations::SetupOffline(const std::vector<MovieListEntry>& entries)
+/// Those that wait for a number get one.
+void SessionOperations::NumberOffline()
 {
     SessionState& state = State();
     std::vector<NewMovieRecord> records;
     MovieIndex next = state.nextMovieIndex;
-    for (const MovieListEntry& entry : entries)
-        records.push_back(
-            {entry.registrationSerial, entry.fileName, entry.hash, std::exchange(next, next.Next())});
+    for (const OrderedMovieList::PendingEntry& pending : state.playList.CopyPendingEntries())
+        records.push_back({pending.entry.registrationSerial, pending.entry.fileName, pending.entry.hash,
+                           std::exchange(next, next.Next())});
     const RegistrationResult registered = state.playList.RegisterPendingMovies(records);
     if (registered.movieIndexes.empty())
-        return {};
+        return;
     state.nextMovieIndex = registered.movieIndexes.back().Next();
 
     const std::vector<MovieIndex> previous = state.playList.GetPlayList();
@@ -157,7 +147,6 @@ std::vector<MovieIndex> SessionOperations::SetupOffline(const std::vector<MovieL
         if (item.fileMovieIndex != -1)
             for (const std::string& group : item.pendingGroupNames)
                 state.playList.ResolveGroupFileIndexes(group);
-    return {registered.movieIndexes.begin(), registered.movieIndexes.end()};
 }
 
 /// New items that come together join a group together, when it is the turn of the last of them.
@@ -199,6 +188,7 @@ void SessionOperations::AnnounceNewMovies(const RegistrationResult& registered)
                 TryToDownload([&] { DownloadMovie(movie); });
         }
 
+        RememberMask(item.movieMask.Copy());
         sender.SendMovieSettings(Room(), movie, item);
         if (!item.linkedHash.empty()) // a session file has brought the link
             sender.SendLinkMovie(Room(), movie, item.linkedHash);
@@ -216,19 +206,6 @@ void SessionOperations::AnnounceNewMovies(const RegistrationResult& registered)
             totalBytes += static_cast<uint64_t>(state.playList.GetLockedEntry(movie)->fileSize);
         TryToDownload([&] { DownloadMoviesByIndex(account, movies, totalBytes); });
     }
-    NoteNumbers(items);
-}
-
-/// Items in the play order wait for nothing any more.
-void SessionOperations::NoteNumbers(const std::vector<MovieListEntry>& items)
-{
-    std::erase_if(waitingItems, [&](const auto& waiting) {
-        const MovieIndex movie = waiting.second->movieIndex;
-        return movie != MovieIndex_Invalid && State().playList.GetPlayListPosition(movie) != -1;
-    });
-    for (const MovieListEntry& item : items)
-        if (const auto waiting = waitingItems.find(item.registrationSerial); waiting != waitingItems.end())
-            waiting->second->movieIndex = item.movieIndex;
 }
 
 void SessionOperations::ApplyNewMovies(MovieIndex movie, MovieAnnotations& annotations)
@@ -278,6 +255,7 @@ void SessionOperations::SendSessionToRoom()
             sender.SendMovieAccount(Room(), movie, item.transferAccount);
         if (item.uploaded)
             sender.SendMovieUploaded(Room(), movie);
+        RememberMask(item.movieMask.Copy());
         sender.SendMovieSettings(Room(), movie, item);
     }
     for (const PlaylistGroup& group : state.playList.GetGroups()) {

@@ -19,7 +19,6 @@
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/Transfers.h"
-#include "common/operations/WaitingItem.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
 #include "common/session/MovieAnnotations.h"
@@ -119,11 +118,13 @@ void MoveAnnotations(MovieAnnotations& from, MovieAnnotations& to)
 /// The numbers in one session file mean nothing in the next.
 void ForgetFileIndexes(OrderedMovieList& playList)
 {
-    const auto forget = [](MovieListEntry& item) { item.fileMovieIndex = -1; };
+    using Pending = OrderedMovieList::PendingEntry;
     for (const MovieIndex movie : playList.GetPlayList())
-        playList.ChangeEntry(movie, forget, EntryChange::Incidental);
-    for (const OrderedMovieList::PendingEntry& pending : playList.CopyPendingEntries())
-        playList.ChangePendingEntry(pending.entry.registrationSerial, forget);
+        playList.ChangeEntry(
+            movie, [](MovieListEntry& item) { item.fileMovieIndex = -1; }, EntryChange::Incidental);
+    for (const Pending& pending : playList.CopyPendingEntries())
+        playList.ChangePendingEntry(pending.entry.registrationSerial,
+                                    [](Pending& waiting) { waiting.entry.fileMovieIndex = -1; });
     for (const PlaylistGroup& group : playList.GetGroups())
         playList.SetGroupFileIndexes(group.name, {});
 }
@@ -321,8 +322,12 @@ void SessionOperations::AddOpenedItem(AddMoviesResult& result,
     const auto added = std::ranges::find(result.addedEntries, serial, &MovieListEntry::registrationSerial);
     if (added != result.addedEntries.end())
         MoveAnnotations(*item.options.annotations, *annotations[added - result.addedEntries.begin()]);
-    else if (const auto waiting = waitingItems.find(serial); waiting != waitingItems.end())
-        MoveAnnotations(*item.options.annotations, *waiting->second->annotations);
+    else
+        State().playList.ChangePendingEntry(serial, [&](OrderedMovieList::PendingEntry& waiting) {
+            if (!waiting.annotations)
+                waiting.annotations = std::make_shared<MovieAnnotations>();
+            MoveAnnotations(*item.options.annotations, *waiting.annotations);
+        });
 }
 
 bool SessionOperations::IsOpening() const
@@ -337,7 +342,6 @@ void SessionOperations::FinishOpening()
 
 void SessionOperations::ForgetAwaitedItems()
 {
-    waitingItems.clear();
     trackerRecords.clear();
     openedFile->items.clear();
     openedFile->reading.ClearPending();

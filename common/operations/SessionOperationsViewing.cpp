@@ -43,6 +43,16 @@ void SessionOperations::SetColourSettings(MovieIndex movie, const ColourSettings
     }
 }
 
+void SessionOperations::RememberMask(const MovieMask& mask)
+{
+    if (mask.IsDefault()) // nobody has touched it
+        return;
+    MovieMask remembered = mask;
+    remembered.SetEnabled(false);
+    remembered.SetMoving(false);
+    Preferences::GetInstance()->LastUsedMask = remembered.ToText();
+}
+
 void SessionOperations::SetMovieMask(MovieIndex movie, const MovieMask& mask, DragStep drag)
 {
     const LineBatch batch(Sender());
@@ -55,6 +65,7 @@ void SessionOperations::SetMovieMask(MovieIndex movie, const MovieMask& mask, Dr
         ChangeMask(controller, changed, own);
         if (!isToBeTold)
             continue;
+        RememberMask(own);
         if (own.IsDefault() && !wasDefault)
             Sender().SendMovieMask(Room(), changed, own);
         else

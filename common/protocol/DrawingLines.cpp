@@ -31,27 +31,11 @@ bool AdmitNewDrawing(const ReceivedLine& line)
     return true;
 }
 
-void EndStrokeBeforeDroppedOne(const ReceivedLine& line)
+void ReportDroppedStroke(const ReceivedLine& line)
 {
-    if (line.keyword.newestName == "LINE_START_V26")
-        line.state.linesInProgress.erase(line.author);
-    else if (line.keyword.newestName == "ERASER_START_V26")
-        line.state.erasersInProgress.erase(line.author);
-}
-
-/// Somebody may have removed the note meanwhile, or given it another arrow. For the room this line is the
-/// later.
-static void AttachAgain(SessionState& state, const ArrowDisplayEntry& arrow)
-{
-    const LockedStore store = state.GetDisplayStore();
-    const auto* const stored = store->Find<ArrowDisplayEntry>(arrow.objectId);
-    if (!stored || state.drawingsUnderWay.IsBeingAdded(arrow.objectId))
-        return;
-    if (stored->linkId != arrow.linkId)
-        store->Edit<ArrowDisplayEntry>(arrow.objectId)->linkId = arrow.linkId;
-    const auto* const note = store->Find<TextDisplayEntry>(arrow.linkId);
-    if (note && note->linkId != arrow.objectId && !state.drawingsUnderWay.IsBeingAdded(note->linkId))
-        store->Edit<TextDisplayEntry>(arrow.linkId)->linkId = arrow.objectId;
+    const bool isEraser = line.keyword.newestName == "ERASER_START_V26";
+    if (isEraser || line.keyword.newestName == "LINE_START_V26")
+        SignalCentre::GetInstance().StrokeDropped(line.room, line.author, isEraser);
 }
 
 namespace
@@ -81,7 +65,7 @@ void ApplyArrow(ReceivedLine& line)
     if (AdmitNewDrawing(line))
         Report(line, arrow);
     else if (line.IsOwnAndNew())
-        AttachAgain(line.state, arrow);
+        SignalCentre::GetInstance().ArrowReturned(line.room, arrow);
 }
 
 void ApplyCircle(ReceivedLine& line)
@@ -133,17 +117,6 @@ void ApplyText(ReceivedLine& line)
     note.camera = camera;
     if (line.IsUsable())
         Report(line, note);
-}
-
-/// An own line counts too: meanwhile somebody may have redone the drawing, or attached an arrow to it.
-void ApplyRemoveAnnotation(ReceivedLine& line)
-{
-    const std::string id = line.GetObjectId();
-    if (const LockedStore store = line.state.GetDisplayStore();
-        !store->FindEntry(id) || store->Find<TextDisplayEntry>(id))
-        store->DetachArrows(id);
-    if (!IsReplacedByOwnDrawing(line))
-        SignalCentre::GetInstance().RemoveAnnotation(line.room, line.author, id);
 }
 
 void ApplyMoveToTop(ReceivedLine& line)

@@ -8,14 +8,13 @@ bool IsReplacedByOwnDrawing(const ReceivedLine& line);
 /// Whether the line's drawing is to be added. An own one is there already, and now confirmed.
 bool AdmitNewDrawing(const ReceivedLine& line);
 
-/// The line is dropped. If it begins a stroke, the points that follow must not join the one before.
-void EndStrokeBeforeDroppedOne(const ReceivedLine& line);
+/// For a line that is not applied. If it begins a stroke, its points must not join the stroke before.
+void ReportDroppedStroke(const ReceivedLine& line);
 
 void ApplyArrow(ReceivedLine& line);
 void ApplyCircle(ReceivedLine& line);
 void ApplyLineStart(ReceivedLine& line);
 void ApplyEraserStart(ReceivedLine& line);
 void ApplyText(ReceivedLine& line);
-void ApplyRemoveAnnotation(ReceivedLine& line);
 void ApplyMoveToTop(ReceivedLine& line);
 void ApplyClearFrame(ReceivedLine& line);

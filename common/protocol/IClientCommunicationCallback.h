@@ -1,7 +1,5 @@
 #pragma once
 
-#include "common/annotations/MovieIndex.h"
-
 #include <memory>
 #include <string>
 
@@ -17,9 +15,4 @@ public:
     virtual std::shared_ptr<SessionState> GetSessionState(const std::string& room) = 0;
     /// Starts a thread that calls QuorvaneClientCommunication::RunLoginThread.
     virtual void StartLoginThread() = 0;
-
-    // GUI thread
-    virtual MovieIndex GetCurrentMovieIndex(const std::string& room) = 0;
-    virtual int GetCurrentFrame(const std::string& room) = 0; ///< as shown; -1 without a window
-    virtual void SelectMovieAtFrame(const std::string& room, MovieIndex movieIndex, int frame) = 0;
 };

@@ -159,7 +159,7 @@ const Keyword table[] = {
                                      "k~~~~"},
     {"ARROW_UPDATE_POSITION",        "dffff",               Echo,     Changes<RaiseFrom<&S::ArrowUpdatePosition>>,
                                      "k~~~~"},
-    {"REMOVE_ANNOTATION",            "d",                   Applied,  ApplyRemoveAnnotation},
+    {"REMOVE_ANNOTATION",            "d",                   Applied,  RaiseFrom<&S::RemoveAnnotation>},
     {"MOVE_TO_TOP",                  "d",                   Applied,  ApplyMoveToTop},
     {"ERASE_ALL_DRAWINGS_ON_FRAME",  "Mi",                  Applied,  ApplyClearFrame},
     {"ERASE_MARKER",                 "mi",                  NotRead},

@@ -328,7 +328,7 @@ void QuorvaneClientCommunication::HandleLine(const ServerEvent& event)
     const std::shared_ptr<SessionState> state = program->GetSessionState(event.room);
     if (!state || state->roomAddress != event.room)
         return;
-    ReceivedLine line(*keyword, event, replayedRooms.contains(event.room), *state, *program, *this);
+    ReceivedLine line(*keyword, event, replayedRooms.contains(event.room), *state, *this);
     if (line.ShallBeApplied())
         keyword->apply(line);
 }

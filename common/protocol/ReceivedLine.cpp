@@ -12,11 +12,10 @@
 #include <cmath>
 
 ReceivedLine::ReceivedLine(const Keyword& keyword, const ServerEvent& event, bool replayed,
-                           SessionState& state, IClientCommunicationCallback& callback,
-                           QuorvaneClientCommunication& communication)
+                           SessionState& state, QuorvaneClientCommunication& communication)
     : keyword(keyword), room(event.room), author(event.jid),
       own(event.jid == communication.UserIdForGroupChatId(event.room)), replayed(replayed), state(state),
-      callback(callback), communication(communication), tokens(event.tokens)
+      communication(communication), tokens(event.tokens)
 {
 }
 
@@ -30,7 +29,7 @@ bool ReceivedLine::ShallBeApplied()
         return false;
     if (NamesKnownMovie())
         return true;
-    EndStrokeBeforeDroppedOne(*this);
+    ReportDroppedStroke(*this);
     return false;
 }
 

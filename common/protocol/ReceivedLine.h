@@ -11,7 +11,6 @@
 #include <utility>
 #include <vector>
 
-class IClientCommunicationCallback;
 class MovieMask;
 class QuorvaneClientCommunication;
 class SessionState;
@@ -32,7 +31,7 @@ class ReceivedLine
 {
 public:
     ReceivedLine(const Keyword& keyword, const ServerEvent& event, bool replayed, SessionState& state,
-                 IClientCommunicationCallback& callback, QuorvaneClientCommunication& communication);
+                 QuorvaneClientCommunication& communication);
 
     const Keyword& keyword;
     const std::string& room;
@@ -40,7 +39,6 @@ public:
     const bool own;
     const bool replayed;
     SessionState& state;
-    IClientCommunicationCallback& callback;
     QuorvaneClientCommunication& communication;
 
     /// By the rules of the table: field count, own lines, items that are not there, echoes.

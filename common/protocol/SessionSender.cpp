@@ -149,12 +149,6 @@ void SessionSender::SendMovieAspect(const std::string& room, MovieIndex movie,
 
 void SessionSender::SendMovieMaskV21(const std::string& room, MovieIndex movie, const MovieMask& mask)
 {
-    if (rememberMask && !mask.IsDefault()) { // every new item announces one that was never touched
-        MovieMask remembered = mask;
-        remembered.SetEnabled(false);
-        remembered.SetMoving(false);
-        rememberMask(remembered);
-    }
     if (!MaySend(room))
         return;
     WrittenLine line(*FindKeyword("MOVIE_MASK_V21"), movie, mask.GetApplyToAllMovies(), mask.IsEnabled(),
@@ -252,19 +246,9 @@ void SessionSender::SendEncryptionKeys()
 
 // -- The playlist -------------------------------------------------------------------------------------------
 
-void SessionSender::SendRegisterMoviesV13(const std::string& room, const std::vector<MovieListEntry>& entries,
-                                          const std::vector<std::shared_ptr<MovieAnnotations>>& annotations)
+void SessionSender::SendRegisterMoviesV13(const std::string& room, const std::vector<MovieListEntry>& entries)
 {
-    if (const std::shared_ptr<SessionState> state = GetState(room))
-        for (size_t i = 0; i < entries.size(); ++i)
-            state->playList.AddPendingEntry(entries[i], i < annotations.size() ? annotations[i] : nullptr);
     Send(room, "REGISTER_MOVIES_V13", static_cast<int>(entries.size()), DescribeMovies(entries, false));
-}
-
-void SessionSender::RegisterMovie(const std::string& room, const MovieListEntry& entry,
-                                  std::shared_ptr<MovieAnnotations> annotations)
-{
-    SendRegisterMoviesV13(room, {entry}, {std::move(annotations)});
 }
 
 void SessionSender::SendRegisterOfflineMovies(const std::string& room,
@@ -308,21 +292,11 @@ void SessionSender::SendRemovePlaylistGroup(const std::string& room, const std::
 
 void SessionSender::SendMovieLocated(const std::string& room, MovieIndex movie)
 {
-    const std::shared_ptr<SessionState> state = GetState(room);
-    if (!state)
-        return;
-    if (MaySend(room)) {
-        // Some servers stop a current item that is found at its first frame, in this client's name.
-        if (movie == state->currentMovieIndex)
-            communication.GetPendingEchoes().Expect(room, *FindKeyword("STATE"), {"STATE", "0", "0"},
-                                                    PendingEchoes::Certainty::Possible);
-        SendMovieLocatedOnly(room, movie);
-        return;
-    }
-    const std::string ownUserId = state->ownUserId.Copy();
-    state->playList.ChangeEntry(
-        movie, [&](MovieListEntry& item) { item.usersWhoHaveLocatedThis.insert(ownUserId); },
-        EntryChange::Incidental);
+    // Some servers stop a current item that is found at its first frame, in this client's name.
+    if (MaySend(room) && movie == GetState(room)->currentMovieIndex)
+        communication.GetPendingEchoes().Expect(room, *FindKeyword("STATE"), {"STATE", "0", "0"},
+                                                PendingEchoes::Certainty::Possible);
+    SendMovieLocatedOnly(room, movie);
 }
 
 void SessionSender::SendMovieLocatedOnly(const std::string& room, MovieIndex movie)

@@ -6,7 +6,6 @@
 
 #include <atomic>
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -21,7 +20,6 @@ class SessionState;
 class WrittenLine;
 struct AspectRatioModifiers;
 struct ColourSettings;
-struct MovieAnnotations;
 struct MovieListEntry;
 struct StereoDisplaySettings;
 
@@ -53,7 +51,6 @@ public:
     void Send360CameraSettings(const std::string& room, bool on, int fieldOfView);
     void SendColourSettingsV27(const std::string& room, MovieIndex movie, const ColourSettings& settings);
     void SendMovieAspect(const std::string& room, MovieIndex movie, const AspectRatioModifiers& modifiers);
-    /// Off line, too, the mask becomes the last used one.
     void SendMovieMaskV21(const std::string& room, MovieIndex movie, const MovieMask& mask);
     /// The older form, for a mask that is back at its default: in the newer one that would be passed over.
     void SendMovieMask(const std::string& room, MovieIndex movie, const MovieMask& mask);
@@ -76,12 +73,8 @@ public:
 
     // -- The playlist
 
-    /// The items wait in the playlist, off line too, until the server has numbered them.
-    /// `annotations`: one for each entry, or none at all.
-    void SendRegisterMoviesV13(const std::string& room, const std::vector<MovieListEntry>& entries,
-                               const std::vector<std::shared_ptr<MovieAnnotations>>& annotations = {});
-    void RegisterMovie(const std::string& room, const MovieListEntry& entry,
-                       std::shared_ptr<MovieAnnotations> annotations = nullptr);
+    /// Asks for their numbers.
+    void SendRegisterMoviesV13(const std::string& room, const std::vector<MovieListEntry>& entries);
     /// The items of a session that was begun off line: they keep their numbers (offlineMovieIndex).
     void SendRegisterOfflineMovies(const std::string& room, const std::vector<MovieListEntry>& entries);
     void SendRemoveMovie(const std::string& room, MovieIndex movie);
@@ -94,7 +87,7 @@ public:
 
     // -- Items
 
-    /// This client has the media. Off line it is noted at the item.
+    /// This client has the media.
     void SendMovieLocated(const std::string& room, MovieIndex movie);
     /// While the item is being selected.
     void SendMovieLocatedOnly(const std::string& room, MovieIndex movie);
@@ -136,9 +129,6 @@ public:
     void SendMoveToTop(const std::string& room, const std::string& id);
     void SendEraseAllDrawingsOnFrame(const std::string& room, MovieIndex movie, int frame);
     void SendEraseMarker(const std::string& room, MovieIndex movie, int frame);
-
-    /// Told every mask that this client uses, switched off: for the preference LastUsedMask.
-    std::function<void(const MovieMask&)> rememberMask;
 
 private:
     friend class LineBatch;

@@ -96,9 +96,11 @@ public:
 
     // -- Playing and looking
 
-    /// The client has already been asked to select the item (IClientCommunicationCallback) when another one
-    /// became current.
     Signal<void(const std::string& room, float rate, int frame)> PlayState;
+    /// Everybody looks at that item now, or at none. With `hasMore` other lines, which may name another item,
+    /// have arrived already: CaughtUp follows them.
+    Signal<void(const std::string& room, MovieIndex movie, int frame, bool hasMore)> ChangeMovie;
+    Signal<void(const std::string& room, MovieIndex movie)> CaughtUp; ///< the item of that ChangeMovie
     Signal<void(const std::string& room, bool looping)> LoopMode;
     Signal<void(const std::string& room, ::CompareMode mode, float opacity)> CompareMode;
     Signal<void(const std::string& room, const std::string& who, bool on, int before, int after)>
@@ -168,6 +170,10 @@ public:
 
     /// With its author, its id and its place. Of a stroke it is the beginning; its points follow.
     Signal<void(const std::string& room, const IDisplayEntry&)> DrawingAdded;
+    /// An own arrow, which is there already, has come back: for the room it hangs on its text box now.
+    Signal<void(const std::string& room, const IDisplayEntry&)> ArrowReturned;
+    /// A stroke has begun on an item that is not there, so nothing takes the points that follow.
+    Signal<void(const std::string& room, const std::string& who, bool isEraser)> StrokeDropped;
     Signal<void(const std::string& room, const std::string& who, const std::string& id, float x, float y,
                 float pressure)>
         LineMove;
@@ -180,6 +186,7 @@ public:
     Signal<void(const std::string& room, const std::string& who, const std::string& id,
                 const std::string& text)>
         TextUpdateText;
+    /// Own lines too.
     Signal<void(const std::string& room, const std::string& who, const std::string& id)> RemoveAnnotation;
     Signal<void(const std::string& room, const std::string& who, const std::string& id)> MoveToTop;
     Signal<void(const std::string& room, MovieIndex movie, int frame)> EraseAllDrawingsOnFrame;

@@ -2,7 +2,6 @@
 
 #include "common/foundations/Text.h"
 #include "common/protocol/FieldValues.h"
-#include "common/protocol/IClientCommunicationCallback.h"
 #include "common/protocol/Keywords.h"
 #include "common/protocol/MovieAnnouncement.h"
 #include "common/protocol/QuorvaneClientCommunication.h"
@@ -67,20 +66,23 @@ void ApplyChangeMovie(ReceivedLine& line)
     if (movieIndex != MovieIndex_Invalid && !line.IsMovieThere(movieIndex))
         return;
 
-    const MovieIndex current = line.callback.GetCurrentMovieIndex(line.room);
     const int lastFrame = GetLastDisplayedFrame(line.state, movieIndex);
-    const bool isLastWord = isEcho ? !line.AreOwnLinesUnderWay() : current == MovieIndex_Invalid;
+    const bool isLastWord =
+        isEcho ? !line.AreOwnLinesUnderWay() : line.state.currentMovieIndex == MovieIndex_Invalid;
     if (line.IsOwnAndNew() && isLastWord && frame == 0 && lastFrame != 0) {
         SessionSender(line.communication).SendState(line.room, 0, lastFrame);
         frame = lastFrame;
     } else if (isEcho) {
         return;
     }
-    if (current != movieIndex)
-        line.callback.SelectMovieAtFrame(line.room, movieIndex, frame);
-    // Whoever chooses an item pauses. That has to hold here too when the item is the one that plays.
-    if (current == movieIndex || line.callback.GetCurrentFrame(line.room) != frame)
-        Signals().PlayState(line.room, 0.0f, frame);
+    QuorvaneClientCommunication& communication = line.communication;
+    const bool hasMore = communication.HasMoreEvents();
+    Signals().ChangeMovie(line.room, movieIndex, frame, hasMore);
+    if (hasMore)
+        communication.RunAfterEvents([&communication, room = line.room, movieIndex] {
+            if (communication.GetCallback())
+                Signals().CaughtUp(room, movieIndex);
+        });
 }
 
 void ApplyLastFrames(ReceivedLine& line)

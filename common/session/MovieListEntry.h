@@ -158,7 +158,8 @@ struct MovieListEntry {
 
     // -- Play range. It is the same for everybody, also for those whose copy is shorter.
 
-    int GetWholeFrameCount() const; ///< of the longest copy that is known
+    /// Of the copy that was announced to everybody, also when the one here is shorter or longer.
+    int GetWholeFrameCount() const;
     int GetFirstPlayFrame() const;
     int GetLastPlayFrame() const;
     void ClampPlayRange(); ///< to the frames that there are

@@ -156,13 +156,6 @@ MovieIndex OrderedMovieList::FindMovieIndexByUrl(const std::string& url) const
     return found.empty() ? MovieIndex_Invalid : found.front();
 }
 
-MovieIndex OrderedMovieList::FindMovieIndexByStream(const IDataStream* stream) const
-{
-    const std::vector<MovieIndex> found =
-        All([&](const MovieListEntry& entry) { return stream && entry.transferStream.get() == stream; });
-    return found.empty() ? MovieIndex_Invalid : found.front();
-}
-
 std::vector<MovieIndex> OrderedMovieList::FindMovieIndexesByName(const std::string& fileName) const
 {
     return All([&](const MovieListEntry& entry) { return entry.fileName == fileName; });
@@ -415,12 +408,12 @@ bool OrderedMovieList::HasPendingEntries() const
 }
 
 void OrderedMovieList::ChangePendingEntry(int registrationSerial,
-                                          const std::function<void(MovieListEntry&)>& change)
+                                          const std::function<void(PendingEntry&)>& change)
 {
     const Lock lock(mutex);
     for (PendingEntry& pending : pendingEntries)
         if (pending.entry.registrationSerial == registrationSerial)
-            change(pending.entry);
+            change(pending);
 }
 
 RegistrationResult OrderedMovieList::RegisterPendingMovies(const std::vector<NewMovieRecord>& records)
@@ -548,6 +541,17 @@ static MovieListEntry CopyApart(const MovieListEntry& entry, AccountCopies& acco
     return copy;
 }
 
+std::vector<MovieIndex> OrderedMovieList::GetUnorderedMovies() const
+{
+    const Lock lock(mutex);
+    const std::unordered_set<MovieIndex> ordered(playList.begin(), playList.end());
+    std::vector<MovieIndex> rest;
+    for (const auto& [movieIndex, entry] : movies)
+        if (!ordered.contains(movieIndex))
+            rest.push_back(movieIndex);
+    return rest;
+}
+
 std::vector<MovieListEntry> OrderedMovieList::CopyMovies() const
 {
     const Lock lock(mutex);
@@ -557,10 +561,8 @@ std::vector<MovieListEntry> OrderedMovieList::CopyMovies() const
     for (const MovieIndex movieIndex : playList)
         if (const MovieListEntry* const entry = FindEntry(movieIndex))
             copies.push_back(CopyApart(*entry, accounts));
-    const std::unordered_set<MovieIndex> ordered(playList.begin(), playList.end());
-    for (const auto& [movieIndex, entry] : movies)
-        if (!ordered.contains(movieIndex))
-            copies.push_back(CopyApart(entry, accounts));
+    for (const MovieIndex movieIndex : GetUnorderedMovies())
+        copies.push_back(CopyApart(*FindEntry(movieIndex), accounts));
     return copies;
 }
 

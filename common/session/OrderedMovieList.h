@@ -77,7 +77,6 @@ public:
 
     MovieIndex FindMovieIndexByHash(const std::string& hash) const;
     MovieIndex FindMovieIndexByUrl(const std::string& url) const;
-    MovieIndex FindMovieIndexByStream(const IDataStream* stream) const;
     std::vector<MovieIndex> FindMovieIndexesByName(const std::string& fileName) const;
     std::vector<MovieIndex> FindMovieIndexesByHash(const std::string& hash) const;
     std::vector<MovieIndex> FindMovieIndexesLinkedTo(const std::string& hash) const;
@@ -132,11 +131,12 @@ public:
                          std::shared_ptr<MovieAnnotations> annotations = nullptr);
     bool HasPendingEntries() const;
     /// Nothing happens when no item with that serial waits for its number.
-    void ChangePendingEntry(int registrationSerial, const std::function<void(MovieListEntry&)>& change);
+    void ChangePendingEntry(int registrationSerial, const std::function<void(PendingEntry&)>& change);
     /// The items of this client among the announced ones get their numbers; they are not yet in the play
     /// order.
     RegistrationResult RegisterPendingMovies(const std::vector<NewMovieRecord>& records);
     void AddRemoteMovies(const std::vector<NewMovieRecord>& records);
+    std::vector<MovieIndex> GetUnorderedMovies() const; ///< numbered, without a place in the play order
     /// Groups keep them: see RemoveMovieFromAllGroups.
     void RemoveMovies(const std::vector<MovieIndex>& movieIndexes);
     void Clear();
@@ -151,7 +151,6 @@ public:
 
     bool AddGroup(const std::string& name); ///< false when there is one
     void RemoveGroup(const std::string& name);
-    void ClearGroups();
     bool GroupExists(const std::string& name) const;
     int GetGroupCount() const;
     std::vector<PlaylistGroup> GetGroups() const;

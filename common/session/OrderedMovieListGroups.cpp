@@ -44,14 +44,6 @@ void OrderedMovieList::RemoveGroup(const std::string& name)
     changes.Add(EntryChange::Work);
 }
 
-void OrderedMovieList::ClearGroups()
-{
-    const Lock lock(mutex);
-    groups.clear();
-    currentGroupName.clear();
-    changes.Add(EntryChange::Work);
-}
-
 bool OrderedMovieList::GroupExists(const std::string& name) const
 {
     const Lock lock(mutex);

@@ -121,15 +121,6 @@ public:
         return controller->GetState();
     }
     void StartLoginThread() override {}
-    MovieIndex GetCurrentMovieIndex(const std::string&) override
-    {
-        return controller->GetState()->currentMovieIndex;
-    }
-    int GetCurrentFrame(const std::string&) override { return controller->GetCurrentFrame(); }
-    void SelectMovieAtFrame(const std::string&, MovieIndex movie, int frame) override
-    {
-        controller->SelectMovieAtFrame(movie, frame);
-    }
 
     Communication communication{*this};
     SessionSender sender{communication};

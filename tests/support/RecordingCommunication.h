@@ -25,16 +25,8 @@ public:
 
     std::shared_ptr<SessionState> GetSessionState(const std::string&) override { return state; }
     void StartLoginThread() override {}
-    MovieIndex GetCurrentMovieIndex(const std::string&) override { return state->currentMovieIndex; }
-    int GetCurrentFrame(const std::string&) override { return currentFrame; }
-    void SelectMovieAtFrame(const std::string&, MovieIndex movieIndex, int frame) override
-    {
-        state->currentMovieIndex = movieIndex;
-        currentFrame = frame;
-    }
 
     std::shared_ptr<SessionState> state = std::make_shared<SessionState>();
-    int currentFrame = -1;
 };
 
 class RecordingCommunication : public QuorvaneClientCommunication

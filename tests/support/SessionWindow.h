@@ -78,15 +78,6 @@ protected:
         return controller->GetState();
     }
     void StartLoginThread() override {}
-    MovieIndex GetCurrentMovieIndex(const std::string&) override
-    {
-        return controller->GetState()->currentMovieIndex;
-    }
-    int GetCurrentFrame(const std::string&) override { return controller->GetCurrentFrame(); }
-    void SelectMovieAtFrame(const std::string&, MovieIndex movie, int shown) override
-    {
-        controller->SelectMovieAtFrame(movie, shown);
-    }
 
     /// The film joins the session with that number, and is shown when it is the first.
     void AddFilm(MovieIndex movie, const std::string& path)

@@ -191,7 +191,8 @@ TEST(HandleUri, AnOpenedFileMayNameTheSessionButIsNotItsOwn)
     EXPECT_EQ(program.state->sessionFilePath, "/mine.qvj");
     EXPECT_EQ(program.TakeShown(), "") << "the window's way of opening would adopt the file";
     EXPECT_EQ(open("replace", "b.qvj"), "First cut") << "it would replace a group";
-    program.state->playList.ClearGroups();
+    for (const PlaylistGroup& group : program.state->playList.GetGroups())
+        program.state->playList.RemoveGroup(group.name);
     EXPECT_EQ(open("replace", "b.qvj"), "b");
     EXPECT_EQ(program.state->sessionFilePath, "");
 }

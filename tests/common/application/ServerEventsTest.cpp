@@ -306,13 +306,14 @@ TEST_F(LogIn, WhoLeafsThroughThePlaylistHasOnlyTheLastItemOpenedByTheOthers)
     for (const char* name : {"a", "b", "c"})
         program.AddItem(name);
     const std::vector<MovieIndex> movies = program.state->playList.GetPlayList();
-    IClientCommunicationCallback& heard = App();
     for (const MovieIndex movie : movies) {
         const std::string path = program.home / program.state->playList.GetEntry(movie).fileName;
         program.home.Put(GetFileNameFromPath(path), "64 48 100");
         program.state->playList.ChangeEntry(
             movie, [&](MovieListEntry& item) { item.fullPathFileName = path; }, EntryChange::Incidental);
-        App().communication.RunAfterEvents([&heard, movie] { heard.SelectMovieAtFrame("", movie, 5); });
+        const std::string room = program.state->roomAddress, number = std::to_string(movie.ToNumber());
+        const Event line{Event::ProtocolLine, room, room + "/host", {"CHANGE_MOVIE", number, "5"}};
+        App().communication.RunAfterEvents([line] { App().communication.HandleServerEvent(line); });
     }
     App().communication.RunAfterEvents(
         [&] { program.session.GetSessionController()->GetOperations().ApplyPlayState(1, 24); });

@@ -145,6 +145,17 @@ TEST_F(SharedPlaying, WhoeverHasAShorterCopyPlaysAndPausesTheWholeFilm)
     EXPECT_THAT(Sent(), ElementsAre("STATE;1.000000;159"));
 }
 
+TEST_F(SharedPlaying, WhoeverChoosesTheItemThatPlaysPausesItForEverybody)
+{
+    Open(100'000);
+    OthersPlayFrom(500);
+    EXPECT_EQ(view.speed, 1);
+    Say("CHANGE_MOVIE;0;7");
+    EXPECT_EQ(std::pair(view.speed, view.frame), std::pair(0.f, 7));
+    Say("CHANGE_MOVIE;-1;0");
+    EXPECT_EQ(state.currentMovieIndex, MovieIndex_Invalid);
+}
+
 TEST_F(SharedPlaying, ALongerCopyAddsNoFramesForTheOthers)
 {
     Open(200'000);

@@ -170,7 +170,7 @@ TEST_F(Lines, OwnLinesAreHeardWhereTheyChangeSomething)
 {
     // Nothing was sent here, so no line is an echo. In a replay all count but the pointer.
     const std::string replayedOnly =
-        " ARROW_V26 ARROW_V17 ARROW_V10 CIRCLE_V26 CIRCLE_V10 LINE_START_V26 LINE_START_V10"
+        " CIRCLE_V26 CIRCLE_V10 LINE_START_V26 LINE_START_V10"
         " LINE_MOVE_V10 ERASER_START_V26 ERASER_START ERASER_MOVE TEXT_V26 TEXT MOVE_TO_TOP"
         " ENCRYPTION_KEYS SET_URL SET_ACCOUNT SET_ENCRYPTED_ACCOUNT ";
     std::vector<ReadCase> cases = GetReadCases();

@@ -131,25 +131,20 @@ TEST_F(Receiving, AnItemOpensWhereItWasLeft)
 
     // Chosen here: everybody goes to that frame.
     choose(4);
-    EXPECT_THAT(Hear(me, "CHANGE_MOVIE;4;0"), ElementsAre("PlayState 0 250"));
+    EXPECT_THAT(Hear(me, "CHANGE_MOVIE;4;0"), ElementsAre("ChangeMovie 4 250 0"));
     EXPECT_THAT(communication.lines, ElementsAre("STATE;0.000000;250"));
     EXPECT_THAT(Hear(me, "STATE;0.000000;250"), IsEmpty());
 
     // The first item of all is opened by the line itself.
     state.currentMovieIndex = MovieIndex_Invalid;
-    EXPECT_THAT(Hear(me, "CHANGE_MOVIE;4;0"), IsEmpty());
-    EXPECT_EQ(state.currentMovieIndex, 4);
-    EXPECT_EQ(program.currentFrame, 250);
+    EXPECT_THAT(Hear(me, "CHANGE_MOVIE;4;0"), ElementsAre("ChangeMovie 4 250 0"));
 
     // Chosen by somebody else
     communication.lines.clear();
-    EXPECT_THAT(Hear(ann, "CHANGE_MOVIE;4;7"), ElementsAre("PlayState 0 7"));
-    program.currentFrame = 7;
-    EXPECT_THAT(Hear(ann, "CHANGE_MOVIE;4;7"), ElementsAre("PlayState 0 7")) << "it may be playing";
-    EXPECT_THAT(Hear(ann, "CHANGE_MOVIE;3;0"), IsEmpty());
-    EXPECT_EQ(state.currentMovieIndex, 3);
-    EXPECT_THAT(Hear(ann, "CHANGE_MOVIE;-1;0"), IsEmpty());
-    EXPECT_EQ(state.currentMovieIndex, -1);
+    state.currentMovieIndex = 4;
+    EXPECT_THAT(Hear(ann, "CHANGE_MOVIE;4;7"), ElementsAre("ChangeMovie 4 7 0"));
+    EXPECT_THAT(Hear(ann, "CHANGE_MOVIE;3;0"), ElementsAre("ChangeMovie 3 0 0"));
+    EXPECT_THAT(Hear(ann, "CHANGE_MOVIE;-1;0"), ElementsAre("ChangeMovie -1 0 0"));
     EXPECT_THAT(communication.lines, IsEmpty());
 }
 

@@ -57,33 +57,14 @@ TEST_F(Sender, NothingLeavesWithoutASessionOnTheServer)
     state.phase = SessionPhase::Local;
     EXPECT_FALSE(sender.MaySend(room));
 
-    // Off line the session is kept all the same.
     sender.SendChat(room, "Hello");
     sender.SendMovieLocated(room, 3);
-    sender.SendMovieLocated(room, 9);
-    sender.RegisterMovie(room, MovieListEntry());
-    sender.SendRegisterMoviesV13(room, {MovieListEntry(), MovieListEntry()});
-    EXPECT_THAT(StoredItem(state.playList, 3).usersWhoHaveLocatedThis, ElementsAre("offline"));
-    EXPECT_THAT(state.playList.CollectPendingWithHash(""), SizeIs(3));
+    sender.SendRegisterMoviesV13(room, {MovieListEntry()});
 
     communication.ClearCallback();
     sender.SendMovieLocated(room, 3);
     sender.SendEncryptionKeys();
     EXPECT_THAT(communication.lines, IsEmpty());
-}
-
-TEST_F(Sender, EveryMaskInUseIsRemembered)
-{
-    std::vector<MovieMask> remembered;
-    sender.rememberMask = [&](const MovieMask& mask) { remembered.push_back(mask); };
-    MovieMask mask;
-    mask.SetEnabled(true);
-    mask.SetRatio(16, 9);
-    mask.SetMoving(true);
-    sender.SendMovieMaskV21(NewOfflineRoom(), 3, mask);
-    mask.SetEnabled(false);
-    mask.SetMoving(false);
-    EXPECT_THAT(remembered, ElementsAre(mask));
 }
 
 TEST_F(Sender, ThePointerIsSentNowAndThen)
@@ -139,7 +120,7 @@ TEST_F(Sender, ItemsAreRegisteredByNumberNameAndHash)
     const std::string second = std::to_string(unread.registrationSerial);
 
     sender.SendRegisterMoviesV13(room, {plain, unread});
-    sender.RegisterMovie(room, plain);
+    sender.SendRegisterMoviesV13(room, {plain});
     sender.SendRegisterOfflineMovies(room, {unread});
     sender.SendSetPlaylist(room, {4, 3});
     sender.SendSetPlaylist(room, {});

@@ -174,6 +174,8 @@ SignalRecord::SignalRecord(std::function<void(const std::string&)> heard) : hear
     LISTEN(LockExportingEncryptedMedia);
     LISTEN(EncryptionKeysReceived);
     LISTEN(PlayState);
+    LISTEN(ChangeMovie);
+    LISTEN(CaughtUp);
     LISTEN(LoopMode);
     LISTEN(CompareMode);
     LISTEN(GhostingMode);
@@ -210,6 +212,8 @@ SignalRecord::SignalRecord(std::function<void(const std::string&)> heard) : hear
     LISTEN(FlipflopMovie);
     LISTEN(LastFrames);
     LISTEN(DrawingAdded);
+    LISTEN(ArrowReturned);
+    LISTEN(StrokeDropped);
     LISTEN(LineMove);
     LISTEN(EraserMove);
     LISTEN(ArrowUpdatePosition);

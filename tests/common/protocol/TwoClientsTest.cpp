@@ -193,7 +193,8 @@ TEST_F(TwoClients, HearWhatWasSaidBefore)
     MovieListEntry entry;
     entry.fileName = "new.mov";
     entry.hash = "cc";
-    ann.sender.RegisterMovie(room, entry);
+    ann.state->playList.AddPendingEntry(entry);
+    ann.sender.SendRegisterMoviesV13(room, {entry});
     ASSERT_TRUE(
         ann.WaitFor("NewMovies ann-1 { " + std::to_string(entry.registrationSerial) + " 5 new.mov cc } 1 0"));
     ASSERT_TRUE(ann.WaitFor("PlaylistReceived { 3 4 5 } 1"));

@@ -79,9 +79,6 @@ TEST_F(Masking, ATypedRatioBecomesAPresetUntilItIsRemoved)
 
 TEST_F(Masking, ANewItemBeginsWithTheMaskThatWasUsedLast)
 {
-    sender.rememberMask = [](const MovieMask& mask) {
-        Preferences::GetInstance()->LastUsedMask = mask.ToText();
-    };
     ChangeMask(*frame, [](MovieMask& mask) { SetMaskFromText(mask, "1.85", MovieMask()); });
     controller->GetOperations().SetMovieMask(1, MovieMask()); // as it is announced
     controller->GetOperations().SelectMovie(1);
