@@ -21,7 +21,8 @@ enum class RemoteBrowserStatus {
     Listed = 2,
     Finished = 3,
     Error = 4,
-    NotStartedYet = 6
+    NotStartedYet = 6,
+    NoSuchFolder = 7 ///< with an error text, as for Error
 };
 
 /// Lists and deletes the files in an account's folder. GUI thread; the work is done elsewhere, and each

@@ -25,6 +25,13 @@ URL GetFolderUrl(const ServerAccess& access)
     return url;
 }
 
+/// Some SFTP servers give no reason when the folder is a file.
+bool IsNoFolder(const CurlConnection& connection, const CurlHandle::Result& result)
+{
+    return connection.IsSftp() && result.code == CURLE_SSH &&
+           result.errorText == "Could not open directory for reading: Operation failed";
+}
+
 TransferResult ListFolder(const ServerAccess& access, std::vector<RemoteFileEntry>& entries)
 {
     constexpr size_t longestListing = size_t(64) << 20;
@@ -42,7 +49,8 @@ TransferResult ListFolder(const ServerAccess& access, std::vector<RemoteFileEntr
     }
     const CurlHandle::Result result = connection.Fetch(text, longestListing);
     entries = ParseLongListing(text, std::time(nullptr));
-    return connection.Judge(result);
+    return IsNoFolder(connection, result) ? TransferResult::Failure(fileNotOnServerText)
+                                          : connection.Judge(result);
 }
 
 /// Commands are sent before any folder is entered, so they need the whole path: for FTP from the log-in
@@ -161,13 +169,14 @@ void RemoteBrowser::Run(int job, const std::function<TransferResult()>& work)
     std::unique_lock lock(mutex);
     if (IsJobCancelled())
         return;
+    const bool isMissing = result.text == fileNotOnServerText;
     if (result.kind == TransferResult::Failed)
-        errorText = result.text == fileNotOnServerText ? "The folder is not on the server" : result.text;
+        errorText = isMissing ? "The folder is not on the server" : result.text;
     if (!result.IsDone() && result.kind != TransferResult::Failed) {
         cancelledUpTo = lastJob.load(); // what waits behind would ask for the log-in again
         status = Status::Finished;
     } else if (job == lastJob) {
-        status = result.IsDone() ? Status::Listed : Status::Error;
+        status = result.IsDone() ? Status::Listed : isMissing ? Status::NoSuchFolder : Status::Error;
     }
     lock.unlock();
     Report();

@@ -21,7 +21,6 @@ public:
         ++position;
     }
 
-    const URL& GetCurrent() const { return places[position]; }
     bool CanGoBack() const { return position > 0; }
     bool CanGoForward() const { return position + 1 < places.size(); }
     const URL& Back() { return places[CanGoBack() ? --position : position]; }

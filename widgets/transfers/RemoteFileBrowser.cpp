@@ -60,6 +60,7 @@ wxString DescribeStatus(const IRemoteBrowser& browser)
     case RemoteBrowserStatus::Finished:
         return Translated("Finished...");
     case RemoteBrowserStatus::Error:
+    case RemoteBrowserStatus::NoSuchFolder:
         return Translated("Error...") + ToWx(error);
     case RemoteBrowserStatus::NotStartedYet:
         break;
@@ -170,7 +171,7 @@ void RemoteFileBrowser::OpenEntry(const RemoteFileEntry& entry)
     if (entry.kind == RemoteFileEntry::File) {
         AddFiles({entry.name});
     } else if (entry.kind == RemoteFileEntry::Link) {
-        openedLink = entry.name;
+        openedLink = account->url.Child(entry.name, false);
         StartListing(account->url.Child(entry.name, true));
     } else {
         GoTo(account->url.Child(entry.name, true));
@@ -179,18 +180,20 @@ void RemoteFileBrowser::OpenEntry(const RemoteFileEntry& entry)
 
 void RemoteFileBrowser::SettleLink()
 {
-    if (openedLink.empty() || IsBusy())
+    if (openedLink.IsEmpty() || IsBusy())
         return;
-    const std::string name = std::exchange(openedLink, "");
-    const RemoteBrowserStatus end = browser->GetStatus();
-    if (end == RemoteBrowserStatus::Listed) {
+    URL folder = std::exchange(openedLink, {});
+    const std::string name = std::exchange(folder.fileName, "");
+    if (browser->GetStatus() == RemoteBrowserStatus::Listed) {
         history.Add(account->url);
         UpdateControls();
-        return;
-    }
-    StartListing(history.GetCurrent());
-    if (end == RemoteBrowserStatus::Error)
+    } else if (browser->GetStatus() == RemoteBrowserStatus::NoSuchFolder) {
+        StartListing(folder);
         AddFiles({name});
+    } else { // the error stays to be read, and Browse lists the link's folder again
+        account->url = folder;
+        path->ChangeValue(ToWx(folder.directory));
+    }
 }
 
 void RemoteFileBrowser::GoToTypedPath()
@@ -217,7 +220,7 @@ void RemoteFileBrowser::ShowStatus()
     status->SetToolTip(text);
     FillList();
     UpdateControls();
-    if (!openedLink.empty())
+    if (!openedLink.IsEmpty())
         CallAfter([this] { SettleLink(); }); // it may end the dialog
 }
 

@@ -50,7 +50,7 @@ private:
     BrowseHistory history;
     std::shared_ptr<IRemoteBrowser> browser; ///< a new one for every listing
     std::vector<RemoteFileEntry> entries;    ///< as the rows show them
-    std::string openedLink;                  ///< its name, while it is listed as a folder
+    URL openedLink;                          ///< as a file, while it is listed as a folder
 
     wxButton *back = nullptr, *forward = nullptr, *browse = nullptr, *remove = nullptr, *download = nullptr;
     wxTextCtrl* path = nullptr;

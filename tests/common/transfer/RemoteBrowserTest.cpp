@@ -60,10 +60,12 @@ TEST_P(Browsing, ItListsAndSorts)
     browser->Sort(1);
     EXPECT_EQ(Names(browser)[0], "big") << "the direction stays";
 
-    const Browser lost = CreateRemoteBrowser(At("nowhere/"));
-    lost->Refresh();
-    EXPECT_EQ(Settle(lost), RemoteBrowserStatus::Error);
-    EXPECT_EQ(lost->GetErrorText(), "The folder is not on the server");
+    for (const char* path : {"nowhere/", "x?y 50%/a  b/"}) {
+        const Browser lost = CreateRemoteBrowser(At(path));
+        lost->Refresh();
+        EXPECT_EQ(Settle(lost), RemoteBrowserStatus::NoSuchFolder) << path;
+        EXPECT_EQ(lost->GetErrorText(), "The folder is not on the server");
+    }
 }
 
 TEST_P(Browsing, ItDeletesInItsOwnFolderAndNamesWhatStays)

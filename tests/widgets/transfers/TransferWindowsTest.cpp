@@ -241,6 +241,15 @@ protected:
         for (long row = 0; const std::string& name : Listed())
             List().Select(row++, std::ranges::find(names, name) != names.end());
     }
+    void GoTo(const std::string& path)
+    {
+        Listed();
+        Find<wxTextCtrl>(*dialog, 10214).ChangeValue(ToWx(path));
+        for (long row = List().GetFirstSelected(); row >= 0; row = List().GetNextSelected(row))
+            List().Select(row, false);
+        Press(Button(browse));
+        Listed();
+    }
     void SortBy(int column)
     {
         Listed();
@@ -320,10 +329,23 @@ TEST_F(Browser, ALinkLeadsToAFolderOrAFile)
         EXPECT_TRUE(WaitFor([&] { return Listed() == std::vector<std::string>{"film.mov"}; }));
         EXPECT_THAT(Path(), testing::EndsWith("/current/"));
         Press(Button(back));
+        Listed();
+
+        const std::string top = Path();
+        GoTo(top + "2031");
+        GoTo(top); // where the history has it already
+        Select({"latest.mov"});
+        servers.Ask("stop");
+        Press(Button(browse));
+        ASSERT_TRUE(WaitFor([&] { return Button(browse).IsEnabled() && Path() == top; }));
+        EXPECT_THAT(GetShownTexts(*dialog), HasSubstr("Error...")) << "that doesn't make it a file";
+        EXPECT_TRUE(dialog->IsShown());
+        servers.Ask("cut");
+        Press(Button(browse));
         Select({"latest.mov"});
         Press(Button(browse));
         EXPECT_TRUE(WaitFor([&] { return !dialog->IsShown(); }));
-        EXPECT_THAT(state.downloads.back().transferAccount->url.ToString(), testing::EndsWith("/latest.mov"));
+        EXPECT_EQ(state.downloads.back().transferAccount->url.GetPath(), top + "latest.mov");
     }
 }
 
