@@ -3,6 +3,7 @@
 #include "common/trackers/TakeOverEdits.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 static std::string GetOrigin(const FtrackExportNote& note)
@@ -30,6 +31,7 @@ void FtrackExportList::Renew(std::vector<FtrackExportNote> prepared)
     FtrackExportList earlier = std::exchange(*this, {});
     lastSerial = earlier.lastSerial;
     Reset(std::move(prepared));
+    std::ranges::move(earlier.emptiedNotes, std::back_inserter(earlier.exportNotes));
     // A version may be in the session twice, so those go first of which the session says the same as before.
     for (const bool saysTheSame : {true, false})
         for (FtrackExportNote& note : exportNotes) {
@@ -42,6 +44,7 @@ void FtrackExportList::Renew(std::vector<FtrackExportNote> prepared)
             TakeOver(note, *edited, earlier);
             earlier.exportNotes.erase(edited);
         }
+    SetEmptiedAside();
 }
 
 /// The note gets the serial of the `edited` one too, by which it is known how far that was published.
@@ -49,15 +52,15 @@ void FtrackExportList::TakeOver(FtrackExportNote& note, const FtrackExportNote& 
                                 FtrackExportList& earlier)
 {
     const FtrackExportNote now = note, before = earlier.sessionNotes[edited.serial];
-    const auto renew = [&](FtrackExportNote other) {
-        other.content = TakeOverEdits(other.content, before.content, now.content);
+    const auto renew = [&](FtrackExportNote other, const std::string& merged) {
+        other.content = TakeOverEdits(other.content, before.content, now.content, merged);
         other.frames = TakeOverEdits(other.frames, before.frames, now.frames, &FtrackExportFrame::imagePath);
         other.origin = now.origin;
         return other;
     };
-    note = renew(edited);
+    note = renew(edited, edited.mergeNoteContent);
     baselineExportNotes.erase(now.serial);
-    baselineExportNotes[note.serial] = renew(earlier.baselineExportNotes[note.serial]);
+    baselineExportNotes[note.serial] = renew(earlier.baselineExportNotes[note.serial], "");
     sessionNotes[note.serial] = now;
 }
 
@@ -104,6 +107,7 @@ void FtrackExportList::ChooseTarget(int serial, const FtrackNote* existing)
     note->content = baselineExportNotes[serial].content;
     note->frames = baselineExportNotes[serial].frames;
     note->mergeNoteId.clear();
+    note->mergeNoteContent.clear();
     if (!existing)
         return;
     note->content += existing->content;
@@ -129,15 +133,27 @@ void FtrackExportList::Edit(int serial, const std::string& content,
         return;
     note->content = content;
     note->frames = frames;
-    if (content.empty() && frames.empty())
-        return Remove(serial);
+    if (content.empty() && frames.empty()) {
+        note->mergeNoteId.clear(); // the tracker's note stays as it is
+        note->mergeNoteContent.clear();
+        baselineExportNotes[serial] = *note;
+        return SetEmptiedAside();
+    }
     FtrackExportNote own = *note;
-    if (!note->mergeNoteId.empty() && content.ends_with(note->mergeNoteContent))
-        own.content.resize(content.size() - note->mergeNoteContent.size());
+    own.content = GetOwnText(content, note->mergeNoteContent);
     std::erase_if(own.frames,
                   [](const FtrackExportFrame& frame) { return !frame.existingComponentId.empty(); });
     if (!own.content.empty() || !own.frames.empty())
         baselineExportNotes[serial] = std::move(own);
+}
+
+void FtrackExportList::SetEmptiedAside()
+{
+    const auto emptied = std::ranges::stable_partition(exportNotes, [](const FtrackExportNote& note) {
+        return !note.content.empty() || !note.frames.empty();
+    });
+    std::ranges::move(emptied, std::back_inserter(emptiedNotes));
+    exportNotes.erase(emptied.begin(), emptied.end());
 }
 
 void FtrackExportList::Remove(int serial)

@@ -28,7 +28,7 @@ public:
     void ChooseTarget(int serial, const FtrackNote* existing);
     void ChooseStatus(int serial, const FtrackStatus& status);
     /// What does not come from the existing note is the note's own text and frames from now on. A note
-    /// without either leaves the list.
+    /// without either leaves the list, until the session has more to say.
     void Edit(int serial, const std::string& content, const std::vector<FtrackExportFrame>& frames);
     void Remove(int serial);
 
@@ -38,8 +38,10 @@ public:
 private:
     FtrackExportNote* FindToChange(int serial);
     void TakeOver(FtrackExportNote& note, const FtrackExportNote& edited, FtrackExportList& earlier);
+    void SetEmptiedAside();
 
     std::vector<FtrackExportNote> exportNotes;
+    std::vector<FtrackExportNote> emptiedNotes; ///< by the user; they come back when the session adds to them
     std::map<int, FtrackExportNote> baselineExportNotes; ///< as prepared or edited, by serial
     std::map<int, FtrackExportNote> sessionNotes;        ///< as prepared, by serial
     int lastSerial = 0;

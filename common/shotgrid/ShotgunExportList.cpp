@@ -30,14 +30,14 @@ void ShotgunExportList::Renew(std::vector<ShotgunExportNote> collected)
             return *std::ranges::find(all, edited->serial, &ShotgunExportNote::serial);
         };
         const ShotgunExportNote before = find(earlier.sessionNotes);
-        const auto renew = [&](ShotgunExportNote note) {
-            note.content = TakeOverEdits(note.content, before.content, now.content);
+        const auto renew = [&](ShotgunExportNote note, const std::string& merged) {
+            note.content = TakeOverEdits(note.content, before.content, now.content, merged);
             note.attachments = TakeOverEdits(note.attachments, before.attachments, now.attachments,
                                              &ShotgunAttachment::path);
             return note;
         };
-        notes[row] = renew(*edited);
-        originalNotes[row] = renew(find(earlier.originalNotes));
+        notes[row] = renew(*edited, edited->target.content);
+        originalNotes[row] = renew(find(earlier.originalNotes), "");
         sessionNotes[row].serial = edited->serial;
     }
 }
@@ -98,8 +98,7 @@ void ShotgunExportList::Edit(int serial, const std::string& content,
     note->attachments = attachments;
 
     ShotgunExportNote own = *note;
-    if (note->target.id != -1 && content.ends_with(note->target.content))
-        own.content.resize(content.size() - note->target.content.size());
+    own.content = GetOwnText(content, note->target.content);
     std::erase_if(own.attachments,
                   [](const ShotgunAttachment& attachment) { return !attachment.IsLocalOnly(); });
     if (!own.IsEmpty())

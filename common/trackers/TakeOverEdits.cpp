@@ -18,14 +18,21 @@ std::vector<std::string> SplitParagraphs(const std::string& text)
 
 } // namespace
 
-std::string TakeOverEdits(const std::string& edited, const std::string& before, const std::string& after)
+std::string GetOwnText(const std::string& text, const std::string& merged)
 {
-    if (edited.starts_with(before)) // the user has at most added something
-        return after + edited.substr(before.size());
+    return text.substr(0, text.size() - (text.ends_with(merged) ? merged.size() : 0));
+}
+
+std::string TakeOverEdits(const std::string& edited, const std::string& before, const std::string& after,
+                          const std::string& merged)
+{
+    std::string text = GetOwnText(edited, merged);
+    const std::string rest = edited.substr(text.size());
+    if (text.starts_with(before)) // the user has at most added something
+        return after + text.substr(before.size()) + rest;
     const std::vector<std::string> known = SplitParagraphs(before);
-    std::string text = edited;
     for (const std::string& paragraph : SplitParagraphs(after))
         if (std::ranges::find(known, paragraph) == known.end())
             text += (text.empty() || text.ends_with("\n\n") ? "" : "\n\n") + paragraph + "\n\n";
-    return text;
+    return text + rest;
 }

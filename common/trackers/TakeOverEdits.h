@@ -5,9 +5,14 @@
 #include <string>
 #include <vector>
 
+/// The user's own part of a text that may still end with that of a tracker's note it is `merged` into.
+std::string GetOwnText(const std::string& text, const std::string& merged);
+
 /// What the user has made of a note's text, when the session has gone on: it had `before` to say when the
-/// text was `edited`, and has `after` now. What was added since follows the user's own words.
-std::string TakeOverEdits(const std::string& edited, const std::string& before, const std::string& after);
+/// text was `edited`, and has `after` now. What was added since follows the user's own words, before the text
+/// that they are `merged` into.
+std::string TakeOverEdits(const std::string& edited, const std::string& before, const std::string& after,
+                          const std::string& merged = "");
 
 /// The same for its pictures: those that the user took out stay out, and those of a tracker's note that it is
 /// merged into stay. `path`: of the local file.

@@ -234,9 +234,32 @@ TEST_F(FtrackPublishing, NotesThatArePreparedAnewKeepWhatTheUserHasDoneToThem)
     ASSERT_EQ(SerialOf(1), serial);
     EXPECT_EQ(list.Find(serial)->content, "Edited. " + existing.content);
     EXPECT_EQ(list.Find(serial)->frames.size(), kept.size() + 1);
+    note.content += "\n\nLate";
+    list.Renew({note});
+    EXPECT_EQ(list.Find(serial)->content, "Edited. \n\nLate\n\n" + existing.content);
     list.ChooseTarget(serial, nullptr);
-    EXPECT_EQ(list.Find(serial)->content, "Edited. ");
+    EXPECT_EQ(list.Find(serial)->content, "Edited. \n\nLate\n\n");
     EXPECT_EQ(list.Find(serial)->frames.size(), 2u);
+}
+
+TEST_F(FtrackPublishing, AnEmptiedNoteComesBackOnlyWithWhatIsNew)
+{
+    client.RequestVersionsById({versions[0].id}, [](const auto&) {});
+    Settle();
+    const FtrackNote existing = client.versions.at(0).notes.at(1);
+    FtrackExportNote note = MakeNote(versions[0], "Mine", 0);
+    list.Reset({note});
+    const int serial = SerialOf(0);
+    list.ChooseTarget(serial, &existing);
+    list.Edit(serial, "", {});
+    for (int time = 0; time < 2; ++time) {
+        list.Renew({note});
+        EXPECT_TRUE(list.GetNotes().empty());
+    }
+    note.content += "\n\nLate";
+    list.Renew({note});
+    EXPECT_EQ(list.Find(serial)->content, "Late\n\n");
+    EXPECT_EQ(list.Find(serial)->mergeNoteId, "") << "it would replace the text there";
 }
 
 TEST_F(FtrackPublishing, AMergeKeepsWhatOthersHaveWrittenMeanwhile)

@@ -153,9 +153,13 @@ TEST_P(ShotgunPublishing, NotesThatAreCollectedAnewKeepWhatTheUserHasDoneToThem)
     EXPECT_EQ(note.statusCode, "apr");
     EXPECT_EQ(list.GetAddressees(note.serial).size(), 1u);
     EXPECT_FALSE(list.MayMerge(Serial(0), existing));
-    list.ChooseTarget(note.serial, nullptr);
-    EXPECT_EQ(note.content, "Edited. ");
-    EXPECT_EQ(note.attachments.size(), 2u);
+
+    list.Renew({MakeNote(1, "Mine. \n\nLate", {40, 41, 42})});
+    const ShotgunExportNote& grown = list.GetNotes()[0];
+    EXPECT_EQ(grown.content, "Edited. \n\nLate\n\n" + existing.content);
+    list.ChooseTarget(grown.serial, nullptr);
+    EXPECT_EQ(grown.content, "Edited. \n\nLate\n\n");
+    EXPECT_EQ(grown.attachments.size(), 2u);
 }
 
 TEST_P(ShotgunPublishing, ANoteOfAVersionThatWasNotReadIsLinkedToItsShotToo)

@@ -48,8 +48,10 @@ TEST(EditedNotes, KeepTheUsersWordsAndGetWhatWasAddedSince)
         {"Bad", after, "Bad\n\n-- Frame: 21 --\nlate\n\n"},
         {"", before, ""},
     };
-    for (const auto& [edited, now, result] : cases)
+    for (const auto& [edited, now, result] : cases) {
         EXPECT_EQ(TakeOverEdits(edited, before, now), result) << edited;
+        EXPECT_EQ(TakeOverEdits(edited + "Theirs", before, now, "Theirs"), result + "Theirs") << edited;
+    }
 }
 
 TEST(HostedAccounts, FollowTheAddress)
