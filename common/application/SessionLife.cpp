@@ -196,8 +196,7 @@ bool SessionLife::LogIn(const std::string& user, const std::string& password)
 {
     if (IsConnected())
         return true;
-    App().preferences->LastLogon = user;
-    App().preferences.Save();
+    App().preferences.Set(&ApplicationPreferences::LastLogon, user);
     return Connect(Login::Account, {user, password});
 }
 

@@ -42,8 +42,7 @@ void SessionLife::ConnectSignals()
     connect(signals.ConnectionLost, [this] { OnConnectionLost(); });
     connect(signals.ConnectionClosed, [this] { OnConnectionClosed(); });
     connect(signals.ConnectMethodChanged, [](int method) {
-        App().preferences->PreferredConnectionMethod = method;
-        App().preferences.Save();
+        App().preferences.Set(&ApplicationPreferences::PreferredConnectionMethod, method);
     });
 
     connect(signals.SessionHostFound, [this](Text key, Text host) { OnSessionHostFound(key, host); });

@@ -51,8 +51,8 @@ void FtrackClient::Login(const FtrackConnection& connection)
             if (!userId.empty())
                 login = {connection, userId, true};
             login.loginRunning = false;
-            Preferences::GetInstance()->ftrackLastLoginSuccessful = !userId.empty();
-            Preferences::GetInstance().Save();
+            Preferences::GetInstance().Set(&ApplicationPreferences::ftrackLastLoginSuccessful,
+                                           !userId.empty());
             using enum IFtrackOwner::LoginResult;
             owner.LoginDone(!userId.empty() ? Succeeded : answer.transferred ? Refused : NoAnswer);
         });

@@ -209,14 +209,13 @@ void SessionController::SetTimeDisplayMode(TimeDisplay mode)
     if (!CHECK_THAT(IsTimeDisplay(mode)))
         return;
     timeDisplayMode = mode;
-    Preferences::GetInstance()->TimeDisplayType = mode;
+    Preferences::GetInstance().Set(&ApplicationPreferences::TimeDisplayType, mode);
 }
 
 void SessionController::CycleTimeDisplayMode()
 {
     SetTimeDisplayMode(static_cast<TimeDisplay>((timeDisplayMode + 1) % timeDisplayCount));
-    if (!ValidateTimeDisplayMode())
-        Preferences::GetInstance().Save();
+    ValidateTimeDisplayMode();
 }
 
 bool SessionController::ValidateTimeDisplayMode()
@@ -229,7 +228,6 @@ bool SessionController::ValidateTimeDisplayMode()
             return false;
     }
     SetTimeDisplayMode(TimeDisplay_FrameNumber);
-    Preferences::GetInstance().Save();
     return true;
 }
 

@@ -26,8 +26,7 @@ void SessionOperations::LocateMissingMediaInFolder()
     std::string folder = Preferences::GetInstance()->LastDirectory;
     if (!View().Prompts().ChooseSearchFolder(folder))
         return;
-    Preferences::GetInstance()->LastDirectory = folder;
-    Preferences::GetInstance().Save();
+    Preferences::GetInstance().Set(&ApplicationPreferences::LastDirectory, folder);
     View().StartLocateMoviesThread(folder, true);
 }
 

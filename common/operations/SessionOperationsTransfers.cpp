@@ -29,8 +29,7 @@ std::string GetDownloadFolder()
         return chosen;
     const std::string usual = ApplicationPreferences().DefaultDownloadFolder;
     MakeUsable(usual);
-    Preferences::GetInstance()->DefaultDownloadFolder = usual;
-    Preferences::GetInstance().Save();
+    Preferences::GetInstance().Set(&ApplicationPreferences::DefaultDownloadFolder, usual);
     return usual;
 }
 

@@ -18,9 +18,6 @@ namespace
 {
 
 using Record = ApplicationPreferences;
-template <class... Value> using FieldOf = std::variant<Value Record::*...>;
-using Field = FieldOf<bool, int, uint32_t, float, std::string, AutoSaveCopies, PdfQuality, PlaylistView,
-                      TimeDisplay, StereoLayout, StereoAspect, StereoEyes, FloatRenderType>;
 
 enum class Use {
     Stored,
@@ -34,40 +31,48 @@ enum class Use {
 /// One line for each stored setting. The default is the field's value in a fresh record.
 struct Setting {
     const char* key;
-    Field field;
+    PreferenceField field;
     double least = -DBL_MAX;
     double greatest = DBL_MAX;
     Use use = Use::Stored;
+    Affects affects = Affects::Nothing;
 
-    Setting(const char* key, Field field) : key(key), field(field) {}
-    Setting(const char* key, Field field, double least, double greatest)
+    Setting(const char* key, PreferenceField field, Affects affects = Affects::Nothing)
+        : key(key), field(field), affects(affects)
+    {
+    }
+    Setting(const char* key, PreferenceField field, double least, double greatest)
         : key(key), field(field), least(least), greatest(greatest)
     {
     }
-    Setting(const char* key, Field field, Use use) : key(key), field(field), use(use) {}
+    Setting(const char* key, PreferenceField field, Use use, Affects affects = Affects::Nothing)
+        : key(key), field(field), use(use), affects(affects)
+    {
+    }
 };
 
 #define KEY(name) #name, &Record::name
 
 const Setting settings[] = {
-    {KEY(DisplayThumbnails)},
-    {KEY(EnableVerticalSync)},
-    {KEY(DisableScreenSaver)},
-    {KEY(UseClassicInterface)},
-    {KEY(UseClassicNotes)},
+    {KEY(DisplayThumbnails), Affects::Views},
+    {KEY(EnableVerticalSync), Affects::TimersAndLayout},
+    {KEY(DisableScreenSaver), Affects::TimersAndLayout},
+    {KEY(UseClassicInterface), Affects::TimersAndLayout},
+    {KEY(UseClassicNotes), Affects::Views},
     {KEY(UseFileNameForSearching)},
-    {KEY(saveUsernamePassword)},
+    {KEY(saveUsernamePassword), Affects::Views},
     {KEY(ThumbnailFrameIndex)},
-    {KEY(AutoSave)},
-    {KEY(AutoSaveInterval)},
+    {KEY(AutoSave), Affects::TimersAndLayout},
+    {KEY(AutoSaveInterval), Affects::TimersAndLayout},
     {KEY(AutoSaveType)},
     {KEY(AutoSaveFolder), Use::Folder},
 
-    {KEY(SaveDrawingsFolder), Use::Folder},
-    {KEY(DisplayDrawingsWhilstPlaying)},
+    {KEY(SaveDrawingsFolder), Use::Folder, Affects::ExportFolder},
+    {KEY(SaveFormat), Affects::SavedFrames},
+    {KEY(DisplayDrawingsWhilstPlaying), Affects::Views},
     {KEY(SaveAtScreenSize)},
     {KEY(SaveDrawingScale)},
-    {KEY(BaseGamma)},
+    {KEY(BaseGamma), Affects::Colours},
     {KEY(PdfGenQuality)},
     {KEY(LineColour)},
     {KEY(TextColour)},
@@ -124,7 +129,7 @@ const Setting settings[] = {
     {KEY(FramePlaybackFloatingPointRenderType), 0, 2},
     {KEY(FramePlaybackShowFPS)},
 
-    {KEY(UseColourGlue)},
+    {KEY(UseColourGlue), Affects::Views},
     {KEY(LimitSingleFrameMaxTextureSize)},
     {KEY(UsePbufferDuringFrameExport)},
     {KEY(DisableFastInterestingTimes)},
@@ -214,6 +219,11 @@ std::string WriteValue(const std::string& value)
     return value;
 }
 
+std::string WriteValue(FrameFormat value)
+{
+    return value == FrameFormat_Png ? "PNG" : "JPG";
+}
+
 template <class Number> std::optional<Number> ReadValue(const std::string& text, const Setting& setting)
 {
     double value = 0;
@@ -243,6 +253,11 @@ template <> std::optional<std::string> ReadValue(const std::string& text, const 
     return text;
 }
 
+template <> std::optional<FrameFormat> ReadValue(const std::string& text, const Setting&)
+{
+    return text == "PNG" ? FrameFormat_Png : FrameFormat_Jpeg;
+}
+
 // -- Secrets
 
 constexpr std::string_view enciphered = "enciphered:";
@@ -268,6 +283,12 @@ std::string HideSecret(const std::string& secret, const std::string& stored, Pas
 
 } // namespace
 
+Affects WhatFollows(const PreferenceField& field)
+{
+    const auto found = std::ranges::find(settings, field, &Setting::field);
+    return found == std::end(settings) ? Affects::Nothing : found->affects;
+}
+
 void ReadPreferences(const PreferenceTexts& texts, PasswordCipher& cipher, ApplicationPreferences& record)
 {
     for (const Setting& setting : settings) {
@@ -284,8 +305,6 @@ void ReadPreferences(const PreferenceTexts& texts, PasswordCipher& cipher, Appli
             },
             setting.field);
     }
-    if (const auto format = texts.find("SaveFormat"); format != texts.end())
-        record.SaveFormat = format->second == "PNG" ? FrameFormat_Png : FrameFormat_Jpeg;
     record.SavedSearchDir = ReadTextList(texts, "NumSavedSearchDir", "SavedSearchDir_");
     std::erase(record.SavedSearchDir, "");
     std::vector<std::string> presets = ReadTextList(texts, "NumberOfMaskPresets", "MaskPreset_");
@@ -304,7 +323,6 @@ void WritePreferences(const ApplicationPreferences& record, PasswordCipher& ciph
             std::visit([&](auto field) { return WriteValue(record.*field); }, setting.field);
         stored = setting.use == Use::Enciphered ? HideSecret(value, stored, cipher) : value;
     }
-    texts["SaveFormat"] = record.SaveFormat == FrameFormat_Png ? "PNG" : "JPG";
     WriteTextList(record.SavedSearchDir, "NumSavedSearchDir", "SavedSearchDir_", texts);
     WriteTextList(record.MaskPreset, "NumberOfMaskPresets", "MaskPreset_", texts);
 }

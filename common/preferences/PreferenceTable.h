@@ -1,13 +1,32 @@
-// How the record of all settings is written as texts, and read back.
+// The stored settings, one row each: how they are written as texts and read back, and what follows from a
+// change.
 #pragma once
 
+#include "common/preferences/ApplicationPreferences.h"
 #include "common/preferences/IPreferencesStore.h"
 
 #include <string>
+#include <variant>
 #include <vector>
 
-struct ApplicationPreferences;
 class PasswordCipher;
+
+/// What the session window has to do at once when a setting has changed.
+enum class Affects {
+    Nothing,         ///< it is looked at when it is needed
+    Views,           ///< what the picture, the lists or the menus show
+    TimersAndLayout, ///< autosave, screen saver, vertical sync, classic interface
+    Colours,         ///< of the picture, and so of saved frames
+    SavedFrames,     ///< those with drawings have to be saved again
+    ExportFolder,    ///< the session takes another one
+};
+
+template <class... Value> using FieldOf = std::variant<Value ApplicationPreferences::*...>;
+using PreferenceField =
+    FieldOf<bool, int, uint32_t, float, std::string, AutoSaveCopies, FrameFormat, PdfQuality, PlaylistView,
+            TimeDisplay, StereoLayout, StereoAspect, StereoEyes, FloatRenderType>;
+
+Affects WhatFollows(const PreferenceField& field);
 
 /// What is absent, damaged or out of range keeps its value, so hand in a fresh record.
 void ReadPreferences(const PreferenceTexts& texts, PasswordCipher& cipher, ApplicationPreferences& record);

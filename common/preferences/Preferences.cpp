@@ -6,7 +6,6 @@
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
 #include "common/preferences/IPreferencesStore.h"
-#include "common/preferences/PreferenceTable.h"
 #include "common/preferences/SharedSettings.h"
 #include "common/transfer/AccountArchive.h"
 
@@ -261,6 +260,14 @@ void Preferences::UpdateTexts()
     ErasePreferences(stored, "TransferAccount/");
     for (size_t i = 0; i < accounts.size(); ++i)
         stored[GetGroupName(accountGroup, i) + "AccountData"] = WriteAccount(accounts[i]);
+}
+
+void Preferences::TellChange(Affects affected)
+{
+    if (!IsGuiThread())
+        return RunLater([this, affected] { TellChange(affected); });
+    Save();
+    changed(affected);
 }
 
 void Preferences::SetGhostFrames(int before, int after, bool isOwnChoice)

@@ -6,6 +6,7 @@
 #include "common/preferences/Credentials.h"
 #include "common/preferences/IPreferencesStore.h"
 #include "common/preferences/PasswordCipher.h"
+#include "common/preferences/PreferenceTable.h"
 #include "common/scripts/UserScript.h"
 
 #include <atomic>
@@ -13,6 +14,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
@@ -20,9 +22,11 @@ class FileTransferAccount;
 /// All settings of the user: the record, the lists beside it, and their file. One object for the whole
 /// program.
 ///
-/// `Preferences::GetInstance()->LineColour` reads or writes a field from any thread: the record is locked to
-/// the end of the expression, so copy texts out. Whoever starts work on another thread hands it a copy of
-/// what it needs.
+/// `Preferences::GetInstance()->LineColour` reads a field from any thread: the record is locked to the end of
+/// the expression, so copy texts out. Whoever starts work on another thread hands it a copy of what it needs.
+///
+/// A setting changes by `Set(&ApplicationPreferences::BaseGamma, gamma)`. Several that belong together, and
+/// from which nothing follows, may also be written like fields; then call Save.
 class Preferences
 {
 public:
@@ -32,6 +36,18 @@ public:
 
     Guarded<ApplicationPreferences>::Handle operator->() { return record.operator->(); }
     ApplicationPreferences Copy() const { return record.Copy(); }
+
+    /// Any thread: stores the value, saves, and tells `changed`. Nothing happens when it is the value
+    /// already.
+    template <class Value>
+    void Set(Value ApplicationPreferences::*setting, const std::type_identity_t<Value>& value)
+    {
+        if (auto settings = record.Lock(); std::exchange((*settings).*setting, value) == value)
+            return;
+        TellChange(WhatFollows(setting));
+    }
+    /// Has the windows follow. Called on the GUI thread, without a lock.
+    std::function<void(Affects)> changed = [](Affects) {};
 
     std::vector<UserScript> userScripts;                        ///< in the order of the menus; GUI thread
     std::vector<std::shared_ptr<FileTransferAccount>> accounts; ///< in the user's order; GUI thread
@@ -77,6 +93,7 @@ public:
 private:
     class Writer;
 
+    void TellChange(Affects affected);
     void UpdateTexts(); ///< `stored`, from the record and the lists
 
     Guarded<ApplicationPreferences> record;

@@ -124,6 +124,5 @@ void OfferCrashReports(const std::string& folder)
         return SendReports(reports);
     if (answer != neverAsk)
         return;
-    App().preferences->NeverAskCrashReports = true;
-    App().preferences.Save();
+    App().preferences.Set(&ApplicationPreferences::NeverAskCrashReports, true);
 }

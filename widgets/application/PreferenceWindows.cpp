@@ -2,6 +2,7 @@
 
 #include "common/application/ApplicationInterface.h"
 #include "common/graphics/VideoOutput.h"
+#include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/ProvideFeedbackDialog.h"
 #include "widgets/boxes/QuorvaneConnectionFailed.h"
@@ -13,38 +14,50 @@
 
 using Page = PreferencesDialog::Page;
 
-static void Apply(PreferenceChange change)
+static void FollowPreferences(Affects affected)
 {
+    if (PreferencesDialog::instance)
+        PreferencesDialog::instance->ShowSwitches();
     SessionFrame* const frame = SessionFrame::instance;
     if (!frame)
         return;
     SessionState& state = *frame->GetSessionState();
-    switch (change) {
-    case PreferenceChange::TimersAndLayout:
+    switch (affected) {
+    case Affects::Nothing:
+        return;
+    case Affects::TimersAndLayout:
         frame->ApplyPreferences();
         break;
-    case PreferenceChange::Views:
+    case Affects::Views:
         frame->UpdateUserInterface();
         break;
-    case PreferenceChange::Gamma:
+    case Affects::Colours:
         frame->GetMovieWindow().UpdateColourLuts();
         for (const MovieIndex movie : state.playList.GetPlayList())
             state.MarkMovieFramesChanged(movie);
         break;
-    case PreferenceChange::SaveFormat:
+    case Affects::SavedFrames:
         state.RebuildChangedFrames();
         break;
-    case PreferenceChange::DrawingsFolder:
+    case Affects::ExportFolder:
         state.exportFolder.clear();
-        break;
-    case PreferenceChange::VideoOutput:
-        state.view->videoOutputEnabled = preferencesHost.videoOutput->IsRunning();
-        break;
-    case PreferenceChange::PasswordsDeleted:
-        frame->ForgetLoginAnswers();
         break;
     }
     frame->RedrawMovie();
+}
+
+static void ShowVideoOutput()
+{
+    if (SessionFrame* const frame = SessionFrame::instance) {
+        frame->GetSessionState()->view->videoOutputEnabled = preferencesHost.videoOutput->IsRunning();
+        frame->RedrawMovie();
+    }
+}
+
+static void ForgetLogin()
+{
+    if (SessionFrame* const frame = SessionFrame::instance)
+        frame->ForgetLoginAnswers();
 }
 
 static void SendFeedback(const std::string& subject, const std::string& body,
@@ -63,7 +76,9 @@ void AttachPreferenceWindows(SessionFrame& frame)
 {
     static VideoOutput& videoOutput = *new VideoOutput; // playing media may use it until the process ends
     frame.GetMovieWindow().SetVideoOutput(&videoOutput);
-    preferencesHost = {Apply, [] { ShowScriptDebug(SessionFrame::instance); }, &videoOutput};
+    Preferences::GetInstance().changed = FollowPreferences;
+    preferencesHost = {[] { ShowScriptDebug(SessionFrame::instance); }, ShowVideoOutput, ForgetLogin,
+                       &videoOutput};
     OpenConnectionPreferences = [](wxWindow* parent) { ShowPreferencesDialog(parent, Page::Connection); };
     ProvideFeedbackDialog::send = SendFeedback;
 

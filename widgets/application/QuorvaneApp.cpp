@@ -175,8 +175,7 @@ bool QuorvaneApp::AcceptLicense()
         return true;
     if (LicenseAgreementDialog(LicenseAgreementDialog::Program).ShowModal() != wxID_OK)
         return false;
-    preferences->AcceptedLicenseVersion = QUORVANE_VERSION;
-    preferences.Save();
+    preferences.Set(&ApplicationPreferences::AcceptedLicenseVersion, QUORVANE_VERSION);
     return true;
 }
 

@@ -20,8 +20,7 @@ ChangeNameDialog::ChangeNameDialog(wxWindow* parent)
     column->Add(row, wxSizerFlags().Centre().Border());
     // Enter in the field presses the default button.
     AddButton(10117, "OK", [this] {
-        Preferences::GetInstance()->DisplayName = FromWx(name->GetValue());
-        Preferences::GetInstance().Save();
+        Preferences::GetInstance().Set(&ApplicationPreferences::DisplayName, FromWx(name->GetValue()));
         End(10117);
     })->SetDefault();
     name->SetFocus();

@@ -26,8 +26,7 @@ void ShowNewVersionDialog(wxWindow* parent, const std::string& latest)
         OpenUrlInBrowser(GetDownloadPage());
         break;
     case NewVersionDialog::Ignore:
-        Preferences::GetInstance()->IgnoredVersion = latest;
-        Preferences::GetInstance().Save();
+        Preferences::GetInstance().Set(&ApplicationPreferences::IgnoredVersion, latest);
         break;
     }
 }

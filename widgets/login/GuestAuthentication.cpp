@@ -66,8 +66,8 @@ void GuestAuthentication::OnAnswer(const ManagedSessionAnswer& answer)
 {
     if (answer.code == "ok" && !answer.value.empty()) {
         sessionKey = answer.value;
-        Preferences::GetInstance()->LastGuestAuthenticationUserName = FromWx(userName->GetValue());
-        Preferences::GetInstance().Save();
+        Preferences::GetInstance().Set(&ApplicationPreferences::LastGuestAuthenticationUserName,
+                                       FromWx(userName->GetValue()));
         End(Admitted);
     } else if (answer.value.empty()) {
         ShowError("Sorry, the server could not be reached. Please try again.");

@@ -34,8 +34,7 @@ UrlPasswordDialog::UrlPasswordDialog(const URL& url, wxWindow* parent)
     auto* save = new wxCheckBox(this, wxID_ANY, Translated("Save username and password"));
     save->SetValue(Preferences::GetInstance()->saveUsernamePassword);
     save->Bind(wxEVT_CHECKBOX, [](wxCommandEvent& event) {
-        Preferences::GetInstance()->saveUsernamePassword = event.IsChecked();
-        Preferences::GetInstance().Save();
+        Preferences::GetInstance().Set(&ApplicationPreferences::saveUsernamePassword, event.IsChecked());
     });
     auto* note = new wxStaticText(this, wxID_STATIC,
                                   Translated("Usernames and passwords are stored in an encrypted format."));

@@ -62,8 +62,7 @@ bool MovieWindowDisplay::IsLooping() const
 void MovieWindowDisplay::SetLooping(bool on)
 {
     GetMediaHolder().SetLooping(on);
-    Preferences::GetInstance()->Looping = on;
-    Preferences::GetInstance().Save();
+    Preferences::GetInstance().Set(&ApplicationPreferences::Looping, on);
 }
 
 // -- The controls over the picture

@@ -89,7 +89,7 @@ wxSizer* FrameMarkerDialog::MakeSliders()
     wxSlider* fontSize =
         addSlider(row, "Font Size:", 10267, Preferences::GetInstance()->NoteFontSize, 10, 50);
     fontSize->Bind(wxEVT_SLIDER, [this, fontSize](wxCommandEvent&) {
-        Preferences::GetInstance()->NoteFontSize = fontSize->GetValue();
+        Preferences::GetInstance().Set(&ApplicationPreferences::NoteFontSize, fontSize->GetValue());
         classicNotes->ApplyNoteFontSize(fontSize->GetValue());
         RefreshNotes();
     });

@@ -43,7 +43,7 @@ template <class Window, class Other> void Toggle(SessionFrame& frame, PlaylistVi
         Window::instance->Close();
     } else {
         ShowInsteadOf<Window, Other>(frame);
-        Preferences::GetInstance()->PreferredPlaylistView = preference;
+        Preferences::GetInstance().Set(&ApplicationPreferences::PreferredPlaylistView, preference);
     }
 }
 

@@ -51,8 +51,7 @@ void CompareWithNewFile(const CommandTarget& target)
         return;
 
     const std::string path = FromWx(dialog.GetPath());
-    Preferences::GetInstance()->LastDirectory = GetParentDirectory(path);
-    Preferences::GetInstance().Save();
+    Preferences::GetInstance().Set(&ApplicationPreferences::LastDirectory, GetParentDirectory(path));
 
     PendingCompareLink link;
     link.hash = playList.GetLockedEntry(left)->hash;

@@ -197,7 +197,8 @@ void PlayListViewer::OnDropOnGroups(const std::vector<std::string>& paths, const
 
 void PlayListViewer::SetThumbnailWidth(int width)
 {
-    Preferences::GetInstance()->PlayListThumbnailWidth = static_cast<float>(width);
+    Preferences::GetInstance().Set(&ApplicationPreferences::PlayListThumbnailWidth,
+                                   static_cast<float>(width));
     thumbnailSlider->SetValue(width);
     grid->FitColumns();
     grid->ScrollRowIntoView(grid->GetCurrentRow());

@@ -1,7 +1,6 @@
 #include "widgets/preferences/DebugPage.h"
 
 #include "common/preferences/Preferences.h"
-#include "widgets/preferences/PreferencesHost.h"
 
 #include <wx/button.h>
 #include <wx/checkbox.h>
@@ -20,7 +19,7 @@ DebugPage::DebugPage(wxWindow* dialog) : PreferencesPage(dialog)
                   450)});
     auto* switches = new wxBoxSizer(wxVERTICAL);
     const auto add = [&](const char* label, bool Settings::*setting,
-                         void (DebugPage::*changed)() = &DebugPage::Save) {
+                         void (DebugPage::*changed)() = &DebugPage::AskForRestart) {
         switches->Add(MakeSwitch(label, setting, [this, changed] { (this->*changed)(); }),
                       wxSizerFlags().Border(wxTOP));
     };
@@ -46,23 +45,23 @@ static bool HasYuvWithoutGrading()
 void DebugPage::OnUseColourGrading()
 {
     if (HasYuvWithoutGrading()) {
-        Preferences::GetInstance()->DisableYUVRenderer = true;
+        Preferences::GetInstance().Set(&Settings::DisableYUVRenderer, true);
         RefreshPage();
         Tell("The YUV renderer requires colour grading to be enabled. The YUV renderer has been disabled.",
              "YUV Renderer and Colour Grading");
     }
-    Save();
+    AskForRestart();
 }
 
 void DebugPage::OnDisableYuvRenderer()
 {
     if (HasYuvWithoutGrading()) {
-        Preferences::GetInstance()->UseColourGlue = true;
+        Preferences::GetInstance().Set(&Settings::UseColourGlue, true);
         RefreshPage();
         Tell("The YUV renderer requires colour grading to be enabled. Colour grading has been enabled.",
              "YUV Renderer and Colour Grading");
     }
-    Save();
+    AskForRestart();
 }
 
 void DebugPage::ClearCachedDirectories()
@@ -72,13 +71,12 @@ void DebugPage::ClearCachedDirectories()
         return;
     Preferences::GetInstance()->SavedSearchDir.clear();
     Preferences::GetInstance()->LastDirectory.clear();
-    Save();
+    Preferences::GetInstance().Save();
+    AskForRestart();
 }
 
-void DebugPage::Save()
+void DebugPage::AskForRestart()
 {
-    Preferences::GetInstance().Save();
-    preferencesHost.changed(PreferenceChange::Views);
     Tell("For this option to take effect you will need to restart Quorvane. Please save your session before "
          "restarting Quorvane, otherwise your session data will be lost.",
          "Restart Required...");

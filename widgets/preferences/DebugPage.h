@@ -12,5 +12,5 @@ private:
     void OnUseColourGrading();
     void OnDisableYuvRenderer();
     void ClearCachedDirectories();
-    void Save();
+    void AskForRestart();
 };

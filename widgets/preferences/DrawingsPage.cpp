@@ -6,7 +6,6 @@
 #include "common/preferences/Preferences.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/Texts.h"
-#include "widgets/preferences/PreferencesHost.h"
 
 #include <wx/button.h>
 #include <wx/checkbox.h>
@@ -45,13 +44,13 @@ void DrawingsPage::AddDrawingsGroup()
     for (wxRadioButton* format : {jpeg, png})
         format->Bind(wxEVT_RADIOBUTTON, [this](wxCommandEvent&) { SetFormat(jpeg->GetValue()); });
     AddRow(group, {MakeLabel("Format:"), jpeg, png});
-    AddRow(group, {MakeSwitch("Display drawings while playing", &Settings::DisplayDrawingsWhilstPlaying,
-                              [] { preferencesHost.changed(PreferenceChange::Views); })});
+    AddRow(group, {MakeSwitch("Display drawings while playing", &Settings::DisplayDrawingsWhilstPlaying)});
     wxWindow* const steps = MakeScaleControls();
     AddRow(group, {MakeLabel("Saved Frame Scale:"), scale, steps});
     AddRow(group, {MakeSwitch("Save frame at display size", &Settings::SaveAtScreenSize)});
     pdfQuality = MakeChoice("PDF Quality:", {"Standard", "High"}, [this] {
-        Preferences::GetInstance()->PdfGenQuality = static_cast<PdfQuality>(pdfQuality->GetSelection());
+        Preferences::GetInstance().Set(&Settings::PdfGenQuality,
+                                       static_cast<PdfQuality>(pdfQuality->GetSelection()));
     });
     AddRow(group, {MakeLabel("PDF Quality:"), pdfQuality});
 }
@@ -110,17 +109,15 @@ void DrawingsPage::ChooseDrawingsFolder()
 {
     const std::string before = Preferences::GetInstance()->SaveDrawingsFolder;
     const std::optional<std::string> chosen = ChooseDirectory(before);
-    if (!chosen || *chosen == before)
+    if (!chosen)
         return;
-    Preferences::GetInstance()->SaveDrawingsFolder = *chosen;
+    Preferences::GetInstance().Set(&Settings::SaveDrawingsFolder, *chosen);
     RefreshPage();
-    preferencesHost.changed(PreferenceChange::DrawingsFolder);
 }
 
 void DrawingsPage::SetFormat(bool isJpeg)
 {
-    Preferences::GetInstance()->SaveFormat = isJpeg ? FrameFormat_Jpeg : FrameFormat_Png;
-    preferencesHost.changed(PreferenceChange::SaveFormat);
+    Preferences::GetInstance().Set(&Settings::SaveFormat, isJpeg ? FrameFormat_Jpeg : FrameFormat_Png);
 }
 
 // -- The scale
@@ -134,7 +131,7 @@ void DrawingsPage::Commit()
     const auto typed =
         static_cast<float>(std::clamp(ReadLeadingNumber(FromWx(scale->GetValue())).value_or(0), 0.0, 99.0));
     if (typed >= leastScale && typed <= mostScale)
-        Preferences::GetInstance()->SaveDrawingScale = typed;
+        Preferences::GetInstance().Set(&Settings::SaveDrawingScale, typed);
     else
         isScaleRefused = true;
     ShowScale();
@@ -149,8 +146,8 @@ void DrawingsPage::Check()
 void DrawingsPage::StepScale(double step)
 {
     const float before = Preferences::GetInstance()->SaveDrawingScale;
-    Preferences::GetInstance()->SaveDrawingScale =
-        std::clamp(static_cast<float>(before + step), leastScale, mostScale);
+    Preferences::GetInstance().Set(&Settings::SaveDrawingScale,
+                                   std::clamp(static_cast<float>(before + step), leastScale, mostScale));
     ShowScale();
 }
 
@@ -165,9 +162,8 @@ void DrawingsPage::ShowScale()
 
 void DrawingsPage::SetGamma(float gamma)
 {
-    Preferences::GetInstance()->BaseGamma = gamma;
+    Preferences::GetInstance().Set(&Settings::BaseGamma, gamma);
     ShowGamma();
-    preferencesHost.changed(PreferenceChange::Gamma);
 }
 
 void DrawingsPage::ShowGamma()

@@ -218,8 +218,7 @@ void FileTransfersPage::ChooseDownloadFolder()
     const std::optional<std::string> chosen = ChooseDirectory(start);
     if (!chosen)
         return;
-    preferences->DefaultDownloadFolder = *chosen;
-    preferences.Save();
+    preferences.Set(&ApplicationPreferences::DefaultDownloadFolder, *chosen);
     SetPathLabel(*chosen, *folder);
     FitDialog();
 }

@@ -13,14 +13,7 @@
 #include <wx/spinctrl.h>
 #include <wx/stattext.h>
 
-#include <utility>
-
 using Settings = ApplicationPreferences;
-
-static PreferencesPage::Action Announce(PreferenceChange change)
-{
-    return [change] { preferencesHost.changed(change); };
-}
 
 static bool HasCard()
 {
@@ -34,10 +27,8 @@ GeneralPage::GeneralPage(wxWindow* dialog) : PreferencesPage(dialog)
     AddPasswordsGroup();
     AddOutputGroup();
     wxSizer& interface = AddGroup("UI");
-    AddRow(interface, {MakeSwitch("Use Classic Interface", &Settings::UseClassicInterface,
-                                  Announce(PreferenceChange::TimersAndLayout)),
-                       MakeSwitch("Use Classic Notes Interface", &Settings::UseClassicNotes,
-                                  Announce(PreferenceChange::Views))});
+    AddRow(interface, {MakeSwitch("Use Classic Interface", &Settings::UseClassicInterface),
+                       MakeSwitch("Use Classic Notes Interface", &Settings::UseClassicNotes)});
     wxSizer& searching = AddGroup("Searching");
     AddRow(searching, {MakeSwitch("Search using filename and metadata", &Settings::UseFileNameForSearching)});
     AddRow(searching, {MakeNote("Quorvane will use the filename and video's metadata when trying to locate "
@@ -49,10 +40,8 @@ GeneralPage::GeneralPage(wxWindow* dialog) : PreferencesPage(dialog)
 void GeneralPage::AddPlaylistGroup()
 {
     wxSizer& group = AddGroup("Playlist");
-    wxCheckBox* const shown = MakeSwitch("Display thumbnail of frame:", &Settings::DisplayThumbnails, [this] {
-        RefreshPage();
-        preferencesHost.changed(PreferenceChange::Views);
-    });
+    wxCheckBox* const shown =
+        MakeSwitch("Display thumbnail of frame:", &Settings::DisplayThumbnails, [this] { RefreshPage(); });
     thumbnailFrame = MakeSpin("Thumbnail frame", 1, 100'000'000, [this] { StoreNumbers(); });
     AddRow(group, {shown, thumbnailFrame});
 }
@@ -60,13 +49,12 @@ void GeneralPage::AddPlaylistGroup()
 void GeneralPage::AddAutosaveGroup()
 {
     wxSizer& group = AddGroup("Autosave");
-    wxCheckBox* const on = MakeSwitch("Automatically save session every", &Settings::AutoSave, [this] {
-        RefreshPage();
-        preferencesHost.changed(PreferenceChange::TimersAndLayout);
-    });
+    wxCheckBox* const on =
+        MakeSwitch("Automatically save session every", &Settings::AutoSave, [this] { RefreshPage(); });
     autosaveInterval = MakeSpin("Autosave interval", 1, 100, [this] { StoreNumbers(); });
     autosaveType = MakeChoice("Keep", {"the most recent copy", "every copy"}, [this] {
-        Preferences::GetInstance()->AutoSaveType = static_cast<AutoSaveCopies>(autosaveType->GetSelection());
+        Preferences::GetInstance().Set(&Settings::AutoSaveType,
+                                       static_cast<AutoSaveCopies>(autosaveType->GetSelection()));
     });
     autosaveFolder = MakeLabel("");
     chooseFolder = MakeButton("Choose Folder...", [this] { ChooseAutosaveFolder(); });
@@ -81,8 +69,7 @@ void GeneralPage::AddPasswordsGroup()
     AddRow(group, {MakeNote("Your username and passwords can be automatically encrypted and stored, to be "
                             "used  in future file transfers.",
                             560)});
-    wxCheckBox* const save = MakeSwitch("Save usernames and passwords", &Settings::saveUsernamePassword,
-                                        Announce(PreferenceChange::Views));
+    wxCheckBox* const save = MakeSwitch("Save usernames and passwords", &Settings::saveUsernamePassword);
     deletePasswords = MakeButton("Delete saved passwords", [this] { DeleteSavedPasswords(); });
     AddRow(group, {save, deletePasswords});
 }
@@ -93,7 +80,7 @@ void GeneralPage::AddOutputGroup()
     videoOutput = MakeCheckBox("Use Blackmagic card", [this] { SwitchVideoOutput(); });
     videoMode = MakeChoice("Mode:", {"None"}, [this] {
         preferencesHost.videoOutput->SetMode(videoMode->GetSelection());
-        preferencesHost.changed(PreferenceChange::VideoOutput);
+        preferencesHost.onVideoOutput();
     });
     if (HasCard() && !preferencesHost.videoOutput->GetModeNames().empty()) {
         videoMode->Clear();
@@ -103,8 +90,7 @@ void GeneralPage::AddOutputGroup()
     }
     AddRow(group, {videoOutput, MakeLabel("Mode:"), videoMode});
     AddRow(group,
-           {MakeSwitch("Disable screen saver whilst Quorvane is running", &Settings::DisableScreenSaver,
-                       Announce(PreferenceChange::TimersAndLayout)),
+           {MakeSwitch("Disable screen saver whilst Quorvane is running", &Settings::DisableScreenSaver),
             MakeSwitch("Enable Vertical Sync", &Settings::EnableVerticalSync, [this] { OnVerticalSync(); })});
 }
 
@@ -132,18 +118,15 @@ void GeneralPage::Commit()
 
 void GeneralPage::StoreNumbers()
 {
-    const int frame = thumbnailFrame->GetValue() - 1, minutes = autosaveInterval->GetValue();
-    Preferences::GetInstance()->ThumbnailFrameIndex = frame;
-    const int before = std::exchange(Preferences::GetInstance()->AutoSaveInterval, minutes);
-    if (before != minutes)
-        preferencesHost.changed(PreferenceChange::TimersAndLayout);
+    Preferences::GetInstance().Set(&Settings::ThumbnailFrameIndex, thumbnailFrame->GetValue() - 1);
+    Preferences::GetInstance().Set(&Settings::AutoSaveInterval, autosaveInterval->GetValue());
 }
 
 void GeneralPage::ChooseAutosaveFolder()
 {
     const std::string start = Preferences::GetInstance()->AutoSaveFolder;
     if (const std::optional<std::string> folder = ChooseDirectory(start)) {
-        Preferences::GetInstance()->AutoSaveFolder = *folder;
+        Preferences::GetInstance().Set(&Settings::AutoSaveFolder, *folder);
         RefreshPage();
     }
 }
@@ -153,7 +136,7 @@ void GeneralPage::DeleteSavedPasswords()
     if (!Confirm("Are you sure you want to do this?", "Deleting all saved passwords.", "OK", "Cancel"))
         return;
     DeleteAllPasswords(Preferences::GetInstance());
-    preferencesHost.changed(PreferenceChange::PasswordsDeleted);
+    preferencesHost.onPasswordsDeleted();
     RefreshPage();
     Tell("", "All saved passwords have been deleted.");
 }
@@ -165,12 +148,11 @@ void GeneralPage::SwitchVideoOutput()
     else
         preferencesHost.videoOutput->StopOutput();
     RefreshPage();
-    preferencesHost.changed(PreferenceChange::VideoOutput);
+    preferencesHost.onVideoOutput();
 }
 
 void GeneralPage::OnVerticalSync()
 {
-    preferencesHost.changed(PreferenceChange::TimersAndLayout);
     if (const bool on = Preferences::GetInstance()->EnableVerticalSync; !on)
         Tell("Disabling vertical sync can cause tearing as the renderer is no longer synchronized with the "
              "monitor.",

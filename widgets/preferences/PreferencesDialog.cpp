@@ -76,6 +76,11 @@ void PreferencesDialog::ShowPage(Page page)
     pages.at(current)->SetFocus(); // else the keys, Escape too, would go to the page that is hidden now
 }
 
+void PreferencesDialog::ShowSwitches()
+{
+    pages.at(current)->ShowSwitches();
+}
+
 void PreferencesDialog::CommitPage()
 {
     pages.at(current)->Commit();

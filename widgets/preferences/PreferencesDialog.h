@@ -29,6 +29,7 @@ public:
     static inline wxWeakRef<PreferencesDialog> instance; ///< null while there is none
 
     void ShowPage(Page page); ///< the page before it is not committed
+    void ShowSwitches();      ///< a setting has changed, perhaps in another window
     /// It is modal, or one of its boxes is: then it must not be destroyed.
     bool IsRunning() const;
 

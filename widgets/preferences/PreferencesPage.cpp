@@ -43,11 +43,16 @@ PreferencesPage::PreferencesPage(wxWindow* dialog)
 
 void PreferencesPage::RefreshPage()
 {
+    ShowSwitches();
+    Fill();
+    FitDialog();
+}
+
+void PreferencesPage::ShowSwitches()
+{
     const ApplicationPreferences settings = Preferences::GetInstance().Copy();
     for (const auto& [box, setting] : switches)
         box->SetValue(settings.*setting);
-    Fill();
-    FitDialog();
 }
 
 /// On a low screen the page scrolls.
@@ -96,7 +101,7 @@ wxCheckBox* PreferencesPage::MakeSwitch(std::string_view label, bool Application
     wxCheckBox* const box = MakeCheckBox(label, nullptr);
     switches.emplace_back(box, setting);
     return WithAction(box, wxEVT_CHECKBOX, [box, setting, changed] {
-        (*Preferences::GetInstance().operator->()).*setting = box->GetValue();
+        Preferences::GetInstance().Set(setting, box->GetValue());
         if (changed)
             changed();
     });

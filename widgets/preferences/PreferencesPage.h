@@ -33,6 +33,7 @@ public:
 
     /// Shows the settings as they are now, and fits the dialog to the page.
     void RefreshPage();
+    void ShowSwitches(); ///< only those, so that nothing is lost that is being typed
     /// The page is left: stores what its controls have not stored by themselves.
     virtual void Commit() {}
     /// After Commit and the save: tells the user about settings that cannot work.

@@ -44,8 +44,7 @@ void ChooseTool(SessionFrame& frame)
 /// Only pencil and eraser have a thickness: with any other tool one wants to draw lines now.
 void SetThickness(SessionFrame& frame, float thickness)
 {
-    Preferences::GetInstance()->LineThickness = thickness;
-    Preferences::GetInstance().Save();
+    Preferences::GetInstance().Set(&ApplicationPreferences::LineThickness, thickness);
     if (!HasBrush(frame.GetSessionState()->drawingTool))
         frame.RunCommand(Command_PencilTool);
     frame.RedrawMovie();

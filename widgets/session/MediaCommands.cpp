@@ -29,8 +29,7 @@ SessionOperations& Operations(const SessionFrame& frame)
 
 void RememberLastDirectory(const std::string& folder)
 {
-    Preferences::GetInstance()->LastDirectory = folder;
-    Preferences::GetInstance().Save();
+    Preferences::GetInstance().Set(&ApplicationPreferences::LastDirectory, folder);
 }
 
 std::string GetLastDirectory()

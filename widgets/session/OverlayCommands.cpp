@@ -46,8 +46,7 @@ static void ChangeVolume(SessionFrame& frame, float step)
 {
     Preferences& preferences = Preferences::GetInstance();
     const float volume = preferences->Volume;
-    preferences->Volume = std::clamp(volume + step, 0.0f, 1.0f);
-    preferences.Save();
+    preferences.Set(&ApplicationPreferences::Volume, std::clamp(volume + step, 0.0f, 1.0f));
     frame.ApplyVolume();
 }
 

@@ -24,8 +24,7 @@ std::string GetLastFolder()
 
 void RememberFolder(const std::string& path)
 {
-    Preferences::GetInstance()->LastSessionDirectory = GetParentDirectory(path);
-    Preferences::GetInstance().Save();
+    Preferences::GetInstance().Set(&ApplicationPreferences::LastSessionDirectory, GetParentDirectory(path));
 }
 
 /// The file is the session's from now on, and names it.

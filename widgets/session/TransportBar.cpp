@@ -375,11 +375,7 @@ void TransportBar::ApplyVolume()
 void TransportBar::OnVolume()
 {
     const int value = volume->GetValue();
-    const float part = value / 255.0f;
-    if (Preferences::GetInstance()->Volume != part) {
-        Preferences::GetInstance()->Volume = part;
-        Preferences::GetInstance().Save();
-    }
+    Preferences::GetInstance().Set(&ApplicationPreferences::Volume, value / 255.0f);
     speaker->SetBitmapLabel(GetImage("speaker" + std::to_string((value + 85) / 86)));
     frame.GetMovieWindow().SetVolume(value);
 }

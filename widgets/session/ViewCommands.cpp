@@ -13,7 +13,8 @@ namespace
 void ShowEyes(SessionFrame& frame, StereoEyes eyes)
 {
     StereoDisplaySettings settings = frame.GetSessionState()->view->stereo;
-    Preferences::GetInstance()->StereoEyes = settings.eyes = eyes;
+    settings.eyes = eyes;
+    Preferences::GetInstance().Set(&ApplicationPreferences::StereoEyes, eyes);
     frame.GetSessionController()->GetOperations().SetStereoDisplaySettings(settings);
 }
 

@@ -45,7 +45,7 @@ void LeaveFullScreen(SessionFrame& frame)
 
 void SetNonScaled(SessionFrame& frame, bool on)
 {
-    Preferences::GetInstance()->RenderFrameNonScaled = on;
+    Preferences::GetInstance().Set(&ApplicationPreferences::RenderFrameNonScaled, on);
     frame.RedrawMovie();
 }
 

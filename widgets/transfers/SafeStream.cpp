@@ -118,8 +118,7 @@ void ShowSafeStreamDialog()
     if (!IsSafeStreamEnabled()) {
         if (LicenseAgreementDialog(LicenseAgreementDialog::Watermarking).ShowModal() != wxID_OK)
             return;
-        Preferences::GetInstance()->WatermarkLicenseSeen = true;
-        Preferences::GetInstance().Save();
+        Preferences::GetInstance().Set(&ApplicationPreferences::WatermarkLicenseSeen, true);
     }
     SafeStream::instance.Open().UpdateControls();
 }

@@ -248,12 +248,11 @@ void ColourPickerDialog::SetColour(Rgb colour)
     const uint32_t packed =
         static_cast<uint32_t>(opacity->GetValue()) << 24 | colour.blue << 16 | colour.green << 8 | colour.red;
     if (mode == Mode::LineColour) {
-        Preferences::GetInstance()->LineColour = packed;
+        Preferences::GetInstance().Set(&ApplicationPreferences::LineColour, packed);
         frame.ApplyDrawingColour();
     } else {
-        Preferences::GetInstance()->TextColour = packed;
+        Preferences::GetInstance().Set(&ApplicationPreferences::TextColour, packed);
     }
-    Preferences::GetInstance().Save();
     UpdateSwatch();
     frame.RedrawMovie();
 }

@@ -25,8 +25,7 @@ GhostingPanel::GhostingPanel(SessionFrame& frame)
     for (wxSpinCtrl* count : {before, after})
         count->Bind(wxEVT_SPINCTRL, [this](wxSpinEvent&) { Apply(); });
     inSavedFrames->Bind(wxEVT_CHECKBOX, [](wxCommandEvent& event) {
-        Preferences::GetInstance()->ExportGhostFrames = event.IsChecked();
-        Preferences::GetInstance().Save();
+        Preferences::GetInstance().Set(&ApplicationPreferences::ExportGhostFrames, event.IsChecked());
     });
     Refresh();
     FitAndCentre();
@@ -72,9 +71,9 @@ void GhostingPanel::Apply()
         Refresh();
         return;
     }
-    const bool isOn = ghosting->GetValue();
-    if (isOn && !frame.GetSessionState()->view->ghosting)
-        Preferences::GetInstance()->DisplayDrawingsWhilstPlaying = true;
+    const bool isOn = ghosting->GetValue(), isSwitchedOn = isOn && !frame.GetSessionState()->view->ghosting;
     frame.GetSessionController()->GetOperations().SetGhosting(isOn, before->GetValue(), after->GetValue());
+    if (isSwitchedOn)
+        Preferences::GetInstance().Set(&ApplicationPreferences::DisplayDrawingsWhilstPlaying, true);
     Refresh();
 }

@@ -137,8 +137,7 @@ void OcioSection::ClearConfig()
 
 void OcioSection::UseConfigPath(const std::string& path)
 {
-    Preferences::GetInstance()->OcioConfigPath = path;
-    Preferences::GetInstance().Save();
+    Preferences::GetInstance().Set(&ApplicationPreferences::OcioConfigPath, path);
     ShowOcioChange(frame);
     UpdateControls();
 }

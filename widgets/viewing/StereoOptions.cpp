@@ -54,17 +54,19 @@ StereoOptions::StereoOptions(SessionFrame& frame) : ToolWindow(frame, 10101, "3D
 wxSizer* StereoOptions::MakeChoices()
 {
     input = MakeChoice(settings, "Input", {"Side by Side", "Top Bottom"}, [this](int index) {
-        Preferences::GetInstance()->StereoInputType =
-            index == 0 ? StereoLayout_SideBySide : StereoLayout_TopBottom;
+        Preferences::GetInstance().Set(&ApplicationPreferences::StereoInputType,
+                                       index == 0 ? StereoLayout_SideBySide : StereoLayout_TopBottom);
         ShowStereoLayout(frame);
     });
     const auto layouts = {"Side by Side", "Anaglyph", "Interlaced", "Top Bottom", "CheckerBoard"};
     output = MakeChoice(settings, "Output", layouts, [this](int index) {
-        Preferences::GetInstance()->StereoOutputType = static_cast<StereoLayout>(index);
+        Preferences::GetInstance().Set(&ApplicationPreferences::StereoOutputType,
+                                       static_cast<StereoLayout>(index));
         ShowStereoLayout(frame);
     });
     aspectRatio = MakeChoice(settings, "Aspect Ratio", {"1:1", "2:1", "1:2"}, [this](int index) {
-        Preferences::GetInstance()->StereoAspectRatio = static_cast<StereoAspect>(index);
+        Preferences::GetInstance().Set(&ApplicationPreferences::StereoAspectRatio,
+                                       static_cast<StereoAspect>(index));
         ShowStereoLayout(frame);
     });
     eyes = MakeChoice(settings, "Eyes", {"Both Eyes", "Left Eye", "Right Eye", "Swap Eyes"},
@@ -127,7 +129,7 @@ void StereoOptions::Change(const std::function<void(StereoDisplaySettings&)>& ch
 
 void StereoOptions::SetEyes(StereoEyes chosen)
 {
-    Preferences::GetInstance()->StereoEyes = chosen;
+    Preferences::GetInstance().Set(&ApplicationPreferences::StereoEyes, chosen);
     Change([chosen](StereoDisplaySettings& stereo) { stereo.eyes = chosen; });
     ShowStereoLayout(frame);
 }

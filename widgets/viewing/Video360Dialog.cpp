@@ -40,7 +40,8 @@ wxSizer* Video360Dialog::MakeSliders()
     fieldOfViewTold.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { TellFieldOfView(); });
     fieldOfViewText = MakeValueLabel(this, 60);
     speed = MakeSlider(this, "Camera Speed", 0, 200, 200, [this](int position) {
-        Preferences::GetInstance()->Video360Sensitivity = FromHundredths(position);
+        Preferences::GetInstance().Set(&ApplicationPreferences::Video360Sensitivity,
+                                       FromHundredths(position));
         UpdateControls();
     });
     speedText = MakeValueLabel(this, 60);

@@ -55,6 +55,31 @@ TEST_F(PreferencesTest, EveryKeyIsReadAndWrittenInAnyLocale)
         GTEST_SKIP() << "checked in the C locale only: no other can be made here";
 }
 
+/// On a worker too: the windows follow on the GUI thread, and may read all settings from any other meanwhile.
+TEST_F(PreferencesTest, AChangedSettingIsSavedAndToldOnTheGuiThreadWithoutALock)
+{
+    GuiQueue::Start([] {});
+    MemoryStore store;
+    Preferences preferences;
+    preferences.Load(store);
+    std::vector<Affects> told;
+    preferences.changed = [&](Affects affected) {
+        EXPECT_TRUE(IsGuiThread());
+        std::thread([&] { EXPECT_EQ(float(preferences->BaseGamma), 0.5f); }).join();
+        told.push_back(affected);
+    };
+    std::thread([&] { preferences.Set(&ApplicationPreferences::BaseGamma, 0.5f); }).join();
+    EXPECT_TRUE(GuiQueue::RunUntil([&] { return !told.empty(); }, std::chrono::seconds(10)));
+    preferences.Set(&ApplicationPreferences::BaseGamma, 0.5f);
+    preferences.Set(&ApplicationPreferences::SaveFormat, FrameFormat_Png);
+    preferences.Set(&ApplicationPreferences::SaveDrawingsFolder, "/reviews");
+    preferences.Set(&ApplicationPreferences::LineThickness, 7);
+    EXPECT_EQ(told,
+              (std::vector{Affects::Colours, Affects::SavedFrames, Affects::ExportFolder, Affects::Nothing}));
+    preferences.Flush();
+    EXPECT_EQ(store.Read().at("LineThickness"), "7");
+}
+
 TEST_F(PreferencesTest, DamagedAndOutlandishValuesCountAsAbsent)
 {
     MemoryStore store({{"AutoSaveInterval", "five"},

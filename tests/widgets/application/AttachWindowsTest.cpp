@@ -2,9 +2,12 @@
 
 #include "common/foundations/Files.h"
 #include "tests/support/SessionWindow.h"
+#include "widgets/preferences/PreferencesDialog.h"
 #include "widgets/session/MenuTable.h"
+#include "widgets/viewing/GhostingPanel.h"
 
 #include <gtest/gtest.h>
+#include <wx/checkbox.h>
 
 #include <regex>
 #include <string>
@@ -53,4 +56,19 @@ TEST_F(WholeProgram, EveryCommandIsAttached)
         ++commands;
     }
     EXPECT_GT(commands, 100);
+}
+
+TEST_F(WholeProgram, OpenPreferencesFollowTheGhostingPanel)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    ShowPreferencesDialog(frame, PreferencesDialog::Page::General);
+    PreferencesDialog& preferences = *PreferencesDialog::instance;
+    preferences.ShowPage(PreferencesDialog::Page::Drawings);
+    const wxCheckBox& whilePlaying = Find<wxCheckBox>(preferences, "Display drawings while playing");
+    EXPECT_FALSE(whilePlaying.GetValue());
+    frame->RunCommand(Command_Ghosting);
+    GhostingPanel& panel = *GhostingPanel::instance.Get();
+    WaitFor([&] { return panel.IsActive(); });
+    Click(Find<wxCheckBox>(panel, "Show drawings of neighbouring frames"));
+    EXPECT_TRUE(WaitFor([&] { return whilePlaying.GetValue(); }));
 }
