@@ -113,6 +113,14 @@ void FollowTarget(ShotgunExportNote& note, const ShotgunNote& now)
             note.attachments.push_back(attachment);
 }
 
+ShotgunFindRequest FindNotes(int versionId)
+{
+    return {"Note",
+            {"subject", "content"},
+            JSONValue::Array{Is("note_links", EntityRef("Version", versionId))},
+            {"created_at", false}};
+}
+
 } // namespace
 
 /// After a failure the user may have opened the preview anew, which gives all notes new serials. What was
@@ -155,7 +163,8 @@ void ShotgunPublisher::PublishNotes(const PublishRun& run, const ShotgunClient& 
     }
 }
 
-/// The preview could not: without this the note would not appear with the Version's shot.
+/// The preview could not: without this the note would not appear with the Version's shot, and an older one
+/// with the same text might be taken for it.
 void ShotgunPublisher::ReadVersion(const Job& job)
 {
     const ShotgunFindRequest find{"Version", {"entity"}, JSONValue::Array{Is("id", job->note.versionId)}};
@@ -165,7 +174,16 @@ void ShotgunPublisher::ReadVersion(const Job& job)
             return;
         const auto complete = std::make_shared<Chain>(*job);
         complete->linkedEntity = ::ReadVersion(found[0]).linkedEntity;
-        Start(complete);
+        if (job->progress->unconfirmedContent)
+            return Start(complete);
+        Call(FindNotes(job->note.versionId).ToCall(), [this, complete](const ShotgunReply& notes) {
+            if (!notes.HasEntities())
+                return;
+            int& newest = complete->progress->newestOlderNoteId;
+            for (const JSONValue& note : notes.GetEntities())
+                newest = std::max(newest, ReadId(note));
+            Start(complete);
+        });
     });
 }
 
@@ -217,12 +235,7 @@ void ShotgunPublisher::ReadTarget(const Job& job)
 /// was created may have been deleted since.
 void ShotgunPublisher::LookForCreatedNote(const Job& job)
 {
-    const ShotgunFindRequest find{
-        "Note",
-        {"subject", "content"},
-        JSONValue::Array{Is("note_links", EntityRef("Version", job->note.versionId))},
-        {"created_at", false}};
-    Call(find.ToCall(), [this, job](const ShotgunReply& reply) {
+    Call(FindNotes(job->note.versionId).ToCall(), [this, job](const ShotgunReply& reply) {
         if (!reply.HasEntities())
             return;
         Progress& progress = *job->progress;

@@ -269,6 +269,23 @@ TEST_P(ShotgunPublishing, AFailedNoteStaysAndIsNotPublishedTwice)
     }
 }
 
+TEST_P(ShotgunPublishing, AnOlderNoteWithTheSameTextIsNotTakenForTheNewOne)
+{
+    for (const int versionId : {3, 4}) {
+        list.SetNotes({MakeNote(versionId, "Darker", {4})});
+        EXPECT_TRUE(Publish());
+        client.FindVersionsById({4}); // the preview knows this one only
+        Settle();
+        list.SetNotes({MakeNote(versionId, "Darker", {9})});
+        server.Ask("fault hangup create.*Darker");
+        EXPECT_FALSE(Publish());
+        server.Ask("heal");
+        EXPECT_TRUE(Publish());
+        EXPECT_THAT(FramesOnSite(versionId, "Darker"),
+                    testing::UnorderedElementsAre(ElementsAre(4), ElementsAre(9)));
+    }
+}
+
 TEST_P(ShotgunPublishing, AVersionIsCreatedWithItsThumbnail)
 {
     ShotgunNetwork network(ShotgunPriority::Browser);
