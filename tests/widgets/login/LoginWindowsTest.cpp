@@ -91,6 +91,14 @@ TEST_F(LoginWindows, AnAccountCreatesASession)
     EXPECT_EQ(Run(expectPassword("red")), OfflineLoginDialog::Cancel);
     EXPECT_EQ(Run(expectPassword(""), "ben"), OfflineLoginDialog::Cancel);
     EXPECT_EQ(Run(expectPassword("typed"), "", {true, "", "typed"}), OfflineLoginDialog::Cancel);
+
+    const auto forget = [](wxDialog& dialog) {
+        Click(*dialog.FindWindow(10094));
+        EXPECT_FALSE(Find<wxCheckBox>(dialog, 10094).GetValue());
+        Click(FindButton(dialog, "Continue"));
+    };
+    EXPECT_EQ(Run(forget, "anna"), OfflineLoginDialog::LogOn);
+    EXPECT_TRUE(App().credentials.passwords.GetEntries().empty());
 }
 
 TEST_F(LoginWindows, TheStartDialogGivesWay)

@@ -467,6 +467,38 @@ TEST_F(MovieWindowTest, AFrameThatWasTakenGetsPainted)
     });
 }
 
+/// Decoding takes a while after a jump, and whoever paints meanwhile has the picture of the frame before.
+TEST_F(MovieWindowTest, ADrawingIsOnlySeenOnThePictureOfItsFrame)
+{
+    constexpr int far = 240;
+    ASSERT_TRUE(MakeFilm(home / "a.mp4"));
+    Add(0, home / "a.mp4").mediaKind = MediaKind_Movie;
+    auto stroke = std::make_unique<LineDisplayEntry>("me", 0.f, 0.5f, 0xff0000ff, 40.f);
+    stroke->AddPoint({0.1f, 0.5f}, false);
+    state->AddDisplayEntry(0, far, std::move(stroke));
+    Show(filmWidth, filmHeight);
+    Open();
+    const auto getRed = [](const Bitmap& picture, int x) {
+        RGBQUAD colour{};
+        FreeImage_GetPixelColor(picture.get(), x, filmHeight / 2, &colour);
+        return int(colour.rgbRed);
+    };
+    const auto isFar = [&](const Bitmap& picture) { return getRed(picture, 7 * 16 + 8) > 128; };
+    const auto isDrawn = [&](const Bitmap& picture) { return getRed(picture, 8) > 128; };
+    const auto jumpAndPaint = [&] {
+        window->GetMediaHolder().SetCurrentFrame(0);
+        WaitFor([&] { return !isFar(window->RenderToBitmap({filmWidth, filmHeight})); });
+        window->GetMediaHolder().SetCurrentFrame(far);
+        const Bitmap thumbnail = window->RenderEyeToBitmap(0, {filmWidth, filmHeight});
+        const Bitmap picture = window->RenderToBitmap({filmWidth, filmHeight});
+        EXPECT_TRUE(!thumbnail || isFar(thumbnail)) << "a note would get the picture of another frame";
+        EXPECT_EQ(isDrawn(picture), isFar(picture));
+        return !isFar(picture);
+    };
+    WaitFor(jumpAndPaint); // until the decoder was the slower one
+    WaitFor([&] { return isDrawn(window->RenderToBitmap({filmWidth, filmHeight})); });
+}
+
 TEST_F(MovieWindowTest, ABrokenFileLeavesABlackWindowThatLivesOn)
 {
     const std::string good = SaveFields("good.png", 1, 1, {red});

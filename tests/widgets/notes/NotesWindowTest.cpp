@@ -165,15 +165,16 @@ TEST_F(NotesWindow, NotesOnWhatOthersRemoveCanBeSaved)
     Click(FindButton(Window(), "Add Note"));
     TypeInto({0, 10}, "half a", "half a");
 
-    std::optional<AnswerFileDialog> file;
-    const InDialog offer([&](wxDialog& question) {
-        EXPECT_THAT(GetShownTexts(question), testing::HasSubstr("test_video_1"));
-        Click(FindButton(question, "Save..."));
-        WaitFor([&] { return !question.IsModal(); });
-        file.emplace(home / "kept.txt");
+    const AnswerDialog offer("test_video_1", "Save...");
+    const InDialog changedMind([](wxDialog& file) {
+        Type(WXK_ESCAPE);
+        WaitFor([&] { return !file.IsModal(); });
     });
+    const AnswerDialog offeredAgain("test_video_1", "Save...");
+    const AnswerFileDialog file(home / "kept.txt");
     SignalCentre::GetInstance().PlaylistReceived("key@rooms", {1}, false);
     SignalCentre::GetInstance().PlaylistReceived("key@rooms", {}, false); // without notes
+    WaitFor([&] { return offeredAgain.IsDone(); });
     WaitFor([&] { return FileExists(home / "kept.txt"); });
     EXPECT_THAT(TestHome::Slurp(home / "kept.txt"), testing::EndsWith("too dark\n\nFrame:11\nhalf a\n\n"));
 }
@@ -236,6 +237,21 @@ TEST_F(NotesWindow, DeletingAsksWhatIsToGo)
         EXPECT_EQ(grid.GetRowCount(), each.noteStays || each.drawingStays ? 1 : 0);
     }
     EXPECT_THAT(TakeLines(), Contains(StartsWith("ERASE")));
+
+    State().AddDisplayEntry(0, 3, std::make_unique<CircleDisplayEntry>("me", QVBox2<float>(), 255));
+    StoreNoteText(State(), {0, 3}, "n");
+    frame->OnSessionChange(SessionChange::Drawings);
+    const InDialog lockedMeanwhile([this](wxDialog& question) {
+        State().isOwner = false;
+        communication.Say("host", "LOCK_DRAWING;1");
+        Click(FindButton(question, "Note and Annotations"));
+        WaitFor([&] { return !question.IsModal(); });
+    });
+    ClickRegion(grid, 0, NotesGrid::DeleteLink);
+    WaitFor([&] { return lockedMeanwhile.IsDone(); });
+    EXPECT_EQ(Note({0, 3}), "") << "the note is the user's own";
+    EXPECT_TRUE(State().GetDisplayStore()->HasEntriesAt(0, 3));
+    EXPECT_THAT(TakeLines(), IsEmpty());
 }
 
 TEST_F(NotesWindow, AClassicEditKeepsItsTargetAndItsLimit)

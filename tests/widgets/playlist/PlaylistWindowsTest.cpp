@@ -433,32 +433,33 @@ TEST_F(Playlist, ADownloadFromTheCompactListShowsTheMediaManager)
     EXPECT_FALSE(window->IsShown());
 }
 
-TEST_F(Playlist, WhatCannotBeWatermarkedIsNotUploaded)
+TEST_F(Playlist, WhatAnAccountCannotTakeIsNotUploaded)
 {
-    Item(1).mediaKind = MediaKind_Image;
+    struct Case {
+        std::string server;
+        MediaKind refused;
+        std::string message;
+    };
     Open();
-    Preferences::GetInstance().accounts = {CreateAccountForURL(URL("ss://host/"))};
-    Preferences::GetInstance().accounts[0]->name = "Marks";
-    Select(*grid, {0, 1});
-    const AnswerDialog told("Unable to watermark file.", "OK");
-    Choose({"Upload Selected", "Marks"});
-    WaitFor([&] { return !streams.empty(); });
-    EXPECT_EQ(streams.size(), 1);
-    EXPECT_FALSE(Item(1).transferStream);
-}
-
-TEST_F(Playlist, AnImageSequenceIsNotUploadedAsItsFirstPicture)
-{
-    Item(1).mediaKind = MediaKind_ImageSequence;
-    Open();
-    Preferences::GetInstance().accounts = {CreateAccountForURL(URL("ftp://host/"))};
-    Preferences::GetInstance().accounts[0]->name = "Studio";
-    Select(*grid, {0, 1});
-    const AnswerDialog told("Unable to upload sequence.", "OK");
-    Choose({"Upload Selected", "Studio"});
-    WaitFor([&] { return !streams.empty(); });
-    EXPECT_EQ(streams.size(), 1);
-    EXPECT_FALSE(Item(1).transferStream);
+    int row = 0;
+    for (const Case& each :
+         std::vector<Case>{{"ss://host/", MediaKind_Image, "Unable to watermark file."},
+                           {"ftp://host/", MediaKind_ImageSequence, "Unable to upload sequence."}}) {
+        SCOPED_TRACE(each.message);
+        WaitForList("Playlist Viewer");
+        Preferences::GetInstance().accounts = {CreateAccountForURL(URL(each.server))};
+        Preferences::GetInstance().accounts[0]->name = "Studio";
+        Select(*grid, {row, row + 1});
+        MovieListEntry& refused = Item(grid->GetMovies()[row + 1]);
+        refused.mediaKind = each.refused;
+        const size_t before = streams.size();
+        const AnswerDialog told(each.message, "OK");
+        Choose({"Upload Selected", "Studio"});
+        WaitFor([&] { return streams.size() > before; });
+        EXPECT_EQ(streams.size(), before + 1);
+        EXPECT_FALSE(refused.transferStream);
+        row += 2;
+    }
 }
 
 TEST_F(Playlist, AnUploadWithoutKeysIsOnlySentUnencryptedWhenTheUserSaysSo)
@@ -617,6 +618,21 @@ TEST_F(Playlist, TheRightHandItemIsPicked)
     EXPECT_THAT(TakeLines(), ElementsAre("LINK_MOVIE;1;16#ab04"));
 }
 
+TEST_F(Playlist, AGuestWhoIsLockedOutWhilePickingComparesNothing)
+{
+    Open();
+    Select(*grid, {1});
+    const InDialog pick([this](wxDialog& dialog) {
+        MovieGrid& list = Find<MovieGrid>(dialog);
+        LockOut();
+        DoubleClick(list, GetCellPlace(list, 0, 1));
+        EXPECT_FALSE(dialog.IsModal());
+    });
+    Choose({"Compare", "Compare With File In Playlist"});
+    WaitFor([&] { return pick.IsDone(); });
+    EXPECT_THAT(TakeLines(), IsEmpty());
+}
+
 TEST_F(Playlist, ANewFileIsComparedOnceItIsThere)
 {
     const std::string hash = ComputeFileFingerprint(Demo("test_video_2.mov"));
@@ -764,6 +780,11 @@ TEST_F(Playlist, HandlesAreTypedAndChecked)
     EXPECT_THAT(TakeLines(), ElementsAre("MOVIE_HANDLE;1;12;-1", "MOVIE_HANDLE;1;12;7"));
     LockOut();
     WaitFor([&] { return !cells.IsEditable(); });
+
+    controller->SetSessionAddress("other@rooms");
+    frame->UpdateUserInterface();
+    RunFor(50);
+    EXPECT_EQ(cells.GetNumberRows(), 0) << "there, the same numbers name other films";
 }
 
 TEST_F(Playlist, TheCompactListDragsSortsAndChoosesGroups)

@@ -36,6 +36,22 @@ protected:
         }
         return form;
     }
+    /// As it is shown after the program has been started again.
+    AccountForm SaveAndRead(const AccountForm& form)
+    {
+        SaveAccount(preferences, form);
+        const std::string archive = WriteAccount(preferences.accounts.back());
+        EXPECT_THAT(archive, testing::Not(testing::HasSubstr("secret")));
+        AccountForm read;
+        read.Reset();
+        read.Read(*ReadAccount(archive), preferences.credentials.passwords);
+        if (form.type == AccountType::S3 || form.type == AccountType::Faspex) { // which hide these
+            read.server = form.server;
+            read.path = form.path;
+            read.port = form.port;
+        }
+        return read;
+    }
     size_t CountPasswords() { return preferences.credentials.passwords.GetEntries().size(); }
 
     const TestHome home;
@@ -51,59 +67,68 @@ TEST_F(Accounts, EveryTypeComesBackFromItsArchive)
         AccountType type;
         const char* url;
         void (*edit)(Form&);
+        std::vector<bool Form::*> ticks; ///< all that the type has
     } cases[] = {
-        {AccountType::Ftp, "ftp://host/", [](Form& form) { form.passive = form.writeLog = true; }},
-        {AccountType::Ftp, "ftps://host:21/a%20b/50%25/",
+        {AccountType::Ftp,
+         "ftp://host/",
+         [](Form&) {},
+         {&Form::passive, &Form::extendedPassive, &Form::writeLog, &Form::autoDelete, &Form::encrypt}},
+        {AccountType::Ftp,
+         "ftps://host:21/a%20b/50%25/",
          [](Form& form) {
-             form.useSsl = form.encrypt = true;
-             form.implicitSsl = form.verifyCertificate = false;
+             form.useSsl = true;
+             form.implicitSsl = false;
              form.SetDefaultPort();
              form.path = "/a b/50%/";
-         }},
-        {AccountType::Sftp, "sftp://host:2222/",
-         [](Form& form) {
-             form.port = "2222";
-             form.autoDelete = true;
-         }},
-        {AccountType::Http, "https://host/",
+         },
+         {&Form::implicitSsl, &Form::verifyCertificate, &Form::useSsl}},
+        {AccountType::Sftp,
+         "sftp://host:2222/",
+         [](Form& form) { form.port = "2222"; },
+         {&Form::verifyCertificate, &Form::writeLog, &Form::autoDelete, &Form::encrypt}},
+        {AccountType::Http,
+         "https://host/",
          [](Form& form) {
              form.useSsl = true;
              form.SetDefaultPort();
-         }},
-        {AccountType::Aspera, "fasp://host/",
+         },
+         {&Form::verifyCertificate, &Form::useSsl}},
+        {AccountType::Aspera,
+         "fasp://host/",
          [](Form& form) {
              form.policy = "Fair";
              form.encryption = "AES 128";
              form.targetRate = "7";
-             form.asperaEncrypt = form.asperaLog = true;
-         }},
-        {AccountType::Faspex, "faspex://host", [](Form& form) { form.faspexAutoDelete = true; }},
-        {AccountType::S3, "s3://reels.s3.amazonaws.com/in/",
+             form.minimumRate = "6";
+             form.sshPort = "2222";
+         },
+         {&Form::resume, &Form::autodetectBandwidth, &Form::asperaLog, &Form::asperaAutoDelete,
+          &Form::asperaEncrypt}},
+        {AccountType::Faspex,
+         "faspex://host",
+         [](Form&) {},
+         {&Form::faspexLog, &Form::faspexAutoDelete, &Form::faspexEncrypt}},
+        {AccountType::S3,
+         "s3://reels.s3.amazonaws.com/in/",
          [](Form& form) {
              form.region = "eu-west-1";
              form.s3Path = "/in/";
-         }},
+         },
+         {&Form::writeLog, &Form::autoDelete, &Form::encrypt}},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.url);
         Form form = NewForm(each.type, each.url);
         each.edit(form);
         ASSERT_TRUE(form.CanSave());
-        SaveAccount(preferences, form);
-        const std::string archive = WriteAccount(preferences.accounts.back());
-        EXPECT_THAT(archive, testing::Not(testing::HasSubstr("secret")));
-        const std::shared_ptr<FileTransferAccount> stored = ReadAccount(archive);
-        EXPECT_THAT(stored->url.ToString(), testing::StartsWith(each.url));
-
-        Form read;
-        read.Reset();
-        read.Read(*stored, preferences.credentials.passwords);
-        if (each.type == AccountType::S3 || each.type == AccountType::Faspex) { // which hide these
-            read.server = form.server;
-            read.path = form.path;
-            read.port = form.port;
+        EXPECT_TRUE(SaveAndRead(form) == form);
+        EXPECT_THAT(ReadAccount(WriteAccount(preferences.accounts.back()))->url.ToString(),
+                    testing::StartsWith(each.url));
+        for (size_t number = 0; number < each.ticks.size(); ++number) {
+            bool& tick = form.*each.ticks[number];
+            tick = !tick;
+            EXPECT_TRUE(SaveAndRead(form) == form) << "tick " << number;
         }
-        EXPECT_TRUE(read == form);
         form.name.clear();
         EXPECT_FALSE(form.CanSave());
     }

@@ -62,6 +62,30 @@ TEST_F(SessionFiles, OnlyTheFirstThatIsOpenedIsTheSessionsOwn)
     EXPECT_EQ(State().subject, "one");
 }
 
+TEST_F(SessionFiles, ADamagedOneIsNotTheSessionsOwn)
+{
+    const std::string path = Path("damaged.qvj");
+    ASSERT_TRUE(controller->GetOperations().SaveSession(path));
+    std::string text = ReadWholeFile(path).value_or("");
+    text.insert(text.rfind("</session>"), "<media/>");
+    ASSERT_TRUE(WriteWholeFile(path, text));
+    controller->GetMedia().RemoveMovies({0});
+    const AnswerDialog told("The Quorvane session file is not valid.", "OK");
+    EXPECT_FALSE(frame->OpenSessionFile(path));
+    EXPECT_EQ(State().playList.GetPlayListSize(), 1);
+    EXPECT_EQ(State().sessionFilePath, "") << "saving would replace what else is in the file";
+}
+
+TEST_F(SessionFiles, AreOnlyReplacedByAnotherWhenTheUserSaysSo)
+{
+    ASSERT_TRUE(WriteWholeFile(Path("other.qvj"), "another session"));
+    const AnswerFileDialog choose(Path("other.qvj"));
+    const AnswerDialog replace("A saved session already exists with that filename.", "No");
+    frame->RunCommand(Command_SaveSessionAs);
+    EXPECT_EQ(ReadWholeFile(Path("other.qvj")), "another session");
+    EXPECT_EQ(State().sessionFilePath, "");
+}
+
 TEST_F(SessionFiles, AFailedSaveKeepsTheSessionUnsavedAndItsUserHere)
 {
     State().SetUserData("new");

@@ -58,10 +58,8 @@ TEST_F(SessionWindow, UpdatesAtMostOnceASecondAndLosesNone)
     CountingPanel panel;
     frame->Attach(panel);
     const double start = Stopwatch::NowMs();
-    for (int call = 0; call < 50; ++call) {
+    for (int call = 0; call < 50; ++call)
         frame->RequestUserInterfaceUpdate();
-        RunFor(2);
-    }
     controller->GetState()->phase = SessionPhase::Local; // seen by the later one
     ASSERT_TRUE(WaitFor([&] { return panel.updates.size() == 2; }));
     EXPECT_GE(panel.updates[1] - start, 990);

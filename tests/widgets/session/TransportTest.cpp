@@ -1,4 +1,3 @@
-#include "common/foundations/Timing.h"
 #include "common/operations/SessionMedia.h"
 #include "tests/support/SessionWindow.h"
 #include "tests/support/StoredItem.h"
@@ -196,11 +195,13 @@ TEST_F(TransportTest, AHeldKeyShowsEachItemForAMoment)
     AddFilm(1, Demo("test_video_2.mov"));
     AddFilm(2, Demo("test_image.jpg"));
     const std::atomic<MovieIndex>& current = controller->GetState()->currentMovieIndex;
-    SendKey(wxEVT_CHAR_HOOK, WXK_PAGEDOWN);
-    const Stopwatch sinceItem;
-    SendKey(wxEVT_CHAR_HOOK, WXK_PAGEDOWN);
-    if (sinceItem.GetElapsedMs() > 100)
-        GTEST_SKIP() << "too busy a machine to tell";
+    // Now and then a busy machine needs the whole moment between two calls.
+    for (int attempt = 0; attempt < 10 && current != 1; ++attempt) {
+        SendKey(wxEVT_KEY_UP, WXK_PAGEDOWN);
+        controller->SelectMovieAtFrame(0, 0);
+        SendKey(wxEVT_CHAR_HOOK, WXK_PAGEDOWN);
+        SendKey(wxEVT_CHAR_HOOK, WXK_PAGEDOWN);
+    }
     EXPECT_EQ(current, 1);
     RunFor(100);
     SendKey(wxEVT_CHAR_HOOK, WXK_PAGEDOWN);

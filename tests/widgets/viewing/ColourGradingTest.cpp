@@ -134,7 +134,9 @@ TEST_F(ColourGrading, AllMoviesTakeTheGradingAndKeepTheirLutFiles)
     WaitFor([&] { return GetGrading(1).gamma == std::log(1.2222223f); });
     EXPECT_EQ(GetGrading(1).lutPath, "own.cube");
     Click(box);
-    WaitFor([&] { return !GetGrading(1).applyColourGradingChangesToAllMovies; });
+    WaitFor([&] { return !box.GetValue(); });
+    for (const MovieIndex movie : MovieIndexes{0, 1})
+        EXPECT_FALSE(GetGrading(movie).applyColourGradingChangesToAllMovies) << "item " << movie;
 }
 
 TEST_F(ColourGrading, OfTwoComparedItemsTheActiveOneIsGraded)
@@ -245,6 +247,8 @@ TEST_F(ColourGrading, OnlyAConfigurationThatLoadsIsKept)
 TEST_F(ColourGrading, WhatOnlyThisUserSeesIsToBeSavedToo)
 {
     AddCard(0, 0x404040);
+    SessionState& state = *controller->GetState();
+    state.GetDisplayStore()->SetFrameMarker(0, 0, FrameMarker("me", "note", "Label"));
     const std::pair<const char*, std::function<void()>> changes[] = {
         {"colour space", [&] { SetColourSpace(*frame, "linear", false); }},
         {"look", [&] { SetLook(*frame, "dark"); }},
@@ -258,9 +262,11 @@ TEST_F(ColourGrading, WhatOnlyThisUserSeesIsToBeSavedToo)
         {"for all", [&] { ShareOcioProfile(*frame, true); }},
     };
     for (const auto& [name, change] : changes) {
-        controller->GetState()->MarkSaved();
+        state.MarkSaved();
+        state.changedFrames.clear();
         change();
-        EXPECT_FALSE(controller->GetState()->IsSaved()) << name;
+        EXPECT_FALSE(state.IsSaved()) << name;
+        EXPECT_TRUE(state.HasChangedFrames(0)) << name << ": pictures that were saved have other colours";
     }
 }
 

@@ -44,9 +44,12 @@ protected:
     /// Until the view has that colour, give or take one, at fractions of its width and height.
     void WaitForColour(int colour, double x = 0.5, double y = 0.5, Caller caller = Caller::current())
     {
+        const Stopwatch waited;
         const auto isThere = [&] {
             const ScreenPicture picture(frame->GetMovieWindow());
             const int seen = picture.GetPixel(int(x * picture.GetWidth()), int(y * picture.GetHeight()));
+            if (waited.ElapsedSeconds() > patienceInSeconds - 1)
+                FailAndEnd(FormatText("expected the colour %06x, but %06x is seen", colour, seen), caller);
             const auto isNear = [&](int shift) {
                 return std::abs((seen >> shift & 255) - (colour >> shift & 255)) <= 1;
             };
