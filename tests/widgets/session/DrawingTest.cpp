@@ -42,6 +42,17 @@ protected:
                 return found;
         return nullptr;
     }
+    /// One that waits for its text.
+    const TextDisplayEntry* OpenTextBox()
+    {
+        frame->RunCommand(Command_TextTool);
+        Drag({{100, 80}, {200, 150}, {380, 230}});
+        WaitFor([this] {
+            const auto* const box = Find<TextDisplayEntry>();
+            return box && box->editing;
+        });
+        return Find<TextDisplayEntry>();
+    }
     /// Waits until the pixel of the picture is white.
     bool WaitForWhite(wxPoint place)
     {
@@ -111,11 +122,7 @@ TEST_F(DrawingTest, AQuickStrokeGoesThroughAllItsPlaces)
 
 TEST_F(DrawingTest, TypingIntoANote)
 {
-    frame->RunCommand(Command_TextTool);
-    Drag({{100, 80}, {200, 150}, {380, 230}});
-    const auto* const note = Find<TextDisplayEntry>();
-    ASSERT_TRUE(note);
-    EXPECT_TRUE(note->editing);
+    const TextDisplayEntry* const note = OpenTextBox();
     TakeLines();
     TypeText("kl"); // shortcuts otherwise
     EXPECT_TRUE(WaitFor([&] { return note->GetText() == "kl"; }));
@@ -150,10 +157,7 @@ TEST_F(DrawingTest, TypingIntoANote)
 
 TEST_F(DrawingTest, TabAndTheKeypadStayInTheNote)
 {
-    frame->RunCommand(Command_TextTool);
-    Drag({{100, 80}, {200, 150}, {380, 230}});
-    const auto* const note = Find<TextDisplayEntry>();
-    ASSERT_TRUE(note);
+    const TextDisplayEntry* const note = OpenTextBox();
     TypeText("k");
     Type(WXK_TAB);
     TypeText("l");
@@ -182,10 +186,7 @@ TEST_F(DrawingTest, TabAndTheKeypadStayInTheNote)
 
 TEST_F(DrawingTest, TheRestOfATextIsNoShortcut)
 {
-    frame->RunCommand(Command_TextTool);
-    Drag({{100, 80}, {200, 150}, {380, 230}});
-    const auto* const note = Find<TextDisplayEntry>();
-    ASSERT_TRUE(note);
+    const TextDisplayEntry* const note = OpenTextBox();
     TypeText("x");
     Type('Z', wxMOD_CONTROL);
     TypeText("y");
@@ -202,8 +203,7 @@ TEST_F(DrawingTest, TheRestOfATextIsNoShortcut)
 
 TEST_F(DrawingTest, WhoClearsTheirOwnNoteGoesOnWithTheShortcuts)
 {
-    frame->RunCommand(Command_TextTool);
-    Drag({{100, 80}, {200, 150}, {380, 230}});
+    OpenTextBox();
     TypeText("x");
     Type('E', wxMOD_CONTROL);
     ASSERT_TRUE(WaitFor([&] { return !Find<TextDisplayEntry>(); }));
@@ -213,10 +213,7 @@ TEST_F(DrawingTest, WhoClearsTheirOwnNoteGoesOnWithTheShortcuts)
 
 TEST_F(DrawingTest, AClickElsewhereOrAnotherFrameEndsTyping)
 {
-    frame->RunCommand(Command_TextTool);
-    Drag({{100, 80}, {200, 150}, {380, 230}});
-    const auto* const note = Find<TextDisplayEntry>();
-    ASSERT_TRUE(note);
+    const TextDisplayEntry* const note = OpenTextBox();
     Click(*frame->FindWindow(Command_StepForward));
     EXPECT_FALSE(note->editing);
     Type(WXK_SPACE);
