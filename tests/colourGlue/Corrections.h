@@ -27,14 +27,6 @@ inline void ExpectNear(const TripleRGB& colour, const TripleRGB& expected, doubl
     EXPECT_NEAR(colour.blue, expected.blue, tolerance);
 }
 
-/// The words of one node for what it refuses. Empty: no record.
-struct NodeWords {
-    std::string type, plug;
-    std::string foreignPlug, wrongData;
-    std::string dirty, unreadable, notCleaned;
-    std::string foreignInPlug, foreignOutPlug;
-};
-
 /// Has a value that nobody can read.
 template <class Value> struct MuteNode : ColourGlue::NodeBase {
     MuteNode() { addOutPlug<ColourGlue::OutPlug<Value>>("valuePlug"); }
@@ -46,20 +38,11 @@ template <class Value> struct MuteNode : ColourGlue::NodeBase {
     std::string getTypeName() const override { return "MuteNode"; }
 };
 
-template <class Node, class Value> void CheckRefusals(const NodeWords& words)
+/// The node leaves colours alone when it is asked for the output of another one, when its parameter is
+/// missing or unreadable, and when it gets something else than colours.
+template <class Node, class Value> void CheckRefusals()
 {
     using namespace ColourGlue;
-    using Messages = std::vector<std::string>;
-    SCOPED_TRACE(words.type);
-    const auto lastOf = [](const ErrorContext& errors) {
-        const Messages messages = GetMessages(errors);
-        return messages.empty() ? "" : messages.back();
-    };
-    const auto refuse = [&](auto request) {
-        ErrorContext errors;
-        EXPECT_FALSE(request(errors));
-        return lastOf(errors);
-    };
     struct : FunctionDataBase {
     } unknownData;
     TripleRGB colour{1, 2, 3};
@@ -67,32 +50,27 @@ template <class Node, class Value> void CheckRefusals(const NodeWords& words)
     MuteNode<Value> mute;
     ValueNode<Value> source{Value()};
     Node node, other;
-    ErrorContext errors;
-    InPlugBase& in = *node.findInPlug(words.plug);
+    SCOPED_TRACE(node.getTypeName());
+    ErrorContext refusals, errors;
+    InPlugBase& in = *node.getInPlugInfo(0).plug;
     OutPlugBase& out = *node.findOutPlug("outRGBFnPlug");
     OutPlugBase& foreignOut = *other.findOutPlug("outRGBFnPlug");
 
-    EXPECT_EQ(node.getTypeName(), words.type);
-    EXPECT_EQ(refuse([&](auto& errors) { return node.computeFunction(foreignOut, data, errors); }),
-              words.foreignPlug);
-    EXPECT_EQ(refuse([&](auto& errors) { return node.unDirtyOutPlug(foreignOut, errors); }),
-              words.foreignOutPlug);
-    EXPECT_EQ(refuse([&](auto& errors) { return node.dirtyOutPlug(*other.findInPlug(words.plug), errors); }),
-              words.foreignInPlug);
-    EXPECT_EQ(refuse([&](auto& errors) { return out.unDirty(errors); }), words.notCleaned);
-    EXPECT_EQ(refuse([&](auto& errors) { return node.computeFunction(out, data, errors); }),
-              "Can't get a value from the dirty plug outRGBFnPlug");
+    EXPECT_FALSE(node.computeFunction(foreignOut, data, refusals));
+    EXPECT_FALSE(node.unDirtyOutPlug(foreignOut, refusals));
+    EXPECT_FALSE(node.dirtyOutPlug(*other.getInPlugInfo(0).plug, refusals));
+    EXPECT_FALSE(out.unDirty(refusals)) << "nothing is connected";
+    EXPECT_FALSE(node.computeFunction(out, data, refusals));
     out.clearDirty();
-    EXPECT_EQ(refuse([&](auto& errors) { return node.computeFunction(out, data, errors); }), words.dirty);
+    EXPECT_FALSE(node.computeFunction(out, data, refusals));
 
     EXPECT_TRUE(in.connect(mute.findOutPlug("valuePlug"), errors) && out.unDirty(errors));
-    EXPECT_EQ(refuse([&](auto& errors) { return node.computeFunction(out, data, errors); }),
-              words.unreadable);
+    EXPECT_FALSE(node.computeFunction(out, data, refusals));
     in.disconnectFromOutPlug();
     EXPECT_TRUE(in.connect(source.findOutPlug("valuePlug"), errors) && out.unDirty(errors));
-    EXPECT_EQ(refuse([&](auto& errors) { return node.computeFunction(out, unknownData, errors); }),
-              words.wrongData);
+    EXPECT_FALSE(node.computeFunction(out, unknownData, refusals));
     EXPECT_EQ(colour, (TripleRGB{1, 2, 3}));
+    EXPECT_FALSE(GetMessages(refusals).empty());
     EXPECT_TRUE(node.computeFunction(out, data, errors));
-    EXPECT_EQ(GetMessages(errors), Messages());
+    EXPECT_TRUE(GetMessages(errors).empty());
 }

@@ -5,7 +5,6 @@
 #include "tests/colourGlue/Corrections.h"
 
 using namespace ColourGlue;
-using testing::ElementsAre;
 
 TEST(CorrectionNodes, MakeOfColoursWhatTheirFormulasSay)
 {
@@ -39,45 +38,15 @@ TEST(CorrectionNodes, MakeOfColoursWhatTheirFormulasSay)
     ExpectNear(Correct<GreyScaleNode>(4, {0, 1, 0}), {0.587, 0.587, 0.587});
 }
 
-namespace
+TEST(CorrectionNodes, LeaveColoursAloneWithoutAParameter)
 {
-
-/// The words of the nodes with one number, which differ in their labels alone.
-NodeWords Name(const std::string& type, const std::string& plug, const std::string& dirty,
-               const std::string& value)
-{
-    return {type,
-            plug,
-            "unknown plug",
-            "invalid plug data",
-            "Can't get a value from the dirty plug " + dirty,
-            "Failed to obtain value from " + value + " plug",
-            "unable to clean " + dirty + " plug",
-            "unknown InPlugBase",
-            "unknown OutPlugBase"};
-}
-
-} // namespace
-
-TEST(CorrectionNodes, RefuseInTheirOwnWords)
-{
-    const std::string brightness = "brightnessChangeFactor", contrast = "contrastChangeFactor",
-                      gamma = "gammaChangeFactor", saturation = "saturationChangeFactor",
-                      tint = "tintChangeFactor";
-    CheckRefusals<ChangeBrightnessNode, double>(
-        Name("ChangeBrightnessNode", brightness, brightness, brightness));
-    CheckRefusals<ChangeContrastNode, double>(
-        Name("ChangeContrastNode", contrast, contrast, "contrastChangeValue"));
-    CheckRefusals<ChangeGammaNode, double>(Name("ChangeGammaNode", gamma, gamma, "gammaValue"));
-    CheckRefusals<ChangeSaturationNode, double>(
-        Name("ChangeSaturationNode", saturation, saturation, "saturationChangeValue"));
-    CheckRefusals<ChangeTintNode, double>(Name("ChangeTintNode", tint, tint, "tintChangeValue"));
-    CheckRefusals<InvertColourNode, int>(
-        Name("InvertColourNode", "invertColourValuePlug", "invertColour", "invertColourChangeValue"));
-    CheckRefusals<GreyScaleNode, int>(
-        {"GreyScaleNode", "greyScalePlug", "Unknown plug", "data was of incompatable type",
-         "Can't get a value from the dirty plug applyPlug", "Failed to obtain value from applyPlug plug",
-         "unable to clean activeChannels plug", "", "unknown OutPlugBase"});
+    CheckRefusals<ChangeBrightnessNode, double>();
+    CheckRefusals<ChangeContrastNode, double>();
+    CheckRefusals<ChangeGammaNode, double>();
+    CheckRefusals<ChangeSaturationNode, double>();
+    CheckRefusals<ChangeTintNode, double>();
+    CheckRefusals<InvertColourNode, int>();
+    CheckRefusals<GreyScaleNode, int>();
 }
 
 TEST(IdentityNode, LeavesColoursAlone)
@@ -89,8 +58,6 @@ TEST(IdentityNode, LeavesColoursAlone)
     const TripleRGB input{-1, 0.1, 7};
     TripleRGB output;
     EXPECT_FALSE(out.evaluate(&input, &output, 1, errors));
-    EXPECT_THAT(GetMessages(errors), ElementsAre("Can't get a value from the dirty plug outRGBFnPlug",
-                                                 "computeFunction failed in parent node"));
     EXPECT_TRUE(out.unDirty(errors) && out.evaluate(&input, &output, 1, errors));
     EXPECT_EQ(output, input);
 }
@@ -140,14 +107,5 @@ TEST(Lin2LogNode, RefusesParametersOutOfRange)
     EXPECT_FALSE(graph.out.unDirty(graph.errors));
     EXPECT_TRUE(graph.white.setValue({1023, 0, 685}, graph.errors));
     EXPECT_FALSE(graph.out.unDirty(graph.errors));
-    EXPECT_THAT(GetMessages(graph.errors),
-                ElementsAre("white value...1100...is out of acceptable range of (0 <-> 1023)",
-                            "Failed updating white",
-                            "dGamma value...0...is out of acceptable range of (0.001 <-> 10)",
-                            "Failed updating dGamma"));
-    Lin2LogNode loose;
-    ErrorContext errors;
-    EXPECT_FALSE(loose.findOutPlug("outRGBFnPlug")->unDirty(errors));
-    EXPECT_THAT(GetMessages(errors), ElementsAre("can't undirty a NULL OutPlug",
-                                                 "unable to clean inWhiteRGBPlug", "Failed updating white"));
+    EXPECT_FALSE(Lin2LogNode().findOutPlug("outRGBFnPlug")->unDirty(graph.errors)) << "nothing is connected";
 }

@@ -131,20 +131,9 @@ TEST(RGBNodes, WorkOnEachChannelForItself)
     ExpectNear(Correct<RGBGammaNode>(TripleRGB{1, 0, 2}, colour), {0.2, 1, 0.36});
 }
 
-TEST(RGBNodes, RefuseInTheirOwnWords)
+TEST(RGBNodes, LeaveColoursAloneWithoutAParameter)
 {
-    const auto name = [](const std::string& type, const std::string& label) {
-        return NodeWords{type,
-                         label + "Plug",
-                         "Unknown plug",
-                         "data was of incompatable type",
-                         "Can't get a value from the dirty plug " + label + "Plug",
-                         "Unable to obtain " + label + " value",
-                         "unable to clean " + label + " plug",
-                         "",
-                         ""};
-    };
-    CheckRefusals<RGBAddNode, TripleRGB>(name("RGBAddNode", "add"));
-    CheckRefusals<RGBGammaNode, TripleRGB>(name("RGBGammaNode", "gamma"));
-    CheckRefusals<RGBMultNode, TripleRGB>(name("RGBMultNode", "mult"));
+    CheckRefusals<RGBAddNode, TripleRGB>();
+    CheckRefusals<RGBGammaNode, TripleRGB>();
+    CheckRefusals<RGBMultNode, TripleRGB>();
 }

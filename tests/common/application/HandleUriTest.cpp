@@ -41,9 +41,13 @@ TEST(HandleUri, DoesWhatTheAddressSays)
         EXPECT_EQ(program.TakeShown(), row.shown);
     }
 
-    program.AddItem("film");
+    program.state->GetDisplayStore()->SetSessionMarker(FrameMarker("me", "a note on the session", "Label"));
     EXPECT_TRUE(HandleUri("quorvane://session/key"));
     EXPECT_EQ(program.TakeShown(), "Warning?") << "the user stays";
+    program.state->GetDisplayStore()->SetSessionMarker(FrameMarker());
+    program.AddItem("film");
+    EXPECT_TRUE(HandleUri("quorvane://session/key"));
+    EXPECT_EQ(program.TakeShown(), "Warning?");
 }
 
 TEST(HandleUri, WaitsForASessionInStep)

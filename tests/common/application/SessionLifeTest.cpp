@@ -1,9 +1,7 @@
 #include "common/application/SessionLife.h"
 
+#include "TestProgram.h"
 #include "common/foundations/Worker.h"
-#include "tests/common/preferences/MemoryStore.h"
-#include "tests/support/StubApplication.h"
-#include "tests/support/TestHome.h"
 
 #include <gtest/gtest.h>
 
@@ -39,4 +37,14 @@ TEST(SessionLife, QuittingEndsWaitingWorkersAndKeepsTheSettings)
     application.hasExited = false;
     App().session.Quit();
     EXPECT_FALSE(application.hasExited) << "once is enough";
+}
+
+TEST(SessionLife, TheNextSessionIsNotSavedOverTheOneThatWasClosed)
+{
+    TestProgram program(1); // no server
+    program.AddItem("film");
+    program.state->sessionFilePath = "/reviews/monday.qvj";
+    program.session.ClearSession();
+    EXPECT_EQ(program.GetItems(), "");
+    EXPECT_EQ(program.state->sessionFilePath, "");
 }

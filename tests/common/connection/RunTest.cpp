@@ -341,6 +341,29 @@ TEST(Run, NothingIsLostWhenTheServerReadsLateWhileItSpeaks)
     EXPECT_EQ(received, size_t(lines));
 }
 
+TEST(Run, WhatTheServerSaysLastIsHeardThoughItTakesNothingMore)
+{
+    std::promise<void> clientIsBusy;
+    TestServer server({[&](ServerSide& server) {
+        server.LogIn();
+        server.Send("<message from='localhost'><body>hello</body></message>");
+        clientIsBusy.get_future().wait();
+        server.Send("<message from='localhost'><body>closed for today</body></message>");
+        server.Reset();
+    }});
+    TestClient client(MakeLocalSettings(server.GetPort()));
+    client.events.whileTold = [&](const std::string& event) {
+        if (event != "ServerMessage hello")
+            return;
+        client.connection.SendKeepAlive(); // there is something to send when the connection breaks
+        clientIsBusy.set_value();
+        server.Stop();
+    };
+    client.Start();
+    EXPECT_THAT(client.Finish(), ElementsAre("LoggedIn", "ServerMessage hello",
+                                             "ServerMessage closed for today", "ConnectionLost"));
+}
+
 TEST(Run, ANewRunStartsAfresh)
 {
     TestServer server({[](ServerSide& server) { server.LogIn(); },

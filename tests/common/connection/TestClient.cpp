@@ -55,6 +55,7 @@ ConnectionEvents EventRecord::MakeEvents()
 
 void EventRecord::Add(const std::string& event)
 {
+    whileTold(event);
     const std::lock_guard lock(mutex);
     events.push_back(event);
     changed.notify_all();

@@ -4,6 +4,7 @@
 #include "common/connection/QuorvaneClientConnection.h"
 
 #include <condition_variable>
+#include <functional>
 #include <future>
 #include <mutex>
 #include <string>
@@ -20,6 +21,9 @@ public:
     /// The same, and gives those before it.
     bool TakeUntil(const std::string& beginning, std::vector<std::string>& before);
     std::vector<std::string> GetAll(); ///< those that no WaitFor has taken
+
+    /// Called with each one by the thread that reads: nothing more is read meanwhile.
+    std::function<void(const std::string& event)> whileTold = [](const std::string&) {};
 
 private:
     std::mutex mutex;

@@ -152,6 +152,12 @@ bool ServerSide::WaitForEnd()
     return count == 0 || errno == ECONNRESET;
 }
 
+void ServerSide::Reset()
+{
+    const sockaddr none{.sa_family = AF_UNSPEC, .sa_data = {}};
+    connect(socket, &none, sizeof none); // to nowhere: the system tells the other side at once
+}
+
 void ServerSide::Forward(int port)
 {
     const int other = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);

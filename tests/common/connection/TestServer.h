@@ -33,6 +33,7 @@ public:
     std::string ReadUntil(const std::string& end); ///< plain bytes, for HTTP
     size_t Count(size_t limit);                    ///< reads so many bytes and forgets them
     bool WaitForEnd();                             ///< the client has gone
+    void Reset();                                  ///< breaks the connection, whatever is under way
     void Forward(int port); ///< becomes a tunnel to another port of this machine, until one side ends
 
     void StartCompression(unsigned char mask = 0);

@@ -52,16 +52,24 @@ TEST(Timing, FramesAndTheirTimes)
     EXPECT_EQ(FindNearestFrame(50, {7}), 0);
 }
 
-TEST(Timing, AStoppedWatchHoldsItsReading)
+TEST(Timing, AStoppedWatchHoldsItsReadingAndAStartedOneBeginsAnew)
 {
-    Stopwatch watch;
+    const auto passTime = [] {
+        const double begin = Stopwatch::NowMs();
+        while (Stopwatch::NowMs() < begin + 5) {
+        }
+    };
     const double before = Stopwatch::NowMs();
+    Stopwatch watch;
+    passTime();
     watch.Stop();
-    while (Stopwatch::NowMs() < before + 5) {
-    }
-    EXPECT_LT(watch.GetElapsedMs(), Stopwatch::NowMs() - before + 1000);
-    const double reading = watch.GetElapsedMs();
+    const double reading = watch.GetElapsedMs(), stopped = Stopwatch::NowMs();
+    EXPECT_GT(reading, 4);
+    EXPECT_LE(reading, stopped - before);
+    passTime();
+    watch.Stop(); // once is enough
     EXPECT_EQ(watch.GetElapsedMs(), reading);
     watch.Start();
-    EXPECT_GE(watch.ElapsedSeconds(), 0);
+    const double anew = watch.GetElapsedMs();
+    EXPECT_LT(anew, Stopwatch::NowMs() - stopped);
 }

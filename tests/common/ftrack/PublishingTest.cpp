@@ -108,6 +108,27 @@ TEST_F(FtrackPublishing, ASecondTryWithAListPreparedAnewRepeatsNothingEither)
     EXPECT_EQ(Published("half"), (Pictures{2, 2}));
 }
 
+TEST_F(FtrackPublishing, ANoteOfSomebodyElseWithTheSameTextIsNotTakenForTheOwnOne)
+{
+    list.Reset({MakeNote(versions[0], "OK", 2)});
+    server.Ask("fault hangup create.*OK");
+    EXPECT_FALSE(Publish());
+    server.Ask("heal");
+
+    FtrackExportList theirs;
+    FtrackPublisher colleague(theirs);
+    theirs.Reset({MakeNote(versions[0], "OK", 0)});
+    const JSONValue zoe = Query("select id from User where last_name is \"Marchand\"").at(0);
+    const std::string ownId = std::exchange(FtrackLogin::GetInstance().userId, MemberText(zoe, "id"));
+    bool isOver = false;
+    colleague.PublishNotes(PublishRun([&](bool) { isOver = true; }), versions);
+    ASSERT_TRUE(Until([&] { return isOver; }));
+    FtrackLogin::GetInstance().userId = ownId;
+
+    EXPECT_TRUE(Publish());
+    EXPECT_THAT(Published("OK"), testing::UnorderedElementsAre(0, 2));
+}
+
 TEST_F(FtrackPublishing, AServerThatGoesInTheMiddleOfManyNotesGetsEachOnceInTheEnd)
 {
     std::vector<FtrackExportNote> notes;

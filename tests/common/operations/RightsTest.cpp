@@ -17,6 +17,18 @@ TEST_F(Rights, LocksHoldForGuestsInAnOpenRoomOnly)
     EXPECT_FALSE(MayControl(state) || MayDraw(state));
 }
 
+TEST_F(Rights, WhoeverIsLockedOutStopsNobodyWhenTheirFilmEnds)
+{
+    AddItems(1);
+    state.isOwner = false;
+    for (const bool isLocked : {true, false}) {
+        state.guestsLocked = isLocked;
+        Clear();
+        controller.EndPlayback(9);
+        EXPECT_EQ(Sent().size(), isLocked ? 0u : 1u);
+    }
+}
+
 TEST_F(Rights, NobodyDrawsOnAFilmThatRunsWithoutItsDrawings)
 {
     Preferences::GetInstance()->DisplayDrawingsWhilstPlaying = false;

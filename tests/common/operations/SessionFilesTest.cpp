@@ -183,6 +183,31 @@ TEST_F(SessionFiles, AreAddedToWhatIsThere)
     EXPECT_TRUE(open.playList.IsMovieInGroup("Szene 1", 0));
 }
 
+TEST_F(SessionFiles, AFilmThatIsInOneTwiceKeepsWhatBothHave)
+{
+    SessionSnapshot twice;
+    for (const auto& [number, text] : {std::pair(0, "darker"), {1, "warmer"}}) {
+        const MovieIndex movie = MovieIndex::FromNumber(number);
+        MovieListEntry& item = twice.movies.emplace_back();
+        item.movieIndex = movie;
+        item.SetFullPath(home / "films/still.png");
+        item.ComputeHash();
+        twice.annotations.SetMovieMarker(movie, FrameMarker("me", text, "Label"));
+        twice.annotations.SetFrameMarker(movie, 0, FrameMarker("me", text, "Label"));
+        twice.annotations.AddEntry(
+            movie, 0, std::make_unique<CircleDisplayEntry>("me", QVBox2<float>{0, 0, 1, 1}, 255, text));
+    }
+    home.Put("twice.qvj", WriteSessionXml(twice));
+    Program program;
+    ASSERT_EQ(program.Operations().OpenSessionFile(home / "twice.qvj"), SessionFileResult::Read);
+    program.Operations().FinishOpening();
+    ASSERT_EQ(program.State().playList.GetPlayListSize(), 1);
+    const LockedStore store = program.State().GetDisplayStore();
+    EXPECT_EQ(store->GetMovieMarkerText(0), "darker\n\n---\nwarmer");
+    EXPECT_EQ(store->GetFrameMarkerText(0, 0), "darker\n\n---\nwarmer");
+    EXPECT_EQ(store->GetFrameEntries(0, 0).size(), 2u);
+}
+
 TEST_F(SessionFiles, WhatStandsBeforeTheDamageIsOpened)
 {
     const std::string good =

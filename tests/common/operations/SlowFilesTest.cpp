@@ -54,6 +54,20 @@ protected:
             names.push_back(Item(movie).fileName);
         return names;
     }
+    /// Its file lies where the user has looked last, and is read when the promise is kept.
+    std::promise<void> AddItemOnSlowDisk()
+    {
+        home.Put("films/a", "64 48 100");
+        Preferences::GetInstance()->LastDirectory = home / "films";
+        AddItems(1);
+        Item(0).hash = ComputeFileFingerprint(home / "films/a");
+        std::promise<void> diskAnswers;
+        session.probe.onProbe = [answered = diskAnswers.get_future().share()] {
+            ASSERT_FALSE(IsGuiThread());
+            answered.wait();
+        };
+        return diskAnswers;
+    }
     static bool WaitFor(const std::function<bool()>& done)
     {
         return GuiQueue::RunUntil(done, std::chrono::minutes(1));
@@ -218,15 +232,7 @@ TEST_F(SlowFiles, ComparingTwoLargeFilmsEndsWhenTheAddingIsStopped)
 
 TEST_F(SlowFiles, AnItemIsLookedForBesideTheWindowAndThenPlaysWithTheOthers)
 {
-    home.Put("films/a", "64 48 100");
-    Preferences::GetInstance()->LastDirectory = home / "films";
-    AddItems(1);
-    Item(0).hash = ComputeFileFingerprint(home / "films/a");
-    std::promise<void> diskAnswers;
-    session.probe.onProbe = [answered = diskAnswers.get_future().share()] {
-        ASSERT_FALSE(IsGuiThread());
-        answered.wait();
-    };
+    std::promise<void> diskAnswers = AddItemOnSlowDisk();
     Say("CHANGE_MOVIE;0;0");
     Say("STATE;1;20");
     EXPECT_FALSE(view.IsMediaOpen());
@@ -238,15 +244,7 @@ TEST_F(SlowFiles, AnItemIsLookedForBesideTheWindowAndThenPlaysWithTheOthers)
 
 TEST_F(SlowFiles, TheUserLocatesAnItemBesideTheWindow)
 {
-    home.Put("films/a", "64 48 100");
-    Preferences::GetInstance()->LastDirectory = home / "films";
-    AddItems(1);
-    Item(0).hash = ComputeFileFingerprint(home / "films/a");
-    std::promise<void> diskAnswers;
-    session.probe.onProbe = [answered = diskAnswers.get_future().share()] {
-        ASSERT_FALSE(IsGuiThread());
-        answered.wait();
-    };
+    std::promise<void> diskAnswers = AddItemOnSlowDisk();
     EXPECT_FALSE(operations.LocateMovie(0, true));
     diskAnswers.set_value();
     EXPECT_TRUE(WaitFor([&] { return Item(0).fullPathFileName == home / "films/a"; }));
@@ -254,18 +252,10 @@ TEST_F(SlowFiles, TheUserLocatesAnItemBesideTheWindow)
 
 TEST_F(SlowFiles, AMemberOfASequenceIsLookedForBesideTheWindow)
 {
-    home.Put("films/a", "64 48 100");
-    Preferences::GetInstance()->LastDirectory = home / "films";
-    AddItems(1);
-    Item(0).hash = ComputeFileFingerprint(home / "films/a");
+    std::promise<void> diskAnswers = AddItemOnSlowDisk();
     state.playList.ChangeEntry(0, &MovieListEntry::UpdateSequenceCrc);
-    const std::string sequence = "cut.ref" + Item(0).sequenceCrc + ".ref";
-    std::promise<void> diskAnswers;
-    session.probe.onProbe = [answered = diskAnswers.get_future().share()] {
-        ASSERT_FALSE(IsGuiThread());
-        answered.wait();
-    };
-    EXPECT_TRUE(FindSequenceMembers(controller, sequence).empty());
+    const std::string sequence = home / ("cut.ref" + Item(0).sequenceCrc + ".ref");
+    EXPECT_FALSE(WriteReferenceFile(controller, sequence));
     diskAnswers.set_value();
     ASSERT_TRUE(WaitFor([&] { return !Item(0).fullPathFileName.empty(); }));
     EXPECT_EQ(FindSequenceMembers(controller, sequence).size(), 1u);

@@ -75,6 +75,26 @@ TEST_F(Stepping, PausesAndGoesToTheNextItem)
     EXPECT_THAT(After(&Do::GoToNextMediaFile), IsEmpty());
 }
 
+TEST_F(Stepping, PlayingBeginsAnewWhereThereIsNothingLeftToPlay)
+{
+    const struct {
+        bool playsRange; ///< 20 to 49
+        int from;
+        float rate;
+        int expected;
+    } cases[] = {{false, 98, 1, 98}, {false, 99, 1, 0}, {false, 1, -1, 1}, {false, 0, -1, 99},
+                 {true, 48, 1, 48},  {true, 49, 1, 20}, {true, 60, 1, 20}, {true, 5, 1, 20},
+                 {true, 21, -1, 21}, {true, 20, -1, 49}};
+    Item(0).inFrame = 20;
+    Item(0).outFrame = 49;
+    for (const auto& [playsRange, from, rate, expected] : cases) {
+        Item(0).playOnlyRange = playsRange;
+        view.frame = from;
+        operations.Play(rate);
+        EXPECT_EQ(view.frame, expected) << from << " at " << rate << (playsRange ? " in the range" : "");
+    }
+}
+
 TEST_F(Stepping, GoesThroughASequence)
 {
     EXPECT_THAT(After(&Do::GoToNextMediaFileInSequence), IsEmpty()) << "it is none";

@@ -2,7 +2,9 @@
 
 #include "MemoryStore.h"
 #include "StoredKeys.h"
+#include "common/foundations/AppPaths.h"
 #include "common/foundations/Encodings.h"
+#include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/transfer/FTPAccount.h"
 #include "tests/support/GermanLocale.h"
@@ -204,6 +206,16 @@ TEST_F(PreferencesTest, SecretsAreUnreadableInTheFile)
     EXPECT_EQ(std::string(restarted->ftrackApiKey), "secret key");
     restarted->ftrackApiKey = "";
     EXPECT_EQ(SaveAndRead(restarted, store).at("ftrackApiKey"), "");
+}
+
+TEST_F(PreferencesTest, ASecretThatCannotBeEncipheredIsNotWritten)
+{
+    MakeDirectories(JoinPath(GetUserConfigFolder(), "keychain.key")); // where the cipher's key belongs
+    MemoryStore store;
+    Preferences preferences;
+    preferences.Load(store);
+    preferences->ftrackApiKey = "secret key";
+    EXPECT_EQ(SaveAndRead(preferences, store).at("ftrackApiKey"), "");
 }
 
 TEST_F(PreferencesTest, TheProxysPasswordIsThatOfItsUser)

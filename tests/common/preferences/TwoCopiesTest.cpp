@@ -9,11 +9,23 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
-#include <thread>
-
-#include <fcntl.h>
+#include <cerrno>
 #include <sys/file.h>
+#include <sys/syscall.h>
 #include <unistd.h>
+
+/// So often is whoever asks for the settings told that another copy of the program has them.
+static std::atomic<int> refusals = 0;
+
+/// Called in place of the system's.
+extern "C" int flock(int file, int operation) noexcept
+{
+    if (refusals == 0)
+        return static_cast<int>(syscall(SYS_flock, file, operation));
+    --refusals;
+    errno = EWOULDBLOCK;
+    return -1;
+}
 
 TEST(TwoCopies, ASaveUndoesNothingThatTheOtherHasChanged)
 {
@@ -93,23 +105,18 @@ TEST(TwoCopies, OneReadsOnlyWhatTheOtherHasWrittenWhole)
     struct Store : MemoryStore {
         PreferenceTexts Read() override
         {
-            isReadTooEarly = isReadTooEarly || isOthersTurn;
+            isReadTooEarly = isReadTooEarly || refusals > 0;
             return MemoryStore::Read();
         }
-        std::atomic<bool> isOthersTurn = false, isReadTooEarly = false;
+        std::atomic<bool> isReadTooEarly = false;
     };
     const TestHome home;
     GuiQueue::Start([] {});
     Store store;
     Preferences preferences;
     preferences.Load(store);
-    const int folder = open(GetUserConfigFolder().c_str(), O_RDONLY);
-    ASSERT_EQ(flock(folder, LOCK_EX), 0);
-    store.isOthersTurn = true;
+    refusals = 2;
     preferences.Save();
-    std::this_thread::sleep_for(std::chrono::milliseconds(100));
-    store.isOthersTurn = false;
-    close(folder);
     store.WaitForWrites(1);
     EXPECT_FALSE(store.isReadTooEarly);
 }

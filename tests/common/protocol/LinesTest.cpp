@@ -18,6 +18,11 @@ using testing::IsEmpty;
 namespace
 {
 
+std::vector<std::string> Expect(const std::string& signal)
+{
+    return signal.empty() ? std::vector<std::string>() : std::vector<std::string>{signal};
+}
+
 class Lines : public testing::Test
 {
 protected:
@@ -39,17 +44,25 @@ protected:
     }
     std::vector<std::string> Hear(const std::string& line) { return Hear("ann", line); }
 
+    void ExpectThatLinesAreWrittenAndReadAsListed()
+    {
+        for (const WrittenCase& written : GetWrittenCases()) {
+            communication.lines.clear();
+            written.send(sender, room);
+            EXPECT_THAT(communication.lines, ElementsAre(written.line));
+            program.state->drawingsUnderWay = {}; // the one who hears it has not sent it
+            EXPECT_EQ(Hear(written.line), Expect(written.signal)) << written.line;
+        }
+        for (const ReadCase& read : GetReadCases()) // older forms, and foreign ways of writing
+            EXPECT_EQ(Hear(read.line), Expect(read.signal)) << read.line;
+    }
+
     const std::string room = "key@rooms";
     SessionHolder program;
     RecordingCommunication communication{program};
     SessionSender sender{communication};
     SignalRecord record;
 };
-
-std::vector<std::string> Expect(const std::string& signal)
-{
-    return signal.empty() ? std::vector<std::string>() : std::vector<std::string>{signal};
-}
 
 std::string GetName(const std::string& line)
 {
@@ -60,19 +73,7 @@ std::string GetName(const std::string& line)
 
 TEST_F(Lines, WhatOneSaysTheOthersHear)
 {
-    for (const WrittenCase& written : GetWrittenCases()) {
-        communication.lines.clear();
-        written.send(sender, room);
-        EXPECT_THAT(communication.lines, ElementsAre(written.line));
-        program.state->drawingsUnderWay = {}; // the one who hears it has not sent it
-        EXPECT_EQ(Hear(written.line), Expect(written.signal)) << written.line;
-    }
-}
-
-TEST_F(Lines, OlderFormsAndForeignWaysOfWritingAreRead)
-{
-    for (const ReadCase& read : GetReadCases())
-        EXPECT_EQ(Hear(read.line), Expect(read.signal)) << read.line;
+    ExpectThatLinesAreWrittenAndReadAsListed();
 }
 
 TEST_F(Lines, ACommaInNumbersIsNobodysBusiness)
@@ -80,15 +81,7 @@ TEST_F(Lines, ACommaInNumbersIsNobodysBusiness)
     const TestHome home;
     const GermanLocale locale(home);
     ASSERT_TRUE(locale.IsThere());
-    for (const WrittenCase& written : GetWrittenCases()) {
-        communication.lines.clear();
-        written.send(sender, room);
-        EXPECT_THAT(communication.lines, ElementsAre(written.line));
-        program.state->drawingsUnderWay = {}; // the one who hears it has not sent it
-        EXPECT_EQ(Hear(written.line), Expect(written.signal)) << written.line;
-    }
-    for (const ReadCase& read : GetReadCases())
-        EXPECT_EQ(Hear(read.line), Expect(read.signal)) << read.line;
+    ExpectThatLinesAreWrittenAndReadAsListed();
 }
 
 TEST_F(Lines, ALineWithAnotherNumberOfFieldsIsNoLine)

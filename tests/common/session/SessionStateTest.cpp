@@ -283,37 +283,39 @@ TEST_F(Session, NeedsSavingUntilAFileHasAllOfIt)
     EXPECT_TRUE(state.NeedsSaving());
 }
 
-/// The GUI thread draws, changes items and saves while the movie window's thread paints.
+/// The GUI thread draws, changes items and saves while the movie window's thread paints. All that belongs
+/// together has one value here, so the painter sees when it gets a half of each.
 TEST_F(Session, IsPaintedWhileItChanges)
 {
     AddItems(state.playList, "ab");
     std::atomic<bool> isDone = false;
+    std::atomic<int> painted = 0, torn = 0;
     std::thread painter([&] {
         while (!isDone) {
-            float sum = state.GetCamera().pitch;
             if (const LockedStore store = state.TryGetDisplayStore())
                 for (const IDisplayEntry* const entry : store->GetFrameEntries(0, 5))
                     if (const auto* const line = EntryAs<LineDisplayEntry>(entry))
-                        for (const StrokePoint& point : line->GetPoints())
-                            sum += point.x;
+                        for (const StrokePoint& point : line->GetPoints()) {
+                            torn += point.x != point.y;
+                            ++painted;
+                        }
             const LockedEntry item = state.playList.GetLockedEntry(0);
-            sum += item->zoomState.Copy().scale + item->movieMask.Copy().GetAlpha();
-            EXPECT_NE(1e30f, sum);
+            const ZoomState zoom = item->zoomState.Copy();
+            torn += zoom.centreX != zoom.centreY;
         }
     });
-    size_t points = 0;
-    for (int round = 0; round < 100; ++round) {
+    for (int round = 0; round < 100 || painted < 100'000; ++round) {
         const std::string id = std::to_string(round);
+        const float value = static_cast<float>(round % 100) / 100;
         Draw(MakeLine(id));
         for (int point = 1; point < 20; ++point)
-            state.GetDisplayStore()->AddLinePoint(id, {point * 0.01f, 0.1f, 1}, true);
-        StoredItem(state.playList, 0).movieMask->SetAlpha(round * 0.01f);
-        state.cameraPitch = round;
-        points += state.TakeSnapshot({}).annotations.GetLinePointCount();
+            state.GetDisplayStore()->AddLinePoint(id, {point * 0.01f, point * 0.01f, 1}, true);
+        StoredItem(state.playList, 0).zoomState = ZoomState{1, value, value};
+        state.TakeSnapshot({});
         if (round % 3 == 0)
             state.Undo({0, 5});
     }
     isDone = true;
     painter.join();
-    EXPECT_GT(points, 0u);
+    EXPECT_EQ(torn, 0);
 }

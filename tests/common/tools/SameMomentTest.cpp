@@ -24,6 +24,23 @@ namespace
 
 using Person = SimulatedParticipant;
 
+/// Whoever has pressed the button over a picture draws there until they release it; only then the others get
+/// the drawing.
+const IDisplayEntry& Press(Person& person, FrameIdentifier place, std::unique_ptr<IDisplayEntry> drawing)
+{
+    drawing->camera = person.state.GetCamera();
+    person.state.drawingsUnderWay.inHand = drawing->objectId;
+    return AddDrawing(person.controller, place, std::move(drawing));
+}
+
+void Release(Person& person)
+{
+    const std::string id = std::exchange(person.state.drawingsUnderWay.inHand, "");
+    const IDisplayEntry* const drawing = person.state.FindDisplayEntry(id);
+    if (drawing) // nobody has cleared the frame
+        FinishDrawing(person.controller, *drawing);
+}
+
 /// Three people with three films, the first of which is shown.
 struct Review {
     explicit Review(const TestHome& home) : home(home)
@@ -53,6 +70,8 @@ struct Review {
     }
     void ExpectAgreement()
     {
+        for (Person* const person : people)
+            Release(*person);
         Settle();
         EXPECT_EQ(ann.Dump(), ben.Dump());
         EXPECT_EQ(ann.Dump(), cy.Dump());
@@ -67,17 +86,20 @@ struct Review {
 
 std::string Draw(Person& person, FrameIdentifier place, std::unique_ptr<IDisplayEntry> drawing)
 {
-    drawing->camera = person.state.GetCamera();
-    const IDisplayEntry& added = AddDrawing(person.controller, place, std::move(drawing));
-    FinishDrawing(person.controller, added);
-    return added.objectId;
+    const std::string id = Press(person, place, std::move(drawing)).objectId;
+    Release(person);
+    return id;
+}
+
+std::unique_ptr<IDisplayEntry> MakeCircle(Person& person)
+{
+    return std::make_unique<CircleDisplayEntry>(person.state.ownUserId.Copy(), QVBox2<float>{0, 0, 1, 1},
+                                                255);
 }
 
 std::string DrawCircle(Person& person, FrameIdentifier place)
 {
-    return Draw(
-        person, place,
-        std::make_unique<CircleDisplayEntry>(person.state.ownUserId.Copy(), QVBox2<float>{0, 0, 1, 1}, 255));
+    return Draw(person, place, MakeCircle(person));
 }
 
 /// One person who does whatever comes to mind, with few items, frames and names, so that people meet.
@@ -91,6 +113,7 @@ public:
 
     void DoOne()
     {
+        Release(person);
         const std::vector<MovieIndex> order = state.playList.GetPlayList();
         if (order.empty())
             return review.AddFilm(person);
@@ -222,8 +245,8 @@ private:
     {
         const std::string author = state.ownUserId.Copy();
         switch (Below(9)) {
-        case 0:
-            return static_cast<void>(DrawCircle(person, place));
+        case 0: // released with the next change: lines of the others come in between
+            return static_cast<void>(Press(person, place, MakeCircle(person)));
         case 1:
             return Stroke(place, std::make_unique<LineDisplayEntry>(author, 0.f, 0.f, 255, 2.f));
         case 2:

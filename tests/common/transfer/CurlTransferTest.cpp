@@ -4,6 +4,7 @@
 #include "common/transfer/HTTPAccount.h"
 #include "common/transfer/SFTPAccount.h"
 #include "tests/common/transfer/TransferFixture.h"
+#include "tests/support/LocalServer.h"
 
 #include <csignal>
 #include <sys/resource.h>
@@ -244,6 +245,30 @@ TEST_F(Transfer, APartIsContinuedOnlyWhileTheServersFileHasTheSameSize)
     }
 }
 
+TEST_F(Transfer, APartIsNotContinuedWithAnotherFileOfTheSameSize)
+{
+    const std::string first = MakeFilm(3'000'000), second = MakeFilm(first.size(), 2);
+    home.Put("server/slow/film.mov", first);
+    home.Put("server/other.mov", second);
+    ASSERT_GT(DownloadAPart(servers.MakeAccount("ftp", "slow/film.mov")), 0);
+    const Account other = servers.MakeAccount("ftp", "other.mov");
+    other->resume = true;
+    EXPECT_EQ(End(Download(other)), "Finished");
+    EXPECT_TRUE(Read("here/copy.mov") == second);
+}
+
+TEST_F(Transfer, TwoDownloadsDoNotWriteIntoOneFile)
+{
+    const std::string first = MakeFilm(3'000'000);
+    home.Put("server/slow/film.mov", first);
+    home.Put("server/other.mov", film);
+    const Stream running = Download(servers.MakeAccount("ftp", "slow/film.mov"));
+    ASSERT_TRUE(Reaches(running, Status::Transferring));
+    EXPECT_EQ(End(Download(servers.MakeAccount("ftp", "other.mov"))), "Error: The file could not be written");
+    EXPECT_EQ(End(running), "Finished");
+    EXPECT_TRUE(Read("here/copy.mov") == first);
+}
+
 TEST_F(Transfer, AServerWithoutRangesSendsItAllAgain)
 {
     const std::string content = MakeFilm(3'000'000);
@@ -270,11 +295,27 @@ TEST_F(Transfer, OneAnswerServesAllThatTheServerHasRefused)
         whileAsked = [&] {
             for (const Stream& stream : streams)
                 Until([&] { return stream->GetStatus() != Status::Waiting; });
+            // Time for the others to be refused as well, and to ask.
+            GuiQueue::RunUntil([&] { return questions > 1; }, std::chrono::milliseconds(500));
         };
         for (const Stream& stream : streams)
             EXPECT_EQ(End(stream), end);
         EXPECT_EQ(questions, 1);
     }
+}
+
+TEST_F(Transfer, AnUploadThatTheServerEndsEarlyHasNotArrived)
+{
+    LocalServer server([](LocalServer::Peer& peer) {
+        peer.ReadUntil("\r\n\r\n");
+        peer.Write("HTTP/1.1 100 Continue\r\n\r\n");
+        peer.ReadUntil(std::string(1000, '\0'));
+        peer.Write(MakeAnswer("", "201 Created"));
+        peer.WaitForEnd();
+    });
+    PutEndless("here/film.mov");
+    EXPECT_EQ(End(Upload(CreateAccountForURL(URL(server.GetAddress("/film.mov"))))),
+              "Error: The connection was lost");
 }
 
 TEST_F(Transfer, AFullDiskIsAnError)
