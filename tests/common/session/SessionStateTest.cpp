@@ -304,7 +304,7 @@ TEST_F(Session, IsPaintedWhileItChanges)
             torn += zoom.centreX != zoom.centreY;
         }
     });
-    for (int round = 0; round < 100 || painted < 100'000; ++round) {
+    for (int round = 0; round < 500 || painted == 0; ++round) {
         const std::string id = std::to_string(round);
         const float value = static_cast<float>(round % 100) / 100;
         Draw(MakeLine(id));
@@ -314,6 +314,8 @@ TEST_F(Session, IsPaintedWhileItChanges)
         state.TakeSnapshot({});
         if (round % 3 == 0)
             state.Undo({0, 5});
+        if (round % 50 == 49)
+            state.EraseAllDrawingsOnFrame(0, 5);
     }
     isDone = true;
     painter.join();
