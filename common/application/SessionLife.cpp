@@ -461,8 +461,7 @@ bool SessionLife::EnterSession(const std::string& key)
 void SessionLife::CreateSession(const std::string& name, bool guestsLocked)
 {
     lockGuests = guestsLocked;
-    controller->GetState()->subject = name;
-    CreateRoom();
+    CreateRoom(name);
 }
 
 void SessionLife::RequestNewSessionKey()

@@ -114,7 +114,7 @@ private:
     bool Connect(Login kind, const UserPassword& newAccount);
     void ConfigureConnection();
     std::string GetConnectingText() const;
-    void CreateRoom();
+    void CreateRoom(const std::string& name);
     void LeaveRoom();
     void ResetRights();
     void RemoveContent();
@@ -167,6 +167,7 @@ private:
     bool newKeyPending = false;
     std::string roomToJoin;         ///< asked for and not yet joined
     bool createsRoom = false;       ///< it is a new one, for the session as it is
+    std::string newRoomName;        ///< the session takes it with the room
     std::optional<bool> lockGuests; ///< in the room that is created next
     std::vector<std::shared_ptr<void>> connections;
     bool isHandlingUri = false;

@@ -193,15 +193,15 @@ void SessionLife::OnNewSessionKey(const std::string& key, const std::string& hos
     if (manager)
         manager->ResetAlreadyRunning();
     if (login == Login::Account)
-        CreateRoom();
+        CreateRoom(controller->GetState()->subject);
 }
 
-void SessionLife::CreateRoom()
+void SessionLife::CreateRoom(const std::string& name)
 {
-    const std::string& subject = controller->GetState()->subject;
     createsRoom = true;
+    newRoomName = name;
     roomToJoin = StringToLower(std::exchange(newKey, "") + "@" + newKeyHost);
-    communication.JoinSessionRoom(roomToJoin, subject.empty() ? "Untitled" : subject, GetClientId());
+    communication.JoinSessionRoom(roomToJoin, name.empty() ? "Untitled" : name, GetClientId());
 }
 
 /// The room that was to be made is refused. What was to go there stays as it is.
@@ -331,6 +331,7 @@ void SessionLife::OnRoomJoined(const std::string& room)
     state.isOwner = createsRoom;
     ResetRights();
     if (createsRoom) {
+        state.subject = newRoomName;
         if (const std::optional<bool> locked = std::exchange(lockGuests, std::nullopt)) {
             controller->SetGuestControl(!*locked);
             controller->SetDrawingControl(!*locked);
@@ -371,6 +372,8 @@ void SessionLife::OnRoomNotFound(const std::string& jid)
 /// The controller has told the user already. With an account they can go on from the list of their sessions.
 void SessionLife::OnRoomDestroyed(const std::string& room)
 {
+    if (!roomToJoin.empty() && room == roomToJoin)
+        return OnRoomNotFound(room); // while it was being entered
     const bool wasOpen = !IsOffline() && controller->GetSessionAddress() == room;
     if (wasOpen && !quitting && HasAccount())
         manager->ShowSessionManager();

@@ -152,6 +152,12 @@ TEST_F(LogIn, EachEventHasItsEnd)
          "Sorry, this session no longer exists.",
          "",
          true},
+        {"closed at that moment",
+         {loggedIn, found, {Event::RoomDestroyed, "key@rooms"}},
+         guest,
+         "Sorry, this session no longer exists.",
+         "",
+         true},
         {"room refuses the guest",
          {loggedIn, found, {Event::RequestRefused, "key@rooms", "", {"conflict"}}},
          guest,
@@ -223,11 +229,19 @@ TEST_F(LogIn, WhoseSessionHasEndedGoesOnFromTheListOfSessions)
     EXPECT_EQ(program.state->participants.size(), 1u);
 
     say({Event::RoomDestroyed, "second@rooms"});
-    program.session.EnterSession("KEY");
-    say(found);
-    say({Event::RoomNotFound, "", "", {"key@rooms/me"}});
-    EXPECT_EQ(program.TakeShown(), "session closed, Checking session key..., manager: invalid key")
-        << "the room has just gone";
+    EXPECT_EQ(program.TakeShown(), "session closed");
+    for (const Event& gone :
+         {Event{Event::RoomNotFound, "", "", {"key@rooms/me"}}, Event{Event::RoomDestroyed, "key@rooms"}}) {
+        program.session.EnterSession("KEY");
+        say(found);
+        say(gone);
+        EXPECT_EQ(program.TakeShown(), "Checking session key..., manager: invalid key");
+    }
+    say({Event::NewSessionKeyGranted, "", "", {"third", "rooms"}});
+    program.session.CreateSession("Night", false);
+    say({Event::RequestRefused, "third@rooms", "", {"conflict"}});
+    EXPECT_EQ(program.state->subject, "Evening") << "the closed session keeps its name";
+    program.TakeShown();
     program.session.EnterSession("KEY");
     say(found);
     say({Event::RoomJoined, "key@rooms"});
