@@ -195,6 +195,13 @@ void MediaHolder::Play(float newSpeed, int frame)
     screen.RequestRedraw();
 }
 
+void MediaHolder::Rest()
+{
+    const std::lock_guard guard(lock);
+    if (primary)
+        primary->SetPlaybackSpeed(0);
+}
+
 float MediaHolder::GetPlaybackSpeed() const
 {
     return primary ? speed.load() : 0;

@@ -73,6 +73,7 @@ public:
     // -- Playing ------------------------------------------------------------------------------------------
 
     void Play(float speed, int frame);
+    void Rest();                    ///< the picture stays while playing goes on elsewhere
     float GetPlaybackSpeed() const; ///< 0 without media; any thread
     void SetCurrentFrame(int frame);
     void SetLooping(bool on);

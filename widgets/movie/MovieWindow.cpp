@@ -130,6 +130,12 @@ void MovieWindow::Play(float speed, int frame)
     othersAwaited.Stop();
     mediaHolder.Play(speed, frame);
     ApplyVerticalSync();
+    if (speed >= 0 || frame < mediaHolder.GetFrameCount())
+        return;
+    mediaHolder.Rest(); // until the others have come back to the end of this copy
+    endedSpeed = speed;
+    if (!FollowOthers(speed))
+        mediaHolder.Play(speed, frame);
 }
 
 /// Faster and slower media has frames between two refreshes of the screen, and would wait for each.

@@ -234,6 +234,24 @@ TEST_F(TransportTest, TheEndOfTheFilmIsTheEndForAll)
     EXPECT_THAT(TakeStates(), ElementsAre("1", "0 239"));
 }
 
+TEST_F(TransportTest, AShortCopyWaitsForTheOthersToComeBackFromBehindItsEnd)
+{
+    SessionState& state = *controller->GetState();
+    MovieListEntry& film = StoredItem(state.playList, 0);
+    film.remoteInfo.totalFrames = 300;
+    film.outFrame = 299;
+    for (const int start : {0, 239}) {
+        communication.Say("host", "STATE;0;" + std::to_string(start));
+        ASSERT_TRUE(WaitFor([&] { return frame->GetCurrentFrame() == start; }));
+        communication.Say("host", "STATE;-1;299");
+        ASSERT_TRUE(WaitFor([&] { return frame->GetCurrentFrame() == 239; }));
+        EXPECT_EQ(frame->GetPlaybackSpeed(), -1);
+        EXPECT_GT(controller->GetSharedFrame(), 239);
+        ASSERT_TRUE(WaitFor([&] { return frame->GetCurrentFrame() < 239; }));
+        EXPECT_LT(state.GetPlayedFrame(true), 240) << "the others are there by now";
+    }
+}
+
 TEST_F(TransportTest, AGuestWhoIsLockedOutMovesNobody)
 {
     AddFilm(1, Demo("test_video_2.mov"));
