@@ -57,15 +57,18 @@ void GoToNeighbour(SessionFrame& frame, bool next)
         inGroup ? operations.GoToPreviousMediaFileInGroup() : operations.GoToPreviousMediaFile();
 }
 
-/// In a compare view one also goes to what is drawn on the other item.
+/// In a compare view one also goes to what is drawn on the other item, as far as that is shown.
 bool HasDrawings(const SessionFrame& frame)
 {
     SessionState& state = *frame.GetSessionState();
     SessionController& controller = *frame.GetSessionController();
     if (controller.GetMedia().IsCurrentMovieRefFile())
         return !state.GetSequenceDrawingFrames().empty();
-    return std::ranges::any_of(GetShownFrames(controller), [&state](const FrameIdentifier& shown) {
-        return !state.GetDrawingFramesOfMovie(shown.movieIndex).empty();
+    const std::vector<FrameIdentifier> shown = GetShownFrames(controller);
+    const int frameCount = GetCurrentEntry(frame).totalFrames;
+    return std::ranges::any_of(shown, [&](const FrameIdentifier& place) {
+        const std::vector<int> drawn = state.GetDrawingFramesOfMovie(place.movieIndex);
+        return !drawn.empty() && (shown.size() == 1 || std::ranges::min(drawn) < frameCount);
     });
 }
 

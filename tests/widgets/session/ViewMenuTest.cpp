@@ -1,4 +1,5 @@
 // The commands of the View menu, in the real window on a screen of 1600 x 1000.
+#include "common/annotations/CircleDisplayEntry.h"
 #include "common/operations/SessionMedia.h"
 #include "tests/support/SessionWindow.h"
 #include "widgets/session/WindowSizes.h"
@@ -145,6 +146,21 @@ TEST_F(ViewMenu, FlopIsTheFirstFlagAndFlipTheSecond)
          {Command_Flip, Command_ZoomIn, Command_PixelAspectPal, Command_EnablePixelAspect})
         EXPECT_THAT(Run(command), IsEmpty()) << command;
     EXPECT_TRUE(frame->StateOf(Command_HalfSize).enabled) << "that is this user's own affair";
+}
+
+TEST_F(ViewMenu, NoAnnotationLiesBehindTheShownFilm)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    AddFilm(1, Demo("test_video_1.mov"));
+    controller->GetOperations().LinkMovies(0, 1);
+    ASSERT_TRUE(frame->HasSecondaryMedia());
+    StoredItem(State().playList, 0).totalFrames = 100;
+    for (const int drawn : {200, 99}) {
+        State().AddDisplayEntry(
+            1, drawn, std::make_unique<CircleDisplayEntry>("me", QVBox2<float>{0, 0, 1, 1}, 255, ""));
+        EXPECT_EQ(frame->StateOf(Command_NextAnnotation).enabled, drawn == 99);
+        EXPECT_EQ(frame->StateOf(Command_PreviousAnnotation).enabled, drawn == 99);
+    }
 }
 
 TEST_F(ViewMenu, ZoomsBothComparedItemsOrTheFieldOfView)
