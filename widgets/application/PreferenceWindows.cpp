@@ -85,5 +85,5 @@ void AttachPreferenceWindows(SessionFrame& frame)
     frame.Attach(Command_Preferences, {nullptr, [&frame] { ShowPreferencesDialog(&frame, Page::General); }});
     frame.Attach(Command_ConfigureScripts,
                  {nullptr, [&frame] { ShowPreferencesDialog(&frame, Page::Scripts); }});
-    frame.Attach(Command_SendFeedback, {nullptr, ShowFeedbackDialog});
+    frame.Attach(Command_SendFeedback, {nullptr, [&frame] { ShowFeedbackDialog(frame); }});
 }

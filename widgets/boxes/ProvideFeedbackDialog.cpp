@@ -9,11 +9,12 @@
 
 #include <wx/button.h>
 #include <wx/choice.h>
+#include <wx/display.h>
 #include <wx/sizer.h>
 #include <wx/stattext.h>
 #include <wx/textctrl.h>
 
-ProvideFeedbackDialog::ProvideFeedbackDialog()
+ProvideFeedbackDialog::ProvideFeedbackDialog(const wxWindow& opener)
     : QuorvaneDialog(nullptr, wxID_ANY, "Provide Feedback", Leave::Freely)
 {
     column->Add(MakeFields(), wxSizerFlags().Expand().Border());
@@ -47,7 +48,13 @@ ProvideFeedbackDialog::ProvideFeedbackDialog()
     summary->Bind(wxEVT_TEXT, [this](wxCommandEvent&) { UpdateSubmit(); });
     UpdateSubmit();
     summary->SetFocus();
-    FitAndCentre();
+    Fit();
+    PlaceBeside(opener);
+}
+
+void ProvideFeedbackDialog::PlaceBeside(const wxWindow& opener)
+{
+    Move(wxRect(GetSize()).CentreIn(wxDisplay(&opener).GetClientArea()).GetPosition());
 }
 
 wxSizer* ProvideFeedbackDialog::MakeFields()
@@ -125,7 +132,10 @@ void ProvideFeedbackDialog::OnDone(Result result, const std::string& storedAs)
     UpdateSubmit();
 }
 
-void ShowFeedbackDialog()
+void ShowFeedbackDialog(const wxWindow& opener)
 {
-    ProvideFeedbackDialog::instance.Open();
+    OneWindow<ProvideFeedbackDialog>& dialog = ProvideFeedbackDialog::instance;
+    if (dialog && !dialog->IsShown())
+        dialog->PlaceBeside(opener);
+    dialog.Open(opener);
 }

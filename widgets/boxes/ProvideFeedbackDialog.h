@@ -12,7 +12,9 @@ class wxTextCtrl;
 class ProvideFeedbackDialog : public QuorvaneDialog
 {
 public:
-    ProvideFeedbackDialog();
+    explicit ProvideFeedbackDialog(const wxWindow& opener);
+    /// On the opener's screen, but not as its child: what is typed shall outlive it.
+    void PlaceBeside(const wxWindow& opener);
 
     enum class Result { Sent, Stored, Failed };
     /// Called on the GUI thread; `storedAs` is the file of a report that was Stored.
@@ -35,4 +37,4 @@ private:
     bool isSending = false;
 };
 
-void ShowFeedbackDialog();
+void ShowFeedbackDialog(const wxWindow& opener);

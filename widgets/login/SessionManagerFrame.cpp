@@ -86,7 +86,7 @@ void SessionManagerFrame::MakeMenu()
             wxEVT_MENU, [run](wxCommandEvent&) { run(); }, id);
     };
     add(wxID_HELP, "Check for &Updates...", [] { App().reports.CheckForUpdates(true); });
-    add(wxID_INFO, "&Submit Feedback...", ShowFeedbackDialog);
+    add(wxID_INFO, "&Submit Feedback...", [this] { ShowFeedbackDialog(*this); });
     add(wxID_ABOUT, "&About Quorvane", [this] { AboutDialog(this).ShowModal(); });
     auto* bar = new wxMenuBar;
     bar->Append(help, Translated("&Help"));

@@ -55,7 +55,7 @@ void PreferencesPage::ShowSwitches()
         box->SetValue(settings.*setting);
 }
 
-/// On a low screen the page scrolls.
+/// On a low screen the page scrolls, and a dialog that has grown moves up.
 void PreferencesPage::FitDialog()
 {
     const int titleBar = 40; // or what the window manager makes of it
@@ -63,13 +63,17 @@ void PreferencesPage::FitDialog()
     SetScrollRate(0, 0);
     SetMinSize(wxDefaultSize);
     InvalidateBestSize();
-    const int tooHigh = dialog.GetSizer()->CalcMin().y + titleBar - wxDisplay(this).GetClientArea().height;
+    const wxRect screen = wxDisplay(this).GetClientArea();
+    const int tooHigh = dialog.GetSizer()->CalcMin().y + titleBar - screen.height;
     if (tooHigh > 0) {
         const wxSize whole = GetBestSize();
         SetScrollRate(0, GetCharHeight());
         SetMinSize(wxSize(whole.x + wxSystemSettings::GetMetric(wxSYS_VSCROLL_X, this), whole.y - tooHigh));
     }
     dialog.Fit();
+    const int below = dialog.GetRect().GetBottom() - screen.GetBottom();
+    if (below > 0)
+        dialog.Move(dialog.GetPosition() - wxPoint(0, below));
     dialog.Layout();
     FitInside();
     Layout();

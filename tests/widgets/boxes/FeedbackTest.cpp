@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 #include <wx/button.h>
 #include <wx/choice.h>
+#include <wx/frame.h>
 #include <wx/textctrl.h>
 
 using Result = ProvideFeedbackDialog::Result;
@@ -18,7 +19,8 @@ TEST(Feedback, WhatWasTypedStaysUntilItIsSent)
         mail = subject + "\n" + body;
         done = whenDone;
     };
-    ShowFeedbackDialog();
+    const wxFrame opener(nullptr, wxID_ANY, wxString());
+    ShowFeedbackDialog(opener);
     wxDialog& dialog = *ProvideFeedbackDialog::instance.Get();
     ShowWindow(dialog);
     wxButton& submit = FindButton(dialog, "Submit");
@@ -27,7 +29,7 @@ TEST(Feedback, WhatWasTypedStaysUntilItIsSent)
     ChooseItem(Find<wxChoice>(dialog), "make a suggestion");
     summary.SetValue(L"More");
     Find<wxTextCtrl>(dialog, "Feedback").SetValue(L"one\n.\ntwo");
-    ShowFeedbackDialog();
+    ShowFeedbackDialog(opener);
     Click(submit);
     EXPECT_EQ(mail,
               "Quorvane Feature\nType: feature\nSummary: More\nName: \nEmail: \nVersion: " QUORVANE_VERSION

@@ -20,6 +20,7 @@
 #include <wx/button.h>
 #include <wx/checkbox.h>
 #include <wx/choice.h>
+#include <wx/display.h>
 #include <wx/frame.h>
 #include <wx/listctrl.h>
 #include <wx/radiobox.h>
@@ -107,6 +108,20 @@ TEST_F(PreferencesTest, PagesAreSavedWhenTheyAreLeftAndFillingThemChangesNothing
     WaitFor([] { return !Dialog().IsShown(); });
     EXPECT_EQ(CountSaves(), expected + 1);
     EXPECT_THAT(changes, testing::IsEmpty());
+}
+
+TEST_F(PreferencesTest, AHigherPageStaysOnTheScreen)
+{
+    Open(Page::Scripts);
+    const int screen = wxDisplay(&Dialog()).GetClientArea().GetBottom();
+    const auto getBottom = [] { return Dialog().GetScreenRect().GetBottom(); };
+    Dialog().Move(100, screen - Dialog().GetSize().y - 5);
+    WaitFor([&] { return getBottom() > screen - 20; });
+    const int height = Dialog().GetSize().y;
+    Choose(Page::General);
+    WaitFor([&] { return Dialog().GetSize().y > height; });
+    RunFor(300);
+    EXPECT_LE(getBottom(), screen);
 }
 
 TEST_F(PreferencesTest, AnotherParentGetsAnotherDialogUnlessThisOneIsRunning)
