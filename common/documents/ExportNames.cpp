@@ -113,3 +113,8 @@ std::string MakeNotesPdfPath(SessionState& state)
 {
     return FindFreePath(GetExportFolder(state, true), "Notes", " ", ".pdf");
 }
+
+std::string GetScriptPdfPath(SessionState& state)
+{
+    return JoinPath(GetExportFolder(state, true), "Notes for scripts.pdf");
+}

@@ -1,5 +1,6 @@
 // Where the things go that leave a session: one folder for each session, in the user's folder for drawings.
-// Nothing that is there is ever overwritten. Every path is empty when the folder cannot be made. GUI thread.
+// Nothing that is there is ever overwritten, but for what scripts get. Every path is empty when the folder
+// cannot be made. GUI thread.
 #pragma once
 
 #include <string>
@@ -21,6 +22,8 @@ std::string FindSavedFrameFile(SessionState& state, const MovieListEntry& entry,
                                const DrawingCamera& camera);
 
 std::string MakeNotesPdfPath(SessionState& state); ///< "Notes.pdf", then "Notes (2).pdf"
+/// "Notes for scripts.pdf", always the same: scripts run again and again.
+std::string GetScriptPdfPath(SessionState& state);
 
 /// "clip.mov", then "clip (2).mov", in the export folder that is given. Any thread.
 std::string MakeMovieExportFileName(const std::string& folder, const MovieListEntry& entry);

@@ -18,6 +18,7 @@
 #include <algorithm>
 #include <memory>
 #include <set>
+#include <utility>
 
 namespace
 {
@@ -66,6 +67,14 @@ std::vector<int> GetChangedAndMarkedFrames(SessionState& state, MovieIndex movie
 
 } // namespace
 
+const SavedFrames::Image* SavedFrames::Find(MovieIndex movie, int frame, const DrawingCamera& camera) const
+{
+    const auto found = std::ranges::find_if(images, [&](const Image& image) {
+        return image.movie == movie && image.frame == frame && image.camera.IsSameView(camera);
+    });
+    return found == images.end() ? nullptr : &*found;
+}
+
 FrameSaving::FrameSaving(SessionController& controller)
     : controller(controller), state(*controller.GetState())
 {
@@ -113,9 +122,9 @@ SavedFrames FrameSaving::SaveAllAnnotatedFramesInPlaylist(bool mayAsk)
     return SavePlaylist(Selection::Listed, mayAsk);
 }
 
-SavedFrames FrameSaving::SaveAllAnnotatedAndMarkedFramesInPlaylist(bool mayAsk)
+SavedFrames FrameSaving::SaveAllAnnotatedAndMarkedFramesInPlaylist(bool mayAsk, SavedFrames saved)
 {
-    return SavePlaylist(Selection::ForThePdf, mayAsk);
+    return SavePlaylist(Selection::ForThePdf, mayAsk, std::move(saved));
 }
 
 void FrameSaving::RenewLostPictures()
@@ -139,18 +148,18 @@ std::vector<int> FrameSaving::GetDueFrames(MovieIndex movie, Selection selection
 }
 
 /// Only files that are needed are looked for. The user is asked no more once one has stayed missing.
-SavedFrames FrameSaving::SavePlaylist(Selection selection, bool mayAsk)
+SavedFrames FrameSaving::SavePlaylist(Selection selection, bool mayAsk, SavedFrames saved)
 {
     for (const MovieIndex movie : state.playList.GetPlayList())
         if (!GetDueFrames(movie, selection).empty() && !controller.GetLocator().LocateMovie(movie, mayAsk))
             mayAsk = false;
-    return SaveMovies(state.playList.GetPlayList(), selection);
+    return SaveMovies(state.playList.GetPlayList(), selection, std::move(saved));
 }
 
 /// One item that fails does not keep the others from being saved; the user hears of the worst, once.
-SavedFrames FrameSaving::SaveMovies(const std::vector<MovieIndex>& movies, Selection selection)
+SavedFrames FrameSaving::SaveMovies(const std::vector<MovieIndex>& movies, Selection selection,
+                                    SavedFrames saved)
 {
-    SavedFrames saved;
     Outcome worst = Outcome::Saved;
     {
         const Pause pause(controller);
@@ -190,6 +199,8 @@ FrameSaving::Outcome FrameSaving::SaveFrames(MovieIndex movie, const std::vector
     for (size_t done = 0; const int frame : frames) {
         TellProgress(controller, done++, frames.size());
         for (const DrawingCamera& view : GetViews(movie, frame, selection)) {
+            if (saved.Find(movie, frame, view))
+                continue;
             const std::string path = MakeSavedFrameFileName(state, entry, frame, view);
             if (path.empty() || !writer->WriteImage(frame, view, path))
                 return Outcome::NotWritten;

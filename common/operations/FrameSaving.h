@@ -18,6 +18,7 @@ struct SavedFrames {
         std::string path;
     };
     std::vector<Image> images;
+    const Image* Find(MovieIndex movie, int frame, const DrawingCamera& camera) const;
     /// Every picture that was due is among them. Nothing may be cleared or removed otherwise.
     bool complete = true;
 };
@@ -46,8 +47,9 @@ public:
     /// Drawn frames whose pictures were deleted or moved count as changed again.
     void RenewLostPictures();
 
-    /// All that have drawings or a note, for the notes' PDF. Changed frames stay changed.
-    SavedFrames SaveAllAnnotatedAndMarkedFramesInPlaylist(bool mayAsk = true);
+    /// All that have drawings or a note, for the notes' PDF. Changed frames stay changed. What has been saved
+    /// just now is not saved again; the new pictures follow it.
+    SavedFrames SaveAllAnnotatedAndMarkedFramesInPlaylist(bool mayAsk = true, SavedFrames saved = {});
 
 private:
     enum class Selection {
@@ -58,8 +60,9 @@ private:
     enum class Outcome { Saved, Skipped, NotOpened, NotWritten };
 
     std::vector<int> GetDueFrames(MovieIndex movie, Selection selection) const;
-    SavedFrames SavePlaylist(Selection selection, bool mayAsk);
-    SavedFrames SaveMovies(const std::vector<MovieIndex>& movies, Selection selection);
+    SavedFrames SavePlaylist(Selection selection, bool mayAsk, SavedFrames saved = {});
+    SavedFrames SaveMovies(const std::vector<MovieIndex>& movies, Selection selection,
+                           SavedFrames saved = {});
     Outcome SaveFrames(MovieIndex movie, const std::vector<int>& frames, Selection selection,
                        SavedFrames& saved);
     std::vector<DrawingCamera> GetViews(MovieIndex movie, int frame, Selection selection) const;

@@ -10,15 +10,19 @@
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 
-static std::string ExportNotes(SessionController& controller, const FindFrameImage& findImage,
-                               const std::string& remark)
+#include <cstdio>
+
+using MakePath = std::string (*)(SessionState& state);
+
+static std::string ExportNotes(SessionController& controller, MakePath makePath,
+                               const FindFrameImage& findImage, const std::string& remark)
 {
     SessionState& state = *controller.GetState();
     if (state.playList.GetPlayListSize() == 0) {
         controller.GetStatusText().SetStatusText("No notes were saved: the playlist is empty.", {128, 0, 0});
         return "";
     }
-    const std::string path = MakeNotesPdfPath(state);
+    const std::string path = makePath(state);
     if (!path.empty() && WriteNotesPdf(state, path, findImage)) {
         controller.GetStatusText().SetStatusText("Notes saved to: " + GetExportFolder(state, false) + remark);
         return path;
@@ -30,21 +34,33 @@ static std::string ExportNotes(SessionController& controller, const FindFrameIma
     return "";
 }
 
-std::string ExportNotesOnlyPDF(SessionController& controller)
+/// Only with pictures of this save: an earlier one may lack drawings.
+static std::string ExportNotesWithPictures(SessionController& controller, MakePath makePath,
+                                           const SavedFrames& saved)
 {
-    return ExportNotes(controller, {}, "");
+    const auto findImage = [&saved](const MovieListEntry& entry, int frame, const DrawingCamera& camera) {
+        const SavedFrames::Image* const image = saved.Find(entry.movieIndex, frame, camera);
+        return image ? image->path : "";
+    };
+    return ExportNotes(controller, makePath, findImage, saved.complete ? "" : " (some pictures are missing)");
 }
 
-std::string ExportNotesAndAnnotationsPDF(SessionController& controller, bool mayAsk)
+std::string ExportNotesOnlyPDF(SessionController& controller)
 {
-    // Only pictures of this save: an earlier one may lack drawings.
-    const SavedFrames saved = FrameSaving(controller).SaveAllAnnotatedAndMarkedFramesInPlaylist(mayAsk);
-    const auto findImage = [&saved](const MovieListEntry& entry, int frame, const DrawingCamera& camera) {
-        for (const SavedFrames::Image& image : saved.images) {
-            if (image.movie == entry.movieIndex && image.frame == frame && image.camera.IsSameView(camera))
-                return image.path;
-        }
-        return std::string();
-    };
-    return ExportNotes(controller, findImage, saved.complete ? "" : " (some pictures are missing)");
+    return ExportNotes(controller, MakeNotesPdfPath, {}, "");
+}
+
+std::string ExportNotesAndAnnotationsPDF(SessionController& controller)
+{
+    return ExportNotesWithPictures(controller, MakeNotesPdfPath,
+                                   FrameSaving(controller).SaveAllAnnotatedAndMarkedFramesInPlaylist());
+}
+
+std::string ExportPdfForScripts(SessionController& controller, const SavedFrames& saved, bool mayAsk)
+{
+    const SavedFrames all = FrameSaving(controller).SaveAllAnnotatedAndMarkedFramesInPlaylist(mayAsk, saved);
+    const std::string path = ExportNotesWithPictures(controller, GetScriptPdfPath, all);
+    for (size_t added = saved.images.size(); added < all.images.size(); ++added)
+        std::remove(all.images[added].path.c_str());
+    return path;
 }

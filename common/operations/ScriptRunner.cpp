@@ -9,6 +9,7 @@
 #include "common/operations/NotesExport.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/scripts/ScriptRun.h"
 #include "common/scripts/UserScriptDebugLog.h"
@@ -127,7 +128,9 @@ void ScriptRunner::RunUserScriptsForEvent(const std::vector<UserScript>& scripts
     if (url)
         run.url = *url;
     run.sessionXml = sessionXml ? *sessionXml : PrepareSessionXml(scripts);
-    RunUserScripts(scripts, run, controller.GetView().BusyBox());
+    const std::string failure = RunUserScripts(scripts, run, controller.GetView().BusyBox());
+    if (start == Start::ByUser && !failure.empty())
+        controller.GetStatusText().SetStatusText(failure, {128, 0, 0});
 }
 
 /// The path of the PDF; empty when there is none.
@@ -136,11 +139,12 @@ std::string ScriptRunner::SaveFramesAndPdf(const std::vector<UserScript>& script
     const MediaScope frames = GetLargestScope(scripts, &UserScript::GetSaveFramesScope);
     const bool wantsPdf = std::ranges::any_of(scripts, &UserScript::IncludesPDF);
     const auto scope = DebugLogScope::SavingFramesScope(frames);
+    SavedFrames saved;
     if (frames == CurrentMediaFileScope)
-        FrameSaving(controller).SaveAllAnnotatedFramesOnCurrentFile(false);
+        saved = FrameSaving(controller).SaveAllAnnotatedFramesOnCurrentFile(false);
     else if (frames == AllMediaFilesScope)
-        FrameSaving(controller).SaveAllAnnotatedFramesInPlaylist(mayAsk);
-    return wantsPdf ? ExportNotesAndAnnotationsPDF(controller, mayAsk) : "";
+        saved = FrameSaving(controller).SaveAllAnnotatedFramesInPlaylist(mayAsk);
+    return wantsPdf ? ExportPdfForScripts(controller, saved, mayAsk) : "";
 }
 
 std::string ScriptRunner::PrepareSessionXml(const std::vector<UserScript>& scripts)

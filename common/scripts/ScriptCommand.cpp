@@ -63,7 +63,11 @@ std::vector<std::string> ResolveProgram(std::vector<std::string> words)
     if (words[0] != "COMMAND_PROCESSOR")
         return words;
     words[0] = "/bin/sh";
-    if (words.size() > 1 && words[1].starts_with('/') && access(words[1].c_str(), X_OK) == 0)
+    if (words.size() < 2 || !words[1].starts_with('/'))
+        return words;
+    if (access(words[1].c_str(), F_OK) != 0)
+        words.erase(words.begin()); // so that starting it tells what is wrong
+    else if (access(words[1].c_str(), X_OK) == 0)
         words.insert(words.begin() + 1, {"-c", R"(exec "$0" "$@")"});
     return words;
 }

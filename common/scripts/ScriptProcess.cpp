@@ -120,8 +120,8 @@ private:
 };
 
 /// Starts a program in the home folder. It gets the three files as its standard streams, and neither our
-/// other files nor our handling of signals. Its process id, or 0.
-pid_t Spawn(std::vector<std::string> arguments, const std::array<int, 3>& streams)
+/// other files nor our handling of signals. An error number, or 0.
+int Spawn(pid_t& id, std::vector<std::string> arguments, const std::array<int, 3>& streams)
 {
     std::vector<char*> list;
     for (std::string& argument : arguments)
@@ -145,13 +145,12 @@ pid_t Spawn(std::vector<std::string> arguments, const std::array<int, 3>& stream
     posix_spawnattr_setsigdefault(&attributes, &signals);
     posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
 
-    pid_t id = 0;
     const int error = posix_spawnp(&id, list[0], &actions, &attributes, list.data(), environ);
     posix_spawnattr_destroy(&attributes);
     posix_spawn_file_actions_destroy(&actions);
     if (error != 0)
         LogLine("Cannot start " + arguments[0] + ": " + std::strerror(error));
-    return error == 0 ? id : 0;
+    return error;
 }
 
 /// One script, from its start until nobody writes to its outputs any more.
@@ -164,14 +163,15 @@ public:
             close(input);
     }
 
-    bool Start(const std::vector<std::string>& arguments, std::string_view text)
+    /// An error number, or 0.
+    int Start(const std::vector<std::string>& arguments, std::string_view text)
     {
-        if (arguments.empty() || output.reading == -1 || errors.reading == -1 || !WriteInput(text))
-            return false;
-        id = Spawn(arguments, {input, output.writing, errors.writing});
+        if (output.reading == -1 || errors.reading == -1 || !WriteInput(text))
+            return ENOMEM;
+        const int error = Spawn(id, arguments, {input, output.writing, errors.writing});
         output.CloseWriting();
         errors.CloseWriting();
-        return id != 0;
+        return error;
     }
 
     /// The end of a script is that of its process. A program that it has left running may keep the outputs
@@ -228,14 +228,14 @@ private:
 
 } // namespace
 
-bool StartScriptProcess(const std::vector<std::string>& arguments, std::string_view input,
-                        std::function<void(ScriptInput)> ended)
+std::string StartScriptProcess(const std::vector<std::string>& arguments, std::string_view input,
+                               std::function<void(ScriptInput)> ended)
 {
     auto process = std::make_unique<ScriptProcess>();
-    if (!process->Start(arguments, input))
-        return false;
+    if (const int error = process->Start(arguments, input))
+        return std::strerror(error);
     std::thread([process = std::move(process), ended = std::move(ended)] { process->Watch(ended); }).detach();
-    return true;
+    return "";
 }
 
 std::string GetScriptOutput()
@@ -252,7 +252,8 @@ void ReleaseRunningScripts()
 {
     const int nowhere = open("/dev/null", O_WRONLY | O_CLOEXEC);
     const std::lock_guard lock(GetScripts().mutex);
+    pid_t id = 0;
     for (const int pipe : GetScripts().pipes)
-        Spawn({"cat"}, {pipe, nowhere, nowhere});
+        Spawn(id, {"cat"}, {pipe, nowhere, nowhere});
     close(nowhere);
 }

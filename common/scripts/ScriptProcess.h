@@ -12,9 +12,9 @@ enum class ScriptInput { Consumed, LeftUnread };
 
 /// Starts the program `arguments[0]` in the home folder, with `input` and then the end of file on its
 /// standard input. `ended` is called on the GUI thread once the process is gone and its output has been
-/// taken. False when it could not be started; `ended` is then never called.
-bool StartScriptProcess(const std::vector<std::string>& arguments, std::string_view input,
-                        std::function<void(ScriptInput)> ended);
+/// taken. Returns why it could not be started, and then never calls `ended`; empty when it has been.
+std::string StartScriptProcess(const std::vector<std::string>& arguments, std::string_view input,
+                               std::function<void(ScriptInput)> ended);
 
 /// So many bytes of unread output are kept, and as many of errors. Of more than that the oldest are dropped.
 constexpr size_t ScriptOutputLimit = 256 * 1024;

@@ -19,13 +19,13 @@ void Log(const std::string& text)
     UserScriptDebugLog::GetInstance().Log(text);
 }
 
-/// False when nothing was started.
-bool LaunchUserScript(const UserScript& script, const ScriptRun& run, std::function<void()> ended)
+/// Why it was not started; empty when it was.
+std::string LaunchUserScript(const UserScript& script, const ScriptRun& run, std::function<void()> ended)
 {
     std::vector<std::string> words = ResolveProgram(SplitCommandLine(script.GetCommand()));
     if (words.empty()) {
         Log("Skipping because command is empty.");
-        return false;
+        return "Its command is empty";
     }
     std::string shown = script.GetCommand();
     for (const std::string& argument : run.GetArguments()) {
@@ -41,13 +41,14 @@ bool LaunchUserScript(const UserScript& script, const ScriptRun& run, std::funct
         }
         ended();
     };
-    if (!StartScriptProcess(words, run.sessionXml, onEnd)) {
+    const std::string error = StartScriptProcess(words, run.sessionXml, onEnd);
+    if (!error.empty()) {
         Log("Failed to launch script");
-        return false;
+        return error;
     }
     for (const char* step : {"Launched script", "Writing session XML", "Closing stdin", "Detaching process"})
         Log(step);
-    return true;
+    return "";
 }
 
 /// The user's wait for one blocking script.
@@ -106,12 +107,17 @@ std::vector<std::string> ScriptRun::GetArguments() const
     return arguments;
 }
 
-void RunUserScripts(const std::vector<UserScript>& scripts, const ScriptRun& run, IBusyBox& busyBox)
+std::string RunUserScripts(const std::vector<UserScript>& scripts, const ScriptRun& run, IBusyBox& busyBox)
 {
+    std::string failure;
     for (const UserScript& script : scripts) {
         const auto scope = DebugLogScope::RunningScriptScope(script);
         const auto wait = std::make_shared<ScriptWait>(busyBox);
-        if (LaunchUserScript(script, run, [wait] { wait->OnScriptEnded(); }) && script.IsBlocking())
+        const std::string error = LaunchUserScript(script, run, [wait] { wait->OnScriptEnded(); });
+        if (!error.empty())
+            failure = "The script \"" + script.GetName() + "\" could not be started: " + error + ".";
+        else if (script.IsBlocking())
             wait->Show(script.GetName());
     }
+    return failure;
 }

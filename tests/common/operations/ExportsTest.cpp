@@ -7,6 +7,8 @@
 #include "tests/common/operations/TestSession.h"
 #include "tests/support/RecordedScriptLog.h"
 
+#include <filesystem>
+
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -155,6 +157,24 @@ TEST_F(Exporting, PicturesThatWereDeletedAreSavedAgain)
     std::remove(saved.images[1].path.c_str());
     saving.RenewLostPictures();
     EXPECT_THAT(Names(saving.SaveAllAnnotatedFramesInPlaylist()), ElementsAre("a.00003.jpg"));
+}
+
+TEST_F(Exporting, ScriptsThatRunAgainLeaveOnePdfAndEachFrameOnce)
+{
+    Draw(0, 0);
+    Draw(1, 3);
+    state.GetDisplayStore()->SetFrameMarker(1, 7, {"me", "note", "Label"});
+    UserScript script = MakeScript("save", "true", PeriodicEvent);
+    script.SetIncludePDF(true);
+    script.SetSaveFramesScope(AllMediaFilesScope);
+    for (int run = 0; run < 2; ++run) {
+        ScriptRunner(controller).RunUserScriptFromMenu(script);
+        std::vector<std::string> files;
+        for (const auto& file : std::filesystem::directory_iterator(state.exportFolder))
+            files.push_back(file.path().filename());
+        EXPECT_THAT(files,
+                    testing::UnorderedElementsAre("a.00001.jpg", "b.00004.jpg", "Notes for scripts.pdf"));
+    }
 }
 
 TEST_F(Exporting, AScriptThatStartsByItselfAsksForNoFile)

@@ -5,6 +5,7 @@
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/scripts/ScriptProcess.h"
+#include "tests/common/operations/TestSession.h"
 #include "tests/support/FullSession.h"
 #include "tests/support/HeadlessSession.h"
 #include "tests/support/RecordedScriptLog.h"
@@ -146,6 +147,26 @@ TEST_F(ScriptRunnerTest, PeriodicScriptsRunWhenDueAndInStep)
     log.text.clear();
     runner.RunDuePeriodicUserScripts();
     EXPECT_EQ(log.text, "");
+}
+
+TEST_F(TestSession, TheUserHearsWhyTheirScriptDoesNotStart)
+{
+    home.Put("plain text", "");
+    const std::pair<std::string, std::string> cases[] = {
+        {"/no/such/program", "No such file or directory"},
+        {"COMMAND_PROCESSOR /no/such/file", "No such file or directory"},
+        {"'" + home / "plain text" + "'", "Permission denied"},
+        {" ", "Its command is empty"},
+    };
+    for (const auto& [command, reason] : cases) {
+        view.status.clear();
+        const UserScript script = MakeScript("tag", command, GoingOnlineEvent);
+        Preferences::GetInstance().userScripts = {script};
+        ScriptRunner(controller).RunUserScriptsForTriggerEvent(GoingOnlineEvent);
+        EXPECT_EQ(view.status, "");
+        ScriptRunner(controller).RunUserScriptFromMenu(script);
+        EXPECT_EQ(view.status, "The script \"tag\" could not be started: " + reason + ".");
+    }
 }
 
 TEST_F(ScriptRunnerTest, TheExampleListsTheNotes)

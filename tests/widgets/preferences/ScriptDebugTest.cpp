@@ -28,10 +28,11 @@ protected:
     }
     void Start(const std::string& script)
     {
-        ASSERT_TRUE(StartScriptProcess({"sh", "-c", script}, "", [this](ScriptInput) {
+        const std::string error = StartScriptProcess({"sh", "-c", script}, "", [this](ScriptInput) {
             log.ScriptEnded();
             textAtEnd = GetText();
-        }));
+        });
+        ASSERT_EQ(error, "");
     }
 
     const TestHome home;
