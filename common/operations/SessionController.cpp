@@ -5,6 +5,7 @@
 #include "common/foundations/Timing.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/NoView.h"
+#include "common/operations/ReceivedChat.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionMedia.h"
@@ -351,7 +352,7 @@ void SessionController::ConnectSignals()
     Connect(signals.ReplayStop, &C::HandleReplayStop);
     Connect(signals.RoomSubjectChanged, &C::HandleRoomSubject);
     Connect(signals.RoomDestroyed, &C::HandleRoomDestroyed);
-    Connect(signals.Chat, &C::HandleChat);
+    connections.push_back(std::make_shared<ReceivedChat>(*this));
     Connect(signals.ParticipantPresent, &C::HandleParticipants);
     Connect(signals.ParticipantLeft, &C::HandleParticipants);
     Connect(signals.UserInfo, &C::HandleUserInfo);

@@ -184,7 +184,6 @@ private:
     void HandleReplayStop();
     void HandleRoomSubject(Text subject);
     void HandleRoomDestroyed();
-    void HandleChat(Text who, Text message);
     void HandleParticipants(Text who);
     void HandleUserInfo(Text who, Text name, uint32_t colour);
     void HandleSessionUserData(Text who, Text text);

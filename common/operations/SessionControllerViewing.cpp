@@ -9,9 +9,7 @@
 #include "common/protocol/SessionSender.h"
 #include "common/protocol/SignalCentre.h"
 #include "common/scripts/UserScriptDebugLog.h"
-#include "common/session/ChatLog.h"
 
-#include <ctime>
 #include <utility>
 
 // -- Playing ------------------------------------------------------------------------------------------------
@@ -171,18 +169,6 @@ void SessionController::HandleRoomDestroyed()
     CloseRoom();
     if (GetView().IsWindowShown())
         GetView().OnReviewClosed();
-}
-
-/// A room's history also holds messages of people who have left; those stand without a name.
-void SessionController::HandleChat(Text who, Text message)
-{
-    const auto sender = state->participants.find(who);
-    const std::time_t now = std::time(nullptr);
-    std::tm local{};
-    localtime_r(&now, &local);
-    state->chatText +=
-        MakeChatEntry(sender == state->participants.end() ? "" : sender->second.displayName, message, local);
-    GetView().OnSessionChange(SessionChange::Chat);
 }
 
 void SessionController::HandleParticipants(Text)

@@ -47,7 +47,7 @@ public:
         });
     }
 
-    /// `Connect(this, &SessionController::HandleChat)`. The connection must not outlive the object.
+    /// `Connect(this, &SessionController::HandleLoopMode)`. The connection must not outlive the object.
     template <class Object, class... Parameters> [[nodiscard]] SignalConnection
     Connect(Object* object, void (Object::*handler)(Parameters...), int group = Last)
     {

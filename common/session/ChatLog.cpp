@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 namespace
 {
@@ -17,11 +18,16 @@ bool IsMarker(char byte)
 
 std::string MakeChatEntry(std::string displayName, std::string message, const std::tm& time)
 {
-    std::erase_if(displayName, IsMarker);
-    std::erase_if(message, IsMarker);
     std::array<char, 32> clock{};
     std::strftime(clock.data(), clock.size(), "(%I:%M:%S %p) ", &time);
-    return clock.data() + displayName + "\n" + headerEnd + message + "\n\n" + messageEnd;
+    return clock.data() + MakeChatEntry(std::move(displayName), std::move(message));
+}
+
+std::string MakeChatEntry(std::string displayName, std::string message)
+{
+    std::erase_if(displayName, IsMarker);
+    std::erase_if(message, IsMarker);
+    return displayName + "\n" + headerEnd + message + "\n\n" + messageEnd;
 }
 
 std::optional<ChatRun> TakeChatRun(std::string_view& log)

@@ -10,6 +10,7 @@
 /// What a message adds to the log. Name and message lose the two marker bytes, so that nobody can forge a
 /// header.
 std::string MakeChatEntry(std::string displayName, std::string message, const std::tm& time);
+std::string MakeChatEntry(std::string displayName, std::string message); ///< said at an unknown time
 
 struct ChatRun {
     std::string_view text;

@@ -47,6 +47,18 @@ TEST_F(Controller, LooksAtItemsAsTheOthersDo)
     EXPECT_EQ(std::ranges::count(view.changes, SessionChange::Mask), 1);
 }
 
+TEST_F(Controller, TheHistoryTellsWhoHasSaidWhatButNotWhen)
+{
+    state.phase = SessionPhase::Replaying;
+    Say("USER_INFO;Zo%C3%AB;255", "gone");
+    Say("CHAT;too+dark", "gone");
+    state.phase = SessionPhase::Live;
+    EXPECT_EQ(state.chatText, "Zoë\n\2too dark\n\n\3");
+    EXPECT_EQ(state.participants.size(), 2u);
+    Say("CHAT;yes");
+    EXPECT_THAT(state.chatText, testing::EndsWith("M) Guest\n\2yes\n\n\3"));
+}
+
 TEST_F(Controller, PlaysOnWhereItIsWhenTheRateChanges)
 {
     AddItems(1);
