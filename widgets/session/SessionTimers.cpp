@@ -10,6 +10,7 @@
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
+#include "widgets/session/ScreenSaverPause.h"
 #include "widgets/session/SessionFrame.h"
 
 #include <gdk/gdkx.h>
@@ -84,7 +85,9 @@ SessionTimers::SessionTimers(SessionFrame& frame)
 
 void SessionTimers::ApplyPreferences()
 {
-    if (Preferences::GetInstance()->DisableScreenSaver)
+    const bool isDisabled = Preferences::GetInstance()->DisableScreenSaver;
+    PauseScreenSaver(isDisabled);
+    if (isDisabled)
         keepAwake.Start(30 * second);
     else
         keepAwake.Stop();
