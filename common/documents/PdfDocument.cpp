@@ -5,6 +5,7 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
+#include "common/foundations/TextOrder.h"
 
 #include <FreeImage.h>
 #include <hpdf.h>
@@ -168,27 +169,67 @@ void PdfDocument::ReserveHeight(int height)
 
 void PdfDocument::WriteText(std::string_view text, int size)
 {
-    for (const std::string& line : SplitStringOnAny(WithoutRareCharacters(text), "\n\r"))
-        WriteLine(line, size);
+    for (const std::string& line : SplitStringOnAny(WithoutRareCharacters(text), "\n\r")) {
+        const std::u32string paragraph = ToCharacters(line);
+        const TextOrder order(paragraph);
+        size_t begin = 0;
+        for (const size_t end : FindLineEnds(paragraph, size)) {
+            std::u32string shown;
+            for (const TextOrder::Character& character : order.GetLine(begin, end))
+                shown += character.character;
+            WriteLine(shown, size);
+            begin = end;
+        }
+    }
 }
 
-void PdfDocument::WriteLine(const std::string& line, int size)
+/// A line ends before the word that does not fit any more. Words that are wider than a whole line are cut.
+std::vector<size_t> PdfDocument::FindLineEnds(std::u32string_view paragraph, int size) const
+{
+    constexpr size_t longestWord = 1000; // more than any line holds, and less than the library's limit
+    const int room = static_cast<int>(rightEdge) - leftMargin;
+    std::vector<size_t> ends;
+    int x = 0;
+    const auto makeRoom = [&](size_t begin, int width) {
+        if (x > 0 && x + width > room) {
+            ends.push_back(begin);
+            x = 0;
+        }
+    };
+    size_t begin = 0;
+    while ((begin = paragraph.find_first_not_of(U" \t", begin)) != paragraph.npos) {
+        const size_t end = std::min(paragraph.find_first_of(U" \t", begin), paragraph.size());
+        const std::u32string word(paragraph.substr(begin, end - begin));
+        const int width = word.size() < longestWord
+                              ? static_cast<int>(Measure(FromCharacters(word), size) + 0.5f)
+                              : room + 1;
+        makeRoom(begin, width);
+        if (width <= room)
+            x += width;
+        for (; width > room && begin < end; ++begin) {
+            const std::string letter = FromCharacters(paragraph.substr(begin, 1));
+            const int letterWidth = static_cast<int>(Measure(letter, size)) + 1;
+            makeRoom(begin, letterWidth);
+            x += letterWidth;
+        }
+        x += size / 3;
+        begin = end;
+    }
+    ends.push_back(paragraph.size());
+    return ends;
+}
+
+void PdfDocument::WriteLine(std::u32string_view shown, int size)
 {
     cursorX = leftMargin;
     if (cursorY > size + margin)
         cursorY -= size;
     else
         NewPageForLine(size);
-    for (const std::string& word : SplitStringOnAny(line, " \t"))
-        WriteWord(word, size);
-}
-
-void PdfDocument::WrapLine(int size)
-{
-    cursorX = leftMargin;
-    cursorY -= size;
-    if (cursorY <= size + margin)
-        NewPageForLine(size);
+    for (const std::string& word : SplitStringOnAny(FromCharacters(shown), " \t")) {
+        Show(word, size);
+        cursorX += static_cast<int>(Measure(word, size) + 0.5f) + size / 3;
+    }
 }
 
 float PdfDocument::Measure(const std::string& text, int size) const
@@ -207,31 +248,6 @@ void PdfDocument::Show(const std::string& text, int size)
     HPDF_Page_SetFontAndSize(page, font, static_cast<HPDF_REAL>(size));
     HPDF_Page_TextOut(page, static_cast<HPDF_REAL>(cursorX), static_cast<HPDF_REAL>(cursorY), bytes.c_str());
     HPDF_Page_EndText(page);
-}
-
-void PdfDocument::WriteWord(const std::string& word, int size)
-{
-    constexpr size_t longestWord = 1000; // more than any line holds, and less than the library's limit
-    const auto isTooWide = [this](float width) { return static_cast<float>(cursorX) + width > rightEdge; };
-    const float width = word.size() < longestWord ? Measure(word, size) : pageWidth;
-    if (isTooWide(width) && cursorX != leftMargin)
-        WrapLine(size);
-    if (!isTooWide(width)) {
-        Show(word, size);
-        cursorX += static_cast<int>(width + 0.5f) + size / 3;
-        return;
-    }
-    for (const char32_t character : ToCharacters(word)) { // wider than a whole line
-        const std::string letter = FromCharacters(std::u32string(1, character));
-        const float letterWidth = Measure(letter, size);
-        if (letterWidth <= 0)
-            continue;
-        if (isTooWide(letterWidth))
-            WrapLine(size);
-        Show(letter, size);
-        cursorX += static_cast<int>(letterWidth) + 1;
-    }
-    cursorX += 2;
 }
 
 // -- Pictures

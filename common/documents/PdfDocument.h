@@ -4,10 +4,11 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <vector>
 
 /// Lines of text and pictures that flow down A4 pages. Sizes are points; there is no way back to an earlier
 /// page. Text is UTF-8. It is set in Helvetica; words with letters that Windows-1252 lacks get an embedded
-/// font of the same look, which has the Latin, Greek and Cyrillic alphabets. One thread at a time.
+/// font of the same look, which has the Latin, Greek, Cyrillic and Hebrew alphabets. One thread at a time.
 class PdfDocument
 {
 public:
@@ -39,9 +40,8 @@ private:
         int width = 0, height = 0;
     };
     void NewPageForLine(int height);
-    void WriteLine(const std::string& line, int size);
-    void WriteWord(const std::string& word, int size);
-    void WrapLine(int size);
+    std::vector<size_t> FindLineEnds(std::u32string_view paragraph, int size) const;
+    void WriteLine(std::u32string_view shown, int size);
     void Show(const std::string& text, int size);
     float Measure(const std::string& text, int size) const;
     Size GetDisplaySize(Size pixels) const;

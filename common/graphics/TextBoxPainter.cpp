@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <iterator>
 #include <utility>
 
 static constexpr int cellSize = 64; // of a character; the dense font stays below it
@@ -106,20 +107,21 @@ void TextBoxPainter::Draw(const TextDisplayEntry& textBox, const AnnotationDrawC
     DrawTexturedQuads(icon.vertices, icon.coordinates, textBox.closePressed ? pressedCloseIcon : closeIcon,
                       {}, DrawFlag_Blend);
 
-    QVPoint<float> pen{box.x1 + TextLayout::margin * pixel.x, box.y1 - TextLayout::firstBaseLine * pixel.y};
+    const QVPoint<float> firstPen{box.x1 + TextLayout::margin * pixel.x,
+                                  box.y1 - TextLayout::firstBaseLine * pixel.y};
+    QVPoint<float> pen = firstPen;
     for (size_t line = 0; line < layout.GetLines().size(); ++line) {
         if (pen.y + TextLayout::lineHeight * pixel.y < view.bottom)
             break; // the rest lies below the view
+        const std::vector<TextLayout::Cell> cells = layout.GetCells(line);
         if (textBox.editing)
-            DrawSelection(textBox, layout, line, pen);
-        QVPoint<float> place = pen;
-        for (size_t index = layout.GetLines()[line].begin; index < layout.GetLines()[line].end; ++index) {
-            const char32_t character = textBox.GetCharacters()[index];
-            AddCharacter(character, place);
-            place.x += static_cast<float>(TextLayout::GetFont().GetAdvance(character)) * pixel.x;
-        }
+            DrawSelection(textBox, cells, pen);
+        for (const TextLayout::Cell& cell : cells)
+            AddCharacter(cell.character.character, {pen.x + static_cast<float>(cell.left) * pixel.x, pen.y});
         pen.y -= TextLayout::lineHeight * pixel.y;
     }
+    if (textBox.editing && textBox.selectionStart == textBox.selectionEnd)
+        DrawCaret(layout.PositionOf(textBox.caret), firstPen);
     DrawCharacters();
 }
 
@@ -139,27 +141,35 @@ void TextBoxPainter::DrawBackground(const QVBox2<float>& box, Colour colour)
     DrawTexturedQuads(parts.vertices, parts.coordinates, background, colour, DrawFlag_Blend);
 }
 
-/// What is selected on that line; without a selection the caret.
-void TextBoxPainter::DrawSelection(const TextDisplayEntry& textBox, const TextLayout& layout, size_t line,
+/// What is selected may stand in several places of a line.
+void TextBoxPainter::DrawSelection(const TextDisplayEntry& textBox, const std::vector<TextLayout::Cell>& line,
                                    QVPoint<float> pen)
 {
-    const FreeType::TextLine& place = layout.GetLines()[line];
-    const bool isCaret = textBox.selectionStart == textBox.selectionEnd;
-    if (isCaret && layout.PositionOf(textBox.caret).line != static_cast<int>(line))
-        return;
-    const size_t begin = std::max(textBox.selectionStart, place.begin);
-    const size_t end = std::min(textBox.selectionEnd, place.end);
-    if (!isCaret && begin >= end)
-        return;
-    const auto getX = [&](size_t index) {
-        return pen.x + static_cast<float>(layout.GetWidth(place.begin, index)) * pixel.x;
+    const auto isSelected = [&textBox](const TextLayout::Cell& cell) {
+        return cell.character.index >= textBox.selectionStart && cell.character.index < textBox.selectionEnd;
     };
-    const float left = getX(begin);
-    const float right = isCaret ? left + pixel.x : getX(end);
+    for (auto first = line.begin(); (first = std::find_if(first, line.end(), isSelected)) != line.end();) {
+        const auto end = std::find_if_not(first, line.end(), isSelected);
+        DrawBar(static_cast<float>(first->left), static_cast<float>(std::prev(end)->right), pen, 0.25f);
+        first = end;
+    }
+}
+
+void TextBoxPainter::DrawCaret(TextLayout::Position position, QVPoint<float> firstPen)
+{
+    const auto x = static_cast<float>(position.x);
+    const float down = static_cast<float>(position.line * TextLayout::lineHeight) * pixel.y;
+    DrawBar(x, x + 1, {firstPen.x, firstPen.y - down}, 1);
+}
+
+void TextBoxPainter::DrawBar(float left, float right, QVPoint<float> pen, float alpha)
+{
+    left = pen.x + left * pixel.x;
+    right = pen.x + right * pixel.x;
     const float top = pen.y + 12 * pixel.y;
     const float bottom = pen.y - 4 * pixel.y;
     Colour colour = textColour;
-    colour.alpha = isCaret ? 1 : 0.25f;
+    colour.alpha = alpha;
     const std::array<float, 8> quad = {left, bottom, left, top, right, top, right, bottom};
     DrawQuads(quad, colour, DrawFlag_Blend);
 }

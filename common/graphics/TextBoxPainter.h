@@ -3,12 +3,12 @@
 #include "common/annotations/Geometry.h"
 #include "common/graphics/DrawGeometry.h"
 #include "common/graphics/FreeType.h"
+#include "common/graphics/TextLayout.h"
 
 #include <map>
 #include <vector>
 
 class TextDisplayEntry;
-class TextLayout;
 struct AnnotationDrawContext;
 
 /// Paints text boxes. One for each GL context, which is current for every call, the destructor included.
@@ -25,8 +25,10 @@ public:
 
 private:
     void DrawBackground(const QVBox2<float>& box, Colour colour);
-    void DrawSelection(const TextDisplayEntry& textBox, const TextLayout& layout, size_t line,
+    void DrawSelection(const TextDisplayEntry& textBox, const std::vector<TextLayout::Cell>& line,
                        QVPoint<float> pen);
+    void DrawCaret(TextLayout::Position position, QVPoint<float> firstPen);
+    void DrawBar(float left, float right, QVPoint<float> pen, float alpha);
     void AddCharacter(char32_t character, QVPoint<float> pen);
     void DrawCharacters();
     int GetCell(char32_t character);

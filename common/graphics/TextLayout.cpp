@@ -6,7 +6,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
+#include <cstdlib>
+#include <utility>
 
 static constexpr float smallestTextBox = 48; // pixels each way
 
@@ -57,7 +58,7 @@ TextLayout::TextLayout(const TextDisplayEntry& textBox, QVPoint<float> picture)
     }
 }
 
-TextLayout::TextLayout(std::u32string_view text, int width) : text(text), width(width)
+TextLayout::TextLayout(std::u32string_view text, int width) : text(text), order(text), width(width)
 {
     BreakLines();
 }
@@ -86,20 +87,54 @@ QVBox2<float> TextLayout::GetVisibleBox(const TextDisplayEntry& textBox, QVPoint
     return {box.x1 - back, box.y1 + up, right - back, std::min(box.y2, textEnd) + up};
 }
 
+std::vector<TextLayout::Cell> TextLayout::GetCells(size_t line) const
+{
+    std::vector<Cell> cells;
+    int x = 0;
+    for (const TextOrder::Character& character : order.GetLine(lines[line].begin, lines[line].end)) {
+        const int left = std::exchange(x, x + GetFont().GetAdvance(character.character));
+        cells.push_back({character, left, x});
+    }
+    return cells;
+}
+
+/// Where the caret stands before each character of the line, and behind the last one. Where Hebrew and Latin
+/// meet, two places in the text have one place on the line, and the other way round. The caret then stands
+/// beside the character that runs as the line does, so that each place in the text has one of its own.
+std::vector<int> TextLayout::GetCarets(size_t line) const
+{
+    const size_t begin = lines[line].begin;
+    const std::vector<Cell> cells = GetCells(line);
+    std::vector<const Cell*> inText(cells.size());
+    for (const Cell& cell : cells)
+        inText[cell.character.index - begin] = &cell;
+
+    const int lineWidth = cells.empty() ? 0 : cells.back().right;
+    std::vector<int> carets(cells.size() + 1, order.RunsLeft(begin) ? 0 : lineWidth);
+    carets.front() = lineWidth - carets.back();
+    for (size_t place = 1; place < cells.size(); ++place) {
+        const Cell& before = *inText[place - 1];
+        const Cell& behind = *inText[place];
+        const bool isBehindCell = before.character.level <= behind.character.level;
+        const Cell& cell = isBehindCell ? before : behind;
+        const bool runsLeft = cell.character.level % 2;
+        carets[place] = isBehindCell == runsLeft ? cell.left : cell.right;
+    }
+    return carets;
+}
+
 size_t TextLayout::IndexAt(int x, int line) const
 {
     if (line < 0)
         return 0;
     if (line >= static_cast<int>(lines.size()))
         return text.size();
-    size_t index = lines[line].begin;
-    for (; index < lines[line].end; ++index) {
-        const int advance = GetFont().GetAdvance(text[index]);
-        if (x < (advance + 1) / 2)
-            break;
-        x -= advance;
-    }
-    return index;
+    const std::vector<int> carets = GetCarets(line);
+    size_t nearest = 0;
+    for (size_t place = 1; place < carets.size(); ++place)
+        if (std::abs(x - carets[place]) <= std::abs(x - carets[nearest]))
+            nearest = place;
+    return lines[line].begin + nearest;
 }
 
 size_t TextLayout::IndexAt(const TextDisplayEntry& textBox, QVPoint<float> place,
@@ -117,15 +152,8 @@ TextLayout::Position TextLayout::PositionOf(size_t index) const
     const auto line = std::find_if(lines.begin(), lines.end() - 1, [&](const FreeType::TextLine& candidate) {
         return index < candidate.next;
     });
-    return {GetWidth(line->begin, index), static_cast<int>(line - lines.begin())};
-}
-
-int TextLayout::GetWidth(size_t begin, size_t end) const
-{
-    int sum = 0;
-    for (size_t index = begin; index < std::min(end, text.size()); ++index)
-        sum += GetFont().GetAdvance(text[index]);
-    return sum;
+    const auto number = static_cast<int>(line - lines.begin());
+    return {GetCarets(number)[std::min(index, line->end) - line->begin], number};
 }
 
 // -- Keys ---------------------------------------------------------------------------------------------------
@@ -150,12 +178,11 @@ void MoveDown(TextDisplayEntry& textBox, QVPoint<float> picture, bool extend)
 void MoveHome(TextDisplayEntry& textBox, QVPoint<float> picture, bool extend)
 {
     const TextLayout layout(textBox, picture);
-    textBox.MoveCaret(layout.IndexAt(0, layout.PositionOf(textBox.caret).line), extend);
+    textBox.MoveCaret(layout.GetLines()[layout.PositionOf(textBox.caret).line].begin, extend);
 }
 
 void MoveEnd(TextDisplayEntry& textBox, QVPoint<float> picture, bool extend)
 {
     const TextLayout layout(textBox, picture);
-    textBox.MoveCaret(layout.IndexAt(std::numeric_limits<int>::max(), layout.PositionOf(textBox.caret).line),
-                      extend);
+    textBox.MoveCaret(layout.GetLines()[layout.PositionOf(textBox.caret).line].end, extend);
 }

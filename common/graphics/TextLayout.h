@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/annotations/Geometry.h"
+#include "common/foundations/TextOrder.h"
 #include "common/graphics/FreeType.h"
 
 #include <string_view>
@@ -28,8 +29,15 @@ public:
     /// The box that was laid out, as it is seen and hit: at least 48 pixels each way, as far down
     /// as its text reaches, and moved into the picture when lines would lie below it.
     QVBox2<float> GetVisibleBox(const TextDisplayEntry& textBox, QVPoint<float> picture) const;
-    /// The place between two characters that is nearest to x. Above the first line it is the text's begin,
-    /// below the last one its end.
+    /// A character as it stands on its line.
+    struct Cell {
+        TextOrder::Character character;
+        int left, right;
+    };
+    std::vector<Cell> GetCells(size_t line) const; ///< from left to right
+
+    /// The place between two characters whose caret is nearest to x. Above the first line it is the text's
+    /// begin, below the last one its end.
     size_t IndexAt(int x, int line) const;
     /// The same for a place in the picture. The text box stands as it is shown.
     size_t IndexAt(const TextDisplayEntry& textBox, QVPoint<float> place, QVPoint<float> picture) const;
@@ -38,17 +46,18 @@ public:
         int x = 0;
         int line = 0;
     };
-    Position PositionOf(size_t index) const;
-    int GetWidth(size_t begin, size_t end) const; ///< of characters of one line
+    Position PositionOf(size_t index) const; ///< of the caret
 
     static FreeType::Font& GetFont();      ///< of all text boxes
     static FreeType::Font& GetDenseFont(); ///< twice as large, for painting alone
 
 private:
     void BreakLines();
+    std::vector<int> GetCarets(size_t line) const;
     float GetHeight() const; ///< of a box that shows all lines
 
     const std::u32string_view text;
+    const TextOrder order;
     int width; ///< of the lines
     std::vector<FreeType::TextLine> lines;
 };

@@ -2,6 +2,7 @@
 
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/foundations/Text.h"
+#include "common/foundations/TextOrder.h"
 #include "common/graphics/TextLayout.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionController.h"
@@ -153,9 +154,12 @@ TextKeyHook::Change TextKeyHook::GetChange(const wxKeyEvent& event) const
     case WXK_TAB: // it would move the focus, and the next letters would be shortcuts
         return [](TextDisplayEntry& textBox) { textBox.TypeCharacter(U'\t'); };
     case WXK_LEFT:
-        return [=](TextDisplayEntry& textBox) { textBox.MoveLeft(extend, control); };
     case WXK_RIGHT:
-        return [=](TextDisplayEntry& textBox) { textBox.MoveRight(extend, control); };
+        return [=](TextDisplayEntry& textBox) { // in Hebrew the next letter stands on the left
+            const bool runsLeft = TextOrder(textBox.GetCharacters()).RunsLeft(textBox.caret);
+            (key == WXK_LEFT) != runsLeft ? textBox.MoveLeft(extend, control)
+                                          : textBox.MoveRight(extend, control);
+        };
     case WXK_UP:
         return [=](TextDisplayEntry& textBox) { MoveUp(textBox, size, extend); };
     case WXK_DOWN:

@@ -16,6 +16,7 @@
 #include <gtest/gtest.h>
 
 #include <cstdio>
+#include <utility>
 
 using testing::ContainsRegex;
 using testing::ElementsAre;
@@ -116,6 +117,34 @@ TEST_F(Exports, LettersBeyondTheWesternOnesAreKept)
     std::string text = Ask("pdftotext -layout", "-");
     std::erase_if(text, [](char byte) { return byte == ' ' || byte == '\n' || byte == '\f'; });
     EXPECT_EQ(text, "ŁukaszDvořák:слишкомтёмно,φως€?end" + longWord);
+}
+
+TEST_F(Exports, HebrewIsReadFromTheRightOnEachLine)
+{
+    PdfDocument pdf(true);
+    std::string words;
+    for (int word = 0; word < 40; ++word)
+        words += "מילה" + std::to_string(word) + " ";
+    pdf.WriteText(words, 14);
+    ASSERT_TRUE(pdf.Save(pdfPath));
+    std::vector<std::vector<int>> lines; // the words' numbers, from left to right
+    float above = 0;
+    for (const std::string& line : SplitString(Ask("pdftotext -bbox", "-"), '\n')) {
+        float left = 0, top = 0, right = 0, bottom = 0;
+        int number = 0;
+        if (std::sscanf(line.c_str(), " <word xMin=\"%f\" yMin=\"%f\" xMax=\"%f\" yMax=\"%f\">%d", &left,
+                        &top, &right, &bottom, &number) != 5)
+            continue;
+        if (std::exchange(above, top) != top)
+            lines.emplace_back();
+        lines.back().push_back(number);
+    }
+    ASSERT_GT(lines.size(), 1u);
+    int next = 0;
+    for (const std::vector<int>& line : lines)
+        for (auto number = line.rbegin(); number != line.rend(); ++number)
+            EXPECT_EQ(*number, next++);
+    EXPECT_EQ(next, 40);
 }
 
 TEST_F(Exports, NamesFromOthersStayInTheFolder)

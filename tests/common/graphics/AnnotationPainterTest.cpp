@@ -337,6 +337,9 @@ TEST(TextLayout, BreaksLinesWhereTheyFit)
         {U"ab\n", 100, {U"ab", U""}},
         {U"ab", 0, {U"a", U"b"}}, // never without a character, or it would not end
         {U"é – ж", 1000, {U"é – ж"}},
+        {U"אב גד", width(U"אב ג"), {U"אב", U"גד"}},
+        {U"ab אב 12 (גד) cd", 1000, {U"ab אב 12 (גד) cd"}}, // each place has a caret of its own
+        {U"אב ab 12 גד", 1000, {U"אב ab 12 גד"}},
     };
     for (const Case& row : cases) {
         const TextLayout layout(row.text, row.width);
@@ -350,6 +353,15 @@ TEST(TextLayout, BreaksLinesWhereTheyFit)
             EXPECT_EQ(layout.IndexAt(position.x, position.line), std::min(index, line.end));
         }
     }
+}
+
+TEST(TextLayout, HebrewBeginsOnTheRight)
+{
+    const TextLayout layout(U"שלום", 1000);
+    EXPECT_EQ(layout.GetCells(0).front().character.character, U'ם');
+    EXPECT_EQ(layout.PositionOf(0).x, layout.GetCells(0).back().right);
+    EXPECT_EQ(layout.PositionOf(4).x, 0);
+    EXPECT_EQ(layout.IndexAt(1, 0), 4u);
 }
 
 TEST(TextLayout, KeysGoFromLineToLine)
