@@ -5,6 +5,7 @@
 #include "widgets/media/FfmpegPointers.h"
 
 extern "C" {
+#include <libavutil/cpu.h>
 #include <libavutil/imgutils.h>
 }
 
@@ -71,7 +72,8 @@ static CodecPointer MakeCodec(const AVStream& stream, int threads)
     CodecPointer context(avcodec_alloc_context3(codec));
     if (!context || avcodec_parameters_to_context(context.get(), stream.codecpar) < 0)
         return nullptr;
-    context->thread_count = threads;
+    // Left to itself, FFmpeg takes one more; each holds a frame or two.
+    context->thread_count = threads > 0 ? threads : std::clamp(av_cpu_count(), 1, 16);
     context->pkt_timebase = stream.time_base;
     return avcodec_open2(context.get(), codec, nullptr) == 0 ? std::move(context) : nullptr;
 }
