@@ -11,6 +11,7 @@
 #include "widgets/media/MovieReader.h"
 #include "widgets/media/MovieSound.h"
 #include "widgets/media/PlaybackClock.h"
+#include "widgets/media/TwoWayReader.h"
 
 #include <algorithm>
 #include <cmath>
@@ -91,6 +92,10 @@ bool MediaFFMpeg::OpenAtRest(const std::string& path, const MediaOpenOptions& op
     else
         reader->GetFile().SkipSound();
     reader->Rest();
+    frames = std::make_unique<TwoWayReader>(*reader, [path, keys = GetKeys()] {
+        auto again = std::make_unique<MovieReader>();
+        return again->Open(path, keys) ? std::move(again) : nullptr;
+    });
     SetOpen(true);
     return true;
 }
@@ -101,6 +106,7 @@ void MediaFFMpeg::Close()
     StopThreads();
     sound.reset();
     converter.reset();
+    frames.reset();
     reader.reset();
     const Guard guard(lock);
     current = {};
@@ -142,7 +148,7 @@ void MediaFFMpeg::StopDecoding()
     StopThreads();
     if (sound)
         sound->Close();
-    reader->Rest();
+    frames->Rest();
 }
 
 int MediaFFMpeg::GetPassedLackingFrames() const
@@ -170,7 +176,7 @@ bool MediaFFMpeg::HasEnded() const
 void MediaFFMpeg::EndDecoding()
 {
     decodeThread = {};
-    reader->Rest();
+    frames->Rest();
 }
 
 void MediaFFMpeg::StopThreads()
@@ -378,7 +384,6 @@ void MediaFFMpeg::Decode(const std::stop_token& stop)
 {
     bool isSoundOpen = false;
     Guard guard(lock);
-    const auto hasWork = [this] { return target != -1 || WantsFrames() || (isReadingAhead && speed >= 0); };
     if (isLarge && target == 0 && speed == 0 && !currentPixels &&
         !TryAndLog("Decoding a film's first frame", [&] { ShowFirstFrameEarly(guard); }) &&
         !guard.owns_lock())
@@ -389,7 +394,9 @@ void MediaFFMpeg::Decode(const std::stop_token& stop)
         if (target != -1)
             DecodeTarget(guard, stop);
         else if (WantsFrames())
-            DecodeNext(guard);
+            DecodeNext(guard, stop);
+        else if (!isSettled && speed == 0)
+            Settle(guard, stop);
         if (target == -1 && speed >= 0) {
             guard.unlock();
             if (sound && !isSoundOpen)
@@ -400,10 +407,43 @@ void MediaFFMpeg::Decode(const std::stop_token& stop)
             isReadingAhead = more;
         }
     };
-    while (changed.wait(guard, stop, hasWork) && !stop.stop_requested()) {
+    while (WaitForWork(guard, stop)) {
         if (!TryAndLog("Decoding a film", work))
             LeaveOutFrame(guard, stop);
     }
+}
+
+/// False when it is to stop.
+bool MediaFFMpeg::WaitForWork(Guard& guard, const std::stop_token& stop)
+{
+    const auto hasWork = [this] { return target != -1 || WantsFrames() || (isReadingAhead && speed >= 0); };
+    constexpr std::chrono::milliseconds rest(250);
+    if (isSettled || speed != 0)
+        changed.wait(guard, stop, [&] { return hasWork() || (!isSettled && speed == 0); });
+    else
+        changed.wait_for(guard, stop, rest, hasWork);
+    return !stop.stop_requested();
+}
+
+/// Somebody has gone back and rests now: playing is to begin at once.
+void MediaFFMpeg::Settle(Guard& guard, const std::stop_token& stop)
+{
+    const int passage = reader->GetPassage();
+    guard.unlock();
+    const bool done = frames->Settle([&] {
+        const Guard inner(lock);
+        return stop.stop_requested() || target != -1 || speed != 0;
+    });
+    guard.lock();
+    isSettled = done;
+    if (reader->GetPassage() == passage)
+        return;
+    isReadingAhead = true;
+    current.passage = reader->GetPassage();
+    for (QueuedFrame& frame : queue)
+        frame.passage = current.passage;
+    if (sound)
+        sound->SetPassage(current.passage);
 }
 
 /// After an exception, mostly for want of memory: it costs one frame.
@@ -467,13 +507,15 @@ void MediaFFMpeg::DecodeTarget(Guard& guard, const std::stop_token& stop)
     target = -1;
     const int wish = seeking;
     const int newLap = ++lastLap;
+    const bool playing = speed > 0;
     guard.unlock();
-    const MovieFrame frame = reader->Seek(wish, [&] {
+    const MovieFrame frame = frames->Seek(wish, playing, [&] {
         const Guard inner(lock);
         return stop.stop_requested() || (target != -1 && Stopwatch::NowMs() - lastShown < longestPause);
     });
     guard.lock();
     seeking = -1;
+    isSettled = false;
     if (!frame) {
         if (!stop.stop_requested())
             GiveUpTarget();
@@ -497,9 +539,15 @@ void MediaFFMpeg::GiveUpTarget()
     changed.notify_all();
 }
 
-void MediaFFMpeg::DecodeNext(Guard& guard)
+void MediaFFMpeg::DecodeNext(Guard& guard, const std::stop_token& stop)
 {
     const int next = GetFrameAfter(lastDecoded);
+    const bool playing = speed > 0;
+    if (playing && next == lastDecoded + 1 && !frames->CanPlayOn()) {
+        SetTarget(showAtOnce ? queue.front().index
+                             : current.index); // the clock waits for the frames after it
+        return;
+    }
     const bool isNextLap = speed > 0 && next <= lastDecoded;
     if (isNextLap) {
         ++lastLap;
@@ -512,7 +560,10 @@ void MediaFFMpeg::DecodeNext(Guard& guard)
     guard.unlock();
     if (isLate)
         reader->SkipTo(reader->GetFrameAt(now));
-    const MovieFrame frame = reader->Read(next);
+    const MovieFrame frame = frames->Read(next, playing, [&] {
+        const Guard inner(lock);
+        return stop.stop_requested() || target != -1 || frameLap != lastLap;
+    });
     if (isLarge)
         LateThumbnails::Offer(reader->GetFile().GetPath(), frame);
     guard.lock();

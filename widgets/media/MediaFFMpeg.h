@@ -12,6 +12,7 @@ class FrameConverter;
 class MovieReader;
 class MovieSound;
 class PlaybackClock;
+class TwoWayReader;
 struct MovieFrame;
 
 /// A film with its sound.
@@ -94,7 +95,9 @@ private:
     void ShowFirstFrameEarly(Guard& guard);
     void DecodeTarget(Guard& guard, const std::stop_token& stop);
     void GiveUpTarget();
-    void DecodeNext(Guard& guard);
+    void DecodeNext(Guard& guard, const std::stop_token& stop);
+    bool WaitForWork(Guard& guard, const std::stop_token& stop);
+    void Settle(Guard& guard, const std::stop_token& stop);
     void LeaveOutFrame(Guard& guard, const std::stop_token& stop);
     int GetFrameAfter(int frame) const;
     bool WantsFrames() const;
@@ -123,7 +126,8 @@ private:
     double GetEndOfCurrent() const;
     void CountShownFrame();
 
-    std::unique_ptr<MovieReader> reader; ///< of the decoding thread while there is one
+    std::unique_ptr<MovieReader> reader;  ///< of the decoding thread while there is one
+    std::unique_ptr<TwoWayReader> frames; ///< that thread reads them through it
     std::unique_ptr<FrameConverter> converter;
     std::unique_ptr<MovieSound> sound;
     std::shared_ptr<PlaybackClock> clock;
@@ -154,6 +158,7 @@ private:
     int lapEnd = -1;             ///< the last frame that was decoded before the last loop began again
     bool showAtOnce = false;     ///< the first frame of the queue, whatever the clock says
     bool isReadingAhead = false; ///< there is room for more packets
+    bool isSettled = true;       ///< see TwoWayReader::Settle
     bool endTold = false;
     double nextStep = 0; ///< of running backwards, on the steady clock
     double ahead = 0;    ///< milliseconds from the wanted frame to the lacking one that was asked for

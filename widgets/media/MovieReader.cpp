@@ -24,8 +24,8 @@ struct MovieReader::Decoder {
     bool fileEnded = false;
     bool draining = false; ///< the decoder was told that nothing follows
 
-    /// The last frames, so that a step back or a run backwards costs nothing. `next` is the place in it of
-    /// the frame that follows the last one given out.
+    /// The last frames, so that the first steps back cost nothing. `next` is the place in it of the frame
+    /// that follows the last one given out.
     std::deque<MovieFrame> kept;
     size_t next = 0;
     size_t keep = 0;
@@ -34,6 +34,7 @@ struct MovieReader::Decoder {
     int wantedFrom = 0;                ///< frames before it need not come
     std::optional<int64_t> finalStamp; ///< no packet is decoded after the one of this frame
     int passage = 0;
+    int passageStart = 0;
 
     void ClearPackets()
     {
@@ -158,6 +159,11 @@ int MovieReader::GetPassage() const
     return decoder->passage;
 }
 
+int MovieReader::GetStartOfPassage() const
+{
+    return decoder->passageStart;
+}
+
 void MovieReader::Rest()
 {
     decoder->ClearPackets();
@@ -195,6 +201,12 @@ int MovieReader::GetPixelFormat() const
 double MovieReader::GetStartTime() const
 {
     return static_cast<double>(stamps->front()) * av_q2d(file.GetPicture()->time_base) * 1000;
+}
+
+int MovieReader::GetFrameBytes() const
+{
+    const AVCodecParameters& codec = *file.GetPicture()->codecpar;
+    return av_image_get_buffer_size(static_cast<AVPixelFormat>(codec.format), codec.width, codec.height, 1);
 }
 
 std::string MovieReader::GetCodecName() const
@@ -368,16 +380,13 @@ MovieFrame MovieReader::MakeFrame(const AVFrame& picture) const
     return frame;
 }
 
-/// How many frames stay for the way back.
-int MovieReader::CountKept(bool backwards) const
+/// How many frames stay for the first steps back.
+int MovieReader::CountKept() const
 {
-    if (IsLarge() && !backwards)
+    if (IsLarge())
         return 1; // the few that would fit lie ahead of the screen anyway
-    const AVCodecParameters& codec = *file.GetPicture()->codecpar;
-    const int frameBytes =
-        av_image_get_buffer_size(static_cast<AVPixelFormat>(codec.format), codec.width, codec.height, 1);
-    const int64_t limit = backwards ? 128 << 20 : 64 << 20;
-    return static_cast<int>(std::clamp<int64_t>(limit / std::max(frameBytes, 1), 3, backwards ? 100 : 12));
+    constexpr int64_t limit = 64 << 20;
+    return static_cast<int>(std::clamp<int64_t>(limit / std::max(GetFrameBytes(), 1), 3, 20));
 }
 
 MovieFrame MovieReader::Keep(MovieFrame frame)
@@ -423,6 +432,17 @@ MovieFrame MovieReader::Read(int frame)
     return frame == decoder->lastGiven + 1 ? Next() : Seek(frame);
 }
 
+bool MovieReader::CanGoOnWith(int frame) const
+{
+    const auto& kept = decoder->kept;
+    return decoder->codec && !kept.empty() && frame >= kept.front().index && frame <= kept.back().index + 1;
+}
+
+int MovieReader::FindStart(int frame)
+{
+    return LandBefore(frame, 0) ? decoder->passageStart : 0;
+}
+
 // -- Seeking
 
 /// Goes to the place for that time and reads up to the packet from which decoding can begin.
@@ -433,6 +453,8 @@ MovieReader::Landing MovieReader::Land(int64_t stamp, int frame)
         return Landing::Nowhere;
     while (ReadOne()) {
         const AVPacket& packet = *decoder->packets.back();
+        if (decoder->packets.size() == 1 || (packet.flags & AV_PKT_FLAG_KEY))
+            decoder->passageStart = GetIndex(packet);
         if (packet.flags & AV_PKT_FLAG_KEY)
             return GetIndex(packet) <= frame ? Landing::Fits : Landing::TooLate;
         if (decoder->packets.size() > 1000)
@@ -467,6 +489,8 @@ bool MovieReader::LandBefore(int frame, int attempt)
 /// No frame from which decoding could begin lies between here and there, so it is shorter to go on.
 bool MovieReader::IsOnTheWay(int frame) const
 {
+    if (CanGoOnWith(frame))
+        return true;
     if (!decoder->codec || decoder->kept.empty() || decoder->kept.back().index >= frame)
         return false;
     const auto isReached = [&](const PacketPointer& packet) { return GetIndex(*packet) >= frame; };
@@ -526,10 +550,7 @@ MovieFrame MovieReader::Seek(int frame, const std::function<bool()>& cancelled)
         return found;
     if (!decoder->codec && !OpenDecoder())
         return {};
-    constexpr int smallStep = 24;
-    const bool backwards = frame < decoder->lastGiven && decoder->lastGiven - frame <= smallStep;
-    const int keep = CountKept(backwards);
-    decoder->keep = keep;
+    decoder->keep = static_cast<size_t>(CountKept());
 
     // Only the first attempt leaves out frames that no other needs. When the frame is not among those that
     // come, the nearest one is looked for. After a jump, a film that refreshes its picture bit by bit gives
@@ -542,7 +563,7 @@ MovieFrame MovieReader::Seek(int frame, const std::function<bool()>& cancelled)
     for (int attempt = isOnTheWay ? -1 : 0, back = 0; attempt < 4 || isTooLate(back - 1); ++attempt) {
         if (attempt >= 0 && !LandBefore(frame, back))
             break;
-        SkipTo(attempt > 0 ? 0 : backwards ? frame - keep + 1 : frame);
+        SkipTo(attempt > 0 ? 0 : frame);
         const MovieFrame found = DecodeTo(frame, cancelled);
         decoder->wantedFrom = 0;
         if (cancelled && cancelled())

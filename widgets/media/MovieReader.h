@@ -47,6 +47,7 @@ public:
     static bool IsLarge(int width, int height);
     bool IsLarge() const { return IsLarge(GetWidth(), GetHeight()); }
     int GetPixelFormat() const; ///< an AVPixelFormat of FFmpeg
+    int GetFrameBytes() const;  ///< of a decoded frame
     std::string GetCodecName() const;
     MovieFile& GetFile() { return file; }
     /// Milliseconds; -1 when the file does not tell.
@@ -61,6 +62,7 @@ public:
     std::function<void(const AVPacket&)> onSound;
     /// Counts the jumps in the file. What was read between two of them belongs together.
     int GetPassage() const;
+    int GetStartOfPassage() const; ///< the frame with which it begins
 
     /// Exactly this frame; where it cannot be decoded, the nearest one that can. Nothing when the film has
     /// none at all, or when `cancelled` says so on the way.
@@ -73,6 +75,9 @@ public:
     MovieFrame Next(); ///< the one after the last frame given out; nothing at the end
     /// For going through the film: as Seek, but without a search for what cannot be decoded.
     MovieFrame Read(int frame);
+    bool CanGoOnWith(int frame) const; ///< this frame comes without a jump
+    /// The frame with which the decoding of this one has to begin. The next frame is to be sought.
+    int FindStart(int frame);
 
     /// Reads some packets ahead of the decoding, so that the sound comes in time; false when enough are
     /// waiting or the film is at its end.
@@ -101,7 +106,7 @@ private:
     MovieFrame MakeFrame(const AVFrame& picture) const;
     MovieFrame Keep(MovieFrame frame);
     MovieFrame FindKept(int frame);
-    int CountKept(bool backwards) const;
+    int CountKept() const;
 
     // Seeking
     enum class Landing { Fits, TooLate, Nowhere };

@@ -22,6 +22,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <climits>
 #include <cstring>
 #include <random>
 #include <thread>
@@ -184,6 +185,59 @@ double GetMemory()
     return std::strtod(status.c_str() + status.find(' '), nullptr) * 4096 / (1 << 20);
 }
 
+/// Somebody steps back ten times a second, through films with a key frame every 250 frames, as encoders make
+/// them unasked. After the first step none is waited for, and the thread that asks never waits.
+void MeasureStepsBack(const char* name, const std::string& path)
+{
+    using namespace std::chrono_literals;
+    constexpr int steps = 240;
+    MovieListEntry entry;
+    Screen screen;
+    MediaFFMpeg film;
+    film.Open(path, INT_MAX, {.screen = &screen, .planarFrames = true}, entry);
+    const int from = film.GetFrameCount() - 1;
+    const auto isShown = [&](int frame) {
+        return film.GetFrameBuffer() && film.GetFrameBuffer().frame == frame;
+    };
+    while (!isShown(from))
+        std::this_thread::sleep_for(1ms);
+    std::this_thread::sleep_for(1s);
+    double first = 0, longest = 0, longestCall = 0;
+    auto due = std::chrono::steady_clock::now();
+    for (int step = 1; step <= steps; ++step, due += 100ms) {
+        std::this_thread::sleep_until(due);
+        longestCall = std::max(longestCall, BestMilliseconds(1, [&] { film.SetCurrentFrame(from - step); }));
+        const double wait = BestMilliseconds(1, [&] {
+            while (!isShown(from - step))
+                std::this_thread::sleep_for(1ms);
+        });
+        (step == 1 ? first : longest) = std::max(step == 1 ? 0 : longest, wait);
+        due = std::max(due, std::chrono::steady_clock::now() - 100ms);
+    }
+    std::printf("# %s: the first step %.0f ms, the longest call %.1f ms, %.0f MB\n", name, first, longestCall,
+                GetMemory());
+    PrintAtMost(name, std::max(longest, longestCall), "ms", 100);
+}
+
+/// Playing backwards shows every second frame, as many a second as forwards.
+void MeasurePlayingBack(const char* name, const std::string& path)
+{
+    MovieListEntry entry;
+    Screen screen;
+    MediaFFMpeg film;
+    film.Open(path, 0, {.screen = &screen, .planarFrames = true}, entry);
+    film.Play(-1, film.GetFrameCount() - 1);
+    while (screen.shown < 2)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    const int before = screen.shown;
+    const double taken = BestMilliseconds(1, [&] {
+        while (!screen.hasEnded)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    });
+    PrintAtLeast(name, (screen.shown - before) * 1000 / taken / film.GetFrameRate() * 100, "% of the pace",
+                 90);
+}
+
 /// Playing a film again and again takes no more memory than the first rounds. These are two, and each begins
 /// with a pause: only then have the pools of frames grown to their full size, whatever else the machine does.
 void MeasureMemory(const std::string& path)
@@ -252,6 +306,12 @@ int main(int argc, char** argv)
         MeasureSequence("media.sequence_exr", GetMedia("render_%04d.exr", "1920x1080", 48, encoding), 48,
                         ReadHalfFloats);
     }
+    if (isWanted("media.step_back_1080"))
+        MeasureStepsBack("media.step_back_1080", film());
+    if (isWanted("media.step_back_2160"))
+        MeasureStepsBack("media.step_back_2160", largeFilm());
+    if (isWanted("media.play_back_1080"))
+        MeasurePlayingBack("media.play_back_1080", film());
     if (isWanted("media.memory_growth"))
         MeasureMemory(largeFilm());
 }

@@ -183,6 +183,26 @@ TEST_F(Playback, PausingKeepsTheFrameAndStepsGoOnFromIt)
     ASSERT_TRUE(screen.WaitFor([&] { return screen.GetLast() > frame; }));
 }
 
+TEST_F(Playback, AfterManyStepsBackTheFilmPlaysOnFromThere)
+{
+    OpenFilm({.frames = 600, .encoding = "-c:v libx264 -g 250"}, 590);
+    for (const int rest : {0, 1200}) { // pressed at once, or when the decoder has come back as well
+        film.Play(0, 590);
+        ASSERT_TRUE(screen.WaitForFrame(590));
+        for (int frame = 589; frame >= 230; --frame) {
+            film.SetCurrentFrame(frame);
+            ASSERT_TRUE(screen.WaitForFrame(frame));
+        }
+        std::this_thread::sleep_for(milliseconds(rest));
+        const size_t before = screen.GetShown().size();
+        film.Play(1, 230);
+        ASSERT_TRUE(screen.WaitFor([&] { return screen.GetLast() >= 260; }));
+        const std::vector<int> shown = screen.GetShown();
+        EXPECT_TRUE(std::is_sorted(shown.begin() + static_cast<ptrdiff_t>(before), shown.end()));
+        EXPECT_LE(shown[before], 240);
+    }
+}
+
 TEST_F(Playback, PaintsOnTheGuiThreadWhenItIsToldTo)
 {
     Preferences::GetInstance()->DisableThreadedRenderer = true;

@@ -6,6 +6,7 @@
 #include "tests/support/LocalServer.h"
 #include "tests/widgets/media/InterlacedFilm.h"
 #include "tests/widgets/media/TestFilm.h"
+#include "widgets/media/TwoWayReader.h"
 
 #include <atomic>
 #include <filesystem>
@@ -60,6 +61,37 @@ TEST_P(ExactFrames, TheFrameAskedForIsTheOneThatComes)
     for (int frame = 1; frame < count; ++frame)
         expect(film.Next(), frame, "in order");
     EXPECT_FALSE(film.Next());
+}
+
+/// As reviewers go: mostly a step back, sometimes a few forth, a jump, or a stretch that is played.
+TEST_P(ExactFrames, GoingBackAndForthGivesEachFrame)
+{
+    const TestHome home;
+    const std::string path = home / GetParam().file;
+    ASSERT_TRUE(MakeFilm(path, GetParam().options));
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(path, {}));
+    const int count = film.GetFrameCount();
+    TwoWayReader reader(film, [&] {
+        auto again = std::make_unique<MovieReader>(2);
+        return again->Open(path, {}) ? std::move(again) : nullptr;
+    });
+    const auto expect = [](const MovieFrame& frame, int number) {
+        ASSERT_EQ(frame.index, number);
+        ASSERT_EQ(ReadNumber(frame), number);
+    };
+    std::mt19937 random(11);
+    int frame = count - 1;
+    for (int turn = 0; turn < 400; ++turn) {
+        const unsigned kind = random() % 40;
+        const bool playing = kind == 0;
+        frame += kind < 3 ? static_cast<int>(random() % 60) : kind < 8 ? 1 : -1;
+        frame = std::clamp(kind == 39 ? static_cast<int>(random()) % count : frame, 0, count - 1);
+        expect(reader.Seek(frame, playing, {}), frame);
+        ASSERT_TRUE(reader.CanPlayOn() || !playing);
+        for (int next = frame + 1; next < std::min(frame + (playing ? 12 : 2), count); ++next)
+            expect(reader.Read(next, playing, {}), next);
+    }
 }
 
 const Case cases[] = {

@@ -1,0 +1,249 @@
+#include "widgets/media/FramesBefore.h"
+
+#include "common/foundations/Files.h"
+#include "common/foundations/LastCatch.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+
+/// So many frames ahead are enough where the film can be decoded from any of them.
+static constexpr int enoughAhead = 48;
+
+/// A quarter of what the machine has free.
+static int CountFittingFrames(int64_t frameBytes)
+{
+    constexpr int fewest = 24;
+    constexpr int most = 480;
+    const std::string memory = ReadWholeFile("/proc/meminfo").value_or("");
+    const std::string name = "MemAvailable:";
+    const size_t place = memory.find(name);
+    const int64_t available =
+        place == std::string::npos ? 0 : std::atoll(memory.c_str() + place + name.size()) * 1024;
+    return static_cast<int>(
+        std::clamp<int64_t>(available / 4 / std::max<int64_t>(frameBytes, 1), fewest, most));
+}
+
+FramesBefore::FramesBefore(std::function<std::unique_ptr<MovieReader>()> opener, int count)
+    : open(std::move(opener)), fixedCapacity(count)
+{
+}
+
+FramesBefore::~FramesBefore() = default;
+
+// -- Asked by whoever shows the frames
+
+void FramesBefore::GoBackTo(int frame, int last)
+{
+    const Guard guard(lock);
+    position = frame;
+    lastWanted = last;
+    if (!thread.joinable())
+        thread = std::jthread([this](const std::stop_token& stop) { Work(stop); });
+    changed.notify_all();
+}
+
+void FramesBefore::Rest()
+{
+    const Guard guard(lock);
+    position = -1;
+    changed.notify_all();
+}
+
+bool FramesBefore::IsResting() const
+{
+    const Guard guard(lock);
+    return position == -1;
+}
+
+bool FramesBefore::IsDecoding() const
+{
+    const Guard guard(lock);
+    return position != -1 && (decodingTo != -1 || HasWork());
+}
+
+MovieFrame FramesBefore::Find(int frame) const
+{
+    const Guard guard(lock);
+    const auto found = frames.find(frame);
+    return position == -1 || found == frames.end() ? MovieFrame() : found->second;
+}
+
+MovieFrame FramesBefore::WaitFor(int frame, const std::function<bool()>& cancelled)
+{
+    constexpr std::chrono::milliseconds pause(10); // nobody tells when it is cancelled
+    Guard guard(lock);
+    while (position != -1) {
+        if (const auto found = frames.find(frame); found != frames.end())
+            return found->second;
+        if (!IsExpected(frame))
+            break;
+        changed.wait_for(guard, pause);
+        guard.unlock();
+        if (cancelled && cancelled())
+            return {};
+        guard.lock();
+    }
+    return {};
+}
+
+int FramesBefore::GetEnd(int frame) const
+{
+    const Guard guard(lock);
+    if (position == -1)
+        return frame;
+    for (auto each = frames.find(frame); each != frames.end() && each->first == frame && each->second; ++each)
+        ++frame;
+    return frame;
+}
+
+void FramesBefore::Add(const MovieFrame& frame)
+{
+    const Guard guard(lock);
+    if (position != -1 && !frames.empty() && frames.rbegin()->first + 1 == frame.index)
+        Store(frame.index, frame);
+}
+
+// -- With the lock
+
+/// The nearest frame on the way back that is not there; -1 when all of them are.
+int FramesBefore::FindMissing() const
+{
+    int missing = position;
+    for (auto each = frames.upper_bound(position); each != frames.begin() && missing >= 0; --missing) {
+        if ((--each)->first != missing)
+            break;
+    }
+    return missing;
+}
+
+bool FramesBefore::HasRoomForRun(int missing) const
+{
+    const int ahead = position - missing;
+    const int length = next.last - next.first + 1;
+    return missing == position ||
+           (ahead <= std::max(length, enoughAhead) && (length <= capacity - ahead || ahead < capacity / 3));
+}
+
+bool FramesBefore::HasWork() const
+{
+    if (position == -1)
+        return hasMemory;
+    const int missing = FindMissing();
+    return missing >= 0 && (next.last != missing || HasRoomForRun(missing));
+}
+
+/// Else somebody is elsewhere by now.
+bool FramesBefore::IsRunWanted() const
+{
+    return position >= next.first && position - next.last <= capacity;
+}
+
+bool FramesBefore::IsExpected(int frame) const
+{
+    if (frame == position || (decodingTo != -1 && frame >= next.first && frame <= decodingTo))
+        return true;
+    return frame > position && frame <= lastWanted && FindMissing() == position;
+}
+
+void FramesBefore::Store(int index, MovieFrame frame)
+{
+    frames[index] = std::move(frame);
+    while (static_cast<int>(frames.size()) > capacity) {
+        const auto last = std::prev(frames.end());
+        frames.erase(last->first > position && last->first != index ? last : frames.begin());
+    }
+}
+
+// -- The thread
+
+void FramesBefore::Work(const std::stop_token& stop)
+{
+    Guard guard(lock);
+    while (changed.wait(guard, stop, [this] { return HasWork(); }) && !stop.stop_requested()) {
+        const bool isDone = TryAndLog("Decoding what lies before a frame", [&] {
+            if (position == -1)
+                GiveMemoryBack(guard);
+            else if (next.last != FindMissing())
+                FindRun(guard);
+            else
+                DecodeRun(guard, stop);
+        });
+        if (isDone)
+            continue;
+        if (!guard.owns_lock())
+            guard.lock();
+        decodingTo = -1;
+        position = -1; // mostly for want of memory: it is given back, and the other reader goes on alone
+        changed.notify_all();
+    }
+}
+
+void FramesBefore::GiveMemoryBack(Guard& guard)
+{
+    std::map<int, MovieFrame> dropped = std::exchange(frames, {});
+    next = {};
+    hasMemory = false;
+    guard.unlock();
+    dropped.clear();
+    reader.reset();
+    guard.lock();
+}
+
+/// From where the missing frame is decoded. Very short runs are joined: the decoder's threads have to begin
+/// anew with each.
+void FramesBefore::FindRun(Guard& guard)
+{
+    const int missing = FindMissing();
+    const bool isAwaited = missing == position;
+    hasMemory = true;
+    guard.unlock();
+    if (!reader)
+        reader = open();
+    if (!reader)
+        throw std::runtime_error("The film cannot be opened once more");
+    const int shortest = isAwaited ? 8 : 24;
+    int first = std::min(reader->FindStart(missing), missing);
+    if (missing - first < shortest) {
+        const int earlier = reader->FindStart(std::max(missing - shortest, 0));
+        if (!isAwaited || missing - earlier < 2 * shortest)
+            first = std::min(earlier, first);
+    }
+    const int fitting = fixedCapacity > 0 ? fixedCapacity : CountFittingFrames(reader->GetFrameBytes());
+    guard.lock();
+    if (frames.empty())
+        capacity = fitting;
+    next = {first, missing};
+}
+
+void FramesBefore::DecodeRun(Guard& guard, const std::stop_token& stop)
+{
+    const int room = std::max(capacity - (position - next.last), 1);
+    next.first = std::max(next.first, next.last - room + 1);
+    const Run run = next;
+    const int last =
+        run.last == position ? std::max(run.last, std::min(lastWanted, run.last + enoughAhead)) : run.last;
+    decodingTo = last;
+    guard.unlock();
+    bool wasOver = false; // what a cancelled search does not give may be there all the same
+    const auto isOver = [&] {
+        const Guard inner(lock);
+        return wasOver = wasOver || stop.stop_requested() || !IsRunWanted();
+    };
+    MovieFrame frame = reader->Seek(run.first, isOver);
+    for (int expected = run.first; !isOver(); frame = reader->Next()) {
+        const Guard inner(lock);
+        const int reached = frame ? frame.index : last + 1;
+        for (; expected < std::min(reached, last + 1); ++expected)
+            frames.try_emplace(expected);
+        if (frame && frame.index <= last)
+            Store(frame.index, std::move(frame));
+        expected = std::max(expected, reached + 1);
+        changed.notify_all();
+        if (reached >= last)
+            break;
+    }
+    guard.lock();
+    decodingTo = -1;
+    next = {};
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "widgets/media/FramesBefore.h"
+
+/// Reads a film for somebody who goes through it in both directions. Forwards, that is the work of the given
+/// reader, which also reads the sound. It stays where it is while somebody goes back: those frames come from
+/// FramesBefore, and from a few steps back the film plays on without a jump. Used by one thread.
+class TwoWayReader
+{
+public:
+    using Cancelled = std::function<bool()>;
+
+    /// `openAgain` is for FramesBefore.
+    TwoWayReader(MovieReader& reader, std::function<std::unique_ptr<MovieReader>()> openAgain);
+
+    /// As MovieReader::Seek and Read. `playing`: forwards, with the sound.
+    MovieFrame Seek(int frame, bool playing, const Cancelled& cancelled);
+    MovieFrame Read(int frame, bool playing, const Cancelled& cancelled);
+    /// Else a Seek is needed before the film plays on from the last frame given out.
+    bool CanPlayOn() const;
+
+    /// While somebody rests: gets ready to play on from the last frame given out, and gives memory back after
+    /// a while. True when nothing is left to do; else it is to be called again soon.
+    bool Settle(const Cancelled& cancelled);
+    void Rest(); ///< ends all decoding until the next Seek
+
+private:
+    MovieFrame Give(MovieFrame frame, bool isFromReader);
+
+    MovieReader& reader;
+    FramesBefore before;
+    int lastGiven = -1;
+    bool isAtReader = true;  ///< it has given the last frame
+    double lastStepBack = 0; ///< on the steady clock
+};
