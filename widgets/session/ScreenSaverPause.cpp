@@ -16,12 +16,19 @@ struct Question {
     std::weak_ptr<Request> request;
 };
 
+/// The bus stays connected until the answer has come.
 void Call(GDBusConnection* bus, const std::string& screenSaver, const char* method, GVariant* arguments,
-          GAsyncReadyCallback answered = nullptr, gpointer data = nullptr)
+          GAsyncReadyCallback answered, gpointer data = nullptr)
 {
     g_dbus_connection_call(bus, screenSaver.c_str(), "/org/freedesktop/ScreenSaver",
                            "org.freedesktop.ScreenSaver", method, arguments, nullptr, G_DBUS_CALL_FLAGS_NONE,
                            -1, nullptr, answered, data);
+}
+
+void OnTakenBack(GObject* source, GAsyncResult* result, gpointer)
+{
+    if (GVariant* const answer = g_dbus_connection_call_finish(G_DBUS_CONNECTION(source), result, nullptr))
+        g_variant_unref(answer);
 }
 
 void OnAnswer(GObject* source, GAsyncResult* result, gpointer data)
@@ -37,7 +44,7 @@ void OnAnswer(GObject* source, GAsyncResult* result, gpointer data)
     g_variant_unref(answer);
     // Nobody may want it any more: then it is taken back at once.
     const Request granted(g_object_ref(bus), [=, name = question->screenSaver](void*) {
-        Call(bus, name, "UnInhibit", g_variant_new("(u)", cookie));
+        Call(bus, name, "UnInhibit", g_variant_new("(u)", cookie), OnTakenBack);
         g_object_unref(bus);
     });
     if (const auto request = question->request.lock())

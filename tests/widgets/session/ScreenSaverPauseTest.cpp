@@ -14,28 +14,38 @@ using testing::ElementsAre;
 namespace
 {
 
-/// A desktop's screen saver on a message bus of its own.
+/// A desktop's screen saver on a message bus of its own. It is connected for itself, as another program is.
 class ScreenSaver
 {
 public:
-    ScreenSaver() { g_test_dbus_up(bus); }
+    ScreenSaver()
+    {
+        g_test_dbus_up(bus);
+        connection = g_dbus_connection_new_for_address_sync(
+            g_test_dbus_get_bus_address(bus),
+            static_cast<GDBusConnectionFlags>(G_DBUS_CONNECTION_FLAGS_AUTHENTICATION_CLIENT |
+                                              G_DBUS_CONNECTION_FLAGS_MESSAGE_BUS_CONNECTION),
+            nullptr, nullptr, nullptr);
+        Register();
+    }
     ~ScreenSaver()
     {
         g_bus_unown_name(name);
+        g_object_unref(connection);
         g_test_dbus_stop(bus);
         g_object_unref(bus);
     }
 
     void Start()
     {
-        name = g_bus_own_name(G_BUS_TYPE_SESSION, "org.freedesktop.ScreenSaver", G_BUS_NAME_OWNER_FLAGS_NONE,
-                              Register, nullptr, nullptr, this, nullptr);
+        name = g_bus_own_name_on_connection(connection, "org.freedesktop.ScreenSaver",
+                                            G_BUS_NAME_OWNER_FLAGS_NONE, nullptr, nullptr, nullptr, nullptr);
     }
 
     std::vector<std::string> calls;
 
 private:
-    static void Register(GDBusConnection* connection, const char*, gpointer self)
+    void Register()
     {
         static GDBusNodeInfo* const node = g_dbus_node_info_new_for_xml(
             "<node><interface name='org.freedesktop.ScreenSaver'>"
@@ -46,7 +56,7 @@ private:
             nullptr);
         static const GDBusInterfaceVTable table = {Answer, nullptr, nullptr, {}};
         g_dbus_connection_register_object(connection, "/org/freedesktop/ScreenSaver", node->interfaces[0],
-                                          &table, self, nullptr, nullptr);
+                                          &table, this, nullptr, nullptr);
     }
     static void Answer(GDBusConnection*, const char*, const char*, const char*, const char* method,
                        GVariant* arguments, GDBusMethodInvocation* call, gpointer self)
@@ -59,6 +69,7 @@ private:
     }
 
     GTestDBus* const bus = g_test_dbus_new(G_TEST_DBUS_NONE);
+    GDBusConnection* connection = nullptr;
     unsigned name = 0;
 };
 
