@@ -7,6 +7,8 @@
 #include "widgets/media/MediaBase.h"
 #include "widgets/media/MovieProbe.h"
 
+#include <cstdio>
+
 static bool TryBackEnds(const std::string& path, MovieListEntry& item, const EncryptionKeys& keys)
 {
     const auto isPlayedAs = [&](MediaKind kind, bool refFile = false) {
@@ -45,14 +47,36 @@ MediaProbe::~MediaProbe() = default;
 
 bool MediaProbe::Probe(const std::string& path, MovieListEntry& item)
 {
-    const std::lock_guard guard(mutex);
-    // A search tries several files for one item. The thumbnail must be that of the last one.
-    lateThumbnails.Cancel(item.thumbnailPath);
-    if (!TryBackEnds(path, item, getKeys()))
+    const std::string thumbnailPath = item.thumbnailPath;
+    const uint64_t number = TakeNumber();
+    const std::string ownPath =
+        thumbnailPath.empty() ? "" : thumbnailPath + "." + std::to_string(number) + ".png";
+    item.thumbnailPath = ownPath;
+    const bool isMedia = TryBackEnds(path, item, getKeys());
+    item.thumbnailPath = thumbnailPath;
+    if (!isMedia) {
+        std::remove(ownPath.c_str());
         return false;
+    }
     if (item.mediaKind != MediaKind_ImageSequence && !item.IsRefFile()) // these are more than one file
         item.fileSize = GetFileSize(path);
-    if (GetsLateThumbnail(item) && !item.thumbnailPath.empty())
-        lateThumbnails.Add(path, item.thumbnailPath);
+
+    const std::lock_guard guard(mutex);
+    uint64_t& writer = writers[thumbnailPath];
+    if (number < writer) {
+        std::remove(ownPath.c_str());
+        return true;
+    }
+    writer = number;
+    lateThumbnails.Cancel(thumbnailPath);
+    std::rename(ownPath.c_str(), thumbnailPath.c_str());
+    if (GetsLateThumbnail(item) && !thumbnailPath.empty())
+        lateThumbnails.Add(path, thumbnailPath);
     return true;
+}
+
+uint64_t MediaProbe::TakeNumber()
+{
+    const std::lock_guard guard(mutex);
+    return ++lastNumber;
 }

@@ -3,8 +3,11 @@
 #include "common/session/IMediaProbe.h"
 #include "widgets/media/LateThumbnails.h"
 
+#include <cstdint>
 #include <functional>
+#include <map>
 #include <mutex>
+#include <string>
 
 struct EncryptionKeys;
 
@@ -20,10 +23,16 @@ public:
     explicit MediaProbe(GetKeys getKeys, std::function<void()> onLateThumbnail = {});
     ~MediaProbe() override;
 
+    /// Several threads may probe files for one item: the thumbnail is that of the one
+    /// that began last.
     bool Probe(const std::string& path, MovieListEntry& item) override;
 
 private:
+    uint64_t TakeNumber();
+
     const GetKeys getKeys;
-    std::mutex mutex; ///< held for the whole of a probe
+    std::mutex mutex; ///< guards what follows, and is not held while a file is read
+    uint64_t lastNumber = 0;
+    std::map<std::string, uint64_t> writers; ///< the number of the probe that each thumbnail is from
     LateThumbnails lateThumbnails;
 };

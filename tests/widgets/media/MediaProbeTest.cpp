@@ -14,9 +14,11 @@
 #include "widgets/media/MovieProbe.h"
 #include "widgets/media/MovieReader.h"
 
+#include <atomic>
 #include <chrono>
 #include <cstring>
 #include <filesystem>
+#include <future>
 #include <random>
 #include <thread>
 
@@ -229,4 +231,27 @@ TEST_F(Probing, TheThumbnailOfALargeFilmFollowsItsProbe)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
     EXPECT_TRUE(FileExists(home / "offered.png"));
+}
+
+TEST_F(Probing, ASlowFileKeepsNobodyWaitingAndTheFileOfTheLaterProbeHasTheThumbnail)
+{
+    std::promise<void> diskAnswers;
+    std::atomic<bool> isSlow = true;
+    MediaProbe probe([&, answered = diskAnswers.get_future().share()] {
+        if (isSlow.exchange(false))
+            answered.wait();
+        return EncryptionKeys();
+    });
+    MovieListEntry searched, chosen;
+    std::filesystem::create_directory(home / "thumbnails");
+    searched.thumbnailPath = chosen.thumbnailPath = home / "thumbnails/item.png";
+    std::future<bool> search =
+        std::async(std::launch::async, [&] { return probe.Probe(home / "film.mov", searched); });
+    while (isSlow)
+        std::this_thread::yield();
+    ASSERT_TRUE(probe.Probe(home / "still.png", chosen));
+    diskAnswers.set_value();
+    EXPECT_TRUE(search.get());
+    EXPECT_EQ(GetThumbnailSize(chosen, {}), "256x160");
+    EXPECT_EQ(ListDirectory(home / "thumbnails").size(), 1u);
 }
