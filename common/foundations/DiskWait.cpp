@@ -20,7 +20,7 @@ void SetDiskWaiter(std::function<void(const AwaitReading&)> waiter)
     diskWaiter = std::move(waiter);
 }
 
-void RunReading(const std::function<void()>& read)
+void RunReading(const std::function<void()>& read, const char* text)
 {
     if (!IsGuiThread() || !diskWaiter || isWaiting)
         return read();
@@ -32,8 +32,8 @@ void RunReading(const std::function<void()>& read)
     }
     isWaiting = true;
     const std::shared_ptr<void> ended(nullptr, [](void*) { isWaiting = false; });
-    diskWaiter([&](std::chrono::milliseconds limit) {
-        return reading.wait_for(limit) == std::future_status::ready;
-    });
+    diskWaiter({text, [&](std::chrono::milliseconds limit) {
+                    return reading.wait_for(limit) == std::future_status::ready;
+                }});
     reading.wait();
 }

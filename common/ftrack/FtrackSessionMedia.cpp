@@ -1,5 +1,6 @@
 #include "common/ftrack/FtrackSessionMedia.h"
 
+#include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
 #include "common/ftrack/FtrackLogin.h"
 #include "common/ftrack/FtrackNetwork.h"
@@ -30,7 +31,7 @@ constexpr int longAgo = -1, neverStale = INT_MAX;
 
 bool IsLocalFile(const std::string& component)
 {
-    return component.starts_with('/') && IsReadable(component);
+    return component.starts_with('/') && WaitForDisk([&] { return IsReadable(component); });
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "common/annotations/AnnotatedViews.h"
 #include "common/documents/ExportNames.h"
+#include "common/foundations/DiskWait.h"
 #include "common/foundations/Text.h"
 #include "common/operations/IFrameWriter.h"
 #include "common/operations/IMoviePlayer.h"
@@ -199,9 +200,8 @@ FrameSaving::Outcome FrameSaving::SaveFrames(MovieIndex movie, const std::vector
     for (size_t done = 0; const int frame : frames) {
         TellProgress(controller, done++, frames.size());
         for (const DrawingCamera& view : GetViews(movie, frame, selection)) {
-            if (saved.Find(movie, frame, view))
-                continue;
-            const std::string path = MakeSavedFrameFileName(state, entry, frame, view);
+            const std::string path = WaitForDisk(
+                [&] { return MakeSavedFrameFileName(state, entry, frame, view); }, "Saving frames...");
             if (path.empty() || !writer->WriteImage(frame, view, path))
                 return Outcome::NotWritten;
             saved.images.push_back({movie, frame, view, path});

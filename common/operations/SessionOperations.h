@@ -208,12 +208,14 @@ public:
     /// main loop adds the others, while the window goes on.
     SessionFileResult OpenSessionFile(const std::string& path);
     bool IsOpening() const; ///< some of them are still to come
-    void FinishOpening();   ///< adds them now; every snapshot does this first
+    void FinishOpening();   ///< adds them now; TakeSnapshot does this first
     /// The session ends: nothing that was still to join it does.
     void ForgetAwaitedItems();
     bool SaveSession(const std::string& path);
     /// What a session file holds, at this moment.
     SessionSnapshot TakeSnapshot();
+    /// The same without the items of a session file that are still to come, which a slow disk may hold back.
+    SessionSnapshot TakeSnapshotAsItIs();
     /// Any thread. The caller tells SessionState::MarkWritten when it has worked.
     static bool SaveSessionFromThread(const std::string& path, const SessionSnapshot& snapshot);
 

@@ -157,7 +157,8 @@ SessionOperations::~SessionOperations() = default;
 SessionFileResult SessionOperations::OpenSessionFile(const std::string& path)
 {
     const std::optional<std::string> document =
-        WaitForDisk([&] { return BeginsLikeXml(path) ? ReadWholeFile(path) : std::nullopt; });
+        WaitForDisk([&] { return BeginsLikeXml(path) ? ReadWholeFile(path) : std::nullopt; },
+                    "Reading the session file...");
     if (!document)
         return SessionFileContent::NoSessionFile;
     FinishOpening();
@@ -350,6 +351,11 @@ void SessionOperations::ForgetAwaitedItems()
 SessionSnapshot SessionOperations::TakeSnapshot()
 {
     FinishOpening();
+    return TakeSnapshotAsItIs();
+}
+
+SessionSnapshot SessionOperations::TakeSnapshotAsItIs()
+{
     Preferences& preferences = Preferences::GetInstance();
     const ViewState view = State().view.Copy();
     SessionSnapshot::Stereo stereo;
@@ -364,7 +370,7 @@ SessionSnapshot SessionOperations::TakeSnapshot()
 bool SessionOperations::SaveSession(const std::string& path)
 {
     const SessionSnapshot snapshot = TakeSnapshot();
-    if (!WaitForDisk([&] { return SaveSessionFromThread(path, snapshot); }))
+    if (!WaitForDisk([&] { return SaveSessionFromThread(path, snapshot); }, "Saving the session..."))
         return false;
     State().MarkSaved();
     State().MarkWritten(snapshot.changes);

@@ -1,4 +1,5 @@
 // Media on its way between this computer and a server.
+#include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/TemporaryDownloads.h"
@@ -18,7 +19,8 @@ namespace
 
 bool MakeUsable(const std::string& folder)
 {
-    return !folder.empty() && MakeDirectories(folder) && IsReadableDirectory(folder);
+    return !folder.empty() &&
+           WaitForDisk([&] { return MakeDirectories(folder) && IsReadableDirectory(folder); });
 }
 
 /// The user's own for downloads, else one on the desktop from now on.

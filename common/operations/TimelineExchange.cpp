@@ -38,8 +38,8 @@ bool ExportTimelineXml(SessionState& state, const std::string& path)
 bool ImportTimelineXml(SessionController& controller, const std::string& path)
 {
     SessionState& state = *controller.GetState();
-    const std::optional<std::vector<TimelineClip>> clips =
-        WaitForDisk([&] { return ReadTimelineXml(ReadWholeFile(path).value_or("")); });
+    const std::optional<std::vector<TimelineClip>> clips = WaitForDisk(
+        [&] { return ReadTimelineXml(ReadWholeFile(path).value_or("")); }, "Reading the timeline...");
     if (!clips)
         return false;
     bool added = false;

@@ -27,6 +27,7 @@
 #include "widgets/controls/ThemeChanges.h"
 #include "widgets/login/OfflineLoginDialog.h"
 #include "widgets/preferences/PreferencesDialog.h"
+#include "widgets/session/AutoSave.h"
 #include "widgets/session/SessionFrame.h"
 
 #include <gdk/gdkx.h>
@@ -110,6 +111,22 @@ void TellOfUnsavedSettings()
             "Your settings could not be saved.", {128, 0, 0});
 }
 
+/// Without destructors: threads that still run must not meet objects that are gone.
+[[noreturn]] void EndProcess(int exitCode)
+{
+    ReleaseRunningScripts();
+    DeleteTempDirectory();
+    std::fflush(nullptr);
+    _exit(exitCode);
+}
+
+std::function<bool()> PrepareLastCopy()
+{
+    if (!SessionFrame::instance)
+        return [] { return true; };
+    return SessionFrame::instance->GetAutoSave().PrepareCopy();
+}
+
 /// For the exception that is being handled.
 void ReportFailedStart()
 {
@@ -136,6 +153,11 @@ bool QuorvaneApp::OnInit()
     App().application = this;
     StartGuiQueueOnMainLoop();
     SetDiskWaiter(PaintWhileReading);
+    SetReadingWayOut({[] { return std::string(App().preferences->AutoSaveFolder); }, PrepareLastCopy,
+                      [] {
+                          App().session.Quit(); // the room stays open for the others
+                          EndProcess(0);
+                      }});
     OpenDialogs::Get().Register();
     WatchResponse();
     FollowThemeChanges();
@@ -225,14 +247,10 @@ int QuorvaneApp::OnRun()
     return exitCode;
 }
 
-/// The process ends here: threads that still run must not meet objects that have been destroyed.
 int QuorvaneApp::OnExit()
 {
     wxTheClipboard->Flush(); // a copied text outlives the program
-    ReleaseRunningScripts();
-    DeleteTempDirectory();
-    std::fflush(nullptr);
-    _exit(exitCode);
+    EndProcess(exitCode);
 }
 
 void QuorvaneApp::Exit()

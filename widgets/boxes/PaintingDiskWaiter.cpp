@@ -1,5 +1,7 @@
 #include "widgets/boxes/PaintingDiskWaiter.h"
 
+#include "common/foundations/JobQueue.h"
+#include "common/foundations/LastCatch.h"
 #include "common/foundations/Timing.h"
 #include "widgets/boxes/QuorvaneBusyMessageBox.h"
 
@@ -11,6 +13,7 @@
 #include <gtk/gtk.h>
 
 #include <algorithm>
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -19,37 +22,99 @@ namespace
 
 // Milliseconds since the main loop had its last turn
 constexpr int paintAfter = 50, boxAfter = 500;
+constexpr int savingLimit = 10'000;
 
 /// The toolkit's idle work and the GUI queue run at this priority.
 constexpr int postedWork = G_PRIORITY_LOW;
 
 std::optional<Stopwatch> held; ///< since the first reading after the main loop's last turn
-wxWeakRef<wxWindow> box;
+ReadingWayOut wayOut;
 
-gboolean OnTurnOfMainLoop(gpointer)
+wxWeakRef<wxWindow> box;
+std::string boxHeader;        ///< what it was shown for
+bool boxHasButton = false;    ///< it offers a way out
+std::function<void()> chosen; ///< by its button
+
+void CloseBox()
 {
-    held.reset();
     if (box) {
         box->Hide();
         box->Destroy();
     }
     box = nullptr;
+    chosen = nullptr;
+}
+
+gboolean OnTurnOfMainLoop(gpointer)
+{
+    held.reset();
+    CloseBox();
     return G_SOURCE_REMOVE;
 }
 
-/// It leaves the focus where it is, so that keys typed meanwhile reach the window that they were meant for.
-void ShowBox()
+/// In place of the one before. It leaves the focus where it is, so that keys typed meanwhile reach the window
+/// that they were meant for.
+void ShowBox(const std::string& header, const std::string& message, const char* button = nullptr,
+             std::function<void()> action = nullptr)
 {
-    auto* const busy = new QuorvaneBusyMessageBox("Please wait.", "Reading media files...",
-                                                  wxGetTopLevelParent(wxGetActiveWindow()));
+    wxWindow* const parent = box ? box->GetParent() : wxGetTopLevelParent(wxGetActiveWindow());
+    CloseBox();
+    auto* const busy = new QuorvaneBusyMessageBox(message, header, parent);
     busy->SetExtraStyle(busy->GetExtraStyle() | wxWS_EX_TRANSIENT); // no parent for the next dialog
-    gtk_window_set_accept_focus(GTK_WINDOW(busy->GetHandle()), FALSE);
+    if (button)
+        busy->AddWayOut(button, [action = std::move(action)] { chosen = action; });
+    GtkWindow* const window = GTK_WINDOW(busy->GetHandle());
+    gtk_window_set_accept_focus(window, button != nullptr);
+    GtkWindowGroup* const own = gtk_window_group_new(); // else a modal dialog would take the clicks
+    gtk_window_group_add_window(own, window);
+    g_object_unref(own);
     busy->Centre();
     busy->ShowWithoutActivating();
     box = busy;
 }
 
-/// While it lives, the main loop runs only what keeps the windows painted.
+/// Into a folder that may be on a silent disk as well.
+void SaveAndQuit()
+{
+    ShowBox("Saving the session...", "Please wait.");
+    bool isSaved = false;
+    TryAndLog("Saving the session", [&isSaved] {
+        static JobQueue& queue = *new JobQueue(8);
+        const auto writing = std::make_shared<std::packaged_task<bool()>>(wayOut.prepareSaving());
+        std::future<bool> written = writing->get_future();
+        queue.Add([writing] { (*writing)(); });
+        const auto isDone = [&written] {
+            return written.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+        };
+        for (const Stopwatch watch; !isDone() && watch.GetElapsedMs() < savingLimit;)
+            g_main_context_iteration(nullptr, FALSE);
+        isSaved = isDone() && written.get();
+    });
+    if (isSaved)
+        wayOut.quit();
+    else
+        ShowBox("The session could not be saved.", "You can go on waiting, or quit without saving it.",
+                "Quit", wayOut.quit);
+}
+
+/// Once there is a box, or when it is time for one.
+void UpdateBox(const std::string& header)
+{
+    const bool hasButton = wayOut.quit && held->GetElapsedMs() > wayOut.after;
+    if (held->GetElapsedMs() < boxAfter || (box && boxHeader == header && boxHasButton == hasButton))
+        return;
+    boxHeader = header;
+    boxHasButton = hasButton;
+    if (hasButton)
+        ShowBox(header,
+                "This takes long. You can go on waiting, or save the session in this folder and quit:\n\n" +
+                    wayOut.getFolder(),
+                "Save and Quit", SaveAndQuit);
+    else
+        ShowBox(header, "Please wait.");
+}
+
+/// While it lives, the main loop runs only what keeps the windows painted, and the box.
 class OnlyPainting : public wxEventFilter
 {
 public:
@@ -88,10 +153,16 @@ private:
         constexpr GdkEventType painting[] = {GDK_EXPOSE,       GDK_DAMAGE,          GDK_CONFIGURE,
                                              GDK_MAP,          GDK_UNMAP,           GDK_VISIBILITY_NOTIFY,
                                              GDK_WINDOW_STATE, GDK_PROPERTY_NOTIFY, GDK_SELECTION_REQUEST};
-        if (std::ranges::find(painting, event->type) != std::end(painting))
+        if (std::ranges::find(painting, event->type) != std::end(painting) || IsForBox(*event))
             gtk_main_do_event(event);
         else
             static_cast<OnlyPainting*>(self)->kept.push_back(gdk_event_copy(event));
+    }
+
+    static bool IsForBox(const GdkEvent& event)
+    {
+        return box && event.any.window &&
+               gdk_window_get_toplevel(event.any.window) == gtk_widget_get_window(box->GetHandle());
     }
 
     /// A timer that repeats leaves a beat out; any other comes again.
@@ -114,6 +185,11 @@ private:
 
 } // namespace
 
+void SetReadingWayOut(ReadingWayOut newWayOut)
+{
+    wayOut = std::move(newWayOut);
+}
+
 void PaintWhileReading(const AwaitReading& await)
 {
     using std::chrono::milliseconds;
@@ -126,8 +202,9 @@ void PaintWhileReading(const AwaitReading& await)
         return;
     const OnlyPainting painting(await);
     do {
-        if (!box && held->GetElapsedMs() > boxAfter)
-            ShowBox();
+        UpdateBox(await.text);
         g_main_context_iteration(nullptr, FALSE);
+        if (const std::function<void()> leave = std::exchange(chosen, nullptr))
+            leave();
     } while (!await(milliseconds(0)));
 }

@@ -26,3 +26,9 @@ void QuorvaneBusyMessageBox::LetUserStopWaiting()
     AddButton(wxID_CANCEL, "Stop Waiting");
     Fit();
 }
+
+void QuorvaneBusyMessageBox::AddWayOut(const char* button, std::function<void()> action)
+{
+    AddButton(wxID_ANY, button, std::move(action));
+    Fit();
+}

@@ -12,6 +12,7 @@ public:
     QuorvaneBusyMessageBox(const std::string& message, const std::string& header, wxWindow* parent = nullptr);
 
     void LetUserStopWaiting();
+    void AddWayOut(const char* button, std::function<void()> action); ///< the action does not end the box
 
     bool aborted = false; ///< set before the end when the awaited work failed
 

@@ -91,12 +91,8 @@ void MediaFFMpegPlayAll::Open(const std::string&, int frame, const MediaOpenOpti
     memberOptions.screen = this;
     for (const SequenceMember& member : entry.members) {
         MovieListEntry item;
-        const auto join = [&](MovieListEntry& stored) {
-            stored.inPlayAllSequence = true;
-            item = stored;
-        };
-        if (options.playList)
-            options.playList->ChangeEntry(member.movieIndex, join, EntryChange::Incidental);
+        if (options.playList && options.playList->IsMovieIndexValid(member.movieIndex))
+            item = options.playList->GetEntry(member.movieIndex);
         Film film;
         film.media = item.mediaKind == MediaKind_EncryptedMovie ? std::make_unique<MediaFFMpeg>(memberKeys)
                                                                 : std::make_unique<MediaFFMpeg>();

@@ -2,7 +2,7 @@
 
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/JobQueue.h"
-#include "common/session/MovieListEntry.h"
+#include "common/session/OrderedMovieList.h"
 #include "widgets/media/IMovieScreen.h"
 #include "widgets/media/MakeMedia.h"
 #include "widgets/media/MediaExrImage.h"
@@ -45,16 +45,12 @@ void MediaHolder::OpenBoth(const MediaRequest& request, MovieListEntry& entry, b
             return media;
         media->SetLooping(request.looping);
         media->SetViewWidth(viewWidth);
-        const auto read = [&] {
+        WaitForDisk([&] {
             media->Open(path, request.frame,
                         {link.get(), forExport, second, request.planarFrames && !forExport, request.playList,
                          second ? primary->GetClock() : nullptr, request.isShared},
                         item);
-        };
-        if (media->GetType() == MediaBase::Type::Movie && item.IsRefFile())
-            read(); // it changes the items that it plays, which is for the GUI thread only
-        else
-            WaitForDisk(read);
+        });
         media->SetViewWidth(viewWidth); // the window may have got another size meanwhile
         return media;
     };
@@ -63,6 +59,10 @@ void MediaHolder::OpenBoth(const MediaRequest& request, MovieListEntry& entry, b
     primary = open(request.path, entry, false);
     if (!IsOpen())
         return;
+    const auto join = [](MovieListEntry& film) { film.inPlayAllSequence = true; };
+    for (const MovieIndex film : GetSequenceParts().GetMovieIndexes())
+        if (request.playList)
+            request.playList->ChangeEntry(film, join, EntryChange::Incidental);
     if (!request.secondPath.empty() && request.secondEntry)
         secondary = open(request.secondPath, *request.secondEntry, true);
     screen.RequestRedraw();

@@ -1,5 +1,6 @@
 #include "widgets/movie/MovieWindowSaveFrame.h"
 
+#include "common/foundations/DiskWait.h"
 #include "common/foundations/Log.h"
 #include "common/graphics/Bitmap.h"
 #include "common/graphics/GlFunctions.h"
@@ -166,7 +167,8 @@ bool MovieWindowSaveFrame::RenderAndSave(const RenderScene& scene, int frame, Di
 {
     if (!IsMediaOpen())
         return false;
-    media.SetCurrentFrame(frame);
+    static constexpr char saving[] = "Saving frames...";
+    WaitForDisk([&] { media.SetCurrentFrame(frame); }, saving);
     const PixelSize size = GetSaveSize(scene);
     std::vector<unsigned char> pixels;
     if (!ReadFrame(scene, frame, size, drawings, pixels))
@@ -174,7 +176,8 @@ bool MovieWindowSaveFrame::RenderAndSave(const RenderScene& scene, int frame, Di
     Bitmap picture = MakeBitmap(pixels, size);
     if (const PixelSize scaled = GetFileSize(size); picture && scaled != size)
         picture.reset(FreeImage_Rescale(picture.get(), scaled.width, scaled.height, FILTER_BOX));
-    return SaveBitmap(picture.get(), path.ends_with(".png") ? ImageFormat::Png : ImageFormat::Jpeg, path);
+    const ImageFormat format = path.ends_with(".png") ? ImageFormat::Png : ImageFormat::Jpeg;
+    return WaitForDisk([&] { return SaveBitmap(picture.get(), format, path); }, saving);
 }
 
 // -- Films

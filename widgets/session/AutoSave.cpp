@@ -28,13 +28,11 @@ void AutoSave::SaveIfChanged()
     if (writer.IsRunning() || !state->NeedsSaving() ||
         frame.GetSessionController()->GetOperations().IsOpening())
         return;
-    const std::string path = Preferences::GetInstance().GetAutoSavePath(state->sessionKey);
-    const auto snapshot =
-        std::make_shared<const SessionSnapshot>(frame.GetSessionController()->GetOperations().TakeSnapshot());
-    changes = snapshot->changes;
+    changes = state->CountChanges();
+    const std::function<bool()> write = PrepareCopy();
     frame.GetSessionController()->GetStatusText().SetStatusText("Auto saving session...");
-    const bool hasBegun = writer.Start([this, path, snapshot](const std::atomic<bool>&) {
-        isWritten = SessionOperations::SaveSessionFromThread(path, *snapshot);
+    const bool hasBegun = writer.Start([this, write](const std::atomic<bool>&) {
+        isWritten = write();
         written.Request();
     });
     if (hasBegun)
@@ -42,6 +40,16 @@ void AutoSave::SaveIfChanged()
     LogLine("Cannot create autosave thread!");
     isWritten = false;
     OnWritten();
+}
+
+std::function<bool()> AutoSave::PrepareCopy()
+{
+    const auto snapshot = std::make_shared<const SessionSnapshot>(
+        frame.GetSessionController()->GetOperations().TakeSnapshotAsItIs());
+    return [snapshot, key = frame.GetSessionState()->sessionKey] {
+        const std::string path = Preferences::GetInstance().GetAutoSavePath(key);
+        return SessionOperations::SaveSessionFromThread(path, *snapshot);
+    };
 }
 
 void AutoSave::OnWritten()

@@ -5,6 +5,8 @@
 #include "common/foundations/Worker.h"
 #include "widgets/session/SessionTimers.h"
 
+#include <functional>
+
 /// Saves the session by itself: after some minutes, when it has changed since the last time, and on a thread
 /// of its own from a snapshot, while everybody goes on. What could not be written is tried again.
 class AutoSave
@@ -15,6 +17,9 @@ public:
     void ApplyPreferences(); ///< whether and how often
     /// Nothing while the last one is still being written, or a session file is being opened.
     void SaveIfChanged();
+    /// Takes the session as it is at this moment. What it gives writes the copy, on any thread, and tells
+    /// whether it could.
+    std::function<bool()> PrepareCopy();
 
     /// Waits for the file that is being written, but no longer than that.
     void FinishWithin(std::chrono::milliseconds limit) { writer.JoinWithin(limit); }

@@ -1,4 +1,5 @@
 // Session files: opened, dropped and saved by the user.
+#include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
 #include "common/operations/MediaFiles.h"
@@ -79,7 +80,7 @@ void SaveSessionAs(SessionFrame& frame)
         path += ".qvj";
     else if (StringToLower(path).ends_with(".qvj.qvj")) // the dialog keeps the ending behind a full name
         path.resize(path.size() - 4);
-    if (FileExists(path) &&
+    if (WaitForDisk([&] { return FileExists(path); }, "Saving the session...") &&
         QuorvaneQuestionBox("Replace existing session", "A saved session already exists with that filename.",
                             &frame, "Yes", "No")
                 .answer != QuorvaneQuestionBox::First)

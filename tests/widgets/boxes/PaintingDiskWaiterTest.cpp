@@ -1,11 +1,14 @@
 #include "widgets/boxes/PaintingDiskWaiter.h"
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/GuiQueue.h"
+#include "common/foundations/Text.h"
 #include "tests/support/Windows.h"
 #include "widgets/boxes/QuorvaneBusyMessageBox.h"
+#include "widgets/controls/Texts.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <wx/button.h>
 #include <wx/dcclient.h>
 #include <wx/frame.h>
 #include <wx/panel.h>
@@ -16,6 +19,8 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
+#include <cstdlib>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -73,4 +78,69 @@ TEST(PaintingDiskWaiter, TheWindowIsPaintedAndEverythingElseComesAfterwards)
 
     WaitFor([&] { return events.size() == 2 && !IsBusyBoxShown(); });
     EXPECT_EQ(keys, "ABC");
+}
+
+TEST(PaintingDiskWaiter, ADiskThatNeverAnswersLeavesAWayOut)
+{
+    std::string done;
+    std::atomic<bool> hasQuit = false;
+    SetDiskWaiter(PaintWhileReading);
+    SetReadingWayOut({.getFolder = [] { return "/home/anna/copies"; },
+                      .prepareSaving =
+                          [&done] {
+                              done += "taken ";
+                              return [] { return false; }; // that disk is full
+                          },
+                      .quit = [&hasQuit] { hasQuit = true; },
+                      .after = 600});
+    wxFrame frame(nullptr, wxID_ANY, L"Review");
+    auto* const panel = new wxPanel(&frame);
+    ShowWindow(frame);
+    gtk_grab_add(frame.GetHandle()); // as a modal dialog does
+    std::mutex mutex;
+    std::string texts;
+    wxPoint button;
+    panel->Bind(wxEVT_PAINT, [&](wxPaintEvent&) {
+        const wxPaintDC painted(panel);
+        panel->Refresh();
+        const std::lock_guard guard(mutex);
+        texts.clear();
+        for (wxWindow* const window : wxTopLevelWindows)
+            if (dynamic_cast<QuorvaneBusyMessageBox*>(window) && window->IsShown()) {
+                texts = GetShownTexts(*window);
+                for (wxWindow* const found : FindControls(*window, [](wxWindow& control) {
+                         return dynamic_cast<wxButton*>(&control) && control.IsShown();
+                     })) {
+                    texts += "[" + FromWx(found->GetLabel()) + "]";
+                    button = found->GetScreenRect().GetPosition() + found->GetSize() / 2;
+                }
+            }
+    });
+    panel->Refresh();
+
+    // The user, who sees the box while the disk is silent. A window that has just come may still move.
+    const auto click = [&](const std::string& wanted) {
+        const auto isShown = [&] {
+            const std::lock_guard guard(mutex);
+            return texts.find(wanted) != std::string::npos;
+        };
+        EXPECT_TRUE(GuiQueue::RunUntil(isShown, std::chrono::seconds(30))) << wanted;
+        for (int turn = 0; turn < 100 && isShown() && !hasQuit; ++turn) {
+            std::unique_lock guard(mutex);
+            const std::string place = FormatText("%d %d", button.x, button.y);
+            guard.unlock();
+            EXPECT_EQ(std::system(("xdotool mousemove " + place + " sleep 0.1 click 1 sleep 0.1").c_str()),
+                      0);
+        }
+    };
+    WaitForDisk(
+        [&] {
+            click("[Save and Quit]");
+            click("[Quit]");
+        },
+        "Saving the session...");
+    EXPECT_TRUE(hasQuit);
+    EXPECT_EQ(done, "taken ");
+    gtk_grab_remove(frame.GetHandle());
+    WaitFor([] { return !IsBusyBoxShown(); });
 }

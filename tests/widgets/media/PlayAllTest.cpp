@@ -109,7 +109,6 @@ TEST_F(PlayAll, FramesCountThrough)
     EXPECT_EQ(media.GetFrameCount(), 120);
     EXPECT_EQ(media.GetParts().SequenceFrameToMovieFrame(60), std::pair(MovieIndex(8), 10));
     EXPECT_EQ(media.GetParts().MovieFrameToSequenceFrame(9, 39), 119);
-    EXPECT_TRUE(StoredItem(playList, 8).inPlayAllSequence);
     for (const int frame : {49, 50, 79, 80, 119, 0, 80, 79, 50, 49}) {
         media.SetCurrentFrame(frame);
         EXPECT_EQ(media.GetCurrentFrame(), frame);
