@@ -31,7 +31,7 @@ namespace
 {
 
 constexpr char offlineUser[] = "offline";
-constexpr std::chrono::seconds endLimit(5); ///< for threads, at the end of the program
+constexpr std::chrono::seconds endLimit(8); ///< for everything that the end of the program waits for
 
 IBusyBox& BusyBox()
 {
@@ -431,18 +431,34 @@ void SessionLife::Quit()
     communication.CloseConnection();
     app.application->Exit(); // first, so that nobody looks at a frozen window: the rest may take a moment
     app.preferences.Save();
-    app.preferences.Flush();
-    JobQueue::StopAll(endLimit); // first, so that no download makes a file afterwards
-    app.temporaryDownloads.DeleteAll();
-    // Of a folder that the user has chosen only an empty one goes.
-    rmdir(std::string(app.preferences->DefaultDownloadFolder).c_str());
+    const std::chrono::milliseconds limit = GetTimeToEnd();
+    const auto tidyUp = [&app, limit](const std::atomic<bool>&) { // the disk may be silent
+        app.preferences.Flush();
+        JobQueue::StopAll(limit * 2 / 3); // first, so that no download makes a file afterwards
+        app.temporaryDownloads.DeleteAll();
+        // Of a folder that the user has chosen only an empty one goes.
+        rmdir(std::string(app.preferences->DefaultDownloadFolder).c_str());
+    };
+    if (lastWork.Start(tidyUp))
+        lastWork.JoinWithin(limit);
+    else
+        tidyUp(false);
     // The room has to hear that this client leaves it.
     if (loginThread.joinable()) {
-        if (loginEnded.wait_for(endLimit) == std::future_status::ready)
+        if (loginEnded.wait_for(GetTimeToEnd()) == std::future_status::ready)
             loginThread.join();
         else
             loginThread.detach();
     }
+}
+
+std::chrono::milliseconds SessionLife::GetTimeToEnd()
+{
+    using Clock = std::chrono::steady_clock;
+    if (!latestEnd)
+        latestEnd = Clock::now() + endLimit;
+    const auto left = std::chrono::duration_cast<std::chrono::milliseconds>(*latestEnd - Clock::now());
+    return std::max(left / 2, std::chrono::milliseconds(0));
 }
 
 // -- For the session manager window -------------------------------------------------------------------------

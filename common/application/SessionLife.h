@@ -2,8 +2,10 @@
 
 #include "common/connection/LoginServerSelection.h"
 #include "common/foundations/UserPassword.h"
+#include "common/foundations/Worker.h"
 
 #include <atomic>
+#include <chrono>
 #include <functional>
 #include <future>
 #include <memory>
@@ -84,6 +86,10 @@ public:
     /// Ends the program: work that was posted is dropped, the windows go, settings are written, temporary
     /// downloads deleted, threads stopped, and the main loop ends. Once for each run.
     void Quit();
+    /// How long the next step of the program's end may wait for threads, disks or the server: half of what is
+    /// left of a few seconds for all steps together, so that something remains for those after it. They begin
+    /// with the first call. What has not ended by then ends with the process.
+    std::chrono::milliseconds GetTimeToEnd();
 
     // -- For the session manager window, while connected ------------------------------------------------
 
@@ -147,6 +153,8 @@ private:
     std::shared_ptr<SessionManagerController> manager; ///< since the first log-in with an account
     std::atomic<Login> loggedInAs = Login::None;       ///< the connection's user
     std::atomic<bool> quitting = false;
+    std::optional<std::chrono::steady_clock::time_point> latestEnd; ///< of the process, since the first step
+    Worker lastWork;                                                ///< of the program
     bool commandLineActive = false;
     std::vector<std::string> filesToOpen, filesToAdd; ///< named when the program was started
 

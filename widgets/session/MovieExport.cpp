@@ -2,6 +2,7 @@
 
 #include "common/application/ApplicationInterface.h"
 #include "common/documents/ExportNames.h"
+#include "common/foundations/DiskWait.h"
 #include "common/foundations/LastCatch.h"
 #include "common/foundations/Text.h"
 #include "common/operations/MediaLocator.h"
@@ -15,6 +16,8 @@
 #include "widgets/movie/MovieWindowSaveFrame.h"
 #include "widgets/movie/RenderScene.h"
 #include "widgets/session/SessionFrame.h"
+
+#include <gtk/gtk.h>
 
 #include <algorithm>
 
@@ -58,18 +61,20 @@ MovieExport::MovieExport(SessionFrame& frame)
 
 MovieExport::~MovieExport()
 {
+    isGivenUp = true;
     frame.Unbind(wxEVT_SHOW, &MovieExport::OnWindowShown, this);
 }
 
-/// The session window is hidden only when the program ends, and it is not destroyed then.
+/// The session window is hidden only when the program ends, and it is not destroyed then. Work that waits for
+/// a silent disk ends with the process.
 void MovieExport::OnWindowShown(wxShowEvent& event)
 {
     event.Skip();
-    if (!event.IsShown()) {
-        thread = {};
-        ended.Cancel();
-        job.reset();
-    }
+    if (event.IsShown() || !IsRunning())
+        return;
+    isGivenUp = true;
+    gdk_display_flush(gdk_display_get_default()); // nobody looks at a frozen window
+    work.wait_for(App().session.GetTimeToEnd());
 }
 
 /// Bound while films are made, and so heard before the window itself.
@@ -139,19 +144,19 @@ void MovieExport::Start(const std::vector<MovieIndex>& movies)
     // Before going off line: there the session has another key, and nobody is its owner.
     job = Prepare(movies);
     job->drawings.CopyFrom(*state.GetDisplayStore());
-    job->folder = GetExportFolder(state, true);
+    job->folder = WaitForDisk([&] { return GetExportFolder(state, true); }, "Exporting movies.");
     if (state.IsInRoom() && !job->folder.empty())
         App().session.LeaveSession(false);
     controller->GetOperations().ApplyPlayState(0, frame.GetCurrentFrame());
     controller->GetStatusText().SetStatusText("Exporting movies.", {0, 128, 0}, true);
     frame.Bind(wxEVT_CLOSE_WINDOW, &MovieExport::OnWindowClosing, this);
-    thread = std::jthread([this](const std::stop_token& stop) { Work(stop); });
+    work = std::async(std::launch::async, [this] { Work(); });
 }
 
-void MovieExport::Work(const std::stop_token& stop)
+void MovieExport::Work()
 {
     const size_t count = job->films.size();
-    for (size_t index = 0; index < count && !stop.stop_requested(); ++index) {
+    for (size_t index = 0; index < count && !isGivenUp; ++index) {
         const auto& [entry, scene] = job->films[index];
         const std::string name = entry.fileName;
         const std::string place = count > 1 ? FormatText(" (%zu of %zu)", index + 1, count) : "";
@@ -159,7 +164,7 @@ void MovieExport::Work(const std::stop_token& stop)
             progress.Set(FormatText("Exporting movies. %s%s: %d%%", name.c_str(), place.c_str(),
                                     static_cast<int>(100LL * done / all)));
             showProgress.Request();
-            return !stop.stop_requested();
+            return !isGivenUp;
         };
         std::string failure = ": the new movie could not be rendered or written.";
         TryAndLog("Exporting a movie", [&, &entry = entry, &scene = scene] {
@@ -178,7 +183,9 @@ void MovieExport::Work(const std::stop_token& stop)
 
 void MovieExport::OnEnded()
 {
-    thread.join();
+    if (isGivenUp)
+        return;
+    work.wait();
     frame.Unbind(wxEVT_CLOSE_WINDOW, &MovieExport::OnWindowClosing, this);
     showProgress.Cancel();
     const std::vector<std::string> failures = std::move(job->failures);

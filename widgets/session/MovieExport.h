@@ -4,9 +4,10 @@
 #include "common/foundations/Guarded.h"
 #include "common/foundations/GuiQueue.h"
 
+#include <atomic>
+#include <future>
 #include <memory>
 #include <string>
-#include <thread>
 #include <vector>
 
 class SessionFrame;
@@ -28,7 +29,7 @@ public:
 private:
     struct Job;
     std::unique_ptr<Job> Prepare(const std::vector<MovieIndex>& movies) const;
-    void Work(const std::stop_token& stop);
+    void Work();
     void OnEnded();
     void OnWindowShown(wxShowEvent& event);
     void OnWindowClosing(wxCloseEvent& event);
@@ -38,5 +39,6 @@ private:
     Guarded<std::string> progress;
     PostedCall showProgress;
     PostedCall ended;
-    std::jthread thread;
+    std::atomic<bool> isGivenUp = false;
+    std::future<void> work; ///< last: its end is awaited before the other members go
 };

@@ -17,6 +17,8 @@
 #include "widgets/session/TransportBar.h"
 #include "widgets/session/WindowSizes.h"
 
+#include <gtk/gtk.h>
+
 // -- The window ---------------------------------------------------------------------------------------------
 
 void SessionFrame::ShowSessionWindow()
@@ -44,6 +46,7 @@ void SessionFrame::RestoreWindowSize()
 void SessionFrame::HideSessionWindow()
 {
     Hide();
+    gdk_display_flush(gdk_display_get_default()); // what follows may wait
 }
 
 bool SessionFrame::IsWindowShown() const
@@ -159,21 +162,15 @@ bool SessionFrame::ConfirmLeaveSession()
 
 void SessionFrame::EndSession()
 {
-    // Together: what hangs on a dead disk ends with the process.
-    using Clock = std::chrono::steady_clock;
-    const Clock::time_point end = Clock::now() + std::chrono::seconds(5);
-    const auto getRest = [end] {
-        return std::max(std::chrono::duration_cast<std::chrono::milliseconds>(end - Clock::now()),
-                        std::chrono::milliseconds(0));
-    };
-    mediaWork->EndWithin(getRest());
-    autoSave->FinishWithin(getRest());
     if (!IsFullScreen() && !IsMaximized()) {
         Preferences::GetInstance()->WindowWidth = GetSize().x;
         Preferences::GetInstance()->WindowHeight = GetSize().y;
         Preferences::GetInstance().Save();
     }
+    HideSessionWindow(); // first, so that nobody looks at a frozen window
     ForEachPanel([](ISessionPanel& panel) { panel.HidePanel(); });
+    autoSave->FinishWithin(App().session.GetTimeToEnd()); // first, since it gets the most time
+    mediaWork->EndWithin(App().session.GetTimeToEnd());
     movieWindow->StopMedia();
     App().session.EndSession();
 }

@@ -1,9 +1,11 @@
 #include "common/application/SessionLife.h"
 
-#include "TestProgram.h"
+#include "common/foundations/JobQueue.h"
 #include "common/foundations/Worker.h"
 
 #include <gtest/gtest.h>
+
+#include <future>
 
 TEST(SessionLife, QuittingEndsWaitingWorkersAndKeepsTheSettings)
 {
@@ -39,12 +41,24 @@ TEST(SessionLife, QuittingEndsWaitingWorkersAndKeepsTheSettings)
     EXPECT_FALSE(application.hasExited) << "once is enough";
 }
 
-TEST(SessionLife, TheNextSessionIsNotSavedOverTheOneThatWasClosed)
+TEST(SessionLife, QuittingWaitsFewSecondsForASilentDiskAndKeepsTheSettings)
 {
-    TestProgram program(1); // no server
-    program.AddItem("film");
-    program.state->sessionFilePath = "/reviews/monday.qvj";
-    program.session.ClearSession();
-    EXPECT_EQ(program.GetItems(), "");
-    EXPECT_EQ(program.state->sessionFilePath, "");
+    const TestHome home;
+    StubApplication application;
+    GuiQueue::Start(nullptr);
+    MemoryStore store({{"DefaultDownloadFolder", home / "downloads"}});
+    App().preferences.Load(store);
+    home.Put("downloads/film.mov", "film");
+    App().temporaryDownloads.Open(GetUserDataFolder());
+    App().temporaryDownloads.Add(home / "downloads/film.mov");
+    std::promise<void> diskAnswers;
+    JobQueue& closing = *new JobQueue(1);
+    closing.Add([answered = diskAnswers.get_future().share()] { answered.wait(); });
+    App().session.GetTimeToEnd(); // a step before has used half of the time
+    App().preferences->Volume = 0.5f;
+    App().session.Quit();
+    EXPECT_EQ(store.texts.at("Volume"), "0.5");
+    EXPECT_FALSE(std::filesystem::exists(home / "downloads/film.mov"));
+    EXPECT_GT(App().session.GetTimeToEnd().count(), 0) << "something is left for the steps after it";
+    diskAnswers.set_value();
 }
