@@ -88,6 +88,9 @@ TEST_F(Drawings, PointsBelongToTheirAuthorsLastStroke)
     MoveLine("0.2");
     EXPECT_EQ(CountPoints("1"), 4u);
     EXPECT_EQ(CountPoints("2"), 2u);
+    Say("LINE_START_V26;\"3\";9;5;0.1;0.1;255;2;-99999;-99999;90"); // on an item that has left
+    MoveLine("0.3");
+    EXPECT_EQ(CountPoints("2"), 2u);
 
     Say("ERASER_START_V26;\"e\";0;5;0.1;0.1;2;-99999;-99999;90");
     Say("ERASER_MOVE;\"e\";0.2;0.2");
