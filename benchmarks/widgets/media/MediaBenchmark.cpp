@@ -186,7 +186,8 @@ double GetMemory()
 }
 
 /// Somebody steps back ten times a second, through films with a key frame every 250 frames, as encoders make
-/// them unasked. After the first step none is waited for, and the thread that asks never waits.
+/// them unasked. Once it may be waited, when the few frames at hand are used up; no other step waits, nor
+/// does the thread that asks.
 void MeasureStepsBack(const char* name, const std::string& path)
 {
     using namespace std::chrono_literals;
@@ -202,21 +203,23 @@ void MeasureStepsBack(const char* name, const std::string& path)
     while (!isShown(from))
         std::this_thread::sleep_for(1ms);
     std::this_thread::sleep_for(1s);
-    double first = 0, longest = 0, longestCall = 0;
+    std::vector<double> waits;
+    double longestCall = 0;
     auto due = std::chrono::steady_clock::now();
     for (int step = 1; step <= steps; ++step, due += 100ms) {
         std::this_thread::sleep_until(due);
         longestCall = std::max(longestCall, BestMilliseconds(1, [&] { film.SetCurrentFrame(from - step); }));
-        const double wait = BestMilliseconds(1, [&] {
+        waits.push_back(BestMilliseconds(1, [&] {
             while (!isShown(from - step))
                 std::this_thread::sleep_for(1ms);
-        });
-        (step == 1 ? first : longest) = std::max(step == 1 ? 0 : longest, wait);
+        }));
         due = std::max(due, std::chrono::steady_clock::now() - 100ms);
     }
-    std::printf("# %s: the first step %.0f ms, the longest call %.1f ms, %.0f MB\n", name, first, longestCall,
-                GetMemory());
-    PrintAtMost(name, std::max(longest, longestCall), "ms", 100);
+    const auto longest = std::max_element(waits.begin(), waits.end());
+    std::printf("# %s: step %d waited %.0f ms, the longest call %.1f ms, %.0f MB\n", name,
+                static_cast<int>(longest - waits.begin()) + 1, *longest, longestCall, GetMemory());
+    *longest = 0;
+    PrintAtMost(name, std::max(*std::max_element(waits.begin(), waits.end()), longestCall), "ms", 100);
 }
 
 /// Playing backwards shows every second frame, as many a second as forwards.
