@@ -4,6 +4,8 @@
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
+#include "common/foundations/GuiQueue.h"
+#include "common/foundations/Log.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/SessionController.h"
@@ -163,6 +165,7 @@ bool ChangeSequenceName(SessionController& controller, MovieIndex movie, const s
 
 void ChangeCompareMode(SessionController& controller, CompareMode mode, float opacity)
 {
+    CHECK_THAT(IsGuiThread());
     SessionState& state = *controller.GetState();
     state.view->compareMode = mode;
     state.view->compareOpacity = opacity;
@@ -171,6 +174,7 @@ void ChangeCompareMode(SessionController& controller, CompareMode mode, float op
 
 void ChangeGhosting(SessionController& controller, bool on, int before, int after, ChangedBy by)
 {
+    CHECK_THAT(IsGuiThread());
     controller.GetState()->view->ghosting = on;
     Preferences::GetInstance().SetGhostFrames(before, after, by == ChangedBy::ThisUser);
     controller.GetView().OnSessionChange(SessionChange::View);
@@ -178,12 +182,14 @@ void ChangeGhosting(SessionController& controller, bool on, int before, int afte
 
 void ChangeStereoSettings(SessionController& controller, const StereoDisplaySettings& settings)
 {
+    CHECK_THAT(IsGuiThread());
     controller.GetState()->view->stereo = settings;
     controller.GetView().OnSessionChange(SessionChange::Stereo);
 }
 
 void Change360Settings(SessionController& controller, bool on, int fieldOfView)
 {
+    CHECK_THAT(IsGuiThread());
     SessionState& state = *controller.GetState();
     const bool isSwitched = state.view->is360 != on;
     if (!state.drawingsUnderWay.roomIs360) // until a line says otherwise

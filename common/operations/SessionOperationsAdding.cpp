@@ -151,12 +151,14 @@ int SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovi
             return AddNewItem(std::move(item), options, groups, registerNow, result);
     }
     // What came with it belongs to the item that is there.
-    RunAndWait([&] { UpdatePresentItem(match.movieIndex, options); });
+    RunAndWait([&] {
+        UpdatePresentItem(match.movieIndex, options);
+        State().playList.ChangePendingEntry(
+            match.registrationSerial,
+            [&](OrderedMovieList::PendingEntry& waiting) { JoinAlso(groups, waiting.entry); });
+    });
     if (match.movieIndex != MovieIndex_Invalid)
         result.knownMovies.push_back(match.movieIndex);
-    State().playList.ChangePendingEntry(
-        match.registrationSerial,
-        [&](OrderedMovieList::PendingEntry& waiting) { JoinAlso(groups, waiting.entry); });
     if (match.kind == Match::Located)
         result.locatedFiles.push_back(path);
     else if (match.kind == Match::Unreadable)

@@ -1,5 +1,6 @@
 #include "common/session/OrderedMovieList.h"
 
+#include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
 #include "common/session/MovieAnnotations.h"
@@ -29,6 +30,7 @@ LockedEntry OrderedMovieList::GetLockedEntry(MovieIndex movieIndex) const
 bool OrderedMovieList::ChangeEntry(MovieIndex movieIndex, const std::function<void(MovieListEntry&)>& change,
                                    EntryChange kind)
 {
+    CHECK_THAT(IsGuiThread());
     const Lock lock(mutex);
     MovieListEntry* const entry = FindEntry(movieIndex);
     if (!entry)
@@ -326,6 +328,7 @@ void OrderedMovieList::ForgetEncryptedMediaFiles()
 
 bool OrderedMovieList::SetPlayList(const std::vector<MovieIndex>& movieIndexes)
 {
+    CHECK_THAT(IsGuiThread());
     const Lock lock(mutex);
     if (movieIndexes == playList)
         return false;
@@ -351,6 +354,7 @@ bool OrderedMovieList::SetPlayList(const std::vector<MovieIndex>& movieIndexes)
 
 void OrderedMovieList::SetPlayListOrder(const std::vector<MovieIndex>& movieIndexes)
 {
+    CHECK_THAT(IsGuiThread());
     const Lock lock(mutex);
     if (movieIndexes.size() != playList.size() || movieIndexes == playList)
         return;
@@ -360,6 +364,7 @@ void OrderedMovieList::SetPlayListOrder(const std::vector<MovieIndex>& movieInde
 
 template <class Less> void OrderedMovieList::SortSelected(Less less)
 {
+    CHECK_THAT(IsGuiThread());
     PlaylistGroup* const group = GroupNamed(currentGroupName);
     if (!currentGroupName.empty() && !group)
         return;
@@ -396,6 +401,7 @@ void OrderedMovieList::SortByStatus(bool descending, MovieIndex currentMovieInde
 void OrderedMovieList::AddPendingEntry(const MovieListEntry& entry,
                                        std::shared_ptr<MovieAnnotations> annotations)
 {
+    CHECK_THAT(IsGuiThread());
     const Lock lock(mutex);
     pendingEntries.push_back({entry, std::move(annotations)});
     changes.Add(EntryChange::Work);
@@ -410,6 +416,7 @@ bool OrderedMovieList::HasPendingEntries() const
 void OrderedMovieList::ChangePendingEntry(int registrationSerial,
                                           const std::function<void(PendingEntry&)>& change)
 {
+    CHECK_THAT(IsGuiThread());
     const Lock lock(mutex);
     for (PendingEntry& pending : pendingEntries)
         if (pending.entry.registrationSerial == registrationSerial)
@@ -418,6 +425,7 @@ void OrderedMovieList::ChangePendingEntry(int registrationSerial,
 
 RegistrationResult OrderedMovieList::RegisterPendingMovies(const std::vector<NewMovieRecord>& records)
 {
+    CHECK_THAT(IsGuiThread());
     const Lock lock(mutex);
     std::unordered_multimap<int, PendingEntry*> waiting;
     for (PendingEntry& pending : pendingEntries)
@@ -452,6 +460,7 @@ RegistrationResult OrderedMovieList::RegisterPendingMovies(const std::vector<New
 
 void OrderedMovieList::AddRemoteMovies(const std::vector<NewMovieRecord>& records)
 {
+    CHECK_THAT(IsGuiThread());
     const Lock lock(mutex);
     for (const NewMovieRecord& record : records) {
         if (record.movieIndex == MovieIndex_Invalid)
@@ -476,6 +485,7 @@ void OrderedMovieList::RememberRemoved(const MovieListEntry& entry)
 
 void OrderedMovieList::RemoveMovies(const std::vector<MovieIndex>& movieIndexes)
 {
+    CHECK_THAT(IsGuiThread());
     const Lock lock(mutex);
     std::unordered_set<MovieIndex> removed;
     std::set<std::pair<int, std::string>> registrations;

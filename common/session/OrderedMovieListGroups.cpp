@@ -1,4 +1,6 @@
 // The playlist's groups.
+#include "common/foundations/GuiQueue.h"
+#include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
 #include "common/session/OrderedMovieList.h"
 #include "common/session/Reorder.h"
@@ -23,6 +25,7 @@ const PlaylistGroup* OrderedMovieList::GroupNamed(const std::string& name) const
 
 bool OrderedMovieList::AddGroup(const std::string& name)
 {
+    CHECK_THAT(IsGuiThread());
     const Lock lock(mutex);
     if (GroupNamed(name))
         return false;
@@ -36,6 +39,7 @@ bool OrderedMovieList::AddGroup(const std::string& name)
 
 void OrderedMovieList::RemoveGroup(const std::string& name)
 {
+    CHECK_THAT(IsGuiThread());
     const Lock lock(mutex);
     if (std::erase_if(groups, [&](const PlaylistGroup& group) { return group.name == name; }) == 0)
         return;
@@ -85,6 +89,7 @@ void OrderedMovieList::SetCurrentGroupName(const std::string& name)
 
 std::vector<std::string> OrderedMovieList::RemoveMovieFromAllGroups(MovieIndex movieIndex)
 {
+    CHECK_THAT(IsGuiThread());
     const Lock lock(mutex);
     std::vector<std::string> names;
     for (PlaylistGroup& group : groups)
@@ -96,6 +101,7 @@ std::vector<std::string> OrderedMovieList::RemoveMovieFromAllGroups(MovieIndex m
 
 bool OrderedMovieList::SetGroupMovies(const std::string& name, const std::vector<MovieIndex>& movieIndexes)
 {
+    CHECK_THAT(IsGuiThread());
     const Lock lock(mutex);
     PlaylistGroup* const group = GroupNamed(name);
     if (!group)

@@ -1,6 +1,8 @@
 // SessionState's annotations: the locked store, undo, and the frames whose pictures are out of date.
 #include "common/annotations/ArrowDisplayEntry.h"
 #include "common/annotations/TextDisplayEntry.h"
+#include "common/foundations/GuiQueue.h"
+#include "common/foundations/Log.h"
 #include "common/session/SessionState.h"
 
 #include <algorithm>
@@ -19,12 +21,14 @@ LockedStore SessionState::TryGetDisplayStore()
 const IDisplayEntry& SessionState::AddDisplayEntry(MovieIndex movieIndex, int frame,
                                                    std::unique_ptr<IDisplayEntry> entry)
 {
+    CHECK_THAT(IsGuiThread());
     changedFrames.insert({movieIndex, frame});
     return GetDisplayStore()->AddEntry(movieIndex, frame, std::move(entry));
 }
 
 void SessionState::EraseAllDrawingsOnFrame(MovieIndex movieIndex, int frame)
 {
+    CHECK_THAT(IsGuiThread());
     const bool is360 = view->is360;
     const LockedStore store = GetDisplayStore();
     store->EraseAllDrawingsOnFrame(movieIndex, frame,
@@ -35,16 +39,19 @@ void SessionState::EraseAllDrawingsOnFrame(MovieIndex movieIndex, int frame)
 
 void SessionState::RemoveFrameMarker(MovieIndex movieIndex, int frame)
 {
+    CHECK_THAT(IsGuiThread());
     GetDisplayStore()->RemoveFrameMarker(movieIndex, frame);
 }
 
 bool SessionState::DeleteDisplayEntry(const std::string& objectId)
 {
+    CHECK_THAT(IsGuiThread());
     return GetDisplayStore()->DeleteEntry(objectId);
 }
 
 void SessionState::RemoveMovieAnnotations(MovieIndex movieIndex)
 {
+    CHECK_THAT(IsGuiThread());
     GetDisplayStore()->RemoveMovieContent(movieIndex);
     std::erase_if(changedFrames,
                   [&](const FrameIdentifier& place) { return place.movieIndex == movieIndex; });
@@ -52,6 +59,7 @@ void SessionState::RemoveMovieAnnotations(MovieIndex movieIndex)
 
 void SessionState::MoveDisplayEntryToTop(const std::string& objectId)
 {
+    CHECK_THAT(IsGuiThread());
     GetDisplayStore()->MoveToTop(objectId);
 }
 
@@ -120,6 +128,7 @@ void SessionState::PushUndoRecord(const IDisplayEntry& entry)
 
 std::string SessionState::Undo(FrameIdentifier place)
 {
+    CHECK_THAT(IsGuiThread());
     const LockedStore store = GetDisplayStore();
     const std::string objectId = undoStacks.Undo(place, *store);
     if (objectId.empty())
@@ -131,6 +140,7 @@ std::string SessionState::Undo(FrameIdentifier place)
 
 SessionState::Redone SessionState::Redo(FrameIdentifier place)
 {
+    CHECK_THAT(IsGuiThread());
     const LockedStore store = GetDisplayStore();
     const IDisplayEntry* const entry = undoStacks.Redo(place, *store);
     if (!entry)
@@ -178,6 +188,7 @@ void SessionState::RaiseDrawingsUnderWay(FrameIdentifier place)
 
 void SessionState::MarkFrameChanged(MovieIndex movieIndex, int frame)
 {
+    CHECK_THAT(IsGuiThread());
     changedFrames.insert({movieIndex, frame});
 }
 

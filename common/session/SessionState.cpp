@@ -1,5 +1,7 @@
 #include "common/session/SessionState.h"
 
+#include "common/foundations/GuiQueue.h"
+#include "common/foundations/Log.h"
 #include "common/session/MovieAnnotations.h"
 
 #include <algorithm>
@@ -120,6 +122,7 @@ void SessionState::SetMovieUserData(MovieIndex movieIndex, const std::string& te
 
 void SessionState::SetUserData(const std::string& text)
 {
+    CHECK_THAT(IsGuiThread());
     if (userData != text)
         userDataChanges.Add(EntryChange::Work);
     userData = text;
@@ -129,6 +132,7 @@ void SessionState::SetUserData(const std::string& text)
 
 void SessionState::AddParticipant(const std::string& userId)
 {
+    CHECK_THAT(IsGuiThread());
     participants.try_emplace(userId, SessionParticipant{userId, "Guest"});
 }
 
