@@ -12,6 +12,7 @@
 #include "widgets/session/MediaWork.h"
 #include "widgets/session/SessionFrame.h"
 
+#include <gtk/gtk.h>
 #include <wx/dirdlg.h>
 #include <wx/filedlg.h>
 #include <wx/weakref.h>
@@ -112,8 +113,19 @@ void WidgetsSessionState::ReportMissingScript(const std::string& name)
         frame.RunCommand(Command_ConfigureScripts);
 }
 
-bool IsOutOfSight(const wxTopLevelWindow& window, SessionFrame& frame)
+static bool IsAbove(const wxWindow& upper, const wxWindow& lower)
 {
-    return window.IsIconized() || (dynamic_cast<const wxFrame*>(&window) && frame.IsActive() &&
-                                   frame.GetScreenRect().Contains(window.GetScreenRect()));
+    GList* const windows = gdk_screen_get_window_stack(gdk_screen_get_default()); // the lowest comes first
+    const auto getPlace = [windows](const wxWindow& window) {
+        return g_list_index(windows, gtk_widget_get_window(window.GetHandle()));
+    };
+    const bool isAbove = getPlace(upper) > getPlace(lower);
+    g_list_free_full(windows, g_object_unref);
+    return isAbove;
+}
+
+bool IsOutOfSight(const wxTopLevelWindow& window, const wxTopLevelWindow& frame)
+{
+    return window.IsIconized() ||
+           (frame.GetScreenRect().Contains(window.GetScreenRect()) && IsAbove(frame, window));
 }

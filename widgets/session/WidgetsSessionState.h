@@ -34,5 +34,5 @@ std::string GetMediaFilter();
 wxWindow* GetWindowInUse(SessionFrame& frame);
 
 /// The window is shown, but the user cannot see it: the session window covers each smaller one as soon as it
-/// is clicked. Dialogs stay above it.
-bool IsOutOfSight(const wxTopLevelWindow& window, SessionFrame& frame);
+/// is clicked, unless that stays on top.
+bool IsOutOfSight(const wxTopLevelWindow& window, const wxTopLevelWindow& frame);

@@ -189,9 +189,8 @@ TEST_F(Playlist, TheMediaManagerIsNotClosedWhileTheSessionWindowCoversIt)
     Open();
     EXPECT_EQ(GetWindowInUse(*frame), window) << "a box must not put it there";
     frame->Maximize();
-    WaitFor([&] { return frame->GetScreenRect().Contains(window->GetScreenRect()); });
     frame->Raise();
-    WaitFor([&] { return frame->IsActive(); });
+    WaitFor([&] { return IsOutOfSight(dynamic_cast<wxTopLevelWindow&>(*window), *frame); });
     frame->TogglePlaylistView();
     EXPECT_TRUE(window->IsShown());
 }

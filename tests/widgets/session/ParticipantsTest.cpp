@@ -6,6 +6,7 @@
 #include "widgets/controls/Texts.h"
 #include "widgets/session/ChatView.h"
 #include "widgets/session/ParticipantsGrid.h"
+#include "widgets/session/WidgetsSessionState.h"
 
 #include <wx/checkbox.h>
 #include <wx/dialog.h>
@@ -103,6 +104,30 @@ TEST_F(Participants, MessagesWaitWhileTheWindowIsClosedAndSurviveASessionFile)
     view.GetStyle(view.GetLastPosition() - 4, message);
     EXPECT_GT(header.GetTextColour().Red(), 100);
     EXPECT_TRUE(!message.HasTextColour() || message.GetTextColour().Red() < 60);
+}
+
+TEST_F(Participants, AMessageIsSeenToBeThereWhileItsWindowIsCovered)
+{
+    wxTopLevelWindow& window = Open();
+    auto& button = Find<FlashingButton>(*frame);
+    const auto changes = [&button, before = button.GetBitmapLabel()] {
+        return !button.GetBitmapLabel().IsSameAs(before);
+    };
+    frame->Maximize();
+    WaitFor([&] { return frame->GetScreenRect().Contains(window.GetScreenRect()); });
+    window.Raise();
+    WaitFor([&] { return window.IsActive() && !IsOutOfSight(window, *frame); });
+    communication.Say("me", "CHAT;seen");
+    RunFor(300);
+    EXPECT_FALSE(changes());
+
+    frame->Raise();
+    WaitFor([&] { return frame->IsActive(); });
+    wxDialog other(nullptr, wxID_ANY, ToWx("Another program"));
+    ShowWindow(other);
+    WaitFor([&] { return !frame->IsActive(); });
+    communication.Say("me", "CHAT;unseen");
+    WaitFor(changes);
 }
 
 TEST_F(Participants, AnEndlessLineIsShownInPieces)
