@@ -61,9 +61,9 @@ struct MovieListEntry {
     std::string localHash;        ///< the fingerprint of the file that was found or chosen
     std::string thumbnailPath;
     std::vector<SequenceMember> members; ///< of a sequence that was opened, in the order of playing
-    bool searchForFile = true;  ///< folders may be searched for it
-    bool adoptFileHash = false; ///< without a hash it takes that of the file that the user chooses
-    bool located = false;       ///< viewed: it was played as the current item
+    bool searchForFile = true;           ///< folders may be searched for it
+    bool adoptFileHash = false;          ///< without a hash it takes that of the file that the user chooses
+    bool located = false;                ///< viewed: it was played as the current item
 
     // -- Registration
 
