@@ -35,8 +35,18 @@ TextKeyHook::~TextKeyHook()
     wxEvtHandler::RemoveFilter(this);
 }
 
+/// Input methods put their list of words under the place that they are told. Typing begins with a press on the
+/// text box, so the pointer is at the text, or on the strip above its first line.
+static void PlaceListOfWords(wxWindow& picture)
+{
+    const wxPoint pointer = picture.ScreenToClient(wxGetMousePosition());
+    const GdkRectangle text{pointer.x, pointer.y, 1, TextLayout::firstBaseLine};
+    gtk_im_context_set_cursor_location(picture.m_imContext, &text);
+}
+
 void TextKeyHook::StartTyping(const std::string& id)
 {
+    PlaceListOfWords(picture);
     if (id == textBoxId)
         return;
     StopTyping();

@@ -6,6 +6,7 @@
 #include "tests/support/ScreenPicture.h"
 #include "tests/support/SessionWindow.h"
 
+#include <gtk/gtk.h>
 #include <wx/clipbrd.h>
 
 #include <cstdlib>
@@ -153,6 +154,18 @@ TEST_F(DrawingTest, TypingIntoANote)
     EXPECT_THAT(TakeLines(), Contains(StartsWith("TEXT_UPDATE_POSITION;")));
     EXPECT_FALSE(Find<LineDisplayEntry>());
     EXPECT_EQ(controller->GetState()->drawingTool, 2);
+}
+
+TEST_F(DrawingTest, AnInputMethodIsToldWhereTheTextStands)
+{
+    static GdkRectangle told;
+    GTK_IM_CONTEXT_GET_CLASS(Window().m_imContext)->set_cursor_location =
+        [](GtkIMContext*, GdkRectangle* place) { told = *place; };
+    frame->RunCommand(Command_TextTool);
+    Drag({{200, 200}, {300, 250}, {400, 300}});
+    WaitFor([&] { return Find<TextDisplayEntry>() && told.x == 400 && told.y == 300; });
+    Click(Window(), {250, 240});
+    WaitFor([&] { return told.x == 250 && told.y == 240; });
 }
 
 TEST_F(DrawingTest, TabAndTheKeypadStayInTheNote)
