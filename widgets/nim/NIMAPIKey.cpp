@@ -13,7 +13,7 @@ NIMAPIKey::NIMAPIKey(wxWindow* parent, const std::string& refusedKey)
     : QuorvaneDialog(parent, 10467, "NIM API Key", Leave::ByCloseBox)
 {
     AddText("A valid API key is required to connect to your instance of NIM, if you do not know your API key "
-            "please contact the adminstrator of your NIM server.",
+            "please contact the administrator of your NIM server.",
             400);
     key = new wxTextCtrl(this, 10469, ToWx(refusedKey), wxDefaultPosition, wxDefaultSize, wxTE_PASSWORD);
     column->Add(key, wxSizerFlags().Expand().Border());

@@ -171,7 +171,7 @@ void UploadToAccount(const CommandTarget& target, const FileTransferAccount& acc
 void AskAndUploadToURL(const CommandTarget& target)
 {
     if (const std::shared_ptr<FileTransferAccount> account = AskForURL(
-            target, "Enter the URL where you want to upload the files too.", "Upload to URL.", Names::Folder))
+            target, "Enter the URL where you want to upload the files to.", "Upload to URL.", Names::Folder))
         StartUploads(target.Controller(), LeaveOutSequences(target, target.rows.GetChosen()), *account);
 }
 

@@ -66,7 +66,7 @@ void DebugPage::OnDisableYuvRenderer()
 
 void DebugPage::ClearCachedDirectories()
 {
-    if (!Confirm("Are you sure you want to delete Quorvanes cached directories?",
+    if (!Confirm("Are you sure you want to delete Quorvane's cached directories?",
                  "Delete cached directories?", "OK", "Cancel"))
         return;
     Preferences::GetInstance()->SavedSearchDir.clear();

@@ -195,7 +195,7 @@ void ShotgunLoginPanel::OnLoginResult(ShotgunLogin::Result result)
     case BadAddress:
         SetIdle("");
         QuorvaneMessageBox(
-            "Please use a fully qualified URL when specifing the ShotGrid host, including either "
+            "Please use a fully qualified URL when specifying the ShotGrid host, including either "
             "HTTPS or HTTP.",
             "ShotGrid URL error.");
         return;

@@ -211,7 +211,7 @@ void ShotgunViewer::OnGearButton()
                          !media.IsVersionInSession(place.versionId);
     wxMenu menu;
     menu.Append(ViewCurrent, Translated("View current Quorvane movie"))->Enable(isLinked);
-    menu.Append(Link, Translated("Link this verson with current Quorvane movie"))->Enable(canLink);
+    menu.Append(Link, Translated("Link this version with current Quorvane movie"))->Enable(canLink);
     menu.Append(ShowPreferences, Translated("Preferences"));
     menu.Append(Logout, Translated("Logout"));
     switch (GetPopupMenuSelectionFromUser(menu, gearButton->GetRect().GetBottomLeft())) {

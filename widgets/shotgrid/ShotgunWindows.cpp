@@ -213,7 +213,7 @@ void ShotgunWindows::ShowPublishPreview(std::vector<ShotgunExportNote> notes)
     });
     if (ofOtherSites > 0)
         QuorvaneMessageBox("Some of your files cannot be published as they do not exist within the ShotGrid "
-                           "instance you are currerntly logged into.",
+                           "instance you are currently logged into.",
                            "ShotGrid cross domain error.");
     if (!publish)
         publish =

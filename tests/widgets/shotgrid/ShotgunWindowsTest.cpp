@@ -428,7 +428,7 @@ TEST_F(ShotGrid, ANewVersionBelongsToTheItemThatItWasMadeFor)
     Open({"Moth", "Versions", "sh200_light"});
     WaitForText(*browser, "Take 60");
     const AnswerDialog sure("Are you sure", "Yes"), linked("is now linked", "OK");
-    Choose("Menu", {"Link this verson with current Quorvane movie"});
+    Choose("Menu", {"Link this version with current Quorvane movie"});
     WaitFor([&] { return linked.IsDone(); });
     EXPECT_EQ(state.playList.GetEntry(second).shotgunVersionId, 60);
 }
