@@ -35,8 +35,8 @@ TextKeyHook::~TextKeyHook()
     wxEvtHandler::RemoveFilter(this);
 }
 
-/// Input methods put their list of words under the place that they are told. Typing begins with a press on the
-/// text box, so the pointer is at the text, or on the strip above its first line.
+/// Input methods put their list of words under the place that they are told. Typing begins with a press on
+/// the text box, so the pointer is at the text, or on the strip above its first line.
 static void PlaceListOfWords(wxWindow& picture)
 {
     const wxPoint pointer = picture.ScreenToClient(wxGetMousePosition());
