@@ -72,13 +72,18 @@ void SessionController::HandlePlaylistReceived(const std::vector<MovieIndex>& or
 void SessionController::HandlePlaylist(const std::vector<MovieIndex>& previous,
                                        const std::vector<MovieIndex>& order, bool own)
 {
+    bool hadFrames = false;
     for (const MovieIndex movie : Subtract(previous, order)) {
-        const bool hadFrames = !state->GetDisplayStore()->GetFramesWithContent(movie).empty();
+        hadFrames = hadFrames || !state->GetDisplayStore()->GetFramesWithContent(movie).empty();
         state->RemoveMovieAnnotations(movie);
         state->playList.RemoveMovieFromAllGroups(movie); // somebody may have put it there meanwhile
-        if (hadFrames)
-            GetView().OnSessionChange(SessionChange::Drawings);
     }
+    // First, since whoever hears of a change looks at the current item.
+    if (state->currentMovieIndex != MovieIndex_Invalid &&
+        !state->playList.IsMovieIndexValid(state->currentMovieIndex))
+        operations->SelectMovieAtFrame(MovieIndex_Invalid, 0);
+    if (hadFrames)
+        GetView().OnSessionChange(SessionChange::Drawings);
     if (order.size() > previous.size()) {
         std::vector<std::string> names;
         for (const MovieIndex movie : Subtract(order, previous)) {
@@ -88,9 +93,6 @@ void SessionController::HandlePlaylist(const std::vector<MovieIndex>& previous,
         }
         statusText->AnnounceNewMedia(names);
     }
-    if (state->currentMovieIndex != MovieIndex_Invalid &&
-        !state->playList.IsMovieIndexValid(state->currentMovieIndex))
-        operations->SelectMovieAtFrame(MovieIndex_Invalid, 0);
     if (order.size() > previous.size())
         CompleteCurrentMovie(*this, Subtract(order, previous));
     operations->ApplyPendingCurrentMovie();

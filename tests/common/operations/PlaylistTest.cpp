@@ -188,8 +188,12 @@ TEST_F(Playlist, FollowsTheServersOrder)
     Say("PLAYLIST;3;0;2;1"); // somebody was faster
     Say("PLAYLIST;3;2;1;0", "me");
     EXPECT_EQ(state.playList.GetPlayList(), (MovieIndexes{2, 1, 0}));
+    Say("CIRCLE_V26;\"x\";1;5;1;0;0;1;1;-99999;-99999;90");
+    Clear();
     Say("PLAYLIST;2;2;0");
     EXPECT_EQ(state.currentMovieIndex, -1) << "it was removed by somebody else";
+    EXPECT_THAT(view.changes, testing::Contains(SessionChange::Drawings));
+    EXPECT_EQ(view.changes.front(), SessionChange::Everything) << "first it is let go of";
 }
 
 TEST_F(Playlist, SelectsTheItemThatIsWaitedFor)
