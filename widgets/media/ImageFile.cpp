@@ -233,7 +233,7 @@ ImageFile LoadImageFile(const std::string& path, int format, int flags)
     if (format == FIF_UNKNOWN)
         format =
             FindRobustFormat([&](FREE_IMAGE_FORMAT each) { return FreeImage_Validate(each, path.c_str()); });
-    // A process for each picture would be too slow for the frames of a sequence, whose format is known.
+    // The way through another process would slow down the usual frames of a sequence.
     if (!IsRobust(format) && !IsUsualKind(path, format))
         return LoadInIsolation(path, format);
     return {LoadRobust(format, GetLoadFlags(format) | flags,

@@ -149,6 +149,11 @@ TEST_F(Probing, CutAndDamagedPicturesAreRefusedWithoutACrash)
                 damaged[headerSize + random() % (whole.size() - headerSize)] = static_cast<char>(random());
             DecodeImage(damaged);
             LoadImageFile(home.Put("damaged", damaged), format, 0); // as a frame of a sequence
+            const Image next = LoadImageFile(path, format, 0).bitmap;
+            ASSERT_TRUE(next) << kind << " " << turn;
+            EXPECT_EQ(
+                std::memcmp(FreeImage_GetBits(next.get()), FreeImage_GetBits(picture.get()), 320 * 200 * 3),
+                0);
         }
     }
 }

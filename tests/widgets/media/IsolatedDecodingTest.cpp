@@ -1,0 +1,104 @@
+#include "widgets/media/IsolatedDecoding.h"
+
+#include <FreeImage.h>
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <csignal>
+#include <cstdlib>
+#include <cstring>
+#include <thread>
+#include <unistd.h>
+#include <vector>
+
+namespace
+{
+
+/// A reader that does to its process what the file says. A picture is as wide as its file is long, and its
+/// first pixel is the process that made it.
+FIBITMAP* LoadAsTold(FreeImageIO* io, fi_handle handle, int, int, void*)
+{
+    static bool isSpoilt = false;
+    char order = 0;
+    io->read_proc(&order, 1, 1, handle);
+    if (order == 'c' || isSpoilt)
+        std::abort();
+    if (order == 'r')
+        return nullptr;
+    static void* volatile block = nullptr;
+    for (int count = 0; order == 'm' && count < 1000; ++count) {
+        block = std::malloc(64 << 20);
+        if (!block)
+            return nullptr;
+    }
+    isSpoilt = order == 's';
+    io->seek_proc(handle, 0, SEEK_END);
+    FIBITMAP* const picture = FreeImage_Allocate(static_cast<int>(io->tell_proc(handle)), 1, 24);
+    const pid_t process = getpid();
+    std::memcpy(FreeImage_GetBits(picture), &process, 3);
+    return picture;
+}
+
+void InitReader(Plugin* plugin, int)
+{
+    plugin->format_proc = [] { return "TOLD"; };
+    plugin->load_proc = LoadAsTold;
+}
+
+struct Result {
+    pid_t process = 0; ///< none: there is no picture
+    unsigned width = 0;
+};
+
+Result Decode(const std::string& file)
+{
+    static const FREE_IMAGE_FORMAT format = FreeImage_RegisterLocalPlugin(InitReader);
+    const Image picture = DecodeInIsolation(file, format).bitmap;
+    Result result;
+    if (picture) {
+        std::memcpy(&result.process, FreeImage_GetBits(picture.get()), 3);
+        result.width = FreeImage_GetWidth(picture.get());
+    }
+    return result;
+}
+
+} // namespace
+
+TEST(IsolatedDecoding, AProcessServesSeveralPicturesAndEndsWhenItRests)
+{
+    const pid_t process = Decode("good").process;
+    ASSERT_GT(process, 0);
+    EXPECT_NE(process, getpid());
+    EXPECT_EQ(Decode("good").process, process);
+    const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    while (kill(process, 0) == 0 && std::chrono::steady_clock::now() < limit)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_NE(kill(process, 0), 0);
+    EXPECT_GT(Decode("good").process, 0);
+}
+
+TEST(IsolatedDecoding, WhatAPictureDoesToItsProcessHarmsNoOther)
+{
+    for (const char* damaged : {"crash", "memory", "refuse"}) {
+        EXPECT_GT(Decode("good").process, 0);
+        EXPECT_EQ(Decode(damaged).process, 0) << damaged;
+        EXPECT_GT(Decode("good").process, 0) << damaged;
+    }
+    EXPECT_GT(Decode("spoil what comes next").process, 0);
+    EXPECT_GT(Decode("good").process, 0);
+    ASSERT_EQ(kill(Decode("good").process, SIGKILL), 0);
+    EXPECT_GT(Decode("good").process, 0);
+}
+
+TEST(IsolatedDecoding, EachThreadGetsItsOwnPicture)
+{
+    std::vector<std::jthread> threads;
+    for (unsigned thread = 0; thread < 8; ++thread) {
+        threads.emplace_back([thread] {
+            for (unsigned length = 1 + thread; length < 200; length += 8) {
+                const bool isGood = length % 5 != 0;
+                EXPECT_EQ(Decode(std::string(length, isGood ? 'g' : 'c')).width, isGood ? length : 0);
+            }
+        });
+    }
+}
