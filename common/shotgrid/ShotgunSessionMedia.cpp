@@ -1,5 +1,6 @@
 #include "common/shotgrid/ShotgunSessionMedia.h"
 
+#include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
 #include "common/operations/AddMoviesResult.h"
@@ -28,6 +29,11 @@ namespace
 bool IsHosted(const std::string& location)
 {
     return (location.starts_with("http") || location.starts_with("ftp")) && MakeHostedAccount(location, {});
+}
+
+bool IsStudioFile(const std::string& location)
+{
+    return location.starts_with('/') && WaitForDisk([&] { return IsReadable(location); });
 }
 
 /// A field holds a path or an address, or the site's record of a file: an upload, or one of the studio's own.
@@ -155,7 +161,7 @@ void ShotgunSessionMedia::ResolveVersionMedia(int versionId, const std::string& 
         media.fieldList = fieldList;
         for (const std::string& field : SplitFieldList(fieldList)) {
             const std::string location = ReadLocation(version, field);
-            if (IsHosted(location) || (isAdding && location.starts_with('/') && IsReadable(location))) {
+            if (IsHosted(location) || (isAdding && IsStudioFile(location))) {
                 media.location = location;
                 media.fileName = ReadText(Member(version, field), "name");
                 return found(media);
