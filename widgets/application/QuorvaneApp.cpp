@@ -6,6 +6,7 @@
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
+#include "common/foundations/Worker.h"
 #include "common/operations/SessionServices.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/scripts/ScriptProcess.h"
@@ -115,8 +116,10 @@ void TellOfUnsavedSettings()
 [[noreturn]] void EndProcess(int exitCode)
 {
     ReleaseRunningScripts();
-    DeleteTempDirectory();
-    std::fflush(nullptr);
+    std::fflush(stdout); // not all streams: whoever waits for a silent disk keeps his locked
+    static Worker& tidying = *new Worker;
+    tidying.Start([](const std::atomic<bool>&) { DeleteTempDirectory(); }); // else the next start does it
+    tidying.JoinWithin(App().session.GetTimeToEnd());
     _exit(exitCode);
 }
 

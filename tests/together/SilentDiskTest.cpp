@@ -1,0 +1,141 @@
+#include "Program.h"
+#include "tests/support/TestHome.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include <X11/Xutil.h>
+
+namespace
+{
+
+constexpr char mainWindow[] = "^Quorvane Offline$";
+constexpr char startDialog[] = "^ Login$";
+constexpr char waitingBox[] = "^Quorvane$";
+constexpr char chooser[] = "^Save Session As";
+constexpr char alert[] = "^Quorvane Alert$";
+
+/// A red picture lies on this computer, and a film on a network drive whose server goes away.
+class SilentDisk : public testing::Test
+{
+protected:
+    SilentDisk()
+    {
+        home.Put("config/quorvane/settings",
+                 "AcceptedLicenseVersion=" QUORVANE_VERSION "\nServiceUpdateUrl=\nAutoSaveFolder=" +
+                     home / "copies" + "\nSaveDrawingsFolder=" + home / "reviews" + "\n");
+        std::string red("\0\0\2\0\0\0\0\0\0\0\0\0\x40\1\xc0\0\x18\0", 18); // TGA, 320 x 192 pixels
+        for (int pixel = 0; pixel < 320 * 192; ++pixel)
+            red += {'\0', '\0', '\xff'};
+        picture = home.Put("near.tga", red);
+        film = home.Put("drive/far.mov", "");
+        std::filesystem::copy(std::filesystem::path(PROGRAM).parent_path() /
+                                  "share/quorvane/test_video_2.mov",
+                              film, std::filesystem::copy_options::overwrite_existing);
+        setenv("SILENT_FOLDER", (home / "drive").c_str(), 1);
+    }
+    ~SilentDisk() override { unsetenv("SILENT_FOLDER"); }
+
+    void GoAway() const { home.Put("drive.away", ""); }
+    /// True when some thread of the program waits for the drive.
+    bool IsAwaited() const { return std::filesystem::exists(home / "drive.waiting"); }
+
+    static bool IsPictureShown()
+    {
+        const std::vector<unsigned long> windows = FindWindows(mainWindow);
+        Display* const display = XOpenDisplay(nullptr);
+        XWindowAttributes size{};
+        int x = 0, y = 0;
+        unsigned long pixel = 0, child;
+        if (!windows.empty() && XGetWindowAttributes(display, windows[0], &size)) {
+            const unsigned long screen = DefaultRootWindow(display);
+            XTranslateCoordinates(display, windows[0], screen, size.width / 2, size.height / 2, &x, &y,
+                                  &child);
+            if (XImage* const image = XGetImage(display, screen, x, y, 1, 1, AllPlanes, ZPixmap)) {
+                pixel = XGetPixel(image, 0, 0);
+                XDestroyImage(image);
+            }
+        }
+        XCloseDisplay(display);
+        return (pixel & 0xffffff) == 0xff0000;
+    }
+    static void LeaveStartDialog()
+    {
+        ASSERT_TRUE(WaitUntil([] { return IsShown(startDialog); }));
+        ASSERT_TRUE(WaitUntil([] {
+            CloseWindows(startDialog);
+            return !IsShown(startDialog);
+        }));
+    }
+
+    const TestHome home;
+    std::string picture, film;
+};
+
+} // namespace
+
+TEST_F(SilentDisk, OfTheFilmThatIsShownKeepsNobodyFromTheNextOneNorFromSavingAndQuitting)
+{
+    Program program({"--add=" + picture, "--add=" + film}, SILENT_PROGRAM);
+    LeaveStartDialog();
+    ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
+    Press(mainWindow, "Next");
+    ASSERT_TRUE(WaitUntil([] { return !IsPictureShown(); }));
+    GoAway();
+    ASSERT_TRUE(WaitUntil([this] {
+        Press(mainWindow, "End");
+        Press(mainWindow, "Home");
+        return IsAwaited();
+    }));
+    Press(mainWindow, "Next");
+    EXPECT_TRUE(WaitUntil([] { return IsPictureShown(); }));
+
+    Press(mainWindow, "ctrl+s");
+    ASSERT_TRUE(WaitUntil([] { return IsShown(chooser); }));
+    const std::string saved = home / "day.qvj";
+    (void)!std::system(("xdotool type " + saved).c_str());
+    ASSERT_TRUE(WaitUntil([&] { // the first press may only end the completion
+        Press(chooser, "Return");
+        return std::filesystem::exists(saved);
+    }));
+    ASSERT_TRUE(WaitUntil([] {
+        Press(alert, "Return");
+        return !IsShown(alert);
+    }));
+    CloseWindows(mainWindow);
+    EXPECT_EQ(program.WaitForEnd(), 0);
+}
+
+TEST_F(SilentDisk, OfTheNextFilmLetsTheUserSaveTheSessionAndQuit)
+{
+    Program program({"--add=" + picture, "--add=" + film}, SILENT_PROGRAM);
+    LeaveStartDialog();
+    ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
+    GoAway();
+    Press(mainWindow, "Next");
+    EXPECT_TRUE(WaitUntil([&] {
+        Press(waitingBox, "space"); // does nothing before there is a button
+        return program.HasEnded();
+    }));
+    EXPECT_EQ(program.WaitForEnd(), 0);
+    ASSERT_TRUE(std::filesystem::exists(home / "copies"));
+    std::string copy;
+    for (const auto& file : std::filesystem::recursive_directory_iterator(home / "copies"))
+        if (file.path().extension() == ".qvj")
+            copy = TestHome::Slurp(file.path());
+    EXPECT_NE(copy.find("near.tga"), std::string::npos);
+    EXPECT_NE(copy.find("far.mov"), std::string::npos);
+}
+
+TEST_F(SilentDisk, OfTheTemporaryFolderDoesNotKeepTheProgramFromEnding)
+{
+    setenv("TMPDIR", (home / "drive").c_str(), 1);
+    Program program({}, SILENT_PROGRAM);
+    unsetenv("TMPDIR");
+    LeaveStartDialog();
+    GoAway();
+    CloseWindows(mainWindow);
+    EXPECT_EQ(program.WaitForEnd(), 0);
+    EXPECT_TRUE(IsAwaited());
+}
