@@ -1,5 +1,6 @@
 #include "widgets/media/MediaFFMpegPlayAll.h"
 
+#include "common/foundations/DiskWait.h"
 #include "common/session/OrderedMovieList.h"
 #include "widgets/media/MovieProbe.h"
 #include "widgets/media/MovieReader.h"
@@ -261,14 +262,20 @@ void MediaFFMpegPlayAll::SwitchTo(int index, int frame, float speed)
     if (!isPrepared) {
         StopPrepared();
         if (index != before)
-            films[static_cast<size_t>(before)].media->StopDecoding();
+            StopFilm(before);
     }
     prepared = -1;
     SetFilmRange(static_cast<size_t>(index));
     current = index;
     film.media->ResumeDecoding(speed, inFilm);
     if (isPrepared)
-        films[static_cast<size_t>(before)].media->StopDecoding();
+        StopFilm(before);
+}
+
+/// Its thread ends when the frame that it reads has come.
+void MediaFFMpegPlayAll::StopFilm(int index)
+{
+    WaitForDisk([&] { films[static_cast<size_t>(index)].media->StopDecoding(); });
 }
 
 /// The current film has been seen to its end.
@@ -298,7 +305,7 @@ void MediaFFMpegPlayAll::Prepare()
 void MediaFFMpegPlayAll::StopPrepared()
 {
     if (prepared != -1)
-        films[static_cast<size_t>(prepared)].media->StopDecoding();
+        StopFilm(prepared);
     prepared = -1;
 }
 

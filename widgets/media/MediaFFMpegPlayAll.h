@@ -66,6 +66,7 @@ private:
     void SwitchTo(int index, int frame, float speed);
     void Advance();
     void Prepare();
+    void StopFilm(int index);
     void StopPrepared();
 
     const EncryptionKeys memberKeys;

@@ -1,7 +1,9 @@
 #include "widgets/media/MediaFFMpegPlayAll.h"
 
 #include "common/foundations/AppPaths.h"
+#include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
+#include "common/foundations/Timing.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/OrderedMovieList.h"
 #include "tests/support/StoredItem.h"
@@ -58,6 +60,9 @@ protected:
     public:
         bool ShowFrame(MediaBase& shown) override
         {
+            const Stopwatch watch;
+            while (isSlow && watch.GetElapsedMs() < 10'000)
+                isAwaited = true;
             if (!shown.ShowDueFrame())
                 return true;
             const MediaFrameBuffer buffer = shown.GetFrameBuffer();
@@ -82,6 +87,7 @@ protected:
             return frames;
         }
         std::atomic<int> ends{0};
+        std::atomic<bool> isSlow = false, isAwaited = false; ///< a thread of the film does not come back
         int handle = 0;
 
     private:
@@ -96,6 +102,23 @@ protected:
     IMovieScreen& screen = whole;
     MediaFFMpegPlayAll media{EncryptionKeys{"vector", "key"}};
 };
+
+TEST_F(PlayAll, TheWindowsArePaintedWhileAFilmIsLeftWhoseFrameDoesNotCome)
+{
+    Open();
+    whole.isSlow = true;
+    media.SetCurrentFrame(10);
+    ASSERT_TRUE(WaitFor([&] { return whole.isAwaited.load(); }));
+    bool arePainted = false;
+    SetDiskWaiter([&](const AwaitReading&) {
+        arePainted = true;
+        whole.isSlow = false;
+    });
+    media.SetCurrentFrame(60);
+    EXPECT_TRUE(arePainted);
+    EXPECT_TRUE(WaitForFrame(60));
+    SetDiskWaiter(nullptr);
+}
 
 TEST_F(PlayAll, FramesCountThrough)
 {
