@@ -1,6 +1,6 @@
 // Where the things go that leave a session: one folder for each session, in the user's folder for drawings.
 // Nothing that is there is ever overwritten, but for what scripts get. Every path is empty when the folder
-// cannot be made. GUI thread.
+// cannot be made. GUI thread, or another one that it waits for (DiskWait.h).
 #pragma once
 
 #include <string>

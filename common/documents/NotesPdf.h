@@ -13,5 +13,5 @@ using FindFrameImage =
     std::function<std::string(const MovieListEntry& entry, int frame, const DrawingCamera& camera)>;
 
 /// With `findImage`, each note stands below the pictures of its frame. False when the file was not written.
-/// GUI thread.
+/// GUI thread, or another one that it waits for (DiskWait.h).
 bool WriteNotesPdf(SessionState& state, const std::string& path, const FindFrameImage& findImage = {});

@@ -2,6 +2,7 @@
 
 #include "common/documents/ExportNames.h"
 #include "common/documents/NotesPdf.h"
+#include "common/foundations/DiskWait.h"
 #include "common/operations/FrameSaving.h"
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
@@ -22,8 +23,12 @@ static std::string ExportNotes(SessionController& controller, MakePath makePath,
         controller.GetStatusText().SetStatusText("No notes were saved: the playlist is empty.", {128, 0, 0});
         return "";
     }
-    const std::string path = makePath(state);
-    if (!path.empty() && WriteNotesPdf(state, path, findImage)) {
+    std::string path;
+    const auto write = [&] {
+        path = makePath(state);
+        return !path.empty() && WriteNotesPdf(state, path, findImage);
+    };
+    if (WaitForDisk(write, "Saving the notes...")) {
         controller.GetStatusText().SetStatusText("Notes saved to: " + GetExportFolder(state, false) + remark);
         return path;
     }
@@ -60,7 +65,10 @@ std::string ExportPdfForScripts(SessionController& controller, const SavedFrames
 {
     const SavedFrames all = FrameSaving(controller).SaveAllAnnotatedAndMarkedFramesInPlaylist(mayAsk, saved);
     const std::string path = ExportNotesWithPictures(controller, GetScriptPdfPath, all);
-    for (size_t added = saved.images.size(); added < all.images.size(); ++added)
-        std::remove(all.images[added].path.c_str());
+    const auto removeAdded = [&] {
+        for (size_t added = saved.images.size(); added < all.images.size(); ++added)
+            std::remove(all.images[added].path.c_str());
+    };
+    WaitForDisk(removeAdded, "Saving the notes...");
     return path;
 }

@@ -6,6 +6,7 @@
 #include "common/foundations/Worker.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/FrameSaving.h"
+#include "common/operations/NotesExport.h"
 #include "common/operations/SequenceMembers.h"
 #include "common/operations/TimelineExchange.h"
 #include "common/session/AddMovieOptions.h"
@@ -295,6 +296,19 @@ TEST_F(SlowFiles, TheWindowDoesNotWaitForEachMissingFileOfASession)
     ASSERT_TRUE(WaitFor([&] { return !operations.IsOpening(); }));
     EXPECT_EQ(state.playList.GetPlayListSize(), 3);
     EXPECT_EQ(waits, 2) << "for the session file, and for the item that is shown";
+}
+
+TEST_F(SlowFiles, TheWindowIsPaintedWhileTheNotesAreWritten)
+{
+    Preferences::GetInstance()->SaveDrawingsFolder = home / "reviews";
+    AddItems(1);
+    int waits = 0;
+    SetDiskWaiter([&](const AwaitReading& await) {
+        ++waits;
+        await(std::chrono::minutes(1));
+    });
+    EXPECT_TRUE(FileExists(ExportNotesOnlyPDF(controller)));
+    EXPECT_GT(waits, 0);
 }
 
 TEST_F(SlowFiles, AFileWithoutAnEndIsNoSessionFileAtOnce)
