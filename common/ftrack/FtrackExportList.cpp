@@ -17,6 +17,7 @@ static std::string GetOrigin(const FtrackExportNote& note)
 void FtrackExportList::Reset(std::vector<FtrackExportNote> prepared)
 {
     exportNotes = std::move(prepared);
+    emptiedNotes.clear();
     baselineExportNotes.clear();
     for (FtrackExportNote& note : exportNotes) {
         note.serial = ++lastSerial;

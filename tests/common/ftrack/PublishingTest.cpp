@@ -283,6 +283,18 @@ TEST_F(FtrackPublishing, AnEmptiedNoteComesBackOnlyWithWhatIsNew)
     EXPECT_EQ(list.Find(serial)->mergeNoteId, "") << "it would replace the text there";
 }
 
+TEST_F(FtrackPublishing, WhatWasEmptiedInAnEarlierListTakesNothingFromThisOne)
+{
+    const FtrackExportNote first = MakeNote(versions[0], "Mine", 0);
+    list.Reset({first});
+    list.Edit(SerialOf(0), "", {});
+    list.Reset({MakeNote(versions[0], "Mine, and more", 0)}); // the window was closed meanwhile
+    list.Edit(SerialOf(0), "My own words", {});
+    list.Renew({first});
+    ASSERT_EQ(list.GetNotes().size(), 1u);
+    EXPECT_THAT(list.GetNotes()[0].content, testing::StartsWith("My own words"));
+}
+
 TEST_F(FtrackPublishing, AMergeKeepsWhatOthersHaveWrittenMeanwhile)
 {
     client.RequestVersionsById({versions[0].id}, [](const auto&) {});
