@@ -130,7 +130,7 @@ void MovieWindow::Play(float speed, int frame)
     othersAwaited.Stop();
     mediaHolder.Play(speed, frame);
     ApplyVerticalSync();
-    if (speed >= 0 || frame < mediaHolder.GetFrameCount())
+    if (speed >= 0 || !IsMediaOpen() || frame < mediaHolder.GetFrameCount())
         return;
     mediaHolder.Rest(); // until the others have come back to the end of this copy
     endedSpeed = speed;

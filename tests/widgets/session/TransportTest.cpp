@@ -252,6 +252,17 @@ TEST_F(TransportTest, AShortCopyWaitsForTheOthersToComeBackFromBehindItsEnd)
     }
 }
 
+TEST_F(SessionWindow, AMissingFilmThatTheOthersPlayBackwardsIsNotWaitedFor)
+{
+    SessionState& state = *controller->GetState();
+    state.playList.AddRemoteMovies({{-1, "missing.mov", "hash", 0}});
+    state.playList.SetPlayList({0});
+    communication.Say("host", "CHANGE_MOVIE;0;0");
+    communication.Say("host", "STATE;-1;100");
+    ASSERT_TRUE(WaitFor([&] { return state.playback.rate == -1; }));
+    EXPECT_FALSE(frame->IsMediaOpen());
+}
+
 TEST_F(TransportTest, AGuestWhoIsLockedOutMovesNobody)
 {
     AddFilm(1, Demo("test_video_2.mov"));
