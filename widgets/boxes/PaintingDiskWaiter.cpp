@@ -97,10 +97,11 @@ void SaveAndQuit()
                 "Quit", wayOut.quit);
 }
 
-/// Once there is a box, or when it is time for one.
-void UpdateBox(const std::string& header)
+/// Once there is a box, or when it is time for one. `waited`: for this reading alone. Many quick ones may
+/// take long together, and need no way out.
+void UpdateBox(const std::string& header, double waited)
 {
-    const bool hasButton = wayOut.quit && held->GetElapsedMs() > wayOut.after;
+    const bool hasButton = wayOut.quit && waited > wayOut.after;
     if (held->GetElapsedMs() < boxAfter || (box && boxHeader == header && boxHasButton == hasButton))
         return;
     boxHeader = header;
@@ -201,8 +202,9 @@ void PaintWhileReading(const AwaitReading& await)
         rest > 0 && await(milliseconds(rest)))
         return;
     const OnlyPainting painting(await);
+    const Stopwatch reading;
     do {
-        UpdateBox(await.text);
+        UpdateBox(await.text, reading.GetElapsedMs());
         g_main_context_iteration(nullptr, FALSE);
         if (const std::function<void()> leave = std::exchange(chosen, nullptr))
             leave();

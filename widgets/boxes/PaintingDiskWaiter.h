@@ -17,6 +17,6 @@ struct ReadingWayOut {
     /// Takes the session as it is. What it gives writes that, on another thread, and tells whether it could.
     std::function<std::function<bool()>()> prepareSaving;
     std::function<void()> quit; ///< from within the reading, so it ends the process itself
-    int after = 10'000;         ///< milliseconds
+    int after = 10'000;         ///< milliseconds, of a single reading
 };
 void SetReadingWayOut(ReadingWayOut wayOut); ///< at start-up

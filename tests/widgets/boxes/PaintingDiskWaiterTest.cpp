@@ -22,6 +22,7 @@
 #include <cstdlib>
 #include <mutex>
 #include <string>
+#include <thread>
 #include <vector>
 
 static bool IsBusyBoxShown()
@@ -92,7 +93,7 @@ TEST(PaintingDiskWaiter, ADiskThatNeverAnswersLeavesAWayOut)
                               return [] { return false; }; // that disk is full
                           },
                       .quit = [&hasQuit] { hasQuit = true; },
-                      .after = 600});
+                      .after = 1500});
     wxFrame frame(nullptr, wxID_ANY, L"Review");
     auto* const panel = new wxPanel(&frame);
     ShowWindow(frame);
@@ -133,6 +134,10 @@ TEST(PaintingDiskWaiter, ADiskThatNeverAnswersLeavesAWayOut)
                       0);
         }
     };
+    for (int frame = 0; frame < 4; ++frame) // of many that are saved one after the other
+        WaitForDisk([] { std::this_thread::sleep_for(std::chrono::milliseconds(500)); });
+    EXPECT_THAT(texts, testing::HasSubstr("Reading media files..."));
+    EXPECT_THAT(texts, testing::Not(testing::HasSubstr("[Save and Quit]"))) << "this disk answers";
     WaitForDisk(
         [&] {
             click("[Save and Quit]");
