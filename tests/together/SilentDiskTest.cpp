@@ -128,6 +128,24 @@ TEST_F(SilentDisk, OfTheNextFilmLetsTheUserSaveTheSessionAndQuit)
     EXPECT_NE(copy.find("far.mov"), std::string::npos);
 }
 
+TEST_F(SilentDisk, OfAFilmThatIsBeingExportedDoesNotKeepTheProgramFromEnding)
+{
+    constexpr char unsaved[] = "^Unsaved Session$";
+    Program program({"--add=" + picture, "--add=" + film}, SILENT_PROGRAM);
+    LeaveStartDialog();
+    ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
+    Press(mainWindow, "Next");
+    ASSERT_TRUE(WaitUntil([] { return !IsPictureShown(); }));
+    GoAway();
+    Press(mainWindow, "F10 Right Right Right Down Down Right Return"); // Export Current Movie as New Movie
+    CloseWindows(mainWindow);
+    ASSERT_TRUE(WaitUntil([] { return IsShown(alert); })) << "it is still being exported";
+    Press(alert, "Tab space");
+    ASSERT_TRUE(WaitUntil([&] { return IsShown(unsaved); }));
+    Press(unsaved, "Tab space"); // Don't Save
+    EXPECT_EQ(program.WaitForEnd(), 0);
+}
+
 TEST_F(SilentDisk, OfTheTemporaryFolderDoesNotKeepTheProgramFromEnding)
 {
     setenv("TMPDIR", (home / "drive").c_str(), 1);
