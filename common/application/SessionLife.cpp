@@ -16,7 +16,6 @@
 #include "common/operations/Rights.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
-#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/Transfers.h"
 #include "common/protocol/OfflineRoom.h"
@@ -369,7 +368,7 @@ void SessionLife::LeaveRoom()
 void SessionLife::LeaveSession(bool withdrawEncrypted)
 {
     if (withdrawEncrypted)
-        controller->GetMedia().WithdrawEncryptedMedia();
+        controller->GetOperations().WithdrawEncryptedMedia();
     LeaveRoom();
     Disconnect();
     GoOffline();
@@ -389,8 +388,8 @@ void SessionLife::RemoveContent()
     SessionState& state = *controller->GetState();
     controller->GetOperations().ForgetAwaitedItems();
     controller->GetTransfers().CancelDownloads();
-    controller->GetMedia().RemoveMovies(state.playList.GetPlayList());
-    controller->GetMedia().WithdrawEncryptedMedia();
+    controller->GetOperations().RemoveMovies(state.playList.GetPlayList());
+    controller->GetOperations().WithdrawEncryptedMedia();
     state.currentMovieIndex = MovieIndex_Invalid;
     state.pendingCurrentMovieName.clear();
     state.playList.Clear();

@@ -8,7 +8,6 @@
 #include "common/foundations/Text.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/SessionController.h"
-#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/protocol/OfflineRoom.h"
 #include "common/protocol/QuorvaneClientCommunication.h"
@@ -321,7 +320,7 @@ void SessionLife::OnRoomJoined(const std::string& room)
     if (!createsRoom) // the room's history tells all that its session holds
         RemoveContent();
     else if (!state.isOwner) // lent by the creator of the session before, not given away
-        controller->GetMedia().WithdrawEncryptedMedia();
+        controller->GetOperations().WithdrawEncryptedMedia();
     // Those who are there already were announced before.
     std::erase_if(state.participants,
                   [&](const auto& entry) { return !entry.first.starts_with(room + "/"); });

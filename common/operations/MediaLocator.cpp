@@ -14,7 +14,6 @@
 #include "common/operations/SameMedia.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
-#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
@@ -381,7 +380,7 @@ void MediaLocator::UnlocateMovie(MovieIndex movie)
     const std::optional<MovieListEntry> current = FindItem(state.currentMovieIndex);
     const bool isLinkedToCurrent =
         current && !current->linkedHash.empty() && current->linkedHash == item->hash;
-    controller.GetMedia().UnlinkMoviesLinkedTo(movie);
+    controller.GetOperations().UnlinkMoviesLinkedTo(movie);
     const auto forget = [&](MovieListEntry& stored) {
         stored.exportedFilePath = std::exchange(stored.fullPathFileName, "");
         stored.searchForFile = false;

@@ -3,10 +3,10 @@
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
+#include "common/operations/EndedTransfers.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/NoView.h"
 #include "common/operations/ReceivedChat.h"
-#include "common/operations/Rights.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
@@ -30,7 +30,8 @@ SessionController::SessionController(const std::string& roomAddress, SessionServ
       timeDisplayMode(Preferences::GetInstance()->TimeDisplayType),
       statusText(std::make_unique<StatusTextOperations>(*this)),
       locator(std::make_unique<MediaLocator>(*this)), media(std::make_unique<SessionMedia>(*this)),
-      transfers(std::make_unique<Transfers>(*this)), operations(std::make_unique<SessionOperations>(*this))
+      transfers(std::make_unique<Transfers>(*this)), endedTransfers(std::make_unique<EndedTransfers>(*this)),
+      operations(std::make_unique<SessionOperations>(*this))
 {
     const StereoEyes eyes = Preferences::GetInstance()->StereoEyes;
     state->view->stereo.eyes = eyes;
@@ -159,14 +160,6 @@ void SessionController::ShareEncryptionKeys(const EncryptionKeys& keys)
 {
     HandleEncryptionKeys(keys.initialisationVector, keys.cipherKey);
     GetSender().SendEncryptionKeys();
-}
-
-void SessionController::EndPlayback(int frame)
-{
-    frame = std::max(frame, GetSharedFrame()); // the own copy may have ended before
-    operations->ApplyPlayState(0, frame);
-    if (MayControl(*state))
-        GetSender().SendState(GetSessionAddress(), 0, frame);
 }
 
 void SessionController::AddMovies(const std::vector<std::string>& paths)
@@ -361,7 +354,7 @@ void SessionController::ConnectSignals()
     connections.push_back(signals.DataStreamStatus.Connect(
         [this](const std::weak_ptr<IDataStream>& ofStream) {
             if (const std::shared_ptr<IDataStream> stream = ofStream.lock())
-                operations->OnDataStreamStatusChanged(stream);
+                endedTransfers->OnDataStreamStatusChanged(stream);
         },
         0));
 }

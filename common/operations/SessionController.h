@@ -12,6 +12,7 @@
 #include <utility>
 #include <vector>
 
+class EndedTransfers;
 class ISessionView;
 class MediaLocator;
 class MovieMask;
@@ -84,10 +85,6 @@ public:
     bool IsExportingEncryptedMediaLocked() const;
     void SetExportingEncryptedMediaLocked(bool locked);
     void ShareEncryptionKeys(const EncryptionKeys& keys); ///< they become the session's, for everybody
-
-    /// Playing has reached the end of the range. It does so everywhere at nearly the same time, and whoever
-    /// may play tells the others where it stands now.
-    void EndPlayback(int frame);
 
     void AddMovies(const std::vector<std::string>& paths);
     void AddMoviesWithText(const std::vector<std::string>& paths, const std::string& group);
@@ -196,6 +193,7 @@ private:
     const std::unique_ptr<MediaLocator> locator;
     const std::unique_ptr<SessionMedia> media;
     const std::unique_ptr<Transfers> transfers;
+    const std::unique_ptr<EndedTransfers> endedTransfers;
     const std::unique_ptr<SessionOperations> operations;
     /// To the signals; last, so that they are destroyed first.
     std::vector<std::shared_ptr<void>> connections;

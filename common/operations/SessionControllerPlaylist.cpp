@@ -1,5 +1,6 @@
 // What the others do to the playlist and its items, and what they know of the media.
 #include "common/foundations/Log.h"
+#include "common/operations/EndedTransfers.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/ITrackerMedia.h"
 #include "common/operations/MediaLocator.h"
@@ -287,7 +288,7 @@ void SessionController::HandleMovieUploaded(Text, MovieIndex movie)
     // An upload of this user's may be writing over that very file.
     if (const std::shared_ptr<IDataStream> stream = state->playList.GetLockedEntry(movie)->transferStream;
         stream && stream->IsSend() && !stream->IsFinished())
-        operations->OnDataStreamStatusChanged(stream);
+        endedTransfers->OnDataStreamStatusChanged(stream);
 }
 
 void SessionController::HandleMovieUnuploaded(Text, MovieIndex movie)

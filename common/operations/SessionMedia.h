@@ -3,18 +3,15 @@
 #include "common/annotations/MovieIndex.h"
 #include "common/session/ColourSettings.h"
 
-#include <cstdint>
-#include <mutex>
 #include <optional>
 #include <string>
 #include <utility>
 #include <vector>
 
 class SessionController;
-struct AspectRatioModifiers;
 
-/// Questions and changes about the session's items that many windows share. GUI thread, but for the questions
-/// about the shown sequence, which any thread may ask.
+/// Questions about the session's items that many windows share. GUI thread, but for those about the shown
+/// sequence, which any thread may ask.
 class SessionMedia
 {
 public:
@@ -38,29 +35,13 @@ public:
     bool HasSecondaryMedia() const; ///< an item is compared with another one
     bool CanWatermarkMovie(MovieIndex movie) const;
 
-    // -- Changes
-
-    /// Out of the session, with their drawings and notes and for everybody.
-    void RemoveMovies(const std::vector<MovieIndex>& movies);
-    void RemoveMovie(MovieIndex movie) { RemoveMovies({movie}); }
-    void UnlinkMoviesLinkedTo(MovieIndex movie);
-    /// The record's flag tells whether all items take it over, or none is bound to the others any more.
-    void ApplyAspectToAllMovies(const AspectRatioModifiers& modifiers);
+    // -- The colour settings that the user has copied
 
     void CopyColourSettings(const ColourSettings& settings) { copiedColours = settings; }
     bool HasCopiedColourSettings() const { return copiedColours.has_value(); }
     void PasteColourSettings();
 
-    void WithdrawEncryptedMedia(); ///< nobody can play it any more on this computer
-    void AddDemoFiles();
-    void AddDemoMovieShortcut();
-
-    /// Held for the whole of an addition of files, so that two never mix. Never taken on the GUI thread.
-    std::mutex addMutex;
-
 private:
-    void LeaveCurrentMovie(const std::vector<MovieIndex>& removed);
-
     SessionController& controller;
     std::optional<ColourSettings> copiedColours;
 };

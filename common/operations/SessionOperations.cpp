@@ -1,7 +1,15 @@
 #include "common/operations/SessionOperations.h"
 
 #include "common/operations/SessionController.h"
+#include "common/operations/SessionFileOpening.h"
 #include "common/session/SessionState.h"
+
+SessionOperations::SessionOperations(SessionController& controller)
+    : controller(controller), opening(std::make_unique<SessionFileOpening>(controller))
+{
+}
+
+SessionOperations::~SessionOperations() = default;
 
 SessionState& SessionOperations::State() const
 {

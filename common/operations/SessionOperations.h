@@ -8,10 +8,9 @@
 
 #include <atomic>
 #include <cstdint>
-#include <deque>
-#include <functional>
 #include <map>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -19,8 +18,8 @@ class FileTransferAccount;
 class IDataStream;
 class ISessionView;
 class MovieMask;
-class OrderedMovieList;
 class SessionController;
+class SessionFileOpening;
 class SessionSender;
 class SessionState;
 struct AddMovieOptions;
@@ -42,7 +41,6 @@ struct ZoomState;
 /// subject.
 class SessionOperations
 {
-
 public:
     explicit SessionOperations(SessionController& controller);
     ~SessionOperations();
@@ -54,6 +52,15 @@ public:
     /// One item: a file, or without a path what the options tell. It appears once it is numbered.
     AddMoviesResult AddMovies(const std::string& path, const AddMovieOptions& options,
                               const std::vector<std::string>& groups);
+    /// The same as a part of a larger addition. Without `registerNow` a new item is only put into the result.
+    /// `readAhead`: what ReadNewItem has made of the file already, or null. The caller calls AddKnownMovies.
+    /// What is returned is the serial of an item without a number that is this media already, or -1. Any
+    /// thread.
+    int AddMovieEntry(const std::string& path, const AddMovieOptions& options,
+                      const std::vector<std::string>& groups, bool registerNow, AddMoviesResult& result,
+                      const NewItem* readAhead = nullptr);
+    /// What the session had already joins the groups, too.
+    void AddKnownMovies(const AddMoviesResult& result, const std::vector<std::string>& groups);
     /// Files and folders with all below them, on a worker thread. `asBatch` announces all new items at once.
     AddMoviesResult AddMovieFiles(const std::vector<std::string>& paths, bool asBatch, bool showFeedback,
                                   const std::vector<std::string>& groups);
@@ -63,6 +70,9 @@ public:
     void SetMovieUserData(MovieIndex movie, const std::string& text);
     /// Compares the two items as soon as both are there.
     void AddTrackerRecord(const PendingCompareLink& link) { trackerRecords.push_back(link); }
+
+    void AddDemoFiles(); ///< they come with the program
+    void AddDemoMovieShortcut();
 
     std::atomic<bool> stopAdding = false; ///< set it to end AddMovieFiles at the next file
 
@@ -83,6 +93,13 @@ public:
     /// The whole session, for a room that this client has opened with it.
     void SendSessionToRoom();
     void SendAnnotationsToRoom(); ///< all drawings, as a part of that
+
+    // -- Removing items (SessionOperationsRemoving.cpp) ---------------------------------------------------
+
+    /// Out of the session, with their drawings and notes and for everybody.
+    void RemoveMovies(const std::vector<MovieIndex>& movies);
+    void RemoveMovie(MovieIndex movie) { RemoveMovies({movie}); }
+    void WithdrawEncryptedMedia(); ///< nobody can play it any more on this computer
 
     // -- Locating media (SessionOperationsLocating.cpp) ---------------------------------------------------
 
@@ -107,7 +124,6 @@ public:
     /// old one, which may be dead by then. Nothing for any other item.
     void RestartWaitingDownload(MovieIndex movie);
     /// All in one transfer. `totalBytes`: 0 when it is not known.
-
     void DownloadMoviesByIndex(const std::shared_ptr<FileTransferAccount>& account,
                                const std::vector<MovieIndex>& movies, uint64_t totalBytes);
     /// In one transfer. The items take the account when their files have arrived there.
@@ -115,8 +131,6 @@ public:
                       const std::vector<MovieIndex>& movies);
     static bool IsTransferRunning(const MovieListEntry& entry);
     bool HasTransfersInProgress() const;
-    /// A stream has reported: a finished upload is announced, a finished download becomes the item's file.
-    void OnDataStreamStatusChanged(const std::shared_ptr<IDataStream>& stream);
 
     // -- Groups, links and order (SessionOperationsPlaylist.cpp) ------------------------------------------
 
@@ -131,12 +145,15 @@ public:
 
     // Of the selected group, or without one of the play order
     void SetOrder(const std::vector<MovieIndex>& movies);
+    /// The same, but the playlist of a room takes the order when the room's line comes back.
+    void RequestOrder(const std::vector<MovieIndex>& movies);
     void SortByName(bool ascending);
     void SortByStatus(bool descending);
 
     void LinkMovie();                                         ///< the links that were waiting for their items
     void LinkMovies(MovieIndex movie, MovieIndex otherMovie); ///< the other one is shown beside it
     void UnlinkMovie(MovieIndex movie);
+    void UnlinkMoviesLinkedTo(MovieIndex movie);
     void SetSequenceName(MovieIndex movie, const std::string& name); ///< it names the sequence's members, too
     void ResetAllFramePositions();
 
@@ -145,6 +162,9 @@ public:
     void SetPlayState(float rate, int frame);   ///< nothing is sent when nothing changes
     void ApplyPlayState(float rate, int frame); ///< the same without telling the others
     void Play(float rate);                      ///< from the other end of the play range when it is over
+    /// The end of the range has been reached. That happens everywhere at nearly the same time, and whoever
+    /// may play tells the others where playing stands now.
+    void EndPlayback(int frame);
     /// For a player that this client has to stop for a while: where playing is now is noted, and later it
     /// goes on where the others are by then.
     void NotePlaying();
@@ -183,6 +203,8 @@ public:
     void SetColourSettings(MovieIndex movie, const ColourSettings& settings, DragStep drag = DragStep::Ends);
     void SetMovieMask(MovieIndex movie, const MovieMask& mask, DragStep drag = DragStep::Ends);
     void SetMovieAspect(MovieIndex movie, const AspectRatioModifiers& modifiers);
+    /// The record's flag tells whether all items take it over, or none is bound to the others any more.
+    void ApplyAspectToAllMovies(const AspectRatioModifiers& modifiers);
     void SetMovieZoom(MovieIndex movie, const ZoomState& zoom);
     void SetMovieMirrored(MovieIndex movie, bool flip, bool flop);
     void SetCompareMode(CompareMode mode, float opacity);
@@ -232,53 +254,31 @@ private:
     SessionSender& Sender() const;
     const std::string& Room() const;
 
-    int AddMovieEntry(const std::string& path, const AddMovieOptions& options,
-                      const std::vector<std::string>& groups, bool registerNow, AddMoviesResult& result,
-                      const NewItem* readAhead = nullptr);
-    void AddKnownMovies(const AddMoviesResult& result, const std::vector<std::string>& groups);
     void UpdatePresentItem(MovieIndex movie, const AddMovieOptions& options);
     int AddNewItem(NewItem newItem, const AddMovieOptions& options, const std::vector<std::string>& groups,
                    bool registerNow, AddMoviesResult& result);
 
-    void ReadOpenedItemsAhead();
-    bool IsNextOpenedItemReady(const AddMoviesResult& result, double milliseconds);
-    void AddOpenedItems(double milliseconds);
-    void AddOpenedItem(AddMoviesResult& result, std::vector<std::shared_ptr<MovieAnnotations>>& annotations);
-
-    void FinishNewDownload(const MovieListEntry& item);
-    void FinishDownload(MovieListEntry item, const std::shared_ptr<IDataStream>& stream);
-    void FinishUpload(const MovieListEntry& item, const std::shared_ptr<IDataStream>& stream);
-    void TakeDownload(const MovieListEntry& item, bool isNewContent);
-    bool RemoveIfDuplicate(MovieListEntry& item);
-    void ShowInTurn(std::function<void()> box);
-    void TellNotAdded(const AddMoviesResult& result);
-
     void PauseAndSelect(MovieIndex movie);
     void StepInSequence(bool forward);
     void StepAnnotation(bool forward);
-    int FindAnnotatedFrame(bool forward) const;
     bool ShowAnnotationView(MovieIndex movie, int frame);
 
     void NumberOffline();
     void JoinGroups(const std::map<std::string, std::vector<MovieIndex>>& newMembers,
                     const MovieListEntry& item);
     void SendOrder();
-    std::vector<MovieIndex> GetChangedMovies(MovieIndex movie, bool all) const;
     bool IsToBeTold(DragStep drag);
     /// The next item that gets a mask begins with the one that this user has used last.
     static void RememberMask(const MovieMask& mask);
-    std::vector<MovieIndex> GetCurrentMovies(bool alsoLinked) const;
-    void ShowChangedFrame(MovieIndex movie, int frame);
     bool PrepareSequence(MovieIndex movie);
     bool AddToStream(MovieListEntry& item, const std::shared_ptr<IDataStream>& stream,
                      const std::string& folder);
 
     SessionController& controller;
-    struct OpenedFile;
-    std::unique_ptr<OpenedFile> openedFile; ///< the items that it still brings
+    const std::unique_ptr<SessionFileOpening> opening;
     std::vector<PendingCompareLink> trackerRecords;
-    std::deque<std::function<void()>> boxes; ///< about transfers that have ended; the first one is open
-    std::vector<std::string> presentFiles, refusedFiles; ///< of downloads, not told yet
-    int annotationCursor = -1;                           ///< among the 360-degree views of the frame
-    double toldAt = -1e9;                                ///< milliseconds: the last step of a drag
+    /// Held for the whole of an addition of files, so that two never mix. Never taken on the GUI thread.
+    std::mutex addMutex;
+    int annotationCursor = -1; ///< among the 360-degree views of the frame
+    double toldAt = -1e9;      ///< milliseconds: the last step of a drag
 };

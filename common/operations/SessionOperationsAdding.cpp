@@ -1,4 +1,5 @@
 // Files, folders and described items on their way into the session.
+#include "common/foundations/AppPaths.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/FrameNumber.h"
@@ -15,7 +16,6 @@
 #include "common/operations/SameMedia.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
-#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
@@ -119,7 +119,6 @@ AddMoviesResult SessionOperations::AddMovies(const std::string& path, const AddM
     return result;
 }
 
-/// What the session had already joins the groups, too.
 void SessionOperations::AddKnownMovies(const AddMoviesResult& result, const std::vector<std::string>& groups)
 {
     for (const std::string& group : groups)
@@ -127,9 +126,6 @@ void SessionOperations::AddKnownMovies(const AddMoviesResult& result, const std:
             AddMoviesToGroup(group, result.knownMovies);
 }
 
-/// Any thread. Without `registerNow` a new item is only put into the result. `readAhead`: what ReadNewItem
-/// has made of the file already, or null. The caller calls AddKnownMovies. What is returned
-/// is the serial of an item without a number that is this media already, or -1.
 int SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovieOptions& options,
                                      const std::vector<std::string>& groups, bool registerNow,
                                      AddMoviesResult& result, const NewItem* readAhead)
@@ -277,7 +273,7 @@ AddMoviesResult SessionOperations::AddMovieFiles(const std::vector<std::string>&
     StatusTextOperations& statusText = controller.GetStatusText();
     AddMoviesResult result;
     {
-        const std::lock_guard lock(controller.GetMedia().addMutex);
+        const std::lock_guard lock(addMutex);
         stopAdding = false;
         FolderWalk walk;
         walk.isStopped = [&] { return stopAdding || Worker::IsCallerStopped(); };
@@ -354,4 +350,28 @@ bool SessionOperations::AddRemoteMovie(const std::string& fileName,
     StartDownload(item);
     State().downloads.push_back(std::move(item));
     return true;
+}
+
+// -- Media that comes with the program ----------------------------------------------------------------------
+
+void SessionOperations::AddDemoFiles()
+{
+    const std::string group = "Demo Files", folder = GetResourceFolder();
+    AddPlaylistGroup(group);
+    View().AddMovies({folder + "test_video_1.mov", folder + "test_video_2.mov", folder + "test_pdf.pdf",
+                      folder + "test_image.jpg"},
+                     group);
+}
+
+void SessionOperations::AddDemoMovieShortcut()
+{
+    const std::string group = "Relax!!!", name = "kitten.mp4";
+    SessionState& state = State();
+    state.pendingCurrentMovieName = name;
+    if (state.HasMovieNamed(name)) {
+        ApplyPendingCurrentMovie();
+        return;
+    }
+    AddPlaylistGroup(group);
+    View().AddMovies({GetResourceFolder() + name}, group);
 }

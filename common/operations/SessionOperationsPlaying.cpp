@@ -7,11 +7,11 @@
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
+#include "common/operations/Rights.h"
 #include "common/operations/ScriptRunner.h"
 #include "common/operations/SequenceMembers.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
-#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/protocol/SessionSender.h"
@@ -87,6 +87,14 @@ void SessionOperations::Play(float rate)
     if (rate < 0 && (frame <= first || frame > last))
         frame = last;
     SetPlayState(first == last ? 0 : rate, frame);
+}
+
+void SessionOperations::EndPlayback(int frame)
+{
+    frame = std::max(frame, controller.GetSharedFrame()); // the own copy may have ended before
+    ApplyPlayState(0, frame);
+    if (MayControl(State()))
+        Sender().SendState(Room(), 0, frame);
 }
 
 void SessionOperations::SetPlaybackRate(MovieIndex movie, float rate)

@@ -75,6 +75,14 @@ void SessionOperations::SetOrder(const std::vector<MovieIndex>& movies)
     SendOrder();
 }
 
+void SessionOperations::RequestOrder(const std::vector<MovieIndex>& movies)
+{
+    if (State().IsOffline() || !State().playList.GetCurrentGroupName().empty())
+        SetOrder(movies);
+    else
+        Sender().SendSetPlaylist(Room(), movies);
+}
+
 void SessionOperations::SortByName(bool ascending)
 {
     State().playList.SortByName(ascending);
@@ -160,6 +168,16 @@ void SessionOperations::UnlinkMovie(MovieIndex movie)
 {
     if (ChangeLink(controller, movie, ""))
         Sender().SendUnlinkMovie(Room(), movie);
+}
+
+void SessionOperations::UnlinkMoviesLinkedTo(MovieIndex movie)
+{
+    const OrderedMovieList& playList = State().playList;
+    const std::string hash = playList.GetLockedEntry(movie)->hash;
+    if (hash.empty())
+        return;
+    for (const MovieIndex linked : playList.FindMovieIndexesLinkedTo(hash))
+        UnlinkMovie(linked);
 }
 
 // -- Sequences ----------------------------------------------------------------------------------------------

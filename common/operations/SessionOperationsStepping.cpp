@@ -85,32 +85,11 @@ void SessionOperations::GoToPreviousAnnotation()
     StepAnnotation(false);
 }
 
-/// In the 360-degree view a frame may be annotated in several directions: these come one after another before
-/// another frame does.
-void SessionOperations::StepAnnotation(bool forward)
+namespace
 {
-    const MovieIndex movie = State().currentMovieIndex;
-    if (!State().playList.IsMovieIndexValid(movie))
-        return;
-    const bool is360 = State().view->is360;
-    if (is360) {
-        annotationCursor += forward ? 1 : -1;
-        if (ShowAnnotationView(movie, controller.GetCurrentFrame()))
-            return;
-    }
-    const int frame = FindAnnotatedFrame(forward);
-    if (frame == -1)
-        return;
-    SetPlayState(0, frame);
-    if (!is360)
-        return;
-    const size_t viewCount = State().GetDisplayStore()->GetFrameCameras(movie, frame).size();
-    annotationCursor = forward ? 0 : static_cast<int>(viewCount) - 1;
-    ShowAnnotationView(movie, frame);
-}
 
 /// The compared item may be longer: its later frames are never shown.
-static int FindAnnotatedFrameOfPair(SessionState& state, bool forward, int frame)
+int FindAnnotatedFrameOfPair(SessionState& state, bool forward, int frame)
 {
     const MovieIndex movie = state.currentMovieIndex;
     const MovieIndex linked = state.playList.GetLinkedEntry(movie)->movieIndex;
@@ -126,17 +105,44 @@ static int FindAnnotatedFrameOfPair(SessionState& state, bool forward, int frame
     return found < frameCount ? found : -1;
 }
 
-int SessionOperations::FindAnnotatedFrame(bool forward) const
+int FindAnnotatedFrame(SessionController& controller, bool forward)
 {
-    const MovieIndex movie = State().currentMovieIndex;
+    SessionState& state = *controller.GetState();
+    const MovieIndex movie = state.currentMovieIndex;
     const int frame = controller.GetCurrentFrame();
     if (controller.GetMedia().IsCurrentMovieRefFile())
-        return forward ? State().NextSequenceAnnotatedFrame(frame)
-                       : State().PreviousSequenceAnnotatedFrame(frame);
+        return forward ? state.NextSequenceAnnotatedFrame(frame)
+                       : state.PreviousSequenceAnnotatedFrame(frame);
     if (controller.GetMedia().HasSecondaryMedia())
-        return FindAnnotatedFrameOfPair(State(), forward, frame);
-    return forward ? State().GetDisplayStore()->NextAnnotatedFrame(movie, frame)
-                   : State().GetDisplayStore()->PreviousAnnotatedFrame(movie, frame);
+        return FindAnnotatedFrameOfPair(state, forward, frame);
+    return forward ? state.GetDisplayStore()->NextAnnotatedFrame(movie, frame)
+                   : state.GetDisplayStore()->PreviousAnnotatedFrame(movie, frame);
+}
+
+} // namespace
+
+/// In the 360-degree view a frame may be annotated in several directions: these come one after another before
+/// another frame does.
+void SessionOperations::StepAnnotation(bool forward)
+{
+    const MovieIndex movie = State().currentMovieIndex;
+    if (!State().playList.IsMovieIndexValid(movie))
+        return;
+    const bool is360 = State().view->is360;
+    if (is360) {
+        annotationCursor += forward ? 1 : -1;
+        if (ShowAnnotationView(movie, controller.GetCurrentFrame()))
+            return;
+    }
+    const int frame = FindAnnotatedFrame(controller, forward);
+    if (frame == -1)
+        return;
+    SetPlayState(0, frame);
+    if (!is360)
+        return;
+    const size_t viewCount = State().GetDisplayStore()->GetFrameCameras(movie, frame).size();
+    annotationCursor = forward ? 0 : static_cast<int>(viewCount) - 1;
+    ShowAnnotationView(movie, frame);
 }
 
 /// Turns to the view that the cursor is at. False when it is behind the frame's last or before its first one.

@@ -12,12 +12,19 @@
 
 // -- Undo ---------------------------------------------------------------------------------------------------
 
+static void ShowChangedFrame(ISessionView& view, MovieIndex movie, int frame)
+{
+    view.OnFrameChanged(movie, frame, true);
+    view.OnSessionChange(SessionChange::Everything);
+    view.UpdateNoteThumbnails();
+}
+
 void SessionOperations::Undo(MovieIndex movie, int frame)
 {
     const std::string removed = State().Undo({movie, frame});
     if (!removed.empty())
         Sender().SendRemoveAnnotation(Room(), removed);
-    ShowChangedFrame(movie, frame);
+    ShowChangedFrame(View(), movie, frame);
 }
 
 /// An arrow of somebody else is replaced by the same one in this user's name.
@@ -46,14 +53,7 @@ void SessionOperations::Redo(MovieIndex movie, int frame)
         TakeOver(State(), *arrow);
         State().MoveDisplayEntryToTop(redone.entry->objectId);
     }
-    ShowChangedFrame(movie, frame);
-}
-
-void SessionOperations::ShowChangedFrame(MovieIndex movie, int frame)
-{
-    View().OnFrameChanged(movie, frame, true);
-    View().OnSessionChange(SessionChange::Everything);
-    View().UpdateNoteThumbnails();
+    ShowChangedFrame(View(), movie, frame);
 }
 
 // -- Clearing -----------------------------------------------------------------------------------------------
@@ -67,22 +67,23 @@ void SessionOperations::ClearFrame(MovieIndex movie, int frame)
 }
 
 /// The current item and, when asked for, the one that is shown beside it.
-std::vector<MovieIndex> SessionOperations::GetCurrentMovies(bool alsoLinked) const
+static std::vector<MovieIndex> GetCurrentMovies(const SessionState& state, bool alsoLinked)
 {
-    OrderedMovieList& playList = State().playList;
+    const OrderedMovieList& playList = state.playList;
     const PlaylistLockHandle lock = playList.GetLock();
     std::vector<MovieIndex> movies;
-    if (playList.IsMovieIndexValid(State().currentMovieIndex))
-        movies.push_back(State().currentMovieIndex);
-    if (alsoLinked && playList.HasLinkedMovie(State().currentMovieIndex))
-        movies.push_back(playList.GetLinkedEntry(State().currentMovieIndex)->movieIndex);
+    if (playList.IsMovieIndexValid(state.currentMovieIndex))
+        movies.push_back(state.currentMovieIndex);
+    if (alsoLinked && playList.HasLinkedMovie(state.currentMovieIndex))
+        movies.push_back(playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex);
     return movies;
 }
 
 void SessionOperations::ClearAllFramesOnCurrentFile(bool alsoLinked)
 {
     const LineBatch batch(Sender());
-    for (const MovieIndex movie : GetCurrentMovies(alsoLinked && controller.GetMedia().HasSecondaryMedia())) {
+    const bool alsoOther = alsoLinked && controller.GetMedia().HasSecondaryMedia();
+    for (const MovieIndex movie : GetCurrentMovies(State(), alsoOther)) {
         const std::vector<int> frames = State().GetDrawingFramesOfMovie(movie);
         ClearFrames(controller, movie, frames, ChangedBy::ThisUser);
         for (const int frame : frames)

@@ -11,11 +11,11 @@
 // -- Each item ----------------------------------------------------------------------------------------------
 
 /// The item alone, or the whole playlist with it.
-std::vector<MovieIndex> SessionOperations::GetChangedMovies(MovieIndex movie, bool all) const
+static std::vector<MovieIndex> GetChangedMovies(const OrderedMovieList& playList, MovieIndex movie, bool all)
 {
-    if (!State().playList.IsMovieIndexValid(movie))
+    if (!playList.IsMovieIndexValid(movie))
         return {};
-    return all ? State().playList.GetPlayList() : std::vector<MovieIndex>{movie};
+    return all ? playList.GetPlayList() : std::vector<MovieIndex>{movie};
 }
 
 bool SessionOperations::IsToBeTold(DragStep drag)
@@ -33,7 +33,7 @@ void SessionOperations::SetColourSettings(MovieIndex movie, const ColourSettings
     const LineBatch batch(Sender());
     const bool isForAll = settings.applyColourGradingChangesToAllMovies && drag == DragStep::Ends;
     const bool isToBeTold = IsToBeTold(drag);
-    for (const MovieIndex changed : GetChangedMovies(movie, isForAll)) {
+    for (const MovieIndex changed : GetChangedMovies(State().playList, movie, isForAll)) {
         ColourSettings own = settings;
         if (changed != movie)
             own.lutPath = State().playList.GetLockedEntry(changed)->colourSettings.lutPath;
@@ -58,7 +58,7 @@ void SessionOperations::SetMovieMask(MovieIndex movie, const MovieMask& mask, Dr
     const LineBatch batch(Sender());
     const bool isToBeTold = IsToBeTold(drag);
     for (const MovieIndex changed :
-         GetChangedMovies(movie, mask.GetApplyToAllMovies() && drag == DragStep::Ends)) {
+         GetChangedMovies(State().playList, movie, mask.GetApplyToAllMovies() && drag == DragStep::Ends)) {
         MovieMask own = mask;
         own.SetMoving(mask.IsMoving() && changed == movie);
         const bool wasDefault = State().playList.GetLockedEntry(changed)->movieMask.Copy().IsDefault();
@@ -79,7 +79,20 @@ void SessionOperations::SetMovieAspect(MovieIndex movie, const AspectRatioModifi
         return;
     Sender().SendMovieAspect(Room(), movie, modifiers);
     if (modifiers.applyToAllMovies)
-        controller.GetMedia().ApplyAspectToAllMovies(modifiers);
+        ApplyAspectToAllMovies(modifiers);
+}
+
+void SessionOperations::ApplyAspectToAllMovies(const AspectRatioModifiers& modifiers)
+{
+    SessionState& state = State();
+    const LineBatch batch(Sender());
+    for (const MovieIndex movie : state.playList.GetPlayList()) {
+        const AspectRatioModifiers before = state.playList.GetLockedEntry(movie)->aspectRatioModifiers.Copy();
+        AspectRatioModifiers changed = modifiers.applyToAllMovies ? modifiers : before;
+        changed.applyToAllMovies = modifiers.applyToAllMovies;
+        if (changed != before && ChangeAspect(controller, movie, changed) && modifiers.applyToAllMovies)
+            Sender().SendMovieAspect(Room(), movie, modifiers);
+    }
 }
 
 void SessionOperations::SetMovieZoom(MovieIndex movie, const ZoomState& zoom)

@@ -2,7 +2,6 @@
 
 #include "common/operations/MediaFiles.h"
 #include "common/operations/Rights.h"
-#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
@@ -179,7 +178,7 @@ void EditSequencePanel::RemoveSequence()
     Hide();
     if (!IsSequenceThere() || !MayChangePlaylist(*frame.GetSessionState()))
         return;
-    frame.GetSessionController()->GetMedia().RemoveMovie(sequence);
+    frame.GetSessionController()->GetOperations().RemoveMovie(sequence);
     frame.UpdateUserInterface();
 }
 

@@ -1,4 +1,3 @@
-#include "common/operations/PlaylistOrder.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
@@ -45,7 +44,7 @@ void ApplyPlaylistOrder(const CommandTarget& target, const std::vector<MovieInde
     if (!MayReorder(state))
         return;
     const std::vector<MovieIndex> order = BuildReorderedList(GetFilteredMovieIndexes(state.playList), shown);
-    RequestPlaylistOrder(target.Controller(), order);
+    target.Operations().RequestOrder(order);
 }
 
 void SortPlaylist(const CommandTarget& target, SortKey key, bool ascending)

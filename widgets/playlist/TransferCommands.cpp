@@ -190,5 +190,5 @@ void CancelOrClearTransfer(const CommandTarget& target, MovieIndex movie)
     playList.ChangeEntry(
         movie, [](MovieListEntry& stored) { stored.transferStream.reset(); }, EntryChange::Incidental);
     if (item.hash.empty() && item.fullPathFileName.empty() && MayChangePlaylist(target.State()))
-        target.Controller().GetMedia().RemoveMovie(movie);
+        target.Controller().GetOperations().RemoveMovie(movie);
 }

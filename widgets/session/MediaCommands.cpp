@@ -56,9 +56,10 @@ void AttachAdding(SessionFrame& frame)
     frame.Attach(
         Command_AddDemoFiles,
         {[&frame] { return CommandState{MayAdd(frame) && !HasAllDemoFiles(*frame.GetSessionState())}; },
-         [&frame] { frame.GetSessionController()->GetMedia().AddDemoFiles(); }});
-    frame.Attach(Command_AddDemoMovie,
-                 {mayAdd, [&frame] { frame.GetSessionController()->GetMedia().AddDemoMovieShortcut(); }});
+         [&frame] { frame.GetSessionController()->GetOperations().AddDemoFiles(); }});
+    frame.Attach(
+        Command_AddDemoMovie,
+        {mayAdd, [&frame] { frame.GetSessionController()->GetOperations().AddDemoMovieShortcut(); }});
     for (const auto& [command, name] : {std::pair(Command_AddBlackboard, "Blackboard.png"),
                                         std::pair(Command_AddWhiteboard, "Whiteboard.png")}) {
         const std::string file = name;

@@ -300,7 +300,7 @@ void MediaWork::RemoveMovies(std::vector<MovieIndex> movies)
         return;
     // While the user was asked, another session may have come, or the right may have gone.
     if (state->roomAddress == room && MayChangePlaylist(*state))
-        frame.GetSessionController()->GetMedia().RemoveMovies(movies);
+        frame.GetSessionController()->GetOperations().RemoveMovies(movies);
 }
 
 bool MediaWork::OfferDownload(MovieIndex movie)

@@ -1,5 +1,4 @@
 // How the shown item is looked at, by everybody: its pixel ratio, its zoom and its mirroring.
-#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/session/SessionState.h"
 #include "widgets/session/AttachCommands.h"
@@ -83,7 +82,7 @@ void ToggleRatioForAll(SessionFrame& frame)
 {
     AspectRatioModifiers ratio = GetRatio(frame);
     ratio.applyToAllMovies = !ratio.applyToAllMovies;
-    frame.GetSessionController()->GetMedia().ApplyAspectToAllMovies(ratio);
+    frame.GetSessionController()->GetOperations().ApplyAspectToAllMovies(ratio);
 }
 
 void AttachPixelRatio(SessionFrame& frame)

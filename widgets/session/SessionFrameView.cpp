@@ -359,7 +359,7 @@ void SessionFrame::OnViewChanged()
 
 void SessionFrame::OnPlaybackEnded(int frame)
 {
-    GetSessionController()->EndPlayback(frame);
+    GetSessionController()->GetOperations().EndPlayback(frame);
 }
 
 void SessionFrame::ShowMessage(const std::string& message, const std::string& header)

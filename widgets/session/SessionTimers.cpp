@@ -3,7 +3,6 @@
 #include "common/foundations/Timing.h"
 #include "common/operations/ITrackerMedia.h"
 #include "common/operations/ScriptRunner.h"
-#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/operations/Transfers.h"
@@ -50,7 +49,7 @@ void WithdrawEncryptedMedia(SessionFrame& frame)
         std::ranges::any_of(frame.GetSessionState()->playList.CopyMovies(), [](const MovieListEntry& item) {
             return item.IsEncryptedKind() && !item.fullPathFileName.empty();
         });
-    frame.GetSessionController()->GetMedia().WithdrawEncryptedMedia();
+    frame.GetSessionController()->GetOperations().WithdrawEncryptedMedia();
     if (!hadAny)
         return;
     QuorvaneMessageBox("Encrypted files are only available for " +

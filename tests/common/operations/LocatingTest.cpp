@@ -4,7 +4,6 @@
 #include "common/foundations/Encodings.h"
 #include "common/operations/MediaAvailability.h"
 #include "common/operations/MediaFiles.h"
-#include "common/operations/SessionMedia.h"
 #include "tests/support/StoredItem.h"
 
 #include <thread>
@@ -227,7 +226,7 @@ TEST_F(Locating, EncryptedMediaLeavesThePictureThatItIsAPartOf)
         Item(1).fullPathFileName = "/b";
         Item(1).mediaKind = MediaKind_EncryptedMovie;
         view.media = "as it was";
-        controller.GetMedia().WithdrawEncryptedMedia();
+        controller.GetOperations().WithdrawEncryptedMedia();
         EXPECT_EQ(Item(1).fullPathFileName, "");
         return view.media;
     };

@@ -167,7 +167,7 @@ TEST_F(Playlist, RemovesItemsWithAllThatBelongsToThem)
     operations.SelectMovie(0);
     Say("CIRCLE_V26;\"x\";1;5;1;0;0;1;1;-99999;-99999;90");
     Clear();
-    controller.GetMedia().RemoveMovies({0, 1, 0, 9});
+    controller.GetOperations().RemoveMovies({0, 1, 0, 9});
     EXPECT_THAT(Sent(), ElementsAre("CHANGE_MOVIE;2;0", "UNLINK_MOVIE;3", "SET_PLAYLIST_GROUP;2;\"G\";2",
                                     "REMOVE_MOVIE;1", "REMOVE_MOVIE;0"));
     EXPECT_EQ(state.playList.GetPlayList(), (MovieIndexes{2, 3}));
@@ -175,7 +175,7 @@ TEST_F(Playlist, RemovesItemsWithAllThatBelongsToThem)
     EXPECT_EQ(Item(3).linkedHash, "");
     EXPECT_FALSE(state.GetDisplayStore()->HasContentForMovie(1));
     EXPECT_THAT(view.changes, testing::Contains(SessionChange::Drawings));
-    controller.GetMedia().RemoveMovies({2, 3});
+    controller.GetOperations().RemoveMovies({2, 3});
     EXPECT_EQ(state.currentMovieIndex, -1);
 }
 

@@ -24,7 +24,7 @@ TEST_F(Rights, WhoeverIsLockedOutStopsNobodyWhenTheirFilmEnds)
     for (const bool isLocked : {true, false}) {
         state.guestsLocked = isLocked;
         Clear();
-        controller.EndPlayback(9);
+        operations.EndPlayback(9);
         EXPECT_EQ(Sent().size(), isLocked ? 0u : 1u);
     }
 }

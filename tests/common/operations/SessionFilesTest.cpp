@@ -4,7 +4,6 @@
 #include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
 #include "common/operations/AddMoviesResult.h"
-#include "common/operations/PlaylistOrder.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/session/MovieAnnotations.h"
 #include "common/session/SessionNotes.h"
@@ -342,7 +341,7 @@ TEST_F(SessionFiles, AllWorkLeavesTheSessionUnsavedAndLookingDoesNot)
 
         {Unsaved, "order",
          [&] {
-             RequestPlaylistOrder(controller, {0, 1});
+             operations.RequestOrder({0, 1});
              Say("PLAYLIST;2;0;1", "me");
          }},
         {Unsaved, "sorted", [&] { operations.SortByName(false); }},
@@ -350,7 +349,7 @@ TEST_F(SessionFiles, AllWorkLeavesTheSessionUnsavedAndLookingDoesNot)
         {Unsaved, "grading", [&] { operations.SetColourSettings(0, {.gamma = 0.5f}); }},
         {Unsaved, "group", [&] { operations.AddPlaylistGroup("night"); }},
         {Unsaved, "new item", [&] { operations.AddMovies(home / "new.mov", {}, {}); }},
-        {Unsaved, "removed item", [&] { controller.GetMedia().RemoveMovie(1); }},
+        {Unsaved, "removed item", [&] { controller.GetOperations().RemoveMovie(1); }},
         {Saved, "zoom", [&] { operations.SetMovieZoom(0, {0.5f}); }},
         {Saved, "next frame", [&] { operations.SetPlayState(0, 3); }},
         {Saved, "view", [&] { operations.Set360Settings(true, 80); }},

@@ -4,7 +4,6 @@
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/operations/MediaLocator.h"
-#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"

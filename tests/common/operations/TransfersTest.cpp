@@ -419,7 +419,7 @@ TEST_F(TransferTest, ATransferEndsWithTheLastItemThatWaitsForIt)
     Say("PLAYLIST;1;2");
     EXPECT_EQ(streams[0]->GetStatus(0), DataStreamStatus::Cancelled);
     EXPECT_FALSE(streams[1]->IsFinished());
-    controller.GetMedia().RemoveMovies({2});
+    controller.GetOperations().RemoveMovies({2});
     EXPECT_EQ(streams[1]->GetStatus(1), DataStreamStatus::Cancelled);
 }
 
@@ -438,7 +438,7 @@ TEST_F(TransferTest, ASessionFileGetsTheSavedSecretOnlyForTheUsersOwnFolder)
     Item(1).transferAccount->url.host = "elsewhere.example.org";
     Item(2).transferAccount->url.directory = "/contracts/";
     home.Put("sent.qvj", WriteSessionXml(operations.TakeSnapshot()));
-    controller.GetMedia().RemoveMovies({0, 1, 2});
+    controller.GetOperations().RemoveMovies({0, 1, 2});
 
     operations.OpenSessionFile(home / "sent.qvj");
     std::vector<std::string> secrets;

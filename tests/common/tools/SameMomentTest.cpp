@@ -8,7 +8,7 @@
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/SessionChanges.h"
-#include "common/operations/SessionMedia.h"
+#include "common/operations/SessionOperations.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/tools/MovieDrawHandler.h"
 #include "common/tools/TextBoxes.h"
@@ -237,7 +237,7 @@ private:
         case 10:
             return person.controller.SetExportingEncryptedMediaLocked(Below(2));
         default:
-            return Below(2) ? person.controller.GetMedia().RemoveMovie(movie) : review.AddFilm(person);
+            return Below(2) ? person.controller.GetOperations().RemoveMovie(movie) : review.AddFilm(person);
         }
     }
 

@@ -3,7 +3,6 @@
 
 #include "common/foundations/Text.h"
 #include "common/graphics/PictureGeometry.h"
-#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/tools/IMovieWindowDrawHandler.h"

@@ -5,7 +5,6 @@
 #include "common/annotations/EraseDisplayEntry.h"
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/foundations/GuiQueue.h"
-#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "tests/support/SessionDump.h"
 #include "tests/support/StoredItem.h"
@@ -114,7 +113,7 @@ void Console::AddPlaylistCommands()
         item.totalFrames = 100;
         operations.RegisterMovie(item);
     });
-    On("remove", [this](Words& words) { client.controller->GetMedia().RemoveMovies(words.Movies()); });
+    On("remove", [this](Words& words) { client.controller->GetOperations().RemoveMovies(words.Movies()); });
     On("order", [this](Words& words) { operations.SetOrder(words.Movies()); });
     On("group", [this](Words& words) {
         const std::string name = words.Word();

@@ -1,5 +1,5 @@
 #include "common/annotations/CircleDisplayEntry.h"
-#include "common/operations/SessionMedia.h"
+#include "common/operations/SessionOperations.h"
 #include "common/protocol/SignalCentre.h"
 #include "tests/support/Grids.h"
 #include "tests/support/SessionWindow.h"
@@ -135,7 +135,7 @@ TEST_F(NotesWindow, ASaveInTheMiddleOfAnEditHasTheNote)
 
 TEST_F(NotesWindow, ASessionNoteIsWorthSavingWithoutAnyItem)
 {
-    controller->GetMedia().RemoveMovies({0, 1});
+    controller->GetOperations().RemoveMovies({0, 1});
     EXPECT_TRUE(frame->AskToSaveSession()); // nothing to ask about
     StoreNoteText(State(), {}, "agenda");
     State().sessionFilePath = home / "notes.qvj";

@@ -1,6 +1,6 @@
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Encodings.h"
-#include "common/operations/SessionMedia.h"
+#include "common/operations/SessionOperations.h"
 #include "tests/support/SessionWindow.h"
 #include "tests/support/StoredItem.h"
 #include "widgets/session/AutoSave.h"
@@ -38,7 +38,7 @@ TEST_F(SessionFiles, AreOpenedWithWhatWasSaved)
     EXPECT_TRUE(State().IsSaved());
     EXPECT_FALSE(State().NeedsSaving());
 
-    controller->GetMedia().RemoveMovies({0});
+    controller->GetOperations().RemoveMovies({0});
     ASSERT_EQ(State().playList.GetPlayListSize(), 0);
     EXPECT_TRUE(frame->OpenSessionFile(path));
     ASSERT_EQ(State().playList.GetPlayListSize(), 1);
@@ -55,7 +55,7 @@ TEST_F(SessionFiles, OnlyTheFirstThatIsOpenedIsTheSessionsOwn)
     ASSERT_TRUE(controller->GetOperations().SaveSession(one));
     State().SetUserData("two");
     ASSERT_TRUE(controller->GetOperations().SaveSession(two));
-    controller->GetMedia().RemoveMovies({0});
+    controller->GetOperations().RemoveMovies({0});
     EXPECT_TRUE(frame->OpenSessionFile(one));
     EXPECT_TRUE(frame->OpenSessionFile(two));
     EXPECT_EQ(State().sessionFilePath, one) << "saving would put both into the second file";
@@ -69,7 +69,7 @@ TEST_F(SessionFiles, ADamagedOneIsNotTheSessionsOwn)
     std::string text = ReadWholeFile(path).value_or("");
     text.insert(text.rfind("</session>"), "<media/>");
     ASSERT_TRUE(WriteWholeFile(path, text));
-    controller->GetMedia().RemoveMovies({0});
+    controller->GetOperations().RemoveMovies({0});
     const AnswerDialog told("The Quorvane session file is not valid.", "OK");
     EXPECT_FALSE(frame->OpenSessionFile(path));
     EXPECT_EQ(State().playList.GetPlayListSize(), 1);

@@ -1,4 +1,5 @@
-// What follows when media has come from a server or is there for the others.
+#include "common/operations/EndedTransfers.h"
+
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
@@ -11,7 +12,6 @@
 #include "common/operations/SameMedia.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
-#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/Transfers.h"
 #include "common/protocol/SessionSender.h"
@@ -26,6 +26,11 @@
 #include <algorithm>
 #include <cstdio>
 #include <utility>
+
+EndedTransfers::EndedTransfers(SessionController& controller)
+    : controller(controller), state(*controller.GetState())
+{
+}
 
 static std::vector<MovieListEntry> CopyItemsOfStream(const OrderedMovieList& playList,
                                                      const std::shared_ptr<IDataStream>& stream)
@@ -48,10 +53,10 @@ static bool IsAtPlaceOfStream(const MovieListEntry& item)
 }
 
 /// A stream reports often, but each end counts once. Questions to the user may change the session meanwhile.
-void SessionOperations::OnDataStreamStatusChanged(const std::shared_ptr<IDataStream>& stream)
+void EndedTransfers::OnDataStreamStatusChanged(const std::shared_ptr<IDataStream>& stream)
 {
-    for (size_t each = 0; each < State().downloads.size(); ++each) {
-        MovieListEntry& item = State().downloads[each];
+    for (size_t each = 0; each < state.downloads.size(); ++each) {
+        MovieListEntry& item = state.downloads[each];
         if (item.transferStream != stream || item.transferHandled)
             continue;
         const DataStreamStatus status = stream->GetStatus(item.transferFileIndex);
@@ -63,20 +68,20 @@ void SessionOperations::OnDataStreamStatusChanged(const std::shared_ptr<IDataStr
         if (status == DataStreamStatus::Finished)
             FinishNewDownload(MovieListEntry(item));
         else if (item.transferHandled)
-            RunLater([session = controller.weak_from_this(),
+            RunLater([this, session = controller.weak_from_this(),
                       text = item.fileName + ": " +
                              (isRefusedByS3 ? "The server refuses access" : stream->GetErrorText()) + "."] {
                 if (const std::shared_ptr<SessionController> open = session.lock())
-                    open->GetOperations().ShowInTurn([open, text] {
+                    ShowInTurn([open, text] {
                         open->GetView().Prompts().ShowMessage(text, "Error Downloading file.");
                     });
             });
     }
 
-    for (const MovieIndex movie : State().playList.GetPlayList()) {
-        if (!State().playList.IsMovieIndexValid(movie))
+    for (const MovieIndex movie : state.playList.GetPlayList()) {
+        if (!state.playList.IsMovieIndexValid(movie))
             continue;
-        const MovieListEntry item = State().playList.GetEntry(movie);
+        const MovieListEntry item = state.playList.GetEntry(movie);
         if (item.transferStream != stream)
             continue;
         const DataStreamStatus status = stream->GetStatus(item.transferFileIndex);
@@ -89,14 +94,14 @@ void SessionOperations::OnDataStreamStatusChanged(const std::shared_ptr<IDataStr
             controller.GetTransfers().WithdrawUpload(movie);
         } else if (status == DataStreamStatus::Error && safeStream && safeStream->processing) {
             safeStream->processing = false;
-            Sender().SendMovieAccount(Room(), movie, safeStream);
+            controller.GetSender().SendMovieAccount(controller.GetSessionAddress(), movie, safeStream);
         }
     }
-    View().OnSessionChange(SessionChange::Item);
+    controller.GetView().OnSessionChange(SessionChange::Item);
 }
 
 /// Beside an open box others wait: a hundred downloads may end before the user has answered.
-void SessionOperations::ShowInTurn(std::function<void()> box)
+void EndedTransfers::ShowInTurn(std::function<void()> box)
 {
     boxes.push_back(std::move(box));
     if (boxes.size() > 1)
@@ -111,7 +116,7 @@ void SessionOperations::ShowInTurn(std::function<void()> box)
 }
 
 /// One box for all that have come while another was open.
-void SessionOperations::TellNotAdded(const AddMoviesResult& result)
+void EndedTransfers::TellNotAdded(const AddMoviesResult& result)
 {
     presentFiles.insert(presentFiles.end(), result.alreadyPresentFiles.begin(),
                         result.alreadyPresentFiles.end());
@@ -120,26 +125,26 @@ void SessionOperations::TellNotAdded(const AddMoviesResult& result)
         const std::vector<std::string> present = std::exchange(presentFiles, {});
         const std::vector<std::string> refused = std::exchange(refusedFiles, {});
         if (!present.empty() || !refused.empty())
-            View().Prompts().ShowAddMediaFeedback(present, refused);
+            controller.GetView().Prompts().ShowAddMediaFeedback(present, refused);
     });
 }
 
 // -- Uploads ------------------------------------------------------------------------------------------------
 
 /// The others are told where the file is. Those of a Faspex package can be had only all together.
-void SessionOperations::FinishUpload(const MovieListEntry& item, const std::shared_ptr<IDataStream>& stream)
+void EndedTransfers::FinishUpload(const MovieListEntry& item, const std::shared_ptr<IDataStream>& stream)
 {
-    State().playList.ChangeEntry(
+    state.playList.ChangeEntry(
         item.movieIndex, [](MovieListEntry& stored) { stored.transferHandled = true; },
         EntryChange::Incidental);
     const std::shared_ptr<FileTransferAccount>& shared = stream->GetAccount();
     std::vector<MovieListEntry> finished = {item};
     if (dynamic_cast<const FASPEXAccount*>(shared.get())) {
-        finished = CopyItemsOfStream(State().playList, stream);
+        finished = CopyItemsOfStream(state.playList, stream);
         if (!std::ranges::all_of(finished, &MovieListEntry::transferHandled))
             return;
     }
-    const LineBatch batch(Sender());
+    const LineBatch batch(controller.GetSender());
     for (const MovieListEntry& each : finished) {
         std::shared_ptr<FileTransferAccount> account = shared;
         if (dynamic_cast<const FASPAccount*>(shared.get())) { // each file has an address of its own
@@ -149,16 +154,16 @@ void SessionOperations::FinishUpload(const MovieListEntry& item, const std::shar
         controller.GetTransfers().MoveToAccount(each.movieIndex, account, true);
     }
     for (const MovieListEntry& each : finished)
-        Sender().SendMovieUploaded(Room(), each.movieIndex);
+        controller.GetSender().SendMovieUploaded(controller.GetSessionAddress(), each.movieIndex);
 }
 
 // -- Downloads ----------------------------------------------------------------------------------------------
 
 /// Media that no item has waited for becomes one, or the file of those that lack it.
-void SessionOperations::FinishNewDownload(const MovieListEntry& item)
+void EndedTransfers::FinishNewDownload(const MovieListEntry& item)
 {
     const std::string path = item.transferStream->GetLocalPath(item.transferFileIndex);
-    if (State().playList.FindMovieIndexesByHash(ComputeFileFingerprint(path)).size() > 1) {
+    if (state.playList.FindMovieIndexesByHash(ComputeFileFingerprint(path)).size() > 1) {
         controller.GetLocator().LocateMoviesByHash({path});
         return;
     }
@@ -169,7 +174,7 @@ void SessionOperations::FinishNewDownload(const MovieListEntry& item)
     };
     if (!controller.GetLocator().PrepareComparing(path, "", {}, again))
         return;
-    if (State().IsSessionActive() && !MayControl(State())) { // the guests were locked out meanwhile
+    if (state.IsSessionActive() && !MayControl(state)) { // the guests were locked out meanwhile
         CheckMayAddMedia(controller);
         return;
     }
@@ -177,10 +182,9 @@ void SessionOperations::FinishNewDownload(const MovieListEntry& item)
     options.fileName = item.fileName; // the file may have got another name
     options.transferAccount = item.transferAccount;
     std::vector<std::string> groups = item.pendingGroupNames;
-    if (const std::string current = State().playList.GetCurrentGroupName();
-        groups.empty() && !current.empty())
+    if (const std::string current = state.playList.GetCurrentGroupName(); groups.empty() && !current.empty())
         groups.push_back(current);
-    const AddMoviesResult result = AddMovies(path, options, groups);
+    const AddMoviesResult result = controller.GetOperations().AddMovies(path, options, groups);
     if (MediaInfo info; !result.notAddedFiles.empty() &&
                         !MovieListEntry().GetMediaInfo(controller.GetServices().probe, path, info))
         std::remove(path.c_str()); // an error page, perhaps: it must not lie there under the film's name
@@ -198,16 +202,16 @@ static bool MayDifferUnasked(const MovieListEntry& item, const std::string& path
     return item.encryptedTransfer && (isOfTracker || announced <= 0 || GetFileSize(path) == announced);
 }
 
-void SessionOperations::FinishDownload(MovieListEntry item, const std::shared_ptr<IDataStream>& stream)
+void EndedTransfers::FinishDownload(MovieListEntry item, const std::shared_ptr<IDataStream>& stream)
 {
     const MovieIndex movie = item.movieIndex;
     const std::string path = stream->GetLocalPath(item.transferFileIndex), expected = item.hash;
-    State().playList.ChangeEntry(
+    state.playList.ChangeEntry(
         movie, [](MovieListEntry& stored) { stored.transferHandled = true; }, EntryChange::Incidental);
 
     const auto again = [this, movie, stream] {
-        if (State().playList.GetLockedEntry(movie)->transferStream == stream)
-            FinishDownload(State().playList.GetEntry(movie), stream);
+        if (state.playList.GetLockedEntry(movie)->transferStream == stream)
+            FinishDownload(state.playList.GetEntry(movie), stream);
     };
     if (!controller.GetLocator().PrepareComparing(path, "", {}, again))
         return;
@@ -216,7 +220,7 @@ void SessionOperations::FinishDownload(MovieListEntry item, const std::shared_pt
     item.mediaKind = MediaKind_Unknown;
     if (!item.GetMediaInfo(controller.GetServices().probe, path, info)) {
         std::remove(path.c_str()); // an error page, perhaps: it must not lie there under the film's name
-        UnlocateMovie(movie);
+        controller.GetOperations().UnlocateMovie(movie);
         stream->SetErrorText("This is not a valid file and could not be added to the playlist");
         stream->SetStatus(item.transferFileIndex, DataStreamStatus::Error);
         return;
@@ -230,15 +234,16 @@ void SessionOperations::FinishDownload(MovieListEntry item, const std::shared_pt
         if (RemoveIfDuplicate(item))
             return;
         if (!item.fullHash.empty())
-            State().playList.ChangeEntry(
+            state.playList.ChangeEntry(
                 movie, [&](MovieListEntry& stored) { stored.fullHash = item.fullHash; }, EntryChange::Look);
     } else if (!MayDifferUnasked(item, path)) {
         return ShowInTurn([this, item, path, stream] {
             const auto isWaiting = [&] {
-                return State().playList.IsMovieIndexValid(item.movieIndex) &&
-                       State().playList.GetEntry(item.movieIndex).transferStream == stream;
+                return state.playList.IsMovieIndexValid(item.movieIndex) &&
+                       state.playList.GetEntry(item.movieIndex).transferStream == stream;
             };
-            if (isWaiting() && View().Prompts().ConfirmDifferentContent(item, path, true) && isWaiting())
+            if (isWaiting() && controller.GetView().Prompts().ConfirmDifferentContent(item, path, true) &&
+                isWaiting())
                 TakeDownload(item, false);
         });
     }
@@ -246,32 +251,33 @@ void SessionOperations::FinishDownload(MovieListEntry item, const std::shared_pt
 }
 
 /// `isNewContent`: nobody knew what the file would hold.
-void SessionOperations::TakeDownload(const MovieListEntry& item, bool isNewContent)
+void EndedTransfers::TakeDownload(const MovieListEntry& item, bool isNewContent)
 {
     const MovieIndex movie = item.movieIndex;
     if (!controller.GetLocator().TakeFile(item))
         return;
     // Nobody knows what is at an address that the item has been given meanwhile.
-    if (const MovieListEntry now = State().playList.GetEntry(movie);
+    if (const MovieListEntry now = state.playList.GetEntry(movie);
         now.transferStream == item.transferStream && IsAtPlaceOfStream(now))
-        Sender().SendMovieUploaded(Room(), movie);
+        controller.GetSender().SendMovieUploaded(controller.GetSessionAddress(), movie);
     if (isNewContent)
-        Sender().SendMovieSeqcrc(Room(), movie, State().playList.GetEntry(movie).sequenceCrc);
-    LinkMovie();
-    View().OnSessionChange(SessionChange::Everything);
+        controller.GetSender().SendMovieSeqcrc(controller.GetSessionAddress(), movie,
+                                               state.playList.GetEntry(movie).sequenceCrc);
+    controller.GetOperations().LinkMovie();
+    controller.GetView().OnSessionChange(SessionChange::Everything);
 }
 
 /// Media that another item has already is not kept twice.
-bool SessionOperations::RemoveIfDuplicate(MovieListEntry& item)
+bool EndedTransfers::RemoveIfDuplicate(MovieListEntry& item)
 {
-    for (auto& [movie, other] : State().playList.CollectEntriesWithHash(item.hash)) {
+    for (auto& [movie, other] : state.playList.CollectEntriesWithHash(item.hash)) {
         if (movie == item.movieIndex || other.fullPathFileName.empty() || !IsSameMedia(other, item))
             continue;
-        controller.GetMedia().RemoveMovie(item.movieIndex);
+        controller.GetOperations().RemoveMovie(item.movieIndex);
         ShowInTurn([this, name = item.fileName] {
-            View().Prompts().ShowMessage("The file " + name +
-                                             " already exists in the playlist, and will have to be removed.",
-                                         "Duplicate file detected.");
+            controller.GetView().Prompts().ShowMessage(
+                "The file " + name + " already exists in the playlist, and will have to be removed.",
+                "Duplicate file detected.");
         });
         return true;
     }

@@ -1,0 +1,313 @@
+#include "common/operations/SessionFileOpening.h"
+
+#include "common/annotations/JoinNotes.h"
+#include "common/documents/SessionFile.h"
+#include "common/foundations/DiskWait.h"
+#include "common/foundations/FileReader.h"
+#include "common/foundations/Files.h"
+#include "common/foundations/Log.h"
+#include "common/foundations/Text.h"
+#include "common/foundations/Timing.h"
+#include "common/operations/AddMoviesResult.h"
+#include "common/operations/MediaFiles.h"
+#include "common/operations/MediaLocator.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionOperations.h"
+#include "common/operations/Transfers.h"
+#include "common/preferences/Preferences.h"
+#include "common/protocol/SessionSender.h"
+#include "common/session/MovieAnnotations.h"
+#include "common/session/SessionNotes.h"
+#include "common/session/SessionState.h"
+#include "common/transfer/S3Account.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <iterator>
+#include <limits>
+
+namespace
+{
+
+void ApplyStereo(SessionState& state, const SessionFileContent::Stereo& stereo)
+{
+    Preferences& preferences = Preferences::GetInstance();
+    state.view->stereoEnabled = stereo.enabled;
+    if (stereo.outputLayout)
+        preferences->StereoOutputType = *stereo.outputLayout;
+    if (stereo.inputLayout)
+        preferences->StereoInputType = *stereo.inputLayout;
+    if (stereo.aspectRatio)
+        preferences->StereoAspectRatio = *stereo.aspectRatio;
+    if (stereo.eyes)
+        state.view->stereo.eyes = *stereo.eyes;
+    if (stereo.separation) {
+        state.view->stereo.overlayConvergence = stereo.separation->annotation;
+        state.view->stereo.imageConvergence = stereo.separation->image;
+    }
+}
+
+/// A session file has neither secrets nor a tracker's addresses that have run out: the account gets what this
+/// user has of them.
+void CompleteAccount(AddMovieOptions& options, bool isOnline)
+{
+    Preferences& preferences = Preferences::GetInstance();
+    if (options.shotgunSource.empty())
+        options.shotgunSource = std::string(preferences->ShotgunUrl);
+    if (!options.transferAccount)
+        return;
+    FileTransferAccount& account = *options.transferAccount;
+    SettleVerification(account);
+    if (auto* const s3 = dynamic_cast<S3Account*>(&account); s3 && s3->secretAccessKey.empty())
+        s3->secretAccessKey = FindSavedS3Secret(*s3);
+    const bool isShotgun = options.shotgunVersionId != -1;
+    const std::string scheme = StringToLower(account.url.scheme);
+    if ((!isShotgun && options.ftrackAssetVersionId.empty()) ||
+        (scheme != "http" && scheme != "https" && scheme != "ss"))
+        return;
+    account.savedUrl = account.url;
+    account.url = URL();
+    if (isOnline)
+        account.encryptFiles =
+            isShotgun ? preferences->ShotgunEncryptAtRest : preferences->ftrackEncryptAtRest;
+    options.hash.clear();
+}
+
+/// A link can name any file, also a film or one without an end.
+bool BeginsLikeXml(const std::string& path)
+{
+    FileReader reader(path);
+    std::string_view head = reader.IsOpen() ? reader.Read(4096) : "";
+    if (head.starts_with("\xEF\xBB\xBF"))
+        head.remove_prefix(3);
+    const size_t first = head.find_first_not_of(" \t\r\n");
+    return first != std::string_view::npos && head[first] == '<';
+}
+
+void MoveAnnotations(MovieAnnotations& from, MovieAnnotations& to)
+{
+    for (auto& [frame, drawings] : from.drawings)
+        std::move(drawings.begin(), drawings.end(), std::back_inserter(to.drawings[frame]));
+    for (const auto& [frame, marker] : from.markers)
+        if (const auto [known, isNew] = to.markers.try_emplace(frame, marker); !isNew)
+            known->second.text = JoinNotes(known->second.text, marker.text);
+    if (from.notes)
+        to.notes = JoinNotes(to.notes.value_or(""), *from.notes);
+    from = {};
+}
+
+/// The numbers in one session file mean nothing in the next.
+void ForgetFileIndexes(OrderedMovieList& playList)
+{
+    using Pending = OrderedMovieList::PendingEntry;
+    for (const MovieIndex movie : playList.GetPlayList())
+        playList.ChangeEntry(
+            movie, [](MovieListEntry& item) { item.fileMovieIndex = -1; }, EntryChange::Incidental);
+    for (const Pending& pending : playList.CopyPendingEntries())
+        playList.ChangePendingEntry(pending.entry.registrationSerial,
+                                    [](Pending& waiting) { waiting.entry.fileMovieIndex = -1; });
+    for (const PlaylistGroup& group : playList.GetGroups())
+        playList.SetGroupFileIndexes(group.name, {});
+}
+
+/// For so many milliseconds items are added before the window has its turn again.
+constexpr double stepTime = 20;
+
+} // namespace
+
+SessionFileOpening::SessionFileOpening(SessionController& controller)
+    : controller(controller), state(*controller.GetState()), next([this] { AddItems(stepTime); })
+{
+}
+
+SessionFileResult SessionFileOpening::Open(const std::string& path)
+{
+    const std::optional<std::string> document =
+        WaitForDisk([&] { return BeginsLikeXml(path) ? ReadWholeFile(path) : std::nullopt; },
+                    "Reading the session file...");
+    if (!document)
+        return SessionFileContent::NoSessionFile;
+    Finish();
+    SessionOperations& operations = controller.GetOperations();
+    const std::string author = state.ownUserId.Copy();
+    const SessionFileReader reader{
+        author, [this](const std::string& id) { return state.FindDisplayEntry(id) != nullptr; },
+        NewNoteThumbnailPath};
+    SessionFileContent content = reader.Read(*document);
+    if (content.result == SessionFileContent::NoSessionFile)
+        return content.result;
+
+    if (!HasItemsOrNote(state))
+        state.MarkSaved();
+    isWhole = IsReadWhole(content.result);
+    const ChangeCount before = state.CountChanges();
+    if (content.userData)
+        operations.SetSessionUserData(*content.userData);
+    ForgetFileIndexes(state.playList);
+    for (const std::string& group : content.groups)
+        operations.AddPlaylistGroup(group);
+    for (const SessionFileContent::OrderedGroup& group : content.orderedGroups)
+        operations.SetOrderedGroup(group.name, group.fileMovieIndexes);
+    if (content.notes)
+        state.GetDisplayStore()->AppendSessionNote(FrameMarker(author, *content.notes, "LabelSession"));
+    if (content.chat.starts_with(state.chatText)) // the file was saved later in the same conversation
+        state.chatText = content.chat;
+    else if (state.chatText.find(content.chat) == std::string::npos)
+        state.chatText += content.chat;
+    if (content.stereo) {
+        ApplyStereo(state, *content.stereo);
+        if (content.stereo->separation)
+            controller.GetSender().SendStereoDisplaySettingsV16(controller.GetSessionAddress(),
+                                                                state.view.Copy().stereo);
+    }
+    for (SessionFileContent::Item& item : content.items) {
+        CompleteAccount(item.options, !state.IsOffline());
+        items.push_back({std::move(item), {}});
+    }
+    SavedMedia saved;
+    for (const Item& item : items)
+        if (!item.path.empty() && !item.options.hash.empty() && !item.options.transferAccount &&
+            !state.playList.ContainsHash(item.options.hash))
+            saved.emplace(item.options.hash, item.path);
+    media = std::make_shared<const SavedMedia>(std::move(saved));
+    if (controller.GetServices().readsInBackground)
+        ReadAhead();
+    if (isWhole)
+        state.ForgetWorkSince(before);
+    AddItems(stepTime);
+    return content.result;
+}
+
+/// Media that the session has already makes no new item, and so needs no reading.
+void SessionFileOpening::ReadAhead()
+{
+    const auto goOn = [this, session = controller.weak_from_this()] {
+        if (const std::shared_ptr<SessionController> open = session.lock())
+            next.Request();
+    };
+    for (Item& item : items) {
+        if (item.path.empty() || (!item.options.hash.empty() && state.playList.FindMovieIndexByHash(
+                                                                    item.options.hash) != MovieIndex_Invalid))
+            continue;
+        const auto task = std::make_shared<std::packaged_task<NewItem()>>(
+            [item = SessionFileContent::Item(item), media = media,
+             &probe = controller.GetServices().probe]() mutable {
+                FollowRenderedMedia(item, *media);
+                return ReadNewItem(ResolveMediaPath(item.path), item.options, probe);
+            });
+        item.readAhead = task->get_future();
+        reading.Add([task, goOn] {
+            (*task)();
+            RunLater(goOn);
+        });
+    }
+}
+
+/// False while a worker still reads its file, or tells it from another large one. The worker asks for the
+/// next step.
+bool SessionFileOpening::IsNextReady(const AddMoviesResult& result, double milliseconds)
+{
+    const Item& item = items.front();
+    const auto goOn = [this] { next.Request(); };
+    MediaLocator& locator = controller.GetLocator();
+    if (!item.readAhead.valid())
+        return locator.PrepareComparing(item.path, item.options.hash, result.addedEntries, goOn);
+    if (item.readAhead.wait_for(std::chrono::duration<double, std::milli>(milliseconds)) !=
+        std::future_status::ready)
+        return false;
+    try {
+        const NewItem& read = item.readAhead.get();
+        return read.fingerprint.empty() ||
+               locator.PrepareComparing(read.path, read.fingerprint, result.addedEntries, goOn);
+    } catch (...) {
+        return true; // adding it fails in the same way, and costs only this item
+    }
+}
+
+void SessionFileOpening::AddItems(double milliseconds)
+{
+    if (items.empty())
+        return;
+    const ChangeCount before = state.CountChanges();
+    const LineBatch batch(controller.GetSender());
+    const Stopwatch watch;
+    bool isWaiting = false; // for a worker
+    AddMoviesResult result;
+    std::vector<std::shared_ptr<MovieAnnotations>> annotations;
+    while (!items.empty() && watch.GetElapsedMs() < milliseconds) {
+        isWaiting = !std::isinf(milliseconds) && !IsNextReady(result, milliseconds - watch.GetElapsedMs());
+        if (isWaiting)
+            break;
+        try {
+            AddItem(result, annotations);
+        } catch (...) {
+            LogException("Opening an item of a session file");
+            annotations.resize(result.addedEntries.size(), std::make_shared<MovieAnnotations>());
+        }
+    }
+    if (!result.addedEntries.empty())
+        controller.GetOperations().RegisterMovies(result.addedEntries, annotations);
+    if (isWhole)
+        state.ForgetWorkSince(before);
+    if (!items.empty() && !isWaiting)
+        next.Request();
+}
+
+/// The next one. What is new is put into the result, with its annotations beside it.
+void SessionFileOpening::AddItem(AddMoviesResult& result,
+                                 std::vector<std::shared_ptr<MovieAnnotations>>& annotations)
+{
+    SessionOperations& operations = controller.GetOperations();
+    Item item = std::move(items.front());
+    items.pop_front();
+    if (!item.readAhead.valid())
+        FollowRenderedMedia(item, *media);
+    const auto read = [&] { return &item.readAhead.get(); };
+    const NewItem* readAhead = nullptr;
+    if (item.readAhead.valid()) // mostly the worker has come so far
+        readAhead = item.readAhead.wait_for(std::chrono::seconds(0)) == std::future_status::ready
+                        ? read()
+                        : WaitForDisk(read);
+    for (const std::string& group : item.groups)
+        operations.AddPlaylistGroup(group);
+    const size_t before = result.addedEntries.size();
+    const int serial =
+        operations.AddMovieEntry(item.path, item.options, item.groups, false, result, readAhead);
+    if (result.addedEntries.size() > before) {
+        annotations.push_back(item.options.annotations);
+        return;
+    }
+    for (const MovieIndex movie : result.knownMovies)
+        state.playList.ChangeEntry(
+            movie, [&](MovieListEntry& known) { known.fileMovieIndex = item.options.savedMovieIndex; },
+            EntryChange::Incidental);
+    operations.AddKnownMovies(result, item.groups);
+    for (const std::string& group : item.groups)
+        if (!result.knownMovies.empty() && state.playList.ResolveGroupFileIndexes(group))
+            controller.GetSender().SendSetPlaylistGroup(controller.GetSessionAddress(), group,
+                                                        state.playList.GetGroupMovieIndexes(group, false));
+    result.knownMovies.clear();
+
+    // The session will have it as soon as it is numbered.
+    const auto added = std::ranges::find(result.addedEntries, serial, &MovieListEntry::registrationSerial);
+    if (added != result.addedEntries.end())
+        MoveAnnotations(*item.options.annotations, *annotations[added - result.addedEntries.begin()]);
+    else
+        state.playList.ChangePendingEntry(serial, [&](OrderedMovieList::PendingEntry& waiting) {
+            if (!waiting.annotations)
+                waiting.annotations = std::make_shared<MovieAnnotations>();
+            MoveAnnotations(*item.options.annotations, *waiting.annotations);
+        });
+}
+
+void SessionFileOpening::Finish()
+{
+    AddItems(std::numeric_limits<double>::infinity());
+}
+
+void SessionFileOpening::Forget()
+{
+    items.clear();
+    reading.ClearPending();
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "common/documents/SessionFileContent.h"
+#include "common/foundations/GuiQueue.h"
+#include "common/foundations/JobQueue.h"
+#include "common/operations/NewItem.h"
+#include "common/operations/RenderedAgain.h"
+
+#include <deque>
+#include <future>
+#include <memory>
+#include <string>
+#include <vector>
+
+class SessionController;
+class SessionState;
+struct AddMoviesResult;
+struct MovieAnnotations;
+
+/// Adds the contents of session files to the session. Of a large file only the first items are there at once;
+/// the main loop adds the others, while the window goes on. GUI thread.
+class SessionFileOpening
+{
+public:
+    explicit SessionFileOpening(SessionController& controller);
+
+    SessionFileResult Open(const std::string& path);
+    bool IsRunning() const { return !items.empty(); } ///< some items are still to come
+    void Finish();                                    ///< adds them now
+    void Forget();                                    ///< they stay out of the session
+
+private:
+    struct Item : SessionFileContent::Item {
+        std::shared_future<NewItem> readAhead; ///< not valid when its file is read only as it is added
+    };
+    void ReadAhead();
+    bool IsNextReady(const AddMoviesResult& result, double milliseconds);
+    void AddItems(double milliseconds);
+    void AddItem(AddMoviesResult& result, std::vector<std::shared_ptr<MovieAnnotations>>& annotations);
+
+    SessionController& controller;
+    SessionState& state;
+    std::deque<Item> items;                  ///< still to be added
+    std::shared_ptr<const SavedMedia> media; ///< that the session does not know yet
+    bool isWhole = false;                    ///< and so nothing has to be saved of what the file brings
+    JobQueue reading{1};
+    PostedCall next;
+};
