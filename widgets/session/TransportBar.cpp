@@ -278,6 +278,9 @@ TransportBar::Shown TransportBar::GetState() const
         now.inFrame = std::min(entry->inFrame, now.frameCount - 1);
         now.outFrame = std::min(entry->outFrame, now.frameCount - 1);
         now.playOnlyRange = entry->playOnlyRange;
+        now.time = now.frameCount == 0 ? ""
+                                       : frame.GetSessionController()->FormatTimeDisplay(
+                                             now.timeDisplayMode, now.movie, now.frame, true);
     } else {
         now.movie = MovieIndex_Invalid;
     }
@@ -288,8 +291,7 @@ void TransportBar::UpdateTimeline()
 {
     if (GetState() == shown)
         return;
-    const std::shared_ptr<SessionController> controller = frame.GetSessionController();
-    controller->ValidateTimeDisplayMode();
+    frame.GetSessionController()->ValidateTimeDisplayMode();
     shown = GetState();
 
     const bool hasRange = shown.inFrame != -1 && shown.outFrame != -1;
@@ -298,12 +300,7 @@ void TransportBar::UpdateTimeline()
     timeline->SetPlayRangeOnly(hasRange && shown.playOnlyRange);
     timeline->SetValue(shown.frame + 1);
 
-    std::string text = "00:00:00.000";
-    if (shown.movie != MovieIndex_Invalid)
-        text = shown.frameCount == 0
-                   ? ""
-                   : controller->FormatTimeDisplay(shown.timeDisplayMode, shown.movie, shown.frame, true);
-    time->SetLabelText(ToWx(text));
+    time->SetLabelText(ToWx(shown.time));
     time->Enable(shown.movie != MovieIndex_Invalid && shown.frameCount > 1);
     timeDisplay->Enable(time->IsEnabled());
 }

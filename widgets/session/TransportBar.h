@@ -44,6 +44,7 @@ private:
         TimeDisplay timeDisplayMode = TimeDisplay_FrameNumber;
         int inFrame = -1, outFrame = -1;
         bool playOnlyRange = true;
+        std::string time = "00:00:00.000"; ///< with the frame count, which opening an item may change
         bool operator==(const Shown&) const = default;
     };
     Shown GetState() const;

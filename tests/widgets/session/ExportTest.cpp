@@ -198,6 +198,8 @@ TEST_F(Export, ASequencePlaysItsMembersAndSavesTheFrameOfOne)
     EXPECT_TRUE(playList.GetEntry(0).inPlayAllSequence && playList.GetEntry(1).inPlayAllSequence);
     frame->RunCommand(Command_SaveCurrentFrame);
     EXPECT_TRUE(HasColour(Exported("bars0_mov.00003.jpg"), 0, 0.5, 0.1, {108, 0, 0}));
+    controller->GetOperations().SetMovieHandles(0, 0, 4);
+    WaitFor([this] { return wxWindow::FindWindowByLabel(L"8/11", frame) != nullptr; });
 }
 
 TEST_F(Export, SaveAndClearClearsOnlyWhatWasWritten)
