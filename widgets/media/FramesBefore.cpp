@@ -35,9 +35,20 @@ FramesBefore::~FramesBefore() = default;
 
 void FramesBefore::GoBackTo(int frame, int last)
 {
+    Begin(frame, last, false);
+}
+
+void FramesBefore::Prepare(int frame)
+{
+    Begin(frame, frame, true);
+}
+
+void FramesBefore::Begin(int frame, int last, bool preparing)
+{
     const Guard guard(lock);
     position = frame;
     lastWanted = last;
+    isPreparing = preparing;
     if (!thread.joinable())
         thread = std::jthread([this](const std::stop_token& stop) { Work(stop); });
     changed.notify_all();
@@ -130,6 +141,8 @@ bool FramesBefore::HasWork() const
     if (position == -1)
         return hasMemory;
     const int missing = FindMissing();
+    if (isPreparing && position - missing >= enoughAhead)
+        return false;
     return missing >= 0 && (next.last != missing || HasRoomForRun(missing));
 }
 
@@ -198,10 +211,12 @@ void FramesBefore::FindRun(Guard& guard)
     const bool isAwaited = missing == position;
     hasMemory = true;
     guard.unlock();
-    if (!reader)
+    if (!reader) {
         reader = open();
-    if (!reader)
-        throw std::runtime_error("The film cannot be opened once more");
+        if (!reader)
+            throw std::runtime_error("The film cannot be opened once more");
+        reader->PrepareForKeptFrames();
+    }
     const int shortest = isAwaited ? 8 : 24;
     int first = std::min(reader->FindStart(missing), missing);
     if (missing - first < shortest) {

@@ -28,6 +28,8 @@ public:
     /// Somebody has gone back to this frame: it is decoded, and what lies before it. The frames after it up
     /// to `last` are kept as well, since the film goes on from there.
     void GoBackTo(int frame, int last);
+    /// Somebody rests at this frame and may go back from it: only the nearest frames are decoded.
+    void Prepare(int frame);
     void Rest(); ///< gives the memory back, soon
 
     bool IsResting() const;
@@ -46,6 +48,7 @@ private:
     };
     using Guard = std::unique_lock<std::mutex>;
 
+    void Begin(int frame, int last, bool preparing);
     void Work(const std::stop_token& stop);
     void GiveMemoryBack(Guard& guard);
     void FindRun(Guard& guard);
@@ -68,8 +71,9 @@ private:
     int capacity = 0;
     int position = -1; ///< that was gone back to; -1 at rest
     int lastWanted = -1;
-    Run next;            ///< with the frame that is needed next as its last one
-    int decodingTo = -1; ///< the last frame that comes with it
+    bool isPreparing = false; ///< nobody has gone back yet
+    Run next;                 ///< with the frame that is needed next as its last one
+    int decodingTo = -1;      ///< the last frame that comes with it
     bool hasMemory = false;
 
     std::jthread thread; ///< last: it uses everything above

@@ -291,6 +291,8 @@ void MediaFFMpeg::ChangeSpeed(float newSpeed)
         queue.erase(queue.begin() + (showAtOnce ? 1 : 0), queue.end());
         lap = lastLap;
     }
+    if (newSpeed == 0 && speed != 0 && !endTold)
+        isSettled = false; // a pause to look closely; at the end, most begin anew
     speed = newSpeed;
     endTold = false;
     nextStep = Stopwatch::NowMs() + GetStepInterval();
@@ -425,7 +427,7 @@ bool MediaFFMpeg::WaitForWork(Guard& guard, const std::stop_token& stop)
     return !stop.stop_requested();
 }
 
-/// Somebody has gone back and rests now: playing is to begin at once.
+/// Somebody rests: playing is to begin at once, and so are steps back.
 void MediaFFMpeg::Settle(Guard& guard, const std::stop_token& stop)
 {
     const int passage = reader->GetPassage();

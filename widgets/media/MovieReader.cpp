@@ -3,6 +3,7 @@
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
 #include "widgets/media/FfmpegPointers.h"
+#include "widgets/media/PictureBuffers.h"
 
 extern "C" {
 #include <libavutil/cpu.h>
@@ -16,6 +17,7 @@ extern "C" {
 /// What waits between the file and whoever asks for frames.
 struct MovieReader::Decoder {
     int threads = 0;
+    std::unique_ptr<PictureBuffers> buffers; ///< else FFmpeg's own
     CodecPointer codec;
     FramePointer picture{av_frame_alloc()};
 
@@ -63,7 +65,7 @@ static bool CanLeaveOutFrames(const AVCodecContext& codec)
     return codec.codec_id == AV_CODEC_ID_H264 || codec.codec_id == AV_CODEC_ID_HEVC;
 }
 
-static CodecPointer MakeCodec(const AVStream& stream, int threads)
+static CodecPointer MakeCodec(const AVStream& stream, int threads, PictureBuffers* buffers = nullptr)
 {
     const AVCodec* codec = avcodec_find_decoder(stream.codecpar->codec_id);
     if (!codec) {
@@ -76,6 +78,8 @@ static CodecPointer MakeCodec(const AVStream& stream, int threads)
     // Left to itself, FFmpeg takes one more; each holds a frame or two.
     context->thread_count = threads > 0 ? threads : std::clamp(av_cpu_count(), 1, 16);
     context->pkt_timebase = stream.time_base;
+    if (buffers)
+        buffers->Serve(*context);
     return avcodec_open2(context.get(), codec, nullptr) == 0 ? std::move(context) : nullptr;
 }
 
@@ -87,6 +91,12 @@ MovieReader::MovieReader(int threads) : decoder(std::make_unique<Decoder>())
 MovieReader::~MovieReader()
 {
     Rest();
+}
+
+void MovieReader::PrepareForKeptFrames()
+{
+    Rest();
+    decoder->buffers = std::make_unique<PictureBuffers>();
 }
 
 // -- The film
@@ -150,7 +160,7 @@ bool MovieReader::LooksWholeAtEnd()
 
 bool MovieReader::OpenDecoder()
 {
-    decoder->codec = MakeCodec(*file.GetPicture(), decoder->threads);
+    decoder->codec = MakeCodec(*file.GetPicture(), decoder->threads, decoder->buffers.get());
     return decoder->codec != nullptr;
 }
 

@@ -33,6 +33,9 @@ class MovieReader
 public:
     explicit MovieReader(int threads = 0); ///< decoding threads; 0: as many as the machine has processors
     ~MovieReader();
+    /// For whoever keeps hundreds of frames: they lie in large pages, and the memory of a dropped one is used
+    /// again. Call it before the first frame.
+    void PrepareForKeptFrames();
     MovieReader(const MovieReader&) = delete;
     MovieReader& operator=(const MovieReader&) = delete;
 

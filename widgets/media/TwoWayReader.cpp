@@ -19,6 +19,8 @@ MovieFrame TwoWayReader::Give(MovieFrame frame, bool isFromReader)
     else
         frame.passage = reader.GetPassage();
     lastGiven = frame.index;
+    lastGivenAt = Stopwatch::NowMs();
+    isPrepared = false;
     isAtReader = isFromReader;
     return frame;
 }
@@ -29,7 +31,6 @@ MovieFrame TwoWayReader::Seek(int frame, bool playing, const Cancelled& cancelle
     const bool isBack = frame < lastGiven && lastGiven - frame <= smallStep;
     const bool isAtHand = reader.CanGoOnWith(frame);
     if (!playing && (isBack || before.Find(frame))) {
-        lastStepBack = Stopwatch::NowMs();
         before.GoBackTo(frame, std::max(frame, lastGiven));
         MovieFrame found = isAtHand ? MovieFrame() : before.WaitFor(frame, cancelled);
         if (found || (cancelled && cancelled()))
@@ -69,10 +70,15 @@ bool TwoWayReader::Settle(const Cancelled& cancelled)
 {
     constexpr double shortRest = 500;
     constexpr double longRest = 60000;
-    const double rested = Stopwatch::NowMs() - lastStepBack;
-    if (before.IsResting())
+    constexpr int nearStart = 24; // these frames come quickly, and films are opened there
+    const double rested = Stopwatch::NowMs() - lastGivenAt;
+    if (before.IsResting() && (isPrepared || lastGiven < nearStart || rested >= longRest))
         return true;
-    if (rested < shortRest || before.IsDecoding())
+    if (rested < shortRest)
+        return false;
+    if (!std::exchange(isPrepared, true) && before.IsResting())
+        before.Prepare(lastGiven);
+    if (before.IsDecoding())
         return false;
     const bool isLong = rested >= longRest;
     if (isLong ? !isAtReader : !CanPlayOn())

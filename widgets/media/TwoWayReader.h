@@ -19,8 +19,9 @@ public:
     /// Else a Seek is needed before the film plays on from the last frame given out.
     bool CanPlayOn() const;
 
-    /// While somebody rests: gets ready to play on from the last frame given out, and gives memory back after
-    /// a while. True when nothing is left to do; else it is to be called again soon.
+    /// While somebody rests: gets ready to play on from the last frame given out and to step back from it,
+    /// and gives memory back after a while. True when nothing is left to do; else it is to be called again
+    /// soon.
     bool Settle(const Cancelled& cancelled);
     void Rest(); ///< ends all decoding until the next Seek
 
@@ -31,5 +32,6 @@ private:
     FramesBefore before;
     int lastGiven = -1;
     bool isAtReader = true;  ///< it has given the last frame
-    double lastStepBack = 0; ///< on the steady clock
+    bool isPrepared = false; ///< for steps back from there, as far as that can be done
+    double lastGivenAt = 0;  ///< on the steady clock
 };

@@ -1,7 +1,9 @@
 #include "widgets/media/FramesBefore.h"
 
 #include "tests/widgets/media/TestFilm.h"
+#include "widgets/media/TwoWayReader.h"
 
+#include <atomic>
 #include <chrono>
 
 namespace
@@ -41,6 +43,42 @@ TEST(FramesBefore, ARunThatDoesNotFitIsDecodedInPartsAndTheMemoryIsGivenBack)
     while (countHeld() > 0 && std::chrono::steady_clock::now() < limit)
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     EXPECT_EQ(countHeld(), 0);
+}
+
+TEST(FramesBefore, WhoRestsHasTheNearestFramesReadyAndNotTheWholeFilm)
+{
+    const TestHome home;
+    const std::string path = home / "a.mp4";
+    ASSERT_TRUE(
+        MakeFilm(path, {.frames = 300, .encoding = "-c:v libx264 -g 60 -keyint_min 60 -sc_threshold 0"}));
+    const auto open = [&] {
+        auto reader = std::make_unique<MovieReader>(2);
+        return reader->Open(path, {}) ? std::move(reader) : nullptr;
+    };
+    FramesBefore before(open);
+    before.Prepare(250); // only ten frames lie between it and the key frame
+    const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+    while (before.IsDecoding() && std::chrono::steady_clock::now() < limit)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    for (int frame = 250; frame >= 180; --frame)
+        ASSERT_EQ(ReadNumber(before.Find(frame)), frame);
+    EXPECT_FALSE(before.Find(179));
+
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(path, {}));
+    std::atomic<int> opened = 0;
+    TwoWayReader reader(film, [&] {
+        ++opened;
+        return open();
+    });
+    ASSERT_TRUE(reader.Seek(0, false, {}));
+    EXPECT_TRUE(reader.Settle({})) << "nothing lies before the first frame";
+    ASSERT_TRUE(reader.Seek(250, false, {}));
+    while (opened == 0 && std::chrono::steady_clock::now() < limit) {
+        EXPECT_FALSE(reader.Settle({}));
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    }
+    EXPECT_EQ(opened, 1) << "before anybody has gone back";
 }
 
 TEST(FramesBefore, AFilmThatCannotBeOpenedAgainIsNotWaitedFor)
