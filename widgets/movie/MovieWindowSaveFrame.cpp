@@ -5,6 +5,7 @@
 #include "common/graphics/Bitmap.h"
 #include "common/graphics/GlFunctions.h"
 #include "common/preferences/Preferences.h"
+#include "common/session/SessionState.h"
 #include "widgets/media/MediaBase.h"
 #include "widgets/media/MovieEncoder.h"
 #include "widgets/movie/RenderScene.h"
@@ -162,7 +163,7 @@ static Bitmap MakeBitmap(const std::vector<unsigned char>& pixels, PixelSize siz
     return bitmap;
 }
 
-bool MovieWindowSaveFrame::RenderAndSave(const RenderScene& scene, int frame, DisplayStore& drawings,
+bool MovieWindowSaveFrame::RenderAndSave(const RenderScene& scene, int frame, SessionState& state,
                                          const std::string& path)
 {
     if (!IsMediaOpen())
@@ -171,7 +172,7 @@ bool MovieWindowSaveFrame::RenderAndSave(const RenderScene& scene, int frame, Di
     WaitForDisk([&] { media.SetCurrentFrame(frame); }, saving);
     const PixelSize size = GetSaveSize(scene);
     std::vector<unsigned char> pixels;
-    if (!ReadFrame(scene, frame, size, drawings, pixels))
+    if (!ReadFrame(scene, frame, size, *state.GetDisplayStore(), pixels))
         return false;
     Bitmap picture = MakeBitmap(pixels, size);
     if (const PixelSize scaled = GetFileSize(size); picture && scaled != size)

@@ -11,6 +11,8 @@
 #include <string>
 #include <vector>
 
+class SessionState;
+
 /// Paints the frames of one item as the movie window would, but away from the screen and at the media's own
 /// size, and writes them into files. It opens the media once more and has a GL context of its own, so it
 /// works on any one thread and changes nothing on the screen.
@@ -27,7 +29,7 @@ public:
     bool IsMediaOpen() const { return media.IsOpen(); }
 
     /// One frame as a JPEG, or a PNG when the path ends so. True only when it was written.
-    bool RenderAndSave(const RenderScene& scene, int frame, DisplayStore& drawings, const std::string& path);
+    bool RenderAndSave(const RenderScene& scene, int frame, SessionState& state, const std::string& path);
 
     /// Hears before each frame how many are done. It answers false to give up.
     using Progress = std::function<bool(int done, int all)>;

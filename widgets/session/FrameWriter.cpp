@@ -19,5 +19,5 @@ bool FrameWriter::WriteImage(int frame, const DrawingCamera& view, const std::st
     window.Update();
     SessionState& state = *window.GetSessionState();
     const RenderScene scene = TakeSceneForFile(state, state.playList.GetEntry(movie), view);
-    return saver.RenderAndSave(scene, frame, *state.GetDisplayStore(), path);
+    return saver.RenderAndSave(scene, frame, state, path);
 }
