@@ -49,8 +49,10 @@ bool MediaProbe::Probe(const std::string& path, MovieListEntry& item)
 {
     const std::string thumbnailPath = item.thumbnailPath;
     const uint64_t number = TakeNumber();
+    // The thumbnail's own name may be as long as the system allows.
+    const std::string ownName = "probe-" + std::to_string(number) + ".png";
     const std::string ownPath =
-        thumbnailPath.empty() ? "" : thumbnailPath + "." + std::to_string(number) + ".png";
+        thumbnailPath.empty() ? "" : JoinPath(GetParentDirectory(thumbnailPath), ownName);
     item.thumbnailPath = ownPath;
     const bool isMedia = TryBackEnds(path, item, getKeys());
     item.thumbnailPath = thumbnailPath;
