@@ -509,12 +509,14 @@ void MediaFFMpeg::DecodeTarget(Guard& guard, const std::stop_token& stop)
     target = -1;
     const int wish = seeking;
     const int newLap = ++lastLap;
-    const bool playing = speed > 0;
+    const float direction = speed;
     guard.unlock();
-    const MovieFrame frame = frames->Seek(wish, playing, [&] {
+    const auto isOver = [&] {
         const Guard inner(lock);
         return stop.stop_requested() || (target != -1 && Stopwatch::NowMs() - lastShown < longestPause);
-    });
+    };
+    const MovieFrame frame =
+        direction < 0 ? frames->SeekToGoBack(wish, isOver) : frames->Seek(wish, direction > 0, isOver);
     guard.lock();
     seeking = -1;
     isSettled = false;

@@ -56,6 +56,17 @@ MovieFrame TwoWayReader::Read(int frame, bool playing, const Cancelled& cancelle
     return Give(reader.Seek(frame, cancelled), true);
 }
 
+MovieFrame TwoWayReader::SeekToGoBack(int frame, const Cancelled& cancelled)
+{
+    if (reader.CanGoOnWith(frame) || before.Find(frame) || before.IsDecoding())
+        return Seek(frame, false, cancelled);
+    before.GoBackTo(frame, frame);
+    MovieFrame found = before.WaitFor(frame, cancelled);
+    if (found || (cancelled && cancelled()))
+        return Give(std::move(found), false);
+    return Give(reader.Seek(frame, cancelled), true);
+}
+
 bool TwoWayReader::CanPlayOn() const
 {
     constexpr double longestWay = 15000; // in milliseconds: the sound is kept a little longer

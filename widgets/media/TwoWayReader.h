@@ -16,6 +16,8 @@ public:
     /// As MovieReader::Seek and Read. `playing`: forwards, with the sound.
     MovieFrame Seek(int frame, bool playing, const Cancelled& cancelled);
     MovieFrame Read(int frame, bool playing, const Cancelled& cancelled);
+    /// As Seek, for playing backwards from there: the frames before it are decoded with it.
+    MovieFrame SeekToGoBack(int frame, const Cancelled& cancelled);
     /// Else a Seek is needed before the film plays on from the last frame given out.
     bool CanPlayOn() const;
 

@@ -186,8 +186,7 @@ double GetMemory()
 }
 
 /// Somebody steps back ten times a second, through films with a key frame every 250 frames, as encoders make
-/// them unasked. Once it may be waited, when the few frames at hand are used up; no other step waits, nor
-/// does the thread that asks.
+/// them unasked. The first step may wait; no other one does, nor does the thread that asks.
 void MeasureStepsBack(const char* name, const std::string& path)
 {
     using namespace std::chrono_literals;
@@ -218,8 +217,7 @@ void MeasureStepsBack(const char* name, const std::string& path)
     const auto longest = std::max_element(waits.begin(), waits.end());
     std::printf("# %s: step %d waited %.0f ms, the longest call %.1f ms, %.0f MB\n", name,
                 static_cast<int>(longest - waits.begin()) + 1, *longest, longestCall, GetMemory());
-    *longest = 0;
-    PrintAtMost(name, std::max(*std::max_element(waits.begin(), waits.end()), longestCall), "ms", 100);
+    PrintAtMost(name, std::max(*std::max_element(waits.begin() + 1, waits.end()), longestCall), "ms", 100);
 }
 
 /// Playing backwards shows every second frame, as many a second as forwards.

@@ -87,7 +87,8 @@ TEST_P(ExactFrames, GoingBackAndForthGivesEachFrame)
         const bool playing = kind == 0;
         frame += kind < 3 ? static_cast<int>(random() % 60) : kind < 8 ? 1 : -1;
         frame = std::clamp(kind == 39 ? static_cast<int>(random()) % count : frame, 0, count - 1);
-        expect(reader.Seek(frame, playing, {}), frame);
+        expect(kind == 39 && turn % 2 ? reader.SeekToGoBack(frame, {}) : reader.Seek(frame, playing, {}),
+               frame);
         ASSERT_TRUE(reader.CanPlayOn() || !playing);
         for (int next = frame + 1; next < std::min(frame + (playing ? 12 : 2), count); ++next)
             expect(reader.Read(next, playing, {}), next);
