@@ -200,6 +200,8 @@ FrameSaving::Outcome FrameSaving::SaveFrames(MovieIndex movie, const std::vector
     for (size_t done = 0; const int frame : frames) {
         TellProgress(controller, done++, frames.size());
         for (const DrawingCamera& view : GetViews(movie, frame, selection)) {
+            if (saved.Find(movie, frame, view))
+                continue;
             const std::string path = WaitForDisk(
                 [&] { return MakeSavedFrameFileName(state, entry, frame, view); }, "Saving frames...");
             if (path.empty() || !writer->WriteImage(frame, view, path))

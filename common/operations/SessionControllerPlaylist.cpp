@@ -73,10 +73,7 @@ void SessionController::HandlePlaylistReceived(const std::vector<MovieIndex>& or
 void SessionController::HandlePlaylist(const std::vector<MovieIndex>& previous,
                                        const std::vector<MovieIndex>& order, bool own)
 {
-    // First, since the windows look at the current item.
-    if (state->currentMovieIndex != MovieIndex_Invalid &&
-        !state->playList.IsMovieIndexValid(state->currentMovieIndex))
-        operations->SelectMovieAtFrame(MovieIndex_Invalid, 0);
+    bool hadFrames = false;
     for (const MovieIndex movie : Subtract(previous, order)) {
         hadFrames = hadFrames || !state->GetDisplayStore()->GetFramesWithContent(movie).empty();
         state->RemoveMovieAnnotations(movie);

@@ -1,5 +1,6 @@
 #include "common/application/SessionLife.h"
 
+#include "TestProgram.h"
 #include "common/foundations/JobQueue.h"
 #include "common/foundations/Worker.h"
 
@@ -39,6 +40,16 @@ TEST(SessionLife, QuittingEndsWaitingWorkersAndKeepsTheSettings)
     application.hasExited = false;
     App().session.Quit();
     EXPECT_FALSE(application.hasExited) << "once is enough";
+}
+
+TEST(SessionLife, TheNextSessionIsNotSavedOverTheOneThatWasClosed)
+{
+    TestProgram program(1); // no server
+    program.AddItem("film");
+    program.state->sessionFilePath = "/reviews/monday.qvj";
+    program.session.ClearSession();
+    EXPECT_EQ(program.GetItems(), "");
+    EXPECT_EQ(program.state->sessionFilePath, "");
 }
 
 TEST(SessionLife, QuittingWaitsFewSecondsForASilentDiskAndKeepsTheSettings)

@@ -255,8 +255,8 @@ TEST_F(SlowFiles, AMemberOfASequenceIsLookedForBesideTheWindow)
 {
     std::promise<void> diskAnswers = AddItemOnSlowDisk();
     state.playList.ChangeEntry(0, &MovieListEntry::UpdateSequenceCrc);
-    const std::string sequence = home / ("cut.ref" + Item(0).sequenceCrc + ".ref");
-    EXPECT_FALSE(WriteReferenceFile(controller, sequence));
+    const std::string sequence = "cut.ref" + Item(0).sequenceCrc + ".ref";
+    EXPECT_TRUE(FindSequenceMembers(controller, sequence).empty());
     diskAnswers.set_value();
     ASSERT_TRUE(WaitFor([&] { return !Item(0).fullPathFileName.empty(); }));
     EXPECT_EQ(FindSequenceMembers(controller, sequence).size(), 1u);
