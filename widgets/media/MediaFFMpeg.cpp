@@ -15,7 +15,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
 #include <utility>
+
+/// Differs once another version of the film has taken its place.
+static auto GetFileVersion(const std::string& path)
+{
+    std::error_code error;
+    return std::pair(std::filesystem::file_size(path, error), std::filesystem::last_write_time(path, error));
+}
 
 bool MediaFFMpeg::QueuedFrame::IsReady() const
 {
@@ -59,6 +67,7 @@ bool MediaFFMpeg::OpenAtRest(const std::string& path, const MediaOpenOptions& op
         if (sound)
             sound->Decode(packet, reader->GetPassage());
     };
+    const auto version = GetFileVersion(path);
     if (!reader->Open(path, GetKeys(), entry.rebuildFrameTimes)) {
         reader.reset();
         return false;
@@ -92,9 +101,10 @@ bool MediaFFMpeg::OpenAtRest(const std::string& path, const MediaOpenOptions& op
     else
         reader->GetFile().SkipSound();
     reader->Rest();
-    frames = std::make_unique<TwoWayReader>(*reader, [path, keys = GetKeys()] {
+    frames = std::make_unique<TwoWayReader>(*reader, [path, version, keys = GetKeys()] {
         auto again = std::make_unique<MovieReader>();
-        return again->Open(path, keys) ? std::move(again) : nullptr;
+        const bool isSame = GetFileVersion(path) == version; // else steps back would show other pictures
+        return isSame && again->Open(path, keys) ? std::move(again) : nullptr;
     });
     SetOpen(true);
     return true;

@@ -203,6 +203,17 @@ TEST_F(Playback, AfterManyStepsBackTheFilmPlaysOnFromThere)
     }
 }
 
+TEST_F(Playback, StepsBackStayInTheVersionThatWasOpened)
+{
+    ASSERT_TRUE(MakeFilm(home / "new.mp4", {.filters = ",negate"})); // with other numbers
+    OpenFilm({}, 200);
+    std::filesystem::rename(home / "new.mp4", home / "a.mp4");
+    for (int frame = 199; frame >= 150; --frame) {
+        film.SetCurrentFrame(frame);
+        ASSERT_TRUE(screen.WaitForFrame(frame));
+    }
+}
+
 TEST_F(Playback, PaintsOnTheGuiThreadWhenItIsToldTo)
 {
     Preferences::GetInstance()->DisableThreadedRenderer = true;
