@@ -2,6 +2,7 @@
 
 #include "common/foundations/Files.h"
 #include "common/foundations/LastCatch.h"
+#include "widgets/media/FfmpegPointers.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -22,6 +23,22 @@ static int CountFittingFrames(int64_t frameBytes)
         place == std::string::npos ? 0 : std::atoll(memory.c_str() + place + name.size()) * 1024;
     return static_cast<int>(
         std::clamp<int64_t>(available / 4 / std::max<int64_t>(frameBytes, 1), fewest, most));
+}
+
+/// In memory of its own: a decoder that plays on never gives back what its pictures have taken.
+static MovieFrame CopyPicture(MovieFrame frame)
+{
+    FramePointer copy(av_frame_alloc());
+    if (!copy)
+        return {};
+    copy->format = frame.picture->format;
+    copy->width = frame.picture->width;
+    copy->height = frame.picture->height;
+    if (av_frame_get_buffer(copy.get(), 0) < 0 || av_frame_copy(copy.get(), frame.picture.get()) < 0 ||
+        av_frame_copy_props(copy.get(), frame.picture.get()) < 0)
+        return {};
+    frame.picture = std::move(copy);
+    return frame;
 }
 
 FramesBefore::FramesBefore(std::function<std::unique_ptr<MovieReader>()> opener, int count)
@@ -111,8 +128,10 @@ int FramesBefore::GetEnd(int frame) const
 void FramesBefore::Add(const MovieFrame& frame)
 {
     const Guard guard(lock);
-    if (position != -1 && !frames.empty() && frames.rbegin()->first + 1 == frame.index)
-        Store(frame.index, frame);
+    if (position == -1 || frames.empty() || frames.rbegin()->first + 1 != frame.index)
+        return;
+    if (MovieFrame copy = CopyPicture(frame))
+        Store(frame.index, std::move(copy));
 }
 
 // -- With the lock

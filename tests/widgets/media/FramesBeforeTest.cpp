@@ -81,6 +81,26 @@ TEST(FramesBefore, WhoRestsHasTheNearestFramesReadyAndNotTheWholeFilm)
     EXPECT_EQ(opened, 1) << "before anybody has gone back";
 }
 
+TEST(FramesBefore, WhatAnotherReaderDecodedIsKeptWithoutTheMemoryOfItsDecoder)
+{
+    const TestHome home;
+    const std::string path = home / "a.mp4";
+    ASSERT_TRUE(MakeFilm(path, {.frames = 30}));
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(path, {}));
+    FramesBefore before([&] {
+        auto reader = std::make_unique<MovieReader>(2);
+        return reader->Open(path, {}) ? std::move(reader) : nullptr;
+    });
+    before.GoBackTo(9, 9);
+    ASSERT_TRUE(before.WaitFor(9, {}));
+    const MovieFrame next = film.Seek(10);
+    const long holders = next.picture.use_count();
+    before.Add(next);
+    EXPECT_EQ(ReadNumber(before.Find(10)), 10);
+    EXPECT_EQ(next.picture.use_count(), holders);
+}
+
 TEST(FramesBefore, AFilmThatCannotBeOpenedAgainIsNotWaitedFor)
 {
     FramesBefore before([] { return nullptr; });
