@@ -43,8 +43,12 @@ MovieFrame TwoWayReader::Seek(int frame, bool playing, const Cancelled& cancelle
 
 MovieFrame TwoWayReader::Read(int frame, bool playing, const Cancelled& cancelled)
 {
-    if (frame != lastGiven + 1)
-        return Seek(frame, playing, cancelled);
+    if (frame != lastGiven + 1) {
+        // Who plays backwards and turns round has not seen the last frames given out.
+        const bool isTurning = playing && frame > lastGiven && !isAtReader && CanPlayOn();
+        MovieFrame found = isTurning ? before.Find(frame) : MovieFrame();
+        return found ? Give(std::move(found), false) : Seek(frame, playing, cancelled);
+    }
     if (isAtReader || reader.CanGoOnWith(frame)) {
         if (playing)
             before.Rest();

@@ -101,6 +101,25 @@ TEST(FramesBefore, WhatAnotherReaderDecodedIsKeptWithoutTheMemoryOfItsDecoder)
     EXPECT_EQ(next.picture.use_count(), holders);
 }
 
+TEST(FramesBefore, WhoTurnsRoundAfterPlayingBackwardsPlaysOnWithoutAJump)
+{
+    const TestHome home;
+    const std::string path = home / "a.mp4";
+    ASSERT_TRUE(MakeFilm(path, {.encoding = "-c:v libx264 -g 1000 -bf 3"}));
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(path, {}));
+    TwoWayReader reader(film, [&] {
+        auto again = std::make_unique<MovieReader>(2);
+        return again->Open(path, {}) ? std::move(again) : nullptr;
+    });
+    for (int frame = 240; frame >= 200; frame -= 2)
+        ASSERT_EQ(ReadNumber(reader.Read(frame, false, {})), frame);
+    const int passage = film.GetPassage();
+    for (int frame = 217; frame < 260; ++frame) // the one before was on the screen
+        ASSERT_EQ(ReadNumber(reader.Read(frame, true, {})), frame);
+    EXPECT_EQ(film.GetPassage(), passage);
+}
+
 TEST(FramesBefore, AFilmThatCannotBeOpenedAgainIsNotWaitedFor)
 {
     FramesBefore before([] { return nullptr; });
