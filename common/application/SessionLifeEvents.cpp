@@ -356,6 +356,8 @@ void SessionLife::OnRoomJoined(const std::string& room)
 void SessionLife::OnRoomNotFound(const std::string& jid)
 {
     const std::string room = jid.substr(0, jid.find('/'));
+    if (room == roomToJoin && TakeBackNewRoom("Please try again."))
+        return;
     if (login != Login::None)
         return Fail("Sorry, this session no longer exists.",
                     "Please ask the host of the session for a new key.");

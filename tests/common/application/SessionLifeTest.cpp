@@ -8,17 +8,27 @@
 
 #include <future>
 
-TEST(SessionLife, QuittingEndsWaitingWorkersAndKeepsTheSettings)
+/// Somebody quits who has changed the volume and downloaded a film for this run.
+class Quitting : public testing::Test
 {
+protected:
+    Quitting()
+    {
+        GuiQueue::Start(nullptr);
+        App().preferences.Load(store);
+        home.Put("downloads/film.mov", "film");
+        App().temporaryDownloads.Open(GetUserDataFolder());
+        App().temporaryDownloads.Add(home / "downloads/film.mov");
+        App().preferences->Volume = 0.5f;
+    }
+
     const TestHome home;
     StubApplication application;
-    GuiQueue::Start(nullptr);
-    MemoryStore store({{"DefaultDownloadFolder", home / "downloads"}});
-    App().preferences.Load(store);
-    home.Put("downloads/film.mov", "film");
-    App().temporaryDownloads.Open(GetUserDataFolder());
-    App().temporaryDownloads.Add(home / "downloads/film.mov");
+    MemoryStore store{{{"DefaultDownloadFolder", home / "downloads"}}};
+};
 
+TEST_F(Quitting, EndsWaitingWorkersAndKeepsTheSettings)
+{
     std::atomic<bool> isAsking = false;
     std::atomic<int> answer = -1;
     Worker worker;
@@ -28,7 +38,6 @@ TEST(SessionLife, QuittingEndsWaitingWorkersAndKeepsTheSettings)
     });
     while (!isAsking)
         std::this_thread::yield();
-    App().preferences->Volume = 0.5f;
     App().session.Quit();
     worker.Join();
     EXPECT_EQ(answer, 0) << "not run";
@@ -52,21 +61,12 @@ TEST(SessionLife, TheNextSessionIsNotSavedOverTheOneThatWasClosed)
     EXPECT_EQ(program.state->sessionFilePath, "");
 }
 
-TEST(SessionLife, QuittingWaitsFewSecondsForASilentDiskAndKeepsTheSettings)
+TEST_F(Quitting, WaitsFewSecondsForASilentDiskAndKeepsTheSettings)
 {
-    const TestHome home;
-    StubApplication application;
-    GuiQueue::Start(nullptr);
-    MemoryStore store({{"DefaultDownloadFolder", home / "downloads"}});
-    App().preferences.Load(store);
-    home.Put("downloads/film.mov", "film");
-    App().temporaryDownloads.Open(GetUserDataFolder());
-    App().temporaryDownloads.Add(home / "downloads/film.mov");
     std::promise<void> diskAnswers;
     JobQueue& closing = *new JobQueue(1);
     closing.Add([answered = diskAnswers.get_future().share()] { answered.wait(); });
     App().session.GetTimeToEnd(); // a step before has used half of the time
-    App().preferences->Volume = 0.5f;
     App().session.Quit();
     EXPECT_EQ(store.texts.at("Volume"), "0.5");
     EXPECT_FALSE(std::filesystem::exists(home / "downloads/film.mov"));
