@@ -16,15 +16,15 @@
 #include <algorithm>
 #include <cmath>
 
-static constexpr uint32_t items = 1000;
+static constexpr int items = 1000;
 static constexpr int strokePoints = 100;
 
 static SessionSnapshot MakeLongReview(const TestHome& home)
 {
     SessionSnapshot session;
-    for (uint32_t index = 0; index < items; ++index) {
+    for (int index = 0; index < items; ++index) {
         const std::string name = "shot_" + std::to_string(index) + ".mov";
-        home.Put("films/" + name, "1920 1080 100");
+        home.Put("films/" + name, "1920 1080 100 " + std::to_string(index)); // equal films would be one item
         MovieListEntry movie;
         movie.movieIndex = MovieIndex::FromNumber(index);
         movie.SetFullPath(home / ("films/" + name));
@@ -55,10 +55,10 @@ void MeasureSessionFiles()
         Stopwatch whole;
         operations.OpenSessionFile(path);
         double longest = whole.GetElapsedMs() - reading;
-        for (bool more = true; more;) {
+        while (state.playList.GetPlayListSize() < items && whole.GetElapsedMs() < 60'000) {
             const Stopwatch step;
-            more = GuiQueue::RunNext();
-            longest = std::max(longest, step.GetElapsedMs());
+            if (GuiQueue::RunNext())
+                longest = std::max(longest, step.GetElapsedMs());
         }
         opened = std::min(opened, whole.GetElapsedMs());
         longestStep = std::min(longestStep, longest);
