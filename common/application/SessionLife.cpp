@@ -301,8 +301,7 @@ void SessionLife::Disconnect()
     login = Login::None;
     newKeyPending = false;
     newKey.clear();
-    roomToJoin.clear();
-    lockGuests.reset();
+    awaitedRoom.reset();
     if (manager) { // what it shows belongs to the connection
         manager->HideSessionManager();
         manager->ClearSessions();
@@ -475,8 +474,8 @@ bool SessionLife::EnterSession(const std::string& key)
 
 void SessionLife::CreateSession(const std::string& name, bool guestsLocked)
 {
-    lockGuests = guestsLocked;
-    CreateRoom(name);
+    awaitedRoom = {StringToLower(std::exchange(newKey, "") + "@" + newKeyHost), true, name, guestsLocked};
+    communication.JoinSessionRoom(awaitedRoom->address, name.empty() ? "Untitled" : name, GetClientId());
 }
 
 void SessionLife::RequestNewSessionKey()

@@ -95,7 +95,7 @@ public:
 
     /// The key as somebody typed it. False when the log-in that its session wants was given up.
     bool EnterSession(const std::string& key);
-    /// With the content of the ended session. `guestsLocked`: they can neither control nor draw.
+    /// With what the open session holds. `guestsLocked`: guests can neither control nor draw.
     void CreateSession(const std::string& name, bool guestsLocked);
     void RequestNewSessionKey();
     bool HasNewSessionKey() const { return !newKey.empty(); }
@@ -120,7 +120,6 @@ private:
     bool Connect(Login kind, const UserPassword& newAccount);
     void ConfigureConnection();
     std::string GetConnectingText() const;
-    void CreateRoom(const std::string& name);
     void LeaveRoom();
     void ResetRights();
     void RemoveContent();
@@ -144,6 +143,7 @@ private:
     void OnRoomNotFound(const std::string& jid);
     void OnRoomDestroyed(const std::string& room);
     bool IsOpenRoom(const std::string& room) const;
+    bool IsAwaited(const std::string& room) const { return awaitedRoom && awaitedRoom->address == room; }
     bool HasAccount() const { return IsConnected() && loggedInAs == Login::Account; }
     void Fail(const std::string& header, const std::string& message);
     bool TakeBackNewRoom(const std::string& reason);
@@ -173,10 +173,13 @@ private:
     std::string keyToJoin;          ///< as a guest
     std::string newKey, newKeyHost; ///< granted by the server and not yet used
     bool newKeyPending = false;
-    std::string roomToJoin;         ///< asked for and not yet joined
-    bool createsRoom = false;       ///< it is a new one, for the session as it is
-    std::string newRoomName;        ///< the session takes it with the room
-    std::optional<bool> lockGuests; ///< in the room that is created next
+    struct AwaitedRoom {
+        std::string address;
+        bool isNew = false;        ///< made by this client for the session as it is
+        std::string name;          ///< of a new one: the session takes it with the room
+        bool guestsLocked = false; ///< likewise
+    };
+    std::optional<AwaitedRoom> awaitedRoom; ///< asked for and not yet joined
     std::vector<std::shared_ptr<void>> connections;
     bool isHandlingUri = false;
 };

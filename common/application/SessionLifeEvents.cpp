@@ -141,6 +141,7 @@ void SessionLife::OnConnectionLost()
 {
     loggedInAs = Login::None;
     newKeyPending = false;
+    awaitedRoom.reset();
     if (manager)
         manager->ShowDisconnected();
     if (login != Login::None) {
@@ -178,10 +179,8 @@ void SessionLife::OnSessionHostFound(const std::string& key, const std::string& 
 {
     if (keyToJoin.empty() || StringToLower(key) != keyToJoin)
         return;
-    keyToJoin.clear();
-    createsRoom = false;
-    roomToJoin = StringToLower(key + "@" + host);
-    communication.JoinSessionRoomQuietly(roomToJoin, GetClientId());
+    awaitedRoom = {StringToLower(key + "@" + host)};
+    communication.JoinSessionRoomQuietly(awaitedRoom->address, GetClientId());
 }
 
 void SessionLife::OnNewSessionKey(const std::string& key, const std::string& host)
@@ -192,28 +191,19 @@ void SessionLife::OnNewSessionKey(const std::string& key, const std::string& hos
     if (manager)
         manager->ResetAlreadyRunning();
     if (login == Login::Account)
-        CreateRoom(controller->GetState()->subject);
-}
-
-void SessionLife::CreateRoom(const std::string& name)
-{
-    createsRoom = true;
-    newRoomName = name;
-    roomToJoin = StringToLower(std::exchange(newKey, "") + "@" + newKeyHost);
-    communication.JoinSessionRoom(roomToJoin, name.empty() ? "Untitled" : name, GetClientId());
+        CreateSession(controller->GetState()->subject, false);
 }
 
 /// The room that was to be made is refused. What was to go there stays as it is.
 bool SessionLife::TakeBackNewRoom(const std::string& reason)
 {
-    if (roomToJoin.empty() || !createsRoom)
+    if (!awaitedRoom || !awaitedRoom->isNew)
         return false;
     const std::string header = "Sorry, the session could not be created.";
-    roomToJoin.clear();
+    awaitedRoom.reset();
     if (login != Login::None) {
         Fail(header, reason);
     } else {
-        lockGuests.reset();
         RequestNewSessionKey(); // the former one is used up
         manager->ShowRefusal(header, reason);
     }
@@ -224,7 +214,7 @@ void SessionLife::OnSessionKeyNotFound()
 {
     if (TakeBackNewRoom("Please try again."))
         return;
-    roomToJoin.clear();
+    awaitedRoom.reset();
     if (login != Login::None)
         Fail("Sorry, you entered an invalid session key.", "Please check that you have the correct key.");
     else if (manager)
@@ -235,7 +225,7 @@ void SessionLife::OnSessionFull()
 {
     if (TakeBackNewRoom("All seats of your account are in use."))
         return;
-    roomToJoin.clear();
+    awaitedRoom.reset();
     if (login != Login::None)
         Fail("Sorry, this session is full.", "Please ask the host of the session for a place.");
     else if (manager)
@@ -265,13 +255,13 @@ void SessionLife::OnAccountExpired()
 /// For a reason of the service's own, which is all that there is to tell.
 void SessionLife::OnRequestRefused(const std::string& room, const std::string& reason)
 {
-    if (!room.empty() && room != roomToJoin)
+    if (!room.empty() && !IsAwaited(room))
         return; // it has let the user in before
     const std::string details = reason.empty() ? "Please try again." : "The server says: " + reason;
     if (TakeBackNewRoom(details))
         return;
     const std::string header = "Sorry, the server has refused the session.";
-    roomToJoin.clear();
+    awaitedRoom.reset();
     newKeyPending = newKeyPending && !room.empty();
     if (login != Login::None)
         Fail(header, details);
@@ -305,9 +295,9 @@ void SessionLife::OnSessionRunning()
 
 void SessionLife::OnRoomJoined(const std::string& room)
 {
-    if (room != roomToJoin)
+    if (!IsAwaited(room))
         return; // joined before: it comes again with later presences
-    roomToJoin.clear();
+    const AwaitedRoom joined = *std::exchange(awaitedRoom, std::nullopt);
     login = Login::None;
     BusyBox().Close();
     controller->GetView().EndLoginDialog(ISessionView::LoginEnd::Connecting);
@@ -315,9 +305,9 @@ void SessionLife::OnRoomJoined(const std::string& room)
         manager->HideSessionManager();
 
     SessionState& state = *controller->GetState();
-    if (!createsRoom || !state.isOwner)
+    if (!joined.isNew || !state.isOwner)
         controller->SetSessionAddress(NewOfflineRoom()); // the room before shall not hear of what follows
-    if (!createsRoom) // the room's history tells all that its session holds
+    if (!joined.isNew) // the room's history tells all that its session holds
         RemoveContent();
     else if (!state.isOwner) // lent by the creator of the session before, not given away
         controller->GetOperations().WithdrawEncryptedMedia();
@@ -327,19 +317,19 @@ void SessionLife::OnRoomJoined(const std::string& room)
     state.ownUserId.Set(communication.UserIdForGroupChatId(room));
     controller->SetSessionAddress(room);
     state.phase = SessionPhase::Entering;
-    state.isOwner = createsRoom;
+    state.isOwner = joined.isNew;
     ResetRights();
-    if (createsRoom) {
-        state.subject = newRoomName;
-        if (const std::optional<bool> locked = std::exchange(lockGuests, std::nullopt)) {
-            controller->SetGuestControl(!*locked);
-            controller->SetDrawingControl(!*locked);
+    if (joined.isNew) {
+        state.subject = joined.name;
+        if (joined.guestsLocked) {
+            controller->SetGuestControl(false);
+            controller->SetDrawingControl(false);
         }
         controller->GetOperations().SendSessionToRoom();
     }
     // Guests know the session by the key that they have typed, which may stand for that of the room.
     const GuestAuthenticationManager& managed = GuestAuthenticationManager::GetInstance();
-    const bool isManaged = !createsRoom && StringToLower(managed.GetResult()) == state.sessionKey;
+    const bool isManaged = !joined.isNew && StringToLower(managed.GetResult()) == state.sessionKey;
     if (isManaged)
         state.sessionKey = managed.GetCheckedSessionKey();
 
@@ -347,7 +337,7 @@ void SessionLife::OnRoomJoined(const std::string& room)
     if (name.empty() && isManaged)
         name = App().preferences->LastGuestAuthenticationUserName;
     if (name.empty())
-        name = createsRoom ? account.user : "Guest";
+        name = joined.isNew ? account.user : "Guest";
     const uint32_t colour = App().preferences->LineColour;
     controller->GetOperations().SetUserInfo(name, colour);
     controller->FinaliseSessionSetup(room);
@@ -356,12 +346,12 @@ void SessionLife::OnRoomJoined(const std::string& room)
 void SessionLife::OnRoomNotFound(const std::string& jid)
 {
     const std::string room = jid.substr(0, jid.find('/'));
-    if (room == roomToJoin && TakeBackNewRoom("Please try again."))
+    if (IsAwaited(room) && TakeBackNewRoom("Please try again."))
         return;
     if (login != Login::None)
         return Fail("Sorry, this session no longer exists.",
                     "Please ask the host of the session for a new key.");
-    if (!roomToJoin.empty() && room == roomToJoin)
+    if (IsAwaited(room))
         return OnSessionKeyNotFound(); // chosen in the list of sessions, and closed at that moment
     if (!IsOpenRoom(room))
         return;
@@ -373,7 +363,7 @@ void SessionLife::OnRoomNotFound(const std::string& jid)
 /// The controller has told the user already. With an account they can go on from the list of their sessions.
 void SessionLife::OnRoomDestroyed(const std::string& room)
 {
-    if (!roomToJoin.empty() && room == roomToJoin)
+    if (IsAwaited(room))
         return OnRoomNotFound(room); // while it was being entered
     const bool wasOpen = !IsOffline() && controller->GetSessionAddress() == room;
     if (wasOpen && !quitting && HasAccount())
