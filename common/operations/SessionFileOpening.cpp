@@ -113,6 +113,8 @@ void ForgetFileIndexes(OrderedMovieList& playList)
 
 /// For so many milliseconds items are added before the window has its turn again.
 constexpr double stepTime = 20;
+/// So many between two requests for numbers.
+constexpr double requestPause = 1000;
 
 } // namespace
 
@@ -175,6 +177,7 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
         ReadAhead();
     if (isWhole)
         state.ForgetWorkSince(before);
+    lastRequest = 0; // the first are there at once
     AddItems(stepTime);
     return content.result;
 }
@@ -246,8 +249,12 @@ void SessionFileOpening::AddItems(double milliseconds)
             annotations.resize(result.addedEntries.size(), std::make_shared<MovieAnnotations>());
         }
     }
-    if (!result.addedEntries.empty())
-        controller.GetOperations().RegisterMovies(result.addedEntries, annotations);
+    for (size_t i = 0; i < result.addedEntries.size(); ++i) {
+        state.playList.AddPendingEntry(result.addedEntries[i], annotations[i]);
+        unnumbered.insert(result.addedEntries[i].registrationSerial);
+    }
+    if (items.empty() || Stopwatch::NowMs() - lastRequest >= requestPause)
+        RequestNumbers();
     if (isWhole)
         state.ForgetWorkSince(before);
     if (!items.empty() && !isWaiting)
@@ -301,6 +308,22 @@ void SessionFileOpening::AddItem(AddMoviesResult& result,
         });
 }
 
+void SessionFileOpening::RequestNumbers()
+{
+    const std::set<int> serials = std::exchange(unnumbered, {});
+    std::vector<MovieListEntry> entries;
+    for (const OrderedMovieList::PendingEntry& waiting : state.playList.CopyPendingEntries())
+        if (serials.contains(waiting.entry.registrationSerial)) // else its room was closed meanwhile
+            entries.push_back(waiting.entry);
+    if (entries.empty())
+        return;
+    lastRequest = Stopwatch::NowMs();
+    if (state.IsInRoom())
+        controller.GetSender().SendRegisterMoviesV13(controller.GetSessionAddress(), entries);
+    else
+        controller.GetOperations().SetupWaitingItems();
+}
+
 void SessionFileOpening::Finish()
 {
     AddItems(std::numeric_limits<double>::infinity());
@@ -309,5 +332,6 @@ void SessionFileOpening::Finish()
 void SessionFileOpening::Forget()
 {
     items.clear();
+    unnumbered.clear();
     reading.ClearPending();
 }

@@ -9,6 +9,7 @@
 #include <deque>
 #include <future>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -18,7 +19,8 @@ struct AddMoviesResult;
 struct MovieAnnotations;
 
 /// Adds the contents of session files to the session. Of a large file only the first items are there at once;
-/// the main loop adds the others, while the window goes on. GUI thread.
+/// the main loop adds the others, while the window goes on. They get their numbers many at a time: for
+/// everybody in the session each announcement brings the whole order. GUI thread.
 class SessionFileOpening
 {
 public:
@@ -37,12 +39,15 @@ private:
     bool IsNextReady(const AddMoviesResult& result, double milliseconds);
     void AddItems(double milliseconds);
     void AddItem(AddMoviesResult& result, std::vector<std::shared_ptr<MovieAnnotations>>& annotations);
+    void RequestNumbers();
 
     SessionController& controller;
     SessionState& state;
     std::deque<Item> items;                  ///< still to be added
     std::shared_ptr<const SavedMedia> media; ///< that the session does not know yet
     bool isWhole = false;                    ///< and so nothing has to be saved of what the file brings
+    std::set<int> unnumbered;                ///< serials of new items that no number was asked for yet
+    double lastRequest = 0;                  ///< for numbers
     JobQueue reading{1};
     PostedCall next;
 };

@@ -121,6 +121,29 @@ TEST_F(SessionFiles, LargeOnesComeInSteps)
     EXPECT_EQ(hasty.State().playList.GetPlayListSize(), 3);
 }
 
+/// Each announcement brings the whole order, which everybody has to go through.
+TEST_F(SessionFiles, LargeOnesAreAnnouncedInFewLines)
+{
+    constexpr int count = 40;
+    SessionSnapshot large;
+    for (int film = 0; film < count; ++film) {
+        const std::string name = std::to_string(film) + "x.mov";
+        home.Put(name, "64 48 100 " + name);
+        large.movies.emplace_back().SetFullPath(home / name);
+    }
+    home.Put("large.qvj", WriteSessionXml(large));
+    session.probe.onProbe = [] { // each film takes a step of its own
+        for (const Stopwatch slow; slow.GetElapsedMs() < 21;) {
+        }
+    };
+    ASSERT_EQ(operations.OpenSessionFile(home / "large.qvj"), SessionFileResult::Read);
+    EXPECT_EQ(Sent().size(), 1u) << "the first one at once";
+    RunQueue();
+    EXPECT_FALSE(operations.IsOpening());
+    EXPECT_EQ(state.playList.CopyPendingEntries().size(), size_t(count));
+    EXPECT_LT(Sent().size(), size_t(count / 2)) << "about one a second";
+}
+
 TEST_F(SessionFiles, TheOthersHearWhatTheyBring)
 {
     ASSERT_EQ(operations.OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
@@ -333,6 +356,7 @@ TEST_F(SessionFiles, AllWorkLeavesTheSessionUnsavedAndLookingDoesNot)
         {Unsaved, "MOVIE_USERDATA;1;\"take+3\""},
         {Unsaved, "SESSION_USERDATA;\"day+3\""},
         {Saved, "MOVIE_USERDATA;1;\"take+3\""}, // once more
+        {Saved, "MOVIE_HANDLE;1;2;3"},
         {Saved, "MOVIE_ZOOM;1;0.5;0.5;0.5"},
         {Saved, "FLIPFLOP_MOVIE;1;1;0"},
         {Saved, "MOVIE_LOCATED;1"},
