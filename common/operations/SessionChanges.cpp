@@ -119,8 +119,8 @@ void ChangePlayRange(SessionController& controller, MovieIndex movie, int in, in
 
 void ChangeHandles(SessionController& controller, MovieIndex movie, int in, int out)
 {
-    controller.GetState()->SetMovieHandles(movie, in, out);
-    controller.GetView().OnSessionChange(SessionChange::Handles);
+    if (controller.GetState()->SetMovieHandles(movie, in, out)) // every new item tells that it has none
+        controller.GetView().OnSessionChange(SessionChange::Handles);
 }
 
 bool ChangeLink(SessionController& controller, MovieIndex movie, const std::string& linkedHash)

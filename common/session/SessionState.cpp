@@ -97,9 +97,12 @@ int SessionState::GetPlayedFrame(bool looping) const
     return playback.GetFrame(*item, looping);
 }
 
-void SessionState::SetMovieHandles(MovieIndex movieIndex, int inHandle, int outHandle)
+bool SessionState::SetMovieHandles(MovieIndex movieIndex, int inHandle, int outHandle)
 {
-    playList.ChangeEntry(movieIndex, [&](MovieListEntry& entry) {
+    const LockedEntry item = playList.GetLockedEntry(movieIndex);
+    if (item->inHandle == inHandle && item->outHandle == outHandle)
+        return false;
+    return playList.ChangeEntry(movieIndex, [&](MovieListEntry& entry) {
         entry.inHandle = inHandle;
         entry.outHandle = outHandle;
     });

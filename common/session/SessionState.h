@@ -128,7 +128,7 @@ public:
     bool AllMoviesLocated() const;
 
     // Nothing happens for an item that is not there.
-    void SetMovieHandles(MovieIndex movieIndex, int inHandle, int outHandle);
+    bool SetMovieHandles(MovieIndex movieIndex, int inHandle, int outHandle); ///< false when nothing changes
     void SetMoviePlayRange(MovieIndex movieIndex, int inFrame, int outFrame, bool playOnlyRange);
     void SetMovieUserData(MovieIndex movieIndex, const std::string& text);
 

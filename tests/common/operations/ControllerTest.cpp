@@ -43,6 +43,8 @@ TEST_F(Controller, LooksAtItemsAsTheOthersDo)
     EXPECT_EQ(item.GetLastPlayFrame(), 9);
     EXPECT_EQ(item.userData, "shot 7");
     EXPECT_EQ(std::ranges::count(view.changes, SessionChange::Mask), 1);
+    Say("MOVIE_HANDLE;1;-1;-1"); // a new item has none: nobody's sequence has to be put together again
+    EXPECT_EQ(std::ranges::count(view.changes, SessionChange::Handles), 1);
     Say("MOVIE_MASK_V21;1;0;1;0.5;16;9;0.5;0.5;0.5"); // not the shown one
     EXPECT_EQ(std::ranges::count(view.changes, SessionChange::Mask), 1);
 }
