@@ -11,7 +11,6 @@
 #include "common/session/ItemName.h"
 #include "common/session/SessionState.h"
 
-#include <algorithm>
 #include <optional>
 
 namespace
@@ -165,25 +164,11 @@ void ApplyPlaylist(ReceivedLine& line)
     Signals().PlaylistReceived(line.room, line.Read<std::vector<MovieIndex>>(), line.own);
 }
 
-/// The last line about a group holds. When somebody else's comes while an own one is under way, neither knows of
-/// the other: then the group gets once more what this client has brought, or it would lose one of the two.
 void ApplySetPlaylistGroup(ReceivedLine& line)
 {
     line.Read<int>();
     const auto name = line.Read<std::string>();
-    auto movies = line.Read<std::vector<MovieIndex>>();
-    const bool ownFollows = line.AreOwnLinesUnderWay();
-    if (line.IsEcho() || (ownFollows && line.IsOwnAndNew()))
-        return;
-    const size_t count = movies.size();
-    if (ownFollows)
-        for (const MovieIndex movie : line.state.playList.GetGroupMovieIndexes(name, true))
-            if (line.state.playList.GetLockedEntry(movie)->addedLocally &&
-                std::ranges::find(movies, movie) == movies.end())
-                movies.push_back(movie);
-    Signals().SetPlaylistGroup(line.room, name, movies);
-    if (movies.size() > count)
-        SessionSender(line.communication).SendSetPlaylistGroup(line.room, name, movies);
+    Signals().SetPlaylistGroup(line.room, name, line.Read<std::vector<MovieIndex>>());
 }
 
 void ApplyMovieRelocate(ReceivedLine& line)

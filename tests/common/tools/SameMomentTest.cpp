@@ -50,11 +50,11 @@ struct Review {
             AddFilm(ann);
         Settle();
     }
-    void AddFilm(Person& person, const std::vector<std::string>& groups = {})
+    void AddFilm(Person& person)
     {
         const std::string name = "film" + std::to_string(films++) + ".mov";
         home.Put(name, "64 36 100 " + name);
-        person.operations.AddMovies(home / name, {}, groups);
+        person.operations.AddMovies(home / name, {}, {});
     }
     /// Everything arrives; at the room first what Ann has under way, then Ben's.
     void Settle()
@@ -237,7 +237,7 @@ private:
         case 10:
             return person.controller.SetExportingEncryptedMediaLocked(Below(2));
         default:
-            return Below(2) ? person.controller.GetOperations().RemoveMovie(movie) : review.AddFilm(person, {group});
+            return Below(2) ? person.controller.GetOperations().RemoveMovie(movie) : review.AddFilm(person);
         }
     }
 
@@ -354,22 +354,6 @@ TEST_F(SameMoment, ALateEchoDropsNoMemberOfAGroup)
     ann.operations.AddMovieToGroup("day", 2);
     review.ExpectAgreement();
     EXPECT_EQ(review.ben.state.playList.GetGroupMovieIndexes("day", false), (MovieIndexes{0, 1, 2}));
-}
-
-TEST_F(SameMoment, TwoPeopleBringFilmsIntoOneGroup)
-{
-    Review review(home);
-    review.ann.operations.AddPlaylistGroup("day");
-    review.Settle();
-    for (int film = 0; film < 4; ++film) // the next ones, while the first are still being put there
-        for (Person* const person : {&review.ann, &review.ben}) {
-            review.AddFilm(*person, {"day"});
-            person->SendOne();
-            person->HearOne();
-            person->HearOne();
-        }
-    review.ExpectAgreement();
-    EXPECT_EQ(review.cy.state.playList.GetGroupMovieIndexes("day", true).size(), 8u);
 }
 
 TEST_F(SameMoment, ClearingTakesWhatTheRoomHadBeforeItAndNothingElse)
