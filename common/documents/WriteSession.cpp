@@ -118,7 +118,9 @@ void WriteView(XmlWriter& xml, const MovieListEntry& movie)
         WritePair(xml, "center", "x", zoom.centreX, "y", zoom.centreY);
         xml.Close();
     }
-    const AspectRatioModifiers aspect = movie.aspectRatioModifiers.Copy();
+    AspectRatioModifiers aspect = movie.aspectRatioModifiers.Copy();
+    if (!aspect.enabled) // the file has no place for the switch: it says what is seen
+        aspect = {.applyToAllMovies = aspect.applyToAllMovies};
     if (aspect != AspectRatioModifiers()) {
         xml.Open("pixelRatio");
         if (aspect.applyToAllMovies)

@@ -171,6 +171,16 @@ TEST(SessionFile, IsReadBackTheSame)
         std::setlocale(LC_ALL, "C");
 }
 
+TEST(SessionFile, APixelRatioThatIsSwitchedOffStaysOff)
+{
+    SessionSnapshot session;
+    MovieListEntry& movie = session.movies.emplace_back(Movie(0, "/a.mov"));
+    movie.aspectRatioModifiers = {.sourceWidth = 2, .enabled = false};
+    const SessionFileContent content = Read(WriteSessionXml(session));
+    ASSERT_EQ(content.items.size(), 1u);
+    EXPECT_EQ(*content.items[0].options.aspectRatio, AspectRatioModifiers());
+}
+
 TEST(SessionFile, ComparedItemsAreWrittenLastButKeepTheirPlaces)
 {
     for (int compared = 0; compared < 16; ++compared) { // each of four items is, or is not
