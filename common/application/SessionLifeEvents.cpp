@@ -298,7 +298,7 @@ void SessionLife::OnRoomJoined(const std::string& room)
     if (!IsAwaited(room))
         return; // joined before: it comes again with later presences
     const AwaitedRoom joined = *std::exchange(awaitedRoom, std::nullopt);
-    login = Login::None;
+    const bool wasOffline = std::exchange(login, Login::None) != Login::None;
     BusyBox().Close();
     controller->GetView().EndLoginDialog(ISessionView::LoginEnd::Connecting);
     if (manager)
@@ -309,7 +309,7 @@ void SessionLife::OnRoomJoined(const std::string& room)
         controller->SetSessionAddress(NewOfflineRoom()); // the room before shall not hear of what follows
     if (!joined.isNew) // the room's history tells all that its session holds
         RemoveContent();
-    else if (!state.isOwner) // lent by the creator of the session before, not given away
+    else if (!state.isOwner || wasOffline) // lent by the creator of the session before, not given away
         controller->GetOperations().WithdrawEncryptedMedia();
     // Those who are there already were announced before.
     std::erase_if(state.participants,

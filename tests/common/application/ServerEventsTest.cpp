@@ -294,6 +294,23 @@ TEST_F(LogIn, EncryptedMediaOfSomebodyElseStaysOutOfAnOwnRoom)
     EXPECT_EQ(goOnInOwnRoom("key@rooms", "third"), "");
 }
 
+/// An export has taken the guest off line with what they were lent.
+TEST_F(LogIn, EncryptedMediaThatAGuestTookAlongStaysOutOfTheirOwnRoom)
+{
+    Say({loggedIn, found, {Event::RoomJoined, "key@rooms"}});
+    ASSERT_TRUE(program.session.JoinAsGuest("key"));
+    program.state->playList.AddRemoteMovies({{-1, "a.mov", "", 0}});
+    program.state->playList.SetPlayList({0});
+    MovieListEntry& item = StoredItem(program.state->playList, 0);
+    item.mediaKind = MediaKind_EncryptedMovie;
+    item.SetFullPath("/a.mov");
+    program.state->encryptionKeys.Set({"a", "b"});
+    program.session.LeaveSession(false);
+    Say({loggedIn, granted, {Event::RoomJoined, "newkey@rooms"}});
+    ASSERT_TRUE(program.session.LogIn("a", "b"));
+    EXPECT_EQ(item.fullPathFileName + program.state->encryptionKeys.Copy().cipherKey, "");
+}
+
 TEST_F(LogIn, AConnectionThatEndsUnderAnOpenSessionIsShown)
 {
     Say({loggedIn, granted, {Event::RoomJoined, "newkey@rooms"}});
@@ -308,6 +325,19 @@ TEST_F(LogIn, WaitsForTheFilesThatAreBeingAdded)
     Say({loggedIn, granted, {Event::RoomJoined, "newkey@rooms"}});
     ASSERT_TRUE(program.session.LogIn("a", "b"));
     EXPECT_EQ(program.GetItems(), "last ");
+}
+
+TEST_F(LogIn, FilesThatAreStillBeingAddedStayOutOfTheNextSession)
+{
+    Say({loggedIn, granted, {Event::RoomJoined, "newkey@rooms"}});
+    ASSERT_TRUE(program.session.LogIn("a", "b"));
+    App().communication.HandleServerEvent({Event::RoomDestroyed, "newkey@rooms"});
+    program.view.finishAdding = [&] { program.AddItem("last"); };
+    program.session.EnterSession("KEY");
+    EXPECT_EQ(program.GetItems(), "last ");
+    App().communication.HandleServerEvent(found);
+    App().communication.HandleServerEvent({Event::RoomJoined, "key@rooms"});
+    EXPECT_EQ(program.GetItems(), "");
 }
 
 TEST_F(LogIn, TheRightToExportEndsWithItsRoom)
