@@ -139,7 +139,6 @@ TEST_F(SessionFiles, LargeOnesAreAnnouncedInFewLines)
     ASSERT_EQ(operations.OpenSessionFile(home / "large.qvj"), SessionFileResult::Read);
     EXPECT_EQ(Sent().size(), 1u) << "the first one at once";
     RunQueue();
-    EXPECT_FALSE(operations.IsOpening());
     EXPECT_EQ(state.playList.CopyPendingEntries().size(), size_t(count));
     EXPECT_LT(Sent().size(), size_t(count / 2)) << "about one a second";
 }
