@@ -103,7 +103,6 @@ struct MovieListEntry {
     bool enableFlop = false;              ///< mirrored top to bottom
     float cameraPitch = 0, cameraYaw = 0; ///< the 360-degree view: the horizontal and the vertical angle
     bool notice360Dismissed = false;
-    bool inPlayAllSequence = false;
     ItemRecord<AspectRatioModifiers> aspectRatioModifiers;
     ItemRecord<MovieMask> movieMask;
     ItemRecord<ZoomState> zoomState;

@@ -59,10 +59,6 @@ void MediaHolder::OpenBoth(const MediaRequest& request, MovieListEntry& entry, b
     primary = open(request.path, entry, false);
     if (!IsOpen())
         return;
-    const auto join = [](MovieListEntry& film) { film.inPlayAllSequence = true; };
-    for (const MovieIndex film : GetSequenceParts().GetMovieIndexes())
-        if (request.playList)
-            request.playList->ChangeEntry(film, join, EntryChange::Incidental);
     if (!request.secondPath.empty() && request.secondEntry)
         secondary = open(request.secondPath, *request.secondEntry, true);
     screen.RequestRedraw();

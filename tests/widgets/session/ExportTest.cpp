@@ -195,7 +195,6 @@ TEST_F(Export, ASequencePlaysItsMembersAndSavesTheFrameOfOne)
     playList.SetPlayList({0, 1, 2});
     controller->SelectMovieAtFrame(2, 7);
     ASSERT_TRUE(WaitFor([this] { return frame->GetFrameCount() == 15 && frame->GetCurrentFrame() == 7; }));
-    EXPECT_TRUE(playList.GetEntry(0).inPlayAllSequence && playList.GetEntry(1).inPlayAllSequence);
     frame->RunCommand(Command_SaveCurrentFrame);
     EXPECT_TRUE(HasColour(Exported("bars0_mov.00003.jpg"), 0, 0.5, 0.1, {108, 0, 0}));
     controller->GetOperations().SetMovieHandles(0, 0, 4);
