@@ -109,15 +109,16 @@ std::vector<std::string> ScriptRun::GetArguments() const
 
 std::string RunUserScripts(const std::vector<UserScript>& scripts, const ScriptRun& run, IBusyBox& busyBox)
 {
-    std::string failure;
+    std::string failures;
     for (const UserScript& script : scripts) {
         const auto scope = DebugLogScope::RunningScriptScope(script);
         const auto wait = std::make_shared<ScriptWait>(busyBox);
         const std::string error = LaunchUserScript(script, run, [wait] { wait->OnScriptEnded(); });
         if (!error.empty())
-            failure = "The script \"" + script.GetName() + "\" could not be started: " + error + ".";
+            failures += (failures.empty() ? "" : " ") +
+                        ("The script \"" + script.GetName() + "\" could not be started: " + error + ".");
         else if (script.IsBlocking())
             wait->Show(script.GetName());
     }
-    return failure;
+    return failures;
 }

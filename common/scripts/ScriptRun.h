@@ -27,6 +27,6 @@ struct ScriptRun {
 };
 
 /// Starts the scripts in their order, and tells the log. After a blocking one the user waits in the busy box
-/// until it has ended, so anything may have happened by the time this returns. The text says which script
+/// until it has ended, so anything may have happened by the time this returns. The text says which scripts
 /// could not be started, and why; it is empty when all have been. GUI thread.
 std::string RunUserScripts(const std::vector<UserScript>& scripts, const ScriptRun& run, IBusyBox& busyBox);

@@ -167,9 +167,12 @@ TEST_F(ScriptRunTest, ACharacterThatComesInTwoPartsStaysWhole)
 TEST_F(ScriptRunTest, NobodyWaitsForWhatWasNotStarted)
 {
     run.sessionXml = std::string(1'000'000, 'x');
-    RunUserScripts({Shell("deaf", Await("go")), Blocking(MakeScript("empty", " ")),
-                    Blocking(MakeScript("missing", "/no/such/program"))},
-                   run, box);
+    const std::string failures =
+        RunUserScripts({Shell("deaf", Await("go")), Blocking(MakeScript("empty", " ")),
+                        Blocking(MakeScript("missing", "/no/such/program"))},
+                       run, box);
+    EXPECT_EQ(failures, "The script \"empty\" could not be started: Its command is empty. "
+                        "The script \"missing\" could not be started: No such file or directory.");
     EXPECT_THAT(box.events, ElementsAre());
     EXPECT_THAT(log.text, HasSubstr("Running script: empty\nSkipping because command is empty.\nDone\n"));
     EXPECT_THAT(log.text, EndsWith("Failed to launch script\nDone\nDone\n"));
