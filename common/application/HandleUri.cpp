@@ -127,12 +127,11 @@ bool OpenFile(const Request& request)
     SessionState& state = *Controller().GetState();
     if (request.word != "merge" && request.word != "replace")
         return false;
-    if (request.word == "replace" && !IsEmptySession(state))
-        return true;
-    if (!CheckMayAddMedia(Controller()))
-        return true;
+    const auto mayOpen = [&] {
+        return (request.word == "merge" || IsEmptySession(state)) && CheckMayAddMedia(Controller());
+    };
     const std::string path = request.Get("path"), name = SessionNameFromPath(path);
-    if (!MayShareFile(name))
+    if (!mayOpen() || !MayShareFile(name) || !mayOpen()) // the session has gone on beside the question
         return true;
     const bool takesName = request.word == "replace" || state.subject.empty() || state.subject == "Untitled";
     // The file does not become the session's own: the next Save must not overwrite it.

@@ -61,6 +61,7 @@ public:
 
     std::vector<std::string> shown;
     int answer = 0;
+    std::function<void()> whileAsked = [] {};
     bool isAsking = false;
     bool hasExited = false;
 
@@ -77,6 +78,7 @@ public:
     int Ask(const std::string&, const std::string& header, const char*, const char*, const char*) override
     {
         shown.push_back(header + "?");
+        whileAsked();
         return answer;
     }
     bool IsAsking() const override { return isAsking; }

@@ -179,6 +179,21 @@ TEST(HandleUri, OnlineAFileIsSharedOnlyWhenTheUserAgrees)
     }
 }
 
+TEST(HandleUri, WhatHappensBesideTheQuestionCounts)
+{
+    TestProgram program(1);
+    program.home.Put("a.qvj", sessionFile);
+    program.state->phase = SessionPhase::Live;
+    program.answer = IApplication::FirstButton;
+    program.whileAsked = [&] { program.state->guestsLocked = true; };
+    HandleUri("quorvane://file/merge?path=" + program.home / "a.qvj");
+    EXPECT_FALSE(program.state->playList.GroupExists("day")) << "the right has gone";
+    program.state->guestsLocked = false;
+    program.whileAsked = [&] { program.state->playList.AddGroup("of a colleague"); };
+    HandleUri("quorvane://file/replace?path=" + program.home / "a.qvj");
+    EXPECT_FALSE(program.state->playList.GroupExists("day")) << "it would replace a group";
+}
+
 TEST(HandleUri, AnOpenedFileMayNameTheSessionButIsNotItsOwn)
 {
     TestProgram program(1);
