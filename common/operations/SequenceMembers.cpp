@@ -40,3 +40,13 @@ std::vector<SequenceMember> FindSequenceMembers(SessionController& controller, c
     }
     return members;
 }
+
+bool UpdateSequenceMembers(SessionController& controller, MovieIndex sequence)
+{
+    OrderedMovieList& playList = controller.GetState()->playList;
+    const std::vector<SequenceMember> members =
+        FindSequenceMembers(controller, playList.GetEntry(sequence).fileName);
+    return !members.empty() &&
+           playList.ChangeEntry(
+               sequence, [&](MovieListEntry& item) { item.members = members; }, EntryChange::Incidental);
+}

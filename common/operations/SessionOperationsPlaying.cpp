@@ -186,15 +186,15 @@ bool SessionOperations::OpenCurrentMovie(int frame)
     return true;
 }
 
-/// Finds the films that the sequence plays, and puts them down in the item.
+/// Notes in the item which films the sequence plays, and what they are together.
 bool SessionOperations::PrepareSequence(MovieIndex movie)
 {
     OrderedMovieList& playList = State().playList;
+    const bool hasMembers = UpdateSequenceMembers(controller, movie);
     MovieListEntry item = playList.GetEntry(movie);
     if (item.fullPathFileName.empty())
         item.fullPathFileName = JoinPath(GetTempDirectory(), LocalFileName(item.fileName));
-    item.members = FindSequenceMembers(controller, item.fileName);
-    if (item.fullPathFileName.empty() || item.members.empty()) {
+    if (item.fullPathFileName.empty() || !hasMembers) {
         playList.SetMoviePath(movie, "");
         return false;
     }
@@ -204,7 +204,6 @@ bool SessionOperations::PrepareSequence(MovieIndex movie)
     const auto take = [&](MovieListEntry& stored) {
         if (stored.hash.empty())
             stored.hash = fingerprint;
-        stored.members = item.members;
         MediaLocator::TakeProbedFile(stored, item);
         stored.usersWhoHaveLocatedThis.insert(State().ownUserId.Copy());
     };

@@ -63,14 +63,8 @@ void MoviePlayer::ReloadCurrentMovie()
     const MovieListEntry entry = state->playList.GetEntry(state->currentMovieIndex);
     if (entry.fullPathFileName.empty())
         return;
-    if (entry.IsRefFile()) {
-        const std::vector<SequenceMember> members =
-            FindSequenceMembers(*frame.GetSessionController(), entry.fileName);
-        if (members.empty())
-            return;
-        state->playList.ChangeEntry(
-            entry.movieIndex, [&](MovieListEntry& item) { item.members = members; }, EntryChange::Incidental);
-    }
+    if (entry.IsRefFile() && !UpdateSequenceMembers(*frame.GetSessionController(), entry.movieIndex))
+        return;
     SessionOperations& operations = frame.GetSessionController()->GetOperations();
     operations.NotePlaying(); // the others are told nothing and play on
     frame.GetMovieWindow().StopMedia();
