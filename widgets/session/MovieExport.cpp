@@ -17,8 +17,6 @@
 #include "widgets/movie/RenderScene.h"
 #include "widgets/session/SessionFrame.h"
 
-#include <gtk/gtk.h>
-
 #include <algorithm>
 
 struct MovieExport::Job {
@@ -56,25 +54,11 @@ MovieExport::MovieExport(SessionFrame& frame)
       }),
       ended([this] { OnEnded(); })
 {
-    frame.Bind(wxEVT_SHOW, &MovieExport::OnWindowShown, this);
 }
 
 MovieExport::~MovieExport()
 {
     isGivenUp = true;
-    frame.Unbind(wxEVT_SHOW, &MovieExport::OnWindowShown, this);
-}
-
-/// The session window is hidden only when the program ends, and it is not destroyed then. Work that waits for
-/// a silent disk ends with the process.
-void MovieExport::OnWindowShown(wxShowEvent& event)
-{
-    event.Skip();
-    if (event.IsShown() || !IsRunning())
-        return;
-    isGivenUp = true;
-    gdk_display_flush(gdk_display_get_default()); // nobody looks at a frozen window
-    work.wait_for(App().session.GetTimeToEnd());
 }
 
 /// Bound while films are made, and so heard before the window itself.
@@ -150,13 +134,14 @@ void MovieExport::Start(const std::vector<MovieIndex>& movies)
     controller->GetOperations().ApplyPlayState(0, frame.GetCurrentFrame());
     controller->GetStatusText().SetStatusText("Exporting movies.", {0, 128, 0}, true);
     frame.Bind(wxEVT_CLOSE_WINDOW, &MovieExport::OnWindowClosing, this);
-    work = std::async(std::launch::async, [this] { Work(); });
+    work.Add([this] { Work(); });
 }
 
 void MovieExport::Work()
 {
     const size_t count = job->films.size();
-    for (size_t index = 0; index < count && !isGivenUp; ++index) {
+    const auto goesOn = [this] { return !isGivenUp && !JobQueue::AreStopping(); };
+    for (size_t index = 0; index < count && goesOn(); ++index) {
         const auto& [entry, scene] = job->films[index];
         const std::string name = entry.fileName;
         const std::string place = count > 1 ? FormatText(" (%zu of %zu)", index + 1, count) : "";
@@ -164,7 +149,7 @@ void MovieExport::Work()
             progress.Set(FormatText("Exporting movies. %s%s: %d%%", name.c_str(), place.c_str(),
                                     static_cast<int>(100LL * done / all)));
             showProgress.Request();
-            return !isGivenUp;
+            return goesOn();
         };
         std::string failure = ": the new movie could not be rendered or written.";
         TryAndLog("Exporting a movie", [&, &entry = entry, &scene = scene] {
@@ -185,7 +170,6 @@ void MovieExport::OnEnded()
 {
     if (isGivenUp)
         return;
-    work.wait();
     frame.Unbind(wxEVT_CLOSE_WINDOW, &MovieExport::OnWindowClosing, this);
     showProgress.Cancel();
     const std::vector<std::string> failures = std::move(job->failures);

@@ -3,16 +3,15 @@
 #include "common/annotations/MovieIndex.h"
 #include "common/foundations/Guarded.h"
 #include "common/foundations/GuiQueue.h"
+#include "common/foundations/JobQueue.h"
 
 #include <atomic>
-#include <future>
 #include <memory>
 #include <string>
 #include <vector>
 
 class SessionFrame;
 class wxCloseEvent;
-class wxShowEvent;
 
 /// Makes new films of items, with their drawings and colours burnt in. The work runs on a thread of its own,
 /// on a copy of the session as it was at the start, and the status text tells how far it is. GUI thread.
@@ -20,7 +19,8 @@ class MovieExport
 {
 public:
     explicit MovieExport(SessionFrame& frame);
-    ~MovieExport(); ///< gives up what is running, as the program's end does; no half film stays
+    /// Gives up what is running, as the end of the program does (JobQueue::StopAll). No half film stays.
+    ~MovieExport();
 
     /// The session goes off line for it, when the user agrees. Items that are no films are passed over.
     void Start(const std::vector<MovieIndex>& movies);
@@ -31,7 +31,6 @@ private:
     std::unique_ptr<Job> Prepare(const std::vector<MovieIndex>& movies) const;
     void Work();
     void OnEnded();
-    void OnWindowShown(wxShowEvent& event);
     void OnWindowClosing(wxCloseEvent& event);
 
     SessionFrame& frame;
@@ -40,5 +39,5 @@ private:
     PostedCall showProgress;
     PostedCall ended;
     std::atomic<bool> isGivenUp = false;
-    std::future<void> work; ///< last: its end is awaited before the other members go
+    JobQueue work{1}; ///< last: its end is awaited before the other members go
 };
