@@ -1,6 +1,5 @@
 #include "widgets/session/MediaWork.h"
 
-#include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/IBusyBox.h"
@@ -49,18 +48,10 @@ std::string ResolvePath(const std::string& given)
     return error ? path : whole.string();
 }
 
-std::vector<std::string> SelectFolders(const std::vector<std::string>& paths)
-{
-    std::vector<std::string> folders;
-    for (const std::string& path : paths)
-        if (std::string folder = ResolvePath(path); IsReadableDirectory(folder))
-            folders.push_back(std::move(folder));
-    return folders;
-}
-
 struct Addition {
     std::vector<std::string> paths;
     std::string group;
+    bool isFolder = false;
 };
 
 /// A folder goes into a group of its name. Files stay together.
@@ -71,7 +62,7 @@ std::vector<Addition> SortAdditions(const std::vector<std::string>& paths, const
     for (const std::string& given : paths) {
         const std::string path = ResolvePath(given);
         if (IsReadableDirectory(path))
-            additions.push_back({{path}, GetFileNameFromPath(path)});
+            additions.push_back({{path}, GetFileNameFromPath(path), true});
         else
             files.paths.push_back(path);
     }
@@ -224,10 +215,14 @@ void MediaWork::Add(const std::vector<std::string>& paths, const std::string& gr
 {
     if (paths.empty() || isRunning)
         return;
-    for (const std::string& folder : WaitForDisk([&] { return SelectFolders(paths); }))
-        frame.GetSessionController()->GetOperations().AddPlaylistGroup(GetFileNameFromPath(folder));
     Start(addingText, [paths, group](SessionController& controller, const std::atomic<bool>& stop) {
-        for (const Addition& addition : SortAdditions(paths, group)) {
+        const std::vector<Addition> additions = SortAdditions(paths, group);
+        RunAndWait([&] {
+            for (const Addition& addition : additions)
+                if (addition.isFolder && !stop)
+                    controller.GetOperations().AddPlaylistGroup(addition.group);
+        });
+        for (const Addition& addition : additions) {
             if (stop)
                 return;
             std::vector<std::string> groups;
