@@ -62,7 +62,9 @@ void SessionController::MakeLocal()
 
 void SessionController::CloseRoom()
 {
-    state->phase = state->IsSessionActive() ? SessionPhase::Closed : SessionPhase::Unheard;
+    // What the owner has brought into the room is here, also while its history is still to come.
+    const bool isWhole = state->isOwner || state->IsSessionActive();
+    state->phase = isWhole ? SessionPhase::Closed : SessionPhase::Unheard;
     operations->SetupWaitingItems(); // nobody else will number them any more
 }
 

@@ -371,3 +371,12 @@ TEST_F(LogIn, WhoLeafsThroughThePlaylistHasOnlyTheLastItemOpenedByTheOthers)
     EXPECT_EQ(program.view.frame, 24);
     EXPECT_EQ(program.view.speed, 1);
 }
+
+TEST_F(LogIn, WhoLosesTheServerWhileTheirRoomIsMadeCanSaveTheirWork)
+{
+    program.AddItem("film");
+    Say({loggedIn, granted, {Event::RoomJoined, "newkey@rooms"}});
+    ASSERT_TRUE(program.session.LogIn("a", "b"));
+    App().communication.HandleServerEvent({Event::ConnectionLost});
+    EXPECT_TRUE(program.state->IsSessionActive());
+}
