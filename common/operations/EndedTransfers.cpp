@@ -79,11 +79,9 @@ void EndedTransfers::OnDataStreamStatusChanged(const std::shared_ptr<IDataStream
     }
 
     for (const MovieIndex movie : state.playList.GetPlayList()) {
-        if (!state.playList.IsMovieIndexValid(movie))
+        if (state.playList.GetLockedEntry(movie)->transferStream != stream)
             continue;
         const MovieListEntry item = state.playList.GetEntry(movie);
-        if (item.transferStream != stream)
-            continue;
         const DataStreamStatus status = stream->GetStatus(item.transferFileIndex);
         const auto safeStream = std::dynamic_pointer_cast<SafeStreamAccount>(item.transferAccount);
         if (status == DataStreamStatus::Finished && !item.transferHandled) {
@@ -267,9 +265,12 @@ void EndedTransfers::TakeDownload(const MovieListEntry& item, bool isNewContent)
     controller.GetView().OnSessionChange(SessionChange::Everything);
 }
 
-/// Media that another item has already is not kept twice.
+/// Media that another item has already is not kept twice. But the item leaves the session for everybody, so
+/// what somebody has drawn or noted on it keeps it there.
 bool EndedTransfers::RemoveIfDuplicate(MovieListEntry& item)
 {
+    if (!MayChangePlaylist(state) || state.GetDisplayStore()->HasContentForMovie(item.movieIndex))
+        return false;
     for (auto& [movie, other] : state.playList.CollectEntriesWithHash(item.hash)) {
         if (movie == item.movieIndex || other.fullPathFileName.empty() || !IsSameMedia(other, item))
             continue;

@@ -78,9 +78,7 @@ void SessionOperations::WithdrawEncryptedMedia()
     shown.push_back(current);
     shown.push_back(state.playList.GetLinkedEntry(current)->movieIndex);
     const bool wasShown = std::ranges::any_of(shown, isEncrypted);
-    if (isEncrypted(current))
-        UnlocateMovie(current);
-    else if (wasShown)
+    if (wasShown)
         RefreshAnnotationViews(); // closes the media
     state.playList.ForgetEncryptedMediaFiles();
     if (wasShown)
