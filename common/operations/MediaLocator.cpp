@@ -7,10 +7,12 @@
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
+#include "common/operations/AnsweringFolders.h"
 #include "common/operations/FolderWalk.h"
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaFiles.h"
+#include "common/operations/Rights.h"
 #include "common/operations/SameMedia.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
@@ -167,7 +169,7 @@ std::optional<MovieListEntry> MediaLocator::SearchFile(const MovieListEntry& ite
         folders.insert(GetParentDirectory(item.remoteInfo.fullPathFileName));
     if (!item.missingFilePath.empty())
         folders.insert(GetParentDirectory(item.missingFilePath));
-    return FindFile(item, folders);
+    return FindFile(item, SelectAnsweringFolders(folders));
 }
 
 MediaLocator::Search MediaLocator::LocateMovieSoon(MovieIndex movie, std::function<void(bool)> ended)
@@ -179,18 +181,21 @@ MediaLocator::Search MediaLocator::LocateMovieSoon(MovieIndex movie, std::functi
         return LocateMovie(movie, false) ? Search::Found : Search::Missing;
     const int serial = item->registrationSerial;
     if (const auto running = searches.find(serial); running != searches.end()) {
-        running->second.push_back(std::move(ended));
+        running->second.waiting.push_back(std::move(ended));
         return Search::Running;
     }
 
     using Result = std::optional<MovieListEntry>;
     const auto promise = std::make_shared<std::promise<Result>>();
     const std::shared_future<Result> result = promise->get_future();
-    const auto finish = [this, movie, serial, result, session = controller.weak_from_this()] {
+    const auto finish = [this, movie, serial, promise, result, session = controller.weak_from_this()] {
         const std::shared_ptr<SessionController> open = session.lock();
-        if (!open || !searches.contains(serial))
+        if (!open)
             return;
-        const auto waiting = std::move(searches.extract(serial).mapped());
+        const auto running = searches.find(serial);
+        if (running == searches.end() || running->second.work != promise)
+            return;
+        const auto waiting = std::move(searches.extract(running).mapped().waiting);
         if (const Result now = FindItem(movie); !now || now->registrationSerial != serial)
             return;
         const bool isFound = result.get() && TakeFile(*result.get());
@@ -209,7 +214,7 @@ MediaLocator::Search MediaLocator::LocateMovieSoon(MovieIndex movie, std::functi
     });
     if (searches.empty() && result.wait_for(patience) == std::future_status::ready)
         return result.get() && TakeFile(*result.get()) ? Search::Found : Search::Missing;
-    searches[serial].push_back(std::move(ended));
+    searches[serial] = {promise, {std::move(ended)}};
     return Search::Running;
 }
 
@@ -380,7 +385,9 @@ void MediaLocator::UnlocateMovie(MovieIndex movie)
     const std::optional<MovieListEntry> current = FindItem(state.currentMovieIndex);
     const bool isLinkedToCurrent =
         current && !current->linkedHash.empty() && current->linkedHash == item->hash;
-    controller.GetOperations().UnlinkMoviesLinkedTo(movie);
+    const bool hadFile = !item->fullPathFileName.empty(), isSharedChange = MayChangePlaylist(state);
+    if (hadFile && isSharedChange)
+        controller.GetOperations().UnlinkMoviesLinkedTo(movie);
     const auto forget = [&](MovieListEntry& stored) {
         stored.exportedFilePath = std::exchange(stored.fullPathFileName, "");
         stored.searchForFile = false;
@@ -390,6 +397,8 @@ void MediaLocator::UnlocateMovie(MovieIndex movie)
     };
     state.playList.ChangeEntry(movie, forget, EntryChange::Look);
     controller.GetSender().SendMovieUnlocated(controller.GetSessionAddress(), movie);
+    if (hadFile && isLinkedToCurrent && !isSharedChange)
+        controller.GetOperations().ReloadCurrentMovie(); // without it; the others go on comparing
 }
 
 // -- Files that are given -----------------------------------------------------------------------------------

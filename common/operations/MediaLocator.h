@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <map>
+#include <memory>
 #include <optional>
 #include <set>
 #include <string>
@@ -94,7 +95,10 @@ private:
     std::set<std::string> GetUsualFolders() const;
 
     SessionController& controller;
-    std::map<int, std::vector<std::function<void(bool)>>>
-        searches;                      ///< that run, by the item's serial: who waits for them
-    JobQueue searching{2}, hashing{1}; ///< they end first
+    struct RunningSearch {
+        std::shared_ptr<void> work; ///< an earlier one for the item may have ended a moment ago
+        std::vector<std::function<void(bool)>> waiting;
+    };
+    std::map<int, RunningSearch> searches; ///< by the item's serial
+    JobQueue searching{2}, hashing{1};     ///< they end first
 };

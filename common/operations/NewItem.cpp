@@ -57,6 +57,14 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
     item.nimTaskId = options.nimTaskId;
     item.ftrackAssetVersionId = options.ftrackAssetVersionId;
     item.ftrackResourceId = options.ftrackResourceId;
+    if (options.zoomState)
+        item.zoomState = *options.zoomState;
+    if (options.aspectRatio)
+        item.aspectRatioModifiers = *options.aspectRatio;
+    if (options.mask)
+        item.movieMask = *options.mask;
+    if (options.colourSettings)
+        item.colourSettings = *options.colourSettings;
 }
 
 void SetAccount(MovieListEntry& item, const std::shared_ptr<FileTransferAccount>& account)
@@ -70,6 +78,14 @@ void SetAccount(MovieListEntry& item, const std::shared_ptr<FileTransferAccount>
     }
     item.transferAccount = account;
     item.uploaded = true;
+}
+
+void ApplyOptions(MovieListEntry& item, const AddMovieOptions& options)
+{
+    CopyOptions(item, options);
+    if (item.fileName.empty()) // some trackers' media has none, and lists and session files need one
+        item.fileName = "Untitled";
+    SetAccount(item, options.transferAccount);
 }
 
 /// With its file, or without one when that is allowed. An item with a hash can be looked for later.
@@ -118,11 +134,18 @@ NewItem ReadNewItem(const std::string& path, const AddMovieOptions& options, IMe
         item.entry.SetFullPath(path);
         item.entry.ComputeHash();
     }
-    CopyOptions(item.entry, options);
-    if (item.entry.fileName.empty()) // some trackers' media has none, and lists and session files need one
-        item.entry.fileName = "Untitled";
-    SetAccount(item.entry, options.transferAccount);
+    ApplyOptions(item.entry, options);
     item.fingerprint = options.hash.empty() ? item.entry.hash : options.hash;
     item.canBeAdded = CanBeAdded(item.entry, options, probe);
+    return item;
+}
+
+MovieListEntry DescribeNewItem(const std::string& path, const AddMovieOptions& options)
+{
+    MovieListEntry item;
+    item.fileName = GetFileNameFromPath(path);
+    item.missingFilePath = path;
+    ApplyOptions(item, options);
+    item.adoptFileHash = item.adoptFileHash || item.hash.empty(); // else it could never get a file
     return item;
 }

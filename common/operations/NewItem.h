@@ -21,3 +21,6 @@ std::string ResolveMediaPath(const std::string& given);
 /// Does all the reading that a new item needs, and knows nothing of the session. The path is resolved, or
 /// empty. Any thread.
 NewItem ReadNewItem(const std::string& path, const AddMovieOptions& options, IMediaProbe& probe);
+
+/// The item without a look at the disk: its file counts as missing.
+MovieListEntry DescribeNewItem(const std::string& path, const AddMovieOptions& options);

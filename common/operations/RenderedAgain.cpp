@@ -3,6 +3,7 @@
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
+#include "common/operations/AnsweringFolders.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/NewItem.h"
 
@@ -11,7 +12,7 @@ namespace
 
 std::string GetPresentHash(const std::string& path, const std::string& savedHash)
 {
-    const std::string hash = ComputeFileFingerprint(ResolveMediaPath(path));
+    const std::string hash = IsFolderAnswering(path) ? ComputeFileFingerprint(ResolveMediaPath(path)) : "";
     return hash.empty() ? savedHash : hash;
 }
 

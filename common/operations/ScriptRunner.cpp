@@ -127,7 +127,7 @@ void ScriptRunner::RunUserScriptsForEvent(const std::vector<UserScript>& scripts
         run.saveFormat = ScriptRun::PictureFormat::Png;
     if (url)
         run.url = *url;
-    run.sessionXml = sessionXml ? *sessionXml : PrepareSessionXml(scripts);
+    run.sessionXml = sessionXml ? *sessionXml : PrepareSessionXml(scripts, start);
     const std::string failure = RunUserScripts(scripts, run, controller.GetView().BusyBox());
     if (start == Start::ByUser && !failure.empty())
         controller.GetStatusText().SetStatusText(failure, {128, 0, 0});
@@ -147,11 +147,14 @@ std::string ScriptRunner::SaveFramesAndPdf(const std::vector<UserScript>& script
     return wantsPdf ? ExportPdfForScripts(controller, saved, mayAsk) : "";
 }
 
-std::string ScriptRunner::PrepareSessionXml(const std::vector<UserScript>& scripts)
+/// A script that starts by itself must not hold the window for a session file on a slow disk.
+std::string ScriptRunner::PrepareSessionXml(const std::vector<UserScript>& scripts, Start start)
 {
     const MediaScope drawings = GetLargestScope(scripts, &UserScript::GetDrawingsScope);
     const auto scope = DebugLogScope::PreparingSessionXMLScope(drawings);
-    const SessionSnapshot snapshot = controller.GetOperations().TakeSnapshot();
+    SessionOperations& operations = controller.GetOperations();
+    const SessionSnapshot snapshot =
+        start == Start::ByUser ? operations.TakeSnapshot() : operations.TakeSnapshotAsItIs();
     std::set<MovieIndex> withoutDrawings;
     if (drawings != AllMediaFilesScope)
         for (const MovieListEntry& movie : snapshot.movies)

@@ -33,7 +33,7 @@ private:
     void RunUserScriptsForEvent(const std::vector<UserScript>& scripts, Start start,
                                 const std::string* sessionXml = nullptr, const std::string* url = nullptr);
     std::string SaveFramesAndPdf(const std::vector<UserScript>& scripts, bool mayAsk);
-    std::string PrepareSessionXml(const std::vector<UserScript>& scripts);
+    std::string PrepareSessionXml(const std::vector<UserScript>& scripts, Start start);
 
     SessionController& controller;
 };

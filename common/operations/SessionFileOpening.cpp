@@ -9,6 +9,7 @@
 #include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
 #include "common/operations/AddMoviesResult.h"
+#include "common/operations/AnsweringFolders.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/SessionController.h"
@@ -197,6 +198,8 @@ void SessionFileOpening::ReadAhead()
             [item = SessionFileContent::Item(item), media = media,
              &probe = controller.GetServices().probe]() mutable {
                 FollowRenderedMedia(item, *media);
+                if (!IsFolderAnswering(item.path)) // the items behind this one must not wait for it
+                    return NewItem{"", item.options.hash, DescribeNewItem(item.path, item.options), true};
                 return ReadNewItem(ResolveMediaPath(item.path), item.options, probe);
             });
         item.readAhead = task->get_future();
@@ -334,4 +337,16 @@ void SessionFileOpening::Forget()
     items.clear();
     unnumbered.clear();
     reading.ClearPending();
+}
+
+std::vector<OrderedMovieList::PendingEntry> SessionFileOpening::DescribeAwaited() const
+{
+    std::vector<OrderedMovieList::PendingEntry> awaited;
+    for (const Item& item : items) {
+        MovieListEntry entry = DescribeNewItem(item.path, item.options);
+        entry.transferAccount = entry.transferAccount->Clone();
+        entry.pendingGroupNames = item.groups;
+        awaited.push_back({std::move(entry), item.options.annotations});
+    }
+    return awaited;
 }

@@ -5,6 +5,7 @@
 #include "common/foundations/JobQueue.h"
 #include "common/operations/NewItem.h"
 #include "common/operations/RenderedAgain.h"
+#include "common/session/OrderedMovieList.h"
 
 #include <deque>
 #include <future>
@@ -27,9 +28,10 @@ public:
     explicit SessionFileOpening(SessionController& controller);
 
     SessionFileResult Open(const std::string& path);
-    bool IsRunning() const { return !items.empty(); } ///< some items are still to come
-    void Finish();                                    ///< adds them now
-    void Forget();                                    ///< they stay out of the session
+    void Finish(); ///< adds those now that are still to come
+    void Forget(); ///< they stay out of the session
+    /// As the file describes them: for a copy of the session that cannot wait until their media was read.
+    std::vector<OrderedMovieList::PendingEntry> DescribeAwaited() const;
 
 private:
     struct Item : SessionFileContent::Item {

@@ -229,14 +229,14 @@ public:
     /// Adds the file's contents to the session. Of a large file only the first items are there at once; the
     /// main loop adds the others, while the window goes on.
     SessionFileResult OpenSessionFile(const std::string& path);
-    bool IsOpening() const; ///< some of them are still to come
-    void FinishOpening();   ///< adds them now; TakeSnapshot does this first
+    void FinishOpening(); ///< adds them now; TakeSnapshot does this first
     /// The session ends: nothing that was still to join it does.
     void ForgetAwaitedItems();
     bool SaveSession(const std::string& path);
     /// What a session file holds, at this moment.
     SessionSnapshot TakeSnapshot();
-    /// The same without the items of a session file that are still to come, which a slow disk may hold back.
+    /// The same at once: items of a session file that are still to come, perhaps from a slow disk, are as
+    /// that file has them.
     SessionSnapshot TakeSnapshotAsItIs();
     /// Any thread. The caller tells SessionState::MarkWritten when it has worked.
     static bool SaveSessionFromThread(const std::string& path, const SessionSnapshot& snapshot);

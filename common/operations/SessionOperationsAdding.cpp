@@ -24,7 +24,7 @@
 #include "common/session/AddMovieOptions.h"
 #include "common/session/MovieAnnotations.h"
 #include "common/session/SessionState.h"
-#include "common/transfer/FileTransferAccount.h"
+#include "common/transfer/S3Account.h"
 
 #include <algorithm>
 #include <set>
@@ -38,17 +38,8 @@ using Match = MediaLocator::Match;
 // -- What an item begins with -------------------------------------------------------------------------------
 
 /// What is not given is taken from the playlist's first item, where that speaks for all.
-void SetLook(MovieListEntry& item, const AddMovieOptions& options, OrderedMovieList& playList)
+void CompleteLook(MovieListEntry& item, const AddMovieOptions& options, OrderedMovieList& playList)
 {
-    if (options.zoomState)
-        item.zoomState = *options.zoomState;
-    if (options.aspectRatio)
-        item.aspectRatioModifiers = *options.aspectRatio;
-    if (options.mask)
-        item.movieMask = *options.mask;
-    if (options.colourSettings)
-        item.colourSettings = *options.colourSettings;
-
     const LockedEntry first = playList.GetLockedEntry(playList.GetFirstMovieIndex());
     if (!first)
         return;
@@ -148,6 +139,8 @@ int SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovi
     }
     // What came with it belongs to the item that is there.
     RunAndWait([&] {
+        if (match.registrationSerial != -1) // it may have got its number by now
+            match.movieIndex = State().playList.FindMovieIndexBySerial(match.registrationSerial);
         UpdatePresentItem(match.movieIndex, options);
         State().playList.ChangePendingEntry(
             match.registrationSerial,
@@ -164,6 +157,13 @@ int SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovi
     return match.registrationSerial;
 }
 
+/// A link to S3 lasts an hour, so the one in a session file is not better than that of the item.
+static bool IsOldLink(const FileTransferAccount& given, const FileTransferAccount& present)
+{
+    return dynamic_cast<const S3Account*>(&given) && dynamic_cast<const S3Account*>(&present) &&
+           given.url.GetHostAndPath() == present.url.GetHostAndPath();
+}
+
 void SessionOperations::UpdatePresentItem(MovieIndex movie, const AddMovieOptions& options)
 {
     if (!State().playList.IsMovieIndexValid(movie)) // it waits for its number
@@ -172,7 +172,8 @@ void SessionOperations::UpdatePresentItem(MovieIndex movie, const AddMovieOption
         ApplyNewMovies(movie, *options.annotations);
     if (options.userData)
         SetMovieUserData(movie, *options.userData);
-    if (options.transferAccount && !options.transferAccount->url.IsEmpty()) {
+    if (options.transferAccount && !options.transferAccount->url.IsEmpty() &&
+        !IsOldLink(*options.transferAccount, *State().playList.GetEntry(movie).transferAccount)) {
         State().playList.ChangeEntry(
             movie, [&](MovieListEntry& item) { item.transferAccount = options.transferAccount; });
         Sender().SendMovieAccount(Room(), movie, options.transferAccount);
@@ -187,7 +188,7 @@ int SessionOperations::AddNewItem(NewItem newItem, const AddMovieOptions& option
     MovieListEntry& item = newItem.entry;
     // The serials give the order of new items, and this one may have been read before those in front of it.
     item.registrationSerial = MovieListEntry().registrationSerial;
-    SetLook(item, options, State().playList);
+    CompleteLook(item, options, State().playList);
     item.pendingGroupNames = groups;
     if (MovieListEntry* const known = registerNow ? nullptr : FindInBatch(result.addedEntries, item)) {
         JoinAlso(groups, *known);

@@ -26,11 +26,6 @@ SessionFileResult SessionOperations::OpenSessionFile(const std::string& path)
     return opening->Open(path);
 }
 
-bool SessionOperations::IsOpening() const
-{
-    return opening->IsRunning();
-}
-
 void SessionOperations::FinishOpening()
 {
     opening->Finish();
@@ -58,7 +53,7 @@ SessionSnapshot SessionOperations::TakeSnapshotAsItIs()
     stereo.inputLayout = preferences->StereoInputType;
     stereo.aspectRatio = preferences->StereoAspectRatio;
     stereo.settings = view.stereo;
-    return State().TakeSnapshot(stereo);
+    return State().TakeSnapshot(stereo, opening->DescribeAwaited());
 }
 
 bool SessionOperations::SaveSession(const std::string& path)

@@ -158,6 +158,14 @@ MovieIndex OrderedMovieList::FindMovieIndexByUrl(const std::string& url) const
     return found.empty() ? MovieIndex_Invalid : found.front();
 }
 
+MovieIndex OrderedMovieList::FindMovieIndexBySerial(int registrationSerial) const
+{
+    const auto isNamed = [&](const MovieListEntry& entry) {
+        return entry.registrationSerial == registrationSerial;
+    };
+    return LockFirst(isNamed)->movieIndex;
+}
+
 std::vector<MovieIndex> OrderedMovieList::FindMovieIndexesByName(const std::string& fileName) const
 {
     return All([&](const MovieListEntry& entry) { return entry.fileName == fileName; });

@@ -77,6 +77,7 @@ public:
 
     MovieIndex FindMovieIndexByHash(const std::string& hash) const;
     MovieIndex FindMovieIndexByUrl(const std::string& url) const;
+    MovieIndex FindMovieIndexBySerial(int registrationSerial) const;
     std::vector<MovieIndex> FindMovieIndexesByName(const std::string& fileName) const;
     std::vector<MovieIndex> FindMovieIndexesByHash(const std::string& hash) const;
     std::vector<MovieIndex> FindMovieIndexesLinkedTo(const std::string& hash) const;

@@ -194,14 +194,14 @@ static void OrderAsInFile(PlaylistGroup& group, const std::vector<MovieListEntry
     });
 }
 
-/// Items that still wait for a number of the server get one that holds in the snapshot alone.
-void SessionState::AddPendingItems(SessionSnapshot& snapshot) const
+/// Items without a number of the server get one that holds in the snapshot alone.
+static void AddPendingItems(std::vector<OrderedMovieList::PendingEntry> items, SessionSnapshot& snapshot)
 {
     MovieIndex first = 0;
     for (const MovieListEntry& movie : snapshot.movies)
         first = std::max(first, movie.movieIndex.Next());
     MovieIndex next = first;
-    for (OrderedMovieList::PendingEntry& pending : playList.CopyPendingEntries()) {
+    for (OrderedMovieList::PendingEntry& pending : items) {
         pending.entry.movieIndex = next;
         for (PlaylistGroup& group : snapshot.groups)
             if (std::ranges::count(pending.entry.pendingGroupNames, group.name) > 0)
@@ -218,14 +218,16 @@ void SessionState::AddPendingItems(SessionSnapshot& snapshot) const
             OrderAsInFile(group, snapshot.movies);
 }
 
-SessionSnapshot SessionState::TakeSnapshot(const SessionSnapshot::Stereo& stereo)
+SessionSnapshot SessionState::TakeSnapshot(const SessionSnapshot::Stereo& stereo,
+                                           std::vector<OrderedMovieList::PendingEntry> awaited)
 {
     SessionSnapshot snapshot;
     snapshot.changes = CountChanges();
     snapshot.movies = playList.CopyMovies();
     snapshot.groups = playList.GetGroups();
     snapshot.annotations.CopyFrom(*GetDisplayStore());
-    AddPendingItems(snapshot);
+    AddPendingItems(playList.CopyPendingEntries(), snapshot);
+    AddPendingItems(std::move(awaited), snapshot);
     snapshot.userData = userData;
     snapshot.chatText = chatText;
     const auto self = participants.find(ownUserId.Copy());

@@ -228,14 +228,15 @@ public:
 
     /// The last session file, also one that the program has written by itself, is out of date.
     bool NeedsSaving() { return CountChanges().all > writtenChanges; }
-    void MarkWritten(const ChangeCount& changes);                        ///< those of the snapshot
-    SessionSnapshot TakeSnapshot(const SessionSnapshot::Stereo& stereo); ///< for a session file
+    void MarkWritten(const ChangeCount& changes); ///< those of the snapshot
+    /// For a session file. `awaited`: items that are still on their way into the session.
+    SessionSnapshot TakeSnapshot(const SessionSnapshot::Stereo& stereo,
+                                 std::vector<OrderedMovieList::PendingEntry> awaited = {});
 
     DrawingTool drawingTool = Tool_Pencil;
 
 private:
     void ForgetDisplayEntry(const IDisplayEntry& entry);
-    void AddPendingItems(SessionSnapshot& snapshot) const;
     template <class Test> int CountInPlayOrder(Test test) const;
 
     std::vector<int> GetSequenceFrames(std::vector<int> (DisplayStore::*getFrames)(MovieIndex) const);

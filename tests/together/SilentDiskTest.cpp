@@ -1,4 +1,5 @@
 #include "Program.h"
+#include "common/foundations/Encodings.h"
 #include "tests/support/TestHome.h"
 
 #include <gtest/gtest.h>
@@ -24,7 +25,8 @@ protected:
     {
         home.Put("config/quorvane/settings",
                  "AcceptedLicenseVersion=" QUORVANE_VERSION "\nServiceUpdateUrl=\nAutoSaveFolder=" +
-                     home / "copies" + "\nSaveDrawingsFolder=" + home / "reviews" + "\n");
+                     home / "copies" + "\nSaveDrawingsFolder=" + home / "reviews" + "\nLastDirectory=" +
+                     home / "" + "\nNumSavedSearchDir=1\nSavedSearchDir_0=" + home / "drive" + "\n");
         std::string red("\0\0\2\0\0\0\0\0\0\0\0\0\x40\1\xc0\0\x18\0", 18); // TGA, 320 x 192 pixels
         for (int pixel = 0; pixel < 320 * 192; ++pixel)
             red += {'\0', '\0', '\xff'};
@@ -126,6 +128,35 @@ TEST_F(SilentDisk, OfTheNextFilmLetsTheUserSaveTheSessionAndQuit)
             copy = TestHome::Slurp(file.path());
     EXPECT_NE(copy.find("near.tga"), std::string::npos);
     EXPECT_NE(copy.find("far.mov"), std::string::npos);
+}
+
+TEST_F(SilentDisk, WhereMediaWasFoundBeforeDoesNotKeepAnItemFromItsFile)
+{
+    const std::string moved = "<session version=\"2\" movies=\"1\"><movie><name>near.tga</name>"
+                              "<path>/moved/near.tga</path><hash>" +
+                              ComputeFileFingerprint(picture) + "</hash></movie></session>";
+    GoAway();
+    Program program({"--open=" + home.Put("old.qvj", moved)}, SILENT_PROGRAM);
+    LeaveStartDialog();
+    EXPECT_TRUE(WaitUntil([] { return IsPictureShown(); }));
+    EXPECT_TRUE(IsAwaited());
+}
+
+TEST_F(SilentDisk, OfOneFilmLetsTheRestOfItsSessionOpen)
+{
+    const auto describe = [](const std::string& path) {
+        return "<movie><name>" + path.substr(path.rfind('/') + 1) + "</name><path>" + path + "</path><hash>" +
+               ComputeFileFingerprint(path) + "</hash></movie>";
+    };
+    const std::string session =
+        "<session version=\"2\" movies=\"2\">" + describe(film) + describe(picture) + "</session>";
+    GoAway();
+    Program program({"--open=" + home.Put("day.qvj", session)}, SILENT_PROGRAM);
+    LeaveStartDialog();
+    EXPECT_TRUE(WaitUntil([] {
+        Press(mainWindow, "Next");
+        return IsPictureShown();
+    }));
 }
 
 TEST_F(SilentDisk, OfAFilmThatIsBeingExportedDoesNotKeepTheProgramFromEnding)

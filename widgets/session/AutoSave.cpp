@@ -25,8 +25,7 @@ void AutoSave::ApplyPreferences()
 void AutoSave::SaveIfChanged()
 {
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
-    if (writer.IsRunning() || !state->NeedsSaving() ||
-        frame.GetSessionController()->GetOperations().IsOpening())
+    if (writer.IsRunning() || !state->NeedsSaving())
         return;
     changes = state->CountChanges();
     const std::function<bool()> write = PrepareCopy();

@@ -106,6 +106,28 @@ TEST_F(Adding, WaitsForTheServersNumber)
     EXPECT_THAT(Item(4).usersWhoHaveLocatedThis, ElementsAre(own));
 }
 
+TEST_F(Adding, AFileThatIsNumberedWhileItIsAddedAgainJoinsTheSecondGroupToo)
+{
+    const std::string path = home.Put("clip.mov", clip);
+    operations.AddPlaylistGroup("Dailies");
+    operations.AddMovies(path, {}, {});
+    RunQueue();
+    std::atomic<bool> hasLooked = false; // the worker has found that the item waits for its number
+    GuiQueue::Start([&] {
+        hasLooked = true;
+        hasLooked.notify_all();
+    });
+    std::future<AddMoviesResult> again = std::async(
+        std::launch::async, [&] { return operations.AddMovieFiles({path}, false, false, {"Dailies"}); });
+    hasLooked.wait(false);
+    GuiQueue::Start([] {});
+    Number(4);
+    EXPECT_TRUE(GuiQueue::RunUntil(
+        [&] { return again.wait_for(std::chrono::seconds(0)) == std::future_status::ready; },
+        std::chrono::minutes(1)));
+    EXPECT_THAT(state.playList.GetGroupMovieIndexes("Dailies", false), ElementsAre(MovieIndex(4)));
+}
+
 TEST_F(Adding, NothingWaitsForTheNumberOfAClosedRoom)
 {
     home.Put("clip.mov", clip);

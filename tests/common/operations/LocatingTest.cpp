@@ -236,6 +236,18 @@ TEST_F(Locating, EncryptedMediaLeavesThePictureThatItIsAPartOf)
     EXPECT_EQ(withdraw("", {{0, 10, 0}, {1, 10, 0}}), "/a");
 }
 
+TEST_F(Locating, WhoeverLosesEncryptedMediaLeavesTheOthersTheirComparison)
+{
+    Item(0).fullPathFileName = "/a";
+    Item(0).mediaKind = MediaKind_EncryptedMovie;
+    operations.LinkMovies(1, 0);
+    operations.SelectMovie(0);
+    Clear();
+    operations.WithdrawEncryptedMedia();
+    EXPECT_EQ(Item(0).fullPathFileName + view.media, "");
+    EXPECT_THAT(Sent(), IsEmpty());
+}
+
 TEST_F(Locating, KnowsNamesOfFiles)
 {
     EXPECT_EQ(SessionNameFromPath("/x/Reel 1.qvj"), "Reel 1");

@@ -163,7 +163,11 @@ TEST_F(SlowFiles, TheItemsOfASessionFileAreReadBesideTheWindowAndKeepTheirOrder)
         answered.wait();
     };
     operations.OpenSessionFile(file);
-    EXPECT_TRUE(operations.IsOpening());
+    EXPECT_THAT(GetNames(), testing::IsEmpty());
+    const SessionSnapshot early = operations.TakeSnapshotAsItIs();
+    ASSERT_EQ(early.movies.size(), 3u) << "who cannot wait for the disk loses nothing";
+    EXPECT_EQ(early.movies[0].missingFilePath, home / "a.mov");
+    EXPECT_EQ(early.movies[2].hash, ComputeFileFingerprint(home / "b.mov"));
     diskAnswers.set_value();
     operations.FinishOpening();
     EXPECT_THAT(GetNames(), testing::ElementsAre("a.mov", "elsewhere.mov", "b.mov"));
@@ -206,7 +210,7 @@ TEST_F(SlowFiles, WhatIsReadOfASessionFileAfterItWasGivenUpJoinsNoOtherSession)
     operations.ForgetAwaitedItems();
     operations.OpenSessionFile(PutSessionFile({home / "b.mov"}));
     diskAnswers.set_value();
-    ASSERT_TRUE(WaitFor([&] { return !operations.IsOpening(); }));
+    ASSERT_TRUE(WaitFor([&] { return !GetNames().empty(); }));
     EXPECT_THAT(GetNames(), testing::ElementsAre("b.mov"));
 }
 
@@ -251,6 +255,22 @@ TEST_F(SlowFiles, TheUserLocatesAnItemBesideTheWindow)
     EXPECT_TRUE(WaitFor([&] { return Item(0).fullPathFileName == home / "films/a"; }));
 }
 
+TEST_F(SlowFiles, ASearchIsNotEndedByTheOneBeforeIt)
+{
+    std::promise<void> diskAnswers = AddItemOnSlowDisk();
+    MediaLocator& locator = controller.GetLocator();
+    Preferences::GetInstance()->LastDirectory = home / "elsewhere";
+    while (locator.LocateMovieSoon(0, [](bool) {}) != MediaLocator::Search::Missing)
+        RunQueue();
+    Preferences::GetInstance()->LastDirectory = home / "films"; // where a colleague has the file, say
+    bool isFound = false;
+    EXPECT_EQ(locator.LocateMovieSoon(0, [&](bool found) { isFound = found; }),
+              MediaLocator::Search::Running);
+    RunQueue();
+    diskAnswers.set_value();
+    EXPECT_TRUE(WaitFor([&] { return isFound; }));
+}
+
 TEST_F(SlowFiles, AMemberOfASequenceIsLookedForBesideTheWindow)
 {
     std::promise<void> diskAnswers = AddItemOnSlowDisk();
@@ -293,8 +313,7 @@ TEST_F(SlowFiles, TheWindowDoesNotWaitForEachMissingFileOfASession)
         await(std::chrono::minutes(1));
     });
     operations.OpenSessionFile(file);
-    ASSERT_TRUE(WaitFor([&] { return !operations.IsOpening(); }));
-    EXPECT_EQ(state.playList.GetPlayListSize(), 3);
+    EXPECT_TRUE(WaitFor([&] { return state.playList.GetPlayListSize() == 3; }));
     EXPECT_EQ(waits, 2) << "for the session file, and for the item that is shown";
 }
 

@@ -274,6 +274,32 @@ TEST_F(TransferTest, ASecondCopyLeavesTheSession)
     EXPECT_TRUE(view.Was("The file a.mov already exists in the playlist, and will have to be removed."));
 }
 
+TEST_F(TransferTest, ASecondCopyStaysForTheSakeOfItsDrawingsAndOfTheRightsOfGuests)
+{
+    home.Put("mine.mov", film);
+    Item(1).fullPathFileName = home / "mine.mov";
+    Item(0).hash = Item(1).hash = Item(2).hash = ComputeFileFingerprint(home / "mine.mov");
+    state.GetDisplayStore()->SetMovieMarker(0, FrameMarker(ben, "too dark", "Label"));
+    Download(0);
+    Receive(film);
+    EXPECT_EQ(Item(0).fullPathFileName, home / "downloads/a.mov");
+    state.isOwner = false;
+    state.guestsLocked = true;
+    Download(2);
+    Receive(film);
+    EXPECT_EQ(Item(2).fullPathFileName, home / "downloads/c.mov");
+    EXPECT_THAT(Sent(), testing::Not(Contains(StartsWith("REMOVE_MOVIE"))));
+}
+
+TEST_F(TransferTest, ADownloadThatFailsLeavesTheOthersTheirComparison)
+{
+    operations.LinkMovies(1, 0);
+    Download(0);
+    Receive("an error page");
+    EXPECT_THAT(Sent(), ElementsAre("MOVIE_UNLOCATED;0"));
+    EXPECT_EQ(Item(1).linkedHash, Item(0).hash);
+}
+
 TEST_F(TransferTest, RemoteMediaIsAddedWhenItHasArrived)
 {
     const auto account = std::make_shared<FTPAccount>();
@@ -474,6 +500,18 @@ TEST_F(TransferTest, OldLinksToTheUsersOwnBucketAreSignedAnew)
     Item(0).urlTime -= 101;
     controller.GetTransfers().RenewExpiringTransferLinks();
     EXPECT_EQ(Sent().size(), 2u);
+}
+
+TEST_F(TransferTest, ASessionFileDoesNotBringBackAnOldLinkToS3)
+{
+    Item(0).hash = std::string(40, 'a');
+    Item(0).transferAccount = CreateAccountForURL(URL("s3://films/a.mov?Signature=old"));
+    home.Put("yesterday.qvj", WriteSessionXml(operations.TakeSnapshot()));
+    Item(0).transferAccount->url.query = "Signature=new";
+    Clear();
+    operations.OpenSessionFile(home / "yesterday.qvj");
+    EXPECT_EQ(Item(0).transferAccount->url.query, "Signature=new");
+    EXPECT_THAT(Sent(), testing::Not(Contains(StartsWith("SET_ACCOUNT;0"))));
 }
 
 TEST_F(TransferTest, QuestionsThatWaitEndWithTheProgram)
