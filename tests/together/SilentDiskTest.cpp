@@ -142,6 +142,16 @@ TEST_F(SilentDisk, WhereMediaWasFoundBeforeDoesNotKeepAnItemFromItsFile)
     EXPECT_TRUE(IsAwaited());
 }
 
+TEST_F(SilentDisk, OfMediaThatIsBeingAddedLeavesTheWindowToTheUser)
+{
+    GoAway();
+    Program program({"--add=" + film}, SILENT_PROGRAM);
+    LeaveStartDialog();
+    EXPECT_TRUE(WaitUntil([this] { return IsAwaited(); }));
+    CloseWindows(mainWindow);
+    EXPECT_EQ(program.WaitForEnd(), 0);
+}
+
 TEST_F(SilentDisk, OfOneFilmLetsTheRestOfItsSessionOpen)
 {
     const auto describe = [](const std::string& path) {

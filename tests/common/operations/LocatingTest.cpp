@@ -236,6 +236,19 @@ TEST_F(Locating, EncryptedMediaLeavesThePictureThatItIsAPartOf)
     EXPECT_EQ(withdraw("", {{0, 10, 0}, {1, 10, 0}}), "/a");
 }
 
+TEST_F(Locating, AGuestWhoIsLockedOutForgetsAFileForThemselvesAlone)
+{
+    ASSERT_TRUE(locator.GiveFile(0, home.Put("a", clip)));
+    operations.LinkMovies(1, 0);
+    operations.SelectMovie(1);
+    state.isOwner = false;
+    state.guestsLocked = true;
+    Clear();
+    operations.UnlocateMovie(0);
+    EXPECT_THAT(Sent(), ElementsAre("MOVIE_UNLOCATED;0"));
+    EXPECT_TRUE(view.Was("ReloadCurrentMovie")) << "without it";
+}
+
 TEST_F(Locating, WhoeverLosesEncryptedMediaLeavesTheOthersTheirComparison)
 {
     Item(0).fullPathFileName = "/a";
