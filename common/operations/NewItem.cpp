@@ -57,14 +57,6 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
     item.nimTaskId = options.nimTaskId;
     item.ftrackAssetVersionId = options.ftrackAssetVersionId;
     item.ftrackResourceId = options.ftrackResourceId;
-    if (options.zoomState)
-        item.zoomState = *options.zoomState;
-    if (options.aspectRatio)
-        item.aspectRatioModifiers = *options.aspectRatio;
-    if (options.mask)
-        item.movieMask = *options.mask;
-    if (options.colourSettings)
-        item.colourSettings = *options.colourSettings;
 }
 
 void SetAccount(MovieListEntry& item, const std::shared_ptr<FileTransferAccount>& account)
@@ -86,6 +78,14 @@ void ApplyOptions(MovieListEntry& item, const AddMovieOptions& options)
     if (item.fileName.empty()) // some trackers' media has none, and lists and session files need one
         item.fileName = "Untitled";
     SetAccount(item, options.transferAccount);
+    if (options.zoomState)
+        item.zoomState = *options.zoomState;
+    if (options.aspectRatio)
+        item.aspectRatioModifiers = *options.aspectRatio;
+    if (options.mask)
+        item.movieMask = *options.mask;
+    if (options.colourSettings)
+        item.colourSettings = *options.colourSettings;
 }
 
 /// With its file, or without one when that is allowed. An item with a hash can be looked for later.
