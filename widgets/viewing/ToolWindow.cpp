@@ -10,6 +10,8 @@
 #include <wx/choice.h>
 #include <wx/slider.h>
 #include <wx/stattext.h>
+#include <wx/timer.h>
+#include <wx/utils.h>
 
 #include <algorithm>
 #include <cmath>
@@ -62,16 +64,25 @@ wxSlider* MakeSlider(wxWindow* parent, std::string_view name, int least, int mos
     auto* const slider = new wxSlider(parent, wxID_ANY, least, least, most, wxDefaultPosition,
                                       wxSize(width < 0 ? width : ScaledForText(width), -1), style);
     slider->SetName(Translated(name));
-    const auto drag = std::make_shared<DragStep>(DragStep::Ends);
-    slider->Bind(wxEVT_SCROLL_THUMBTRACK, [drag](wxScrollEvent& event) {
-        *drag = DragStep::GoesOn;
+    const auto held = std::make_shared<wxTimer>(); // runs while the thumb is held
+    slider->Bind(wxEVT_SCROLL_THUMBTRACK, [held](wxScrollEvent& event) {
+        held->Start(100);
         event.Skip();
     });
-    slider->Bind(wxEVT_SCROLL_CHANGED, [drag](wxScrollEvent& event) { // also when the thumb is let go
-        *drag = DragStep::Ends;
+    slider->Bind(wxEVT_SCROLL_CHANGED, [held](wxScrollEvent& event) { // also when the thumb is let go
+        held->Stop();
         event.Skip();
     });
-    slider->Bind(wxEVT_SLIDER, [slider, moved, drag](wxCommandEvent&) { moved(slider->GetValue(), *drag); });
+    // The release is lost when the window closes or a box opens meanwhile.
+    held->Bind(wxEVT_TIMER, [slider, moved](wxTimerEvent& event) {
+        if (wxGetMouseState().LeftIsDown())
+            return;
+        event.GetTimer().Stop();
+        moved(slider->GetValue(), DragStep::Ends);
+    });
+    slider->Bind(wxEVT_SLIDER, [slider, moved, held](wxCommandEvent&) {
+        moved(slider->GetValue(), held->IsRunning() ? DragStep::GoesOn : DragStep::Ends);
+    });
     return slider;
 }
 

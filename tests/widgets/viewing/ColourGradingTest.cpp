@@ -285,6 +285,24 @@ TEST_F(ColourGrading, ASliderThatIsDraggedStaysWithItsItem)
     WaitFor([&] { return slider.GetValue() == 0; });
 }
 
+TEST_F(ColourGrading, ADragEndsAlsoWhenTheReleaseIsLost)
+{
+    AddCard(0, 0x808080);
+    AddCard(1, 0x808080);
+    auto& slider = Find<wxSlider>(Open(), "Brightness");
+    DragSlider(slider, wxEVT_SCROLL_THUMBTRACK, -20);
+    DragSlider(slider, wxEVT_SCROLL_THUMBTRACK, -30); // too soon after the first to be told
+    EXPECT_THAT(TakeGradings(), testing::SizeIs(1));
+    std::vector<std::string> told;
+    WaitFor([&] { return !(told = TakeGradings()).empty(); });
+    EXPECT_THAT(told, testing::ElementsAre(HasSubstr(";-0.300000;")));
+
+    controller->SelectMovieAtFrame(1, 0);
+    DragSlider(slider, wxEVT_SCROLL_THUMBTRACK, -40);
+    EXPECT_EQ(GetGrading(0).brightness, -0.3f);
+    EXPECT_EQ(GetGrading(1).brightness, -0.4f);
+}
+
 TEST_F(ColourGrading, InASequenceTheItemUnderTheFrameIsGraded)
 {
     for (const MovieIndex movie : {MovieIndex(0), MovieIndex(1)}) {
