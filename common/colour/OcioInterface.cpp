@@ -2,6 +2,7 @@
 
 #include "common/colour/OcioTransform.h"
 #include "common/foundations/AppPaths.h"
+#include "common/foundations/DiskWait.h"
 #include "common/foundations/Log.h"
 #include "common/preferences/Preferences.h"
 
@@ -47,21 +48,24 @@ OcioInterface& GetOcioConfiguration()
     return ocio;
 }
 
-void LoadStartConfig(OcioInterface& ocio)
+bool LoadStartConfig(OcioInterface& ocio)
 {
     const std::string installed = GetResourceFolder() + "ocioProfiles/config.ocio";
     const std::string chosen = Preferences::GetInstance()->OcioConfigPath;
-    if (!chosen.empty() && ocio.LoadConfig(chosen))
+    if (!chosen.empty() && ocio.LoadConfig(chosen)) {
         ocio.SetDefaultConfigPath(installed);
-    else
-        ocio.LoadDefaultConfig(installed);
+        return true;
+    }
+    ocio.LoadDefaultConfig(installed);
+    return chosen.empty();
 }
 
 // -- The configuration
 
 bool OcioInterface::LoadConfig(const std::string& path)
 {
-    const OCIO::ConstConfigRcPtr config = ReadConfig(path);
+    const OCIO::ConstConfigRcPtr config =
+        WaitForDisk([&] { return ReadConfig(path); }, "Reading the colour configuration...");
     if (!config)
         return false;
     setenv("OCIO", path.c_str(), 1); // for the programs that are started from this one
@@ -180,17 +184,26 @@ void OcioInterface::ResetSelection()
 
 // -- For painting
 
-std::shared_ptr<const DisplayLut> OcioInterface::GetDisplayLut(const std::string& itemColourSpace,
-                                                               const std::string& itemLook)
+OcioChoice OcioInterface::MakeChoice(const std::string& itemColourSpace, const std::string& itemLook) const
+{
+    return {KeepIfListed(itemColourSpace, colourSpaces), display, view, KeepIfListed(itemLook, looks)};
+}
+
+std::optional<OcioInterface::Lut> OcioInterface::FindLut(const OcioChoice& choice) const
+{
+    if (choice.colourSpace.empty() || display.empty() || view.empty())
+        return Lut();
+    const auto found = luts.find({choice.colourSpace, choice.look});
+    return found == luts.end() ? std::nullopt : std::optional(found->second);
+}
+
+OcioInterface::Lut OcioInterface::GetDisplayLut(const std::string& itemColourSpace,
+                                                const std::string& itemLook)
 {
     std::unique_lock guard(lock);
-    const OcioChoice choice{KeepIfListed(itemColourSpace, colourSpaces), display, view,
-                            KeepIfListed(itemLook, looks)};
-    if (choice.colourSpace.empty() || display.empty() || view.empty())
-        return nullptr;
-    const std::pair key(choice.colourSpace, choice.look);
-    if (const auto found = luts.find(key); found != luts.end())
-        return found->second;
+    const OcioChoice choice = MakeChoice(itemColourSpace, itemLook);
+    if (const std::optional<Lut> known = FindLut(choice))
+        return *known;
 
     // Reading the files takes its time, in which menus must be able to ask.
     const std::shared_ptr<const Configuration> used = configuration;
@@ -198,8 +211,29 @@ std::shared_ptr<const DisplayLut> OcioInterface::GetDisplayLut(const std::string
     guard.unlock();
     static std::mutex making; // OpenColorIO reads the environment into one text for all threads
     std::unique_lock alone(making);
-    const std::shared_ptr<const DisplayLut> lut = MakeDisplayLut(*used->config, choice);
+    const Lut lut = MakeDisplayLut(*used->config, choice);
     alone.unlock();
     guard.lock();
-    return changes == changesBefore ? luts.emplace(key, lut).first->second : lut;
+    return changes == changesBefore ? luts.emplace(Key(choice.colourSpace, choice.look), lut).first->second
+                                    : lut;
+}
+
+std::optional<OcioInterface::Lut> OcioInterface::TryGetDisplayLut(const std::string& itemColourSpace,
+                                                                  const std::string& itemLook)
+{
+    constexpr std::chrono::milliseconds patience(250); // mostly they are read by then
+    std::unique_lock guard(lock);
+    const OcioChoice choice = MakeChoice(itemColourSpace, itemLook);
+    const Key key(choice.colourSpace, choice.look);
+    const std::optional<Lut> known = FindLut(choice);
+    if (known || !beingRead.insert(key).second)
+        return known;
+    reader.Add([this, key] {
+        GetDisplayLut(key.first, key.second);
+        const Guard done(lock);
+        beingRead.erase(key);
+        isRead.notify_all();
+    });
+    isRead.wait_for(guard, patience, [&] { return !beingRead.contains(key); });
+    return FindLut(choice);
 }

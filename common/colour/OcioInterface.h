@@ -1,13 +1,19 @@
 #pragma once
 
+#include "common/foundations/JobQueue.h"
+
+#include <condition_variable>
 #include <map>
 #include <memory>
 #include <mutex>
+#include <optional>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
 
 struct DisplayLut;
+struct OcioChoice;
 
 /// The OpenColorIO configuration, and what the user has chosen of it.
 ///
@@ -49,30 +55,40 @@ public:
 
     /// The transform of an item to the chosen display and view: the same object until one of these or the
     /// configuration changes. Null when the picture is to be shown as it is: nothing is chosen, the colour
-    /// space is not in the list, or the transform changes nothing or cannot be made.
-    std::shared_ptr<const DisplayLut> GetDisplayLut(const std::string& itemColourSpace,
-                                                    const std::string& itemLook);
+    /// space is not in the list, or the transform changes nothing or cannot be made. The first time it may
+    /// read files.
+    using Lut = std::shared_ptr<const DisplayLut>;
+    Lut GetDisplayLut(const std::string& itemColourSpace, const std::string& itemLook);
+    /// The same for the screen, which must not stand still when the disk is slow: nothing as long as the
+    /// files are being read. Ask again later.
+    std::optional<Lut> TryGetDisplayLut(const std::string& itemColourSpace, const std::string& itemLook);
 
 private:
     struct Configuration;
-    using Luts = std::map<std::pair<std::string, std::string>, std::shared_ptr<const DisplayLut>>;
+    using Key = std::pair<std::string, std::string>; ///< colour space and look
 
     template <class Value> Value Read(const Value& value, bool force) const;
     void ChooseDisplay(const std::string& name);
     void ChooseView(const std::string& name);
+    OcioChoice MakeChoice(const std::string& itemColourSpace, const std::string& itemLook) const;
+    std::optional<Lut> FindLut(const OcioChoice& choice) const; ///< nothing when it is still to be made
 
     mutable std::mutex lock; ///< of everything below
     std::shared_ptr<const Configuration> configuration;
     std::string chosenPath, defaultPath;
     Names displays, views, colourSpaces, looks;
     std::string display, view;
-    Luts luts;       ///< by colour space and look
+    std::map<Key, Lut> luts;
     int changes = 0; ///< how often they were thrown away
+    std::set<Key> beingRead;
+    std::condition_variable isRead;
+    JobQueue reader{1}; ///< ends first
 };
 
 /// The program's one.
 OcioInterface& GetOcioConfiguration();
 
 /// Loads the configuration of the user's preference. Without one, or when it cannot be read, the one that is
-/// installed with the program: with none at all, linear pictures would be far too dark.
-void LoadStartConfig(OcioInterface& ocio);
+/// installed with the program: with none at all, linear pictures would be far too dark. False when the user's
+/// own could not be read.
+bool LoadStartConfig(OcioInterface& ocio);

@@ -198,3 +198,16 @@ TEST_F(SilentDisk, OfTheTemporaryFolderDoesNotKeepTheProgramFromEnding)
     EXPECT_EQ(program.WaitForEnd(), 0);
     EXPECT_TRUE(IsAwaited());
 }
+
+TEST_F(SilentDisk, OfTheColourConfigurationLetsTheUserQuitAtTheStart)
+{
+    home.Put("config/quorvane/settings", TestHome::Slurp(home / "config/quorvane/settings") +
+                                             "OcioConfigPath=" + home / "drive/config.ocio" + "\n");
+    GoAway();
+    Program program({}, SILENT_PROGRAM);
+    EXPECT_TRUE(WaitUntil([&] {
+        Press(waitingBox, "space"); // does nothing before there is a button
+        return program.HasEnded();
+    }));
+    EXPECT_EQ(program.WaitForEnd(), 0);
+}

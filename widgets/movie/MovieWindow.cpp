@@ -39,7 +39,7 @@ MovieWindow::MovieWindow(wxWindow* parent, IMovieWindowOwner& owner, int id, lon
       owner(owner), redraw([this] { Refresh(false); }), frameShown([this] { this->owner.OnFrameShown(); }),
       viewChanged([this] { this->owner.OnViewChanged(); }), glMissing([this] { TellGlMissing(); }),
       rangeEnd([this] { HandleRangeEnd(); }), shaderFailed([this] { HandleShaderFailure(); }),
-      pointersShown([this] { pointersEnd.StartOnce(1000); }), mediaHolder(*this), painter(mediaHolder)
+      laterPaintWanted([this] { laterPaint.StartOnce(1000); }), mediaHolder(*this), painter(mediaHolder)
 {
     if (!GetHandle()) { // a screen without GL
         wxWindow::Create(parent, id, wxDefaultPosition, wxDefaultSize, style, wxS("panel"));
@@ -49,7 +49,7 @@ MovieWindow::MovieWindow(wxWindow* parent, IMovieWindowOwner& owner, int id, lon
     Bind(wxEVT_PAINT, &MovieWindow::OnPaint, this);
     Bind(wxEVT_ERASE_BACKGROUND, [](wxEraseEvent&) {}); // the picture covers everything
     Bind(wxEVT_SIZE, &MovieWindow::OnSize, this);
-    pointersEnd.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { RefreshIfPaused(); });
+    laterPaint.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { RefreshIfPaused(); });
     othersAwaited.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { HandleRangeEnd(); });
     wxGetTopLevelParent(this)->Bind(wxEVT_MOVE, &MovieWindow::OnMove, this);
     g_signal_connect(m_wxwindow, "unrealize", G_CALLBACK(OnUnrealize), &glContext);
@@ -333,8 +333,8 @@ bool MovieWindow::PaintOrBusy()
     gl.Swap();
     if (scene->view.shadersUsable && painter.HasShaderFailed())
         shaderFailed.Request();
-    if (!scene->pointers.empty())
-        pointersShown.Request();
+    if (painter.TakeColoursAwaited() || !scene->pointers.empty())
+        laterPaintWanted.Request();
     if (std::exchange(hasNewFrame, false))
         TellFrameShown(scene->items[0].movieIndex);
     return false;

@@ -145,8 +145,9 @@ private:
     PostedCall rangeEnd;
     PostedCall shaderFailed;
     wxTimer othersAwaited; ///< at the end of a copy that is shorter than theirs
-    wxTimer pointersEnd;   ///< repaints when the resting pointers of the others are due to vanish
-    PostedCall pointersShown;
+    /// Repaints: the resting pointers of the others vanish by then, and colours may have been read.
+    wxTimer laterPaint;
+    PostedCall laterPaintWanted;
     MediaHolder mediaHolder; ///< its threads end first: see the destructor
     PicturePainter painter;
 };

@@ -1,5 +1,6 @@
 #include "widgets/movie/MovieWindowSaveFrame.h"
 
+#include "common/colour/OcioInterface.h"
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Log.h"
 #include "common/graphics/Bitmap.h"
@@ -169,7 +170,12 @@ bool MovieWindowSaveFrame::RenderAndSave(const RenderScene& scene, int frame, Se
     if (!IsMediaOpen())
         return false;
     static constexpr char saving[] = "Saving frames...";
-    WaitForDisk([&] { media.SetCurrentFrame(frame); }, saving);
+    WaitForDisk(
+        [&] {
+            media.SetCurrentFrame(frame);
+            GetOcioConfiguration().GetDisplayLut(entry.ocioColourSpace, entry.ocioLook); // may read files
+        },
+        saving);
     const PixelSize size = GetSaveSize(scene);
     std::vector<unsigned char> pixels;
     if (!ReadFrame(scene, frame, size, *state.GetDisplayStore(), pixels))

@@ -47,6 +47,8 @@ public:
     PixelSize GetMediaSize(int eye) const; ///< 1: that of the compared item when there is one
     /// Frames have been painted without their colours since, and planar ones not at all.
     bool HasShaderFailed() const { return shader.HasFailed(); }
+    /// A picture was left out since the last call, until its colours are read from the disk.
+    bool TakeColoursAwaited() { return shader.TakeAwaited(); }
 
 private:
     void PaintPass(const RenderPass& pass, DisplayStore* drawings);

@@ -10,6 +10,7 @@
 #include <iterator>
 #include <memory>
 #include <numbers>
+#include <optional>
 
 namespace
 {
@@ -64,13 +65,29 @@ void SetPlanes(unsigned program, const RenderPass& pass, const FrameTexture& fra
                          GetYuvToRgb(frame.GetYuvCoding()).data());
 }
 
+/// Nothing when the screen has to be without it for now.
+std::optional<OcioInterface::Lut> GetTransform(const RenderPass& pass)
+{
+    if (!pass.scene.coloursShown)
+        return OcioInterface::Lut();
+    OcioInterface& ocio = GetOcioConfiguration();
+    if (pass.scene.waitsForColours)
+        return ocio.GetDisplayLut(pass.item.ocioColourSpace, pass.item.ocioLook);
+    return ocio.TryGetDisplayLut(pass.item.ocioColourSpace, pass.item.ocioLook);
+}
+
 } // namespace
 
 void PictureShader::Draw(const RenderPass& pass, const FrameTexture& frame,
                          const std::function<void()>& drawShape)
 {
     const bool planar = frame.GetFormat() == MediaFrameBuffer::Format::Yuv;
-    const unsigned program = failed ? 0 : UseProgram(pass, planar);
+    const std::optional<OcioInterface::Lut> transform = failed ? OcioInterface::Lut() : GetTransform(pass);
+    if (!transform) {
+        awaited = true;
+        return;
+    }
+    const unsigned program = failed ? 0 : UseProgram(pass, planar, *transform);
     if (program == 0) {
         if (!planar)
             drawShape();
@@ -83,15 +100,12 @@ void PictureShader::Draw(const RenderPass& pass, const FrameTexture& frame,
 }
 
 /// 0 when none is needed or there is none.
-unsigned PictureShader::UseProgram(const RenderPass& pass, bool planar)
+unsigned PictureShader::UseProgram(const RenderPass& pass, bool planar, const OcioInterface::Lut& transform)
 {
     // Colours may be switched off while a film is open, whose frames go on coming in planes.
-    std::shared_ptr<const DisplayLut> transform;
     ShaderSteps steps{.planar = planar};
-    if (pass.scene.coloursShown) {
-        transform = GetOcioConfiguration().GetDisplayLut(pass.item.ocioColourSpace, pass.item.ocioLook);
+    if (pass.scene.coloursShown)
         steps.graded = pass.scene.displayGamma != 0 || GetShownColours(pass.item) != ColourSettings();
-    }
     for (auto each = programs.begin(); each != programs.end();) {
         const bool isOutdated = each->second.IsOutdated();
         if (isOutdated)

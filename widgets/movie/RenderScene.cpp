@@ -71,6 +71,7 @@ std::optional<RenderScene> TakeScene(SessionState& state, int frame, bool hasSec
     scene.cameraPitch = state.cameraPitch;
     scene.cameraYaw = state.cameraYaw;
     scene.sessionOpen = state.IsRoomOpen();
+    scene.waitsForColours = false;
     CopySettings(scene);
 
     const MovieIndex current = state.currentMovieIndex;

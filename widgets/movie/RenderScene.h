@@ -62,7 +62,9 @@ struct RenderScene {
     int ghostsAfter = 0;
     bool ghostsInFiles = false; ///< also in saved pictures
     bool coloursShown = false;  ///< gradings and the display transform
-    float displayGamma = 0;     ///< the user's own, on top of every grading
+    /// Until the files of the transform are read. The screen leaves the picture out meanwhile.
+    bool waitsForColours = true;
+    float displayGamma = 0; ///< the user's own, on top of every grading
     bool showFps = false;
     bool classicInterface = false;
     float lineThickness = 2;

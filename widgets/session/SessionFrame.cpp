@@ -2,7 +2,6 @@
 
 #include "common/application/ApplicationInterface.h"
 #include "common/application/IApplication.h"
-#include "common/colour/OcioInterface.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
 #include "common/operations/Rights.h"
@@ -66,7 +65,6 @@ SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
 {
     instance = this;
     SetIcons(ResourceBase::IconsFromResource("../Images/Quorvane.ico"));
-    LoadStartConfig(GetOcioConfiguration());
     const auto scale = static_cast<float>(GetContentScaleFactor() * ScaledForText(96) / 96);
     controller->GetState()->view->displayScaleX = scale;
     controller->GetState()->view->displayScaleY = scale;

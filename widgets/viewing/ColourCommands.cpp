@@ -1,6 +1,7 @@
 #include "widgets/viewing/ColourCommands.h"
 
 #include "common/colour/OcioInterface.h"
+#include "common/foundations/GuiQueue.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
@@ -76,6 +77,9 @@ MenuItems ListLayers(SessionFrame& frame)
 
 void AttachColourCommands(SessionFrame& frame)
 {
+    // Else colours would be judged that are not those of the production.
+    if (!LoadStartConfig(GetOcioConfiguration()))
+        RunLater([] { TellUnreadableConfig(Preferences::GetInstance()->OcioConfigPath); });
     frame.Attach(Command_ColourGrading, {[&frame] { return CommandState{MayGrade(frame)}; },
                                          [&frame] { ColourGradingPanel::instance.Open(frame); }});
     frame.Attach(Command_ApplyColourGrading,

@@ -4,6 +4,7 @@
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/session/SessionState.h"
+#include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/movie/MovieWindowDisplay.h"
 #include "widgets/session/SessionFrame.h"
 
@@ -89,6 +90,12 @@ void ShareGrading(SessionFrame& frame, bool on)
 void ShowOcioChange(SessionFrame& frame)
 {
     frame.OnSessionChange(SessionChange::Colours);
+}
+
+void TellUnreadableConfig(const std::string& path, wxWindow* parent)
+{
+    QuorvaneMessageBox(path + " could not be read as an OpenColorIO configuration.", "Colour Grading Error!",
+                       parent);
 }
 
 static void ChangeItems(SessionFrame& frame, const std::vector<MovieIndex>& movies,

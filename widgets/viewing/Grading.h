@@ -10,6 +10,7 @@
 #include <string>
 
 class SessionFrame;
+class wxWindow;
 
 // -- The grading: of the item under the current frame, and of two compared items of the active one
 
@@ -35,3 +36,4 @@ void SetLook(SessionFrame& frame, const std::string& name);
 void ShareOcioProfile(SessionFrame& frame, bool on);
 /// After a change of GetOcioConfiguration.
 void ShowOcioChange(SessionFrame& frame);
+void TellUnreadableConfig(const std::string& path, wxWindow* parent = nullptr);

@@ -3,7 +3,6 @@
 #include "common/colour/OcioInterface.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
-#include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/Texts.h"
@@ -125,8 +124,7 @@ void OcioSection::SelectConfig()
     if (GetOcioConfiguration().LoadConfig(path))
         UseConfigPath(path);
     else
-        QuorvaneMessageBox(path + " could not be read as an OpenColorIO configuration.",
-                           "Colour Grading Error!", GetParent());
+        TellUnreadableConfig(path, GetParent());
 }
 
 void OcioSection::ClearConfig()

@@ -7,8 +7,13 @@
 #include <gmock/gmock.h>
 
 #include <cstdlib>
+#include <filesystem>
 #include <fstream>
 #include <thread>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -26,7 +31,7 @@ TEST(OcioInterface, TheInstalledConfigurationWorksButCountsAsNone)
         EXPECT_EQ(ocio.GetDisplay(true), "") << "nothing is loaded";
         EXPECT_FALSE(ocio.GetDisplayLut("linear", ""));
 
-        LoadStartConfig(ocio);
+        EXPECT_EQ(LoadStartConfig(ocio), chosen.empty()) << "the user is told";
         EXPECT_FALSE(ocio.IsConfigChosen());
         EXPECT_THAT(ocio.GetViews(), IsEmpty());
         EXPECT_EQ(ocio.GetView(), "");
@@ -80,6 +85,23 @@ TEST(OcioInterface, WhatIsBrokenIsLoggedAndChangesNothing)
     testing::internal::CaptureStderr();
     ocio.GetDisplayLut("linear", "");
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "") << "not again for every frame";
+}
+
+TEST(OcioInterface, TheScreenDoesNotWaitForASlowDisk)
+{
+    const TestHome home;
+    std::filesystem::copy(std::filesystem::path(config).parent_path(), home / "ocio");
+    const std::string table = home / "ocio/cube.cube"; // who reads it now waits for somebody to write
+    std::filesystem::remove(table);
+    ASSERT_EQ(mkfifo(table.c_str(), 0600), 0);
+    OcioInterface ocio;
+    ASSERT_TRUE(ocio.LoadConfig(home / "ocio/config.ocio"));
+    ocio.SetView("File");
+    for (int paint = 0; paint < 3; ++paint)
+        EXPECT_FALSE(ocio.TryGetDisplayLut("linear", ""));
+    EXPECT_EQ(ocio.GetView(), "File") << "menus go on, too";
+    while (!ocio.TryGetDisplayLut("linear", ""))
+        close(open(table.c_str(), O_RDWR));
 }
 
 TEST(OcioInterface, APainterNeverKeepsTheTransformOfAnOlderView)
