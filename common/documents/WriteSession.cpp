@@ -176,8 +176,6 @@ void WriteFactor(XmlWriter& xml, const char* name, float logarithm)
 void WriteColours(XmlWriter& xml, const MovieListEntry& movie)
 {
     const ColourSettings& colours = movie.colourSettings;
-    if (colours == ColourSettings() && movie.ocioLook.empty() && movie.ocioColourSpace.empty())
-        return;
     xml.Open("colorGrading");
     xml.Attribute("enabled", TrueOrFalse(colours.enabled));
     if (colours.offsetAll != 0 || colours.offsetRed != 0 || colours.offsetGreen != 0 ||
@@ -213,11 +211,12 @@ void WriteColours(XmlWriter& xml, const MovieListEntry& movie)
     if (colours.activeChannels != Channels_All)
         xml.ValueElement("activeChannels", colours.activeChannels);
     const std::pair<const char*, const std::string&> texts[] = {{"lutPath", colours.lutPath},
-                                                                {"ocioLook", movie.ocioLook},
-                                                                {"ocioColourSpace", movie.ocioColourSpace}};
+                                                                {"ocioLook", movie.ocioLook}};
     for (const auto& [name, text] : texts)
         if (!text.empty())
             xml.ValueElement(name, std::string_view(text));
+    // Also none: without the element the media's own would come back.
+    xml.ValueElement("ocioColourSpace", std::string_view(movie.ocioColourSpace));
     xml.Close();
 }
 

@@ -120,9 +120,11 @@ TEST(SessionFile, WritesWhatOlderProgramsReadInTheirOrder)
     session.groups = {{"one", {3, 8}, {}}};
     session.annotations.AddEntry(
         3, 0, std::make_unique<LineDisplayEntry>("me", 0.5f, 0.00001f, 0x808000ff, 2.0f, "me:1"));
-    EXPECT_EQ(WriteSessionXml(session), R"(<?xml version="1.0" encoding="UTF-8" ?>
+    const std::string written = WriteSessionXml(session);
+    EXPECT_EQ(Read(written).items.at(0).options.ocioColourSpace, "") << "the user wants none";
+    EXPECT_EQ(written, R"(<?xml version="1.0" encoding="UTF-8" ?>
 <session xmlns="http://www.quorvane.example/ns/session/3.0" version="3" QuorvaneVersion=")" QUORVANE_VERSION
-                                        R"(" noteUser="Quorvane">
+                       R"(" noteUser="Quorvane">
     <orderedGroup name="one">3;8</orderedGroup>
     <stereo enabled="false" outtype="side-by-side" intype="side-by-side" eyes="stereoEyesBoth" aspectRatio="stereoAspectRatio_1to1" />
     <media movieIndex="3" currentFrame="10">
@@ -143,6 +145,7 @@ TEST(SessionFile, WritesWhatOlderProgramsReadInTheirOrder)
         </zoomState>
         <colorGrading enabled="true">
             <brightness rgb="2" red="1" green="1" blue="1" />
+            <ocioColourSpace value="" />
         </colorGrading>
         <annotation frame="1">
             <line color="#ff0080" alpha="0.501961" thickness="0.005" id="me:1" yaw="-99999" pitch="-99999" fov="90">
