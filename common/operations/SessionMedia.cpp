@@ -3,6 +3,7 @@
 #include "common/operations/ISessionView.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/ShownFrames.h"
 #include "common/session/SessionState.h"
 
 // -- Sequences ----------------------------------------------------------------------------------------------
@@ -69,7 +70,7 @@ bool SessionMedia::CanWatermarkMovie(MovieIndex movie) const
 void SessionMedia::PasteColourSettings()
 {
     SessionState& state = *controller.GetState();
-    const MovieIndex movie = IsCurrentMovieRefFile() ? GetMovieUnderFrame() : state.GetDisplayedMovieIndex();
+    const MovieIndex movie = GetFrameLookedAt(controller).movieIndex;
     if (!copiedColours || movie == MovieIndex_Invalid)
         return;
     // Whether all items follow is as the user has it now, not as it was when they copied.
