@@ -316,12 +316,16 @@ void ColourGradingPanel::Change(const std::function<void(ColourSettings&)>& chan
 
 void ColourGradingPanel::OnApplyChangesToAllMovies(bool on)
 {
-    if (!on ||
+    const MovieIndex movie = frame.GetDisplayedMovieIndex();
+    const bool isMeant =
+        !on ||
         QuorvaneQuestionBox("This will apply the current and future colour grading settings to all the "
                             "movies in your playlist.\n\n"
                             "The colour settings on the other movies will be overwritten.",
                             "Apply Colour Grading To All Movies", this, "OK", "Cancel")
-                .answer == QuorvaneQuestionBox::First)
+                .answer == QuorvaneQuestionBox::First;
+    // The others may have gone on to another item while the question stood.
+    if (isMeant && MayGrade() && frame.GetDisplayedMovieIndex() == movie)
         ShareGrading(frame, on);
     UpdateControls();
 }

@@ -142,10 +142,13 @@ void OcioSection::UseConfigPath(const std::string& path)
 
 void OcioSection::OnApplyToAllMovies(bool on)
 {
-    if (!on || QuorvaneQuestionBox("This will apply this OCIO profile to all the movies in your playlist.\n\n"
+    const MovieIndex movie = frame.GetCurrentMovieIndex();
+    const bool isMeant =
+        !on || QuorvaneQuestionBox("This will apply this OCIO profile to all the movies in your playlist.\n\n"
                                    "The profiles on the other movies will be overwritten.",
                                    "Apply OCIO Profile To All Movies", GetParent(), "OK", "Cancel")
-                       .answer == QuorvaneQuestionBox::First)
+                       .answer == QuorvaneQuestionBox::First;
+    if (isMeant && frame.GetCurrentMovieIndex() == movie) // the others may have gone on meanwhile
         ShareOcioProfile(frame, on);
     UpdateControls();
 }

@@ -139,6 +139,42 @@ TEST_F(ColourGrading, AllMoviesTakeTheGradingAndKeepTheirLutFiles)
         EXPECT_FALSE(GetGrading(movie).applyColourGradingChangesToAllMovies) << "item " << movie;
 }
 
+/// The user has agreed to the colours of the item that they saw.
+TEST_F(ColourGrading, AnItemThatIsChosenWhileTheQuestionStandsIsNotForAll)
+{
+    AddCard(0, 0x808080);
+    AddCard(1, 0x404040);
+    StoredItem(controller->GetState()->playList, 0).colourSettings.gamma = 0.5f;
+    StoredItem(controller->GetState()->playList, 0).ocioLook = "dark";
+    wxWindow& panel = Open();
+    for (const std::string box : {"Apply changes to all movies", "Apply to all movies"}) {
+        controller->SelectMovieAtFrame(0, 0);
+        const InDialog answer([this](wxDialog& question) {
+            controller->SelectMovieAtFrame(1, 0);
+            Click(FindButton(question, "OK"));
+        });
+        Click(Find<wxCheckBox>(panel, box));
+        WaitFor([&] { return answer.IsDone() && !Find<wxCheckBox>(panel, box).GetValue(); });
+        EXPECT_EQ(GetGrading(0).gamma, 0.5f);
+        EXPECT_EQ(GetItem(0).ocioLook, "dark");
+    }
+}
+
+TEST_F(ColourGrading, WithoutTheComparedItemTheShownOneIsPastedInto)
+{
+    AddCard(0, 0x808080);
+    AddCard(1, 0x404040);
+    StoredItem(controller->GetState()->playList, 1).fullPathFileName.clear();
+    controller->GetOperations().LinkMovies(0, 1);
+    controller->GetState()->leftFrameActive = false;
+    ColourSettings copied;
+    copied.gamma = 0.5f;
+    controller->GetMedia().CopyColourSettings(copied);
+    PasteGrading(*frame);
+    EXPECT_EQ(GetGrading(0).gamma, 0.5f);
+    EXPECT_EQ(GetGrading(1).gamma, 0);
+}
+
 TEST_F(ColourGrading, OfTwoComparedItemsTheActiveOneIsGraded)
 {
     AddCard(0, 0xc86432);
