@@ -221,7 +221,7 @@ OcioInterface::Lut OcioInterface::GetDisplayLut(const std::string& itemColourSpa
 std::optional<OcioInterface::Lut> OcioInterface::TryGetDisplayLut(const std::string& itemColourSpace,
                                                                   const std::string& itemLook)
 {
-    constexpr std::chrono::milliseconds patience(250); // mostly they are read by then
+    constexpr std::chrono::milliseconds patience(500); // mostly they are read by then
     std::unique_lock guard(lock);
     const OcioChoice choice = MakeChoice(itemColourSpace, itemLook);
     const Key key(choice.colourSpace, choice.look);
