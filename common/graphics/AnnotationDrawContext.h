@@ -17,5 +17,6 @@ struct AnnotationDrawContext {
     DrawingCamera camera;
     bool flip = false;                   ///< the item is shown mirrored, left to right
     bool flop = false;                   ///< and top to bottom
+    bool typing = true;                  ///< the caret and the selection are seen; not in a file
     const BrushTexture* brush = nullptr; ///< the strokes' stamp; without one there are no strokes
 };

@@ -110,17 +110,18 @@ void TextBoxPainter::Draw(const TextDisplayEntry& textBox, const AnnotationDrawC
     const QVPoint<float> firstPen{box.x1 + TextLayout::margin * pixel.x,
                                   box.y1 - TextLayout::firstBaseLine * pixel.y};
     QVPoint<float> pen = firstPen;
+    const bool isTyped = textBox.editing && context.typing;
     for (size_t line = 0; line < layout.GetLines().size(); ++line) {
         if (pen.y + TextLayout::lineHeight * pixel.y < view.bottom)
             break; // the rest lies below the view
         const std::vector<TextLayout::Cell> cells = layout.GetCells(line);
-        if (textBox.editing)
+        if (isTyped)
             DrawSelection(textBox, cells, pen);
         for (const TextLayout::Cell& cell : cells)
             AddCharacter(cell.character.character, {pen.x + static_cast<float>(cell.left) * pixel.x, pen.y});
         pen.y -= TextLayout::lineHeight * pixel.y;
     }
-    if (textBox.editing && textBox.selectionStart == textBox.selectionEnd)
+    if (isTyped && textBox.selectionStart == textBox.selectionEnd)
         DrawCaret(layout.PositionOf(textBox.caret), firstPen);
     DrawCharacters();
 }

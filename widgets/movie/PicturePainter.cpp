@@ -395,6 +395,7 @@ void PicturePainter::PaintDrawings(const RenderPass& pass, DisplayStore& drawing
         context.camera = {pass.scene.cameraPitch, pass.scene.cameraYaw, pass.scene.view.fieldOfView360};
     context.flip = pass.item.flip;
     context.flop = pass.item.flop;
+    context.typing = pass.onScreen;
     context.brush = &brush;
 
     glPushMatrix();

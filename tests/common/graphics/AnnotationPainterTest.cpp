@@ -270,6 +270,10 @@ TEST_F(AnnotationPainterTest, NotesShowTheirTextCaretAndSelection)
     textBox->MoveCaret(0, false);
     Paint();
     EXPECT_NEAR(countBlue(), letters + 16, 2);
+    context.typing = false;
+    Paint();
+    EXPECT_EQ(countBlue(), letters) << "a saved picture has no caret";
+    context.typing = true;
     textBox->SelectAll();
     Paint();
     EXPECT_NEAR(Pixel(0.1f + 5.f / width, 0.9f - 25.f / height) >> 16, 0xd9 * 3 / 4, 2);
