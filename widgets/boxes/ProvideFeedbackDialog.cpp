@@ -8,7 +8,6 @@
 #include "widgets/controls/Texts.h"
 
 #include <wx/button.h>
-#include <wx/choice.h>
 #include <wx/display.h>
 #include <wx/sizer.h>
 #include <wx/stattext.h>
@@ -41,9 +40,8 @@ ProvideFeedbackDialog::ProvideFeedbackDialog(const wxWindow& opener)
 
     kind->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) {
         description->SetLabelText(Translated(
-            kind->GetSelection() == 0
-                ? "Please describe the bug including the steps required for someone else to reproduce it"
-                : "Please describe the feature you would like to see"));
+            IsBug() ? "Please describe the bug including the steps required for someone else to reproduce it"
+                    : "Please describe the feature you would like to see"));
     });
     summary->Bind(wxEVT_TEXT, [this](wxCommandEvent&) { UpdateSubmit(); });
     UpdateSubmit();
@@ -95,17 +93,21 @@ void ProvideFeedbackDialog::UpdateSubmit()
     submit->Enable(!isSending && !summary->IsEmpty());
 }
 
+std::string ProvideFeedbackDialog::MakeReport() const
+{
+    return std::string("Type: ") + (IsBug() ? "bug" : "feature") +
+           "\nSummary: " + FromWx(summary->GetValue()) + "\nName: " + FromWx(name->GetValue()) +
+           "\nEmail: " + FromWx(email->GetValue()) +
+           "\nVersion: " QUORVANE_VERSION "\nOS: " + GetOSVersionText() +
+           "\nFeedback: " + FromWx(feedback->GetValue()) + "\n";
+}
+
 void ProvideFeedbackDialog::Submit()
 {
-    const bool isBug = kind->GetSelection() == 0;
-    const std::string body = std::string("Type: ") + (isBug ? "bug" : "feature") +
-                             "\nSummary: " + FromWx(summary->GetValue()) +
-                             "\nName: " + FromWx(name->GetValue()) + "\nEmail: " + FromWx(email->GetValue()) +
-                             "\nVersion: " QUORVANE_VERSION "\nOS: " + GetOSVersionText() +
-                             "\nFeedback: " + FromWx(feedback->GetValue()) + "\n";
+    sent = MakeReport();
     isSending = true;
     UpdateSubmit();
-    send(isBug ? "Quorvane Bug" : "Quorvane Feature", body, [](Result result, const std::string& storedAs) {
+    send(IsBug() ? "Quorvane Bug" : "Quorvane Feature", sent, [](Result result, const std::string& storedAs) {
         if (instance)
             instance->OnDone(result, storedAs);
     });
@@ -124,9 +126,11 @@ void ProvideFeedbackDialog::OnDone(Result result, const std::string& storedAs)
         else
             QuorvaneMessageBox("No mail account is set up. The report has been stored in " + storedAs + ".",
                                "Report stored.", this);
-        Hide();
-        for (wxTextCtrl* field : {summary, name, email, feedback})
-            field->ChangeValue(wxString());
+        if (MakeReport() == sent) { // else somebody has typed on
+            Hide();
+            for (wxTextCtrl* field : {summary, name, email, feedback})
+                field->ChangeValue(wxString());
+        }
     }
     isSending = false;
     UpdateSubmit();

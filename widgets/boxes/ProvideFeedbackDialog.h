@@ -2,10 +2,11 @@
 
 #include "widgets/boxes/QuorvaneDialog.h"
 
+#include <wx/choice.h>
+
 #include <functional>
 #include <string>
 
-class wxChoice;
 class wxTextCtrl;
 
 /// A bug report or a suggestion, sent by mail in the background. What was typed stays until it has been sent.
@@ -26,6 +27,8 @@ public:
 
 private:
     wxSizer* MakeFields();
+    bool IsBug() const { return kind->GetSelection() == 0; }
+    std::string MakeReport() const;
     void Submit();
     void OnDone(Result result, const std::string& storedAs);
     void UpdateSubmit();
@@ -35,6 +38,7 @@ private:
     wxStaticText* description;
     wxButton* submit;
     bool isSending = false;
+    std::string sent; ///< the last report
 };
 
 void ShowFeedbackDialog(const wxWindow& opener);

@@ -45,9 +45,14 @@ TEST(Feedback, WhatWasTypedStaysUntilItIsSent)
     EXPECT_TRUE(dialog.IsShown() && submit.IsEnabled());
     EXPECT_EQ(summary.GetValue(), L"More");
 
-    const AnswerDialog success("Report submission succeeded.", "OK");
-    done(Result::Sent, "");
-    EXPECT_FALSE(dialog.IsShown());
-    EXPECT_TRUE(summary.IsEmpty());
+    for (const bool typesOn : {true, false}) {
+        Click(submit);
+        if (typesOn)
+            summary.SetValue(L"More of it");
+        const AnswerDialog success("Report submission succeeded.", "OK");
+        done(Result::Sent, "");
+        EXPECT_EQ(dialog.IsShown(), typesOn);
+        EXPECT_EQ(summary.GetValue(), typesOn ? L"More of it" : L"");
+    }
     dialog.Destroy();
 }
