@@ -126,9 +126,10 @@ void TransferHost::BrowserStatusChanged(std::shared_ptr<IRemoteBrowser> browser)
     SignalCentre::GetInstance().RemoteBrowserStatus(browser);
 }
 
-void TransferHost::AccountChanged(std::weak_ptr<IDataStream> stream)
+void TransferHost::AccountChanged(std::shared_ptr<FileTransferAccount> before,
+                                  std::shared_ptr<FileTransferAccount> now)
 {
-    App().session.GetSessionController()->GetTransfers().SendAccountsOf(stream.lock());
+    App().session.GetSessionController()->GetTransfers().ReplaceAccount(before, now);
 }
 
 void TransferHost::FaspexPackageReady()

@@ -33,7 +33,8 @@ public:
     void StreamStatusChanged(std::weak_ptr<IDataStream> stream) override;
     void DataTransferred(std::weak_ptr<IDataStream> stream) override;
     void BrowserStatusChanged(std::shared_ptr<IRemoteBrowser> browser) override;
-    void AccountChanged(std::weak_ptr<IDataStream> stream) override;
+    void AccountChanged(std::shared_ptr<FileTransferAccount> before,
+                        std::shared_ptr<FileTransferAccount> now) override;
     void FaspexPackageReady() override;
     void FaspexInvalidUsers(std::vector<std::string> users) override;
     void AddressBookReady(std::vector<FaspexAddressBookEntry> entries) override;

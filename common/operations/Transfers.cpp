@@ -93,27 +93,29 @@ void Transfers::WithdrawUpload(MovieIndex movie)
     controller.GetSender().SendMovieUnuploaded(controller.GetSessionAddress(), movie);
 }
 
-void Transfers::SendAccountsOf(const std::shared_ptr<IDataStream>& stream)
+void Transfers::ReplaceAccount(const std::shared_ptr<FileTransferAccount>& before,
+                               const std::shared_ptr<FileTransferAccount>& now)
 {
-    const OrderedMovieList& playList = controller.GetState()->playList;
+    OrderedMovieList& playList = controller.GetState()->playList;
     for (const MovieIndex movie : playList.GetPlayList())
-        if (const MovieListEntry item = playList.GetEntry(movie);
-            stream && item.transferStream == stream && item.transferAccount == stream->GetAccount())
-            controller.GetSender().SendMovieAccount(controller.GetSessionAddress(), movie,
-                                                    item.transferAccount);
+        if (playList.GetLockedEntry(movie)->transferAccount == before) {
+            playList.ChangeEntry(
+                movie, [&](MovieListEntry& item) { item.transferAccount = now; }, EntryChange::Incidental);
+            controller.GetSender().SendMovieAccount(controller.GetSessionAddress(), movie, now);
+        }
 }
 
 namespace
 {
 
 /// The account of an item of this user whose link has to be signed anew; else null.
-std::shared_ptr<S3Account> GetExpiringAccount(const LockedEntry& item, time_t now)
+std::shared_ptr<S3Account> CopyExpiringAccount(const LockedEntry& item, time_t now)
 {
     constexpr time_t renewAfter = 1800;
     if (!item || !item->addedLocally || now - item->urlTime <= renewAfter)
         return nullptr;
     const bool isNotThereYet = !item->uploaded && item->transferStream && item->transferStream->IsSend();
-    return isNotThereYet ? nullptr : std::dynamic_pointer_cast<S3Account>(item->transferAccount);
+    return isNotThereYet ? nullptr : std::dynamic_pointer_cast<S3Account>(item->transferAccount->Clone());
 }
 
 } // namespace
@@ -123,14 +125,18 @@ void Transfers::RenewExpiringTransferLinks()
     OrderedMovieList& playList = controller.GetState()->playList;
     const time_t now = std::time(nullptr);
     for (const MovieIndex movie : playList.GetPlayList()) {
-        const std::shared_ptr<S3Account> account = GetExpiringAccount(playList.GetLockedEntry(movie), now);
+        const std::shared_ptr<S3Account> account = CopyExpiringAccount(playList.GetLockedEntry(movie), now);
         if (account && account->secretAccessKey.empty())
             account->secretAccessKey = FindSavedS3Secret(*account);
         if (!account || account->secretAccessKey.empty())
             continue;
         account->SignLink(now);
         playList.ChangeEntry(
-            movie, [&](MovieListEntry& item) { item.urlTime = static_cast<int>(now); },
+            movie,
+            [&](MovieListEntry& item) {
+                item.transferAccount = account;
+                item.urlTime = static_cast<int>(now);
+            },
             EntryChange::Incidental);
         controller.GetSender().SendMovieAccount(controller.GetSessionAddress(), movie, account);
         controller.GetOperations().RestartWaitingDownload(movie);

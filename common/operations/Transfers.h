@@ -28,8 +28,9 @@ public:
     void MoveToAccount(MovieIndex movie, const std::shared_ptr<FileTransferAccount>& account, bool isThere);
     /// Tells the others that the item's file cannot be fetched any more from where it was uploaded.
     void WithdrawUpload(MovieIndex movie);
-    /// Tells the others the stream's account, as far as it is that of the items.
-    void SendAccountsOf(const std::shared_ptr<IDataStream>& stream);
+    /// The items with the account get the other one, and the others hear of it.
+    void ReplaceAccount(const std::shared_ptr<FileTransferAccount>& before,
+                        const std::shared_ptr<FileTransferAccount>& now);
     /// Links to S3 last an hour. Those of this user's items are signed anew and sent when half of it is over,
     /// and an item that lacks its file is fetched.
     void RenewExpiringTransferLinks();

@@ -386,9 +386,12 @@ void DataStream::ChangeAccount(const std::function<void(FileTransferAccount&)>& 
 {
     change(*access->account);
     RunAndWait([&] {
+        // Items share the one before, and another thread may be looking at it.
+        const std::shared_ptr<FileTransferAccount> before =
+            std::exchange(sharedAccount, sharedAccount->Clone());
         change(*sharedAccount);
         if (ITransferHost* const host = GetTransferHost(); host && announce == Announce::ToPeers)
-            host->AccountChanged(weak_from_this());
+            host->AccountChanged(before, sharedAccount);
     });
 }
 

@@ -93,7 +93,7 @@ private:
     bool SetOpenFiles(DataStreamStatus status); ///< true when that has changed something
     void EndEntry(Entry& entry, const TransferResult& result);
 
-    const std::shared_ptr<FileTransferAccount> sharedAccount;
+    std::shared_ptr<FileTransferAccount> sharedAccount; ///< GUI thread
     const Direction direction;
     const TransferBackEnd backEnd;
     std::optional<ServerAccess> access; ///< from the start on

@@ -46,8 +46,10 @@ public:
     virtual void StreamStatusChanged(std::weak_ptr<IDataStream> stream) = 0;
     virtual void DataTransferred(std::weak_ptr<IDataStream> stream) = 0; ///< ten times a second at most
     virtual void BrowserStatusChanged(std::shared_ptr<IRemoteBrowser> browser) = 0;
-    /// The account of the stream's items has learned something that the other participants need.
-    virtual void AccountChanged(std::weak_ptr<IDataStream> stream) = 0;
+    /// The account of a stream's items has learned something that the other participants need: `now` is to
+    /// take its place.
+    virtual void AccountChanged(std::shared_ptr<FileTransferAccount> before,
+                                std::shared_ptr<FileTransferAccount> now) = 0;
 
     /// Once for every Faspex upload: its package is set up, or never will be.
     virtual void FaspexPackageReady() = 0;

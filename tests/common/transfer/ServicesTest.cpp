@@ -57,9 +57,10 @@ TEST_F(Service, S3TakesBothSignaturesAndPeersFetchByTheLink)
 {
     for (const char* region : {"", "eu-west-1"}) {
         SCOPED_TRACE(region);
-        const auto account = MakeS3(region);
-        EXPECT_EQ(End(Upload(account)), "Finished");
+        const Stream upload = Upload(MakeS3(region));
+        EXPECT_EQ(End(upload), "Finished");
         EXPECT_TRUE(Read("server/my films/a+b é~(1).mov") == film);
+        const auto account = std::static_pointer_cast<S3Account>(upload->GetAccount());
         EXPECT_THAT(WriteAccount(account), Not(HasSubstr("secret")));
         EXPECT_EQ(End(Download(AsReceived(account))), "Finished");
         EXPECT_TRUE(Read("here/copy.mov") == film);
@@ -179,18 +180,20 @@ TEST_F(Service, AFaspexPackageIsFoundAmongThoseOfTheSameTitle)
     EXPECT_THAT(Read("server/calls"),
                 HasSubstr("--host=node.example --user=faspex --policy=high -P 2022 -O 33002"));
     EXPECT_EQ(upload->GetRemotePath(0), "Dailies - 1.aspera-package/PKG - Dailies/film.mov");
-    ASSERT_EQ(account->packageFiles.size(), 2u);
+    EXPECT_TRUE(account->packageFiles.empty()) << "other threads may be looking at it";
+    const auto sent = std::static_pointer_cast<FASPEXAccount>(upload->GetAccount());
+    ASSERT_EQ(sent->packageFiles.size(), 2u);
     EXPECT_EQ(End(Upload(MakeFaspex())), "Finished");
 
     saved = {"anna", "red"};
-    const Account received = AsReceived(account);
+    const Account received = AsReceived(sent);
     received->url.SetFileName(upload->GetRemotePath(1));
     EXPECT_EQ(End(Download(received)), "Finished");
     EXPECT_EQ(Read("here/copy.mov"), "second");
     EXPECT_THAT(services.Ask("log"),
                 testing::EndsWith(R"(packages/1/transfer_specs {"direction": "receive"})"));
 
-    EXPECT_EQ(End(Begin(MakeReceiveDataStream(AsReceived(account)), {"a/film.mov", "a/second é.mov"})),
+    EXPECT_EQ(End(Begin(MakeReceiveDataStream(AsReceived(sent)), {"a/film.mov", "a/second é.mov"})),
               "Finished");
     EXPECT_TRUE(Read("here/a/film.mov") == film);
     received->url.SetFileName("Dailies - 9.aspera-package/film.mov");
@@ -233,29 +236,32 @@ TEST_F(Service, TheAddressBookComesSortedOrEmpty)
 
 TEST_F(Service, SafeStreamTakesAFilmAndGivesAWatermarkedCopy)
 {
-    const auto account = services.MakeAccount<SafeStreamAccount>("ss");
     services.Ask("fault accessToken=once 401");
     answers = {{"anna", "red"}};
     services.Ask(R"(fault GET /1.0/videos=[{"status": "PENDING"}])");
-    const Stream upload = Upload(account);
+    const Stream upload = Upload(services.MakeAccount<SafeStreamAccount>("ss"));
+    const auto isProcessing = [&] {
+        return std::static_pointer_cast<SafeStreamAccount>(upload->GetAccount())->processing;
+    };
     ASSERT_TRUE(Reaches(upload, Status::SafeStreamInProgress));
     EXPECT_TRUE(upload->IsWatermarking());
     EXPECT_EQ(upload->GetStatusText(), "");
-    EXPECT_TRUE(account->processing);
+    EXPECT_TRUE(isProcessing());
     services.Ask("heal");
     EXPECT_EQ(End(upload), "Finished");
-    EXPECT_FALSE(account->processing);
+    EXPECT_FALSE(isProcessing());
     EXPECT_THAT(told, ElementsAre("account"));
 
     saved = {"anna", "red"};
-    EXPECT_EQ(End(Download(AsReceived(account))), "Finished");
+    EXPECT_EQ(End(Download(AsReceived(upload->GetAccount()))), "Finished");
     EXPECT_TRUE(Read("here/copy.mov") == film);
     EXPECT_THAT(services.Ask("log"), HasSubstr(R"("settings": [{"content": "For \"A\" \\ B only"}])"));
 
     const auto hosted = services.MakeAccount<SafeStreamAccount>("ss");
     hosted->sourceUrl = "https://localhost:" + services["port"] + "/store/film.mov";
-    EXPECT_EQ(End(Download(hosted, "hosted.mov")), "Finished");
-    EXPECT_NE(hosted->mediaId, "");
+    const Stream download = Download(hosted, "hosted.mov");
+    EXPECT_EQ(End(download), "Finished");
+    EXPECT_NE(std::static_pointer_cast<SafeStreamAccount>(download->GetAccount())->mediaId, "");
     EXPECT_THAT(told, ElementsAre("account", "account"));
     hosted->watermarkTemplate = "{";
     EXPECT_EQ(End(Download(hosted)), "Error: The watermark template is not valid JSON");
@@ -275,14 +281,16 @@ TEST_F(Service, SafeStreamCanFailOrBeCancelledAtEveryStep)
         EXPECT_TRUE(Reaches(stream, status)) << step;
         stream->Cancel();
         EXPECT_EQ(End(stream), "Cancelled") << step;
-        EXPECT_FALSE(account->processing) << "the others would wait for ever";
+        EXPECT_FALSE(std::static_pointer_cast<SafeStreamAccount>(stream->GetAccount())->processing)
+            << "the others would wait for ever";
         services.Ask("heal");
     }
-    ASSERT_EQ(End(Upload(account)), "Finished");
+    const Stream upload = Upload(account);
+    ASSERT_EQ(End(upload), "Finished");
     services.Ask(R"(fault copies={"status": "FAILED_ENCODING"})");
-    EXPECT_EQ(End(Download(account)), "Error: SafeStream could not process the file");
+    EXPECT_EQ(End(Download(upload->GetAccount())), "Error: SafeStream could not process the file");
     services.Ask(R"(fault copies={"status": "READY", "containers": {"mp4": "file:///etc/passwd"}})");
-    EXPECT_THAT(End(Download(account)), testing::StartsWith("Error: "));
+    EXPECT_THAT(End(Download(upload->GetAccount())), testing::StartsWith("Error: "));
     EXPECT_EQ(CountFiles("here"), 2u);
 }
 

@@ -121,7 +121,10 @@ protected:
     }
     void DataTransferred(std::weak_ptr<IDataStream>) override { ++progressReports; }
     void BrowserStatusChanged(std::shared_ptr<IRemoteBrowser>) override {}
-    void AccountChanged(std::weak_ptr<IDataStream>) override { told.push_back("account"); }
+    void AccountChanged(std::shared_ptr<FileTransferAccount>, std::shared_ptr<FileTransferAccount>) override
+    {
+        told.push_back("account");
+    }
     void FaspexPackageReady() override { told.push_back("package"); }
     void FaspexInvalidUsers(std::vector<std::string> users) override
     {

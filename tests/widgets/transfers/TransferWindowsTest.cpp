@@ -145,7 +145,9 @@ protected:
     {
         signals.RemoteBrowserStatus(browser);
     }
-    void AccountChanged(std::weak_ptr<IDataStream>) override {}
+    void AccountChanged(std::shared_ptr<FileTransferAccount>, std::shared_ptr<FileTransferAccount>) override
+    {
+    }
     void FaspexPackageReady() override { FaspexPackageDetails::OnPackageReady(); }
     void FaspexInvalidUsers(std::vector<std::string> users) override
     {
