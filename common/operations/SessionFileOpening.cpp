@@ -59,7 +59,7 @@ void CompleteAccount(AddMovieOptions& options, bool isOnline)
     if (!options.transferAccount)
         return;
     FileTransferAccount& account = *options.transferAccount;
-    SettleVerification(account);
+    SettleSafety(account);
     if (auto* const s3 = dynamic_cast<S3Account*>(&account); s3 && s3->secretAccessKey.empty())
         s3->secretAccessKey = FindSavedS3Secret(*s3);
     const bool isShotgun = options.shotgunVersionId != -1;

@@ -179,7 +179,7 @@ bool* FindVerification(FileTransferAccount& account)
 
 } // namespace
 
-void SettleVerification(FileTransferAccount& received)
+void SettleSafety(FileTransferAccount& received)
 {
     bool* const isVerified = FindVerification(received);
     if (!isVerified)
@@ -189,6 +189,11 @@ void SettleVerification(FileTransferAccount& received)
         if (const bool* const chosen = FindVerification(*own);
             chosen && own->url.GetServerAddress() == server) {
             *isVerified = *chosen;
+            const auto* const ownFtp = dynamic_cast<const FTPAccount*>(own.get());
+            if (auto* const ftp = dynamic_cast<FTPAccount*>(&received); ftp && ownFtp && ownFtp->useTls) {
+                ftp->useTls = true;
+                ftp->implicitTls = ownFtp->implicitTls;
+            }
             return;
         }
     *isVerified = *isVerified || received.hostsMedia;

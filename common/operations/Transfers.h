@@ -46,10 +46,10 @@ private:
     std::vector<std::shared_ptr<IDataStream>> seen; ///< since none was running
 };
 
-/// Whether the server's certificate or host key is checked. The user's own account for that server decides,
-/// and else the received one, but what is fetched without asking is always checked: the user's saved log-in
-/// may be sent there.
-void SettleVerification(FileTransferAccount& received);
+/// How the connection is protected: the user's saved log-in may be sent there. The user's own account for
+/// that server decides whether its certificate or host key is checked, and FTP uses TLS where that one does.
+/// Without such an account the received one decides, but what is fetched without asking is always checked.
+void SettleSafety(FileTransferAccount& received);
 
 /// The saved secret for the account's bucket and key. It is given only for a folder that one of the user's
 /// own accounts names, since peers and session files can bring accounts too. Empty when there is none.

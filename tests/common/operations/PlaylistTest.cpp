@@ -280,6 +280,27 @@ TEST_F(Playlist, APeerDoesNotSwitchOffTheCheckOfTheServer)
     }
 }
 
+/// As above. Peers may have an account that does without.
+TEST_F(Playlist, WhereTheUsersOwnAccountUsesTlsNobodysDoesWithout)
+{
+    AddItems(1);
+    const auto own = std::make_shared<FTPAccount>();
+    own->url = URL("ftp://studio/in/");
+    own->useTls = true;
+    own->implicitTls = false;
+    Preferences::GetInstance().accounts = {own};
+    for (const std::string server : {"studio", "elsewhere"}) {
+        const auto received = std::make_shared<FTPAccount>();
+        received->url = URL("ftp://" + server + "/a");
+        const auto usesTls = [&] { return dynamic_cast<FTPAccount&>(*Account(0)).useTls; };
+        SayAccount(0, received);
+        EXPECT_EQ(usesTls(), server == "studio");
+        Item(0).transferAccount = std::make_shared<FTPAccount>();
+        Say("SET_URL;0;\"ftp%3A//" + server + "/a\";0"); // from an old client
+        EXPECT_EQ(usesTls(), server == "studio");
+    }
+}
+
 /// Media that lies on a server for everybody. A name from outside never leads out of the folder.
 TEST_F(Playlist, FetchesMediaThatIsNotHere)
 {
