@@ -349,7 +349,8 @@ void SessionController::HandleSetAccount(MovieIndex movie, Text text)
     }
     GetView().OnSessionChange(SessionChange::Item);
     GetView().OnSessionChange(SessionChange::Playlist);
-    FetchMedia(movie, true);
+    if (!state->IsReplayed()) // else the history may name a newer address, or remove the item
+        FetchMedia(movie, true);
 }
 
 /// Media that lies on a server for everybody is fetched without asking, unless it is on this computer.

@@ -1,4 +1,5 @@
 // How the others play and look at the session, and what becomes of it.
+#include "common/foundations/GuiQueue.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/ScriptRunner.h"
 #include "common/operations/SessionChanges.h"
@@ -148,6 +149,12 @@ void SessionController::HandleReplayStop()
     if (wasReplayed)
         OpenAwaitedMovie(*this);
     WithdrawMissingMedia();
+    if (!state->isOwner) // else there was no history
+        for (const MovieIndex movie : state->playList.GetPlayList())
+            RunLater([session = weak_from_this(), movie] {
+                if (const std::shared_ptr<SessionController> open = session.lock())
+                    open->FetchMedia(movie, true);
+            });
     if (!state->isKeyAwaited) // else they are started when the key has come
         ScriptRunner(*this).RunUserScriptsLater(GoingOnlineEvent);
     GetView().OnSessionChange(SessionChange::Everything);

@@ -133,6 +133,24 @@ TEST_F(TransferTest, ADownloadThatWaitsForItsTurnFollowsTheItemsNewAddress)
     EXPECT_EQ(GetFileNameFromPath(streams[1]->GetLocalPath(0)), "a.mov");
 }
 
+/// The history of a room names all addresses that an item has had, and links that have run out among them.
+TEST_F(TransferTest, WhoeverJoinsFetchesMediaFromWhereItIsByNow)
+{
+    state.phase = SessionPhase::Replaying;
+    state.isOwner = false;
+    for (const char* const signature : {"old", "new"}) {
+        const auto account = std::make_shared<HTTPAccount>();
+        account->url = URL("https://host/a.mov?signature=" + std::string(signature));
+        account->hostsMedia = true;
+        SignalCentre::GetInstance().SetAccount("key@rooms", 0, WriteAccount(account));
+    }
+    EXPECT_THAT(streams, IsEmpty());
+    SignalCentre::GetInstance().ReplayStop("key@rooms");
+    RunQueue();
+    ASSERT_EQ(streams.size(), 1u);
+    EXPECT_EQ(streams[0]->account->url.query, "signature=new");
+}
+
 TEST_F(TransferTest, ADownloadBecomesTheItemsFile)
 {
     home.Put("theirs", film);
