@@ -63,11 +63,10 @@ void EndedTransfers::OnDataStreamStatusChanged(const std::shared_ptr<IDataStream
         // About other servers the user was asked.
         const bool isRefusedByS3 = status == DataStreamStatus::UnAuthorised &&
                                    dynamic_cast<const S3Account*>(item.transferAccount.get());
-        item.transferHandled =
-            status == DataStreamStatus::Finished || status == DataStreamStatus::Error || isRefusedByS3;
+        item.transferHandled = HasEnded(status);
         if (status == DataStreamStatus::Finished)
             FinishNewDownload(MovieListEntry(item));
-        else if (item.transferHandled)
+        else if (status == DataStreamStatus::Error || isRefusedByS3)
             RunLater([this, session = controller.weak_from_this(),
                       text = item.fileName + ": " +
                              (isRefusedByS3 ? "The server refuses access" : stream->GetErrorText()) + "."] {

@@ -8,6 +8,7 @@
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/Transfers.h"
 #include "common/preferences/Preferences.h"
 #include "common/transfer/FASPEXAccount.h"
 #include "common/transfer/IDataStream.h"
@@ -191,11 +192,5 @@ bool SessionOperations::IsTransferRunning(const MovieListEntry& entry)
 
 bool SessionOperations::HasTransfersInProgress() const
 {
-    const OrderedMovieList& playList = State().playList;
-    const PlaylistLockHandle lock = playList.GetLock();
-    const std::vector<MovieIndex> movies = playList.GetPlayList();
-    return std::any_of(movies.begin(), movies.end(), [&](MovieIndex movie) {
-        const LockedEntry item = playList.GetLockedEntry(movie);
-        return item && IsTransferRunning(*item);
-    });
+    return controller.GetTransfers().CountActiveTransfers() > 0;
 }

@@ -217,9 +217,7 @@ std::string FindSavedS3Secret(const S3Account& account)
 
 void Transfers::PurgeEndedDownloads()
 {
-    std::erase_if(controller.GetState()->downloads, [](const MovieListEntry& item) {
-        return item.transferStream && HasEnded(item.transferStream->GetStatus(item.transferFileIndex));
-    });
+    std::erase_if(controller.GetState()->downloads, &MovieListEntry::transferHandled);
 }
 
 void Transfers::CancelDownloads()

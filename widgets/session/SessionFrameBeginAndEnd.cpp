@@ -1,6 +1,6 @@
 // The session as a whole: set up, left, closed and ended.
 #include "common/application/ApplicationInterface.h"
-#include "common/operations/SessionOperations.h"
+#include "common/operations/Transfers.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/CloseSessionConfirmationDialog.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
@@ -151,7 +151,7 @@ bool SessionFrame::AskToSaveSession()
 bool SessionFrame::ConfirmLeaveSession()
 {
     const std::shared_ptr<SessionState> state = GetSessionState();
-    if (GetSessionController()->GetOperations().HasTransfersInProgress() &&
+    if (!GetSessionController()->GetTransfers().GetDataStreams(true).empty() && // paused ones, too
         QuorvaneQuestionBox("Quitting now breaks off the media that is being uploaded or downloaded.",
                             "Transfers are still running.", this, "Don't Quit", "Quit")
                 .answer != QuorvaneQuestionBox::Second)

@@ -351,6 +351,19 @@ TEST_F(TransferTest, RemoteMediaIsAddedWhenItHasArrived)
     EXPECT_FALSE(FileExists(home / "downloads/page.mov")) << "the next try would be called page (2).mov";
 }
 
+/// The list of transfers is closed just when the download has ended.
+TEST_F(TransferTest, ADownloadIsForgottenOnlyAfterItsFileWasTaken)
+{
+    EXPECT_TRUE(operations.AddRemoteMovie("new.mov", std::make_shared<FTPAccount>(), {}));
+    EXPECT_TRUE(operations.HasTransfersInProgress());
+    streams.back()->SetStatus(0, DataStreamStatus::Finished);
+    controller.GetTransfers().PurgeEndedDownloads();
+    Receive(film);
+    EXPECT_THAT(Sent(), Contains(StartsWith("REGISTER_MOVIES_V13;1;")));
+    controller.GetTransfers().PurgeEndedDownloads();
+    EXPECT_THAT(controller.GetTransfers().GetDataStreams(), IsEmpty());
+}
+
 TEST_F(TransferTest, WhatAGuestHasDownloadedStaysOutAfterTheyWereLockedOut)
 {
     state.phase = SessionPhase::Live;

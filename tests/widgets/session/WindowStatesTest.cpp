@@ -183,12 +183,24 @@ TEST_F(SessionWindow, QuittingAsksAboutRunningTransfers)
     upload->AddFile("film.mov");
     upload->Start();
     StoredItem(controller->GetState()->playList, 0).transferStream = upload;
-    {
+    const auto isAsked = [&] {
         const AnswerDialog question("Transfers are still running.", "Don't Quit");
-        EXPECT_FALSE(frame->ConfirmLeaveSession());
-    }
+        return !frame->ConfirmLeaveSession();
+    };
+    EXPECT_TRUE(isAsked());
+    upload->Pause();
+    EXPECT_TRUE(isAsked());
     upload->SetStatus(0, DataStreamStatus::Finished);
     EXPECT_TRUE(frame->ConfirmLeaveSession());
+
+    const auto download = std::make_shared<PretendedTransfer>(std::make_shared<FTPAccount>());
+    download->AddFile("new.mov");
+    download->Start();
+    MovieListEntry added; // from a server, and no item of the session yet
+    added.transferStream = download;
+    controller->GetState()->downloads.push_back(added);
+    EXPECT_TRUE(isAsked());
+    controller->GetState()->downloads.clear();
 }
 
 TEST_F(SideList, ALockedGuestChoosesNoItem)
