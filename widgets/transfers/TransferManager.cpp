@@ -151,7 +151,8 @@ void TransferManager::Rebuild(const Streams& streams)
     grid->AppendRows(static_cast<int>(rows.size()));
 
     for (int row = 0; const std::shared_ptr<IDataStream>& stream : streams) {
-        grid->SetCellValue(row, AccountColumn, ToWx(stream->GetAccount()->name));
+        const FileTransferAccount& account = *stream->GetAccount();
+        grid->SetCellValue(row, AccountColumn, ToWx(account.name.empty() ? account.url.host : account.name));
         grid->SetCellValue(row, FilesColumn, ToWx(GetFileNames(*stream)));
         grid->SetCellAlignment(row, AccountColumn, wxALIGN_LEFT, wxALIGN_TOP);
         grid->SetCellAlignment(row, FilesColumn, wxALIGN_LEFT, wxALIGN_TOP);

@@ -171,7 +171,10 @@ TEST_F(TransferWindows, TheManagerActsOnTheTransfersThatItsRowsShow)
     const FileServers servers(home / "server");
     const auto start = [&](const std::string& name) {
         PutLong("server/slow/" + name);
-        controller->GetOperations().AddRemoteMovie(name, servers.MakeAccount("ftp", "slow/" + name), {});
+        const auto account = servers.MakeAccount("ftp", "slow/" + name);
+        if (name == "reel 3.mov") // as from a typed address
+            account->name.clear();
+        controller->GetOperations().AddRemoteMovie(name, account, {});
         return state.downloads.back().transferStream;
     };
     const std::vector streams = {start("reel 1.mov"), start("reel 2.mov"), start("reel 3.mov")};
@@ -183,6 +186,7 @@ TEST_F(TransferWindows, TheManagerActsOnTheTransfersThatItsRowsShow)
         Click(*grid.GetGridWindow(), grid.CellToRect(row, 1).GetPosition() + wxPoint(5, 5));
     };
     EXPECT_EQ(cell(1, 0) + "|" + cell(1, 1), "Studio ftp|reel 2.mov");
+    EXPECT_EQ(cell(2, 0), "localhost");
     EXPECT_FALSE(FindButton(manager, "Pause").IsEnabled());
     ASSERT_TRUE(WaitFor([&] { return cell(1, 3) == "Transferring"; }));
 
