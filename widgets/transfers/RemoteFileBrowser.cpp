@@ -1,6 +1,7 @@
 #include "widgets/transfers/RemoteFileBrowser.h"
 
 #include "common/foundations/Text.h"
+#include "common/operations/Rights.h"
 #include "common/operations/SessionOperations.h"
 #include "common/protocol/SignalCentre.h"
 #include "common/session/SessionState.h"
@@ -306,6 +307,10 @@ void RemoteFileBrowser::OnDelete()
 
 void RemoteFileBrowser::AddFiles(const std::vector<std::string>& names)
 {
+    if (!CheckMayAddMedia(*GetSessionController())) { // the right may have gone meanwhile
+        End(wxID_CANCEL);
+        return;
+    }
     std::vector<std::string> groups, duplicates, unusable;
     if (const std::string group = GetSessionState()->playList.GetCurrentGroupName(); !group.empty())
         groups.push_back(group);

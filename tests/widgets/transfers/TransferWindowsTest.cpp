@@ -112,6 +112,7 @@ protected:
         controller->GetServices().makeReceiveStream = MakeReceiveDataStream;
         controller->GetServices().makeSendStream = MakeSendDataStream;
         controller->CreateSessionWindow();
+        state.phase = SessionPhase::Local;
     }
     ~TransferWindows() override
     {
@@ -411,6 +412,19 @@ TEST_F(Browser, ItClosesOnlyWhenSomethingWasAdded)
         EXPECT_EQ(dialog->IsShown(), names.size() == 1);
     }
     EXPECT_TRUE(WaitFor([&] { return state.playList.GetPlayListSize() == 2; }));
+}
+
+TEST_F(Browser, NothingIsFetchedForAGuestWhoMayNoLongerAddIt)
+{
+    home.Put("server/a.mov", "10 10 5 a");
+    state.phase = SessionPhase::Live;
+    state.isOwner = false;
+    Open(servers.MakeAccount("ftp", ""));
+    Select({"a.mov"});
+    state.guestsLocked = true;
+    Press(Button(download));
+    EXPECT_TRUE(state.downloads.empty());
+    EXPECT_FALSE(dialog->IsShown()) << "the reason stands in the session window";
 }
 
 TEST(FaspexRecipients, NamesLeadBackToThePeopleWhoWerePicked)
