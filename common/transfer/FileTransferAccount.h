@@ -8,8 +8,9 @@
 
 /// Where the media of an item lies and how it is fetched or put there. Each scheme has a class of its own.
 ///
-/// Accounts are shared and changed on the GUI thread only. A worker never looks at a shared one: it takes a
-/// Clone when it starts.
+/// Accounts are shared and changed on the GUI thread only. A transfer takes a Clone when it starts. The
+/// address of a shared one never changes, since the search for media may be reading it: the item gets another
+/// account.
 class FileTransferAccount
 {
 public:
