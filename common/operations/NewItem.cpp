@@ -48,15 +48,8 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
     item.enableFlop = options.enableFlop;
     item.ocioLook = options.ocioLook;
     item.ocioColourSpace = options.ocioColourSpace;
-    item.shotgunProjectId = options.shotgunProjectId;
-    item.shotgunVersionId = options.shotgunVersionId;
-    item.shotgunPlayListId = options.shotgunPlayListId;
-    item.shotgunSource = options.shotgunSource;
     item.urlTime = options.trackerRefreshTime;
-    item.nimDailiesId = options.nimDailiesId;
-    item.nimTaskId = options.nimTaskId;
-    item.ftrackAssetVersionId = options.ftrackAssetVersionId;
-    item.ftrackResourceId = options.ftrackResourceId;
+    AdoptTrackerIds(item, options);
 }
 
 void SetAccount(MovieListEntry& item, const std::shared_ptr<FileTransferAccount>& account)
@@ -118,6 +111,24 @@ bool CanBeAdded(MovieListEntry& item, const AddMovieOptions& options, IMediaProb
 }
 
 } // namespace
+
+void AdoptTrackerIds(MovieListEntry& item, const AddMovieOptions& options)
+{
+    if (item.shotgunVersionId == -1) {
+        item.shotgunProjectId = options.shotgunProjectId;
+        item.shotgunVersionId = options.shotgunVersionId;
+        item.shotgunPlayListId = options.shotgunPlayListId;
+        item.shotgunSource = options.shotgunSource;
+    }
+    if (item.nimDailiesId == -1) {
+        item.nimDailiesId = options.nimDailiesId;
+        item.nimTaskId = options.nimTaskId;
+    }
+    if (item.ftrackAssetVersionId.empty()) {
+        item.ftrackAssetVersionId = options.ftrackAssetVersionId;
+        item.ftrackResourceId = options.ftrackResourceId;
+    }
+}
 
 std::string ResolveMediaPath(const std::string& given)
 {

@@ -15,6 +15,9 @@ struct NewItem {
     bool canBeAdded = false; ///< with its file, or without one where that is allowed
 };
 
+/// Makes it the item of the trackers that the options name. Where it is a tracker's already, it stays that.
+void AdoptTrackerIds(MovieListEntry& item, const AddMovieOptions& options);
+
 /// The path that a shortcut or a session file means. Any thread.
 std::string ResolveMediaPath(const std::string& given);
 

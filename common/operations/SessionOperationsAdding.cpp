@@ -142,9 +142,11 @@ int SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovi
         if (match.registrationSerial != -1) // it may have got its number by now
             match.movieIndex = State().playList.FindMovieIndexBySerial(match.registrationSerial);
         UpdatePresentItem(match.movieIndex, options);
-        State().playList.ChangePendingEntry(
-            match.registrationSerial,
-            [&](OrderedMovieList::PendingEntry& waiting) { JoinAlso(groups, waiting.entry); });
+        State().playList.ChangePendingEntry(match.registrationSerial,
+                                            [&](OrderedMovieList::PendingEntry& waiting) {
+                                                JoinAlso(groups, waiting.entry);
+                                                AdoptTrackerIds(waiting.entry, options);
+                                            });
     });
     if (match.movieIndex != MovieIndex_Invalid)
         result.knownMovies.push_back(match.movieIndex);
@@ -168,6 +170,8 @@ void SessionOperations::UpdatePresentItem(MovieIndex movie, const AddMovieOption
 {
     if (!State().playList.IsMovieIndexValid(movie)) // it waits for its number
         return;
+    State().playList.ChangeEntry(
+        movie, [&](MovieListEntry& item) { AdoptTrackerIds(item, options); }, EntryChange::Incidental);
     if (options.annotations)
         ApplyNewMovies(movie, *options.annotations);
     if (options.userData)

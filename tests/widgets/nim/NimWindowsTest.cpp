@@ -167,6 +167,14 @@ TEST_F(NimWindowsTest, ADailyComesInWithItsIdsAndItsNotesGoBack)
     EXPECT_FALSE(button.IsEnabled());
 }
 
+TEST_F(NimWindowsTest, ADailyThatAColleagueHasAddedCanBeMadeOnesOwn)
+{
+    const MovieIndex movie = AddDaily();
+    StoredItem(state.playList, movie).nimDailiesId = -1; // the session's lines don't tell it
+    EXPECT_EQ(AddDaily(), movie);
+    EXPECT_EQ(state.playList.GetLockedEntry(movie)->nimDailiesId, 402);
+}
+
 TEST_F(NimWindowsTest, ABrowserThatGetsNoAnswerSaysSoAndAnExpiredKeyIsAskedForAnew)
 {
     NIMReviewListGrid& list = Browse();
