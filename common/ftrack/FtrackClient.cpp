@@ -48,8 +48,11 @@ void FtrackClient::Login(const FtrackConnection& connection)
             const std::vector<FtrackReply::Entity> users = reply.GetEntities();
             const std::string userId = users.empty() ? "" : users.front().Text("id");
             FtrackLogin& login = FtrackLogin::GetInstance();
-            if (!userId.empty())
-                login = {connection, userId, true};
+            if (!userId.empty()) {
+                login.connection = connection;
+                login.userId = userId;
+                login.loggedIn = true;
+            }
             login.loginRunning = false;
             Preferences::GetInstance().Set(&ApplicationPreferences::ftrackLastLoginSuccessful,
                                            !userId.empty());
@@ -74,8 +77,7 @@ void FtrackClient::Ask(TrackerRequests& requests, const std::vector<std::string>
                       const FtrackReply reply(answer);
                       hasFailed = !reply.HasResults();
                       read(reply);
-                      if (FtrackLogin::GetInstance().IsEndedBy(answer))
-                          owner.LoginDone(IFtrackOwner::LoginResult::Refused);
+                      FtrackLogin::GetInstance().IsEndedBy(answer);
                       owner.ListsChanged();
                   });
 }

@@ -6,6 +6,8 @@
 #include "common/trackers/ReplyValues.h"
 #include "common/trackers/TrackerRequests.h"
 
+#include <utility>
+
 FtrackLogin& FtrackLogin::GetInstance()
 {
     static FtrackLogin login;
@@ -16,7 +18,8 @@ bool FtrackLogin::IsEndedBy(const TrackerReply& answer)
 {
     if (answer.status != 401)
         return false;
-    loggedIn = false;
+    if (std::exchange(loggedIn, false))
+        onRefused();
     return true;
 }
 

@@ -2,6 +2,7 @@
 // refuses it. GUI thread: requests take their copies when they are made.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -21,6 +22,7 @@ struct FtrackLogin {
 
     /// When the server refuses the key, the user is logged out.
     bool IsEndedBy(const TrackerReply& answer);
+    std::function<void()> onRefused = [] {}; ///< told once, whoever had asked the server
 
     static FtrackLogin& GetInstance();
 };

@@ -169,6 +169,7 @@ void FtrackPublisher::StartNote(const Job& job, const Step& whole)
         list.Remove(serial);
         if (list.GetNotes().empty())
             begunJobs.clear();
+        onNotePublished();
         whole.Succeed();
     });
     if (job.progress->isComplete && FtrackExportList::IsAsPrepared(job.note))

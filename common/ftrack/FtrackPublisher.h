@@ -26,6 +26,7 @@ public:
     void Cancel() { requests.CancelAll(); } ///< the run ends as failed
 
     std::function<void(const std::string& noteId, const std::string& versionId)> onNoteCreated;
+    std::function<void()> onNotePublished = [] {}; ///< one has left the list
 
 private:
     struct Progress;

@@ -34,6 +34,11 @@ bool IsLocalFile(const std::string& component)
     return component.starts_with('/') && WaitForDisk([&] { return IsReadable(component); });
 }
 
+std::string CountVersions(size_t some, size_t all)
+{
+    return std::to_string(some) + " of the " + std::to_string(all) + " versions of the ";
+}
+
 } // namespace
 
 FtrackSessionMedia::FtrackSessionMedia(SessionController& controller, FtrackLocalFileResolver::Times hubTimes)
@@ -63,13 +68,43 @@ bool FtrackSessionMedia::HasPendingMedia() const
     return listRequests.Count() > 0 || requests.Count() > 0 || !versionsAtHub.empty();
 }
 
+void FtrackSessionMedia::ForgetSession()
+{
+    listRequests.CancelAll();
+    requests.CancelAll();
+    resolver.reset(); // with all that it was asked for
+    sessionVersions.clear();
+    versionsAtHub.clear();
+    queriedVersions.clear();
+    refreshedMovies.clear();
+}
+
+void FtrackSessionMedia::Ask(TrackerRequests& lane, const std::vector<std::string>& queries,
+                             std::function<void(const FtrackReply&)> read)
+{
+    lane.Send(FtrackNetwork::QueryLane(), FtrackNetwork::Query(queries),
+              [read = std::move(read)](const TrackerReply& answer) {
+                  read(FtrackReply(answer));
+                  FtrackLogin::GetInstance().IsEndedBy(answer);
+              });
+}
+
+void FtrackSessionMedia::AskForUrl(const std::string& componentId, TrackerRequests::Handler handler)
+{
+    requests.Send(FtrackNetwork::QueryLane(), FtrackNetwork::GetMovieUrl(componentId),
+                  [handler = std::move(handler)](const TrackerReply& reply) {
+                      handler(reply);
+                      if (FtrackNetwork::HoldsCredentials(reply.finalUrl)) // else the storage has answered
+                          FtrackLogin::GetInstance().IsEndedBy(reply);
+                  });
+}
+
 void FtrackSessionMedia::AddVersionsToSession(const std::vector<std::string>& ids)
 {
     std::vector<std::string> queries;
     for (const std::string& id : ids)
         queries.push_back(FtrackQueries::Version(id));
-    const auto add = [this, asked = std::set(ids.begin(), ids.end())](const TrackerReply& answer) {
-        const FtrackReply reply(answer);
+    const auto add = [this, asked = std::set(ids.begin(), ids.end())](const FtrackReply& reply) {
         const FtrackComponentChoice choice = FtrackComponentChoice::FromPreferences();
         std::set<std::string> missing = asked;
         for (const int list = ++lastList; const FtrackReply::Entity& entity : reply.GetEntities()) {
@@ -79,11 +114,10 @@ void FtrackSessionMedia::AddVersionsToSession(const std::vector<std::string>& id
             AddVersion(version, list);
         }
         if (!missing.empty())
-            onNotAdded(std::to_string(missing.size()) + " of the " + std::to_string(asked.size()) +
-                       " versions of the link");
+            onNotAdded(CountVersions(missing.size(), asked.size()) + "link");
         onChanged();
     };
-    listRequests.Send(FtrackNetwork::QueryLane(), FtrackNetwork::Query(queries), add);
+    Ask(listRequests, queries, add);
 }
 
 void FtrackSessionMedia::AddListToSession(const std::string& listId, std::function<void()> failed)
@@ -99,21 +133,25 @@ void FtrackSessionMedia::AddReviewSessionToSession(const std::string& reviewSess
 
 void FtrackSessionMedia::AddWhole(const std::string& query, std::function<void()> failed)
 {
-    listRequests.Send(FtrackNetwork::QueryLane(), FtrackNetwork::Query({query}),
-                      [this, failed = std::move(failed)](const TrackerReply& answer) {
-                          const FtrackReply reply(answer);
-                          const FtrackComponentChoice choice = FtrackComponentChoice::FromPreferences();
-                          ++lastList;
-                          for (const FtrackReply::Entity& list : reply.GetEntities()) {
-                              for (const FtrackReply::Entity& version : list.List("items"))
-                                  AddVersion(ReadVersion(version, choice), lastList);
-                              for (const FtrackReply::Entity& object : list.List("review_session_objects"))
-                                  AddVersion(ReadVersion(object.Related("asset_version"), choice), lastList);
-                          }
-                          onChanged();
-                          if (reply.GetEntities().empty())
-                              failed();
-                      });
+    Ask(listRequests, {query}, [this, failed = std::move(failed)](const FtrackReply& reply) {
+        const FtrackComponentChoice choice = FtrackComponentChoice::FromPreferences();
+        std::vector<FtrackVersion> versions;
+        for (const FtrackReply::Entity& list : reply.GetEntities()) {
+            for (const FtrackReply::Entity& version : list.List("items"))
+                versions.push_back(ReadVersion(version, choice));
+            for (const FtrackReply::Entity& object : list.List("review_session_objects"))
+                versions.push_back(ReadVersion(object.Related("asset_version"), choice));
+        }
+        ++lastList;
+        for (const FtrackVersion& version : versions)
+            AddVersion(version, lastList);
+        onChanged();
+        const auto missing = versions.size() - std::ranges::count_if(versions, &FtrackVersion::IsComplete);
+        if (missing == versions.size())
+            failed();
+        else if (missing > 0)
+            onNotAdded(CountVersions(missing, versions.size()) + "list");
+    });
 }
 
 void FtrackSessionMedia::AddVersionToSession(FtrackVersion version, MovieIndex compareMovie)
@@ -148,11 +186,10 @@ void FtrackSessionMedia::AddVersion(FtrackVersion version, int list)
         waiting.url = "";
         return AddAnsweredVersions();
     }
-    requests.Send(FtrackNetwork::QueryLane(), FtrackNetwork::GetMovieUrl(version.mediaComponentId),
-                  [this, &waiting](const TrackerReply& reply) {
-                      waiting.url = FtrackNetwork::ReadMovieUrl(reply);
-                      AddAnsweredVersions();
-                  });
+    AskForUrl(version.mediaComponentId, [this, &waiting](const TrackerReply& reply) {
+        waiting.url = FtrackNetwork::ReadMovieUrl(reply);
+        AddAnsweredVersions();
+    });
 }
 
 void FtrackSessionMedia::AddAnsweredVersions()
@@ -205,7 +242,9 @@ bool FtrackSessionMedia::AddItem(const std::string& versionId, const std::string
         return false;
     options.keepWhenMissing = true;
     options.ftrackAssetVersionId = versionId;
-    return controller.GetOperations().AddMovies(path, options, {}).notAddedFiles.empty();
+    controller.GetOperations().AddMovies(path, options, {});
+    return controller.GetState()->playList.ContainsFtrackAssetVersion(
+        versionId); // else another one has its file
 }
 
 void FtrackSessionMedia::ResolveFtrackComponent(const FtrackVersion& version)

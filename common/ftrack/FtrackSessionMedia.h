@@ -40,6 +40,7 @@ public:
     bool IsVersionInSessionOrPending(const std::string& versionId) const;
     bool IsAdding() const;        ///< something that the user asked for is still on its way
     bool HasPendingMedia() const; ///< something is still waited for
+    void ForgetSession();         ///< nothing that is waited for joins the next one
 
     std::function<void()> onChanged = [] {}; ///< a version has joined, or will not after all
     /// None of a version's media could be reached.
@@ -60,6 +61,11 @@ private:
 
         bool IsAnswered() const { return url.has_value(); }
     };
+
+    // These notice when the server refuses the log-in.
+    void Ask(TrackerRequests& lane, const std::vector<std::string>& queries,
+             std::function<void(const FtrackReply&)> read);
+    void AskForUrl(const std::string& componentId, TrackerRequests::Handler handler);
 
     void AddVersion(FtrackVersion version, int list);
     void CompareWith(MovieIndex movie, const std::string& versionId);

@@ -109,11 +109,10 @@ void FtrackSessionMedia::RequestVersionAgain(const std::string& versionId)
 {
     if (!queriedVersions.insert(versionId).second)
         return;
-    requests.Send(FtrackNetwork::QueryLane(), FtrackNetwork::Query({FtrackQueries::Version(versionId)}),
-                  [this, versionId](const TrackerReply& reply) {
-                      queriedVersions.erase(versionId);
-                      CompleteItems(versionId, FtrackReply(reply));
-                  });
+    Ask(requests, {FtrackQueries::Version(versionId)}, [this, versionId](const FtrackReply& reply) {
+        queriedVersions.erase(versionId);
+        CompleteItems(versionId, reply);
+    });
 }
 
 void FtrackSessionMedia::CompleteItems(const std::string& versionId, const FtrackReply& reply)
@@ -153,17 +152,15 @@ void FtrackSessionMedia::RequestFreshUrl(MovieIndex movie, const std::string& ve
 {
     if (!refreshedMovies.insert(movie).second)
         return;
-    requests.Send(FtrackNetwork::QueryLane(), FtrackNetwork::GetMovieUrl(componentId),
-                  [=, this](const TrackerReply& reply) {
-                      refreshedMovies.erase(movie);
-                      // In another session the number may belong to another item.
-                      if (std::ranges::count(FindItems(versionId), movie) == 0)
-                          return;
-                      if (const std::string url = FtrackNetwork::ReadMovieUrl(reply); !url.empty())
-                          TakeFreshUrl(movie, url);
-                      else if (FtrackNetwork::SaysThereIsNone(reply))
-                          AskAgainLater(movie);
-                  });
+    AskForUrl(componentId, [=, this](const TrackerReply& reply) {
+        refreshedMovies.erase(movie);
+        if (std::ranges::count(FindItems(versionId), movie) == 0) // removed meanwhile
+            return;
+        if (const std::string url = FtrackNetwork::ReadMovieUrl(reply); !url.empty())
+            TakeFreshUrl(movie, url);
+        else if (FtrackNetwork::SaysThereIsNone(reply))
+            AskAgainLater(movie);
+    });
 }
 
 void FtrackSessionMedia::TakeFreshUrl(MovieIndex movie, const std::string& url)

@@ -7,7 +7,6 @@ public:
     virtual ~IFtrackOwner() = default;
 
     enum class LoginResult { Succeeded, NoAnswer, Refused };
-    /// Also when the server refuses a log-in that has worked so far, such as one whose key has expired.
     virtual void LoginDone(LoginResult result) = 0;
     /// A query has been answered. After a failure its list is empty.
     virtual void ListsChanged() = 0;

@@ -25,4 +25,6 @@ public:
     virtual void RefreshSession(bool askForLogin) = 0;        ///< addresses and texts of all its items
     virtual void Open(const std::string& kind, const std::vector<std::string>& ids) = 0; ///< from a URI
     virtual void ChooseForCompare(MovieIndex movie) = 0;
+    /// The session ends, and the next one may be another client's: what is on its way joins neither.
+    virtual void ForgetSession() {}
 };

@@ -2,6 +2,7 @@
 #include "common/documents/SessionFile.h"
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
+#include "common/operations/ITrackerMedia.h"
 #include "common/operations/ScriptRunner.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionFileOpening.h"
@@ -35,6 +36,8 @@ void SessionOperations::ForgetAwaitedItems()
 {
     trackerRecords.clear();
     opening->Forget();
+    for (ITrackerMedia* const tracker : controller.GetServices().trackers)
+        tracker->ForgetSession();
 }
 
 SessionSnapshot SessionOperations::TakeSnapshot()

@@ -39,7 +39,7 @@ public:
     void SyncPlaylistVersions();
     bool IsVersionInSession(int versionId) const;
     bool IsAdding() const { return !addingPlaylistIds.empty() || !pendingVersions.empty(); }
-    void Cancel(); ///< everything, at a log-out
+    void Cancel(); ///< everything, at a log-out and when the session ends
 
     std::function<void()> onChanged = [] {}; ///< a Version has joined, or will not after all
     /// Something that the user asked for could not be added.

@@ -47,6 +47,7 @@ FtrackExport::FtrackExport(wxWindow* parent, SessionController& controller, Even
       controller(controller), events(std::move(events))
 {
     publisher.onNoteCreated = this->events.noteCreated;
+    publisher.onNotePublished = [this] { RefreshExport(); };
     loginPanel = new FtrackLoginPanel(this, client, "URL:");
     CreateExportPanel();
     column->Add(loginPanel, wxSizerFlags(1).Expand());
@@ -114,9 +115,15 @@ void FtrackExport::ShowInstance(std::vector<FtrackExportNote> notes)
 void FtrackExport::LoginDone(LoginResult result)
 {
     if (result == LoginResult::Succeeded)
-        return events.loggedIn();
+        events.loggedIn();
+    else
+        loginPanel->ShowFailure(result);
+}
+
+void FtrackExport::OnLoginRefused()
+{
     RefreshExport();
-    loginPanel->ShowFailure(result);
+    loginPanel->ShowFailure(LoginResult::Refused);
 }
 
 void FtrackExport::OnLoginSucceeded()

@@ -29,6 +29,7 @@ public:
     void ShowInstance(std::vector<FtrackExportNote> notes);
     void OnLoginSucceeded(); ///< in whichever window
     void OnLoggedOut();      ///< since another connection was saved
+    void OnLoginRefused();   ///< one that has worked so far
 
 private:
     // -- IFtrackOwner

@@ -1,5 +1,6 @@
 #include "widgets/ftrack/FtrackLoginPanel.h"
 
+#include "common/foundations/Text.h"
 #include "common/ftrack/FtrackClient.h"
 #include "common/ftrack/FtrackLogin.h"
 #include "common/preferences/Preferences.h"
@@ -105,8 +106,10 @@ void FtrackLoginPanel::OnConnect()
 {
     if (!connectButton->IsThisEnabled())
         return;
-    FtrackConnection connection{FromWx(hostnameText->GetValue()), FromWx(usernameText->GetValue()),
-                                FromWx(apiKeyText->GetValue())};
+    const auto read = [](const wxTextCtrl* field) { // a copied key often has a blank at its end
+        return TrimWhiteSpace(FromWx(field->GetValue()));
+    };
+    FtrackConnection connection{read(hostnameText), read(usernameText), read(apiKeyText)};
     if (!connection.serverUrl.starts_with("https://")) {
         QuorvaneMessageBox(
             "Please use a fully qualified URL and the HTTPS protocol when specifying the host name.",

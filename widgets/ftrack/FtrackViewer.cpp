@@ -134,6 +134,8 @@ void FtrackViewer::ShowNotAdded(const std::string& name)
 
 void FtrackViewer::UpdateView()
 {
+    if (!controller.GetState()->playList.IsMovieIndexValid(compareMovieIndex)) // somebody has removed it
+        compareMovieIndex = MovieIndex_Invalid;
     const Level level = place.level;
     const bool isList = level != Level::LoggedOut && level != Level::Version;
     column->Show(topSizer, isList && level != Level::Categories);

@@ -41,6 +41,8 @@ public:
 
     void OnLoginSucceeded(); ///< in whichever window
     void OnLoggedOut();      ///< since another connection was saved
+    void OnLoginRefused();   ///< one that has worked so far
+    void ForgetSession();
     void OnNoteCreated(const std::string& noteId, const std::string& versionId);
     void OnNotesExported();
 

@@ -19,9 +19,24 @@
 void FtrackViewer::LoginDone(LoginResult result)
 {
     if (result == LoginResult::Succeeded)
-        return onLoggedIn();
+        onLoggedIn();
+    else
+        loginPanel->ShowFailure(result);
+}
+
+void FtrackViewer::OnLoginRefused()
+{
     ShowLoggedOut();
-    loginPanel->ShowFailure(result);
+    loginPanel->ShowFailure(LoginResult::Refused);
+}
+
+/// What the buttons do depends on the session.
+void FtrackViewer::ForgetSession()
+{
+    compareMovieIndex = MovieIndex_Invalid;
+    addedIds.clear();
+    failure.clear();
+    UpdateView();
 }
 
 void FtrackViewer::ShowLoggedOut()

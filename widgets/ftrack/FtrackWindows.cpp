@@ -44,6 +44,12 @@ FtrackWindows::FtrackWindows(wxWindow* parent, SessionController& controller)
         failure = "Could not add " + name;
         TellFailure();
     };
+    FtrackLogin::GetInstance().onRefused = [this] { OnLoginRefused(); };
+}
+
+FtrackWindows::~FtrackWindows()
+{
+    FtrackLogin::GetInstance().onRefused = [] {};
 }
 
 /// Every item that joins puts a text of its own into the status line.
@@ -56,8 +62,15 @@ void FtrackWindows::TellFailure()
 
 FtrackViewer& FtrackWindows::GetViewer()
 {
-    if (!viewer)
-        viewer = new FtrackViewer(parent, controller, media, [this] { OnLoggedIn(); });
+    if (viewer)
+        return *viewer;
+    viewer = new FtrackViewer(parent, controller, media, [this] { OnLoggedIn(); });
+    viewer->Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent& event) {
+        const FtrackLogin& login = FtrackLogin::GetInstance();
+        if (!login.loggedIn && !login.loginRunning)
+            linkedVersions.clear();
+        event.Skip();
+    });
     return *viewer;
 }
 
@@ -94,6 +107,19 @@ void FtrackWindows::OnLoggedIn()
         WarnOfEncryptedHostedMedia(parent, state, IsOfFtrack);
     media.RefreshSessionMedia(false);
     AddLinkedVersions();
+}
+
+void FtrackWindows::OnLoginRefused()
+{
+    if (viewer)
+        viewer->OnLoginRefused();
+    if (exportDialog)
+        exportDialog->OnLoginRefused();
+    const bool isTold = (viewer && viewer->IsShown()) || (exportDialog && exportDialog->IsShown());
+    if (isTold || !HasItemsToDownload(controller.GetState()->playList))
+        return;
+    hasAskedForLogin = true;
+    GetViewer().AskForLogin(AskedBy::Program);
 }
 
 void FtrackWindows::AddLinkedVersions()
@@ -160,7 +186,16 @@ void FtrackWindows::HideAll()
     for (wxWindow* const window : std::initializer_list<wxWindow*>{viewer, exportDialog, preferences})
         if (window && window->IsShown())
             window->Close();
+}
+
+void FtrackWindows::ForgetSession()
+{
+    media.ForgetSession();
+    linkedVersions.clear();
+    failure.clear();
     hasAskedForLogin = false;
+    if (viewer)
+        viewer->ForgetSession();
 }
 
 bool FtrackWindows::Owns(const MovieListEntry& entry) const

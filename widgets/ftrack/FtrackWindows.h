@@ -17,6 +17,7 @@ class FtrackWindows : public ITrackerMedia
 public:
     /// `parent`: the session window, which must not outlive this object.
     FtrackWindows(wxWindow* parent, SessionController& controller);
+    ~FtrackWindows() override;
 
     void ShowBrowser();
     void ExportNotes();
@@ -31,11 +32,13 @@ public:
     void RefreshSession(bool askForLogin) override;
     void Open(const std::string& kind, const std::vector<std::string>& ids) override; ///< versions only
     void ChooseForCompare(MovieIndex movie) override;
+    void ForgetSession() override;
 
 private:
     FtrackViewer& GetViewer();
     FtrackExport& GetExport();
     void OnLoggedIn();
+    void OnLoginRefused(); ///< one that has worked so far
     void AddLinkedVersions();
     void OnPreferencesSaved(bool isNewConnection);
     void TellFailure();
@@ -46,7 +49,8 @@ private:
     FtrackViewer* viewer = nullptr;
     FtrackExport* exportDialog = nullptr;
     FtrackPreferences* preferences = nullptr;
-    std::vector<std::string> linkedVersions; ///< that wait for a log-in
+    /// That wait for a log-in, unless the user closes the browser instead.
+    std::vector<std::string> linkedVersions;
     /// By itself. It does so again after a log-in, after the user's own wish for one, and in another session.
     bool hasAskedForLogin = false;
     std::string failure; ///< to be told when nothing is on its way any more

@@ -86,7 +86,6 @@ void ShotgunWindows::HideAll()
          std::initializer_list<wxWindow*>{viewer, publish, createVersion, preferences})
         if (window && window->IsShown())
             window->Close();
-    hasAskedForLogin = false;
 }
 
 // -- Logging in and out -------------------------------------------------------------------------------------
@@ -376,4 +375,11 @@ void ShotgunWindows::Open(const std::string& kind, const std::vector<std::string
 void ShotgunWindows::ChooseForCompare(MovieIndex movie)
 {
     GetViewer().ShowInstance(movie);
+}
+
+void ShotgunWindows::ForgetSession()
+{
+    media.Cancel();
+    pendingOperations.clear();
+    hasAskedForLogin = false;
 }

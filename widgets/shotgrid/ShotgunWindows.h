@@ -46,6 +46,7 @@ public:
     /// "Playlist" with the ids of its project and of itself, or "Version" with any number of ids.
     void Open(const std::string& kind, const std::vector<std::string>& ids) override;
     void ChooseForCompare(MovieIndex movie) override;
+    void ForgetSession() override;
 
 private:
     ShotgunViewer& GetViewer();

@@ -108,11 +108,15 @@ TEST_F(FtrackAdding, AFailureIsToldAndCanBeTriedAgain)
         EXPECT_FALSE(media.IsVersionInSessionOrPending(version.id));
     }
     EXPECT_THAT(notAdded, ElementsAre(version.name, version.name));
-    bool hasFailed = false;
-    server.Ask("fault html");
-    media.AddListToSession(IdOf("AssetVersionList", "Dailies"), [&] { hasFailed = true; });
-    Finish();
-    EXPECT_TRUE(hasFailed);
+    const std::string unplayable = R"({"id":"1","link":[{"type":"AssetVersion","name":"script v1"}]})";
+    const std::string list = "body . 'value=[{\"data\":[{\"id\":\"2\",\"items\":[" + unplayable + "]}]}]'";
+    for (const std::string& fault : {std::string("html"), list}) {
+        bool hasFailed = false;
+        server.Ask("fault " + fault + " times=1");
+        media.AddListToSession(IdOf("AssetVersionList", "Dailies"), [&] { hasFailed = true; });
+        Finish();
+        EXPECT_TRUE(hasFailed) << fault;
+    }
 }
 
 TEST_F(FtrackAdding, AGuestWhoIsLockedOutMeanwhileAddsNothing)
@@ -169,6 +173,20 @@ TEST_F(FtrackAdding, FilesOfTheStudioAreTakenWhereTheyLie)
     Item(3).urlTime -= 301;
     EXPECT_EQ(Refresh(), 0);
     EXPECT_EQ(ReadWholeFile(Item(3).fullPathFileName), "640 360 48 sh040 main");
+}
+
+TEST_F(FtrackAdding, AFileThatTheSessionHasBecomesTheVersionsOwn)
+{
+    home.Put("studio/main.mov", "640 360 10");
+    session.controller->GetOperations().AddMovies(home / "studio/main.mov", {}, {});
+    std::vector<FtrackVersion> versions = GetDailies();
+    versions[0].mediaPath = versions[1].mediaPath = home / "studio/main.mov";
+    for (const int index : {0, 1}) {
+        media.AddVersionToSession(versions[index]);
+        EXPECT_EQ(Names().size(), 1u);
+        EXPECT_EQ(Item().ftrackAssetVersionId, versions[0].id);
+    }
+    EXPECT_THAT(notAdded, ElementsAre(versions[1].name)) << "the file is that of the first already";
 }
 
 TEST_F(FtrackAdding, AVersionThatTheSessionHasIsComparedAtOnce)

@@ -48,6 +48,7 @@ protected:
         preferences->SaveDrawingsFolder = home / "frames";
         SaveFtrackConnection({server["url"] + "/", "ida", apiKey});
         preferences->ftrackLastLoginSuccessful = true;
+        session.controller->GetServices().trackers = {&ftrack};
         session.controller->FinaliseSessionSetup("offline@rooms");
         state.phase = SessionPhase::Local;
         ShowWindow(frame);
@@ -122,7 +123,7 @@ TEST_F(Ftrack, TheKeyGoesOnlyOverHttpsAndAFailedLoginCanBeRepeated)
     }
     field(10398).SetValue(L"");
     EXPECT_FALSE(FindButton(window, "Connect").IsEnabled());
-    field(10398).SetValue(ToWx(apiKey));
+    field(10398).SetValue(ToWx(apiKey + std::string(" "))); // as it comes when more than the key is copied
     Click(FindButton(window, "Connect"));
     WaitForRow("Moth");
 
@@ -242,7 +243,7 @@ TEST_F(Ftrack, ALoginThatNobodyAskedForComesOnceAndLeavesTheKeyboardAlone)
     AddFromSessionFile("sh020");
     ftrack.RefreshSession(true);
     EXPECT_FALSE(window.IsShown());
-    ftrack.HideAll(); // another session
+    session.controller->GetOperations().ForgetAwaitedItems(); // another session begins
     AddFromSessionFile("sh030");
     ftrack.RefreshSession(true);
     EXPECT_TRUE(window.IsShown());
@@ -263,6 +264,65 @@ TEST_F(Ftrack, WhatComesFromElsewhereAsksForTheLoginAndTheBrowserThenLeaves)
     WaitFor([&] { return notice.IsDone() && !window.IsShown() && session.streams.size() == 2; });
     const MovieIndex linked = state.playList.GetPlayList().back();
     EXPECT_EQ(state.playList.GetLockedEntry(linked)->fileName, "sh030\\light v3");
+}
+
+TEST_F(Ftrack, WhatIsOnItsWayJoinsNoOtherSession)
+{
+    Browse();
+    AddFromSessionFile("sh100");
+    ftrack.ChooseForCompare(state.playList.GetFirstMovieIndex());
+    Open({"Moth", "Lists"});
+    const int row = WaitForRow("Dailies");
+    EXPECT_EQ(List().GetRows().at(row).addLabel, "") << "only versions are compared";
+    Browse();
+    server.Ask("fault hold component/get");
+    ClickRegion(List(), row, BrowserListGrid::Add);
+    WaitFor([&] { return server.Ask("open component/get") != "0"; });
+    session.controller->GetOperations().ForgetAwaitedItems();
+    EXPECT_EQ(List().GetRows().at(row).addLabel, "Add to Session");
+    server.Ask("heal");
+
+    Open({"Everything"});
+    ClickRegion(List(), WaitForRow("sh200\\anim v4"), BrowserListGrid::Add);
+    WaitFor([&] { return state.playList.ContainsFtrackAssetVersion(FindVersion("sh200")); });
+    EXPECT_EQ(state.playList.GetPlayListSize(), 2);
+}
+
+TEST_F(Ftrack, ALinkWhoseLoginWasGivenUpIsForgotten)
+{
+    preferences->ftrackLastLoginSuccessful = false;
+    ftrack.Open("Version", {FindVersion("sh030")});
+    WaitForWindow("Ftrack Viewer").Close();
+    Click(FindButton(Browse(), "Connect"));
+    Open({"Moth", "Lists"});
+    WaitForRow("Dailies");
+    EXPECT_EQ(server.Ask("count 'from AssetVersion where id'"), "0");
+}
+
+TEST_F(Ftrack, ARefusedKeyIsToldWhateverWasAskedFor)
+{
+    wxWindow& window = Browse();
+    WaitForRow("Moth");
+    const auto refuse = [&](const std::string& request) {
+        server.Ask("fault status '" + request + "' value=401 times=1");
+        ftrack.RefreshSession(false);
+        WaitFor([&] { return GetShownTexts(window).find("did not accept") != std::string::npos; });
+        Click(FindButton(window, "Connect"));
+        WaitForRow("Moth");
+    };
+    AddFromSessionFile("sh010");
+    refuse("/api");
+    WaitFor([&] { return session.streams.size() == 1; });
+    session.streams[0]->Cancel();
+    StoredItem(state.playList, state.playList.GetFirstMovieIndex()).urlTime = 0;
+    refuse("component/get");
+
+    browser->Close();
+    AddFromSessionFile("sh020");
+    server.Ask("fault status . value=401"); // also for the log-in that is then tried
+    ftrack.RefreshSession(false);
+    WaitFor([&] { return GetShownTexts(window).find("did not accept") != std::string::npos; });
+    EXPECT_TRUE(browser->IsShown());
 }
 
 TEST_F(Ftrack, NoDrawingIsLeftOutWithoutAWord)
@@ -330,6 +390,37 @@ TEST_F(Ftrack, NotesAreEditedAndPublishedAndFailedOnesStay)
     EXPECT_EQ(server.Ask("count 'create.*parent_type'"), "2");
     EXPECT_THAT(server.Ask("query 'select status.name from AssetVersion where notes.content is Darker'"),
                 HasSubstr("Needs Work"));
+}
+
+TEST_F(Ftrack, AfterAnInterruptedWaitTheWindowShowsWhatIsLeftToPublish)
+{
+    for (const char* const shot : {"sh010", "sh020"}) {
+        AddFromSessionFile(shot);
+        state.GetDisplayStore()->SetMovieMarker(state.playList.GetPlayList().back(),
+                                                FrameMarker("me", shot, "LabelMovie"));
+    }
+    ftrack.ExportNotes();
+    wxTopLevelWindow& window = WaitForWindow("Ftrack Export");
+    ShowWindow(window);
+    auto& grid = Find<PublishNoteGrid>(window);
+    WaitFor([&] { return grid.GetRowCount() == 2; });
+    server.Ask("fault hold create.*sh020");
+    wxTimer timer;
+    timer.Bind(wxEVT_TIMER, [&](wxTimerEvent&) {
+        if (server.Ask("open") == "1" && server.Ask("count create.*sh010") == "1")
+            session.view.box.Close(); // as a lost connection does it
+    });
+    timer.Start(50);
+    Click(FindButton(window, "Export"));
+    timer.Stop();
+    WaitFor([&] { return grid.GetRowCount() == 1; });
+    ClickRegion(grid, 0, PublishNoteGrid::OtherButton);
+    wxTopLevelWindow& editor = WaitForWindow("Ftrack Edit Note");
+    EXPECT_THAT(FromWx(Find<wxTextCtrl>(editor).GetValue()), testing::StartsWith("sh020"));
+    editor.Close();
+    const AnswerDialog end("All notes have been exported", "OK");
+    server.Ask("heal");
+    WaitFor([&] { return end.IsDone(); });
 }
 
 } // namespace

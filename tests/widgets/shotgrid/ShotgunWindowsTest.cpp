@@ -330,7 +330,7 @@ TEST_F(ShotGrid, ALoginThatNobodyAskedForComesOnceAndLeavesTheKeyboardAlone)
     windows.Fetch(AddItem(4), AskedBy::User);
     EXPECT_TRUE(window.IsShown());
     window.Close();
-    windows.HideAll(); // another session
+    windows.ForgetSession(); // another one begins
     windows.Fetch(AddItem(5), AskedBy::Program);
     EXPECT_TRUE(window.IsShown());
 }
