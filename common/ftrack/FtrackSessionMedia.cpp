@@ -194,7 +194,14 @@ void FtrackSessionMedia::AddVersion(FtrackVersion version, int list)
 
 void FtrackSessionMedia::AddAnsweredVersions()
 {
+    const SessionState& state = *controller.GetState();
+    const bool isGoingOnline = state.IsRoomOpen() && !state.IsSessionActive();
+    if (isGoingOnline || std::exchange(isJoining, true))
+        return;
+    const std::shared_ptr<void> ended(nullptr, [this](void*) { isJoining = false; });
+    bool hasChanged = false;
     while (const std::optional<Waiting> waiting = TakeNextToJoin(sessionVersions)) {
+        hasChanged = true;
         const FtrackVersion& version = waiting->version;
         const std::string& component = version.mediaComponentId;
         AddMovieOptions local;
@@ -202,7 +209,8 @@ void FtrackSessionMedia::AddAnsweredVersions()
         if (!(IsLocalFile(component) ? AddItem(version.id, component, local) : AddHosted(*waiting)))
             onNotAdded(version.name);
     }
-    onChanged();
+    if (hasChanged)
+        onChanged();
 }
 
 HostedMediaSettings FtrackSessionMedia::GetHostedSettings() const

@@ -40,7 +40,9 @@ public:
     bool IsVersionInSessionOrPending(const std::string& versionId) const;
     bool IsAdding() const;        ///< something that the user asked for is still on its way
     bool HasPendingMedia() const; ///< something is still waited for
-    void ForgetSession();         ///< nothing that is waited for joins the next one
+    /// Those whose media is known join. While the session goes on line they wait: call it again after that.
+    void AddAnsweredVersions();
+    void ForgetSession(); ///< nothing that is waited for joins the next one
 
     std::function<void()> onChanged = [] {}; ///< a version has joined, or will not after all
     /// None of a version's media could be reached.
@@ -70,7 +72,6 @@ private:
     void AddVersion(FtrackVersion version, int list);
     void CompareWith(MovieIndex movie, const std::string& versionId);
     void AddWhole(const std::string& query, std::function<void()> failed);
-    void AddAnsweredVersions();
     bool AddHosted(const Waiting& waiting);
     bool AddItem(const std::string& versionId, const std::string& path, AddMovieOptions options);
     void ResolveFtrackComponent(const FtrackVersion& version);
@@ -90,6 +91,7 @@ private:
     const FtrackLocalFileResolver::Times hubTimes;
     std::list<Waiting> sessionVersions; ///< whose address is asked for
     int lastList = 0;
+    bool isJoining = false; ///< one of them is: what that changes must not begin with the next
     /// Versions whose file the event hub is being asked for.
     std::set<std::string> versionsAtHub;
     std::set<std::string> queriedVersions; ///< that are asked for again

@@ -41,6 +41,7 @@ FtrackViewer::FtrackViewer(wxWindow* parent, SessionController& controller, Ftra
     FitTextFields(*this);
 
     searchTimer.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { ApplySearch(); });
+    updateTimer.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { UpdateView(); });
     Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent& event) {
         compareMovieIndex = MovieIndex_Invalid;
         closeAfterLogin = false;
@@ -130,6 +131,12 @@ void FtrackViewer::ShowNotAdded(const std::string& name)
 {
     failure = "Could not add " + name;
     UpdateView();
+}
+
+void FtrackViewer::UpdateSoon()
+{
+    if (!updateTimer.IsRunning())
+        updateTimer.StartOnce(100);
 }
 
 void FtrackViewer::UpdateView()

@@ -36,6 +36,7 @@ public:
     void ShowInstance(MovieIndex compareMovie = MovieIndex_Invalid);
     void AskForLogin(AskedBy who); ///< shows it for that alone
     void UpdateView();
+    void UpdateSoon(); ///< once for many changes of the session
     void RequestFirstPage();
     void ShowNotAdded(const std::string& name);
 
@@ -117,7 +118,7 @@ private:
     bool closeAfterLogin = false;
     MovieIndex compareMovieIndex;
     std::string failure; ///< of the last thing that the user wanted to add
-    wxTimer searchTimer;
+    wxTimer searchTimer, updateTimer;
 
     wxSizer *topSizer, *bottomSizer;
     wxChoice* projectChoice;

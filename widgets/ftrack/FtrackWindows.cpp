@@ -176,8 +176,9 @@ void FtrackWindows::OnPreferencesSaved(bool isNewConnection)
 
 void FtrackWindows::OnPlaylistChanged()
 {
+    media.AddAnsweredVersions();
     if (viewer && viewer->IsShown())
-        viewer->UpdateView();
+        viewer->UpdateSoon();
     TellFailure();
 }
 

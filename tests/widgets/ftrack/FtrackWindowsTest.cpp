@@ -288,6 +288,24 @@ TEST_F(Ftrack, WhatIsOnItsWayJoinsNoOtherSession)
     EXPECT_EQ(state.playList.GetPlayListSize(), 2);
 }
 
+TEST_F(Ftrack, WhatAnswersWhileTheSessionGoesOnlineJoinsItThen)
+{
+    Browse();
+    Open({"Moth", "Lists", "Dailies"});
+    const int row = WaitForRow("sh010\\comp v1");
+    server.Ask("fault hold component/get");
+    ClickRegion(List(), row, BrowserListGrid::Add);
+    WaitFor([&] { return server.Ask("open component/get") == "1"; });
+    state.phase = SessionPhase::Entering;
+    server.Ask("heal");
+    WaitFor([&] { return server.Ask("count ^HEAD.*file.mp4") == "1"; });
+    RunFor(500);
+    EXPECT_EQ(state.playList.GetPlayListSize(), 0);
+    state.phase = SessionPhase::Local;
+    ftrack.OnPlaylistChanged();
+    EXPECT_EQ(state.playList.GetPlayListSize(), 1);
+}
+
 TEST_F(Ftrack, ALinkWhoseLoginWasGivenUpIsForgotten)
 {
     preferences->ftrackLastLoginSuccessful = false;
