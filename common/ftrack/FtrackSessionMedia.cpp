@@ -182,14 +182,20 @@ void FtrackSessionMedia::AddVersion(FtrackVersion version, int list)
     if (!isLocal && !version.localComponentId.empty())
         return ResolveFtrackComponent(version);
     Waiting& waiting = sessionVersions.emplace_back(Waiting{version, list});
-    if (isLocal || !FtrackNetwork::IsOnServer(version.mediaComponentId)) {
-        waiting.url = "";
-        return AddAnsweredVersions();
-    }
-    AskForUrl(version.mediaComponentId, [this, &waiting](const TrackerReply& reply) {
-        waiting.url = FtrackNetwork::ReadMovieUrl(reply);
-        AddAnsweredVersions();
-    });
+    const std::string& component = waiting.version.mediaComponentId;
+    if (!isLocal && FtrackNetwork::IsOnServer(component))
+        return AskForUrl(component, [this, &waiting](const TrackerReply& reply) {
+            waiting.add = [this, version = waiting.version, url = FtrackNetwork::ReadMovieUrl(reply)] {
+                return AddHosted(version, url);
+            };
+            AddAnsweredVersions();
+        });
+    waiting.add = [this, isLocal, id = version.id, path = component] {
+        AddMovieOptions options;
+        options.trackerRefreshTime = neverStale;
+        return isLocal && AddItem(id, path, options);
+    };
+    AddAnsweredVersions();
 }
 
 void FtrackSessionMedia::AddAnsweredVersions()
@@ -202,12 +208,8 @@ void FtrackSessionMedia::AddAnsweredVersions()
     bool hasChanged = false;
     while (const std::optional<Waiting> waiting = TakeNextToJoin(sessionVersions)) {
         hasChanged = true;
-        const FtrackVersion& version = waiting->version;
-        const std::string& component = version.mediaComponentId;
-        AddMovieOptions local;
-        local.trackerRefreshTime = neverStale;
-        if (!(IsLocalFile(component) ? AddItem(version.id, component, local) : AddHosted(*waiting)))
-            onNotAdded(version.name);
+        if (!waiting->add())
+            onNotAdded(waiting->version.name);
     }
     if (hasChanged)
         onChanged();
@@ -222,25 +224,25 @@ HostedMediaSettings FtrackSessionMedia::GetHostedSettings() const
             .isOffline = controller.GetState()->IsOffline()};
 }
 
-bool FtrackSessionMedia::AddHosted(const Waiting& waiting)
+bool FtrackSessionMedia::AddHosted(const FtrackVersion& version, const std::string& url)
 {
-    const std::shared_ptr<FileTransferAccount> account = MakeHostedAccount(*waiting.url, GetHostedSettings());
+    const std::shared_ptr<FileTransferAccount> account = MakeHostedAccount(url, GetHostedSettings());
     if (!account)
         return false;
     AddMovieOptions options;
-    options.fileName = waiting.version.name;
-    options.ftrackResourceId = waiting.version.mediaComponentId;
-    if (FtrackNetwork::HoldsCredentials(*waiting.url)) {
+    options.fileName = version.name;
+    options.ftrackResourceId = version.mediaComponentId;
+    if (FtrackNetwork::HoldsCredentials(url)) {
         // An item's address goes to everybody. It joins without one, and the renewal fetches it in private.
         options.trackerRefreshTime = longAgo;
-        const bool isAdded = AddItem(waiting.version.id, "", options);
+        const bool isAdded = AddItem(version.id, "", options);
         RefreshSessionMedia(false);
         return isAdded;
     }
     options.transferAccount = account;
     options.ownerShouldAutomaticallyDownload = options.guestShouldAutomaticallyDownload = true;
     options.trackerRefreshTime = static_cast<int>(std::time(nullptr));
-    return AddItem(waiting.version.id, "", options);
+    return AddItem(version.id, "", options);
 }
 
 bool FtrackSessionMedia::AddItem(const std::string& versionId, const std::string& path,
@@ -251,8 +253,8 @@ bool FtrackSessionMedia::AddItem(const std::string& versionId, const std::string
     options.keepWhenMissing = true;
     options.ftrackAssetVersionId = versionId;
     controller.GetOperations().AddMovies(path, options, {});
-    return controller.GetState()->playList.ContainsFtrackAssetVersion(
-        versionId); // else another one has its file
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    return playList.ContainsFtrackAssetVersion(versionId); // else the file is another version's, too
 }
 
 void FtrackSessionMedia::ResolveFtrackComponent(const FtrackVersion& version)
@@ -287,9 +289,9 @@ void FtrackSessionMedia::TakeResolvedFile(const FtrackVersion& version, const st
         options.fileName = version.name.substr(version.name.rfind('/') + 1);
         options.ftrackResourceId = version.mediaComponentId;
         options.trackerRefreshTime = urlTime;
-        if (!AddItem(version.id, path, options))
-            onNotAdded(version.name);
-        return;
+        sessionVersions.push_back(
+            {version, ++lastList, [=, this] { return AddItem(version.id, path, options); }});
+        return AddAnsweredVersions();
     }
     for (const MovieIndex movie : FindItems(version.id)) {
         Change(movie, [&](MovieListEntry& item) { item.urlTime = urlTime; });

@@ -58,10 +58,10 @@ public:
 private:
     struct Waiting {
         FtrackVersion version;
-        int list = 0;                   ///< of versions that were asked for together
-        std::optional<std::string> url; ///< once the server has answered
+        int list = 0;              ///< of versions that were asked for together
+        std::function<bool()> add; ///< once its media is known; false when that cannot join
 
-        bool IsAnswered() const { return url.has_value(); }
+        bool IsAnswered() const { return add != nullptr; }
     };
 
     // These notice when the server refuses the log-in.
@@ -72,7 +72,7 @@ private:
     void AddVersion(FtrackVersion version, int list);
     void CompareWith(MovieIndex movie, const std::string& versionId);
     void AddWhole(const std::string& query, std::function<void()> failed);
-    bool AddHosted(const Waiting& waiting);
+    bool AddHosted(const FtrackVersion& version, const std::string& url);
     bool AddItem(const std::string& versionId, const std::string& path, AddMovieOptions options);
     void ResolveFtrackComponent(const FtrackVersion& version);
     void TakeResolvedFile(const FtrackVersion& version, const std::string& path);

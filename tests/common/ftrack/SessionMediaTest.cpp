@@ -175,6 +175,19 @@ TEST_F(FtrackAdding, FilesOfTheStudioAreTakenWhereTheyLie)
     EXPECT_EQ(ReadWholeFile(Item(3).fullPathFileName), "640 360 48 sh040 main");
 }
 
+TEST_F(FtrackAdding, AFileOfTheStudioWaitsWhileTheSessionGoesOnline)
+{
+    preferences->ftrackComponentSearchField = "main";
+    media.AddVersionToSession(GetDailies().at(0));
+    session.controller->GetState()->phase = SessionPhase::Entering;
+    Finish();
+    EXPECT_EQ(playList.GetPlayListSize(), 0);
+    session.controller->GetState()->phase = SessionPhase::Local;
+    media.AddAnsweredVersions();
+    EXPECT_EQ(ReadWholeFile(Item().fullPathFileName), "640 360 48 sh010 main");
+    EXPECT_TRUE(notAdded.empty());
+}
+
 TEST_F(FtrackAdding, AFileThatTheSessionHasBecomesTheVersionsOwn)
 {
     home.Put("studio/main.mov", "640 360 10");
