@@ -4,13 +4,11 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/FrameNumber.h"
 #include "common/foundations/LastCatch.h"
-#include "common/foundations/Timing.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
 #include "widgets/media/FilmScans.h"
-#include "widgets/media/IMovieScreen.h"
 #include "widgets/media/PixelPool.h"
-#include "widgets/media/PlaybackClock.h"
+#include "widgets/media/ShowInTime.h"
 
 #include <FreeImage.h>
 
@@ -20,13 +18,11 @@
 
 using Format = MediaFrameBuffer::Format;
 
-static constexpr double forever = 1e9;
-
 MediaFramePlayback::MediaFramePlayback()
     : MediaBase({}), floatRenderType(Preferences::GetInstance()->FramePlaybackFloatingPointRenderType),
-      rate(std::max(Preferences::GetInstance()->FramePlaybackFPS, 1)),
-      clock(std::make_shared<PlaybackClock>())
+      schedule(*this, sequence)
 {
+    sequence.rate = std::max(Preferences::GetInstance()->FramePlaybackFPS, 1);
 }
 
 MediaFramePlayback::~MediaFramePlayback()
@@ -77,9 +73,9 @@ bool MediaFramePlayback::Probe(const std::string& path, MovieListEntry& entry)
     entry.duration = 1;
     entry.durationScale = 1000;
     entry.frameDuration = 1;
-    entry.framesPerSecond = static_cast<float>(rate);
+    entry.framesPerSecond = GetFrameRate();
     entry.totalFrames = entry.probedFrameCount = count;
-    entry.frameTimes = MakeFrameTimes(count, rate);
+    entry.frameTimes = MakeFrameTimes(count, sequence.rate);
     if (entry.inFrame == -1 && entry.outFrame == -1) {
         entry.inFrame = 0;
         entry.outFrame = count - 1;
@@ -215,40 +211,40 @@ void MediaFramePlayback::Open(const std::string& path, int frame, const MediaOpe
         for (int index = 0; index < entry.totalFrames; ++index)
             paths.push_back(JoinPath(folder, name->MakeName(name->number + index)));
     }
-    frameCount = static_cast<int>(paths.size());
+    sequence.frameCount = static_cast<int>(paths.size());
     constexpr float fastest = 1000;
     if (const float announced = entry.remoteInfo.framesPerSecond; options.isShared && announced >= 1)
-        rate = static_cast<int>(std::lround(std::min(announced, fastest)));
-    frameTimes = MakeFrameTimes(frameCount, rate);
+        sequence.rate = static_cast<int>(std::lround(std::min(announced, fastest)));
+    frameTimes = MakeFrameTimes(sequence.frameCount, sequence.rate);
     entry.frameTimes = frameTimes;
-    entry.framesPerSecond = static_cast<float>(rate);
+    entry.framesPerSecond = GetFrameRate();
+    const int last = std::max(sequence.frameCount - 1, 0);
     if (entry.inFrame == -1 || entry.outFrame == -1) {
         entry.inFrame = 0;
-        entry.outFrame = std::max(frameCount - 1, 0);
+        entry.outFrame = last;
     }
-    SetFrameRange(0, std::max(frameCount - 1, 0));
+    SetFrameRange(0, last);
 
     screen = options.screen;
-    isDriven = options.isSecondary && options.clock;
-    clock = isDriven ? options.clock : std::make_shared<PlaybackClock>();
+    sequence.isDriven = options.isSecondary && options.clock;
+    sequence.clock = sequence.isDriven ? options.clock : std::make_shared<PlaybackClock>();
     FrameCache::Settings settings;
     {
         auto preferences = Preferences::GetInstance().operator->();
-        paintsOnThread = !preferences->DisableThreadedRenderer;
         settings.memory = int64_t{std::max(preferences->FramePlaybackCacheSize, 1)} << 20;
         settings.threads =
             preferences->FramePlaybackNumberLoadingThreads + preferences->FramePlaybackNumberDecodeThreads;
     }
     settings.frameBytes = int64_t{width} * height * BytesPerPixel(format);
-    SetCurrentFrame(frame);
     if (!isOfScans && !canvas) // those two are read straight into the frame's memory
         reusedMemory.emplace();
-    cache = std::make_unique<FrameCache>(
+    sequence.cache = std::make_unique<FrameCache>(
         std::move(paths), settings, [this](const std::string& filePath) { return LoadPicture(filePath); },
-        [this](int index, FrameCache::State state) { OnFrameChanged(index, state); });
-    cache->SetPosition(GetCurrentFrame());
+        [this](int, FrameCache::State state) { OnFrameChanged(state); });
+    SetCurrentFrame(frame);
     if (screen)
-        showThread = std::jthread([this](const std::stop_token& stop) { Show(stop); });
+        showThread =
+            std::jthread([this](const std::stop_token& stop) { ShowInTime(*this, schedule, *screen, stop); });
     SetOpen(true);
 }
 
@@ -256,16 +252,12 @@ void MediaFramePlayback::Close()
 {
     SetOpen(false);
     showThread = {};
-    cache.reset();
+    sequence.cache.reset();
+    sequence.frameCount = 0;
     reusedMemory.reset();
     standInThread = {};
-    const Guard guard(lock);
-    missingFrame = {};
-    shown = {};
-    wanted = -1;
-    frameCount = 0;
-    speed = 0;
-    measuredRate = 0;
+    hasStandIn = false;
+    schedule->Clear();
 }
 
 std::string MediaFramePlayback::GetName() const
@@ -283,219 +275,38 @@ std::string MediaFramePlayback::GetName() const
 
 std::vector<bool> MediaFramePlayback::GetCachedFrameList() const
 {
-    return cache ? cache->GetDecoded() : std::vector<bool>();
-}
-
-// -- Time
-
-int MediaFramePlayback::GetCurrentFrame() const
-{
-    // The time of a frame is rarely a number that the computer can write down.
-    constexpr double rounding = 1e-4;
-    const int frame = isDriven ? clock->GetShownFrame()
-                               : static_cast<int>(std::floor(clock->GetTime() * rate / 1000 + rounding));
-    return std::clamp(frame, 0, std::max(frameCount - 1, 0));
-}
-
-void MediaFramePlayback::SetCurrentFrame(int frame)
-{
-    const Guard guard(lock);
-    endTold = false;
-    earliest = std::clamp(frame, 0, std::max(frameCount - 1, 0));
-    if (!isDriven) {
-        clock->SetTime(earliest * 1000.0 / rate);
-        clock->SetShownFrame(earliest);
-    }
-    changed.notify_all();
-}
-
-void MediaFramePlayback::SetPlaybackSpeed(float newSpeed)
-{
-    const Guard guard(lock);
-    speed = newSpeed;
-    endTold = false;
-    if (!isDriven)
-        clock->SetSpeed(std::max(newSpeed, 0.0f));
-    if (cache)
-        cache->SetPace(std::max(newSpeed, 0.0f) * static_cast<double>(rate));
-    countedFrames = 0;
-    measuredRate = 0;
-    changed.notify_all();
-}
-
-void MediaFramePlayback::Play(float newSpeed, int frame)
-{
-    if (!isDriven)
-        clock->SetSpeed(0); // or the old frame might be the last one
-    SetCurrentFrame(frame);
-    SetPlaybackSpeed(newSpeed);
-}
-
-float MediaFramePlayback::GetPlaybackFrameRate() const
-{
-    return speed != 0 ? static_cast<float>(measuredRate) : 0;
+    return sequence.cache ? sequence.cache->GetDecoded() : std::vector<bool>();
 }
 
 // -- Showing
 
-/// The frame of this moment, but none beyond the range that is played.
-int MediaFramePlayback::GetDueFrame() const
+void MediaFramePlayback::OnFrameChanged(FrameCache::State state)
 {
-    const int frame = GetCurrentFrame();
-    return speed > 0 ? std::min(frame, GetLastFrame()) : frame;
-}
-
-/// Has the cache begin with the frame of this moment.
-void MediaFramePlayback::FollowClock()
-{
-    const int due = GetDueFrame();
-    if (due == wanted)
-        return;
-    wanted = due;
-    wantedSince = Stopwatch::NowMs();
-    cache->SetPosition(due);
-}
-
-/// The newest frame that has come too late, and is still better than the one on the screen; -1 for none.
-int MediaFramePlayback::FindLateFrame() const
-{
-    return speed > 0 ? cache->FindLastDecoded(earliest, wanted - 1) : -1;
+    if (state == FrameCache::State::Unreadable)
+        PrepareStandIn();
+    schedule.Wake();
+    if (screen && GetPlaybackSpeed() == 0)
+        screen->RequestRedraw(); // the controls over the picture show how far the cache is filled
 }
 
 /// Making the picture takes as long as several frames, so nobody waits for it.
 void MediaFramePlayback::PrepareStandIn()
 {
-    if (standInThread.joinable())
+    if (hasStandIn.exchange(true))
         return;
     standInThread = std::jthread([this] {
-        TryAndLog("Painting a missing frame", [this] {
-            MediaFrameBuffer picture = MakeFrameBuffer(MakeMissingFrame(width, height));
-            const Guard guard(lock);
-            missingFrame = std::move(picture);
-        });
+        TryAndLog("Painting a missing frame",
+                  [this] { schedule->SetStandIn(MakeFrameBuffer(MakeMissingFrame(width, height))); });
     });
-}
-
-void MediaFramePlayback::OnFrameChanged(int frame, FrameCache::State state)
-{
-    if (screen && speed == 0)
-        screen->RequestRedraw(); // the controls over the picture show how far the cache is filled
-    const Guard guard(lock);
-    if (state == FrameCache::State::Unreadable)
-        PrepareStandIn();
-    if (frame <= wanted)
-        changed.notify_all();
-}
-
-/// Milliseconds until the wanted frame, or what stands in for it, can be shown.
-double MediaFramePlayback::GetWaitForPicture() const
-{
-    constexpr double patience = 200; // the frame before stays as long: nothing flickers while one is searched
-    if (shown && shown.frame == wanted && !isStandIn)
-        return forever;
-    const FrameCache::State state = cache->GetState(wanted);
-    if (state == FrameCache::State::Decoded || FindLateFrame() != -1)
-        return 0;
-    if (shown && shown.frame == wanted)
-        return forever;
-    return state == FrameCache::State::Unreadable ? 0 : wantedSince + patience - Stopwatch::NowMs();
-}
-
-bool MediaFramePlayback::HasReachedEnd() const
-{
-    return speed > 0 && !endTold && clock->GetTime() >= (GetLastFrame() + 1) * 1000.0 / rate;
-}
-
-double MediaFramePlayback::GetWait() const
-{
-    if (isDriven && speed != 0)
-        return forever;
-    if (HasReachedEnd())
-        return 0;
-    const double wait = GetWaitForPicture();
-    if (speed <= 0 || endTold)
-        return wait;
-    const double nextFrame = ((wanted + 1) * 1000.0 / rate - clock->GetTime()) / speed;
-    return std::min(wait, std::max(nextFrame, 0.01));
-}
-
-void MediaFramePlayback::Show(const std::stop_token& stop)
-{
-    while (!stop.stop_requested()) {
-        if (!TryAndLog("Showing a sequence", [&] { ShowNext(stop); }))
-            std::this_thread::sleep_for(std::chrono::milliseconds(100));
-    }
-}
-
-void MediaFramePlayback::ShowNext(const std::stop_token& stop)
-{
-    Guard guard(lock);
-    FollowClock();
-    const double wait = GetWait();
-    if (wait > 0) {
-        const std::chrono::duration<double, std::milli> limit(std::min(wait, 1000.0));
-        changed.wait_for(guard, stop, limit, [&] { return GetDueFrame() != wanted || GetWait() < wait - 1; });
-    } else if (HasReachedEnd()) {
-        endTold = true;
-        clock->SetSpeed(0);
-        clock->SetTime(GetLastFrame() * 1000.0 / rate);
-        guard.unlock();
-        screen->OnRangeEnd(speed);
-    } else {
-        guard.unlock();
-        const bool isPainted = paintsOnThread && screen->ShowFrame(*this);
-        if (!paintsOnThread)
-            screen->RequestRedraw();
-        guard.lock();
-        // Not yet: the picture is in use by somebody else, or is painted later on the GUI thread.
-        if (GetWaitForPicture() <= 0)
-            changed.wait_for(guard, stop, std::chrono::milliseconds(isPainted || !paintsOnThread ? 20 : 1),
-                             [this] { return GetWaitForPicture() > 0; });
-    }
 }
 
 bool MediaFramePlayback::ShowDueFrame()
 {
-    const Guard guard(lock);
-    if (!cache)
+    if (!sequence.cache)
         return false;
-    FollowClock();
-    if (GetWaitForPicture() > 0)
-        return false;
-    const int late = cache->GetState(wanted) == FrameCache::State::Decoded ? -1 : FindLateFrame();
-    const int frame = late == -1 ? wanted : late;
-    const MediaFrameBuffer picture = cache->GetPicture(frame);
-    if (!picture && !missingFrame) {
+    if (schedule->ShowDue())
+        return true;
+    if (schedule->LacksStandIn())
         PrepareStandIn();
-        return false;
-    }
-    isStandIn = !picture;
-    shown = picture ? picture : missingFrame;
-    shown.frame = frame;
-    earliest = frame + 1;
-    if (!isDriven)
-        clock->SetShownFrame(frame);
-    CountShownFrame();
-    changed.notify_all();
-    return true;
-}
-
-MediaFrameBuffer MediaFramePlayback::GetFrameBuffer() const
-{
-    const Guard guard(lock);
-    return shown;
-}
-
-void MediaFramePlayback::CountShownFrame()
-{
-    if (speed == 0)
-        return;
-    const double now = Stopwatch::NowMs();
-    if (countedFrames++ == 0) {
-        countedSince = now;
-    } else if (now - countedSince >= 1000) {
-        measuredRate = countedFrames - 1;
-        countedFrames = 1;
-        countedSince = now;
-    }
+    return false;
 }

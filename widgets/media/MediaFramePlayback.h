@@ -4,15 +4,15 @@
 #include "widgets/media/FrameCache.h"
 #include "widgets/media/ImageFile.h"
 #include "widgets/media/MediaBase.h"
+#include "widgets/media/Monitor.h"
 #include "widgets/media/PictureMemory.h"
+#include "widgets/media/SequenceSchedule.h"
 
-#include <condition_variable>
-#include <mutex>
+#include <atomic>
 #include <optional>
 #include <thread>
 
 class PixelPool;
-class PlaybackClock;
 
 /// A numbered series of picture files, played like a film from a cache in memory. A fixed picture stands in
 /// for frames that cannot be read or take long to come. While it plays, frames that are not there in time are
@@ -33,75 +33,45 @@ public:
 
     int GetWidth() const override { return width; }
     int GetHeight() const override { return height; }
-    MediaFrameBuffer GetFrameBuffer() const override;
+    MediaFrameBuffer GetFrameBuffer() const override { return schedule->GetPicture(); }
     bool ShowDueFrame() override;
 
-    int GetFrameCount() const override { return frameCount; }
+    int GetFrameCount() const override { return sequence.frameCount; }
     const std::vector<int64_t>& GetFrameTimes() const override { return frameTimes; }
-    float GetFrameRate() const override { return static_cast<float>(rate); }
-    float GetPlaybackFrameRate() const override;
-    int GetCurrentFrame() const override;
-    void SetCurrentFrame(int frame) override;
-    float GetPlaybackSpeed() const override { return speed; }
-    void SetPlaybackSpeed(float speed) override; ///< it does not run backwards
-    void Play(float speed, int frame) override;
-    std::shared_ptr<PlaybackClock> GetClock() const override { return clock; }
+    float GetFrameRate() const override { return static_cast<float>(sequence.rate); }
+    float GetPlaybackFrameRate() const override { return static_cast<float>(schedule->GetShownRate()); }
+    int GetCurrentFrame() const override { return sequence.GetFrame(); }
+    void SetCurrentFrame(int frame) override { schedule->GoTo(frame); }
+    float GetPlaybackSpeed() const override { return schedule->GetSpeed(); }
+    void SetPlaybackSpeed(float speed) override { schedule->SetSpeed(speed); } ///< it does not run backwards
+    void Play(float speed, int frame) override { schedule->Play(speed, frame); }
+    std::shared_ptr<PlaybackClock> GetClock() const override { return sequence.clock; }
 
     std::vector<bool> GetCachedFrameList() const; ///< true for each frame that is in memory; any thread
 
 private:
-    using Guard = std::unique_lock<std::mutex>;
-
     MediaFrameBuffer LoadPicture(const std::string& path) const;
     MediaFrameBuffer MakeBuffer(std::shared_ptr<unsigned char> pixels) const;
     void ExamineFirstFile(const std::string& path, const MovieListEntry& entry);
-    void OnFrameChanged(int frame, FrameCache::State state);
-    void Show(const std::stop_token& stop);
-    void ShowNext(const std::stop_token& stop);
-    // With the lock
-    int GetDueFrame() const;
-    void FollowClock();
-    int FindLateFrame() const;
+    void OnFrameChanged(FrameCache::State state);
     void PrepareStandIn();
-    double GetWait() const;
-    double GetWaitForPicture() const;
-    bool HasReachedEnd() const;
-    void CountShownFrame();
 
     const FloatRenderType floatRenderType;
-    int rate; ///< frames a second
     IMovieScreen* screen = nullptr;
-    /// The first picture of a compare view has the clock, and asks for the frames.
-    bool isDriven = false;
-    bool paintsOnThread = true;
     int width = 0;
     int height = 0;
-    int frameCount = 0;
     MediaFrameBuffer::Format format = MediaFrameBuffer::Format::None;
     int fileFormat = -1;
     bool isOfScans = false; ///< which are read without FreeImage
     /// Of EXR frames, which are read without FreeImage too.
     std::optional<ExrCanvas> canvas;
     std::vector<int64_t> frameTimes;
-    std::shared_ptr<PlaybackClock> clock;
     std::unique_ptr<PixelPool> pool; ///< for pictures in the format of the sequence
     std::optional<ReusedPictureMemory> reusedMemory;
+    SequenceSchedule::Sequence sequence;
+    Monitor<SequenceSchedule> schedule;
 
-    mutable std::mutex lock; ///< guards the members below
-    std::condition_variable_any changed;
-    MediaFrameBuffer shown;
-    MediaFrameBuffer missingFrame; ///< made when it is needed
-    bool isStandIn = false;        ///< the shown one
-    double wantedSince = 0;        ///< since when the present frame has been due, on the steady clock
-    int wanted = -1;
-    int earliest = 0; ///< frames before it have been shown, or lie before the last jump
-    bool endTold = false;
-    std::atomic<float> speed{0};
-    int countedFrames = 0;
-    double countedSince = 0;
-    std::atomic<int> measuredRate{0};
-
-    std::unique_ptr<FrameCache> cache;
+    std::atomic<bool> hasStandIn{false}; ///< or it is being made
     std::jthread standInThread;
     std::jthread showThread;
 };

@@ -1,0 +1,399 @@
+#include "widgets/media/FilmSchedule.h"
+
+#include "common/foundations/Timing.h"
+#include "widgets/media/FrameConverter.h"
+#include "widgets/media/MediaBase.h"
+#include "widgets/media/MovieReader.h"
+#include "widgets/media/MovieSound.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+bool FilmSchedule::QueuedFrame::IsReady() const
+{
+    return pixels.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+}
+
+MediaFrameBuffer FilmSchedule::QueuedFrame::Take() const
+{
+    try {
+        return pixels.get();
+    } catch (const std::future_error&) {
+        return {}; // the program is ending and does no more work
+    }
+}
+
+// -- Speed and jumps
+
+void FilmSchedule::SetSpeed(float newSpeed)
+{
+    ChangeSpeed(newSpeed);
+    if (!IsWaitingForFrame())
+        RunClock();
+}
+
+void FilmSchedule::Play(float newSpeed, int frame)
+{
+    ChangeSpeed(newSpeed);
+    GoTo(frame);
+}
+
+void FilmSchedule::ChangeSpeed(float newSpeed)
+{
+    if ((newSpeed < 0) != (speed < 0) && target == -1 && seeking == -1) {
+        // What was decoded for the other direction is not wanted, nor what is being decoded.
+        QueuedFrame& first = showAtOnce ? queue.front() : current;
+        first.lap = ++lastLap;
+        lastDecoded = first.index;
+        queue.erase(queue.begin() + (showAtOnce ? 1 : 0), queue.end());
+    }
+    if (newSpeed == 0 && speed != 0 && !hasEnded)
+        isSettled = false; // a pause to look closely; at the end, most begin anew
+    speed = newSpeed;
+    hasEnded = false;
+    nextStep = Stopwatch::NowMs() + film.GetInterval();
+    shown.MeasureAnew();
+}
+
+void FilmSchedule::GoTo(int frame)
+{
+    ahead = std::clamp(frame - film.frameCount + 1, 0, lackingFrames) * film.GetInterval();
+    frame = std::clamp(frame, 0, film.frameCount - 1);
+    hasEnded = false;
+    if (!film.isDriven)
+        film.clock->SetShownFrame(frame);
+    frame += film.inHandle;
+    const auto found = std::find_if(queue.begin(), queue.end(),
+                                    [frame](const QueuedFrame& each) { return each.index == frame; });
+    if (!IsWaitingForFrame() && current.index == frame) {
+        const double now = film.clock->GetTime();
+        if (!film.isDriven && (now < current.time || now >= current.GetEnd() || ahead > 0))
+            film.clock->SetTime(current.time + std::exchange(ahead, 0));
+        RunClock();
+    } else if (target == -1 && seeking == -1 && found != queue.end()) {
+        queue.erase(queue.begin(), found);
+        showAtOnce = true;
+        StopClock();
+    } else {
+        SetTarget(frame);
+    }
+}
+
+void FilmSchedule::SetTarget(int frame)
+{
+    target = frame;
+    queue.clear();
+    showAtOnce = false;
+    StopClock();
+}
+
+void FilmSchedule::StopClock()
+{
+    if (film.sound)
+        film.sound->SetPlaying(false);
+    if (!film.isDriven)
+        film.clock->SetSpeed(0);
+}
+
+void FilmSchedule::RunClock()
+{
+    if (!film.isDriven)
+        film.clock->SetSpeed(std::max(speed, 0.0f));
+    if (film.sound)
+        film.sound->SetPlaying(speed == 1);
+}
+
+void FilmSchedule::Stop()
+{
+    queue.clear();
+    current.index = target = seeking = -1;
+    showAtOnce = false;
+    speed = 0;
+    StopClock();
+}
+
+void FilmSchedule::Clear()
+{
+    Stop();
+    current = {};
+    picture = {};
+}
+
+// -- Answers
+
+int FilmSchedule::GetCurrentFrame() const
+{
+    for (const int wish : {target, seeking, showAtOnce ? queue.front().index : -1, current.index}) {
+        if (wish != -1)
+            return std::clamp(wish - film.inHandle, 0, film.frameCount - 1);
+    }
+    return -1;
+}
+
+int FilmSchedule::GetPassedLackingFrames() const
+{
+    constexpr double rounding =
+        1e-3; // the time of a frame is rarely a number that the computer can write down
+    const bool isLast = current.index == GetLastOfFilm();
+    const double passed = IsWaitingForFrame() ? ahead : isLast ? film.clock->GetTime() - current.time : 0;
+    return std::clamp(static_cast<int>(passed / film.GetInterval() + rounding), 0, lackingFrames);
+}
+
+MediaFrameBuffer FilmSchedule::GetPicture() const
+{
+    MediaFrameBuffer buffer = picture;
+    buffer.frame -= film.inHandle;
+    return buffer;
+}
+
+bool FilmSchedule::IsDecoded() const
+{
+    return target == -1 && seeking == -1 && lastDecoded >= GetLastShown();
+}
+
+int FilmSchedule::GetFirstShown() const
+{
+    return media.GetFirstFrame() + film.inHandle;
+}
+
+int FilmSchedule::GetLastShown() const
+{
+    return media.GetLastFrame() + film.inHandle;
+}
+
+double FilmSchedule::GetEndOfCurrent() const
+{
+    return current.GetEnd() + (current.index == GetLastOfFilm() ? lackingFrames * film.GetInterval() : 0);
+}
+
+// -- Decoding
+
+/// The frame to decode after this one; -1 when there is none. A loop begins again: its first frames are there
+/// before the last one has been seen.
+int FilmSchedule::GetFrameAfter(int frame) const
+{
+    if (speed < 0) {
+        const int next = static_cast<int>(static_cast<float>(frame) + 2 * speed);
+        return frame <= GetFirstShown() ? -1 : std::max(next, GetFirstShown());
+    }
+    const int last = speed > 0 ? GetLastShown() : GetLastOfFilm();
+    if (frame < last)
+        return frame + 1;
+    return speed > 0 && media.IsLooping() ? GetFirstShown() : -1;
+}
+
+bool FilmSchedule::WantsFrames() const
+{
+    // Few large frames wait, and in a pause only one: the decoder's threads hold the next ones anyway.
+    const size_t wanted = film.isLarge ? (speed == 0 ? 1 : 4) : 8;
+    return queue.size() < wanted && lastDecoded != -1 && GetFrameAfter(lastDecoded) != -1;
+}
+
+FilmSchedule::Order FilmSchedule::TakeOrder()
+{
+    using Kind = Order::Kind;
+    if (target != -1) {
+        seeking = std::exchange(target, -1);
+        return {Kind::Jump, seeking, speed, ++lastLap};
+    }
+    if (!WantsFrames())
+        return {Kind::None, -1, speed};
+    const int next = GetFrameAfter(lastDecoded);
+    if (speed > 0 && next <= lastDecoded) {
+        lapEnd = lastDecoded;
+        return {Kind::Loop, next, speed, ++lastLap};
+    }
+    const bool isAwaited = speed > 0 && lastLap == current.lap && queue.empty() && !IsWaitingForFrame();
+    return {Kind::Next, next, speed, lastLap, isAwaited};
+}
+
+/// While the picture moves on often enough, a jump that has been overtaken by another is given up.
+bool FilmSchedule::IsOvertaken(const Order& order) const
+{
+    constexpr double longestPause = 150;
+    if (order.kind == Order::Kind::Jump)
+        return target != -1 && shown.GetPause() < longestPause;
+    return target != -1 || order.lap != lastLap;
+}
+
+void FilmSchedule::Add(const Order& order, const MovieFrame& frame, bool isGone)
+{
+    constexpr double longestPause = 200;
+    if (order.kind == Order::Kind::Jump) {
+        seeking = -1;
+        isSettled = false;
+    } else if (IsOvertaken(order)) {
+        return;
+    }
+    if (!frame) {
+        GiveUp();
+        return;
+    }
+    if (order.kind == Order::Kind::Jump) {
+        queue.clear();
+        showAtOnce = true;
+    }
+    lastDecoded = frame.index;
+    // What nobody will see need not be converted, as long as something is seen.
+    if (!isGone || shown.GetPause() > longestPause)
+        queue.push_back({frame.index, order.lap, frame.passage, frame.time, frame.duration,
+                         film.converter->Start(frame.index, frame.picture)});
+}
+
+/// Nothing more can be decoded: playing comes to its end.
+void FilmSchedule::GiveUp()
+{
+    lastDecoded = GetLastOfFilm();
+    if (!IsWaitingForFrame())
+        RunClock();
+}
+
+void FilmSchedule::LeaveOutFrame()
+{
+    if (std::exchange(seeking, -1) != -1)
+        GiveUp();
+    else if (WantsFrames())
+        lastDecoded = GetFrameAfter(lastDecoded);
+}
+
+void FilmSchedule::JumpToGoOn(const Order& order)
+{
+    if (!IsOvertaken(order))
+        SetTarget(showAtOnce ? queue.front().index : current.index); // the clock waits for what follows
+}
+
+void FilmSchedule::SetSettled(bool settled, int passage)
+{
+    isSettled = settled;
+    if (current.passage == passage)
+        return;
+    current.passage = passage;
+    for (QueuedFrame& frame : queue)
+        frame.passage = passage;
+    if (film.sound)
+        film.sound->SetPassage(passage);
+}
+
+bool FilmSchedule::ShowEarly(int frame, const MediaFrameBuffer& pixels)
+{
+    if (!pixels || target != frame)
+        return false;
+    picture = pixels;
+    return true;
+}
+
+void FilmSchedule::ShowNow(const MovieFrame& frame, const MediaFrameBuffer& pixels)
+{
+    current = {frame.index, 0, 0, frame.time, frame.duration, {}};
+    picture = pixels;
+}
+
+// -- Showing
+
+double FilmSchedule::GetWait() const
+{
+    constexpr double untilChanged = 1e9;
+    if (film.isDriven && speed != 0)
+        return untilChanged;
+    // Nobody tells when its pixels are there.
+    const double longestWork = queue.empty() || queue.front().IsReady() ? 0 : 1;
+    if (showAtOnce)
+        return longestWork;
+    if (speed == 0 || target != -1 || seeking != -1 || hasEnded || current.index == -1)
+        return untilChanged;
+    if (HasReachedEnd() || HasLostTheWay())
+        return 0;
+    const bool isLast = IsLastOfLap();
+    if (!isLast && queue.empty())
+        return untilChanged;
+    const double wait =
+        speed < 0 ? nextStep - Stopwatch::NowMs()
+                  : ((isLast ? GetEndOfCurrent() : queue.front().time) - film.clock->GetTime()) / speed;
+    return std::max(wait, isLast ? 0 : longestWork);
+}
+
+/// Nothing follows the current frame but the beginning of the next loop.
+bool FilmSchedule::IsLastOfLap() const
+{
+    if (speed < 0)
+        return current.index <= GetFirstShown();
+    return current.index >= GetLastShown() || (lastDecoded >= GetLastShown() && queue.empty()) ||
+           (!queue.empty() && queue.front().lap != current.lap);
+}
+
+bool FilmSchedule::HasReachedEnd() const
+{
+    if (hasEnded || speed == 0 || IsWaitingForFrame() || current.index == -1 || !IsLastOfLap())
+        return false;
+    return speed < 0 ? Stopwatch::NowMs() >= nextStep : film.clock->GetTime() >= GetEndOfCurrent();
+}
+
+/// The frames of the next lap are there, but the play range has grown meanwhile.
+bool FilmSchedule::HasLostTheWay() const
+{
+    return speed > 0 && !hasEnded && !IsWaitingForFrame() && !queue.empty() &&
+           queue.front().lap != current.lap && lapEnd < GetLastShown();
+}
+
+bool FilmSchedule::TakeEnd()
+{
+    if (HasReachedEnd()) {
+        hasEnded = true;
+        StopClock();
+        return true;
+    }
+    if (HasLostTheWay())
+        SetTarget(current.index + 1);
+    return false;
+}
+
+/// How many frames of the queue are due; all but the last of them come too late.
+size_t FilmSchedule::CountDueFrames() const
+{
+    if (queue.empty() || !queue.front().IsReady())
+        return 0;
+    if (showAtOnce)
+        return 1;
+    if (speed == 0 || hasEnded || (speed < 0 && !film.isDriven))
+        return speed < 0 && !hasEnded && Stopwatch::NowMs() >= nextStep - 1 ? 1 : 0;
+    const double now = film.clock->GetTime();
+    const int leading = film.clock->GetShownFrame();
+    const auto isDue = [&](const QueuedFrame& frame) {
+        const bool isTime = !film.isDriven ? frame.time <= now + 1
+                            : speed > 0    ? frame.index <= leading
+                                           : frame.index >= leading;
+        return isTime && frame.lap == current.lap && frame.index <= GetLastShown() && frame.IsReady();
+    };
+    return static_cast<size_t>(std::find_if_not(queue.begin(), queue.end(), isDue) - queue.begin());
+}
+
+bool FilmSchedule::ShowDue()
+{
+    const size_t count = CountDueFrames();
+    if (count == 0)
+        return false;
+    const int passageBefore = current.passage;
+    current = queue[count - 1];
+    picture = current.Take();
+    current.pixels = {};
+    queue.erase(queue.begin(), queue.begin() + static_cast<ptrdiff_t>(count));
+    if (film.sound && (showAtOnce || current.passage != passageBefore))
+        film.sound->SetPassage(current.passage);
+    if (!film.isDriven) {
+        if (showAtOnce || speed < 0)
+            film.clock->SetTime(current.time + ahead);
+        film.clock->SetShownFrame(current.index - film.inHandle);
+    }
+    shown.Add();
+    const double now = Stopwatch::NowMs();
+    nextStep = std::max(nextStep + film.GetInterval(), now);
+    if (showAtOnce) {
+        showAtOnce = false;
+        nextStep = now + film.GetInterval() + ahead / 2; // backwards it goes twice as fast
+        ahead = 0;
+        if (!IsWaitingForFrame())
+            RunClock();
+    }
+    return true;
+}

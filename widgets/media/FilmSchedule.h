@@ -1,0 +1,163 @@
+#pragma once
+
+#include "widgets/media/MediaFrameBuffer.h"
+#include "widgets/media/PlaybackClock.h"
+#include "widgets/media/ShownFrames.h"
+
+#include <algorithm>
+#include <deque>
+#include <future>
+#include <memory>
+
+class FrameConverter;
+class MediaBase;
+class MovieSound;
+struct MovieFrame;
+
+/// Which frame of a film is decoded next, which ones wait for the screen, and which one is on it.
+///
+/// Threads share it through a Monitor. One asks for orders and brings the frames; another asks when there is
+/// something to show. Whoever paints takes the newest frame that is due: a picture that comes late is left
+/// out, and the time goes on. A jump stops the clock until its frame is on the screen; of several requested
+/// jumps the newest one counts.
+class FilmSchedule
+{
+public:
+    /// The opened film. It stays as it is while threads work for it.
+    struct Film {
+        std::shared_ptr<PlaybackClock> clock = std::make_shared<PlaybackClock>();
+        std::unique_ptr<MovieSound> sound;
+        std::unique_ptr<FrameConverter> converter;
+        /// The first picture of a compare view has the clock, and asks for the frames.
+        bool isDriven = false;
+        bool isLarge = false; ///< see MovieReader::IsLarge
+        float frameRate = 0;
+        int frameCount = 0;
+        int inHandle = 0; ///< frames of the file before the first one that counts
+
+        double GetInterval() const
+        {
+            return 1000 / std::max(frameRate, 1.0f);
+        } ///< milliseconds from one to the next
+    };
+    /// The media have the range that is played.
+    FilmSchedule(const MediaBase& media, const Film& film) : media(media), film(film) {}
+
+    // -- For whoever uses the film. Frames count without the handles.
+
+    void SetSpeed(float newSpeed);
+    void GoTo(int frame);
+    /// Both in one go: at the new speed, the old frame might be the last one.
+    void Play(float newSpeed, int frame);
+    void Stop();  ///< forgets all frames; the picture stays for whoever paints meanwhile
+    void Clear(); ///< the picture, too
+    /// So many frames that the file lacks are played behind its last one, which stays for their time.
+    void SetLackingFrames(int count) { lackingFrames = count; }
+
+    float GetSpeed() const { return speed; }
+    int GetShownRate() const { return speed == 0 ? 0 : shown.GetRate(); } ///< frames in the last second
+    int GetCurrentFrame() const; ///< shown or asked for, whichever is newer; -1 for none
+    int GetPassedLackingFrames() const;
+    MediaFrameBuffer GetPicture() const;
+    bool IsDecoded() const; ///< all that is to be played waits to be shown, or has been
+    bool HasEnded() const { return hasEnded; }
+
+    // -- For the thread that decodes. From here on, frames have the numbers of the file.
+
+    struct Order {
+        enum class Kind {
+            None,
+            Jump,
+            Next, ///< the film goes on with it
+            Loop, ///< it begins again with it
+        };
+        Kind kind = Kind::None;
+        int frame = -1;
+        float speed = 0;
+        int lap = 0;            ///< frames before and after a jump belong to different ones
+        bool isAwaited = false; ///< the film plays, and nothing waits for the screen
+    };
+    bool HasOrder() const { return target != -1 || WantsFrames(); }
+    bool GoesForward() const
+    {
+        return speed >= 0 && target == -1;
+    } ///< what follows in the file will be wanted
+    Order TakeOrder();
+    bool IsOvertaken(const Order& order) const; ///< by a newer wish
+    /// No frame: nothing more can be decoded. One that is `gone` would come too late; it is left out as long
+    /// as something is seen.
+    void Add(const Order& order, const MovieFrame& frame, bool isGone = false);
+    void LeaveOutFrame();                ///< after an order that has failed
+    void JumpToGoOn(const Order& order); ///< the next frame does not come without a jump
+
+    /// Somebody rests, and TwoWayReader::Settle has not done all that helps him to go on.
+    bool IsSettling() const { return speed == 0 && target == -1 && !isSettled; }
+    void SetSettled(bool settled, int passage); ///< the reader goes on from this passage
+
+    /// A picture of the wanted frame, to look at until the frame itself is there. False when it is no longer
+    /// wanted.
+    bool ShowEarly(int frame, const MediaFrameBuffer& pixels);
+    /// For frames that are fetched one by one, without any threads.
+    void ShowNow(const MovieFrame& frame, const MediaFrameBuffer& pixels);
+
+    // -- For the thread that shows, and whoever paints
+
+    double GetWait() const; ///< milliseconds until there is something to do
+    bool TakeEnd();         ///< the range is over; told once
+    bool ShowDue();         ///< see MediaBase::ShowDueFrame
+    int GetShownCount() const { return shown.GetCount(); }
+
+private:
+    /// A frame on its way to the screen.
+    struct QueuedFrame {
+        int index = -1;
+        int lap = 0;
+        int passage = 0; ///< of the film's reader
+        double time = 0;
+        double duration = 0;
+        std::shared_future<MediaFrameBuffer> pixels;
+
+        double GetEnd() const { return time + duration; }
+        bool IsReady() const;
+        MediaFrameBuffer Take() const;
+    };
+
+    void ChangeSpeed(float newSpeed);
+    void SetTarget(int frame);
+    void StopClock();
+    void RunClock();
+    void GiveUp();
+    bool WantsFrames() const;
+    bool IsWaitingForFrame() const { return target != -1 || seeking != -1 || showAtOnce; }
+    int GetFrameAfter(int frame) const;
+    int GetFirstShown() const;
+    int GetLastShown() const;
+    int GetLastOfFilm() const { return film.inHandle + film.frameCount - 1; }
+    double GetEndOfCurrent() const;
+    bool IsLastOfLap() const;
+    bool HasReachedEnd() const;
+    bool HasLostTheWay() const;
+    size_t CountDueFrames() const;
+
+    const MediaBase& media;
+    const Film& film;
+    float speed = 0;
+    int lackingFrames = 0;
+
+    int target = -1;         ///< the frame that was requested last
+    int seeking = -1;        ///< the requested frame that is being decoded
+    bool showAtOnce = false; ///< the first frame of the queue, whatever the clock says
+    double ahead = 0;        ///< milliseconds from the wanted frame to the lacking one that was asked for
+
+    std::deque<QueuedFrame> queue; ///< decoded ahead
+    int lastDecoded = -1;
+    int lastLap = 0; ///< of what is decoded
+    int lapEnd = -1; ///< the last frame that was decoded before the last loop began again
+    bool isSettled = true;
+
+    QueuedFrame current; ///< the one on the screen
+    MediaFrameBuffer picture;
+    ShownFrames shown;
+    double nextStep = 0; ///< of running backwards, on the steady clock
+    bool hasEnded = false;
+};

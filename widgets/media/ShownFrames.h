@@ -1,0 +1,33 @@
+#pragma once
+
+#include "common/foundations/Timing.h"
+
+/// Counts the frames that the screen has got.
+class ShownFrames
+{
+public:
+    void Add()
+    {
+        last = Stopwatch::NowMs();
+        ++count;
+        if (measured++ == 0) {
+            since = last;
+        } else if (last - since >= 1000) {
+            rate = measured - 1;
+            measured = 1;
+            since = last;
+        }
+    }
+    void MeasureAnew() { measured = rate = 0; }
+
+    int GetCount() const { return count; }
+    int GetRate() const { return rate; }                          ///< in the last second
+    double GetPause() const { return Stopwatch::NowMs() - last; } ///< milliseconds since the last one
+
+private:
+    int count = 0;
+    int measured = 0;
+    int rate = 0;
+    double since = 0;
+    double last = 0;
+};
