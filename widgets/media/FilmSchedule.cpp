@@ -48,8 +48,8 @@ void FilmSchedule::ChangeSpeed(float newSpeed)
         lastDecoded = first.index;
         queue.erase(queue.begin() + (showAtOnce ? 1 : 0), queue.end());
     }
-    if (newSpeed == 0 && speed != 0 && !hasEnded)
-        isSettled = false; // a pause to look closely; at the end, most begin anew
+    if (newSpeed == 0 && speed != 0)
+        isSettled = hasEnded; // a pause is for looking closely; at the end, most begin anew
     speed = newSpeed;
     hasEnded = false;
     nextStep = Stopwatch::NowMs() + film.GetInterval();
@@ -186,7 +186,7 @@ int FilmSchedule::GetFrameAfter(int frame) const
 bool FilmSchedule::WantsFrames() const
 {
     // Few large frames wait, and in a pause only one: the decoder's threads hold the next ones anyway.
-    const size_t wanted = film.isLarge ? (speed == 0 ? 1 : 4) : 8;
+    const size_t wanted = film.isLarge ? (speed == 0 ? 1 : 2) : 8;
     return queue.size() < wanted && lastDecoded != -1 && GetFrameAfter(lastDecoded) != -1;
 }
 

@@ -6,6 +6,7 @@
 #include "widgets/media/MovieProbe.h"
 #include "widgets/media/MovieReader.h"
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <thread>
@@ -16,11 +17,11 @@ using namespace std::chrono_literals;
 namespace
 {
 
-std::atomic<std::chrono::steady_clock::time_point> playingUntil;
+std::atomic<std::chrono::steady_clock::time_point> busyUntil;
 
-bool IsLargeFilmPlaying()
+bool IsLargeFilmBusy()
 {
-    return std::chrono::steady_clock::now() < playingUntil.load();
+    return std::chrono::steady_clock::now() < busyUntil.load();
 }
 
 /// The frame of the thumbnail whose turn it is.
@@ -44,11 +45,11 @@ MovieFrame FetchFrame(MovieReader& film, const std::string& path, const std::fun
     *GetAwaited().Lock() = {path, index};
     MovieFrame frame;
     for (bool gaveWay = true; gaveWay && !frame && !cancelled();) {
-        gaveWay = IsLargeFilmPlaying();
+        gaveWay = IsLargeFilmBusy();
         if (gaveWay)
             std::this_thread::sleep_for(100ms);
         else
-            frame = film.Glimpse(index, [&] { return (gaveWay |= IsLargeFilmPlaying()) || cancelled(); });
+            frame = film.Glimpse(index, [&] { return (gaveWay |= IsLargeFilmBusy()) || cancelled(); });
         if (!frame)
             frame = GetAwaited()->offered;
     }
@@ -64,9 +65,9 @@ void LateThumbnails::Offer(const std::string& filmPath, const MovieFrame& frame)
         awaited->offered = frame;
 }
 
-void LateThumbnails::GiveWay()
+void LateThumbnails::GiveWay(std::chrono::milliseconds time)
 {
-    playingUntil = std::chrono::steady_clock::now() + 500ms;
+    busyUntil = std::max(busyUntil.load(), std::chrono::steady_clock::now() + time);
 }
 
 LateThumbnails::LateThumbnails(std::function<void()> onWritten) : onWritten(std::move(onWritten)) {}

@@ -2,6 +2,7 @@
 
 #include "common/foundations/JobQueue.h"
 
+#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <map>
@@ -22,9 +23,9 @@ public:
     /// What is on its way to this path does not get there.
     void Cancel(const std::string& thumbnailPath);
 
-    /// Called for each frame of a large film that plays: it needs the processors and the memory. A thumbnail
-    /// that is being decoded is dropped, and begun again when the calls have stopped.
-    static void GiveWay();
+    /// A large film needs the processors and the memory for so long: it plays, or was opened and will mostly
+    /// be played at once. A thumbnail that is being decoded is dropped, and begun again afterwards.
+    static void GiveWay(std::chrono::milliseconds time = std::chrono::milliseconds(500));
     /// A frame that was decoded for the screen. When a thumbnail waits for it, it is not decoded once more.
     static void Offer(const std::string& filmPath, const MovieFrame& frame);
 

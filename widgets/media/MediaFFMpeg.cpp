@@ -231,7 +231,8 @@ void MediaFFMpeg::DecodeNow(int frame)
         decoded = reader->Seek(own);
     if (!decoded)
         return;
-    schedule->ShowNow(decoded, film.converter->Convert(decoded.index, decoded.picture));
+    const MediaFrameBuffer pixels = film.converter->Convert(decoded.index, decoded.picture);
+    schedule->ShowNow(decoded, pixels);
     SetFrameDirty(true);
 }
 
@@ -262,8 +263,11 @@ void MediaFFMpeg::ShowFirstFrameEarly()
     if (!film.isLarge || film.inHandle > 0 || GetCurrentFrame() != 0 || GetPlaybackSpeed() != 0 ||
         GetFrameBuffer())
         return;
+    LateThumbnails::GiveWay(std::chrono::seconds(3));
     const MovieFrame frame = reader->PeekAtFirstFrame();
-    if (!frame || !schedule->ShowEarly(frame.index, film.converter->Convert(frame.index, frame.picture)))
+    const MediaFrameBuffer pixels =
+        frame ? film.converter->Convert(frame.index, frame.picture) : MediaFrameBuffer();
+    if (!schedule->ShowEarly(frame.index, pixels))
         return;
     SetFrameDirty(true);
     screen->RequestRedraw();
@@ -273,7 +277,7 @@ void MediaFFMpeg::ShowFirstFrameEarly()
 bool MediaFFMpeg::WaitForWork(const std::stop_token& stop)
 {
     constexpr double forever = 1e9;
-    constexpr double rest = 250;
+    constexpr double rest = 200;
     auto state = schedule.Lock();
     const bool isSettling = state->IsSettling();
     state.Wait(stop, isSettling ? rest : forever, [&] {

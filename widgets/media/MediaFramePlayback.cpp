@@ -295,8 +295,10 @@ void MediaFramePlayback::PrepareStandIn()
     if (hasStandIn.exchange(true))
         return;
     standInThread = std::jthread([this] {
-        TryAndLog("Painting a missing frame",
-                  [this] { schedule->SetStandIn(MakeFrameBuffer(MakeMissingFrame(width, height))); });
+        TryAndLog("Painting a missing frame", [this] {
+            const MediaFrameBuffer picture = MakeFrameBuffer(MakeMissingFrame(width, height));
+            schedule->SetStandIn(picture);
+        });
     });
 }
 

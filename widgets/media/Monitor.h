@@ -8,8 +8,8 @@
 #include <utility>
 
 /// A record that several threads use and wait for. It is reached with the lock only: `record->Do()` holds it
-/// to the end of the full expression, Lock() as long as what it gives. Who could change the record wakes
-/// those who wait.
+/// to the end of the full expression, so arguments that take work are made before; Lock() holds it as long as
+/// what it gives. Who could change the record wakes those who wait.
 template <class T> class Monitor
 {
 public:

@@ -109,7 +109,31 @@ bool MovieFile::OpenInput()
     av_dict_set(&options, "protocol_whitelist", memory ? "data" : "file,crypto,data", 0);
     const bool isOpen = avformat_open_input(&format, memory ? nullptr : url.c_str(), nullptr, &options) == 0;
     av_dict_free(&options);
-    return isOpen && IsFilmFormat(*format->iformat) && avformat_find_stream_info(format, nullptr) >= 0;
+    return isOpen && IsFilmFormat(*format->iformat) && FindStreams();
+}
+
+/// To learn the format of the pixels, FFmpeg decodes a frame, which takes as long as all the rest. What it
+/// has found before is enough where the film's head tells everything else.
+bool MovieFile::FindStreams()
+{
+    std::vector<AVDictionary*> options(format->nb_streams);
+    std::vector<std::shared_ptr<const AVCodecParameters>> known(format->nb_streams);
+    const bool isToldByHead = std::string_view(format->iformat->name).starts_with("mov");
+    for (unsigned index = 0; isToldByHead && index < format->nb_streams; ++index) {
+        known[index] = RecallPicture(index);
+        if (!known[index])
+            continue;
+        format->streams[index]->codecpar->format = known[index]->format;
+        av_dict_set(&options[index], "skip_frame", "all", 0);
+    }
+    bool isWell = avformat_find_stream_info(format, options.data()) >= 0;
+    for (unsigned index = 0; index < known.size(); ++index) {
+        av_dict_free(&options[index]);
+        if (known[index])
+            isWell =
+                isWell && avcodec_parameters_copy(format->streams[index]->codecpar, known[index].get()) >= 0;
+    }
+    return isWell;
 }
 
 bool MovieFile::Open(const std::string& file, const std::optional<EncryptionKeys>& keys)

@@ -9,6 +9,7 @@
 #include <vector>
 
 class PictureOrder;
+struct AVCodecParameters;
 struct AVFormatContext;
 struct AVPacket;
 struct AVStream;
@@ -41,6 +42,7 @@ public:
     std::vector<int64_t> ReadFrameStamps();
     /// What was found before, for as long as the file stays as it is; null when there is nothing.
     FrameStamps RecallFrameStamps();
+    /// With what FFmpeg has found out of the picture, so that the film opens faster the next time.
     void RememberFrameStamps(const FrameStamps& stamps) const;
 
     /// The next packet of the picture or the sound; false at the end, also of what can be read of a cut file.
@@ -59,6 +61,8 @@ public:
 private:
     struct MemorySource;
     bool OpenInput();
+    bool FindStreams();
+    std::shared_ptr<const AVCodecParameters> RecallPicture(unsigned stream) const;
     std::vector<int64_t> CollectStamps(size_t limit = SIZE_MAX);
     std::vector<int64_t> FindPictureOrder();
     std::vector<int64_t> JoinParts();

@@ -29,6 +29,8 @@ public:
     struct Film {
         FrameStamps stamps;
         std::shared_ptr<const PictureOrder> order;
+        std::shared_ptr<const AVCodecParameters> picture;
+        unsigned pictureStream = 0;
     };
 
     static Key MakeKey(const std::string& path)
@@ -110,9 +112,19 @@ FrameStamps MovieFile::RecallFrameStamps()
     return film.stamps;
 }
 
+std::shared_ptr<const AVCodecParameters> MovieFile::RecallPicture(unsigned stream) const
+{
+    const StampMemory::Film film = GetStampMemory().Find(StampMemory::MakeKey(path));
+    return film.pictureStream == stream ? film.picture : nullptr;
+}
+
 void MovieFile::RememberFrameStamps(const FrameStamps& stamps) const
 {
-    GetStampMemory().Add(StampMemory::MakeKey(path), {stamps, order});
+    std::shared_ptr<AVCodecParameters> codec(avcodec_parameters_alloc(), FfmpegDeleter());
+    if (!codec || avcodec_parameters_copy(codec.get(), picture->codecpar) < 0)
+        codec.reset();
+    GetStampMemory().Add(StampMemory::MakeKey(path),
+                         {stamps, order, codec, static_cast<unsigned>(picture->index)});
 }
 
 std::vector<int64_t> MovieFile::ReadFrameStamps()

@@ -300,10 +300,10 @@ bool MovieReader::ReadOne()
 bool MovieReader::ReadAhead()
 {
     // The sound may lie a second behind its pictures in the file. More is read only when it takes little
-    // room.
+    // room. A silent film needs only what tells a late player where it can go on.
     constexpr size_t enough = 128;
-    constexpr size_t enoughLarge = 24;
-    constexpr int64_t largeBytes = 16 << 20;
+    const size_t enoughLarge = onSound && file.GetSound() ? 24 : 8;
+    constexpr int64_t largeBytes = 8 << 20;
     constexpr int64_t mostBytes = 256 << 20;
     constexpr int atOnce = 12;
     for (int count = 0; count < atOnce; ++count) {

@@ -44,7 +44,7 @@ public:
     bool ShowDue();   ///< see MediaBase::ShowDueFrame
     int GetShownCount() const { return shown.GetCount(); }
 
-    void SetStandIn(MediaFrameBuffer made) { standIn = std::move(made); }
+    void SetStandIn(const MediaFrameBuffer& made) { standIn = made; }
     bool LacksStandIn() const { return lacksStandIn; } ///< nothing can be shown without it
 
 private:

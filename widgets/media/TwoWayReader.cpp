@@ -83,7 +83,7 @@ bool TwoWayReader::CanPlayOn() const
 
 bool TwoWayReader::Settle(const Cancelled& cancelled)
 {
-    constexpr double shortRest = 500;
+    constexpr double shortRest = 200;
     constexpr double longRest = 60000;
     constexpr int nearStart = 24; // these frames come quickly, and films are opened there
     const double rested = Stopwatch::NowMs() - lastGivenAt;

@@ -74,7 +74,9 @@ TEST_P(ExactFrames, GoingBackAndForthGivesEachFrame)
     const int count = film.GetFrameCount();
     TwoWayReader reader(film, [&] {
         auto again = std::make_unique<MovieReader>(2);
-        return again->Open(path, {}) ? std::move(again) : nullptr;
+        EXPECT_TRUE(again->Open(path, {}));
+        EXPECT_EQ(again->GetPixelFormat(), film.GetPixelFormat()) << "which FFmpeg need not find out again";
+        return again;
     });
     const auto expect = [](const MovieFrame& frame, int number) {
         ASSERT_EQ(frame.index, number);
