@@ -35,10 +35,8 @@ public:
         int frameCount = 0;
         int inHandle = 0; ///< frames of the file before the first one that counts
 
-        double GetInterval() const
-        {
-            return 1000 / std::max(frameRate, 1.0f);
-        } ///< milliseconds from one to the next
+        /// Milliseconds from one frame to the next.
+        double GetInterval() const { return 1000 / std::max(frameRate, 1.0f); }
     };
     /// The media have the range that is played.
     FilmSchedule(const MediaBase& media, const Film& film) : media(media), film(film) {}
@@ -78,10 +76,8 @@ public:
         bool isAwaited = false; ///< the film plays, and nothing waits for the screen
     };
     bool HasOrder() const { return target != -1 || WantsFrames(); }
-    bool GoesForward() const
-    {
-        return speed >= 0 && target == -1;
-    } ///< what follows in the file will be wanted
+    /// What follows in the file will be wanted.
+    bool GoesForward() const { return speed >= 0 && target == -1; }
     Order TakeOrder();
     bool IsOvertaken(const Order& order) const; ///< by a newer wish
     /// No frame: nothing more can be decoded. One that is `gone` would come too late; it is left out as long

@@ -28,7 +28,8 @@ public:
     /// Somebody has gone back to this frame: it is decoded, and what lies before it. The frames after it up
     /// to `last` are kept as well, since the film goes on from there.
     void GoBackTo(int frame, int last);
-    /// Somebody rests at this frame and may go back from it: only the nearest frames are decoded.
+    /// Somebody rests at this frame and may go back from it: the frames back to a key frame are decoded, and
+    /// those before it as well when they are few.
     void Prepare(int frame);
     void Rest(); ///< gives the memory back, soon
 
