@@ -185,8 +185,8 @@ int FilmSchedule::GetFrameAfter(int frame) const
 
 bool FilmSchedule::WantsFrames() const
 {
-    // Few large frames wait, and in a pause only one: the decoder's threads hold the next ones anyway.
-    const size_t wanted = film.isLarge ? (speed == 0 ? 1 : 2) : 8;
+    // In a pause, the decoder's threads hold the next large ones anyway.
+    const size_t wanted = film.isLarge && speed == 0 ? 1 : film.framesAhead;
     return queue.size() < wanted && lastDecoded != -1 && GetFrameAfter(lastDecoded) != -1;
 }
 

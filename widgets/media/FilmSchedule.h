@@ -30,7 +30,8 @@ public:
         std::unique_ptr<FrameConverter> converter;
         /// The first picture of a compare view has the clock, and asks for the frames.
         bool isDriven = false;
-        bool isLarge = false; ///< see MovieReader::IsLarge
+        bool isLarge = false;   ///< see MovieReader::IsLarge
+        size_t framesAhead = 8; ///< that wait for the screen while it plays
         float frameRate = 0;
         int frameCount = 0;
         int inHandle = 0; ///< frames of the file before the first one that counts

@@ -78,6 +78,9 @@ bool MediaFFMpeg::OpenAtRest(const std::string& path, const MediaOpenOptions& op
     film.converter = std::make_unique<FrameConverter>(
         FrameConverter::Options{width, height, colours.enabled ? colours.colourRange : ColourRange_AsInFile,
                                 planar, reader->GetQuarterTurns()});
+    // Few large frames wait, for the sake of memory. Those that are converted meanwhile are worked on
+    // together.
+    film.framesAhead = !film.isLarge ? 8 : film.converter->IsPlanar(reader->GetPixelFormat()) ? 2 : 4;
 
     screen = options.forExport ? nullptr : options.screen;
     film.isDriven = options.isSecondary && options.clock;
