@@ -9,7 +9,6 @@
 #include "widgets/controls/ClickableStaticText.h"
 #include "widgets/controls/ContinuousBitmapButton.h"
 #include "widgets/controls/Fonts.h"
-#include "widgets/controls/QuorvaneSlider.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/controls/Theme.h"
@@ -112,16 +111,7 @@ wxSizer* TransportBar::MakeTimelineRow()
     timeDisplay->Bind(wxEVT_BUTTON, [this](wxCommandEvent&) { ShowTimeDisplayMenu(); });
 
     timeline = new QuorvaneSlider(this, wxID_ANY, wxDefaultPosition, wxSize(-1, 16));
-    timeline->dragged = [this](QuorvaneSlider::Drag drag) {
-        SessionOperations& operations = frame.GetSessionController()->GetOperations();
-        if (drag == QuorvaneSlider::Drag::Press)
-            speedBeforeDrag = frame.GetPlaybackSpeed();
-        operations.SetPlayState(0, timeline->GetValue() - 1);
-        const float speed = timeline->GetSpeedAfterDrag(speedBeforeDrag, frame.IsLooping());
-        if (drag == QuorvaneSlider::Drag::Release && speed != 0)
-            operations.Play(speed);
-        frame.UpdateTimeline();
-    };
+    timeline->dragged = [this](QuorvaneSlider::Drag drag) { OnDragged(drag); };
     commandControls.emplace_back(timeline, Command_JumpToStart);
     loop = MakePictureButton(Command_Loop, "loop", "Loop");
 
@@ -347,6 +337,26 @@ void TransportBar::UpdateDrawingColour()
 }
 
 // -- Time and volume ----------------------------------------------------------------------------------------
+
+/// During a drag the guests may be locked out, or somebody may choose another item.
+void TransportBar::OnDragged(QuorvaneSlider::Drag drag)
+{
+    const MovieIndex movie = frame.GetSessionState()->currentMovieIndex;
+    if (drag == QuorvaneSlider::Drag::Press) {
+        draggedMovie = movie;
+        speedBeforeDrag = frame.GetPlaybackSpeed();
+    }
+    if (movie != draggedMovie || !frame.StateOf(Command_JumpToStart).enabled) {
+        timeline->SetValue(frame.GetCurrentFrame() + 1);
+        return;
+    }
+    SessionOperations& operations = frame.GetSessionController()->GetOperations();
+    operations.SetPlayState(0, timeline->GetValue() - 1);
+    const float speed = timeline->GetSpeedAfterDrag(speedBeforeDrag, frame.IsLooping());
+    if (drag == QuorvaneSlider::Drag::Release && speed != 0)
+        operations.Play(speed);
+    frame.UpdateTimeline();
+}
 
 void TransportBar::ShowTimeDisplayMenu()
 {

@@ -3,6 +3,7 @@
 #include "common/annotations/MovieIndex.h"
 #include "common/foundations/ViewingModes.h"
 #include "widgets/controls/CommandId.h"
+#include "widgets/controls/QuorvaneSlider.h"
 
 #include <wx/panel.h>
 
@@ -13,7 +14,6 @@
 class BitmapButton;
 class ChoiceField;
 class ClickableStaticText;
-class QuorvaneSlider;
 class SessionFrame;
 class wxBitmapButton;
 class wxSizer;
@@ -58,6 +58,7 @@ private:
                             const std::string& help, bool repeats = false);
     wxBitmapButton* MakePictureButton(CommandId command, const std::string& image, const std::string& help);
     void EnableCommandControls();
+    void OnDragged(QuorvaneSlider::Drag drag);
     void ShowTimeDisplayMenu();
     void OnVolume();
     void OnMute();
@@ -65,6 +66,7 @@ private:
     SessionFrame& frame;
     Shown shown;
     int mutedVolume = 256;
+    MovieIndex draggedMovie;
     float speedBeforeDrag = 0;
     std::vector<std::pair<wxWindow*, CommandId>> commandControls; ///< each is enabled with its command
 

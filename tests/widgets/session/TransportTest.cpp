@@ -141,6 +141,24 @@ TEST_F(TransportTest, ADragSaysEachFrameOnceAndThenGoesOn)
     EXPECT_THAT(TakeStates(), ElementsAre("1"));
 }
 
+TEST_F(TransportTest, ADragEndsWithItsItemAndWithTheRightToPlay)
+{
+    AddFilm(1, Demo("test_video_2.mov"));
+    controller->GetState()->isOwner = false;
+    QuorvaneSlider& timeline = Timeline();
+    for (const char* const line : {"CHANGE_MOVIE;1;0", "LOCK_GUESTS;1"}) {
+        controller->GetOperations().Play(1);
+        MoveTo(timeline, {100, 8});
+        PressButton();
+        TakeLines();
+        communication.Say("host", line);
+        MoveTo(timeline, {200, 8});
+        ReleaseButton();
+        EXPECT_THAT(TakeStates(), IsEmpty()) << line;
+        EXPECT_EQ(timeline.GetValue(), frame->GetCurrentFrame() + 1) << line;
+    }
+}
+
 /// With the real keyboard: a key that the toolkit hands on twice would go two items further, or switch twice.
 TEST_F(TransportTest, AKeyPressWorksOnce)
 {
