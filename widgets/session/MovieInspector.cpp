@@ -20,6 +20,7 @@
 #include <array>
 #include <cmath>
 #include <cstdint>
+#include <utility>
 
 namespace
 {
@@ -140,7 +141,8 @@ wxSizer* MovieInspector::MakeTargetRate()
     targetRate->SetName(Translated("Target rate"));
     targetRate->SetPageSize(1);
     targetRate->Bind(wxEVT_SCROLL_THUMBTRACK, [this](wxScrollEvent&) {
-        isDragging = true;
+        if (!draggedMovie)
+            draggedMovie = frame.GetSessionState()->currentMovieIndex;
         ShowTargetRate(static_cast<float>(targetRate->GetValue()) / stepsPerRate);
     });
     targetRate->Bind(wxEVT_SCROLL_CHANGED, [this](wxScrollEvent&) { SendTargetRate(); });
@@ -172,8 +174,9 @@ void MovieInspector::UpdateMovieInfo()
 
     framesPerSecond = item.framesPerSecond;
     targetRate->Enable(hasItem && frame.MayControl());
-    isDragging = isDragging && targetRate->IsEnabled();
-    if (!isDragging) {
+    if (!targetRate->IsEnabled())
+        draggedMovie.reset(); // the mouse's release would no longer come
+    if (!draggedMovie) {
         targetRate->SetValue(ToSteps(item.playbackRate));
         ShowTargetRate(std::abs(item.playbackRate));
     }
@@ -187,11 +190,11 @@ void MovieInspector::ShowTargetRate(float factor)
 
 void MovieInspector::SendTargetRate()
 {
-    isDragging = false;
     SessionState& state = *frame.GetSessionState();
     const MovieIndex movie = state.currentMovieIndex;
+    const bool isForThis = std::exchange(draggedMovie, std::nullopt).value_or(movie) == movie;
     const float factor = static_cast<float>(targetRate->GetValue()) / stepsPerRate;
-    if (frame.HasCurrentMovie() && frame.MayControl() &&
+    if (isForThis && frame.HasCurrentMovie() && frame.MayControl() &&
         state.playList.GetEntry(movie).playbackRate != factor)
         frame.GetSessionController()->GetOperations().SetPlaybackRate(movie, factor);
     UpdateMovieInfo();

@@ -1,8 +1,10 @@
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
 #include "widgets/boxes/QuorvaneDialog.h"
 #include "widgets/session/ISessionPanel.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -32,8 +34,8 @@ private:
     wxSlider* targetRate;
     wxStaticText* targetRateText;
     wxStaticText* playbackRate;
-    float framesPerSecond = 0; ///< of the item
-    bool isDragging = false;
+    float framesPerSecond = 0;              ///< of the item
+    std::optional<MovieIndex> draggedMovie; ///< its target rate is being dragged
 };
 
 /// What the inspector says after "Playing at:". `measured`: the frames shown in the last second.

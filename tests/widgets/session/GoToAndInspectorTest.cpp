@@ -157,3 +157,26 @@ TEST_F(SessionWindow, TheInspectorFollowsTheItemAndSetsItsRate)
     EXPECT_EQ(GetValue(inspector, "Decoder:"), "");
     EXPECT_FALSE(slider.IsEnabled());
 }
+
+TEST_F(SessionWindow, ADraggedTargetRateIsForItsItemAlone)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    AddFilm(1, Demo("test_video_2.mov"));
+    frame->RunCommand(Command_ShowInspector);
+    wxTopLevelWindow& inspector = WaitForWindow("Inspector");
+    ShowWindow(inspector);
+    auto& slider = Find<wxSlider>(inspector);
+    const wxSize size = slider.GetSize();
+    MoveTo(slider, {size.x * 9 / 19, size.y / 2});
+    PressButton();
+    MoveTo(slider, {size.x * 3 / 4, size.y / 2});
+    MoveTo(slider, {size.x - 1, size.y / 2});
+    WaitFor([&] { return GetValue(inspector, "Target rate:") == "48.00"; });
+    communication.Say("host", "CHANGE_MOVIE;1;0");
+    frame->UpdateUserInterface();
+    TakeLines();
+    ReleaseButton();
+    RunFor(100);
+    EXPECT_THAT(TakeLines(), IsEmpty());
+    EXPECT_EQ(GetValue(inspector, "Target rate:"), GetValue(inspector, "Frame rate:"));
+}
