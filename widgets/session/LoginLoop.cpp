@@ -8,20 +8,8 @@
 #include "common/session/SessionNotes.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
+#include "widgets/session/SessionFileCommands.h"
 #include "widgets/session/SessionFrame.h"
-
-std::function<bool()> LoginLoop::GetSessionLoader()
-{
-    return [this] {
-        const std::string before = frame.GetSessionState()->sessionFilePath;
-        frame.GetSessionState()->sessionFilePath.clear();
-        frame.RunCommand(Command_OpenSession);
-        if (!frame.GetSessionState()->sessionFilePath.empty())
-            return true;
-        frame.GetSessionState()->sessionFilePath = before;
-        return false;
-    };
-}
 
 void LoginLoop::Run(const std::string& userName)
 {
@@ -32,7 +20,7 @@ void LoginLoop::Run(const std::string& userName)
         return End(ISessionView::LoginEnd::Connecting); // it opens again, with that name
     for (bool again = true; again && !App().session.IsQuitting();) {
         frame.BusyBox().ClearPendingFailure();
-        OfflineLoginDialog open(&frame, GetSessionLoader());
+        OfflineLoginDialog open(&frame, [this] { return ChooseSessionFile(frame); });
         open.Bind(
             wxEVT_UPDATE_UI, // not while media is being added, as at a start with `--add`
             [this](wxUpdateUIEvent& event) { event.Enable(frame.StateOf(Command_OpenSession).enabled); },
@@ -50,6 +38,7 @@ void LoginLoop::Run(const std::string& userName)
         case OfflineLoginDialog::LogOn:
             remembered.password = open.GetPassword();
             remembered.logOn = true;
+            presetUser.clear(); // another name may have been typed
             again = !LogOn(open.GetUserName(), open.GetPassword());
             break;
         case OfflineLoginDialog::EndedFromOutside:

@@ -22,7 +22,6 @@ public:
 private:
     void Join(const std::string& key);
     bool LogOn(const std::string& userName, const std::string& password);
-    std::function<bool()> GetSessionLoader();
     void Pause();
 
     SessionFrame& frame;

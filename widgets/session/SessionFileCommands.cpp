@@ -1,4 +1,5 @@
-// Session files: opened, dropped and saved by the user.
+#include "widgets/session/SessionFileCommands.h"
+
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
@@ -41,18 +42,6 @@ void AdoptFile(SessionFrame& frame, const std::string& path)
     }
 }
 
-void OpenSession(SessionFrame& frame)
-{
-    wxFileDialog dialog(&frame, Translated("Load Session..."), ToWx(GetLastFolder()), wxString(),
-                        Translated("All supported files") + L" (*.qvj;*.xml)|*.qvj;*.xml",
-                        wxFD_OPEN | wxFD_FILE_MUST_EXIST);
-    if (dialog.ShowModal() != wxID_OK)
-        return;
-    const std::string path = FromWx(dialog.GetPath());
-    if (frame.OpenSessionFile(path))
-        RememberFolder(path);
-}
-
 bool Save(SessionFrame& frame, const std::string& path)
 {
     if (frame.GetSessionController()->GetOperations().SaveSession(path))
@@ -63,7 +52,7 @@ bool Save(SessionFrame& frame, const std::string& path)
     return false;
 }
 
-void SaveSessionAs(SessionFrame& frame)
+bool SaveSessionAs(SessionFrame& frame)
 {
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
     const std::string& before = state->sessionFilePath;
@@ -74,7 +63,7 @@ void SaveSessionAs(SessionFrame& frame)
     wxFileDialog dialog(&frame, Translated("Save Session As..."), ToWx(folder), ToWx(name), L"*.qvj",
                         wxFD_SAVE);
     if (dialog.ShowModal() != wxID_OK)
-        return;
+        return false;
     std::string path = FromWx(dialog.GetPath());
     if (!StringToLower(path).ends_with(".qvj"))
         path += ".qvj";
@@ -84,20 +73,12 @@ void SaveSessionAs(SessionFrame& frame)
         QuorvaneQuestionBox("Replace existing session", "A saved session already exists with that filename.",
                             &frame, "Yes", "No")
                 .answer != QuorvaneQuestionBox::First)
-        return;
+        return false;
     if (!Save(frame, path))
-        return;
+        return false;
     AdoptFile(frame, path);
     QuorvaneMessageBox("The session saved correctly.", "Saved Session.", &frame);
-}
-
-void SaveSession(SessionFrame& frame)
-{
-    const std::string path = frame.GetSessionState()->sessionFilePath;
-    if (path.empty())
-        SaveSessionAs(frame);
-    else
-        Save(frame, path);
+    return true;
 }
 
 CommandState GetSavingState(const SessionFrame& frame)
@@ -112,11 +93,32 @@ void AttachSessionFileCommands(SessionFrame& frame)
     frame.Attach(
         Command_OpenSession,
         {[&frame] { return CommandState{MayChangePlaylist(*frame.GetSessionState()) && !frame.IsWorking()}; },
-         [&frame] { OpenSession(frame); }});
+         [&frame] { ChooseSessionFile(frame); }});
     frame.Attach(Command_SaveSession,
                  {[&frame] { return GetSavingState(frame); }, [&frame] { SaveSession(frame); }});
     frame.Attach(Command_SaveSessionAs,
                  {[&frame] { return GetSavingState(frame); }, [&frame] { SaveSessionAs(frame); }});
+}
+
+bool SaveSession(SessionFrame& frame)
+{
+    const std::string path = frame.GetSessionState()->sessionFilePath;
+    return path.empty() ? SaveSessionAs(frame) : Save(frame, path);
+}
+
+bool ChooseSessionFile(SessionFrame& frame)
+{
+    wxFileDialog dialog(&frame, Translated("Load Session..."), ToWx(GetLastFolder()), wxString(),
+                        Translated("All supported files") + L" (*.qvj;*.xml)|*.qvj;*.xml",
+                        wxFD_OPEN | wxFD_FILE_MUST_EXIST);
+    // The right may have gone while the user was choosing.
+    if (dialog.ShowModal() != wxID_OK || !CheckMayAddMedia(*frame.GetSessionController()))
+        return false;
+    const std::string path = FromWx(dialog.GetPath());
+    const bool isOpened = frame.OpenSessionFile(path);
+    if (isOpened)
+        RememberFolder(path);
+    return isOpened;
 }
 
 bool SessionFrame::OpenSessionFile(const std::string& path)

@@ -11,6 +11,7 @@
 #include "widgets/session/LoginLoop.h"
 #include "widgets/session/MediaWork.h"
 #include "widgets/session/ParticipantsFrame.h"
+#include "widgets/session/SessionFileCommands.h"
 #include "widgets/session/SessionFrame.h"
 #include "widgets/session/SessionMenuBar.h"
 #include "widgets/session/SessionTimers.h"
@@ -134,18 +135,15 @@ static int AskWhetherToSave(SessionFrame& frame)
 
 bool SessionFrame::AskToSaveSession()
 {
-    const std::shared_ptr<SessionState> state = GetSessionState();
-    if (state->IsSaved() || !StateOf(Command_SaveSession).enabled)
-        return true;
-    switch (AskWhetherToSave(*this)) {
-    case UnsavedSessionDialog::DontSave:
-        return true;
-    case UnsavedSessionDialog::Save:
-        RunCommand(Command_SaveSession);
-        return state->IsSaved();
-    default:
-        return false;
+    // The others may go on while the user is told that the session was saved.
+    while (!GetSessionState()->IsSaved() && StateOf(Command_SaveSession).enabled) {
+        const int answer = AskWhetherToSave(*this);
+        if (answer == UnsavedSessionDialog::DontSave)
+            return true;
+        if (answer != UnsavedSessionDialog::Save || !SaveSession(*this))
+            return false;
     }
+    return true;
 }
 
 bool SessionFrame::ConfirmLeaveSession()

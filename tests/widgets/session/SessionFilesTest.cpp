@@ -8,6 +8,7 @@
 
 #include <wx/button.h>
 #include <wx/dialog.h>
+#include <wx/radiobut.h>
 
 #include <filesystem>
 #include <future>
@@ -106,6 +107,48 @@ TEST_F(SessionFiles, AFailedSaveKeepsTheSessionUnsavedAndItsUserHere)
         EXPECT_FALSE(frame->AskToSaveSession());
         EXPECT_THAT(message, testing::HasSubstr("could not be saved")) << save;
     }
+}
+
+/// The box that tells of a new file waits for the user, while the others go on drawing.
+TEST_F(SessionFiles, WhoLeavesIsAskedAgainAboutWhatHasComeSinceTheSave)
+{
+    State().SetUserData("new");
+    const AnswerDialog unsaved("Unsaved Session", "Save");
+    const AnswerFileDialog choose(Path("review.qvj"));
+    const InDialog told([&](wxDialog& box) {
+        State().SetUserData("newer");
+        Click(FindButton(box, "OK"));
+    });
+    const AnswerDialog unsavedAgain("Unsaved Session", "Save");
+    EXPECT_TRUE(frame->AskToSaveSession());
+    EXPECT_THAT(ReadWholeFile(Path("review.qvj")).value_or(""), testing::HasSubstr("newer"));
+}
+
+TEST_F(SessionFiles, AreNotOpenedWhenTheRightHasGoneWhileOneWasChosen)
+{
+    const std::string path = Path("review.qvj");
+    ASSERT_TRUE(controller->GetOperations().SaveSession(path));
+    controller->GetOperations().RemoveMovies({0});
+    State().phase = SessionPhase::Live;
+    State().isOwner = false;
+    const AnswerFileDialog choose(path);
+    frame->CallAfter([this] { State().guestsLocked = true; });
+    frame->RunCommand(Command_OpenSession);
+    EXPECT_EQ(State().playList.GetPlayListSize() + State().playList.CopyPendingEntries().size(), 0u);
+}
+
+TEST_F(SessionFiles, EndTheStartDialogAlsoWhenTheSessionHadItemsBefore)
+{
+    const std::string path = Path("review.qvj");
+    ASSERT_TRUE(controller->GetOperations().SaveSession(path));
+    std::optional<AnswerFileDialog> choose;
+    const InDialog start([&](wxDialog& dialog) {
+        Click(Find<wxRadioButton>(dialog, "Load Session"));
+        choose.emplace(path);
+        Click(FindButton(dialog, "Continue"));
+        WaitFor([&] { return !dialog.IsModal(); });
+    });
+    frame->RunLoginDialog("");
 }
 
 TEST_F(SessionFiles, AreWrittenByThemselvesUntilItWorks)
