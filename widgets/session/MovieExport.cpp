@@ -114,9 +114,10 @@ void MovieExport::Start(const std::vector<MovieIndex>& movies)
 {
     const std::shared_ptr<SessionController> controller = frame.GetSessionController();
     SessionState& state = *controller->GetState();
+    bool mayAsk = true; // until the user gives up
     for (const MovieIndex movie : movies) {
         if (state.playList.IsMovieIndexValid(movie) && !state.playList.GetEntry(movie).IsRefFile())
-            controller->GetLocator().LocateMovie(movie, true);
+            mayAsk = controller->GetLocator().LocateMovie(movie, mayAsk) && mayAsk;
     }
     if (const std::unique_ptr<Job> trial = Prepare(movies); trial->films.empty()) {
         TellFailures(frame, trial->failures); // no reason to leave the session

@@ -258,6 +258,19 @@ TEST_F(Export, FilmsHaveEveryFrameUprightWithItsDrawingsAndFailuresAreNamed)
     EXPECT_TRUE(FileExists(Exported("bars0 (2).mov")));
 }
 
+TEST_F(Export, WhoGivesUpLookingForOneMissingFilmIsNotAskedForTheNext)
+{
+    for (const MovieIndex movie : MovieIndexes{0, 1}) {
+        AddBars(movie, "64x48", 1);
+        Draw(movie, 0);
+        controller->GetOperations().UnlocateMovie(movie);
+    }
+    State().phase = SessionPhase::Local;
+    const InDialog choose([](wxDialog& dialog) { dialog.EndModal(wxID_CANCEL); });
+    const AnswerDialog told("These movies were not exported:", "OK");
+    frame->RunCommand(Command_ExportAnnotatedMovies);
+}
+
 TEST_F(Export, PagesKeepTheirOwnShapesAndAnImageSequenceBecomesAFilm)
 {
     const auto add = [this](MovieIndex movie, MediaKind kind, const std::string& path) {
