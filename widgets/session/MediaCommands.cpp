@@ -179,8 +179,10 @@ void ChooseMedia(SessionFrame& frame)
     const MediaChoice& choice = choices[static_cast<size_t>(chosen - 1)];
     if (!state.playList.IsMovieIndexValid(choice.movie) || !frame.MayControl())
         return; // gone while the menu was open
-    if (choice.group.empty() || state.playList.GroupExists(choice.group))
+    if (choice.group.empty() || state.playList.GroupExists(choice.group)) {
         state.playList.SetCurrentGroupName(choice.group);
+        frame.OnSessionChange(SessionChange::Playlist);
+    }
     if (choice.movie == state.currentMovieIndex)
         return;
     Operations(frame).Play(0);

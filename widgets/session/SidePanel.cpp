@@ -151,6 +151,7 @@ void SidePanel::OnGroupChosen()
     frame.GetSessionState()->playList.SetCurrentGroupName(chosen <= 0 ? ""
                                                                       : FromWx(groups->GetString(chosen)));
     RefreshList();
+    frame.OnSessionChange(SessionChange::Playlist);
 }
 
 void SidePanel::OpenMovie(MovieIndex movie)

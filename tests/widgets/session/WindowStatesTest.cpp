@@ -12,6 +12,7 @@
 #include "widgets/session/SidePanel.h"
 
 #include <thread>
+#include <wx/choice.h>
 #include <wx/menu.h>
 #include <wx/slider.h>
 #include <wx/statline.h>
@@ -214,6 +215,34 @@ TEST_F(SideList, ALockedGuestChoosesNoItem)
     list.HandleWindowEvent(open);
     frame->RunCommand(Command_ChooseMedia);
     EXPECT_THAT(TakeLines(), testing::IsEmpty());
+}
+
+/// Else they would remove items from a group that they do not show.
+TEST_F(SideList, TheWindowsOfThePlaylistHearOfTheChosenGroup)
+{
+    struct Panel : ISessionPanel {
+        void OnSessionChange(SessionChange) override { group = state->playList.GetCurrentGroupName(); }
+        void HidePanel() override {}
+        std::shared_ptr<SessionState> state;
+        std::string group;
+    } panel;
+    OpenSideList();
+    panel.state = controller->GetState();
+    frame->Attach(panel);
+    for (const char* const group : {"shots", "assets"}) {
+        panel.state->playList.AddGroup(group);
+        panel.state->playList.SetGroupMovies(group, {0});
+    }
+    Find<SidePanel>(*frame).RequestRefresh();
+    auto& groups = Find<wxChoice>(Find<SidePanel>(*frame));
+    WaitFor([&] { return groups.GetCount() == 3; });
+    ChooseItem(groups, "shots");
+    EXPECT_EQ(panel.group, "shots");
+
+    frame->RunCommand(Command_LeaveFullScreen);
+    const InPopupMenu menu({"\u2022 assets", "test_video_1.mov"});
+    frame->RunCommand(Command_ChooseMedia);
+    EXPECT_EQ(panel.group, "assets");
 }
 
 TEST_F(SideList, EitherEnterKeyOpensTheChosenItem)
