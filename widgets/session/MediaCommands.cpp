@@ -96,7 +96,8 @@ void ResetAllFramePositions(SessionFrame& frame)
 {
     if (QuorvaneQuestionBox("Are you sure you want to reset all the frame positions in your playlist?",
                             "Reset All Frame Positions", &frame, "Yes", "No")
-            .answer == QuorvaneQuestionBox::First)
+                .answer == QuorvaneQuestionBox::First &&
+        MayChangePlaylist(*frame.GetSessionState()))
         Operations(frame).ResetAllFramePositions();
 }
 

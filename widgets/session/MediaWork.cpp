@@ -365,13 +365,12 @@ void MediaWork::LocateCurrentMedia()
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
     const MovieIndex movie = state->currentMovieIndex;
     const MovieListEntry entry = state->playList.GetEntry(movie);
-    SessionOperations& operations = frame.GetSessionController()->GetOperations();
     if (SessionOperations::IsTransferRunning(entry)) {
         QuorvaneMessageBox(
             "This media file is currently downloading. Please wait until the download is complete.",
             "Media Downloading.", &frame);
         return;
     }
-    if (!entry.uploaded || OfferDownload(movie))
-        operations.LocateCurrentMovie();
+    if (!entry.uploaded || OfferDownload(movie)) // by now another item may be shown
+        frame.GetSessionController()->GetOperations().LocateMovie(movie, true);
 }

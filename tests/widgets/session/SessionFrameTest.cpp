@@ -9,6 +9,7 @@
 
 #include <wx/button.h>
 #include <wx/dialog.h>
+#include <wx/filedlg.h>
 #include <wx/menu.h>
 #include <wx/vlbox.h>
 
@@ -316,6 +317,40 @@ TEST_F(SessionWindow, AnAnswerCountsOnlyInItsSessionAndWithTheRightToGiveIt)
     EXPECT_FALSE(removeAndMeanwhile([&] { state.guestsLocked = true; }));
     state.guestsLocked = false;
     EXPECT_TRUE(removeAndMeanwhile([] {}));
+}
+
+TEST_F(SessionWindow, AQuestionAboutAllItemsEndsWithTheRightToChangeThem)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    controller->GetState()->isOwner = false;
+    const InDialog question([&](wxDialog& box) {
+        controller->GetState()->guestsLocked = true;
+        Click(FindButton(box, "Yes"));
+    });
+    frame->RunCommand(Command_ResetAllFramePositions);
+    EXPECT_THAT(TakeLines(), testing::IsEmpty());
+}
+
+TEST_F(SessionWindow, AFileIsAskedForTheItemThatTheQuestionWasAbout)
+{
+    for (const MovieIndex movie : MovieIndexes{0, 1}) {
+        AddFilm(movie, Demo("test_video_2.mov"));
+        controller->GetOperations().UnlocateMovie(movie);
+    }
+    SessionState& state = *controller->GetState();
+    StoredItem(state.playList, 0).fileName = "wanted.mov";
+    StoredItem(state.playList, 0).uploaded = true;
+    const InDialog question([&](wxDialog& box) {
+        controller->SelectMovieAtFrame(1, 0); // a colleague goes on
+        Click(FindButton(box, "No"));
+    });
+    wxString title;
+    const InDialog choose([&](wxDialog& dialog) {
+        title = dynamic_cast<wxFileDialog&>(dialog).GetMessage();
+        dialog.EndModal(wxID_CANCEL);
+    });
+    frame->GetMediaWork().LocateCurrentMedia();
+    EXPECT_EQ(title, L"Please locate wanted.mov");
 }
 
 TEST_F(SessionWindow, DrawingsThatCouldNotBeSavedKeepTheirItem)
