@@ -2,6 +2,7 @@
 #include "common/foundations/Text.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/Transfers.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
@@ -88,11 +89,23 @@ void GoOffline(SessionFrame& frame)
     if (IsBusy(frame, "Unable to go offline.") || !ConfirmGoingOffline(frame))
         return;
     SessionOperations& operations = frame.GetSessionController()->GetOperations();
-    if (frame.MayControl())
-        operations.SetPlayState(0, frame.GetCurrentFrame());
+    if (frame.GetSessionState()->isOwner)
+        operations.SetPlayState(0, frame.GetSessionController()->GetSharedFrame());
+    else
+        operations.ApplyPlayState(0, frame.GetCurrentFrame()); // the others play on
     App().session.LeaveSession(true);
     if (!App().session.IsQuitting())
         frame.UpdateUserInterface();
+}
+
+/// Uploads and downloads end with the session.
+bool ConfirmEndingTransfers(SessionFrame& frame)
+{
+    return frame.GetSessionController()->GetTransfers().GetDataStreams(true).empty() ||
+           QuorvaneQuestionBox("Leaving the session now breaks off the media that is being uploaded or "
+                               "downloaded.",
+                               "Transfers are still running.", &frame, "Stay", "Leave")
+                   .answer == QuorvaneQuestionBox::Second;
 }
 
 /// The start dialog follows, as at the program's start.
@@ -103,7 +116,7 @@ void CloseSession(SessionFrame& frame)
             ? QuorvaneQuestionBox("", "Are you sure you want to leave this session?", &frame, "Yes", "No")
                       .answer == QuorvaneQuestionBox::First
             : frame.ConfirmCloseSession();
-    if (!confirmed || !frame.AskToSaveSession())
+    if (!confirmed || !ConfirmEndingTransfers(frame) || !frame.AskToSaveSession())
         return;
     frame.GetMediaWork().End(); // or its last file would join the emptied session
     App().session.LeaveSession(true);

@@ -204,6 +204,19 @@ TEST_F(SessionWindow, QuittingAsksAboutRunningTransfers)
     controller->GetState()->downloads.clear();
 }
 
+TEST_F(SessionWindow, ClosingTheSessionAsksAboutRunningTransfersToo)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    const auto upload = std::make_shared<PretendedTransfer>(std::make_shared<FTPAccount>(), true);
+    upload->AddFile("film.mov");
+    upload->Start();
+    StoredItem(controller->GetState()->playList, 0).transferStream = upload;
+    const AnswerDialog closing("Are you sure you want to close this session?", "Close");
+    const AnswerDialog question("Transfers are still running.", "Stay");
+    frame->RunCommand(Command_CloseSession);
+    EXPECT_TRUE(controller->GetState()->IsInRoom());
+}
+
 TEST_F(SideList, ALockedGuestChoosesNoItem)
 {
     wxVListBox& list = OpenSideList();
