@@ -9,14 +9,12 @@
 #include "widgets/playlist/PlaylistCommands.h"
 #include "widgets/playlist/PlaylistWindow.h"
 #include "widgets/playlist/RowTexts.h"
+#include "widgets/session/GroupChoice.h"
 #include "widgets/session/MediaWork.h"
 #include "widgets/session/SessionFrame.h"
 
 #include <wx/bmpbuttn.h>
-#include <wx/choice.h>
 #include <wx/sizer.h>
-
-#include <algorithm>
 
 namespace
 {
@@ -48,8 +46,7 @@ MinimalPlayListView::MinimalPlayListView(SessionFrame& frame)
     : QuorvaneDialog(&frame, 10204, "Playlist", Leave::Freely, wxRESIZE_BORDER), frame(frame),
       refresh({.quietMs = 200}, [this] { RefreshList(); }), shownRoom(frame.SessionAddress())
 {
-    groupChoice = new wxChoice(this, 10303, wxDefaultPosition, wxSize(ScaledForText(200), -1));
-    groupChoice->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { OnGroupSelected(); });
+    groupChoice = new GroupChoice(this, 10303, frame, wxSize(ScaledForText(200), -1));
     auto* enlarge =
         new wxBitmapButton(this, 10302, ResourceBase::BitmapFromResource("../Images/goMaxPlaylist.png"));
     enlarge->SetToolTip(Translated("View Playlist"));
@@ -111,30 +108,6 @@ void MinimalPlayListView::OnSessionChange(SessionChange change)
 
 void MinimalPlayListView::RefreshList()
 {
-    const OrderedMovieList& playList = frame.GetSessionState()->playList;
-    std::vector<std::string> names{""};
-    for (const PlaylistGroup& group : playList.GetGroups())
-        names.push_back(group.name);
-
-    // Filling the choice anew would close it while the user is choosing.
-    if (names != groups) {
-        groups = names;
-        groupChoice->Clear();
-        for (const std::string& name : groups)
-            groupChoice->Append(name.empty() ? Translated("All Files") : ToWx(name));
-    }
-    const auto current = std::ranges::find(groups, playList.GetCurrentGroupName());
-    const int place = current == groups.end() ? wxNOT_FOUND : static_cast<int>(current - groups.begin());
-    if (place != groupChoice->GetSelection())
-        groupChoice->SetSelection(place);
-    list->ShowMovies(GetFilteredMovieIndexes(playList));
-}
-
-void MinimalPlayListView::OnGroupSelected()
-{
-    const int chosen = groupChoice->GetSelection();
-    if (chosen == wxNOT_FOUND)
-        return;
-    frame.GetSessionState()->playList.SetCurrentGroupName(groups[chosen]);
-    frame.UpdateUserInterface();
+    groupChoice->FollowPlaylist();
+    list->ShowMovies(GetFilteredMovieIndexes(frame.GetSessionState()->playList));
 }

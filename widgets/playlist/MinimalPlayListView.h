@@ -5,11 +5,10 @@
 #include "widgets/session/ISessionPanel.h"
 
 #include <string>
-#include <vector>
 
+class GroupChoice;
 class MovieGrid;
 class SessionFrame;
-class wxChoice;
 struct CommandTarget;
 
 /// The compact playlist: the name and the status of each item of the group that is chosen above them. It
@@ -28,14 +27,12 @@ private:
     void OnSessionChange(SessionChange change) override;
     void HidePanel() override { Hide(); }
     void RefreshList();
-    void OnGroupSelected();
 
     SessionFrame& frame;
     RefreshThrottle refresh;
     bool sortAscending = false;
     std::string shownRoom;
-    std::vector<std::string> groups; ///< as the choice has them; the first is empty
 
-    wxChoice* groupChoice = nullptr;
+    GroupChoice* groupChoice = nullptr;
     MovieGrid* list = nullptr;
 };

@@ -9,6 +9,7 @@
 #include "common/operations/Rights.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
+#include "common/operations/Transfers.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
@@ -42,6 +43,8 @@ static bool ConfirmGoingOffline(SessionFrame& frame)
     if (state.playList.ContainsEncryptedMedia())
         question +=
             "\n\nThe encrypted files in this session will become unavailable 30 minutes after the export.";
+    if (!frame.GetSessionController()->GetTransfers().GetDataStreams(true).empty())
+        question += "\n\nThe media that is being uploaded or downloaded is broken off.";
     return QuorvaneQuestionBox(question + "\n\nDo you want to continue?", "Exporting movies.", &frame, "Yes",
                                "No")
                .answer == QuorvaneQuestionBox::First;

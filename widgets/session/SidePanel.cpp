@@ -5,11 +5,11 @@
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/PictureCache.h"
 #include "widgets/controls/Texts.h"
+#include "widgets/session/GroupChoice.h"
 #include "widgets/session/MediaWork.h"
 #include "widgets/session/SessionFrame.h"
 #include "widgets/session/SessionTimers.h"
 
-#include <wx/choice.h>
 #include <wx/dc.h>
 #include <wx/sizer.h>
 #include <wx/stattext.h>
@@ -87,8 +87,8 @@ SidePanel::SidePanel(SessionFrame& frame)
     SetForegroundColour(*wxWHITE);
     auto* title = new wxStaticText(this, wxID_ANY, Translated("Playlist"));
     title->SetForegroundColour(*wxWHITE);
-    groups = new wxChoice(this, wxID_ANY);
-    groups->Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { OnGroupChosen(); });
+    groups = new GroupChoice(this, wxID_ANY, frame);
+    Bind(wxEVT_CHOICE, [this](wxCommandEvent&) { RefreshList(); });
     list = new MovieListBox(this, frame.GetThumbnails());
     list->Bind(wxEVT_LISTBOX_DCLICK, [this](wxCommandEvent& event) {
         OpenMovie(list->GetRow(static_cast<size_t>(event.GetSelection())).movie);
@@ -125,14 +125,7 @@ void SidePanel::RefreshList()
     lastRefresh = Stopwatch::NowMs();
     SessionState& state = *frame.GetSessionState();
     const std::string group = state.playList.GetCurrentGroupName();
-    groups->Clear();
-    groups->Append(Translated("All Files"));
-    groups->SetSelection(0);
-    for (const PlaylistGroup& other : state.playList.GetGroups()) {
-        const int place = groups->Append(ToWx(other.name));
-        if (other.name == group)
-            groups->SetSelection(place);
-    }
+    groups->FollowPlaylist();
 
     std::vector<MovieListBox::Row> rows;
     for (const MovieIndex movie :
@@ -143,15 +136,6 @@ void SidePanel::RefreshList()
                         movie == state.currentMovieIndex});
     }
     list->SetRows(std::move(rows));
-}
-
-void SidePanel::OnGroupChosen()
-{
-    const int chosen = groups->GetSelection();
-    frame.GetSessionState()->playList.SetCurrentGroupName(chosen <= 0 ? ""
-                                                                      : FromWx(groups->GetString(chosen)));
-    RefreshList();
-    frame.OnSessionChange(SessionChange::Playlist);
 }
 
 void SidePanel::OpenMovie(MovieIndex movie)

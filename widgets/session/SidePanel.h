@@ -9,9 +9,9 @@
 #include <vector>
 
 class CallTimer;
+class GroupChoice;
 class MovieListBox;
 class SessionFrame;
-class wxChoice;
 
 /// The session's media beside the picture, for the full screen, where other windows would cover it.
 class SidePanel : public wxPanel
@@ -24,12 +24,11 @@ public:
 
 private:
     void RefreshList();
-    void OnGroupChosen();
     void OpenMovie(MovieIndex movie);
 
     SessionFrame& frame;
     std::unique_ptr<CallTimer> delayed;
     double lastRefresh = -1e9;
-    wxChoice* groups;
+    GroupChoice* groups;
     MovieListBox* list;
 };

@@ -263,8 +263,8 @@ TEST_F(DrawingTest, TheBrushLeavesWithTheStroke)
 {
     const wxSize size = Window().GetClientSize();
     Drag({{size.x / 2, size.y - 40}, {size.x / 2, size.y - 20}, {size.x / 2, size.y + 30}});
-    ASSERT_TRUE(Find<LineDisplayEntry>());
-    EXPECT_TRUE(WaitFor([&] { return !controller->GetState()->view->brushCursorShown; }));
+    EXPECT_TRUE(
+        WaitFor([&] { return Find<LineDisplayEntry>() && !controller->GetState()->view->brushCursorShown; }));
 }
 
 TEST_F(DrawingTest, WhoMayNotDrawCanLookAround)

@@ -3,8 +3,10 @@
 #include "common/foundations/MediaCipher.h"
 #include "common/operations/FrameSaving.h"
 #include "common/operations/ScriptRunner.h"
+#include "common/transfer/FTPAccount.h"
 #include "tests/support/CommandOutput.h"
 #include "tests/support/EncryptedFile.h"
+#include "tests/support/PretendedTransfer.h"
 #include "tests/support/ScreenPicture.h"
 #include "tests/support/SessionWindow.h"
 #include "widgets/media/MakeMedia.h"
@@ -269,6 +271,23 @@ TEST_F(Export, WhoGivesUpLookingForOneMissingFilmIsNotAskedForTheNext)
     const InDialog choose([](wxDialog& dialog) { dialog.EndModal(wxID_CANCEL); });
     const AnswerDialog told("These movies were not exported:", "OK");
     frame->RunCommand(Command_ExportAnnotatedMovies);
+}
+
+TEST_F(Export, WhoLeavesTheSessionForItIsToldOfRunningTransfers)
+{
+    AddBars(0, "64x48", 1);
+    const auto upload = std::make_shared<PretendedTransfer>(std::make_shared<FTPAccount>(), true);
+    upload->AddFile("film.mov");
+    upload->Start();
+    StoredItem(State().playList, 0).transferStream = upload;
+    std::string texts;
+    const InDialog question([&](wxDialog& box) {
+        texts = GetShownTexts(box);
+        box.EndModal(wxID_CANCEL);
+    });
+    frame->RunCommand(Command_ExportCurrentMovie);
+    EXPECT_THAT(texts, HasSubstr("being uploaded"));
+    EXPECT_TRUE(State().IsInRoom());
 }
 
 TEST_F(Export, PagesKeepTheirOwnShapesAndAnImageSequenceBecomesAFilm)

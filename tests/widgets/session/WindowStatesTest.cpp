@@ -18,6 +18,8 @@
 #include <wx/statline.h>
 #include <wx/vlbox.h>
 
+#include <gtk/gtk.h>
+
 using testing::HasSubstr;
 
 TEST_F(SessionWindow, TheToolsComeBackAfterPlaying)
@@ -256,6 +258,23 @@ TEST_F(SideList, TheWindowsOfThePlaylistHearOfTheChosenGroup)
     const InPopupMenu menu({"\u2022 assets", "test_video_1.mov"});
     frame->RunCommand(Command_ChooseMedia);
     EXPECT_EQ(panel.group, "assets");
+}
+
+TEST_F(SideList, ItsGroupsStayOpenWhileSomebodyAddsMedia)
+{
+    OpenSideList();
+    controller->GetState()->playList.AddGroup("shots");
+    Find<SidePanel>(*frame).RequestRefresh();
+    auto& groups = Find<wxChoice>(Find<SidePanel>(*frame));
+    WaitFor([&] { return groups.GetCount() == 2; });
+    GtkComboBox* const list = GTK_COMBO_BOX(groups.GetHandle());
+    int removed = 0;
+    g_signal_connect_swapped(gtk_combo_box_get_model(list), "row-deleted",
+                             G_CALLBACK(+[](int* count) { ++*count; }), &removed);
+    AddFilm(2, Demo("test_image.jpg"));
+    Find<SidePanel>(*frame).RequestRefresh();
+    WaitFor([&] { return Find<wxVListBox>(*frame).GetItemCount() == 3; });
+    EXPECT_EQ(removed, 0) << "an open list would close";
 }
 
 TEST_F(SideList, EitherEnterKeyOpensTheChosenItem)
