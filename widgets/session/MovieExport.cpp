@@ -122,15 +122,19 @@ void MovieExport::Start(const std::vector<MovieIndex>& movies)
         if (state.playList.IsMovieIndexValid(movie) && !state.playList.GetEntry(movie).IsRefFile())
             mayAsk = controller->GetLocator().LocateMovie(movie, mayAsk) && mayAsk;
     }
-    if (const std::unique_ptr<Job> trial = Prepare(movies); trial->films.empty()) {
-        TellFailures(frame, trial->failures); // no reason to leave the session
-        return;
-    }
-    if ((state.IsInRoom() && !ConfirmGoingOffline(frame)) || IsRunning())
-        return;
-
     // Before going off line: there the session has another key, and nobody is its owner.
-    job = Prepare(movies);
+    std::unique_ptr<Job> prepared = Prepare(movies);
+    if (!prepared->films.empty() && state.IsInRoom()) {
+        if (!ConfirmGoingOffline(frame))
+            return;
+        prepared = Prepare(movies); // the others may have removed some meanwhile
+    }
+    if (IsRunning())
+        return;
+    if (prepared->films.empty())
+        return TellFailures(frame, prepared->failures); // no reason to leave the session
+
+    job = std::move(prepared);
     job->drawings.CopyFrom(*state.GetDisplayStore());
     job->folder = WaitForDisk([&] { return GetExportFolder(state, true); }, "Exporting movies.");
     if (state.IsInRoom() && !job->folder.empty())

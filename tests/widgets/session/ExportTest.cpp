@@ -290,6 +290,18 @@ TEST_F(Export, WhoLeavesTheSessionForItIsToldOfRunningTransfers)
     EXPECT_TRUE(State().IsInRoom());
 }
 
+TEST_F(Export, NobodyLeavesTheSessionForAFilmThatIsGoneByThen)
+{
+    AddBars(0, "64x48", 1);
+    const InDialog question([&](wxDialog& box) {
+        controller->GetOperations().UnlocateMovie(0);
+        Click(FindButton(box, "Yes"));
+    });
+    const AnswerDialog told("These movies were not exported:", "OK");
+    frame->RunCommand(Command_ExportCurrentMovie);
+    EXPECT_TRUE(State().IsInRoom());
+}
+
 TEST_F(Export, PagesKeepTheirOwnShapesAndAnImageSequenceBecomesAFilm)
 {
     const auto add = [this](MovieIndex movie, MediaKind kind, const std::string& path) {
