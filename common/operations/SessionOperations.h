@@ -108,7 +108,6 @@ public:
     void LocateEachMissingFile();
     /// On a worker thread: the folder and all below it.
     void LocateMoviesInFolder(const std::string& folder, bool showResult);
-    bool LocateCurrentMovie();
     /// True when the item has a file afterwards; `interactive`: the user may be asked for it.
     bool LocateMovie(MovieIndex movie, bool interactive);
     void UnlocateCurrentMediaFile();

@@ -5,11 +5,6 @@
 #include "common/operations/SessionOperations.h"
 #include "common/session/SessionState.h"
 
-bool SessionOperations::LocateCurrentMovie()
-{
-    return LocateMovie(State().currentMovieIndex, true);
-}
-
 /// On a slow disk the result is false, and the search and the question go on beside the window.
 bool SessionOperations::LocateMovie(MovieIndex movie, bool interactive)
 {
