@@ -85,15 +85,49 @@ MovieListEntry ChooseByWholeFile(std::vector<MovieListEntry> found)
     return found.front();
 }
 
-/// For a missing item and a file with its fingerprint.
-bool IsFileOf(MovieListEntry item, const std::string& path)
+/// Where the others have the item's file, or where it was here.
+const std::string& GetKnownPlace(const MovieListEntry& item)
 {
-    MovieListEntry file;
-    file.SetFullPath(path);
-    return IsSameMedia(item, file);
+    const std::string& theirs = item.remoteInfo.fullPathFileName;
+    return theirs.empty() ? item.missingFilePath : theirs;
+}
+
+/// How many names at the end of the path are also at the end of the known place: "v001/comp.0001.png" are
+/// two. The disks that people share have other names on each computer, but the same folders.
+int CountKnownNames(const MovieListEntry& item, const std::string& path)
+{
+    const std::vector<std::string> names = SplitStringOnAny(path, "/\\"),
+                                   known = SplitStringOnAny(GetKnownPlace(item), "/\\");
+    const auto end = std::mismatch(names.rbegin(), names.rend(), known.rbegin(), known.rend()).first;
+    return static_cast<int>(end - names.rbegin());
 }
 
 } // namespace
+
+/// For a missing item and a file with its fingerprint.
+bool MediaLocator::IsFileOf(MovieListEntry item, const std::string& path) const
+{
+    MovieListEntry file;
+    file.SetFullPath(path);
+    return IsSameMedia(item, file) && !IsFileOfAnother(item, file);
+}
+
+/// Versions of a shot often have the same name and the same first frame, and only the place of their files
+/// tells them apart. Nobody would notice that somebody sees another version than everybody else.
+bool MediaLocator::IsFileOfAnother(const MovieListEntry& item, MovieListEntry& file) const
+{
+    const std::string path = file.fullPathFileName;
+    if (!BeginsImageSequence(path))
+        return false;
+    auto others = controller.GetState()->playList.CollectEntriesWithHash(item.hash);
+    return std::ranges::any_of(others, [&](auto& each) {
+        auto& [movie, other] = each;
+        if (movie == item.movieIndex || GetKnownPlace(other) == GetKnownPlace(item))
+            return false;
+        return other.fullPathFileName.empty() ? CountKnownNames(other, path) >= CountKnownNames(item, path)
+                                              : IsSameMedia(other, file);
+    });
+}
 
 /// With the item's name in one of the folders, and with its content. A user who has other versions of the
 /// same media may prefer the name and the shape of the picture to the content.
@@ -111,14 +145,17 @@ std::optional<MovieListEntry> MediaLocator::FindFile(const MovieListEntry& item,
         if (byContent && (item.hash.empty() || ComputeFileFingerprint(path) != item.hash))
             continue;
         MovieListEntry file = item;
+        if (byContent && !IsFileOf(item, path))
+            continue;
         if (Probe(file, path) && (!byShape || HasAnnouncedShape(file)))
             found.push_back(std::move(file));
-        if (!byContent && !found.empty())
-            break;
     }
     if (found.empty())
         return {};
-    MovieListEntry chosen = ChooseByWholeFile(std::move(found));
+    std::ranges::stable_sort(found, std::greater(), [&](const MovieListEntry& file) {
+        return CountKnownNames(item, file.fullPathFileName);
+    });
+    MovieListEntry chosen = byContent ? ChooseByWholeFile(std::move(found)) : found.front();
     chosen.localHash = item.hash;
     return chosen;
 }
@@ -416,6 +453,12 @@ MediaLocator::Match MediaLocator::ClassifyMovieToAdd(const std::string& path, co
         return {};
 
     for (auto& [movieIndex, item] : playList.CollectEntriesWithHash(file.hash)) {
+        // Its own file may only not have been looked for yet, and this be the next version.
+        if (item.fullPathFileName.empty() && BeginsImageSequence(path) && LocateMovie(movieIndex, false)) {
+            item = FindItem(movieIndex).value_or(item);
+            if (item.fullPathFileName == path)
+                return {Match::Located, movieIndex};
+        }
         if (!item.fullPathFileName.empty() && item.fullPathFileName != path)
             item.fullHash = EnsureFullHashAnnounced(movieIndex);
         if (!IsSameMedia(item, file))
@@ -494,7 +537,7 @@ std::vector<std::string> MediaLocator::OfferFile(const std::string& path)
          byShape ? playList.FindMovieIndexesByName(name) : playList.FindMovieIndexesByHash(fingerprint)) {
         const std::optional<MovieListEntry> item = FindItem(movie);
         if (item && item->searchForFile && (item->fileName == name || item->transferAccount->randomNames) &&
-            TakeIfPlayable(*item, path, fingerprint, byShape))
+            (byShape || IsFileOf(*item, path)) && TakeIfPlayable(*item, path, fingerprint, byShape))
             located.push_back(item->fileName);
     }
     return located;

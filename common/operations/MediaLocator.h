@@ -87,6 +87,8 @@ private:
     bool Probe(MovieListEntry& item, const std::string& path);
     std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders);
     bool HasAnnouncedShape(const MovieListEntry& item) const;
+    bool IsFileOf(MovieListEntry item, const std::string& path) const;
+    bool IsFileOfAnother(const MovieListEntry& item, MovieListEntry& file) const;
     std::optional<MovieListEntry> AskForFile(const MovieListEntry& item);
     bool TakeIfPlayable(MovieListEntry item, const std::string& path, const std::string& fingerprint,
                         bool byShape);

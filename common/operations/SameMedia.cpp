@@ -70,6 +70,11 @@ bool HaveOtherSequenceNames(const MovieListEntry& one, const MovieListEntry& oth
 
 } // namespace
 
+bool BeginsImageSequence(const std::string& path)
+{
+    return HasPictureExtension(path) && WaitForDisk([&] { return !Frames(path).GetPath(1).empty(); });
+}
+
 bool IsSameMedia(MovieListEntry& one, MovieListEntry& other)
 {
     const std::string &path = one.fullPathFileName, &otherPath = other.fullPathFileName;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 struct MovieListEntry;
 
 /// Whether two items with one fingerprint are the same media. An image sequence has that of its first frame,
@@ -8,3 +10,6 @@ struct MovieListEntry;
 ///
 /// Any thread. Reads whole files, unless their hashes are known.
 bool IsSameMedia(MovieListEntry& one, MovieListEntry& other);
+
+/// Whether the file is the first frame of an image sequence. Any thread.
+bool BeginsImageSequence(const std::string& path);

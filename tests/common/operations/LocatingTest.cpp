@@ -306,6 +306,31 @@ TEST_F(Locating, ImageSequencesWithTheSameFirstFrameAreTwo)
         << "a still";
 }
 
+/// They have the same name, and only their folders tell them apart. Elsewhere the disk has another name.
+TEST_F(Locating, VersionsWithTheSameFirstFrameAreNotTakenForEachOther)
+{
+    const auto put = [&](const std::string& folder, const std::string& second) {
+        home.Put(folder + "/comp.0002.png", second);
+        return home.Put(folder + "/comp.0001.png", "64 36 3");
+    };
+    const std::string first = put("disk/v1", "red"), second = put("disk/v2", "blue");
+    for (const int movie : {0, 1}) {
+        SetContent(MovieIndex::FromNumber(movie), "64 36 3");
+        Item(MovieIndex::FromNumber(movie)).fileName = "comp.0001.png";
+        Item(MovieIndex::FromNumber(movie)).remoteInfo.fullPathFileName =
+            "V:\\shots\\v" + std::to_string(movie + 1) + "\\comp.0001.png";
+    }
+    EXPECT_EQ(Locate(1, {home / "disk/v1"}), "") << "that is the other one's";
+    EXPECT_EQ(Locate(1, {home / "disk/v1", home / "disk/v2"}), second);
+    operations.LocateMoviesInFolder(home / "disk", false);
+    EXPECT_EQ(Item(0).fullPathFileName, first);
+
+    const std::string next = put("disk/v3", "green");
+    Item(0).fullPathFileName.clear(); // it has not been opened here yet
+    EXPECT_EQ(locator.ClassifyMovieToAdd(next, "").kind, Match::New);
+    EXPECT_EQ(Item(0).fullPathFileName, first);
+}
+
 TEST_F(Locating, EachFileIsAskedForBehindWhatHasNone)
 {
     Item(0).fileName = "cut.refA1.ref";
