@@ -528,19 +528,22 @@ void OrderedMovieList::Clear()
 
 // -- Links
 
+/// Two versions of an image sequence may have the same first frame, and so the same hash.
 LockedEntry OrderedMovieList::GetLinkedEntry(MovieIndex movieIndex) const
 {
     const Lock lock(mutex);
     const MovieListEntry* const entry = FindEntry(movieIndex);
-    const bool isLinked = entry && !entry->linkedHash.empty();
-    return GetLockedEntry(isLinked ? FindMovieIndexByHash(entry->linkedHash) : MovieIndex_Invalid);
+    if (!entry || entry->linkedHash.empty())
+        return GetLockedEntry(MovieIndex_Invalid);
+    return LockFirst([&](const MovieListEntry& other) {
+        return other.hash == entry->linkedHash && other.movieIndex != movieIndex;
+    });
 }
 
 bool OrderedMovieList::HasLinkedMovie(MovieIndex movieIndex) const
 {
-    const Lock lock(mutex);
-    const MovieListEntry* const entry = FindEntry(movieIndex);
-    return entry && !entry->linkedHash.empty() && ContainsHash(entry->linkedHash);
+    const LockedEntry linked = GetLinkedEntry(movieIndex);
+    return static_cast<bool>(linked);
 }
 
 // -- Saving

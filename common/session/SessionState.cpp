@@ -52,7 +52,7 @@ MovieIndex SessionState::GetDisplayedMovieIndex() const
         return MovieIndex_Invalid;
     if (leftFrameActive || current->linkedHash.empty())
         return currentMovieIndex;
-    return playList.FindMovieIndexByHash(current->linkedHash);
+    return playList.GetLinkedEntry(currentMovieIndex)->movieIndex;
 }
 
 bool SessionState::IsCurrentMovieLocated() const

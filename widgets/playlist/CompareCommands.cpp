@@ -16,14 +16,31 @@
 
 #include <utility>
 
+/// A link names the right item by its first frame, which several versions of a shot may share. Everybody then
+/// takes the first of them.
+static void Compare(const CommandTarget& target, MovieIndex left, MovieIndex right)
+{
+    const OrderedMovieList& playList = target.State().playList;
+    const std::string hash = playList.GetLockedEntry(right)->hash;
+    std::vector<MovieIndex> named = playList.FindMovieIndexesByHash(hash);
+    std::erase(named, left);
+    if (hash.empty() || named.empty())
+        return;
+    if (named.front() == right)
+        target.Operations().LinkMovies(left, right);
+    else
+        QuorvaneMessageBox(
+            "Other media in the playlist begins with the same frame as this file, and would be "
+            "shown in its place. Remove it from the playlist first.",
+            "Unable to compare these files.", target.window);
+}
+
 void CompareSelectedFiles(const CommandTarget& target)
 {
     MovieIndex left = target.rows.selected.front(), right = target.rows.selected.back();
     if (right == target.State().currentMovieIndex)
         std::swap(left, right);
-    // A link names the other item by its content.
-    if (!target.State().playList.GetEntry(right).hash.empty())
-        target.Operations().LinkMovies(left, right);
+    Compare(target, left, right);
 }
 
 void CompareWithFileInPlaylist(const CommandTarget& target)
@@ -36,7 +53,7 @@ void CompareWithFileInPlaylist(const CommandTarget& target)
     }
     CompareExisting dialog(target.window, target.frame, left);
     if (dialog.ShowModal() == wxID_OK && MayChangePlaylist(target.State()))
-        target.Operations().LinkMovies(left, dialog.GetChosenMovie());
+        Compare(target, left, dialog.GetChosenMovie());
 }
 
 void CompareWithNewFile(const CommandTarget& target)

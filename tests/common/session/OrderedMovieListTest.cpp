@@ -214,6 +214,12 @@ TEST_F(PlayList, LinksItems)
     EXPECT_EQ("b", list.GetLinkedEntry(0)->fileName);
     StoredItem(list, 0).linkedHash.clear();
     EXPECT_FALSE(list.HasLinkedMovie(0));
+
+    StoredItem(list, 0).hash = StoredItem(list, 1).hash; // two versions that begin with the same frame
+    LinkItems(list, 0, 1);
+    EXPECT_EQ("b", list.GetLinkedEntry(0)->fileName);
+    LinkItems(list, 1, 0);
+    EXPECT_EQ("a", list.GetLinkedEntry(1)->fileName);
 }
 
 TEST_F(PlayList, ForgetsEncryptedMedia)

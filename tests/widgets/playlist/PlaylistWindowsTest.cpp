@@ -532,6 +532,24 @@ TEST_F(Playlist, TheCurrentItemIsComparedAndReleased)
                                          "COMPARE_MODE;0;0.250", "UNLINK_MOVIE;3"));
 }
 
+/// Only its first frame names the item on the right.
+TEST_F(Playlist, OfVersionsThatBeginAlikeNoneIsShownInPlaceOfAnother)
+{
+    Item(1).hash = Item(2).hash = Item(0).hash;
+    Open();
+    Select(*grid, {0, 2});
+    {
+        const AnswerDialog told("Unable to compare these files.", "OK");
+        Choose({"Compare", "Compare Selected Files"});
+        WaitFor([&] { return told.IsDone(); });
+    }
+    EXPECT_THAT(TakeLines(), IsEmpty());
+    WaitForList("Playlist Viewer");
+    Select(*grid, {0, 1});
+    Choose({"Compare", "Compare Selected Files"});
+    EXPECT_THAT(TakeLines(), ElementsAre("LINK_MOVIE;0;16#ab00"));
+}
+
 TEST_F(Playlist, OfTwoComparedPicturesTheOneIsActiveThatWasDrawnOn)
 {
     controller->SelectMovieAtFrame(3, 0);
