@@ -115,9 +115,8 @@ const Keyword table[] = {
     {"RESET_PLAYLIST",               "e",                   Echo,     Raise<&S::ResetPlaylist>, ".", "play"},
     {"ADD_PLAYLIST_GROUP",           "t",                   Echo,     Raise<&S::AddPlaylistGroup>,
                                      "k", "group"},
-    {"SET_PLAYLIST_GROUP",           "ntm+",                Echo,     ApplySetPlaylistGroup, ".k", "group"},
-    {"REMOVE_PLAYLIST_GROUP",        "t",                   Echo,     Raise<&S::RemovePlaylistGroup>,
-                                     "k", "group"},
+    {"SET_PLAYLIST_GROUP",           "ntm+",                Applied,  ApplySetPlaylistGroup, ".k", "group"},
+    {"REMOVE_PLAYLIST_GROUP",        "t",                   Applied,  ApplyRemovePlaylistGroup, "k", "group"},
 
     // Items
     {"MOVIE_LOCATED",                "M",                   Applied,  RaiseFrom<&S::MovieLocated>},

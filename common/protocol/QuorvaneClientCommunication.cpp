@@ -142,10 +142,12 @@ void QuorvaneClientCommunication::QueueLine(const std::string& room, const std::
 
 void QuorvaneClientCommunication::SetReplayed(const std::string& room, bool replayed)
 {
-    if (replayed)
+    if (replayed) {
         replayedRooms.insert(room);
-    else
+        groups.erase(room);
+    } else {
         replayedRooms.erase(room);
+    }
 }
 
 // -- From the thread that receives to the GUI thread --------------------------------------------------------

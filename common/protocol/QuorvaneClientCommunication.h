@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
 #include "common/connection/QuorvaneClientConnection.h"
 #include "common/protocol/PendingEchoes.h"
 #include "common/protocol/ReceivedWork.h"
@@ -11,6 +12,7 @@
 #include <mutex>
 #include <set>
 #include <string>
+#include <vector>
 
 class IClientCommunicationCallback;
 
@@ -75,6 +77,12 @@ public:
     IClientCommunicationCallback* GetCallback() const { return callback; } ///< null once the program ends
     PendingEchoes& GetPendingEchoes() { return pendingEchoes; }
     void SetReplayed(const std::string& room, bool replayed); ///< its history is on its way; GUI thread
+    /// The members of each of the room's groups as its lines have left them so far, the own ones too. GUI
+    /// thread.
+    std::map<std::string, std::vector<MovieIndex>>& GetGroupsOf(const std::string& room)
+    {
+        return groups[room];
+    }
     /// Tests replace these two to see the lines without a server.
     virtual void QueueLine(const std::string& room, const std::string& line);
     virtual void SetBatchSize(int lines) { connection.SetBatchSize(lines); }
@@ -94,7 +102,8 @@ private:
 
     std::atomic<IClientCommunicationCallback*> callback;
     PendingEchoes pendingEchoes;
-    std::set<std::string> replayedRooms; ///< GUI thread
+    std::set<std::string> replayedRooms;                                          ///< GUI thread
+    std::map<std::string, std::map<std::string, std::vector<MovieIndex>>> groups; ///< by room; GUI thread
 
     mutable std::mutex mutex; ///< guards the members below
     std::string userName, password, resource;

@@ -11,7 +11,10 @@
 #include "common/session/ItemName.h"
 #include "common/session/SessionState.h"
 
+#include <algorithm>
+#include <iterator>
 #include <optional>
+#include <unordered_set>
 
 namespace
 {
@@ -164,11 +167,42 @@ void ApplyPlaylist(ReceivedLine& line)
     Signals().PlaylistReceived(line.room, line.Read<std::vector<MovieIndex>>(), line.own);
 }
 
+/// Somebody takes members away, or adds some, or puts them into another order, but never two of these at
+/// once. A line that seems to has crossed another one, of which its author had not heard: nothing was taken
+/// away.
+static std::vector<MovieIndex> KeepMembers(const ReceivedLine& line, const std::vector<MovieIndex>& before,
+                                           std::vector<MovieIndex> heard)
+{
+    auto next = heard.begin();
+    for (const MovieIndex movie : before)
+        if (next != heard.end() && movie == *next)
+            ++next;
+    if (next == heard.end())
+        return heard;
+    const std::unordered_set<MovieIndex> present(heard.begin(), heard.end());
+    std::ranges::copy_if(before, std::back_inserter(heard), [&](MovieIndex movie) {
+        return !present.contains(movie) && line.IsMovieThere(movie);
+    });
+    return heard;
+}
+
+/// A line names all members.
 void ApplySetPlaylistGroup(ReceivedLine& line)
 {
     line.Read<int>();
     const auto name = line.Read<std::string>();
-    Signals().SetPlaylistGroup(line.room, name, line.Read<std::vector<MovieIndex>>());
+    std::vector<MovieIndex>& members = line.communication.GetGroupsOf(line.room)[name];
+    members = KeepMembers(line, members, line.Read<std::vector<MovieIndex>>());
+    if (!line.IsEcho() || !line.AreOwnLinesUnderWay())
+        Signals().SetPlaylistGroup(line.room, name, members);
+}
+
+void ApplyRemovePlaylistGroup(ReceivedLine& line)
+{
+    const auto name = line.Read<std::string>();
+    line.communication.GetGroupsOf(line.room).erase(name);
+    if (!line.IsEcho())
+        Signals().RemovePlaylistGroup(line.room, name);
 }
 
 void ApplyMovieRelocate(ReceivedLine& line)

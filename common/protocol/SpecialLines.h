@@ -14,5 +14,6 @@ void ApplyReplayStop(ReceivedLine& line);
 void ApplyNewMovies(ReceivedLine& line);
 void ApplyPlaylist(ReceivedLine& line);
 void ApplySetPlaylistGroup(ReceivedLine& line);
+void ApplyRemovePlaylistGroup(ReceivedLine& line);
 void ApplyMovieRelocate(ReceivedLine& line);
 void ApplySetMoviePlayRange(ReceivedLine& line);

@@ -14,6 +14,7 @@
 #include "common/tools/TextBoxes.h"
 #include "tests/support/TestHome.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <array>
@@ -50,11 +51,11 @@ struct Review {
             AddFilm(ann);
         Settle();
     }
-    void AddFilm(Person& person)
+    void AddFilm(Person& person, const std::vector<std::string>& groups = {})
     {
         const std::string name = "film" + std::to_string(films++) + ".mov";
         home.Put(name, "64 36 100 " + name);
-        person.operations.AddMovies(home / name, {}, {});
+        person.operations.AddMovies(home / name, {}, groups);
     }
     /// Everything arrives; at the room first what Ann has under way, then Ben's.
     void Settle()
@@ -237,7 +238,8 @@ private:
         case 10:
             return person.controller.SetExportingEncryptedMediaLocked(Below(2));
         default:
-            return Below(2) ? person.controller.GetOperations().RemoveMovie(movie) : review.AddFilm(person);
+            return Below(2) ? person.controller.GetOperations().RemoveMovie(movie)
+                            : review.AddFilm(person, {group});
         }
     }
 
@@ -354,6 +356,44 @@ TEST_F(SameMoment, ALateEchoDropsNoMemberOfAGroup)
     ann.operations.AddMovieToGroup("day", 2);
     review.ExpectAgreement();
     EXPECT_EQ(review.ben.state.playList.GetGroupMovieIndexes("day", false), (MovieIndexes{0, 1, 2}));
+}
+
+TEST_F(SameMoment, WhatTwoPeopleAddToAGroupStaysInIt)
+{
+    Review review(home);
+    review.ann.operations.AddPlaylistGroup("day");
+    review.ann.operations.AddMovieToGroup("day", 0);
+    review.Settle();
+    review.ann.operations.AddMovieToGroup("day", 1);
+    review.ben.operations.AddMovieToGroup("day", 2);
+    review.ExpectAgreement();
+    const auto getMembers = [&] { return review.cy.state.playList.GetGroupMovieIndexes("day", false); };
+    EXPECT_THAT(getMembers(), testing::UnorderedElementsAreArray(MovieIndexes{0, 1, 2}));
+
+    review.ben.operations.SetPlaylistGroup("day", {0, 2});
+    review.ExpectAgreement();
+    EXPECT_EQ(getMembers(), MovieIndexes{1}) << "what is taken out stays out";
+    review.ann.operations.RemovePlaylistGroup("day");
+    review.ann.operations.AddPlaylistGroup("day");
+    review.ann.operations.AddMovieToGroup("day", 2);
+    review.ExpectAgreement();
+    EXPECT_EQ(getMembers(), MovieIndexes{2}) << "a new group of that name";
+}
+
+TEST_F(SameMoment, TwoPeopleBringFilmsIntoOneGroup)
+{
+    Review review(home);
+    review.ann.operations.AddPlaylistGroup("day");
+    review.Settle();
+    for (int film = 0; film < 4; ++film) // the next ones, while the first are still being put there
+        for (Person* const person : {&review.ann, &review.ben}) {
+            review.AddFilm(*person, {"day"});
+            person->SendOne();
+            person->HearOne();
+            person->HearOne();
+        }
+    review.ExpectAgreement();
+    EXPECT_EQ(review.cy.state.playList.GetGroupMovieIndexes("day", true).size(), 8u);
 }
 
 TEST_F(SameMoment, ClearingTakesWhatTheRoomHadBeforeItAndNothingElse)
