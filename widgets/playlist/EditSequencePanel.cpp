@@ -88,6 +88,14 @@ void EditSequencePanel::OnSessionChange(SessionChange change)
     list->RequestRefresh();
     if (!IsSequenceThere()) // the message must not hold up the session's own work
         CallAfter(&EditSequencePanel::CheckSequenceStillExists);
+    else if (GetEditedFileName() == loadedFileName &&
+             frame.GetSessionState()->playList.GetEntry(sequence).fileName != loadedFileName)
+        Load(sequence); // somebody else has edited it: "Apply" must not undo that
+}
+
+std::string EditSequencePanel::GetEditedFileName() const
+{
+    return MakeSequenceFileName(FromWx(name->GetValue()), members);
 }
 
 bool EditSequencePanel::IsSequenceThere() const
@@ -163,7 +171,7 @@ void EditSequencePanel::OnApply()
         return;
     }
     Hide();
-    const std::string fileName = MakeSequenceFileName(FromWx(name->GetValue()), members);
+    const std::string fileName = GetEditedFileName();
     if (!IsSequenceThere() || fileName == loadedFileName)
         return;
     frame.GetSessionController()->GetOperations().SetSequenceName(sequence, fileName);

@@ -26,6 +26,7 @@ private:
     void OnSessionChange(SessionChange change) override;
     void HidePanel() override { Hide(); }
     bool IsSequenceThere() const;
+    std::string GetEditedFileName() const;
     void CheckSequenceStillExists();
 
     void RefreshList();

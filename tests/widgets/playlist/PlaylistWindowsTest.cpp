@@ -755,6 +755,21 @@ TEST_F(Playlist, ASequenceIsEditedAndChangesWithApply)
     EXPECT_EQ(Item(6).inFrame, -1);
 }
 
+TEST_F(Playlist, TheEditorFollowsWhoeverElseEditsItsSequence)
+{
+    Add(NameSequence("cut", {0, 1}));
+    Open();
+    Select(*grid, {6});
+    Choose({"Sequence", "Edit Sequence"});
+    MovieGrid& list = WaitForList("Edit Sequence");
+    communication.Say("ben", "MOVIE_RELOCATE;6;" + NameSequence("cut", {0, 1, 2}));
+    WaitFor([&] { return list.GetRowCount() == 3; });
+    ClickCell(list, 0, 1);
+    Click(FindButton(*list.GetParent(), "-"));
+    Click(FindButton(*list.GetParent(), "Apply"));
+    EXPECT_EQ(Item(6).fileName, NameSequence("cut", {1, 2}));
+}
+
 TEST_F(Playlist, TheEditorAndItsPickerEndWithTheirSequence)
 {
     Add(NameSequence("cut", {0, 1}));
