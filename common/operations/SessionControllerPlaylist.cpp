@@ -147,9 +147,13 @@ void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
         }
         isMissing = item.fullPathFileName.empty();
     };
-    if (state->playList.ChangeEntry(movie, change, EntryChange::Look) && isMissing &&
-        movie == state->currentMovieIndex)
-        OpenAwaitedMovie(*this); // its file may lie where the other one has it
+    if (!state->playList.ChangeEntry(movie, change, EntryChange::Look) || !isMissing)
+        return;
+    // Its file may lie where the other one has it.
+    if (movie == state->currentMovieIndex)
+        OpenAwaitedMovie(*this);
+    else if (movie == state->playList.GetLinkedEntry(state->currentMovieIndex)->movieIndex)
+        locator->LocateMovieSoon(movie, [](bool) {}); // taking its file reloads the current item
 }
 
 void SessionController::HandleMovieHash(MovieIndex movie, Text hash, Text fullHash)

@@ -331,6 +331,18 @@ TEST_F(Locating, VersionsWithTheSameFirstFrameAreNotTakenForEachOther)
     EXPECT_EQ(Item(0).fullPathFileName, first);
 }
 
+/// A session file brings the link before anybody knows where the other item's file is.
+TEST_F(Locating, TheItemBesideTheCurrentOneIsLookedForWhereTheOthersHaveIt)
+{
+    SetContent(1, clip);
+    Item(0).fullPathFileName = "/a";
+    Item(0).linkedHash = Item(1).hash;
+    operations.SelectMovie(0);
+    const std::string path = home.Put("shared/b", clip);
+    Say("MOVIE_INFO_V21;1;1920;1080;100;0;0;0;0;-1;-1;\"\";\"\";\"" + path + "\"");
+    EXPECT_EQ(Item(1).fullPathFileName, path);
+}
+
 TEST_F(Locating, EachFileIsAskedForBehindWhatHasNone)
 {
     Item(0).fileName = "cut.refA1.ref";
