@@ -168,7 +168,7 @@ void FtrackSessionMedia::CompareWith(MovieIndex movie, const std::string& versio
         playList.GetLockedEntry(movie)->ftrackAssetVersionId == versionId)
         return;
     SessionOperations& operations = controller.GetOperations();
-    operations.AddTrackerRecord({.hash = playList.GetEntry(movie).hash, .partnerName = versionId});
+    operations.AddTrackerRecord({.movie = movie, .partnerName = versionId});
     operations.LinkMovie(); // the session may have that version already
 }
 

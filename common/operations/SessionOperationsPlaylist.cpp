@@ -116,11 +116,15 @@ void SessionOperations::ResetAllFramePositions()
 namespace
 {
 
-/// The item that the link waits for; invalid while it is not there.
+/// The item that the link waits for; invalid while it is not there. The next version of an image sequence may
+/// have the same first frame, and so the hash of the item that it is compared with.
 MovieIndex FindPartner(OrderedMovieList& playList, const PendingCompareLink& link)
 {
-    if (!link.partnerHash.empty())
-        return playList.FindMovieIndexByHash(link.partnerHash);
+    if (!link.partnerHash.empty()) {
+        std::vector<MovieIndex> partners = playList.FindMovieIndexesByHash(link.partnerHash);
+        std::erase(partners, link.movie);
+        return partners.empty() ? MovieIndex_Invalid : partners.front();
+    }
     if (link.partnerShotgunVersionId != -1)
         return playList.FindEntryByShotgunVersionId(link.partnerShotgunVersionId)->movieIndex;
     if (link.partnerName.empty())
@@ -136,13 +140,11 @@ void SessionOperations::LinkMovie()
 {
     OrderedMovieList& playList = State().playList;
     std::erase_if(trackerRecords, [&](const PendingCompareLink& link) {
-        const MovieIndex movie =
-            link.hash.empty() ? MovieIndex_Invalid : playList.FindMovieIndexByHash(link.hash);
         const MovieIndex partner = FindPartner(playList, link);
-        const bool isReady = movie != MovieIndex_Invalid && partner != MovieIndex_Invalid &&
+        const bool isReady = playList.IsMovieIndexValid(link.movie) && partner != MovieIndex_Invalid &&
                              !playList.GetLockedEntry(partner)->hash.empty();
         if (isReady)
-            LinkMovies(movie, partner);
+            LinkMovies(link.movie, partner);
         return isReady;
     });
 

@@ -83,8 +83,7 @@ void ShotgunSessionMedia::CompareWith(MovieIndex movie, int versionId)
         playList.GetLockedEntry(movie)->shotgunVersionId == versionId)
         return;
     SessionOperations& operations = controller.GetOperations();
-    operations.AddTrackerRecord(
-        {.hash = playList.GetEntry(movie).hash, .partnerShotgunVersionId = versionId});
+    operations.AddTrackerRecord({.movie = movie, .partnerShotgunVersionId = versionId});
     operations.LinkMovie(); // the session may have that Version already
 }
 

@@ -70,10 +70,7 @@ void CompareWithNewFile(const CommandTarget& target)
     const std::string path = FromWx(dialog.GetPath());
     Preferences::GetInstance().Set(&ApplicationPreferences::LastDirectory, GetParentDirectory(path));
 
-    PendingCompareLink link;
-    link.hash = playList.GetLockedEntry(left)->hash;
-    link.partnerHash = ComputeFileFingerprint(path);
-    target.Operations().AddTrackerRecord(link);
+    target.Operations().AddTrackerRecord({.movie = left, .partnerHash = ComputeFileFingerprint(path)});
     target.Operations().LinkMovie(); // the session may have that file already
     target.frame.AddMovies({path}, playList.GetCurrentGroupName());
 }

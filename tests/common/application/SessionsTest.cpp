@@ -108,7 +108,7 @@ TEST_F(Sessions, TakeNothingOfTheOneBefore)
         operations.AddPlaylistGroup("Client A");
         operations.SetSessionSubject("Client A");
         operations.SetSessionUserData("Client A");
-        operations.AddTrackerRecord({"#film", "#other", -1, "Client A"});
+        operations.AddTrackerRecord({0, "#other", -1, "Client A"});
         controller->ShareEncryptionKeys({"a", "b"});
         ChangeView(program, CompareMode_Stacked, 0.25f);
         account->url.Parse("ftp://studio/secret.mov");

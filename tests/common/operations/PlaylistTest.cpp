@@ -143,7 +143,7 @@ TEST_F(Playlist, GroupsItems)
 
 TEST_F(Playlist, LinksItemsOnceBothAreThere)
 {
-    operations.AddTrackerRecord({"#a", "", -1, "c"}); // "a" shall be compared with the file "c"
+    operations.AddTrackerRecord({0, "", -1, "c"}); // "a" shall be compared with the file "c"
     AddItems(2);
     EXPECT_EQ(Item(0).linkedHash, "");
     operations.SelectMovie(0);
@@ -156,6 +156,16 @@ TEST_F(Playlist, LinksItemsOnceBothAreThere)
     EXPECT_THAT(Sent(), ElementsAre("LINK_MOVIE;0;16##c"));
     EXPECT_EQ(Item(0).linkedHash, "#c");
     EXPECT_TRUE(view.Was("ReloadCurrentMovie"));
+}
+
+TEST_F(Playlist, TheNextVersionOfAnItemMayBeginWithTheSameFrame)
+{
+    AddItems(2);
+    operations.AddTrackerRecord({1, "#b"});
+    operations.LinkMovie();
+    EXPECT_THAT(Sent(), IsEmpty()) << "it is not its own next version";
+    Say("NEW_MOVIES_V13;1;9/2/\"next\"/16##b");
+    EXPECT_THAT(Sent(), ElementsAre("LINK_MOVIE;1;16##b"));
 }
 
 TEST_F(Playlist, RemovesItemsWithAllThatBelongsToThem)
