@@ -10,9 +10,14 @@
 #include "common/transfer/AccountArchive.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <condition_variable>
 #include <ctime>
+#include <set>
 #include <tuple>
+
+#include <fcntl.h>
+#include <unistd.h>
 
 // -- Writing the file ---------------------------------------------------------------------------------------
 
@@ -209,6 +214,32 @@ const std::vector<std::string>& GetDefaultMaskPresets()
     return presets;
 }
 
+// -- Automatic copies
+
+/// False when it is there already, also when somebody else makes it at this very moment. What cannot be made
+/// at all is told when it is written.
+bool ReserveFile(const std::string& path)
+{
+    const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    if (file < 0)
+        return errno != EEXIST;
+    close(file);
+    return true;
+}
+
+/// Each run replaces its own copies only. Any other may be all that a crash has left of somebody's notes, or
+/// a colleague's, when the folder is shared.
+std::string ChooseOwnCopy(const std::string& begin)
+{
+    static Guarded<std::set<std::string>> copies;
+    auto own = copies.Lock();
+    std::string path = begin + ".qvj";
+    for (int number = 2; !own->contains(path) && !ReserveFile(path); ++number)
+        path = begin + "_" + std::to_string(number) + ".qvj";
+    own->insert(path);
+    return path;
+}
+
 } // namespace
 
 // -- Preferences
@@ -334,7 +365,7 @@ std::string Preferences::GetAutoSavePath(const std::string& sessionKey)
     MakeDirectories(folder);
     const std::string begin = JoinPath(folder, "autoSave_" + SanitizeFileName(sessionKey));
     if (settings.AutoSaveType == AutoSaveCopies_Latest)
-        return begin + ".qvj";
+        return ChooseOwnCopy(begin);
     std::string path;
     do // a copy of an earlier run is a copy to keep, too
         path = begin + "_" + std::to_string(++autoSaveCounter) + ".qvj";

@@ -292,6 +292,12 @@ TEST_F(PreferencesTest, AutoSavePaths)
     EXPECT_TRUE(std::filesystem::is_directory(std::filesystem::path(path).parent_path()));
     EXPECT_EQ(preferences.GetAutoSavePath("../a/b"), path);
 
+    const std::string foreign = GetParentDirectory(path) + "/autoSave_review.qvj";
+    std::ofstream(foreign) << "what a crash has left, or a colleague's";
+    const std::string own = preferences.GetAutoSavePath("review");
+    EXPECT_NE(own, foreign);
+    EXPECT_EQ(preferences.GetAutoSavePath("review"), own);
+
     preferences->AutoSaveType = AutoSaveCopies_All;
     const std::string first = preferences.GetAutoSavePath("key");
     EXPECT_NE(preferences.GetAutoSavePath("key"), first);

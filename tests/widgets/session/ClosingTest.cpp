@@ -29,7 +29,7 @@ TEST(Closing, WaitsForAnAutoSave)
 
     frame.GetAutoSave().SaveIfChanged();
     frame.EndSession();
-    EXPECT_TRUE(FileExists(path));
+    EXPECT_GT(GetFileSize(path), 0);
     EXPECT_TRUE(application.hasExited);
     delete &frame;
 }
