@@ -4,6 +4,8 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Text.h"
+#include "common/preferences/PasswordCipher.h"
+#include "common/preferences/PreferenceTable.h"
 #include "widgets/controls/Texts.h"
 
 #include <wx/fileconf.h>
@@ -49,6 +51,21 @@ PreferenceTexts Parse(const std::string& content)
     return texts;
 }
 
+/// As the program writes them. Else "24.0", or a password that it enciphers, would count as the user's own
+/// choice as soon as it is written again, and what is changed for everybody later would not reach this user.
+PreferenceTexts AsWritten(PreferenceTexts texts)
+{
+    PasswordCipher cipher;
+    ApplicationPreferences record;
+    ReadPreferences(texts, cipher, record);
+    PreferenceTexts written;
+    WritePreferences(record, cipher, written);
+    for (auto& [key, text] : texts)
+        if (const auto own = written.find(key); own != written.end() && !own->second.empty())
+            text = own->second;
+    return texts;
+}
+
 } // namespace
 
 PreferencesStore::PreferencesStore(std::string userFile, std::string systemFile)
@@ -61,7 +78,7 @@ PreferenceTexts PreferencesStore::Read()
 {
     if (userFile.empty())
         userFile = JoinPath(GetUserConfigFolder(), "settings");
-    systemTexts = Parse(ReadWholeFile(systemFile).value_or(""));
+    systemTexts = AsWritten(Parse(ReadWholeFile(systemFile).value_or("")));
     PreferenceTexts texts = Parse(ReadWholeFile(userFile).value_or(""));
     const bool isFirstStart = texts.empty();
     for (const auto& [key, text] : systemTexts) {

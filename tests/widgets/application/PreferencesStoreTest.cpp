@@ -96,6 +96,23 @@ TEST_F(PreferencesStoreTest, TheSystemsFileHoldsWhereTheUserHasNothing)
     EXPECT_FALSE(texts.contains("UserScripts/script00/name")) << "the user has removed it";
 }
 
+TEST_F(PreferencesStoreTest, WhatIsChangedForEverybodyReachesWhoHasStartedBefore)
+{
+    const auto start = [&](const std::string& common) {
+        home.Put("system/quorvane/settings", common);
+        PreferencesStore store;
+        Preferences preferences;
+        preferences.Load(store);
+        preferences.Save();
+        preferences.Flush();
+        return preferences.Copy();
+    };
+    EXPECT_EQ(start("MailPassword=opensesame\nFramePlaybackFPS=24.0\n").MailPassword, "opensesame");
+    const ApplicationPreferences later = start("MailPassword=changed\nFramePlaybackFPS=25\n");
+    EXPECT_EQ(later.MailPassword, "changed");
+    EXPECT_EQ(later.FramePlaybackFPS, 25);
+}
+
 TEST_F(PreferencesStoreTest, AFailedWriteIsToldAndKeepsTheFile)
 {
     PreferencesStore store;
