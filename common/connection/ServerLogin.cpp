@@ -125,6 +125,9 @@ std::unique_ptr<TiXmlDocument> ServerLogin::ReadAnswer()
     auto answer = ParseXmlString(stream.ReadStanza(settings.answerLimit));
     if (!answer)
         throw RunEnd{RunEnd::Lost, "a stanza cannot be read"};
+    const TiXmlElement& stanza = *answer->RootElement();
+    if (stanza.ValueStr() == "stream:error" && stanza.FirstChildElement()) // "host-unknown": a wrong domain
+        throw RunEnd{RunEnd::Lost, "the server reports " + stanza.FirstChildElement()->ValueStr()};
     return answer;
 }
 

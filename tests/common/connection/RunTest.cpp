@@ -364,6 +364,19 @@ TEST(Run, WhatTheServerSaysLastIsHeardThoughItTakesNothingMore)
                                              "ServerMessage closed for today", "ConnectionLost"));
 }
 
+TEST(Run, WhyTheServerEndsALogInIsTold)
+{
+    TestServer server({[](ServerSide& server) {
+        server.OpenStream();
+        server.Send("<stream:error><host-unknown xmlns='urn:ietf:params:xml:ns:xmpp-streams'/></stream:error>"
+                    "</stream:stream>");
+    }});
+    TestClient client(MakeLocalSettings(server.GetPort()));
+    client.Start();
+    EXPECT_THAT(client.Finish(), ElementsAre("ConnectionLost"));
+    EXPECT_THAT(client.connection.GetConnectFailure(), testing::HasSubstr("host-unknown"));
+}
+
 TEST(Run, ANewRunStartsAfresh)
 {
     TestServer server({[](ServerSide& server) { server.LogIn(); },
