@@ -35,7 +35,8 @@ def find_notes(session):
 
 
 session = ElementTree.parse(sys.stdin.buffer).getroot()
-lines = [f"- {place}: {' '.join(text.split())}\n" for place, text in find_notes(session) if text]
+notes = [(place, " ".join((text or "").split())) for place, text in find_notes(session)]
+lines = [f"- {place}: {text}\n" for place, text in notes if text]  # a frame that is only drawn on has none
 with open("notes.txt", "w", encoding="utf-8") as file:
     file.writelines(lines)
 print(f"{len(lines)} notes written to notes.txt")

@@ -171,6 +171,8 @@ TEST_F(TestSession, TheUserHearsWhyTheirScriptDoesNotStart)
 
 TEST_F(ScriptRunnerTest, TheExampleListsTheNotes)
 {
+    const FrameMarker drawn("me", "", "Drawing", home.Put("frame.png", "a picture of frame 9"));
+    state.GetDisplayStore()->SetFrameMarker(state.playList.GetFirstMovieIndex(), 8, drawn);
     runner.RunUserScriptFromMenu(MakeScript("", "python3 '" SOURCE_FOLDER "/documentation/list-notes.py'"));
     ASSERT_TRUE(WaitForEnds(1));
     EXPECT_EQ(GetScriptOutput(), "3 notes written to notes.txt\n");
