@@ -173,7 +173,10 @@ TEST_F(ScriptRunnerTest, TheExampleListsTheNotes)
 {
     const FrameMarker drawn("me", "", "Drawing", home.Put("frame.png", "a picture of frame 9"));
     state.GetDisplayStore()->SetFrameMarker(state.playList.GetFirstMovieIndex(), 8, drawn);
-    runner.RunUserScriptFromMenu(MakeScript("", "python3 '" SOURCE_FOLDER "/documentation/list-notes.py'"));
+    const std::string saved = WriteSessionXml(operations.TakeSnapshot()); // indented, as in the file
+    Preferences::GetInstance().userScripts = {
+        MakeScript("", "python3 '" SOURCE_FOLDER "/documentation/list-notes.py'", SavedSessionEvent)};
+    runner.RunUserScriptsForTriggerEvent(SavedSessionEvent, &saved);
     ASSERT_TRUE(WaitForEnds(1));
     EXPECT_EQ(GetScriptOutput(), "3 notes written to notes.txt\n");
     EXPECT_EQ(TestHome::Slurp(home / "notes.txt"), "- Session: About all of it &#x41;\n"
