@@ -172,6 +172,8 @@ void SessionOperations::UpdatePresentItem(MovieIndex movie, const AddMovieOption
         return;
     State().playList.ChangeEntry(
         movie, [&](MovieListEntry& item) { AdoptTrackerIds(item, options); }, EntryChange::Incidental);
+    if (!trackerRecords.empty()) // a comparison may have waited for what the item is now
+        LinkMovie();
     if (options.annotations)
         ApplyNewMovies(movie, *options.annotations);
     if (options.userData)

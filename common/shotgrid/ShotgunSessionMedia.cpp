@@ -96,7 +96,7 @@ void ShotgunSessionMedia::AddPlaylistToSession(int projectId, int playlistId, co
     addRequests.FindAll(VersionsOfPlaylist(projectId, playlistId),
                         [this, playlistId](const Entities& versions) {
                             addingPlaylistIds.erase(playlistId);
-                            if (!versions)
+                            if (!versions || versions->empty())
                                 return onNotAdded();
                             ++lastList;
                             for (const JSONValue& version : *versions)
@@ -191,13 +191,21 @@ void ShotgunSessionMedia::FindVersionToAdd(const Pending& version)
 
 void ShotgunSessionMedia::AddPendingVersionsToSession()
 {
+    const SessionState& state = *controller.GetState();
+    const bool isGoingOnline = state.IsRoomOpen() && !state.IsSessionActive();
+    if (isGoingOnline || std::exchange(isJoining, true))
+        return;
+    const std::shared_ptr<void> ended(nullptr, [this](void*) { isJoining = false; });
+    bool hasChanged = false;
     while (const std::optional<Pending> version = TakeNextToJoin(pendingVersions)) {
+        hasChanged = true;
         if (controller.GetState()->playList.ContainsShotgunVersion(version->versionId))
             continue;
         if (!(version->media && AddItem(*version)) && version->isAskedByUser)
             onNotAdded();
     }
-    onChanged();
+    if (hasChanged)
+        onChanged();
 }
 
 HostedMediaSettings ShotgunSessionMedia::GetHostedSettings() const
@@ -260,5 +268,6 @@ bool ShotgunSessionMedia::AddItem(const Pending& version)
         groups.push_back(name->second);
         operations.AddPlaylistGroup(name->second);
     }
-    return operations.AddMovies(isHosted ? "" : media.location, options, groups).notAddedFiles.empty();
+    operations.AddMovies(isHosted ? "" : media.location, options, groups);
+    return state.playList.ContainsShotgunVersion(version.versionId); // else another one has its file
 }

@@ -39,6 +39,8 @@ public:
     void SyncPlaylistVersions();
     bool IsVersionInSession(int versionId) const;
     bool IsAdding() const { return !addingPlaylistIds.empty() || !pendingVersions.empty(); }
+    /// Those whose media is known join. While the session goes on line they wait: call it again after that.
+    void AddPendingVersionsToSession();
     void Cancel(); ///< everything, at a log-out and when the session ends
 
     std::function<void()> onChanged = [] {}; ///< a Version has joined, or will not after all
@@ -90,7 +92,6 @@ private:
     };
     void CompareWith(MovieIndex movie, int versionId);
     void FindVersionToAdd(const Pending& version);
-    void AddPendingVersionsToSession();
     bool AddItem(const Pending& version);
     std::string MakeItemName(const Media& media, const FileTransferAccount& account);
     HostedMediaSettings GetHostedSettings() const;
@@ -106,6 +107,7 @@ private:
     std::map<int, std::string> playlistNames;
     std::list<Pending> pendingVersions;
     int lastList = 0;
+    bool isJoining = false; ///< one of them is: what that changes must not begin with the next
     std::set<std::string> usedFileNames;
     std::set<MovieIndex> refreshedMovies; ///< whose address is being asked for
     ShotgunNetwork addRequests{ShotgunPriority::Adding}, refreshRequests{ShotgunPriority::Browser};

@@ -1,4 +1,6 @@
+#include "common/operations/AddMoviesResult.h"
 #include "common/operations/SessionOperations.h"
+#include "common/session/AddMovieOptions.h"
 #include "common/shotgrid/ShotgunSessionMedia.h"
 #include "tests/common/shotgrid/ShotgunFixture.h"
 #include "tests/support/HeadlessSession.h"
@@ -72,7 +74,7 @@ TEST_F(ShotgunAdding, APlaylistKeepsItsOrderAndHoldsUpNoOther)
     EXPECT_EQ(session.streams.size(), 5u);
     EXPECT_EQ(Item().transferAccount->cookieLine, "");
     EXPECT_FALSE(media.IsAdding());
-    EXPECT_EQ(failures, 0);
+    EXPECT_EQ(failures, 1) << "there was nothing to add from the last one";
 }
 
 TEST_F(ShotgunAdding, AFailureIsToldAndHoldsUpNothing)
@@ -123,6 +125,39 @@ TEST_F(ShotgunAdding, AFileOfTheStudioIsPlayedWhereItLies)
     Add(1);
     EXPECT_EQ(Item().fullPathFileName, home / "local.mov");
     EXPECT_EQ(session.streams.size(), 0u);
+}
+
+TEST_F(ShotgunAdding, AFileThatTheSessionHasBecomesTheVersionsOwn)
+{
+    for (const char* const name : {"other.mov", "local.mov"}) {
+        home.Put(name, std::string("640 360 10 ") + name);
+        session.controller->GetOperations().AddMovies(home / name, {}, {});
+    }
+    for (const std::string id : {"1", "2"})
+        server.Ask("change Version " + id + R"( '{"sg_path_to_movie":")" + home / "local.mov" + "\"}'");
+    preferences->ShotgunSearchPath = "sg_path_to_movie";
+    media.AddVersionToSession(1, Item(0).movieIndex);
+    FinishAdding();
+    EXPECT_EQ(Item(1).shotgunVersionId, 1);
+    EXPECT_EQ(Item(0).linkedHash, Item(1).hash) << "the user wanted to compare it";
+    EXPECT_EQ(failures, 0);
+    Add(2);
+    EXPECT_EQ(Names().size(), 2u);
+    EXPECT_EQ(failures, 1) << "the file is that of the first Version already";
+}
+
+TEST_F(ShotgunAdding, WhatAnswersWhileTheSessionGoesOnlineJoinsItThen)
+{
+    SessionState& state = *session.controller->GetState();
+    state.phase = SessionPhase::Entering;
+    media.AddVersionsToSession({2, 1});
+    ASSERT_TRUE(Until([&] { return Count("read") == 2; }));
+    GuiQueue::RunUntil([] { return false; }, std::chrono::milliseconds(300));
+    EXPECT_THAT(Names(), ElementsAre());
+    state.phase = SessionPhase::Local;
+    media.AddPendingVersionsToSession();
+    EXPECT_THAT(Names(), ElementsAre("sh020_comp.mp4", "sh010_comp.mp4"));
+    EXPECT_EQ(failures, 0);
 }
 
 TEST_F(ShotgunAdding, AVersionThatTheSessionHasIsComparedAtOnce)
