@@ -56,10 +56,12 @@ void ShotgunLogin::LoginWithApiKey(const std::string& scriptName, const std::str
         RequestSessionToken(ShotgunRequests::TokenForScript(scriptName, key));
 }
 
-void ShotgunLogin::LoginWithSessionToken(const std::string& token, const std::string& address)
+void ShotgunLogin::LoginWithSessionToken(const std::string& token, const std::string& login,
+                                         const std::string& address)
 {
     if (!Begin(address))
         return;
+    user.login = login;
     CheckSite([] {});
     Succeed(token, true);
 }
@@ -113,10 +115,10 @@ void ShotgunLogin::RequestSessionToken(const ShotgunCall& call)
 
 void ShotgunLogin::Succeed(const std::string& token, bool isDesktopAppToken)
 {
-    user = {};
     ShotgunSession& session = ShotgunSession::GetInstance();
     session.host = host;
     session.sessionToken = token;
+    session.userLogin = std::exchange(user, {}).login;
     session.isDesktopAppToken = isDesktopAppToken;
     session.loggedIn = true;
     report(Result::LoggedIn);

@@ -29,7 +29,7 @@ public:
     void LoginWithApiKey(const std::string& scriptName, const std::string& key, const std::string& host);
     /// With the desktop application's token. That counts as logged in at once; a failure is reported after
     /// it.
-    void LoginWithSessionToken(const std::string& token, const std::string& host);
+    void LoginWithSessionToken(const std::string& token, const std::string& login, const std::string& host);
     void Logout();
 
 private:

@@ -3,6 +3,7 @@
 #include "common/foundations/Text.h"
 #include "common/shotgrid/ShotgunClient.h"
 #include "common/shotgrid/ShotgunExportList.h"
+#include "common/shotgrid/ShotgunSession.h"
 #include "common/shotgrid/ShotgunSite.h"
 #include "common/shotgrid/ShotgunUploads.h"
 #include "common/trackers/MergedText.h"
@@ -113,10 +114,19 @@ void FollowTarget(ShotgunExportNote& note, const ShotgunNote& now)
             note.attachments.push_back(attachment);
 }
 
+/// Colleagues publish the notes of the same session, with the same texts. Who uses a script's key has no
+/// name.
+bool IsOwnNote(const JSONValue& note)
+{
+    const std::string user = FoldCase(ShotgunSession::GetInstance().userLogin);
+    return user == FoldCase(MemberText(note, "created_by.HumanUser.login")) ||
+           (!user.empty() && user == FoldCase(MemberText(note, "created_by.HumanUser.email")));
+}
+
 ShotgunFindRequest FindNotes(int versionId)
 {
     return {"Note",
-            {"subject", "content"},
+            {"subject", "content", "created_by.HumanUser.login", "created_by.HumanUser.email"},
             JSONValue::Array{Is("note_links", EntityRef("Version", versionId))},
             {"created_at", false}};
 }
@@ -243,7 +253,7 @@ void ShotgunPublisher::LookForCreatedNote(const Job& job)
         for (const JSONValue& note : reply.GetEntities())
             if (ReadId(note) == createdId ||
                 (progress.unconfirmedContent && ReadId(note) > progress.newestOlderNoteId &&
-                 ReadText(note, "subject") == job->note.subject &&
+                 IsOwnNote(note) && ReadText(note, "subject") == job->note.subject &&
                  TrimWhiteSpace(ReadText(note, "content")) == TrimWhiteSpace(*progress.unconfirmedContent)))
                 progress.createdNoteId = std::max(progress.createdNoteId, ReadId(note));
         progress.unconfirmedContent.reset();
@@ -256,11 +266,11 @@ void ShotgunPublisher::LookForCreatedNote(const Job& job)
 void ShotgunPublisher::Begin(const Job& job)
 {
     if (job->note.IsEmpty() && job->GetNoteId() == -1) {
-        Finish(job);
+        SetVersionStatus(job);
     } else if (job->note.IsEmpty()) {
         Call(Delete("Note", job->GetNoteId()), [this, job](const ShotgunReply& reply) {
             if (reply.GetResults().IsBool()) // false: it was gone already
-                Finish(job);
+                SetVersionStatus(job);
         });
     } else if (job->viaStorage) {
         WriteNote(job);
@@ -337,6 +347,7 @@ void ShotgunPublisher::Finish(const Job& job)
     list.Remove(job->note.serial);
     if (list.GetNotes().empty())
         begun.clear();
+    onNotePublished();
     job->step.Succeed();
 }
 

@@ -26,6 +26,8 @@ public:
     void PublishNotes(const PublishRun& run, const ShotgunClient& client);
     void Cancel() { network.CancelAll(); } ///< the run ends as failed
 
+    std::function<void()> onNotePublished = [] {}; ///< one has left the list
+
 private:
     struct Progress;
     struct Chain;

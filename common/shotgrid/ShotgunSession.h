@@ -13,6 +13,7 @@ struct ShotgunSession {
     /// edited meanwhile, so it never says where the token goes.
     std::string host;
     std::string sessionToken;
+    std::string userLogin;        ///< as it was typed; empty for a script
     bool s3DirectUploads = false; ///< the site takes files by way of its storage
     bool isDesktopAppToken = false;
     /// The site has refused the token. Called before the reply's own handler.

@@ -172,7 +172,7 @@ void ShotgunLoginPanel::LoginThroughDesktopApp(const std::string& host)
         return;
     }
     Preferences::GetInstance()->ShotgunUsername = found.login;
-    login.LoginWithSessionToken(found.token, host);
+    login.LoginWithSessionToken(found.token, found.login, host);
 }
 
 void ShotgunLoginPanel::OnLoginResult(ShotgunLogin::Result result)

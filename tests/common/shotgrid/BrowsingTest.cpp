@@ -116,7 +116,7 @@ TEST_F(ShotgunBrowsing, TheDesktopApplicationsLoginIsFoundAndItsEndIsTold)
         ++expiries;
         login.Logout();
     };
-    login.LoginWithSessionToken(desktop.token, server["url"]);
+    login.LoginWithSessionToken(desktop.token, desktop.login, server["url"]);
     EXPECT_EQ(TakeResult(), Result::LoggedIn);
     client.FindProjects();
     Settle();

@@ -286,6 +286,37 @@ TEST_P(ShotgunPublishing, AnOlderNoteWithTheSameTextIsNotTakenForTheNewOne)
     }
 }
 
+TEST_P(ShotgunPublishing, AColleaguesEqualNoteIsNotTakenForOnesOwn)
+{
+    const ShotgunExportNote note = MakeNote(3, "Darker", {4});
+    list.SetNotes({note});
+    server.Ask("fault hangup create.*Darker");
+    EXPECT_FALSE(Publish());
+    server.Ask("heal");
+
+    ShotgunExportList theirs;
+    theirs.SetNotes({note});
+    std::optional<bool> isOver;
+    ShotgunPublisher colleague(theirs, site);
+    colleague.PublishNotes(PublishRun([&](bool succeeded) { isOver = succeeded; }), client);
+    ASSERT_TRUE(Until([&] { return isOver.has_value(); }));
+    const int id = ReadId(Element(Ask("find Note content content=Darker"), 0));
+    server.Ask("change Note " + std::to_string(id) + R"( '{"created_by":{"type":"HumanUser","id":2}}')");
+
+    EXPECT_TRUE(Publish());
+    EXPECT_THAT(FramesOnSite(3, "Darker"), ElementsAre(ElementsAre(4), ElementsAre(4)));
+}
+
+TEST_P(ShotgunPublishing, AStatusIsSetWithoutANoteToo)
+{
+    list.SetNotes({MakeNote(2, "Darker")});
+    list.ChooseStatus(Serial(0), "apr");
+    list.Edit(Serial(0), "", {});
+    EXPECT_TRUE(Publish());
+    EXPECT_THAT(server.Ask("find Version sg_status_list id=2"), HasSubstr("apr"));
+    EXPECT_TRUE(FramesOnSite(2, "").empty());
+}
+
 TEST_P(ShotgunPublishing, AVersionIsCreatedWithItsThumbnail)
 {
     ShotgunNetwork network(ShotgunPriority::Browser);
