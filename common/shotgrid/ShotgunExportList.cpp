@@ -42,6 +42,12 @@ void ShotgunExportList::Renew(std::vector<ShotgunExportNote> collected)
     }
 }
 
+void ShotgunExportList::ForgetSession()
+{
+    for (ShotgunExportNote& note : notes)
+        note.movieIndex = MovieIndex_Invalid;
+}
+
 const ShotgunExportNote* ShotgunExportList::Find(int serial) const
 {
     const auto found = std::ranges::find(notes, serial, &ShotgunExportNote::serial);

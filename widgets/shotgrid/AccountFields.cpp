@@ -1,5 +1,6 @@
 #include "widgets/shotgrid/AccountFields.h"
 
+#include "common/foundations/Text.h"
 #include "common/preferences/Preferences.h"
 #include "common/shotgrid/ShotgunLogin.h"
 #include "widgets/controls/Texts.h"
@@ -8,7 +9,7 @@
 
 std::string AccountFields::GetHost() const
 {
-    std::string address = FromWx(host->GetValue());
+    std::string address = TrimWhiteSpace(FromWx(host->GetValue())); // as it comes when more is copied
     if (address.ends_with('/'))
         address.pop_back();
     return address;

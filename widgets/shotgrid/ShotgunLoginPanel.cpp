@@ -153,8 +153,9 @@ void ShotgunLoginPanel::OnLogin()
         LoginThroughDesktopApp(host);
     } else if (modeChoice->GetSelection() == ApiKey) {
         preferences->ShotgunApiUsername = user;
-        preferences->ShotgunApiKey = password;
-        login.LoginWithApiKey(user, password, host);
+        const std::string key = TrimWhiteSpace(password);
+        preferences->ShotgunApiKey = key;
+        login.LoginWithApiKey(user, key, host);
     } else {
         fields.Save();
         login.LoginWithPassword(user, password, host);

@@ -94,19 +94,27 @@ ShotgunPublish::ShotgunPublish(wxWindow* parent, SessionController& controller, 
     editor = new EditNoteDialog(this, "ShotGrid Edit Note", shotgunLook);
     users = new ShotgunAttachUsers(this, site, list);
     Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent& event) {
-        editor->Finish();
-        if (users->IsShown())
-            users->Close();
+        HideEditors();
         client.CancelPendingRequests();
+        if (!isPublishing)
+            list.SetNotes({});
         event.Skip();
     });
+    publisher.onNotePublished = [this] { UpdateSummary(); };
+}
+
+void ShotgunPublish::HideEditors()
+{
+    editor->Finish();
+    if (users->IsShown())
+        users->Close();
 }
 
 void ShotgunPublish::ShowInstance(std::vector<ShotgunExportNote> notes)
 {
     editor->Finish();
     if (!isPublishing)
-        IsShown() ? list.Renew(std::move(notes)) : list.SetNotes(std::move(notes));
+        list.Renew(std::move(notes));
     ShowAgain();
 }
 
@@ -135,6 +143,7 @@ void ShotgunPublish::UpdateSummary()
         rows.push_back(MakeRow(client, site, note));
     publishButton->Enable(!rows.empty() && !isPublishing && !client.IsUpdating());
     grid->SetNotes(std::move(rows));
+    grid->Enable(!isPublishing); // what is on its way can't be changed any more
     summaryLabel->SetLabelText(ToWx(list.GetSummary()));
     updatingLabel->SetLabelText(client.IsUpdating() || site.IsUpdating() ? Translated("Updating....")
                                 : client.HasFailed()                     ? Translated("Error updating page")
@@ -149,7 +158,16 @@ void ShotgunPublish::OnLoggedOut()
     if (isPublishing)
         controller.GetView().BusyBox().Close();
     client.Forget();
-    Close();
+    HideEditors();
+    Hide();
+}
+
+void ShotgunPublish::ForgetSession()
+{
+    if (IsShown())
+        list.ForgetSession();
+    else if (!isPublishing)
+        list.SetNotes({});
 }
 
 void ShotgunPublish::ChooseStatus(ShotgunExportNote note, const wxPoint& position)

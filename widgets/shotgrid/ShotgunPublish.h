@@ -25,7 +25,8 @@ public:
     void ShowInstance(std::vector<ShotgunExportNote> notes);
     void ShowAgain(); ///< with the notes as the user has left them
     void UpdateSummary();
-    void OnLoggedOut(); ///< ends a publish without a word, and closes
+    void OnLoggedOut();   ///< ends a publish without a word, and hides; the notes stay for the next log-in
+    void ForgetSession(); ///< the next one has notes of its own
 
 private:
     // Of one note, which is copied: replies arrive while a menu is open at `position` in the grid.
@@ -34,6 +35,7 @@ private:
     void EditNote(int serial);
     void LinkUsers(int serial);
 
+    void HideEditors();
     void OnPublish();
     void FinishPublish(bool allPublished, bool hadWork);
 

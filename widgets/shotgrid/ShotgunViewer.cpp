@@ -189,8 +189,13 @@ void ShotgunViewer::RefreshPanels()
 
 void ShotgunViewer::OnSessionChanged()
 {
-    const bool mayAdd = MayChangePlaylist(*controller.GetState());
-    if (mayAdd != showsAddButtons)
+    const SessionState& state = *controller.GetState();
+    const bool mayAdd = MayChangePlaylist(state);
+    const bool isTargetGone =
+        compareTarget != MovieIndex_Invalid && !state.playList.IsMovieIndexValid(compareTarget);
+    if (isTargetGone)
+        compareTarget = MovieIndex_Invalid;
+    if (isTargetGone || mayAdd != showsAddButtons)
         ShowRows();
     if (place.mode == Mode::VersionDetails) {
         const bool isThere = controller.GetView().IsMediaOpen() && media.IsVersionInSession(place.versionId);

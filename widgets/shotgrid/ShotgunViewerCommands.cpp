@@ -205,7 +205,9 @@ void ShotgunViewer::OnGearButton()
     enum { ViewCurrent = 1, Link, ShowPreferences, Logout };
     const SessionState& state = *controller.GetState();
     const MovieIndex movie = state.currentMovieIndex;
-    const bool isLinked = state.playList.GetLockedEntry(movie)->shotgunVersionId > 0;
+    const bool isLinked =
+        state.playList.GetLockedEntry(movie)->shotgunVersionId > 0 &&
+        ShotgunSession::GetInstance().IsOnSite(state.playList.GetLockedEntry(movie)->shotgunSource);
     const bool canLink = state.playList.IsMovieIndexValid(movie) &&
                          !state.playList.GetEntry(movie).IsRefFile() && place.mode == Mode::VersionDetails &&
                          !media.IsVersionInSession(place.versionId);

@@ -67,6 +67,7 @@ ShotgunViewer& ShotgunWindows::GetViewer()
 
 void ShotgunWindows::OnPlaylistChanged()
 {
+    media.AddPendingVersionsToSession();
     if (viewer && viewer->IsShown())
         viewer->OnSessionChanged();
     TellFailure();
@@ -247,7 +248,8 @@ bool ShotgunWindows::CanViewCurrentMovie() const
 {
     const SessionState& state = *controller.GetState();
     const LockedEntry item = state.playList.GetLockedEntry(state.currentMovieIndex);
-    return IsLoggedIn() && item->shotgunVersionId > 0 && !item->IsRefFile();
+    return item->shotgunVersionId > 0 && !item->IsRefFile() && IsLoggedIn() &&
+           ShotgunSession::GetInstance().IsOnSite(item->shotgunSource);
 }
 
 void ShotgunWindows::ViewCurrentMovie()
@@ -381,5 +383,8 @@ void ShotgunWindows::ForgetSession()
 {
     media.Cancel();
     pendingOperations.clear();
+    failure.clear();
     hasAskedForLogin = false;
+    if (publish)
+        publish->ForgetSession();
 }

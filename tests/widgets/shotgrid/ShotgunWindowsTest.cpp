@@ -68,6 +68,7 @@ protected:
         preferences->ShotgunUrl = server["url"] + "/";
         preferences->ShotgunUsername = "ida";
         preferences.credentials.passwords.Set(server["url"], "ida", "red");
+        session.controller->GetServices().trackers = {&windows};
         session.controller->FinaliseSessionSetup("offline@rooms");
         state.phase = SessionPhase::Local;
         ShowWindow(frame);
@@ -143,7 +144,7 @@ TEST_F(ShotGrid, ALoginWithACodeAndNobodyElsesPassword)
 
     Field(window, 10348).SetValue(L"http://localhost");
     ClickAndConfirm(window, "Login", "Protocol error");
-    Field(window, 10348).SetValue(ToWx(server["url"]));
+    Field(window, 10348).SetValue(ToWx(server["url"] + "/ ")); // as it comes when more is copied
     Click(FindButton(window, "Login"));
     WaitForText(window, "Authentication error...");
     Field(window, 10350).SetValue(L"green");
@@ -253,7 +254,7 @@ TEST_F(ShotGrid, NotesAreAddressedAndPublishedAndFailedOnesStay)
     AddItem(2);
     AddItem(3);
     const MovieIndex removed = AddItem(4);
-    AddItem(5, "https://elsewhere.example.org");
+    const MovieIndex elsewhere = AddItem(5, "https://elsewhere.example.org");
     windows.PublishNotes();
     state.playList.RemoveMovies({removed});
     ClickAndConfirm(Front("ShotGrid Viewer"), "Login", "cross domain error");
@@ -291,6 +292,10 @@ TEST_F(ShotGrid, NotesAreAddressedAndPublishedAndFailedOnesStay)
     EXPECT_THAT(server.Ask("find Note addressings_to content=Darker"),
                 testing::ContainsRegex("Ida Berg.*Lighting"));
     EXPECT_THAT(server.Ask("find Version sg_status_list id=3"), HasSubstr("wip"));
+    for (const MovieIndex movie : {state.playList.GetFirstMovieIndex(), elsewhere}) {
+        session.controller->GetOperations().SelectMovie(movie);
+        EXPECT_EQ(windows.CanViewCurrentMovie(), movie != elsewhere) << "its number is another Version's here";
+    }
 }
 
 TEST_F(ShotGrid, WhatWasTypedIntoTheEditorIsPublishedWithoutSaveToo)
@@ -392,11 +397,63 @@ TEST_F(ShotGrid, AnExpiredLoginIsAskedForAnewAndTheNotesStayAsTheyWereEdited)
     Click(FindButton(window, "Publish"));
     WaitFor([&] { return browser->IsShown() && !session.view.box.IsShowing(); });
     EXPECT_THAT(GetShownTexts(*browser), HasSubstr("You need to login"));
+    browser->Close(); // to look for the password
+    windows.PublishNotes();
     Click(FindButton(*browser, "Login"));
     WaitFor([&] { return window.IsShown() && !browser->IsShown(); });
     waitForVersion();
     ClickAndConfirm(window, "Publish", "All notes have been successfully published");
     EXPECT_THAT(server.Ask("find Note content"), HasSubstr("Darker"));
+}
+
+TEST_F(ShotGrid, AfterAnInterruptedWaitThePreviewShowsWhatIsLeftToPublish)
+{
+    AddItem(2);
+    AddItem(3);
+    StoredItem(state.playList, state.playList.GetPlayList()[1]).shotgunPlayListId = 1;
+    LogIn().Close();
+    windows.PublishNotes();
+    wxTopLevelWindow& window = Front("ShotGrid Preview and Publish");
+    WaitFor([&] { return FindButton(window, "Publish").IsEnabled(); });
+    auto& grid = Find<PublishNoteGrid>(window);
+    server.Ask("fault hold create.*Playlist");
+    wxTimer timer;
+    timer.Bind(wxEVT_TIMER, [&](wxTimerEvent&) {
+        if (server.Ask("open") == "1" && server.Ask("count '\"create\"'") == "2")
+            session.view.box.Close(); // as a lost connection does it
+    });
+    timer.Start(50);
+    Click(FindButton(window, "Publish"));
+    timer.Stop();
+    WaitFor([&] { return grid.GetRowCount() == 1; });
+    EXPECT_FALSE(grid.IsEnabled());
+    const AnswerDialog end("All notes have been successfully published", "OK");
+    server.Ask("heal");
+    WaitFor([&] { return end.IsDone(); });
+}
+
+TEST_F(ShotGrid, AnotherSessionTakesOverNeitherEditsNorAComparison)
+{
+    const MovieIndex movie = AddItem(2);
+    LogIn();
+    windows.PublishNotes();
+    wxTopLevelWindow& window = Front("ShotGrid Preview and Publish");
+    ClickRegion(Find<PublishNoteGrid>(window), 0, PublishNoteGrid::OtherButton, 0);
+    Find<wxTextCtrl>(Front("ShotGrid Edit Note")).SetValue(L"Secret");
+    windows.ChooseForCompare(movie);
+    Open({"Moth", "Versions"});
+    const int row = WaitForRow("sh010_comp");
+    EXPECT_EQ(List().GetRows().at(row).addLabel, "Add and Compare");
+
+    session.controller->GetOperations().ForgetAwaitedItems();
+    state.playList.Clear();
+    windows.OnPlaylistChanged();
+    EXPECT_EQ(List().GetRows().at(row).addLabel, "Add to Session");
+    state.nextMovieIndex = movie;
+    ASSERT_EQ(AddItem(2), movie);
+    windows.PublishNotes();
+    ClickRegion(Find<PublishNoteGrid>(window), 0, PublishNoteGrid::OtherButton, 0);
+    EXPECT_EQ(FromWx(Find<wxTextCtrl>(Front("ShotGrid Edit Note")).GetValue()), "Brighter\n\n");
 }
 
 TEST_F(ShotGrid, ANewVersionBelongsToTheItemThatItWasMadeFor)
