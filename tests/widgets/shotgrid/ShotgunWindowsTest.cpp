@@ -294,7 +294,8 @@ TEST_F(ShotGrid, NotesAreAddressedAndPublishedAndFailedOnesStay)
     EXPECT_THAT(server.Ask("find Version sg_status_list id=3"), HasSubstr("wip"));
     for (const MovieIndex movie : {state.playList.GetFirstMovieIndex(), elsewhere}) {
         session.controller->GetOperations().SelectMovie(movie);
-        EXPECT_EQ(windows.CanViewCurrentMovie(), movie != elsewhere) << "its number is another Version's here";
+        EXPECT_EQ(windows.CanViewCurrentMovie(), movie != elsewhere)
+            << "its number is another Version's here";
     }
 }
 
