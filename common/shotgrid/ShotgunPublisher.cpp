@@ -114,13 +114,15 @@ void FollowTarget(ShotgunExportNote& note, const ShotgunNote& now)
             note.attachments.push_back(attachment);
 }
 
-/// Colleagues publish the notes of the same session, with the same texts. Who uses a script's key has no
-/// name.
-bool IsOwnNote(const JSONValue& note)
+/// Colleagues publish the notes of the same session, with the same texts. A script has no login, and not
+/// everybody may see those of others: then the texts alone have to tell.
+bool MayBeOwnNote(const JSONValue& note)
 {
     const std::string user = FoldCase(ShotgunSession::GetInstance().userLogin);
-    return user == FoldCase(MemberText(note, "created_by.HumanUser.login")) ||
-           (!user.empty() && user == FoldCase(MemberText(note, "created_by.HumanUser.email")));
+    const std::string author = FoldCase(MemberText(note, "created_by.HumanUser.login"));
+    return author.empty() ||
+           (!user.empty() &&
+            (user == author || user == FoldCase(MemberText(note, "created_by.HumanUser.email"))));
 }
 
 ShotgunFindRequest FindNotes(int versionId)
@@ -253,7 +255,7 @@ void ShotgunPublisher::LookForCreatedNote(const Job& job)
         for (const JSONValue& note : reply.GetEntities())
             if (ReadId(note) == createdId ||
                 (progress.unconfirmedContent && ReadId(note) > progress.newestOlderNoteId &&
-                 IsOwnNote(note) && ReadText(note, "subject") == job->note.subject &&
+                 MayBeOwnNote(note) && ReadText(note, "subject") == job->note.subject &&
                  TrimWhiteSpace(ReadText(note, "content")) == TrimWhiteSpace(*progress.unconfirmedContent)))
                 progress.createdNoteId = std::max(progress.createdNoteId, ReadId(note));
         progress.unconfirmedContent.reset();

@@ -46,6 +46,7 @@ public:
     std::function<void()> onChanged = [] {}; ///< a Version has joined, or will not after all
     /// Something that the user asked for could not be added.
     std::function<void()> onNotAdded = [] {};
+    std::function<void()> onNotFetched = [] {}; ///< the site has not given the media of an item
 
     // -- Items that are in the session (ShotgunSessionRefresh.cpp)
 

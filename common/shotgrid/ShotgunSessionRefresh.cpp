@@ -157,6 +157,8 @@ void ShotgunSessionMedia::RefreshVersionMedia(const MovieListEntry& item, Renewa
             // In another session the number may belong to another item.
             OrderedMovieList& playList = controller.GetState()->playList;
             const bool isStillThere = playList.GetLockedEntry(movie)->shotgunVersionId == id;
+            if (isStillThere && renewal == Renewal::Private && (!media || media->location.empty()))
+                onNotFetched();
             if (!isStillThere || !media)
                 return;
             const MovieListEntry current = playList.GetEntry(movie);

@@ -34,12 +34,14 @@ ShotgunWindows::ShotgunWindows(wxWindow* parent, SessionController& controller)
     : parent(parent), controller(controller), media(controller)
 {
     media.onChanged = [this] { OnPlaylistChanged(); };
-    media.onNotAdded = [this] {
-        failure = "Some media could not be added from ShotGrid";
+    const auto tell = [this](const char* text) {
+        failure = text;
         if (viewer && viewer->IsShown())
-            viewer->ShowStatus(failure.c_str());
+            viewer->ShowStatus(text);
         TellFailure();
     };
+    media.onNotAdded = [=] { tell("Some media could not be added from ShotGrid"); };
+    media.onNotFetched = [=] { tell("Some media could not be fetched from ShotGrid"); };
     site.onChanged = [this] {
         if (viewer && viewer->IsShown())
             viewer->RefreshPanels();

@@ -173,6 +173,20 @@ TEST_F(ShotgunAdding, AVersionThatTheSessionHasIsComparedAtOnce)
     EXPECT_FALSE(media.IsAdding());
 }
 
+TEST_F(ShotgunAdding, MediaThatTheSiteDoesNotGiveIsMissedAloud)
+{
+    Add(1);
+    session.streams.at(0)->Cancel();
+    int missed = 0;
+    media.onNotFetched = [&] { ++missed; };
+    server.Ask("fault html read times=1");
+    media.RefreshMovieUrl(Item().movieIndex);
+    ASSERT_TRUE(Until([&] { return missed == 1; }));
+    media.RefreshMovieUrl(Item().movieIndex);
+    ASSERT_TRUE(Until([&] { return session.streams.size() == 2; }));
+    EXPECT_EQ(missed, 1);
+}
+
 TEST_F(ShotgunAdding, ADownloadThatWaitsGetsTheRenewedAddress)
 {
     Add(1);
