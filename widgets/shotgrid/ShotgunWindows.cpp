@@ -134,7 +134,10 @@ void ShotgunWindows::OnTokenExpired()
     const ShotgunSession& session = ShotgunSession::GetInstance();
     const bool isDesktopAppToken = session.isDesktopAppToken;
     const bool wasBrowsing = viewer && viewer->IsShown(), wasPublishing = publish && publish->IsShown();
+    const bool wasAdding = media.IsAdding();
     Logout();
+    if (wasAdding)
+        media.onNotAdded();
     if (FrameViewer::instance)
         FrameViewer::instance->Hide();
     RunLater([=, this, host = session.host] {

@@ -56,6 +56,12 @@ void ClickAndConfirm(wxWindow& window, const char* button, const char* message,
     WaitFor([&] { return box.IsDone(); }, caller);
 }
 
+struct ViewWithStatus : ViewWithBusyBox {
+    void SetStatusMessage(const std::string& text, int, int, int) override { status = text; }
+
+    std::string status;
+};
+
 class ShotGrid : public testing::Test
 {
 protected:
@@ -123,7 +129,7 @@ protected:
     TestHome home;
     Peer server{{"shotgrid-server"}};
     Preferences& preferences = Preferences::GetInstance();
-    HeadlessSession<RecordingCommunication, ViewWithBusyBox> session{"offline@rooms"};
+    HeadlessSession<RecordingCommunication, ViewWithStatus> session{"offline@rooms"};
     SessionState& state = *session.controller->GetState();
     wxFrame frame{nullptr, wxID_ANY, L"Session"};
     ShotgunWindows windows{&frame, *session.controller};
@@ -378,6 +384,15 @@ TEST_F(ShotGrid, AnExpiredDesktopTokenEndsAPublishWithOneMessageAndKeepsTheNotes
     WaitFor([&] { return FindButton(window, "Publish").IsEnabled(); });
     ClickAndConfirm(window, "Publish", "All notes have been successfully published");
     EXPECT_THAT(server.Ask("find Note content"), HasSubstr("Darker"));
+}
+
+TEST_F(ShotGrid, WhatAnExpiredLoginHasKeptAwayIsMissedAloud)
+{
+    LogIn().Close();
+    server.Ask("expire");
+    windows.Open("Version", {"7", "8"});
+    WaitFor([&] { return browser->IsShown(); });
+    EXPECT_THAT(session.view.status, HasSubstr("could not be added"));
 }
 
 TEST_F(ShotGrid, AnExpiredLoginIsAskedForAnewAndTheNotesStayAsTheyWereEdited)
