@@ -191,6 +191,8 @@ void ShotgunViewer::AddToSession(int id)
     const bool wantsEncryption = Preferences::GetInstance()->ShotgunEncryptAtRest;
     WarnOfflineEncryption(this, *controller.GetState(), wantsEncryption);
     status.clear();
+    if (from.mode != Mode::Playlists && compareTarget == MovieIndex_Invalid && media.IsVersionInSession(id))
+        status = "The session has this version already";
     if (from.mode == Mode::Playlists)
         media.AddPlaylistToSession(from.listing.projectId, id, playlistName);
     else

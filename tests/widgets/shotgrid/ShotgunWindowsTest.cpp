@@ -216,6 +216,8 @@ TEST_F(ShotGrid, ButtonsInRowsAddAndPicturesOfNotesOpen)
     Open({"Everything"});
     ClickRegion(List(), WaitForRow("sh200_anim"), BrowserListGrid::Add);
     WaitFor([&] { return state.playList.ContainsShotgunVersion(40); });
+    ClickRegion(List(), WaitForRow("sh200_anim"), BrowserListGrid::Add);
+    WaitForText(window, "The session has this version already");
     Open({"sh010_comp"});
     ClickRegion(Find<NoteThreadGrid>(window), 2, 0, 1);
     WaitForWindow("ShotGrid Frame Viewer");
