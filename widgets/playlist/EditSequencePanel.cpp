@@ -18,6 +18,7 @@
 #include <wx/stattext.h>
 #include <wx/textctrl.h>
 
+#include <algorithm>
 #include <utility>
 
 void TellThatMembersAreMissing(wxWindow* parent)
@@ -137,7 +138,8 @@ void EditSequencePanel::OnAdd()
     picker = nullptr;
     if (isConfirmed)
         for (const std::string& member : dialog.GetChosenMembers())
-            members.push_back(member);
+            if (std::ranges::count(members, member) == 0) // somebody else may have added it meanwhile
+                members.push_back(member);
     RefreshList();
 }
 

@@ -11,6 +11,7 @@
 #include "common/operations/StatusTextOperations.h"
 #include "common/operations/Transfers.h"
 #include "common/session/SessionState.h"
+#include "common/transfer/IDataStream.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/movie/MovieWindowDisplay.h"
@@ -43,8 +44,9 @@ static bool ConfirmGoingOffline(SessionFrame& frame)
     if (state.playList.ContainsEncryptedMedia())
         question +=
             "\n\nThe encrypted files in this session will become unavailable 30 minutes after the export.";
-    if (!frame.GetSessionController()->GetTransfers().GetDataStreams(true).empty())
-        question += "\n\nThe media that is being uploaded or downloaded is broken off.";
+    if (std::ranges::any_of(frame.GetSessionController()->GetTransfers().GetDataStreams(true),
+                            [](const std::shared_ptr<IDataStream>& stream) { return stream->IsSend(); }))
+        question += "\n\nThe other participants will not get the media that is still being uploaded.";
     return QuorvaneQuestionBox(question + "\n\nDo you want to continue?", "Exporting movies.", &frame, "Yes",
                                "No")
                .answer == QuorvaneQuestionBox::First;

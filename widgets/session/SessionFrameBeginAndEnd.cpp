@@ -140,7 +140,9 @@ bool SessionFrame::AskToSaveSession()
         const int answer = AskWhetherToSave(*this);
         if (answer == UnsavedSessionDialog::DontSave)
             return true;
-        if (answer != UnsavedSessionDialog::Save || !SaveSession(*this))
+        // When they have emptied it meanwhile, the file keeps what was saved before.
+        if (answer != UnsavedSessionDialog::Save || !StateOf(Command_SaveSession).enabled ||
+            !SaveSession(*this))
             return false;
     }
     return true;

@@ -770,6 +770,26 @@ TEST_F(Playlist, TheEditorFollowsWhoeverElseEditsItsSequence)
     EXPECT_EQ(Item(6).fileName, NameSequence("cut", {1, 2}));
 }
 
+TEST_F(Playlist, AClipThatTwoPeopleAddToASequenceAtTheSameTimeIsThereOnce)
+{
+    Add(NameSequence("cut", {0, 1}));
+    Open();
+    Select(*grid, {6});
+    Choose({"Sequence", "Edit Sequence"});
+    MovieGrid& list = WaitForList("Edit Sequence");
+    const InDialog pick([&](wxDialog& dialog) {
+        auto& clips = Find<MovieGrid>(dialog);
+        communication.Say("ben", "MOVIE_RELOCATE;6;" + NameSequence("cut", {0, 1, 2}));
+        WaitFor([&] { return list.GetRowCount() == 3; });
+        Select(clips, {0, 1});
+        Click(FindButton(dialog, "Apply"));
+    });
+    Click(FindButton(*list.GetParent(), "+"));
+    WaitFor([&] { return pick.IsDone(); });
+    Click(FindButton(*list.GetParent(), "Apply"));
+    EXPECT_EQ(Item(6).fileName, NameSequence("cut", {0, 1, 2, 3}));
+}
+
 TEST_F(Playlist, TheEditorAndItsPickerEndWithTheirSequence)
 {
     Add(NameSequence("cut", {0, 1}));

@@ -273,21 +273,24 @@ TEST_F(Export, WhoGivesUpLookingForOneMissingFilmIsNotAskedForTheNext)
     frame->RunCommand(Command_ExportAnnotatedMovies);
 }
 
-TEST_F(Export, WhoLeavesTheSessionForItIsToldOfRunningTransfers)
+/// Transfers go on off line, but nobody else hears of them.
+TEST_F(Export, WhoLeavesTheSessionForItIsToldWhatTheOthersWillNotGet)
 {
     AddBars(0, "64x48", 1);
-    const auto upload = std::make_shared<PretendedTransfer>(std::make_shared<FTPAccount>(), true);
-    upload->AddFile("film.mov");
-    upload->Start();
-    StoredItem(State().playList, 0).transferStream = upload;
-    std::string texts;
-    const InDialog question([&](wxDialog& box) {
-        texts = GetShownTexts(box);
-        box.EndModal(wxID_CANCEL);
-    });
-    frame->RunCommand(Command_ExportCurrentMovie);
-    EXPECT_THAT(texts, HasSubstr("being uploaded"));
-    EXPECT_TRUE(State().IsInRoom());
+    for (const bool isUpload : {true, false}) {
+        const auto transfer = std::make_shared<PretendedTransfer>(std::make_shared<FTPAccount>(), isUpload);
+        transfer->AddFile("film.mov");
+        transfer->Start();
+        StoredItem(State().playList, 0).transferStream = transfer;
+        std::string texts;
+        const InDialog question([&](wxDialog& box) {
+            texts = GetShownTexts(box);
+            box.EndModal(wxID_CANCEL);
+        });
+        frame->RunCommand(Command_ExportCurrentMovie);
+        EXPECT_EQ(texts.find("being uploaded") != std::string::npos, isUpload);
+        EXPECT_TRUE(State().IsInRoom());
+    }
 }
 
 TEST_F(Export, NobodyLeavesTheSessionForAFilmThatIsGoneByThen)

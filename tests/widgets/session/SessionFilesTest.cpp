@@ -124,6 +124,22 @@ TEST_F(SessionFiles, WhoLeavesIsAskedAgainAboutWhatHasComeSinceTheSave)
     EXPECT_THAT(ReadWholeFile(Path("review.qvj")).value_or(""), testing::HasSubstr("newer"));
 }
 
+TEST_F(SessionFiles, AreNotReplacedByASessionThatOthersHaveEmptiedBesideTheQuestion)
+{
+    const std::string path = Path("review.qvj");
+    ASSERT_TRUE(controller->GetOperations().SaveSession(path));
+    const std::optional<std::string> saved = ReadWholeFile(path);
+    State().sessionFilePath = path;
+    State().SetUserData("new");
+    const InDialog unsaved([&](wxDialog& question) {
+        State().SetUserData("");
+        controller->GetOperations().RemoveMovies({0});
+        Click(FindButton(question, "Save"));
+    });
+    EXPECT_FALSE(frame->AskToSaveSession());
+    EXPECT_EQ(ReadWholeFile(path), saved);
+}
+
 TEST_F(SessionFiles, AreNotOpenedWhenTheRightHasGoneWhileOneWasChosen)
 {
     const std::string path = Path("review.qvj");
