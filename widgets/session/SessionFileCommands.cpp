@@ -123,6 +123,7 @@ bool ChooseSessionFile(SessionFrame& frame)
 
 bool SessionFrame::OpenSessionFile(const std::string& path)
 {
+    GetSessionController()->GetOperations().FinishOpening(); // until then the session may seem empty
     const bool wasEmpty = !HasItemsOrNote(*GetSessionState());
     const SessionFileResult result = GetSessionController()->GetOperations().OpenSessionFile(path);
     if (IsReadWhole(result) && wasEmpty) // else saving would put the whole session into the file

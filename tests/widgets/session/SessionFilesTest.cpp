@@ -13,6 +13,7 @@
 #include <filesystem>
 #include <future>
 #include <stdexcept>
+#include <thread>
 
 namespace
 {
@@ -61,6 +62,21 @@ TEST_F(SessionFiles, OnlyTheFirstThatIsOpenedIsTheSessionsOwn)
     EXPECT_TRUE(frame->OpenSessionFile(two));
     EXPECT_EQ(State().sessionFilePath, one) << "saving would put both into the second file";
     EXPECT_EQ(State().subject, "one");
+}
+
+/// While the films of the first are read from a slow disk, the session has no items yet.
+TEST_F(SessionFiles, ASecondOneIsNotTheSessionsOwnWhileTheFirstIsBeingOpened)
+{
+    const std::string one = Path("one.qvj"), two = Path("two.qvj");
+    for (const std::string& path : {one, two})
+        ASSERT_TRUE(controller->GetOperations().SaveSession(path));
+    controller->GetOperations().RemoveMovies({0});
+    controller->GetServices().readsInBackground = true;
+    probe.onProbe = [] { std::this_thread::sleep_for(std::chrono::milliseconds(300)); };
+    EXPECT_TRUE(frame->OpenSessionFile(one));
+    ASSERT_EQ(State().playList.GetPlayListSize(), 0);
+    EXPECT_TRUE(frame->OpenSessionFile(two));
+    EXPECT_EQ(State().sessionFilePath, one);
 }
 
 TEST_F(SessionFiles, ADamagedOneIsNotTheSessionsOwn)
