@@ -89,14 +89,31 @@ void EditSequencePanel::OnSessionChange(SessionChange change)
     list->RequestRefresh();
     if (!IsSequenceThere()) // the message must not hold up the session's own work
         CallAfter(&EditSequencePanel::CheckSequenceStillExists);
-    else if (GetEditedFileName() == loadedFileName &&
-             frame.GetSessionState()->playList.GetEntry(sequence).fileName != loadedFileName)
-        Load(sequence); // somebody else has edited it: "Apply" must not undo that
+    else if (frame.GetSessionState()->playList.GetLockedEntry(sequence)->fileName != loadedFileName)
+        TakeOverChanges();
 }
 
-std::string EditSequencePanel::GetEditedFileName() const
+/// Somebody else has edited the sequence: "Apply" must not undo that. What has been edited here stays.
+void EditSequencePanel::TakeOverChanges()
 {
-    return MakeSequenceFileName(FromWx(name->GetValue()), members);
+    const std::vector<std::string> before = GetSequenceMembers(loadedFileName), edited = members;
+    const wxString typed = name->GetValue();
+    const bool isRenamed = typed != ToWx(loadedFileName.substr(0, loadedFileName.find(".ref")));
+    Load(sequence);
+    const auto has = [](const std::vector<std::string>& list, const std::string& member) {
+        return std::ranges::count(list, member) > 0;
+    };
+    if (members == before) {
+        members = edited; // in their order, too
+    } else {
+        std::erase_if(members, [&](const auto& each) { return has(before, each) && !has(edited, each); });
+        for (const std::string& each : edited)
+            if (!has(before, each) && !has(members, each))
+                members.push_back(each);
+    }
+    if (isRenamed)
+        name->ChangeValue(typed);
+    RefreshList();
 }
 
 bool EditSequencePanel::IsSequenceThere() const
@@ -173,7 +190,7 @@ void EditSequencePanel::OnApply()
         return;
     }
     Hide();
-    const std::string fileName = GetEditedFileName();
+    const std::string fileName = MakeSequenceFileName(FromWx(name->GetValue()), members);
     if (!IsSequenceThere() || fileName == loadedFileName)
         return;
     frame.GetSessionController()->GetOperations().SetSequenceName(sequence, fileName);

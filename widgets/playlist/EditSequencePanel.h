@@ -26,7 +26,7 @@ private:
     void OnSessionChange(SessionChange change) override;
     void HidePanel() override { Hide(); }
     bool IsSequenceThere() const;
-    std::string GetEditedFileName() const;
+    void TakeOverChanges();
     void CheckSequenceStillExists();
 
     void RefreshList();

@@ -755,19 +755,23 @@ TEST_F(Playlist, ASequenceIsEditedAndChangesWithApply)
     EXPECT_EQ(Item(6).inFrame, -1);
 }
 
-TEST_F(Playlist, TheEditorFollowsWhoeverElseEditsItsSequence)
+TEST_F(Playlist, TwoPeopleMayEditASequenceAtTheSameTime)
 {
     Add(NameSequence("cut", {0, 1}));
     Open();
     Select(*grid, {6});
     Choose({"Sequence", "Edit Sequence"});
     MovieGrid& list = WaitForList("Edit Sequence");
-    communication.Say("ben", "MOVIE_RELOCATE;6;" + NameSequence("cut", {0, 1, 2}));
-    WaitFor([&] { return list.GetRowCount() == 3; });
+    const auto say = [&](const std::string& fileName, int rows) {
+        communication.Say("ben", "MOVIE_RELOCATE;6;" + fileName);
+        WaitFor([&] { return list.GetRowCount() == rows; });
+    };
+    say(NameSequence("cut", {0, 1, 2}), 3);
     ClickCell(list, 0, 1);
     Click(FindButton(*list.GetParent(), "-"));
+    say(NameSequence("reel", {0, 1, 2, 3}), 3);
     Click(FindButton(*list.GetParent(), "Apply"));
-    EXPECT_EQ(Item(6).fileName, NameSequence("cut", {1, 2}));
+    EXPECT_EQ(Item(6).fileName, NameSequence("reel", {1, 2, 3}));
 }
 
 TEST_F(Playlist, AClipThatTwoPeopleAddToASequenceAtTheSameTimeIsThereOnce)
