@@ -15,6 +15,7 @@
 #include <wx/sizer.h>
 #include <wx/slider.h>
 #include <wx/stattext.h>
+#include <wx/utils.h>
 
 #include <algorithm>
 #include <array>
@@ -166,6 +167,8 @@ void MovieInspector::OnSessionChange(SessionChange change)
 
 void MovieInspector::UpdateMovieInfo()
 {
+    if (draggedMovie && !wxGetMouseState().LeftIsDown())
+        return SendTargetRate(); // a box that has opened meanwhile has taken the release
     const bool hasItem = frame.HasCurrentMovie();
     const MovieListEntry item = hasItem ? GetKnownEntry(*frame.GetSessionState()) : MovieListEntry();
     const Facts values = hasItem ? Describe(frame, item) : Facts();

@@ -180,3 +180,25 @@ TEST_F(SessionWindow, ADraggedTargetRateIsForItsItemAlone)
     EXPECT_THAT(TakeLines(), IsEmpty());
     EXPECT_EQ(GetValue(inspector, "Target rate:"), GetValue(inspector, "Frame rate:"));
 }
+
+/// A box that opens beside it takes the mouse's release.
+TEST_F(SessionWindow, ATargetRateCanBeDraggedAgainAfterALostRelease)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    AddFilm(1, Demo("test_video_2.mov"));
+    frame->RunCommand(Command_ShowInspector);
+    auto& slider = Find<wxSlider>(WaitForWindow("Inspector"));
+    const auto drag = [&](wxEventType step, int value) {
+        slider.SetValue(value);
+        wxScrollEvent event(step, slider.GetId(), value);
+        slider.ProcessWindowEvent(event);
+    };
+    drag(wxEVT_SCROLL_THUMBTRACK, 20);
+    communication.Say("host", "CHANGE_MOVIE;1;0");
+    frame->UpdateUserInterface();
+    EXPECT_EQ(slider.GetValue(), 10);
+    TakeLines();
+    drag(wxEVT_SCROLL_THUMBTRACK, 5);
+    drag(wxEVT_SCROLL_CHANGED, 5);
+    EXPECT_THAT(TakeLines(), ElementsAre(StartsWith("PLAYBACK_RATE_MOVIE;1;0.5")));
+}
