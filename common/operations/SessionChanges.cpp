@@ -198,7 +198,9 @@ void Change360Settings(SessionController& controller, bool on, int fieldOfView)
     state.view->fieldOfView360 = fieldOfView;
     if (on)
         state.view->stereoEnabled = false; // never both
-    if (isSwitched && state.playList.IsMovieIndexValid(state.currentMovieIndex))
+    if (isSwitched && state.playList.HasLinkedMovie(state.currentMovieIndex))
+        controller.GetOperations().ReloadCurrentMovie(); // a compared item is only shown on flat ground
+    else if (isSwitched && state.playList.IsMovieIndexValid(state.currentMovieIndex))
         controller.GetOperations().DeleteMovieTextures();
     controller.GetView().OnSessionChange(SessionChange::Stereo);
     controller.GetView().OnSessionChange(SessionChange::View);

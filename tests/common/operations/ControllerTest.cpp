@@ -91,6 +91,11 @@ TEST_F(Controller, ViewsIn360DegreesOrInStereo)
     EXPECT_FALSE(view.Was("DeleteMovieTextures"));
     Say("360_CAMERA_SETTINGS;0;0;0;80");
     EXPECT_TRUE(view.Was("DeleteMovieTextures"));
+    EXPECT_FALSE(view.Was("ReloadCurrentMovie"));
+    AddItems(2);
+    LinkItems(state.playList, 0, 1);
+    Say("360_CAMERA_SETTINGS;1;0;0;80");
+    EXPECT_TRUE(view.Was("ReloadCurrentMovie")) << "without the compared picture";
     Say("STEREO_DISPLAY_SETTINGS_V16;0.25;0.75;2");
     Say("COMPARE_MODE;1;0.250");
     Say("GHOSTING_MODE;1;3;4");
