@@ -61,6 +61,8 @@ void MediaHolder::OpenBoth(const MediaRequest& request, MovieListEntry& entry, b
         return;
     if (!request.secondPath.empty() && request.secondEntry)
         secondary = open(request.secondPath, *request.secondEntry, true);
+    if (secondary && !secondary->IsOpen())
+        secondary.reset(); // nothing is compared
     screen.RequestRedraw();
 }
 

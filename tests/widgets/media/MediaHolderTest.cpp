@@ -170,6 +170,7 @@ TEST_F(Holder, WhatCannotBeOpened)
     EXPECT_FALSE(holder.GetMedia(1));
     holder.Open({.path = first, .secondPath = home / "broken.png", .secondEntry = &other}, entry);
     EXPECT_TRUE(holder.IsOpen()); // the first picture is not the worse for it
+    EXPECT_FALSE(holder.GetMedia(1)) << "it would be drawn on, unseen";
     entry.mediaKind = static_cast<MediaKind>(99);
     holder.Open({.path = first}, entry);
     EXPECT_FALSE(holder.GetMedia(0));
