@@ -77,7 +77,7 @@ public:
     std::vector<ColourRange> GetColourRanges() const;
 
     /// The whole picture, without the controls over it, as it would fill a view of this size. Empty without
-    /// media or framebuffer objects.
+    /// media or framebuffer objects, and until the colours are read.
     Bitmap RenderToBitmap(PixelSize size);
     /// The same with only one of two compared items. Empty, too, until the frame that was asked for is there.
     Bitmap RenderEyeToBitmap(int eye, PixelSize size);

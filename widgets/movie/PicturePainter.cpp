@@ -419,7 +419,7 @@ Bitmap PicturePainter::PaintBitmap(const RenderScene& scene, PixelSize size, Dis
         saved.ghostsBefore = saved.ghostsAfter = 0;
     Paint(saved, size, false, drawings);
     ownTarget.UnbindTarget();
-    return ownTarget.ReadTarget(0);
+    return shader.TakeAwaited() ? Bitmap() : ownTarget.ReadTarget(0);
 }
 
 void PicturePainter::PaintForVideo(const RenderScene& scene, VideoOutput& output, DisplayStore* drawings)

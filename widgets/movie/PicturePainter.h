@@ -38,7 +38,8 @@ public:
     void Paint(const RenderScene& scene, PixelSize window, bool onScreen, DisplayStore* drawings);
     bool ShowsDrawings(const RenderScene& scene) const;
     static void PaintNothing(PixelSize window); ///< a black view
-    /// The same as a picture of its own, without the controls. Empty when GL has no framebuffer objects.
+    /// The same as a picture of its own, without the controls. Empty when GL has no framebuffer objects, and
+    /// until the colours are read.
     Bitmap PaintBitmap(const RenderScene& scene, PixelSize size, DisplayStore* drawings);
     void PaintForVideo(const RenderScene& scene, VideoOutput& output, DisplayStore* drawings);
 

@@ -26,10 +26,15 @@
 #include "tests/support/StoredItem.h"
 #include "tests/widgets/media/ImageFixtures.h"
 
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
 #include <atomic>
 #include <cmath>
 #include <cstdlib>
 #include <ctime>
+#include <filesystem>
 #include <fstream>
 #include <latch>
 #include <thread>
@@ -576,6 +581,25 @@ TEST_F(MovieWindowTest, PicturesForFilesAndNotes)
     EXPECT_EQ(colour.rgbGreen, 0);
     FreeImage_GetPixelColor(picture.get(), 10, 60, &colour);
     EXPECT_EQ(colour.rgbRed, 0);
+}
+
+TEST_F(MovieWindowTest, APictureForAFileIsNotTakenBeforeItsColoursAreRead)
+{
+    std::filesystem::copy(SOURCE_FOLDER "/tests/common/colour/ocio", home / "ocio");
+    const std::string table = home / "ocio/cube.cube"; // who reads it now waits for somebody to write
+    std::filesystem::remove(table);
+    ASSERT_EQ(mkfifo(table.c_str(), 0600), 0);
+    GetOcioConfiguration().LoadConfig(home / "ocio/config.ocio");
+    GetOcioConfiguration().SetView("File");
+    Add(0, SaveFields("white.png", 1, 1, {white})).ocioColourSpace = "linear";
+    Show(100, 100);
+    Open();
+    EXPECT_FALSE(window->RenderToBitmap({10, 10}));
+    EXPECT_FALSE(window->RenderEyeToBitmap(0, {10, 10}));
+    EXPECT_TRUE(WaitFor([&] {
+        close(open(table.c_str(), O_RDWR));
+        return window->RenderToBitmap({10, 10}) && window->RenderEyeToBitmap(0, {10, 10});
+    }));
 }
 
 TEST_F(MovieWindowTest, ANoteIsAsLargeInALargePictureAsOnTheScreen)
