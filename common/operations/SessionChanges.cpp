@@ -231,11 +231,12 @@ void ShowArrivedFile(SessionController& controller, MovieIndex movie)
     const std::string path = playList.GetLockedEntry(movie)->fullPathFileName;
     if (!playList.IsMovieIndexValid(current) || path.empty()) // it could not be opened, and has lost it again
         return;
+    bool isAwaited = movie == current;
     if (controller.GetMedia().IsCurrentMovieRefFile()) {
         const std::vector<std::string> members = GetSequenceMembers(playList.GetEntry(current).fileName);
-        if (std::ranges::count(members, playList.GetEntry(movie).sequenceCrc) > 0)
-            OpenAwaitedMovie(controller);
-    } else if (movie == current) {
+        isAwaited = std::ranges::count(members, playList.GetEntry(movie).sequenceCrc) > 0;
+    }
+    if (isAwaited) {
         OpenAwaitedMovie(controller);
     } else if (movie == playList.GetLinkedEntry(current)->movieIndex &&
                !controller.GetView().HasSecondaryMedia()) {

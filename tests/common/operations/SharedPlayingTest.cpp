@@ -97,6 +97,21 @@ TEST_F(SharedPlaying, AFilmThatArrivesPlaysWhereTheOthersAreWhoeverBringsIt)
     }
 }
 
+TEST_F(SharedPlaying, AComparedFilmThatArrivesIsShownBesideAFilmAndASequence)
+{
+    for (const char* name : {"cut.refA1.ref", "one.mov"}) {
+        SCOPED_TRACE(name);
+        Item(0).fileName = name;
+        LinkItems(state.playList, 0, 1);
+        view.calls.clear();
+        controller.GetLocator().GiveFile(1, home / "film");
+        RunQueue();
+        EXPECT_TRUE(view.Was("ReloadCurrentMovie"));
+        operations.UnlocateMovie(1);
+        RunQueue();
+    }
+}
+
 TEST_F(SharedPlaying, AFilmThatArrivesInAPauseStandsWhereTheOthersStand)
 {
     Say("STATE;0;42");
