@@ -29,6 +29,7 @@ static void ReadLook(SessionController& controller, PointedPicture& picture)
     picture.size = {std::max(view.viewSize.x / scale / (extents.right - extents.left), 1.f),
                     std::max(view.viewSize.y / scale / (extents.top - extents.bottom), 1.f)};
 
+    const MovieIndex firstMovie = controller.GetMedia().GetMovieUnderFrame();
     const LockedEntry item = state.playList.GetLockedEntry(picture.place.movieIndex);
     if (!item) {
         picture.place = {};
@@ -37,8 +38,8 @@ static void ReadLook(SessionController& controller, PointedPicture& picture)
     picture.flip = item->enableFlip;
     picture.flop = item->enableFlop;
     // The second picture follows the zoom of the first one.
-    const LockedEntry current = state.playList.GetLockedEntry(state.currentMovieIndex);
-    const LockedEntry& zoomed = picture.isSecond && current ? current : item;
+    const LockedEntry first = state.playList.GetLockedEntry(firstMovie);
+    const LockedEntry& zoomed = picture.isSecond && first ? first : item;
     picture.zoom = zoomed->zoomState.Copy().GetShown(picture.flip, picture.flop, view.is360);
 }
 
@@ -63,7 +64,7 @@ PointedPicture GetPictureOf(SessionController& controller, const FrameIdentifier
     PointedPicture picture;
     picture.place = place;
     picture.isSecond = controller.GetMedia().HasSecondaryMedia() &&
-                       place.movieIndex != controller.GetState()->currentMovieIndex;
+                       place.movieIndex != controller.GetMedia().GetMovieUnderFrame();
     ReadLook(controller, picture);
     return picture;
 }

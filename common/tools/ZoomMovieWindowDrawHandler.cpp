@@ -24,10 +24,10 @@ static std::vector<MovieIndex> GetMoviesSeenAlike(SessionController& controller,
     const SessionState& state = *controller.GetState();
     if (!controller.GetMedia().HasSecondaryMedia())
         return {pressed.place.movieIndex};
+    std::vector<MovieIndex> movies = {controller.GetMedia().GetMovieUnderFrame()};
     const PlaylistLockHandle lock = state.playList.GetLock();
-    std::vector<MovieIndex> movies = {state.currentMovieIndex.load()};
-    if (state.playList.HasLinkedMovie(movies.front()))
-        movies.push_back(state.playList.GetLinkedEntry(movies.front())->movieIndex);
+    if (state.playList.HasLinkedMovie(state.currentMovieIndex))
+        movies.push_back(state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex);
     return movies;
 }
 

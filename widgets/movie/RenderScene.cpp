@@ -91,9 +91,9 @@ std::optional<RenderScene> TakeScene(SessionState& state, int frame, bool hasSec
         scene.items[1] = MakeShownItem(*linked, std::clamp(frame, 0, std::max(linked->totalFrames - 1, 0)),
                                        scene.view.is360);
     }
-    const LockedEntry entry = state.playList.GetLockedEntry(current);
     scene.items[1].zoom =
-        entry->zoomState.Copy().GetShown(scene.items[1].flip, scene.items[1].flop, scene.view.is360);
+        first->zoomState.Copy().GetShown(scene.items[1].flip, scene.items[1].flop, scene.view.is360);
+    const LockedEntry entry = state.playList.GetLockedEntry(current);
     for (const auto& [user, pointer] : pointers) {
         if (std::time(nullptr) - pointer.time < pointerLifetime &&
             entry->usersWhoHaveLocatedThis.contains(user))

@@ -11,6 +11,7 @@
 #include "common/tools/EraseMovieWindowDrawHandler.h"
 #include "common/tools/ITextKeys.h"
 #include "common/tools/MaskMovieWindowDrawHandler.h"
+#include "common/tools/PointedPicture.h"
 #include "common/tools/TextMovieWindowDrawHandler.h"
 #include "common/tools/ZoomMovieWindowDrawHandler.h"
 #include "tests/support/StoredItem.h"
@@ -400,6 +401,26 @@ TEST_F(Tools, APanStaysWithItsItemWhenSomebodyChoosesAnother)
     EXPECT_THAT(TakeLines(), ElementsAre(StartsWith("MOVIE_ZOOM;0;")));
     EXPECT_NE(getZoom(0), zoomed);
     EXPECT_EQ(getZoom(1), ZoomState());
+}
+
+TEST_F(Tools, ASequenceAndTheItemBesideItAreZoomedAlike)
+{
+    state.playList.AddRemoteMovies({{-1, "cut.refA1.ref", "", 2}});
+    state.currentMovieIndex = 2;
+    state.sequence.Set({{{0, 100, 0}}});
+    const auto getScale = [&](MovieIndex movie) {
+        return StoredItem(state.playList, movie).zoomState.Copy().scale;
+    };
+    for (const Look::Compare side : {Look::Left, Look::Right}) {
+        SetLook({.compare = side});
+        LinkItems(state.playList, 2, 1);
+        EXPECT_EQ(GetPictureOf(controller, {0, 5}).isSecond, false);
+        ZoomMovieWindowDrawHandler tool;
+        Draw(tool, {{0.3f, 0.4f}, {0.5f, 0.6f}});
+        EXPECT_NEAR(getScale(0), 0.2, 0.01) << "the film under the frame";
+        EXPECT_EQ(getScale(1), getScale(0));
+        EXPECT_EQ(GetPointedPicture(controller).zoom.scale, getScale(0));
+    }
 }
 
 TEST_F(Tools, ZoomKeepsThePlaceUnderThePointer)

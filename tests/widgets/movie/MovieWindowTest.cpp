@@ -735,6 +735,20 @@ TEST(RenderScene, ShowsThePointersOfThoseWhoHaveTheItem)
     EXPECT_EQ(scene->pointers[0].x, 0.25f);
 }
 
+TEST(RenderScene, AnItemBesideASequenceIsZoomedAsTheFilmThatIsPlayed)
+{
+    SessionState state;
+    state.playList.AddRemoteMovies({{-1, "a", "A", 0}, {-1, "b", "B", 1}, {-1, "cut.refA1.ref", "", 2}});
+    state.currentMovieIndex = 2;
+    state.sequence.Set({{{0, 10, 0}}});
+    LinkItems(state.playList, 2, 1);
+    StoredItem(state.playList, 0).zoomState = ZoomState{0.5f, 0.4f, 0.6f};
+    const std::optional<RenderScene> scene = TakeScene(state, 3, true, true);
+    ASSERT_TRUE(scene);
+    EXPECT_EQ(scene->items[0].zoom.scale, 0.5f);
+    EXPECT_EQ(scene->items[1].zoom, scene->items[0].zoom);
+}
+
 TEST(RenderScene, APlaybackThreadDoesNotWaitForThePlaylist)
 {
     SessionState state;
