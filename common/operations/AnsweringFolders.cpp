@@ -48,27 +48,74 @@ void Ask(const std::string& path)
     folders.answered.notify_all();
 }
 
+// With the lock held
+
+/// Unless it has answered a moment ago, or still owes an answer.
+void AskSoon(Folders& folders, const std::string& path)
+{
+    static JobQueue& queue = *new JobQueue(256); // a thread for each that hangs
+    const double now = Stopwatch::NowMs();
+    Folder& folder = folders.byPath[path];
+    if (folder.askedAt != 0 || folder.answeredAt > now - remembered)
+        return;
+    folder.askedAt = now;
+    queue.Add([path] { Ask(path); });
+}
+
+/// Empty above the topmost one.
+std::string GetFolderAbove(const std::string& path)
+{
+    const std::string above = GetParentDirectory(path);
+    return above.size() < path.size() ? above : "";
+}
+
+/// A folder is silent with all that lies below it.
+bool IsSilent(const Folders& folders, std::string path)
+{
+    for (; !path.empty(); path = GetFolderAbove(path))
+        if (const auto known = folders.byPath.find(path);
+            known != folders.byPath.end() && known->second.askedAt != 0 &&
+            Stopwatch::NowMs() - known->second.askedAt >= patience)
+            return true;
+    return false;
+}
+
+/// Most of them lie on one drive, which shall be waited for once.
+void AskFoldersAbove(Folders& folders, const std::string& path)
+{
+    const std::string above = GetFolderAbove(path);
+    if (above.empty() || IsSilent(folders, above))
+        return;
+    AskSoon(folders, above);
+    AskFoldersAbove(folders, above);
+}
+
 } // namespace
 
 std::set<std::string> SelectAnsweringFolders(const std::set<std::string>& paths)
 {
-    static JobQueue& queue = *new JobQueue(64); // a thread for each that hangs
+    constexpr ptrdiff_t atOnce = 8; // else each folder of a silent drive would keep a thread
     Folders& folders = GetFolders();
     std::unique_lock lock(folders.mutex);
-    const double since = Stopwatch::NowMs() - remembered;
-    const auto answers = [&](const std::string& path) { return folders.byPath[path].answeredAt > since; };
-    const auto isAwaited = [&](const std::string& path) {
-        return !answers(path) && Stopwatch::NowMs() - folders.byPath[path].askedAt < patience;
-    };
-    for (const std::string& path : paths)
-        if (Folder& folder = folders.byPath[path]; !answers(path) && folder.askedAt == 0) {
-            folder.askedAt = Stopwatch::NowMs();
-            queue.Add([path] { Ask(path); });
-        }
-    while (!JobQueue::AreStopping() && std::ranges::any_of(paths, isAwaited))
-        folders.answered.wait_for(lock, std::chrono::milliseconds(50));
     std::set<std::string> answering;
-    std::ranges::copy_if(paths, std::inserter(answering, answering.end()), answers);
+    for (auto first = paths.begin(); first != paths.end();) {
+        const auto last = std::ranges::next(first, atOnce, paths.end());
+        const double since = Stopwatch::NowMs() - remembered;
+        const auto answers = [&](const std::string& path) { return folders.byPath[path].answeredAt > since; };
+        const auto isAwaited = [&](const std::string& path) {
+            if (answers(path) || IsSilent(folders, path))
+                return false;
+            AskSoon(folders, path); // perhaps only now, when the drive has come back
+            return true;
+        };
+        while (!JobQueue::AreStopping() && std::count_if(first, last, isAwaited) > 0)
+            folders.answered.wait_for(lock, std::chrono::milliseconds(50));
+        for (; first != last; ++first)
+            if (answers(*first))
+                answering.insert(*first);
+            else
+                AskFoldersAbove(folders, *first);
+    }
     return answering;
 }
 

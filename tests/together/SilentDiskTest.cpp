@@ -152,19 +152,24 @@ TEST_F(SilentDisk, OfMediaThatIsBeingAddedLeavesTheWindowToTheUser)
     EXPECT_EQ(program.WaitForEnd(), 0);
 }
 
-TEST_F(SilentDisk, OfOneFilmLetsTheRestOfItsSessionOpen)
+TEST_F(SilentDisk, OfManyFilmsInManyFoldersLetsTheRestOfTheirSessionOpen)
 {
-    const auto describe = [](const std::string& path) {
+    constexpr int shots = 100;
+    const auto describe = [](const std::string& path, const std::string& hash) {
         return "<movie><name>" + path.substr(path.rfind('/') + 1) + "</name><path>" + path + "</path><hash>" +
-               ComputeFileFingerprint(path) + "</hash></movie>";
+               hash + "</hash></movie>";
     };
-    const std::string session =
-        "<session version=\"2\" movies=\"2\">" + describe(film) + describe(picture) + "</session>";
+    std::string session = "<session version=\"2\" movies=\"" + std::to_string(shots + 1) + "\">";
+    for (int shot = 0; shot < shots; ++shot) {
+        const std::string name = "sh" + std::to_string(shot);
+        session += describe(home / ("drive/" + name + "/comp/" + name + ".mov"), "1234" + name);
+    }
+    session += describe(picture, ComputeFileFingerprint(picture)) + "</session>";
     GoAway();
     Program program({"--open=" + home.Put("day.qvj", session)}, SILENT_PROGRAM);
     LeaveStartDialog();
     EXPECT_TRUE(WaitUntil([] {
-        Press(mainWindow, "Next");
+        Press(mainWindow, "Prior"); // from the first item to the last
         return IsPictureShown();
     }));
 }
