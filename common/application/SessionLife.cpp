@@ -465,10 +465,8 @@ bool SessionLife::EnterSession(const std::string& key)
 {
     const bool isManaged = !manager->HasSession(key) && CheckSessionKey(key);
     const std::string roomKey = isManaged ? App().application->RunGuestAuthentication(key) : key;
-    if (!roomKey.empty()) { // what is still being added belongs to the session before
-        controller->GetView().FinishAddingMovies();
-        controller->GetOperations().FinishOpening();
-    }
+    if (!roomKey.empty())
+        controller->GetView().FinishAddingMovies(); // they belong to the session before
     if (roomKey.empty() || !HasAccount())
         return false;
     keyToJoin = StringToLower(TrimWhiteSpace(roomKey));
