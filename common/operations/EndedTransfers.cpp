@@ -169,7 +169,7 @@ void EndedTransfers::FinishNewDownload(const MovieListEntry& item)
         if (item.transferStream->GetStatus(item.transferFileIndex) == DataStreamStatus::Finished)
             FinishNewDownload(item);
     };
-    if (!controller.GetLocator().PrepareComparing(path, "", {}, again))
+    if (!controller.GetLocator().PrepareComparing(path, "", again))
         return;
     if (state.IsSessionActive() && !MayControl(state)) { // the guests were locked out meanwhile
         CheckMayAddMedia(controller);
@@ -210,7 +210,7 @@ void EndedTransfers::FinishDownload(MovieListEntry item, const std::shared_ptr<I
         if (state.playList.GetLockedEntry(movie)->transferStream == stream)
             FinishDownload(state.playList.GetEntry(movie), stream);
     };
-    if (!controller.GetLocator().PrepareComparing(path, "", {}, again))
+    if (!controller.GetLocator().PrepareComparing(path, "", again))
         return;
 
     MediaInfo info;

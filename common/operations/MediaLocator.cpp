@@ -256,7 +256,7 @@ MediaLocator::Search MediaLocator::LocateMovieSoon(MovieIndex movie, std::functi
 }
 
 bool MediaLocator::PrepareComparing(const std::string& path, std::string fingerprint,
-                                    const std::vector<MovieListEntry>& others, std::function<void()> ready)
+                                    std::function<void()> ready)
 {
     if (!controller.GetServices().readsInBackground || path.empty())
         return true;
@@ -276,7 +276,6 @@ bool MediaLocator::PrepareComparing(const std::string& path, std::string fingerp
     for (const auto& [movie, item] : playList.CollectEntriesWithHash(fingerprint))
         compareWith(item);
     std::ranges::for_each(playList.CollectPendingWithHash(fingerprint), compareWith);
-    std::ranges::for_each(others, compareWith);
     if (std::ranges::all_of(paths, IsWholeFileHashKnown))
         return true;
     hashing.Add([paths, ready = std::move(ready), session = controller.weak_from_this()] {

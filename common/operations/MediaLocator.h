@@ -53,11 +53,10 @@ public:
     /// it. When the search is still running then, `ended` is called later, if the item is still in the
     /// session.
     Search LocateMovieSoon(MovieIndex movie, std::function<void(bool isFound)> ended);
-    /// For the GUI thread, before it adds the file. Telling it from a file of the session or of `others` with
-    /// the same fingerprint needs the hashes of the whole files. True when those are known; otherwise a
-    /// worker computes them, and `ready` is called afterwards.
-    bool PrepareComparing(const std::string& path, std::string fingerprint,
-                          const std::vector<MovieListEntry>& others, std::function<void()> ready);
+    /// For the GUI thread, before it adds the file. Telling it from a file of the session with the same
+    /// fingerprint needs the hashes of the whole files. True when those are known; otherwise a worker
+    /// computes them, and `ready` is called afterwards.
+    bool PrepareComparing(const std::string& path, std::string fingerprint, std::function<void()> ready);
     /// One after another, until one stays missing. What has no file to look for is left out.
     bool LocateAllMovies(bool mayAsk);
     /// The files of items without one, known by their content; folders with everything below them. How many

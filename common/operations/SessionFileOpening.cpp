@@ -212,20 +212,19 @@ void SessionFileOpening::ReadAhead()
 
 /// False while a worker still reads its file, or tells it from another large one. The worker asks for the
 /// next step.
-bool SessionFileOpening::IsNextReady(const AddMoviesResult& result, double milliseconds)
+bool SessionFileOpening::IsNextReady(double milliseconds)
 {
     const Item& item = items.front();
     const auto goOn = [this] { next.Request(); };
     MediaLocator& locator = controller.GetLocator();
     if (!item.readAhead.valid())
-        return locator.PrepareComparing(item.path, item.options.hash, result.addedEntries, goOn);
+        return locator.PrepareComparing(item.path, item.options.hash, goOn);
     if (item.readAhead.wait_for(std::chrono::duration<double, std::milli>(milliseconds)) !=
         std::future_status::ready)
         return false;
     try {
         const NewItem& read = item.readAhead.get();
-        return read.fingerprint.empty() ||
-               locator.PrepareComparing(read.path, read.fingerprint, result.addedEntries, goOn);
+        return read.fingerprint.empty() || locator.PrepareComparing(read.path, read.fingerprint, goOn);
     } catch (...) {
         return true; // adding it fails in the same way, and costs only this item
     }
@@ -239,24 +238,19 @@ void SessionFileOpening::AddItems(double milliseconds)
     const LineBatch batch(controller.GetSender());
     const Stopwatch watch;
     bool isWaiting = false; // for a worker
-    AddMoviesResult result;
-    std::vector<std::shared_ptr<MovieAnnotations>> annotations;
     while (!items.empty() && watch.GetElapsedMs() < milliseconds) {
-        isWaiting = !std::isinf(milliseconds) && !IsNextReady(result, milliseconds - watch.GetElapsedMs());
+        isWaiting = !std::isinf(milliseconds) && !IsNextReady(milliseconds - watch.GetElapsedMs());
         if (isWaiting)
             break;
         try {
-            AddItem(result, annotations);
+            AddItem(items.front());
         } catch (...) {
             LogException("Opening an item of a session file");
-            annotations.resize(result.addedEntries.size(), std::make_shared<MovieAnnotations>());
         }
+        items.pop_front(); // not before: while its disk is silent the user may save a copy and quit
     }
-    for (size_t i = 0; i < result.addedEntries.size(); ++i) {
-        state.playList.AddPendingEntry(result.addedEntries[i], annotations[i]);
-        unnumbered.insert(result.addedEntries[i].registrationSerial);
-    }
-    if (items.empty() || Stopwatch::NowMs() - lastRequest >= requestPause)
+    // Nobody else has to hear of it off line.
+    if (items.empty() || !state.IsInRoom() || Stopwatch::NowMs() - lastRequest >= requestPause)
         RequestNumbers();
     if (isWhole)
         state.ForgetWorkSince(before);
@@ -264,13 +258,9 @@ void SessionFileOpening::AddItems(double milliseconds)
         next.Request();
 }
 
-/// The next one. What is new is put into the result, with its annotations beside it.
-void SessionFileOpening::AddItem(AddMoviesResult& result,
-                                 std::vector<std::shared_ptr<MovieAnnotations>>& annotations)
+void SessionFileOpening::AddItem(Item& item)
 {
     SessionOperations& operations = controller.GetOperations();
-    Item item = std::move(items.front());
-    items.pop_front();
     if (!item.readAhead.valid())
         FollowRenderedMedia(item, *media);
     const auto read = [&] { return &item.readAhead.get(); };
@@ -281,11 +271,13 @@ void SessionFileOpening::AddItem(AddMoviesResult& result,
                         : WaitForDisk(read);
     for (const std::string& group : item.groups)
         operations.AddPlaylistGroup(group);
-    const size_t before = result.addedEntries.size();
+    AddMoviesResult result;
     const int serial =
         operations.AddMovieEntry(item.path, item.options, item.groups, false, result, readAhead);
-    if (result.addedEntries.size() > before) {
-        annotations.push_back(item.options.annotations);
+    if (!result.addedEntries.empty()) {
+        const MovieListEntry& added = result.addedEntries.front();
+        state.playList.AddPendingEntry(added, item.options.annotations);
+        unnumbered.insert(added.registrationSerial);
         return;
     }
     for (const MovieIndex movie : result.knownMovies)
@@ -297,18 +289,13 @@ void SessionFileOpening::AddItem(AddMoviesResult& result,
         if (!result.knownMovies.empty() && state.playList.ResolveGroupFileIndexes(group))
             controller.GetSender().SendSetPlaylistGroup(controller.GetSessionAddress(), group,
                                                         state.playList.GetGroupMovieIndexes(group, false));
-    result.knownMovies.clear();
 
     // The session will have it as soon as it is numbered.
-    const auto added = std::ranges::find(result.addedEntries, serial, &MovieListEntry::registrationSerial);
-    if (added != result.addedEntries.end())
-        MoveAnnotations(*item.options.annotations, *annotations[added - result.addedEntries.begin()]);
-    else
-        state.playList.ChangePendingEntry(serial, [&](OrderedMovieList::PendingEntry& waiting) {
-            if (!waiting.annotations)
-                waiting.annotations = std::make_shared<MovieAnnotations>();
-            MoveAnnotations(*item.options.annotations, *waiting.annotations);
-        });
+    state.playList.ChangePendingEntry(serial, [&](OrderedMovieList::PendingEntry& waiting) {
+        if (!waiting.annotations)
+            waiting.annotations = std::make_shared<MovieAnnotations>();
+        MoveAnnotations(*item.options.annotations, *waiting.annotations);
+    });
 }
 
 void SessionFileOpening::RequestNumbers()

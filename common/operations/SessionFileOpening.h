@@ -16,8 +16,6 @@
 
 class SessionController;
 class SessionState;
-struct AddMoviesResult;
-struct MovieAnnotations;
 
 /// Adds the contents of session files to the session. Of a large file only the first items are there at once;
 /// the main loop adds the others, while the window goes on. They get their numbers many at a time: for
@@ -38,9 +36,9 @@ private:
         std::shared_future<NewItem> readAhead; ///< not valid when its file is read only as it is added
     };
     void ReadAhead();
-    bool IsNextReady(const AddMoviesResult& result, double milliseconds);
+    bool IsNextReady(double milliseconds);
     void AddItems(double milliseconds);
-    void AddItem(AddMoviesResult& result, std::vector<std::shared_ptr<MovieAnnotations>>& annotations);
+    void AddItem(Item& item);
     void RequestNumbers();
 
     SessionController& controller;

@@ -72,6 +72,9 @@ Match FindDescribedItem(const OrderedMovieList& playList, const AddMovieOptions&
         for (auto& [movie, item] : playList.CollectEntriesWithHash(options.hash))
             if (IsSameMedia(item, described))
                 return {Match::Present, movie};
+        for (MovieListEntry& pending : playList.CollectPendingWithHash(options.hash))
+            if (IsSameMedia(pending, described))
+                return {.kind = Match::Present, .registrationSerial = pending.registrationSerial};
     } else if (options.transferAccount && !options.transferAccount->url.IsEmpty()) {
         const MovieIndex movie = playList.FindMovieIndexByUrl(options.transferAccount->url.ToString());
         if (movie != MovieIndex_Invalid)

@@ -106,6 +106,21 @@ TEST_F(Adding, WaitsForTheServersNumber)
     EXPECT_THAT(Item(4).usersWhoHaveLocatedThis, ElementsAre(own));
 }
 
+TEST_F(Adding, MediaWithoutAFileIsKnownWhileItWaitsForItsNumber)
+{
+    AddMovieOptions options;
+    options.fileName = "far.mov";
+    options.hash = "1234";
+    for (const char* const group : {"Dailies", "Selects"}) {
+        operations.AddPlaylistGroup(group);
+        operations.AddMovies("", options, {group});
+    }
+    Number(4);
+    EXPECT_THAT(GetNames(), ElementsAre("far.mov"));
+    for (const char* const group : {"Dailies", "Selects"})
+        EXPECT_THAT(state.playList.GetGroupMovieIndexes(group, false), ElementsAre(MovieIndex(4)));
+}
+
 TEST_F(Adding, AFileThatIsNumberedWhileItIsAddedAgainJoinsTheSecondGroupToo)
 {
     const std::string path = home.Put("clip.mov", clip);

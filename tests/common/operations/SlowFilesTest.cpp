@@ -16,6 +16,7 @@
 #include <fstream>
 #include <future>
 #include <optional>
+#include <thread>
 #include <utility>
 
 namespace
@@ -173,6 +174,41 @@ TEST_F(SlowFiles, TheItemsOfASessionFileAreReadBesideTheWindowAndKeepTheirOrder)
     EXPECT_THAT(GetNames(), testing::ElementsAre("a.mov", "elsewhere.mov", "b.mov"));
     EXPECT_EQ(session.probe.count, 2);
     EXPECT_TRUE(state.IsSaved());
+}
+
+TEST_F(SlowFiles, OffLineAnItemIsThereWhileTheNextOneIsStillRead)
+{
+    state.phase = SessionPhase::Local;
+    for (const char* const name : {"a.mov", "b.mov", "c.mov"})
+        home.Put(name, std::string("64 48 100 ") + name);
+    std::promise<void> diskAnswers;
+    session.probe.onProbe = [this, answered = diskAnswers.get_future().share()] {
+        session.probe.count < 3 ? std::this_thread::sleep_for(std::chrono::milliseconds(50))
+                                : answered.wait();
+    };
+    operations.OpenSessionFile(PutSessionFile({home / "a.mov", home / "b.mov", home / "c.mov"}));
+    EXPECT_TRUE(GuiQueue::RunUntil([&] { return GetNames().size() == 2; }, std::chrono::seconds(10)));
+    diskAnswers.set_value();
+    operations.FinishOpening();
+}
+
+/// The box that waits for the disk offers it.
+TEST_F(SlowFiles, ACopyThatIsSavedWhileASilentDiskIsAwaitedHasAllItems)
+{
+    for (const char* const name : {"a.mov", "b.mov", "c.mov"})
+        home.Put(name, std::string("64 48 100 ") + name);
+    std::promise<void> diskAnswers;
+    session.probe.onProbe = [answered = diskAnswers.get_future().share()] { answered.wait(); };
+    operations.OpenSessionFile(PutSessionFile({home / "a.mov", home / "b.mov", home / "c.mov"}));
+    std::vector<size_t> copied;
+    SetDiskWaiter([&](const AwaitReading& await) {
+        copied.push_back(operations.TakeSnapshotAsItIs().movies.size());
+        if (copied.size() == 1)
+            diskAnswers.set_value();
+        await(std::chrono::minutes(1));
+    });
+    operations.FinishOpening();
+    EXPECT_THAT(copied, testing::AllOf(testing::Not(testing::IsEmpty()), testing::Each(3u)));
 }
 
 TEST_F(SlowFiles, AFilmThatASessionFileHasTwiceKeepsAllNotesAndGroups)
