@@ -115,8 +115,8 @@ TEST_F(Adding, MediaWithoutAFileIsKnownWhileItWaitsForItsNumber)
         operations.AddPlaylistGroup(group);
         operations.AddMovies("", options, {group});
     }
+    EXPECT_EQ(state.playList.CopyPendingEntries().size(), 1u);
     Number(4);
-    EXPECT_THAT(GetNames(), ElementsAre("far.mov"));
     for (const char* const group : {"Dailies", "Selects"})
         EXPECT_THAT(state.playList.GetGroupMovieIndexes(group, false), ElementsAre(MovieIndex(4)));
 }
