@@ -179,7 +179,8 @@ void SessionOperations::UnlinkMoviesLinkedTo(MovieIndex movie)
     if (hash.empty())
         return;
     for (const MovieIndex linked : playList.FindMovieIndexesLinkedTo(hash))
-        UnlinkMovie(linked);
+        if (playList.GetLinkedEntry(linked)->movieIndex == movie) // and not another version that begins alike
+            UnlinkMovie(linked);
 }
 
 // -- Sequences ----------------------------------------------------------------------------------------------

@@ -168,6 +168,18 @@ TEST_F(Playlist, TheNextVersionOfAnItemMayBeginWithTheSameFrame)
     EXPECT_THAT(Sent(), ElementsAre("LINK_MOVIE;1;16##b"));
 }
 
+TEST_F(Playlist, AComparisonOutlastsAThirdVersionThatBeginsWithTheSameFrame)
+{
+    AddItems(2);
+    Say("NEW_MOVIES_V13;1;9/2/\"third\"/16##b");
+    Say("PLAYLIST;3;0;1;2");
+    operations.LinkMovies(0, 1);
+    operations.RemoveMovies({2});
+    EXPECT_EQ(Item(0).linkedHash, "#b");
+    operations.RemoveMovies({1});
+    EXPECT_EQ(Item(0).linkedHash, "");
+}
+
 TEST_F(Playlist, RemovesItemsWithAllThatBelongsToThem)
 {
     AddItems(4);
