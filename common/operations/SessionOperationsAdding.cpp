@@ -64,11 +64,11 @@ void CompleteLook(MovieListEntry& item, const AddMovieOptions& options, OrderedM
 // -- Whether it is new --------------------------------------------------------------------------------------
 
 /// An item without a file is known by its content or by its address.
-Match FindDescribedItem(const OrderedMovieList& playList, const AddMovieOptions& options)
+Match FindDescribedItem(const OrderedMovieList& playList, const std::string& path,
+                        const AddMovieOptions& options)
 {
     if (!options.hash.empty()) {
-        MovieListEntry described;
-        described.fileName = options.fileName;
+        MovieListEntry described = DescribeNewItem(path, options);
         for (auto& [movie, item] : playList.CollectEntriesWithHash(options.hash))
             if (IsSameMedia(item, described))
                 return {Match::Present, movie};
@@ -128,7 +128,7 @@ int SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovi
     const std::string& hash = readAhead ? readAhead->fingerprint : options.hash;
     Match match;
     if (path.empty())
-        match = FindDescribedItem(State().playList, options);
+        match = FindDescribedItem(State().playList, givenPath, options);
     else if (!readAhead || !hash.empty()) // else it is known that there is no file
         match = controller.GetLocator().ClassifyMovieToAdd(path, hash);
     if (match.kind != Match::Located && Worker::IsCallerStopped()) // the comparing may have been broken off
