@@ -49,7 +49,7 @@ void FilmSchedule::ChangeSpeed(float newSpeed)
         queue.erase(queue.begin() + (showAtOnce ? 1 : 0), queue.end());
     }
     if (newSpeed == 0 && speed != 0)
-        isSettled = hasEnded; // a pause is for looking closely; at the end, most begin anew
+        rest = hasEnded ? Rest::AtEnd : Rest::Looking;
     speed = newSpeed;
     hasEnded = false;
     nextStep = Stopwatch::NowMs() + film.GetInterval();
@@ -220,25 +220,27 @@ bool FilmSchedule::IsOvertaken(const Order& order) const
 void FilmSchedule::Add(const Order& order, const MovieFrame& frame, bool isGone)
 {
     constexpr double longestPause = 200;
-    if (order.kind == Order::Kind::Jump) {
-        seeking = -1;
-        isSettled = false;
-    } else if (IsOvertaken(order)) {
+    const bool isJump = order.kind == Order::Kind::Jump;
+    if (!isJump && IsOvertaken(order))
         return;
-    }
     if (!frame) {
+        seeking = -1;
         GiveUp();
         return;
     }
-    if (order.kind == Order::Kind::Jump) {
-        queue.clear();
-        showAtOnce = true;
-    }
     lastDecoded = frame.index;
     // What nobody will see need not be converted, as long as something is seen.
-    if (!isGone || shown.GetPause() > longestPause)
-        queue.push_back({frame.index, order.lap, frame.passage, frame.time, frame.duration,
-                         film.converter->Start(frame.index, frame.picture)});
+    if (isGone && shown.GetPause() <= longestPause)
+        return;
+    QueuedFrame next{frame.index, order.lap,      frame.passage,
+                     frame.time,  frame.duration, film.converter->Start(frame.index, frame.picture)};
+    if (isJump) {
+        queue.clear();
+        seeking = -1;
+        showAtOnce = true;
+        rest = Rest::Looking;
+    }
+    queue.push_back(std::move(next));
 }
 
 /// Nothing more can be decoded: playing comes to its end.
@@ -265,7 +267,8 @@ void FilmSchedule::JumpToGoOn(const Order& order)
 
 void FilmSchedule::SetSettled(bool settled, int passage)
 {
-    isSettled = settled;
+    if (settled)
+        rest = Rest::Settled;
     if (current.passage == passage)
         return;
     current.passage = passage;
@@ -313,13 +316,14 @@ double FilmSchedule::GetWait() const
     return std::max(wait, isLast ? 0 : longestWork);
 }
 
-/// Nothing follows the current frame but the beginning of the next loop.
+/// Nothing follows the current frame but the beginning of the next loop. When playback is late, the decoder
+/// may have gone on behind the play range.
 bool FilmSchedule::IsLastOfLap() const
 {
     if (speed < 0)
         return current.index <= GetFirstShown();
     return current.index >= GetLastShown() || (lastDecoded >= GetLastShown() && queue.empty()) ||
-           (!queue.empty() && queue.front().lap != current.lap);
+           (!queue.empty() && (queue.front().lap != current.lap || queue.front().index > GetLastShown()));
 }
 
 bool FilmSchedule::HasReachedEnd() const

@@ -88,7 +88,8 @@ public:
     void JumpToGoOn(const Order& order); ///< the next frame does not come without a jump
 
     /// Somebody rests, and TwoWayReader::Settle has not done all that helps him to go on.
-    bool IsSettling() const { return speed == 0 && target == -1 && !isSettled; }
+    bool IsSettling() const { return speed == 0 && target == -1 && rest != Rest::Settled; }
+    bool MaySoonStepBack() const { return rest == Rest::Looking; }
     void SetSettled(bool settled, int passage); ///< the reader goes on from this passage
 
     /// A picture of the wanted frame, to look at until the frame itself is there. False when it is no longer
@@ -105,6 +106,11 @@ public:
     int GetShownCount() const { return shown.GetCount(); }
 
 private:
+    enum class Rest {
+        Looking, ///< closely at a frame
+        AtEnd,   ///< of what was played: most begin anew
+        Settled,
+    };
     /// A frame on its way to the screen.
     struct QueuedFrame {
         int index = -1;
@@ -150,7 +156,7 @@ private:
     int lastDecoded = -1;
     int lastLap = 0; ///< of what is decoded
     int lapEnd = -1; ///< the last frame that was decoded before the last loop began again
-    bool isSettled = true;
+    Rest rest = Rest::Settled;
 
     QueuedFrame current; ///< the one on the screen
     MediaFrameBuffer picture;

@@ -14,15 +14,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <filesystem>
 #include <utility>
-
-/// Differs once another version of the film has taken its place.
-static auto GetFileVersion(const std::string& path)
-{
-    std::error_code error;
-    return std::pair(std::filesystem::file_size(path, error), std::filesystem::last_write_time(path, error));
-}
 
 MediaFFMpeg::MediaFFMpeg(std::optional<EncryptionKeys> keys)
     : MediaBase(std::move(keys)), schedule(*this, film)
@@ -55,7 +47,6 @@ bool MediaFFMpeg::OpenAtRest(const std::string& path, const MediaOpenOptions& op
         if (film.sound)
             film.sound->Decode(packet, reader->GetPassage());
     };
-    const auto version = GetFileVersion(path);
     if (!reader->Open(path, GetKeys(), entry.rebuildFrameTimes)) {
         reader.reset();
         return false;
@@ -90,11 +81,12 @@ bool MediaFFMpeg::OpenAtRest(const std::string& path, const MediaOpenOptions& op
     else
         reader->GetFile().SkipSound();
     reader->Rest();
-    frames = std::make_unique<TwoWayReader>(*reader, [path, version, keys = GetKeys()] {
-        auto again = std::make_unique<MovieReader>();
-        const bool isSame = GetFileVersion(path) == version; // else steps back would show other pictures
-        return isSame && again->Open(path, keys) ? std::move(again) : nullptr;
-    });
+    frames =
+        std::make_unique<TwoWayReader>(*reader, [version = reader->GetFile().GetVersion(), keys = GetKeys()] {
+            auto again = std::make_unique<MovieReader>();
+            const bool isSame = again->Open(version.path, keys) && again->GetFile().GetVersion() == version;
+            return isSame ? std::move(again) : nullptr; // steps back would show other pictures
+        });
     SetOpen(true);
     return true;
 }
@@ -340,7 +332,9 @@ void MediaFFMpeg::DecodeNext(const Order& order, const std::stop_token& stop)
 void MediaFFMpeg::Settle(const std::stop_token& stop)
 {
     const int passage = reader->GetPassage();
-    const bool isDone = frames->Settle([&] { return stop.stop_requested() || !schedule->IsSettling(); });
+    const bool maySoonStepBack = schedule->MaySoonStepBack();
+    const bool isDone =
+        frames->Settle(maySoonStepBack, [&] { return stop.stop_requested() || !schedule->IsSettling(); });
     isReadingAhead = isReadingAhead || reader->GetPassage() != passage;
     schedule->SetSettled(isDone, reader->GetPassage());
 }

@@ -71,6 +71,13 @@ struct MovieFile::MemorySource {
     AVIOContext* io = nullptr;
 };
 
+FileVersion::FileVersion(const std::string& path) : path(path)
+{
+    std::error_code error;
+    size = std::filesystem::file_size(path, error);
+    written = std::filesystem::last_write_time(path, error);
+}
+
 MovieFile::MovieFile()
 {
     av_log_set_level(AV_LOG_FATAL);
@@ -102,7 +109,7 @@ bool MovieFile::OpenInput()
     if (memory)
         format->pb = memory->io;
     // With its protocol, or a name with a colon in it would be taken for an address.
-    const std::string url = "file:" + path;
+    const std::string url = "file:" + GetPath();
     AVDictionary* options = nullptr;
     av_dict_set(&options, "pattern_type", "none", 0); // a name with "%d" in it is still one picture
     // A list of films may be called a film. What it names must not make this computer call an address.
@@ -138,13 +145,13 @@ bool MovieFile::FindStreams()
 
 bool MovieFile::Open(const std::string& file, const std::optional<EncryptionKeys>& keys)
 {
-    path = file;
+    version = FileVersion(file);
     if (keys) {
-        std::optional<std::string> plain = MediaCipher(*keys).DecryptFile(path);
+        std::optional<std::string> plain = MediaCipher(*keys).DecryptFile(file);
         if (!plain)
             return false;
         memory = std::make_unique<MemorySource>(std::move(*plain));
-    } else if (!IsReadable(path)) {
+    } else if (!IsReadable(file)) {
         return false;
     }
     if (!OpenInput())

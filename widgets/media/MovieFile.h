@@ -2,7 +2,9 @@
 
 #include "common/foundations/EncryptionKeys.h"
 
+#include <compare>
 #include <cstdint>
+#include <filesystem>
 #include <memory>
 #include <optional>
 #include <string>
@@ -18,6 +20,17 @@ struct AVStream;
 /// place in the list.
 using FrameStamps = std::shared_ptr<const std::vector<int64_t>>;
 
+/// Differs once another version of the film has taken its place.
+struct FileVersion {
+    FileVersion() = default;
+    explicit FileVersion(const std::string& path);
+    auto operator<=>(const FileVersion&) const = default;
+
+    std::string path;
+    uintmax_t size = 0;
+    std::filesystem::file_time_type written;
+};
+
 /// A film as it lies on the disk: its streams and the packets in them. Nothing is decoded here.
 class MovieFile
 {
@@ -29,7 +42,8 @@ public:
 
     /// False for anything but a film with a picture. Encrypted files are deciphered into memory.
     bool Open(const std::string& path, const std::optional<EncryptionKeys>& keys);
-    const std::string& GetPath() const { return path; }
+    const std::string& GetPath() const { return version.path; }
+    const FileVersion& GetVersion() const { return version; } ///< that was opened
 
     AVStream* GetPicture() const { return picture; }
     AVStream* GetSound() const { return sound; } ///< null when there is none
@@ -69,7 +83,7 @@ private:
     bool ReadStoredPacket(AVPacket& packet);
     bool GiveStamp(AVPacket& packet);
 
-    std::string path;
+    FileVersion version;
     std::unique_ptr<MemorySource> memory; ///< of an encrypted film; outlives the context
     AVFormatContext* format = nullptr;
     AVStream* picture = nullptr;

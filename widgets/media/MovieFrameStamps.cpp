@@ -6,7 +6,6 @@
 #include "widgets/media/PictureOrder.h"
 
 #include <algorithm>
-#include <filesystem>
 #include <map>
 #include <mutex>
 #include <string_view>
@@ -19,13 +18,6 @@ namespace
 class StampMemory
 {
 public:
-    struct Key {
-        std::string path;
-        uintmax_t size = 0;
-        std::filesystem::file_time_type written;
-        auto operator<=>(const Key&) const = default;
-    };
-
     struct Film {
         FrameStamps stamps;
         std::shared_ptr<const PictureOrder> order;
@@ -33,31 +25,25 @@ public:
         unsigned pictureStream = 0;
     };
 
-    static Key MakeKey(const std::string& path)
-    {
-        std::error_code error;
-        return {path, std::filesystem::file_size(path, error), std::filesystem::last_write_time(path, error)};
-    }
-
-    Film Find(const Key& key)
+    Film Find(const FileVersion& version)
     {
         const std::lock_guard guard(lock);
-        const auto found = known.find(key);
+        const auto found = known.find(version);
         return found == known.end() ? Film() : found->second;
     }
 
-    void Add(const Key& key, const Film& film)
+    void Add(const FileVersion& version, const Film& film)
     {
         constexpr size_t limit = 500;
         const std::lock_guard guard(lock);
         if (known.size() >= limit)
             known.clear();
-        known[key] = film;
+        known[version] = film;
     }
 
 private:
     std::mutex lock;
-    std::map<Key, Film> known;
+    std::map<FileVersion, Film> known;
 };
 
 StampMemory& GetStampMemory()
@@ -107,14 +93,14 @@ std::vector<int64_t> ReadContents(AVStream* stream)
 
 FrameStamps MovieFile::RecallFrameStamps()
 {
-    const StampMemory::Film film = GetStampMemory().Find(StampMemory::MakeKey(path));
+    const StampMemory::Film film = GetStampMemory().Find(version);
     order = film.order;
     return film.stamps;
 }
 
 std::shared_ptr<const AVCodecParameters> MovieFile::RecallPicture(unsigned stream) const
 {
-    const StampMemory::Film film = GetStampMemory().Find(StampMemory::MakeKey(path));
+    const StampMemory::Film film = GetStampMemory().Find(version);
     return film.pictureStream == stream ? film.picture : nullptr;
 }
 
@@ -123,8 +109,7 @@ void MovieFile::RememberFrameStamps(const FrameStamps& stamps) const
     std::shared_ptr<AVCodecParameters> codec(avcodec_parameters_alloc(), FfmpegDeleter());
     if (!codec || avcodec_parameters_copy(codec.get(), picture->codecpar) < 0)
         codec.reset();
-    GetStampMemory().Add(StampMemory::MakeKey(path),
-                         {stamps, order, codec, static_cast<unsigned>(picture->index)});
+    GetStampMemory().Add(version, {stamps, order, codec, static_cast<unsigned>(picture->index)});
 }
 
 std::vector<int64_t> MovieFile::ReadFrameStamps()

@@ -81,13 +81,13 @@ bool TwoWayReader::CanPlayOn() const
            reader.GetFrameTime(end) - reader.GetFrameTime(lastGiven) < longestWay;
 }
 
-bool TwoWayReader::Settle(const Cancelled& cancelled)
+bool TwoWayReader::Settle(bool maySoonStepBack, const Cancelled& cancelled)
 {
     constexpr double shortRest = 200;
     constexpr double longRest = 60000;
     constexpr int nearStart = 24; // these frames come quickly, and films are opened there
     const double rested = Stopwatch::NowMs() - lastGivenAt;
-    if (before.IsResting() && (isPrepared || lastGiven < nearStart || rested >= longRest))
+    if (before.IsResting() && (!maySoonStepBack || isPrepared || lastGiven < nearStart || rested >= longRest))
         return true;
     if (rested < shortRest)
         return false;

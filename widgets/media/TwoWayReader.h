@@ -21,10 +21,10 @@ public:
     /// Else a Seek is needed before the film plays on from the last frame given out.
     bool CanPlayOn() const;
 
-    /// While somebody rests: gets ready to play on from the last frame given out and to step back from it,
-    /// and gives memory back after a while. True when nothing is left to do; else it is to be called again
-    /// soon.
-    bool Settle(const Cancelled& cancelled);
+    /// While somebody rests: gets ready to play on from the last frame given out and, when he may soon step
+    /// back, for that; gives memory back after a while. True when nothing is left to do; else it is to be
+    /// called again soon.
+    bool Settle(bool maySoonStepBack, const Cancelled& cancelled);
     void Rest(); ///< ends all decoding until the next Seek
 
 private:

@@ -6,6 +6,7 @@
 #include "widgets/media/MovieSound.h"
 
 #include <chrono>
+#include <functional>
 #include <thread>
 
 namespace
@@ -36,15 +37,24 @@ protected:
         return order;
     }
 
-    void PlayToTheEnd()
+    static bool WaitFor(const std::function<bool()>& isSo)
     {
-        const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(60);
-        while (!schedule.TakeEnd()) {
-            ASSERT_LT(std::chrono::steady_clock::now(), limit);
-            Decode();
-            schedule.ShowDue();
+        const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+        while (!isSo()) {
+            if (std::chrono::steady_clock::now() > limit)
+                return false;
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
+        return true;
+    }
+
+    void PlayToTheEnd()
+    {
+        ASSERT_TRUE(WaitFor([&] {
+            Decode();
+            schedule.ShowDue();
+            return schedule.TakeEnd();
+        }));
     }
 
     const TestHome home;
@@ -59,13 +69,27 @@ TEST_F(Schedule, WhoPausesIsHelpedToStepBackButNotAtTheEnd)
     schedule.Play(1, 0); // at once: the first frame has not been decoded yet
     PlayToTheEnd();
     schedule.SetSpeed(0);
-    EXPECT_FALSE(schedule.IsSettling());
+    EXPECT_FALSE(schedule.MaySoonStepBack());
+    EXPECT_TRUE(schedule.IsSettling()) << "what was decoded for steps back is still to be given up";
     EXPECT_EQ(schedule.GetCurrentFrame(), 11);
 
     schedule.Play(1, 3);
     EXPECT_EQ(Decode().kind, Kind::Jump);
     schedule.SetSpeed(0);
-    EXPECT_TRUE(schedule.IsSettling());
+    EXPECT_TRUE(schedule.MaySoonStepBack());
+}
+
+TEST_F(Schedule, ALateFilmEndsWithItsPlayRange)
+{
+    media.SetFrameRange(0, 3);
+    schedule.Play(1, 0);
+    Decode();
+    ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+    ASSERT_TRUE(WaitFor([&] { return film.clock->GetTime() > reader.GetFrameTime(6); }));
+    const FilmSchedule::Order order = schedule.TakeOrder();
+    EXPECT_EQ(order.frame, 1);
+    schedule.Add(order, reader.Read(6)); // where the film should be by now
+    EXPECT_TRUE(WaitFor([&] { return schedule.TakeEnd(); }));
 }
 
 TEST_F(Schedule, AWishIsNotLostWhenTheFilmHasToJumpToPlayOn)

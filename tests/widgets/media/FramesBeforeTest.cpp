@@ -72,10 +72,10 @@ TEST(FramesBefore, WhoRestsHasTheNearestFramesReadyAndNotTheWholeFilm)
         return open();
     });
     ASSERT_TRUE(reader.Seek(0, false, {}));
-    EXPECT_TRUE(reader.Settle({})) << "nothing lies before the first frame";
+    EXPECT_TRUE(reader.Settle(true, {})) << "nothing lies before the first frame";
     ASSERT_TRUE(reader.Seek(250, false, {}));
     while (opened == 0 && std::chrono::steady_clock::now() < limit) {
-        EXPECT_FALSE(reader.Settle({}));
+        EXPECT_FALSE(reader.Settle(true, {}));
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
     }
     EXPECT_EQ(opened, 1) << "before anybody has gone back";

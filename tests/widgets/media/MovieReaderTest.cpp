@@ -334,6 +334,25 @@ TEST(MovieReader, AFilmWithManyGapsHasTheRateOfItsFrames)
     EXPECT_NEAR(film.GetFrameRate(), 20, 0.2);
 }
 
+/// As when it is rendered once more while a slow disk is read.
+TEST(MovieReader, WhatWasFoundInAFilmIsNotTakenForThatOfItsNextVersion)
+{
+    const TestHome home;
+    const std::string path = home / "a.mp4";
+    ASSERT_TRUE(MakeFilm(path, {.frames = 30}));
+    ASSERT_TRUE(MakeFilm(home / "new.mp4", {.frames = 20, .encoding = "-c:v libx264 -pix_fmt yuv444p"}));
+    MovieFile before;
+    ASSERT_TRUE(before.Open(path, {}));
+    const FrameStamps stamps = std::make_shared<const std::vector<int64_t>>(before.ReadFrameStamps());
+    std::filesystem::rename(home / "new.mp4", path);
+    before.RememberFrameStamps(stamps);
+
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(path, {}));
+    EXPECT_EQ(film.GetFrameCount(), 20);
+    EXPECT_EQ(ReadNumber(film.Seek(19)), 19);
+}
+
 TEST(MovieReader, EncryptedFilmsAreReadFromMemory)
 {
     const TestHome home;
