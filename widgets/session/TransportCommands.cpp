@@ -25,6 +25,7 @@ MovieListEntry GetCurrentEntry(const SessionFrame& frame)
 void PlayOrPause(SessionFrame& frame)
 {
     if (frame.GetPlaybackSpeed() != 0) {
+        frame.GetMovieWindow().GetMediaHolder().Rest(); // or it would go on, and come back to what was told
         Operations(frame).Play(0);
         return;
     }
