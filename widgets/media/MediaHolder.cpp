@@ -216,8 +216,10 @@ void MediaHolder::SetCurrentFrame(int frame)
 
 void MediaHolder::SetLooping(bool on)
 {
-    if (primary)
-        primary->SetLooping(on);
+    for (MediaBase* media : {primary.get(), secondary.get()}) {
+        if (media)
+            media->SetLooping(on);
+    }
 }
 
 void MediaHolder::SetVolume(int volume)
@@ -226,15 +228,19 @@ void MediaHolder::SetVolume(int volume)
         primary->SetVolume(volume);
 }
 
-/// Lines and session files may name any numbers.
+/// Lines and session files may name any numbers. The compared film is told, too: it decodes the beginning of
+/// the next loop in time.
 void MediaHolder::SetFrameRange(int first, int last)
 {
     last = std::clamp(last, 0, std::max(GetFrameCount() - 1, 0));
     first = std::clamp(first, 0, last);
     firstFrame = first;
     lastFrame = last;
-    if (primary)
-        primary->SetFrameRange(first, last);
+    for (MediaBase* media : {primary.get(), secondary.get()}) {
+        const int end = media ? std::max(media->GetFrameCount() - 1, 0) : 0;
+        if (media)
+            media->SetFrameRange(std::min(first, end), std::min(last, end));
+    }
 }
 
 int MediaHolder::GetCurrentFrame() const

@@ -7,6 +7,7 @@
 #include "tests/support/TestHome.h"
 #include "tests/widgets/media/ImageFixtures.h"
 #include "tests/widgets/media/PdfFixtures.h"
+#include "tests/widgets/media/TestFilm.h"
 #include "widgets/media/IMovieScreen.h"
 #include "widgets/media/MakeMedia.h"
 #include "widgets/media/MediaBase.h"
@@ -78,6 +79,21 @@ TEST_F(Holder, OpensTheItemAndWhatItIsComparedWith)
     EXPECT_TRUE(holder.GetMedia(0));
     holder.ReleaseMedia();
     EXPECT_FALSE(holder.GetMedia(0));
+}
+
+TEST_F(Holder, TheComparedFilmLoopsThroughTheSameRange)
+{
+    ASSERT_TRUE(MakeFilm(home / "a.mp4", {.frames = 30}));
+    ASSERT_TRUE(MakeFilm(home / "b.mp4", {.frames = 20}));
+    entry.mediaKind = other.mediaKind = MediaKind_Movie;
+    holder.Open({.path = home / "a.mp4", .secondPath = home / "b.mp4", .secondEntry = &other}, entry);
+    ASSERT_TRUE(holder.GetMedia(1)->IsOpen());
+    holder.SetLooping(true);
+    holder.SetFrameRange(10, 25);
+    EXPECT_TRUE(holder.GetMedia(1)->IsLooping());
+    EXPECT_EQ(holder.GetMedia(1)->GetFirstFrame(), 10);
+    EXPECT_EQ(holder.GetMedia(1)->GetLastFrame(), 19) << "it has no more";
+    EXPECT_EQ(holder.GetMedia(0)->GetLastFrame(), 25);
 }
 
 TEST_F(Holder, TheWindowIsPaintedWhileTheDiskIsRead)
