@@ -37,7 +37,8 @@ void FtrackExportList::Renew(std::vector<FtrackExportNote> prepared)
     for (const bool saysTheSame : {true, false})
         for (FtrackExportNote& note : exportNotes) {
             const auto edited = std::ranges::find_if(earlier.exportNotes, [&](const FtrackExportNote& other) {
-                return other.versionId == note.versionId && (other.origin == note.origin) == saysTheSame;
+                return earlier.sessionNotes.contains(other.serial) && other.versionId == note.versionId &&
+                       (other.origin == note.origin) == saysTheSame;
             });
             const bool isRenewed = note.serial <= earlier.lastSerial;
             if (isRenewed || edited == earlier.exportNotes.end())

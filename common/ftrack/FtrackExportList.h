@@ -15,6 +15,7 @@ public:
     void Reset(std::vector<FtrackExportNote> prepared);
     /// What the session has to say by now, with all that the user has done to the notes so far.
     void Renew(std::vector<FtrackExportNote> prepared);
+    void ForgetSession() { sessionNotes.clear(); } ///< the notes stay, but those of another take nothing over
     const std::vector<FtrackExportNote>& GetNotes() const { return exportNotes; }
     const FtrackExportNote* Find(int serial) const;
 
@@ -43,6 +44,6 @@ private:
     std::vector<FtrackExportNote> exportNotes;
     std::vector<FtrackExportNote> emptiedNotes; ///< by the user; they come back when the session adds to them
     std::map<int, FtrackExportNote> baselineExportNotes; ///< as prepared or edited, by serial
-    std::map<int, FtrackExportNote> sessionNotes;        ///< as prepared, by serial
+    std::map<int, FtrackExportNote> sessionNotes;        ///< as this session has them, by serial
     int lastSerial = 0;
 };

@@ -44,8 +44,11 @@ void ShotgunExportList::Renew(std::vector<ShotgunExportNote> collected)
 
 void ShotgunExportList::ForgetSession()
 {
-    for (ShotgunExportNote& note : notes)
+    for (ShotgunExportNote& note : notes) {
         note.movieIndex = MovieIndex_Invalid;
+        note.addressees.insert(addresseesOfAll.begin(), addresseesOfAll.end());
+    }
+    addresseesOfAll.clear();
 }
 
 const ShotgunExportNote* ShotgunExportList::Find(int serial) const

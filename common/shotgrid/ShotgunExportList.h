@@ -30,7 +30,7 @@ public:
     void SetNotes(std::vector<ShotgunExportNote> collected);
     /// What the session has to say by now, with all that the user has done to the notes so far.
     void Renew(std::vector<ShotgunExportNote> collected);
-    void ForgetSession(); ///< the notes stay, but no item of another session is theirs
+    void ForgetSession(); ///< the notes stay, but those of another take nothing over
     const std::vector<ShotgunExportNote>& GetNotes() const { return notes; }
     const ShotgunExportNote* Find(int serial) const;
     void Remove(int serial);

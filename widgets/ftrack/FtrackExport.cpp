@@ -159,6 +159,7 @@ void FtrackExport::RefreshExport()
     for (const FtrackExportNote& note : list.GetNotes())
         rows.push_back(MakeRow(client, note));
     noteGrid->SetNotes(std::move(rows));
+    noteGrid->Enable(!isExporting); // what is on its way can't be changed any more
     exportButton->Enable(count > 0 && !isExporting);
     Layout();
 }

@@ -30,6 +30,7 @@ public:
     void OnLoginSucceeded(); ///< in whichever window
     void OnLoggedOut();      ///< since another connection was saved
     void OnLoginRefused();   ///< one that has worked so far
+    void ForgetSession() { list.ForgetSession(); }
 
 private:
     // -- IFtrackOwner

@@ -197,6 +197,8 @@ void FtrackWindows::ForgetSession()
     hasAskedForLogin = false;
     if (viewer)
         viewer->ForgetSession();
+    if (exportDialog)
+        exportDialog->ForgetSession();
 }
 
 bool FtrackWindows::Owns(const MovieListEntry& entry) const

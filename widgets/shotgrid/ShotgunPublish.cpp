@@ -162,14 +162,6 @@ void ShotgunPublish::OnLoggedOut()
     Hide();
 }
 
-void ShotgunPublish::ForgetSession()
-{
-    if (IsShown())
-        list.ForgetSession();
-    else if (!isPublishing)
-        list.SetNotes({});
-}
-
 void ShotgunPublish::ChooseStatus(ShotgunExportNote note, const wxPoint& position)
 {
     const std::vector<StatusValue> statuses = site.GetStatuses(note.projectId);

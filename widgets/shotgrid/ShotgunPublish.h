@@ -25,8 +25,8 @@ public:
     void ShowInstance(std::vector<ShotgunExportNote> notes);
     void ShowAgain(); ///< with the notes as the user has left them
     void UpdateSummary();
-    void OnLoggedOut();   ///< ends a publish without a word, and hides; the notes stay for the next log-in
-    void ForgetSession(); ///< the next one has notes of its own
+    void OnLoggedOut(); ///< ends a publish without a word, and hides; the notes stay for the next log-in
+    void ForgetSession() { list.ForgetSession(); }
 
 private:
     // Of one note, which is copied: replies arrive while a menu is open at `position` in the grid.

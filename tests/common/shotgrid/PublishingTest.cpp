@@ -162,6 +162,18 @@ TEST_P(ShotgunPublishing, NotesThatAreCollectedAnewKeepWhatTheUserHasDoneToThem)
     EXPECT_EQ(grown.attachments.size(), 2u);
 }
 
+TEST_P(ShotgunPublishing, NotesOfTheNextSessionAreNotSentToThePeopleOfTheLastOne)
+{
+    ShotgunExportNote note = MakeNote(1, "Mine");
+    note.movieIndex = 7;
+    list.SetNotes({note});
+    list.ToggleAddressee(list.allNotes, {"Noor Haddad", 2});
+    list.ForgetSession();
+    EXPECT_EQ(list.GetAddressees(Serial(0)).size(), 1u) << "it can still be published";
+    list.Renew({note});
+    EXPECT_TRUE(list.GetAddressees(Serial(0)).empty());
+}
+
 TEST_P(ShotgunPublishing, ANoteOfAVersionThatWasNotReadIsLinkedToItsShotToo)
 {
     list.SetNotes({MakeNote(9, "Darker")});

@@ -432,13 +432,28 @@ TEST_F(Ftrack, AfterAnInterruptedWaitTheWindowShowsWhatIsLeftToPublish)
     Click(FindButton(window, "Export"));
     timer.Stop();
     WaitFor([&] { return grid.GetRowCount() == 1; });
-    ClickRegion(grid, 0, PublishNoteGrid::OtherButton);
-    wxTopLevelWindow& editor = WaitForWindow("Ftrack Edit Note");
-    EXPECT_THAT(FromWx(Find<wxTextCtrl>(editor).GetValue()), testing::StartsWith("sh020"));
-    editor.Close();
+    EXPECT_FALSE(grid.IsEnabled()) << "what is edited now would be lost";
     const AnswerDialog end("All notes have been exported", "OK");
     server.Ask("heal");
     WaitFor([&] { return end.IsDone(); });
+}
+
+TEST_F(Ftrack, AnotherSessionTakesOverNoEdits)
+{
+    AddFromSessionFile("sh010");
+    state.GetDisplayStore()->SetMovieMarker(state.playList.GetPlayList().back(),
+                                            FrameMarker("me", "Brighter", "LabelMovie"));
+    ftrack.ExportNotes();
+    wxTopLevelWindow& window = WaitForWindow("Ftrack Export");
+    ShowWindow(window);
+    auto& grid = Find<PublishNoteGrid>(window);
+    ClickRegion(grid, 0, PublishNoteGrid::OtherButton);
+    auto& text = Find<wxTextCtrl>(WaitForWindow("Ftrack Edit Note"));
+    text.SetValue(L"Secret");
+    session.controller->GetOperations().ForgetAwaitedItems();
+    ftrack.ExportNotes(); // the next session has the same version
+    ClickRegion(grid, 0, PublishNoteGrid::OtherButton);
+    EXPECT_THAT(FromWx(text.GetValue()), testing::StartsWith("Brighter"));
 }
 
 } // namespace
