@@ -216,15 +216,14 @@ const std::vector<std::string>& GetDefaultMaskPresets()
 
 // -- Automatic copies
 
-/// False when it is there already, also when somebody else makes it at this very moment. What cannot be made
-/// at all is told when it is written.
-bool ReserveFile(const std::string& path)
+/// The error: EEXIST when it is there already, also when somebody else makes it at this very moment.
+int ReserveFile(const std::string& path)
 {
     const int file = open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
     if (file < 0)
-        return errno != EEXIST;
+        return errno;
     close(file);
-    return true;
+    return 0;
 }
 
 /// Each run replaces its own copies only. Any other may be all that a crash has left of somebody's notes, or
@@ -234,9 +233,11 @@ std::string ChooseOwnCopy(const std::string& begin)
     static Guarded<std::set<std::string>> copies;
     auto own = copies.Lock();
     std::string path = begin + ".qvj";
-    for (int number = 2; !own->contains(path) && !ReserveFile(path); ++number)
+    int error = 0;
+    for (int number = 2; !own->contains(path) && (error = ReserveFile(path)) == EEXIST; ++number)
         path = begin + "_" + std::to_string(number) + ".qvj";
-    own->insert(path);
+    if (error == 0) // else the write fails too, and the drive may come back with somebody's copy of that name
+        own->insert(path);
     return path;
 }
 

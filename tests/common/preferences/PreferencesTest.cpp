@@ -298,6 +298,15 @@ TEST_F(PreferencesTest, AutoSavePaths)
     EXPECT_NE(own, foreign);
     EXPECT_EQ(preferences.GetAutoSavePath("review"), own);
 
+    home.Put("disk", "in place of a folder, as while a drive is away");
+    preferences->AutoSaveFolder = home / "disk";
+    const std::string away = preferences.GetAutoSavePath("review");
+    std::filesystem::remove(home / "disk");
+    std::filesystem::create_directories(GetParentDirectory(away));
+    std::ofstream(away) << "what has been there all the time";
+    EXPECT_NE(preferences.GetAutoSavePath("review"), away);
+    preferences->AutoSaveFolder = home / "saves";
+
     preferences->AutoSaveType = AutoSaveCopies_All;
     const std::string first = preferences.GetAutoSavePath("key");
     EXPECT_NE(preferences.GetAutoSavePath("key"), first);
