@@ -92,14 +92,19 @@ const std::string& GetKnownPlace(const MovieListEntry& item)
     return theirs.empty() ? item.missingFilePath : theirs;
 }
 
-/// How many names at the end of the path are also at the end of the known place: "v001/comp.0001.png" are
-/// two. The disks that people share have other names on each computer, but the same folders.
+/// How many names both paths have at their ends: "v001/comp.0001.png" are two. The disks that people share
+/// have other names on each computer, but the same folders.
+int CountSameNames(const std::string& one, const std::string& other)
+{
+    const std::vector<std::string> names = SplitStringOnAny(one, "/\\"),
+                                   others = SplitStringOnAny(other, "/\\");
+    const auto end = std::mismatch(names.rbegin(), names.rend(), others.rbegin(), others.rend()).first;
+    return static_cast<int>(end - names.rbegin());
+}
+
 int CountKnownNames(const MovieListEntry& item, const std::string& path)
 {
-    const std::vector<std::string> names = SplitStringOnAny(path, "/\\"),
-                                   known = SplitStringOnAny(GetKnownPlace(item), "/\\");
-    const auto end = std::mismatch(names.rbegin(), names.rend(), known.rbegin(), known.rend()).first;
-    return static_cast<int>(end - names.rbegin());
+    return std::max(CountSameNames(path, GetKnownPlace(item)), CountSameNames(path, item.fullPathFileName));
 }
 
 } // namespace
@@ -439,10 +444,12 @@ void MediaLocator::UnlocateMovie(MovieIndex movie)
 
 // -- Files that are given -----------------------------------------------------------------------------------
 
-MediaLocator::Match MediaLocator::ClassifyMovieToAdd(const std::string& path, const std::string& hash)
+MediaLocator::Match MediaLocator::ClassifyMovieToAdd(const std::string& path, const std::string& hash,
+                                                     int savedMovieIndex)
 {
     OrderedMovieList& playList = controller.GetState()->playList;
     MovieListEntry file;
+    file.fileMovieIndex = savedMovieIndex;
     file.SetFullPath(path);
     if (hash.empty())
         file.ComputeHash();
@@ -451,7 +458,11 @@ MediaLocator::Match MediaLocator::ClassifyMovieToAdd(const std::string& path, co
     if (file.hash.empty())
         return {};
 
-    for (auto& [movieIndex, item] : playList.CollectEntriesWithHash(file.hash)) {
+    const auto known = playList.CollectEntriesWithHash(file.hash);
+    std::vector<std::pair<MovieIndex, MovieListEntry>> items(known.begin(), known.end());
+    std::ranges::stable_sort(items, std::greater(),
+                             [&](const auto& each) { return CountKnownNames(each.second, path); });
+    for (auto& [movieIndex, item] : items) {
         // Its own file may only not have been looked for yet, and this be the next version.
         if (item.fullPathFileName.empty() && BeginsImageSequence(path) && LocateMovie(movieIndex, false)) {
             item = FindItem(movieIndex).value_or(item);

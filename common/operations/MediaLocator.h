@@ -35,8 +35,9 @@ public:
         MovieIndex movieIndex = MovieIndex_Invalid;
         int registrationSerial = -1; ///< of one that is waiting
     };
-    /// What a file that is being added means for the session. An empty hash is computed.
-    Match ClassifyMovieToAdd(const std::string& path, const std::string& hash);
+    /// What a file that is being added means for the session. An empty hash is computed. From a session file,
+    /// with the number that its item has there.
+    Match ClassifyMovieToAdd(const std::string& path, const std::string& hash, int savedMovieIndex = -1);
 
     /// The item's file from now on, unless it has one; false when it cannot be played.
     bool GiveFile(MovieIndex movie, const std::string& path);

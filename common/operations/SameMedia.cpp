@@ -68,6 +68,19 @@ bool HaveOtherSequenceNames(const MovieListEntry& one, const MovieListEntry& oth
            !IsSinglePicture(one.fullPathFileName) && !IsSinglePicture(other.fullPathFileName);
 }
 
+const std::string& GetSavedPath(const MovieListEntry& item)
+{
+    return item.fullPathFileName.empty() ? item.missingFilePath : item.fullPathFileName;
+}
+
+/// A session file has both: versions of a shot, which lay in folders of their own where it was saved.
+bool AreTwoOfOneSessionFile(const MovieListEntry& one, const MovieListEntry& other)
+{
+    return one.fileMovieIndex != -1 && other.fileMovieIndex != -1 &&
+           one.fileMovieIndex != other.fileMovieIndex && FindFrame(one.fileName) &&
+           GetSavedPath(one) != GetSavedPath(other);
+}
+
 } // namespace
 
 bool BeginsImageSequence(const std::string& path)
@@ -85,7 +98,7 @@ bool IsSameMedia(MovieListEntry& one, MovieListEntry& other)
     const std::string otherHash = areHere ? other.GetFullHash() : "";
     return WaitForDisk([&] {
         if (hash.empty() || otherHash.empty())
-            return !HaveOtherSequenceNames(one, other);
+            return !HaveOtherSequenceNames(one, other) && !AreTwoOfOneSessionFile(one, other);
         return hash == otherHash && HaveSameLaterFrames(path, otherPath);
     });
 }

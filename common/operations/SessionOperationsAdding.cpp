@@ -130,13 +130,14 @@ int SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovi
     if (path.empty())
         match = FindDescribedItem(State().playList, givenPath, options);
     else if (!readAhead || !hash.empty()) // else it is known that there is no file
-        match = controller.GetLocator().ClassifyMovieToAdd(path, hash);
+        match = controller.GetLocator().ClassifyMovieToAdd(path, hash, options.savedMovieIndex);
     if (match.kind != Match::Located && Worker::IsCallerStopped()) // the comparing may have been broken off
         return -1;
     if (match.kind == Match::New) {
         NewItem item = readAhead ? *readAhead : ReadNewItem(path, options, controller.GetServices().probe);
         if (!path.empty() && item.entry.hash != item.fingerprint) // it was rendered again
-            match = controller.GetLocator().ClassifyMovieToAdd(path, item.entry.hash);
+            match =
+                controller.GetLocator().ClassifyMovieToAdd(path, item.entry.hash, options.savedMovieIndex);
         if (match.kind == Match::New)
             return AddNewItem(std::move(item), options, groups, registerNow, result);
     }

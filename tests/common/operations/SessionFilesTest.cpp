@@ -229,6 +229,44 @@ TEST_F(SessionFiles, AFilmThatIsInOneTwiceKeepsWhatBothHave)
     EXPECT_EQ(store->GetFrameEntries(0, 0).size(), 2u);
 }
 
+/// Only the folders tell them apart, and where the file is opened these have other names or do not exist.
+TEST_F(SessionFiles, VersionsThatBeginWithTheSameFrameStayTwo)
+{
+    const auto put = [&](const std::string& version) {
+        home.Put(version + "/comp.0002.png", version);
+        return home.Put(version + "/comp.0001.png", "64 36 2");
+    };
+    const std::string versions[] = {put("v1"), put("v2")};
+    SessionSnapshot saved;
+    for (const std::string& path : versions) {
+        MovieListEntry& item = saved.movies.emplace_back();
+        item.movieIndex = MovieIndex::FromNumber(static_cast<int>(saved.movies.size()) - 1);
+        item.SetFullPath("/elsewhere" + path.substr(home.GetPath().size()));
+        item.hash = ComputeFileFingerprint(path);
+        saved.annotations.AddEntry(item.movieIndex, 0,
+                                   std::make_unique<CircleDisplayEntry>("me", QVBox2<float>{0, 0, 1, 1}, 255,
+                                                                        "on " + item.fullPathFileName));
+    }
+    home.Put("versions.qvj", WriteSessionXml(saved));
+    for (const bool areHere : {false, true}) {
+        Program program;
+        if (areHere)
+            for (const int version : {1, 0})
+                program.Operations().AddMovies(versions[version], {}, {});
+        for (int time = 0; time < 2; ++time) {
+            program.Operations().OpenSessionFile(home / "versions.qvj");
+            program.Operations().FinishOpening();
+        }
+        ASSERT_EQ(program.State().playList.GetPlayListSize(), 2) << areHere;
+        for (const int movie : {0, 1}) {
+            const LockedStore store = program.State().GetDisplayStore();
+            const auto drawings = store->GetFrameEntries(MovieIndex::FromNumber(movie), 0);
+            ASSERT_EQ(drawings.size(), 1u);
+            EXPECT_THAT(drawings[0]->objectId, testing::HasSubstr(movie == areHere ? "v1" : "v2"));
+        }
+    }
+}
+
 TEST_F(SessionFiles, WhatStandsBeforeTheDamageIsOpened)
 {
     const std::string good =
