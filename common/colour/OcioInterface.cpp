@@ -33,7 +33,10 @@ static std::string KeepIfListed(const std::string& name, const Names& names)
 
 static OCIO::ConstConfigRcPtr ReadConfig(const std::string& path)
 try {
-    return OCIO::Config::CreateFromFile(path.c_str());
+    const OCIO::ConfigRcPtr config = OCIO::Config::CreateFromFile(path.c_str())->createEditableCopy();
+    config->setProcessorCacheFlags(
+        OCIO::PROCESSOR_CACHE_OFF); // all would wait for one that reads a slow disk
+    return config;
 } catch (const std::exception& error) {
     LogLine(error.what());
     return nullptr;
@@ -159,6 +162,7 @@ void OcioInterface::ChooseView(const std::string& name)
 {
     view = name;
     luts.clear();
+    beingRead.clear(); // they may have long to wait for a disk
     ++changes;
 }
 
@@ -209,10 +213,7 @@ OcioInterface::Lut OcioInterface::GetDisplayLut(const std::string& itemColourSpa
     const std::shared_ptr<const Configuration> used = configuration;
     const int changesBefore = changes;
     guard.unlock();
-    static std::mutex making; // OpenColorIO reads the environment into one text for all threads
-    std::unique_lock alone(making);
     const Lut lut = MakeDisplayLut(*used->config, choice);
-    alone.unlock();
     guard.lock();
     return changes == changesBefore ? luts.emplace(Key(choice.colourSpace, choice.look), lut).first->second
                                     : lut;

@@ -82,7 +82,7 @@ private:
     int changes = 0; ///< how often they were thrown away
     std::set<Key> beingRead;
     std::condition_variable isRead;
-    JobQueue reader{1}; ///< ends first
+    JobQueue reader{8}; ///< some may wait for a disk; ends first
 };
 
 /// The program's one.

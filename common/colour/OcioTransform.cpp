@@ -3,6 +3,7 @@
 #include "common/foundations/Log.h"
 
 #include <exception>
+#include <mutex>
 #include <string_view>
 
 namespace OCIO = OCIO_NAMESPACE;
@@ -87,8 +88,11 @@ std::shared_ptr<const DisplayLut> MakeDisplayLut(const OCIO::Config& config, con
 try {
     const auto withoutUniforms =
         OCIO::OptimizationFlags(OCIO::OPTIMIZATION_DEFAULT | OCIO::OPTIMIZATION_NO_DYNAMIC_PROPERTIES);
-    const OCIO::ConstGPUProcessorRcPtr processor =
-        config.getProcessor(MakeTransform(config, choice))->getOptimizedGPUProcessor(withoutUniforms);
+    const OCIO::ConstProcessorRcPtr whole = config.getProcessor(MakeTransform(config, choice)); // reads files
+    static std::mutex optimising; // OpenColorIO reads the environment into one text for all threads
+    std::unique_lock alone(optimising);
+    const OCIO::ConstGPUProcessorRcPtr processor = whole->getOptimizedGPUProcessor(withoutUniforms);
+    alone.unlock();
     if (processor->isNoOp())
         return nullptr;
     OCIO::GpuShaderDescRcPtr shader = OCIO::GpuShaderDesc::CreateShaderDesc();

@@ -100,6 +100,9 @@ TEST(OcioInterface, TheScreenDoesNotWaitForASlowDisk)
     for (int paint = 0; paint < 3; ++paint)
         EXPECT_FALSE(ocio.TryGetDisplayLut("linear", ""));
     EXPECT_EQ(ocio.GetView(), "File") << "menus go on, too";
+    ocio.SetView("Matrix");
+    EXPECT_TRUE(ocio.TryGetDisplayLut("linear", "")) << "which needs none of its files";
+    ocio.SetView("File");
     while (!ocio.TryGetDisplayLut("linear", ""))
         close(open(table.c_str(), O_RDWR));
 }
