@@ -31,11 +31,11 @@ static std::string KeepIfListed(const std::string& name, const Names& names)
     return std::ranges::find(names, name) != names.end() ? name : "";
 }
 
+/// With its cache, whoever needs a transform would wait for the one that still reads a slow disk.
 static OCIO::ConstConfigRcPtr ReadConfig(const std::string& path)
 try {
     const OCIO::ConfigRcPtr config = OCIO::Config::CreateFromFile(path.c_str())->createEditableCopy();
-    config->setProcessorCacheFlags(
-        OCIO::PROCESSOR_CACHE_OFF); // all would wait for one that reads a slow disk
+    config->setProcessorCacheFlags(OCIO::PROCESSOR_CACHE_OFF);
     return config;
 } catch (const std::exception& error) {
     LogLine(error.what());
