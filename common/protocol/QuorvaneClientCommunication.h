@@ -77,8 +77,8 @@ public:
     IClientCommunicationCallback* GetCallback() const { return callback; } ///< null once the program ends
     PendingEchoes& GetPendingEchoes() { return pendingEchoes; }
     void SetReplayed(const std::string& room, bool replayed); ///< its history is on its way; GUI thread
-    /// The members of each of the room's groups as its lines have left them so far, the own ones too. GUI
-    /// thread.
+    /// The members of each of the room's groups as its lines have left them so far, the own ones too; also
+    /// items that have left the playlist. GUI thread.
     std::map<std::string, std::vector<MovieIndex>>& GetGroupsOf(const std::string& room)
     {
         return groups[room];

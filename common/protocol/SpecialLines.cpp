@@ -170,7 +170,7 @@ void ApplyPlaylist(ReceivedLine& line)
 /// Somebody takes members away, or adds some, or puts them into another order, but never two of these at
 /// once. A line that seems to has crossed another one, of which its author had not heard: nothing was taken
 /// away.
-static std::vector<MovieIndex> KeepMembers(const ReceivedLine& line, const std::vector<MovieIndex>& before,
+static std::vector<MovieIndex> KeepMembers(const std::vector<MovieIndex>& before,
                                            std::vector<MovieIndex> heard)
 {
     auto next = heard.begin();
@@ -180,21 +180,27 @@ static std::vector<MovieIndex> KeepMembers(const ReceivedLine& line, const std::
     if (next == heard.end())
         return heard;
     const std::unordered_set<MovieIndex> present(heard.begin(), heard.end());
-    std::ranges::copy_if(before, std::back_inserter(heard), [&](MovieIndex movie) {
-        return !present.contains(movie) && line.IsMovieThere(movie);
-    });
+    std::ranges::copy_if(before, std::back_inserter(heard),
+                         [&](MovieIndex movie) { return !present.contains(movie); });
     return heard;
 }
 
-/// A line names all members.
+/// A line names all members. Whoever removes an item lacks it before the others do, so only what is shown may
+/// depend on what is there: else each would take the line for another change.
 void ApplySetPlaylistGroup(ReceivedLine& line)
 {
     line.Read<int>();
     const auto name = line.Read<std::string>();
     std::vector<MovieIndex>& members = line.communication.GetGroupsOf(line.room)[name];
-    members = KeepMembers(line, members, line.Read<std::vector<MovieIndex>>());
-    if (!line.IsEcho() || !line.AreOwnLinesUnderWay())
-        Signals().SetPlaylistGroup(line.room, name, members);
+    std::vector<MovieIndex> heard;
+    for (const std::string& number : line.Read<std::vector<std::string>>())
+        heard.push_back(MovieIndex::FromNumber(ParseInt(number)));
+    members = KeepMembers(members, std::move(heard));
+    if (line.IsEcho() && line.AreOwnLinesUnderWay())
+        return;
+    std::vector<MovieIndex> present = members;
+    std::erase_if(present, [&](MovieIndex movie) { return !line.IsMovieThere(movie); });
+    Signals().SetPlaylistGroup(line.room, name, present);
 }
 
 void ApplyRemovePlaylistGroup(ReceivedLine& line)

@@ -380,6 +380,21 @@ TEST_F(SameMoment, WhatTwoPeopleAddToAGroupStaysInIt)
     EXPECT_EQ(getMembers(), MovieIndexes{2}) << "a new group of that name";
 }
 
+TEST_F(SameMoment, WhoRemovesAnItemKeepsWhatOthersAddToItsGroup)
+{
+    Review review(home);
+    review.ann.operations.AddPlaylistGroup("day");
+    review.ann.operations.AddMovieToGroup("day", 0);
+    review.Settle();
+    review.ann.operations.AddMovieToGroup("day", 1);
+    review.ben.operations.AddMovieToGroup("day", 2);
+    while (review.ann.SendOne() || review.ben.SendOne()) {
+    }
+    review.cy.operations.RemoveMovie(2);
+    review.ExpectAgreement();
+    EXPECT_EQ(review.cy.state.playList.GetGroupMovieIndexes("day", false), (MovieIndexes{0, 1}));
+}
+
 TEST_F(SameMoment, TwoPeopleBringFilmsIntoOneGroup)
 {
     Review review(home);
