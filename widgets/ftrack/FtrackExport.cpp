@@ -101,7 +101,8 @@ void FtrackExport::CreateExportPanel()
 void FtrackExport::ShowInstance(std::vector<FtrackExportNote> notes)
 {
     FinishEditing();
-    IsShown() ? list.Renew(std::move(notes)) : list.Reset(std::move(notes));
+    if (!isExporting) // else what the session has got since would leave the list with the old text
+        IsShown() ? list.Renew(std::move(notes)) : list.Reset(std::move(notes));
     const bool loggedIn = FtrackLogin::GetInstance().loggedIn;
     if (loggedIn)
         RequestVersions();

@@ -433,6 +433,10 @@ TEST_F(Ftrack, AfterAnInterruptedWaitTheWindowShowsWhatIsLeftToPublish)
     timer.Stop();
     WaitFor([&] { return grid.GetRowCount() == 1; });
     EXPECT_FALSE(grid.IsEnabled()) << "what is edited now would be lost";
+    state.GetDisplayStore()->SetMovieMarker(state.playList.GetPlayList().back(),
+                                            FrameMarker("me", "sh020 and more", "LabelMovie"));
+    ftrack.ExportNotes();
+    EXPECT_EQ(grid.GetRowCount(), 1) << "what is added now would be taken for published, too";
     const AnswerDialog end("All notes have been exported", "OK");
     server.Ask("heal");
     WaitFor([&] { return end.IsDone(); });
