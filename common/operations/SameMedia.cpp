@@ -73,12 +73,14 @@ const std::string& GetSavedPath(const MovieListEntry& item)
     return item.fullPathFileName.empty() ? item.missingFilePath : item.fullPathFileName;
 }
 
-/// A session file has both: versions of a shot, which lay in folders of their own where it was saved.
+/// A session file has both: versions of a shot, which lay in folders of their own where it was saved. Whoever
+/// had none of their files has saved no path.
 bool AreTwoOfOneSessionFile(const MovieListEntry& one, const MovieListEntry& other)
 {
+    const std::string& path = GetSavedPath(one);
     return one.fileMovieIndex != -1 && other.fileMovieIndex != -1 &&
            one.fileMovieIndex != other.fileMovieIndex && FindFrame(one.fileName) &&
-           GetSavedPath(one) != GetSavedPath(other);
+           (path.empty() || path != GetSavedPath(other));
 }
 
 } // namespace

@@ -248,16 +248,20 @@ TEST_F(SessionFiles, VersionsThatBeginWithTheSameFrameStayTwo)
                                                                         "on " + item.fullPathFileName));
     }
     home.Put("versions.qvj", WriteSessionXml(saved));
-    for (const bool areHere : {false, true}) {
+    for (MovieListEntry& item : saved.movies)
+        item.fullPathFileName.clear(); // it was missing where the file was saved
+    home.Put("missing.qvj", WriteSessionXml(saved));
+    for (const auto& [file, areHere] :
+         {std::pair("versions.qvj", false), {"versions.qvj", true}, {"missing.qvj", false}}) {
         Program program;
         if (areHere)
             for (const int version : {1, 0})
                 program.Operations().AddMovies(versions[version], {}, {});
         for (int time = 0; time < 2; ++time) {
-            program.Operations().OpenSessionFile(home / "versions.qvj");
+            program.Operations().OpenSessionFile(home / file);
             program.Operations().FinishOpening();
         }
-        ASSERT_EQ(program.State().playList.GetPlayListSize(), 2) << areHere;
+        ASSERT_EQ(program.State().playList.GetPlayListSize(), 2) << file << areHere;
         for (const int movie : {0, 1}) {
             const LockedStore store = program.State().GetDisplayStore();
             const auto drawings = store->GetFrameEntries(MovieIndex::FromNumber(movie), 0);
