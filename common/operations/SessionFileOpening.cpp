@@ -183,16 +183,19 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
     return content.result;
 }
 
-/// Media that the session has already makes no new item, and so needs no reading.
+/// Media that the session has already makes no new item, and needs no reading when its file is known, too.
 void SessionFileOpening::ReadAhead()
 {
+    const auto hasFile = [&playList = state.playList](const std::string& hash) {
+        return !hash.empty() &&
+               !playList.GetLockedEntry(playList.FindMovieIndexByHash(hash))->fullPathFileName.empty();
+    };
     const auto goOn = [this, session = controller.weak_from_this()] {
         if (const std::shared_ptr<SessionController> open = session.lock())
             next.Request();
     };
     for (Item& item : items) {
-        if (item.path.empty() || (!item.options.hash.empty() && state.playList.FindMovieIndexByHash(
-                                                                    item.options.hash) != MovieIndex_Invalid))
+        if (item.path.empty() || hasFile(item.options.hash))
             continue;
         const auto task = std::make_shared<std::packaged_task<NewItem()>>(
             [item = SessionFileContent::Item(item), media = media,

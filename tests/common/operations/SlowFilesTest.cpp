@@ -232,6 +232,15 @@ TEST_F(SlowFiles, AFilmThatASessionFileHasTwiceKeepsAllNotesAndGroups)
         EXPECT_EQ(state.playList.GetGroupMovieIndexes(group, false), MovieIndexes{0}) << group;
 }
 
+TEST_F(SlowFiles, ASessionFileGivesAMissingItemItsFileBesideTheWindow)
+{
+    std::promise<void> diskAnswers = AddItemOnSlowDisk();
+    operations.OpenSessionFile(PutSessionFile({home / "films/a"}));
+    EXPECT_EQ(Item(0).fullPathFileName, "");
+    diskAnswers.set_value();
+    EXPECT_TRUE(WaitFor([&] { return Item(0).fullPathFileName == home / "films/a"; }));
+}
+
 TEST_F(SlowFiles, WhatIsReadOfASessionFileAfterItWasGivenUpJoinsNoOtherSession)
 {
     state.phase = SessionPhase::Local;
