@@ -93,23 +93,34 @@ void EditSequencePanel::OnSessionChange(SessionChange change)
         TakeOverChanges();
 }
 
+/// Changes `list` as `before` became `after`: what was removed goes, and what was added comes at the end.
+static void ApplyDifference(const std::vector<std::string>& before, const std::vector<std::string>& after,
+                            std::vector<std::string>& list)
+{
+    const auto has = [](const std::vector<std::string>& members, const std::string& member) {
+        return std::ranges::count(members, member) > 0;
+    };
+    std::erase_if(list, [&](const auto& each) { return has(before, each) && !has(after, each); });
+    for (const std::string& each : after)
+        if (!has(before, each) && !has(list, each))
+            list.push_back(each);
+}
+
 /// Somebody else has edited the sequence: "Apply" must not undo that. What has been edited here stays.
 void EditSequencePanel::TakeOverChanges()
 {
-    const std::vector<std::string> before = GetSequenceMembers(loadedFileName), edited = members;
+    const std::vector<std::string> before = GetSequenceMembers(loadedFileName);
+    std::vector<std::string> edited = members;
     const wxString typed = name->GetValue();
     const bool isRenamed = typed != ToWx(loadedFileName.substr(0, loadedFileName.find(".ref")));
     Load(sequence);
-    const auto has = [](const std::vector<std::string>& list, const std::string& member) {
-        return std::ranges::count(list, member) > 0;
-    };
-    if (members == before) {
-        members = edited; // in their order, too
-    } else {
-        std::erase_if(members, [&](const auto& each) { return has(before, each) && !has(edited, each); });
-        for (const std::string& each : edited)
-            if (!has(before, each) && !has(members, each))
-                members.push_back(each);
+    std::vector<std::string> inOldOrder = before;
+    ApplyDifference(before, edited, inOldOrder);
+    if (edited == inOldOrder) {
+        ApplyDifference(before, edited, members);
+    } else { // the user has put them in order
+        ApplyDifference(before, members, edited);
+        members = edited;
     }
     if (isRenamed)
         name->ChangeValue(typed);

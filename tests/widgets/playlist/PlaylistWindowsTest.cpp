@@ -774,6 +774,21 @@ TEST_F(Playlist, TwoPeopleMayEditASequenceAtTheSameTime)
     EXPECT_EQ(Item(6).fileName, NameSequence("reel", {1, 2, 3}));
 }
 
+TEST_F(Playlist, TheOrderThatAUserGivesASequenceStaysWhenSomebodyAddsAClip)
+{
+    Add(NameSequence("cut", {0, 1, 2}));
+    Open();
+    Select(*grid, {6});
+    Choose({"Sequence", "Edit Sequence"});
+    MovieGrid& list = WaitForList("Edit Sequence");
+    DragRow(list, 0, 1);
+    EXPECT_EQ(list.GetMovies(), (MovieIndexes{1, 0, 2}));
+    communication.Say("ben", "MOVIE_RELOCATE;6;" + NameSequence("cut", {0, 1, 2, 3}));
+    WaitFor([&] { return list.GetRowCount() == 4; });
+    Click(FindButton(*list.GetParent(), "Apply"));
+    EXPECT_EQ(Item(6).fileName, NameSequence("cut", {1, 0, 2, 3}));
+}
+
 TEST_F(Playlist, AClipThatTwoPeopleAddToASequenceAtTheSameTimeIsThereOnce)
 {
     Add(NameSequence("cut", {0, 1}));
