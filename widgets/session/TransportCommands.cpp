@@ -21,14 +21,19 @@ MovieListEntry GetCurrentEntry(const SessionFrame& frame)
     return state.playList.GetEntry(state.currentMovieIndex);
 }
 
+/// The film rests first. Else it would go on while this waits for the window, and then come back to the frame
+/// that the others were told.
+void Pause(SessionFrame& frame)
+{
+    frame.GetMovieWindow().GetMediaHolder().Rest();
+    Operations(frame).Play(0);
+}
+
 /// A rate that was negative is positive from now on.
 void PlayOrPause(SessionFrame& frame)
 {
-    if (frame.GetPlaybackSpeed() != 0) {
-        frame.GetMovieWindow().GetMediaHolder().Rest(); // or it would go on, and come back to what was told
-        Operations(frame).Play(0);
-        return;
-    }
+    if (frame.GetPlaybackSpeed() != 0)
+        return Pause(frame);
     frame.UpdateNoteThumbnails();
     SessionState& state = *frame.GetSessionState();
     float rate = 1;
@@ -59,6 +64,9 @@ void PlayForwards(SessionFrame& frame)
 void Step(SessionFrame& frame, int direction)
 {
     frame.UpdateNoteThumbnails();
+    const bool wasPlaying = frame.GetPlaybackSpeed() != 0;
+    if (wasPlaying)
+        frame.GetMovieWindow().GetMediaHolder().Rest(); // as for a pause
     const MovieListEntry entry = GetCurrentEntry(frame);
     const int current = frame.GetSessionController()->GetSharedFrame();
     const int first = entry.GetFirstPlayFrame();
@@ -66,7 +74,7 @@ void Step(SessionFrame& frame, int direction)
     int target = std::clamp(current + direction, 0, std::max(entry.GetWholeFrameCount() - 1, 0));
     if (frame.IsLooping() && current == (direction > 0 ? last : first))
         target = direction > 0 ? first : last;
-    if (target != current)
+    if (target != current || wasPlaying)
         Operations(frame).SetPlayState(0, target);
 }
 
@@ -94,7 +102,7 @@ void AttachTransportCommands(SessionFrame& frame)
     frame.Attach(Command_PlayPause, {canPlay, [&frame] { PlayOrPause(frame); }});
     frame.Attach(Command_Play,
                  {canPlay, [&frame] { Operations(frame).Play(GetCurrentEntry(frame).playbackRate); }});
-    frame.Attach(Command_Pause, {canPlay, [&frame] { Operations(frame).Play(0); }});
+    frame.Attach(Command_Pause, {canPlay, [&frame] { Pause(frame); }});
     frame.Attach(Command_PlayBackwards, {canPlay, [&frame] { PlayBackwards(frame); }});
     frame.Attach(Command_PlayForwards, {canPlay, [&frame] { PlayForwards(frame); }});
     frame.Attach(Command_StepBackward, {canPlay, [&frame] { Step(frame, -1); }});

@@ -5,6 +5,10 @@
 
 #include <gtk/gtk.h>
 
+#include <chrono>
+#include <future>
+#include <thread>
+
 using testing::ElementsAre;
 using testing::IsEmpty;
 
@@ -120,6 +124,32 @@ TEST_F(TransportTest, PlaysFasterWithEachPress)
         EXPECT_THAT(run(Command_PlayBackwards), ElementsAre(rate));
     run(Command_PlayPause);
     EXPECT_EQ(frame->GetPlaybackSpeed(), 0);
+}
+
+/// Large frames keep the window busy, and a few may pass before it hears of a pause.
+TEST_F(TransportTest, APauseKeepsTheFrameThatIsSeen)
+{
+    MediaHolder& media = frame->GetMovieWindow().GetMediaHolder();
+    for (const CommandId pause : {Command_PlayPause, Command_Pause, Command_StepForward}) {
+        frame->RunCommand(Command_JumpToStart);
+        frame->RunCommand(Command_Play);
+        ASSERT_TRUE(WaitFor([&] { return frame->GetCurrentFrame() > 5; }));
+        std::promise<void> hasBegun;
+        std::future<int> painting = std::async(std::launch::async, [&] {
+            const std::lock_guard busy(media.GetLock());
+            hasBegun.set_value();
+            for (int turn = 0; turn < 50; ++turn) {
+                std::this_thread::sleep_for(std::chrono::milliseconds(10));
+                media.GetMedia(0)->ShowDueFrame();
+            }
+            return media.GetCurrentFrame();
+        });
+        hasBegun.get_future().wait();
+        frame->RunCommand(pause);
+        const int seen = painting.get();
+        EXPECT_EQ(frame->GetPlaybackSpeed(), 0);
+        EXPECT_GE(frame->GetCurrentFrame(), seen);
+    }
 }
 
 TEST_F(TransportTest, ADragSaysEachFrameOnceAndThenGoesOn)
