@@ -267,6 +267,7 @@ void MediaFFMpegPlayAll::SwitchTo(int index, int frame, float speed)
     prepared = -1;
     SetFilmRange(static_cast<size_t>(index));
     current = index;
+    clock->SetShownFrame(frame);
     film.media->ResumeDecoding(speed, inFilm);
     if (isPrepared)
         StopFilm(before);
@@ -339,6 +340,7 @@ bool MediaFFMpegPlayAll::ShowDueFrame()
     SetFilmRange(static_cast<size_t>(current)); // it may have changed
     if (!GetFilm()->ShowDueFrame())
         return false;
+    clock->SetShownFrame(GetCurrentFrame());
     if (GetPlaybackSpeed() > 0 && GetFilm()->IsDecoded())
         prepare.Request();
     return true;

@@ -4,6 +4,7 @@
 #include "common/session/SequenceParts.h"
 #include "widgets/media/IMovieScreen.h"
 #include "widgets/media/MediaFFMpeg.h"
+#include "widgets/media/PlaybackClock.h"
 
 #include <functional>
 
@@ -39,6 +40,7 @@ public:
     float GetPlaybackSpeed() const override;
     void SetPlaybackSpeed(float speed) override;
     void Play(float speed, int frame) override;
+    std::shared_ptr<PlaybackClock> GetClock() const override { return clock; }
 
     bool HasAudio() const override;
     void SetVolume(int volume) override;
@@ -73,6 +75,8 @@ private:
     IMovieScreen* screen = nullptr;
     std::vector<Film> films; ///< changed only while none of them has a thread
     std::atomic<int> current{0};
+    /// For the film that is compared with them: it has the shown frame only, since each of them has a time.
+    const std::shared_ptr<PlaybackClock> clock = std::make_shared<PlaybackClock>();
     int prepared = -1; ///< the film whose first frames are waiting; GUI thread
     int volume = 256;
     std::vector<int64_t> frameTimes;

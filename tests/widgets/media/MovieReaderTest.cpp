@@ -76,6 +76,7 @@ TEST_P(ExactFrames, GoingBackAndForthGivesEachFrame)
         auto again = std::make_unique<MovieReader>(2);
         EXPECT_TRUE(again->Open(path, {}));
         EXPECT_EQ(again->GetPixelFormat(), film.GetPixelFormat()) << "which FFmpeg need not find out again";
+        EXPECT_EQ(again->GetFrameRate(), film.GetFrameRate());
         return again;
     });
     const auto expect = [](const MovieFrame& frame, int number) {

@@ -170,6 +170,24 @@ TEST_F(PlayAll, PlaysAcrossTheBordersInBothDirections)
     EXPECT_EQ(whole.GetLast(), 60);
 }
 
+TEST_F(PlayAll, AComparedFilmThatIsShorterWaitsForThem)
+{
+    Open();
+    TestScreen other;
+    MediaFFMpeg second;
+    MovieListEntry secondEntry;
+    second.Open(entry.members[1].path, 0, {.screen = &other, .isSecondary = true, .clock = media.GetClock()},
+                secondEntry);
+    ASSERT_TRUE(other.WaitForFrame(0));
+    second.Play(1, 0);
+    media.Play(1, 0);
+    EXPECT_TRUE(WaitFor([&] {
+        other.PaintNow(second);
+        return whole.GetLast() >= 60 && other.GetLast() == 29;
+    }));
+    EXPECT_EQ(other.CountEnds(), 0) << "all would be taken for played";
+}
+
 TEST_F(PlayAll, OneFilmIsDecodedAtATime)
 {
     const auto countThreads = [] {
