@@ -1,7 +1,9 @@
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/operations/ITrackerMedia.h"
+#include "common/operations/MediaFiles.h"
 #include "common/operations/Rights.h"
+#include "common/operations/SameMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
@@ -18,21 +20,37 @@
 
 /// A link names the right item by its first frame, which several versions of a shot may share. Everybody then
 /// takes the first of them.
+static MovieIndex FindNamedItem(const OrderedMovieList& playList, const std::string& hash, MovieIndex left)
+{
+    std::vector<MovieIndex> named = playList.FindMovieIndexesByHash(hash);
+    std::erase(named, left);
+    return hash.empty() || named.empty() ? MovieIndex_Invalid : named.front();
+}
+
+static void TellThatOthersBeginAlike(wxWindow* parent)
+{
+    QuorvaneMessageBox("Other media in the playlist begins with the same frame as this file, and would be "
+                       "shown in its place. Remove it from the playlist first.",
+                       "Unable to compare these files.", parent);
+}
+
 static void Compare(const CommandTarget& target, MovieIndex left, MovieIndex right)
 {
     const OrderedMovieList& playList = target.State().playList;
     const std::string hash = playList.GetLockedEntry(right)->hash;
-    std::vector<MovieIndex> named = playList.FindMovieIndexesByHash(hash);
-    std::erase(named, left);
-    if (hash.empty() || named.empty())
-        return;
-    if (named.front() == right)
+    const MovieIndex named = FindNamedItem(playList, hash, left);
+    if (named == right)
         target.Operations().LinkMovies(left, right);
-    else
-        QuorvaneMessageBox(
-            "Other media in the playlist begins with the same frame as this file, and would be "
-            "shown in its place. Remove it from the playlist first.",
-            "Unable to compare these files.", target.window);
+    else if (named != MovieIndex_Invalid)
+        TellThatOthersBeginAlike(target.window);
+}
+
+/// Films of one fingerprint are the same, and would take long to compare.
+static bool IsOtherPicture(MovieListEntry item, const std::string& path)
+{
+    MovieListEntry file;
+    file.SetFullPath(path);
+    return HasPictureExtension(path) && !IsSameMedia(item, file);
 }
 
 void CompareSelectedFiles(const CommandTarget& target)
@@ -70,7 +88,13 @@ void CompareWithNewFile(const CommandTarget& target)
     const std::string path = FromWx(dialog.GetPath());
     Preferences::GetInstance().Set(&ApplicationPreferences::LastDirectory, GetParentDirectory(path));
 
-    target.Operations().AddTrackerRecord({.movie = left, .partnerHash = ComputeFileFingerprint(path)});
+    const std::string hash = ComputeFileFingerprint(path);
+    const MovieIndex named = FindNamedItem(playList, hash, left);
+    if (named != MovieIndex_Invalid && IsOtherPicture(playList.GetEntry(named), path)) {
+        TellThatOthersBeginAlike(target.window);
+        return;
+    }
+    target.Operations().AddTrackerRecord({.movie = left, .partnerHash = hash});
     target.Operations().LinkMovie(); // the session may have that file already
     target.frame.AddMovies({path}, playList.GetCurrentGroupName());
 }

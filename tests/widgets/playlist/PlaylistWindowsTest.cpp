@@ -548,6 +548,15 @@ TEST_F(Playlist, OfVersionsThatBeginAlikeNoneIsShownInPlaceOfAnother)
     Select(*grid, {0, 1});
     Choose({"Compare", "Compare Selected Files"});
     EXPECT_THAT(TakeLines(), ElementsAre("LINK_MOVIE;0;16#ab00"));
+
+    const std::string picture = Demo("test_image.jpg");
+    Item(4).hash = ComputeFileFingerprint(picture);
+    Select(*grid, {3});
+    const AnswerFileDialog file(picture);
+    const AnswerDialog told("Unable to compare these files.", "OK");
+    Choose({"Compare", "Compare With New File"});
+    WaitFor([&] { return told.IsDone(); });
+    EXPECT_THAT(TakeLines(), IsEmpty());
 }
 
 TEST_F(Playlist, OfTwoComparedPicturesTheOneIsActiveThatWasDrawnOn)
