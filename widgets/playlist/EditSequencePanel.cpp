@@ -65,16 +65,20 @@ wxSizer* EditSequencePanel::MakeButtons()
     return row;
 }
 
+static wxString GetSequenceName(const std::string& fileName)
+{
+    return ToWx(fileName.substr(0, fileName.find(".ref")));
+}
+
 void EditSequencePanel::Load(MovieIndex movie)
 {
     OrderedMovieList& playList = frame.GetSessionState()->playList;
     playList.UpdateAllSequenceCrcs();
-    const MovieListEntry item = playList.GetEntry(movie);
     room = frame.SessionAddress();
     sequence = movie;
-    loadedFileName = item.fileName;
+    loadedFileName = playList.GetLockedEntry(movie)->fileName;
     members = GetSequenceMembers(loadedFileName);
-    name->ChangeValue(ToWx(item.GetDisplayName()));
+    name->ChangeValue(GetSequenceName(loadedFileName));
     apply->Enable(MayChangePlaylist(*frame.GetSessionState()));
     RefreshList();
 }
@@ -89,8 +93,7 @@ void EditSequencePanel::OnSessionChange(SessionChange change)
     list->RequestRefresh();
     if (!IsSequenceThere()) // the message must not hold up the session's own work
         CallAfter(&EditSequencePanel::CheckSequenceStillExists);
-    else if (frame.GetSessionState()->playList.GetLockedEntry(sequence)->fileName != loadedFileName)
-        TakeOverChanges();
+    TakeOverChanges();
 }
 
 /// Changes `list` as `before` became `after`: what was removed goes, and what was added comes at the end.
@@ -106,24 +109,32 @@ static void ApplyDifference(const std::vector<std::string>& before, const std::v
             list.push_back(each);
 }
 
-/// Somebody else has edited the sequence: "Apply" must not undo that. What has been edited here stays.
+/// What two people have made of `before`. The user's order counts when they have put the members into one.
+static std::vector<std::string> MergeMembers(const std::vector<std::string>& before,
+                                             const std::vector<std::string>& own,
+                                             const std::vector<std::string>& others)
+{
+    std::vector<std::string> inOldOrder = before;
+    ApplyDifference(before, own, inOldOrder);
+    const bool isReordered = own != inOldOrder;
+    std::vector<std::string> merged = isReordered ? own : others;
+    ApplyDifference(before, isReordered ? others : own, merged);
+    return merged;
+}
+
+/// Somebody else may have edited the sequence: "Apply" must not undo that. What has been edited here stays.
 void EditSequencePanel::TakeOverChanges()
 {
-    const std::vector<std::string> before = GetSequenceMembers(loadedFileName);
-    std::vector<std::string> edited = members;
-    const wxString typed = name->GetValue();
-    const bool isRenamed = typed != ToWx(loadedFileName.substr(0, loadedFileName.find(".ref")));
-    Load(sequence);
-    std::vector<std::string> inOldOrder = before;
-    ApplyDifference(before, edited, inOldOrder);
-    if (edited == inOldOrder) {
-        ApplyDifference(before, edited, members);
-    } else { // the user has put them in order
-        ApplyDifference(before, members, edited);
-        members = edited;
-    }
-    if (isRenamed)
-        name->ChangeValue(typed);
+    OrderedMovieList& playList = frame.GetSessionState()->playList;
+    const std::string fileName = playList.GetLockedEntry(sequence)->fileName;
+    if (!IsSequenceThere() || fileName == loadedFileName)
+        return;
+    const std::string before = std::exchange(loadedFileName, fileName);
+    const wxString nameBefore = GetSequenceName(before), newName = GetSequenceName(fileName);
+    if (name->GetValue() == nameBefore && newName != nameBefore) // else the user may be typing there
+        name->ChangeValue(newName);
+    playList.UpdateAllSequenceCrcs();
+    members = MergeMembers(GetSequenceMembers(before), members, GetSequenceMembers(fileName));
     RefreshList();
 }
 
@@ -192,6 +203,7 @@ void EditSequencePanel::OnReordered(const std::vector<MovieIndex>& order)
 
 void EditSequencePanel::OnApply()
 {
+    TakeOverChanges(); // the window hears of them up to a second later
     if (IsSequenceThere() && members.empty()) {
         RemoveSequence();
         return;
@@ -212,6 +224,9 @@ void EditSequencePanel::RemoveSequence()
     if (QuorvaneQuestionBox("If you continue this sequence will be removed from the playlist.",
                             "This sequence no longer contains any files.", this, "OK", "Cancel")
             .answer != QuorvaneQuestionBox::First)
+        return;
+    TakeOverChanges();
+    if (!members.empty()) // somebody has just added them, and the user can see that now
         return;
     Hide();
     if (!IsSequenceThere() || !MayChangePlaylist(*frame.GetSessionState()))

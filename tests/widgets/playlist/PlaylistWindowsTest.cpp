@@ -792,10 +792,51 @@ TEST_F(Playlist, TheOrderThatAUserGivesASequenceStaysWhenSomebodyAddsAClip)
     MovieGrid& list = WaitForList("Edit Sequence");
     DragRow(list, 0, 1);
     EXPECT_EQ(list.GetMovies(), (MovieIndexes{1, 0, 2}));
+    auto& name = Find<wxTextCtrl>(*list.GetParent());
+    name.SetInsertionPointEnd();
+    name.WriteText(L"-ou");
     communication.Say("ben", "MOVIE_RELOCATE;6;" + NameSequence("cut", {0, 1, 2, 3}));
     WaitFor([&] { return list.GetRowCount() == 4; });
+    name.WriteText(L"ts");
     Click(FindButton(*list.GetParent(), "Apply"));
-    EXPECT_EQ(Item(6).fileName, NameSequence("cut", {1, 0, 2, 3}));
+    EXPECT_EQ(Item(6).fileName, NameSequence("cut-outs", {1, 0, 2, 3}));
+}
+
+/// Just before "Apply", when the window has not been told yet, and while it asks.
+TEST_F(Playlist, AClipThatSomebodyAddsAtTheLastMomentStaysInItsSequence)
+{
+    Add(NameSequence("cut", {0, 1}));
+    Open();
+    Select(*grid, {6});
+    Choose({"Sequence", "Edit Sequence"});
+    MovieGrid& list = WaitForList("Edit Sequence");
+    wxWindow& editor = *list.GetParent();
+    const auto say = [&](const MovieIndexes& movies) {
+        communication.Say("ben", "MOVIE_RELOCATE;6;" + NameSequence("cut", movies));
+    };
+    ClickCell(list, 0, 1);
+    Click(FindButton(editor, "-"));
+    say({1, 0});
+    say({1, 0, 2});
+    Click(FindButton(editor, "Apply"));
+    EXPECT_EQ(Item(6).fileName, NameSequence("cut", {1, 2}));
+
+    WaitForList("Playlist Viewer");
+    Select(*grid, {6});
+    Choose({"Sequence", "Edit Sequence"});
+    WaitForList("Edit Sequence");
+    Select(list, {0, 1});
+    Click(FindButton(editor, "-"));
+    const InDialog question([&](wxDialog& dialog) {
+        say({1, 2, 3});
+        Click(FindButton(dialog, "OK"));
+    });
+    Click(FindButton(editor, "Apply"));
+    WaitFor([&] { return question.IsDone(); });
+    ASSERT_TRUE(playList.IsMovieIndexValid(6));
+    EXPECT_EQ(list.GetMovies(), MovieIndexes{3});
+    Click(FindButton(editor, "Apply"));
+    EXPECT_EQ(Item(6).fileName, NameSequence("cut", {3}));
 }
 
 TEST_F(Playlist, AClipThatTwoPeopleAddToASequenceAtTheSameTimeIsThereOnce)
