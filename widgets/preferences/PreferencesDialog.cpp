@@ -101,7 +101,9 @@ void ShowPreferencesDialog(wxWindow* parent, PreferencesDialog::Page page)
     wxWeakRef<PreferencesDialog>& dialog = PreferencesDialog::instance;
     if (dialog && dialog->IsRunning())
         return dialog->ShowPage(page);
-    if (dialog && dialog->GetParent() != parent) {
+    const bool isModal = page == PreferencesDialog::Page::Connection;
+    const bool isInUse = dialog && dialog->IsShown() && !isModal; // somebody may be typing an account there
+    if (dialog && dialog->GetParent() != parent && !isInUse) {
         dialog->Hide();
         dialog->Destroy();
         dialog.Release();
@@ -110,7 +112,7 @@ void ShowPreferencesDialog(wxWindow* parent, PreferencesDialog::Page page)
         dialog = new PreferencesDialog(parent, page);
     dialog->ShowPage(page);
     dialog->Centre();
-    if (page == PreferencesDialog::Page::Connection) {
+    if (isModal) {
         dialog->Hide();
         dialog->ShowModal();
     } else {

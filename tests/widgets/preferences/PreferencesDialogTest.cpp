@@ -272,7 +272,8 @@ TEST_F(PreferencesTest, AnEditedAccountIsNotDroppedOrOverwrittenUnasked)
     WaitFor([&] { return FindButton(Dialog(), "Save").IsEnabled(); });
     Enter("Port:", "2121");
     Choose(Page::General);
-    Choose(Page::FileTransfers); // the edit goes on
+    wxFrame other(nullptr, wxID_ANY, L"other");
+    ShowPreferencesDialog(&other, Page::FileTransfers); // the edit goes on
     {
         const AnswerDialog stay("have not been saved", "Cancel");
         Press("Add account");
