@@ -74,8 +74,8 @@ void EditSequencePanel::Load(MovieIndex movie)
 {
     OrderedMovieList& playList = frame.GetSessionState()->playList;
     playList.UpdateAllSequenceCrcs();
-    room = frame.SessionAddress();
     sequence = movie;
+    serial = playList.GetLockedEntry(movie)->registrationSerial;
     loadedFileName = playList.GetLockedEntry(movie)->fileName;
     members = GetSequenceMembers(loadedFileName);
     name->ChangeValue(GetSequenceName(loadedFileName));
@@ -140,8 +140,7 @@ void EditSequencePanel::TakeOverChanges()
 
 bool EditSequencePanel::IsSequenceThere() const
 {
-    return room == frame.SessionAddress() &&
-           frame.GetSessionState()->playList.GetLockedEntry(sequence)->IsRefFile();
+    return frame.GetSessionState()->playList.GetLockedEntry(sequence)->registrationSerial == serial;
 }
 
 void EditSequencePanel::CheckSequenceStillExists()

@@ -38,8 +38,8 @@ private:
     bool RemoveMissingMembers();
 
     SessionFrame& frame;
-    std::string room;
     MovieIndex sequence;
+    int serial = -1; ///< the item's own: in another session its number names another one
     std::string loadedFileName;
     std::vector<std::string> members; ///< one for each row
     bool isClosing = false;           ///< the user is being told that the sequence is gone

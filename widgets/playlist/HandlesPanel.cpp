@@ -111,11 +111,13 @@ void HandlesPanel::FitColumns()
     grid->SetColSize(Movie, std::max(ScaledForText(100), grid->GetClientSize().x - others));
 }
 
-void HandlesPanel::ShowMovies(std::vector<MovieIndex> changed)
+void HandlesPanel::ShowMovies(const std::vector<MovieIndex>& changed)
 {
     grid->DisableCellEditControl();
-    room = frame.SessionAddress();
-    movies = std::move(changed);
+    movies.clear();
+    for (const MovieIndex movie : changed)
+        movies.emplace_back(movie,
+                            frame.GetSessionState()->playList.GetLockedEntry(movie)->registrationSerial);
     RefreshRows();
 }
 
@@ -123,8 +125,6 @@ void HandlesPanel::OnSessionChange(SessionChange change)
 {
     if (!IsShown())
         return;
-    if (room != frame.SessionAddress()) // in another session the same numbers name other items
-        movies.clear();
     if (change == SessionChange::Handles)
         grid->ForceRefresh();
     else if (change == SessionChange::Everything || change == SessionChange::Playlist)
@@ -134,11 +134,12 @@ void HandlesPanel::OnSessionChange(SessionChange change)
 void HandlesPanel::RefreshRows()
 {
     const SessionState& state = *frame.GetSessionState();
-    std::vector<MovieIndex> rows = movies;
-    std::erase_if(rows, [&](MovieIndex movie) {
+    std::vector<MovieIndex> rows;
+    for (const auto& [movie, serial] : movies) {
         const LockedEntry item = state.playList.GetLockedEntry(movie);
-        return !item->IsMovie() || item->IsRefFile();
-    });
+        if (item->registrationSerial == serial && item->IsMovie() && !item->IsRefFile())
+            rows.push_back(movie);
+    }
     if (rows != table->rows) {
         grid->DisableCellEditControl();
         const int added = static_cast<int>(rows.size()), removed = table->GetNumberRows();

@@ -4,7 +4,7 @@
 #include "widgets/boxes/QuorvaneDialog.h"
 #include "widgets/session/ISessionPanel.h"
 
-#include <string>
+#include <utility>
 #include <vector>
 
 class SessionFrame;
@@ -18,7 +18,7 @@ public:
     explicit HandlesPanel(SessionFrame& frame);
     static inline OneWindow<HandlesPanel> instance;
 
-    void ShowMovies(std::vector<MovieIndex> changed); ///< only the films among them get a row
+    void ShowMovies(const std::vector<MovieIndex>& changed); ///< only the films among them get a row
 
 private:
     class Table;
@@ -29,8 +29,8 @@ private:
     void FitColumns();
 
     SessionFrame& frame;
-    std::string room;
-    std::vector<MovieIndex> movies;
+    /// With each item's registrationSerial: in another session the same numbers name other items.
+    std::vector<std::pair<MovieIndex, int>> movies;
     wxGrid* grid;
     Table* table; ///< owned by the grid
 };

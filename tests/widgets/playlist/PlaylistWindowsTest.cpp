@@ -859,6 +859,22 @@ TEST_F(Playlist, AClipThatTwoPeopleAddToASequenceAtTheSameTimeIsThereOnce)
     EXPECT_EQ(Item(6).fileName, NameSequence("cut", {0, 1, 2, 3}));
 }
 
+TEST_F(Playlist, ASequenceCanBeEditedWhileTheSessionGoesOffLine)
+{
+    Add(NameSequence("cut", {0, 1}));
+    Open();
+    Select(*grid, {6});
+    Choose({"Sequence", "Edit Sequence"});
+    MovieGrid& list = WaitForList("Edit Sequence");
+    ClickCell(list, 0, 1);
+    Click(FindButton(*list.GetParent(), "-"));
+    controller->SetSessionAddress("off line");
+    frame->UpdateUserInterface();
+    RunFor(50);
+    Click(FindButton(*list.GetParent(), "Apply"));
+    EXPECT_EQ(Item(6).fileName, NameSequence("cut", {1}));
+}
+
 TEST_F(Playlist, TheEditorAndItsPickerEndWithTheirSequence)
 {
     Add(NameSequence("cut", {0, 1}));
@@ -902,10 +918,16 @@ TEST_F(Playlist, HandlesAreTypedAndChecked)
     LockOut();
     WaitFor([&] { return !cells.IsEditable(); });
 
-    controller->SetSessionAddress("other@rooms");
+    controller->SetSessionAddress("off line");
     frame->UpdateUserInterface();
     RunFor(50);
-    EXPECT_EQ(cells.GetNumberRows(), 0) << "there, the same numbers name other films";
+    EXPECT_EQ(cells.GetNumberRows(), 5);
+    playList.Clear();
+    for (const char* name : {"r.mov", "s.mov", "t.mov"})
+        Add(name);
+    frame->UpdateUserInterface();
+    RunFor(50);
+    EXPECT_EQ(cells.GetNumberRows(), 0) << "in the next session the same numbers name other films";
 }
 
 TEST_F(Playlist, TheCompactListDragsSortsAndChoosesGroups)
