@@ -43,6 +43,6 @@ private:
     Page current;
 };
 
-/// Opens the one dialog on that page, over `parent` (which may be null). On the Connection page it is modal,
-/// since the boxes that lead there are.
+/// Opens the one dialog on that page, over `parent` (which may be null) unless it is open already. On the
+/// Connection page it is modal, since the boxes that lead there are.
 void ShowPreferencesDialog(wxWindow* parent, PreferencesDialog::Page page);

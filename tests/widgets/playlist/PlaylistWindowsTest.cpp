@@ -119,6 +119,15 @@ protected:
         WaitFor([&] { return menu.IsDone(); });
         return menu.entries;
     }
+    /// Makes item 6, "cut", and opens its editor, whose list it gives.
+    MovieGrid& EditNewSequence(const MovieIndexes& members)
+    {
+        Add(NameSequence("cut", members));
+        Open();
+        Select(*grid, {6});
+        Choose({"Sequence", "Edit Sequence"});
+        return WaitForList("Edit Sequence");
+    }
     static std::function<void(wxDialog&)> Enter(const std::string& text)
     {
         return [text](wxDialog& dialog) {
@@ -766,11 +775,7 @@ TEST_F(Playlist, ASequenceIsEditedAndChangesWithApply)
 
 TEST_F(Playlist, TwoPeopleMayEditASequenceAtTheSameTime)
 {
-    Add(NameSequence("cut", {0, 1}));
-    Open();
-    Select(*grid, {6});
-    Choose({"Sequence", "Edit Sequence"});
-    MovieGrid& list = WaitForList("Edit Sequence");
+    MovieGrid& list = EditNewSequence({0, 1});
     const auto say = [&](const std::string& fileName, int rows) {
         communication.Say("ben", "MOVIE_RELOCATE;6;" + fileName);
         WaitFor([&] { return list.GetRowCount() == rows; });
@@ -785,11 +790,7 @@ TEST_F(Playlist, TwoPeopleMayEditASequenceAtTheSameTime)
 
 TEST_F(Playlist, TheOrderThatAUserGivesASequenceStaysWhenSomebodyAddsAClip)
 {
-    Add(NameSequence("cut", {0, 1, 2}));
-    Open();
-    Select(*grid, {6});
-    Choose({"Sequence", "Edit Sequence"});
-    MovieGrid& list = WaitForList("Edit Sequence");
+    MovieGrid& list = EditNewSequence({0, 1, 2});
     DragRow(list, 0, 1);
     EXPECT_EQ(list.GetMovies(), (MovieIndexes{1, 0, 2}));
     auto& name = Find<wxTextCtrl>(*list.GetParent());
@@ -805,11 +806,7 @@ TEST_F(Playlist, TheOrderThatAUserGivesASequenceStaysWhenSomebodyAddsAClip)
 /// Just before "Apply", when the window has not been told yet, and while it asks.
 TEST_F(Playlist, AClipThatSomebodyAddsAtTheLastMomentStaysInItsSequence)
 {
-    Add(NameSequence("cut", {0, 1}));
-    Open();
-    Select(*grid, {6});
-    Choose({"Sequence", "Edit Sequence"});
-    MovieGrid& list = WaitForList("Edit Sequence");
+    MovieGrid& list = EditNewSequence({0, 1});
     wxWindow& editor = *list.GetParent();
     const auto say = [&](const MovieIndexes& movies) {
         communication.Say("ben", "MOVIE_RELOCATE;6;" + NameSequence("cut", movies));
@@ -841,11 +838,7 @@ TEST_F(Playlist, AClipThatSomebodyAddsAtTheLastMomentStaysInItsSequence)
 
 TEST_F(Playlist, AClipThatTwoPeopleAddToASequenceAtTheSameTimeIsThereOnce)
 {
-    Add(NameSequence("cut", {0, 1}));
-    Open();
-    Select(*grid, {6});
-    Choose({"Sequence", "Edit Sequence"});
-    MovieGrid& list = WaitForList("Edit Sequence");
+    MovieGrid& list = EditNewSequence({0, 1});
     const InDialog pick([&](wxDialog& dialog) {
         auto& clips = Find<MovieGrid>(dialog);
         communication.Say("ben", "MOVIE_RELOCATE;6;" + NameSequence("cut", {0, 1, 2}));
@@ -861,11 +854,7 @@ TEST_F(Playlist, AClipThatTwoPeopleAddToASequenceAtTheSameTimeIsThereOnce)
 
 TEST_F(Playlist, ASequenceCanBeEditedWhileTheSessionGoesOffLine)
 {
-    Add(NameSequence("cut", {0, 1}));
-    Open();
-    Select(*grid, {6});
-    Choose({"Sequence", "Edit Sequence"});
-    MovieGrid& list = WaitForList("Edit Sequence");
+    MovieGrid& list = EditNewSequence({0, 1});
     ClickCell(list, 0, 1);
     Click(FindButton(*list.GetParent(), "-"));
     controller->SetSessionAddress("off line");
@@ -877,11 +866,7 @@ TEST_F(Playlist, ASequenceCanBeEditedWhileTheSessionGoesOffLine)
 
 TEST_F(Playlist, TheEditorAndItsPickerEndWithTheirSequence)
 {
-    Add(NameSequence("cut", {0, 1}));
-    Open();
-    Select(*grid, {6});
-    Choose({"Sequence", "Edit Sequence"});
-    wxWindow& editor = *WaitForList("Edit Sequence").GetParent();
+    wxWindow& editor = *EditNewSequence({0, 1}).GetParent();
     const InDialog pick([&](wxDialog& dialog) {
         const AnswerDialog told("Sequence file deleted.", "OK");
         communication.Say("ben", "PLAYLIST;6;0;1;2;3;4;5");
