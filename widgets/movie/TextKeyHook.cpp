@@ -9,6 +9,7 @@
 #include "common/operations/ShownFrames.h"
 #include "common/session/SessionState.h"
 #include "common/tools/TextBoxes.h"
+#include "widgets/controls/LatinKey.h"
 #include "widgets/controls/Texts.h"
 
 #include <wx/clipbrd.h>
@@ -148,7 +149,7 @@ static int GetKey(const wxKeyEvent& event)
         {WXK_NUMPAD_DOWN, WXK_DOWN},     {WXK_NUMPAD_HOME, WXK_HOME},    {WXK_NUMPAD_END, WXK_END},
         {WXK_NUMPAD_DELETE, WXK_DELETE}, {WXK_NUMPAD_ENTER, WXK_RETURN}, {WXK_NUMPAD_TAB, WXK_TAB}};
     const auto found = twins.find(event.GetKeyCode());
-    return found == twins.end() ? event.GetKeyCode() : found->second;
+    return found == twins.end() ? GetLatinKey(event) : found->second;
 }
 
 TextKeyHook::Change TextKeyHook::GetChange(const wxKeyEvent& event) const
@@ -226,6 +227,15 @@ bool TextKeyHook::IsRestOfLostText(const wxKeyEvent& event)
     return true;
 }
 
+/// Undo, and the two ways to clear the frame: they would take the text box away, and clearing it everybody's
+/// drawings with it, for good.
+static bool RemovesTextBox(const wxKeyEvent& event)
+{
+    const int key = GetKey(event);
+    return (event.ControlDown() && key == 'Z') ||
+           (event.GetModifiers() == wxMOD_CONTROL && (key == 'D' || key == 'E'));
+}
+
 /// Comes before the window's shortcuts.
 void TextKeyHook::OnKey(wxKeyEvent& event)
 {
@@ -246,10 +256,10 @@ void TextKeyHook::OnKey(wxKeyEvent& event)
         StopTyping();
     } else if (const Change change = GetChange(event)) {
         Type(change);
-    } else if (key == 'Z' && event.ControlDown()) {
-        // Undo would take away the whole text box.
+    } else if (RemovesTextBox(event)) {
+        // Whoever means it ends the text first.
     } else if (event.ControlDown() || event.AltDown()) {
-        lastKey = {}; // it may clear the frame
+        lastKey = {}; // a menu may clear the frame
         event.Skip(); // a shortcut
     } else {
         event.Skip(); // it becomes a character, perhaps together with other keys

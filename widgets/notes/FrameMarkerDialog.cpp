@@ -4,6 +4,7 @@
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "widgets/controls/Fonts.h"
+#include "widgets/controls/LatinKey.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/notes/ClassicNotes.h"
 #include "widgets/notes/NotesGrid.h"
@@ -43,7 +44,7 @@ FrameMarkerDialog::FrameMarkerDialog(SessionFrame& frame)
     });
     // The session window's keys end at this window, all but the one that has opened it.
     Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& event) {
-        if (event.GetModifiers() == wxMOD_CONTROL && event.GetKeyCode() == 'K')
+        if (event.GetModifiers() == wxMOD_CONTROL && GetLatinKey(event) == 'K')
             this->frame.RunCommand(Command_ShowNotes);
         else
             event.Skip();

@@ -1,16 +1,14 @@
 #include "widgets/session/MenuTable.h"
 
+#include "widgets/controls/LatinKey.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/session/SessionCommand.h"
 
-#include <gdk/gdk.h>
 #include <wx/accel.h>
 #include <wx/event.h>
 
 #include <algorithm>
 #include <memory>
-#include <span>
-#include <string_view>
 
 const std::vector<MenuEntry>& GetMenus()
 {
@@ -274,36 +272,6 @@ const std::vector<Shortcut>& GetShortcuts()
         return found;
     }();
     return shortcuts;
-}
-
-/// The key as shortcuts name it. With a Russian or Greek layout switched on, "S" arrives as another letter:
-/// then it is what stands on the same key in the user's other layouts, or else on an American keyboard.
-int GetLatinKey(const wxKeyEvent& event)
-{
-    constexpr wxChar lastLatinLetter = 0x24F;
-    if (event.GetUnicodeKey() <= lastLatinLetter)
-        return event.GetKeyCode();
-
-    const unsigned hardwareKey = event.GetRawKeyFlags();
-    GdkKeymapKey* places = nullptr;
-    guint* values = nullptr;
-    int count = 0;
-    gdk_keymap_get_entries_for_keycode(gdk_keymap_get_for_display(gdk_display_get_default()), hardwareKey,
-                                       &places, &values, &count);
-    const std::span<const guint> letters(values, count);
-    const auto found = std::ranges::find_if(letters, [](guint value) { return value > ' ' && value < 0x7F; });
-    const int letter = found == letters.end() ? 0 : static_cast<int>(gdk_keyval_to_upper(*found));
-    g_free(places);
-    g_free(values);
-    if (letter > 0)
-        return letter;
-
-    constexpr std::pair<unsigned, std::string_view> rows[] = {
-        {10, "1234567890-="}, {24, "QWERTYUIOP[]"}, {38, "ASDFGHJKL;'"}, {52, "ZXCVBNM,./"}};
-    for (const auto& [first, keys] : rows)
-        if (hardwareKey >= first && hardwareKey < first + keys.size())
-            return keys[hardwareKey - first];
-    return 0;
 }
 
 } // namespace

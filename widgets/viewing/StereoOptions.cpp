@@ -4,6 +4,7 @@
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "widgets/controls/Fonts.h"
+#include "widgets/controls/LatinKey.h"
 #include "widgets/session/SessionFrame.h"
 #include "widgets/viewing/ViewModes.h"
 
@@ -138,7 +139,7 @@ void StereoOptions::OnKey(wxKeyEvent& event)
 {
     const bool isHeld = heldKey.Press(event);
     const bool isOn = State().view->stereoEnabled;
-    const int key = event.GetKeyCode();
+    const int key = GetLatinKey(event);
     const bool choosesEyes = isOn && key >= '1' && key <= '4';
     const bool switches = key == 'S' && event.AltDown() && event.ShiftDown() && enable->IsEnabled();
     if (!choosesEyes && !switches) {

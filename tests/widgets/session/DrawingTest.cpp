@@ -214,14 +214,38 @@ TEST_F(DrawingTest, TheRestOfATextIsNoShortcut)
     EXPECT_EQ(TakeLines().size(), 1u) << "a mask, another in point or a playing film";
 }
 
-TEST_F(DrawingTest, WhoClearsTheirOwnNoteGoesOnWithTheShortcuts)
+TEST_F(DrawingTest, TheFrameIsNotClearedWhileATextIsTyped)
 {
-    OpenTextBox();
+    const TextDisplayEntry* const note = OpenTextBox();
     TypeText("x");
+    Type('E', wxMOD_CONTROL);
+    Type('D', wxMOD_CONTROL);
+    TypeText("y");
+    ASSERT_TRUE(WaitFor([&] { return Find<TextDisplayEntry>() == note && note->GetText() == "xy"; }));
+    Type(WXK_RETURN);
     Type('E', wxMOD_CONTROL);
     ASSERT_TRUE(WaitFor([&] { return !Find<TextDisplayEntry>(); }));
     Type(WXK_SPACE);
     EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
+}
+
+/// With a Russian layout switched on, Ctrl+A and Ctrl+Z come with other letters.
+TEST_F(DrawingTest, TheKeysOfATextGoByTheKeyInOtherScripts)
+{
+    const TextDisplayEntry* const note = OpenTextBox();
+    TypeText("xy");
+    ASSERT_TRUE(WaitFor([&] { return note->GetText() == "xy"; }));
+    TakeLines();
+    for (const auto& [letter, hardwareKey] : {std::pair(L'ф', 38), {L'я', 52}}) {
+        wxKeyEvent event(wxEVT_CHAR_HOOK);
+        event.SetControlDown(true);
+        event.m_uniChar = letter;
+        event.m_rawFlags = hardwareKey;
+        Window().HandleWindowEvent(event);
+    }
+    ASSERT_EQ(Find<TextDisplayEntry>(), note);
+    EXPECT_EQ(note->GetSelectedText(), "xy");
+    EXPECT_THAT(TakeLines(), testing::IsEmpty()) << "an undone text, or other pixels for everybody";
 }
 
 TEST_F(DrawingTest, AClickElsewhereOrAnotherFrameEndsTyping)
