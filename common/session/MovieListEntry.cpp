@@ -98,9 +98,9 @@ bool MovieListEntry::GetMediaInfo(IMediaProbe& probe, const std::string& path, M
                                           !WaitForDisk([&] { return IsReadable(path); }))))
         return false;
 
-    thumbnailPath =
-        JoinPath(GetTempDirectory(), LocalFileName(hash + LocalFileName(GetDisplayName()) +
-                                                   std::to_string(movieIndex.ToNumber()) + ".png"));
+    // With a number that a new item has already: two versions of a shot may begin alike, also in their names.
+    thumbnailPath = JoinPath(GetTempDirectory(), LocalFileName(hash + LocalFileName(GetDisplayName()) +
+                                                               std::to_string(registrationSerial) + ".png"));
     if (!WaitForDisk([&] { return probe.Probe(path, *this); }))
         return false;
     info = {mediaKind, width, height, totalFrames};

@@ -206,6 +206,21 @@ TEST(MovieListEntry, IsProbedOnce)
     EXPECT_EQ(100, info.frameCount);
 }
 
+TEST(MovieListEntry, NewVersionsThatBeginAlikeHaveThumbnailsOfTheirOwn)
+{
+    const std::string path = JoinPath(GetTempDirectory(), "comp.0001.png");
+    std::ofstream(path) << "black";
+    MovieListEntry versions[] = {Named("comp.0001.png"), Named("comp.0001.png")};
+    testing::NiceMock<MockProbe> probe;
+    MediaInfo info;
+    for (MovieListEntry& version : versions) {
+        version.hash = "12";
+        version.GetMediaInfo(probe, path, info);
+    }
+    DeleteTempDirectory();
+    EXPECT_NE(versions[0].thumbnailPath, versions[1].thumbnailPath);
+}
+
 TEST(MovieListEntry, ProbesPathsOfUpTo254Characters)
 {
     std::string folder = GetTempDirectory() + "/";
