@@ -2,6 +2,7 @@
 #include "common/documents/SessionXml.h"
 #include "common/documents/XmlWriter.h"
 #include "common/foundations/Encodings.h"
+#include "common/foundations/Text.h"
 #include "common/session/SessionSnapshot.h"
 #include "common/transfer/AccountArchive.h"
 #include "common/transfer/FileTransferAccount.h"
@@ -243,6 +244,12 @@ void WriteMediaAttributes(XmlWriter& xml, const MovieListEntry& movie)
         xml.Attribute("outHandle", movie.outHandle);
 }
 
+/// Readers take a chat for escaped only if its beginning is, which a name may not need.
+std::string EscapeChat(std::string_view chat)
+{
+    return FormatText("%%%02X", static_cast<unsigned char>(chat.front())) + UrlEncode(chat.substr(1), true);
+}
+
 /// The position in the playlist is given for an item that is written out of its turn.
 void WriteMedia(XmlWriter& xml, const MovieListEntry& movie, const SessionSnapshot& snapshot, bool drawings,
                 std::optional<int> position)
@@ -289,7 +296,7 @@ std::string WriteSessionXml(const SessionSnapshot& snapshot, bool indented,
     if (const std::string& notes = snapshot.annotations.GetSessionMarker().text; !notes.empty())
         xml.TextElement("notes", notes);
     if (!snapshot.chatText.empty())
-        xml.TextElement("chat", UrlEncode(snapshot.chatText, true));
+        xml.TextElement("chat", EscapeChat(snapshot.chatText));
     WriteStereo(xml, snapshot.stereo);
 
     // Whoever refers to another item comes after it, so that older programs find that one.

@@ -5,6 +5,7 @@
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
+#include "common/session/ChatLog.h"
 #include "common/session/MovieAnnotations.h"
 #include "common/session/SessionSnapshot.h"
 #include "common/transfer/FileTransferAccount.h"
@@ -172,6 +173,16 @@ TEST(SessionFile, IsReadBackTheSame)
     EXPECT_EQ(content.items.back().options.transferAccount->url.password, "");
     if (german)
         std::setlocale(LC_ALL, "C");
+}
+
+/// Messages from before one joined have no time, so the chat can begin with a name.
+TEST(SessionFile, TheChatIsReadBackWhateverItBeginsWith)
+{
+    for (const char* const name : {"Alexandra Smith", "Ann", " ann", "Zoë", "%41"}) {
+        SessionSnapshot session;
+        session.chatText = MakeChatEntry(name, "100 % + more");
+        EXPECT_EQ(Read(WriteSessionXml(session)).chat, session.chatText);
+    }
 }
 
 TEST(SessionFile, APixelRatioThatIsSwitchedOffStaysOff)
