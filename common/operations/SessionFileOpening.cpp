@@ -17,6 +17,7 @@
 #include "common/operations/Transfers.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
+#include "common/session/ChatLog.h"
 #include "common/session/MovieAnnotations.h"
 #include "common/session/SessionNotes.h"
 #include "common/session/SessionState.h"
@@ -98,6 +99,17 @@ void MoveAnnotations(MovieAnnotations& from, MovieAnnotations& to)
     from = {};
 }
 
+/// Whoever has joined again opens what they saved before. It may be of the same conversation.
+void AddChat(std::string& chat, const std::string& saved)
+{
+    const std::string known = WithoutTimes(chat), added = WithoutTimes(saved);
+    if (known.find(added) != std::string::npos)
+        return;
+    if (added.starts_with(known)) // saved later
+        chat.clear();
+    chat += saved;
+}
+
 /// The numbers in one session file mean nothing in the next.
 void ForgetFileIndexes(OrderedMovieList& playList)
 {
@@ -154,10 +166,7 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
         operations.SetOrderedGroup(group.name, group.fileMovieIndexes);
     if (content.notes)
         state.GetDisplayStore()->AppendSessionNote(FrameMarker(author, *content.notes, "LabelSession"));
-    if (content.chat.starts_with(state.chatText)) // the file was saved later in the same conversation
-        state.chatText = content.chat;
-    else if (state.chatText.find(content.chat) == std::string::npos)
-        state.chatText += content.chat;
+    AddChat(state.chatText, content.chat);
     if (content.stereo) {
         ApplyStereo(state, *content.stereo);
         if (content.stereo->separation)

@@ -39,3 +39,15 @@ std::optional<ChatRun> TakeChatRun(std::string_view& log)
     log.remove_prefix(run.text.size() + 1);
     return run;
 }
+
+std::string WithoutTimes(std::string_view log)
+{
+    constexpr size_t clockSize = std::string_view("(11:59:59 PM) ").size();
+    std::string result;
+    while (const std::optional<ChatRun> run = TakeChatRun(log)) {
+        const bool hasClock =
+            run->isHeader && run->text.starts_with('(') && run->text.find(") ") == clockSize - 2;
+        result.append(run->text, hasClock ? clockSize : 0).push_back(run->isHeader ? headerEnd : messageEnd);
+    }
+    return result.append(log); // older programs had no marks
+}

@@ -18,3 +18,6 @@ struct ChatRun {
 };
 /// Takes the first run off the front. Nothing when no marker follows.
 std::optional<ChatRun> TakeChatRun(std::string_view& log);
+
+/// The same conversation as somebody has it who joined behind it.
+std::string WithoutTimes(std::string_view log);

@@ -5,6 +5,7 @@
 #include "common/foundations/Timing.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/session/AddMovieOptions.h"
+#include "common/session/ChatLog.h"
 #include "common/session/MovieAnnotations.h"
 #include "common/session/SessionNotes.h"
 #include "common/transfer/FileTransferAccount.h"
@@ -560,6 +561,25 @@ TEST_F(SessionFiles, OpenedAgainTheyLeaveNotesChatAndGroupsAsTheyAre)
     std::vector<MovieIndex> after = open.playList.GetGroupMovieIndexes("Szene 1", false);
     after.resize(2);
     EXPECT_EQ(after, members);
+}
+
+/// The history of a room tells no time of its messages.
+TEST_F(SessionFiles, DoNotRepeatTheChatForWhoHasJoinedAgain)
+{
+    Program program;
+    std::string& chat = program.State().chatText;
+    const std::tm time{.tm_min = 5, .tm_hour = 14};
+    const std::string saved = MakeChatEntry("Ann", "dark", time) + MakeChatEntry("Ben", "yes", time);
+    chat = saved;
+    ASSERT_TRUE(program.Operations().SaveSession(home / "chat.qvj"));
+    const std::string first = MakeChatEntry("Ann", "dark"), whole = first + MakeChatEntry("Ben", "yes"),
+                      longer = whole + MakeChatEntry("Ann", "bye"), other = MakeChatEntry("Zoë", "hi");
+    for (const auto& [before, after] :
+         {std::pair(longer, longer), {whole, whole}, {first, saved}, {other, other + saved}}) {
+        chat = before;
+        ASSERT_EQ(program.Operations().OpenSessionFile(home / "chat.qvj"), SessionFileResult::Read);
+        EXPECT_EQ(chat, after);
+    }
 }
 
 TEST_F(SessionFiles, ASecondOneAddsToAGroupBehindItsMembers)
