@@ -98,9 +98,10 @@ bool MovieListEntry::GetMediaInfo(IMediaProbe& probe, const std::string& path, M
                                           !WaitForDisk([&] { return IsReadable(path); }))))
         return false;
 
-    // With a number that a new item has already: two versions of a shot may begin alike, also in their names.
-    thumbnailPath = JoinPath(GetTempDirectory(), LocalFileName(hash + LocalFileName(GetDisplayName()) +
-                                                               std::to_string(registrationSerial) + ".png"));
+    // A new item has no index yet, and two versions of a shot may begin alike, also in their names.
+    const std::string numbers = FormatText("%d_%d", registrationSerial, movieIndex.ToNumber());
+    thumbnailPath = JoinPath(GetTempDirectory(),
+                             LocalFileName(hash + LocalFileName(GetDisplayName()) + numbers + ".png"));
     if (!WaitForDisk([&] { return probe.Probe(path, *this); }))
         return false;
     info = {mediaKind, width, height, totalFrames};
