@@ -124,6 +124,17 @@ void ForgetFileIndexes(OrderedMovieList& playList)
         playList.SetGroupFileIndexes(group.name, {});
 }
 
+/// A sequence has no file to be known by: it is what its name says. One that this session file has brought is
+/// another one.
+MovieIndex FindSequence(const OrderedMovieList& playList, const std::string& name)
+{
+    if (!GetSequenceMembers(name).empty())
+        for (const MovieIndex movie : playList.FindMovieIndexesByName(name))
+            if (playList.GetLockedEntry(movie)->fileMovieIndex == -1)
+                return movie;
+    return MovieIndex_Invalid;
+}
+
 /// For so many milliseconds items are added before the window has its turn again.
 constexpr double stepTime = 20;
 /// So many between two requests for numbers.
@@ -284,8 +295,12 @@ void SessionFileOpening::AddItem(Item& item)
     for (const std::string& group : item.groups)
         operations.AddPlaylistGroup(group);
     AddMoviesResult result;
-    const int serial =
-        operations.AddMovieEntry(item.path, item.options, item.groups, false, result, readAhead);
+    int serial = -1;
+    const std::string& name = readAhead ? readAhead->entry.fileName : item.options.fileName;
+    if (const MovieIndex sequence = FindSequence(state.playList, name); sequence != MovieIndex_Invalid)
+        result.knownMovies = {sequence};
+    else
+        serial = operations.AddMovieEntry(item.path, item.options, item.groups, false, result, readAhead);
     if (!result.addedEntries.empty()) {
         const MovieListEntry& added = result.addedEntries.front();
         state.playList.AddPendingEntry(added, item.options.annotations);

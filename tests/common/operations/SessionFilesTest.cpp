@@ -643,6 +643,23 @@ TEST_F(SessionFiles, AFilmThatWasRenderedAgainIsKnownByWhatItIsNow)
     EXPECT_EQ(playList.FindMovieIndexesByName("a.mov").size(), 1u) << "the session has it";
 }
 
+/// As everybody does who goes back into a session after their connection was lost.
+TEST_F(SessionFiles, OpenedAgainTheyAddNoSequenceTwice)
+{
+    Program program;
+    OrderedMovieList& playList = program.State().playList;
+    program.Operations().AddMovies(home.Put("a.mov", "10 10 10 a"), {}, {});
+    const std::string cut = "cut.ref" + playList.GetEntry(0).sequenceCrc + ".ref";
+    for (int copy = 0; copy < 2; ++copy) // one for each of two play ranges, maybe
+        program.Operations().AddMovies(home / cut, {}, {});
+    ASSERT_TRUE(program.Operations().SaveSession(home / "saved.qvj"));
+    for (Program next; Program* const opener : {&program, &next, &next}) {
+        ASSERT_EQ(opener->Operations().OpenSessionFile(home / "saved.qvj"), SessionFileResult::Read);
+        opener->Operations().FinishOpening();
+        EXPECT_EQ(opener->State().playList.FindMovieIndexesByName(cut).size(), 2u);
+    }
+}
+
 TEST_F(SessionFiles, AnItemWithoutANameGetsOneAndOnesOfScriptsNeedNoWatermark)
 {
     AddMovieOptions options;
