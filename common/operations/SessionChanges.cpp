@@ -106,7 +106,7 @@ bool ChangePlaybackRate(SessionController& controller, MovieIndex movie, float r
         return false;
     const SessionState& state = *controller.GetState();
     if (state.playback.rate != 0 && movie == state.currentMovieIndex)
-        controller.GetOperations().ApplyPlayState(rate, controller.GetSharedFrame());
+        controller.GetOperations().ApplyPlayState(rate, controller.GetOperations().HoldFrame(rate));
     controller.GetView().OnSessionChange(SessionChange::Item);
     return true;
 }

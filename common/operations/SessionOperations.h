@@ -161,6 +161,9 @@ public:
     void SetPlayState(float rate, int frame);   ///< nothing is sent when nothing changes
     void ApplyPlayState(float rate, int frame); ///< the same without telling the others
     void Play(float rate);                      ///< from the other end of the play range when it is over
+    /// The frame at which playing is to go on with another rate, or to pause. The film rests there until
+    /// then: else it would go on while the window is busy, and come back for everybody.
+    int HoldFrame(float nextRate);
     /// The end of the range has been reached. That happens everywhere at nearly the same time, and whoever
     /// may play tells the others where playing stands now.
     void EndPlayback(int frame);

@@ -69,7 +69,7 @@ void SessionOperations::Play(float rate)
 {
     if (!controller.CanPlay())
         return;
-    int first = -1, last = -1, frame = controller.GetSharedFrame();
+    int first = -1, last = -1, frame = HoldFrame(rate);
     {
         if (const LockedEntry item = State().playList.GetLockedEntry(State().currentMovieIndex)) {
             first = item->GetFirstPlayFrame();
@@ -87,6 +87,13 @@ void SessionOperations::Play(float rate)
     if (rate < 0 && (frame <= first || frame > last))
         frame = last;
     SetPlayState(first == last ? 0 : rate, frame);
+}
+
+int SessionOperations::HoldFrame(float nextRate)
+{
+    if (const float rate = View().GetPlaybackSpeed(); rate != 0 && rate != nextRate)
+        View().Player().Rest();
+    return controller.GetSharedFrame();
 }
 
 void SessionOperations::EndPlayback(int frame)
@@ -133,8 +140,7 @@ void SessionOperations::SelectMovie(MovieIndex movie)
     if (!State().IsSessionActive() || !State().playList.IsMovieIndexValid(movie))
         return;
     const bool isShown = movie == State().currentMovieIndex && View().IsMediaOpen();
-    const int frame =
-        isShown ? controller.GetSharedFrame() : State().playList.GetLockedEntry(movie)->lastDisplayedFrame;
+    const int frame = isShown ? HoldFrame(0) : State().playList.GetLockedEntry(movie)->lastDisplayedFrame;
     SelectMovieAtFrame(movie, frame);
     Sender().SendChangeMovie(Room(), movie, frame);
 }
@@ -144,7 +150,7 @@ void SessionOperations::SelectMovieAtFrame(MovieIndex movie, int frame, Opening 
     SessionState& state = State();
     const bool isChanged = movie != state.currentMovieIndex;
     if (View().IsMediaOpen()) {
-        ApplyPlayState(0, controller.GetSharedFrame());
+        ApplyPlayState(0, HoldFrame(0));
         if (isChanged)
             RefreshAnnotationViews(); // closes the media
     }

@@ -13,7 +13,7 @@ void SessionOperations::PauseAndSelect(MovieIndex movie)
 {
     if (!State().IsSessionActive() || State().playList.GetPlayListSize() < 2)
         return;
-    SetPlayState(0, controller.GetSharedFrame());
+    SetPlayState(0, HoldFrame(0));
     SelectMovie(movie);
 }
 

@@ -87,6 +87,11 @@ void MoviePlayer::ApplyPlayState(float rate, int shownFrame)
     frame.OnSessionChange(SessionChange::Frame);
 }
 
+void MoviePlayer::Rest()
+{
+    frame.GetMovieWindow().GetMediaHolder().Rest();
+}
+
 void MoviePlayer::RequestNoteThumbnails()
 {
     noteThumbnails.StartOnce(500);

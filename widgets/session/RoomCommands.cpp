@@ -90,7 +90,7 @@ void GoOffline(SessionFrame& frame)
         return;
     SessionOperations& operations = frame.GetSessionController()->GetOperations();
     if (frame.GetSessionState()->isOwner)
-        operations.SetPlayState(0, frame.GetSessionController()->GetSharedFrame());
+        operations.SetPlayState(0, operations.HoldFrame(0));
     else
         operations.ApplyPlayState(0, frame.GetCurrentFrame()); // the others play on
     App().session.LeaveSession(true);

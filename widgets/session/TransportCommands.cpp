@@ -1,7 +1,6 @@
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/session/SessionState.h"
-#include "widgets/movie/MovieWindowDisplay.h"
 #include "widgets/session/AttachCommands.h"
 #include "widgets/session/SessionFrame.h"
 
@@ -21,19 +20,11 @@ MovieListEntry GetCurrentEntry(const SessionFrame& frame)
     return state.playList.GetEntry(state.currentMovieIndex);
 }
 
-/// The film rests first. Else it would go on while this waits for the window, and then come back to the frame
-/// that the others were told.
-void Pause(SessionFrame& frame)
-{
-    frame.GetMovieWindow().GetMediaHolder().Rest();
-    Operations(frame).Play(0);
-}
-
 /// A rate that was negative is positive from now on.
 void PlayOrPause(SessionFrame& frame)
 {
     if (frame.GetPlaybackSpeed() != 0)
-        return Pause(frame);
+        return Operations(frame).Play(0);
     frame.UpdateNoteThumbnails();
     SessionState& state = *frame.GetSessionState();
     float rate = 1;
@@ -64,18 +55,14 @@ void PlayForwards(SessionFrame& frame)
 void Step(SessionFrame& frame, int direction)
 {
     frame.UpdateNoteThumbnails();
-    const bool wasPlaying = frame.GetPlaybackSpeed() != 0;
-    if (wasPlaying)
-        frame.GetMovieWindow().GetMediaHolder().Rest(); // as for a pause
     const MovieListEntry entry = GetCurrentEntry(frame);
-    const int current = frame.GetSessionController()->GetSharedFrame();
+    const int current = Operations(frame).HoldFrame(0);
     const int first = entry.GetFirstPlayFrame();
     const int last = entry.GetLastPlayFrame();
     int target = std::clamp(current + direction, 0, std::max(entry.GetWholeFrameCount() - 1, 0));
     if (frame.IsLooping() && current == (direction > 0 ? last : first))
         target = direction > 0 ? first : last;
-    if (target != current || wasPlaying)
-        Operations(frame).SetPlayState(0, target);
+    Operations(frame).SetPlayState(0, target);
 }
 
 /// Playing goes on from there, unless it would end at once.
@@ -102,7 +89,7 @@ void AttachTransportCommands(SessionFrame& frame)
     frame.Attach(Command_PlayPause, {canPlay, [&frame] { PlayOrPause(frame); }});
     frame.Attach(Command_Play,
                  {canPlay, [&frame] { Operations(frame).Play(GetCurrentEntry(frame).playbackRate); }});
-    frame.Attach(Command_Pause, {canPlay, [&frame] { Pause(frame); }});
+    frame.Attach(Command_Pause, {canPlay, [&frame] { Operations(frame).Play(0); }});
     frame.Attach(Command_PlayBackwards, {canPlay, [&frame] { PlayBackwards(frame); }});
     frame.Attach(Command_PlayForwards, {canPlay, [&frame] { PlayForwards(frame); }});
     frame.Attach(Command_StepBackward, {canPlay, [&frame] { Step(frame, -1); }});

@@ -126,11 +126,27 @@ TEST_F(TransportTest, PlaysFasterWithEachPress)
     EXPECT_EQ(frame->GetPlaybackSpeed(), 0);
 }
 
-/// Large frames keep the window busy, and a few may pass before it hears of a pause.
-TEST_F(TransportTest, APauseKeepsTheFrameThatIsSeen)
+/// Large frames keep the window busy, and a few may pass before it hears of a pause or of another rate.
+TEST_F(TransportTest, WhateverChangesTheRateKeepsTheFrameThatIsSeen)
 {
     MediaHolder& media = frame->GetMovieWindow().GetMediaHolder();
-    for (const CommandId pause : {Command_PlayPause, Command_Pause, Command_StepForward}) {
+    SessionOperations& operations = frame->GetSessionController()->GetOperations();
+    const auto run = [this](CommandId id) { return [this, id] { frame->RunCommand(id); }; };
+    struct Case {
+        const char* what;
+        std::function<void()> change;
+        float speed;
+    };
+    const Case cases[] = {
+        {"play or pause", run(Command_PlayPause), 0},
+        {"pause", run(Command_Pause), 0},
+        {"step", run(Command_StepForward), 0},
+        {"faster", run(Command_PlayForwards), 2},
+        {"target rate", [&] { operations.SetPlaybackRate(0, 1.5f); }, 1.5f},
+        {"the same item is chosen", [&] { operations.SelectMovie(0); }, 0},
+    };
+    for (const auto& [what, change, speed] : cases) {
+        SCOPED_TRACE(what);
         frame->RunCommand(Command_JumpToStart);
         frame->RunCommand(Command_Play);
         ASSERT_TRUE(WaitFor([&] { return frame->GetCurrentFrame() > 5; }));
@@ -145,9 +161,10 @@ TEST_F(TransportTest, APauseKeepsTheFrameThatIsSeen)
             return media.GetCurrentFrame();
         });
         hasBegun.get_future().wait();
-        frame->RunCommand(pause);
+        change();
         const int seen = painting.get();
-        EXPECT_EQ(frame->GetPlaybackSpeed(), 0);
+        EXPECT_EQ(frame->GetPlaybackSpeed(), speed);
+        EXPECT_EQ(media.GetMedia(0)->GetPlaybackSpeed(), speed);
         EXPECT_GE(frame->GetCurrentFrame(), seen);
     }
 }
