@@ -18,7 +18,15 @@ int SequenceSchedule::Sequence::GetFrame() const
     return std::clamp(frame, 0, std::max(frameCount - 1, 0));
 }
 
+/// A pause keeps the picture that is seen, which may have come too late for the clock.
 void SequenceSchedule::SetSpeed(float newSpeed)
+{
+    if (newSpeed == 0 && speed > 0 && !sequence.isDriven)
+        GoTo(sequence.clock->GetShownFrame());
+    ChangeSpeed(newSpeed);
+}
+
+void SequenceSchedule::ChangeSpeed(float newSpeed)
 {
     speed = newSpeed;
     hasEnded = false;
@@ -43,7 +51,7 @@ void SequenceSchedule::GoTo(int frame)
 void SequenceSchedule::Play(float newSpeed, int frame)
 {
     GoTo(frame);
-    SetSpeed(newSpeed);
+    ChangeSpeed(newSpeed);
 }
 
 void SequenceSchedule::Clear()
