@@ -1,14 +1,17 @@
 #include "common/documents/ExportNames.h"
 
 #include "common/annotations/DrawingCamera.h"
+#include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cmath>
 #include <ctime>
+#include <sys/stat.h>
 #include <vector>
 
 namespace
@@ -21,6 +24,20 @@ std::string FindFreePath(const std::string& folder, const std::string& name, con
     std::string path = JoinPath(folder, name + ending);
     for (int number = 2; FileExists(path); ++number)
         path = JoinPath(folder, name + gap + "(" + std::to_string(number) + ")" + ending);
+    return path;
+}
+
+/// The same for a folder, which nobody else has then: a colleague may export to the same place at this
+/// moment. Empty when it cannot be made.
+std::string MakeNewFolder(const std::string& root, const std::string& name)
+{
+    MakeDirectories(root);
+    std::string path = JoinPath(root, name);
+    for (int number = 2; mkdir(path.c_str(), 0777) != 0; ++number) {
+        if (errno != EEXIST)
+            return "";
+        path = JoinPath(root, name + " (" + std::to_string(number) + ")");
+    }
     return path;
 }
 
@@ -73,9 +90,7 @@ std::string GetExportFolder(SessionState& state, bool create)
     const std::string name =
         FormatText("%4d-%02d-%02d-", date.tm_year + 1900, date.tm_mon + 1, date.tm_mday) +
         SanitizeFileName(WithoutSeparators(StringToUpper(state.sessionKey)));
-    const std::string root = Preferences::GetInstance()->SaveDrawingsFolder;
-    const std::string folder = FindFreePath(root, name, " ", "");
-    state.exportFolder = !folder.empty() && MakeDirectories(folder) ? folder : "";
+    state.exportFolder = MakeNewFolder(Preferences::GetInstance()->SaveDrawingsFolder, name);
     return state.exportFolder;
 }
 
@@ -98,7 +113,7 @@ std::string FindSavedFrameFile(SessionState& state, const MovieListEntry& entry,
             return picture.movie == entry.movieIndex && picture.frame == frame &&
                    picture.camera.IsSameView(camera) &&
                    picture.path == JoinPath(state.exportFolder, GetFileNameFromPath(picture.path)) &&
-                   FileExists(picture.path);
+                   WaitForDisk([&] { return FileExists(picture.path); }, "Saving frames...");
         });
     return newest == framePictures.rend() ? "" : newest->path;
 }

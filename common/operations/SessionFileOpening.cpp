@@ -203,19 +203,22 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
     return content.result;
 }
 
-/// Media that the session has already makes no new item, and needs no reading when its file is known, too.
+/// Media that the session has from the same file needs no reading. Another file has to be compared with it,
+/// and may lie on a silent drive.
 void SessionFileOpening::ReadAhead()
 {
-    const auto hasFile = [&playList = state.playList](const std::string& hash) {
-        return !hash.empty() &&
-               !playList.GetLockedEntry(playList.FindMovieIndexByHash(hash))->fullPathFileName.empty();
+    const auto isKnown = [&playList = state.playList](const Item& item) {
+        return !item.options.hash.empty() &&
+               std::ranges::any_of(playList.FindMovieIndexesByHash(item.options.hash), [&](MovieIndex movie) {
+                   return playList.GetLockedEntry(movie)->fullPathFileName == item.path;
+               });
     };
     const auto goOn = [this, session = controller.weak_from_this()] {
         if (const std::shared_ptr<SessionController> open = session.lock())
             next.Request();
     };
     for (Item& item : items) {
-        if (item.path.empty() || hasFile(item.options.hash))
+        if (item.path.empty() || isKnown(item))
             continue;
         const auto task = std::make_shared<std::packaged_task<NewItem()>>(
             [item = SessionFileContent::Item(item), media = media,

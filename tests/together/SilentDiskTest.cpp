@@ -15,6 +15,7 @@ constexpr char mainWindow[] = "^Quorvane Offline$";
 constexpr char startDialog[] = "^ Login$";
 constexpr char waitingBox[] = "^Quorvane$";
 constexpr char chooser[] = "^Save Session As";
+constexpr char opener[] = "^Load Session";
 constexpr char alert[] = "^Quorvane Alert$";
 
 /// A red picture lies on this computer, and a film on a network drive whose server goes away.
@@ -172,6 +173,53 @@ TEST_F(SilentDisk, OfManyFilmsInManyFoldersLetsTheRestOfTheirSessionOpen)
         Press(mainWindow, "Prior"); // from the first item to the last
         return IsPictureShown();
     }));
+}
+
+TEST_F(SilentDisk, WithAnotherCopyOfAPictureDoesNotHoldWhoeverOpensASessionFileThatNamesIt)
+{
+    const std::string session = "<session version=\"2\" movies=\"2\"><movie><name>near.tga</name><path>" +
+                                home / "drive/near.tga" + "</path><hash>" + ComputeFileFingerprint(picture) +
+                                "</hash></movie><movie><name>gone.mov</name><path>/gone.mov</path>"
+                                "<hash>1234</hash></movie></session>";
+    const std::string file = home.Put("other.qvj", session);
+    Program program({"--add=" + picture}, SILENT_PROGRAM);
+    LeaveStartDialog();
+    ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
+    GoAway();
+    Press(mainWindow, "ctrl+o");
+    ASSERT_TRUE(WaitUntil([] { return IsShown(opener); }));
+    (void)!std::system(("xdotool type " + file).c_str());
+    ASSERT_TRUE(WaitUntil([] { // the first press may only end the completion
+        Press(opener, "Return");
+        return !IsShown(opener);
+    }));
+    EXPECT_TRUE(WaitUntil([] {
+        Press(mainWindow, "Next"); // to the item that the file has brought
+        return !IsPictureShown();
+    }));
+}
+
+TEST_F(SilentDisk, OfSavedFramesLetsTheUserSaveTheSessionAndQuit)
+{
+    std::string settings = TestHome::Slurp(home / "config/quorvane/settings");
+    home.Put("config/quorvane/settings", settings.insert(settings.find("/reviews"), "/drive"));
+    Program program({"--add=" + picture}, SILENT_PROGRAM);
+    LeaveStartDialog();
+    ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
+    (void)!std::system(("xdotool search --onlyvisible --name '" + std::string(mainWindow) +
+                        "' mousemove --window %1 200 200 mousedown 1 mousemove_relative 50 50 mouseup 1")
+                           .c_str());
+    ASSERT_TRUE(WaitUntil([&] {
+        Press(mainWindow, "alt+a"); // Save Current Frame
+        return std::filesystem::exists(home / "drive/reviews");
+    }));
+    GoAway();
+    Press(mainWindow, "F10 Right Right Right Down Right p"); // Save All Annotated Frames in Playlist
+    EXPECT_TRUE(WaitUntil([&] {
+        Press(waitingBox, "space"); // does nothing before there is a button
+        return program.HasEnded();
+    }));
+    EXPECT_EQ(program.WaitForEnd(), 0);
 }
 
 TEST_F(SilentDisk, OfAFilmThatIsBeingExportedDoesNotKeepTheProgramFromEnding)

@@ -16,6 +16,8 @@
 #include <gtest/gtest.h>
 
 #include <cstdio>
+#include <future>
+#include <set>
 #include <utility>
 
 using testing::ContainsRegex;
@@ -82,6 +84,25 @@ TEST_F(Exports, NothingIsOverwrittenAndTheNewestPictureIsFound)
               folder + "/clip_mov.57_28_90_00001.png");
     WriteWholeFile(MakeMovieExportFileName(folder, clip), "x");
     EXPECT_EQ(MakeMovieExportFileName(folder, clip), folder + "/clip (2).mov");
+}
+
+TEST_F(Exports, WhoeverExportsToASharedPlaceAtTheSameMomentHasAFolderOfTheirOwn)
+{
+    std::vector<std::future<std::set<std::string>>> people;
+    for (int person = 0; person < 4; ++person)
+        people.push_back(std::async(std::launch::async, [] {
+            SessionState session;
+            std::set<std::string> folders;
+            for (int time = 0; time < 50; ++time) {
+                session.exportFolder.clear();
+                folders.insert(GetExportFolder(session, true));
+            }
+            return folders;
+        }));
+    std::set<std::string> folders;
+    for (auto& person : people)
+        folders.merge(person.get());
+    EXPECT_EQ(folders.size(), 200u);
 }
 
 TEST_F(Exports, ItemsAndViewsOfOneNameKeepTheirOwnPictures)
