@@ -229,6 +229,7 @@ void ShowArrivedFile(SessionController& controller, MovieIndex movie)
     const OrderedMovieList& playList = controller.GetState()->playList;
     const MovieIndex current = controller.GetState()->currentMovieIndex;
     const std::string path = playList.GetLockedEntry(movie)->fullPathFileName;
+    const bool is360 = controller.GetState()->view->is360;    // no compared item is shown then
     if (!playList.IsMovieIndexValid(current) || path.empty()) // it could not be opened, and has lost it again
         return;
     bool isAwaited = movie == current;
@@ -238,7 +239,7 @@ void ShowArrivedFile(SessionController& controller, MovieIndex movie)
     }
     if (isAwaited) {
         OpenAwaitedMovie(controller);
-    } else if (movie == playList.GetLinkedEntry(current)->movieIndex &&
+    } else if (movie == playList.GetLinkedEntry(current)->movieIndex && !is360 &&
                !controller.GetView().HasSecondaryMedia()) {
         controller.GetOperations().ReloadCurrentMovie();
     }

@@ -55,8 +55,10 @@ void CompleteCurrentMovie(SessionController& controller, const std::vector<Movie
     const MovieIndex linked = state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex;
     if (controller.GetMedia().IsCurrentMovieRefFile())
         OpenAwaitedMovie(controller);
-    else if (std::ranges::count(joined, linked) > 0)
+    else if (std::ranges::count(joined, linked) > 0) {
+        ShowArrivedFile(controller, linked); // whoever has brought it has its file already
         controller.GetLocator().LocateMovieSoon(linked, [](bool) {}); // taking its file reloads the item
+    }
 }
 
 } // namespace
@@ -85,17 +87,16 @@ void SessionController::HandlePlaylist(const std::vector<MovieIndex>& previous,
         operations->SelectMovieAtFrame(MovieIndex_Invalid, 0);
     if (hadFrames)
         GetView().OnSessionChange(SessionChange::Drawings);
-    if (order.size() > previous.size()) {
+    if (const std::vector<MovieIndex> joined = Subtract(order, previous); !joined.empty()) {
         std::vector<std::string> names;
-        for (const MovieIndex movie : Subtract(order, previous)) {
+        for (const MovieIndex movie : joined) {
             const LockedEntry item = state->playList.GetLockedEntry(movie);
             if (CHECK_THAT(item))
                 names.push_back(item->GetDisplayName());
         }
         statusText->AnnounceNewMedia(names);
+        CompleteCurrentMovie(*this, joined);
     }
-    if (order.size() > previous.size())
-        CompleteCurrentMovie(*this, Subtract(order, previous));
     operations->ApplyPendingCurrentMovie();
     // Whoever has brought the first media shows it to everybody.
     if (own && previous.empty() && !order.empty() && state->currentMovieIndex == MovieIndex_Invalid &&

@@ -2,7 +2,6 @@
 #include "common/operations/ISessionView.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
-#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/protocol/SessionSender.h"
 #include "common/protocol/SignalCentre.h"
@@ -147,13 +146,6 @@ void SessionOperations::LinkMovie()
             LinkMovies(link.movie, partner);
         return isReady;
     });
-
-    // The linked item has come, or has found its file: it is shown from now on.
-    if (controller.GetMedia().HasSecondaryMedia() || !playList.HasLinkedMovie(State().currentMovieIndex))
-        return;
-    const bool isLocated = !playList.GetLinkedEntry(State().currentMovieIndex)->fullPathFileName.empty();
-    if (isLocated)
-        ReloadCurrentMovie();
 }
 
 void SessionOperations::LinkMovies(MovieIndex movie, MovieIndex otherMovie)

@@ -3,8 +3,10 @@
 
 #include "common/annotations/CircleDisplayEntry.h"
 #include "common/foundations/Encodings.h"
+#include "common/operations/AddMoviesResult.h"
 #include "common/operations/Transfers.h"
 #include "common/protocol/SignalCentre.h"
+#include "common/session/AddMovieOptions.h"
 #include "common/session/MovieAnnotations.h"
 #include "common/transfer/AccountArchive.h"
 #include "common/transfer/FASPEXAccount.h"
@@ -156,6 +158,32 @@ TEST_F(Playlist, LinksItemsOnceBothAreThere)
     EXPECT_THAT(Sent(), ElementsAre("LINK_MOVIE;0;16##c"));
     EXPECT_EQ(Item(0).linkedHash, "#c");
     EXPECT_TRUE(view.Was("ReloadCurrentMovie"));
+}
+
+TEST_F(Playlist, TheCurrentItemIsOpenedAgainOnlyForTheOneThatItIsComparedWith)
+{
+    AddItems(2);
+    const std::string film = home.Put("b.mov", "64 48 100");
+    Item(0).fullPathFileName = home.Put("a.mov", "64 48 200");
+    operations.SelectMovie(0);
+    operations.LinkMovies(0, 1);
+    Item(1).fullPathFileName = film; // which cannot be opened
+    Clear();
+    Say("NEW_MOVIES_V13;1;9/2/\"c\"/16##c");
+    Say("PLAYLIST;3;0;1;2");
+    EXPECT_FALSE(view.Was("ReloadCurrentMovie"));
+
+    operations.RemoveMovies({1});
+    Item(0).linkedHash = ComputeFileFingerprint(film); // as a session file brings it
+    Clear();
+    operations.AddMovies(film, {}, {});
+    EXPECT_FALSE(view.Was("ReloadCurrentMovie"));
+    Say("NEW_MOVIES_V13;1;" +
+            std::to_string(state.playList.CopyPendingEntries()[0].entry.registrationSerial) +
+            "/3/\"b.mov\"/16#" + Item(0).linkedHash,
+        "me");
+    Say("PLAYLIST;3;0;2;3", "me");
+    EXPECT_EQ(view.Count("ReloadCurrentMovie"), 1);
 }
 
 TEST_F(Playlist, TheNextVersionOfAnItemMayBeginWithTheSameFrame)
