@@ -60,6 +60,11 @@ void EndedTransfers::OnDataStreamStatusChanged(const std::shared_ptr<IDataStream
         if (item.transferStream != stream || item.transferHandled)
             continue;
         const DataStreamStatus status = stream->GetStatus(item.transferFileIndex);
+        // Until it is told from the session's films it stays among the downloads, and ends with them.
+        if (status == DataStreamStatus::Finished &&
+            !controller.GetLocator().PrepareComparing(stream->GetLocalPath(item.transferFileIndex), "",
+                                                      [this, stream] { OnDataStreamStatusChanged(stream); }))
+            continue;
         // About other servers the user was asked.
         const bool isRefusedByS3 = status == DataStreamStatus::UnAuthorised &&
                                    dynamic_cast<const S3Account*>(item.transferAccount.get());
@@ -164,13 +169,6 @@ void EndedTransfers::FinishNewDownload(const MovieListEntry& item)
         controller.GetLocator().LocateMoviesByHash({path});
         return;
     }
-    const auto again = [this, item] {
-        // The session that it was meant for may have ended, and its downloads with it.
-        if (item.transferStream->GetStatus(item.transferFileIndex) == DataStreamStatus::Finished)
-            FinishNewDownload(item);
-    };
-    if (!controller.GetLocator().PrepareComparing(path, "", again))
-        return;
     if (state.IsSessionActive() && !MayControl(state)) { // the guests were locked out meanwhile
         CheckMayAddMedia(controller);
         return;

@@ -222,12 +222,7 @@ void Transfers::PurgeEndedDownloads()
 
 void Transfers::CancelDownloads()
 {
-    for (const MovieListEntry& item : std::exchange(controller.GetState()->downloads, {})) {
-        if (!item.transferStream)
-            continue;
-        if (!item.transferStream->IsFinished())
+    for (const MovieListEntry& item : std::exchange(controller.GetState()->downloads, {}))
+        if (item.transferStream && !item.transferStream->IsFinished())
             item.transferStream->Cancel();
-        else // its file may still be compared with those of the session
-            item.transferStream->SetStatus(item.transferFileIndex, DataStreamStatus::Cancelled);
-    }
 }

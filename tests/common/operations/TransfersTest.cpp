@@ -189,6 +189,7 @@ TEST_F(TransferTest, ADownloadThatIsStillComparedEndsWithItsSession)
         Item(0).fullHash.clear();
         operations.AddRemoteMovie("new.mov", std::make_shared<FTPAccount>(), {});
         Receive(content);
+        controller.GetTransfers().PurgeEndedDownloads(); // the list of transfers is closed
         if (ends)
             controller.GetTransfers().CancelDownloads();
         const auto isTold = [&] { return view.Was("NotAdded "); };
