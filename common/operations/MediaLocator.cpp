@@ -444,6 +444,17 @@ void MediaLocator::UnlocateMovie(MovieIndex movie)
 
 // -- Files that are given -----------------------------------------------------------------------------------
 
+std::vector<MovieListEntry> MediaLocator::CollectAlikeItems(const std::string& hash,
+                                                            const std::string& path) const
+{
+    std::vector<MovieListEntry> items;
+    for (auto& [movie, item] : controller.GetState()->playList.CollectEntriesWithHash(hash))
+        items.push_back(std::move(item));
+    std::ranges::stable_sort(items, std::greater(),
+                             [&](const MovieListEntry& item) { return CountKnownNames(item, path); });
+    return items;
+}
+
 MediaLocator::Match MediaLocator::ClassifyMovieToAdd(const std::string& path, const std::string& hash,
                                                      int savedMovieIndex)
 {
@@ -458,11 +469,8 @@ MediaLocator::Match MediaLocator::ClassifyMovieToAdd(const std::string& path, co
     if (file.hash.empty())
         return {};
 
-    const auto known = playList.CollectEntriesWithHash(file.hash);
-    std::vector<std::pair<MovieIndex, MovieListEntry>> items(known.begin(), known.end());
-    std::ranges::stable_sort(items, std::greater(),
-                             [&](const auto& each) { return CountKnownNames(each.second, path); });
-    for (auto& [movieIndex, item] : items) {
+    for (MovieListEntry& item : CollectAlikeItems(file.hash, path)) {
+        const MovieIndex movieIndex = item.movieIndex;
         // Its own file may only not have been looked for yet, and this be the next version.
         if (item.fullPathFileName.empty() && BeginsImageSequence(path) && LocateMovie(movieIndex, false)) {
             item = FindItem(movieIndex).value_or(item);

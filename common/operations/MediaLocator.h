@@ -35,6 +35,9 @@ public:
         MovieIndex movieIndex = MovieIndex_Invalid;
         int registrationSerial = -1; ///< of one that is waiting
     };
+    /// The items with that fingerprint, which versions of a shot may share. First comes the one whose file
+    /// lies, here or where the others have it, in folders named most like those of the path.
+    std::vector<MovieListEntry> CollectAlikeItems(const std::string& hash, const std::string& path) const;
     /// What a file that is being added means for the session. An empty hash is computed. From a session file,
     /// with the number that its item has there.
     Match ClassifyMovieToAdd(const std::string& path, const std::string& hash, int savedMovieIndex = -1);

@@ -64,14 +64,15 @@ void CompleteLook(MovieListEntry& item, const AddMovieOptions& options, OrderedM
 // -- Whether it is new --------------------------------------------------------------------------------------
 
 /// An item without a file is known by its content or by its address.
-Match FindDescribedItem(const OrderedMovieList& playList, const std::string& path,
+Match FindDescribedItem(SessionController& controller, const std::string& path,
                         const AddMovieOptions& options)
 {
+    const OrderedMovieList& playList = controller.GetState()->playList;
     if (!options.hash.empty()) {
         MovieListEntry described = DescribeNewItem(path, options);
-        for (auto& [movie, item] : playList.CollectEntriesWithHash(options.hash))
+        for (MovieListEntry& item : controller.GetLocator().CollectAlikeItems(options.hash, path))
             if (IsSameMedia(item, described))
-                return {Match::Present, movie};
+                return {Match::Present, item.movieIndex};
         for (MovieListEntry& pending : playList.CollectPendingWithHash(options.hash))
             if (IsSameMedia(pending, described))
                 return {.kind = Match::Present, .registrationSerial = pending.registrationSerial};
@@ -128,7 +129,7 @@ int SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovi
     const std::string& hash = readAhead ? readAhead->fingerprint : options.hash;
     Match match;
     if (path.empty())
-        match = FindDescribedItem(State().playList, givenPath, options);
+        match = FindDescribedItem(controller, givenPath, options);
     else if (!readAhead || !hash.empty()) // else it is known that there is no file
         match = controller.GetLocator().ClassifyMovieToAdd(path, hash, options.savedMovieIndex);
     if (match.kind != Match::Located && Worker::IsCallerStopped()) // the comparing may have been broken off

@@ -4,6 +4,7 @@
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Worker.h"
 #include "common/operations/AddMoviesResult.h"
+#include "common/operations/NewItem.h"
 #include "common/protocol/SignalCentre.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/session/MovieAnnotations.h"
@@ -215,6 +216,24 @@ TEST_F(AddingOffline, TakesWhatCanBePlayedOrLookedFor)
             EXPECT_EQ(result.addedEntries[0].fullPathFileName, "") << test.path;
         }
     }
+}
+
+/// Two versions of a shot begin with the same frame, and a later session file has only the second of them.
+TEST_F(AddingOffline, WhatLiesOnASilentDriveBelongsToTheVersionFromTheSameFolder)
+{
+    AddMovieOptions options;
+    options.hash = "1234";
+    for (const int version : {1, 2}) {
+        options.savedMovieIndex = version;
+        operations.AddMovies("/silent/v" + std::to_string(version) + "/comp.0001.png", options, {});
+    }
+    ASSERT_EQ(state.playList.GetPlayListSize(), 2);
+    Item(0).fileMovieIndex = Item(1).fileMovieIndex = -1;
+    const std::string path = "/silent/v2/comp.0001.png";
+    const NewItem unread{"", options.hash, DescribeNewItem(path, options), true};
+    AddMoviesResult result;
+    operations.AddMovieEntry(path, options, {}, false, result, &unread);
+    EXPECT_THAT(result.knownMovies, ElementsAre(MovieIndex(1)));
 }
 
 TEST_F(AddingOffline, NewItemsLookLikeTheFirstWhereThatSpeaksForAll)
