@@ -231,13 +231,13 @@ int ReserveFile(const std::string& path)
 std::string ChooseOwnCopy(const std::string& begin)
 {
     static Guarded<std::set<std::string>> copies;
-    auto own = copies.Lock();
+    const std::set<std::string> own = copies.Copy(); // not locked: the disk may be silent
     std::string path = begin + ".qvj";
     int error = 0;
-    for (int number = 2; !own->contains(path) && (error = ReserveFile(path)) == EEXIST; ++number)
+    for (int number = 2; !own.contains(path) && (error = ReserveFile(path)) == EEXIST; ++number)
         path = begin + "_" + std::to_string(number) + ".qvj";
     if (error == 0) // else the write fails too, and the drive may come back with somebody's copy of that name
-        own->insert(path);
+        copies->insert(path);
     return path;
 }
 
