@@ -42,8 +42,27 @@ void AdoptFile(SessionFrame& frame, const std::string& path)
     }
 }
 
+CommandState GetSavingState(const SessionFrame& frame)
+{
+    SessionState& state = *frame.GetSessionState();
+    return {HasItemsOrNote(state) && state.IsSessionActive()};
+}
+
+/// Beside an open box the others may have emptied the session. Then the file keeps what was saved before.
+bool CheckHasContent(SessionFrame& frame)
+{
+    const bool hasContent = GetSavingState(frame).enabled;
+    if (!hasContent)
+        QuorvaneMessageBox("Meanwhile everything has been removed from this session. A file that it was "
+                           "saved to before is unchanged.",
+                           "There is nothing to save any more.", &frame);
+    return hasContent;
+}
+
 bool Save(SessionFrame& frame, const std::string& path)
 {
+    if (!CheckHasContent(frame))
+        return false;
     if (frame.GetSessionController()->GetOperations().SaveSession(path))
         return true;
     QuorvaneMessageBox("Please check that you have enough disk space, the permissions of the destination "
@@ -80,12 +99,6 @@ bool SaveSessionAs(SessionFrame& frame)
     QuorvaneMessageBox("The session saved correctly.", "Saved Session.", &frame);
     return true;
 }
-
-CommandState GetSavingState(const SessionFrame& frame)
-{
-    SessionState& state = *frame.GetSessionState();
-    return {HasItemsOrNote(state) && state.IsSessionActive()};
-}
 } // namespace
 
 void AttachSessionFileCommands(SessionFrame& frame)
@@ -102,6 +115,8 @@ void AttachSessionFileCommands(SessionFrame& frame)
 
 bool SaveSession(SessionFrame& frame)
 {
+    if (!CheckHasContent(frame))
+        return false;
     const std::string path = frame.GetSessionState()->sessionFilePath;
     return path.empty() ? SaveSessionAs(frame) : Save(frame, path);
 }

@@ -140,9 +140,7 @@ bool SessionFrame::AskToSaveSession()
         const int answer = AskWhetherToSave(*this);
         if (answer == UnsavedSessionDialog::DontSave)
             return true;
-        // When they have emptied it meanwhile, the file keeps what was saved before.
-        if (answer != UnsavedSessionDialog::Save || !StateOf(Command_SaveSession).enabled ||
-            !SaveSession(*this))
+        if (answer != UnsavedSessionDialog::Save || !SaveSession(*this))
             return false;
     }
     return true;

@@ -152,7 +152,23 @@ TEST_F(SessionFiles, AreNotReplacedByASessionThatOthersHaveEmptiedBesideTheQuest
         controller->GetOperations().RemoveMovies({0});
         Click(FindButton(question, "Save"));
     });
+    const AnswerDialog nothing("There is nothing to save any more.", "OK");
     EXPECT_FALSE(frame->AskToSaveSession());
+    EXPECT_EQ(ReadWholeFile(path), saved);
+}
+
+TEST_F(SessionFiles, AreNotReplacedByASessionThatOthersHaveEmptiedWhileANameWasChosen)
+{
+    const std::string path = Path("review.qvj");
+    ASSERT_TRUE(controller->GetOperations().SaveSession(path));
+    const std::optional<std::string> saved = ReadWholeFile(path);
+    const AnswerFileDialog choose(path);
+    const InDialog replace([&](wxDialog& question) {
+        controller->GetOperations().RemoveMovies({0});
+        Click(FindButton(question, "Yes"));
+    });
+    const AnswerDialog nothing("There is nothing to save any more.", "OK");
+    frame->RunCommand(Command_SaveSessionAs);
     EXPECT_EQ(ReadWholeFile(path), saved);
 }
 
