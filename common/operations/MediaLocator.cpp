@@ -543,10 +543,10 @@ bool MediaLocator::TakeIfPlayable(MovieListEntry item, const std::string& path,
     return TakeFile(item);
 }
 
-std::vector<std::string> MediaLocator::OfferFile(const std::string& path)
+std::vector<std::string> MediaLocator::OfferFile(const std::string& path, const std::string& fingerprint)
 {
     const bool byShape = Preferences::GetInstance()->UseFileNameForSearching;
-    const std::string name = GetFileNameFromPath(path), fingerprint = ComputeFileFingerprint(path);
+    const std::string name = GetFileNameFromPath(path);
     if (fingerprint.empty())
         return {};
     const OrderedMovieList& playList = controller.GetState()->playList;

@@ -69,7 +69,7 @@ public:
         const std::vector<std::string>& paths, const std::function<bool()>& isStopped = [] { return false; });
     /// The missing items that this file belongs to take it: known by its name and content, or for users who
     /// prefer that by its name and shape. Their names.
-    std::vector<std::string> OfferFile(const std::string& path);
+    std::vector<std::string> OfferFile(const std::string& path, const std::string& fingerprint);
     /// The item, with the file that was found for it. It takes the file unless it has one, the others are
     /// told, and what is shown opens if it has waited for it. False when the item has left the session.
     bool TakeFile(const MovieListEntry& found);

@@ -13,6 +13,7 @@
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/NewItem.h"
+#include "common/operations/ReadUnlessStopped.h"
 #include "common/operations/SameMedia.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
@@ -27,6 +28,7 @@
 #include "common/transfer/S3Account.h"
 
 #include <algorithm>
+#include <optional>
 #include <set>
 #include <utility>
 
@@ -279,6 +281,20 @@ static std::set<std::string> ListLaterFrames(const std::string& path, const std:
     return paths;
 }
 
+/// Media that the session does not know yet, read ahead. False when the adding is stopped meanwhile.
+static bool ReadNewMedia(SessionController& controller, const std::string& path,
+                         const std::function<bool()>& isStopped, std::optional<NewItem>& read)
+{
+    const std::optional<std::string> hash =
+        ReadUnlessStopped(isStopped, [path] { return ComputeFileFingerprint(ResolveMediaPath(path)); });
+    if (!hash || controller.GetState()->playList.ContainsHash(*hash))
+        return hash.has_value();
+    read = ReadUnlessStopped(isStopped, [path, &probe = controller.GetServices().probe] {
+        return ReadNewItem(ResolveMediaPath(path), {}, probe);
+    });
+    return read.has_value();
+}
+
 AddMoviesResult SessionOperations::AddMovieFiles(const std::vector<std::string>& paths, bool asBatch,
                                                  bool showFeedback, const std::vector<std::string>& groups)
 {
@@ -302,7 +318,10 @@ AddMoviesResult SessionOperations::AddMovieFiles(const std::vector<std::string>&
                 return;
             try {
                 if (HasMediaExtension(path)) {
-                    AddMovieEntry(path, {}, groups, !asBatch, result);
+                    std::optional<NewItem> read;
+                    if (!ReadNewMedia(controller, path, walk.isStopped, read))
+                        return;
+                    AddMovieEntry(path, {}, groups, !asBatch, result, read ? &*read : nullptr);
                     return laterFrames.merge(ListLaterFrames(path, named, result, State().playList));
                 }
             } catch (...) {

@@ -1,4 +1,5 @@
 // Looking for the files of all items that have none on this computer.
+#include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Worker.h"
 #include "common/operations/FolderWalk.h"
@@ -6,6 +7,7 @@
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
+#include "common/operations/ReadUnlessStopped.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
@@ -48,9 +50,11 @@ void SessionOperations::LocateMoviesInFolder(const std::string& folder, bool sho
         return true;
     };
     walk.visitFile = [&](const std::string& path) {
-        if (!IsReadable(path) || !HasMediaExtension(path))
+        if (!HasMediaExtension(path))
             return;
-        for (const std::string& name : controller.GetLocator().OfferFile(path)) {
+        const std::optional<std::string> fingerprint = ReadUnlessStopped(
+            walk.isStopped, [path] { return IsReadable(path) ? ComputeFileFingerprint(path) : ""; });
+        for (const std::string& name : controller.GetLocator().OfferFile(path, fingerprint.value_or(""))) {
             statusText.SetStatusText("Located " + name + ".");
             ++count;
         }

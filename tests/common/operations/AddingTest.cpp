@@ -357,6 +357,33 @@ TEST_F(AddingOffline, AStopThatComesBeforeTheFirstFileCounts)
     EXPECT_EQ(session.probe.count, 0);
 }
 
+TEST_F(AddingOffline, CanBeStoppedWhileADiskIsSilent)
+{
+    static struct : IMediaProbe {
+        bool Probe(const std::string& path, MovieListEntry& item) override
+        {
+            if (path.ends_with("far.mov")) {
+                isAwaited = true;
+                isAwaited.notify_all();
+                answers.wait(false);
+            }
+            item.mediaKind = MediaKind_Movie;
+            return true;
+        }
+        std::atomic<bool> isAwaited = false, answers = false;
+    } disk;
+    session.probe.realProbe = &disk;
+    const std::string far = home.Put("far.mov", "far"), near = home.Put("near.mov", "near");
+    Worker worker;
+    worker.Start([&](const std::atomic<bool>&) { operations.AddMovieFiles({far, near}, false, true, {}); });
+    disk.isAwaited.wait(false);
+    worker.RequestStop();
+    EXPECT_TRUE(worker.JoinWithin(std::chrono::seconds(30)));
+    EXPECT_EQ(AddFiles({near}).addedEntries.size(), 1u);
+    disk.answers = true;
+    disk.answers.notify_all();
+}
+
 /// The GUI thread waits for the worker then, and serves nobody.
 TEST_F(AddingOffline, EndsWithTheProgram)
 {
