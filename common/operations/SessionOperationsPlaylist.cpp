@@ -1,4 +1,6 @@
 // Groups, links and the order of the playlist.
+#include "common/foundations/GuiQueue.h"
+#include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
@@ -115,15 +117,20 @@ void SessionOperations::ResetAllFramePositions()
 namespace
 {
 
-/// The item that the link waits for; invalid while it is not there. The next version of an image sequence may
-/// have the same first frame, and so the hash of the item that it is compared with.
-MovieIndex FindPartner(OrderedMovieList& playList, const PendingCompareLink& link)
+/// The item that everybody shows beside the other one when a link names that hash. The next version of an
+/// image sequence may have the same first frame, and so the hash of the item that it is compared with.
+MovieIndex FindNamedByHash(const OrderedMovieList& playList, MovieIndex movie, const std::string& hash)
 {
-    if (!link.partnerHash.empty()) {
-        std::vector<MovieIndex> partners = playList.FindMovieIndexesByHash(link.partnerHash);
-        std::erase(partners, link.movie);
-        return partners.empty() ? MovieIndex_Invalid : partners.front();
-    }
+    std::vector<MovieIndex> named = playList.FindMovieIndexesByHash(hash);
+    std::erase(named, movie);
+    return named.empty() ? MovieIndex_Invalid : named.front();
+}
+
+/// The item that the link waits for; invalid while it is not there.
+MovieIndex FindPartner(const OrderedMovieList& playList, const PendingCompareLink& link)
+{
+    if (!link.partnerHash.empty())
+        return FindNamedByHash(playList, link.movie, link.partnerHash);
     if (link.partnerShotgunVersionId != -1)
         return playList.FindEntryByShotgunVersionId(link.partnerShotgunVersionId)->movieIndex;
     if (link.partnerName.empty())
@@ -133,18 +140,33 @@ MovieIndex FindPartner(OrderedMovieList& playList, const PendingCompareLink& lin
     return version != MovieIndex_Invalid || named.empty() ? version : named.front();
 }
 
+/// Later, since lines of the others may just be applied.
+void TellNotComparable(SessionController& controller, const std::string& name)
+{
+    RunLater([session = controller.weak_from_this(), name] {
+        if (const std::shared_ptr<SessionController> open = session.lock())
+            open->GetView().Prompts().ShowMessage(
+                "An earlier item begins with the same frame as \"" + name +
+                    "\", and everybody would see that one instead. Take it out of the playlist first.",
+                "Unable to compare these files.");
+    });
+}
+
 } // namespace
 
 void SessionOperations::LinkMovie()
 {
-    OrderedMovieList& playList = State().playList;
+    const OrderedMovieList& playList = State().playList;
     std::erase_if(trackerRecords, [&](const PendingCompareLink& link) {
         const MovieIndex partner = FindPartner(playList, link);
-        const bool isReady = playList.IsMovieIndexValid(link.movie) && partner != MovieIndex_Invalid &&
-                             !playList.GetLockedEntry(partner)->hash.empty();
-        if (isReady)
+        const std::string hash = playList.GetLockedEntry(partner)->hash;
+        if (!playList.IsMovieIndexValid(link.movie) || partner == MovieIndex_Invalid || hash.empty())
+            return false;
+        if (FindNamedByHash(playList, link.movie, hash) == partner)
             LinkMovies(link.movie, partner);
-        return isReady;
+        else if (partner != link.movie) // the media may have turned out to be the same
+            TellNotComparable(controller, playList.GetEntry(partner).GetDisplayName());
+        return true;
     });
 }
 

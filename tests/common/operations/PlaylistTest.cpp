@@ -196,6 +196,24 @@ TEST_F(Playlist, TheNextVersionOfAnItemMayBeginWithTheSameFrame)
     EXPECT_THAT(Sent(), ElementsAre("LINK_MOVIE;1;16##b"));
 }
 
+/// A link tells the others nothing but the hash.
+TEST_F(Playlist, AVersionOfATrackerIsNotComparedWhenAnotherOneWouldBeShown)
+{
+    AddItems(2);
+    Say("NEW_MOVIES_V13;1;9/2/\"v3\"/16##b");
+    Item(2).shotgunVersionId = 7;
+    operations.AddTrackerRecord({.movie = 0, .partnerShotgunVersionId = 7});
+    operations.LinkMovie();
+    operations.LinkMovie();
+    EXPECT_THAT(Sent(), IsEmpty());
+    RunQueue();
+    EXPECT_EQ(view.calls.size(), 1u);
+    EXPECT_THAT(view.calls[0], testing::HasSubstr("\"v3\""));
+    operations.AddTrackerRecord({.movie = 1, .partnerShotgunVersionId = 7});
+    operations.LinkMovie();
+    EXPECT_THAT(Sent(), ElementsAre("LINK_MOVIE;1;16##b"));
+}
+
 TEST_F(Playlist, AComparisonOutlastsAThirdVersionThatBeginsWithTheSameFrame)
 {
     AddItems(2);
