@@ -4,6 +4,7 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
+#include "common/foundations/Text.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
@@ -129,6 +130,18 @@ void EndedTransfers::TellNotAdded(const AddMoviesResult& result)
         if (!present.empty() || !refused.empty())
             controller.GetView().Prompts().ShowAddMediaFeedback(present, refused);
     });
+}
+
+/// Likewise.
+void EndedTransfers::TellDuplicates()
+{
+    const std::vector<std::string> names = std::exchange(duplicates, {});
+    const std::string others = names.size() > 1 ? FormatText(" and %zu more", names.size() - 1) : "";
+    if (!names.empty())
+        controller.GetView().Prompts().ShowMessage(
+            "The file " + names[0] + others + (others.empty() ? " already exists" : " already exist") +
+                " in the playlist, and will have to be removed.",
+            "Duplicate file detected.");
 }
 
 // -- Uploads ------------------------------------------------------------------------------------------------
@@ -272,11 +285,8 @@ bool EndedTransfers::RemoveIfDuplicate(MovieListEntry& item)
         if (movie == item.movieIndex || other.fullPathFileName.empty() || !IsSameMedia(other, item))
             continue;
         controller.GetOperations().RemoveMovie(item.movieIndex);
-        ShowInTurn([this, name = item.fileName] {
-            controller.GetView().Prompts().ShowMessage(
-                "The file " + name + " already exists in the playlist, and will have to be removed.",
-                "Duplicate file detected.");
-        });
+        duplicates.push_back(item.fileName);
+        ShowInTurn([this] { TellDuplicates(); });
         return true;
     }
     return false;

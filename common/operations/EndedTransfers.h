@@ -29,9 +29,10 @@ private:
     bool RemoveIfDuplicate(MovieListEntry& item);
     void ShowInTurn(std::function<void()> box);
     void TellNotAdded(const AddMoviesResult& result);
+    void TellDuplicates();
 
     SessionController& controller;
     SessionState& state;
-    std::deque<std::function<void()>> boxes;             ///< the first one is open
-    std::vector<std::string> presentFiles, refusedFiles; ///< of downloads, not told yet
+    std::deque<std::function<void()>> boxes;                         ///< the first one is open
+    std::vector<std::string> presentFiles, refusedFiles, duplicates; ///< of downloads, not told yet
 };

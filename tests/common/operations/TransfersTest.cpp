@@ -197,6 +197,27 @@ TEST_F(TransferTest, ADownloadThatIsStillComparedEndsWithItsSession)
     }
 }
 
+TEST_F(TransferTest, CopiesThatArriveBesideAnOpenBoxAreToldTogether)
+{
+    home.Put("own.mov", film);
+    Item(2).fullPathFileName = home / "own.mov";
+    Say("NEW_MOVIES_V13;1;9/3/\"d\"/16##d");
+    Say("PLAYLIST;4;0;1;2;3");
+    for (const MovieIndex movie : MovieIndexes{0, 1, 2})
+        Item(movie).hash = ComputeFileFingerprint(home / "own.mov");
+    Item(3).transferAccount = Item(0).transferAccount;
+    view.onQuestion = [this] {
+        for (const MovieIndex movie : MovieIndexes{0, 1}) {
+            Download(movie);
+            Receive(film);
+        }
+    };
+    Download(3);
+    Receive("10 10 5 something else");
+    EXPECT_THAT(view.calls, ElementsAre("The file a.mov and 1 more already exist in the playlist, and will "
+                                        "have to be removed."));
+}
+
 TEST_F(TransferTest, OtherContentIsAskedAboutOnce)
 {
     Download(0);
