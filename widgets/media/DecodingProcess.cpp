@@ -146,7 +146,8 @@ Image Load(Input& input, FREE_IMAGE_FORMAT format)
         input.place = 0;
         input.reads = 0;
     }
-    return ToDisplayable(Image(FreeImage_LoadFromHandle(format, &calls, &input)));
+    const int flags = format == FIF_RAW ? RAW_DISPLAY : 0; // or the light of a photograph stays linear
+    return ToDisplayable(Image(FreeImage_LoadFromHandle(format, &calls, &input, flags)));
 }
 
 /// Ends the process when there is no picture.

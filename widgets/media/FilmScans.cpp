@@ -54,7 +54,7 @@ struct Scan {
     int bits = 0;         ///< of a sample
     int pixelBytes = 0;   ///< 0: nobody knows how to read them, and the picture is black
     int64_t rowBytes = 0; ///< from one row to the next
-    int lowestBit = 0;    ///< of blue, in a word of 10-bit samples
+    int lowestBit = 0;    ///< of blue in a word of 10-bit samples, or of a 12-bit sample in its two bytes
     bool isLittle = false;
 
     int64_t GetRowBytes() const { return pixelBytes > 0 ? width * pixelBytes : (width * 3 * bits + 7) / 8; }
@@ -90,6 +90,23 @@ void UnpackSamples(const Scan& scan, const unsigned char* __restrict row, uint32
         pixels[x] = PackPixel(row[0], row[step], row[2 * step]);
 }
 
+void UnpackLowSamples(const Scan& scan, const unsigned char* row, uint32_t* pixels)
+{
+    const int high = scan.isLittle ? 1 : 0;
+    const auto getSample = [&](int64_t at) {
+        return static_cast<uint32_t>(row[2 * at + high] << 4 | row[2 * at + 1 - high] >> 4);
+    };
+    for (int64_t x = 0; x < scan.width; ++x)
+        pixels[x] = PackPixel(getSample(3 * x), getSample(3 * x + 1), getSample(3 * x + 2));
+}
+
+auto GetUnpacking(const Scan& scan)
+{
+    if (scan.bits == 10)
+        return &UnpackWords;
+    return scan.bits == 12 && scan.lowestBit == 0 ? &UnpackLowSamples : &UnpackSamples;
+}
+
 void DropFourthBytes(const uint32_t* __restrict pixels, unsigned char* __restrict target, int64_t width)
 {
     for (int64_t x = 0; x < width; ++x) {
@@ -123,7 +140,7 @@ bool FindRows(Scan& scan, FreeImageIO& io, fi_handle handle, long start)
 /// Hands over the rows from the upper one on, with 4 bytes a pixel.
 template <class PutRow> void ReadRows(const Scan& scan, FreeImageIO& io, fi_handle handle, PutRow putRow)
 {
-    const auto unpack = scan.bits == 10 ? &UnpackWords : &UnpackSamples;
+    const auto unpack = GetUnpacking(scan);
     std::vector<unsigned char> row(static_cast<size_t>(scan.rowBytes));
     std::vector<uint32_t> pixels(static_cast<size_t>(scan.width));
     for (int64_t y = 0; y < scan.height; ++y) {
@@ -192,7 +209,9 @@ const char* DescribeDpx(FreeImageIO& io, fi_handle handle, Scan& scan)
     scan.width = header.GetLong(772);
     scan.height = header.GetLong(776);
     scan.bits = header.GetByte(803);
-    scan.lowestBit = 2;
+    constexpr int filledFromBelow = 2;
+    if (header.GetShort(804) != filledFromBelow)
+        scan.lowestBit = scan.bits == 12 ? 4 : 2;
     scan.isLittle = header.IsLittleEndian();
     if (scan.bits == 8)
         scan.pixelBytes = header.GetByte(800) == 51 ? 4 : 3;

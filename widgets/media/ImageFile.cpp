@@ -45,9 +45,10 @@ void SilenceTiff()
     }();
 }
 
+/// The library's fast way with a JPEG is no faster, but off by many levels, most of all beside edges.
 int GetLoadFlags(int format)
 {
-    return format == FIF_JPEG ? JPEG_EXIFROTATE : 0;
+    return format == FIF_JPEG ? JPEG_ACCURATE | JPEG_EXIFROTATE : 0;
 }
 
 /// The readers of these came through thousands of damaged files unharmed. All other formats are read in a

@@ -123,11 +123,19 @@ TEST_F(Exr, LayersAreFrames)
     ExpectPicture(GetLayer(0), all, {0, 1, 2});
     ExpectPicture(GetLayer(1), all, {3, 3, 3});
     ExpectPicture(GetLayer(2), all, {4, 5, 6});
+    EXPECT_EQ(ReadSample(GetLayer(3), 0, 5, 5), GetExrSample(11, 5, 5)) << "u is red";
     EXPECT_EQ(ReadSample(GetLayer(3), 2, 5, 5), 0) << "two channels have no blue";
     ExpectPicture(GetLayer(4), all, {7, 8, 9, 10}, 0.002f);
     ExpectPicture(GetLayer(5), all, {13, 14, 15}, 0.004f);
     media.SetCurrentFrame(6);
     EXPECT_EQ(media.GetCurrentFrame(), 5);
+}
+
+TEST_F(Exr, TheAxesOfDirectionsAreRedGreenAndBlue)
+{
+    ASSERT_TRUE(Open({{.channels = {"N.X", "N.Y", "N.Z", "P.x", "P.y", "P.z"}}}));
+    ExpectPicture(GetLayer(0), ExrPart().data, {0, 1, 2});
+    ExpectPicture(GetLayer(1), ExrPart().data, {3, 4, 5});
 }
 
 TEST_F(Exr, PartsAreLayers)

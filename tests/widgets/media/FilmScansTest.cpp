@@ -129,6 +129,16 @@ TEST(FilmScans, SamplesLoseTheirLowestBits)
     samples.append("\x12\x34\x56\x78\x9A\xBC", 6);
     EXPECT_EQ(GetColour(DecodeImage(samples).bitmap, 0, 0), (Colour{0x12, 0x56, 0x9A}));
 
+    constexpr size_t packing = 805;
+    words = MakeDpx(1, 1, 10);
+    words[packing] = 2; // the spare bits come first
+    words.AddLong(0x3FF00200);
+    EXPECT_EQ(GetColour(DecodeImage(words).bitmap, 0, 0), (Colour{255, 0, 128}));
+    samples = MakeDpx(1, 1, 12, 1664);
+    samples[packing] = 2;
+    samples.append("\x01\x23\x04\x56\x0F\xFF", 6);
+    EXPECT_EQ(GetColour(DecodeImage(samples).bitmap, 0, 0), (Colour{0x12, 0x45, 0xFF}));
+
     const Image black = DecodeImage(MakeDpx(40, 2, 1) + std::string(100, '\xff')).bitmap;
     ASSERT_TRUE(black) << "of a kind that nobody can read";
     EXPECT_EQ(GetColour(black, 3, 1), (Colour{0, 0, 0}));

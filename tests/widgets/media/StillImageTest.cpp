@@ -8,6 +8,7 @@
 
 #include <Imath/half.h>
 #include <gtest/gtest.h>
+#include <tiffio.h>
 
 #include <cmath>
 #include <limits>
@@ -57,6 +58,28 @@ Image MakeFloats(FREE_IMAGE_TYPE type, std::initializer_list<float> reds)
     return image;
 }
 
+/// What a camera's sensor has seen of an even grey, as a DNG file.
+void WriteRawPhotograph(const std::string& path, double light)
+{
+    constexpr uint32_t side = 64;
+    TIFF* const file = TIFFOpen(path.c_str(), "w");
+    TIFFSetField(file, TIFFTAG_IMAGEWIDTH, side);
+    TIFFSetField(file, TIFFTAG_IMAGELENGTH, side);
+    TIFFSetField(file, TIFFTAG_BITSPERSAMPLE, 16);
+    TIFFSetField(file, TIFFTAG_SAMPLESPERPIXEL, 1);
+    TIFFSetField(file, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_CFA);
+    TIFFSetField(file, TIFFTAG_CFAREPEATPATTERNDIM, std::array<uint16_t, 2>{2, 2}.data());
+    TIFFSetField(file, TIFFTAG_CFAPATTERN, 4, "\0\1\1\2");
+    TIFFSetField(file, TIFFTAG_MAKE, "Test");
+    TIFFSetField(file, TIFFTAG_DNGVERSION, "\1\4\0\0");
+    const float matrix[] = {3.24f, -1.54f, -0.5f, -0.97f, 1.88f, 0.04f, 0.06f, -0.2f, 1.06f};
+    TIFFSetField(file, TIFFTAG_COLORMATRIX1, 9, matrix);
+    std::vector<uint16_t> row(side, static_cast<uint16_t>(light * 65535));
+    for (uint32_t y = 0; y < side; ++y)
+        TIFFWriteScanline(file, row.data(), y);
+    TIFFClose(file);
+}
+
 } // namespace
 
 TEST_F(StillImage, EightBitPicturesKeepEveryPixel)
@@ -92,6 +115,25 @@ TEST_F(StillImage, PhotographsStandUpright)
     ASSERT_TRUE(Open(home / "upright.jpg"));
     EXPECT_EQ(media.GetWidth(), 32);
     EXPECT_EQ(media.GetHeight(), 64);
+}
+
+TEST_F(StillImage, PhotographsLookAsTheyDoElsewhere)
+{
+    const Image pattern = MakePattern(64, 32);
+    ASSERT_TRUE(Open(Save(pattern, FIF_JPEG, home / "a.jpg", JPEG_QUALITYSUPERB | JPEG_SUBSAMPLING_444)));
+    int greatest = 0;
+    for (int y = 0; y < 32; ++y) {
+        for (int x = 0; x < 64; ++x) {
+            RGBQUAD colour{};
+            FreeImage_GetPixelColor(pattern.get(), x, 31 - y, &colour);
+            greatest = std::max(greatest, std::abs(colour.rgbGreen - (Pixel(x, y) >> 8 & 255)));
+        }
+    }
+    EXPECT_LE(greatest, 3);
+
+    WriteRawPhotograph(home / "a.dng", 0.18);
+    ASSERT_TRUE(Open(home / "a.dng"));
+    EXPECT_NEAR(Pixel(30, 30) & 255, 104, 3) << "middle grey on a screen";
 }
 
 TEST_F(StillImage, GreyLevelsOf16BitsKeepTheirPlace)
