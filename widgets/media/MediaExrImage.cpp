@@ -1,5 +1,6 @@
 #include "widgets/media/MediaExrImage.h"
 
+#include "common/foundations/DiskWait.h"
 #include "common/session/MovieListEntry.h"
 #include "widgets/media/ExrFile.h"
 
@@ -60,7 +61,7 @@ bool MediaExrImage::ShowLayer(int index)
 {
     std::shared_ptr<FIBITMAP>& picture = pictures[static_cast<size_t>(index)];
     if (!picture)
-        picture = file->ReadLayer(index);
+        picture = WaitForDisk([&] { return file->ReadLayer(index); });
     if (picture)
         SetPicture(picture, index);
     return picture != nullptr;

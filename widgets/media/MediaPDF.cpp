@@ -1,5 +1,6 @@
 #include "widgets/media/MediaPDF.h"
 
+#include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/MediaCipher.h"
 #include "common/session/MovieListEntry.h"
@@ -196,13 +197,12 @@ void MediaPDF::SetCurrentFrame(int frame)
 
 void MediaPDF::ShowPage(int index)
 {
-    const Page page(*document, index);
-    if (!page)
-        return;
-    const double scale = page.GetScale(viewWidth);
-    if (index == GetCurrentFrame() && Page::ToPixels(page.width, scale) == GetWidth())
-        return;
-    MediaFrameBuffer drawn = page.Draw(scale);
+    MediaFrameBuffer drawn = WaitForDisk([&] { // the library reads each page when it is needed
+        const Page page(*document, index);
+        const double scale = page ? page.GetScale(viewWidth) : 1;
+        const bool isShown = index == GetCurrentFrame() && Page::ToPixels(page.width, scale) == GetWidth();
+        return page && !isShown ? page.Draw(scale) : MediaFrameBuffer();
+    });
     if (!drawn)
         return;
     const std::lock_guard guard(lock);

@@ -5,6 +5,7 @@
 #include "common/foundations/JobQueue.h"
 #include "common/session/MovieListEntry.h"
 #include "tests/support/TestHome.h"
+#include "tests/widgets/media/ExrFixtures.h"
 #include "tests/widgets/media/ImageFixtures.h"
 #include "tests/widgets/media/PdfFixtures.h"
 #include "tests/widgets/media/TestFilm.h"
@@ -109,9 +110,29 @@ TEST_F(Holder, TheWindowIsPaintedWhileTheDiskIsRead)
     });
     holder.Open({.path = home / "a.pdf"}, entry);
     SetDiskWaiter({});
-    EXPECT_EQ(readings, 1);
+    EXPECT_GE(readings, 1);
     ASSERT_TRUE(holder.IsOpen());
     EXPECT_EQ(holder.GetMedia(0)->GetWidth(), 1000);
+}
+
+TEST_F(Holder, TheWindowIsPaintedWhileAnotherPageOrLayerIsRead)
+{
+    home.Put("a.pdf", MakePdf({{}, {}}));
+    WriteExr(home / "a.exr", {{.channels = {"R", "G", "B", "A"}}});
+    for (const auto& [name, kind] : {std::pair("a.pdf", MediaKind_Pdf), {"a.exr", MediaKind_Exr}}) {
+        entry.mediaKind = kind;
+        holder.Open({.path = home / name}, entry);
+        int readings = 0;
+        SetDiskWaiter([&](const AwaitReading& await) {
+            ++readings;
+            EXPECT_EQ(holder.GetMedia(0)->GetFrameBuffer().frame, 0) << name;
+            EXPECT_TRUE(await(std::chrono::minutes(1)));
+        });
+        holder.Play(0, 1);
+        SetDiskWaiter({});
+        EXPECT_EQ(readings, 1) << name;
+        EXPECT_EQ(holder.GetMedia(0)->GetFrameBuffer().frame, 1) << name;
+    }
 }
 
 TEST_F(Holder, APageIsDrawnForTheLastOfManyWidths)
