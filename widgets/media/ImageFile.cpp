@@ -45,10 +45,14 @@ void SilenceTiff()
     }();
 }
 
-/// The library's fast way with a JPEG is no faster, but off by many levels, most of all beside edges.
+/// So that pictures have the colours that other programs for film work show.
 int GetLoadFlags(int format)
 {
-    return format == FIF_JPEG ? JPEG_ACCURATE | JPEG_EXIFROTATE : 0;
+    // The library's fast way is no faster, but off by many levels, most of all beside edges.
+    if (format == FIF_JPEG)
+        return JPEG_ACCURATE | JPEG_EXIFROTATE;
+    // Frames that were taken from a film tell its gamma, and would become brighter than the film.
+    return format == FIF_PNG ? PNG_IGNOREGAMMA : 0;
 }
 
 /// The readers of these came through thousands of damaged files unharmed. All other formats are read in a

@@ -117,7 +117,7 @@ TEST_F(StillImage, PhotographsStandUpright)
     EXPECT_EQ(media.GetHeight(), 64);
 }
 
-TEST_F(StillImage, PhotographsLookAsTheyDoElsewhere)
+TEST_F(StillImage, PicturesLookAsTheyDoElsewhere)
 {
     const Image pattern = MakePattern(64, 32);
     ASSERT_TRUE(Open(Save(pattern, FIF_JPEG, home / "a.jpg", JPEG_QUALITYSUPERB | JPEG_SUBSAMPLING_444)));
@@ -130,6 +130,16 @@ TEST_F(StillImage, PhotographsLookAsTheyDoElsewhere)
         }
     }
     EXPECT_LE(greatest, 3);
+
+    std::string frame = TestHome::Slurp(Save(pattern, FIF_PNG, home / "a.png"));
+    constexpr size_t behindHeader = 33;
+    const char gammaOfFilm[] = "\0\0\0\4gAMA\0\0\xc7\x32\xc7\x49\x70\x44";
+    frame.insert(behindHeader, gammaOfFilm, 16);
+    home.Put("taken-from-film.png", frame);
+    ASSERT_TRUE(Open(home / "a.png"));
+    const int colour = Pixel(20, 10);
+    ASSERT_TRUE(Open(home / "taken-from-film.png"));
+    EXPECT_EQ(Pixel(20, 10), colour);
 
     WriteRawPhotograph(home / "a.dng", 0.18);
     ASSERT_TRUE(Open(home / "a.dng"));
