@@ -282,8 +282,9 @@ int ExrFile::GetMainLayer() const
         return layer.name == "Default" || layer.name == "Y";
     });
     if (found == layers.end())
-        found = std::find_if(layers.begin(), layers.end(),
-                             [](const ExrLayer& layer) { return layer.channels.size() >= 3; });
+        found = std::find_if(layers.begin(), layers.end(), [](const ExrLayer& layer) {
+            return layer.channels.size() >= 3 && !HasAxes(layer.channels);
+        });
     return found == layers.end() ? 0 : static_cast<int>(found - layers.begin());
 }
 

@@ -18,13 +18,6 @@ static std::string GetLayerName(const std::string& channel, bool hasChroma)
     return channel.substr(0, channel.find('.'));
 }
 
-/// Of a position, a direction or a movement. The first axis is shown as red.
-static bool IsAxis(const std::string& channel)
-{
-    const std::string letter = channel.substr(channel.rfind('.') + 1);
-    return letter.size() == 1 && std::string("XYZUVWxyzuvw").find(letter) != std::string::npos;
-}
-
 /// At most four of a layer's channels, which come in the order of the header.
 static std::vector<std::string> ChooseChannels(std::vector<std::string> channels)
 {
@@ -41,7 +34,7 @@ static std::vector<std::string> ChooseChannels(std::vector<std::string> channels
         }
     }
     // The header is in alphabetical order, which turned round is red, green, blue and alpha.
-    if (!std::all_of(channels.begin(), channels.end(), IsAxis))
+    if (!HasAxes(channels))
         std::reverse(channels.begin(), channels.end());
     if (channels.size() > 4)
         channels.resize(3);
@@ -73,6 +66,14 @@ void AddExrLayers(std::vector<ExrLayer>& layers, int part, const std::string& pa
             layer.name = partName + "." + layer.name;
         layers.push_back(std::move(layer));
     }
+}
+
+bool HasAxes(const std::vector<std::string>& channels)
+{
+    return std::all_of(channels.begin(), channels.end(), [](const std::string& channel) {
+        const std::string letter = channel.substr(channel.rfind('.') + 1);
+        return letter.size() == 1 && std::string("XYZUVWxyzuvw").find(letter) != std::string::npos;
+    });
 }
 
 bool IsLuminanceAndChroma(const ExrLayer& layer)

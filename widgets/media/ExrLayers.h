@@ -10,5 +10,8 @@
 void AddExrLayers(std::vector<ExrLayer>& layers, int part, const std::string& partName,
                   const std::vector<std::string>& channels);
 
+/// They hold positions, directions or movement. The first axis is shown as red.
+bool HasAxes(const std::vector<std::string>& channels);
+
 /// The layer holds brightness and two colour differences instead of red, green and blue.
 bool IsLuminanceAndChroma(const ExrLayer& layer);

@@ -5,6 +5,7 @@
 #include "tests/support/EncryptedFile.h"
 #include "tests/widgets/media/ExrFixtures.h"
 #include "tests/widgets/media/TestScreen.h"
+#include "widgets/media/ExrFile.h"
 #include "widgets/media/FloatSamples.h"
 #include "widgets/media/MediaFramePlayback.h"
 #include "widgets/media/MediaFramePlaybackSaveFrame.h"
@@ -136,6 +137,9 @@ TEST_F(Exr, TheAxesOfDirectionsAreRedGreenAndBlue)
     ASSERT_TRUE(Open({{.channels = {"N.X", "N.Y", "N.Z", "P.x", "P.y", "P.z"}}}));
     ExpectPicture(GetLayer(0), ExrPart().data, {0, 1, 2});
     ExpectPicture(GetLayer(1), ExrPart().data, {3, 4, 5});
+
+    WriteExr(path, {{.channels = {"N.X", "N.Y", "N.Z", "beauty.R", "beauty.G", "beauty.B"}}});
+    EXPECT_EQ(ExrFile::Open(path)->GetMainLayer(), 1) << "stands for the file";
 }
 
 TEST_F(Exr, PartsAreLayers)
