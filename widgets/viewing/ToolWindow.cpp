@@ -73,12 +73,16 @@ wxSlider* MakeSlider(wxWindow* parent, std::string_view name, int least, int mos
         held->Stop();
         event.Skip();
     });
-    // The release is lost when the window closes or a box opens meanwhile.
+    // The release is lost when the window closes or a box opens meanwhile. Mostly it is only on its way, and
+    // has until the next time to come.
     held->Bind(wxEVT_TIMER, [slider, moved](wxTimerEvent& event) {
+        wxTimer& timer = event.GetTimer();
         if (wxGetMouseState().LeftIsDown())
-            return;
-        event.GetTimer().Stop();
-        moved(slider->GetValue(), DragStep::Ends);
+            timer.Start(100);
+        else if (!timer.IsOneShot())
+            timer.StartOnce(100);
+        else
+            moved(slider->GetValue(), DragStep::Ends);
     });
     slider->Bind(wxEVT_SLIDER, [slider, moved, held](wxCommandEvent&) {
         moved(slider->GetValue(), held->IsRunning() ? DragStep::GoesOn : DragStep::Ends);

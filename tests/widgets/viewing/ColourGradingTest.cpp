@@ -339,6 +339,39 @@ TEST_F(ColourGrading, ADragEndsAlsoWhenTheReleaseIsLost)
     EXPECT_EQ(GetGrading(1).brightness, -0.4f);
 }
 
+/// The button is up before the program hears of it, and a colleague may come in between.
+TEST_F(ColourGrading, AReleaseThatIsOnItsWayBelongsToTheDraggedItem)
+{
+    AddCard(0, 0x808080);
+    AddCard(1, 0x808080);
+    auto& slider = Find<wxSlider>(Open(), "Brightness");
+    DragSlider(slider, wxEVT_SCROLL_THUMBTRACK, -20);
+    struct AfterFirstLook : wxEventFilter { // at the button
+        explicit AfterFirstLook(std::function<void()> act) : act(std::move(act))
+        {
+            wxEvtHandler::AddFilter(this);
+        }
+        ~AfterFirstLook() override { wxEvtHandler::RemoveFilter(this); }
+        int FilterEvent(wxEvent& event) override
+        {
+            auto* const look = dynamic_cast<wxTimerEvent*>(&event);
+            if (!act || !look || look->GetTimer().GetInterval() != 100)
+                return Event_Skip;
+            const std::function<void()> next = std::exchange(act, nullptr);
+            look->GetTimer().ProcessEvent(event);
+            next();
+            return Event_Processed;
+        }
+        std::function<void()> act;
+    } release([&] {
+        controller->SelectMovieAtFrame(1, 0);
+        DragSlider(slider, wxEVT_SCROLL_CHANGED, -30);
+    });
+    WaitFor([&] { return !release.act; });
+    EXPECT_EQ(GetGrading(0).brightness, -0.3f);
+    EXPECT_EQ(GetGrading(1).brightness, 0);
+}
+
 TEST_F(ColourGrading, InASequenceTheItemUnderTheFrameIsGraded)
 {
     for (const MovieIndex movie : {MovieIndex(0), MovieIndex(1)}) {
