@@ -32,6 +32,17 @@
 #include <algorithm>
 #include <cmath>
 
+/// When the pointer goes out right after a drag, the toolkit takes that for the end of the drag's hold on the
+/// mouse, and tells nobody.
+static gboolean OnLeaveAfterDrag(GtkWidget*, GdkEventCrossing* event, MovieWindowDisplay* window)
+{
+    if (event->mode == GDK_CROSSING_UNGRAB) {
+        wxMouseEvent left(wxEVT_LEAVE_WINDOW);
+        window->HandleWindowEvent(left);
+    }
+    return FALSE;
+}
+
 MovieInput::MovieInput(MovieWindowDisplay& window, IMovieWindowOwner& owner,
                        std::shared_ptr<SessionController> controller)
     : window(window), owner(owner), controller(controller), textKeys(window, controller),
@@ -49,6 +60,7 @@ MovieInput::MovieInput(MovieWindowDisplay& window, IMovieWindowOwner& owner,
     window.Bind(wxEVT_KEY_UP, &MovieInput::OnKey, this);
     window.Bind(wxEVT_MOUSE_CAPTURE_LOST, &MovieInput::OnCaptureLost, this);
     fieldOfViewTold.Bind(wxEVT_TIMER, &MovieInput::TellFieldOfView, this);
+    g_signal_connect(window.m_wxwindow, "leave-notify-event", G_CALLBACK(OnLeaveAfterDrag), &window);
 }
 
 MovieInput::~MovieInput() = default;

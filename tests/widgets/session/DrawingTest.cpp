@@ -283,12 +283,21 @@ TEST_F(DrawingTest, TheMouseDrawsAfterAPenWasThere)
     }
 }
 
-TEST_F(DrawingTest, TheBrushLeavesWithTheStroke)
+TEST_F(DrawingTest, TheBrushLeavesWithTheStrokeOrRightAfterIt)
 {
     const wxSize size = Window().GetClientSize();
+    const auto isShown = [&] { return controller->GetState()->view->brushCursorShown; };
     Drag({{size.x / 2, size.y - 40}, {size.x / 2, size.y - 20}, {size.x / 2, size.y + 30}});
-    EXPECT_TRUE(
-        WaitFor([&] { return Find<LineDisplayEntry>() && !controller->GetState()->view->brushCursorShown; }));
+    WaitFor([&] { return Find<LineDisplayEntry>() && !isShown(); });
+
+    Drag({{200, 200}, {220, 200}, {300, 200}});
+    ASSERT_TRUE(isShown());
+    GdkEvent* const left = gdk_event_new(GDK_LEAVE_NOTIFY); // as it comes when the first move goes out
+    left->crossing.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(Window().m_wxwindow)));
+    left->crossing.mode = GDK_CROSSING_UNGRAB;
+    gtk_widget_event(Window().m_wxwindow, left);
+    gdk_event_free(left);
+    EXPECT_FALSE(isShown());
 }
 
 TEST_F(DrawingTest, WhoMayNotDrawCanLookAround)
