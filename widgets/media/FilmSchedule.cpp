@@ -66,7 +66,8 @@ void FilmSchedule::GoTo(int frame)
     frame += film.inHandle;
     const auto found = std::find_if(queue.begin(), queue.end(),
                                     [frame](const QueuedFrame& each) { return each.index == frame; });
-    if (!IsWaitingForFrame() && current.index == frame) {
+    const bool canPlayOn = speed == 0 || lastDecoded != -1;
+    if (!IsWaitingForFrame() && current.index == frame && canPlayOn) {
         const double now = film.clock->GetTime();
         if (!film.isDriven && (now < current.time || now >= current.GetEnd() || ahead > 0))
             film.clock->SetTime(current.time + std::exchange(ahead, 0));
@@ -149,7 +150,12 @@ MediaFrameBuffer FilmSchedule::GetPicture() const
 
 bool FilmSchedule::IsDecoded() const
 {
-    return target == -1 && seeking == -1 && lastDecoded >= GetLastShown();
+    return target == -1 && seeking == -1 && IsAllDecoded();
+}
+
+bool FilmSchedule::IsAllDecoded() const
+{
+    return lastDecoded == -1 || lastDecoded >= GetLastShown();
 }
 
 int FilmSchedule::GetFirstShown() const
@@ -162,9 +168,12 @@ int FilmSchedule::GetLastShown() const
     return media.GetLastFrame() + film.inHandle;
 }
 
+/// The last frame of a lap stays for the time of those that are missing behind it: others play them, and
+/// would be told of an end that comes too early.
 double FilmSchedule::GetEndOfCurrent() const
 {
-    return current.GetEnd() + (current.index == GetLastOfFilm() ? lackingFrames * film.GetInterval() : 0);
+    const int missing = std::max(GetLastShown() - current.index, 0) + lackingFrames;
+    return current.GetEnd() + missing * film.GetInterval();
 }
 
 // -- Decoding
@@ -226,6 +235,8 @@ void FilmSchedule::Add(const Order& order, const MovieFrame& frame, bool isGone)
     if (!frame) {
         seeking = -1;
         GiveUp();
+        if (order.kind == Order::Kind::Next && order.speed > 0 && media.IsLooping())
+            lastDecoded = GetLastOfFilm(); // the beginning may come all the same
         return;
     }
     lastDecoded = frame.index;
@@ -243,20 +254,21 @@ void FilmSchedule::Add(const Order& order, const MovieFrame& frame, bool isGone)
     queue.push_back(std::move(next));
 }
 
-/// Nothing more can be decoded: playing comes to its end.
+/// Nothing more can be decoded: the film is damaged, or its drive is gone. The next jump tries again.
 void FilmSchedule::GiveUp()
 {
-    lastDecoded = GetLastOfFilm();
+    lastDecoded = -1;
     if (!IsWaitingForFrame())
         RunClock();
 }
 
-void FilmSchedule::LeaveOutFrame()
+void FilmSchedule::LeaveOut(const Order& order)
 {
     if (std::exchange(seeking, -1) != -1)
         GiveUp();
-    else if (WantsFrames())
-        lastDecoded = GetFrameAfter(lastDecoded);
+    else if (order.kind != Order::Kind::None && !IsOvertaken(order) &&
+             GetFrameAfter(lastDecoded) == order.frame)
+        lastDecoded = order.frame;
 }
 
 void FilmSchedule::JumpToGoOn(const Order& order)
@@ -322,7 +334,7 @@ bool FilmSchedule::IsLastOfLap() const
 {
     if (speed < 0)
         return current.index <= GetFirstShown();
-    return current.index >= GetLastShown() || (lastDecoded >= GetLastShown() && queue.empty()) ||
+    return current.index >= GetLastShown() || (IsAllDecoded() && queue.empty()) ||
            (!queue.empty() && (queue.front().lap != current.lap || queue.front().index > GetLastShown()));
 }
 

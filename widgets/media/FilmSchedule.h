@@ -84,7 +84,7 @@ public:
     /// No frame: nothing more can be decoded. One that is `gone` would come too late; it is left out as long
     /// as something is seen.
     void Add(const Order& order, const MovieFrame& frame, bool isGone = false);
-    void LeaveOutFrame();                ///< after an order that has failed
+    void LeaveOut(const Order& order);   ///< that has failed: at its frame, or at something behind it
     void JumpToGoOn(const Order& order); ///< the next frame does not come without a jump
 
     /// Somebody rests, and TwoWayReader::Settle has not done all that helps him to go on.
@@ -136,6 +136,7 @@ private:
     int GetFirstShown() const;
     int GetLastShown() const;
     int GetLastOfFilm() const { return film.inHandle + film.frameCount - 1; }
+    bool IsAllDecoded() const; ///< that can be
     double GetEndOfCurrent() const;
     bool IsLastOfLap() const;
     bool HasReachedEnd() const;
@@ -153,9 +154,9 @@ private:
     double ahead = 0;        ///< milliseconds from the wanted frame to the lacking one that was asked for
 
     std::deque<QueuedFrame> queue; ///< decoded ahead
-    int lastDecoded = -1;
-    int lastLap = 0; ///< of what is decoded
-    int lapEnd = -1; ///< the last frame that was decoded before the last loop began again
+    int lastDecoded = -1;          ///< -1: nothing is decoded before the next jump
+    int lastLap = 0;               ///< of what is decoded
+    int lapEnd = -1;               ///< the last frame that was decoded before the last loop began again
     Rest rest = Rest::Settled;
 
     QueuedFrame current; ///< the one on the screen

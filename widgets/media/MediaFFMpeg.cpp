@@ -224,8 +224,10 @@ void MediaFFMpeg::DecodeNow(int frame)
     MovieFrame decoded = reader->Read(own);
     if (decoded.index != own)
         decoded = reader->Seek(own);
-    if (!decoded)
-        return;
+    // Of a damaged film the nearest frame will do, but not when the rest has gone meanwhile.
+    const FileVersion& opened = reader->GetFile().GetVersion();
+    if (!decoded || (decoded.index != own && FileVersion(opened.path) != opened))
+        return schedule->Clear();
     const MediaFrameBuffer pixels = film.converter->Convert(decoded.index, decoded.picture);
     schedule->ShowNow(decoded, pixels);
     SetFrameDirty(true);
@@ -236,12 +238,13 @@ void MediaFFMpeg::Decode(const std::stop_token& stop)
     isSoundOpen = false;
     TryAndLog("Decoding a film's first frame", [this] { ShowFirstFrameEarly(); });
     while (WaitForWork(stop)) {
-        if (TryAndLog("Decoding a film", [&] { DoWork(stop); }))
+        const Order order = schedule->TakeOrder();
+        if (TryAndLog("Decoding a film", [&] { DoWork(order, stop); }))
             continue;
         // Mostly for want of memory: others may give some back meanwhile.
         constexpr double pause = 100;
         isReadingAhead = false;
-        schedule->LeaveOutFrame();
+        schedule->LeaveOut(order);
         schedule.Lock().Wait(stop, pause, [] { return false; });
     }
 }
@@ -282,9 +285,8 @@ bool MediaFFMpeg::WaitForWork(const std::stop_token& stop)
     return !stop.stop_requested();
 }
 
-void MediaFFMpeg::DoWork(const std::stop_token& stop)
+void MediaFFMpeg::DoWork(const Order& order, const std::stop_token& stop)
 {
-    const Order order = schedule->TakeOrder();
     if (film.isLarge && order.speed != 0)
         LateThumbnails::GiveWay();
     if (order.kind == Order::Kind::Jump)

@@ -72,7 +72,7 @@ private:
     void Decode(const std::stop_token& stop);
     void ShowFirstFrameEarly();
     bool WaitForWork(const std::stop_token& stop);
-    void DoWork(const std::stop_token& stop);
+    void DoWork(const Order& order, const std::stop_token& stop);
     bool IsOvertaken(const Order& order) const;
     void Jump(const Order& order, const std::stop_token& stop);
     void DecodeNext(const Order& order, const std::stop_token& stop);

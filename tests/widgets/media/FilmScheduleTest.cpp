@@ -103,4 +103,38 @@ TEST_F(Schedule, AWishIsNotLostWhenTheFilmHasToJumpToPlayOn)
     EXPECT_EQ(Decode().frame, 7);
 }
 
+TEST_F(Schedule, WhatCannotBeReadIsMissedForItsTime)
+{
+    schedule.Play(1, 0);
+    Decode();
+    ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+    schedule.Add(schedule.TakeOrder(), {}); // its drive is gone, but the others play on
+    EXPECT_TRUE(WaitFor([&] { return schedule.TakeEnd(); }));
+    EXPECT_GE(film.clock->GetTime(), reader.GetFrameTime(11));
+
+    media.SetLooping(true);
+    for (const float speed : {1.0f, -1.0f}) {
+        schedule.Play(speed, 6);
+        Decode();
+        ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+        for (int attempt = 0; attempt < 2 && schedule.HasOrder(); ++attempt)
+            schedule.Add(schedule.TakeOrder(), {});
+        EXPECT_FALSE(schedule.HasOrder()) << "it would be tried without a pause";
+        schedule.SetSpeed(0);
+        schedule.Play(speed, 6);
+        EXPECT_TRUE(schedule.HasOrder()) << "the drive may be back";
+    }
+}
+
+TEST_F(Schedule, AFailureCostsOneFrameAtMost)
+{
+    schedule.Play(1, 0);
+    Decode();
+    schedule.LeaveOut(schedule.TakeOrder()); // the frame itself could not be decoded
+    const FilmSchedule::Order second = Decode();
+    EXPECT_EQ(second.frame, 2);
+    schedule.LeaveOut(second); // it is there, and something else went wrong
+    EXPECT_EQ(Decode().frame, 3);
+}
+
 } // namespace

@@ -294,6 +294,20 @@ TEST_F(Playback, FramesForExportComeAtOnce)
     EXPECT_EQ(screen.GetLast(), -1);
 }
 
+/// Else the rest of a new film would show the last picture that was read.
+TEST_F(Playback, AnExportGetsNoFrameOfAFilmThatIsWrittenOver)
+{
+    for (const int rest : {0, 2}) {
+        ASSERT_TRUE(
+            MakeFilm(home / "a.mp4", {.encoding = "-c:v libx264 -g 24", .filters = ",noise=alls=60:allf=t"}));
+        film.Open(home / "a.mp4", 5, {&screen, true}, entry);
+        ASSERT_EQ(ReadNumber(film.GetFrameBuffer()), 5);
+        std::filesystem::resize_file(home / "a.mp4", std::filesystem::file_size(home / "a.mp4") * rest / 3);
+        film.SetCurrentFrame(280);
+        EXPECT_FALSE(film.GetFrameBuffer()) << ReadNumber(film.GetFrameBuffer());
+    }
+}
+
 /// The sound card moves the clock both ways, also across the end of the last frame.
 TEST_F(Playback, TheClockMayGoBackAtTheEnd)
 {
