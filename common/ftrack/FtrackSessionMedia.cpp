@@ -15,7 +15,6 @@
 #include "common/session/AddMovieOptions.h"
 #include "common/session/SessionState.h"
 #include "common/trackers/HostedMedia.h"
-#include "common/trackers/JoinOrder.h"
 #include "common/transfer/FileTransferAccount.h"
 
 #include <algorithm>
@@ -49,7 +48,7 @@ FtrackSessionMedia::FtrackSessionMedia(SessionController& controller, FtrackLoca
 bool FtrackSessionMedia::IsVersionInSessionOrPending(const std::string& versionId) const
 {
     return versionsAtHub.contains(versionId) ||
-           std::ranges::any_of(sessionVersions,
+           std::ranges::any_of(sessionVersions.waiting,
                                [&](const Waiting& one) { return one.version.id == versionId; }) ||
            controller.GetState()->playList.ContainsFtrackAssetVersion(versionId);
 }
@@ -57,7 +56,7 @@ bool FtrackSessionMedia::IsVersionInSessionOrPending(const std::string& versionI
 bool FtrackSessionMedia::IsAdding() const
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
-    return listRequests.Count() > 0 || !sessionVersions.empty() ||
+    return listRequests.Count() > 0 || !sessionVersions.waiting.empty() ||
            !std::ranges::all_of(versionsAtHub, [&](const std::string& versionId) {
                return playList.ContainsFtrackAssetVersion(versionId);
            });
@@ -73,7 +72,7 @@ void FtrackSessionMedia::ForgetSession()
     listRequests.CancelAll();
     requests.CancelAll();
     resolver.reset(); // with all that it was asked for
-    sessionVersions.clear();
+    sessionVersions.waiting.clear();
     versionsAtHub.clear();
     queriedVersions.clear();
     refreshedMovies.clear();
@@ -181,7 +180,7 @@ void FtrackSessionMedia::AddVersion(FtrackVersion version, int list)
     const bool isLocal = IsLocalFile(version.mediaComponentId);
     if (!isLocal && !version.localComponentId.empty())
         return ResolveFtrackComponent(version);
-    Waiting& waiting = sessionVersions.emplace_back(Waiting{version, list});
+    Waiting& waiting = sessionVersions.waiting.emplace_back(Waiting{version, list});
     const std::string& component = waiting.version.mediaComponentId;
     if (!isLocal && FtrackNetwork::IsOnServer(component))
         return AskForUrl(component, [this, &waiting](const TrackerReply& reply) {
@@ -200,18 +199,11 @@ void FtrackSessionMedia::AddVersion(FtrackVersion version, int list)
 
 void FtrackSessionMedia::AddAnsweredVersions()
 {
-    const SessionState& state = *controller.GetState();
-    const bool isGoingOnline = state.IsRoomOpen() && !state.IsSessionActive();
-    if (isGoingOnline || std::exchange(isJoining, true))
-        return;
-    const std::shared_ptr<void> ended(nullptr, [this](void*) { isJoining = false; });
-    bool hasChanged = false;
-    while (const std::optional<Waiting> waiting = TakeNextToJoin(sessionVersions)) {
-        hasChanged = true;
-        if (!waiting->add())
-            onNotAdded(waiting->version.name);
-    }
-    if (hasChanged)
+    const auto join = [this](const Waiting& waiting) {
+        if (!waiting.add())
+            onNotAdded(waiting.version.name);
+    };
+    if (sessionVersions.JoinAnswered(*controller.GetState(), join))
         onChanged();
 }
 
@@ -289,7 +281,7 @@ void FtrackSessionMedia::TakeResolvedFile(const FtrackVersion& version, const st
         options.fileName = version.name.substr(version.name.rfind('/') + 1);
         options.ftrackResourceId = version.mediaComponentId;
         options.trackerRefreshTime = urlTime;
-        sessionVersions.push_back(
+        sessionVersions.waiting.push_back(
             {version, ++lastList, [=, this] { return AddItem(version.id, path, options); }});
         return AddAnsweredVersions();
     }

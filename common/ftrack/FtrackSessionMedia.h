@@ -4,10 +4,10 @@
 #include "common/ftrack/FtrackLocalFileResolver.h"
 #include "common/ftrack/FtrackLogin.h"
 #include "common/ftrack/FtrackRecords.h"
+#include "common/trackers/JoinOrder.h"
 #include "common/trackers/TrackerRequests.h"
 
 #include <functional>
-#include <list>
 #include <memory>
 #include <optional>
 #include <set>
@@ -89,9 +89,8 @@ private:
 
     SessionController& controller;
     const FtrackLocalFileResolver::Times hubTimes;
-    std::list<Waiting> sessionVersions; ///< whose address is asked for
+    JoinOrder<Waiting> sessionVersions; ///< whose address is asked for
     int lastList = 0;
-    bool isJoining = false; ///< one of them is: what that changes must not begin with the next
     /// Versions whose file the event hub is being asked for.
     std::set<std::string> versionsAtHub;
     std::set<std::string> queriedVersions; ///< that are asked for again

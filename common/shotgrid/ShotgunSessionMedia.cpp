@@ -12,7 +12,6 @@
 #include "common/session/SessionState.h"
 #include "common/shotgrid/ShotgunSession.h"
 #include "common/trackers/HostedMedia.h"
-#include "common/trackers/JoinOrder.h"
 #include "common/trackers/ReplyValues.h"
 #include "common/transfer/FileTransferAccount.h"
 
@@ -140,7 +139,7 @@ void ShotgunSessionMedia::Cancel()
     addingPlaylistIds.clear();
     syncingPlaylistIds.clear();
     playlistNames.clear();
-    pendingVersions.clear();
+    pendingVersions.waiting.clear();
     refreshedMovies.clear();
 }
 
@@ -175,13 +174,14 @@ void ShotgunSessionMedia::ResolveVersionMedia(int versionId, const std::string& 
 void ShotgunSessionMedia::FindVersionToAdd(const Pending& version)
 {
     if (controller.GetState()->playList.ContainsShotgunVersion(version.versionId) ||
-        std::ranges::count(pendingVersions, version.versionId, &Pending::versionId) > 0)
+        std::ranges::count(pendingVersions.waiting, version.versionId, &Pending::versionId) > 0)
         return;
-    pendingVersions.push_back(version);
+    pendingVersions.waiting.push_back(version);
     ResolveVersionMedia(version.versionId, PreferredMediaFields(), Purpose::Adding,
                         [this, id = version.versionId](const std::optional<Media>& media) {
-                            const auto pending = std::ranges::find(pendingVersions, id, &Pending::versionId);
-                            if (pending == pendingVersions.end())
+                            std::list<Pending>& waiting = pendingVersions.waiting;
+                            const auto pending = std::ranges::find(waiting, id, &Pending::versionId);
+                            if (pending == waiting.end())
                                 return;
                             pending->isAnswered = true;
                             pending->media = media;
@@ -191,20 +191,13 @@ void ShotgunSessionMedia::FindVersionToAdd(const Pending& version)
 
 void ShotgunSessionMedia::AddPendingVersionsToSession()
 {
-    const SessionState& state = *controller.GetState();
-    const bool isGoingOnline = state.IsRoomOpen() && !state.IsSessionActive();
-    if (isGoingOnline || std::exchange(isJoining, true))
-        return;
-    const std::shared_ptr<void> ended(nullptr, [this](void*) { isJoining = false; });
-    bool hasChanged = false;
-    while (const std::optional<Pending> version = TakeNextToJoin(pendingVersions)) {
-        hasChanged = true;
-        if (controller.GetState()->playList.ContainsShotgunVersion(version->versionId))
-            continue;
-        if (!(version->media && AddItem(*version)) && version->isAskedByUser)
+    const auto join = [this](const Pending& version) {
+        const bool isThere = controller.GetState()->playList.ContainsShotgunVersion(version.versionId) ||
+                             (version.media && AddItem(version));
+        if (!isThere && version.isAskedByUser)
             onNotAdded();
-    }
-    if (hasChanged)
+    };
+    if (pendingVersions.JoinAnswered(*controller.GetState(), join))
         onChanged();
 }
 

@@ -2,10 +2,10 @@
 
 #include "common/annotations/MovieIndex.h"
 #include "common/shotgrid/ShotgunNetwork.h"
+#include "common/trackers/JoinOrder.h"
 #include "common/trackers/PublishRun.h"
 
 #include <functional>
-#include <list>
 #include <map>
 #include <memory>
 #include <optional>
@@ -38,7 +38,7 @@ public:
     /// here.
     void SyncPlaylistVersions();
     bool IsVersionInSession(int versionId) const;
-    bool IsAdding() const { return !addingPlaylistIds.empty() || !pendingVersions.empty(); }
+    bool IsAdding() const { return !addingPlaylistIds.empty() || !pendingVersions.waiting.empty(); }
     /// Those whose media is known join. While the session goes on line they wait: call it again after that.
     void AddPendingVersionsToSession();
     void Cancel(); ///< everything, at a log-out and when the session ends
@@ -106,9 +106,8 @@ private:
     SessionController& controller;
     std::set<int> addingPlaylistIds, syncingPlaylistIds;
     std::map<int, std::string> playlistNames;
-    std::list<Pending> pendingVersions;
+    JoinOrder<Pending> pendingVersions;
     int lastList = 0;
-    bool isJoining = false; ///< one of them is: what that changes must not begin with the next
     std::set<std::string> usedFileNames;
     std::set<MovieIndex> refreshedMovies; ///< whose address is being asked for
     ShotgunNetwork addRequests{ShotgunPriority::Adding}, refreshRequests{ShotgunPriority::Browser};

@@ -1,22 +1,55 @@
 #pragma once
 
+#include "common/session/SessionState.h"
+
+#include <functional>
 #include <list>
+#include <memory>
 #include <optional>
 #include <set>
 #include <utility>
 
-/// Takes out the next version that can join the session: the media of all those before it in its own `list`
-/// is known. One that does not answer holds up nothing else.
-template <class Version> std::optional<Version> TakeNextToJoin(std::list<Version>& waiting)
+/// The versions that a tracker has on their way into the session. GUI thread.
+template <class Version> class JoinOrder
 {
-    std::set<int> heldUp;
-    for (auto version = waiting.begin(); version != waiting.end(); ++version) {
-        if (version->IsAnswered() && !heldUp.contains(version->list)) {
-            std::optional<Version> next(std::move(*version));
-            waiting.erase(version);
-            return next;
+public:
+    std::list<Version> waiting;
+
+    /// Hands those whose media is known to `join`, one after the other. While the session goes on line they
+    /// wait: call it again after that. True when there were any.
+    bool JoinAnswered(const SessionState& session, const std::function<void(const Version&)>& join)
+    {
+        if (std::exchange(isJoining, true))
+            return false;
+        const std::shared_ptr<void> ended(nullptr, [this](void*) { isJoining = false; });
+        const auto isGoingOnline = [&] { return session.IsRoomOpen() && !session.IsSessionActive(); };
+        bool wereThereAny = false;
+        while (!isGoingOnline()) {
+            const std::optional<Version> next = TakeNext();
+            if (!next)
+                break;
+            join(*next);
+            wereThereAny = true;
         }
-        heldUp.insert(version->list);
+        return wereThereAny;
     }
-    return std::nullopt;
-}
+
+private:
+    /// The media of all those before it in its own `list` is known. One that does not answer holds up nothing
+    /// else.
+    std::optional<Version> TakeNext()
+    {
+        std::set<int> heldUp;
+        for (auto version = waiting.begin(); version != waiting.end(); ++version) {
+            if (version->IsAnswered() && !heldUp.contains(version->list)) {
+                std::optional<Version> next(std::move(*version));
+                waiting.erase(version);
+                return next;
+            }
+            heldUp.insert(version->list);
+        }
+        return std::nullopt;
+    }
+
+    bool isJoining = false; ///< one of them is: what that changes must not begin with the next
+};
