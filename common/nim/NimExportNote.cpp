@@ -66,6 +66,21 @@ int CountUnsentNotes(const NimExportNotes& notes)
     return count;
 }
 
+void MarkSentNotes(NimExportNotes& notes, const NimExportNotes& before)
+{
+    for (NimExportNote& item : notes)
+        for (const NimExportNote& earlier : before) {
+            if (earlier.dailiesId != item.dailiesId || earlier.sessionLabel != item.sessionLabel)
+                continue;
+            item.movieNoteSent |= earlier.movieNoteSent && earlier.movieNote == item.movieNote;
+            for (NimFrameNote& note : item.frameNotes) {
+                NimFrameNote sent = note;
+                sent.sent = true;
+                note.sent |= std::ranges::count(earlier.frameNotes, sent) > 0;
+            }
+        }
+}
+
 void UploadNotes(NIMClient& client, TrackerRequests& requests, const std::shared_ptr<NimExportNotes>& notes,
                  const PublishRun::Step& step)
 {

@@ -15,6 +15,8 @@ struct NimFrameNote {
     std::string imagePath; ///< may be empty
     int frame = 0;         ///< from 1
     bool sent = false;
+
+    bool operator==(const NimFrameNote&) const = default;
 };
 
 /// What one item of the playlist has to say.
@@ -22,11 +24,14 @@ struct NimExportNote {
     std::string movieNote;
     std::vector<NimFrameNote> frameNotes;
     int dailiesId = -1, taskId = -1;
+    std::string sessionLabel;
     bool movieNoteSent = false;
 };
 using NimExportNotes = std::vector<NimExportNote>;
 
 int CountUnsentNotes(const NimExportNotes& notes);
+/// Notes that were collected anew: marks those that the server has taken from the same session `before`.
+void MarkSentNotes(NimExportNotes& notes, const NimExportNotes& before);
 
 /// Uploads those that are not sent yet, one at a time, and marks each that the server has taken. Of an item
 /// the frames go from the last to the first, then the note on the whole. The step succeeds when all are sent.

@@ -15,6 +15,7 @@
 #include <wx/stattext.h>
 #include <wx/weakref.h>
 
+#include <algorithm>
 #include <set>
 
 NimExport::NimExport(wxWindow* parent, NIMClient& client, SessionController& controller)
@@ -32,7 +33,11 @@ NimExport::NimExport(wxWindow* parent, NIMClient& client, SessionController& con
 
 void NimExport::ShowExport(NimExportNotes collected)
 {
-    notes = std::make_shared<NimExportNotes>(std::move(collected));
+    if (!isExporting) { // else what is on its way would go out again
+        if (CountUnsentNotes(*notes) > 0)
+            MarkSentNotes(collected, *notes);
+        notes = std::make_shared<NimExportNotes>(std::move(collected));
+    }
     dailies.clear();
     problem->Hide();
     UpdateGrid();
@@ -70,20 +75,24 @@ void NimExport::RequestDailiesOfEachTask()
                          UpdateGrid();
                          if (--*unanswered > 0)
                              return;
-                         if (exportButton->IsThisEnabled())
+                         if (HasAllDailies())
                              WriteNimPreferences(client.GetSettings());
-                         problem->Show(!exportButton->IsThisEnabled() && !isExporting);
+                         problem->Show(!HasAllDailies());
                          Layout();
                      });
+}
+
+bool NimExport::HasAllDailies() const
+{
+    return std::ranges::all_of(
+        *notes, [this](const NimExportNote& item) { return dailies.contains(item.dailiesId); });
 }
 
 void NimExport::UpdateGrid()
 {
     std::vector<NIMExportListGrid::Row> rows;
-    bool hasAll = true;
     for (const NimExportNote& item : *notes) {
         const auto daily = dailies.find(item.dailiesId);
-        hasAll = hasAll && daily != dailies.end();
         rows.push_back({item});
         if (daily != dailies.end()) {
             rows.back().name = daily->second.name;
@@ -93,7 +102,7 @@ void NimExport::UpdateGrid()
     grid->ShowNotes(std::move(rows));
     const int unsent = CountUnsentNotes(*notes);
     count->SetLabelText(ToWx(FormatText("%d new notes will be published.", unsent)));
-    exportButton->Enable(hasAll && unsent > 0 && !isExporting);
+    exportButton->Enable(HasAllDailies() && unsent > 0 && !isExporting);
     Layout();
 }
 

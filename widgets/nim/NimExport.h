@@ -23,6 +23,7 @@ private:
     void OnUserIDReceived() override;
     void RequestExportDailies();
     void RequestDailiesOfEachTask();
+    bool HasAllDailies() const;
     void UpdateGrid();
     void OnExport();
     void OnExportFinished(bool allExported);

@@ -1,6 +1,7 @@
 #include "widgets/nim/NimWindows.h"
 
 #include "common/annotations/DisplayStore.h"
+#include "common/annotations/LineDisplayEntry.h"
 #include "common/preferences/Preferences.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "tests/peers/Peer.h"
@@ -18,6 +19,7 @@
 #include <wx/dialog.h>
 #include <wx/frame.h>
 #include <wx/textctrl.h>
+#include <wx/timer.h>
 
 #include <algorithm>
 
@@ -165,6 +167,52 @@ TEST_F(NimWindowsTest, ADailyComesInWithItsIdsAndItsNotesGoBack)
     nim.ExportNotes();
     WaitFor([&] { return GetShownTexts(window).find("Not all of these dailies") != std::string::npos; });
     EXPECT_FALSE(button.IsEnabled());
+}
+
+TEST_F(NimWindowsTest, CollectingTheNotesAnewSendsNoneTwice)
+{
+    const MovieIndex movie = AddDaily();
+    state.AddDisplayEntry(movie, 3, std::make_unique<LineDisplayEntry>("me", 0.5f, 0.5f, 255, 2.0f));
+    state.GetDisplayStore()->SetFrameMarker(movie, 3, FrameMarker("me", "Brighter", "LabelFrame"));
+    state.GetDisplayStore()->SetMovieMarker(movie, FrameMarker("me", "Too dark", "LabelMovie"));
+    const auto collect = [&]() -> wxTopLevelWindow& {
+        const AnswerDialog warning("Not all drawings could be saved", "OK"); // the film is still to come
+        nim.ExportNotes();
+        EXPECT_TRUE(warning.IsDone());
+        return WaitForWindow("Nim Export");
+    };
+    wxTopLevelWindow& window = collect();
+    ShowWindow(window);
+    wxButton& button = FindButton(window, "Export");
+    const auto publish = [&](const std::string& message) {
+        WaitFor([&] { return button.IsEnabled() && window.IsActive(); });
+        const AnswerDialog end(message, "OK");
+        Click(button);
+        WaitFor([&] { return end.IsDone(); });
+    };
+    server.Ask("fault hangup upload.*Movie times=1");
+    publish("Not all of the notes");
+    collect();
+    EXPECT_THAT(GetShownTexts(window), HasSubstr("1 new notes will be published."));
+    publish("All notes have been exported");
+    EXPECT_EQ(server.Ask("count upload"), "3");
+
+    collect(); // all is to be published once more
+    WaitFor([&] { return button.IsEnabled() && window.IsActive(); });
+    server.Ask("fault hold upload.*Movie");
+    wxTimer timer;
+    timer.Bind(wxEVT_TIMER, [&](wxTimerEvent&) {
+        if (server.Ask("open") == "1")
+            session.view.box.Close(); // as a lost connection does it
+    });
+    timer.Start(50);
+    Click(button);
+    timer.Stop();
+    collect();
+    const AnswerDialog end("All notes have been exported", "OK");
+    server.Ask("heal");
+    WaitFor([&] { return end.IsDone(); });
+    EXPECT_FALSE(button.IsEnabled()) << "what is on its way would go out again";
 }
 
 TEST_F(NimWindowsTest, ADailyThatAColleagueHasAddedCanBeMadeOnesOwn)
