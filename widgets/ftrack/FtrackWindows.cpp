@@ -39,10 +39,9 @@ FtrackWindows::FtrackWindows(wxWindow* parent, SessionController& controller)
 {
     media.onChanged = [this] { OnPlaylistChanged(); };
     media.onNotAdded = [this](const std::string& name) {
-        GetViewer().ShowNotAdded(name);
-        // The user may have closed the browser after asking.
-        failure = "Could not add " + name;
-        TellFailure();
+        notAdded.push_back(name);
+        GetViewer().ShowNotAdded(DescribeNotAdded());
+        TellFailure(); // the user may have closed the browser after asking
     };
     FtrackLogin::GetInstance().onRefused = [this] { OnLoginRefused(); };
 }
@@ -52,12 +51,19 @@ FtrackWindows::~FtrackWindows()
     FtrackLogin::GetInstance().onRefused = [] {};
 }
 
+std::string FtrackWindows::DescribeNotAdded() const
+{
+    const size_t others = notAdded.size() - 1;
+    return notAdded.front() + (others == 0 ? "" : " and " + std::to_string(others) + " more");
+}
+
 /// Every item that joins puts a text of its own into the status line.
 void FtrackWindows::TellFailure()
 {
-    if (failure.empty() || media.IsAdding() || controller.GetState()->playList.HasPendingEntries())
+    if (notAdded.empty() || media.IsAdding() || controller.GetState()->playList.HasPendingEntries())
         return;
-    controller.GetStatusText().SetStatusText(std::exchange(failure, {}), {128, 0, 0});
+    controller.GetStatusText().SetStatusText("Could not add " + DescribeNotAdded(), {128, 0, 0});
+    notAdded.clear();
 }
 
 FtrackViewer& FtrackWindows::GetViewer()
@@ -193,7 +199,7 @@ void FtrackWindows::ForgetSession()
 {
     media.ForgetSession();
     linkedVersions.clear();
-    failure.clear();
+    notAdded.clear();
     hasAskedForLogin = false;
     if (viewer)
         viewer->ForgetSession();

@@ -41,6 +41,7 @@ private:
     void OnLoginRefused(); ///< one that has worked so far
     void AddLinkedVersions();
     void OnPreferencesSaved(bool isNewConnection);
+    std::string DescribeNotAdded() const;
     void TellFailure();
 
     wxWindow* const parent;
@@ -53,5 +54,5 @@ private:
     std::vector<std::string> linkedVersions;
     /// By itself. It does so again after a log-in, after the user's own wish for one, and in another session.
     bool hasAskedForLogin = false;
-    std::string failure; ///< to be told when nothing is on its way any more
+    std::vector<std::string> notAdded; ///< is told when nothing is on its way any more
 };

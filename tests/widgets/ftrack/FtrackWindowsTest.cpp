@@ -306,6 +306,16 @@ TEST_F(Ftrack, WhatAnswersWhileTheSessionGoesOnlineJoinsItThen)
     EXPECT_EQ(state.playList.GetPlayListSize(), 1);
 }
 
+TEST_F(Ftrack, AllThatCouldNotBeAddedIsCounted)
+{
+    Browse();
+    Open({"Moth", "Lists"});
+    server.Ask("fault status component/get");
+    ClickRegion(List(), WaitForRow("Dailies"), BrowserListGrid::Add);
+    const char* const text = "Could not add sh010\\comp v1 and 2 more";
+    WaitFor([&] { return GetShownTexts(*browser).find(text) != std::string::npos; });
+}
+
 TEST_F(Ftrack, ALinkWhoseLoginWasGivenUpIsForgotten)
 {
     preferences->ftrackLastLoginSuccessful = false;
