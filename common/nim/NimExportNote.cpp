@@ -70,7 +70,7 @@ void MarkSentNotes(NimExportNotes& notes, const NimExportNotes& before)
 {
     for (NimExportNote& item : notes)
         for (const NimExportNote& earlier : before) {
-            if (earlier.dailiesId != item.dailiesId || earlier.sessionLabel != item.sessionLabel)
+            if (earlier.dailiesId != item.dailiesId)
                 continue;
             item.movieNoteSent |= earlier.movieNoteSent && earlier.movieNote == item.movieNote;
             for (NimFrameNote& note : item.frameNotes) {

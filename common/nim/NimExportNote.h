@@ -24,13 +24,12 @@ struct NimExportNote {
     std::string movieNote;
     std::vector<NimFrameNote> frameNotes;
     int dailiesId = -1, taskId = -1;
-    std::string sessionLabel;
     bool movieNoteSent = false;
 };
 using NimExportNotes = std::vector<NimExportNote>;
 
 int CountUnsentNotes(const NimExportNotes& notes);
-/// Notes that were collected anew: marks those that the server has taken from the same session `before`.
+/// Notes that were collected anew: marks those that the server has taken `before`.
 void MarkSentNotes(NimExportNotes& notes, const NimExportNotes& before);
 
 /// Uploads those that are not sent yet, one at a time, and marks each that the server has taken. Of an item

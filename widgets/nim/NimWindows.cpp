@@ -38,7 +38,7 @@ void NimWindows::ExportNotes()
          PrepareExportNotes(controller, ExportForm::NotePerFrame, isDaily,
                             "There is nothing to export back to NIM.", "NIM Error")) {
         const MovieListEntry item = controller.GetState()->playList.GetEntry(collected.movieIndex);
-        notes.push_back({collected.content, {}, item.nimDailiesId, item.nimTaskId, collected.sessionLabel});
+        notes.push_back({collected.content, {}, item.nimDailiesId, item.nimTaskId});
         for (const ExportFrame& frame : collected.frames)
             notes.back().frameNotes.push_back({frame.note, frame.imagePath, frame.frameNumber});
     }
