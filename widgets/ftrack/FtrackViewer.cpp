@@ -130,6 +130,7 @@ void FtrackViewer::AskForLogin(AskedBy who)
 void FtrackViewer::ShowNotAdded(const std::string& name)
 {
     failure = "Could not add " + name;
+    addedIds.clear(); // the list can be added again, for what is missing
     UpdateView();
 }
 

@@ -196,10 +196,7 @@ void FtrackViewer::AddToSession(const std::string& id)
         return;
 
     failure.clear();
-    const auto failed = [this, id] {
-        addedIds.erase(id);
-        ShowNotAdded("the list");
-    };
+    const auto failed = [this] { ShowNotAdded("the list"); };
     addedIds.insert(id);
     if (level == Level::Lists)
         media.AddListToSession(id, failed);

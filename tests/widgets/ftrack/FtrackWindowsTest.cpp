@@ -306,14 +306,17 @@ TEST_F(Ftrack, WhatAnswersWhileTheSessionGoesOnlineJoinsItThen)
     EXPECT_EQ(state.playList.GetPlayListSize(), 1);
 }
 
-TEST_F(Ftrack, AllThatCouldNotBeAddedIsCounted)
+TEST_F(Ftrack, AllThatCouldNotBeAddedIsCountedAndCanBeTriedAgain)
 {
     Browse();
     Open({"Moth", "Lists"});
-    server.Ask("fault status component/get");
-    ClickRegion(List(), WaitForRow("Dailies"), BrowserListGrid::Add);
+    const int row = WaitForRow("Dailies");
+    server.Ask("fault status component/get times=3");
+    ClickRegion(List(), row, BrowserListGrid::Add);
     const char* const text = "Could not add sh010\\comp v1 and 2 more";
     WaitFor([&] { return GetShownTexts(*browser).find(text) != std::string::npos; });
+    ClickRegion(List(), row, BrowserListGrid::Add);
+    WaitFor([&] { return state.playList.GetPlayListSize() == 3; });
 }
 
 TEST_F(Ftrack, ALinkWhoseLoginWasGivenUpIsForgotten)
