@@ -197,6 +197,7 @@ void FtrackWindows::HideAll()
 
 void FtrackWindows::ForgetSession()
 {
+    const bool wasAdding = media.IsAdding();
     media.ForgetSession();
     linkedVersions.clear();
     notAdded.clear();
@@ -205,6 +206,8 @@ void FtrackWindows::ForgetSession()
         viewer->ForgetSession();
     if (exportDialog)
         exportDialog->ForgetSession();
+    if (wasAdding) // the next session may be the same one, after a lost connection
+        media.onNotAdded("what was on its way");
 }
 
 bool FtrackWindows::Owns(const MovieListEntry& entry) const

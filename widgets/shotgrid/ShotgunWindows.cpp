@@ -386,10 +386,13 @@ void ShotgunWindows::ChooseForCompare(MovieIndex movie)
 
 void ShotgunWindows::ForgetSession()
 {
+    const bool wasAdding = media.IsAdding();
     media.Cancel();
     pendingOperations.clear();
     failure.clear();
     hasAskedForLogin = false;
     if (publish)
         publish->ForgetSession();
+    if (wasAdding) // the next session may be the same one, after a lost connection
+        media.onNotAdded();
 }

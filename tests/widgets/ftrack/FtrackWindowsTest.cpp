@@ -280,6 +280,7 @@ TEST_F(Ftrack, WhatIsOnItsWayJoinsNoOtherSession)
     WaitFor([&] { return server.Ask("open component/get") != "0"; });
     session.controller->GetOperations().ForgetAwaitedItems();
     EXPECT_EQ(List().GetRows().at(row).addLabel, "Add to Session");
+    EXPECT_THAT(GetShownTexts(*browser), HasSubstr("Could not add what was on its way"));
     server.Ask("heal");
 
     Open({"Everything"});

@@ -388,9 +388,16 @@ TEST_F(ShotGrid, AnExpiredDesktopTokenEndsAPublishWithOneMessageAndKeepsTheNotes
     EXPECT_THAT(server.Ask("find Note content"), HasSubstr("Darker"));
 }
 
-TEST_F(ShotGrid, WhatAnExpiredLoginHasKeptAwayIsMissedAloud)
+TEST_F(ShotGrid, WhatAnotherSessionOrAnExpiredLoginHasKeptAwayIsMissedAloud)
 {
     LogIn().Close();
+    server.Ask("fault hold read");
+    windows.Open("Version", {"7", "8"});
+    session.controller->GetOperations().ForgetAwaitedItems();
+    EXPECT_THAT(session.view.status, HasSubstr("could not be added"));
+    session.view.status.clear();
+    server.Ask("heal");
+
     server.Ask("expire");
     windows.Open("Version", {"7", "8"});
     WaitFor([&] { return browser->IsShown(); });
