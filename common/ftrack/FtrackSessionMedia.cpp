@@ -221,6 +221,8 @@ bool FtrackSessionMedia::AddHosted(const FtrackVersion& version, const std::stri
     const std::shared_ptr<FileTransferAccount> account = MakeHostedAccount(url, GetHostedSettings());
     if (!account)
         return false;
+    if (AdoptItem(version, account->url))
+        return true;
     AddMovieOptions options;
     options.fileName = version.name;
     options.ftrackResourceId = version.mediaComponentId;
@@ -235,6 +237,29 @@ bool FtrackSessionMedia::AddHosted(const FtrackVersion& version, const std::stri
     options.ownerShouldAutomaticallyDownload = options.guestShouldAutomaticallyDownload = true;
     options.trackerRefreshTime = static_cast<int>(std::time(nullptr));
     return AddItem(version.id, "", options);
+}
+
+/// One that a colleague has brought in. The session's lines name no version, and each link to its file is
+/// signed anew.
+bool FtrackSessionMedia::AdoptItem(const FtrackVersion& version, const URL& address)
+{
+    std::string name = version.name;
+    std::ranges::replace(name, '/', '_'); // as the others are told of a new item
+    const std::vector<MovieIndex> others = FindItems("");
+    const auto found = std::ranges::find_if(others, [&](MovieIndex movie) {
+        const LockedEntry item = controller.GetState()->playList.GetLockedEntry(movie);
+        return item->fileName == name &&
+               item->transferAccount->url.GetHostAndPath() == address.GetHostAndPath();
+    });
+    if (found == others.end())
+        return false;
+    Change(*found, [&](MovieListEntry& item) {
+        item.ftrackAssetVersionId = version.id;
+        item.ftrackResourceId = version.mediaComponentId;
+        item.addedLocally = true; // its link is renewed here too: the colleague may leave
+    });
+    controller.GetOperations().LinkMovie(); // a comparison may have waited for it
+    return true;
 }
 
 bool FtrackSessionMedia::AddItem(const std::string& versionId, const std::string& path,

@@ -16,6 +16,7 @@
 
 class FtrackReply;
 class SessionController;
+class URL;
 struct AddMovieOptions;
 struct HostedMediaSettings;
 struct MovieListEntry;
@@ -73,6 +74,7 @@ private:
     void CompareWith(MovieIndex movie, const std::string& versionId);
     void AddWhole(const std::string& query, std::function<void()> failed);
     bool AddHosted(const FtrackVersion& version, const std::string& url);
+    bool AdoptItem(const FtrackVersion& version, const URL& address);
     bool AddItem(const std::string& versionId, const std::string& path, AddMovieOptions options);
     void ResolveFtrackComponent(const FtrackVersion& version);
     void TakeResolvedFile(const FtrackVersion& version, const std::string& path);

@@ -202,6 +202,26 @@ TEST_F(FtrackAdding, AFileThatTheSessionHasBecomesTheVersionsOwn)
     EXPECT_THAT(notAdded, ElementsAre(versions[1].name)) << "the file is that of the first already";
 }
 
+TEST_F(FtrackAdding, AVersionThatAColleagueHasAddedBecomesOnesOwn)
+{
+    const std::vector<FtrackVersion> versions = GetDailies();
+    for (const int index : {0, 1}) {
+        media.AddVersionToSession(versions[index]);
+        Finish();
+        Item(index).ftrackAssetVersionId = Item(index).ftrackResourceId =
+            ""; // the session's lines tell neither
+        Item(index).addedLocally = false;
+    }
+    media.AddVersionToSession(versions[1]);
+    Finish();
+    EXPECT_EQ(Names().size(), 2u);
+    EXPECT_EQ(Item(0).ftrackAssetVersionId, "");
+    EXPECT_EQ(Item(1).ftrackAssetVersionId, versions[1].id);
+    Item(1).urlTime -= 301;
+    session.streams.at(1)->Cancel();
+    EXPECT_EQ(Refresh(), 1) << "the colleague may have left";
+}
+
 TEST_F(FtrackAdding, AVersionThatTheSessionHasIsComparedAtOnce)
 {
     const std::vector<FtrackVersion> versions = GetDailies();
