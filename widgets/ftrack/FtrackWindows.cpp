@@ -182,6 +182,7 @@ void FtrackWindows::OnPreferencesSaved(bool isNewConnection)
 
 void FtrackWindows::OnPlaylistChanged()
 {
+    media.AdoptItemsOfLastSession();
     media.AddAnsweredVersions();
     if (viewer && viewer->IsShown())
         viewer->UpdateSoon();
