@@ -272,9 +272,10 @@ bool FtrackSessionMedia::AdoptItem(const OwnItem& own)
 void FtrackSessionMedia::AdoptItemsOfLastSession()
 {
     const SessionState& state = *controller.GetState();
-    if (state.IsInRoom() && state.IsSessionActive())
-        for (const OwnItem& own : std::exchange(itemsOfLastSession, {}))
-            AdoptItem(own);
+    if (!state.IsInRoom() || !state.IsSessionActive() || state.playList.GetPlayListSize() == 0)
+        return;
+    for (const OwnItem& own : std::exchange(itemsOfLastSession, {}))
+        AdoptItem(own);
 }
 
 bool FtrackSessionMedia::AddItem(const std::string& versionId, const std::string& path,

@@ -69,6 +69,7 @@ ShotgunViewer& ShotgunWindows::GetViewer()
 
 void ShotgunWindows::OnPlaylistChanged()
 {
+    media.AdoptItemsOfLastSession();
     media.AddPendingVersionsToSession();
     if (viewer && viewer->IsShown())
         viewer->OnSessionChanged();
