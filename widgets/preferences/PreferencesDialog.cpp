@@ -101,8 +101,8 @@ void ShowPreferencesDialog(wxWindow* parent, PreferencesDialog::Page page)
     wxWeakRef<PreferencesDialog>& dialog = PreferencesDialog::instance;
     if (dialog && dialog->IsRunning())
         return dialog->ShowPage(page);
-    const bool isModal = page == PreferencesDialog::Page::Connection;
-    const bool isInUse = dialog && dialog->IsShown() && !isModal; // somebody may be typing an account there
+    // Somebody may be typing an account there. A minimised one can't be sized, and would not be seen.
+    const bool isInUse = dialog && dialog->IsShown() && !dialog->IsIconized();
     if (dialog && dialog->GetParent() != parent && !isInUse) {
         dialog->Hide();
         dialog->Destroy();
@@ -112,7 +112,7 @@ void ShowPreferencesDialog(wxWindow* parent, PreferencesDialog::Page page)
         dialog = new PreferencesDialog(parent, page);
     dialog->ShowPage(page);
     dialog->Centre();
-    if (isModal) {
+    if (page == PreferencesDialog::Page::Connection) {
         dialog->Hide();
         dialog->ShowModal();
     } else {

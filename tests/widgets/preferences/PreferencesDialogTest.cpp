@@ -273,6 +273,11 @@ TEST_F(PreferencesTest, AnEditedAccountIsNotDroppedOrOverwrittenUnasked)
     Enter("Port:", "2121");
     Choose(Page::General);
     wxFrame other(nullptr, wxID_ANY, L"other");
+    {
+        const InDialog modal([](wxDialog& running) { running.Close(); });
+        ShowPreferencesDialog(&other, Page::Connection);
+    }
+    ShowPreferencesDialog(nullptr, Page::General);
     ShowPreferencesDialog(&other, Page::FileTransfers); // the edit goes on
     {
         const AnswerDialog stay("have not been saved", "Cancel");
