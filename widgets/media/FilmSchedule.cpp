@@ -233,7 +233,6 @@ void FilmSchedule::Add(const Order& order, const MovieFrame& frame, bool isGone)
     if (!isJump && IsOvertaken(order))
         return;
     if (!frame) {
-        seeking = -1;
         GiveUp();
         if (order.kind == Order::Kind::Next && order.speed > 0 && media.IsLooping())
             lastDecoded = GetLastOfFilm(); // the beginning may come all the same
@@ -254,17 +253,22 @@ void FilmSchedule::Add(const Order& order, const MovieFrame& frame, bool isGone)
     queue.push_back(std::move(next));
 }
 
-/// Nothing more can be decoded: the film is damaged, or its drive is gone. The next jump tries again.
+/// Nothing more can be decoded: the film is damaged, or its drive is gone. The next jump tries again. Until
+/// then the time goes on, from where a jump was to lead.
 void FilmSchedule::GiveUp()
 {
+    const int missing = std::exchange(seeking, -1);
     lastDecoded = -1;
-    if (!IsWaitingForFrame())
-        RunClock();
+    if (IsWaitingForFrame())
+        return;
+    if (missing != -1 && !film.isDriven)
+        film.clock->SetTime(missing * film.GetInterval() + std::exchange(ahead, 0));
+    RunClock();
 }
 
 void FilmSchedule::LeaveOut(const Order& order)
 {
-    if (std::exchange(seeking, -1) != -1)
+    if (seeking != -1)
         GiveUp();
     else if (order.kind != Order::Kind::None && !IsOvertaken(order) &&
              GetFrameAfter(lastDecoded) == order.frame)
@@ -333,7 +337,7 @@ double FilmSchedule::GetWait() const
 bool FilmSchedule::IsLastOfLap() const
 {
     if (speed < 0)
-        return current.index <= GetFirstShown();
+        return current.index <= GetFirstShown() && lastDecoded != -1;
     return current.index >= GetLastShown() || (IsAllDecoded() && queue.empty()) ||
            (!queue.empty() && (queue.front().lap != current.lap || queue.front().index > GetLastShown()));
 }

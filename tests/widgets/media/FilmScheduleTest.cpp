@@ -126,6 +126,23 @@ TEST_F(Schedule, WhatCannotBeReadIsMissedForItsTime)
     }
 }
 
+/// A colleague plays on from another frame, or a loop begins again.
+TEST_F(Schedule, TheTimeOfAFrameThatCannotBeReadGoesOnFromThere)
+{
+    for (const auto& [speed, seen, wanted] : {std::tuple(1.0f, 11, 6), std::tuple(-1.0f, 0, 11)}) {
+        schedule.Play(0, seen);
+        Decode();
+        ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+        schedule.Play(speed, wanted);
+        schedule.Add(schedule.TakeOrder(), {});
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        EXPECT_FALSE(schedule.TakeEnd()) << "the others would be told of it";
+    }
+    schedule.Play(1, 6);
+    schedule.Add(schedule.TakeOrder(), {});
+    EXPECT_TRUE(WaitFor([&] { return schedule.TakeEnd(); }));
+}
+
 TEST_F(Schedule, AFailureCostsOneFrameAtMost)
 {
     schedule.Play(1, 0);
