@@ -16,7 +16,7 @@ public:
     virtual void OpenMovieInWindow(const std::string& path, int frame) = 0;
     virtual void ReloadCurrentMovie() = 0; ///< nothing happens while it has no file
     virtual void ApplyPlayState(float rate, int frame) = 0;
-    virtual void Rest() = 0;                ///< the picture stays until another rate is applied
+    virtual void Rest(float nextRate) = 0;  ///< until that rate is applied
     virtual void DeleteMovieTextures() = 0; ///< the frame is uploaded to the graphics card again
     /// Despite its name, this stops and closes the media. The notes get small pictures of the frame first.
     virtual void RefreshAnnotationViews() = 0;

@@ -41,7 +41,7 @@ public:
     void OpenMovieInWindow(const std::string&, int) override {}
     void ReloadCurrentMovie() override {}
     void ApplyPlayState(float, int) override {}
-    void Rest() override {}
+    void Rest(float) override {}
     void DeleteMovieTextures() override {}
     void RefreshAnnotationViews() override {}
     std::unique_ptr<IFrameWriter> OpenFrameWriter(MovieIndex) override { return nullptr; }

@@ -92,7 +92,7 @@ void SessionOperations::Play(float rate)
 int SessionOperations::HoldFrame(float nextRate)
 {
     if (const float rate = View().GetPlaybackSpeed(); rate != 0 && rate != nextRate)
-        View().Player().Rest();
+        View().Player().Rest(nextRate);
     return controller.GetSharedFrame();
 }
 

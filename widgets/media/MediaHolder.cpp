@@ -193,11 +193,15 @@ void MediaHolder::Play(float newSpeed, int frame)
     screen.RequestRedraw();
 }
 
-void MediaHolder::Rest()
+/// A pause keeps the picture that is seen, but an image sequence that is read too slowly shows an earlier one
+/// than the others see by now: it plays on from theirs.
+void MediaHolder::Rest(float nextSpeed)
 {
     const std::lock_guard guard(lock);
     if (primary)
         primary->SetPlaybackSpeed(0);
+    if (nextSpeed == 0 && IsFramePlayback(0))
+        primary->SetCurrentFrame(primary->GetClock()->GetShownFrame());
 }
 
 float MediaHolder::GetPlaybackSpeed() const

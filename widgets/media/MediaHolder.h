@@ -73,7 +73,7 @@ public:
     // -- Playing ------------------------------------------------------------------------------------------
 
     void Play(float speed, int frame);
-    void Rest();                    ///< the picture stays while playing goes on elsewhere
+    void Rest(float nextSpeed);     ///< the picture stays until Play is called with it
     float GetPlaybackSpeed() const; ///< 0 without media; any thread
     void SetCurrentFrame(int frame);
     void SetLooping(bool on);

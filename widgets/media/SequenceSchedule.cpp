@@ -18,15 +18,7 @@ int SequenceSchedule::Sequence::GetFrame() const
     return std::clamp(frame, 0, std::max(frameCount - 1, 0));
 }
 
-/// A pause keeps the picture that is seen, which may have come too late for the clock.
 void SequenceSchedule::SetSpeed(float newSpeed)
-{
-    if (newSpeed == 0 && speed > 0 && !sequence.isDriven)
-        GoTo(sequence.clock->GetShownFrame());
-    ChangeSpeed(newSpeed);
-}
-
-void SequenceSchedule::ChangeSpeed(float newSpeed)
 {
     speed = newSpeed;
     hasEnded = false;
@@ -51,7 +43,7 @@ void SequenceSchedule::GoTo(int frame)
 void SequenceSchedule::Play(float newSpeed, int frame)
 {
     GoTo(frame);
-    ChangeSpeed(newSpeed);
+    SetSpeed(newSpeed);
 }
 
 void SequenceSchedule::Clear()

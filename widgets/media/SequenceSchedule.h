@@ -48,7 +48,6 @@ public:
     bool LacksStandIn() const { return lacksStandIn; } ///< nothing can be shown without it
 
 private:
-    void ChangeSpeed(float newSpeed);
     void FollowClock();
     int GetDueFrame() const;
     int FindLateFrame() const;

@@ -132,7 +132,7 @@ void MovieWindow::Play(float speed, int frame)
     ApplyVerticalSync();
     if (speed >= 0 || !IsMediaOpen() || frame < mediaHolder.GetFrameCount())
         return;
-    mediaHolder.Rest(); // until the others have come back to the end of this copy
+    mediaHolder.Rest(speed); // until the others have come back to the end of this copy
     endedSpeed = speed;
     if (!FollowOthers(speed))
         mediaHolder.Play(speed, frame);

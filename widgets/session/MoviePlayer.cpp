@@ -87,9 +87,9 @@ void MoviePlayer::ApplyPlayState(float rate, int shownFrame)
     frame.OnSessionChange(SessionChange::Frame);
 }
 
-void MoviePlayer::Rest()
+void MoviePlayer::Rest(float nextRate)
 {
-    frame.GetMovieWindow().GetMediaHolder().Rest();
+    frame.GetMovieWindow().GetMediaHolder().Rest(nextRate);
 }
 
 void MoviePlayer::RequestNoteThumbnails()

@@ -15,7 +15,7 @@ public:
     void OpenMovieInWindow(const std::string& path, int startFrame) override;
     void ReloadCurrentMovie() override;
     void ApplyPlayState(float rate, int shownFrame) override;
-    void Rest() override;
+    void Rest(float nextRate) override;
     void DeleteMovieTextures() override;
     void RefreshAnnotationViews() override;
     std::unique_ptr<IFrameWriter> OpenFrameWriter(MovieIndex movie) override;

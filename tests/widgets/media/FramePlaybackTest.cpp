@@ -285,8 +285,6 @@ TEST_F(Sequence, FramesAreLeftOutWhenTheyDecodeTooSlowly)
         ASSERT_FALSE(plain.ended) << "after " << picture << " pictures";
         last = plain.shown;
     }
-    sequence.SetPlaybackSpeed(0);
-    EXPECT_EQ(sequence.GetCurrentFrame(), sequence.GetFrameBuffer().frame) << "a pause keeps what is seen";
 }
 
 /// The film has 25 frames a second and the sequence 24.

@@ -169,6 +169,36 @@ TEST_F(TransportTest, WhateverChangesTheRateKeepsTheFrameThatIsSeen)
     }
 }
 
+TEST_F(SessionWindow, AnImageSequenceThatIsLatePausesAtItsPictureAndPlaysOnWithTheOthers)
+{
+    const TestHome home;
+    for (int number = 1000; number < 1200; ++number)
+        std::filesystem::copy(Demo("test_image.jpg"), home / ("a." + std::to_string(number) + ".jpg"));
+    AddFilm(0, home / "a.1000.jpg");
+    MediaHolder& media = frame->GetMovieWindow().GetMediaHolder();
+    for (const bool isPause : {true, false}) {
+        communication.Say("host", "STATE;1;0");
+        ASSERT_TRUE(WaitFor([&] { return media.GetMedia(0)->GetFrameBuffer().frame > 5; }));
+        std::promise<void> hasBegun;
+        const std::future<void> painting = std::async(std::launch::async, [&] {
+            const std::lock_guard busy(media.GetLock());
+            hasBegun.set_value();
+            std::this_thread::sleep_for(std::chrono::seconds(1));
+        });
+        hasBegun.get_future().wait();
+        const int seen = media.GetMedia(0)->GetFrameBuffer().frame;
+        if (isPause)
+            frame->RunCommand(Command_Pause);
+        else
+            communication.Say("host", "PLAYBACK_RATE_MOVIE;0;0.5");
+        EXPECT_EQ(frame->GetPlaybackSpeed(), isPause ? 0 : 0.5f);
+        if (isPause)
+            EXPECT_EQ(frame->GetCurrentFrame(), seen);
+        else
+            EXPECT_GT(frame->GetCurrentFrame(), seen + 12);
+    }
+}
+
 TEST_F(TransportTest, ADragSaysEachFrameOnceAndThenGoesOn)
 {
     Press(WXK_SPACE);
