@@ -36,7 +36,7 @@ public:
         if (!wasPlaying)
             return;
         operations.NotePlaying();
-        controller.GetView().Player().ApplyPlayState(0, controller.GetCurrentFrame());
+        controller.GetView().Player().ApplyPlayState(0, operations.HoldFrame(0));
     }
     ~Pause()
     {

@@ -79,7 +79,8 @@ bool LoginLoop::LogOn(const std::string& userName, const std::string& password)
 
 void LoginLoop::Pause()
 {
-    frame.GetSessionController()->GetOperations().SetPlayState(0, frame.GetCurrentFrame());
+    SessionOperations& operations = frame.GetSessionController()->GetOperations();
+    operations.SetPlayState(0, operations.HoldFrame(0));
 }
 
 void LoginLoop::End(ISessionView::LoginEnd reason)

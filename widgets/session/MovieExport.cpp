@@ -141,7 +141,7 @@ void MovieExport::Start(const std::vector<MovieIndex>& movies)
     job->folder = WaitForDisk([&] { return GetExportFolder(state, true); }, "Exporting movies.");
     if (state.IsInRoom() && !job->folder.empty())
         App().session.LeaveSession(false);
-    controller->GetOperations().ApplyPlayState(0, frame.GetCurrentFrame());
+    controller->GetOperations().ApplyPlayState(0, controller->GetOperations().HoldFrame(0));
     controller->GetStatusText().SetStatusText("Exporting movies.", {0, 128, 0}, true);
     frame.Bind(wxEVT_CLOSE_WINDOW, &MovieExport::OnWindowClosing, this);
     work.Add([this] { Work(); });

@@ -89,8 +89,9 @@ void GoOffline(SessionFrame& frame)
     if (IsBusy(frame, "Unable to go offline.") || !ConfirmGoingOffline(frame))
         return;
     SessionOperations& operations = frame.GetSessionController()->GetOperations();
+    const int shared = operations.HoldFrame(0);
     if (frame.GetSessionState()->isOwner)
-        operations.SetPlayState(0, operations.HoldFrame(0));
+        operations.SetPlayState(0, shared);
     else
         operations.ApplyPlayState(0, frame.GetCurrentFrame()); // the others play on
     App().session.LeaveSession(true);
