@@ -218,6 +218,19 @@ TEST_F(SessionFiles, AreWrittenByThemselvesUntilItWorks)
     EXPECT_TRUE(FileExists(path));
 }
 
+TEST_F(SessionFiles, ThatAreWrittenByThemselvesOutlastTheRemovalOfEverything)
+{
+    AutoSave autoSave(*frame);
+    State().SetUserData("new");
+    autoSave.SaveIfChanged();
+    ASSERT_TRUE(WaitFor([&] { return !State().NeedsSaving(); }));
+    controller->GetOperations().RemoveMovies({0});
+    autoSave.SaveIfChanged();
+    autoSave.FinishWithin(std::chrono::seconds(30));
+    const std::string path = Preferences::GetInstance().GetAutoSavePath(State().sessionKey);
+    EXPECT_THAT(ReadWholeFile(path).value_or(""), testing::HasSubstr("test_video_1.mov"));
+}
+
 /// The file dialog selects "review" alone, so its ending stays behind the name that is typed.
 TEST_F(SessionFiles, GetTheirEndingOnce)
 {
