@@ -3,6 +3,7 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/FrameNumber.h"
 #include "common/operations/MediaFiles.h"
+#include "common/operations/ReadUnlessStopped.h"
 #include "common/preferences/Preferences.h"
 
 #include <algorithm>
@@ -10,15 +11,38 @@
 #include <map>
 #include <optional>
 
-static bool IsFolder(const std::string& path)
+namespace
 {
+
+struct Place {
+    std::string path; ///< behind a shortcut
+    bool isFolder = false, canBeEntered = false;
+};
+
+Place LookAt(const std::string& given)
+{
+    Place place{ResolveShortcut(given).value_or(given)};
     std::error_code error;
-    return !path.ends_with(".ref") && std::filesystem::is_directory(path, error);
+    place.isFolder = !place.path.ends_with(".ref") && std::filesystem::is_directory(place.path, error);
+    place.canBeEntered = place.isFolder && IsReadableDirectory(place.path);
+    return place;
+}
+
+struct Folder {
+    std::string realPath;
+    std::vector<std::string> entries; ///< the playlist gets them as the user sees them
+};
+
+Folder ReadFolder(const std::string& path)
+{
+    Folder folder{GetRealPath(path), ListDirectory(path)};
+    std::ranges::sort(folder.entries);
+    return folder;
 }
 
 /// The frames of each image sequence in their order, however a file dialog has listed them: "9" comes
 /// before "10". Everything else keeps its place.
-static std::vector<std::string> SortFrames(std::vector<std::string> paths)
+std::vector<std::string> SortFrames(std::vector<std::string> paths)
 {
     using Frames = std::multimap<int, std::string>;
     const std::string pattern = Preferences::GetInstance()->FramePlaybackRegEX;
@@ -38,20 +62,25 @@ static std::vector<std::string> SortFrames(std::vector<std::string> paths)
     return paths;
 }
 
+} // namespace
+
 void FolderWalk::Run(const std::vector<std::string>& paths)
 {
     for (const std::string& given : SortFrames(paths)) {
         if (isStopped())
             return;
-        const std::string path = ResolveShortcut(given).value_or(given);
-        if (path.empty())
+        const std::optional<Place> place = ReadUnlessStopped(isStopped, [given] { return LookAt(given); });
+        if (!place)
+            return;
+        if (place->path.empty())
             continue;
-        if (!IsFolder(path))
-            visitFile(path);
-        else if (IsReadableDirectory(path) && enterFolder(path) && visited.insert(GetRealPath(path)).second) {
-            std::vector<std::string> entries = ListDirectory(path);
-            std::sort(entries.begin(), entries.end()); // the playlist gets them as the user sees them
-            Run(entries);
+        if (!place->isFolder) {
+            visitFile(place->path);
+        } else if (place->canBeEntered && enterFolder(place->path)) {
+            const std::optional<Folder> folder =
+                ReadUnlessStopped(isStopped, [path = place->path] { return ReadFolder(path); });
+            if (folder && visited.insert(folder->realPath).second)
+                Run(folder->entries);
         }
     }
 }

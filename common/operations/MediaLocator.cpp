@@ -12,6 +12,7 @@
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaFiles.h"
+#include "common/operations/ReadUnlessStopped.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SameMedia.h"
 #include "common/operations/SessionChanges.h"
@@ -517,14 +518,17 @@ int MediaLocator::LocateMoviesByHash(const std::vector<std::string>& paths,
     FolderWalk walk;
     walk.isStopped = [&] { return isStopped() || controller.GetState()->AllMoviesLocated(); };
     walk.enterFolder = [](const std::string&) { return true; };
-    walk.visitFile = [&](const std::string& path) { count += LocateByHash(path); };
+    walk.visitFile = [&](const std::string& path) {
+        const std::optional<std::string> fingerprint =
+            ReadUnlessStopped(walk.isStopped, [path] { return ComputeFileFingerprint(path); });
+        count += LocateByHash(path, fingerprint.value_or(""));
+    };
     walk.Run(paths);
     return count;
 }
 
-int MediaLocator::LocateByHash(const std::string& path)
+int MediaLocator::LocateByHash(const std::string& path, const std::string& fingerprint)
 {
-    const std::string fingerprint = ComputeFileFingerprint(path);
     if (fingerprint.empty())
         return 0;
     int count = 0;

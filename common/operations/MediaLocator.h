@@ -95,7 +95,7 @@ private:
     std::optional<MovieListEntry> AskForFile(const MovieListEntry& item);
     bool TakeIfPlayable(MovieListEntry item, const std::string& path, const std::string& fingerprint,
                         bool byShape);
-    int LocateByHash(const std::string& path);
+    int LocateByHash(const std::string& path, const std::string& fingerprint);
     std::optional<MovieListEntry> SearchFile(const MovieListEntry& item, std::set<std::string> folders);
     std::set<std::string> GetUsualFolders() const;
 

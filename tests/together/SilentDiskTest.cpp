@@ -153,6 +153,22 @@ TEST_F(SilentDisk, OfMediaThatIsBeingAddedLeavesTheWindowToTheUser)
     EXPECT_EQ(program.WaitForEnd(), 0);
 }
 
+TEST_F(SilentDisk, OfMediaThatIsBeingAddedCanBeGivenUp)
+{
+    GoAway();
+    Program program({"--add=" + film}, SILENT_PROGRAM);
+    LeaveStartDialog();
+    EXPECT_TRUE(WaitUntil([this] { return IsAwaited(); }));
+    EXPECT_TRUE(WaitUntil([] {
+        (void)!std::system(("window=$(xdotool search --onlyvisible --name '" + std::string(mainWindow) +
+                            "') && eval $(xdotool getwindowgeometry --shell $window) && xdotool mousemove "
+                            "--window $window $((WIDTH - 63)) $((HEIGHT - 20)) click 1") // "Stop"
+                               .c_str());
+        Press(mainWindow, "ctrl+o"); // does nothing while media is being added
+        return IsShown(opener);
+    }));
+}
+
 TEST_F(SilentDisk, OfManyFilmsInManyFoldersLetsTheRestOfTheirSessionOpen)
 {
     constexpr int shots = 100;

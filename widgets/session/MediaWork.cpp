@@ -9,6 +9,7 @@
 #include "common/operations/FrameSaving.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
+#include "common/operations/ReadUnlessStopped.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
@@ -26,6 +27,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <optional>
 #include <utility>
 
 namespace
@@ -216,13 +218,16 @@ void MediaWork::Add(const std::vector<std::string>& paths, const std::string& gr
     if (paths.empty() || isRunning)
         return;
     Start(addingText, [paths, group](SessionController& controller, const std::atomic<bool>& stop) {
-        const std::vector<Addition> additions = SortAdditions(paths, group);
+        const std::optional<std::vector<Addition>> additions = ReadUnlessStopped(
+            [&stop] { return stop.load(); }, [paths, group] { return SortAdditions(paths, group); });
+        if (!additions)
+            return;
         RunAndWait([&] {
-            for (const Addition& addition : additions)
+            for (const Addition& addition : *additions)
                 if (addition.isFolder && !stop)
                     controller.GetOperations().AddPlaylistGroup(addition.group);
         });
-        for (const Addition& addition : additions) {
+        for (const Addition& addition : *additions) {
             if (stop)
                 return;
             std::vector<std::string> groups;
