@@ -278,14 +278,14 @@ std::unique_ptr<ExrFile> ExrFile::OpenData(std::string data)
 
 int ExrFile::GetMainLayer() const
 {
-    auto found = std::find_if(layers.begin(), layers.end(), [](const ExrLayer& layer) {
-        return layer.name == "Default" || layer.name == "Y";
-    });
-    if (found == layers.end())
-        found = std::find_if(layers.begin(), layers.end(), [](const ExrLayer& layer) {
-            return layer.channels.size() >= 3 && !HasAxes(layer.channels);
-        });
-    return found == layers.end() ? 0 : static_cast<int>(found - layers.begin());
+    const auto getRank = [](const ExrLayer& layer) {
+        if (layer.name == "Default" || layer.name == "Y")
+            return 3;
+        if (layer.channels.size() < 3)
+            return 0;
+        return HasAxes(layer.channels) ? 1 : 2;
+    };
+    return static_cast<int>(std::ranges::max_element(layers, {}, getRank) - layers.begin());
 }
 
 // -- Pixels

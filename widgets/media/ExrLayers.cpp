@@ -21,8 +21,12 @@ static std::string GetLayerName(const std::string& channel, bool hasChroma)
 /// At most four of a layer's channels, which come in the order of the header.
 static std::vector<std::string> ChooseChannels(std::vector<std::string> channels)
 {
-    for (const std::string& channel : channels) {
-        for (const std::string letters : {"RGBA", "rgba"}) {
+    // Where all passes have one name in front, the finished picture is called so.
+    std::stable_partition(channels.begin(), channels.end(), [](const std::string& channel) {
+        return channel.find(".Combined.") != std::string::npos;
+    });
+    for (const std::string letters : {"RGBA", "rgba", "XYZW", "xyzw"}) {
+        for (const std::string& channel : channels) {
             const std::string stem = channel.substr(0, channel.size() - 1);
             if (channel.back() != letters[0] || !Has(channels, stem + letters[1]) ||
                 !Has(channels, stem + letters[2]))

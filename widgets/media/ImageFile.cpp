@@ -45,14 +45,19 @@ void SilenceTiff()
     }();
 }
 
+constexpr size_t startSize = 512; // of a file, which tells about its colours
+
 /// So that pictures have the colours that other programs for film work show.
-int GetLoadFlags(int format)
+int GetLoadFlags(int format, std::string_view startOfFile)
 {
     // The library's fast way is no faster, but off by many levels, most of all beside edges.
     if (format == FIF_JPEG)
         return JPEG_ACCURATE | JPEG_EXIFROTATE;
-    // Frames that were taken from a film tell its gamma, and would become brighter than the film.
-    return format == FIF_PNG ? PNG_IGNOREGAMMA : 0;
+    // Frames that were taken from a film tell its gamma, and would become brighter than the film. The linear
+    // light of a renderer would stay much too dark.
+    constexpr std::string_view linearGamma("gAMA\0\1\x86\xa0", 8);
+    const bool isLinear = startOfFile.find(linearGamma) != std::string_view::npos;
+    return format == FIF_PNG && !isLinear ? PNG_IGNOREGAMMA : 0;
 }
 
 /// The readers of these came through thousands of damaged files unharmed. All other formats are read in a
@@ -241,7 +246,8 @@ ImageFile LoadImageFile(const std::string& path, int format, int flags)
     // The way through another process would slow down the usual frames of a sequence.
     if (!IsRobust(format) && !IsUsualKind(path, format))
         return LoadInIsolation(path, format);
-    return {LoadRobust(format, GetLoadFlags(format) | flags,
+    const auto start = ReadHeader<startSize>(path);
+    return {LoadRobust(format, GetLoadFlags(format, std::string(start.begin(), start.end())) | flags,
                        [&](int allFlags) {
                            return FreeImage_Load(static_cast<FREE_IMAGE_FORMAT>(format), path.c_str(),
                                                  allFlags);
@@ -260,7 +266,7 @@ ImageFile DecodeImage(std::string_view data, int format)
             [&](FREE_IMAGE_FORMAT each) { return FreeImage_ValidateFromMemory(each, memory.stream); });
     if (!IsRobust(format))
         return DecodeInIsolation(data, format);
-    return {LoadRobust(format, GetLoadFlags(format),
+    return {LoadRobust(format, GetLoadFlags(format, data.substr(0, startSize)),
                        [&](int flags) {
                            FreeImage_SeekMemory(memory.stream, 0, SEEK_SET);
                            return FreeImage_LoadFromMemory(static_cast<FREE_IMAGE_FORMAT>(format),

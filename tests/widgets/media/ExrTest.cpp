@@ -134,12 +134,31 @@ TEST_F(Exr, LayersAreFrames)
 
 TEST_F(Exr, TheAxesOfDirectionsAreRedGreenAndBlue)
 {
-    ASSERT_TRUE(Open({{.channels = {"N.X", "N.Y", "N.Z", "P.x", "P.y", "P.z"}}}));
+    ASSERT_TRUE(Open({{.channels = {"N.X", "N.Y", "N.Z", "P.x", "P.y", "P.z", "V.X", "V.Y", "V.Z", "V.W"}}}));
     ExpectPicture(GetLayer(0), ExrPart().data, {0, 1, 2});
     ExpectPicture(GetLayer(1), ExrPart().data, {3, 4, 5});
+    ExpectPicture(GetLayer(2), ExrPart().data, {6, 7, 8, 9});
+}
 
-    WriteExr(path, {{.channels = {"N.X", "N.Y", "N.Z", "beauty.R", "beauty.G", "beauty.B"}}});
-    EXPECT_EQ(ExrFile::Open(path)->GetMainLayer(), 1) << "stands for the file";
+TEST_F(Exr, TheFinishedPictureStandsForManyPasses)
+{
+    ASSERT_TRUE(Open({{.channels = {"All.AO.R", "All.AO.G", "All.AO.B", "All.Combined.R", "All.Combined.G",
+                                    "All.Combined.B", "All.Depth.Z"}}}));
+    ExpectPicture(GetLayer(0), ExrPart().data, {3, 4, 5});
+}
+
+TEST_F(Exr, ALayerOfColoursStandsForTheFile)
+{
+    const std::pair<Names, int> cases[] = {
+        {{"Z", "N.X", "N.Y", "N.Z", "R", "G", "B"}, 0},
+        {{"N.X", "N.Y", "N.Z", "beauty.R", "beauty.G", "beauty.B"}, 1},
+        {{"A", "N.X", "N.Y", "N.Z", "Z"}, 1}, // or directions, where there are no colours
+        {{"A", "Z"}, 0},
+    };
+    for (const auto& [channels, layer] : cases) {
+        WriteExr(path, {{.channels = channels}});
+        EXPECT_EQ(ExrFile::Open(path)->GetMainLayer(), layer) << channels[0];
+    }
 }
 
 TEST_F(Exr, PartsAreLayers)
