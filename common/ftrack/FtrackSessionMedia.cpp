@@ -69,13 +69,6 @@ bool FtrackSessionMedia::HasPendingMedia() const
 
 void FtrackSessionMedia::ForgetSession()
 {
-    std::vector<OwnItem> items;
-    for (const MovieListEntry& item : controller.GetState()->playList.CopyMovies())
-        if (!item.ftrackAssetVersionId.empty())
-            items.push_back({item.ftrackAssetVersionId, item.ftrackResourceId, item.fileName,
-                             item.transferAccount->url.GetHostAndPath(), item.hash});
-    if (!items.empty())
-        itemsOfLastSession = std::move(items);
     listRequests.CancelAll();
     requests.CancelAll();
     resolver.reset(); // with all that it was asked for
@@ -228,8 +221,8 @@ bool FtrackSessionMedia::AddHosted(const FtrackVersion& version, const std::stri
     const std::shared_ptr<FileTransferAccount> account = MakeHostedAccount(url, GetHostedSettings());
     if (!account)
         return false;
-    if (AdoptItem({version.id, version.mediaComponentId, version.name, account->url.GetHostAndPath()}))
-        return true; // a colleague has brought it in
+    if (AdoptItem(version, account->url))
+        return true;
     AddMovieOptions options;
     options.fileName = version.name;
     options.ftrackResourceId = version.mediaComponentId;
@@ -246,36 +239,27 @@ bool FtrackSessionMedia::AddHosted(const FtrackVersion& version, const std::stri
     return AddItem(version.id, "", options);
 }
 
-/// The session's lines name no version, and each link to its file is signed anew.
-bool FtrackSessionMedia::AdoptItem(const OwnItem& own)
+/// A colleague may have brought it in. The session's lines name no version, and each link to its file is
+/// signed anew.
+bool FtrackSessionMedia::AdoptItem(const FtrackVersion& version, const URL& address)
 {
-    std::string name = own.name;
+    std::string name = version.name;
     std::ranges::replace(name, '/', '_'); // as the others are told of a new item
     const std::vector<MovieIndex> others = FindItems("");
     const auto found = std::ranges::find_if(others, [&](MovieIndex movie) {
         const LockedEntry item = controller.GetState()->playList.GetLockedEntry(movie);
-        const URL& address = item->transferAccount->url;
-        return item->fileName == name && ((!address.IsEmpty() && address.GetHostAndPath() == own.place) ||
-                                          (!item->hash.empty() && item->hash == own.hash));
+        return item->fileName == name &&
+               item->transferAccount->url.GetHostAndPath() == address.GetHostAndPath();
     });
     if (found == others.end())
         return false;
     Change(*found, [&](MovieListEntry& item) {
-        item.ftrackAssetVersionId = own.versionId;
-        item.ftrackResourceId = own.componentId;
+        item.ftrackAssetVersionId = version.id;
+        item.ftrackResourceId = version.mediaComponentId;
         item.addedLocally = true; // its link is renewed here too: whoever has brought it in may leave
     });
     controller.GetOperations().LinkMovie(); // a comparison may have waited for it
     return true;
-}
-
-void FtrackSessionMedia::AdoptItemsOfLastSession()
-{
-    const SessionState& state = *controller.GetState();
-    if (!state.IsInRoom() || !state.IsSessionActive() || state.playList.GetPlayListSize() == 0)
-        return;
-    for (const OwnItem& own : std::exchange(itemsOfLastSession, {}))
-        AdoptItem(own);
 }
 
 bool FtrackSessionMedia::AddItem(const std::string& versionId, const std::string& path,

@@ -19,6 +19,7 @@ class SessionController;
 struct AddMovieOptions;
 struct HostedMediaSettings;
 struct MovieListEntry;
+struct URL;
 
 /// Brings ftrack's versions into the session and keeps their media within reach. A version's media is a file
 /// that can be read here, a file that the event hub knows, or a download whose signed address has to be
@@ -43,8 +44,6 @@ public:
     /// Those whose media is known join. While the session goes on line they wait: call it again after that.
     void AddAnsweredVersions();
     void ForgetSession(); ///< nothing that is waited for joins the next one
-    /// Whoever enters a session again, after a lost connection, has the same versions there as before.
-    void AdoptItemsOfLastSession();
 
     std::function<void()> onChanged = [] {}; ///< a version has joined, or will not after all
     /// None of a version's media could be reached.
@@ -66,15 +65,6 @@ private:
         bool IsAnswered() const { return add != nullptr; }
     };
 
-    /// What tells that an item of the session is a version that this user knows.
-    struct OwnItem {
-        std::string versionId, componentId;
-        std::string name;
-        std::string place; ///< of its media on the internet, without what signs a link
-        std::string hash;
-    };
-    bool AdoptItem(const OwnItem& own);
-
     // These notice when the server refuses the log-in.
     void Ask(TrackerRequests& lane, const std::vector<std::string>& queries,
              std::function<void(const FtrackReply&)> read);
@@ -84,6 +74,7 @@ private:
     void CompareWith(MovieIndex movie, const std::string& versionId);
     void AddWhole(const std::string& query, std::function<void()> failed);
     bool AddHosted(const FtrackVersion& version, const std::string& url);
+    bool AdoptItem(const FtrackVersion& version, const URL& address);
     bool AddItem(const std::string& versionId, const std::string& path, AddMovieOptions options);
     void ResolveFtrackComponent(const FtrackVersion& version);
     void TakeResolvedFile(const FtrackVersion& version, const std::string& path);
@@ -102,7 +93,6 @@ private:
     const FtrackLocalFileResolver::Times hubTimes;
     JoinOrder<Waiting> sessionVersions; ///< whose address is asked for
     int lastList = 0;
-    std::vector<OwnItem> itemsOfLastSession; ///< until the next one is entered
     /// Versions whose file the event hub is being asked for.
     std::set<std::string> versionsAtHub;
     std::set<std::string> queriedVersions; ///< that are asked for again

@@ -146,6 +146,7 @@ void SessionController::HandleReplayStop()
 {
     const bool wasReplayed = state->IsReplayed();
     state->phase = state->IsRoomOpen() ? SessionPhase::Live : SessionPhase::Closed;
+    operations->RecogniseOwnItems();
     if (wasReplayed)
         OpenAwaitedMovie(*this);
     WithdrawMissingMedia();

@@ -18,6 +18,7 @@ class FileTransferAccount;
 class IDataStream;
 class ISessionView;
 class MovieMask;
+class OwnItems;
 class SessionController;
 class SessionFileOpening;
 class SessionSender;
@@ -234,6 +235,7 @@ public:
     void FinishOpening(); ///< adds them now; TakeSnapshot does this first
     /// The session ends: nothing that was still to join it does.
     void ForgetAwaitedItems();
+    void RecogniseOwnItems(); ///< another one has been entered, or the same one again
     bool SaveSession(const std::string& path);
     /// What a session file holds, at this moment.
     SessionSnapshot TakeSnapshot();
@@ -278,6 +280,7 @@ private:
 
     SessionController& controller;
     const std::unique_ptr<SessionFileOpening> opening;
+    const std::unique_ptr<OwnItems> ownItems;
     std::vector<PendingCompareLink> trackerRecords;
     /// Held for the whole of an addition of files, so that two never mix. Never taken on the GUI thread.
     std::mutex addMutex;

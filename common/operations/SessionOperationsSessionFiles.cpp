@@ -3,6 +3,7 @@
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
 #include "common/operations/ITrackerMedia.h"
+#include "common/operations/OwnItems.h"
 #include "common/operations/ScriptRunner.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionFileOpening.h"
@@ -34,10 +35,16 @@ void SessionOperations::FinishOpening()
 
 void SessionOperations::ForgetAwaitedItems()
 {
+    ownItems->Remember(State().playList);
     trackerRecords.clear();
     opening->Forget();
     for (ITrackerMedia* const tracker : controller.GetServices().trackers)
         tracker->ForgetSession();
+}
+
+void SessionOperations::RecogniseOwnItems()
+{
+    ownItems->Recognise(State().playList);
 }
 
 SessionSnapshot SessionOperations::TakeSnapshot()

@@ -134,9 +134,6 @@ void ShotgunSessionMedia::SyncPlaylistVersions()
 
 void ShotgunSessionMedia::Cancel()
 {
-    for (const MovieListEntry& item : GetShotgunItems())
-        if (item.addedLocally)
-            versionsOfLastSession.insert(item.shotgunVersionId);
     addRequests.CancelAll();
     refreshRequests.CancelAll();
     addingPlaylistIds.clear();
@@ -144,19 +141,6 @@ void ShotgunSessionMedia::Cancel()
     playlistNames.clear();
     pendingVersions.waiting.clear();
     refreshedMovies.clear();
-}
-
-void ShotgunSessionMedia::AdoptItemsOfLastSession()
-{
-    SessionState& state = *controller.GetState();
-    if (!state.IsInRoom() || !state.IsSessionActive() || state.playList.GetPlayListSize() == 0)
-        return;
-    const std::set<int> own = std::exchange(versionsOfLastSession, {});
-    if (own.empty())
-        return;
-    for (const MovieListEntry& item : GetShotgunItems())
-        if (own.contains(item.shotgunVersionId))
-            state.playList.MarkAddedLocally(item.movieIndex);
 }
 
 void ShotgunSessionMedia::ResolveVersionMedia(int versionId, const std::string& fieldList, Purpose purpose,

@@ -42,8 +42,6 @@ public:
     /// Those whose media is known join. While the session goes on line they wait: call it again after that.
     void AddPendingVersionsToSession();
     void Cancel(); ///< everything, at a log-out and when the session ends
-    /// Whoever enters a session again, after a lost connection, renews the addresses there as before.
-    void AdoptItemsOfLastSession();
 
     std::function<void()> onChanged = [] {}; ///< a Version has joined, or will not after all
     /// Something that the user asked for could not be added.
@@ -110,7 +108,6 @@ private:
     std::map<int, std::string> playlistNames;
     JoinOrder<Pending> pendingVersions;
     int lastList = 0;
-    std::set<int> versionsOfLastSession; ///< that this user has brought in; until the next one is entered
     std::set<std::string> usedFileNames;
     std::set<MovieIndex> refreshedMovies; ///< whose address is being asked for
     ShotgunNetwork addRequests{ShotgunPriority::Adding}, refreshRequests{ShotgunPriority::Browser};

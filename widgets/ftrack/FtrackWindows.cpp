@@ -182,7 +182,6 @@ void FtrackWindows::OnPreferencesSaved(bool isNewConnection)
 
 void FtrackWindows::OnPlaylistChanged()
 {
-    media.AdoptItemsOfLastSession();
     media.AddAnsweredVersions();
     if (viewer && viewer->IsShown())
         viewer->UpdateSoon();

@@ -69,7 +69,6 @@ ShotgunViewer& ShotgunWindows::GetViewer()
 
 void ShotgunWindows::OnPlaylistChanged()
 {
-    media.AdoptItemsOfLastSession();
     media.AddPendingVersionsToSession();
     if (viewer && viewer->IsShown())
         viewer->OnSessionChanged();

@@ -222,28 +222,6 @@ TEST_F(FtrackAdding, AVersionThatAColleagueHasAddedBecomesOnesOwn)
     EXPECT_EQ(Refresh(), 1) << "the colleague may have left";
 }
 
-TEST_F(FtrackAdding, WhoeverEntersTheSessionAgainKnowsTheVersionsThere)
-{
-    std::vector<FtrackVersion> versions = GetDailies();
-    home.Put("studio/main.mov", "640 360 10");
-    versions[1].mediaPath = home / "studio/main.mov";
-    for (const int index : {0, 1, 2}) {
-        media.AddVersionToSession(versions[index]);
-        Finish();
-    }
-    media.ForgetSession();
-    for (const int index : {0, 1, 2}) {
-        Item(index).ftrackAssetVersionId = Item(index).ftrackResourceId = ""; // as the room's history has it
-        Item(index).addedLocally = false;
-    }
-    Item(2).fileName = "sh030_comp v3"; // another one
-    session.controller->GetState()->phase = SessionPhase::Live;
-    media.AdoptItemsOfLastSession();
-    EXPECT_EQ(Item(0).ftrackAssetVersionId, versions[0].id);
-    EXPECT_EQ(Item(1).ftrackAssetVersionId, versions[1].id);
-    EXPECT_EQ(Item(2).ftrackAssetVersionId, "");
-}
-
 TEST_F(FtrackAdding, AVersionThatTheSessionHasIsComparedAtOnce)
 {
     const std::vector<FtrackVersion> versions = GetDailies();

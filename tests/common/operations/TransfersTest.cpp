@@ -555,6 +555,42 @@ TEST_F(TransferTest, OldLinksToTheUsersOwnBucketAreSignedAnew)
     EXPECT_EQ(Sent().size(), 2u);
 }
 
+/// The history of a room tells neither whose an item is, nor what it is called at a tracker.
+TEST_F(TransferTest, WhoeverEntersASessionAgainKnowsTheirItemsThere)
+{
+    for (const MovieIndex movie : MovieIndexes{0, 1}) {
+        Item(movie).addedLocally = true;
+        Item(movie).nimDailiesId = Item(movie).nimTaskId = 7;
+        Item(movie).ftrackAssetVersionId = Item(movie).ftrackResourceId = "version";
+        Item(movie).shotgunVersionId = Item(movie).shotgunPlayListId = 5;
+    }
+    Item(1).transferAccount->url = URL();
+    Item(1).hash = "fingerprint";
+    const auto forget = [&] {
+        for (const MovieIndex movie : MovieIndexes{0, 1, 2}) {
+            Item(movie).addedLocally = false;
+            Item(movie).nimDailiesId = Item(movie).nimTaskId = Item(movie).shotgunPlayListId = -1;
+            Item(movie).ftrackAssetVersionId = Item(movie).ftrackResourceId = "";
+        }
+    };
+    operations.ForgetAwaitedItems();
+    forget();
+    operations.ForgetAwaitedItems(); // the connection was lost once more, before the history had ended
+    Item(0).transferAccount->url.query = "signature=new";
+    SignalCentre::GetInstance().ReplayStop("key@rooms");
+    for (const MovieIndex movie : MovieIndexes{0, 1}) {
+        EXPECT_TRUE(Item(movie).addedLocally);
+        EXPECT_EQ(Item(movie).nimTaskId, 7);
+        EXPECT_EQ(Item(movie).shotgunPlayListId, 5);
+        EXPECT_EQ(Item(movie).ftrackResourceId, "version");
+    }
+    EXPECT_FALSE(Item(2).addedLocally);
+    forget();
+    Item(0).fileName = Item(1).fileName = "another.mov";
+    SignalCentre::GetInstance().ReplayStop("key@rooms");
+    EXPECT_FALSE(Item(0).addedLocally || Item(1).addedLocally);
+}
+
 TEST_F(TransferTest, ASessionFileDoesNotBringBackAnOldLinkToS3)
 {
     Item(0).hash = std::string(40, 'a');

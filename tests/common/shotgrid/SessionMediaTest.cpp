@@ -238,23 +238,6 @@ TEST_F(ShotgunAdding, AddressesAreRenewedAfterFiveMinutes)
     EXPECT_TRUE(session.streams.at(2)->account->useProxy);
 }
 
-TEST_F(ShotgunAdding, WhoeverEntersTheSessionAgainRenewsTheAddressesThere)
-{
-    Add(1);
-    Add(2);
-    Item(1).addedLocally = false; // a colleague's
-    media.Cancel();
-    for (const int index : {0, 1}) {
-        session.streams.at(index)->Cancel();
-        Item(index).addedLocally = false; // as the room's history has it
-        Item(index).urlTime = -1;
-    }
-    EXPECT_EQ(Refresh(), 0);
-    session.controller->GetState()->phase = SessionPhase::Live;
-    media.AdoptItemsOfLastSession();
-    EXPECT_EQ(Refresh(), 1);
-}
-
 TEST_F(ShotgunAdding, AddressesCountAsRenewedOnlyWhenAllHaveCome)
 {
     Add(1);

@@ -1,0 +1,65 @@
+#include "common/operations/OwnItems.h"
+
+#include "common/operations/NewItem.h"
+#include "common/session/OrderedMovieList.h"
+#include "common/transfer/FileTransferAccount.h"
+
+#include <vector>
+
+namespace
+{
+
+/// Each link to a file is signed anew, and a file that nobody has fetched yet has no fingerprint.
+std::vector<std::pair<std::string, std::string>> GetMarks(const MovieListEntry& item)
+{
+    std::vector<std::pair<std::string, std::string>> marks;
+    if (const URL& address = item.transferAccount->url; !address.IsEmpty())
+        marks.emplace_back(item.fileName, address.GetHostAndPath());
+    if (!item.hash.empty())
+        marks.emplace_back(item.fileName, item.hash);
+    return marks;
+}
+
+AddMovieOptions GetTrackerIds(const MovieListEntry& item)
+{
+    AddMovieOptions ids;
+    ids.shotgunProjectId = item.shotgunProjectId;
+    ids.shotgunVersionId = item.shotgunVersionId;
+    ids.shotgunPlayListId = item.shotgunPlayListId;
+    ids.shotgunSource = item.shotgunSource;
+    ids.nimDailiesId = item.nimDailiesId;
+    ids.nimTaskId = item.nimTaskId;
+    ids.ftrackAssetVersionId = item.ftrackAssetVersionId;
+    ids.ftrackResourceId = item.ftrackResourceId;
+    return ids;
+}
+
+} // namespace
+
+void OwnItems::Remember(const OrderedMovieList& playList)
+{
+    for (const MovieListEntry& item : playList.CopyMovies()) {
+        if (!item.addedLocally && item.ftrackAssetVersionId.empty() && item.nimDailiesId == -1)
+            continue; // the room's history may have broken off: what was known before it still holds
+        for (const auto& mark : GetMarks(item))
+            items.insert_or_assign(mark, Knowledge{item.addedLocally, GetTrackerIds(item)});
+    }
+}
+
+void OwnItems::Recognise(OrderedMovieList& playList) const
+{
+    const auto recognise = [this](MovieListEntry& item) {
+        for (const auto& mark : GetMarks(item))
+            if (const auto known = items.find(mark); known != items.end()) {
+                const AddMovieOptions& ids = known->second.trackerIds;
+                item.addedLocally = item.addedLocally || known->second.addedLocally;
+                AdoptTrackerIds(item, ids);
+                if (item.shotgunVersionId ==
+                    ids.shotgunVersionId) // everybody is told that, but not its playlist
+                    item.shotgunPlayListId = ids.shotgunPlayListId;
+                return;
+            }
+    };
+    for (const MovieIndex movie : playList.GetPlayList())
+        playList.ChangeEntry(movie, recognise, EntryChange::Incidental);
+}
