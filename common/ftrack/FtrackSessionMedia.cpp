@@ -114,6 +114,7 @@ void FtrackSessionMedia::AddVersionsToSession(const std::vector<std::string>& id
         }
         if (!missing.empty())
             onNotAdded(CountVersions(missing.size(), asked.size()) + "link");
+        AddAnsweredVersions();
         onChanged();
     };
     Ask(listRequests, queries, add);
@@ -144,12 +145,13 @@ void FtrackSessionMedia::AddWhole(const std::string& query, std::function<void()
         ++lastList;
         for (const FtrackVersion& version : versions)
             AddVersion(version, lastList);
-        onChanged();
         const auto missing = versions.size() - std::ranges::count_if(versions, &FtrackVersion::IsComplete);
         if (missing == versions.size())
             failed();
         else if (missing > 0)
             onNotAdded(CountVersions(missing, versions.size()) + "list");
+        AddAnsweredVersions();
+        onChanged();
     });
 }
 
@@ -158,6 +160,7 @@ void FtrackSessionMedia::AddVersionToSession(FtrackVersion version, MovieIndex c
     if (version.IsComplete())
         CompareWith(compareMovie, version.id);
     AddVersion(std::move(version), ++lastList);
+    AddAnsweredVersions();
 }
 
 void FtrackSessionMedia::CompareWith(MovieIndex movie, const std::string& versionId)
@@ -171,6 +174,7 @@ void FtrackSessionMedia::CompareWith(MovieIndex movie, const std::string& versio
     operations.LinkMovie(); // the session may have that version already
 }
 
+/// AddAnsweredVersions follows, for all that were asked for together.
 void FtrackSessionMedia::AddVersion(FtrackVersion version, int list)
 {
     if (!version.IsComplete() || IsVersionInSessionOrPending(version.id))
@@ -194,7 +198,6 @@ void FtrackSessionMedia::AddVersion(FtrackVersion version, int list)
         options.trackerRefreshTime = neverStale;
         return isLocal && AddItem(id, path, options);
     };
-    AddAnsweredVersions();
 }
 
 void FtrackSessionMedia::AddAnsweredVersions()

@@ -222,6 +222,21 @@ TEST_F(FtrackAdding, AVersionThatAColleagueHasAddedBecomesOnesOwn)
     EXPECT_EQ(Refresh(), 1) << "the colleague may have left";
 }
 
+TEST_F(FtrackAdding, VersionsInAStorageThatIsNotHereAreMissedTogether)
+{
+    std::vector<bool> isMoreToCome;
+    media.onNotAdded = [&](const std::string&) { isMoreToCome.push_back(media.IsAdding()); };
+    const auto describe = [](const std::string& id) {
+        return R"({"id":")" + id + R"(","link":[{"type":"AssetVersion","name":"comp v1"}],"components":[)" +
+               R"({"name":"film.mp4","component_locations":[{"resource_identifier":"/nowhere/film.mp4"}]}]})";
+    };
+    server.Ask("fault body . 'value=[{\"data\":[{\"id\":\"2\",\"items\":[" + describe("a") + "," +
+               describe("b") + "]}]}]' times=1");
+    media.AddListToSession(IdOf("AssetVersionList", "Dailies"), [] { ADD_FAILURE(); });
+    Finish();
+    EXPECT_THAT(isMoreToCome, ElementsAre(true, false)) << "one message counts them";
+}
+
 TEST_F(FtrackAdding, AVersionThatTheSessionHasIsComparedAtOnce)
 {
     const std::vector<FtrackVersion> versions = GetDailies();
