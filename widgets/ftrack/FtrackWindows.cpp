@@ -1,5 +1,6 @@
 #include "widgets/ftrack/FtrackWindows.h"
 
+#include "common/foundations/GuiQueue.h"
 #include "common/ftrack/FtrackLogin.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/StatusTextOperations.h"
@@ -57,10 +58,13 @@ std::string FtrackWindows::DescribeNotAdded() const
     return notAdded.front() + (others == 0 ? "" : " and " + std::to_string(others) + " more");
 }
 
-/// Every item that joins puts a text of its own into the status line.
+/// Every item that joins puts a text of its own into the status line, also those of a session that is
+/// entered.
 void FtrackWindows::TellFailure()
 {
-    if (notAdded.empty() || media.IsAdding() || controller.GetState()->playList.HasPendingEntries())
+    const SessionState& state = *controller.GetState();
+    if (notAdded.empty() || media.IsAdding() || state.playList.HasPendingEntries() ||
+        !state.IsSessionActive())
         return;
     controller.GetStatusText().SetStatusText("Could not add " + DescribeNotAdded(), {128, 0, 0});
     notAdded.clear();
@@ -207,7 +211,7 @@ void FtrackWindows::ForgetSession()
     if (exportDialog)
         exportDialog->ForgetSession();
     if (wasAdding) // the next session may be the same one, after a lost connection
-        media.onNotAdded("what was on its way");
+        RunLater([this] { media.onNotAdded("what was on its way"); });
 }
 
 bool FtrackWindows::Owns(const MovieListEntry& entry) const

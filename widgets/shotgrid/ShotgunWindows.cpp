@@ -75,10 +75,12 @@ void ShotgunWindows::OnPlaylistChanged()
     TellFailure();
 }
 
-/// Every item that joins puts a text of its own into the status line.
+/// Every item that joins puts a text of its own into the status line, also those of a session that is
+/// entered.
 void ShotgunWindows::TellFailure()
 {
-    if (failure.empty() || media.IsAdding() || controller.GetState()->playList.HasPendingEntries())
+    const SessionState& state = *controller.GetState();
+    if (failure.empty() || media.IsAdding() || state.playList.HasPendingEntries() || !state.IsSessionActive())
         return;
     controller.GetStatusText().SetStatusText(std::exchange(failure, {}), {255, 0, 0});
 }
@@ -394,5 +396,5 @@ void ShotgunWindows::ForgetSession()
     if (publish)
         publish->ForgetSession();
     if (wasAdding) // the next session may be the same one, after a lost connection
-        media.onNotAdded();
+        RunLater([this] { media.onNotAdded(); });
 }

@@ -280,7 +280,8 @@ TEST_F(Ftrack, WhatIsOnItsWayJoinsNoOtherSession)
     WaitFor([&] { return server.Ask("open component/get") != "0"; });
     session.controller->GetOperations().ForgetAwaitedItems();
     EXPECT_EQ(List().GetRows().at(row).addLabel, "Add to Session");
-    EXPECT_THAT(GetShownTexts(*browser), HasSubstr("Could not add what was on its way"));
+    const char* const text = "Could not add what was on its way";
+    WaitFor([&] { return GetShownTexts(*browser).find(text) != std::string::npos; });
     server.Ask("heal");
 
     Open({"Everything"});

@@ -394,6 +394,11 @@ TEST_F(ShotGrid, WhatAnotherSessionOrAnExpiredLoginHasKeptAwayIsMissedAloud)
     server.Ask("fault hold read");
     windows.Open("Version", {"7", "8"});
     session.controller->GetOperations().ForgetAwaitedItems();
+    session.controller->GetState()->phase = SessionPhase::Replaying; // each item there has a text of its own
+    RunFor(50);
+    EXPECT_EQ(session.view.status, "");
+    session.controller->GetState()->phase = SessionPhase::Local;
+    windows.OnPlaylistChanged();
     EXPECT_THAT(session.view.status, HasSubstr("could not be added"));
     session.view.status.clear();
     server.Ask("heal");
