@@ -112,7 +112,7 @@ void FtrackExportList::ChooseTarget(int serial, const FtrackNote* existing)
     note->mergeNoteContent.clear();
     if (!existing)
         return;
-    note->content += existing->content;
+    note->content = AppendNoteText(note->content, existing->content);
     for (const std::string& component : existing->componentIds)
         note->frames.push_back({"", component});
     note->mergeNoteId = existing->id;

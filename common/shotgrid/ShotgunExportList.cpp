@@ -85,7 +85,7 @@ void ShotgunExportList::ChooseTarget(int serial, const ShotgunNote* existing)
     note->attachments = original.attachments;
     note->target = existing ? *existing : ShotgunNote();
     if (existing) {
-        note->content += existing->content;
+        note->content = AppendNoteText(original.content, existing->content);
         note->attachments.insert(note->attachments.end(), existing->attachments.begin(),
                                  existing->attachments.end());
     }

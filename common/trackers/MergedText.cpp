@@ -1,6 +1,7 @@
 #include "common/trackers/MergedText.h"
 
 #include "common/foundations/Text.h"
+#include "common/trackers/TakeOverEdits.h"
 
 #include <utility>
 
@@ -11,13 +12,8 @@ std::string MergedText::Update(std::string text, const std::string& seen, std::s
         now = before;
     else if (!ours.empty() && now.starts_with(ours))
         now.replace(0, ours.size(), before);
-    if (now != seen) {
-        if (text.ends_with(seen))
-            text.resize(text.size() - seen.size());
-        else
-            text += "\n\n"; // what the user kept of the old text is unknown
-        text += now;
-    }
+    if (now != seen)
+        text = AppendNoteText(GetOwnText(text, seen), now);
     before = std::move(now);
     written = text;
     return text;

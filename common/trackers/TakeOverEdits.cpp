@@ -1,5 +1,7 @@
 #include "common/trackers/TakeOverEdits.h"
 
+#include <cctype>
+
 namespace
 {
 
@@ -21,6 +23,13 @@ std::vector<std::string> SplitParagraphs(const std::string& text)
 std::string GetOwnText(const std::string& text, const std::string& merged)
 {
     return text.substr(0, text.size() - (text.ends_with(merged) ? merged.size() : 0));
+}
+
+std::string AppendNoteText(const std::string& own, const std::string& merged)
+{
+    const bool runTogether =
+        !own.empty() && !merged.empty() && !std::isspace(static_cast<unsigned char>(own.back()));
+    return own + (runTogether ? "\n\n" : "") + merged;
 }
 
 std::string TakeOverEdits(const std::string& edited, const std::string& before, const std::string& after,

@@ -7,6 +7,8 @@
 
 /// The user's own part of a text that may still end with that of a tracker's note it is `merged` into.
 std::string GetOwnText(const std::string& text, const std::string& merged);
+/// The whole of such a text. An empty line parts the two, unless the own one ends with white space.
+std::string AppendNoteText(const std::string& own, const std::string& merged);
 
 /// What the user has made of a note's text, when the session has gone on: it had `before` to say when the
 /// text was `edited`, and has `after` now. What was added since follows the user's own words, before the text

@@ -190,7 +190,8 @@ TEST_F(FtrackPublishing, AMergeStartsFromTheNotesOwnText)
     for (const size_t index : {0, 1}) {
         list.ChooseTarget(SerialOf(index), &existing.at(1));
         list.ChooseTarget(SerialOf(index), &existing.at(0));
-        EXPECT_EQ(list.GetNotes()[index].content, start[index].content + "New render tonight.");
+        EXPECT_EQ(list.GetNotes()[index].content,
+                  start[index].content + (index == 0 ? "" : "\n\n") + "New render tonight.");
         list.ChooseTarget(SerialOf(index), nullptr);
         EXPECT_EQ(list.GetNotes()[index].content, start[index].content);
         EXPECT_EQ(list.GetNotes()[index].frames, start[index].frames);
