@@ -10,6 +10,7 @@
 #include "common/trackers/ReplyValues.h"
 
 #include <algorithm>
+#include <iterator>
 #include <map>
 #include <optional>
 #include <utility>
@@ -33,6 +34,7 @@ struct ShotgunPublisher::Chain {
     bool viaStorage;
     std::shared_ptr<Progress> progress;
     PublishRun::Step step;
+    JSONValue::Array earlierAddressees = {}; ///< of the note that it is merged into
 
     int GetNoteId() const { return note.target.id != -1 ? note.target.id : progress->createdNoteId; }
 
@@ -59,6 +61,20 @@ struct ShotgunPublisher::Chain {
         return links;
     }
 
+    /// None when nobody was chosen: then an update leaves them as they are. Otherwise it replaces them.
+    JSONValue::Array GetAddressees() const
+    {
+        JSONValue::Array addressees;
+        for (const bool groups : {false, true})
+            for (const ShotgunAddressee& addressee : note.addressees)
+                if (addressee.isGroup == groups)
+                    addressees.push_back(EntityRef(groups ? "Group" : "HumanUser", addressee.id));
+        if (!addressees.empty())
+            std::ranges::copy_if(earlierAddressees, std::back_inserter(addressees),
+                                 [&](const JSONValue& one) { return !std::ranges::count(addressees, one); });
+        return addressees;
+    }
+
     /// An update replaces the attachments, so one whose upload was never confirmed does not stay as a double.
     ShotgunFieldValues GetFields() const
     {
@@ -73,12 +89,7 @@ struct ShotgunPublisher::Chain {
         }
         if (JSONValue::Array attachments = GetAttachments(); !isNew || !attachments.empty())
             fields.emplace_back("attachments", std::move(attachments));
-        JSONValue::Array addressees;
-        for (const bool groups : {false, true})
-            for (const ShotgunAddressee& addressee : note.addressees)
-                if (addressee.isGroup == groups)
-                    addressees.push_back(EntityRef(groups ? "Group" : "HumanUser", addressee.id));
-        if (!addressees.empty())
+        if (JSONValue::Array addressees = GetAddressees(); !addressees.empty())
             fields.emplace_back("addressings_to", std::move(addressees));
         return fields;
     }
@@ -213,21 +224,26 @@ void ShotgunPublisher::Start(const Job& job)
         Begin(job);
 }
 
-void ShotgunPublisher::Call(const ShotgunCall& call, ShotgunNetwork::Handler next)
+void ShotgunPublisher::Call(const ShotgunCall& call, ShotgunNetwork::Handler next,
+                            std::function<void()> refused)
 {
-    network.Call(call, [this, next = std::move(next)](const ShotgunReply& reply) {
-        // The user sits behind the busy box: a silent site is not waited for again and again.
-        if (reply.timedOut)
-            Cancel();
-        else if (!reply.GetResults().IsNull())
-            next(reply);
-    });
+    network.Call(call,
+                 [this, next = std::move(next), refused = std::move(refused)](const ShotgunReply& reply) {
+                     // The user sits behind the busy box: a silent site is not waited for again and again.
+                     if (reply.timedOut)
+                         Cancel();
+                     else if (!reply.GetResults().IsNull())
+                         next(reply);
+                     else if (Member(reply.root, "exception").GetBool() && refused)
+                         refused();
+                 });
 }
 
 void ShotgunPublisher::ReadTarget(const Job& job)
 {
-    const ShotgunFindRequest find{
-        "Note", {"content", "attachments"}, JSONValue::Array{Is("id", job->note.target.id)}};
+    const ShotgunFindRequest find{"Note",
+                                  {"content", "attachments", "addressings_to"},
+                                  JSONValue::Array{Is("id", job->note.target.id)}};
     Call(find.ToCall(), [this, job](const ShotgunReply& reply) {
         const std::vector<JSONValue> found = reply.GetEntities();
         if (found.empty())
@@ -237,6 +253,8 @@ void ShotgunPublisher::ReadTarget(const Job& job)
             now.attachments.push_back({.path = ReadText(file, "name"), .attachmentId = ReadId(file)});
         const auto current = std::make_shared<Chain>(*job);
         FollowTarget(current->note, now);
+        for (const JSONValue& one : Member(found[0], "addressings_to").GetArray())
+            current->earlierAddressees.push_back(EntityRef(MemberText(one, "type"), ReadId(one)));
         current->note.content =
             job->progress->mergedText.Update(job->note.content, job->note.target.content, now.content);
         Begin(current);
@@ -309,17 +327,26 @@ void ShotgunPublisher::WriteNote(const Job& job)
     const bool isNew = job->GetNoteId() == -1;
     if (isNew)
         job->progress->unconfirmedContent = job->note.content;
-    Call(isNew ? Create("Note", job->GetFields()) : Update("Note", job->GetNoteId(), job->GetFields()),
-         [this, job, isNew](const ShotgunReply& reply) {
-             const int id = ReadId(reply.GetWritten());
-             if (id == -1)
-                 return;
-             if (isNew) {
-                 job->progress->createdNoteId = id;
-                 job->progress->unconfirmedContent.reset();
-             }
-             UploadFrames(job, [this, job] { RemoveDoubles(job); });
-         });
+    const auto writeWithoutPlaylist = [this, job, isNew] {
+        if (!isNew || job->note.playlistId == -1)
+            return;
+        const auto unlisted = std::make_shared<Chain>(*job);
+        unlisted->note.playlistId = -1; // the session may have outlived it on the site
+        WriteNote(unlisted);
+    };
+    Call(
+        isNew ? Create("Note", job->GetFields()) : Update("Note", job->GetNoteId(), job->GetFields()),
+        [this, job, isNew](const ShotgunReply& reply) {
+            const int id = ReadId(reply.GetWritten());
+            if (id == -1)
+                return;
+            if (isNew) {
+                job->progress->createdNoteId = id;
+                job->progress->unconfirmedContent.reset();
+            }
+            UploadFrames(job, [this, job] { RemoveDoubles(job); });
+        },
+        writeWithoutPlaylist);
 }
 
 void ShotgunPublisher::RemoveDoubles(const Job& job)

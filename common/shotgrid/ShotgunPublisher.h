@@ -35,8 +35,8 @@ private:
     using Job = std::shared_ptr<const Chain>;
 
     std::shared_ptr<Progress> GetProgress(const ShotgunExportNote& note);
-    /// `next` follows only an answer with results.
-    void Call(const ShotgunCall& call, ShotgunNetwork::Handler next);
+    /// `next` follows only an answer with results, `refused` one that says no.
+    void Call(const ShotgunCall& call, ShotgunNetwork::Handler next, std::function<void()> refused = {});
     void ReadVersion(const Job& job);
     void Start(const Job& job);
     void ReadTarget(const Job& job);

@@ -102,6 +102,32 @@ TEST_P(ShotgunPublishing, AMergeKeepsTheOldFramesAndAnEmptiedNoteIsDeleted)
     EXPECT_EQ(server.Ask("find Note content id=2"), "[]");
 }
 
+TEST_P(ShotgunPublishing, AMergeLeavesTheOldNoteToThoseWhomItWasFor)
+{
+    server.Ask(R"(change Note 1 '{"addressings_to":[{"type":"Group","id":1},{"type":"HumanUser","id":2}]}')");
+    list.SetNotes({MakeNote(1, "New. ")});
+    list.ChooseTarget(Serial(0), &client.FindVersion(1).notes.at(2));
+    list.ToggleAddressee(Serial(0), {"Noor Haddad", 2});
+    list.ToggleAddressee(Serial(0), {"Ida Berg", 1});
+    EXPECT_TRUE(Publish());
+    const JSONValue stored = Element(Ask("find Note addressings_to id=1"), 0);
+    std::vector<std::string> names;
+    for (const JSONValue& link : Member(stored, "addressings_to").GetArray())
+        names.push_back(MemberText(link, "name"));
+    EXPECT_THAT(names, testing::UnorderedElementsAre("Ida Berg", "Noor Haddad", "Lighting"));
+}
+
+TEST_P(ShotgunPublishing, ANoteOutlivesThePlaylistThatItsVersionCameFrom)
+{
+    ShotgunExportNote note = MakeNote(2, "Darker", {4});
+    note.playlistId = 1;
+    list.SetNotes({note});
+    server.Ask("delete Playlist 1");
+    EXPECT_TRUE(Publish());
+    EXPECT_THAT(FramesOnSite(2, "Darker"), ElementsAre(ElementsAre(4)));
+    EXPECT_THAT(server.Ask("find Note note_links content=Darker"), HasSubstr("Shot"));
+}
+
 TEST_P(ShotgunPublishing, ANoteOfTheSiteIsTheTargetOfOneNoteOnly)
 {
     const ShotgunNote existing = client.FindVersion(1).notes.at(2);
@@ -132,6 +158,9 @@ TEST_P(ShotgunPublishing, AnEditedTextStaysWhateverTargetIsChosen)
     list.ChooseTarget(Serial(0), nullptr);
     EXPECT_EQ(list.GetNotes()[0].content, "Edited. ");
     EXPECT_EQ(list.GetNotes()[0].attachments.size(), 1u);
+    list.Edit(Serial(0), "Edited", {});
+    list.ChooseTarget(Serial(0), &existing[1]);
+    EXPECT_EQ(list.GetNotes()[0].content, "Edited\n\n" + existing[1].content);
 }
 
 TEST_P(ShotgunPublishing, NotesThatAreCollectedAnewKeepWhatTheUserHasDoneToThem)
