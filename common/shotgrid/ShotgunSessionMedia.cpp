@@ -100,6 +100,7 @@ void ShotgunSessionMedia::AddPlaylistToSession(int projectId, int playlistId, co
                             ++lastList;
                             for (const JSONValue& version : *versions)
                                 FindVersionToAdd({ReadId(version), playlistId, lastList});
+                            AddPendingVersionsToSession();
                             onChanged();
                         });
 }
@@ -171,12 +172,20 @@ void ShotgunSessionMedia::ResolveVersionMedia(int versionId, const std::string& 
     });
 }
 
-void ShotgunSessionMedia::FindVersionToAdd(const Pending& version)
+void ShotgunSessionMedia::FindVersionToAdd(Pending version)
 {
-    if (controller.GetState()->playList.ContainsShotgunVersion(version.versionId) ||
-        std::ranges::count(pendingVersions.waiting, version.versionId, &Pending::versionId) > 0)
+    if (const auto name = playlistNames.find(version.playlistId); name != playlistNames.end())
+        version.groups.insert(name->second);
+    std::list<Pending>& waiting = pendingVersions.waiting;
+    const auto same = std::ranges::find(waiting, version.versionId, &Pending::versionId);
+    if (same != waiting.end())
+        return same->groups.merge(version.groups);
+    version.isAnswered = controller.GetState()->playList.ContainsShotgunVersion(version.versionId);
+    if (version.isAnswered && (version.groups.empty() || !version.isAskedByUser))
+        return; // the user may have taken it out of the group
+    waiting.push_back(version);
+    if (version.isAnswered)
         return;
-    pendingVersions.waiting.push_back(version);
     ResolveVersionMedia(version.versionId, PreferredMediaFields(), Purpose::Adding,
                         [this, id = version.versionId](const std::optional<Media>& media) {
                             std::list<Pending>& waiting = pendingVersions.waiting;
@@ -192,13 +201,25 @@ void ShotgunSessionMedia::FindVersionToAdd(const Pending& version)
 void ShotgunSessionMedia::AddPendingVersionsToSession()
 {
     const auto join = [this](const Pending& version) {
-        const bool isThere = controller.GetState()->playList.ContainsShotgunVersion(version.versionId) ||
-                             (version.media && AddItem(version));
-        if (!isThere && version.isAskedByUser)
+        if (controller.GetState()->playList.ContainsShotgunVersion(version.versionId))
+            JoinGroups(version);
+        else if (!(version.media && AddItem(version)) && version.isAskedByUser)
             onNotAdded();
     };
     if (pendingVersions.JoinAnswered(*controller.GetState(), join))
         onChanged();
+}
+
+void ShotgunSessionMedia::JoinGroups(const Pending& version)
+{
+    const SessionState& state = *controller.GetState();
+    const MovieIndex movie = state.playList.FindEntryByShotgunVersionId(version.versionId)->movieIndex;
+    if (!state.playList.IsMovieIndexValid(movie) || !MayChangePlaylist(state))
+        return;
+    for (const std::string& group : version.groups) {
+        controller.GetOperations().AddPlaylistGroup(group);
+        controller.GetOperations().AddMovieToGroup(group, movie);
+    }
 }
 
 HostedMediaSettings ShotgunSessionMedia::GetHostedSettings() const
@@ -256,11 +277,9 @@ bool ShotgunSessionMedia::AddItem(const Pending& version)
     }
 
     SessionOperations& operations = controller.GetOperations();
-    std::vector<std::string> groups;
-    if (const auto name = playlistNames.find(version.playlistId); name != playlistNames.end()) {
-        groups.push_back(name->second);
-        operations.AddPlaylistGroup(name->second);
-    }
-    operations.AddMovies(isHosted ? "" : media.location, options, groups);
+    for (const std::string& group : version.groups)
+        operations.AddPlaylistGroup(group);
+    operations.AddMovies(isHosted ? "" : media.location, options,
+                         {version.groups.begin(), version.groups.end()});
     return state.playList.ContainsShotgunVersion(version.versionId); // else another one has its file
 }

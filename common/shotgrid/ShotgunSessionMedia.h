@@ -86,13 +86,15 @@ private:
         int versionId = -1, playlistId = -1;
         int list = 0; ///< of Versions that were asked for together
         bool isAskedByUser = true;
+        std::set<std::string> groups = {}; ///< that it joins, also when the session has it already
         bool isAnswered = false;
-        std::optional<Media> media;
+        std::optional<Media> media = {};
 
         bool IsAnswered() const { return isAnswered; }
     };
     void CompareWith(MovieIndex movie, int versionId);
-    void FindVersionToAdd(const Pending& version);
+    void FindVersionToAdd(Pending version);
+    void JoinGroups(const Pending& version);
     bool AddItem(const Pending& version);
     std::string MakeItemName(const Media& media, const FileTransferAccount& account);
     HostedMediaSettings GetHostedSettings() const;

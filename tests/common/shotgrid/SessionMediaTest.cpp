@@ -71,10 +71,25 @@ TEST_F(ShotgunAdding, APlaylistKeepsItsOrderAndHoldsUpNoOther)
     EXPECT_THAT(Names(), ElementsAre("sh040_comp.mp4", "sh050_comp.mp4", "sh030_comp.mp4", "sh010_comp.mp4",
                                      "sh020_comp.mp4"));
     EXPECT_EQ(playList.GetGroupMovieIndexes("Dailies", true).size(), 3u);
+    EXPECT_EQ(playList.GetGroupMovieIndexes("Client review", true).size(), 3u) << "one is in both";
     EXPECT_EQ(session.streams.size(), 5u);
     EXPECT_EQ(Item().transferAccount->cookieLine, "");
     EXPECT_FALSE(media.IsAdding());
     EXPECT_EQ(failures, 1) << "there was nothing to add from the last one";
+}
+
+TEST_F(ShotgunAdding, VersionsThatTheSessionHasJoinThePlaylistsGroup)
+{
+    Add(3);
+    media.AddPlaylistToSession(1, 1, "Dailies");
+    FinishAdding();
+    EXPECT_EQ(playList.GetGroupMovieIndexes("Dailies", true).size(), 3u);
+    EXPECT_EQ(playList.GetGroupMovieIndexes("Dailies", true), playList.GetPlayList());
+    playList.SetGroupMovies("Dailies", {});
+    media.SyncPlaylistVersions();
+    GuiQueue::RunUntil([] { return false; }, std::chrono::milliseconds(500));
+    EXPECT_EQ(playList.GetGroupMovieIndexes("Dailies", true).size(), 0u) << "the user took them out";
+    EXPECT_EQ(Names().size(), 3u);
 }
 
 TEST_F(ShotgunAdding, AFailureIsToldAndHoldsUpNothing)
