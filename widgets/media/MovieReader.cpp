@@ -300,10 +300,11 @@ bool MovieReader::ReadOne()
 bool MovieReader::ReadAhead()
 {
     // The sound may lie a second behind its pictures in the file. More is read only when it takes little
-    // room. A silent film needs only what tells a late player where it can go on.
+    // room. Without sound, packets ahead only tell a late player where it can go on.
+    const bool hasSound = onSound && file.GetSound();
     constexpr size_t enough = 128;
-    const size_t enoughLarge = onSound && file.GetSound() ? 24 : 8;
-    constexpr int64_t largeBytes = 8 << 20;
+    const size_t enoughLarge = hasSound ? 24 : 2;
+    const int64_t largeBytes = hasSound ? 8 << 20 : 2 << 20;
     constexpr int64_t mostBytes = 256 << 20;
     constexpr int atOnce = 12;
     for (int count = 0; count < atOnce; ++count) {
