@@ -88,12 +88,20 @@ void SessionOperations::GoToPreviousAnnotation()
 namespace
 {
 
-/// The compared item may be longer: its later frames are never shown.
-int FindAnnotatedFrameOfPair(SessionState& state, bool forward, int frame)
+/// The compared item may be longer, and the film itself may have been when somebody drew on it: what lies
+/// behind its end is never shown.
+int FindAnnotatedFrame(SessionController& controller, bool forward)
 {
+    SessionState& state = *controller.GetState();
+    const int frame = controller.GetSharedFrame();
+    if (controller.GetMedia().IsCurrentMovieRefFile())
+        return forward ? state.NextSequenceAnnotatedFrame(frame)
+                       : state.PreviousSequenceAnnotatedFrame(frame);
     const MovieIndex movie = state.currentMovieIndex;
-    const MovieIndex linked = state.playList.GetLinkedEntry(movie)->movieIndex;
-    const int frameCount = state.playList.GetLockedEntry(movie)->totalFrames;
+    const MovieIndex linked = controller.GetMedia().HasSecondaryMedia()
+                                  ? state.playList.GetLinkedEntry(movie)->movieIndex
+                                  : MovieIndex_Invalid;
+    const int frameCount = state.playList.GetLockedEntry(movie)->GetWholeFrameCount();
     const auto find = [&](int from) {
         const LockedStore store = state.GetDisplayStore();
         return forward ? store->NextAnnotatedFrameOfPair(movie, linked, from)
@@ -103,20 +111,6 @@ int FindAnnotatedFrameOfPair(SessionState& state, bool forward, int frame)
     if (found >= frameCount)
         found = find(forward ? -1 : frameCount);
     return found < frameCount ? found : -1;
-}
-
-int FindAnnotatedFrame(SessionController& controller, bool forward)
-{
-    SessionState& state = *controller.GetState();
-    const MovieIndex movie = state.currentMovieIndex;
-    const int frame = controller.GetCurrentFrame();
-    if (controller.GetMedia().IsCurrentMovieRefFile())
-        return forward ? state.NextSequenceAnnotatedFrame(frame)
-                       : state.PreviousSequenceAnnotatedFrame(frame);
-    if (controller.GetMedia().HasSecondaryMedia())
-        return FindAnnotatedFrameOfPair(state, forward, frame);
-    return forward ? state.GetDisplayStore()->NextAnnotatedFrame(movie, frame)
-                   : state.GetDisplayStore()->PreviousAnnotatedFrame(movie, frame);
 }
 
 } // namespace

@@ -57,7 +57,8 @@ void GoToNeighbour(SessionFrame& frame, bool next)
         inGroup ? operations.GoToPreviousMediaFileInGroup() : operations.GoToPreviousMediaFile();
 }
 
-/// In a compare view one also goes to what is drawn on the other item, as far as that is shown.
+/// In a compare view one also goes to what is drawn on the other item. Nothing behind the end of the current
+/// one is ever shown.
 bool HasDrawings(const SessionFrame& frame)
 {
     SessionState& state = *frame.GetSessionState();
@@ -65,10 +66,10 @@ bool HasDrawings(const SessionFrame& frame)
     if (controller.GetMedia().IsCurrentMovieRefFile())
         return !state.GetSequenceDrawingFrames().empty();
     const std::vector<FrameIdentifier> shown = GetShownFrames(controller);
-    const int frameCount = GetCurrentEntry(frame).totalFrames;
+    const int frameCount = GetCurrentEntry(frame).GetWholeFrameCount();
     return std::ranges::any_of(shown, [&](const FrameIdentifier& place) {
         const std::vector<int> drawn = state.GetDrawingFramesOfMovie(place.movieIndex);
-        return !drawn.empty() && (shown.size() == 1 || std::ranges::min(drawn) < frameCount);
+        return !drawn.empty() && std::ranges::min(drawn) < frameCount;
     });
 }
 

@@ -117,6 +117,9 @@ TEST_F(Stepping, GoesThroughAnnotatedFrames)
     EXPECT_THAT(After(&Do::GoToNextAnnotation), ElementsAre("STATE;0.000000;60"));
     EXPECT_THAT(After(&Do::GoToNextAnnotation), ElementsAre("STATE;0.000000;20"));
     EXPECT_THAT(After(&Do::GoToPreviousAnnotation), ElementsAre("STATE;0.000000;60"));
+    Draw(0, 120); // the film was longer when somebody drew there
+    EXPECT_THAT(After(&Do::GoToNextAnnotation), ElementsAre("STATE;0.000000;20"));
+    EXPECT_THAT(After(&Do::GoToPreviousAnnotation), ElementsAre("STATE;0.000000;60"));
 
     Item(0).linkedHash = Item(1).hash;
     view.secondaryMedia = true;
