@@ -1,7 +1,7 @@
-# folder(PATH [LINKS folder...] [LIBRARIES name...])
+# folder(PATH [LINKS folder...] [LIBRARIES name...] [PRIVATE name...])
 #   makes the static library of one folder, PATH with "_" for "/", from all its *.cpp. It refuses a link to a
 #   folder that was not named before, so no circle can arise, and the includes are checked against the links
-#   before anything is compiled.
+#   before anything is compiled. PRIVATE are libraries that only its sources include, and no header.
 # program(NAME LINKS folder...)      the program whose main stands in the folder's main.cpp
 # tool(NAME LINKS folder... [LIBRARIES name...])   a small program for developers, from the *.cpp beside the caller
 
@@ -43,7 +43,7 @@ function(precompile target)
 endfunction()
 
 function(folder path)
-    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "LINKS;LIBRARIES")
+    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "LINKS;LIBRARIES;PRIVATE")
     check_links(${path} ${arg_LINKS})
     folder_target(${path} target)
     file(GLOB sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/${path}/*.cpp)
@@ -60,7 +60,8 @@ function(folder path)
     target_include_directories(${target} PUBLIC ${CMAKE_SOURCE_DIR})
     link_folders(${target} PUBLIC ${arg_LINKS})
     list(TRANSFORM arg_LIBRARIES PREPEND library_ OUTPUT_VARIABLE libraries)
-    target_link_libraries(${target} PUBLIC ${libraries} Threads::Threads)
+    list(TRANSFORM arg_PRIVATE PREPEND library_)
+    target_link_libraries(${target} PUBLIC ${libraries} Threads::Threads PRIVATE ${arg_PRIVATE})
     if("wxwidgets" IN_LIST arg_LIBRARIES)
         precompile(${target} <wx/wx.h> <string> <vector> <functional> <memory>)
     endif()

@@ -39,6 +39,7 @@ packaged(openexr OpenEXR)
 packaged(poppler poppler-cpp)
 packaged(opencolorio OpenColorIO)
 packaged(libyaml yaml-0.1)
+packaged(glib glib-2.0)
 packaged(gtk gtk+-3.0 x11)
 
 library(wxwidgets ${wxWidgets_LIBRARIES} library_gtk)

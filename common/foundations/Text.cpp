@@ -1,5 +1,7 @@
 #include "common/foundations/Text.h"
 
+#include "common/foundations/ComposeText.h"
+
 #include <algorithm>
 #include <array>
 #include <cctype>
@@ -131,7 +133,7 @@ std::string FoldCase(std::string_view text)
     const locale_t locale = UnicodeLocale();
     if (!locale)
         return StringToUpper(text);
-    std::u32string characters = ToCharacters(text);
+    std::u32string characters = ToCharacters(ComposeText(text));
     for (char32_t& character : characters)
         character = static_cast<char32_t>(towupper_l(static_cast<wint_t>(character), locale));
     return FromCharacters(characters);

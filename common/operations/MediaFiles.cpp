@@ -1,6 +1,7 @@
 #include "common/operations/MediaFiles.h"
 
 #include "common/foundations/AppPaths.h"
+#include "common/foundations/ComposeText.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
 #include "common/session/MovieListEntry.h"
@@ -58,7 +59,7 @@ std::string FindPathOnDisk(const std::string& path)
         return path;
     const std::string folder = FindPathOnDisk(parent);
     for (const std::string& entry : ListDirectory(folder))
-        if (ToValidUtf8(GetFileNameFromPath(entry)) == name)
+        if (ComposeText(ToValidUtf8(GetFileNameFromPath(entry))) == ComposeText(name))
             return entry;
     return path;
 }

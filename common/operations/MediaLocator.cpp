@@ -1,6 +1,7 @@
 #include "common/operations/MediaLocator.h"
 
 #include "common/foundations/AppPaths.h"
+#include "common/foundations/ComposeText.h"
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
@@ -550,7 +551,7 @@ bool MediaLocator::TakeIfPlayable(MovieListEntry item, const std::string& path,
 std::vector<std::string> MediaLocator::OfferFile(const std::string& path, const std::string& fingerprint)
 {
     const bool byShape = Preferences::GetInstance()->UseFileNameForSearching;
-    const std::string name = GetFileNameFromPath(path);
+    const std::string name = ComposeText(GetFileNameFromPath(path));
     if (fingerprint.empty())
         return {};
     const OrderedMovieList& playList = controller.GetState()->playList;
@@ -558,8 +559,10 @@ std::vector<std::string> MediaLocator::OfferFile(const std::string& path, const 
     for (const MovieIndex movie :
          byShape ? playList.FindMovieIndexesByName(name) : playList.FindMovieIndexesByHash(fingerprint)) {
         const std::optional<MovieListEntry> item = FindItem(movie);
-        if (item && item->searchForFile && (item->fileName == name || item->transferAccount->randomNames) &&
-            (byShape || IsFileOf(*item, path)) && TakeIfPlayable(*item, path, fingerprint, byShape))
+        const bool isNamed =
+            item && (ComposeText(item->fileName) == name || item->transferAccount->randomNames);
+        if (isNamed && item->searchForFile && (byShape || IsFileOf(*item, path)) &&
+            TakeIfPlayable(*item, path, fingerprint, byShape))
             located.push_back(item->fileName);
     }
     return located;

@@ -1,5 +1,6 @@
 #include "common/operations/SameMedia.h"
 
+#include "common/foundations/ComposeText.h"
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
@@ -63,7 +64,8 @@ bool IsSinglePicture(const std::string& path)
 /// In more than the number.
 bool HaveOtherSequenceNames(const MovieListEntry& one, const MovieListEntry& other)
 {
-    const std::optional<NumberedName> name = FindFrame(one.fileName), otherName = FindFrame(other.fileName);
+    const std::optional<NumberedName> name = FindFrame(ComposeText(one.fileName)),
+                                      otherName = FindFrame(ComposeText(other.fileName));
     return name && otherName && (name->before != otherName->before || name->after != otherName->after) &&
            !IsSinglePicture(one.fullPathFileName) && !IsSinglePicture(other.fullPathFileName);
 }

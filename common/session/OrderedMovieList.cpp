@@ -1,5 +1,6 @@
 #include "common/session/OrderedMovieList.h"
 
+#include "common/foundations/ComposeText.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
@@ -168,7 +169,8 @@ MovieIndex OrderedMovieList::FindMovieIndexBySerial(int registrationSerial) cons
 
 std::vector<MovieIndex> OrderedMovieList::FindMovieIndexesByName(const std::string& fileName) const
 {
-    return All([&](const MovieListEntry& entry) { return entry.fileName == fileName; });
+    const std::string wanted = ComposeText(fileName);
+    return All([&](const MovieListEntry& entry) { return ComposeText(entry.fileName) == wanted; });
 }
 
 std::vector<MovieIndex> OrderedMovieList::FindMovieIndexesByHash(const std::string& hash) const

@@ -6,6 +6,7 @@
 #include "common/operations/MediaFiles.h"
 #include "tests/support/StoredItem.h"
 
+#include <filesystem>
 #include <thread>
 
 using testing::ElementsAre;
@@ -54,6 +55,23 @@ TEST_F(Locating, FindsFilesByTheirContent)
     EXPECT_THAT(Preferences::GetInstance().Copy().SavedSearchDir, ElementsAre(home / "3"));
     EXPECT_EQ(Locate(0, {}), home / "3/a") << "it has one";
     EXPECT_EQ(Sent().size(), 1u);
+}
+
+/// Macs write "ü" as "u" and two dots, and copies of one film come on different ways.
+TEST_F(Locating, FindsNamesThatAreSpeltOtherwise)
+{
+    const std::string fromMac = "u\u0308ber 1.mov", usual = "über 1.mov";
+    for (const auto& [named, onDisk] : {std::pair(fromMac, usual), std::pair(usual, fromMac)}) {
+        SetContent(0, clip);
+        Item(0).fullPathFileName.clear();
+        Item(0).fileName = named;
+        home.Put("copies/" + onDisk, clip);
+        EXPECT_EQ(Locate(0, {home / "copies"}), home / ("copies/" + onDisk));
+        Item(0).fullPathFileName.clear();
+        operations.LocateMoviesInFolder(home / "copies", false);
+        EXPECT_EQ(Item(0).fullPathFileName, home / ("copies/" + onDisk));
+        std::filesystem::remove(home / ("copies/" + onDisk));
+    }
 }
 
 TEST_F(Locating, FindsManyItemsAtOnce)
