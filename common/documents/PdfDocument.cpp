@@ -2,6 +2,7 @@
 
 #include "Resources/EmbeddedFiles.h"
 #include "common/foundations/AppPaths.h"
+#include "common/foundations/ComposeText.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
@@ -77,10 +78,10 @@ HPDF_Font EmbedFont(HPDF_Doc document)
     return font;
 }
 
-/// The library takes no character that needs more than 16 bits.
+/// The library takes no character that needs more than 16 bits, and puts no accents on letters.
 std::string WithoutRareCharacters(std::string_view text)
 {
-    std::u32string characters = ToCharacters(text);
+    std::u32string characters = ToCharacters(ComposeText(text));
     std::ranges::replace_if(
         characters, [](char32_t character) { return character > 0xffff; }, U'?');
     return FromCharacters(characters);

@@ -1,5 +1,6 @@
 #include "widgets/movie/OverlayText.h"
 
+#include "common/foundations/ComposeText.h"
 #include "common/foundations/Text.h"
 #include "common/graphics/DrawGeometry.h"
 #include "common/graphics/FreeType.h"
@@ -38,7 +39,7 @@ void OverlayText::Set(const std::string& newText, FreeType::Font& font, int newS
         return;
     text = newText;
     scale = newScale;
-    const std::u32string characters = ToCharacters(text);
+    const std::u32string characters = ToCharacters(ComposeText(text)); // glyphs stand side by side
     const FreeType::TextLine line = font.BreakLine(characters, 0, 600 * scale);
     width = line.width;
     textureWidth = NextPowerOfTwo(width + 2 * margin * scale);

@@ -130,6 +130,7 @@ TEST_F(Exports, LettersBeyondTheWesternOnesAreKept)
 {
     PdfDocument pdf(true);
     pdf.WriteText("Łukasz Dvořák: слишком тёмно, φως € 🙂 end", 10);
+    pdf.WriteText("u\u0308ber", 10); // as a Mac names files
     std::string longWord;
     for (int letter = 0; letter < 300; ++letter)
         longWord += "ж";
@@ -137,7 +138,7 @@ TEST_F(Exports, LettersBeyondTheWesternOnesAreKept)
     ASSERT_TRUE(pdf.Save(pdfPath));
     std::string text = Ask("pdftotext -layout", "-");
     std::erase_if(text, [](char byte) { return byte == ' ' || byte == '\n' || byte == '\f'; });
-    EXPECT_EQ(text, "ŁukaszDvořák:слишкомтёмно,φως€?end" + longWord);
+    EXPECT_EQ(text, "ŁukaszDvořák:слишкомтёмно,φως€?endüber" + longWord);
 }
 
 TEST_F(Exports, HebrewIsReadFromTheRightOnEachLine)
