@@ -31,9 +31,11 @@ static std::string KeepIfListed(const std::string& name, const Names& names)
     return std::ranges::find(names, name) != names.end() ? name : "";
 }
 
-/// With its cache, whoever needs a transform would wait for the one that still reads a slow disk.
+/// With its cache, whoever needs a transform would wait for the one that still reads a slow disk. The
+/// library's other caches keep tables by their names, also when these have been renewed.
 static OCIO::ConstConfigRcPtr ReadConfig(const std::string& path)
 try {
+    OCIO::ClearAllCaches();
     const OCIO::ConfigRcPtr config = OCIO::Config::CreateFromFile(path.c_str())->createEditableCopy();
     config->setProcessorCacheFlags(OCIO::PROCESSOR_CACHE_OFF);
     return config;

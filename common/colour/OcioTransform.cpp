@@ -109,5 +109,6 @@ try {
     return lut;
 } catch (const std::exception& error) {
     LogLine(error.what());
+    OCIO::ClearAllCaches(); // else a table whose disk was away would be missing until the program ends
     return nullptr;
 }

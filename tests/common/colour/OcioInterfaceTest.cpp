@@ -87,6 +87,32 @@ TEST(OcioInterface, WhatIsBrokenIsLoggedAndChangesNothing)
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "") << "not again for every frame";
 }
 
+TEST(OcioInterface, ATableThatComesLateOrIsRenewedIsReadAnew)
+{
+    const TestHome home;
+    std::filesystem::copy(std::filesystem::path(config).parent_path(), home / "ocio");
+    const std::string table = home / "ocio/missing.cube";
+    const auto write = [&](const char* brightest) {
+        std::ofstream(table) << "LUT_1D_SIZE 3\n0 0 0\n0.3 0.3 0.3\n" << brightest << " 1 1\n";
+    };
+    OcioInterface ocio;
+    ASSERT_TRUE(ocio.LoadConfig(home / "ocio/config.ocio"));
+    ocio.SetView("Lost");
+    ASSERT_FALSE(ocio.GetDisplayLut("linear", "")) << "its disk is away";
+
+    write("0.5");
+    ocio.SetView("Lost");
+    const OcioInterface::Lut late = ocio.GetDisplayLut("linear", "");
+    ASSERT_TRUE(late) << "choosing the view again is enough";
+
+    write("0.9");
+    ASSERT_TRUE(ocio.LoadConfig(home / "ocio/config.ocio"));
+    ocio.SetView("Lost");
+    const OcioInterface::Lut renewed = ocio.GetDisplayLut("linear", "");
+    ASSERT_TRUE(renewed);
+    EXPECT_NE(renewed->tables.at(0).values, late->tables.at(0).values);
+}
+
 TEST(OcioInterface, TheScreenDoesNotWaitForASlowDisk)
 {
     const TestHome home;
