@@ -60,6 +60,9 @@ void CompleteLook(MovieListEntry& item, const AddMovieOptions& options, OrderedM
     if (colours.applyColourGradingLUTToAllMovies) {
         item.colourSettings.lutPath = colours.lutPath;
         item.colourSettings.applyColourGradingLUTToAllMovies = true;
+        if (first->ocioColourSpace != "default") // which a missing item has
+            item.ocioColourSpace = first->ocioColourSpace;
+        item.ocioLook = first->ocioLook;
     }
 }
 

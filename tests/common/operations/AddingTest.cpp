@@ -247,10 +247,14 @@ TEST_F(AddingOffline, NewItemsLookLikeTheFirstWhereThatSpeaksForAll)
     first.colourSettings.applyColourGradingLUTToAllMovies = true;
     first.colourSettings.lutPath = "film.cube";
     first.colourSettings.gamma = 0.5f;
+    first.ocioColourSpace = "ACEScct";
+    first.ocioLook = "warm";
     operations.AddMovies(home / "b.mov", {}, {});
     EXPECT_EQ(Item(1).aspectRatioModifiers.Copy().sourceWidth, 2);
     EXPECT_EQ(Item(1).colourSettings.lutPath, "film.cube");
     EXPECT_EQ(Item(1).colourSettings.gamma, 0);
+    EXPECT_EQ(Item(1).ocioColourSpace, "ACEScct");
+    EXPECT_EQ(Item(1).ocioLook, "warm");
 
     first.colourSettings.applyColourGradingLUTToAllMovies = false;
     first.colourSettings.applyColourGradingChangesToAllMovies = true;
