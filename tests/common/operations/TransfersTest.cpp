@@ -48,7 +48,7 @@ protected:
         stream.SetStatus(file, status);
         for (const auto& each : std::vector(streams))
             if (each.get() == &stream)
-                for ([[maybe_unused]] const int time : {1, 2}) // each end counts once
+                for (int time = 0; time < reports; ++time)
                     SignalCentre::GetInstance().DataStreamStatus(each);
     }
     void Receive(const std::string& content)
@@ -60,6 +60,7 @@ protected:
     }
 
     std::vector<std::shared_ptr<PretendedTransfer>>& streams = session.streams;
+    int reports = 2; ///< of each end, which counts once
     const std::string film = "10 10 5 film";
 };
 
@@ -179,6 +180,7 @@ TEST_F(TransferTest, ADownloadWaitsForAWorkerToTellItFromAnotherFilm)
 
 TEST_F(TransferTest, ADownloadThatIsStillComparedEndsWithItsSession)
 {
+    reports = 1; // a second one may come after the comparison
     controller.GetServices().readsInBackground = true;
     for (const bool ends : {false, true}) {
         SCOPED_TRACE(ends);
