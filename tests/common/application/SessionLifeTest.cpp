@@ -64,7 +64,7 @@ TEST(SessionLife, TheNextSessionIsNotSavedOverTheOneThatWasClosed)
 TEST_F(Quitting, WaitsFewSecondsForASilentDiskAndKeepsTheSettings)
 {
     std::promise<void> diskAnswers;
-    JobQueue& closing = *new JobQueue(1);
+    static JobQueue& closing = *new JobQueue(1); // whose thread may outlive the test
     closing.Add([answered = diskAnswers.get_future().share()] { answered.wait(); });
     App().session.GetTimeToEnd(); // a step before has used half of the time
     App().session.Quit();
