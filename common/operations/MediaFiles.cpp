@@ -59,7 +59,7 @@ std::string FindPathOnDisk(const std::string& path)
         return path;
     const std::string folder = FindPathOnDisk(parent);
     for (const std::string& entry : ListDirectory(folder))
-        if (ComposeText(ToValidUtf8(GetFileNameFromPath(entry))) == ComposeText(name))
+        if (IsSameName(ToValidUtf8(GetFileNameFromPath(entry)), name))
             return entry;
     return path;
 }

@@ -100,7 +100,8 @@ int CountSameNames(const std::string& one, const std::string& other)
 {
     const std::vector<std::string> names = SplitStringOnAny(one, "/\\"),
                                    others = SplitStringOnAny(other, "/\\");
-    const auto end = std::mismatch(names.rbegin(), names.rend(), others.rbegin(), others.rend()).first;
+    const auto end =
+        std::mismatch(names.rbegin(), names.rend(), others.rbegin(), others.rend(), IsSameName).first;
     return static_cast<int>(end - names.rbegin());
 }
 
@@ -551,17 +552,22 @@ bool MediaLocator::TakeIfPlayable(MovieListEntry item, const std::string& path,
 std::vector<std::string> MediaLocator::OfferFile(const std::string& path, const std::string& fingerprint)
 {
     const bool byShape = Preferences::GetInstance()->UseFileNameForSearching;
-    const std::string name = ComposeText(GetFileNameFromPath(path));
+    const std::string name = GetFileNameFromPath(path);
     if (fingerprint.empty())
         return {};
+    // By its shape an older copy could pass for the file beside it that is spelt exactly as the item.
+    const auto isNamed = [&](const MovieListEntry& item) {
+        if (item.fileName == name || item.transferAccount->randomNames)
+            return true;
+        const std::string exact = JoinPath(GetParentDirectory(path), LocalFileName(item.fileName));
+        return IsSameName(item.fileName, name) && !(byShape && FileExists(exact));
+    };
     const OrderedMovieList& playList = controller.GetState()->playList;
     std::vector<std::string> located;
     for (const MovieIndex movie :
          byShape ? playList.FindMovieIndexesByName(name) : playList.FindMovieIndexesByHash(fingerprint)) {
         const std::optional<MovieListEntry> item = FindItem(movie);
-        const bool isNamed =
-            item && (ComposeText(item->fileName) == name || item->transferAccount->randomNames);
-        if (isNamed && item->searchForFile && (byShape || IsFileOf(*item, path)) &&
+        if (item && item->searchForFile && isNamed(*item) && (byShape || IsFileOf(*item, path)) &&
             TakeIfPlayable(*item, path, fingerprint, byShape))
             located.push_back(item->fileName);
     }

@@ -169,8 +169,7 @@ MovieIndex OrderedMovieList::FindMovieIndexBySerial(int registrationSerial) cons
 
 std::vector<MovieIndex> OrderedMovieList::FindMovieIndexesByName(const std::string& fileName) const
 {
-    const std::string wanted = ComposeText(fileName);
-    return All([&](const MovieListEntry& entry) { return ComposeText(entry.fileName) == wanted; });
+    return All([&](const MovieListEntry& entry) { return IsSameName(entry.fileName, fileName); });
 }
 
 std::vector<MovieIndex> OrderedMovieList::FindMovieIndexesByHash(const std::string& hash) const

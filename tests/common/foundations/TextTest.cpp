@@ -1,4 +1,5 @@
 #include "common/foundations/Text.h"
+#include "common/foundations/ComposeText.h"
 #include "common/foundations/JSONValue.h"
 #include "common/foundations/Timing.h"
 #include "tests/support/GermanLocale.h"
@@ -17,6 +18,17 @@ TEST(Text, CaseOfAsciiAndOfAllScripts)
     // As Macs write them in names of files: "u" with two dots, "か" with its mark, a syllable as its letters.
     EXPECT_EQ(FoldCase("u\u0308ber \u304b\u3099 \u1112\u1161\u11ab"), FoldCase("Über が 한"));
     EXPECT_EQ(FoldCase("\xfc"), FoldCase("\xfc")) << "no UTF-8";
+}
+
+TEST(Text, NamesThatPeopleTakeForTheSame)
+{
+    for (const char* name : {"über 1.mov", "1.mov", "é", "", "\xfc.mov"})
+        EXPECT_TRUE(IsSameName(name, name)) << name;
+    EXPECT_TRUE(IsSameName("u\u0308ber 1.mov", "über 1.mov"));
+    EXPECT_TRUE(IsSameName("cafe\u0301.mov", "café.mov"));
+    EXPECT_TRUE(IsSameName("2\u212a.mov", "2K.mov")) << "the sign for kelvins";
+    for (const char* other : {"über 2.mov", "uber 1.mov", "u\u0308ber 11.mov", " 1.mov", "über 1.mo", ""})
+        EXPECT_FALSE(IsSameName("über 1.mov", other)) << other;
 }
 
 TEST(Text, Pieces)

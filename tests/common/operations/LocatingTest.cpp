@@ -111,6 +111,17 @@ TEST_F(Locating, FindsOtherVersionsByNameAndShape)
     EXPECT_EQ(Locate(0, {home / "1", home / "2", home / "3"}), home / "3/a");
 }
 
+/// An older delivery may lie beside the newer one, under what people take for the same name.
+TEST_F(Locating, ByShapeAFileDoesNotPassForTheOneBesideItWithTheExactName)
+{
+    Preferences::GetInstance()->UseFileNameForSearching = true;
+    const std::string older = home.Put("1/u\u0308ber.mov", clip), exact = home.Put("1/über.mov", clip + "2");
+    Item(0).fileName = "über.mov";
+    EXPECT_THAT(locator.OfferFile(older, "older"), IsEmpty());
+    EXPECT_THAT(locator.OfferFile(exact, "exact"), ElementsAre("über.mov"));
+    EXPECT_EQ(Item(0).fullPathFileName, exact);
+}
+
 TEST_F(Locating, AsksForTheFileWithoutHoldingALock)
 {
     SetContent(0, clip);
@@ -347,6 +358,23 @@ TEST_F(Locating, VersionsWithTheSameFirstFrameAreNotTakenForEachOther)
     Item(0).fullPathFileName.clear(); // it has not been opened here yet
     EXPECT_EQ(locator.ClassifyMovieToAdd(next, "").kind, Match::New);
     EXPECT_EQ(Item(0).fullPathFileName, first);
+}
+
+/// A Mac has told their names, and the folders are all that tells them apart.
+TEST_F(Locating, VersionsAreNotTakenForEachOtherWhenTheirNamesAreSpeltOtherwise)
+{
+    for (const int version : {1, 2}) {
+        const MovieIndex movie = MovieIndex::FromNumber(version - 1);
+        const std::string folder = "v" + std::to_string(version);
+        SetContent(movie, "64 36 3");
+        Item(movie).fileName = "u\u0308ber.0001.png";
+        Item(movie).remoteInfo.fullPathFileName = "/Volumes/shots/" + folder + "/u\u0308ber.0001.png";
+        home.Put(folder + "/über.0001.png", "64 36 3");
+        home.Put(folder + "/über.0002.png", folder);
+    }
+    const Match match = locator.ClassifyMovieToAdd(home / "v2/über.0001.png", "");
+    EXPECT_EQ(std::pair(match.kind, match.movieIndex), std::pair(Match::Located, MovieIndex(1)));
+    EXPECT_EQ(Locate(0, {home / "v1", home / "v2"}), home / "v1/über.0001.png");
 }
 
 /// A session file brings the link before anybody knows where the other item's file is.
