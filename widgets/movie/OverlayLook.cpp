@@ -1,12 +1,13 @@
 #include "widgets/movie/OverlayLook.h"
 
+#include "common/foundations/ComposeText.h"
 #include "common/foundations/Text.h"
 
 #include <cmath>
 
 std::string ShortenOverlayTitle(const std::string& title)
 {
-    const std::u32string characters = ToCharacters(title);
+    const std::u32string characters = ToCharacters(ComposeText(title)); // as many as are seen
     if (characters.size() <= 53)
         return title;
     return FromCharacters(characters.substr(0, 26) + U"..." + characters.substr(characters.size() - 26));

@@ -44,6 +44,8 @@ TEST(OverlayLook, Texts)
     const std::string half(26, 'a');
     EXPECT_EQ(ShortenOverlayTitle(half + "é" + half), half + "é" + half);
     EXPECT_EQ(ShortenOverlayTitle(half + "éé" + half), half + "..." + half);
+    EXPECT_EQ(ShortenOverlayTitle(half + "e\u0301" + half), half + "e\u0301" + half)
+        << "as a Mac names files";
     for (const auto& [speed, text] : {std::pair(1.0f, "t"), {-1.0f, "t"}, {2.0f, "t  x2"}, {-3.5f, "t  x3"}})
         EXPECT_EQ(AddSpeed("t", speed), text);
     EXPECT_EQ(GetShownFrameRate(0, 24, 23), 0);
