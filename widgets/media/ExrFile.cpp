@@ -280,10 +280,12 @@ int ExrFile::GetMainLayer() const
 {
     const auto getRank = [](const ExrLayer& layer) {
         if (layer.name == "Default" || layer.name == "Y")
-            return 3;
+            return 4;
         if (layer.channels.size() < 3)
             return 0;
-        return HasAxes(layer.channels) ? 1 : 2;
+        if (HasAxes(layer.channels))
+            return 1;
+        return IsOfFinishedPicture(layer.channels[0]) ? 3 : 2;
     };
     return static_cast<int>(std::ranges::max_element(layers, {}, getRank) - layers.begin());
 }

@@ -1,5 +1,7 @@
 #include "widgets/media/ExrLayers.h"
 
+#include "common/foundations/Text.h"
+
 #include <algorithm>
 
 static const std::string defaultName = "Default";
@@ -21,10 +23,8 @@ static std::string GetLayerName(const std::string& channel, bool hasChroma)
 /// At most four of a layer's channels, which come in the order of the header.
 static std::vector<std::string> ChooseChannels(std::vector<std::string> channels)
 {
-    // Where all passes have one name in front, the finished picture is called so.
-    std::stable_partition(channels.begin(), channels.end(), [](const std::string& channel) {
-        return channel.find(".Combined.") != std::string::npos;
-    });
+    // All passes may have one name in front, and be one layer.
+    std::stable_partition(channels.begin(), channels.end(), IsOfFinishedPicture);
     for (const std::string letters : {"RGBA", "rgba", "XYZW", "xyzw"}) {
         for (const std::string& channel : channels) {
             const std::string stem = channel.substr(0, channel.size() - 1);
@@ -78,6 +78,13 @@ bool HasAxes(const std::vector<std::string>& channels)
         const std::string letter = channel.substr(channel.rfind('.') + 1);
         return letter.size() == 1 && std::string("XYZUVWxyzuvw").find(letter) != std::string::npos;
     });
+}
+
+bool IsOfFinishedPicture(const std::string& channel)
+{
+    const std::string name = "." + StringToLower(channel);
+    const auto isIn = [&](const char* part) { return name.find(part) != std::string::npos; };
+    return isIn(".combined.") || isIn(".image.") || isIn(".beauty.") || isIn(".rgba.");
 }
 
 bool IsLuminanceAndChroma(const ExrLayer& layer)

@@ -154,6 +154,8 @@ TEST_F(Exr, ALayerOfColoursStandsForTheFile)
         {{"N.X", "N.Y", "N.Z", "beauty.R", "beauty.G", "beauty.B"}, 1},
         {{"A", "N.X", "N.Y", "N.Z", "Z"}, 1}, // or directions, where there are no colours
         {{"A", "Z"}, 0},
+        {{"AO.R", "AO.G", "AO.B", "Image.R", "Image.G", "Image.B"}, 1}, // of Blender's compositor
+        {{"albedo.R", "albedo.G", "albedo.B", "beauty.R", "beauty.G", "beauty.B", "N.X", "N.Y", "N.Z"}, 2},
     };
     for (const auto& [channels, layer] : cases) {
         WriteExr(path, {{.channels = channels}});
