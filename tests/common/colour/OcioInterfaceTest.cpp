@@ -120,6 +120,7 @@ TEST(OcioInterface, TheScreenDoesNotWaitForASlowDisk)
     const std::string table = home / "ocio/cube.cube"; // who reads it now waits for somebody to write
     std::filesystem::remove(table);
     ASSERT_EQ(mkfifo(table.c_str(), 0600), 0);
+    std::jthread writer; // outlives all who read
     OcioInterface ocio;
     ASSERT_TRUE(ocio.LoadConfig(home / "ocio/config.ocio"));
     ocio.SetView("File");
@@ -129,8 +130,12 @@ TEST(OcioInterface, TheScreenDoesNotWaitForASlowDisk)
     ocio.SetView("Matrix");
     EXPECT_TRUE(ocio.TryGetDisplayLut("linear", "")) << "which needs none of its files";
     ocio.SetView("File");
-    while (!ocio.TryGetDisplayLut("linear", ""))
-        close(open(table.c_str(), O_RDWR));
+    writer = std::jthread([&](const std::stop_token& stop) {
+        while (!stop.stop_requested())
+            close(open(table.c_str(), O_RDWR));
+    });
+    while (!ocio.TryGetDisplayLut("linear", "")) {
+    }
 }
 
 TEST(OcioInterface, APainterNeverKeepsTheTransformOfAnOlderView)
