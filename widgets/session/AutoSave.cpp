@@ -4,7 +4,6 @@
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
-#include "common/session/SessionNotes.h"
 #include "common/session/SessionState.h"
 #include "widgets/session/SessionFrame.h"
 
@@ -26,8 +25,7 @@ void AutoSave::ApplyPreferences()
 void AutoSave::SaveIfChanged()
 {
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
-    // Of a session that somebody has emptied, the last copy may be all that is left.
-    if (writer.IsRunning() || !state->NeedsSaving() || !HasItemsOrNote(*state))
+    if (writer.IsRunning() || !state->NeedsSaving())
         return;
     changes = state->CountChanges();
     const std::function<bool()> write = PrepareCopy();
@@ -47,6 +45,9 @@ std::function<bool()> AutoSave::PrepareCopy()
 {
     const auto snapshot = std::make_shared<const SessionSnapshot>(
         frame.GetSessionController()->GetOperations().TakeSnapshotAsItIs());
+    // Of a session that somebody has emptied, the last copy may be all that is left.
+    if (snapshot->movies.empty() && snapshot->annotations.GetSessionMarker().text.empty())
+        return [] { return true; };
     return [snapshot, key = frame.GetSessionState()->sessionKey] {
         const std::string path = Preferences::GetInstance().GetAutoSavePath(key);
         return SessionOperations::SaveSessionFromThread(path, *snapshot);

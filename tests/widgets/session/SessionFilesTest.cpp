@@ -227,6 +227,7 @@ TEST_F(SessionFiles, ThatAreWrittenByThemselvesOutlastTheRemovalOfEverything)
     controller->GetOperations().RemoveMovies({0});
     autoSave.SaveIfChanged();
     autoSave.FinishWithin(std::chrono::seconds(30));
+    EXPECT_TRUE(autoSave.PrepareCopy()()) << "who quits while a disk is silent";
     const std::string path = Preferences::GetInstance().GetAutoSavePath(State().sessionKey);
     EXPECT_THAT(ReadWholeFile(path).value_or(""), testing::HasSubstr("test_video_1.mov"));
 }
