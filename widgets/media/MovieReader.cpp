@@ -300,7 +300,7 @@ bool MovieReader::ReadOne()
 bool MovieReader::ReadAhead()
 {
     // The sound may lie a second behind its pictures in the file. More is read only when it takes little
-    // room. Without sound, packets ahead only tell a late player where it can go on.
+    // room. Without sound, hardly any need to wait: a late player reads on by itself.
     const bool hasSound = onSound && file.GetSound();
     constexpr size_t enough = 128;
     const size_t enoughLarge = hasSound ? 24 : 2;
@@ -332,8 +332,13 @@ void MovieReader::DropPackets(int frame)
 
 void MovieReader::SkipTo(int frame)
 {
+    constexpr size_t mostPackets = 24; // where decoding can't begin anew, they are needed all the same
+    const auto& packets = decoder->packets;
     decoder->wantedFrom = frame;
-    DropPackets(frame);
+    do
+        DropPackets(frame);
+    while (packets.size() < mostPackets && (packets.empty() || GetIndex(*packets.back()) < frame) &&
+           ReadOne());
 }
 
 /// Gives the decoder its next packet, or tells it that there is none.
@@ -574,7 +579,8 @@ MovieFrame MovieReader::Seek(int frame, const std::function<bool()>& cancelled)
     for (int attempt = isOnTheWay ? -1 : 0, back = 0; attempt < 4 || isTooLate(back - 1); ++attempt) {
         if (attempt >= 0 && !LandBefore(frame, back))
             break;
-        SkipTo(attempt > 0 ? 0 : frame);
+        decoder->wantedFrom = attempt > 0 ? 0 : frame;
+        DropPackets(decoder->wantedFrom);
         const MovieFrame found = DecodeTo(frame, cancelled);
         decoder->wantedFrom = 0;
         if (cancelled && cancelled())

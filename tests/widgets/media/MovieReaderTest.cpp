@@ -289,6 +289,24 @@ TEST(MovieReader, ALargeFilmOpensWithoutAJumpToItsEndAndGivesTheThumbnailsFrame)
     EXPECT_EQ(ReadNumber(film.Next()), 1) << "the decoder goes on, although it was told of an end";
 }
 
+/// Else a film that is decoded too slowly would fall further and further behind.
+TEST(MovieReader, ALatePlayerGoesOnWhereItShouldBeHoweverFarThatIs)
+{
+    const TestHome home;
+    ASSERT_TRUE(MakeFilm(home / "a.mov", {.encoding = "-c:v mjpeg -pix_fmt yuvj420p"}));
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(home / "a.mov", {}));
+    ASSERT_EQ(film.Seek(0).index, 0);
+    for (const int late : {100, 250, 299}) {
+        film.SkipTo(late);
+        MovieFrame frame = film.Next();
+        for (int underway = 0; frame.index < late && underway < 4; ++underway) // in the decoder's threads
+            frame = film.Next();
+        EXPECT_EQ(frame.index, late);
+        EXPECT_EQ(ReadNumber(frame), late);
+    }
+}
+
 TEST(MovieReader, TimesCountFromTheFirstFrame)
 {
     const TestHome home;
