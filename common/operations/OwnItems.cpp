@@ -1,6 +1,7 @@
 #include "common/operations/OwnItems.h"
 
 #include "common/operations/NewItem.h"
+#include "common/protocol/OfflineRoom.h"
 #include "common/session/OrderedMovieList.h"
 #include "common/transfer/FileTransferAccount.h"
 
@@ -36,19 +37,25 @@ AddMovieOptions GetTrackerIds(const MovieListEntry& item)
 
 } // namespace
 
-void OwnItems::Remember(const OrderedMovieList& playList)
+void OwnItems::Remember(const std::string& room, const OrderedMovieList& playList)
 {
+    if (IsOfflineRoom(room)) // nobody enters that again
+        return;
     for (const MovieListEntry& item : playList.CopyMovies()) {
         if (!item.addedLocally && item.ftrackAssetVersionId.empty() && item.nimDailiesId == -1)
             continue; // the room's history may have broken off: what was known before it still holds
         for (const auto& mark : GetMarks(item))
-            items.insert_or_assign(mark, Knowledge{item.addedLocally, GetTrackerIds(item)});
+            rooms[room].insert_or_assign(mark, Knowledge{item.addedLocally, GetTrackerIds(item)});
     }
 }
 
-void OwnItems::Recognise(OrderedMovieList& playList) const
+void OwnItems::Recognise(const std::string& room, OrderedMovieList& playList) const
 {
-    const auto recognise = [this](MovieListEntry& item) {
+    const auto own = rooms.find(room);
+    if (own == rooms.end())
+        return;
+    const Items& items = own->second;
+    const auto recognise = [&items](MovieListEntry& item) {
         for (const auto& mark : GetMarks(item))
             if (const auto known = items.find(mark); known != items.end()) {
                 const AddMovieOptions& ids = known->second.trackerIds;

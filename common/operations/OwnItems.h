@@ -14,8 +14,9 @@ class OrderedMovieList;
 class OwnItems
 {
 public:
-    void Remember(const OrderedMovieList& playList);  ///< before its items go
-    void Recognise(OrderedMovieList& playList) const; ///< once the room's history is known
+    void Remember(const std::string& room, const OrderedMovieList& playList); ///< when it is left
+    /// Once the room's history is known. The same film in another session is somebody else's.
+    void Recognise(const std::string& room, OrderedMovieList& playList) const;
 
 private:
     struct Knowledge {
@@ -23,5 +24,6 @@ private:
         AddMovieOptions trackerIds; ///< nothing else is set
     };
     /// By the item's name, and its place on the internet or its fingerprint.
-    std::map<std::pair<std::string, std::string>, Knowledge> items;
+    using Items = std::map<std::pair<std::string, std::string>, Knowledge>;
+    std::map<std::string, Items> rooms;
 };

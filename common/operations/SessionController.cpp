@@ -95,8 +95,10 @@ const std::string& SessionController::GetSessionKey() const
 
 void SessionController::SetSessionAddress(const std::string& roomAddress)
 {
-    if (state->roomAddress != roomAddress)
+    if (state->roomAddress != roomAddress) {
+        operations->RememberOwnItems();
         state->drawingsUnderWay = {}; // nothing comes back from a room that was left
+    }
     state->roomAddress = roomAddress;
     state->sessionKey = roomAddress.substr(0, roomAddress.find('@'));
 }

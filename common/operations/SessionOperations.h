@@ -235,7 +235,8 @@ public:
     void FinishOpening(); ///< adds them now; TakeSnapshot does this first
     /// The session ends: nothing that was still to join it does.
     void ForgetAwaitedItems();
-    void RecogniseOwnItems(); ///< another one has been entered, or the same one again
+    void RememberOwnItems();  ///< its room is left: the user may come back to it
+    void RecogniseOwnItems(); ///< a room has been entered
     bool SaveSession(const std::string& path);
     /// What a session file holds, at this moment.
     SessionSnapshot TakeSnapshot();

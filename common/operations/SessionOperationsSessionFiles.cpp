@@ -35,16 +35,20 @@ void SessionOperations::FinishOpening()
 
 void SessionOperations::ForgetAwaitedItems()
 {
-    ownItems->Remember(State().playList);
     trackerRecords.clear();
     opening->Forget();
     for (ITrackerMedia* const tracker : controller.GetServices().trackers)
         tracker->ForgetSession();
 }
 
+void SessionOperations::RememberOwnItems()
+{
+    ownItems->Remember(Room(), State().playList);
+}
+
 void SessionOperations::RecogniseOwnItems()
 {
-    ownItems->Recognise(State().playList);
+    ownItems->Recognise(Room(), State().playList);
 }
 
 SessionSnapshot SessionOperations::TakeSnapshot()

@@ -568,16 +568,23 @@ TEST_F(TransferTest, WhoeverEntersASessionAgainKnowsTheirItemsThere)
     }
     Item(1).transferAccount->url = URL();
     Item(1).hash = "fingerprint";
-    const auto forget = [&] {
+    const auto enter = [&](const std::string& room) {
+        controller.SetSessionAddress("left@offline");
+        operations.ForgetAwaitedItems();
         for (const MovieIndex movie : MovieIndexes{0, 1, 2}) {
             Item(movie).addedLocally = false;
             Item(movie).nimDailiesId = Item(movie).nimTaskId = Item(movie).shotgunPlayListId = -1;
             Item(movie).ftrackAssetVersionId = Item(movie).ftrackResourceId = "";
         }
+        controller.SetSessionAddress(room);
     };
-    operations.ForgetAwaitedItems();
-    forget();
-    operations.ForgetAwaitedItems(); // the connection was lost once more, before the history had ended
+    enter("other@rooms");
+    SignalCentre::GetInstance().ReplayStop("other@rooms");
+    EXPECT_FALSE(Item(0).addedLocally) << "a colleague has brought the same film into another session";
+    EXPECT_EQ(Item(0).shotgunPlayListId, -1) << "versions of that playlist would join this session";
+
+    enter("key@rooms");
+    enter("key@rooms"); // the connection was lost once more, before the history had ended
     Item(0).transferAccount->url.query = "signature=new";
     SignalCentre::GetInstance().ReplayStop("key@rooms");
     for (const MovieIndex movie : MovieIndexes{0, 1}) {
@@ -587,7 +594,7 @@ TEST_F(TransferTest, WhoeverEntersASessionAgainKnowsTheirItemsThere)
         EXPECT_EQ(Item(movie).ftrackResourceId, "version");
     }
     EXPECT_FALSE(Item(2).addedLocally);
-    forget();
+    enter("key@rooms");
     Item(0).fileName = Item(1).fileName = "another.mov";
     SignalCentre::GetInstance().ReplayStop("key@rooms");
     EXPECT_FALSE(Item(0).addedLocally || Item(1).addedLocally);
