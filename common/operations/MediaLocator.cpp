@@ -26,6 +26,7 @@
 #include "common/transfer/FileTransferAccount.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <future>
 
 std::optional<MovieListEntry> MediaLocator::FindItem(MovieIndex movie) const
@@ -555,12 +556,15 @@ std::vector<std::string> MediaLocator::OfferFile(const std::string& path, const 
     const std::string name = GetFileNameFromPath(path);
     if (fingerprint.empty())
         return {};
-    // By its shape an older copy could pass for the file beside it that is spelt exactly as the item.
+    // By its shape an older copy could pass for the file beside it that is spelt exactly as the item. But
+    // some drives find one file under both names.
     const auto isNamed = [&](const MovieListEntry& item) {
         if (item.fileName == name || item.transferAccount->randomNames)
             return true;
         const std::string exact = JoinPath(GetParentDirectory(path), LocalFileName(item.fileName));
-        return IsSameName(item.fileName, name) && !(byShape && FileExists(exact));
+        std::error_code error;
+        return IsSameName(item.fileName, name) &&
+               !(byShape && FileExists(exact) && !std::filesystem::equivalent(exact, path, error));
     };
     const OrderedMovieList& playList = controller.GetState()->playList;
     std::vector<std::string> located;

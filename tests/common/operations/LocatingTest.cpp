@@ -72,6 +72,9 @@ TEST_F(Locating, FindsNamesThatAreSpeltOtherwise)
         EXPECT_EQ(Item(0).fullPathFileName, home / ("copies/" + onDisk));
         std::filesystem::remove(home / ("copies/" + onDisk));
     }
+    SetContent(1, clip);
+    home.Put("für/b", clip);
+    EXPECT_EQ(Locate(1, {home / "fu\u0308r"}), home / "für/b") << "the folder";
 }
 
 TEST_F(Locating, FindsManyItemsAtOnce)
@@ -120,6 +123,16 @@ TEST_F(Locating, ByShapeAFileDoesNotPassForTheOneBesideItWithTheExactName)
     EXPECT_THAT(locator.OfferFile(older, "older"), IsEmpty());
     EXPECT_THAT(locator.OfferFile(exact, "exact"), ElementsAre("über.mov"));
     EXPECT_EQ(Item(0).fullPathFileName, exact);
+}
+
+/// As on a drive of a Mac.
+TEST_F(Locating, ByShapeAFileIsTakenThatItsDriveFindsUnderBothNames)
+{
+    Preferences::GetInstance()->UseFileNameForSearching = true;
+    const std::string listed = home.Put("1/u\u0308ber.mov", clip);
+    std::filesystem::create_hard_link(listed, home / "1/über.mov");
+    Item(0).fileName = "über.mov";
+    EXPECT_THAT(locator.OfferFile(listed, "listed"), ElementsAre("über.mov"));
 }
 
 TEST_F(Locating, AsksForTheFileWithoutHoldingALock)
