@@ -58,6 +58,10 @@ std::string FindPathOnDisk(const std::string& path)
     if (std::ranges::all_of(path, isAscii) || FileExists(path) || parent.size() >= path.size())
         return path;
     const std::string folder = FindPathOnDisk(parent);
+    if (std::ranges::all_of(name, isAscii)) { // only the folder can be spelt otherwise, and listing is slow
+        const std::string there = JoinPath(folder, name);
+        return FileExists(there) ? there : path;
+    }
     for (const std::string& entry : ListDirectory(folder))
         if (IsSameName(ToValidUtf8(GetFileNameFromPath(entry)), name))
             return entry;
