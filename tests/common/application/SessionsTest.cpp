@@ -157,6 +157,26 @@ TEST_F(Sessions, AreNotSeenAsTheGuestSawAnotherOne)
     EXPECT_EQ(DescribeView(*program.state), untouched);
 }
 
+TEST_F(Sessions, StillHoldWhatTheirGuestHasBroughtInWhenTheyComeBack)
+{
+    other.Ask("login ben");
+    const std::string key = other.Ask("key");
+    const auto join = [&] {
+        return program.session.JoinAsGuest(key) &&
+               program.WaitFor([&] { return program.state->IsSessionActive(); });
+    };
+    const auto isOwn = [&] {
+        const std::vector<MovieIndex> items = program.state->playList.GetPlayList();
+        return items.size() == 1 && program.state->playList.GetLockedEntry(items.front())->addedLocally;
+    };
+    ASSERT_TRUE(join());
+    program.AddItem("film");
+    EXPECT_TRUE(program.WaitFor(isOwn));
+    program.session.LeaveSession(false);
+    ASSERT_TRUE(join());
+    EXPECT_TRUE(isOwn()) << "its links would be renewed by nobody";
+}
+
 TEST_F(Sessions, AreNotReachedWithWrongWords)
 {
     program.AddItem("film");
