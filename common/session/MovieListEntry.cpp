@@ -98,10 +98,10 @@ bool MovieListEntry::GetMediaInfo(IMediaProbe& probe, const std::string& path, M
                                           !WaitForDisk([&] { return IsReadable(path); }))))
         return false;
 
-    // A new item has no index yet, and two versions of a shot may begin alike, also in their names.
-    const std::string numbers = FormatText("%d_%d", registrationSerial, movieIndex.ToNumber());
-    thumbnailPath = JoinPath(GetTempDirectory(),
-                             LocalFileName(hash + LocalFileName(GetDisplayName()) + numbers + ".png"));
+    // A new item has no index yet, and two versions of a shot may begin alike. The item's own name may be as
+    // long as the disk allows.
+    const std::string numbers = FormatText("_%d_%d", registrationSerial, movieIndex.ToNumber());
+    thumbnailPath = JoinPath(GetTempDirectory(), LocalFileName(hash + numbers + ".png"));
     if (!WaitForDisk([&] { return probe.Probe(path, *this); }))
         return false;
     info = {mediaKind, width, height, totalFrames};

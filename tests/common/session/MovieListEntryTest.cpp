@@ -208,14 +208,15 @@ TEST(MovieListEntry, IsProbedOnce)
 
 TEST(MovieListEntry, NewVersionsThatBeginAlikeHaveThumbnailsOfTheirOwn)
 {
-    const std::string path = JoinPath(GetTempDirectory(), "comp.0001.png");
+    const std::string name = std::string(200, 'c') + ".0001.png", path = JoinPath(GetTempDirectory(), name);
     std::ofstream(path) << "black";
-    MovieListEntry versions[] = {Named("comp.0001.png"), Named("comp.0001.png")};
+    MovieListEntry versions[] = {Named(name), Named(name)};
     testing::NiceMock<MockProbe> probe;
     MediaInfo info;
     for (MovieListEntry& version : versions) {
-        version.hash = "12";
+        version.hash = std::string(40, '1');
         version.GetMediaInfo(probe, path, info);
+        EXPECT_TRUE(std::ofstream(version.thumbnailPath).is_open()) << "a long name";
     }
     DeleteTempDirectory();
     EXPECT_NE(versions[0].thumbnailPath, versions[1].thumbnailPath);
