@@ -279,7 +279,8 @@ std::unique_ptr<ExrFile> ExrFile::OpenData(std::string data)
 int ExrFile::GetMainLayer() const
 {
     const auto getRank = [](const ExrLayer& layer) {
-        if (layer.name == "Default" || layer.name == "Y")
+        // The last one is what Blender has put together from its layers, which are finished pictures, too.
+        if (layer.name == "Default" || layer.name == "Y" || layer.name == "Composite")
             return 4;
         if (layer.channels.size() < 3)
             return 0;

@@ -155,6 +155,9 @@ TEST_F(Exr, ALayerOfColoursStandsForTheFile)
         {{"A", "N.X", "N.Y", "N.Z", "Z"}, 1}, // or directions, where there are no colours
         {{"A", "Z"}, 0},
         {{"AO.R", "AO.G", "AO.B", "Image.R", "Image.G", "Image.B"}, 1}, // of Blender's compositor
+        {{"BG.Combined.R", "BG.Combined.G", "BG.Combined.B", "Composite.Combined.R", "Composite.Combined.G",
+          "Composite.Combined.B"},
+         1},
         {{"albedo.R", "albedo.G", "albedo.B", "beauty.R", "beauty.G", "beauty.B", "N.X", "N.Y", "N.Z"}, 2},
     };
     for (const auto& [channels, layer] : cases) {
