@@ -2,6 +2,7 @@
 
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
+#include "common/foundations/Timing.h"
 #include "widgets/media/FfmpegPointers.h"
 #include "widgets/media/PictureBuffers.h"
 
@@ -332,13 +333,15 @@ void MovieReader::DropPackets(int frame)
 
 void MovieReader::SkipTo(int frame)
 {
-    constexpr size_t mostPackets = 24; // where decoding can't begin anew, they are needed all the same
+    constexpr size_t mostPackets = 24;  // where decoding can't begin anew, they are needed all the same
+    constexpr double longestWait = 100; // of a film whose disk is too slow something is to be seen, too
+    const Stopwatch reading;
     const auto& packets = decoder->packets;
     decoder->wantedFrom = frame;
     do
         DropPackets(frame);
-    while (packets.size() < mostPackets && (packets.empty() || GetIndex(*packets.back()) < frame) &&
-           ReadOne());
+    while (packets.size() < mostPackets && reading.GetElapsedMs() < longestWait &&
+           (packets.empty() || GetIndex(*packets.back()) < frame) && ReadOne());
 }
 
 /// Gives the decoder its next packet, or tells it that there is none.

@@ -9,8 +9,10 @@
 #include "widgets/media/TwoWayReader.h"
 
 #include <atomic>
+#include <chrono>
 #include <filesystem>
 #include <random>
+#include <thread>
 
 namespace
 {
@@ -298,13 +300,33 @@ TEST(MovieReader, ALatePlayerGoesOnWhereItShouldBeHoweverFarThatIs)
     ASSERT_TRUE(film.Open(home / "a.mov", {}));
     ASSERT_EQ(film.Seek(0).index, 0);
     for (const int late : {100, 250, 299}) {
-        film.SkipTo(late);
-        MovieFrame frame = film.Next();
-        for (int underway = 0; frame.index < late && underway < 4; ++underway) // in the decoder's threads
+        MovieFrame frame;
+        for (int turn = 0; frame.index < late && turn < 5; ++turn) { // some are in the decoder's threads
+            film.SkipTo(late);
             frame = film.Next();
+        }
         EXPECT_EQ(frame.index, late);
         EXPECT_EQ(ReadNumber(frame), late);
     }
+}
+
+/// A pause, a jump and the end of the film have to wait for it, and no picture comes meanwhile.
+TEST(MovieReader, ALatePlayerIsNotHeldUpByASlowDisk)
+{
+    const TestHome home;
+    ASSERT_TRUE(MakeFilm(home / "a.mov", {.encoding = "-shortest -c:v mjpeg -pix_fmt yuvj420p -c:a pcm_s16le",
+                                          .sound = "-f lavfi -i sine"}));
+    MovieReader film(1);
+    std::chrono::milliseconds delay(0);
+    film.onSound = [&](const AVPacket&) { std::this_thread::sleep_for(delay); };
+    ASSERT_TRUE(film.Open(home / "a.mov", {}));
+    ASSERT_EQ(film.Seek(0).index, 0);
+    delay = std::chrono::milliseconds(20);
+    film.SkipTo(299);
+    delay = {};
+    const int onTheWay = film.Next().index;
+    EXPECT_GT(onTheWay, 0);
+    EXPECT_LT(onTheWay, 299);
 }
 
 TEST(MovieReader, TimesCountFromTheFirstFrame)
