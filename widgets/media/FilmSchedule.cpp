@@ -66,7 +66,7 @@ void FilmSchedule::GoTo(int frame)
     frame += film.inHandle;
     const auto found = std::find_if(queue.begin(), queue.end(),
                                     [frame](const QueuedFrame& each) { return each.index == frame; });
-    const bool canPlayOn = speed == 0 || lastDecoded != -1;
+    const bool canPlayOn = (speed == 0 || lastDecoded != -1) && !HasLeftOutNext();
     if (!IsWaitingForFrame() && current.index == frame && canPlayOn) {
         const double now = film.clock->GetTime();
         if (!film.isDriven && (now < current.time || now >= current.GetEnd() || ahead > 0))
@@ -79,6 +79,14 @@ void FilmSchedule::GoTo(int frame)
     } else {
         SetTarget(frame);
     }
+}
+
+/// The player was late. From here on, the picture would stand still until the next frame is due.
+bool FilmSchedule::HasLeftOutNext() const
+{
+    constexpr double longestPause = 200;
+    const int next = queue.empty() ? lastDecoded + 1 : queue.front().index;
+    return (next - current.index - 1) * film.GetInterval() > longestPause;
 }
 
 void FilmSchedule::SetTarget(int frame)

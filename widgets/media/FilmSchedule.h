@@ -126,6 +126,7 @@ private:
     };
 
     void ChangeSpeed(float newSpeed);
+    bool HasLeftOutNext() const;
     void SetTarget(int frame);
     void StopClock();
     void RunClock();

@@ -92,6 +92,23 @@ TEST_F(Schedule, ALateFilmEndsWithItsPlayRange)
     EXPECT_TRUE(WaitFor([&] { return schedule.TakeEnd(); }));
 }
 
+/// Else the picture would stand still for as long as the film was late.
+TEST_F(Schedule, WhoPausesALateFilmPlaysOnFromThePictureThatIsSeen)
+{
+    schedule.Play(1, 0);
+    Decode();
+    ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+    schedule.Add(schedule.TakeOrder(), reader.Read(9)); // where the film should be by now
+    schedule.Play(0, 0);
+    schedule.Play(1, 0);
+    ASSERT_TRUE(WaitFor([&] {
+        Decode();
+        schedule.ShowDue();
+        return schedule.GetCurrentFrame() > 0;
+    }));
+    EXPECT_LT(schedule.GetCurrentFrame(), 9);
+}
+
 TEST_F(Schedule, AWishIsNotLostWhenTheFilmHasToJumpToPlayOn)
 {
     schedule.Play(1, 0);
