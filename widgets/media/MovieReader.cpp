@@ -24,6 +24,7 @@ struct MovieReader::Decoder {
 
     std::deque<PacketPointer> packets; ///< read ahead
     int64_t packetBytes = 0;
+    int firstWhole = 0; ///< frames before it are made from packets that were left out
     bool fileEnded = false;
     bool draining = false; ///< the decoder was told that nothing follows
 
@@ -43,6 +44,7 @@ struct MovieReader::Decoder {
     {
         packets.clear();
         packetBytes = 0;
+        firstWhole = 0;
         fileEnded = false;
     }
     void ClearFrames()
@@ -327,6 +329,7 @@ void MovieReader::DropPackets(int frame)
             decoder->packetBytes -= packets.front()->size;
             packets.pop_front();
         }
+        decoder->firstWhole = GetIndex(*packets.front());
         return;
     }
 }
@@ -357,6 +360,8 @@ bool MovieReader::Send()
     const PacketPointer packet = std::move(decoder->packets.front());
     decoder->packets.pop_front();
     decoder->packetBytes -= packet->size;
+    if (packet->pts != AV_NOPTS_VALUE && GetIndex(*packet) < decoder->firstWhole)
+        return true;
     // What no other frame needs can be left out on the way to the wanted one.
     const bool isWanted = GetIndex(*packet) >= decoder->wantedFrom || !CanLeaveOutFrames(*codec);
     codec->skip_frame = isWanted ? AVDISCARD_DEFAULT : AVDISCARD_NONREF;

@@ -310,6 +310,26 @@ TEST(MovieReader, ALatePlayerGoesOnWhereItShouldBeHoweverFarThatIs)
     }
 }
 
+/// Some pictures are made from those before the key frame that follows them in the file.
+TEST(MovieReader, ALatePlayerSeesNoBrokenPictures)
+{
+    const TestHome home;
+    for (const char* encoding : {"-c:v libx264 -g 10 -bf 4 -x264-params open-gop=1:scenecut=0",
+                                 "-c:v libx265 -preset ultrafast -x265-params "
+                                 "log-level=none:pools=2:keyint=10:bframes=4:open-gop=1"}) {
+        ASSERT_TRUE(MakeFilm(home / "a.mp4", {.frames = 150, .encoding = encoding}));
+        MovieReader film(2);
+        ASSERT_TRUE(film.Open(home / "a.mp4", {}));
+        ASSERT_EQ(film.Seek(0).index, 0);
+        for (MovieFrame frame; frame.index < 130;) {
+            film.SkipTo(frame.index + 16);
+            frame = film.Next();
+            ASSERT_TRUE(frame);
+            EXPECT_EQ(ReadNumber(frame), frame.index) << encoding;
+        }
+    }
+}
+
 /// A pause, a jump and the end of the film have to wait for it, and no picture comes meanwhile.
 TEST(MovieReader, ALatePlayerIsNotHeldUpByASlowDisk)
 {
