@@ -176,9 +176,11 @@ TEST_F(SessionWindow, AnImageSequenceThatIsLatePausesAtItsPictureAndPlaysOnWithT
         std::filesystem::copy(Demo("test_image.jpg"), home / ("a." + std::to_string(number) + ".jpg"));
     AddFilm(0, home / "a.1000.jpg");
     MediaHolder& media = frame->GetMovieWindow().GetMediaHolder();
-    for (const bool isPause : {true, false}) {
-        communication.Say("host", "STATE;1;0");
-        ASSERT_TRUE(WaitFor([&] { return media.GetMedia(0)->GetFrameBuffer().frame > 5; }));
+    const auto getPicture = [&] { return media.GetMedia(0)->GetFrameBuffer().frame; };
+    for (const bool isPause : {false, true}) {
+        const int start = isPause ? 100 : 0;
+        communication.Say("host", "STATE;1;" + std::to_string(start));
+        ASSERT_TRUE(WaitFor([&] { return getPicture() > start + 5; }));
         std::promise<void> hasBegun;
         const std::future<void> painting = std::async(std::launch::async, [&] {
             const std::lock_guard busy(media.GetLock());
@@ -186,14 +188,14 @@ TEST_F(SessionWindow, AnImageSequenceThatIsLatePausesAtItsPictureAndPlaysOnWithT
             std::this_thread::sleep_for(std::chrono::seconds(1));
         });
         hasBegun.get_future().wait();
-        const int seen = media.GetMedia(0)->GetFrameBuffer().frame;
+        const int seen = getPicture();
         if (isPause)
             frame->RunCommand(Command_Pause);
         else
             communication.Say("host", "PLAYBACK_RATE_MOVIE;0;0.5");
         EXPECT_EQ(frame->GetPlaybackSpeed(), isPause ? 0 : 0.5f);
         if (isPause)
-            EXPECT_EQ(frame->GetCurrentFrame(), seen);
+            EXPECT_EQ(frame->GetCurrentFrame(), getPicture());
         else
             EXPECT_GT(frame->GetCurrentFrame(), seen + 12);
     }
