@@ -318,8 +318,8 @@ bool MovieReader::ReadAhead()
     return true;
 }
 
-/// Leaves out what lies before the last packet from which the frame can be decoded.
-void MovieReader::DropPackets(int frame)
+/// Leaves out what lies before the last packet from which the frame can be decoded; false for nothing.
+bool MovieReader::DropPackets(int frame)
 {
     auto& packets = decoder->packets;
     for (size_t place = packets.size(); place-- > 1;) {
@@ -330,8 +330,9 @@ void MovieReader::DropPackets(int frame)
             packets.pop_front();
         }
         decoder->firstWhole = GetIndex(*packets.front());
-        return;
+        return true;
     }
+    return false;
 }
 
 void MovieReader::SkipTo(int frame)
@@ -588,7 +589,8 @@ MovieFrame MovieReader::Seek(int frame, const std::function<bool()>& cancelled)
         if (attempt >= 0 && !LandBefore(frame, back))
             break;
         decoder->wantedFrom = attempt > 0 ? 0 : frame;
-        DropPackets(decoder->wantedFrom);
+        if (DropPackets(decoder->wantedFrom)) // else the next frames may be made from those before
+            avcodec_flush_buffers(decoder->codec.get());
         const MovieFrame found = DecodeTo(frame, cancelled);
         decoder->wantedFrom = 0;
         if (cancelled && cancelled())

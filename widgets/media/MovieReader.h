@@ -102,7 +102,7 @@ private:
     // Packets
     bool ReadOne();
     bool Send();
-    void DropPackets(int frame);
+    bool DropPackets(int frame);
 
     // Frames
     MovieFrame Decode();

@@ -330,6 +330,27 @@ TEST(MovieReader, ALatePlayerSeesNoBrokenPictures)
     }
 }
 
+/// The decoder still has the pictures from before the packets that are left out.
+TEST(MovieReader, AShortJumpOverWhatWasReadAheadGivesAWholePicture)
+{
+    const TestHome home;
+    ASSERT_TRUE(MakeFilm(home / "a.mp4",
+                         {.encoding = "-c:v libx264 -g 12 -bf 4 -x264-params open-gop=1:scenecut=0"}));
+    for (const int step : {17, 30, 41}) {
+        MovieReader film(2);
+        ASSERT_TRUE(film.Open(home / "a.mp4", {}));
+        for (int frame = 0; frame < 250; frame += step) {
+            for (int next = frame; next < frame + 8; ++next) {
+                const MovieFrame found = film.Read(next);
+                ASSERT_EQ(found.index, next);
+                EXPECT_EQ(ReadNumber(found), next);
+            }
+            while (film.ReadAhead())
+                continue;
+        }
+    }
+}
+
 /// A pause, a jump and the end of the film have to wait for it, and no picture comes meanwhile.
 TEST(MovieReader, ALatePlayerIsNotHeldUpByASlowDisk)
 {
