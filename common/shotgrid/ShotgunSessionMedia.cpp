@@ -178,8 +178,10 @@ void ShotgunSessionMedia::FindVersionToAdd(Pending version)
         version.groups.insert(name->second);
     std::list<Pending>& waiting = pendingVersions.waiting;
     const auto same = std::ranges::find(waiting, version.versionId, &Pending::versionId);
-    if (same != waiting.end())
+    if (same != waiting.end()) {
+        same->isAskedByUser = same->isAskedByUser || version.isAskedByUser;
         return same->groups.merge(version.groups);
+    }
     version.isAnswered = controller.GetState()->playList.ContainsShotgunVersion(version.versionId);
     if (version.isAnswered && (version.groups.empty() || !version.isAskedByUser))
         return; // the user may have taken it out of the group

@@ -171,6 +171,7 @@ TEST_F(ShotgunAdding, WhatAnswersWhileTheSessionGoesOnlineJoinsItThen)
     EXPECT_THAT(Names(), ElementsAre());
     state.phase = SessionPhase::Local;
     media.AddPendingVersionsToSession();
+    EXPECT_TRUE(Until([&] { return Names().size() == 2; }));
     EXPECT_THAT(Names(), ElementsAre("sh020_comp.mp4", "sh010_comp.mp4"));
     EXPECT_EQ(failures, 0);
 }
@@ -284,6 +285,18 @@ TEST_F(ShotgunAdding, APlaylistGrowsWithTheSitesButARemovedVersionStaysRemoved)
     EXPECT_TRUE(Until([&] { return Names().size() == 3; }));
     EXPECT_THAT(Names(), ElementsAre("sh030_comp.mp4", "sh050_comp.mp4", "sh090_comp.mp4"));
     EXPECT_TRUE(playList.IsMovieInGroup("Client review", Item(2).movieIndex));
+}
+
+TEST_F(ShotgunAdding, AFailureIsToldAlsoWhenTheVersionWasOnItsWayByItself)
+{
+    media.AddPlaylistToSession(1, 3, "Client review");
+    FinishAdding();
+    server.Ask(R"(change Playlist 3 '{"versions":[{"type":"Version","id":9}]}')");
+    server.Ask(R"(fault hangup 'values":.9]' times=1)");
+    media.SyncPlaylistVersions();
+    ASSERT_TRUE(Until([&] { return media.IsAdding(); }));
+    Add(9);
+    EXPECT_EQ(failures, 1);
 }
 
 } // namespace
