@@ -246,8 +246,12 @@ ImageFile LoadImageFile(const std::string& path, int format, int flags)
     // The way through another process would slow down the usual frames of a sequence.
     if (!IsRobust(format) && !IsUsualKind(path, format))
         return LoadInIsolation(path, format);
-    const auto start = ReadHeader<startSize>(path);
-    return {LoadRobust(format, GetLoadFlags(format, std::string(start.begin(), start.end())) | flags,
+    std::string start;
+    if (format == FIF_PNG) { // no other kind tells its colours there
+        const auto header = ReadHeader<startSize>(path);
+        start.assign(header.begin(), header.end());
+    }
+    return {LoadRobust(format, GetLoadFlags(format, start) | flags,
                        [&](int allFlags) {
                            return FreeImage_Load(static_cast<FREE_IMAGE_FORMAT>(format), path.c_str(),
                                                  allFlags);
