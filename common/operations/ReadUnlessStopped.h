@@ -24,7 +24,8 @@ std::optional<std::invoke_result_t<Read>> ReadUnlessStopped(const std::function<
     std::future<std::invoke_result_t<Read>> result = task->get_future();
     queue.Add([task] { (*task)(); });
     while (result.wait_for(50ms) != std::future_status::ready)
-        if (isStopped() && result.wait_for(1s) != std::future_status::ready) // it may only be slow
+        if ((isStopped() || JobQueue::AreStopping()) &&
+            result.wait_for(1s) != std::future_status::ready) // it may only be slow
             return std::nullopt;
     return result.get();
 }

@@ -8,9 +8,11 @@
 #include "common/operations/MediaFiles.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
+#include "common/session/OrderedMovieList.h"
 #include "common/session/WholeFileHashes.h"
 
 #include <optional>
+#include <vector>
 
 namespace
 {
@@ -105,4 +107,11 @@ bool IsSameMedia(MovieListEntry& one, MovieListEntry& other)
             return !HaveOtherSequenceNames(one, other) && !AreTwoOfOneSessionFile(one, other);
         return hash == otherHash && HaveSameLaterFrames(path, otherPath);
     });
+}
+
+MovieIndex FindNamedByHash(const OrderedMovieList& playList, const std::string& hash, MovieIndex linked)
+{
+    std::vector<MovieIndex> named = playList.FindMovieIndexesByHash(hash);
+    std::erase(named, linked);
+    return hash.empty() || named.empty() ? MovieIndex_Invalid : named.front();
 }

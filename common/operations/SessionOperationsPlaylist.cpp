@@ -2,6 +2,7 @@
 #include "common/foundations/GuiQueue.h"
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/SameMedia.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
@@ -117,20 +118,11 @@ void SessionOperations::ResetAllFramePositions()
 namespace
 {
 
-/// The item that everybody shows beside the other one when a link names that hash. The next version of an
-/// image sequence may have the same first frame, and so the hash of the item that it is compared with.
-MovieIndex FindNamedByHash(const OrderedMovieList& playList, MovieIndex movie, const std::string& hash)
-{
-    std::vector<MovieIndex> named = playList.FindMovieIndexesByHash(hash);
-    std::erase(named, movie);
-    return named.empty() ? MovieIndex_Invalid : named.front();
-}
-
 /// The item that the link waits for; invalid while it is not there.
 MovieIndex FindPartner(const OrderedMovieList& playList, const PendingCompareLink& link)
 {
     if (!link.partnerHash.empty())
-        return FindNamedByHash(playList, link.movie, link.partnerHash);
+        return FindNamedByHash(playList, link.partnerHash, link.movie);
     if (link.partnerShotgunVersionId != -1)
         return playList.FindEntryByShotgunVersionId(link.partnerShotgunVersionId)->movieIndex;
     if (link.partnerName.empty())
@@ -162,7 +154,7 @@ void SessionOperations::LinkMovie()
         const std::string hash = playList.GetLockedEntry(partner)->hash;
         if (!playList.IsMovieIndexValid(link.movie) || partner == MovieIndex_Invalid || hash.empty())
             return false;
-        if (FindNamedByHash(playList, link.movie, hash) == partner)
+        if (FindNamedByHash(playList, hash, link.movie) == partner)
             LinkMovies(link.movie, partner);
         else if (partner != link.movie) // the media may have turned out to be the same
             TellNotComparable(controller, playList.GetEntry(partner).GetDisplayName());

@@ -18,15 +18,6 @@
 
 #include <utility>
 
-/// A link names the right item by its first frame, which several versions of a shot may share. Everybody then
-/// takes the first of them.
-static MovieIndex FindNamedItem(const OrderedMovieList& playList, const std::string& hash, MovieIndex left)
-{
-    std::vector<MovieIndex> named = playList.FindMovieIndexesByHash(hash);
-    std::erase(named, left);
-    return hash.empty() || named.empty() ? MovieIndex_Invalid : named.front();
-}
-
 static void TellThatOthersBeginAlike(wxWindow* parent)
 {
     QuorvaneMessageBox("Other media in the playlist begins with the same frame as this file, and would be "
@@ -38,7 +29,7 @@ static void Compare(const CommandTarget& target, MovieIndex left, MovieIndex rig
 {
     const OrderedMovieList& playList = target.State().playList;
     const std::string hash = playList.GetLockedEntry(right)->hash;
-    const MovieIndex named = FindNamedItem(playList, hash, left);
+    const MovieIndex named = FindNamedByHash(playList, hash, left);
     if (named == right)
         target.Operations().LinkMovies(left, right);
     else if (named != MovieIndex_Invalid)
@@ -89,7 +80,7 @@ void CompareWithNewFile(const CommandTarget& target)
     Preferences::GetInstance().Set(&ApplicationPreferences::LastDirectory, GetParentDirectory(path));
 
     const std::string hash = ComputeFileFingerprint(path);
-    const MovieIndex named = FindNamedItem(playList, hash, left);
+    const MovieIndex named = FindNamedByHash(playList, hash, left);
     if (named != MovieIndex_Invalid && IsOtherPicture(playList.GetEntry(named), path)) {
         TellThatOthersBeginAlike(target.window);
         return;
