@@ -358,14 +358,20 @@ TEST_F(SameMoment, ALateEchoDropsNoMemberOfAGroup)
     EXPECT_EQ(review.ben.state.playList.GetGroupMovieIndexes("day", false), (MovieIndexes{0, 1, 2}));
 }
 
-TEST_F(SameMoment, WhatTwoPeopleAddToAGroupStaysInIt)
+/// The group has the first item; two people add the next ones before they hear of each other.
+static void AddToOneGroupAtOnce(Review& review)
 {
-    Review review(home);
     review.ann.operations.AddPlaylistGroup("day");
     review.ann.operations.AddMovieToGroup("day", 0);
     review.Settle();
     review.ann.operations.AddMovieToGroup("day", 1);
     review.ben.operations.AddMovieToGroup("day", 2);
+}
+
+TEST_F(SameMoment, WhatTwoPeopleAddToAGroupStaysInIt)
+{
+    Review review(home);
+    AddToOneGroupAtOnce(review);
     review.ExpectAgreement();
     const auto getMembers = [&] { return review.cy.state.playList.GetGroupMovieIndexes("day", false); };
     EXPECT_THAT(getMembers(), testing::UnorderedElementsAreArray(MovieIndexes{0, 1, 2}));
@@ -383,11 +389,7 @@ TEST_F(SameMoment, WhatTwoPeopleAddToAGroupStaysInIt)
 TEST_F(SameMoment, WhoRemovesAnItemKeepsWhatOthersAddToItsGroup)
 {
     Review review(home);
-    review.ann.operations.AddPlaylistGroup("day");
-    review.ann.operations.AddMovieToGroup("day", 0);
-    review.Settle();
-    review.ann.operations.AddMovieToGroup("day", 1);
-    review.ben.operations.AddMovieToGroup("day", 2);
+    AddToOneGroupAtOnce(review);
     while (review.ann.SendOne() || review.ben.SendOne()) {
     }
     review.cy.operations.RemoveMovie(2);

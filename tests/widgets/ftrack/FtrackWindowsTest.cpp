@@ -305,7 +305,7 @@ TEST_F(Ftrack, WhatAnswersWhileTheSessionGoesOnlineJoinsItThen)
     EXPECT_EQ(state.playList.GetPlayListSize(), 0);
     state.phase = SessionPhase::Local;
     ftrack.OnPlaylistChanged();
-    EXPECT_EQ(state.playList.GetPlayListSize(), 1);
+    WaitFor([&] { return state.playList.GetPlayListSize() == 1; });
 }
 
 TEST_F(Ftrack, AllThatCouldNotBeAddedIsCountedAndCanBeTriedAgain)
