@@ -109,11 +109,18 @@ bool ShowsFilm(const std::vector<unsigned long>& row)
 
 struct Figures {
     double firstPicture = 1e300; ///< milliseconds
-    double memory = 1e300;       ///< megabytes
+    std::vector<double> memory;  ///< megabytes, of each turn
     int pictures = 0;            ///< that were seen while the film played
 };
 
-/// Both players begin paused, and play on the space bar. The best of each figure is kept.
+/// One frame more or less is chance in both players.
+double GetMiddle(std::vector<double> values)
+{
+    std::sort(values.begin(), values.end());
+    return values[values.size() / 2];
+}
+
+/// Both players begin paused, and play on the space bar. The best of each other figure is kept.
 void Measure(Display* display, const std::string& command, Figures& best)
 {
     while (ShowsFilm(Look(display))) { // of the player before
@@ -137,7 +144,7 @@ void Measure(Display* display, const std::string& command, Figures& best)
         before = std::move(row);
     }
     best.pictures = std::max(best.pictures, pictures);
-    best.memory = std::min(best.memory, player.GetPeakMegabytes());
+    best.memory.push_back(player.GetPeakMegabytes());
 }
 
 } // namespace
@@ -172,10 +179,12 @@ int main(int argc, char** argv)
                 theirs);
         Measure(display, PROGRAM " --username=anna --password=red --add=" + film, ours);
     }
-    std::printf("# media.memory_2160: %.0f MB with %d pictures of %d, mpv %.0f MB with %d\n", ours.memory,
-                ours.pictures, filmFrames, theirs.memory, theirs.pictures);
+    const double memory = GetMiddle(ours.memory);
+    const double theirMemory = GetMiddle(theirs.memory);
+    std::printf("# media.memory_2160: %.0f MB with %d pictures of %d, mpv %.0f MB with %d\n", memory,
+                ours.pictures, filmFrames, theirMemory, theirs.pictures);
     // The toolkit's and the program's own libraries are 30 MB that mpv does without; the film takes less.
-    PrintAtMost("media.memory_2160", ours.memory / theirs.memory, "of mpv", 1.05);
+    PrintAtMost("media.memory_2160", memory / theirMemory, "of mpv", 1);
     std::printf("# media.first_picture_2160: %.0f ms, mpv %.0f\n", ours.firstPicture, theirs.firstPicture);
     PrintAtMost("media.first_picture_2160", ours.firstPicture / theirs.firstPicture, "of mpv", 1);
     XCloseDisplay(display);

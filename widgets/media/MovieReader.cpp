@@ -5,6 +5,7 @@
 #include "common/foundations/Timing.h"
 #include "widgets/media/FfmpegPointers.h"
 #include "widgets/media/PictureBuffers.h"
+#include "widgets/media/PictureMemory.h"
 
 extern "C" {
 #include <libavutil/cpu.h>
@@ -290,6 +291,7 @@ bool MovieReader::ReadOne()
         if (!packet || !file.ReadPacket(*packet)) {
             decoder->fileEnded = true;
         } else if (packet->stream_index == file.GetPicture()->index) {
+            MoveToOwnPages(*packet);
             decoder->packetBytes += packet->size;
             decoder->packets.push_back(std::move(packet));
             return true;

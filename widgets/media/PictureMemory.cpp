@@ -1,16 +1,46 @@
 #include "widgets/media/PictureMemory.h"
 
+extern "C" {
+#include <libavcodec/avcodec.h>
+}
+
+#include <algorithm>
 #include <malloc.h>
 #include <mutex>
+#include <sys/mman.h>
+
+constexpr int pictureBytes = 1920 * 1080;
 
 void SetUpPictureMemory()
 {
     // The memory of a picture goes back to the system when it is freed. Otherwise each decoding thread's heap
     // keeps some frames' worth of it for good.
-    mallopt(M_MMAP_THRESHOLD, 1920 * 1080);
+    mallopt(M_MMAP_THRESHOLD, pictureBytes);
     // The packets of a film are smaller. Each one takes the memory of the one before, since fresh pages cost
     // more than reading the packet does.
     mallopt(M_TRIM_THRESHOLD, 4 << 20);
+}
+
+void MoveToOwnPages(AVPacket& packet)
+{
+    constexpr int large = 256 << 10;
+    if (packet.size < large || packet.size >= pictureBytes) // still larger ones have them already
+        return;
+    const size_t size = static_cast<size_t>(packet.size) + AV_INPUT_BUFFER_PADDING_SIZE;
+    void* const pages = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    if (pages == MAP_FAILED)
+        return;
+    auto* const data = static_cast<uint8_t*>(pages);
+    const auto release = [](void* owner, uint8_t* start) { munmap(start, reinterpret_cast<size_t>(owner)); };
+    AVBufferRef* const buffer = av_buffer_create(data, size, release, reinterpret_cast<void*>(size), 0);
+    if (!buffer) {
+        munmap(pages, size);
+        return;
+    }
+    std::copy_n(packet.data, packet.size, data);
+    av_buffer_unref(&packet.buf);
+    packet.buf = buffer;
+    packet.data = data;
 }
 
 static std::mutex mutex;
