@@ -157,7 +157,7 @@ bool TakeLinkOrFile(CommandLine& line, char* argument)
         return true;
     }
     const std::string path =
-        text.starts_with(fileMark) ? UrlDecode(text.substr(fileMark.size())) : std::string(text);
+        text.starts_with(fileMark) ? DecodePercent(text.substr(fileMark.size())) : std::string(text);
     if (path.starts_with('-') || !StringToLower(path).ends_with(".qvj"))
         return false;
     line.open = GetAbsolutePath(path.c_str());
