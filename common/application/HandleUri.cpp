@@ -48,7 +48,10 @@ bool OpenFromShotGrid(const Request& request)
     if (!CheckMayAddMedia(Controller()))
         return true;
     const bool isPlaylist = request.Get("entity_type") == "Playlist";
-    std::vector<std::string> ids = SplitStringOnAny(request.Get("ids"), ",");
+    // A menu of ShotGrid's names everything on its page as "ids", and beside it what the user has selected.
+    std::vector<std::string> ids = SplitStringOnAny(request.Get("selected_ids"), ",");
+    if (ids.empty())
+        ids = SplitStringOnAny(request.Get("ids"), ",");
     if (isPlaylist)
         ids.insert(ids.begin(), request.Get("project_id"));
     OpenIn(Tracker::ShotGrid, isPlaylist ? "Playlist" : "Version", ids);
