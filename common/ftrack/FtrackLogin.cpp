@@ -40,8 +40,10 @@ void SaveFtrackConnection(const FtrackConnection& connection)
 
 std::vector<FtrackConnection> LoadFtrackConnectAccounts()
 {
-    const std::string path =
-        JoinPath(GetParentDirectory(GetUserDataFolder()), "ftrack/ftrack-connect/config.json");
+    const std::string data = GetParentDirectory(GetUserDataFolder());
+    std::string path = JoinPath(data, "ftrack-connect/config.json");
+    if (!FileExists(path)) // as on other systems, where a folder of the maker's stands above it
+        path = JoinPath(data, "ftrack/ftrack-connect/config.json");
     const JSONValue file = ParseReply(IsReadable(path) ? ReadWholeFile(path).value_or("") : "");
     std::vector<FtrackConnection> accounts;
     for (const JSONValue& account : Member(file, "accounts").GetArray())

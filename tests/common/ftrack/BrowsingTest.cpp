@@ -215,7 +215,7 @@ TEST(FtrackLogin, TakesOverTheOneAccountOfTheDesktopProgram)
     home.Put("data/ftrack/ftrack-connect/config.json", R"({"accounts":[)" + account + "," + account + "]}");
     AdoptFtrackConnectAccount();
     EXPECT_EQ(GetSavedFtrackConnection(), (FtrackConnection{"", "mine", ""}));
-    home.Put("data/ftrack/ftrack-connect/config.json", R"({"accounts":[)" + account + "]}");
+    home.Put("data/ftrack-connect/config.json", R"({"accounts":[)" + account + "]}");
     AdoptFtrackConnectAccount();
     EXPECT_EQ(GetSavedFtrackConnection(), (FtrackConnection{"https://s", "mine", "k"}));
 }
