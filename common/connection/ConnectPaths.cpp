@@ -55,9 +55,10 @@ int OpenTunnel(Proxy kind, TcpStream& stream, const std::string& host, int port,
 
 std::string MakeRequest(const ConnectionSettings& settings, int minorVersion, const std::string& header)
 {
-    return FormatText("CONNECT %s:%d HTTP/1.%d\r\n", settings.GetLoginServerHost().c_str(),
-                      settings.GetLoginServerPort(), minorVersion) +
-           header + "\r\n";
+    const std::string server =
+        FormatText("%s:%d", settings.GetLoginServerHost().c_str(), settings.GetLoginServerPort());
+    const std::string host = minorVersion == 0 ? "" : "Host: " + server + "\r\n"; // without it many refuse
+    return FormatText("CONNECT %s HTTP/1.%d\r\n", server.c_str(), minorVersion) + host + header + "\r\n";
 }
 
 ConnectResult Use(TcpStream stream, const ConnectionSettings& settings)

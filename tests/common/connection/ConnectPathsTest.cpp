@@ -156,8 +156,9 @@ TEST(ConnectPaths, TheUsersProxyIsAskedAgainWithCredentials)
         proxy.Stop();
         ASSERT_EQ(requests.size(), test.answers.size());
         if (requests.size() == 2) {
-            EXPECT_EQ(requests[1], "CONNECT localhost:" + std::to_string(server.GetPort()) +
-                                       " HTTP/1.1\r\nProxy-Authorization: Basic am86cGFzcw==\r\n\r\n");
+            const std::string name = "localhost:" + std::to_string(server.GetPort());
+            EXPECT_EQ(requests[1], "CONNECT " + name + " HTTP/1.1\r\nHost: " + name +
+                                       "\r\nProxy-Authorization: Basic am86cGFzcw==\r\n\r\n");
         }
     }
 }
