@@ -1,6 +1,7 @@
 #include "widgets/login/GuestAuthentication.h"
 
 #include "common/connection/GuestAuthenticationManager.h"
+#include "common/foundations/Text.h"
 #include "common/preferences/Preferences.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/Texts.h"
@@ -55,7 +56,7 @@ void GuestAuthentication::LogIn()
     error->SetLabelText(wxString());
     const wxWeakRef<GuestAuthentication> dialog(this);
     GuestAuthenticationManager::GetInstance().JoinManagedSession(
-        FromWx(userName->GetValue()), FromWx(password->GetValue()), managedKey,
+        TrimWhiteSpace(FromWx(userName->GetValue())), FromWx(password->GetValue()), managedKey,
         [dialog](const ManagedSessionAnswer& answer) {
             if (dialog && dialog->IsModal()) // else nobody waits for it any more
                 dialog->OnAnswer(answer);

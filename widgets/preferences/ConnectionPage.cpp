@@ -130,7 +130,7 @@ void ConnectionPage::Commit()
 {
     Preferences& preferences = Preferences::GetInstance();
     preferences->UseProxy = useProxy->GetValue();
-    preferences->LocalProxy = FromWx(host->GetValue());
+    preferences->LocalProxy = TrimWhiteSpace(FromWx(host->GetValue()));
     preferences->LocalProxyPort = ParseInt(FromWx(port->GetValue()));
     StoreProxyLogin({FromWx(userName->GetValue()), FromWx(password->GetValue())});
 }
@@ -180,8 +180,8 @@ void ConnectionPage::ShowServers()
 
 void ConnectionPage::StoreAlternateServers()
 {
-    Preferences::GetInstance()->PrimaryAlternateServer = FromWx(primary->GetValue());
-    Preferences::GetInstance()->SecondayAlternateServer = FromWx(secondary->GetValue());
+    Preferences::GetInstance()->PrimaryAlternateServer = TrimWhiteSpace(FromWx(primary->GetValue()));
+    Preferences::GetInstance()->SecondayAlternateServer = TrimWhiteSpace(FromWx(secondary->GetValue()));
     china->SetValue(UsesChinaServers());
 }
 

@@ -217,7 +217,7 @@ TEST_F(PreferencesTest, AProxyLogInIsStoredAndBlanksRemoveIt)
 {
     Open(Page::Connection);
     Press("Connect via a proxy server:");
-    Enter("Proxy server", "gate");
+    Enter("Proxy server", "gate "); // pasted
     Enter("Port:", "3128");
     Enter("Username:", "ann");
     Enter("Password:", "secret");
