@@ -111,7 +111,7 @@ bool AddFtrackVersions(const Request& request)
     if (request.word != "addVersion" || parts.size() != 2 || parts[0] != "assetVersionList")
         return false;
     if (CheckMayAddMedia(Controller()))
-        OpenIn(Tracker::Ftrack, "Version", SplitStringOnAny(parts[1], ","));
+        OpenIn(Tracker::Ftrack, "Version", SplitStringOnAny(UrlDecode(parts[1]), ","));
     return true;
 }
 

@@ -158,14 +158,14 @@ TEST(HandleUri, VersionsAreOpenedByTheirOwnTracker)
     } ftrack(Tracker::Ftrack), shotGrid(Tracker::ShotGrid);
     TestProgram program(1);
     program.session.GetSessionController()->GetServices().trackers = {&ftrack, &shotGrid};
-    EXPECT_TRUE(HandleUri("quorvane://ftrack/addVersion?assetVersionList=a,b"));
+    EXPECT_TRUE(HandleUri("quorvane://ftrack/addVersion?assetVersionList=a,b%2Cc"));
     const std::string open = "quorvane://script/Open%20from%20Shotgun?entity_type=";
     EXPECT_TRUE(HandleUri(open + "Version&ids=7&selected_ids="));
     EXPECT_TRUE(HandleUri(open + "Playlist&project_id=1&ids=2%2C3%2C4&selected_ids=3"));
     program.state->phase = SessionPhase::Live;
     program.state->guestsLocked = true;
-    EXPECT_TRUE(HandleUri("quorvane://ftrack/addVersion?assetVersionList=c"));
-    EXPECT_EQ(ftrack.opened + ", " + shotGrid.opened, "Version a b, Version 7Playlist 1 3");
+    EXPECT_TRUE(HandleUri("quorvane://ftrack/addVersion?assetVersionList=d"));
+    EXPECT_EQ(ftrack.opened + ", " + shotGrid.opened, "Version a b c, Version 7Playlist 1 3");
 }
 
 TEST(HandleUri, OnlineAFileIsSharedOnlyWhenTheUserAgrees)
