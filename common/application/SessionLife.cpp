@@ -209,9 +209,13 @@ bool SessionLife::JoinAsGuest(const std::string& key)
 
 bool SessionLife::JoinByTypedKey(const std::string& key)
 {
-    const bool isManaged = CheckSessionKey(key);
-    const std::string roomKey = isManaged ? App().application->RunGuestAuthentication(key) : key;
+    const std::string roomKey = FindRoomKey(key);
     return !roomKey.empty() && !IsQuitting() && JoinAsGuest(roomKey);
+}
+
+std::string SessionLife::FindRoomKey(const std::string& key)
+{
+    return CheckSessionKey(key) ? App().application->RunGuestAuthentication(key) : key;
 }
 
 bool SessionLife::Connect(Login kind, const UserPassword& newAccount)
@@ -235,6 +239,11 @@ bool SessionLife::Connect(Login kind, const UserPassword& newAccount)
         communication.Login(account.user, account.password, "Quorvane " + GetClientId());
         BusyBox().Show(IBusyBox::GoOffline, GetConnectingText());
         login = Login::None;
+        if (retry && kind == Login::Guest && !IsQuitting()) {
+            // Without its log-in the proxy has kept the service from saying what kind of key this is.
+            keyToJoin = StringToLower(FindRoomKey(keyToJoin));
+            retry = !keyToJoin.empty();
+        }
     } while (retry && !IsQuitting());
     if (!IsConnected() && !IsQuitting()) {
         GoOffline();
@@ -463,8 +472,7 @@ std::chrono::milliseconds SessionLife::GetTimeToEnd()
 
 bool SessionLife::EnterSession(const std::string& key)
 {
-    const bool isManaged = !manager->HasSession(key) && CheckSessionKey(key);
-    const std::string roomKey = isManaged ? App().application->RunGuestAuthentication(key) : key;
+    const std::string roomKey = manager->HasSession(key) ? key : FindRoomKey(key);
     if (!roomKey.empty())
         controller->GetView().FinishAddingMovies(); // they belong to the session before
     if (roomKey.empty() || !HasAccount())

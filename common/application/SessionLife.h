@@ -117,6 +117,7 @@ private:
     enum class Login { None, Account, Guest }; ///< what is under way, from the log-in to the room
 
     void OpenNamedFiles();
+    std::string FindRoomKey(const std::string& key); ///< empty when the log-in that it wants is given up
     bool Connect(Login kind, const UserPassword& newAccount);
     void ConfigureConnection();
     std::string GetConnectingText() const;

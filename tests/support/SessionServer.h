@@ -16,6 +16,8 @@ public:
 
     int GetPort(const std::string& name) const { return std::atoi(peer[name].c_str()); }
 
+    std::string GetCaFile() const { return peer["ca"]; }
+
     /// What the command tells, without its "ok". Throws when the server refuses it.
     std::string Command(const std::string& line)
     {

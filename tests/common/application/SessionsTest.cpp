@@ -6,6 +6,7 @@
 #include "common/transfer/FTPAccount.h"
 #include "tests/support/PretendedTransfer.h"
 #include "tests/support/SessionServer.h"
+#include "tests/support/TransferServers.h"
 
 #include <gtest/gtest.h>
 
@@ -186,6 +187,24 @@ TEST_F(Sessions, AreNotReachedWithWrongWords)
     EXPECT_EQ(program.GetPendingFailure().header, "Sorry, you entered an invalid session key.");
     EXPECT_EQ(program.GetItems(), "film ");
     EXPECT_TRUE(program.state->IsSessionActive());
+}
+
+TEST_F(Sessions, AreFoundByTheKeyOfTheirGuestsOnceTheProxyHasItsLogIn)
+{
+    other.Ask("login ben");
+    program.roomKey = other.Ask("key");
+    const std::string key = server.Command("manage " + program.roomKey);
+    const FileServers proxy(program.home / "files");
+    CurlHandle::SetCaFile(server.GetCaFile());
+    App().preferences->ServiceWebUrl = "https://localhost:" + std::to_string(server.GetPort("web"));
+    App().preferences->UseProxy = true;
+    App().preferences->LocalProxy = "127.0.0.1";
+    App().preferences->LocalProxyPort = std::stoi(proxy["proxy"]);
+    program.proxyLogin = UserPassword{"paul", "green"};
+    EXPECT_TRUE(program.session.JoinByTypedKey(key));
+    EXPECT_EQ(program.TakeShown(), "Checking session key..., Connecting..., proxy log-in?, "
+                                   "Checking session key..., guest log-in for " +
+                                       key + "?, Connecting...");
 }
 
 TEST_F(Sessions, GoOnOffLineWhenTheServerDies)
