@@ -10,7 +10,9 @@
 
 namespace
 {
-constexpr long timeLimit = 30; // seconds; a box without a button waits for most of these answers
+/// In seconds, since a box without a button waits for most of these answers. A service that is down must not
+/// keep each guest for as long as a busy one may.
+constexpr long connectLimit = 8, timeLimit = 30;
 
 std::string MakeForm(std::initializer_list<std::pair<const char*, std::string>> fields)
 {
@@ -103,6 +105,7 @@ void GuestAuthenticationManager::Post(ManagedSessionAnswer::Kind kind, const std
     CurlHandle request;
     request.SetUrl(webUrl + path);
     request.Set(CURLOPT_PROTOCOLS_STR, "https"); // passwords travel here
+    request.Set(CURLOPT_CONNECTTIMEOUT, connectLimit);
     request.Set(CURLOPT_TIMEOUT, timeLimit);
     request.SetBody(std::move(form));
     request.UseProxy(proxy);

@@ -68,7 +68,7 @@ void GuestAuthentication::OnAnswer(const ManagedSessionAnswer& answer)
     if (answer.code == "ok" && !answer.value.empty()) {
         sessionKey = answer.value;
         Preferences::GetInstance().Set(&ApplicationPreferences::LastGuestAuthenticationUserName,
-                                       FromWx(userName->GetValue()));
+                                       TrimWhiteSpace(FromWx(userName->GetValue())));
         End(Admitted);
     } else if (answer.value.empty()) {
         ShowError("Sorry, the server could not be reached. Please try again.");
