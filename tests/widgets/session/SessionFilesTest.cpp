@@ -13,7 +13,6 @@
 #include <filesystem>
 #include <future>
 #include <stdexcept>
-#include <thread>
 
 namespace
 {
@@ -72,9 +71,11 @@ TEST_F(SessionFiles, ASecondOneIsNotTheSessionsOwnWhileTheFirstIsBeingOpened)
         ASSERT_TRUE(controller->GetOperations().SaveSession(path));
     controller->GetOperations().RemoveMovies({0});
     controller->GetServices().readsInBackground = true;
-    probe.onProbe = [] { std::this_thread::sleep_for(std::chrono::milliseconds(300)); };
+    std::promise<void> diskAnswers;
+    probe.onProbe = [answered = diskAnswers.get_future().share()] { answered.wait(); };
     EXPECT_TRUE(frame->OpenSessionFile(one));
     ASSERT_EQ(State().playList.GetPlayListSize(), 0);
+    diskAnswers.set_value();
     EXPECT_TRUE(frame->OpenSessionFile(two));
     EXPECT_EQ(State().sessionFilePath, one);
 }
