@@ -21,6 +21,7 @@
 #include "widgets/boxes/UnsavedDrawingsDialog.h"
 #include "widgets/session/SessionFrame.h"
 #include "widgets/session/StatusBar.h"
+#include "widgets/session/WidgetsSessionState.h"
 
 #include <wx/evtloop.h>
 #include <wx/weakref.h>
@@ -94,7 +95,7 @@ bool ConfirmRemovingNotes(SessionFrame& frame, const std::vector<MovieIndex>& mo
     return std::none_of(movies.begin(), movies.end(), hasNotes) ||
            QuorvaneQuestionBox("Your notes on this media will be removed with it, this action cannot be "
                                "undone.\n\nDo you wish to continue?",
-                               "Remove Media and Notes.", &frame, "Yes", "No")
+                               "Remove Media and Notes.", GetWindowInUse(frame), "Yes", "No")
                    .answer == QuorvaneQuestionBox::First;
 }
 
@@ -107,7 +108,7 @@ bool SaveDrawings(SessionFrame& frame, const std::vector<MovieIndex>& movies)
         if (!state.HasChangedFrames(movie) || !state.GetDisplayStore()->MovieHasEntries(movie)) // all undone
             continue;
         if (!asked) {
-            const int answer = UnsavedDrawingsDialog(&frame).ShowModal();
+            const int answer = UnsavedDrawingsDialog(GetWindowInUse(frame)).ShowModal();
             if (answer == UnsavedDrawingsDialog::DontSave)
                 return true;
             if (answer != UnsavedDrawingsDialog::Save)
@@ -117,7 +118,7 @@ bool SaveDrawings(SessionFrame& frame, const std::vector<MovieIndex>& movies)
         if (!FrameSaving(*frame.GetSessionController()).SaveAnnotatedFramesOfMovie(movie).complete) {
             QuorvaneMessageBox(
                 "Nothing was removed, and all drawings are still there. A session file keeps them.",
-                "The drawings could not be saved as pictures.", &frame);
+                "The drawings could not be saved as pictures.", GetWindowInUse(frame));
             return false;
         }
     }

@@ -1,4 +1,5 @@
 // The playlist windows under real input, with a session behind them.
+#include "common/annotations/CircleDisplayEntry.h"
 #include "common/foundations/Encodings.h"
 #include "common/operations/ITrackerMedia.h"
 #include "common/transfer/FASPEXAccount.h"
@@ -202,6 +203,26 @@ TEST_F(Playlist, TheMediaManagerIsNotClosedWhileTheSessionWindowCoversIt)
     WaitFor([&] { return IsOutOfSight(dynamic_cast<wxTopLevelWindow&>(*window), *frame); });
     frame->TogglePlaylistView();
     EXPECT_TRUE(window->IsShown());
+}
+
+/// A box brings its parent to the front.
+TEST_F(Playlist, QuestionsAboutRemovedMediaLeaveTheMediaManagerInSight)
+{
+    state.GetDisplayStore()->SetMovieMarker(1, FrameMarker("me", "too dark", "Label"));
+    state.AddDisplayEntry(
+        1, 0, std::make_unique<CircleDisplayEntry>("me", QVBox2<float>{0, 0, 1, 1}, 0xff0000ff, "me:1"));
+    Open();
+    const auto answer = [this](const std::string& button) {
+        return [this, button](wxDialog& box) {
+            EXPECT_EQ(box.GetParent(), window) << GetShownTexts(box);
+            Click(FindButton(box, button));
+        };
+    };
+    const InDialog notes(answer("Yes")), drawings(answer("Cancel"));
+    Select(*grid, {1});
+    Type(WXK_DELETE);
+    WaitFor([&] { return drawings.IsDone(); });
+    EXPECT_EQ(playList.GetPlayListSize(), 6);
 }
 
 TEST_F(Playlist, ADragInASearchWaitsForTheServer)
