@@ -31,6 +31,7 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
     }
     item.packageExcluded = options.fromScript;
     item.linkedHash = options.linkedHash;
+    item.remoteInfo.fullPathFileName = options.announcedPath;
     item.userData = options.userData.value_or("");
     item.adoptFileHash = options.keepWhenMissing;
     item.downloadAfterRegistration = options.ownerShouldAutomaticallyDownload;

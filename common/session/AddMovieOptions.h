@@ -25,6 +25,7 @@ struct AddMovieOptions {
     std::string hash;
     std::string fileName; ///< empty: taken from the path
     std::string linkedHash;
+    std::string announcedPath; ///< where another participant had it; for the item's remoteInfo
     std::shared_ptr<FileTransferAccount> transferAccount;
 
     bool keepWhenMissing = false;                  ///< also when the file cannot be read

@@ -462,6 +462,32 @@ TEST_F(SessionFiles, AnItemThatCannotBePlayedKeepsItsPathAndDrawings)
     openAndWrite();
 }
 
+/// A guest gets the files of the films that are looked at. The rest has none when the session is saved.
+TEST_F(SessionFiles, WhatAGuestHasNotLookedAtIsFoundWhereTheOthersHaveIt)
+{
+    const std::string paths[] = {home.Put("sh010/comp.mov", "640 480 100"),
+                                 home.Put("sh020/comp.mov", "640 480 200"),
+                                 home.Put("sh030/comp.mov", "640 480 300")};
+    for (const int film : {0, 1, 2}) {
+        const auto movie = MovieIndex::FromNumber(film);
+        state.playList.AddRemoteMovies({{-1, "comp.mov", ComputeFileFingerprint(paths[film]), movie}});
+        StoredItem(state.playList, movie).remoteInfo.fullPathFileName = paths[film];
+    }
+    state.playList.SetPlayList({0, 1, 2});
+    ASSERT_TRUE(operations.SaveSession(home / "guest.qvj"));
+
+    Program next, last;
+    ASSERT_EQ(next.Operations().OpenSessionFile(home / "guest.qvj"), SessionFileResult::Read);
+    EXPECT_EQ(next.State().playList.GetEntry(0).fullPathFileName, paths[0]) << "the first is shown";
+    ASSERT_TRUE(next.Operations().SaveSession(home / "guest.qvj"));
+    home.Put("sh030/comp.mov", "640 480 333");
+    ASSERT_EQ(last.Operations().OpenSessionFile(home / "guest.qvj"), SessionFileResult::Read);
+    for (const int film : {1, 2})
+        last.Operations().SelectMovie(MovieIndex::FromNumber(film));
+    EXPECT_EQ(last.State().playList.GetEntry(1).fullPathFileName, paths[1]);
+    EXPECT_EQ(last.State().playList.GetEntry(2).fullPathFileName, "") << "another film lies there now";
+}
+
 TEST_F(SessionFiles, AFilmWhoseNameIsNotUtf8IsFoundAgain)
 {
     const std::string name = "caf\xE9/r\xE9sum\xE9.mov";
