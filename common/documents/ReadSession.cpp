@@ -136,7 +136,7 @@ void ReadTrackers(const XmlElement& media, AddMovieOptions& options)
     if (const XmlElement* const nim = media.FindChild("nim")) {
         options.nimDailiesId = nim->GetInt("nimDailiesId");
         options.nimTaskId = nim->GetInt("nimTaskId");
-        options.ownerShouldAutomaticallyDownload = true;
+        options.ownerShouldAutomaticallyDownload = options.guestShouldAutomaticallyDownload = true;
         options.hash.clear();
     }
     if (const XmlElement* const ftrack = media.FindChild("ftrack")) {

@@ -237,6 +237,17 @@ TEST(SessionFile, WhatIsLeftOutHasItsDefault)
     EXPECT_EQ(options.playbackRate, 1);
 }
 
+TEST(SessionFile, MediaOfTrackersIsFetchedByEverybody)
+{
+    for (const char* tracker : {R"(<nim nimDailiesId="4" nimTaskId="3"/>)",
+                                R"(<ftrack ftrackAssetVersionId="v" ftrackResourceId="r"/>)",
+                                R"(<shotgun shotgunVersionId="4" shotgunProjectId="3"/>)"}) {
+        const AddMovieOptions options = ReadItem(tracker);
+        EXPECT_TRUE(options.ownerShouldAutomaticallyDownload) << tracker;
+        EXPECT_TRUE(options.guestShouldAutomaticallyDownload) << tracker;
+    }
+}
+
 TEST(SessionFile, ValuesThatWouldBreakThePictureAreLeftOut)
 {
     const AddMovieOptions options = ReadItem(R"(
