@@ -50,14 +50,18 @@ MovieListEntry GetKnownEntry(const SessionState& state)
     return item;
 }
 
-/// A sequence has no duration of its own, only the times of its frames.
+/// A sequence of films has no duration of its own, only the times of its frames. One of pictures tells a
+/// single unit, whatever its length.
 std::string DescribeDuration(const MovieListEntry& item)
 {
     const std::vector<int64_t>& times = item.frameTimes;
-    if (item.duration != 0 || times.size() < 2)
-        return item.GetDurationText();
-    const double meanLength = static_cast<double>(times.back()) / static_cast<double>(times.size() - 1);
-    return FormatTimeHMS(times.back() + std::llround(meanLength), item.durationScale);
+    if (item.duration == 0 && times.size() >= 2) {
+        const double meanLength = static_cast<double>(times.back()) / static_cast<double>(times.size() - 1);
+        return FormatTimeHMS(times.back() + std::llround(meanLength), item.durationScale);
+    }
+    if (item.duration < item.totalFrames && item.framesPerSecond > 0)
+        return FormatTimeHMS(std::llround(1000 * item.totalFrames / item.framesPerSecond), 1000);
+    return item.GetDurationText();
 }
 
 /// What is not known stays empty.

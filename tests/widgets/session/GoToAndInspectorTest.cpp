@@ -131,9 +131,11 @@ TEST_F(SessionWindow, TheInspectorFollowsTheItemAndSetsItsRate)
     WaitFor([&] { return GetValue(inspector, "Frames:") == "240"; });
     EXPECT_EQ(GetValue(inspector, "Location:"), Demo("test_video_1.mov"));
     EXPECT_EQ(GetValue(inspector, "Playing at:"), "(Available when playing)");
-    StoredItem(controller->GetState()->playList, 0).duration = 0; // as a sequence has it
-    frame->UpdateUserInterface();
-    EXPECT_EQ(GetValue(inspector, "Duration:"), "00:00:10.000");
+    for (const int duration : {0, 1}) { // as a sequence of films, and one of pictures, has it
+        StoredItem(controller->GetState()->playList, 0).duration = duration;
+        frame->UpdateUserInterface();
+        EXPECT_EQ(GetValue(inspector, "Duration:"), "00:00:10.000");
+    }
     const wxSize size = slider.GetSize();
     TakeLines();
     Drag(slider, {{size.x * 9 / 19, size.y / 2}, {size.x * 3 / 4, size.y / 2}, {size.x - 1, size.y / 2}});
