@@ -2,6 +2,7 @@
 
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
+#include "common/foundations/Text.h"
 #include "common/foundations/URL.h"
 #include "common/trackers/ReplyValues.h"
 
@@ -92,7 +93,9 @@ void NIMClient::RequestUserID(TrackerRequests& requests, std::function<void(Iden
 
 std::string NIMClient::GetFileUrl(const std::string& path) const
 {
-    return URL(settings.url + path).ToString();
+    std::string address = settings.url + path;
+    ReplaceAll(address, "#", "%23"); // part of the file's name
+    return URL(address).ToString();
 }
 
 void NIMClient::DownloadIcon(TrackerRequests& requests, const std::string& url,

@@ -125,6 +125,13 @@ TEST_F(Nim, TheKeyIsSentOnlyOnceTheServerAsksForIt)
     EXPECT_THAT(server.Ask("log"), testing::Not(testing::HasSubstr("nim-key")));
 }
 
+TEST_F(Nim, FilesAreFoundWhateverTheirNames)
+{
+    client.SetServer("https://nim/", "ida");
+    EXPECT_EQ(client.GetFileUrl("media/sh 10 #3 + é.mp4"),
+              "https://nim/media/sh%2010%20%233%20%2B%20%C3%A9.mp4");
+}
+
 TEST_F(Nim, AServerThatIsNotWhoItClaimsGetsNothing)
 {
     const Peer other{{"nim-server"}};
