@@ -17,7 +17,6 @@
 #include <wx/toplevel.h>
 
 #include <algorithm>
-#include <filesystem>
 #include <memory>
 #include <utility>
 
@@ -165,7 +164,7 @@ void NotesGrid::DrawPreview(CellRendererCommon& cell, const Row& row)
         label = FormatText("Frame:%d", (row.sequenceFrame >= 0 ? row.sequenceFrame : number) + 1);
     } else if (const LockedEntry entry = state->playList.GetLockedEntry(movie)) {
         picture = entry->thumbnailPath;
-        label = std::filesystem::path(entry->GetDisplayName()).stem().string();
+        label = entry->GetNameWithoutMediaExtension();
     }
     const wxRect box(4, 4, 200, 108);
     cell.DrawPicture(frame.GetThumbnails().GetOrPlaceholder(picture, cell.GetPixelSize(box.GetSize())), box);
