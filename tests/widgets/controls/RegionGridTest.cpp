@@ -24,17 +24,22 @@ using Lines = std::vector<std::string>;
 
 TEST(WrapNoteText, BreaksBetweenWordsAndAtLineEnds)
 {
-    const auto letters = [](const std::string& word) { return static_cast<int>(word.size()); };
-    for (const auto& [text, lines] :
-         std::vector<std::pair<std::string, Lines>>{{"", {}},
-                                                    {"one two", {"one two "}},
-                                                    {"first second", {"first ", "second "}},
-                                                    {"end\n", {"end ", " "}},
-                                                    {"a\tb\rc\n\nd", {"a b c ", " ", "d "}},
-                                                    {"a extraordinarily b", {"a ", "extraordinarily ", "b "}},
-                                                    {"first second\nx", {"first ", "second ", "x "}}})
+    const auto letters = [](const std::string& word) { return static_cast<int>(ToCharacters(word).size()); };
+    for (const auto& [text, lines] : std::vector<std::pair<std::string, Lines>>{
+             {"", {}},
+             {"one two", {"one two "}},
+             {"first second", {"first ", "second "}},
+             {"end\n", {"end ", " "}},
+             {"a\tb\rc\n\nd", {"a b c ", " ", "d "}},
+             {"an eightfold b", {"an ", "eightfol", "d b "}},
+             {"a eightfol b", {"a ", "eightfol ", "b "}},
+             {"a/b/see-what", {"a/b/see-", "what "}},
+             {"背景がも暗いです。光は？ v", {"背景がも暗いで", "す。光は？ v "}},
+             {"aaaaaaae\u0301\u0302b", {"aaaaaaa", "e\u0301\u0302b "}},
+             {"first second\nx", {"first ", "second ", "x "}}})
         EXPECT_EQ(WrapNoteText(text, 8, letters), lines) << text;
     EXPECT_THAT(WrapNoteText("a\nb\nc", 8, letters, 2), ElementsAre("a ", "b "));
+    EXPECT_THAT(WrapNoteText("a bcdefghijklmnopqrstuvwxyz c", 8, letters, 2), ElementsAre("a ", "bcdefghi"));
 }
 
 class ExampleGrid : public RegionGrid
