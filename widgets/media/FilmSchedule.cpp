@@ -50,10 +50,11 @@ void FilmSchedule::ChangeSpeed(float newSpeed)
     }
     if (newSpeed == 0 && speed != 0)
         rest = hasEnded ? Rest::AtEnd : Rest::Looking;
+    if (newSpeed != speed) // else the next lap has begun
+        shown.MeasureAnew();
     speed = newSpeed;
     hasEnded = false;
     nextStep = Stopwatch::NowMs() + film.GetInterval();
-    shown.MeasureAnew();
 }
 
 void FilmSchedule::GoTo(int frame)

@@ -20,9 +20,10 @@ int SequenceSchedule::Sequence::GetFrame() const
 
 void SequenceSchedule::SetSpeed(float newSpeed)
 {
+    if (newSpeed != speed) // else the next lap has begun
+        shown.MeasureAnew();
     speed = newSpeed;
     hasEnded = false;
-    shown.MeasureAnew();
     if (!sequence.isDriven)
         sequence.clock->SetSpeed(std::max(speed, 0.0f));
     if (sequence.cache)

@@ -2,6 +2,8 @@
 
 #include "common/foundations/Timing.h"
 
+#include <cmath>
+
 /// Counts the frames that the screen has got.
 class ShownFrames
 {
@@ -21,7 +23,12 @@ public:
     void MeasureAnew() { measured = rate = 0; }
 
     int GetCount() const { return count; }
-    int GetRate() const { return rate; }                          ///< in the last second
+    /// In the last second, or since the beginning while that is shorter.
+    int GetRate() const
+    {
+        const bool isFirstSecond = rate == 0 && measured > 1 && last > since;
+        return isFirstSecond ? static_cast<int>(std::lround((measured - 1) * 1000 / (last - since))) : rate;
+    }
     double GetPause() const { return Stopwatch::NowMs() - last; } ///< milliseconds since the last one
 
 private:

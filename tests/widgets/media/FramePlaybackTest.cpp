@@ -177,6 +177,7 @@ TEST_F(Sequence, PlaysFromMemory)
     media.Play(2, 10);
     ASSERT_TRUE(screen.WaitFor([&] { return screen.CountEnds() == 2; }));
     EXPECT_EQ(screen.GetLast(), 20);
+    EXPECT_GT(media.GetPlaybackFrameRate(), 0);
     media.Play(-1, 20);
     ASSERT_TRUE(screen.WaitForFrame(20));
     EXPECT_EQ(media.GetCurrentFrame(), 20) << "it does not run backwards";

@@ -91,6 +91,17 @@ TEST_F(Playback, FramesComeInOrderAndInTime)
     EXPECT_EQ(film.GetCurrentFrame(), 71);
 }
 
+TEST_F(Playback, TheRateIsKnownInALoopOfLessThanASecond)
+{
+    OpenFilm({.frames = 12});
+    for (const int lap : {1, 2}) {
+        film.Play(1, 0);
+        EXPECT_EQ(film.GetPlaybackFrameRate() > 0, lap == 2);
+        ASSERT_TRUE(screen.WaitFor([&] { return screen.CountEnds() == lap; }));
+        EXPECT_GT(film.GetPlaybackFrameRate(), 0);
+    }
+}
+
 TEST_F(Playback, TimeGoesOnWhileThePictureIsInUse)
 {
     OpenFilm();
