@@ -38,6 +38,9 @@ TEST(WrapNoteText, BreaksBetweenWordsAndAtLineEnds)
              {"aaaaaaae\u0301\u0302b", {"aaaaaaa", "e\u0301\u0302b "}},
              {"first second\nx", {"first ", "second ", "x "}}})
         EXPECT_EQ(WrapNoteText(text, 8, letters), lines) << text;
+    EXPECT_THAT(WrapNoteText(" ab", 1, [&](const std::string& word) { return 5 * letters(word); }),
+                ElementsAre(" ", "a", "b "))
+        << "in a cell that is narrower than a letter";
     EXPECT_THAT(WrapNoteText("a\nb\nc", 8, letters, 2), ElementsAre("a ", "b "));
     EXPECT_THAT(WrapNoteText("a bcdefghijklmnopqrstuvwxyz c", 8, letters, 2), ElementsAre("a ", "bcdefghi"));
 }
