@@ -65,12 +65,13 @@ std::string SelectVersionsAt(const std::string& path)
     return "select " + path + "." + fields;
 }
 
-std::string GetToday()
+/// As the server counts its days.
+std::string GetDay(int daysFromToday)
 {
-    const std::time_t now = std::time(nullptr);
-    std::tm local{};
-    localtime_r(&now, &local);
-    return FormatText("%04d-%02d-%02d", local.tm_year + 1900, local.tm_mon + 1, local.tm_mday);
+    const std::time_t time = std::time(nullptr) + daysFromToday * std::time_t(24 * 60 * 60);
+    std::tm day{};
+    gmtime_r(&time, &day);
+    return FormatText("%04d-%02d-%02d", day.tm_year + 1900, day.tm_mon + 1, day.tm_mday);
 }
 
 } // namespace
@@ -93,8 +94,8 @@ std::string ReviewSessions(const std::string& projectId, const FtrackListing& li
 {
     std::string query =
         "select id, name, end_date, start_date from ReviewSession where project_id is " + Id(projectId);
-    if (!listing.all && IsPaged(listing))
-        query += " and (start_date < " + GetToday() + ") and (end_date > " + GetToday() + ")";
+    if (!listing.all && IsPaged(listing)) // a day is its midnight: most reviews are held on the first one
+        query += " and (start_date < " + GetDay(1) + ") and (end_date > " + GetDay(0) + ")";
     return AddFilterAndPaging(query, listing, "name");
 }
 

@@ -35,6 +35,10 @@ class Entity(dict):
         return self is other
 
 
+def _get_time():
+    return datetime.datetime.now(datetime.timezone.utc).replace(tzinfo=None, microsecond=0)
+
+
 def _name_studio_path(shot, number):
     """Locations store what their own accessor understands: mostly paths below a prefix that only it knows."""
     return (f"moth/{shot}/main #1.mov", f"P:\\moth\\{shot}\\main.mov", f"/nowhere/moth/{shot}.mov")[number % 3]
@@ -87,9 +91,8 @@ class Production:
         return schemas
 
     def add_note(self, version_id, user_id, content, date=None, in_reply_to_id=None, **more):
-        now = datetime.datetime.now(datetime.timezone.utc).replace(tzinfo=None, microsecond=0)
         return self.add("Note", parent_id=version_id, parent_type="AssetVersion", user_id=user_id, content=content,
-                        date=date or now, in_reply_to_id=in_reply_to_id, **more)
+                        date=date or _get_time(), in_reply_to_id=in_reply_to_id, **more)
 
     def add_component(self, version, name, label, location=SERVER_LOCATION, path=None):
         component = self.add("FileComponent", label, name=name, size=1000, version_id=version and version["id"])
@@ -140,9 +143,9 @@ def invent():
         version_list = data.add("AssetVersionList", name, name=name, is_open=is_open, project_id=moth["id"], items=items)
         for version in items:
             version["lists"].append(version_list)
-    today, days = datetime.datetime.now().replace(microsecond=0), datetime.timedelta(days=1)
-    for name, end, items in (("Client review", today + 9 * days, versions[1:4]), ("Kick-off", today - 9 * days, versions[:1])):
-        review = data.add("ReviewSession", name, name=name, project_id=moth["id"], start_date=today - 30 * days, end_date=end)
+    now, days = _get_time(), datetime.timedelta(days=1)
+    for name, start, items in (("Client review", now, versions[1:4]), ("Kick-off", now - 30 * days, versions[:1])):
+        review = data.add("ReviewSession", name, name=name, project_id=moth["id"], start_date=start, end_date=start + 9 * days)
         for version in items:
             data.add("ReviewSessionObject", review_session_id=review["id"], asset_version_id=version["id"])
 
