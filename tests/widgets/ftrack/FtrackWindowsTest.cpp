@@ -438,14 +438,9 @@ TEST_F(Ftrack, AfterAnInterruptedWaitTheWindowShowsWhatIsLeftToPublish)
     auto& grid = Find<PublishNoteGrid>(window);
     WaitFor([&] { return grid.GetRowCount() == 2; });
     server.Ask("fault hold create.*sh020");
-    wxTimer timer;
-    timer.Bind(wxEVT_TIMER, [&](wxTimerEvent&) {
-        if (server.Ask("open") == "1" && server.Ask("count create.*sh010") == "1")
-            session.view.box.Close(); // as a lost connection does it
-    });
-    timer.Start(50);
-    Click(FindButton(window, "Export"));
-    timer.Stop();
+    session.view.LoseConnectionDuring(
+        [&] { Click(FindButton(window, "Export")); },
+        [&] { return server.Ask("open") == "1" && server.Ask("count create.*sh010") == "1"; });
     WaitFor([&] { return grid.GetRowCount() == 1; });
     EXPECT_FALSE(grid.IsEnabled()) << "what is edited now would be lost";
     state.GetDisplayStore()->SetMovieMarker(state.playList.GetPlayList().back(),

@@ -19,7 +19,6 @@
 #include <wx/dialog.h>
 #include <wx/frame.h>
 #include <wx/textctrl.h>
-#include <wx/timer.h>
 
 #include <algorithm>
 
@@ -200,14 +199,7 @@ TEST_F(NimWindowsTest, CollectingTheNotesAnewSendsNoneTwice)
     collect(); // all is to be published once more
     WaitFor([&] { return button.IsEnabled() && window.IsActive(); });
     server.Ask("fault hold upload.*Movie");
-    wxTimer timer;
-    timer.Bind(wxEVT_TIMER, [&](wxTimerEvent&) {
-        if (server.Ask("open") == "1")
-            session.view.box.Close(); // as a lost connection does it
-    });
-    timer.Start(50);
-    Click(button);
-    timer.Stop();
+    session.view.LoseConnectionDuring([&] { Click(button); }, [&] { return server.Ask("open") == "1"; });
     collect();
     const AnswerDialog end("All notes have been exported", "OK");
     server.Ask("heal");

@@ -447,14 +447,9 @@ TEST_F(ShotGrid, AfterAnInterruptedWaitThePreviewShowsWhatIsLeftToPublish)
     WaitFor([&] { return FindButton(window, "Publish").IsEnabled(); });
     auto& grid = Find<PublishNoteGrid>(window);
     server.Ask("fault hold create.*Playlist");
-    wxTimer timer;
-    timer.Bind(wxEVT_TIMER, [&](wxTimerEvent&) {
-        if (server.Ask("open") == "1" && server.Ask("count '\"create\"'") == "2")
-            session.view.box.Close(); // as a lost connection does it
-    });
-    timer.Start(50);
-    Click(FindButton(window, "Publish"));
-    timer.Stop();
+    session.view.LoseConnectionDuring(
+        [&] { Click(FindButton(window, "Publish")); },
+        [&] { return server.Ask("open") == "1" && server.Ask("count '\"create\"'") == "2"; });
     WaitFor([&] { return grid.GetRowCount() == 1; });
     EXPECT_FALSE(grid.IsEnabled());
     const AnswerDialog end("All notes have been successfully published", "OK");
