@@ -62,6 +62,12 @@ bool ShotgunSessionMedia::IsVersionInSession(int versionId) const
     });
 }
 
+bool ShotgunSessionMedia::IsAddingForUser() const
+{
+    return !addingPlaylistIds.empty() ||
+           std::ranges::any_of(pendingVersions.waiting, &Pending::isAskedByUser);
+}
+
 void ShotgunSessionMedia::AddVersionToSession(int versionId, MovieIndex compareMovie)
 {
     CompareWith(compareMovie, versionId);

@@ -39,6 +39,7 @@ public:
     void SyncPlaylistVersions();
     bool IsVersionInSession(int versionId) const;
     bool IsAdding() const { return !addingPlaylistIds.empty() || !pendingVersions.waiting.empty(); }
+    bool IsAddingForUser() const; ///< and the user has asked for some of it
     /// Those whose media is known join. While the session goes on line they wait: call it again after that.
     void AddPendingVersionsToSession();
     void Cancel(); ///< everything, at a log-out and when the session ends

@@ -136,7 +136,7 @@ void ShotgunWindows::OnTokenExpired()
     const ShotgunSession& session = ShotgunSession::GetInstance();
     const bool isDesktopAppToken = session.isDesktopAppToken;
     const bool wasBrowsing = viewer && viewer->IsShown(), wasPublishing = publish && publish->IsShown();
-    const bool wasAdding = media.IsAdding();
+    const bool wasAdding = media.IsAddingForUser();
     Logout();
     if (wasAdding)
         media.onNotAdded();
@@ -388,7 +388,7 @@ void ShotgunWindows::ChooseForCompare(MovieIndex movie)
 
 void ShotgunWindows::ForgetSession()
 {
-    const bool wasAdding = media.IsAdding();
+    const bool wasAdding = media.IsAddingForUser();
     media.Cancel();
     pendingOperations.clear();
     failure.clear();

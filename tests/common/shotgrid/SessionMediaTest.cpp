@@ -86,8 +86,11 @@ TEST_F(ShotgunAdding, VersionsThatTheSessionHasJoinThePlaylistsGroup)
     EXPECT_EQ(playList.GetGroupMovieIndexes("Dailies", true).size(), 3u);
     EXPECT_EQ(playList.GetGroupMovieIndexes("Dailies", true), playList.GetPlayList());
     playList.SetGroupMovies("Dailies", {});
-    media.SyncPlaylistVersions();
-    GuiQueue::RunUntil([] { return false; }, std::chrono::milliseconds(500));
+    server.Ask("forget");
+    EXPECT_TRUE(Until([&] { // it asks for the second time when the first answer has been taken
+        media.SyncPlaylistVersions();
+        return Count("read") > 1;
+    }));
     EXPECT_EQ(playList.GetGroupMovieIndexes("Dailies", true).size(), 0u) << "the user took them out";
     EXPECT_EQ(Names().size(), 3u);
 }
@@ -295,7 +298,10 @@ TEST_F(ShotgunAdding, AFailureIsToldAlsoWhenTheVersionWasOnItsWayByItself)
     server.Ask(R"(fault hangup 'values":.9]' times=1)");
     media.SyncPlaylistVersions();
     ASSERT_TRUE(Until([&] { return media.IsAdding(); }));
-    Add(9);
+    EXPECT_FALSE(media.IsAddingForUser()) << "nobody would miss it";
+    media.AddVersionToSession(9);
+    EXPECT_TRUE(media.IsAddingForUser());
+    FinishAdding();
     EXPECT_EQ(failures, 1);
 }
 
