@@ -224,8 +224,6 @@ bool FtrackSessionMedia::AddHosted(const FtrackVersion& version, const std::stri
     const std::shared_ptr<FileTransferAccount> account = MakeHostedAccount(url, GetHostedSettings());
     if (!account)
         return false;
-    if (AdoptItem(version, account->url))
-        return true;
     AddMovieOptions options;
     options.fileName = version.name;
     options.ftrackResourceId = version.mediaComponentId;
@@ -239,30 +237,10 @@ bool FtrackSessionMedia::AddHosted(const FtrackVersion& version, const std::stri
     options.transferAccount = account;
     options.ownerShouldAutomaticallyDownload = options.guestShouldAutomaticallyDownload = true;
     options.trackerRefreshTime = static_cast<int>(std::time(nullptr));
-    return AddItem(version.id, "", options);
-}
-
-/// A colleague may have brought it in. The session's lines name no version, and each link to its file is
-/// signed anew.
-bool FtrackSessionMedia::AdoptItem(const FtrackVersion& version, const URL& address)
-{
-    std::string name = version.name;
-    std::ranges::replace(name, '/', '_'); // as the others are told of a new item
-    const std::vector<MovieIndex> others = FindItems("");
-    const auto found = std::ranges::find_if(others, [&](MovieIndex movie) {
-        const LockedEntry item = controller.GetState()->playList.GetLockedEntry(movie);
-        return item->fileName == name &&
-               item->transferAccount->url.GetHostAndPath() == address.GetHostAndPath();
-    });
-    if (found == others.end())
-        return false;
-    Change(*found, [&](MovieListEntry& item) {
-        item.ftrackAssetVersionId = version.id;
-        item.ftrackResourceId = version.mediaComponentId;
-        item.addedLocally = true; // its link is renewed here too: whoever has brought it in may leave
-    });
-    controller.GetOperations().LinkMovie(); // a comparison may have waited for it
-    return true;
+    const bool isAdded = AddItem(version.id, "", options);
+    for (const MovieIndex movie : FindItems(version.id)) // whoever else has brought it in may leave
+        Change(movie, [](MovieListEntry& item) { item.addedLocally = true; });
+    return isAdded;
 }
 
 bool FtrackSessionMedia::AddItem(const std::string& versionId, const std::string& path,

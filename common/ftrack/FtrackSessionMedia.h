@@ -19,7 +19,6 @@ class SessionController;
 struct AddMovieOptions;
 struct HostedMediaSettings;
 struct MovieListEntry;
-struct URL;
 
 /// Brings ftrack's versions into the session and keeps their media within reach. A version's media is a file
 /// that can be read here, a file that the event hub knows, or a download whose signed address has to be
@@ -74,7 +73,6 @@ private:
     void CompareWith(MovieIndex movie, const std::string& versionId);
     void AddWhole(const std::string& query, std::function<void()> failed);
     bool AddHosted(const FtrackVersion& version, const std::string& url);
-    bool AdoptItem(const FtrackVersion& version, const URL& address);
     bool AddItem(const std::string& versionId, const std::string& path, AddMovieOptions options);
     void ResolveFtrackComponent(const FtrackVersion& version);
     void TakeResolvedFile(const FtrackVersion& version, const std::string& path);

@@ -52,7 +52,7 @@ void ApplyStereo(SessionState& state, const SessionFileContent::Stereo& stereo)
 
 /// A session file has neither secrets nor a tracker's addresses that have run out: the account gets what this
 /// user has of them.
-void CompleteAccount(AddMovieOptions& options, bool isOnline)
+void CompleteAccount(AddMovieOptions& options, const SessionState& state)
 {
     Preferences& preferences = Preferences::GetInstance();
     if (options.shotgunSource.empty())
@@ -70,10 +70,14 @@ void CompleteAccount(AddMovieOptions& options, bool isOnline)
         return;
     account.savedUrl = account.url;
     account.url = URL();
-    if (isOnline)
+    if (!state.IsOffline())
         account.encryptFiles =
             isShotgun ? preferences->ShotgunEncryptAtRest : preferences->ftrackEncryptAtRest;
-    options.hash.clear();
+    // The film may be another one now. But a colleague's version is known by nothing else.
+    const LockedEntry known =
+        state.playList.GetLockedEntry(state.playList.FindMovieIndexByHash(options.hash));
+    if (!known || !known->ftrackAssetVersionId.empty() || known->shotgunVersionId != -1)
+        options.hash.clear();
 }
 
 /// A link can name any file, also a film or one without an end.
@@ -185,7 +189,7 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
                                                                 state.view.Copy().stereo);
     }
     for (SessionFileContent::Item& item : content.items) {
-        CompleteAccount(item.options, !state.IsOffline());
+        CompleteAccount(item.options, state);
         items.push_back({std::move(item), {}});
     }
     SavedMedia saved;

@@ -68,13 +68,62 @@ void CompleteLook(MovieListEntry& item, const AddMovieOptions& options, OrderedM
 
 // -- Whether it is new --------------------------------------------------------------------------------------
 
+/// Trackers and S3 sign each link to a file anew.
+bool IsSameSignedLink(const AddMovieOptions& given, const MovieListEntry& item)
+{
+    const bool isSigned = !given.ftrackAssetVersionId.empty() || given.shotgunVersionId != -1 ||
+                          dynamic_cast<const S3Account*>(given.transferAccount.get());
+    return isSigned &&
+           given.transferAccount->url.GetHostAndPath() == item.transferAccount->url.GetHostAndPath();
+}
+
+Match FindByAddress(const OrderedMovieList& playList, const std::string& name, const AddMovieOptions& options)
+{
+    const MovieIndex same = playList.FindMovieIndexByUrl(options.transferAccount->url.ToString());
+    if (same != MovieIndex_Invalid)
+        return {Match::Present, same};
+    for (const MovieIndex movie : playList.GetPlayList())
+        // The session's lines do not name ftrack's versions: a colleague's has only a name here.
+        if (const LockedEntry item = playList.GetLockedEntry(movie);
+            item->fileName == name && item->ftrackAssetVersionId.empty() && item->shotgunVersionId == -1 &&
+            IsSameSignedLink(options, *item))
+            return {Match::Present, movie};
+    return {};
+}
+
+/// The films of trackers are gone with the program that had fetched them, and session files do not have their
+/// links.
+Match FindByVersion(const OrderedMovieList& playList, const MovieListEntry& described)
+{
+    const std::string& ftrackId = described.ftrackAssetVersionId;
+    const int shotgunId = described.shotgunVersionId;
+    const bool isKnown = ftrackId.empty() ? shotgunId != -1 && playList.ContainsShotgunVersion(shotgunId)
+                                          : playList.ContainsFtrackAssetVersion(ftrackId);
+    if (!isKnown || described.IsRefFile())
+        return {};
+    const auto isSame = [&](const MovieListEntry& item) {
+        if (item.IsRefFile())
+            return false;
+        return ftrackId.empty() ? item.shotgunVersionId == shotgunId &&
+                                      URL(item.shotgunSource).host == URL(described.shotgunSource).host
+                                : item.ftrackAssetVersionId == ftrackId;
+    };
+    for (const MovieIndex movie : playList.GetPlayList())
+        if (const LockedEntry item = playList.GetLockedEntry(movie); isSame(*item))
+            return {Match::Present, movie};
+    for (const OrderedMovieList::PendingEntry& waiting : playList.CopyPendingEntries())
+        if (isSame(waiting.entry))
+            return {.kind = Match::Present, .registrationSerial = waiting.entry.registrationSerial};
+    return {};
+}
+
 /// An item without a file is known by its content or by its address.
 Match FindDescribedItem(SessionController& controller, const std::string& path,
                         const AddMovieOptions& options)
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
+    MovieListEntry described = DescribeNewItem(path, options);
     if (!options.hash.empty()) {
-        MovieListEntry described = DescribeNewItem(path, options);
         for (MovieListEntry& item : controller.GetLocator().CollectAlikeItems(options.hash, path))
             if (IsSameMedia(item, described))
                 return {Match::Present, item.movieIndex};
@@ -82,9 +131,7 @@ Match FindDescribedItem(SessionController& controller, const std::string& path,
             if (IsSameMedia(pending, described))
                 return {.kind = Match::Present, .registrationSerial = pending.registrationSerial};
     } else if (options.transferAccount && !options.transferAccount->url.IsEmpty()) {
-        const MovieIndex movie = playList.FindMovieIndexByUrl(options.transferAccount->url.ToString());
-        if (movie != MovieIndex_Invalid)
-            return {Match::Present, movie};
+        return FindByAddress(playList, described.fileName, options);
     }
     return {};
 }
@@ -144,6 +191,8 @@ int SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovi
         if (!path.empty() && item.entry.hash != item.fingerprint) // it was rendered again
             match =
                 controller.GetLocator().ClassifyMovieToAdd(path, item.entry.hash, options.savedMovieIndex);
+        if (match.kind == Match::New && item.entry.fullPathFileName.empty())
+            match = FindByVersion(State().playList, item.entry);
         if (match.kind == Match::New)
             return AddNewItem(std::move(item), options, groups, registerNow, result);
     }
@@ -169,13 +218,6 @@ int SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovi
     return match.registrationSerial;
 }
 
-/// A link to S3 lasts an hour, so the one in a session file is not better than that of the item.
-static bool IsOldLink(const FileTransferAccount& given, const FileTransferAccount& present)
-{
-    return dynamic_cast<const S3Account*>(&given) && dynamic_cast<const S3Account*>(&present) &&
-           given.url.GetHostAndPath() == present.url.GetHostAndPath();
-}
-
 void SessionOperations::UpdatePresentItem(MovieIndex movie, const AddMovieOptions& options)
 {
     if (!State().playList.IsMovieIndexValid(movie)) // it waits for its number
@@ -189,7 +231,7 @@ void SessionOperations::UpdatePresentItem(MovieIndex movie, const AddMovieOption
     if (options.userData)
         SetMovieUserData(movie, *options.userData);
     if (options.transferAccount && !options.transferAccount->url.IsEmpty() &&
-        !IsOldLink(*options.transferAccount, *State().playList.GetEntry(movie).transferAccount)) {
+        !IsSameSignedLink(options, State().playList.GetEntry(movie))) { // that one is renewed already
         State().playList.ChangeEntry(
             movie, [&](MovieListEntry& item) { item.transferAccount = options.transferAccount; });
         Sender().SendMovieAccount(Room(), movie, options.transferAccount);

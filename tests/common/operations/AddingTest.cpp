@@ -236,6 +236,30 @@ TEST_F(AddingOffline, WhatLiesOnASilentDriveBelongsToTheVersionFromTheSameFolder
     EXPECT_THAT(result.knownMovies, ElementsAre(MovieIndex(1)));
 }
 
+TEST_F(AddingOffline, AnItemIsKnownAlthoughItsLinkWasSignedAnew)
+{
+    const auto add = [&](const std::string& link, AddMovieOptions options) {
+        options.transferAccount = CreateAccountForURL(URL("https://storage/" + link));
+        options.fileName = "sh010/comp v1";
+        options.keepWhenMissing = true;
+        operations.AddMovies("", options, {});
+        return state.playList.GetPlayListSize();
+    };
+    AddMovieOptions ftrack, shotgun;
+    ftrack.ftrackAssetVersionId = "a";
+    shotgun.shotgunVersionId = 7;
+    EXPECT_EQ(add("a.mp4?signature=1", {}), 1) << "as the others know it";
+    EXPECT_EQ(add("a.mp4?signature=2", ftrack), 1);
+    EXPECT_EQ(Item(0).ftrackAssetVersionId, "a");
+    EXPECT_EQ(Item(0).transferAccount->url.ToString(), "https://storage/a.mp4?signature=1");
+    EXPECT_EQ(add("b.mp4?signature=1", shotgun), 2) << "another sequence has a sh010, too";
+    EXPECT_EQ(add("b.mp4?signature=2", shotgun), 2);
+    shotgun.shotgunVersionId = 8;
+    EXPECT_EQ(add("b.mp4?signature=3", shotgun), 3);
+    EXPECT_EQ(add("get?file=1", {}), 4);
+    EXPECT_EQ(add("get?file=2", {}), 5) << "an address of no tracker counts as it stands";
+}
+
 TEST_F(AddingOffline, NewItemsLookLikeTheFirstWhereThatSpeaksForAll)
 {
     for (const char* name : {"a.mov", "b.mov", "c.mov"})

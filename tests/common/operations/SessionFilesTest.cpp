@@ -686,6 +686,45 @@ TEST_F(SessionFiles, OpenedAgainTheyAddNoSequenceTwice)
     }
 }
 
+/// Their films are gone with the program that had fetched them, and their links are not in the file.
+TEST_F(SessionFiles, OpenedAgainTheyAddNoVersionOfATrackerTwice)
+{
+    SessionSnapshot saved;
+    for (const int number : {0, 1, 2, 3}) {
+        MovieListEntry& item = saved.movies.emplace_back();
+        item.movieIndex = MovieIndex::FromNumber(number);
+        item.fileName = "sh010_comp";
+        item.missingFilePath = home / "gone" + std::to_string(number) + ".mp4";
+        item.hash = std::string(39, 'f') + std::to_string(number);
+        item.transferAccount = CreateAccountForURL(URL("https://storage/film.mp4"));
+        if (number < 2)
+            item.ftrackAssetVersionId = std::to_string(number);
+        else
+            item.shotgunVersionId = item.shotgunProjectId = number;
+        saved.annotations.SetMovieMarker(item.movieIndex, FrameMarker("me", "Darker", "Label"));
+    }
+    home.Put("versions.qvj", WriteSessionXml(saved));
+    Program program;
+    OrderedMovieList& playList = program.State().playList;
+    for (const int times : {1, 2}) {
+        ASSERT_EQ(program.Operations().OpenSessionFile(home / "versions.qvj"), SessionFileResult::Read);
+        program.Operations().FinishOpening();
+        EXPECT_EQ(playList.GetPlayListSize(), 4) << times;
+    }
+    EXPECT_EQ(program.State().GetDisplayStore()->GetMovieMarkerText(0), "Darker");
+    EXPECT_EQ(playList.GetLockedEntry(playList.GetPlayList().at(1))->ftrackAssetVersionId, "1");
+
+    Program next; // that knows of a colleague's version only what it shows
+    AddMovieOptions options;
+    options.keepWhenMissing = true;
+    options.hash = std::string(39, 'f') + "1";
+    next.Operations().AddMovies("", options, {});
+    next.Operations().OpenSessionFile(home / "versions.qvj");
+    next.Operations().FinishOpening();
+    EXPECT_EQ(next.State().playList.GetPlayListSize(), 4);
+    EXPECT_EQ(next.State().playList.GetEntry(0).ftrackAssetVersionId, "1");
+}
+
 TEST_F(SessionFiles, AnItemWithoutANameGetsOneAndOnesOfScriptsNeedNoWatermark)
 {
     AddMovieOptions options;
