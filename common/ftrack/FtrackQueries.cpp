@@ -94,7 +94,8 @@ std::string ReviewSessions(const std::string& projectId, const FtrackListing& li
 {
     std::string query =
         "select id, name, end_date, start_date from ReviewSession where project_id is " + Id(projectId);
-    if (!listing.all && IsPaged(listing)) // a day is its midnight: most reviews are held on the first one
+    // A day counts as its midnight, and many reviews are held on the day on which they begin.
+    if (!listing.all && IsPaged(listing))
         query += " and (start_date < " + GetDay(1) + ") and (end_date > " + GetDay(0) + ")";
     return AddFilterAndPaging(query, listing, "name");
 }

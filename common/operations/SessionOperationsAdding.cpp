@@ -91,22 +91,24 @@ Match FindByAddress(const OrderedMovieList& playList, const std::string& name, c
     return {};
 }
 
-/// The films of trackers are gone with the program that had fetched them, and session files do not have their
-/// links.
+/// The films of trackers are gone with the program that had fetched them, and most session files do not have
+/// their links.
 Match FindByVersion(const OrderedMovieList& playList, const MovieListEntry& described)
 {
     const std::string& ftrackId = described.ftrackAssetVersionId;
-    const int shotgunId = described.shotgunVersionId;
-    const bool isKnown = ftrackId.empty() ? shotgunId != -1 && playList.ContainsShotgunVersion(shotgunId)
-                                          : playList.ContainsFtrackAssetVersion(ftrackId);
+    const int nimId = described.nimDailiesId, shotgunId = described.shotgunVersionId;
+    const bool isKnown = (!ftrackId.empty() && playList.ContainsFtrackAssetVersion(ftrackId)) ||
+                         (nimId != -1 && playList.ContainsNimDailies(nimId)) ||
+                         (shotgunId != -1 && playList.ContainsShotgunVersion(shotgunId));
     if (!isKnown || described.IsRefFile())
         return {};
     const auto isSame = [&](const MovieListEntry& item) {
         if (item.IsRefFile())
             return false;
-        return ftrackId.empty() ? item.shotgunVersionId == shotgunId &&
-                                      URL(item.shotgunSource).host == URL(described.shotgunSource).host
-                                : item.ftrackAssetVersionId == ftrackId;
+        return (!ftrackId.empty() && item.ftrackAssetVersionId == ftrackId) ||
+               (nimId != -1 && item.nimDailiesId == nimId) ||
+               (shotgunId != -1 && item.shotgunVersionId == shotgunId &&
+                URL(item.shotgunSource).GetHostAndPath() == URL(described.shotgunSource).GetHostAndPath());
     };
     for (const MovieIndex movie : playList.GetPlayList())
         if (const LockedEntry item = playList.GetLockedEntry(movie); isSame(*item))

@@ -690,7 +690,7 @@ TEST_F(SessionFiles, OpenedAgainTheyAddNoSequenceTwice)
 TEST_F(SessionFiles, OpenedAgainTheyAddNoVersionOfATrackerTwice)
 {
     SessionSnapshot saved;
-    for (const int number : {0, 1, 2, 3}) {
+    for (const int number : {0, 1, 2, 3, 4}) {
         MovieListEntry& item = saved.movies.emplace_back();
         item.movieIndex = MovieIndex::FromNumber(number);
         item.fileName = "sh010_comp";
@@ -699,8 +699,10 @@ TEST_F(SessionFiles, OpenedAgainTheyAddNoVersionOfATrackerTwice)
         item.transferAccount = CreateAccountForURL(URL("https://storage/film.mp4"));
         if (number < 2)
             item.ftrackAssetVersionId = std::to_string(number);
-        else
+        else if (number < 4)
             item.shotgunVersionId = item.shotgunProjectId = number;
+        else
+            item.nimDailiesId = item.nimTaskId = number;
         saved.annotations.SetMovieMarker(item.movieIndex, FrameMarker("me", "Darker", "Label"));
     }
     home.Put("versions.qvj", WriteSessionXml(saved));
@@ -709,7 +711,7 @@ TEST_F(SessionFiles, OpenedAgainTheyAddNoVersionOfATrackerTwice)
     for (const int times : {1, 2}) {
         ASSERT_EQ(program.Operations().OpenSessionFile(home / "versions.qvj"), SessionFileResult::Read);
         program.Operations().FinishOpening();
-        EXPECT_EQ(playList.GetPlayListSize(), 4) << times;
+        EXPECT_EQ(playList.GetPlayListSize(), 5) << times;
     }
     EXPECT_EQ(program.State().GetDisplayStore()->GetMovieMarkerText(0), "Darker");
     EXPECT_EQ(playList.GetLockedEntry(playList.GetPlayList().at(1))->ftrackAssetVersionId, "1");
@@ -721,7 +723,7 @@ TEST_F(SessionFiles, OpenedAgainTheyAddNoVersionOfATrackerTwice)
     next.Operations().AddMovies("", options, {});
     next.Operations().OpenSessionFile(home / "versions.qvj");
     next.Operations().FinishOpening();
-    EXPECT_EQ(next.State().playList.GetPlayListSize(), 4);
+    EXPECT_EQ(next.State().playList.GetPlayListSize(), 5);
     EXPECT_EQ(next.State().playList.GetEntry(0).ftrackAssetVersionId, "1");
 }
 
