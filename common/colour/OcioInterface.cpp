@@ -44,7 +44,7 @@ try {
     return nullptr;
 }
 
-OcioInterface::OcioInterface() = default;
+OcioInterface::OcioInterface(double retryPause) : retryPause(retryPause) {}
 OcioInterface::~OcioInterface() = default;
 
 OcioInterface& GetOcioConfiguration()
@@ -195,12 +195,17 @@ OcioChoice OcioInterface::MakeChoice(const std::string& itemColourSpace, const s
     return {KeepIfListed(itemColourSpace, colourSpaces), display, view, KeepIfListed(itemLook, looks)};
 }
 
-std::optional<OcioInterface::Lut> OcioInterface::FindLut(const OcioChoice& choice) const
+std::optional<OcioInterface::KeptLut> OcioInterface::FindLut(const OcioChoice& choice) const
 {
     if (choice.colourSpace.empty() || display.empty() || view.empty())
-        return Lut();
+        return KeptLut();
     const auto found = luts.find({choice.colourSpace, choice.look});
     return found == luts.end() ? std::nullopt : std::optional(found->second);
+}
+
+bool OcioInterface::IsToBeMade(const std::optional<KeptLut>& known) const
+{
+    return !known || (known->sinceFailure && known->sinceFailure->ElapsedSeconds() >= retryPause);
 }
 
 OcioInterface::Lut OcioInterface::GetDisplayLut(const std::string& itemColourSpace,
@@ -208,17 +213,21 @@ OcioInterface::Lut OcioInterface::GetDisplayLut(const std::string& itemColourSpa
 {
     std::unique_lock guard(lock);
     const OcioChoice choice = MakeChoice(itemColourSpace, itemLook);
-    if (const std::optional<Lut> known = FindLut(choice))
-        return *known;
+    if (const std::optional<KeptLut> known = FindLut(choice); !IsToBeMade(known))
+        return known->lut;
 
     // Reading the files takes its time, in which menus must be able to ask.
     const std::shared_ptr<const Configuration> used = configuration;
     const int changesBefore = changes;
     guard.unlock();
-    const Lut lut = MakeDisplayLut(*used->config, choice);
+    const std::optional<Lut> made = MakeDisplayLut(*used->config, choice);
     guard.lock();
-    return changes == changesBefore ? luts.emplace(Key(choice.colourSpace, choice.look), lut).first->second
-                                    : lut;
+    if (changes != changesBefore)
+        return made.value_or(nullptr);
+    KeptLut& kept = luts[{choice.colourSpace, choice.look}];
+    if (!kept.lut) // else another thread was faster
+        kept = made ? KeptLut{*made, {}} : KeptLut{nullptr, Stopwatch()};
+    return kept.lut;
 }
 
 std::optional<OcioInterface::Lut> OcioInterface::TryGetDisplayLut(const std::string& itemColourSpace,
@@ -228,15 +237,19 @@ std::optional<OcioInterface::Lut> OcioInterface::TryGetDisplayLut(const std::str
     std::unique_lock guard(lock);
     const OcioChoice choice = MakeChoice(itemColourSpace, itemLook);
     const Key key(choice.colourSpace, choice.look);
-    const std::optional<Lut> known = FindLut(choice);
-    if (known || !beingRead.insert(key).second)
-        return known;
+    const auto getLut = [](const std::optional<KeptLut>& kept) {
+        return kept ? std::optional(kept->lut) : std::nullopt;
+    };
+    const std::optional<KeptLut> known = FindLut(choice);
+    if (!IsToBeMade(known) || !beingRead.insert(key).second)
+        return getLut(known);
     reader.Add([this, key] {
         GetDisplayLut(key.first, key.second);
         const Guard done(lock);
         beingRead.erase(key);
         isRead.notify_all();
     });
-    isRead.wait_for(guard, patience, [&] { return !beingRead.contains(key); });
-    return FindLut(choice);
+    if (!known) // else the picture stays as it is while the files are tried again
+        isRead.wait_for(guard, patience, [&] { return !beingRead.contains(key); });
+    return getLut(FindLut(choice));
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/foundations/JobQueue.h"
+#include "common/foundations/Timing.h"
 
 #include <condition_variable>
 #include <map>
@@ -26,7 +27,9 @@ class OcioInterface
 public:
     using Names = std::vector<std::string>;
 
-    OcioInterface();
+    /// A transform that could not be made is tried again after `retryPause` seconds: a disk may have been
+    /// away.
+    explicit OcioInterface(double retryPause = 20);
     ~OcioInterface();
 
     // -- The configuration. One that cannot be read is logged, and everything stays as it was.
@@ -55,8 +58,8 @@ public:
 
     /// The transform of an item to the chosen display and view: the same object until one of these or the
     /// configuration changes. Null when the picture is to be shown as it is: nothing is chosen, the colour
-    /// space is not in the list, or the transform changes nothing or cannot be made. The first time it may
-    /// read files.
+    /// space is not in the list, or the transform changes nothing or cannot be made. It may read files: the
+    /// first time, and when one is tried again.
     using Lut = std::shared_ptr<const DisplayLut>;
     Lut GetDisplayLut(const std::string& itemColourSpace, const std::string& itemLook);
     /// The same for the screen, which must not stand still when the disk is slow: nothing as long as the
@@ -66,19 +69,25 @@ public:
 private:
     struct Configuration;
     using Key = std::pair<std::string, std::string>; ///< colour space and look
+    struct KeptLut {
+        Lut lut;
+        std::optional<Stopwatch> sinceFailure; ///< of one that could not be made
+    };
 
     template <class Value> Value Read(const Value& value, bool force) const;
     void ChooseDisplay(const std::string& name);
     void ChooseView(const std::string& name);
     OcioChoice MakeChoice(const std::string& itemColourSpace, const std::string& itemLook) const;
-    std::optional<Lut> FindLut(const OcioChoice& choice) const; ///< nothing when it is still to be made
+    std::optional<KeptLut> FindLut(const OcioChoice& choice) const; ///< nothing when it is still to be made
+    bool IsToBeMade(const std::optional<KeptLut>& known) const;
 
+    const double retryPause;
     mutable std::mutex lock; ///< of everything below
     std::shared_ptr<const Configuration> configuration;
     std::string chosenPath, defaultPath;
     Names displays, views, colourSpaces, looks;
     std::string display, view;
-    std::map<Key, Lut> luts;
+    std::map<Key, KeptLut> luts;
     int changes = 0; ///< how often they were thrown away
     std::set<Key> beingRead;
     std::condition_variable isRead;

@@ -84,7 +84,8 @@ DisplayLut::Table CopyCube(const OCIO::GpuShaderDesc& shader, unsigned index)
 
 // The library could also bake all steps into one cube. That is off by many levels in the shadows and cuts
 // values above 1 off, so each step keeps its own formula or table.
-std::shared_ptr<const DisplayLut> MakeDisplayLut(const OCIO::Config& config, const OcioChoice& choice)
+std::optional<std::shared_ptr<const DisplayLut>> MakeDisplayLut(const OCIO::Config& config,
+                                                                const OcioChoice& choice)
 try {
     const auto withoutUniforms =
         OCIO::OptimizationFlags(OCIO::OPTIMIZATION_DEFAULT | OCIO::OPTIMIZATION_NO_DYNAMIC_PROPERTIES);
@@ -94,7 +95,7 @@ try {
     const OCIO::ConstGPUProcessorRcPtr processor = whole->getOptimizedGPUProcessor(withoutUniforms);
     alone.unlock();
     if (processor->isNoOp())
-        return nullptr;
+        return std::shared_ptr<const DisplayLut>();
     OCIO::GpuShaderDescRcPtr shader = OCIO::GpuShaderDesc::CreateShaderDesc();
     shader->setLanguage(OCIO::GPU_LANGUAGE_GLSL_1_3);
     shader->setFunctionName("OCIODisplay");
@@ -110,5 +111,5 @@ try {
 } catch (const std::exception& error) {
     LogLine(error.what());
     OCIO::ClearAllCaches(); // else a table whose disk was away would be missing until the program ends
-    return nullptr;
+    return std::nullopt;
 }
