@@ -21,6 +21,7 @@ protected:
     wxSize DoGetBestClientSize() const override;
     void DoEnable(bool enable) override;
     void PostClick();
+    void ForgetPress() { held = false; } ///< its release posts nothing
 
 private:
     void OnPaint(wxPaintEvent& event);

@@ -15,6 +15,7 @@ ContinuousBitmapButton::ContinuousBitmapButton(wxWindow* parent, int id, const w
     Bind(wxEVT_LEFT_DCLICK, start);
     Bind(wxEVT_LEFT_UP, [this](wxMouseEvent& event) {
         Stop();
+        ForgetPress(); // one press is one step
         event.Skip();
     });
     Bind(wxEVT_MOUSE_CAPTURE_LOST, [this](wxMouseCaptureLostEvent&) { timer.Stop(); });
@@ -30,8 +31,9 @@ void ContinuousBitmapButton::Start()
 {
     if (!HasCapture())
         CaptureMouse();
+    PostClick();
     interval = 10;
-    ticksToClick = 1;
+    ticksToClick = 20; // longer than a calm click takes
     timer.Start(15);
 }
 

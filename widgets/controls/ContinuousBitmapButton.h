@@ -4,8 +4,8 @@
 
 #include <wx/timer.h>
 
-/// A BitmapButton that clicks again and again while the left mouse button is held down: after 15 ms, then
-/// after 135, 120, 105 ... down to every 30 ms. The release clicks once more.
+/// A BitmapButton that clicks when the left mouse button goes down, and not at its release. While the button
+/// is held it clicks again and again: after 300 ms, then after 135, 120, 105 ... down to every 30 ms.
 class ContinuousBitmapButton : public BitmapButton
 {
 public:

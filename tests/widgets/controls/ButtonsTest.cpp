@@ -91,17 +91,36 @@ TEST(BitmapButton, DoesNotClickWhenReleasedOutsideOrPressedElsewhereOrDisabled)
     EXPECT_EQ(window.clicks, 0);
 }
 
+TEST(ContinuousBitmapButton, AnOrdinaryClickIsOne)
+{
+    HeldButton window;
+    MoveTo(*window.button);
+    for (const int milliseconds : {0, 100, 180}) {
+        const int before = window.clicks;
+        wxUIActionSimulator().MouseDown();
+        RunFor(milliseconds);
+        wxUIActionSimulator().MouseUp();
+        WaitFor([&] { return window.clicks > before; });
+        RunFor(50);
+        EXPECT_EQ(window.clicks, before + 1) << milliseconds;
+    }
+    wxUIActionSimulator().MouseDblClick();
+    WaitFor([&] { return window.clicks == 5; });
+    RunFor(50);
+    EXPECT_EQ(window.clicks, 5);
+}
+
 TEST(ContinuousBitmapButton, ClicksFasterAndFasterWhileHeld)
 {
     HeldButton window;
     MoveTo(*window.button);
     wxUIActionSimulator().MouseDown();
     WaitFor([&] { return window.clicks == 1; });
-    // From the first click on the others follow after 135, 120, 105, 90, 75, 60, 45, 30 and 30 ms. A busy
+    // From the first click on the others follow after 300, 135, 120, 105, 90, 75, 60, 45 and 30 ms. A busy
     // machine may be late, but nobody is early.
     const Stopwatch sinceFirst;
     WaitFor([&] { return window.clicks >= 10; });
-    EXPECT_GT(sinceFirst.GetElapsedMs(), 600);
+    EXPECT_GT(sinceFirst.GetElapsedMs(), 800);
     EXPECT_EQ(window.clicks, 10);
 
     wxUIActionSimulator().MouseUp();
