@@ -176,11 +176,21 @@ void MovieWindowOverlay::OnMouseUp(QVPoint<float> pointer)
         Click(control);
 }
 
+static bool IsInPlayRange(const SessionState& state, int frame)
+{
+    const LockedEntry item = state.playList.GetLockedEntry(state.currentMovieIndex);
+    return item && frame >= item->GetFirstPlayFrame() && frame <= item->GetLastPlayFrame();
+}
+
 void MovieWindowOverlay::CancelPress()
 {
     const float speed = std::exchange(shared->savedSpeed, 0);
-    if (std::exchange(gesture, Gesture::None) == Gesture::Timeline && MaySeek())
+    if (std::exchange(gesture, Gesture::None) != Gesture::Timeline || !MaySeek())
+        return;
+    if (speed == 0 || IsInPlayRange(*controller->GetState(), seekFrame))
         controller->GetOperations().SetPlayState(speed, seekFrame);
+    else
+        controller->GetOperations().Play(speed); // from where the range begins: here it would end at once
 }
 
 /// While a pop-up is open, a click on the buttons of the pop-ups or of the colour only closes it.

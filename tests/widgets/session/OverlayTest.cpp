@@ -130,6 +130,18 @@ TEST_F(OverlayTest, ScrubbingPausesAndGoesOnAtTheOldSpeed)
                                            StartsWith("STATE;0.000000;0"), StartsWith("STATE;2.000000;0")));
 }
 
+TEST_F(OverlayTest, ScrubbingOutOfTheSelectionPlaysItFromItsBeginning)
+{
+    Reveal();
+    frame->SetLooping(false);
+    controller->GetOperations().SetMoviePlayRange(10, 60, true);
+    controller->GetOperations().Play(1);
+    TakeLines();
+    const wxPoint middle = At(Control::Timeline);
+    Drag(Picture(), {middle, middle + wxPoint(20, 0)});
+    EXPECT_THAT(TakeChanges().back(), StartsWith("STATE;1.000000;10"));
+}
+
 TEST_F(OverlayTest, ScrubbingEndsWithItsItem)
 {
     AddFilm(1, Demo("test_video_2.mov"));
