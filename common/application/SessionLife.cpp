@@ -413,6 +413,8 @@ void SessionLife::RemoveContent()
     const StereoEyes eyes = state.view->stereo.eyes;
     ChangeCompareMode(*controller, defaults.compareMode, defaults.compareOpacity);
     ChangeStereoSettings(*controller, {.eyes = eyes});
+    state.view->ghosting = defaults.ghosting;
+    Change360Settings(*controller, defaults.is360, defaults.fieldOfView360); // has the picture drawn anew
     state.MarkSaved();
 }
 

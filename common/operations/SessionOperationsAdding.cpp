@@ -283,7 +283,8 @@ static bool IsIgnored(const std::string& path)
 {
     static const std::set<std::string> names = {".svn",   "CVS", ".git",      ".cdv",      ".bzr",
                                                 "_darcs", ".hg", "Thumbs.db", ".DS_Store", ".localized"};
-    return names.contains(GetFileNameFromPath(path));
+    const std::string name = GetFileNameFromPath(path);
+    return names.contains(name) || name.starts_with("._"); // what Macs put beside each file on foreign disks
 }
 
 /// Of the item that the file has just become, or was already. 0 when that is no image sequence.

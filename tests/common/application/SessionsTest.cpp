@@ -18,7 +18,8 @@ namespace
 std::string DescribeView(const SessionState& state)
 {
     const ViewState view = state.view.Copy();
-    return FormatText("%d %g %g", view.compareMode, view.compareOpacity, view.stereo.imageConvergence);
+    return FormatText("%d %g %g %d %d %d", view.compareMode, view.compareOpacity,
+                      view.stereo.imageConvergence, view.is360, view.fieldOfView360, view.ghosting);
 }
 
 void ChangeView(TestProgram& program, CompareMode mode, float value)
@@ -26,6 +27,8 @@ void ChangeView(TestProgram& program, CompareMode mode, float value)
     SessionOperations& operations = program.session.GetSessionController()->GetOperations();
     operations.SetCompareMode(mode, value);
     operations.SetStereoDisplaySettings({value});
+    operations.Set360Settings(true, 60);
+    operations.SetGhosting(true, 1, 1);
 }
 
 /// Does what the line says, and answers with what the program then holds and has told its user.

@@ -293,7 +293,7 @@ TEST_F(AddingOffline, NewItemsLookLikeTheFirstWhereThatSpeaksForAll)
 TEST_F(AddingOffline, WalksThroughFolders)
 {
     for (const char* name : {"drop/a.MOV", "drop/deep/er/b.mov", "drop/.git/c.mov", "drop/Thumbs.db",
-                             "drop/deep/notes.txt", "drop/deep/README"})
+                             "drop/._a.MOV", "drop/deep/notes.txt", "drop/deep/README"})
         home.Put(name, std::string("10 10 10 ") + name);
     home.Put("drop/deep/README", "text");
     home.Put("drop/deep/copy of a.mov", "10 10 10 drop/a.MOV");
