@@ -52,6 +52,12 @@ void LoginLoop::Run(const std::string& userName)
     frame.FocusPicture();
 }
 
+void LoginLoop::OfferToJoin(const std::string& key)
+{
+    remembered.sessionKey = key;
+    remembered.logOn = false;
+}
+
 /// When it fails, the session goes on off line.
 void LoginLoop::Join(const std::string& key)
 {

@@ -11,9 +11,10 @@ class LoginLoop
 public:
     explicit LoginLoop(SessionFrame& frame) : frame(frame) {}
 
-    void Run(const std::string& userName);   ///< of somebody who is to log in; may be empty
-    void End(ISessionView::LoginEnd reason); ///< somebody gets in without the dialog
-    void Forget() { remembered = {}; }       ///< what was typed last
+    void Run(const std::string& userName);    ///< of somebody who is to log in; may be empty
+    void End(ISessionView::LoginEnd reason);  ///< somebody gets in without the dialog
+    void Forget() { remembered = {}; }        ///< what was typed last
+    void OfferToJoin(const std::string& key); ///< when the dialog opens next
 
     /// Once a room was joined: for its owner the service is asked for the key that guests type, behind the
     /// wait box.

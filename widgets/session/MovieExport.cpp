@@ -139,8 +139,10 @@ void MovieExport::Start(const std::vector<MovieIndex>& movies)
     job = std::move(prepared);
     job->drawings.CopyFrom(*state.GetDisplayStore());
     job->folder = WaitForDisk([&] { return GetExportFolder(state, true); }, "Exporting movies.");
-    if (state.IsInRoom() && !job->folder.empty())
+    if (state.IsInRoom() && !job->folder.empty()) {
+        frame.OfferToReturn();
         App().session.LeaveSession(false);
+    }
     controller->GetOperations().ApplyPlayState(0, controller->GetOperations().HoldFrame(0));
     controller->GetStatusText().SetStatusText("Exporting movies.", {0, 128, 0}, true);
     frame.Bind(wxEVT_CLOSE_WINDOW, &MovieExport::OnWindowClosing, this);

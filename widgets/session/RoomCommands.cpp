@@ -94,6 +94,7 @@ void GoOffline(SessionFrame& frame)
         operations.SetPlayState(0, shared);
     else
         operations.ApplyPlayState(0, frame.GetCurrentFrame()); // the others play on
+    frame.OfferToReturn();
     App().session.LeaveSession(true);
     if (!App().session.IsQuitting())
         frame.UpdateUserInterface();

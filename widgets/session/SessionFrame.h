@@ -129,6 +129,7 @@ public:
     bool ConfirmCloseSession();       ///< closing ends it for everybody
     void EndSession();                ///< the window closes: the session is left and the program ends
     void ForgetLoginAnswers();        ///< what the start dialog was filled in with
+    void OfferToReturn();             ///< before the session is left: it may go on without this user
     void StartEncryptedMediaExpiry(); ///< in half an hour the encrypted media is withdrawn
     void ApplyPreferences();          ///< those for timers and for the layout
 

@@ -1,5 +1,6 @@
 // The session as a whole: set up, left, closed and ended.
 #include "common/application/ApplicationInterface.h"
+#include "common/foundations/Text.h"
 #include "common/operations/Transfers.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/CloseSessionConfirmationDialog.h"
@@ -113,11 +114,15 @@ bool SessionFrame::ConfirmCloseSession()
     return CloseSessionConfirmationDialog(this).ShowModal() == CloseSessionConfirmationDialog::Confirmed;
 }
 
+static bool HasLostServer(const SessionFrame& frame)
+{
+    return !frame.IsLive() && !App().session.IsConnected();
+}
+
 /// An UnsavedSessionDialog::Result, or wxID_CANCEL.
 static int AskWhetherToSave(SessionFrame& frame)
 {
-    const bool hasLostServer = !frame.IsLive() && !App().session.IsConnected();
-    if (frame.GetSessionState()->IsOffline() || hasLostServer)
+    if (frame.GetSessionState()->IsOffline() || HasLostServer(frame))
         return UnsavedSessionDialog(&frame).ShowModal();
     switch (
         QuorvaneQuestionBox("If you save this session, the playlist, all drawings and all markers will be "
@@ -188,4 +193,13 @@ void SessionFrame::EndLoginDialog(LoginEnd reason)
 void SessionFrame::ForgetLoginAnswers()
 {
     loginLoop->Forget();
+}
+
+/// The others are still in it, and its key goes from the window. An owner cannot create another one
+/// meanwhile.
+void SessionFrame::OfferToReturn()
+{
+    const std::shared_ptr<SessionState> state = GetSessionState();
+    if (HasLostServer(*this) || (state->IsGuest() && state->IsRoomOpen()))
+        loginLoop->OfferToJoin(StringToUpper(SessionKey()));
 }

@@ -3,19 +3,32 @@
 #include "common/operations/AddMoviesResult.h"
 #include "common/session/AddMovieOptions.h"
 #include "tests/support/SessionWindow.h"
+#include "widgets/controls/Texts.h"
 #include "widgets/session/AutoSave.h"
+
+#include <wx/radiobut.h>
+#include <wx/textctrl.h>
 
 #include <memory>
 
-TEST(Closing, WaitsForAnAutoSave)
+class Closing : public testing::Test
 {
+protected:
+    Closing()
+    {
+        App().preferences->AutoSaveFolder = home / "saved";
+        SessionServices services{App().send, probe, App().temporaryDownloads};
+        services.createWindow = CreateSessionFrame;
+        App().session.Start(std::move(services));
+    }
+
     const TestHome home;
     StubApplication application;
     FilmProbe probe;
-    App().preferences->AutoSaveFolder = home / "saved";
-    SessionServices services{App().send, probe, App().temporaryDownloads};
-    services.createWindow = CreateSessionFrame;
-    App().session.Start(std::move(services));
+};
+
+TEST_F(Closing, WaitsForAnAutoSave)
+{
     SessionFrame& frame = *SessionFrame::instance;
     SessionState& state = *frame.GetSessionState();
     frame.GetSessionController()->GetOperations().AddMovies(BUILD_FOLDER "/share/quorvane/test_video_2.mov",
@@ -31,5 +44,37 @@ TEST(Closing, WaitsForAnAutoSave)
     frame.EndSession();
     EXPECT_GT(GetFileSize(path), 0);
     EXPECT_TRUE(application.hasExited);
+    delete &frame;
+}
+
+TEST_F(Closing, OffersTheWayBackIntoASessionThatGoesOn)
+{
+    SessionFrame& frame = *SessionFrame::instance;
+    SessionState& state = *frame.GetSessionState();
+    const auto getOffer = [&] {
+        std::string offer;
+        const InDialog start([&](wxDialog& dialog) {
+            const bool joins = Find<wxRadioButton>(dialog, "Join Session").GetValue();
+            offer = (joins ? "join " : "") + FromWx(Find<wxTextCtrl>(dialog).GetValue());
+            Click(FindButton(dialog, "Cancel"));
+        });
+        frame.RunLoginDialog("");
+        return offer;
+    };
+    const auto leave = [&](const std::string& key, SessionPhase phase, bool isOwner) {
+        frame.GetSessionController()->SetSessionAddress(key + "@rooms");
+        state.phase = phase;
+        state.isOwner = isOwner;
+        frame.RunCommand(Command_GoOffline);
+        EXPECT_TRUE(state.IsOffline());
+    };
+    leave("lost", SessionPhase::Closed, true);
+    EXPECT_EQ(getOffer(), "join LOST") << "the connection broke, and the guests are still there";
+    leave("left", SessionPhase::Live, false);
+    EXPECT_EQ(getOffer(), "join LEFT");
+    const AnswerDialog confirm("Are you sure you want to close this session?", "Close");
+    leave("closed", SessionPhase::Live, true);
+    EXPECT_EQ(getOffer(), "join LEFT") << "nobody is there any more";
+    frame.EndSession();
     delete &frame;
 }
