@@ -68,7 +68,8 @@ void LoginLoop::Join(const std::string& key)
                    .answer != QuorvaneQuestionBox::First;
     };
     frame.GetSessionController()->GetOperations().FinishOpening(); // until then it may seem empty
-    if (HasItemsOrNote(*frame.GetSessionState()) && loses())
+    // Notes are on no other computer, also when the session is the same one.
+    if (HasItemsOrNote(*frame.GetSessionState()) && (loses() || !frame.AskToSaveSession()))
         return;
     Pause();
     App().session.JoinAsGuest(key);

@@ -195,11 +195,13 @@ void SessionFrame::ForgetLoginAnswers()
     loginLoop->Forget();
 }
 
-/// The others are still in it, and its key goes from the window. An owner cannot create another one
-/// meanwhile.
+/// Its key goes from the window. An owner whose guests are still there cannot create another session, but one
+/// who was alone takes everything into a new one.
 void SessionFrame::OfferToReturn()
 {
     const std::shared_ptr<SessionState> state = GetSessionState();
-    if (HasLostServer(*this) || (state->IsGuest() && state->IsRoomOpen()))
+    const bool goesOn = HasLostServer(*this) ? state->IsGuest() || state->participants.size() > 1
+                                             : state->IsGuest() && state->IsRoomOpen();
+    if (goesOn)
         loginLoop->OfferToJoin(StringToUpper(SessionKey()));
 }

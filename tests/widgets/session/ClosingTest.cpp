@@ -68,6 +68,10 @@ TEST_F(Closing, OffersTheWayBackIntoASessionThatGoesOn)
         frame.RunCommand(Command_GoOffline);
         EXPECT_TRUE(state.IsOffline());
     };
+    App().preferences->LastLogon = "anna";
+    leave("alone", SessionPhase::Closed, true);
+    EXPECT_EQ(getOffer(), "") << "everything goes into a new session";
+    state.AddParticipant("ben");
     leave("lost", SessionPhase::Closed, true);
     EXPECT_EQ(getOffer(), "join LOST") << "the connection broke, and the guests are still there";
     leave("left", SessionPhase::Live, false);
@@ -75,6 +79,26 @@ TEST_F(Closing, OffersTheWayBackIntoASessionThatGoesOn)
     const AnswerDialog confirm("Are you sure you want to close this session?", "Close");
     leave("closed", SessionPhase::Live, true);
     EXPECT_EQ(getOffer(), "join LEFT") << "nobody is there any more";
+    frame.EndSession();
+    delete &frame;
+}
+
+TEST_F(Closing, ASessionCanBeSavedBeforeAnotherOneIsJoined)
+{
+    SessionFrame& frame = *SessionFrame::instance;
+    SessionState& state = *frame.GetSessionState();
+    state.GetDisplayStore()->AppendSessionNote(FrameMarker("me", "more light", "LabelSession"));
+    application.busyBoxWaits = false;
+    const InDialog start([](wxDialog& dialog) {
+        Find<wxTextCtrl>(dialog).SetValue(L"key");
+        Click(FindButton(dialog, "Continue"));
+        WaitFor([&] { return !dialog.IsModal(); });
+    });
+    const AnswerDialog warning("Data from your current session will be lost", "OK");
+    const AnswerDialog question("Unsaved Session", "Cancel");
+    frame.RunLoginDialog("");
+    EXPECT_TRUE(state.IsOffline());
+    EXPECT_EQ(std::ranges::count(application.shown, "Connecting..."), 0);
     frame.EndSession();
     delete &frame;
 }
