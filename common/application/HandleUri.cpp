@@ -90,10 +90,7 @@ bool EnterSession(const Request& request)
         return true;
     if (request.word != "new") {
         // Any web page can have such a link: it must not cost the user their work.
-        if (HasItemsOrNote(*session.GetSessionState()) &&
-            App().application->Ask("Warning you are about to join an online session. Data from your current "
-                                   "session will be lost if you continue.",
-                                   "Warning", "OK", "Cancel") != IApplication::FirstButton)
+        if (HasItemsOrNote(*session.GetSessionState()) && !App().application->AskToReplaceSession())
             return true;
         session.JoinByTypedKey(UrlDecode(request.word));
     } else if (!request.Has("password")) {

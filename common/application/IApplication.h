@@ -34,6 +34,8 @@ public:
 
     // -- Logging in
 
+    /// Another session takes the place of the open one, which can be saved first. False: the user stays.
+    virtual bool AskToReplaceSession() = 0;
     /// What the proxy on the way to the server wants to know. Nothing when the user gives up.
     virtual std::optional<UserPassword> AskProxyLogin() = 0;
     /// The log-in of a managed session: the key of its room, or nothing when the user gives up.

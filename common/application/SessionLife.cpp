@@ -414,6 +414,7 @@ void SessionLife::RemoveContent()
     ChangeCompareMode(*controller, defaults.compareMode, defaults.compareOpacity);
     ChangeStereoSettings(*controller, {.eyes = eyes});
     state.view->ghosting = defaults.ghosting;
+    state.view->stereoEnabled = defaults.stereoEnabled;
     Change360Settings(*controller, defaults.is360, defaults.fieldOfView360); // has the picture drawn anew
     state.MarkSaved();
 }

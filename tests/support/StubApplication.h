@@ -94,6 +94,7 @@ public:
         shown.push_back("guest log-in for " + managedKey + "?");
         return roomKey;
     }
+    bool AskToReplaceSession() override { return Ask("", "Warning", "", "", "") == FirstButton; }
     bool AskToGoOffline() override
     {
         shown.push_back("running elsewhere?");

@@ -26,6 +26,7 @@ public:
     void ShowNewVersionDialog(const std::string& latest) override;
     std::optional<UserPassword> AskProxyLogin() override;
     std::string RunGuestAuthentication(const std::string& managedKey) override;
+    bool AskToReplaceSession() override;
     bool AskToGoOffline() override;
     void ShowAccountExpired() override;
     std::shared_ptr<ISessionManagerView> CreateSessionManagerView() override;

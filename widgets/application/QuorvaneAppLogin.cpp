@@ -21,6 +21,11 @@ std::string QuorvaneApp::RunGuestAuthentication(const std::string& managedKey)
     return dialog.ShowModal() == GuestAuthentication::Admitted ? dialog.GetSessionKey() : "";
 }
 
+bool QuorvaneApp::AskToReplaceSession()
+{
+    return SessionFrame::instance->AskToReplaceSession();
+}
+
 bool QuorvaneApp::AskToGoOffline()
 {
     return ::AskToGoOffline([] { return SessionFrame::instance->AskToSaveSession(); });

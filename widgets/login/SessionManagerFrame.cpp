@@ -1,6 +1,7 @@
 #include "widgets/login/SessionManagerFrame.h"
 
 #include "common/application/ApplicationInterface.h"
+#include "common/application/IApplication.h"
 #include "common/foundations/Text.h"
 #include "common/operations/SessionController.h"
 #include "common/session/SessionNotes.h"
@@ -8,7 +9,6 @@
 #include "widgets/boxes/AccountExpired.h"
 #include "widgets/boxes/ProvideFeedbackDialog.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
-#include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
@@ -212,16 +212,12 @@ void SessionManagerFrame::Join()
 {
     if (!join->IsEnabled())
         return;
-    const bool isEmpty = !HasItemsOrNote(*App().session.GetSessionState());
-    if (!isEmpty && QuorvaneQuestionBox("Warning you are about to join an online session. Data from your "
-                                        "current session will be lost if you continue.",
-                                        "Warning", this, "OK", "Cancel")
-                            .answer != QuorvaneQuestionBox::First)
-        return;
+    if (HasItemsOrNote(*App().session.GetSessionState()) && !App().application->AskToReplaceSession())
+        return Raise();
     busy = true;
     ClearTexts();
     const bool isAsked = App().session.EnterSession(GetText(sessionKey));
-    Raise(); // the boxes about the key may have left the session's window in front of the answer
+    Raise(); // the boxes may have left the session's window in front of the answer
     if (isAsked)
         return;
     busy = false;

@@ -7,7 +7,6 @@
 #include "common/operations/SessionOperations.h"
 #include "common/session/SessionNotes.h"
 #include "common/session/SessionState.h"
-#include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/session/SessionFileCommands.h"
 #include "widgets/session/SessionFrame.h"
 
@@ -61,15 +60,8 @@ void LoginLoop::OfferToJoin(const std::string& key)
 /// When it fails, the session goes on off line.
 void LoginLoop::Join(const std::string& key)
 {
-    const auto loses = [this] {
-        return QuorvaneQuestionBox("Warning you are about to join an online session. Data from your current "
-                                   "session will be lost if you continue.",
-                                   "Warning", &frame, "OK", "Cancel")
-                   .answer != QuorvaneQuestionBox::First;
-    };
     frame.GetSessionController()->GetOperations().FinishOpening(); // until then it may seem empty
-    // Notes are on no other computer, also when the session is the same one.
-    if (HasItemsOrNote(*frame.GetSessionState()) && (loses() || !frame.AskToSaveSession()))
+    if (HasItemsOrNote(*frame.GetSessionState()) && !frame.AskToReplaceSession())
         return;
     Pause();
     App().session.JoinAsGuest(key);

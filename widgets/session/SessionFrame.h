@@ -126,6 +126,7 @@ public:
 
     bool ConfirmLeaveSession();       ///< before the program ends: false when the user stays
     bool AskToSaveSession();          ///< false when they stay, or the session could not be saved
+    bool AskToReplaceSession();       ///< by another one that is joined; false when they stay
     bool ConfirmCloseSession();       ///< closing ends it for everybody
     void EndSession();                ///< the window closes: the session is left and the program ends
     void ForgetLoginAnswers();        ///< what the start dialog was filled in with

@@ -151,6 +151,16 @@ bool SessionFrame::AskToSaveSession()
     return true;
 }
 
+/// Also who only comes back into the same session would lose notes, which are on no other computer.
+bool SessionFrame::AskToReplaceSession()
+{
+    return QuorvaneQuestionBox("Warning you are about to join an online session. Data from your current "
+                               "session will be lost if you continue.",
+                               "Warning", this, "OK", "Cancel")
+                   .answer == QuorvaneQuestionBox::First &&
+           AskToSaveSession();
+}
+
 bool SessionFrame::ConfirmLeaveSession()
 {
     const std::shared_ptr<SessionState> state = GetSessionState();

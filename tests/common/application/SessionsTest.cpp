@@ -115,12 +115,14 @@ TEST_F(Sessions, TakeNothingOfTheOneBefore)
         operations.AddTrackerRecord({0, "#other", -1, "Client A"});
         controller->ShareEncryptionKeys({"a", "b"});
         ChangeView(program, CompareMode_Stacked, 0.25f);
+        state.view->stereoEnabled = true;
         account->url.Parse("ftp://studio/secret.mov");
         operations.AddRemoteMovie("secret.mov", account, {});
     };
     const auto describe = [&] {
         return program.GetItems() + state.subject + "," + state.userData + "," + state.chatText + "," +
                state.encryptionKeys.Copy().cipherKey + "," + DescribeView(state) +
+               (state.view->stereoEnabled ? " stereo" : "") +
                (state.playList.GroupExists("Client A") ? " group" : "") +
                (state.playList.HasPendingEntries() ? " waiting" : "") +
                (state.downloads.empty() ? "" : " download");

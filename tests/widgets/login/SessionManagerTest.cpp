@@ -126,7 +126,7 @@ TEST_F(SessionManager, TellsThatAKeyIsUnknown)
     EndSession();
     WaitFor([&] { return Window().IsActive(); });
     TypeText("nokey");
-    const AnswerDialog lost("Warning", "OK");
+    program.answer = IApplication::FirstButton;
     Click(FindButton(Window(), "Join"));
     WaitForText("Invalid Session Key.");
     EXPECT_EQ(program.GetItems(), "film ");
