@@ -9,6 +9,7 @@
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaLocator.h"
+#include "common/operations/NewItem.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SameMedia.h"
 #include "common/operations/SessionChanges.h"
@@ -61,18 +62,15 @@ void EndedTransfers::OnDataStreamStatusChanged(const std::shared_ptr<IDataStream
         if (item.transferStream != stream || item.transferHandled)
             continue;
         const DataStreamStatus status = stream->GetStatus(item.transferFileIndex);
-        // Until it is told from the session's films it stays among the downloads, and ends with them.
-        if (status == DataStreamStatus::Finished &&
-            !controller.GetLocator().PrepareComparing(stream->GetLocalPath(item.transferFileIndex), "",
-                                                      [this, stream] { OnDataStreamStatusChanged(stream); }))
+        if (status == DataStreamStatus::Finished) {
+            ReadNewDownload(item);
             continue;
+        }
         // About other servers the user was asked.
         const bool isRefusedByS3 = status == DataStreamStatus::UnAuthorised &&
                                    dynamic_cast<const S3Account*>(item.transferAccount.get());
         item.transferHandled = HasEnded(status);
-        if (status == DataStreamStatus::Finished)
-            FinishNewDownload(MovieListEntry(item));
-        else if (status == DataStreamStatus::Error || isRefusedByS3)
+        if (status == DataStreamStatus::Error || isRefusedByS3)
             RunLater([this, session = controller.weak_from_this(),
                       text = item.fileName + ": " +
                              (isRefusedByS3 ? "The server refuses access" : stream->GetErrorText()) + "."] {
@@ -90,7 +88,7 @@ void EndedTransfers::OnDataStreamStatusChanged(const std::shared_ptr<IDataStream
         const DataStreamStatus status = stream->GetStatus(item.transferFileIndex);
         const auto safeStream = std::dynamic_pointer_cast<SafeStreamAccount>(item.transferAccount);
         if (status == DataStreamStatus::Finished && !item.transferHandled) {
-            stream->IsSend() ? FinishUpload(item, stream) : FinishDownload(item, stream);
+            stream->IsSend() ? FinishUpload(item, stream) : ReadDownload(item);
         } else if ((status == DataStreamStatus::Transferring || status == DataStreamStatus::Paused) &&
                    stream->IsSend() && item.uploaded && IsAtPlaceOfStream(item)) {
             // The copy that the others could fetch is being replaced.
@@ -174,10 +172,68 @@ void EndedTransfers::FinishUpload(const MovieListEntry& item, const std::shared_
 
 // -- Downloads ----------------------------------------------------------------------------------------------
 
-/// Media that no item has waited for becomes one, or the file of those that lack it.
-void EndedTransfers::FinishNewDownload(const MovieListEntry& item)
+/// Many films may arrive while somebody draws, so a worker reads each. Then `take` goes on with what it has
+/// found out, as soon as the film can be told from those of the session.
+template <class Read, class Take> void EndedTransfers::ReadSoon(const std::string& path, Read read, Take take)
+{
+    if (!arriving.insert(path).second) // this is another report of the same end
+        return;
+    const auto found = std::make_shared<std::optional<decltype(read())>>();
+    const std::function<void()> ready = [take, found] { take(*found); };
+    if (!controller.GetServices().readsInBackground) {
+        *found = read();
+        return CompareAndTake(path, ready);
+    }
+    reading.Add([this, path, read, found, ready, session = controller.weak_from_this()] {
+        try {
+            *found = read();
+        } catch (...) {
+            LogException("Reading a film that has arrived");
+        }
+        RunLater([this, path, ready, session] {
+            if (const std::shared_ptr<SessionController> open = session.lock())
+                CompareAndTake(path, ready);
+        });
+    });
+}
+
+void EndedTransfers::CompareAndTake(const std::string& path, const std::function<void()>& take)
+{
+    if (!controller.GetLocator().PrepareComparing(path, "", [=, this] { CompareAndTake(path, take); }))
+        return;
+    arriving.erase(path);
+    take();
+}
+
+/// Until it is in the session it stays among the downloads, and ends with them.
+void EndedTransfers::ReadNewDownload(const MovieListEntry& item)
 {
     const std::string path = item.transferStream->GetLocalPath(item.transferFileIndex);
+    AddMovieOptions options;
+    options.fileName = item.fileName; // the file may have got another name
+    options.transferAccount = item.transferAccount;
+    const auto read = [path, options, &probe = controller.GetServices().probe] {
+        return ReadNewItem(ResolveMediaPath(path), options, probe);
+    };
+    const auto take = [this, path, options,
+                       stream = item.transferStream](const std::optional<NewItem>& film) {
+        const auto download = std::ranges::find_if(state.downloads, [&](const MovieListEntry& each) {
+            return each.transferStream == stream && !each.transferHandled &&
+                   stream->GetLocalPath(each.transferFileIndex) == path;
+        });
+        if (download == state.downloads.end())
+            return;
+        download->transferHandled = true;
+        FinishNewDownload(path, options, download->pendingGroupNames, film);
+        controller.GetView().OnSessionChange(SessionChange::Item);
+    };
+    ReadSoon(path, read, take);
+}
+
+/// Media that no item has waited for becomes one, or the file of those that lack it.
+void EndedTransfers::FinishNewDownload(const std::string& path, const AddMovieOptions& options,
+                                       std::vector<std::string> groups, const std::optional<NewItem>& film)
+{
     if (state.playList.FindMovieIndexesByHash(ComputeFileFingerprint(path)).size() > 1) {
         controller.GetLocator().LocateMoviesByHash({path});
         return;
@@ -186,15 +242,11 @@ void EndedTransfers::FinishNewDownload(const MovieListEntry& item)
         CheckMayAddMedia(controller);
         return;
     }
-    AddMovieOptions options;
-    options.fileName = item.fileName; // the file may have got another name
-    options.transferAccount = item.transferAccount;
-    std::vector<std::string> groups = item.pendingGroupNames;
     if (const std::string current = state.playList.GetCurrentGroupName(); groups.empty() && !current.empty())
         groups.push_back(current);
-    const AddMoviesResult result = controller.GetOperations().AddMovies(path, options, groups);
-    if (MediaInfo info; !result.notAddedFiles.empty() &&
-                        !MovieListEntry().GetMediaInfo(controller.GetServices().probe, path, info))
+    const AddMoviesResult result =
+        controller.GetOperations().AddMovies(path, options, groups, film ? &*film : nullptr);
+    if (!result.notAddedFiles.empty() && film && !film->canBeAdded)
         std::remove(path.c_str()); // an error page, perhaps: it must not lie there under the film's name
     TellNotAdded(result);
 }
@@ -210,30 +262,43 @@ static bool MayDifferUnasked(const MovieListEntry& item, const std::string& path
     return item.encryptedTransfer && (isOfTracker || announced <= 0 || GetFileSize(path) == announced);
 }
 
-void EndedTransfers::FinishDownload(MovieListEntry item, const std::shared_ptr<IDataStream>& stream)
+void EndedTransfers::ReadDownload(const MovieListEntry& item)
+{
+    const std::string path = item.transferStream->GetLocalPath(item.transferFileIndex);
+    const auto read = [path, item, &probe = controller.GetServices().probe] {
+        MovieListEntry film = item;
+        MediaInfo info;
+        film.mediaKind = MediaKind_Unknown;
+        if (film.GetMediaInfo(probe, path, info))
+            film.fullPathFileName = path;
+        return film;
+    };
+    ReadSoon(path, read,
+             [this, movie = item.movieIndex,
+              stream = item.transferStream](const std::optional<MovieListEntry>& film) {
+                 if (state.playList.GetLockedEntry(movie)->transferStream != stream)
+                     return;
+                 state.playList.ChangeEntry(
+                     movie, [](MovieListEntry& stored) { stored.transferHandled = true; },
+                     EntryChange::Incidental);
+                 if (film)
+                     FinishDownload(state.playList.GetEntry(movie), *film);
+             });
+}
+
+void EndedTransfers::FinishDownload(MovieListEntry item, const MovieListEntry& film)
 {
     const MovieIndex movie = item.movieIndex;
+    const std::shared_ptr<IDataStream> stream = item.transferStream;
     const std::string path = stream->GetLocalPath(item.transferFileIndex), expected = item.hash;
-    state.playList.ChangeEntry(
-        movie, [](MovieListEntry& stored) { stored.transferHandled = true; }, EntryChange::Incidental);
-
-    const auto again = [this, movie, stream] {
-        if (state.playList.GetLockedEntry(movie)->transferStream == stream)
-            FinishDownload(state.playList.GetEntry(movie), stream);
-    };
-    if (!controller.GetLocator().PrepareComparing(path, "", again))
-        return;
-
-    MediaInfo info;
-    item.mediaKind = MediaKind_Unknown;
-    if (!item.GetMediaInfo(controller.GetServices().probe, path, info)) {
+    if (film.mediaKind == MediaKind_Unknown) {
         std::remove(path.c_str()); // an error page, perhaps: it must not lie there under the film's name
         controller.GetOperations().UnlocateMovie(movie);
         stream->SetErrorText("This is not a valid file and could not be added to the playlist");
         stream->SetStatus(item.transferFileIndex, DataStreamStatus::Error);
         return;
     }
-    item.fullPathFileName = path;
+    MediaLocator::TakeProbedFile(item, film);
     item.localHash = ComputeFileFingerprint(path);
     const bool isExpected = expected.empty() || item.localHash == expected;
     if (isExpected) {

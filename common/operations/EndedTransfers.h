@@ -1,16 +1,22 @@
 #pragma once
 
+#include "common/foundations/JobQueue.h"
+
 #include <deque>
 #include <functional>
 #include <memory>
+#include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
 class IDataStream;
 class SessionController;
 class SessionState;
+struct AddMovieOptions;
 struct AddMoviesResult;
 struct MovieListEntry;
+struct NewItem;
 
 /// What follows when media has come from a server or is there for the others. GUI thread.
 class EndedTransfers
@@ -23,8 +29,13 @@ public:
 
 private:
     void FinishUpload(const MovieListEntry& item, const std::shared_ptr<IDataStream>& stream);
-    void FinishNewDownload(const MovieListEntry& item);
-    void FinishDownload(MovieListEntry item, const std::shared_ptr<IDataStream>& stream);
+    template <class Read, class Take> void ReadSoon(const std::string& path, Read read, Take take);
+    void CompareAndTake(const std::string& path, const std::function<void()>& take);
+    void ReadNewDownload(const MovieListEntry& item);
+    void FinishNewDownload(const std::string& path, const AddMovieOptions& options,
+                           std::vector<std::string> groups, const std::optional<NewItem>& film);
+    void ReadDownload(const MovieListEntry& item);
+    void FinishDownload(MovieListEntry item, const MovieListEntry& film);
     void TakeDownload(const MovieListEntry& item, bool isNewContent);
     bool RemoveIfDuplicate(MovieListEntry& item);
     void ShowInTurn(std::function<void()> box);
@@ -35,4 +46,6 @@ private:
     SessionState& state;
     std::deque<std::function<void()>> boxes;                         ///< the first one is open
     std::vector<std::string> presentFiles, refusedFiles, duplicates; ///< of downloads, not told yet
+    std::set<std::string> arriving; ///< the paths of those that are being read or compared
+    JobQueue reading{1};            ///< ends first
 };

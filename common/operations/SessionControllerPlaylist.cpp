@@ -365,7 +365,7 @@ void SessionController::FetchMedia(MovieIndex movie, bool searchFirst)
         return;
     const MovieListEntry item = state->playList.GetEntry(movie);
     FileTransferAccount& account = *item.transferAccount;
-    const bool isOnItsWay = item.transferStream && !item.transferStream->IsFinished();
+    const bool isOnItsWay = item.IsArriving() || (item.transferStream && !item.transferStream->IsFinished());
     if (!account.hostsMedia || !item.fullPathFileName.empty() || isOnItsWay)
         return;
 

@@ -51,10 +51,11 @@ public:
     // -- Adding media (SessionOperationsAdding.cpp) -------------------------------------------------------
 
     /// One item: a file, or without a path what the options tell. It appears once it is numbered.
+    /// `readAhead`: what ReadNewItem has made of the file already, or null.
     AddMoviesResult AddMovies(const std::string& path, const AddMovieOptions& options,
-                              const std::vector<std::string>& groups);
+                              const std::vector<std::string>& groups, const NewItem* readAhead = nullptr);
     /// The same as a part of a larger addition. Without `registerNow` a new item is only put into the result.
-    /// `readAhead`: what ReadNewItem has made of the file already, or null. The caller calls AddKnownMovies.
+    /// The caller calls AddKnownMovies.
     /// What is returned is the serial of an item without a number that is this media already, or -1. Any
     /// thread.
     int AddMovieEntry(const std::string& path, const AddMovieOptions& options,

@@ -160,10 +160,10 @@ void JoinAlso(const std::vector<std::string>& groups, MovieListEntry& item)
 // -- One item -----------------------------------------------------------------------------------------------
 
 AddMoviesResult SessionOperations::AddMovies(const std::string& path, const AddMovieOptions& options,
-                                             const std::vector<std::string>& groups)
+                                             const std::vector<std::string>& groups, const NewItem* readAhead)
 {
     AddMoviesResult result;
-    AddMovieEntry(path, options, groups, true, result);
+    AddMovieEntry(path, options, groups, true, result, readAhead);
     AddKnownMovies(result, groups);
     return result;
 }

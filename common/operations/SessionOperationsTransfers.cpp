@@ -122,7 +122,7 @@ void SessionOperations::DownloadMovie(MovieIndex movie)
     if (!State().playList.IsMovieIndexValid(movie))
         return;
     MovieListEntry item = State().playList.GetEntry(movie);
-    if (item.transferStream && !item.transferStream->IsFinished())
+    if (item.IsArriving() || (item.transferStream && !item.transferStream->IsFinished()))
         return;
     const std::shared_ptr<IDataStream> stream =
         controller.GetServices().makeReceiveStream(item.transferAccount);
@@ -187,7 +187,8 @@ void SessionOperations::UploadMovies(const std::shared_ptr<FileTransferAccount>&
 
 bool SessionOperations::IsTransferRunning(const MovieListEntry& entry)
 {
-    return entry.transferStream && IsRunning(entry.transferStream->GetStatus(entry.transferFileIndex));
+    return entry.IsArriving() ||
+           (entry.transferStream && IsRunning(entry.transferStream->GetStatus(entry.transferFileIndex)));
 }
 
 bool SessionOperations::HasTransfersInProgress() const

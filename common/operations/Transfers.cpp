@@ -42,6 +42,9 @@ int Transfers::CountActiveTransfers() const
     for (const std::shared_ptr<IDataStream>& stream : GetDataStreams(true))
         for (unsigned file = 0; file < stream->GetFileCount(); ++file)
             count += IsRunning(stream->GetStatus(file));
+    // These are not in the session yet, and would be missing there.
+    count += static_cast<int>(
+        std::ranges::count_if(controller.GetState()->downloads, &MovieListEntry::IsArriving));
     return count;
 }
 

@@ -10,6 +10,7 @@
 #include "common/session/IMediaProbe.h"
 #include "common/session/WholeFileHashes.h"
 #include "common/transfer/FTPAccount.h"
+#include "common/transfer/IDataStream.h"
 
 #include <algorithm>
 #include <atomic>
@@ -111,6 +112,12 @@ bool MovieListEntry::GetMediaInfo(IMediaProbe& probe, const std::string& path, M
 bool MovieListEntry::HasURL() const
 {
     return !transferAccount->url.IsEmpty() || !transferAccount->savedUrl.IsEmpty();
+}
+
+bool MovieListEntry::IsArriving() const
+{
+    return transferStream && !transferHandled && !transferStream->IsSend() &&
+           transferStream->GetStatus(transferFileIndex) == DataStreamStatus::Finished;
 }
 
 // -- Names and kinds

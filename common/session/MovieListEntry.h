@@ -143,6 +143,8 @@ struct MovieListEntry {
     bool GetMediaInfo(IMediaProbe& probe, const std::string& path, MediaInfo& info);
     bool HasURL() const; ///< the media has or had a place on the internet
 
+    bool IsArriving() const; ///< its download has ended, but a worker is still reading the file
+
     // -- Names and kinds
 
     std::string GetDisplayName() const;               ///< a sequence without its members

@@ -112,7 +112,8 @@ bool ShotgunSessionMedia::MarkHostedUrlsAsExpired()
     const auto expire = [](MovieListEntry& item) {
         item.addedLocally = item.downloadAfterRegistration = item.accountHostsMedia = true;
         item.urlTime = item.shotgunRefreshCount = 0;
-        if (item.fullPathFileName.empty() && item.transferStream && item.transferStream->IsFinished())
+        if (item.fullPathFileName.empty() && item.transferStream && item.transferStream->IsFinished() &&
+            !item.IsArriving())
             item.transferStream.reset();
     };
     bool areThereAny = false;
@@ -128,8 +129,8 @@ void ShotgunSessionMedia::RefetchMissingSessionMedia()
     for (const MovieListEntry& item : GetShotgunItems()) {
         const bool needsLogin = item.transferAccount->requiresTrackerLogin &&
                                 ShotgunSession::GetInstance().IsOnSite(item.shotgunSource);
-        const bool isOnItsWay =
-            item.transferStream && !item.transferStream->IsSend() && !item.transferStream->IsFinished();
+        const bool isOnItsWay = item.IsArriving() || (item.transferStream && !item.transferStream->IsSend() &&
+                                                      !item.transferStream->IsFinished());
         if ((needsLogin || IsServedBySite(item)) && !isOnItsWay && item.fullPathFileName.empty())
             RefreshVersionMedia(item, Renewal::Private);
     }

@@ -18,7 +18,8 @@
 
 bool IsTransferIdle(const MovieListEntry& item)
 {
-    return !item.transferStream || HasEnded(item.transferStream->GetStatus(item.transferFileIndex));
+    return !item.transferStream ||
+           (HasEnded(item.transferStream->GetStatus(item.transferFileIndex)) && !item.IsArriving());
 }
 
 bool HasFailedTransfer(const MovieListEntry& item)

@@ -13,6 +13,8 @@
 #include "common/transfer/S3Account.h"
 #include "tests/support/StoredItem.h"
 
+#include <future>
+
 using testing::Contains;
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -176,6 +178,38 @@ TEST_F(TransferTest, ADownloadWaitsForAWorkerToTellItFromAnotherFilm)
     EXPECT_EQ(state.playList.GetPlayListSize(), 3);
     const auto isRemoved = [&] { return !state.playList.IsMovieIndexValid(0); };
     EXPECT_TRUE(GuiQueue::RunUntil(isRemoved, std::chrono::seconds(30))) << "it is the same film";
+}
+
+TEST_F(TransferTest, FilmsThatArriveAreReadBesideTheSession)
+{
+    controller.GetServices().readsInBackground = true;
+    std::promise<void> diskAnswers;
+    session.probe.onProbe = [answered = diskAnswers.get_future().share()] {
+        ASSERT_FALSE(IsGuiThread());
+        answered.wait();
+    };
+    home.Put("theirs", film);
+    Item(0).hash = ComputeFileFingerprint(home / "theirs");
+    Download(0);
+    Receive(film);
+    EXPECT_EQ(Item(0).fullPathFileName, "");
+    operations.DownloadMovie(0);
+    EXPECT_EQ(streams.size(), 1u) << "it is here already";
+    Download(1);
+    Receive("another one");
+    EXPECT_FALSE(operations.HasTransfersInProgress());
+    operations.AddRemoteMovie("new.mov", std::make_shared<FTPAccount>(), {});
+    Receive(film + " of somebody else");
+    EXPECT_TRUE(operations.HasTransfersInProgress()) << "the session would be left without it";
+    Item(1).transferStream.reset(); // the user has found another file for it
+
+    diskAnswers.set_value();
+    const auto areAllThere = [&] { return !operations.HasTransfersInProgress(); };
+    EXPECT_TRUE(GuiQueue::RunUntil(areAllThere, std::chrono::seconds(30)));
+    EXPECT_EQ(Item(0).fullPathFileName, home / "downloads/a.mov");
+    EXPECT_EQ(Item(1).fullPathFileName, "");
+    EXPECT_THAT(Sent(), Contains(StartsWith("REGISTER_MOVIES_V13;1;")));
+    EXPECT_EQ(session.probe.count, 3) << "each was read once";
 }
 
 TEST_F(TransferTest, ADownloadThatIsStillComparedEndsWithItsSession)

@@ -198,7 +198,9 @@ TEST_F(Plans, RowsSayWhereTheFileIs)
     away.transferStream->AddFile("c.mov");
     expect(away, 108, false, "Downloading: ", Transfer);
     away.transferStream->SetStatus(0, DataStreamStatus::Finished);
+    EXPECT_FALSE(IsTransferIdle(away)) << "its file is still being read";
     away.transferHandled = true;
+    EXPECT_TRUE(IsTransferIdle(away));
     expect(away, 71, false, "", Download); // it was unlocated since
 
     expect(Add("cut.refA,B.ref"), 108, false, "Sequence File", Text);
