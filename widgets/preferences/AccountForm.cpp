@@ -176,14 +176,22 @@ static void WritePath(const std::string& path, URL& url)
     url.fileName.clear();
 }
 
+/// People paste whole addresses, and blanks with them.
+static std::string GetHost(const std::string& typed)
+{
+    const std::string text = TrimWhiteSpace(typed);
+    const URL address(text);
+    return address.IsEmpty() ? text : address.host;
+}
+
 static void WriteServer(const AccountForm& form, const char* scheme, URL& url)
 {
     url.SetScheme(scheme);
     if (form.type != AccountType::Aspera)
         url.SetPort(ParseInt(form.port));
-    url.SetHostFromText(form.server);
+    url.SetHostFromText(GetHost(form.server));
     WritePath(form.path, url);
-    url.user = form.userName;
+    url.user = TrimWhiteSpace(form.userName);
     url.password = form.password;
 }
 
@@ -233,10 +241,9 @@ static void WriteAspera(const AccountForm& form, FASPAccount& account)
 
 static void WriteFaspex(const AccountForm& form, FASPEXAccount& account)
 {
-    const URL typed(form.faspexHost);
     account.url.scheme = "faspex";
-    account.url.SetHostFromText(typed.IsEmpty() ? form.faspexHost : typed.host);
-    account.url.user = form.faspexUserName;
+    account.url.SetHostFromText(GetHost(form.faspexHost));
+    account.url.user = TrimWhiteSpace(form.faspexUserName);
     account.url.password = form.faspexPassword;
     account.writeAsperaLog = form.faspexLog;
     WriteFlags(form.faspexEncrypt, form.faspexAutoDelete, account);

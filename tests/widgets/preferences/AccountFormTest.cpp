@@ -149,6 +149,19 @@ TEST_F(Accounts, ThePortFollowsTheKindOfSsl)
     EXPECT_EQ(form.port, "2121") << "the user's own";
 }
 
+TEST_F(Accounts, AServerMayBePastedAsItStandsInALetter)
+{
+    for (const char* const pasted :
+         {"host.example.org", " host.example.org\t", "ftps://host.example.org/in/"})
+        for (const AccountType type : {AccountType::Ftp, AccountType::Aspera, AccountType::Faspex}) {
+            AccountForm form = NewForm(type, "pasted", "ann ");
+            (type == AccountType::Faspex ? form.faspexHost : form.server) = pasted;
+            SaveAccount(preferences, form);
+            EXPECT_EQ(preferences.accounts.back()->url.host, "host.example.org") << pasted;
+            EXPECT_EQ(preferences.accounts.back()->url.user, "ann");
+        }
+}
+
 TEST_F(Accounts, PasswordsBelongToServerAndUser)
 {
     for (const AccountType type : {AccountType::Ftp, AccountType::S3, AccountType::Faspex}) {
