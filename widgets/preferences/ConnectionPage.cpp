@@ -17,6 +17,8 @@
 #include <wx/valtext.h>
 #include <wx/weakref.h>
 
+#include <utility>
+
 using Settings = ApplicationPreferences;
 
 ConnectionPage::ConnectionPage(wxWindow* dialog) : PreferencesPage(dialog)
@@ -103,6 +105,8 @@ void ConnectionPage::ShowProxy()
     userName->ChangeValue(ToWx(settings.ProxyUsername));
     password->ChangeValue(ToWx(Preferences::GetInstance().credentials.GetProxyCredentials().password));
     EnableProxyFields();
+    shownProxy = GetTypedProxy();
+    shownLogin = GetTypedLogin();
 }
 
 void ConnectionPage::EnableProxyFields()
@@ -126,13 +130,29 @@ static void StoreProxyLogin(const UserPassword& login)
         credentials.passwords.Set("proxy", login.user, login.password);
 }
 
+ConnectionPage::Proxy ConnectionPage::GetTypedProxy() const
+{
+    return {useProxy->GetValue(), TrimWhiteSpace(FromWx(host->GetValue())),
+            ParseInt(FromWx(port->GetValue()))};
+}
+
+UserPassword ConnectionPage::GetTypedLogin() const
+{
+    return {FromWx(userName->GetValue()), FromWx(password->GetValue())};
+}
+
+/// Only what the user has changed: the boxes of a log-in may have changed the rest beside the open page.
 void ConnectionPage::Commit()
 {
+    if (const UserPassword login = GetTypedLogin(); login != std::exchange(shownLogin, login))
+        StoreProxyLogin(login);
+    const Proxy typed = GetTypedProxy();
+    if (typed == std::exchange(shownProxy, typed))
+        return;
     Preferences& preferences = Preferences::GetInstance();
-    preferences->UseProxy = useProxy->GetValue();
-    preferences->LocalProxy = TrimWhiteSpace(FromWx(host->GetValue()));
-    preferences->LocalProxyPort = ParseInt(FromWx(port->GetValue()));
-    StoreProxyLogin({FromWx(userName->GetValue()), FromWx(password->GetValue())});
+    preferences->UseProxy = typed.isUsed;
+    preferences->LocalProxy = typed.host;
+    preferences->LocalProxyPort = typed.port;
 }
 
 void ConnectionPage::Check()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/foundations/UserPassword.h"
 #include "widgets/preferences/PreferencesPage.h"
 
 /// How the session server is reached: through which proxy, with or without TLS, and at which addresses. A
@@ -14,6 +15,13 @@ public:
 
 private:
     enum class Test { None, Running, Passed, Failed };
+    struct Proxy {
+        bool isUsed = false;
+        std::string host;
+        int port = 0;
+
+        bool operator==(const Proxy&) const = default;
+    };
 
     void AddTestGroup();
     void AddProxyGroup();
@@ -21,6 +29,8 @@ private:
     void Fill() override;
     void ShowProxy();
     void EnableProxyFields();
+    Proxy GetTypedProxy() const;
+    UserPassword GetTypedLogin() const;
     void ShowServers();
     void ShowTest(Test test);
 
@@ -33,5 +43,7 @@ private:
     wxButton* testButton;
     wxCheckBox *useProxy, *china, *alternate;
     wxTextCtrl *host, *port, *userName, *password, *primary, *secondary;
+    Proxy shownProxy; ///< as the page was filled, or stored since
+    UserPassword shownLogin;
     int testNumber = 0; ///< the result of an earlier test is not shown
 };

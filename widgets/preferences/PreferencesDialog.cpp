@@ -81,11 +81,12 @@ void PreferencesDialog::ShowSwitches()
     pages.at(current)->ShowSwitches();
 }
 
-void PreferencesDialog::CommitPage()
+void PreferencesDialog::CommitPage(std::optional<Page> next)
 {
     pages.at(current)->Commit();
     Preferences::GetInstance().Save();
-    pages.at(current)->Check();
+    if (next != current)
+        pages.at(current)->Check();
 }
 
 bool PreferencesDialog::IsRunning() const
@@ -99,6 +100,8 @@ bool PreferencesDialog::IsRunning() const
 void ShowPreferencesDialog(wxWindow* parent, PreferencesDialog::Page page)
 {
     wxWeakRef<PreferencesDialog>& dialog = PreferencesDialog::instance;
+    if (dialog && dialog->IsShown()) // a box may lead here while somebody is typing
+        dialog->CommitPage(page);
     if (dialog && dialog->IsRunning())
         return dialog->ShowPage(page);
     // Somebody may be typing an account there. A minimised one can't be sized, and would not be seen.

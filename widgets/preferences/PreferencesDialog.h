@@ -5,6 +5,7 @@
 #include <wx/weakref.h>
 
 #include <map>
+#include <optional>
 
 class PreferencesPage;
 class wxToolBar;
@@ -29,14 +30,15 @@ public:
     static inline wxWeakRef<PreferencesDialog> instance; ///< null while there is none
 
     void ShowPage(Page page); ///< the page before it is not committed
-    void ShowSwitches();      ///< a setting has changed, perhaps in another window
+    /// Stores what is typed on the page. Unless the user stays there, they are told what cannot work.
+    void CommitPage(std::optional<Page> next = {});
+    void ShowSwitches(); ///< a setting has changed, perhaps in another window
     /// It is modal, or one of its boxes is: then it must not be destroyed.
     bool IsRunning() const;
 
 private:
     void ChoosePage(Page page);
     void ChooseNeighbour(int step);
-    void CommitPage();
 
     std::map<Page, PreferencesPage*> pages;
     wxToolBar* toolbar;

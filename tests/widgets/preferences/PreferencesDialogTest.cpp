@@ -101,7 +101,7 @@ TEST_F(PreferencesTest, PagesAreSavedWhenTheyAreLeftAndFillingThemChangesNothing
         EXPECT_LE(Dialog().GetMinSize().y, 720) << "page " << int(page) << " fits a small screen";
     }
     ShowPreferencesDialog(nullptr, Page::Scripts);
-    EXPECT_EQ(CountSaves(), expected);
+    EXPECT_EQ(CountSaves(), ++expected);
     EXPECT_TRUE(Find<wxToolBar>(Dialog()).GetToolState(int(Page::Scripts))) << "the shown page is marked";
     WaitFor([] { return Dialog().IsActive(); });
     Type(WXK_ESCAPE);
@@ -237,6 +237,20 @@ TEST_F(PreferencesTest, AProxyLogInIsStoredAndBlanksRemoveIt)
     EXPECT_THAT(preferences.credentials.passwords.GetEntries(), testing::IsEmpty());
     EXPECT_FALSE(preferences.Copy().UseProxy);
     EXPECT_TRUE(preferences.Copy().UsingDefaultServers);
+}
+
+TEST_F(PreferencesTest, AProxyThatIsBeingTypedStaysWhenABoxLeadsToThePage)
+{
+    Open(Page::Connection);
+    Press("Connect via a proxy server:");
+    Enter("Proxy server", " gate "); // as it was copied from a letter
+    Enter("Port:", "3128");
+    preferences.credentials.SetProxyCredentials("ann", "secret"); // somebody has logged in beside the page
+    {
+        const InDialog modal([](wxDialog& running) { running.Close(); });
+        ShowPreferencesDialog(nullptr, Page::Connection);
+    }
+    EXPECT_EQ(preferences.GetProxySettings(), (ProxySettings{"gate", 3128, "ann", "secret"}));
 }
 
 TEST_F(PreferencesTest, TheConnectionTestTellsWhetherTheServerIsThere)
