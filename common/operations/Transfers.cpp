@@ -20,15 +20,16 @@ std::vector<std::shared_ptr<IDataStream>> Transfers::GetDataStreams(bool unfinis
 {
     std::vector<std::shared_ptr<IDataStream>> streams;
     std::set<const IDataStream*> known;
-    const auto add = [&](const MovieListEntry& item) {
+    const auto add = [&](const MovieListEntry& item, bool isAwaited = false) {
         const std::shared_ptr<IDataStream>& stream = item.transferStream;
         if (!stream || !known.insert(stream.get()).second)
             return;
-        if (!unfinishedOnly || !stream->IsFinished())
+        if (!unfinishedOnly || !stream->IsFinished() || isAwaited)
             streams.push_back(stream);
     };
     SessionState& state = *controller.GetState();
-    std::for_each(state.downloads.begin(), state.downloads.end(), add);
+    for (const MovieListEntry& item : state.downloads)
+        add(item, item.IsArriving()); // the session would be left without it
     const PlaylistLockHandle lock = state.playList.GetLock();
     for (const MovieIndex movie : state.playList.GetPlayList())
         if (const LockedEntry item = state.playList.GetLockedEntry(movie))
@@ -42,7 +43,6 @@ int Transfers::CountActiveTransfers() const
     for (const std::shared_ptr<IDataStream>& stream : GetDataStreams(true))
         for (unsigned file = 0; file < stream->GetFileCount(); ++file)
             count += IsRunning(stream->GetStatus(file));
-    // These are not in the session yet, and would be missing there.
     count += static_cast<int>(
         std::ranges::count_if(controller.GetState()->downloads, &MovieListEntry::IsArriving));
     return count;

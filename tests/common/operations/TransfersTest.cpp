@@ -201,6 +201,7 @@ TEST_F(TransferTest, FilmsThatArriveAreReadBesideTheSession)
     operations.AddRemoteMovie("new.mov", std::make_shared<FTPAccount>(), {});
     Receive(film + " of somebody else");
     EXPECT_TRUE(operations.HasTransfersInProgress()) << "the session would be left without it";
+    EXPECT_THAT(controller.GetTransfers().GetDataStreams(true), ElementsAre(streams.back()));
     Item(1).transferStream.reset(); // the user has found another file for it
 
     diskAnswers.set_value();
