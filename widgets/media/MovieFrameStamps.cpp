@@ -158,8 +158,9 @@ std::vector<int64_t> MovieFile::CollectStamps(size_t limit)
             PictureOrder::BeginsAgain(*picture, GetFrameRate(), latest, stamp))
             return JoinParts();
         latest = std::max(latest, stamp); // the smallest number stands for an unknown time
-        const bool isUntold = packet->stream_index == picture->index && packet->pts == AV_NOPTS_VALUE;
-        if (isUntold && limit == SIZE_MAX && PictureOrder::CanBeFound(*picture))
+        const bool isUntold = packet->stream_index == picture->index && packet->pts == AV_NOPTS_VALUE &&
+                              PictureOrder::CanBeFound(*picture);
+        if (limit == SIZE_MAX && (isUntold || PictureOrder::IsGuessed(*picture, *packet)))
             return FindPictureOrder();
         if (stamp != AV_NOPTS_VALUE)
             stamps.push_back(stamp);

@@ -15,6 +15,7 @@ extern "C" {
 #include <algorithm>
 #include <cmath>
 #include <malloc.h>
+#include <utility>
 
 /// What waits between the file and whoever asks for frames.
 struct MovieReader::Decoder {
@@ -25,7 +26,8 @@ struct MovieReader::Decoder {
 
     std::deque<PacketPointer> packets; ///< read ahead
     int64_t packetBytes = 0;
-    int firstWhole = 0; ///< frames before it are made from packets that were left out
+    int firstWhole = 0;  ///< frames before it are made from packets that were left out
+    bool hasGap = false; ///< before the first packet: it is not the one that follows those sent
     bool fileEnded = false;
     bool draining = false; ///< the decoder was told that nothing follows
 
@@ -46,6 +48,7 @@ struct MovieReader::Decoder {
         packets.clear();
         packetBytes = 0;
         firstWhole = 0;
+        hasGap = false;
         fileEnded = false;
     }
     void ClearFrames()
@@ -53,14 +56,18 @@ struct MovieReader::Decoder {
         kept.clear();
         next = 0;
     }
+    void BeginAnew() ///< with the packet that comes next
+    {
+        hasGap = draining = false;
+        if (codec)
+            avcodec_flush_buffers(codec.get());
+    }
     void Flush()
     {
         ClearPackets();
         ClearFrames();
-        draining = false;
         ++passage;
-        if (codec)
-            avcodec_flush_buffers(codec.get());
+        BeginAnew();
     }
 };
 
@@ -332,6 +339,7 @@ bool MovieReader::DropPackets(int frame)
             packets.pop_front();
         }
         decoder->firstWhole = GetIndex(*packets.front());
+        decoder->hasGap = true;
         return true;
     }
     return false;
@@ -345,7 +353,7 @@ void MovieReader::SkipTo(int frame)
     const auto& packets = decoder->packets;
     decoder->wantedFrom = frame;
     do
-        DropPackets(frame);
+        DropPackets(GetLatestStart(frame));
     while (packets.size() < mostPackets && reading.GetElapsedMs() < longestWait &&
            (packets.empty() || GetIndex(*packets.back()) < frame) && ReadOne());
 }
@@ -354,7 +362,10 @@ void MovieReader::SkipTo(int frame)
 bool MovieReader::Send()
 {
     AVCodecContext* codec = decoder->codec.get();
-    if (decoder->draining || (decoder->packets.empty() && !ReadOne())) {
+    // An H.264 decoder makes up pictures for those that were left out, and makes the next ones from them. So
+    // it gives out what it has, and begins anew.
+    const bool mustEnd = std::exchange(decoder->hasGap, false) && codec->codec_id == AV_CODEC_ID_H264;
+    if (mustEnd || decoder->draining || (decoder->packets.empty() && !ReadOne())) {
         if (decoder->draining)
             return false;
         decoder->draining = true;
@@ -386,6 +397,10 @@ MovieFrame MovieReader::Decode()
     constexpr int patience = 1000; // damaged frames in a row
     for (int failures = 0; failures < patience;) {
         const int result = avcodec_receive_frame(decoder->codec.get(), picture);
+        if (result == AVERROR_EOF && !decoder->packets.empty()) {
+            decoder->BeginAnew(); // behind a gap
+            continue;
+        }
         if (result == AVERROR_EOF || (result == AVERROR(EAGAIN) && !Send()))
             return {};
         if (result == 0 && picture->width > 0 && !IsPastEnd(picture->best_effort_timestamp))
@@ -570,6 +585,17 @@ MovieFrame MovieReader::PeekAtFirstFrame()
     return found;
 }
 
+/// The frame from which decoding has to begin for this one at the latest. An H.264 decoder that begins
+/// shortly before the end of the film keeps the last pictures to itself when they are stored out of order.
+int MovieReader::GetLatestStart(int frame) const
+{
+    constexpr int longestDelay = 17;
+    const AVCodecParameters& codec = *file.GetPicture()->codecpar;
+    if (codec.codec_id != AV_CODEC_ID_H264 || codec.video_delay == 0)
+        return frame;
+    return std::clamp(GetFrameCount() - 1 - longestDelay, 0, frame);
+}
+
 MovieFrame MovieReader::Seek(int frame, const std::function<bool()>& cancelled)
 {
     frame = std::clamp(frame, 0, GetFrameCount() - 1);
@@ -583,16 +609,17 @@ MovieFrame MovieReader::Seek(int frame, const std::function<bool()>& cancelled)
     // come, the nearest one is looked for. After a jump, a film that refreshes its picture bit by bit gives
     // none until it is whole: a later one is taken only when there is no way further back.
     MovieFrame best;
+    const int start = GetLatestStart(frame);
     const bool isOnTheWay = IsOnTheWay(frame);
     const auto isTooLate = [&](int back) {
-        return best.index > frame && GetLandingTime(frame, back) > stamps->front();
+        return best.index > frame && GetLandingTime(start, back) > stamps->front();
     };
     for (int attempt = isOnTheWay ? -1 : 0, back = 0; attempt < 4 || isTooLate(back - 1); ++attempt) {
-        if (attempt >= 0 && !LandBefore(frame, back))
+        if (attempt >= 0 && !LandBefore(start, back))
             break;
         decoder->wantedFrom = attempt > 0 ? 0 : frame;
-        if (DropPackets(decoder->wantedFrom)) // else the next frames may be made from those before
-            avcodec_flush_buffers(decoder->codec.get());
+        if (DropPackets(attempt > 0 ? 0 : start)) // else the next frames may be made from those before
+            decoder->BeginAnew();
         const MovieFrame found = DecodeTo(frame, cancelled);
         decoder->wantedFrom = 0;
         if (cancelled && cancelled())

@@ -116,6 +116,7 @@ private:
     Landing Land(int64_t stamp, int frame);
     int64_t GetLandingTime(int frame, int attempt) const;
     bool LandBefore(int frame, int attempt);
+    int GetLatestStart(int frame) const;
     bool IsOnTheWay(int frame) const;
     MovieFrame DecodeTo(int frame, const std::function<bool()>& cancelled);
     MovieFrame FindNearest(int frame, const std::function<bool()>& cancelled);

@@ -17,12 +17,19 @@ struct Picture {
     bool isShown = true;
 };
 
+bool IsMpegVideo(const AVStream& stream)
+{
+    return stream.codecpar->codec_id == AV_CODEC_ID_MPEG2VIDEO ||
+           stream.codecpar->codec_id == AV_CODEC_ID_MPEG1VIDEO;
+}
+
 /// Reads the pictures' numbers out of their headers, without decoding them.
 class PictureCounter
 {
 public:
     explicit PictureCounter(const AVStream& stream)
-        : parser(av_parser_init(stream.codecpar->codec_id), &av_parser_close),
+        : isMpegVideo(IsMpegVideo(stream)),
+          parser(av_parser_init(stream.codecpar->codec_id), &av_parser_close),
           codec(avcodec_alloc_context3(nullptr))
     {
         if (parser && codec && avcodec_parameters_to_context(codec.get(), stream.codecpar) >= 0)
@@ -50,7 +57,7 @@ public:
         }
         firstField = isField ? structure : AV_PICTURE_STRUCTURE_UNKNOWN;
         const bool isKey = packet.flags & AV_PKT_FLAG_KEY;
-        const int number = parser->output_picture_number;
+        const int number = isMpegVideo ? CountMpegVideo() : parser->output_picture_number;
         if (pictures.empty() || ((isKey || parser->key_frame == 1) && number <= highest)) {
             ++period;
             highest = number;
@@ -63,6 +70,15 @@ public:
     std::vector<Picture> pictures; ///< in the order of decoding
 
 private:
+    /// Each picture that others are made from is shown after those between it and the one before.
+    int CountMpegVideo()
+    {
+        if (parser->pict_type == AV_PICTURE_TYPE_B)
+            return highest - 1;
+        return highest + 2;
+    }
+
+    const bool isMpegVideo;
     std::unique_ptr<AVCodecParserContext, decltype(&av_parser_close)> parser;
     CodecPointer codec;
     AVPictureStructure firstField = AV_PICTURE_STRUCTURE_UNKNOWN; ///< which waits for the second one
@@ -120,6 +136,11 @@ bool PictureOrder::CanBeFound(const AVStream& stream)
     return stream.codecpar->codec_id == AV_CODEC_ID_H264 || stream.codecpar->codec_id == AV_CODEC_ID_HEVC;
 }
 
+bool PictureOrder::IsGuessed(const AVStream& stream, const AVPacket& packet)
+{
+    return packet.stream_index == stream.index && IsMpegVideo(stream) && packet.pos < 0;
+}
+
 bool PictureOrder::HasHalves(const AVStream& stream, const ReadPacket& readPacket)
 {
     if (stream.codecpar->codec_id != AV_CODEC_ID_H264 || stream.codecpar->field_order == AV_FIELD_PROGRESSIVE)
@@ -141,6 +162,30 @@ bool PictureOrder::HasHalves(const AVStream& stream, const ReadPacket& readPacke
     return false;
 }
 
+/// What has no place is found by the packets before it.
+void PictureOrder::AddPlace(const AVPacket& packet)
+{
+    const auto [entry, isNew] = places.try_emplace({packet.pos, packet.dts, packet.size}, packets.size());
+    if (!isNew || packet.pos < 0)
+        entry->second.reset();
+}
+
+int64_t PictureOrder::Follow(const AVPacket& packet, const AVStream& stream, double rate)
+{
+    if (packets.empty())
+        return packet.dts == AV_NOPTS_VALUE ? 0 : packet.dts;
+    const int64_t last = packets.back().stamp;
+    const int64_t step = packet.duration > 0 ? packet.duration : GetStep(stream, rate);
+    if (packet.pos < 0 || packet.dts == AV_NOPTS_VALUE)
+        return last + step;
+    const int64_t told = packet.dts + (parts.empty() ? 0 : parts.back().shift);
+    if (BeginsAgain(stream, rate, last, told)) {
+        parts.push_back({packets.size(), packet.pos, last + step - packet.dts});
+        return last + step;
+    }
+    return std::max(told, last + std::max<int64_t>(step / 2, 1));
+}
+
 std::shared_ptr<const PictureOrder> PictureOrder::Find(const AVStream& stream, double frameRate,
                                                        const ReadPacket& readPacket)
 {
@@ -151,12 +196,13 @@ std::shared_ptr<const PictureOrder> PictureOrder::Find(const AVStream& stream, d
     for (; counter && readPacket(*packet); av_packet_unref(packet.get())) {
         if (packet->stream_index != stream.index)
             continue;
-        const auto [entry, isNew] =
-            order->places.try_emplace({packet->pos, packet->dts, packet->size}, packets.size());
-        if (!isNew || (packet->pos < 0 && packet->dts == AV_NOPTS_VALUE))
-            entry->second.reset();
+        order->AddPlace(*packet);
         const bool isKey = counter.Add(*packet, packets.size());
-        packets.push_back({packet->pos, packet->dts, packet->size, isKey, packet->pts});
+        if (IsMpegVideo(stream))
+            packets.push_back({packet->pos, AV_NOPTS_VALUE, packet->size, isKey,
+                               order->Follow(*packet, stream, frameRate)});
+        else
+            packets.push_back({packet->pos, packet->dts, packet->size, isKey, packet->pts});
     }
 
     std::vector<Picture>& pictures = counter.pictures;
@@ -204,10 +250,7 @@ std::shared_ptr<const PictureOrder> PictureOrder::Join(const AVStream& stream, d
     for (const PacketPointer packet(av_packet_alloc()); readPacket(*packet); av_packet_unref(packet.get())) {
         if (packet->stream_index != stream.index)
             continue;
-        const auto [entry, isNew] =
-            order->places.try_emplace({packet->pos, packet->dts, packet->size}, packets.size());
-        if (!isNew)
-            entry->second.reset();
+        order->AddPlace(*packet);
         int64_t stamp = packet->pts != AV_NOPTS_VALUE ? packet->pts : packet->dts;
         if (stamp == AV_NOPTS_VALUE)
             stamp = packets.empty() ? 0 : packets.back().stamp + GetStep(stream, frameRate);

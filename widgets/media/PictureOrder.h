@@ -31,6 +31,9 @@ public:
     using ReadPacket = std::function<bool(AVPacket&)>;
 
     static bool CanBeFound(const AVStream& stream);
+    /// True for an MPEG-2 picture that shares its time in the file with others. FFmpeg guesses it from those
+    /// before, so it is another one after a jump.
+    static bool IsGuessed(const AVStream& stream, const AVPacket& packet);
     /// True when pictures are stored in halves, each in a packet of its own. Reads the first ones only.
     static bool HasHalves(const AVStream& stream, const ReadPacket& readPacket);
     static std::shared_ptr<const PictureOrder> Find(const AVStream& stream, double frameRate,
@@ -62,6 +65,11 @@ private:
         int64_t position; ///< in the file
         int64_t shift;    ///< of its times
     };
+
+    void AddPlace(const AVPacket& packet);
+    /// The time at which an MPEG-2 picture is decoded after those before it. One that is told may belong to
+    /// the picture beside it.
+    int64_t Follow(const AVPacket& packet, const AVStream& stream, double rate);
 
     std::vector<Packet> packets;
     std::vector<int64_t> stamps;

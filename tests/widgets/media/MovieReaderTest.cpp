@@ -6,10 +6,12 @@
 #include "tests/support/LocalServer.h"
 #include "tests/widgets/media/InterlacedFilm.h"
 #include "tests/widgets/media/TestFilm.h"
+#include "widgets/media/FfmpegPointers.h"
 #include "widgets/media/TwoWayReader.h"
 
 #include <atomic>
 #include <chrono>
+#include <cstring>
 #include <filesystem>
 #include <random>
 #include <thread>
@@ -105,6 +107,11 @@ const Case cases[] = {
     {"OpenGroups",
      "a.mp4",
      {.encoding = "-c:v libx264 -g 30 -bf 4 -x264-params open-gop=1:b-pyramid=strict"}},
+    // The last frame is made from the last key frame, but shown after others that are, too.
+    {"OpenGroupAtTheEnd",
+     "a.mp4",
+     {.frames = 200,
+      .encoding = "-c:v libx264 -g 15 -bf 5 -x264-params open-gop=1:scenecut=0:b-adapt=0:b-pyramid=normal"}},
     {"Matroska", "a.mkv", {.rate = "30000/1001", .encoding = "-c:v libx264 -g 50"}},
     {"LateStart", "a.ts", {.encoding = "-c:v libx264 -g 48 -muxdelay 3"}},
     {"VariableRate",
@@ -120,6 +127,9 @@ const Case cases[] = {
     {"Mpeg2",
      "a.mpg",
      {.rate = "25", .encoding = "-c:v mpeg2video -bf 2 -q:v 2 -g 15", .filters = ",noise=alls=40:allf=t"}},
+    // Where pictures are small, as dark ones are, several share a time in the file.
+    {"SmallMpeg2", "a.mpg", {.encoding = "-c:v mpeg2video -bf 2 -q:v 2 -g 12"}},
+    {"SmallMpeg1", "a.mpg", {.rate = "25", .encoding = "-c:v mpeg1video -bf 2 -q:v 2 -g 12 -f mpeg"}},
     // After a jump no picture comes until all of it has been refreshed.
     {"RollingRefresh", "a.mp4", {.encoding = "-c:v libx264 -x264-params intra-refresh=1:keyint=80:ref=1"}},
     {"RollingRefreshInStream",
@@ -310,22 +320,40 @@ TEST(MovieReader, ALatePlayerGoesOnWhereItShouldBeHoweverFarThatIs)
     }
 }
 
-/// Some pictures are made from those before the key frame that follows them in the file.
+bool IsSamePicture(const MovieFrame& one, const MovieFrame& other)
+{
+    for (int row = 0; row < filmHeight; ++row) {
+        const AVFrame &first = *one.picture, &second = *other.picture;
+        if (std::memcmp(first.data[0] + row * first.linesize[0], second.data[0] + row * second.linesize[0],
+                        filmWidth) != 0)
+            return false;
+    }
+    return true;
+}
+
+/// Some pictures are made from those before the key frame that follows them in the file. An H.264 decoder
+/// makes others from what it takes for the missing ones.
 TEST(MovieReader, ALatePlayerSeesNoBrokenPictures)
 {
     const TestHome home;
-    for (const char* encoding : {"-c:v libx264 -g 10 -bf 4 -x264-params open-gop=1:scenecut=0",
+    for (const char* encoding : {"-c:v libx264 -g 12 -bf 4 -x264-params open-gop=1:scenecut=0:ref=4",
                                  "-c:v libx265 -preset ultrafast -x265-params "
                                  "log-level=none:pools=2:keyint=10:bframes=4:open-gop=1"}) {
-        ASSERT_TRUE(MakeFilm(home / "a.mp4", {.frames = 150, .encoding = encoding}));
-        MovieReader film(2);
+        ASSERT_TRUE(MakeFilm(home / "a.mp4", {.encoding = encoding, .filters = ",noise=alls=40:allf=t"}));
+        MovieReader film(1), inOrder(2);
         ASSERT_TRUE(film.Open(home / "a.mp4", {}));
+        ASSERT_TRUE(inOrder.Open(home / "a.mp4", {}));
         ASSERT_EQ(film.Seek(0).index, 0);
-        for (MovieFrame frame; frame.index < 130;) {
-            film.SkipTo(frame.index + 16);
+        MovieFrame whole = inOrder.Seek(0);
+        std::mt19937 random(7);
+        for (MovieFrame frame; frame.index < 250;) {
+            if (random() % 3 != 0)
+                film.SkipTo(frame.index + 2 + static_cast<int>(random() % 25));
             frame = film.Next();
             ASSERT_TRUE(frame);
-            EXPECT_EQ(ReadNumber(frame), frame.index) << encoding;
+            while (whole.index < frame.index)
+                whole = inOrder.Next();
+            EXPECT_TRUE(IsSamePicture(frame, whole)) << frame.index << ' ' << encoding;
         }
     }
 }
