@@ -185,6 +185,13 @@ double FilmSchedule::GetEndOfCurrent() const
     return current.GetEnd() + missing * film.GetInterval();
 }
 
+/// On the steady clock. Backwards the film goes twice as fast.
+double FilmSchedule::GetEndBackwards() const
+{
+    const double missing = film.clock->GetTime() - GetFirstShown() * film.GetInterval();
+    return nextStep + (lastDecoded == -1 ? std::max(missing, 0.0) / (-2 * speed) : 0);
+}
+
 // -- Decoding
 
 /// The frame to decode after this one; -1 when there is none. A loop begins again: its first frames are there
@@ -272,6 +279,8 @@ void FilmSchedule::GiveUp()
         return;
     if (missing != -1 && !film.isDriven)
         film.clock->SetTime(missing * film.GetInterval() + std::exchange(ahead, 0));
+    if (missing != -1)
+        nextStep = Stopwatch::NowMs();
     RunClock();
 }
 
@@ -336,7 +345,7 @@ double FilmSchedule::GetWait() const
     if (!isLast && queue.empty())
         return untilChanged;
     const double wait =
-        speed < 0 ? nextStep - Stopwatch::NowMs()
+        speed < 0 ? (isLast ? GetEndBackwards() : nextStep) - Stopwatch::NowMs()
                   : ((isLast ? GetEndOfCurrent() : queue.front().time) - film.clock->GetTime()) / speed;
     return std::max(wait, isLast ? 0 : longestWork);
 }
@@ -346,7 +355,7 @@ double FilmSchedule::GetWait() const
 bool FilmSchedule::IsLastOfLap() const
 {
     if (speed < 0)
-        return current.index <= GetFirstShown() && lastDecoded != -1;
+        return lastDecoded == -1 ? queue.empty() : current.index <= GetFirstShown();
     return current.index >= GetLastShown() || (IsAllDecoded() && queue.empty()) ||
            (!queue.empty() && (queue.front().lap != current.lap || queue.front().index > GetLastShown()));
 }
@@ -355,7 +364,7 @@ bool FilmSchedule::HasReachedEnd() const
 {
     if (hasEnded || speed == 0 || IsWaitingForFrame() || current.index == -1 || !IsLastOfLap())
         return false;
-    return speed < 0 ? Stopwatch::NowMs() >= nextStep : film.clock->GetTime() >= GetEndOfCurrent();
+    return speed < 0 ? Stopwatch::NowMs() >= GetEndBackwards() : film.clock->GetTime() >= GetEndOfCurrent();
 }
 
 /// The frames of the next lap are there, but the play range has grown meanwhile.

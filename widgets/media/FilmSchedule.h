@@ -139,6 +139,7 @@ private:
     int GetLastOfFilm() const { return film.inHandle + film.frameCount - 1; }
     bool IsAllDecoded() const; ///< that can be
     double GetEndOfCurrent() const;
+    double GetEndBackwards() const;
     bool IsLastOfLap() const;
     bool HasReachedEnd() const;
     bool HasLostTheWay() const;

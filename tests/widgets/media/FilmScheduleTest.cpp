@@ -143,7 +143,7 @@ TEST_F(Schedule, WhatCannotBeReadIsMissedForItsTime)
     }
 }
 
-/// A colleague plays on from another frame, or a loop begins again.
+/// A colleague plays on from another frame, or a loop begins again. It is over when it is for the others.
 TEST_F(Schedule, TheTimeOfAFrameThatCannotBeReadGoesOnFromThere)
 {
     for (const auto& [speed, seen, wanted] : {std::tuple(1.0f, 11, 6), std::tuple(-1.0f, 0, 11)}) {
@@ -151,13 +151,13 @@ TEST_F(Schedule, TheTimeOfAFrameThatCannotBeReadGoesOnFromThere)
         Decode();
         ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
         schedule.Play(speed, wanted);
-        schedule.Add(schedule.TakeOrder(), {});
-        std::this_thread::sleep_for(std::chrono::milliseconds(100));
-        EXPECT_FALSE(schedule.TakeEnd()) << "the others would be told of it";
+        const FilmSchedule::Order order = schedule.TakeOrder();
+        const auto start = std::chrono::steady_clock::now();
+        schedule.Add(order, {});
+        EXPECT_TRUE(WaitFor([&] { return schedule.TakeEnd(); }));
+        EXPECT_GT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(200))
+            << "the others would be told of it";
     }
-    schedule.Play(1, 6);
-    schedule.Add(schedule.TakeOrder(), {});
-    EXPECT_TRUE(WaitFor([&] { return schedule.TakeEnd(); }));
 }
 
 TEST_F(Schedule, AFailureCostsOneFrameAtMost)
