@@ -239,9 +239,11 @@ bool SessionLife::Connect(Login kind, const UserPassword& newAccount)
         communication.Login(account.user, account.password, "Quorvane " + GetClientId());
         BusyBox().Show(IBusyBox::GoOffline, GetConnectingText());
         login = Login::None;
-        if (retry && kind == Login::Guest && !IsQuitting()) {
+        const std::string typed = GuestAuthenticationManager::GetInstance().GetCheckedSessionKey();
+        if (retry && kind == Login::Guest && !IsQuitting() &&
+            StringToLower(TrimWhiteSpace(typed)) == keyToJoin) {
             // Without its log-in the proxy has kept the service from saying what kind of key this is.
-            keyToJoin = StringToLower(FindRoomKey(keyToJoin));
+            keyToJoin = StringToLower(TrimWhiteSpace(FindRoomKey(typed)));
             retry = !keyToJoin.empty();
         }
     } while (retry && !IsQuitting());

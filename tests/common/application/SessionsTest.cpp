@@ -2,6 +2,7 @@
 #include "OtherProgram.h"
 #include "TestProgram.h"
 #include "common/application/CommandLine.h"
+#include "common/connection/GuestAuthenticationManager.h"
 #include "common/foundations/Text.h"
 #include "common/transfer/FTPAccount.h"
 #include "tests/support/PretendedTransfer.h"
@@ -210,6 +211,18 @@ TEST_F(Sessions, AreFoundByTheKeyOfTheirGuestsOnceTheProxyHasItsLogIn)
     EXPECT_EQ(program.TakeShown(), "Checking session key..., Connecting..., proxy log-in?, "
                                    "Checking session key..., guest log-in for " +
                                        key + "?, Connecting...");
+
+    // Some proxies let the service through without a log-in: then the key of the room is known already.
+    program.session.LeaveSession(false);
+    App().credentials.SetProxyCredentials("", "");
+    program.proxyLogin = UserPassword{"paul", "green"};
+    GuestAuthenticationManager& service = GuestAuthenticationManager::GetInstance();
+    service.SetService(App().preferences->ServiceWebUrl, {});
+    service.JoinManagedSession("ben", "ben", key, {});
+    ASSERT_TRUE(program.WaitFor([&] { return service.GetResult() == program.roomKey; }));
+    EXPECT_TRUE(program.session.JoinAsGuest(program.roomKey));
+    EXPECT_EQ(program.TakeShown(), "Connecting..., proxy log-in?, Connecting...");
+    EXPECT_EQ(program.state->sessionKey, key) << "with the room's own key anybody gets in";
 }
 
 TEST_F(Sessions, GoOnOffLineWhenTheServerDies)
