@@ -1,5 +1,6 @@
 #include "widgets/login/ProxyAuthenticate.h"
 
+#include "common/foundations/Text.h"
 #include "common/preferences/Preferences.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/Texts.h"
@@ -40,7 +41,7 @@ ProxyAuthenticate::ProxyAuthenticate()
 
 UserPassword ProxyAuthenticate::GetLogin() const
 {
-    return {FromWx(userName->GetValue()), FromWx(password->GetValue())};
+    return {TrimWhiteSpace(FromWx(userName->GetValue())), FromWx(password->GetValue())};
 }
 
 /// With another proxy the log-in is begun anew.

@@ -1,5 +1,6 @@
 #include "widgets/nim/NIMSetup.h"
 
+#include "common/foundations/Text.h"
 #include "common/nim/NimSettings.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/Texts.h"
@@ -45,5 +46,5 @@ std::string NIMSetup::GetServerUrl() const
 
 std::string NIMSetup::GetUserName() const
 {
-    return FromWx(userName->GetValue());
+    return TrimWhiteSpace(FromWx(userName->GetValue()));
 }

@@ -138,7 +138,7 @@ ConnectionPage::Proxy ConnectionPage::GetTypedProxy() const
 
 UserPassword ConnectionPage::GetTypedLogin() const
 {
-    return {FromWx(userName->GetValue()), FromWx(password->GetValue())};
+    return {TrimWhiteSpace(FromWx(userName->GetValue())), FromWx(password->GetValue())};
 }
 
 /// Only what the user has changed: the boxes of a log-in may have changed the rest beside the open page.

@@ -15,9 +15,14 @@ std::string AccountFields::GetHost() const
     return address;
 }
 
+std::string AccountFields::GetUser() const
+{
+    return TrimWhiteSpace(FromWx(user->GetValue()));
+}
+
 void AccountFields::ShowSavedPassword() const
 {
-    password->ChangeValue(ToWx(GetSavedShotgunPassword(GetHost(), FromWx(user->GetValue()))));
+    password->ChangeValue(ToWx(GetSavedShotgunPassword(GetHost(), GetUser())));
     password->DiscardEdits();
 }
 
@@ -31,8 +36,7 @@ void AccountFields::Save() const
 {
     Preferences& preferences = Preferences::GetInstance();
     preferences->ShotgunUrl = GetHost();
-    preferences->ShotgunUsername = FromWx(user->GetValue());
+    preferences->ShotgunUsername = GetUser();
     if (!host->IsEmpty() && !user->IsEmpty())
-        preferences.credentials.passwords.Set(GetHost(), FromWx(user->GetValue()),
-                                              FromWx(password->GetValue()));
+        preferences.credentials.passwords.Set(GetHost(), GetUser(), FromWx(password->GetValue()));
 }

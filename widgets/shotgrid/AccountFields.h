@@ -9,6 +9,7 @@ struct AccountFields {
     wxTextCtrl *host = nullptr, *user = nullptr, *password = nullptr;
 
     std::string GetHost() const; ///< without a "/" at its end
+    std::string GetUser() const;
     /// Shows the password that was saved for the host and the user, or none: never somebody else's.
     void ShowSavedPassword() const;
     /// For when the host or the user has been edited. A password that the user has typed stays.

@@ -136,7 +136,7 @@ void ShotgunLoginPanel::OnLogin()
 {
     if (!loginButton->IsThisEnabled())
         return;
-    const std::string host = fields.GetHost(), user = FromWx(fields.user->GetValue()),
+    const std::string host = fields.GetHost(), user = fields.GetUser(),
                       password = FromWx(fields.password->GetValue());
     if (!host.starts_with("https://")) {
         QuorvaneMessageBox(

@@ -93,7 +93,7 @@ TEST_F(NimWindowsTest, ServerAndKeyAreAskedForAndKeptOnceTheyWork)
     };
     const InDialog setup([&](wxDialog& dialog) {
         Find<wxTextCtrl>(dialog, "Hostname:").SetValue(ToWx(server["url"] + "/some/page"));
-        Find<wxTextCtrl>(dialog, "Username:").SetValue(L"ida");
+        Find<wxTextCtrl>(dialog, "Username:").SetValue(L"ida ");
         Click(FindButton(dialog, "OK"));
     });
     const InDialog wrong(answerKey("wrong", false));

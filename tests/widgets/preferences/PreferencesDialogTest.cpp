@@ -219,7 +219,7 @@ TEST_F(PreferencesTest, AProxyLogInIsStoredAndBlanksRemoveIt)
     Press("Connect via a proxy server:");
     Enter("Proxy server", "gate "); // pasted
     Enter("Port:", "3128");
-    Enter("Username:", "ann");
+    Enter("Username:", "ann ");
     Enter("Password:", "secret");
     Press("Connect in China"); // must not wipe what was typed
     Choose(Page::Debug);

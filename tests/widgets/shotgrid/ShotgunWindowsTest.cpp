@@ -151,6 +151,7 @@ TEST_F(ShotGrid, ALoginWithACodeAndNobodyElsesPassword)
     Field(window, 10348).SetValue(L"http://localhost");
     ClickAndConfirm(window, "Login", "Protocol error");
     Field(window, 10348).SetValue(ToWx(server["url"] + "/ ")); // as it comes when more is copied
+    Field(window, 10349).SetValue(L"noor ");
     Click(FindButton(window, "Login"));
     WaitForText(window, "Authentication error...");
     Field(window, 10350).SetValue(L"green");
