@@ -2,6 +2,7 @@
 
 #include "common/documents/XmlWriter.h"
 #include "common/foundations/Encodings.h"
+#include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
 #include "common/foundations/XmlElement.h"
 
@@ -62,15 +63,22 @@ std::vector<const XmlElement*> GetChildren(const XmlElement* parent, std::string
     return found;
 }
 
-std::string ReadPath(const std::string& url)
+std::string WithoutHost(std::string path)
 {
-    std::string path = UrlDecode(TrimWhiteSpace(url));
     for (const std::string_view start : {"file://", "localhost"}) {
         if (!path.starts_with(start))
             break;
         path.erase(0, start.size());
     }
     return path;
+}
+
+/// The export writes a blank as "+". Other programs may write a "+" as it is.
+std::string ReadPath(const std::string& url)
+{
+    const std::string text = TrimWhiteSpace(url);
+    const std::string path = WithoutHost(UrlDecode(text)), withPlus = WithoutHost(DecodePercent(text));
+    return !FileExists(path) && FileExists(withPlus) ? withPlus : path;
 }
 
 std::optional<TimelineClip> ReadClip(const XmlElement& element)

@@ -288,6 +288,16 @@ TEST(TimelineXml, WhatIsWrittenIsReadAgain)
     EXPECT_THAT(clips[0].markers, ElementsAre(Pair(7, "<late> & dark")));
 }
 
+TEST(TimelineXml, OtherProgramsWriteAPlusAsItIs)
+{
+    const TestHome home;
+    home.Put("a+b 1.mov", "");
+    const std::string url = "file://localhost" + home / "a+b%201.mov";
+    const std::string xml =
+        "<xmeml version='4'><clip><file><pathurl>" + url + "</pathurl></file></clip></xmeml>";
+    EXPECT_EQ(ReadTimelineXml(xml).value().at(0).path, home / "a+b 1.mov");
+}
+
 TEST(TimelineXml, ClipsAreFoundInProjectsAndSequences)
 {
     const std::string clip = "<file><pathurl>file://localhost/a.mov</pathurl></file>"
