@@ -1,5 +1,6 @@
 #include "widgets/preferences/StoredAccounts.h"
 
+#include "common/foundations/Text.h"
 #include "common/preferences/Preferences.h"
 #include "common/transfer/S3Account.h"
 #include "widgets/preferences/AccountForm.h"
@@ -51,6 +52,15 @@ bool StorePassword(Credentials& credentials, const AccountForm& form, const File
     return true;
 }
 
+/// Servers, names and keys often have a blank behind them that was copied, too.
+AccountForm WithoutPastedBlanks(AccountForm form)
+{
+    for (std::string* text : {&form.server, &form.userName, &form.bucket, &form.region, &form.keyId,
+                              &form.secret, &form.faspexHost, &form.faspexUserName})
+        *text = TrimWhiteSpace(*text);
+    return form;
+}
+
 std::shared_ptr<FileTransferAccount> MakeAccount(AccountType type)
 {
     constexpr const char* schemes[] = {"ftp", "sftp", "fasp", "faspex", "s3", "http"};
@@ -82,8 +92,9 @@ std::string ProposeAccountName(const Preferences& preferences)
     return "";
 }
 
-void SaveAccount(Preferences& preferences, const AccountForm& form)
+void SaveAccount(Preferences& preferences, const AccountForm& typed)
 {
+    const AccountForm form = WithoutPastedBlanks(typed);
     const std::shared_ptr<FileTransferAccount> current = FindAccount(preferences, form.name);
     std::shared_ptr<FileTransferAccount> account = MakeAccount(form.type);
     if (current && std::string_view(current->GetTypeName()) == account->GetTypeName()) {

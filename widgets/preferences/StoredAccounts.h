@@ -18,7 +18,7 @@ std::string ProposeAccountName(const Preferences& preferences);
 
 /// Changes the account of the form's name in its place. When there is none, or it is of another type, a new
 /// one is appended, and the other one removed.
-void SaveAccount(Preferences& preferences, const AccountForm& form);
+void SaveAccount(Preferences& preferences, const AccountForm& typed);
 
 /// Its password goes with it, unless another account uses that too.
 void RemoveAccount(Preferences& preferences, const std::shared_ptr<FileTransferAccount>& account);

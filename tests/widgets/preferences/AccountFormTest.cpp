@@ -134,6 +134,18 @@ TEST_F(Accounts, EveryTypeComesBackFromItsArchive)
     }
 }
 
+TEST_F(Accounts, AreSavedWithoutPastedBlanks)
+{
+    for (const AccountType type : {AccountType::Ftp, AccountType::S3, AccountType::Faspex}) {
+        const AccountForm form = NewForm(type, "pasted");
+        AccountForm pasted = form;
+        for (std::string* text : {&pasted.server, &pasted.userName, &pasted.bucket, &pasted.keyId,
+                                  &pasted.secret, &pasted.faspexHost, &pasted.faspexUserName})
+            *text += text->empty() ? "" : " ";
+        EXPECT_TRUE(SaveAndRead(pasted) == SaveAndRead(form));
+    }
+}
+
 TEST_F(Accounts, ThePortFollowsTheKindOfSsl)
 {
     AccountForm form = NewForm(AccountType::Ftp, "ftp");
