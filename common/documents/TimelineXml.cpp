@@ -78,7 +78,7 @@ std::string ReadPath(const std::string& url)
 {
     const std::string text = TrimWhiteSpace(url);
     const std::string path = WithoutHost(UrlDecode(text)), withPlus = WithoutHost(DecodePercent(text));
-    return !FileExists(path) && FileExists(withPlus) ? withPlus : path;
+    return path != withPlus && !FileExists(path) && FileExists(withPlus) ? withPlus : path;
 }
 
 std::optional<TimelineClip> ReadClip(const XmlElement& element)
