@@ -176,21 +176,20 @@ void MovieWindowOverlay::OnMouseUp(QVPoint<float> pointer)
         Click(control);
 }
 
-static bool IsInPlayRange(const SessionState& state, int frame)
+static bool IsAtEnd(const SessionState& state, float speed, int frame)
 {
     const LockedEntry item = state.playList.GetLockedEntry(state.currentMovieIndex);
-    return item && frame >= item->GetFirstPlayFrame() && frame <= item->GetLastPlayFrame();
+    return item && (speed > 0 ? frame >= item->GetLastPlayFrame() : frame <= item->GetFirstPlayFrame());
 }
 
+/// Playing goes on from the chosen frame. Where it would end at once, that frame stays.
 void MovieWindowOverlay::CancelPress()
 {
     const float speed = std::exchange(shared->savedSpeed, 0);
-    if (std::exchange(gesture, Gesture::None) != Gesture::Timeline || !MaySeek())
+    if (std::exchange(gesture, Gesture::None) != Gesture::Timeline || !MaySeek() || speed == 0)
         return;
-    if (speed == 0 || IsInPlayRange(*controller->GetState(), seekFrame))
-        controller->GetOperations().SetPlayState(speed, seekFrame);
-    else
-        controller->GetOperations().Play(speed); // from where the range begins: here it would end at once
+    if (controller->GetView().IsLooping() || !IsAtEnd(*controller->GetState(), speed, seekFrame))
+        controller->GetOperations().Play(speed);
 }
 
 /// While a pop-up is open, a click on the buttons of the pop-ups or of the colour only closes it.

@@ -130,16 +130,21 @@ TEST_F(OverlayTest, ScrubbingPausesAndGoesOnAtTheOldSpeed)
                                            StartsWith("STATE;0.000000;0"), StartsWith("STATE;2.000000;0")));
 }
 
-TEST_F(OverlayTest, ScrubbingOutOfTheSelectionPlaysItFromItsBeginning)
+TEST_F(OverlayTest, ScrubbingBehindTheSelectionStaysThereUnlessItLoops)
 {
     Reveal();
-    frame->SetLooping(false);
     controller->GetOperations().SetMoviePlayRange(10, 60, true);
-    controller->GetOperations().Play(1);
-    TakeLines();
     const wxPoint middle = At(Control::Timeline);
-    Drag(Picture(), {middle, middle + wxPoint(20, 0)});
-    EXPECT_THAT(TakeChanges().back(), StartsWith("STATE;1.000000;10"));
+    for (const auto& [looping, chosen, last] :
+         std::vector<std::tuple<bool, wxPoint, std::string>>{{false, middle, "STATE;0.000000;119"},
+                                                             {true, middle, "STATE;1.000000;10"},
+                                                             {false, {0, middle.y}, "STATE;1.000000;10"}}) {
+        frame->SetLooping(looping);
+        controller->GetOperations().Play(1);
+        TakeLines();
+        Drag(Picture(), {middle - wxPoint(20, 0), chosen});
+        EXPECT_THAT(TakeChanges().back(), StartsWith(last));
+    }
 }
 
 TEST_F(OverlayTest, ScrubbingEndsWithItsItem)
