@@ -186,9 +186,11 @@ static bool IsAtEnd(const SessionState& state, float speed, int frame)
 void MovieWindowOverlay::CancelPress()
 {
     const float speed = std::exchange(shared->savedSpeed, 0);
-    if (std::exchange(gesture, Gesture::None) != Gesture::Timeline || !MaySeek() || speed == 0)
+    if (std::exchange(gesture, Gesture::None) != Gesture::Timeline || !MaySeek())
         return;
-    if (controller->GetView().IsLooping() || !IsAtEnd(*controller->GetState(), speed, seekFrame))
+    controller->GetOperations().SetPlayState(0, seekFrame); // somebody may have moved on during the drag
+    if (speed != 0 &&
+        (controller->GetView().IsLooping() || !IsAtEnd(*controller->GetState(), speed, seekFrame)))
         controller->GetOperations().Play(speed);
 }
 
