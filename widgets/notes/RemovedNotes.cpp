@@ -9,6 +9,7 @@
 #include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/session/SessionFrame.h"
+#include "widgets/session/WidgetsSessionState.h"
 
 #include <wx/filedlg.h>
 
@@ -56,7 +57,7 @@ void RemovedNotes::Offer(const std::vector<Item>& items)
         return QuorvaneQuestionBox(
                    "Another participant has removed " + what +
                        " from the playlist.\n\nDo you wish to save your notes as a text file?",
-                   "Your notes are no longer in the session.", &frame, "Save...", "Don't Save")
+                   "Your notes are no longer in the session.", GetWindowInUse(frame), "Save...", "Don't Save")
                    .answer == QuorvaneQuestionBox::First;
     };
     for (bool isSaved = false; !isSaved && wantsFile();)
@@ -66,13 +67,13 @@ void RemovedNotes::Offer(const std::vector<Item>& items)
 bool RemovedNotes::SaveAs(const std::string& text)
 {
     const std::string folder = Preferences::GetInstance()->LastSessionDirectory;
-    wxFileDialog dialog(&frame, Translated("Save Notes As..."), ToWx(folder), L"Notes.txt", L"*.txt",
-                        wxFD_SAVE | wxFD_OVERWRITE_PROMPT);
+    wxFileDialog dialog(GetWindowInUse(frame), Translated("Save Notes As..."), ToWx(folder), L"Notes.txt",
+                        L"*.txt", wxFD_SAVE | wxFD_OVERWRITE_PROMPT);
     if (dialog.ShowModal() != wxID_OK)
         return false;
     if (WriteWholeFile(FromWx(dialog.GetPath()), text))
         return true;
     QuorvaneMessageBox("Please check that you have enough disk space and may write to that folder.",
-                       "Sorry, the notes could not be saved.", &frame);
+                       "Sorry, the notes could not be saved.", GetWindowInUse(frame));
     return false;
 }

@@ -179,6 +179,21 @@ TEST_F(NotesWindow, NotesOnWhatOthersRemoveCanBeSaved)
     EXPECT_THAT(TestHome::Slurp(home / "kept.txt"), testing::EndsWith("too dark\n\nFrame:11\nhalf a\n\n"));
 }
 
+/// A box brings its parent to the front.
+TEST_F(NotesWindow, TheOfferToSaveNotesLeavesTheWindowInUseInSight)
+{
+    StoreNoteText(State(), {0}, "too dark");
+    auto* const playlist = new wxFrame(frame, wxID_ANY, L"Playlist");
+    playlist->Show();
+    WaitFor([&] { return playlist->IsActive(); });
+    const InDialog offer([playlist](wxDialog& box) {
+        EXPECT_EQ(box.GetParent(), playlist);
+        Click(FindButton(box, "Don't Save"));
+    });
+    SignalCentre::GetInstance().PlaylistReceived("key@rooms", {1}, false);
+    WaitFor([&] { return offer.IsDone(); });
+}
+
 TEST_F(NotesWindow, ANoteInASequenceBelongsToItsMember)
 {
     OrderedMovieList& playList = State().playList;
