@@ -137,10 +137,10 @@ TEST_F(OverlayTest, ScrubbingBehindTheSelectionStaysThereUnlessItLoops)
     const wxPoint middle = At(Control::Timeline);
     for (const auto& [looping, chosen, last] :
          std::vector<std::tuple<bool, wxPoint, std::string>>{{false, middle, "STATE;0.000000;119"},
-                                                             {true, middle, "STATE;1.000000;10"},
-                                                             {false, {0, middle.y}, "STATE;1.000000;10"}}) {
+                                                             {true, middle, "STATE;0.100000;10"},
+                                                             {false, {0, middle.y}, "STATE;0.100000;10"}}) {
         frame->SetLooping(looping);
-        controller->GetOperations().Play(1);
+        controller->GetOperations().Play(0.1f); // the selection lasts until the drag has begun
         TakeLines();
         Drag(Picture(), {middle - wxPoint(20, 0), chosen});
         EXPECT_THAT(TakeChanges().back(), StartsWith(last));
