@@ -212,8 +212,9 @@ void SessionManagerFrame::Join()
 {
     if (!join->IsEnabled())
         return;
-    if (HasItemsOrNote(*App().session.GetSessionState()) && !App().application->AskToReplaceSession())
-        return Raise();
+    const bool isEmpty = !HasItemsOrNote(*App().session.GetSessionState());
+    if (!isEmpty && (!App().application->AskToReplaceSession() || !join->IsEnabled()))
+        return Raise(); // beside the question the connection may have been lost
     busy = true;
     ClearTexts();
     const bool isAsked = App().session.EnterSession(GetText(sessionKey));

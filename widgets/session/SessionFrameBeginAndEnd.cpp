@@ -205,13 +205,15 @@ void SessionFrame::ForgetLoginAnswers()
     loginLoop->Forget();
 }
 
-/// Its key goes from the window. An owner whose guests are still there cannot create another session, but one
-/// who was alone takes everything into a new one.
+/// Its key goes from the window. An owner comes back as a guest, for whom nobody could allow more than
+/// before: where guests may not do everything, and where there were none, a new session serves better.
 void SessionFrame::OfferToReturn()
 {
     const std::shared_ptr<SessionState> state = GetSessionState();
-    const bool goesOn = HasLostServer(*this) ? state->IsGuest() || state->participants.size() > 1
-                                             : state->IsGuest() && state->IsRoomOpen();
-    if (goesOn)
+    const SessionController& session = *GetSessionController();
+    const bool serves = state->IsGuest() || (state->participants.size() > 1 && session.AreGuestsAllowed() &&
+                                             session.IsDrawingAllowed());
+    const bool goesOn = HasLostServer(*this) || (state->IsGuest() && state->IsRoomOpen());
+    if (goesOn && serves)
         loginLoop->OfferToJoin(StringToUpper(SessionKey()));
 }

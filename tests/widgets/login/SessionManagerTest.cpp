@@ -132,6 +132,20 @@ TEST_F(SessionManager, TellsThatAKeyIsUnknown)
     EXPECT_EQ(program.GetItems(), "film ");
 }
 
+TEST_F(SessionManager, KeepsTellingThatTheConnectionWasLostBesideAQuestion)
+{
+    EndSession();
+    WaitFor([&] { return Window().IsActive(); });
+    TypeText("key");
+    program.answer = IApplication::FirstButton;
+    program.whileAsked = [&] {
+        server.Command("kill");
+        WaitForText("Disconnected from server...");
+    };
+    Click(FindButton(Window(), "Join"));
+    WaitForText("Disconnected from server...");
+}
+
 TEST_F(SessionManager, GoesWithTheConnection)
 {
     EndSession();

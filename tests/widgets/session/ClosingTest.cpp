@@ -72,6 +72,10 @@ TEST_F(Closing, OffersTheWayBackIntoASessionThatGoesOn)
     leave("alone", SessionPhase::Closed, true);
     EXPECT_EQ(getOffer(), "") << "everything goes into a new session";
     state.AddParticipant("ben");
+    state.guestsLocked = true;
+    leave("locked", SessionPhase::Closed, true);
+    EXPECT_EQ(getOffer(), "") << "nobody could control it";
+    state.AddParticipant("ben");
     leave("lost", SessionPhase::Closed, true);
     EXPECT_EQ(getOffer(), "join LOST") << "the connection broke, and the guests are still there";
     leave("left", SessionPhase::Live, false);
