@@ -86,12 +86,15 @@ bool MayLogIn(const std::string& user)
 bool EnterSession(const Request& request)
 {
     SessionLife& session = App().session;
-    if (session.IsLoggedIn())
+    const std::shared_ptr<SessionState> state = session.GetSessionState();
+    if (session.IsLoggedIn() && (state->IsRoomOpen() || request.word == "new"))
         return true;
     if (request.word != "new") {
         // Any web page can have such a link: it must not cost the user their work.
-        if (HasItemsOrNote(*session.GetSessionState()) && !App().application->AskToReplaceSession())
+        if (HasItemsOrNote(*state) && !App().application->AskToReplaceSession())
             return true;
+        if (session.IsLoggedIn())
+            session.LeaveSession(true); // which was closed: often the link is to the next one
         session.JoinByTypedKey(UrlDecode(request.word));
     } else if (!request.Has("password")) {
         // Later, so that the next address does not wait for the dialog.

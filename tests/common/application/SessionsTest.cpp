@@ -164,6 +164,27 @@ TEST_F(Sessions, AreNotSeenAsTheGuestSawAnotherOne)
     EXPECT_EQ(DescribeView(*program.state), untouched);
 }
 
+TEST_F(Sessions, AreEnteredByALinkWhenTheOneBeforeWasClosed)
+{
+    App().preferences->ServiceWebUrl = "https://127.0.0.1:1"; // nobody answers
+    other.Ask("login ben");
+    ASSERT_TRUE(program.session.JoinAsGuest(other.Ask("key")));
+    ASSERT_TRUE(program.WaitFor([&] { return program.state->IsSessionActive(); }));
+    program.AddItem("film");
+    other.Ask("see film");
+    other.Ask("leave");
+    EXPECT_TRUE(program.WaitFor([&] { return !program.state->IsRoomOpen(); }));
+    other.Ask("login ben");
+    const std::string key = other.Ask("key");
+    program.session.OpenUri("quorvane://session/" + key);
+    EXPECT_TRUE(program.WaitFor([&] { return program.TakeShown().ends_with("Warning?"); }));
+    EXPECT_FALSE(program.state->IsOffline()) << "the user stays";
+    program.answer = IApplication::FirstButton;
+    program.session.OpenUri("quorvane://session/" + key);
+    EXPECT_TRUE(program.WaitFor([&] { return program.state->phase == SessionPhase::Live; }));
+    EXPECT_EQ(program.state->sessionKey, key);
+}
+
 TEST_F(Sessions, StillHoldWhatTheirGuestHasBroughtInWhenTheyComeBack)
 {
     other.Ask("login ben");
