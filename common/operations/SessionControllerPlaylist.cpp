@@ -141,7 +141,7 @@ void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
     bool isMissing = false;
     const auto change = [&](MovieListEntry& item) {
         item.remoteInfo = info;
-        if (info.shotgunProjectId != -1 && info.shotgunVersionId != -1) {
+        if (info.shotgunProjectId > 0 && info.shotgunVersionId > 0) { // old clients leave them at 0
             item.shotgunProjectId = info.shotgunProjectId;
             item.shotgunVersionId = info.shotgunVersionId;
             item.shotgunSource = info.shotgunSource;

@@ -98,16 +98,16 @@ Match FindByVersion(const OrderedMovieList& playList, const MovieListEntry& desc
     const std::string& ftrackId = described.ftrackAssetVersionId;
     const int nimId = described.nimDailiesId, shotgunId = described.shotgunVersionId;
     const bool isKnown = (!ftrackId.empty() && playList.ContainsFtrackAssetVersion(ftrackId)) ||
-                         (nimId != -1 && playList.ContainsNimDailies(nimId)) ||
-                         (shotgunId != -1 && playList.ContainsShotgunVersion(shotgunId));
+                         (nimId > 0 && playList.ContainsNimDailies(nimId)) ||
+                         (shotgunId > 0 && playList.ContainsShotgunVersion(shotgunId));
     if (!isKnown || described.IsRefFile())
         return {};
     const auto isSame = [&](const MovieListEntry& item) {
         if (item.IsRefFile())
             return false;
         return (!ftrackId.empty() && item.ftrackAssetVersionId == ftrackId) ||
-               (nimId != -1 && item.nimDailiesId == nimId) ||
-               (shotgunId != -1 && item.shotgunVersionId == shotgunId &&
+               (nimId > 0 && item.nimDailiesId == nimId) ||
+               (shotgunId > 0 && item.shotgunVersionId == shotgunId &&
                 URL(item.shotgunSource).GetHostAndPath() == URL(described.shotgunSource).GetHostAndPath());
     };
     for (const MovieIndex movie : playList.GetPlayList())

@@ -488,6 +488,24 @@ TEST_F(SessionFiles, WhatAGuestHasNotLookedAtIsFoundWhereTheOthersHaveIt)
     EXPECT_EQ(last.State().playList.GetEntry(2).fullPathFileName, "") << "another film lies there now";
 }
 
+/// Old clients do not tell whether their films are ShotGrid's, which was once taken for number 0 there.
+TEST_F(SessionFiles, FilmsOfOldClientsStayApart)
+{
+    AddItems(3);
+    for (const char* film : {"0", "1", "2"})
+        Say(std::string("MOVIE_INFO;") + film + ";640;480;100;25;100;25;1000;\"h264\";\"C:\\theirs\\a.mov\"");
+    EXPECT_EQ(Item(0).shotgunVersionId, -1);
+    for (const int number : {-1, 0}) {
+        for (const MovieIndex movie : state.playList.GetPlayList())
+            Item(movie).shotgunVersionId = Item(movie).shotgunProjectId = number;
+        ASSERT_TRUE(operations.SaveSession(home / "guest.qvj"));
+        Program next;
+        ASSERT_EQ(next.Operations().OpenSessionFile(home / "guest.qvj"), SessionFileResult::Read);
+        next.Operations().FinishOpening();
+        EXPECT_EQ(next.State().playList.GetPlayListSize(), 3) << number;
+    }
+}
+
 TEST_F(SessionFiles, AFilmWhoseNameIsNotUtf8IsFoundAgain)
 {
     const std::string name = "caf\xE9/r\xE9sum\xE9.mov";
