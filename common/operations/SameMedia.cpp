@@ -94,6 +94,14 @@ bool BeginsImageSequence(const std::string& path)
     return HasPictureExtension(path) && WaitForDisk([&] { return !Frames(path).GetPath(1).empty(); });
 }
 
+int CountSequenceFrames(const std::string& path, int known)
+{
+    const Frames frames(path);
+    while (!frames.GetPath(known).empty())
+        ++known;
+    return known;
+}
+
 bool IsSameMedia(MovieListEntry& one, MovieListEntry& other)
 {
     const std::string &path = one.fullPathFileName, &otherPath = other.fullPathFileName;

@@ -20,3 +20,5 @@ MovieIndex FindNamedByHash(const OrderedMovieList& playList, const std::string& 
 
 /// Whether the file is the first frame of an image sequence. Any thread.
 bool BeginsImageSequence(const std::string& path);
+/// The frames of the image sequence that begins with the file, of which `known` are known to be there.
+int CountSequenceFrames(const std::string& path, int known);

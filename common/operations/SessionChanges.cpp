@@ -123,6 +123,32 @@ void ChangeHandles(SessionController& controller, MovieIndex movie, int in, int 
         controller.GetView().OnSessionChange(SessionChange::Handles);
 }
 
+bool LengthenSequence(SessionController& controller, MovieIndex movie, int frameCount)
+{
+    constexpr int mostFrames = 100'000; // anybody can announce any number
+    bool isLonger = false;
+    const auto lengthen = [&](MovieListEntry& item) {
+        isLonger = item.mediaKind == MediaKind_ImageSequence && frameCount > item.totalFrames &&
+                   frameCount <= mostFrames;
+        if (!isLonger)
+            return;
+        if (item.outFrame == item.totalFrames - 1)
+            item.outFrame = frameCount - 1;
+        item.totalFrames = item.probedFrameCount = item.remoteInfo.totalFrames = frameCount;
+    };
+    const SessionState& state = *controller.GetState();
+    controller.GetState()->playList.ChangeEntry(movie, lengthen, EntryChange::Look);
+    if (!isLonger)
+        return false;
+    const bool isShown = movie == state.currentMovieIndex || controller.GetMedia().IsCurrentMovieRefFile() ||
+                         movie == state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex;
+    if (isShown && controller.GetView().IsMediaOpen())
+        controller.GetOperations().ReloadCurrentMovie();
+    controller.GetView().OnSessionChange(SessionChange::PlayRange);
+    controller.GetView().OnSessionChange(SessionChange::Item);
+    return true;
+}
+
 bool ChangeLink(SessionController& controller, MovieIndex movie, const std::string& linkedHash)
 {
     const auto change = [&](MovieListEntry& item) { item.linkedHash = linkedHash; };

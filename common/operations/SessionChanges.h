@@ -30,6 +30,8 @@ bool Change360Camera(SessionController& controller, MovieIndex movie, float hori
 bool ChangePlaybackRate(SessionController& controller, MovieIndex movie, float rate);
 void ChangePlayRange(SessionController& controller, MovieIndex movie, int in, int out, bool playOnly);
 void ChangeHandles(SessionController& controller, MovieIndex movie, int in, int out);
+/// An image sequence that was still being rendered when it was added. False when it has so many frames.
+bool LengthenSequence(SessionController& controller, MovieIndex movie, int frameCount);
 /// `linkedHash`: of the item that is shown beside it; empty for none.
 bool ChangeLink(SessionController& controller, MovieIndex movie, const std::string& linkedHash);
 /// The name of a sequence tells what it plays. False also for other items.

@@ -148,8 +148,12 @@ void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
         }
         isMissing = item.fullPathFileName.empty();
     };
-    if (!state->playList.ChangeEntry(movie, change, EntryChange::Look) || !isMissing)
+    if (!state->playList.ChangeEntry(movie, change, EntryChange::Look))
         return;
+    if (!isMissing) {
+        LengthenSequence(*this, movie, info.totalFrames);
+        return;
+    }
     // Its file may lie where the other one has it.
     if (movie == state->currentMovieIndex)
         OpenAwaitedMovie(*this);

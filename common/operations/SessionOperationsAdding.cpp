@@ -287,9 +287,27 @@ static bool IsIgnored(const std::string& path)
     return names.contains(name) || name.starts_with("._"); // what Macs put beside each file on foreign disks
 }
 
+/// A render that was still going on when it was added may have more frames now. False when it has not.
+static bool FollowRender(SessionController& controller, MovieIndex movie, const std::string& path)
+{
+    MovieListEntry item = controller.GetState()->playList.GetEntry(movie);
+    if (item.mediaKind != MediaKind_ImageSequence)
+        return false;
+    item.totalFrames = CountSequenceFrames(path, item.totalFrames);
+    if (const float shared = item.remoteInfo.framesPerSecond; shared > 0)
+        item.framesPerSecond = shared; // until it is opened it has the rate that this user prefers
+    bool isLonger = false;
+    RunAndWait([&] {
+        isLonger = LengthenSequence(controller, movie, item.totalFrames);
+        if (isLonger)
+            controller.GetSender().SendMovieInfoV21(controller.GetSessionAddress(), movie, item);
+    });
+    return isLonger;
+}
+
 /// Of the item that the file has just become, or was already. 0 when that is no image sequence.
-static int CountSequenceFrames(const std::string& path, const AddMoviesResult& result,
-                               const OrderedMovieList& playList)
+static int GetSequenceLength(const std::string& path, const AddMoviesResult& result,
+                             const OrderedMovieList& playList)
 {
     const auto count = [](const MovieListEntry& item) {
         return item.mediaKind == MediaKind_ImageSequence ? item.totalFrames : 0;
@@ -316,7 +334,7 @@ static std::set<std::string> ListLaterFrames(const std::string& path, const std:
 {
     const std::string pattern = Preferences::GetInstance()->FramePlaybackRegEX;
     const std::optional<NumberedName> name = FindFrameNumber(GetFileNameFromPath(path), pattern);
-    const int count = name ? CountSequenceFrames(path, result, playList) : 0;
+    const int count = name ? GetSequenceLength(path, result, playList) : 0;
     std::set<std::string> paths;
     bool isInRow = true;
     for (int frame = 1; frame < count; ++frame) {
@@ -369,7 +387,11 @@ AddMoviesResult SessionOperations::AddMovieFiles(const std::vector<std::string>&
                     std::optional<NewItem> read;
                     if (!ReadNewMedia(controller, path, walk.isStopped, read))
                         return;
+                    const size_t known = result.knownMovies.size();
                     AddMovieEntry(path, {}, groups, !asBatch, result, read ? &*read : nullptr);
+                    if (result.knownMovies.size() > known &&
+                        FollowRender(controller, result.knownMovies.back(), path))
+                        std::erase(result.alreadyPresentFiles, path); // the rest of it is new
                     return laterFrames.merge(ListLaterFrames(path, named, result, State().playList));
                 }
             } catch (...) {

@@ -74,6 +74,18 @@ protected:
     const std::string clip = "1920 1080 100 " + std::string(3000, 'x');
 };
 
+/// Pictures whose texts begin with how many frames there are from them on.
+struct : IMediaProbe {
+    bool Probe(const std::string& path, MovieListEntry& item) override
+    {
+        item.totalFrames = std::stoi(*ReadWholeFile(path));
+        item.mediaKind = item.totalFrames > 1 ? MediaKind_ImageSequence : MediaKind_Image;
+        item.inFrame = 0;
+        item.outFrame = item.totalFrames - 1;
+        return true;
+    }
+} framesFromHereOn;
+
 class AddingOffline : public Adding
 {
 protected:
@@ -319,14 +331,6 @@ TEST_F(AddingOffline, WalksThroughFolders)
 
 TEST_F(AddingOffline, AnImageSequenceIsOneItemInAFolderAndWhenAllItsFilesAreSelected)
 {
-    static struct : IMediaProbe {
-        bool Probe(const std::string& path, MovieListEntry& item) override
-        {
-            item.totalFrames = std::stoi(*ReadWholeFile(path));
-            item.mediaKind = item.totalFrames > 1 ? MediaKind_ImageSequence : MediaKind_Image;
-            return true;
-        }
-    } framesFromHereOn;
     session.probe.realProbe = &framesFromHereOn;
     for (const auto& [name, frames] : {std::pair("a.0009.exr", "3"),
                                        {"a.0010.exr", "2"},
@@ -355,6 +359,33 @@ TEST_F(AddingOffline, AnImageSequenceIsOneItemInAFolderAndWhenAllItsFilesAreSele
               home / "c.8.exr"});
     EXPECT_THAT(GetNames(), ElementsAre(_, _, _, _, "c.8.exr", "take.0002.mov", "take.0001.mov"))
         << "the dialog may list the newest files first";
+}
+
+TEST_F(Adding, ARenderThatWentOnIsAsLongAsItIsNow)
+{
+    session.probe.realProbe = &framesFromHereOn;
+    for (const char* name : {"a.0001.exr", "a.0002.exr", "a.0003.exr"})
+        home.Put(std::string("render/") + name, std::string("3") + name);
+    AddFiles({home / "render"});
+    Number(4);
+    Item(4).remoteInfo.framesPerSecond = 25;
+    for (const char* name : {"a.0004.exr", "a.0005.exr"})
+        home.Put(std::string("render/") + name, std::string("2") + name);
+    for (int pass = 0; pass < 2; ++pass) {
+        Clear();
+        EXPECT_EQ(AddFiles({home / "render"}).alreadyPresentFiles.size(), pass == 0 ? 0u : 1u);
+        EXPECT_THAT(GetNames(), ElementsAre("a.0001.exr"));
+        EXPECT_EQ(Item(4).GetLastPlayFrame(), 4);
+        EXPECT_EQ(Sent().size(), pass == 0 ? 1u : 0u);
+        EXPECT_THAT(Sent(), testing::Each(testing::StartsWith("MOVIE_INFO_V21;4;0;0;5;0;0;25.0")))
+            << "at the shared rate";
+    }
+    const auto announce = [&](const std::string& frames) {
+        Say("MOVIE_INFO_V21;4;0;0;" + frames + ";0;0;0;0;-1;-1;\"\";\"\";\"C:\\theirs\\a.0001.exr\"");
+        return Item(4).totalFrames;
+    };
+    EXPECT_EQ(announce("7"), 7);
+    EXPECT_EQ(announce("2000000000"), 7);
 }
 
 TEST_F(AddingOffline, StopsAtTheNextFile)
