@@ -130,11 +130,8 @@ bool LengthenSequence(SessionController& controller, MovieIndex movie, int frame
     const auto lengthen = [&](MovieListEntry& item) {
         isLonger = item.mediaKind == MediaKind_ImageSequence && frameCount > item.totalFrames &&
                    frameCount <= mostFrames;
-        if (!isLonger)
-            return;
-        if (item.outFrame == item.totalFrames - 1)
-            item.outFrame = frameCount - 1;
-        item.totalFrames = item.probedFrameCount = item.remoteInfo.totalFrames = frameCount;
+        if (isLonger)
+            item.totalFrames = item.probedFrameCount = item.remoteInfo.totalFrames = frameCount;
     };
     const SessionState& state = *controller.GetState();
     controller.GetState()->playList.ChangeEntry(movie, lengthen, EntryChange::Look);
@@ -144,7 +141,6 @@ bool LengthenSequence(SessionController& controller, MovieIndex movie, int frame
                          movie == state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex;
     if (isShown && controller.GetView().IsMediaOpen())
         controller.GetOperations().ReloadCurrentMovie();
-    controller.GetView().OnSessionChange(SessionChange::PlayRange);
     controller.GetView().OnSessionChange(SessionChange::Item);
     return true;
 }

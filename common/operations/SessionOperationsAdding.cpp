@@ -290,17 +290,26 @@ static bool IsIgnored(const std::string& path)
 /// A render that was still going on when it was added may have more frames now. False when it has not.
 static bool FollowRender(SessionController& controller, MovieIndex movie, const std::string& path)
 {
-    MovieListEntry item = controller.GetState()->playList.GetEntry(movie);
-    if (item.mediaKind != MediaKind_ImageSequence)
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    const MovieListEntry before = playList.GetEntry(movie);
+    if (before.mediaKind != MediaKind_ImageSequence)
         return false;
-    item.totalFrames = CountSequenceFrames(path, item.totalFrames);
-    if (const float shared = item.remoteInfo.framesPerSecond; shared > 0)
-        item.framesPerSecond = shared; // until it is opened it has the rate that this user prefers
+    const int frameCount = CountSequenceFrames(path, before.totalFrames);
     bool isLonger = false;
     RunAndWait([&] {
-        isLonger = LengthenSequence(controller, movie, item.totalFrames);
-        if (isLonger)
-            controller.GetSender().SendMovieInfoV21(controller.GetSessionAddress(), movie, item);
+        isLonger = LengthenSequence(controller, movie, frameCount);
+        if (!isLonger)
+            return;
+        SessionSender& sender = controller.GetSender();
+        const std::string& room = controller.GetSessionAddress();
+        MovieListEntry item = playList.GetEntry(movie);
+        if (const float shared = item.remoteInfo.framesPerSecond; shared > 0)
+            item.framesPerSecond = shared; // until it is opened it has the rate that this user prefers
+        sender.SendMovieInfoV21(room, movie, item);
+        if (item.outFrame != before.totalFrames - 1) // somebody has chosen what is played
+            return;
+        ChangePlayRange(controller, movie, item.inFrame, frameCount - 1, item.playOnlyRange);
+        sender.SendSetMoviePlayRange(room, movie, item.inFrame, frameCount - 1, item.playOnlyRange);
     });
     return isLonger;
 }

@@ -376,9 +376,11 @@ TEST_F(Adding, ARenderThatWentOnIsAsLongAsItIsNow)
         EXPECT_EQ(AddFiles({home / "render"}).alreadyPresentFiles.size(), pass == 0 ? 0u : 1u);
         EXPECT_THAT(GetNames(), ElementsAre("a.0001.exr"));
         EXPECT_EQ(Item(4).GetLastPlayFrame(), 4);
-        EXPECT_EQ(Sent().size(), pass == 0 ? 1u : 0u);
-        EXPECT_THAT(Sent(), testing::Each(testing::StartsWith("MOVIE_INFO_V21;4;0;0;5;0;0;25.0")))
-            << "at the shared rate";
+        if (pass == 1)
+            EXPECT_THAT(Sent(), IsEmpty());
+        else // at the shared rate
+            EXPECT_THAT(Sent(), ElementsAre(testing::StartsWith("MOVIE_INFO_V21;4;0;0;5;0;0;25.0"),
+                                            "SET_MOVIE_PLAY_RANGE;4;0;4;1"));
     }
     const auto announce = [&](const std::string& frames) {
         Say("MOVIE_INFO_V21;4;0;0;" + frames + ";0;0;0;0;-1;-1;\"\";\"\";\"C:\\theirs\\a.0001.exr\"");
