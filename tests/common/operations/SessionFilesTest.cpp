@@ -61,6 +61,24 @@ protected:
         written = WriteSessionXml(full);
         home.Put("full.qvj", written);
     }
+    /// The server does, from 0 on. What is sent because of it remains in Sent().
+    void NumberThree()
+    {
+        std::string answer = "NEW_MOVIES_V13;3";
+        int movie = 0;
+        for (const std::string& line : Sent()) { // a slow machine registers them in several steps
+            if (!line.starts_with("REGISTER_MOVIES_V13;"))
+                continue;
+            const std::vector<std::string> fields = SplitString(line, ';');
+            for (std::string record : std::vector(fields.begin() + 2, fields.end()))
+                answer += ";" + record.insert(record.find('/'), "/" + std::to_string(movie++));
+        }
+        ASSERT_EQ(movie, 3);
+        Clear();
+        Say(answer, "me");
+        Say("PLAYLIST;3;0;1;2", "me");
+    }
+
     std::vector<std::string> records;
     std::string written;
 };
@@ -148,19 +166,7 @@ TEST_F(SessionFiles, TheOthersHearWhatTheyBring)
 {
     ASSERT_EQ(operations.OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
     operations.FinishOpening();
-    std::string answer = "NEW_MOVIES_V13;3";
-    int movie = 0;
-    for (const std::string& line : Sent()) { // a slow machine registers them in several steps
-        if (!line.starts_with("REGISTER_MOVIES_V13;"))
-            continue;
-        const std::vector<std::string> fields = SplitString(line, ';');
-        for (std::string record : std::vector(fields.begin() + 2, fields.end()))
-            answer += ";" + record.insert(record.find('/'), "/" + std::to_string(movie++));
-    }
-    ASSERT_EQ(movie, 3);
-    Clear();
-    Say(answer, "me");
-    Say("PLAYLIST;3;0;1;2", "me");
+    NumberThree();
     EXPECT_THAT(Sent(), testing::Contains("LINK_MOVIE;0;16#" + std::string(40, 'b')));
     EXPECT_THAT(Sent(), testing::Contains("SET_PLAYLIST_GROUP;3;\"Szene+1\";1;0"));
     EXPECT_THAT(Sent(), testing::Contains(testing::StartsWith("LINE_START_V26;\"me:1\";0;11;")));
@@ -486,6 +492,28 @@ TEST_F(SessionFiles, WhatAGuestHasNotLookedAtIsFoundWhereTheOthersHaveIt)
         last.Operations().SelectMovie(MovieIndex::FromNumber(film));
     EXPECT_EQ(last.State().playList.GetEntry(1).fullPathFileName, paths[1]);
     EXPECT_EQ(last.State().playList.GetEntry(2).fullPathFileName, "") << "another film lies there now";
+}
+
+TEST_F(SessionFiles, TheOthersHearWhereAGuestsFilmsAre)
+{
+    SessionSnapshot guest;
+    for (const int film : {0, 1, 2}) {
+        const std::string path = home.Put(std::to_string(film) + ".mov", "640 480 10" + std::to_string(film));
+        MovieListEntry& item = guest.movies.emplace_back();
+        item.fileName = GetFileNameFromPath(path);
+        item.hash = ComputeFileFingerprint(path);
+        item.remoteInfo.fullPathFileName = path;
+    }
+    home.Put("guest.qvj", WriteSessionXml(guest));
+    ASSERT_EQ(operations.OpenSessionFile(home / "guest.qvj"), SessionFileResult::Read);
+    operations.FinishOpening();
+    NumberThree();
+    for (const std::string& line : std::vector(Sent()))
+        if (line.starts_with("MOVIE_INFO"))
+            Say(line, "me"); // everybody gets it
+    for (const int film : {0, 1, 2})
+        EXPECT_EQ(Item(MovieIndex::FromNumber(film)).remoteInfo.fullPathFileName,
+                  home / std::to_string(film) + ".mov");
 }
 
 /// Old clients do not tell whether their films are ShotGrid's, which was once taken for number 0 there.
