@@ -291,12 +291,13 @@ static bool IsIgnored(const std::string& path)
 static bool FollowRender(SessionController& controller, MovieIndex movie, const std::string& path)
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
-    const MovieListEntry before = playList.GetEntry(movie);
-    if (before.mediaKind != MediaKind_ImageSequence)
+    const MovieListEntry known = playList.GetEntry(movie);
+    if (known.mediaKind != MediaKind_ImageSequence)
         return false;
-    const int frameCount = CountSequenceFrames(path, before.totalFrames);
+    const int frameCount = CountSequenceFrames(path, known.totalFrames);
     bool isLonger = false;
     RunAndWait([&] {
+        const int before = playList.GetEntry(movie).totalFrames; // a colleague may have added it just now
         isLonger = LengthenSequence(controller, movie, frameCount);
         if (!isLonger)
             return;
@@ -306,7 +307,7 @@ static bool FollowRender(SessionController& controller, MovieIndex movie, const 
         if (const float shared = item.remoteInfo.framesPerSecond; shared > 0)
             item.framesPerSecond = shared; // until it is opened it has the rate that this user prefers
         sender.SendMovieInfoV21(room, movie, item);
-        if (item.outFrame != before.totalFrames - 1) // somebody has chosen what is played
+        if (item.outFrame != before - 1) // somebody has chosen what is played
             return;
         ChangePlayRange(controller, movie, item.inFrame, frameCount - 1, item.playOnlyRange);
         sender.SendSetMoviePlayRange(room, movie, item.inFrame, frameCount - 1, item.playOnlyRange);
