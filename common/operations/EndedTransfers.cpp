@@ -203,6 +203,7 @@ void EndedTransfers::CompareAndTake(const std::string& path, const std::function
         return;
     arriving.erase(path);
     take();
+    controller.GetView().OnSessionChange(SessionChange::Playlist); // until now it was shown as a transfer
 }
 
 /// Until it is in the session it stays among the downloads, and ends with them.
@@ -225,7 +226,6 @@ void EndedTransfers::ReadNewDownload(const MovieListEntry& item)
             return;
         download->transferHandled = true;
         FinishNewDownload(path, options, download->pendingGroupNames, film);
-        controller.GetView().OnSessionChange(SessionChange::Item);
     };
     ReadSoon(path, read, take);
 }

@@ -16,35 +16,34 @@
 #include <ctime>
 #include <set>
 
+/// Downloads by themselves first, then the items in play order.
+template <class Visit> static void ForEachItem(const SessionState& state, Visit visit)
+{
+    std::ranges::for_each(state.downloads, visit);
+    const PlaylistLockHandle lock = state.playList.GetLock();
+    for (const MovieIndex movie : state.playList.GetPlayList())
+        if (const LockedEntry item = state.playList.GetLockedEntry(movie))
+            visit(*item);
+}
+
 std::vector<std::shared_ptr<IDataStream>> Transfers::GetDataStreams(bool unfinishedOnly) const
 {
     std::vector<std::shared_ptr<IDataStream>> streams;
     std::set<const IDataStream*> known;
-    const auto add = [&](const MovieListEntry& item, bool isAwaited = false) {
+    ForEachItem(*controller.GetState(), [&](const MovieListEntry& item) {
         const std::shared_ptr<IDataStream>& stream = item.transferStream;
-        if (!stream || !known.insert(stream.get()).second)
-            return;
-        if (!unfinishedOnly || !stream->IsFinished() || isAwaited)
+        const bool isAskedFor = stream && (!unfinishedOnly || !stream->IsFinished() || item.IsArriving());
+        if (isAskedFor && known.insert(stream.get()).second)
             streams.push_back(stream);
-    };
-    SessionState& state = *controller.GetState();
-    for (const MovieListEntry& item : state.downloads)
-        add(item, item.IsArriving()); // the session would be left without it
-    const PlaylistLockHandle lock = state.playList.GetLock();
-    for (const MovieIndex movie : state.playList.GetPlayList())
-        if (const LockedEntry item = state.playList.GetLockedEntry(movie))
-            add(*item);
+    });
     return streams;
 }
 
 int Transfers::CountActiveTransfers() const
 {
     int count = 0;
-    for (const std::shared_ptr<IDataStream>& stream : GetDataStreams(true))
-        for (unsigned file = 0; file < stream->GetFileCount(); ++file)
-            count += IsRunning(stream->GetStatus(file));
-    count += static_cast<int>(
-        std::ranges::count_if(controller.GetState()->downloads, &MovieListEntry::IsArriving));
+    ForEachItem(*controller.GetState(),
+                [&](const MovieListEntry& item) { count += SessionOperations::IsTransferRunning(item); });
     return count;
 }
 

@@ -17,8 +17,9 @@ class Transfers
 public:
     explicit Transfers(SessionController& controller) : controller(controller) {}
 
-    /// Each stream once: downloads by themselves first, then those of the items in play order. A download by
-    /// itself is unfinished until its film is in the session.
+    /// Each stream once: downloads by themselves first, then those of the items in play order. A download is
+    /// unfinished until its film has been read: nobody knows of it before, and the session's keys may be
+    /// needed.
     std::vector<std::shared_ptr<IDataStream>> GetDataStreams(bool unfinishedOnly = false) const;
     int CountActiveTransfers() const; ///< files, not streams
     /// Per cent of the bytes of all transfers since none was running.

@@ -395,6 +395,8 @@ TEST_F(Playlist, FetchesMediaThatIsNotHere)
     EXPECT_EQ(transfers.GetTransferProgress(), 25);
     session.streams[0]->SetStatus(0, DataStreamStatus::Finished);
     session.streams[0]->transferredBytes = 100;
+    EXPECT_EQ(transfers.CountActiveTransfers(), 2) << "its file is still being read";
+    Item(0).transferHandled = true;
     EXPECT_EQ(transfers.CountActiveTransfers(), 1);
     EXPECT_EQ(transfers.GetTransferProgress(), 50) << "the ended one still counts";
 

@@ -197,11 +197,12 @@ TEST_F(TransferTest, FilmsThatArriveAreReadBesideTheSession)
     EXPECT_EQ(streams.size(), 1u) << "it is here already";
     Download(1);
     Receive("another one");
-    EXPECT_FALSE(operations.HasTransfersInProgress());
+    EXPECT_TRUE(operations.HasTransfersInProgress()) << "off line the keys would be missing";
     operations.AddRemoteMovie("new.mov", std::make_shared<FTPAccount>(), {});
     Receive(film + " of somebody else");
-    EXPECT_TRUE(operations.HasTransfersInProgress()) << "the session would be left without it";
-    EXPECT_THAT(controller.GetTransfers().GetDataStreams(true), ElementsAre(streams.back()));
+    EXPECT_THAT(controller.GetTransfers().GetDataStreams(true),
+                ElementsAre(streams[2], streams[0], streams[1]))
+        << "the session would be left without them";
     Item(1).transferStream.reset(); // the user has found another file for it
 
     diskAnswers.set_value();
@@ -211,6 +212,22 @@ TEST_F(TransferTest, FilmsThatArriveAreReadBesideTheSession)
     EXPECT_EQ(Item(1).fullPathFileName, "");
     EXPECT_THAT(Sent(), Contains(StartsWith("REGISTER_MOVIES_V13;1;")));
     EXPECT_EQ(session.probe.count, 3) << "each was read once";
+}
+
+TEST_F(TransferTest, TheWindowHearsOfTheEndOfADownloadThatBringsNothing)
+{
+    controller.GetServices().readsInBackground = true;
+    const auto isTold = [&] { return std::ranges::count(view.changes, SessionChange::Playlist) > 0; };
+    Download(0);
+    Receive(film);
+    EXPECT_FALSE(isTold());
+    EXPECT_TRUE(GuiQueue::RunUntil(isTold, std::chrono::seconds(30))) << "it still says \"Downloading\"";
+    EXPECT_EQ(view.Count("ConfirmDifferentContent"), 1);
+
+    operations.AddRemoteMovie("new.mov", std::make_shared<FTPAccount>(), {});
+    Receive("a page");
+    EXPECT_TRUE(GuiQueue::RunUntil(isTold, std::chrono::seconds(30))) << "it still says \"1 Transfer\"";
+    EXPECT_FALSE(operations.HasTransfersInProgress());
 }
 
 TEST_F(TransferTest, ADownloadThatIsStillComparedEndsWithItsSession)
