@@ -176,22 +176,28 @@ static void WritePath(const std::string& path, URL& url)
     url.fileName.clear();
 }
 
-/// People paste whole addresses, and blanks with them.
-static std::string GetHost(const std::string& typed)
+/// People paste whole addresses.
+static URL ReadServer(const std::string& text)
 {
-    const std::string text = TrimWhiteSpace(typed);
-    const URL address(text);
-    return address.IsEmpty() ? text : address.host;
+    URL address(text.find("://") == std::string::npos ? "ftp://" + text : text);
+    if (address.host.empty()) // an IPv6 address, perhaps
+        address.host = text;
+    return address;
 }
 
+/// What stands behind the host of a whole address is meant, too, unless the form has something else.
 static void WriteServer(const AccountForm& form, const char* scheme, URL& url)
 {
+    const URL typed = ReadServer(form.server);
+    URL usual;
+    usual.SetScheme(typed.scheme);
     url.SetScheme(scheme);
     if (form.type != AccountType::Aspera)
-        url.SetPort(ParseInt(form.port));
-    url.SetHostFromText(GetHost(form.server));
-    WritePath(form.path, url);
-    url.user = TrimWhiteSpace(form.userName);
+        url.SetPort(typed.port != usual.port ? typed.port : ParseInt(form.port));
+    url.SetHostFromText(typed.host);
+    const bool isWhole = typed.GetPath() != "/" && (form.path.empty() || form.path == "/");
+    WritePath(isWhole ? typed.GetPath() : form.path, url);
+    url.user = form.userName;
     url.password = form.password;
 }
 
@@ -242,8 +248,8 @@ static void WriteAspera(const AccountForm& form, FASPAccount& account)
 static void WriteFaspex(const AccountForm& form, FASPEXAccount& account)
 {
     account.url.scheme = "faspex";
-    account.url.SetHostFromText(GetHost(form.faspexHost));
-    account.url.user = TrimWhiteSpace(form.faspexUserName);
+    account.url.SetHostFromText(ReadServer(form.faspexHost).host);
+    account.url.user = form.faspexUserName;
     account.url.password = form.faspexPassword;
     account.writeAsperaLog = form.faspexLog;
     WriteFlags(form.faspexEncrypt, form.faspexAutoDelete, account);

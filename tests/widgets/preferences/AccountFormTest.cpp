@@ -172,6 +172,17 @@ TEST_F(Accounts, AServerMayBePastedAsItStandsInALetter)
             EXPECT_EQ(preferences.accounts.back()->url.host, "host.example.org") << pasted;
             EXPECT_EQ(preferences.accounts.back()->url.user, "ann");
         }
+
+    AccountForm form = NewForm(AccountType::Sftp, "whole");
+    const auto save = [&](const char* server, const char* path) {
+        form.server = server;
+        form.path = path;
+        SaveAccount(preferences, form);
+        return preferences.accounts.back()->url.ToString();
+    };
+    EXPECT_EQ(save("sftp://host:2222/dailies/in", "/"), "sftp://host:2222/dailies/in/");
+    EXPECT_EQ(save("host:2222", "/out"), "sftp://host:2222/out/");
+    EXPECT_EQ(save("2001:db8::1", "/"), "sftp://[2001:db8::1]/");
 }
 
 TEST_F(Accounts, PasswordsBelongToServerAndUser)
