@@ -90,7 +90,8 @@ std::vector<std::string> GetSequenceMembers(const std::string& fileName)
 {
     constexpr size_t endingLength = 4; // ".ref"
     const size_t start = fileName.find(".ref");
-    if (start == std::string::npos || fileName.size() < start + 2 * endingLength)
+    // A film may be called "sh010.ref.mov".
+    if (!fileName.ends_with(".ref") || fileName.size() < start + 2 * endingLength)
         return {};
     return SplitString(fileName.substr(start + endingLength, fileName.size() - start - 2 * endingLength),
                        ',');

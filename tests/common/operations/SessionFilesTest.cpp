@@ -715,6 +715,22 @@ TEST_F(SessionFiles, AFilmThatWasRenderedAgainIsKnownByWhatItIsNow)
     EXPECT_EQ(playList.FindMovieIndexesByName("a.mov").size(), 1u) << "the session has it";
 }
 
+TEST_F(SessionFiles, AFilmThatIsCalledNearlyLikeASequenceStaysAFilm)
+{
+    Program first, next;
+    const std::vector<std::string> names = {"sh010.ref.mov", "plate.reference_v2.mov"};
+    for (const std::string& name : names)
+        first.Operations().AddMovies(home.Put(name, "10 10 10 " + name), {}, {});
+    ASSERT_TRUE(first.Operations().SaveSession(home / "saved.qvj"));
+    ASSERT_EQ(next.Operations().OpenSessionFile(home / "saved.qvj"), SessionFileResult::Read);
+    next.Operations().FinishOpening();
+    for (const MovieListEntry& film : next.State().playList.CopyMovies()) {
+        EXPECT_EQ(film.fileName, names.at(film.movieIndex.ToNumber()));
+        EXPECT_EQ(film.fullPathFileName, home / film.fileName);
+    }
+    EXPECT_EQ(next.State().playList.GetPlayListSize(), 2);
+}
+
 /// As everybody does who goes back into a session after their connection was lost.
 TEST_F(SessionFiles, OpenedAgainTheyAddNoSequenceTwice)
 {
