@@ -12,20 +12,16 @@ std::string NumberedName::MakeName(int frameNumber) const
     return before + FormatText("%0*d", digits, frameNumber) + after;
 }
 
-std::optional<NumberedName> FindFrameNumber(const std::string& fileName, const std::string& pattern)
+namespace
 {
-    regex_t expression;
-    if (regcomp(&expression, pattern.c_str(), REG_EXTENDED) != 0)
-        return {};
-    regmatch_t match{};
-    const bool isFound = regexec(&expression, fileName.c_str(), 1, &match, 0) == 0;
-    regfree(&expression);
-    if (!isFound)
-        return {};
+
+/// At the digits that a part of it holds.
+std::optional<NumberedName> TakeApart(const std::string& fileName, size_t partBegin, size_t partEnd)
+{
     const char* digits = "0123456789";
-    size_t first = fileName.find_first_of(digits, match.rm_so);
-    size_t end = fileName.find_last_of(digits, match.rm_eo - 1) + 1;
-    if (match.rm_so == match.rm_eo || first >= end)
+    size_t first = fileName.find_first_of(digits, partBegin);
+    size_t end = fileName.find_last_of(digits, partEnd - 1) + 1;
+    if (partBegin == partEnd || first >= end)
         return {};
     // The pattern tells how many digits there are at least. Without those beside them, the frame after 00010
     // would be 00020.
@@ -42,4 +38,32 @@ std::optional<NumberedName> FindFrameNumber(const std::string& fileName, const s
     name.after = fileName.substr(end);
     name.digits = static_cast<int>(end - first);
     return name;
+}
+
+/// As in "sh0100.1001.exr", but not in "1001_1920x1080.exr".
+bool StandsAtEnd(const NumberedName& name)
+{
+    return name.after.rfind('.') == 0 && name.before.find_last_of("._- ") + 1 == name.before.size();
+}
+
+} // namespace
+
+std::optional<NumberedName> FindFrameNumber(const std::string& fileName, const std::string& pattern)
+{
+    regex_t expression;
+    if (regcomp(&expression, pattern.c_str(), REG_EXTENDED) != 0)
+        return {};
+    std::optional<NumberedName> found;
+    regmatch_t match{};
+    size_t begin = 0;
+    while (begin < fileName.size() &&
+           regexec(&expression, &fileName[begin], 1, &match, begin > 0 ? REG_NOTBOL : 0) == 0) {
+        const std::optional<NumberedName> name =
+            TakeApart(fileName, begin + match.rm_so, begin + match.rm_eo);
+        if (name && (!found || StandsAtEnd(*name)))
+            found = name;
+        begin = name ? fileName.size() - name->after.size() : begin + std::max<size_t>(match.rm_eo, 1);
+    }
+    regfree(&expression);
+    return found;
 }

@@ -13,6 +13,7 @@ struct NumberedName {
     std::string MakeName(int frameNumber) const;
 };
 
-/// Looks for the number where the user's pattern (a POSIX extended expression) first matches the name. Digits
-/// on both sides of the match belong to it. Nothing when there is no match, or no digit in it.
+/// Looks for the number where the user's pattern (a POSIX extended expression) matches the name: at its end,
+/// as in "sh0100.1001.exr", else where it does so first. Digits on both sides of the match belong to it.
+/// Nothing when there is no match, or no digit in it.
 std::optional<NumberedName> FindFrameNumber(const std::string& fileName, const std::string& pattern);

@@ -36,6 +36,11 @@ TEST(FrameNumbers, ArePartOfTheName)
         {"a_0123.png", "[0-9][0-9]\\.", 123, "a_0124.png"},
         {"a_000123.dpx", "[0-9][0-9][0-9][0-9][0-9][0-9]", 123, "a_000124.dpx"},
         {"v2_shot.0099.exr", "\\.[0-9]+\\.", 99, "v2_shot.0100.exr"},
+        {"ABC_0100_comp_v0003.1001.exr", four, 1001, "ABC_0100_comp_v0003.1002.exr"},
+        {"plate 20240501_01001.dpx", four, 1001, "plate 20240501_01002.dpx"},
+        {"0100_1001.png", "_[0-9]+", 1001, "0100_1002.png"},
+        {"1001_1920x1080.png", four, 1001, "1002_1920x1080.png"},
+        {"a_0001_v2.png", "[0-9]+", 1, "a_0002_v2.png"},
     };
     for (const Case& each : cases) {
         const std::optional<NumberedName> name = FindFrameNumber(each.name, each.pattern);
