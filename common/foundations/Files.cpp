@@ -12,6 +12,7 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <filesystem>
+#include <fstream>
 #include <memory>
 #include <sys/stat.h>
 #include <sys/wait.h>
@@ -100,7 +101,11 @@ std::string ReadFileAsBase64(const std::string& path)
 
 bool WriteBase64File(const std::string& path, std::string_view base64)
 {
-    return WriteWholeFile(path, Base64Decode(base64));
+    const std::string data = Base64Decode(base64);
+    std::ofstream file(path, std::ios::binary);
+    file << data;
+    file.close();
+    return file && !data.empty();
 }
 
 bool MakeDirectories(const std::string& path)

@@ -28,6 +28,7 @@ bool WriteWholeFile(const std::string& path, std::string_view data);
 bool WritePrivateFile(const std::string& path, std::string_view data);
 
 std::string ReadFileAsBase64(const std::string& path); ///< empty when unreadable
+/// For a file that is only needed until the program ends: nothing waits for the disk.
 bool WriteBase64File(const std::string& path, std::string_view base64);
 
 // -- Folders
