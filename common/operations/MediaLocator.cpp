@@ -577,3 +577,14 @@ std::vector<std::string> MediaLocator::OfferFile(const std::string& path, const 
     }
     return located;
 }
+
+bool MediaLocator::IsNamedLikeMissing(const std::string& path) const
+{
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    const std::string name = GetFileNameFromPath(path);
+    return std::ranges::any_of(playList.GetPlayList(), [&](MovieIndex movie) {
+        const LockedEntry item = playList.GetLockedEntry(movie);
+        return item && item->fullPathFileName.empty() &&
+               (item->transferAccount->randomNames || IsSameName(item->fileName, name));
+    });
+}

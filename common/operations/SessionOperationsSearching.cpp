@@ -50,7 +50,7 @@ void SessionOperations::LocateMoviesInFolder(const std::string& folder, bool sho
         return true;
     };
     walk.visitFile = [&](const std::string& path) {
-        if (!HasMediaExtension(path))
+        if (!HasMediaExtension(path) || !controller.GetLocator().IsNamedLikeMissing(path))
             return;
         const std::optional<std::string> fingerprint = ReadUnlessStopped(
             walk.isStopped, [path] { return IsReadable(path) ? ComputeFileFingerprint(path) : ""; });
