@@ -93,8 +93,9 @@ void WriteLocators(XmlWriter& xml, const MovieListEntry& movie)
 
 void WritePlayRange(XmlWriter& xml, const MovieListEntry& movie)
 {
-    const bool isWhole = movie.inFrame <= 0 &&
-                         (movie.outFrame == -1 || movie.outFrame == movie.totalFrames - 1) &&
+    // The film may be longer when the session is opened, also one that this user has not looked at yet.
+    const int frameCount = movie.totalFrames > 0 ? movie.totalFrames : movie.remoteInfo.totalFrames;
+    const bool isWhole = movie.inFrame <= 0 && (movie.outFrame == -1 || movie.outFrame == frameCount - 1) &&
                          movie.playOnlyRange;
     if (isWhole)
         return;

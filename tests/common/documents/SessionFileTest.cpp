@@ -195,6 +195,21 @@ TEST(SessionFile, APixelRatioThatIsSwitchedOffStaysOff)
     EXPECT_EQ(*content.items[0].options.aspectRatio, AspectRatioModifiers());
 }
 
+TEST(SessionFile, AFilmThatNobodyHasCutIsWholeHoweverLongItIsWhenTheSessionIsOpened)
+{
+    for (const int ownFrames : {0, 96}) { // not looked at yet, and open here
+        SessionSnapshot session;
+        MovieListEntry& movie = session.movies.emplace_back(Movie(0, "/a.mov"));
+        movie.remoteInfo.totalFrames = 96;
+        movie.totalFrames = ownFrames;
+        movie.inFrame = 0;
+        movie.outFrame = 95;
+        EXPECT_EQ(Read(WriteSessionXml(session)).items.at(0).options.outFrame, -1) << ownFrames;
+        movie.outFrame = 94;
+        EXPECT_EQ(Read(WriteSessionXml(session)).items.at(0).options.outFrame, 94) << ownFrames;
+    }
+}
+
 TEST(SessionFile, ComparedItemsAreWrittenLastButKeepTheirPlaces)
 {
     for (int compared = 0; compared < 16; ++compared) { // each of four items is, or is not
