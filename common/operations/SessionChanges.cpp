@@ -55,6 +55,7 @@ bool ChangeAspect(SessionController& controller, MovieIndex movie, const AspectR
     const auto change = [&](MovieListEntry& item) { item.aspectRatioModifiers = modifiers; };
     if (!controller.GetState()->playList.ChangeEntry(movie, change))
         return false;
+    controller.GetState()->MarkMovieFramesChanged(movie);
     if (IsShown(controller, movie))
         controller.GetView().OnSessionChange(SessionChange::Aspect);
     return true;

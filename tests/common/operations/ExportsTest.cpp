@@ -73,6 +73,15 @@ TEST_F(Exporting, OnlyFramesThatChangedSinceTheLastSaveAreSaved)
     EXPECT_THAT(Sent(), IsEmpty());
 }
 
+TEST_F(Exporting, FramesOfAnotherShapeAreSavedAgain)
+{
+    Draw(0, 4);
+    state.GetDisplayStore()->SetFrameMarker(0, 4, {"me", "note", "Label"});
+    saving.SaveAllAnnotatedFramesInPlaylist();
+    operations.SetMovieAspect(0, {.sourceWidth = 2});
+    EXPECT_THAT(Names(saving.SaveAllAnnotatedFramesInPlaylist()), ElementsAre("a.00005(2).jpg"));
+}
+
 TEST_F(Exporting, AFrameStaysUnsavedUntilAllOfItsPicturesAreWritten)
 {
     Draw(0, 1);
