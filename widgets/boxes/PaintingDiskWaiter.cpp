@@ -98,11 +98,12 @@ void SaveAndQuit()
 }
 
 /// Once there is a box, or when it is time for one. `waited`: for this reading alone. Many quick ones may
-/// take long together, and need no way out.
+/// take long together, and need neither a way out nor a box each.
 void UpdateBox(const std::string& header, double waited)
 {
     const bool hasButton = wayOut.quit && waited > wayOut.after;
-    if (held->GetElapsedMs() < boxAfter || (box && boxHeader == header && boxHasButton == hasButton))
+    const bool isNamed = boxHeader == header || waited < boxAfter;
+    if (held->GetElapsedMs() < boxAfter || (box && isNamed && boxHasButton == hasButton))
         return;
     boxHeader = header;
     boxHasButton = hasButton;

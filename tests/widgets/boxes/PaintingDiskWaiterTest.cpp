@@ -13,6 +13,7 @@
 #include <wx/frame.h>
 #include <wx/panel.h>
 #include <wx/timer.h>
+#include <wx/weakref.h>
 
 #include <gtk/gtk.h>
 
@@ -25,11 +26,18 @@
 #include <thread>
 #include <vector>
 
-static bool IsBusyBoxShown()
+/// Null when none is shown.
+static wxWindow* FindBusyBox()
 {
-    return std::any_of(wxTopLevelWindows.begin(), wxTopLevelWindows.end(), [](wxWindow* window) {
+    const auto found = std::find_if(wxTopLevelWindows.begin(), wxTopLevelWindows.end(), [](wxWindow* window) {
         return dynamic_cast<QuorvaneBusyMessageBox*>(window) && window->IsShown();
     });
+    return found == wxTopLevelWindows.end() ? nullptr : *found;
+}
+
+static bool IsBusyBoxShown()
+{
+    return FindBusyBox() != nullptr;
 }
 
 /// The key waits in the toolkit's queue. `Type` would work it off at once.
@@ -79,6 +87,22 @@ TEST(PaintingDiskWaiter, TheWindowIsPaintedAndEverythingElseComesAfterwards)
 
     WaitFor([&] { return events.size() == 2 && !IsBusyBoxShown(); });
     EXPECT_EQ(keys, "ABC");
+}
+
+TEST(PaintingDiskWaiter, ManyQuickReadingsShareOneBox)
+{
+    SetDiskWaiter(PaintWhileReading);
+    wxFrame frame(nullptr, wxID_ANY, L"Review");
+    ShowWindow(frame);
+    while (!IsBusyBoxShown())
+        WaitForDisk([] { std::this_thread::sleep_for(std::chrono::milliseconds(20)); });
+    const wxWeakRef<wxWindow> box = FindBusyBox();
+    for (int item = 0; item < 3; ++item) {
+        WaitForDisk([] {}, "Saving frames...");
+        WaitForDisk([] {});
+    }
+    EXPECT_TRUE(box && box->IsShown()) << "one that comes anew for each is black and flashes";
+    WaitFor([] { return !IsBusyBoxShown(); });
 }
 
 TEST(PaintingDiskWaiter, ADiskThatNeverAnswersLeavesAWayOut)
