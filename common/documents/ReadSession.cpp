@@ -144,7 +144,9 @@ void ReadTrackers(const XmlElement& media, AddMovieOptions& options)
         options.ftrackResourceId = ftrack->GetAttribute("ftrackResourceId");
         options.ownerShouldAutomaticallyDownload = options.guestShouldAutomaticallyDownload = true;
     }
-    if (const XmlElement* const shotgun = media.FindChild("shotgun")) {
+    // Films of old clients were once saved as version 0.
+    if (const XmlElement* const shotgun = media.FindChild("shotgun");
+        shotgun && shotgun->GetInt("shotgunVersionId") > 0) {
         options.shotgunVersionId = shotgun->GetInt("shotgunVersionId");
         options.shotgunProjectId = shotgun->GetInt("shotgunProjectId");
         options.shotgunPlayListId = shotgun->GetInt("shotgunPlayListId", -1);

@@ -369,6 +369,7 @@ TEST_F(Adding, ARenderThatWentOnIsAsLongAsItIsNow)
     AddFiles({home / "render"});
     Number(4);
     Item(4).remoteInfo.framesPerSecond = 25;
+    Item(4).remoteInfo.fullPathFileName = "/theirs/a.0001.exr";
     for (const char* name : {"a.0004.exr", "a.0005.exr"})
         home.Put(std::string("render/") + name, std::string("2") + name);
     for (int pass = 0; pass < 2; ++pass) {
@@ -378,9 +379,11 @@ TEST_F(Adding, ARenderThatWentOnIsAsLongAsItIsNow)
         EXPECT_EQ(Item(4).GetLastPlayFrame(), 4);
         if (pass == 1)
             EXPECT_THAT(Sent(), IsEmpty());
-        else // at the shared rate
-            EXPECT_THAT(Sent(), ElementsAre(testing::StartsWith("MOVIE_INFO_V21;4;0;0;5;0;0;25.0"),
-                                            "SET_MOVIE_PLAY_RANGE;4;0;4;1"));
+        else // nothing else is new
+            EXPECT_THAT(Sent(),
+                        ElementsAre(testing::AllOf(testing::StartsWith("MOVIE_INFO_V21;4;0;0;5;0;0;25.0"),
+                                                   testing::EndsWith("\"/theirs/a.0001.exr\"")),
+                                    "SET_MOVIE_PLAY_RANGE;4;0;4;1"));
     }
     const auto announce = [&](const std::string& frames) {
         Say("MOVIE_INFO_V21;4;0;0;" + frames + ";0;0;0;0;-1;-1;\"\";\"\";\"C:\\theirs\\a.0001.exr\"");

@@ -523,6 +523,8 @@ TEST_F(SessionFiles, FilmsOfOldClientsStayApart)
     for (const char* film : {"0", "1", "2"})
         Say(std::string("MOVIE_INFO;") + film + ";640;480;100;25;100;25;1000;\"h264\";\"C:\\theirs\\a.mov\"");
     EXPECT_EQ(Item(0).shotgunVersionId, -1);
+    Item(0).hash = std::string(40, 'a');
+    Item(0).transferAccount = CreateAccountForURL(URL("ftp://server/a.mov"));
     for (const int number : {-1, 0}) {
         for (const MovieIndex movie : state.playList.GetPlayList())
             Item(movie).shotgunVersionId = Item(movie).shotgunProjectId = number;
@@ -530,7 +532,10 @@ TEST_F(SessionFiles, FilmsOfOldClientsStayApart)
         Program next;
         ASSERT_EQ(next.Operations().OpenSessionFile(home / "guest.qvj"), SessionFileResult::Read);
         next.Operations().FinishOpening();
-        EXPECT_EQ(next.State().playList.GetPlayListSize(), 3) << number;
+        ASSERT_EQ(next.State().playList.GetPlayListSize(), 3) << number;
+        const MovieListEntry film = next.State().playList.GetEntry(0);
+        EXPECT_EQ(film.hash, Item(0).hash) << number;
+        EXPECT_FALSE(film.IsOnShotGrid()) << number;
     }
 }
 
