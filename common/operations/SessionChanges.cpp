@@ -138,7 +138,7 @@ bool LengthenSequence(SessionController& controller, MovieIndex movie, int frame
     controller.GetState()->playList.ChangeEntry(movie, lengthen, EntryChange::Look);
     if (!isLonger)
         return false;
-    const bool isShown = movie == state.currentMovieIndex || controller.GetMedia().IsCurrentMovieRefFile() ||
+    const bool isShown = movie == state.currentMovieIndex ||
                          movie == state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex;
     if (isShown && controller.GetView().IsMediaOpen())
         controller.GetOperations().ReloadCurrentMovie();

@@ -304,8 +304,10 @@ static bool FollowRender(SessionController& controller, MovieIndex movie, const 
         SessionSender& sender = controller.GetSender();
         const std::string& room = controller.GetSessionAddress();
         MovieListEntry item = playList.GetEntry(movie);
-        if (const float shared = item.remoteInfo.framesPerSecond; shared > 0)
-            item.framesPerSecond = shared; // until it is opened it has the rate that this user prefers
+        if (const RemoteMovieInfo& shared = item.remoteInfo; shared.framesPerSecond > 0) {
+            item.framesPerSecond = shared.framesPerSecond; // here it may still be the one that the user prefers
+            item.fullPathFileName = shared.fullPathFileName; // where the others look for it
+        }
         sender.SendMovieInfoV21(room, movie, item);
         if (item.outFrame != before - 1) // somebody has chosen what is played
             return;
