@@ -134,16 +134,21 @@ bool LengthenSequence(SessionController& controller, MovieIndex movie, int frame
         if (isLonger)
             item.totalFrames = item.probedFrameCount = item.remoteInfo.totalFrames = frameCount;
     };
-    const SessionState& state = *controller.GetState();
     controller.GetState()->playList.ChangeEntry(movie, lengthen, EntryChange::Look);
     if (!isLonger)
         return false;
+    ReadShownFilesAgain(controller, movie);
+    controller.GetView().OnSessionChange(SessionChange::Item);
+    return true;
+}
+
+void ReadShownFilesAgain(SessionController& controller, MovieIndex movie)
+{
+    const SessionState& state = *controller.GetState();
     const bool isShown = movie == state.currentMovieIndex ||
                          movie == state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex;
     if (isShown && controller.GetView().IsMediaOpen())
         controller.GetOperations().ReloadCurrentMovie();
-    controller.GetView().OnSessionChange(SessionChange::Item);
-    return true;
 }
 
 bool ChangeLink(SessionController& controller, MovieIndex movie, const std::string& linkedHash)

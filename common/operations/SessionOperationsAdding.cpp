@@ -300,12 +300,13 @@ static bool FollowRender(SessionController& controller, MovieIndex movie, const 
         const int before = playList.GetEntry(movie).totalFrames; // a colleague may have added it just now
         isLonger = LengthenSequence(controller, movie, frameCount);
         if (!isLonger)
-            return;
+            return ReadShownFilesAgain(controller, movie); // a colleague may have had its new frames first
         SessionSender& sender = controller.GetSender();
         const std::string& room = controller.GetSessionAddress();
         MovieListEntry item = playList.GetEntry(movie);
         if (const RemoteMovieInfo& shared = item.remoteInfo; shared.framesPerSecond > 0) {
-            item.framesPerSecond = shared.framesPerSecond; // here it may still be the one that the user prefers
+            item.framesPerSecond =
+                shared.framesPerSecond; // here it may still be the one that the user prefers
             item.fullPathFileName = shared.fullPathFileName; // where the others look for it
         }
         sender.SendMovieInfoV21(room, movie, item);

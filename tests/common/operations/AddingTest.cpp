@@ -370,6 +370,7 @@ TEST_F(Adding, ARenderThatWentOnIsAsLongAsItIsNow)
     Number(4);
     Item(4).remoteInfo.framesPerSecond = 25;
     Item(4).remoteInfo.fullPathFileName = "/theirs/a.0001.exr";
+    operations.SelectMovie(4);
     for (const char* name : {"a.0004.exr", "a.0005.exr"})
         home.Put(std::string("render/") + name, std::string("2") + name);
     for (int pass = 0; pass < 2; ++pass) {
@@ -377,6 +378,7 @@ TEST_F(Adding, ARenderThatWentOnIsAsLongAsItIsNow)
         EXPECT_EQ(AddFiles({home / "render"}).alreadyPresentFiles.size(), pass == 0 ? 0u : 1u);
         EXPECT_THAT(GetNames(), ElementsAre("a.0001.exr"));
         EXPECT_EQ(Item(4).GetLastPlayFrame(), 4);
+        EXPECT_EQ(view.Count("ReloadCurrentMovie"), 1) << "frames that were missing here may have come";
         if (pass == 1)
             EXPECT_THAT(Sent(), IsEmpty());
         else // nothing else is new
