@@ -304,10 +304,10 @@ static bool FollowRender(SessionController& controller, MovieIndex movie, const 
         SessionSender& sender = controller.GetSender();
         const std::string& room = controller.GetSessionAddress();
         MovieListEntry item = playList.GetEntry(movie);
+        // Only the length is new to the others. This user may have another rate and another path.
         if (const RemoteMovieInfo& shared = item.remoteInfo; shared.framesPerSecond > 0) {
-            item.framesPerSecond =
-                shared.framesPerSecond; // here it may still be the one that the user prefers
-            item.fullPathFileName = shared.fullPathFileName; // where the others look for it
+            item.framesPerSecond = shared.framesPerSecond;
+            item.fullPathFileName = shared.fullPathFileName;
         }
         sender.SendMovieInfoV21(room, movie, item);
         if (item.outFrame != before - 1) // somebody has chosen what is played
