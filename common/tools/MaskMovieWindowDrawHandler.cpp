@@ -8,6 +8,11 @@
 
 static constexpr float smallestScale = 0.1f;
 
+static MovieMask GetStoredMask(SessionController& controller, const PointedPicture& picture)
+{
+    return controller.GetState()->playList.GetLockedEntry(picture.place.movieIndex)->movieMask.Copy();
+}
+
 /// The item's mask as it lies on the shown picture.
 static MovieMask GetMask(SessionController& controller, const PointedPicture& picture)
 {
@@ -93,6 +98,10 @@ ToolCursor MaskMovieWindowDrawHandler::OnMouseDrag(SessionController& controller
         const float growth = (isLeft ? -x : x) + (isBottom ? -y : y);
         mask.SetScaleFactor(std::max(mask.GetScaleFactor() + growth, smallestScale));
     }
+    mask.SetMovieSize(0, 0); // it may come to lie on other pictures
+    mask.SetPixelRatio(1);
+    if (pressed == Part::Inside) // it was only cut down to fit this one
+        mask.SetScaleFactor(GetStoredMask(controller, picture).GetScaleFactor());
     controller.GetOperations().SetMovieMask(picture.place.movieIndex, mask, DragStep::GoesOn);
     isChanged = true;
     return pressed == Part::Inside ? ToolCursor::ClosedHand : ToolCursor::Cross;
@@ -102,7 +111,7 @@ ToolCursor MaskMovieWindowDrawHandler::OnMouseUp(SessionController& controller, 
 {
     picture = GetPictureAgain(controller, picture);
     if (std::exchange(isChanged, false) && picture)
-        controller.GetOperations().SetMovieMask(picture.place.movieIndex, GetMask(controller, picture));
+        controller.GetOperations().SetMovieMask(picture.place.movieIndex, GetStoredMask(controller, picture));
     const Part released = std::exchange(pressed, Part::Nothing);
     return released == Part::Inside ? ToolCursor::OpenHand : ToolCursor::Cross;
 }

@@ -98,7 +98,9 @@ MovieMask GetMask(const SessionFrame& frame)
 MovieMask GetLastUsedMask()
 {
     const std::string text = Preferences::GetInstance()->LastUsedMask;
-    const MovieMask mask = MovieMask::FromText(text);
+    MovieMask mask = MovieMask::FromText(text);
+    mask.SetMovieSize(0, 0); // of the picture on which it was used
+    mask.SetPixelRatio(1);
     return IsUntouched(mask) ? MovieMask::FromText("") : mask;
 }
 

@@ -356,13 +356,34 @@ TEST_F(Tools, MasksAreMovedAndSized)
         Draw(tool, {{0.5f, 0.5f}, {0.6f, 0.5f}});
         EXPECT_NEAR(getMask().GetCenterX(), 0.6, 0.001);
         EXPECT_THAT(TakeLines(), testing::Each(StartsWith("MOVIE_MASK_V21;0;")));
-        const MovieMask::Opening opening = getMask().GetOpening();
+        MovieMask seen = getMask();
+        seen.SetMovieSize(1920, 1080);
+        const MovieMask::Opening opening = seen.GetOpening();
         Draw(tool, {{opening.left + 0.01f, opening.bottom + 0.01f},
                     {opening.left + 0.11f, opening.bottom + 0.01f}});
         EXPECT_NEAR(getMask().GetScaleFactor(), 0.4, 0.001);
         Draw(tool, {{0.6f, 0.95f}, {0.1f, 0.1f}}); // beside it
         EXPECT_NEAR(getMask().GetCenterX(), 0.6, 0.001);
     }
+}
+
+TEST_F(Tools, AMaskThatWasMovedOnAnAnamorphicPictureFillsOthersAsBefore)
+{
+    SetLook({.pixelRatio = 0.5f});
+    StoredItem(state.playList, 0).aspectRatioModifiers->Set(1, 2, 1, 1);
+    MovieMask mask;
+    mask.SetEnabled(true);
+    mask.SetRatio(2.4f, 1);
+    mask.AlignCentre();
+    StoredItem(state.playList, 0).movieMask = mask;
+    MaskMovieWindowDrawHandler tool;
+    Draw(tool, {{0.5f, 0.5f}, {0.55f, 0.5f}});
+    mask = StoredItem(state.playList, 0).movieMask.Copy();
+    EXPECT_NEAR(mask.GetCenterX(), 0.55, 0.001);
+    EXPECT_EQ(mask.GetScaleFactor(), 1);
+    mask.SetRatio(1.85f, 1); // the user chooses another one, for all items
+    mask.FitToFrame();
+    EXPECT_EQ(mask.GetScaleFactor(), 1);
 }
 
 TEST_F(Tools, AMaskForAllItemsIsToldOfInPartsWhileItIsDragged)
