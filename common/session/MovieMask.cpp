@@ -1,5 +1,6 @@
 #include "common/session/MovieMask.h"
 
+#include <algorithm>
 #include <cmath>
 
 bool IsUsableMaskRatio(double width, double height)
@@ -43,11 +44,10 @@ void MovieMask::SetPixelRatio(float ratio)
 void MovieMask::SetScaleFactor(float value)
 {
     float limit = 1;
-    if (pixelRatio != 1 && movieWidth > 0 && movieHeight > 0) {
-        const float ratio = ratioWidth / ratioHeight;
-        const float frame = movieWidth / movieHeight;
-        if (ratio <= frame / pixelRatio && ratio > frame)
-            limit = ratio * pixelRatio / frame;
+    if (movieWidth > 0 &&
+        movieHeight > 0) { // where pixels are not square, one side may reach out of the frame
+        const Opening whole = RectFor(ratioWidth, ratioHeight, 1, 0, 0);
+        limit = 1 / std::max({1.0f, whole.right - whole.left, whole.top - whole.bottom});
     }
     scaleFactor = value < limit ? value : limit;
     SetCenter(centreX, centreY);

@@ -21,11 +21,13 @@ static MovieMask GetMask(SessionController& controller, const PointedPicture& pi
     const LockedEntry item = state.playList.GetLockedEntry(picture.place.movieIndex);
     const AspectRatioModifiers ratio = item->aspectRatioModifiers.Copy();
     MovieMask mask = item->movieMask.Copy();
-    if (picture.isSecond) // the view knows the stretching of the first picture only
+    if (picture.isSecond) { // the view knows the stretching of the first picture only
         mask.SetMovieSize(static_cast<float>(item->width), static_cast<float>(item->height));
-    else
+        mask.SetPixelRatio(ratio.IsActive(view) ? ratio.sourceWidth / ratio.sourceHeight : 1);
+    } else {
         mask.SetMovieSize(picture.size.x / view.aspectScale.x, picture.size.y / view.aspectScale.y);
-    mask.SetPixelRatio(ratio.IsActive(view) ? ratio.sourceWidth / ratio.sourceHeight : 1);
+        mask.SetPixelRatio(view.aspectScale.y / view.aspectScale.x);
+    }
     return mask;
 }
 

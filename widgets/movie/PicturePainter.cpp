@@ -194,6 +194,12 @@ static float GetScreenScale(const RenderPass& pass)
     return static_cast<float>(GetTextBoxScale(pass.scene.view));
 }
 
+/// Height by width of a pixel as it is shown, also where the halves of a stereo frame are squeezed.
+static float GetPixelRatio(const RenderPass& pass)
+{
+    return pass.aspectScale.y / pass.aspectScale.x;
+}
+
 /// The corners of a rectangle around a place, as one quad.
 static std::array<float, 8> GetQuad(QVPoint<float> centre, float width, float height)
 {
@@ -234,10 +240,7 @@ void PicturePainter::PaintBrushCursor(const RenderPass& pass)
         return;
     const QVPoint<float> centre = pass.item.zoom.ViewToMovie(pass.scene.brush.x, pass.scene.brush.y);
     const float height = pass.scene.lineThickness / 200;
-    const float pixelRatio = pass.item.ratio.IsActive(pass.scene.view)
-                                 ? pass.item.ratio.sourceWidth / pass.item.ratio.sourceHeight
-                                 : 1;
-    const float width = height * pass.frame.height / std::max(pass.frame.width, 1) * pixelRatio;
+    const float width = height * pass.frame.height / std::max(pass.frame.width, 1) * GetPixelRatio(pass);
     DrawTexturedQuads(GetQuad(centre, width, height), pictureQuad, brushRing.GetTexture(), {},
                       DrawFlag_Blend | DrawFlag_Mipmaps);
 }
@@ -261,11 +264,9 @@ void PicturePainter::Paint(const RenderScene& scene, PixelSize window, bool onSc
 
 static MovieMask GetMask(const RenderPass& pass)
 {
-    const ShownItem& item = pass.item;
-    MovieMask mask = item.mask;
+    MovieMask mask = pass.item.mask;
     mask.SetMovieSize(pass.frame.width, pass.frame.height);
-    mask.SetPixelRatio(item.ratio.IsActive(pass.scene.view) ? item.ratio.sourceWidth / item.ratio.sourceHeight
-                                                            : 1);
+    mask.SetPixelRatio(GetPixelRatio(pass));
     mask.SetAlpha(mask.GetAlpha() * pass.alpha);
     return mask;
 }

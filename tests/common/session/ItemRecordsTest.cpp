@@ -144,6 +144,25 @@ TEST(MovieMask, OpensTheLargestRectangleThatFits)
     EXPECT_NEAR(0.25f, wide.GetOpening().bottom, 1e-5);
 }
 
+TEST(MovieMask, FitsAFrameWhosePixelsAreNotSquare)
+{
+    const struct {
+        float ratio, pixelRatio; // of 1920 x 1080
+        float openWidth, openHeight;
+    } cases[] = {{2.4f, 0.5f, 0.675f, 1},
+                 {16.0f / 9, 0.5f, 0.5f, 1},
+                 {4, 0.5f, 1, 0.8889f},
+                 {1.5f, 2, 1, 0.5926f},
+                 {0.5f, 2, 0.5625f, 1}};
+    for (const auto& test : cases) {
+        MovieMask mask = MakeMask(test.ratio, 1, test.pixelRatio);
+        mask.FitToFrame();
+        const MovieMask::Opening opening = mask.GetOpening();
+        EXPECT_NEAR(test.openWidth, opening.right - opening.left, 1e-4) << test.ratio;
+        EXPECT_NEAR(test.openHeight, opening.top - opening.bottom, 1e-4) << test.ratio;
+    }
+}
+
 TEST(MovieMask, StaysInTheFrame)
 {
     MovieMask mask = MakeMask(4, 3);

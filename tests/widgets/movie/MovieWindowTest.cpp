@@ -254,6 +254,25 @@ TEST_F(MovieWindowTest, StereoOutputs)
     }
 }
 
+TEST_F(MovieWindowTest, AMaskHasItsRatioOnSqueezedStereoHalvesToo)
+{
+    MovieListEntry& entry = Add(0, SaveFields("stereo.png", 2, 1, {white, white}));
+    Preferences::GetInstance()->StereoOutputType = StereoLayout_Anaglyph;
+    Preferences::GetInstance()->StereoAspectRatio = StereoAspect_2To1;
+    state->view->stereoEnabled = true;
+    state->view->stereo.imageConvergence = 0;
+    Show(200, 100);
+    Open();
+    entry.movieMask->SetEnabled(true);
+    entry.movieMask->AlignCentre();
+    entry.movieMask->SetRatio(4, 1);
+    window->Refresh();
+    EXPECT_TRUE(WaitFor([&] { return Pixel(5, 30) == white && Pixel(100, 20) == 0; }));
+    entry.movieMask->SetRatio(1, 1);
+    window->Refresh();
+    EXPECT_TRUE(WaitFor([&] { return Pixel(60, 5) == white && Pixel(40, 50) == 0; }));
+}
+
 TEST_F(MovieWindowTest, EachEyeKeepsItsRowsOfTheScreen)
 {
     Add(0, SaveFields("stereo.png", 2, 1, {green, red}));
