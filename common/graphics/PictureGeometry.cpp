@@ -166,13 +166,14 @@ QVPoint<float> MapWindowPoint(float x, float y, const WindowMapping& mapping, co
 
     float across = (x - area.x) / width;
     float up = (height - (y - area.y)) / height;
+    const QVPoint<float> press = mapping.press.value_or(QVPoint<float>{x, y});
     const Extents* view = &mapping.main;
     if (beside && across > 1) {
         view = &mapping.second;
         across -= 1;
-    } else if (stereoBeside && across > 1) {
+    } else if (stereoBeside && press.x - area.x > width) {
         across -= 1;
-    } else if (stereoBelow && !beside && up < 0) {
+    } else if (stereoBelow && !beside && press.y - area.y > height) {
         up += 1;
     }
     return {view->left + (view->right - view->left) * across, view->bottom + (view->top - view->bottom) * up};

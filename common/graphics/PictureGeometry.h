@@ -10,6 +10,7 @@
 #include "common/session/ViewState.h"
 
 #include <array>
+#include <optional>
 
 /// Everything that decides about the places: a copy of the settings of the moment.
 struct PictureLayout {
@@ -94,6 +95,8 @@ struct WindowMapping {
     PixelSize picture; ///< the media's size, for the 360-degree view
     Extents main;      ///< what the views show before the zoom
     Extents second;
+    /// Where a drag has begun. It stays in that half of a stereo picture, also when it goes beyond its edge.
+    std::optional<QVPoint<float>> press = {};
 };
 /// `x` and `y` from the window's upper left corner, in pixels. Finds the picture under the
 /// pointer: the second item of a compare view, either half of a stereo picture, the 360-degree view inside

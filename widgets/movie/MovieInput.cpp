@@ -175,7 +175,8 @@ PointerEvent MovieInput::MakeEvent(const wxMouseEvent& event) const
 {
     const TabletInterface& tablet = window.GetTablet();
     const int dragging = event.Dragging() ? ToolModifier_Dragging : 0;
-    return {window.WindowToMovie(event.GetPosition()), tablet.HasPacket() ? tablet.GetPressure() : 1,
+    const std::optional<wxPoint> press = isPressed ? std::optional(lastPosition) : std::nullopt;
+    return {window.WindowToMovie(event.GetPosition(), press), tablet.HasPacket() ? tablet.GetPressure() : 1,
             GetModifiers(event) | dragging};
 }
 

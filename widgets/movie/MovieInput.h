@@ -79,7 +79,7 @@ private:
     bool isPressed = false;
     MovieIndex turnedMovie = MovieIndex_Invalid; ///< the press has taken hold of its 360-degree view
     PointerEvent last;                           ///< of the gesture
-    wxPoint lastPosition;
+    wxPoint lastPosition;    ///< of the press; or of the last step while the 360-degree view is turned
     int wheelRotation = 0;   ///< what is left over after the last whole step
     wxTimer fieldOfViewTold; ///< to the others, while the wheel is turned
     std::function<void(uint32_t)> picked;

@@ -489,15 +489,17 @@ void MovieWindow::SetVideoOutput(VideoOutput* output)
 
 // -- From the window to the picture
 
-QVPoint<float> MovieWindow::WindowToMovie(const wxPoint& position) const
+QVPoint<float> MovieWindow::WindowToMovie(const wxPoint& position, std::optional<wxPoint> press) const
 {
     if (!sessionState)
         return {};
     const bool compare = mediaHolder.GetMedia(1);
     const ViewState view = sessionState->view.Copy();
     const PictureLayout layout = GetPictureLayout(view, compare);
-    const WindowMapping mapping{place.Copy().size, GetEyeMediaSize(0), view.mainExtents, view.secondExtents};
+    WindowMapping mapping{place.Copy().size, GetEyeMediaSize(0), view.mainExtents, view.secondExtents};
     const float scale = GetContentScaleFactor();
+    if (press)
+        mapping.press = {press->x * scale, press->y * scale};
     const float x = position.x * scale;
     const float y = position.y * scale;
     if (layout.IsBesideEachOther())

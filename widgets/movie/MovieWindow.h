@@ -89,7 +89,8 @@ public:
 
     // -- From the window to the picture. Positions are those of mouse events.
 
-    QVPoint<float> WindowToMovie(const wxPoint& position) const; ///< in the picture under the pointer
+    /// In the picture under the pointer. `press` is where a drag has begun: see WindowMapping.
+    QVPoint<float> WindowToMovie(const wxPoint& position, std::optional<wxPoint> press = {}) const;
     /// Where the brush is shown.
     void SetPointerPosition(QVPoint<float> position) { pointerPosition.Set(position); }
 

@@ -97,6 +97,18 @@ TEST(PictureGeometry, ThePointerIsFoundInThe360View)
     EXPECT_LT(MapWindowPoint(-10, 250, mapping, sphere).x, 0); // left of the picture: no limit
 }
 
+TEST(PictureGeometry, ADragStaysInItsHalfOfAStereoPicture)
+{
+    WindowMapping mapping{{1000, 500}, {500, 500}, {}, {}};
+    mapping.press = {400, 250};
+    EXPECT_NEAR(MapWindowPoint(510, 250, mapping, stereoBeside).x, 1.02f, 1e-5);
+    mapping.press = {600, 250};
+    EXPECT_NEAR(MapWindowPoint(490, 250, mapping, stereoBeside).x, -0.02f, 1e-5);
+    mapping.window = {500, 1000};
+    mapping.press = {250, 400};
+    EXPECT_NEAR(MapWindowPoint(250, 510, mapping, stereoBelow).y, -0.02f, 1e-5);
+}
+
 TEST(PictureGeometry, AreasOfThePasses)
 {
     const PixelSize window{801, 600};
