@@ -47,8 +47,10 @@ void CompleteLook(MovieListEntry& item, const AddMovieOptions& options, OrderedM
         return;
     if (!options.aspectRatio && first->aspectRatioModifiers.Copy().applyToAllMovies)
         item.aspectRatioModifiers = first->aspectRatioModifiers;
-    if (!options.mask && first->movieMask.Copy().GetApplyToAllMovies())
+    if (!options.mask && first->movieMask.Copy().GetApplyToAllMovies()) {
         item.movieMask = first->movieMask;
+        item.movieMask->SetMoving(false); // the user may be moving the first one
+    }
     if (options.colourSettings)
         return;
     const ColourSettings& colours = first->colourSettings;

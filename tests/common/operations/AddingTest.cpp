@@ -280,6 +280,9 @@ TEST_F(AddingOffline, NewItemsLookLikeTheFirstWhereThatSpeaksForAll)
     MovieListEntry& first = Item(0);
     first.aspectRatioModifiers->applyToAllMovies = true;
     first.aspectRatioModifiers->sourceWidth = 2;
+    first.movieMask->SetApplyToAllMovies(true);
+    first.movieMask->SetRatio(2, 1);
+    first.movieMask->SetMoving(true);
     first.colourSettings.applyColourGradingLUTToAllMovies = true;
     first.colourSettings.lutPath = "film.cube";
     first.colourSettings.gamma = 0.5f;
@@ -287,6 +290,9 @@ TEST_F(AddingOffline, NewItemsLookLikeTheFirstWhereThatSpeaksForAll)
     first.ocioLook = "warm";
     operations.AddMovies(home / "b.mov", {}, {});
     EXPECT_EQ(Item(1).aspectRatioModifiers.Copy().sourceWidth, 2);
+    EXPECT_EQ(Item(1).movieMask.Copy().GetWidth(), 2);
+    EXPECT_FALSE(Item(1).movieMask.Copy().IsMoving())
+        << "only the item that the user is busy with has handles";
     EXPECT_EQ(Item(1).colourSettings.lutPath, "film.cube");
     EXPECT_EQ(Item(1).colourSettings.gamma, 0);
     EXPECT_EQ(Item(1).ocioColourSpace, "ACEScct");
