@@ -27,7 +27,7 @@ struct MovieReader::Decoder {
     std::deque<PacketPointer> packets; ///< read ahead
     int64_t packetBytes = 0;
     int firstWhole = 0;  ///< frames before it are made from packets that were left out
-    bool hasGap = false; ///< before the first packet: it is not the one that follows those sent
+    bool hasGap = false; ///< before the first packet, which the decoder must not take for the next one
     bool fileEnded = false;
     bool draining = false; ///< the decoder was told that nothing follows
 
@@ -327,19 +327,55 @@ bool MovieReader::ReadAhead()
     return true;
 }
 
+/// False for an open group of H.264: some of its frames are made from those before its key frame, which this
+/// packet holds. Other decoders manage that by themselves.
+static bool BeginsClosedGroup(const AVPacket& packet, const AVCodecParameters& codec)
+{
+    if (codec.codec_id != AV_CODEC_ID_H264 || codec.video_delay == 0)
+        return true;
+    constexpr int openSlice = 1, partOfOpenSlice = 2, closedSlice = 5;
+    // Each unit in the packet begins with its length or with 0, 0, 1.
+    const bool hasLengths = codec.extradata_size > 4 && codec.extradata[0] == 1;
+    const int lengthBytes = hasLengths ? (codec.extradata[4] & 3) + 1 : 3;
+    for (int64_t at = 0; at + lengthBytes < packet.size;) {
+        const uint8_t* const unit = packet.data + at;
+        int64_t length = 0;
+        for (int byte = 0; byte < lengthBytes; ++byte)
+            length = length << 8 | unit[byte];
+        if (!hasLengths && length != 1) {
+            ++at;
+            continue;
+        }
+        const int kind = unit[lengthBytes] & 31;
+        if (kind == openSlice || kind == partOfOpenSlice || kind == closedSlice)
+            return kind == closedSlice;
+        at += lengthBytes + (hasLengths ? length : 0);
+    }
+    return false;
+}
+
+/// An H.264 decoder that begins with an open group shortly before the end of the film keeps the last pictures
+/// to itself.
+bool MovieReader::CanBeginWith(const AVPacket& packet) const
+{
+    constexpr int longestDelay = 17;
+    return (packet.flags & AV_PKT_FLAG_KEY) && (GetIndex(packet) < GetFrameCount() - longestDelay ||
+                                                BeginsClosedGroup(packet, *file.GetPicture()->codecpar));
+}
+
 /// Leaves out what lies before the last packet from which the frame can be decoded; false for nothing.
 bool MovieReader::DropPackets(int frame)
 {
     auto& packets = decoder->packets;
     for (size_t place = packets.size(); place-- > 1;) {
-        if (!(packets[place]->flags & AV_PKT_FLAG_KEY) || GetIndex(*packets[place]) > frame)
+        if (GetIndex(*packets[place]) > frame || !CanBeginWith(*packets[place]))
             continue;
         for (; place > 0; --place) {
             decoder->packetBytes -= packets.front()->size;
             packets.pop_front();
         }
         decoder->firstWhole = GetIndex(*packets.front());
-        decoder->hasGap = true;
+        decoder->hasGap = !BeginsClosedGroup(*packets.front(), *file.GetPicture()->codecpar);
         return true;
     }
     return false;
@@ -353,7 +389,7 @@ void MovieReader::SkipTo(int frame)
     const auto& packets = decoder->packets;
     decoder->wantedFrom = frame;
     do
-        DropPackets(GetLatestStart(frame));
+        DropPackets(frame);
     while (packets.size() < mostPackets && reading.GetElapsedMs() < longestWait &&
            (packets.empty() || GetIndex(*packets.back()) < frame) && ReadOne());
 }
@@ -364,7 +400,7 @@ bool MovieReader::Send()
     AVCodecContext* codec = decoder->codec.get();
     // An H.264 decoder makes up pictures for those that were left out, and makes the next ones from them. So
     // it gives out what it has, and begins anew.
-    const bool mustEnd = std::exchange(decoder->hasGap, false) && codec->codec_id == AV_CODEC_ID_H264;
+    const bool mustEnd = std::exchange(decoder->hasGap, false);
     if (mustEnd || decoder->draining || (decoder->packets.empty() && !ReadOne())) {
         if (decoder->draining)
             return false;
@@ -498,7 +534,7 @@ MovieReader::Landing MovieReader::Land(int64_t stamp, int frame)
         if (decoder->packets.size() == 1 || (packet.flags & AV_PKT_FLAG_KEY))
             decoder->passageStart = GetIndex(packet);
         if (packet.flags & AV_PKT_FLAG_KEY)
-            return GetIndex(packet) <= frame ? Landing::Fits : Landing::TooLate;
+            return GetIndex(packet) <= frame && CanBeginWith(packet) ? Landing::Fits : Landing::TooLate;
         if (decoder->packets.size() > 1000)
             return Landing::Fits; // a film that does not mark them
     }
@@ -585,17 +621,6 @@ MovieFrame MovieReader::PeekAtFirstFrame()
     return found;
 }
 
-/// The frame from which decoding has to begin for this one at the latest. An H.264 decoder that begins
-/// shortly before the end of the film keeps the last pictures to itself when they are stored out of order.
-int MovieReader::GetLatestStart(int frame) const
-{
-    constexpr int longestDelay = 17;
-    const AVCodecParameters& codec = *file.GetPicture()->codecpar;
-    if (codec.codec_id != AV_CODEC_ID_H264 || codec.video_delay == 0)
-        return frame;
-    return std::clamp(GetFrameCount() - 1 - longestDelay, 0, frame);
-}
-
 MovieFrame MovieReader::Seek(int frame, const std::function<bool()>& cancelled)
 {
     frame = std::clamp(frame, 0, GetFrameCount() - 1);
@@ -609,16 +634,15 @@ MovieFrame MovieReader::Seek(int frame, const std::function<bool()>& cancelled)
     // come, the nearest one is looked for. After a jump, a film that refreshes its picture bit by bit gives
     // none until it is whole: a later one is taken only when there is no way further back.
     MovieFrame best;
-    const int start = GetLatestStart(frame);
     const bool isOnTheWay = IsOnTheWay(frame);
     const auto isTooLate = [&](int back) {
-        return best.index > frame && GetLandingTime(start, back) > stamps->front();
+        return best.index > frame && GetLandingTime(frame, back) > stamps->front();
     };
     for (int attempt = isOnTheWay ? -1 : 0, back = 0; attempt < 4 || isTooLate(back - 1); ++attempt) {
-        if (attempt >= 0 && !LandBefore(start, back))
+        if (attempt >= 0 && !LandBefore(frame, back))
             break;
         decoder->wantedFrom = attempt > 0 ? 0 : frame;
-        if (DropPackets(attempt > 0 ? 0 : start)) // else the next frames may be made from those before
+        if (DropPackets(decoder->wantedFrom)) // else the next frames may be made from those before
             decoder->BeginAnew();
         const MovieFrame found = DecodeTo(frame, cancelled);
         decoder->wantedFrom = 0;

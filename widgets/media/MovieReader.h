@@ -102,6 +102,7 @@ private:
     // Packets
     bool ReadOne();
     bool Send();
+    bool CanBeginWith(const AVPacket& packet) const;
     bool DropPackets(int frame);
 
     // Frames
@@ -116,7 +117,6 @@ private:
     Landing Land(int64_t stamp, int frame);
     int64_t GetLandingTime(int frame, int attempt) const;
     bool LandBefore(int frame, int attempt);
-    int GetLatestStart(int frame) const;
     bool IsOnTheWay(int frame) const;
     MovieFrame DecodeTo(int frame, const std::function<bool()>& cancelled);
     MovieFrame FindNearest(int frame, const std::function<bool()>& cancelled);

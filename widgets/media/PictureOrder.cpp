@@ -17,18 +17,12 @@ struct Picture {
     bool isShown = true;
 };
 
-bool IsMpegVideo(const AVStream& stream)
-{
-    return stream.codecpar->codec_id == AV_CODEC_ID_MPEG2VIDEO ||
-           stream.codecpar->codec_id == AV_CODEC_ID_MPEG1VIDEO;
-}
-
 /// Reads the pictures' numbers out of their headers, without decoding them.
 class PictureCounter
 {
 public:
     explicit PictureCounter(const AVStream& stream)
-        : isMpegVideo(IsMpegVideo(stream)),
+        : isMpegVideo(PictureOrder::IsMpegVideo(stream)),
           parser(av_parser_init(stream.codecpar->codec_id), &av_parser_close),
           codec(avcodec_alloc_context3(nullptr))
     {
@@ -134,6 +128,12 @@ int64_t GetStep(const AVStream& stream, double frameRate)
 bool PictureOrder::CanBeFound(const AVStream& stream)
 {
     return stream.codecpar->codec_id == AV_CODEC_ID_H264 || stream.codecpar->codec_id == AV_CODEC_ID_HEVC;
+}
+
+bool PictureOrder::IsMpegVideo(const AVStream& stream)
+{
+    return stream.codecpar->codec_id == AV_CODEC_ID_MPEG2VIDEO ||
+           stream.codecpar->codec_id == AV_CODEC_ID_MPEG1VIDEO;
 }
 
 bool PictureOrder::IsGuessed(const AVStream& stream, const AVPacket& packet)

@@ -31,6 +31,7 @@ public:
     using ReadPacket = std::function<bool(AVPacket&)>;
 
     static bool CanBeFound(const AVStream& stream);
+    static bool IsMpegVideo(const AVStream& stream); ///< MPEG-1 or MPEG-2
     /// True for an MPEG-2 picture that shares its time in the file with others. FFmpeg guesses it from those
     /// before, so it is another one after a jump.
     static bool IsGuessed(const AVStream& stream, const AVPacket& packet);

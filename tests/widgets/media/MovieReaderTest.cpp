@@ -228,6 +228,53 @@ TEST(MovieReader, AnEditListMayBeginAnywhere)
     }
 }
 
+/// Takes the times off all pictures of an MPEG-2 program stream but those with which decoding can begin.
+void KeepTimesOfKeyFrames(const std::string& path)
+{
+    std::string file = ReadWholeFile(path).value_or("");
+    const std::string pictures("\0\0\1\xe0", 4), sequence("\0\0\1\xb3", 4);
+    for (size_t at = 0; (at = file.find(pictures, at)) != std::string::npos; at += pictures.size()) {
+        const auto byte = [&](size_t place) { return static_cast<unsigned char>(file.at(at + place)); };
+        const size_t timeBytes = byte(7) >> 6 == 3 ? 10 : byte(7) >> 6 == 2 ? 5 : 0;
+        const size_t end = at + 6 + byte(4) * 256 + byte(5);
+        if (file.find(sequence, at) < end)
+            continue;
+        file[at + 7] = static_cast<char>(byte(7) & 0x3f);
+        file.erase(at + 9, timeBytes).insert(at + 9 + byte(8) - timeBytes, timeBytes, '\xff');
+    }
+    EXPECT_TRUE(WriteWholeFile(path, file));
+}
+
+TEST(MovieReader, AnMpegFilmMayTellTheTimesOfItsKeyFramesOnly)
+{
+    const TestHome home;
+    const std::string path = home / "a.mpg";
+    ASSERT_TRUE(MakeFilm(path, {.frames = 90,
+                                .rate = "25",
+                                .encoding = "-c:v mpeg2video -bf 2 -b:v 6M -maxrate 8M -bufsize 1835k -f dvd",
+                                .filters = ",scale=720:576:flags=neighbor,noise=alls=40:allf=t"}));
+    KeepTimesOfKeyFrames(path);
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(path, {}));
+    ASSERT_EQ(film.GetFrameCount(), 90);
+    for (int frame = 89; frame >= 0; frame -= 5) {
+        film.Rest();
+        EXPECT_EQ(ReadNumber(film.Seek(frame)), frame);
+    }
+}
+
+TEST(MovieReader, AJumpToTheEndDecodesFromTheLastKeyFrame)
+{
+    const TestHome home;
+    ASSERT_TRUE(
+        MakeFilm(home / "a.mp4", {.frames = 205, .encoding = "-c:v libx264 -g 100 -bf 3 -sc_threshold 0"}));
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(home / "a.mp4", {}));
+    EXPECT_EQ(ReadNumber(film.Seek(203)), 203);
+    EXPECT_EQ(film.GetStartOfPassage(), 200);
+    EXPECT_EQ(ReadNumber(film.Next()), 204);
+}
+
 TEST(MovieReader, APictureInTwoHalvesIsOneFrame)
 {
     const TestHome home;
