@@ -38,12 +38,12 @@ TEST(UrlPasswordDialog, EnterAcceptsOnlyAWholeLogIn)
               (UserPassword{"anna", typed}));
 }
 
-TEST(UrlPasswordDialog, ALongPasswordIsKeptAndClosingIsNoAnswer)
+TEST(UrlPasswordDialog, ALongPasswordIsKeptAndAPastedBlankIsNot)
 {
     const UserPassword login{"anna", std::string(50, 'x')};
     const InDialog act([&](wxDialog& dialog) {
         EXPECT_EQ(dynamic_cast<UrlPasswordDialog&>(dialog).GetLogin(), login);
         dialog.Close();
     });
-    EXPECT_EQ(AskUrlLogin(URL("ftp://anna:" + login.password + "@studio.example/")), std::nullopt);
+    EXPECT_EQ(AskUrlLogin(URL("ftp://anna%20:" + login.password + "@studio.example/")), std::nullopt);
 }
