@@ -31,15 +31,16 @@ std::string GetMediaFilter()
 
 wxWindow* GetWindowInUse(SessionFrame& frame)
 {
-    static wxWeakRef<wxWindow> last;
+    static wxWeakRef<wxTopLevelWindow> last;
     if (frame.IsActive())
         return last = &frame;
     for (wxWindow* const child : frame.GetChildren())
         if (auto* const window = dynamic_cast<wxFrame*>(child);
             window && window->IsShown() && window->IsActive())
             return last = window;
-    // Right after a box has closed no window is active yet: the next box belongs to the same one.
-    return last && last->IsShown() ? last.get() : &frame;
+    // Right after a box has closed no window is active yet: the next box belongs to the same one. A minimised
+    // window would hide it.
+    return last && last->IsShown() && !last->IsIconized() ? last.get() : &frame;
 }
 
 void WidgetsSessionState::ShowMessage(const std::string& message, const std::string& header)

@@ -205,6 +205,20 @@ TEST_F(Playlist, TheMediaManagerIsNotClosedWhileTheSessionWindowCoversIt)
     EXPECT_TRUE(window->IsShown());
 }
 
+/// Many desktops do not show the boxes of a minimised window, and the program would seem frozen.
+TEST_F(Playlist, NoBoxGoesToAMinimisedWindow)
+{
+    Open();
+    EXPECT_EQ(GetWindowInUse(*frame), window);
+    auto& manager = dynamic_cast<wxTopLevelWindow&>(*window);
+    manager.Iconize();
+    auto* const otherProgram = new wxFrame(nullptr, wxID_ANY, L"Mail");
+    ShowWindow(*otherProgram);
+    EXPECT_TRUE(WaitFor([&] { return manager.IsIconized() && otherProgram->IsActive(); }));
+    EXPECT_EQ(GetWindowInUse(*frame), frame);
+    otherProgram->Destroy();
+}
+
 /// A box brings its parent to the front.
 TEST_F(Playlist, QuestionsAboutRemovedMediaLeaveTheMediaManagerInSight)
 {
