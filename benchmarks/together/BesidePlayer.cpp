@@ -113,15 +113,16 @@ struct Figures {
     int pictures = 0;            ///< that were seen while the film played
 };
 
-/// One frame more or less is chance in both players.
+/// Chance lets either player hold a picture more or less at its peak, so the best turn says little.
 double GetMiddle(std::vector<double> values)
 {
     std::sort(values.begin(), values.end());
     return values[values.size() / 2];
 }
 
-/// Both players begin paused, and play on the space bar. The best of each other figure is kept.
-void Measure(Display* display, const std::string& command, Figures& best)
+/// Both players begin paused, and play on the space bar. The memory of every turn is kept, and the best of
+/// the other figures.
+void Measure(Display* display, const std::string& command, Figures& figures)
 {
     while (ShowsFilm(Look(display))) { // of the player before
     }
@@ -131,8 +132,8 @@ void Measure(Display* display, const std::string& command, Figures& best)
         if (Clock::now() > start + 120s)
             Run("false # no picture from " + command);
     }
-    best.firstPicture =
-        std::min(best.firstPicture, std::chrono::duration<double, std::milli>(Clock::now() - start).count());
+    figures.firstPicture = std::min(figures.firstPicture,
+                                    std::chrono::duration<double, std::milli>(Clock::now() - start).count());
 
     std::this_thread::sleep_for(1s);
     std::vector<unsigned long> before = Look(display);
@@ -143,8 +144,8 @@ void Measure(Display* display, const std::string& command, Figures& best)
         pictures += row != before;
         before = std::move(row);
     }
-    best.pictures = std::max(best.pictures, pictures);
-    best.memory.push_back(player.GetPeakMegabytes());
+    figures.pictures = std::max(figures.pictures, pictures);
+    figures.memory.push_back(player.GetPeakMegabytes());
 }
 
 } // namespace

@@ -11,7 +11,8 @@
 using Measure = std::function<int(const std::string&)>;
 
 /// The lines that the word fills, and last what remains of it. Nothing is looked at behind the first
-/// `mostLines`. The letters are measured one by one, since there are only so many different ones.
+/// `mostLines`. The letters are measured one by one: the grids remember each width, and there are fewer
+/// letters than words.
 static std::vector<std::string> BreakWord(std::string_view word, int width, const Measure& measure,
                                           size_t mostLines)
 {

@@ -213,8 +213,9 @@ void SessionManagerFrame::Join()
     if (!join->IsEnabled())
         return;
     const bool isEmpty = !HasItemsOrNote(*App().session.GetSessionState());
+    // While the question is open the connection may be lost, which disables the button.
     if (!isEmpty && (!App().application->AskToReplaceSession() || !join->IsEnabled()))
-        return Raise(); // beside the question the connection may have been lost
+        return Raise();
     busy = true;
     ClearTexts();
     const bool isAsked = App().session.EnterSession(GetText(sessionKey));

@@ -185,7 +185,8 @@ double FilmSchedule::GetEndOfCurrent() const
     return current.GetEnd() + missing * film.GetInterval();
 }
 
-/// On the steady clock. Backwards the film goes twice as fast.
+/// On the steady clock. Frames that could not be decoded keep their time; backwards the film goes twice as
+/// fast.
 double FilmSchedule::GetEndBackwards() const
 {
     const double missing = film.clock->GetTime() - GetFirstShown() * film.GetInterval();

@@ -119,7 +119,7 @@ std::vector<int64_t> MovieFile::ReadFrameStamps()
     if ((kind == "avi" || kind == "asf") && picture->codecpar->video_delay > 0 &&
         PictureOrder::CanBeFound(*picture))
         return FindPictureOrder();
-    // These tell the times of some pictures only. FFmpeg guesses the others from those before.
+    // MPEG program streams tell the times of some pictures only. FFmpeg guesses the others from those before.
     if (kind == "mpeg" && PictureOrder::IsMpegVideo(*picture))
         return FindPictureOrder();
     SeekToStart();

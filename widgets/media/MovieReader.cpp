@@ -327,8 +327,8 @@ bool MovieReader::ReadAhead()
     return true;
 }
 
-/// False for an open group of H.264: some of its frames are made from those before its key frame, which this
-/// packet holds. Other decoders manage that by themselves.
+/// Whether the key frame in the packet begins a group of frames that needs none from before it. Asked of
+/// H.264 only: other decoders manage open groups by themselves.
 static bool BeginsClosedGroup(const AVPacket& packet, const AVCodecParameters& codec)
 {
     if (codec.codec_id != AV_CODEC_ID_H264 || codec.video_delay == 0)

@@ -16,8 +16,8 @@ void SetUpPictureMemory()
     // The memory of a picture goes back to the system when it is freed. Otherwise each decoding thread's heap
     // keeps some frames' worth of it for good.
     mallopt(M_MMAP_THRESHOLD, pictureBytes);
-    // The packets of a film are smaller. Each one takes the memory of the one before, since fresh pages cost
-    // more than reading the packet does.
+    // The packets of a film are smaller. Each one is read into the memory of the one before, since fresh
+    // pages cost more than reading the packet does. Only the large ones are moved on (MoveToOwnPages).
     mallopt(M_TRIM_THRESHOLD, 4 << 20);
 }
 

@@ -162,7 +162,7 @@ bool PictureOrder::HasHalves(const AVStream& stream, const ReadPacket& readPacke
     return false;
 }
 
-/// What has no place is found by the packets before it.
+/// A packet without a position in the file cannot be recognised: it is known by those before it.
 void PictureOrder::AddPlace(const AVPacket& packet)
 {
     const auto [entry, isNew] = places.try_emplace({packet.pos, packet.dts, packet.size}, packets.size());
@@ -198,7 +198,7 @@ std::shared_ptr<const PictureOrder> PictureOrder::Find(const AVStream& stream, d
             continue;
         order->AddPlace(*packet);
         const bool isKey = counter.Add(*packet, packets.size());
-        if (IsMpegVideo(stream))
+        if (IsMpegVideo(stream)) // the file tells too few times, so jumps go by position
             packets.push_back({packet->pos, AV_NOPTS_VALUE, packet->size, isKey,
                                order->Follow(*packet, stream, frameRate)});
         else

@@ -11,11 +11,12 @@
 struct AVPacket;
 struct AVStream;
 
-/// When each picture of an H.264 or HEVC film is shown, for files that do not tell: AVI and ASF store only
-/// the times of decoding, MPEG program streams the times of some pictures, and bare streams none. Others tell
-/// a time for each half of a picture, as interlaced cameras store them. The order is taken from the numbers
-/// in the pictures themselves. Where films were joined byte by byte, as old captures are, the times begin
-/// again, and each part follows the one before. A packet is known by its place in the row of all.
+/// When each picture of an H.264, HEVC or MPEG-2 film is shown, for files that do not tell: AVI and ASF store
+/// only the times of decoding, MPEG program streams the times of some pictures, and bare streams none. Others
+/// tell a time for each half of a picture, as interlaced cameras store them. The order is taken from the
+/// pictures themselves: their numbers, or in MPEG-2 their kinds. Where films were joined byte by byte, as old
+/// captures are, the times begin again, and each part follows the one before. A packet is known by its place
+/// in the row of all.
 class PictureOrder
 {
 public:
@@ -30,10 +31,10 @@ public:
     /// Gives the packets of the file from its start, and false after the last one.
     using ReadPacket = std::function<bool(AVPacket&)>;
 
-    static bool CanBeFound(const AVStream& stream);
+    static bool CanBeFound(const AVStream& stream);  ///< by the numbers in H.264 and HEVC pictures
     static bool IsMpegVideo(const AVStream& stream); ///< MPEG-1 or MPEG-2
-    /// True for an MPEG-2 picture that shares its time in the file with others. FFmpeg guesses it from those
-    /// before, so it is another one after a jump.
+    /// True for an MPEG-1 or MPEG-2 picture that has no time of its own in the file. FFmpeg guesses one from
+    /// the pictures read before, so after a jump it guesses another.
     static bool IsGuessed(const AVStream& stream, const AVPacket& packet);
     /// True when pictures are stored in halves, each in a packet of its own. Reads the first ones only.
     static bool HasHalves(const AVStream& stream, const ReadPacket& readPacket);
@@ -68,8 +69,9 @@ private:
     };
 
     void AddPlace(const AVPacket& packet);
-    /// The time at which an MPEG-2 picture is decoded after those before it. One that is told may belong to
-    /// the picture beside it.
+    /// When the next MPEG-1 or MPEG-2 picture is decoded: at the time in the file if there is one, but always
+    /// after the picture before, since that time may be meant for a neighbour. Begins a part where the times
+    /// begin again.
     int64_t Follow(const AVPacket& packet, const AVStream& stream, double rate);
 
     std::vector<Packet> packets;

@@ -13,7 +13,7 @@ class OrderedMovieList;
 class SessionController;
 struct MovieListEntry;
 
-bool IsTransferIdle(const MovieListEntry& item);    ///< it has none, or that has ended
+bool IsTransferIdle(const MovieListEntry& item);    ///< it has none, or that has ended and the file was read
 bool HasFailedTransfer(const MovieListEntry& item); ///< or a cancelled one
 
 // -- Downloads

@@ -50,8 +50,8 @@ MovieListEntry GetKnownEntry(const SessionState& state)
     return item;
 }
 
-/// A sequence of films has no duration of its own, only the times of its frames. One of pictures tells a
-/// single unit, whatever its length.
+/// A sequence of other items has no duration of its own, only the times of its frames. An image sequence has
+/// a duration of one unit, whatever its length.
 std::string DescribeDuration(const MovieListEntry& item)
 {
     const std::vector<int64_t>& times = item.frameTimes;

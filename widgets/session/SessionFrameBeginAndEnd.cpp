@@ -151,7 +151,7 @@ bool SessionFrame::AskToSaveSession()
     return true;
 }
 
-/// Also who only comes back into the same session would lose notes, which are on no other computer.
+/// Even somebody who comes back into the same session is asked to save: their notes are on no other computer.
 bool SessionFrame::AskToReplaceSession()
 {
     return QuorvaneQuestionBox("Warning you are about to join an online session. Data from your current "
@@ -205,8 +205,9 @@ void SessionFrame::ForgetLoginAnswers()
     loginLoop->Forget();
 }
 
-/// Its key goes from the window. An owner comes back as a guest, for whom nobody could allow more than
-/// before: where guests may not do everything, and where there were none, a new session serves better.
+/// The start dialog gets the key, which the window no longer shows afterwards. An owner comes back as a
+/// guest, and nobody can give guests more rights then. So a new session serves an owner better where guests
+/// may not do everything, or where there were none.
 void SessionFrame::OfferToReturn()
 {
     const std::shared_ptr<SessionState> state = GetSessionState();

@@ -99,7 +99,8 @@ MovieMask GetLastUsedMask()
 {
     const std::string text = Preferences::GetInstance()->LastUsedMask;
     MovieMask mask = MovieMask::FromText(text);
-    mask.SetMovieSize(0, 0); // of the picture on which it was used
+    // Size and pixel ratio are still those of the picture that it was used on.
+    mask.SetMovieSize(0, 0);
     mask.SetPixelRatio(1);
     return IsUntouched(mask) ? MovieMask::FromText("") : mask;
 }
