@@ -151,6 +151,7 @@ TEST(HandleUri, VersionsAreOpenedByTheirOwnTracker)
             opened += kind;
             for (const std::string& id : ids)
                 opened += " " + id;
+            opened += ";";
         }
         void ChooseForCompare(MovieIndex) override {}
         const Tracker tracker;
@@ -165,7 +166,8 @@ TEST(HandleUri, VersionsAreOpenedByTheirOwnTracker)
     program.state->phase = SessionPhase::Live;
     program.state->guestsLocked = true;
     EXPECT_TRUE(HandleUri("quorvane://ftrack/addVersion?assetVersionList=d"));
-    EXPECT_EQ(ftrack.opened + ", " + shotGrid.opened, "Version a b c, Version 7Playlist 1 3");
+    EXPECT_EQ(ftrack.opened, "Version a b c;");
+    EXPECT_EQ(shotGrid.opened, "Version 7;Playlist 1 3;");
 }
 
 TEST(HandleUri, OnlineAFileIsSharedOnlyWhenTheUserAgrees)

@@ -12,7 +12,6 @@
 #include "tests/common/operations/TestSession.h"
 #include "tests/support/FullSession.h"
 #include "tests/support/SavedRecords.h"
-#include "tests/support/StoredItem.h"
 
 #include <sys/prctl.h>
 #include <sys/resource.h>
@@ -61,7 +60,8 @@ protected:
         written = WriteSessionXml(full);
         home.Put("full.qvj", written);
     }
-    /// The server does, from 0 on. What is sent because of it remains in Sent().
+    /// The server gives the three new items their numbers, from 0 on. Sent() then holds what is sent because
+    /// of that.
     void NumberThree()
     {
         std::string answer = "NEW_MOVIES_V13;3";
@@ -477,7 +477,7 @@ TEST_F(SessionFiles, WhatAGuestHasNotLookedAtIsFoundWhereTheOthersHaveIt)
     for (const int film : {0, 1, 2}) {
         const auto movie = MovieIndex::FromNumber(film);
         state.playList.AddRemoteMovies({{-1, "comp.mov", ComputeFileFingerprint(paths[film]), movie}});
-        StoredItem(state.playList, movie).remoteInfo.fullPathFileName = paths[film];
+        Item(movie).remoteInfo.fullPathFileName = paths[film];
     }
     state.playList.SetPlayList({0, 1, 2});
     ASSERT_TRUE(operations.SaveSession(home / "guest.qvj"));

@@ -11,7 +11,6 @@
 #include "common/transfer/HTTPAccount.h"
 #include "common/transfer/ITransferHost.h"
 #include "common/transfer/S3Account.h"
-#include "tests/support/StoredItem.h"
 
 #include <future>
 

@@ -34,7 +34,7 @@ TEST(WrapNoteText, BreaksBetweenWordsAndAtLineEnds)
              {"an eightfold b", {"an ", "eightfol", "d b "}},
              {"a eightfol b", {"a ", "eightfol ", "b "}},
              {"a/b/see-what", {"a/b/see-", "what "}},
-             {"背景がも暗いです。光は？ v", {"背景がも暗いで", "す。光は？ v "}},
+             {"絵がまだ暗いです。光は？ v", {"絵がまだ暗いで", "す。光は？ v "}},
              {"aaaaaaae\u0301\u0302b", {"aaaaaaa", "e\u0301\u0302b "}},
              {"first second\nx", {"first ", "second ", "x "}}})
         EXPECT_EQ(WrapNoteText(text, 8, letters), lines) << text;

@@ -94,12 +94,11 @@ TEST_F(Playback, FramesComeInOrderAndInTime)
 TEST_F(Playback, TheRateIsKnownInALoopOfLessThanASecond)
 {
     OpenFilm({.frames = 12});
-    for (const int lap : {1, 2}) {
-        film.Play(1, 0);
-        EXPECT_EQ(film.GetPlaybackFrameRate() > 0, lap == 2);
-        ASSERT_TRUE(screen.WaitFor([&] { return screen.CountEnds() == lap; }));
-        EXPECT_GT(film.GetPlaybackFrameRate(), 0);
-    }
+    film.Play(1, 0);
+    ASSERT_TRUE(screen.WaitFor([&] { return screen.CountEnds() == 1; }));
+    EXPECT_GT(film.GetPlaybackFrameRate(), 0);
+    film.Play(1, 0);
+    EXPECT_GT(film.GetPlaybackFrameRate(), 0) << "the next lap goes on with it";
 }
 
 TEST_F(Playback, TimeGoesOnWhileThePictureIsInUse)

@@ -378,8 +378,8 @@ bool IsSamePicture(const MovieFrame& one, const MovieFrame& other)
     return true;
 }
 
-/// Some pictures are made from those before the key frame that follows them in the file. An H.264 decoder
-/// makes others from what it takes for the missing ones.
+/// Some pictures are made from those before the key frame that follows them in the file. Where these were
+/// left out, an H.264 decoder makes up others and goes on from them.
 TEST(MovieReader, ALatePlayerSeesNoBrokenPictures)
 {
     const TestHome home;

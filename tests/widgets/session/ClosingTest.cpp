@@ -14,23 +14,26 @@
 class Closing : public testing::Test
 {
 protected:
-    Closing()
+    ~Closing() override { delete &frame; }
+
+    SessionFrame& OpenWindow()
     {
         App().preferences->AutoSaveFolder = home / "saved";
         SessionServices services{App().send, probe, App().temporaryDownloads};
         services.createWindow = CreateSessionFrame;
         App().session.Start(std::move(services));
+        return *SessionFrame::instance;
     }
 
     const TestHome home;
     StubApplication application;
     FilmProbe probe;
+    SessionFrame& frame = OpenWindow();
+    SessionState& state = *frame.GetSessionState();
 };
 
 TEST_F(Closing, WaitsForAnAutoSave)
 {
-    SessionFrame& frame = *SessionFrame::instance;
-    SessionState& state = *frame.GetSessionState();
     frame.GetSessionController()->GetOperations().AddMovies(BUILD_FOLDER "/share/quorvane/test_video_2.mov",
                                                             {}, {});
     // So long that writing it takes far more time than closing does.
@@ -44,13 +47,10 @@ TEST_F(Closing, WaitsForAnAutoSave)
     frame.EndSession();
     EXPECT_GT(GetFileSize(path), 0);
     EXPECT_TRUE(application.hasExited);
-    delete &frame;
 }
 
 TEST_F(Closing, OffersTheWayBackIntoASessionThatGoesOn)
 {
-    SessionFrame& frame = *SessionFrame::instance;
-    SessionState& state = *frame.GetSessionState();
     const auto getOffer = [&] {
         std::string offer;
         const InDialog start([&](wxDialog& dialog) {
@@ -84,13 +84,10 @@ TEST_F(Closing, OffersTheWayBackIntoASessionThatGoesOn)
     leave("closed", SessionPhase::Live, true);
     EXPECT_EQ(getOffer(), "join LEFT") << "nobody is there any more";
     frame.EndSession();
-    delete &frame;
 }
 
 TEST_F(Closing, ASessionCanBeSavedBeforeAnotherOneIsJoined)
 {
-    SessionFrame& frame = *SessionFrame::instance;
-    SessionState& state = *frame.GetSessionState();
     state.GetDisplayStore()->AppendSessionNote(FrameMarker("me", "more light", "LabelSession"));
     application.busyBoxWaits = false;
     const InDialog start([](wxDialog& dialog) {
@@ -104,5 +101,4 @@ TEST_F(Closing, ASessionCanBeSavedBeforeAnotherOneIsJoined)
     EXPECT_TRUE(state.IsOffline());
     EXPECT_EQ(std::ranges::count(application.shown, "Connecting..."), 0);
     frame.EndSession();
-    delete &frame;
 }

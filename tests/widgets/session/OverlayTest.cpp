@@ -140,7 +140,8 @@ TEST_F(OverlayTest, ScrubbingBehindTheSelectionStaysThereUnlessItLoops)
                                                              {true, middle, "STATE;0.100000;10"},
                                                              {false, {0, middle.y}, "STATE;0.100000;10"}}) {
         frame->SetLooping(looping);
-        controller->GetOperations().Play(0.1f); // the selection lasts until the drag has begun
+        controller->GetOperations().Play(
+            0.1f); // so slowly that the selection does not end before the drag begins
         TakeLines();
         Drag(Picture(), {middle - wxPoint(20, 0), chosen});
         EXPECT_THAT(TakeChanges().back(), StartsWith(last));
