@@ -144,10 +144,7 @@ bool LengthenSequence(SessionController& controller, MovieIndex movie, int frame
 
 void ReadShownFilesAgain(SessionController& controller, MovieIndex movie)
 {
-    const SessionState& state = *controller.GetState();
-    const bool isShown = movie == state.currentMovieIndex ||
-                         movie == state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex;
-    if (isShown && controller.GetView().IsMediaOpen())
+    if (IsShown(controller, movie) && controller.GetView().IsMediaOpen())
         controller.GetOperations().ReloadCurrentMovie();
 }
 

@@ -289,33 +289,41 @@ static bool IsIgnored(const std::string& path)
     return names.contains(name) || name.starts_with("._"); // what Macs put beside each file on foreign disks
 }
 
+/// The sequence becomes longer for everybody, and is played to its end. False when it has so many frames.
+static bool ShareLength(SessionController& controller, MovieIndex movie, int frameCount)
+{
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    const int before = playList.GetEntry(movie).totalFrames;
+    if (!LengthenSequence(controller, movie, frameCount))
+        return false;
+    SessionSender& sender = controller.GetSender();
+    const std::string& room = controller.GetSessionAddress();
+    MovieListEntry item = playList.GetEntry(movie);
+    // Only the length is new to the others. This user may have another rate and another path.
+    if (const RemoteMovieInfo& shared = item.remoteInfo; shared.framesPerSecond > 0) {
+        item.framesPerSecond = shared.framesPerSecond;
+        item.fullPathFileName = shared.fullPathFileName;
+    }
+    sender.SendMovieInfoV21(room, movie, item);
+    if (item.outFrame == before - 1) { // else somebody has chosen what is played
+        ChangePlayRange(controller, movie, item.inFrame, frameCount - 1, item.playOnlyRange);
+        sender.SendSetMoviePlayRange(room, movie, item.inFrame, frameCount - 1, item.playOnlyRange);
+    }
+    return true;
+}
+
 /// A render that was still going on when it was added may have more frames now. False when it has not.
 static bool FollowRender(SessionController& controller, MovieIndex movie, const std::string& path)
 {
-    const OrderedMovieList& playList = controller.GetState()->playList;
-    const MovieListEntry known = playList.GetEntry(movie);
-    if (known.mediaKind != MediaKind_ImageSequence)
+    const MovieListEntry item = controller.GetState()->playList.GetEntry(movie);
+    if (item.mediaKind != MediaKind_ImageSequence)
         return false;
-    const int frameCount = CountSequenceFrames(path, known.totalFrames);
+    const int frameCount = CountSequenceFrames(path, item.totalFrames);
     bool isLonger = false;
     RunAndWait([&] {
-        const int before = playList.GetEntry(movie).totalFrames; // a colleague may have added it just now
-        isLonger = LengthenSequence(controller, movie, frameCount);
-        if (!isLonger)
-            return ReadShownFilesAgain(controller, movie); // a colleague may have had its new frames first
-        SessionSender& sender = controller.GetSender();
-        const std::string& room = controller.GetSessionAddress();
-        MovieListEntry item = playList.GetEntry(movie);
-        // Only the length is new to the others. This user may have another rate and another path.
-        if (const RemoteMovieInfo& shared = item.remoteInfo; shared.framesPerSecond > 0) {
-            item.framesPerSecond = shared.framesPerSecond;
-            item.fullPathFileName = shared.fullPathFileName;
-        }
-        sender.SendMovieInfoV21(room, movie, item);
-        if (item.outFrame != before - 1) // somebody has chosen what is played
-            return;
-        ChangePlayRange(controller, movie, item.inFrame, frameCount - 1, item.playOnlyRange);
-        sender.SendSetMoviePlayRange(room, movie, item.inFrame, frameCount - 1, item.playOnlyRange);
+        isLonger = ShareLength(controller, movie, frameCount);
+        if (!isLonger) // a colleague may have had the new frames before they came here
+            ReadShownFilesAgain(controller, movie);
     });
     return isLonger;
 }
