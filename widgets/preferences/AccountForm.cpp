@@ -76,6 +76,37 @@ void AccountForm::SetImplicitSsl(bool isImplicit)
         port = before;
 }
 
+/// Without a host when there is none to be told from the rest, as in an IPv6 address.
+static URL ReadAddress(const std::string& server)
+{
+    return URL(server.find("://") == std::string::npos ? "ftp://" + server : server);
+}
+
+void AccountForm::SpreadAddress()
+{
+    if (const URL service = ReadAddress(faspexHost); !service.host.empty())
+        faspexHost = service.host;
+    const URL address = ReadAddress(server);
+    if (address.host.empty())
+        return;
+    server = address.host;
+    if (!useSsl && address.scheme == (type == AccountType::Http ? "https" : "ftps")) {
+        useSsl = true;
+        implicitSsl = address.port != 21; // there SSL begins in the middle
+        SetDefaultPort();
+    }
+    URL usual;
+    usual.SetScheme(address.scheme);
+    if (address.port != usual.port)
+        port = std::to_string(address.port);
+    if (address.GetPath() != "/" && (path.empty() || path == "/"))
+        path = address.GetPath();
+    if (userName.empty()) {
+        userName = address.user;
+        password = address.password;
+    }
+}
+
 // -- From an account
 
 static std::string GetShownPath(const URL& url)
@@ -176,27 +207,13 @@ static void WritePath(const std::string& path, URL& url)
     url.fileName.clear();
 }
 
-/// People paste whole addresses.
-static URL ReadServer(const std::string& text)
-{
-    URL address(text.find("://") == std::string::npos ? "ftp://" + text : text);
-    if (address.host.empty()) // an IPv6 address, perhaps
-        address.host = text;
-    return address;
-}
-
-/// What stands behind the host of a whole address is meant, too, unless the form has something else.
 static void WriteServer(const AccountForm& form, const char* scheme, URL& url)
 {
-    const URL typed = ReadServer(form.server);
-    URL usual;
-    usual.SetScheme(typed.scheme);
     url.SetScheme(scheme);
     if (form.type != AccountType::Aspera)
-        url.SetPort(typed.port != usual.port ? typed.port : ParseInt(form.port));
-    url.SetHostFromText(typed.host);
-    const bool isWhole = typed.GetPath() != "/" && (form.path.empty() || form.path == "/");
-    WritePath(isWhole ? typed.GetPath() : form.path, url);
+        url.SetPort(ParseInt(form.port));
+    url.SetHostFromText(form.server);
+    WritePath(form.path, url);
     url.user = form.userName;
     url.password = form.password;
 }
@@ -248,7 +265,7 @@ static void WriteAspera(const AccountForm& form, FASPAccount& account)
 static void WriteFaspex(const AccountForm& form, FASPEXAccount& account)
 {
     account.url.scheme = "faspex";
-    account.url.SetHostFromText(ReadServer(form.faspexHost).host);
+    account.url.SetHostFromText(form.faspexHost);
     account.url.user = form.faspexUserName;
     account.url.password = form.faspexPassword;
     account.writeAsperaLog = form.faspexLog;

@@ -40,6 +40,8 @@ struct AccountForm {
     void SetType(AccountType chosen);
     void SetImplicitSsl(bool isImplicit); ///< the usual port follows, another one stays
     void SetDefaultPort();                ///< of FTP or HTTP, with or without SSL
+    /// People paste whole addresses as server: each part goes into its own field.
+    void SpreadAddress();
 
     /// Fills the fields of the account's type, with the password that is saved for its server and user.
     void Read(const FileTransferAccount& account, const SavedPasswordList& passwords);

@@ -94,7 +94,8 @@ std::string ProposeAccountName(const Preferences& preferences)
 
 void SaveAccount(Preferences& preferences, const AccountForm& typed)
 {
-    const AccountForm form = WithoutPastedBlanks(typed);
+    AccountForm form = WithoutPastedBlanks(typed);
+    form.SpreadAddress();
     const std::shared_ptr<FileTransferAccount> current = FindAccount(preferences, form.name);
     std::shared_ptr<FileTransferAccount> account = MakeAccount(form.type);
     if (current && std::string_view(current->GetTypeName()) == account->GetTypeName()) {

@@ -2,6 +2,7 @@
 
 #include "common/preferences/Preferences.h"
 #include "common/transfer/AccountArchive.h"
+#include "common/transfer/HTTPAccount.h"
 #include "common/transfer/S3Account.h"
 #include "tests/support/TestHome.h"
 #include "widgets/preferences/StoredAccounts.h"
@@ -183,6 +184,12 @@ TEST_F(Accounts, AServerMayBePastedAsItStandsInALetter)
     EXPECT_EQ(save("sftp://host:2222/dailies/in", "/"), "sftp://host:2222/dailies/in/");
     EXPECT_EQ(save("host:2222", "/out"), "sftp://host:2222/out/");
     EXPECT_EQ(save("2001:db8::1", "/"), "sftp://[2001:db8::1]/");
+
+    form = NewForm(AccountType::Http, "safe");
+    EXPECT_EQ(save("https://host/in", "/"), "https://host/in/");
+    EXPECT_TRUE(dynamic_cast<const HTTPAccount&>(*preferences.accounts.back()).useTls)
+        << "the password would be sent in the clear";
+    EXPECT_EQ(save("https://host:8443", "/"), "https://host:8443/");
 }
 
 TEST_F(Accounts, PasswordsBelongToServerAndUser)
