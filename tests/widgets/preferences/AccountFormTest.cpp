@@ -2,6 +2,7 @@
 
 #include "common/preferences/Preferences.h"
 #include "common/transfer/AccountArchive.h"
+#include "common/transfer/FTPAccount.h"
 #include "common/transfer/HTTPAccount.h"
 #include "common/transfer/S3Account.h"
 #include "tests/support/TestHome.h"
@@ -190,6 +191,13 @@ TEST_F(Accounts, AServerMayBePastedAsItStandsInALetter)
     EXPECT_TRUE(dynamic_cast<const HTTPAccount&>(*preferences.accounts.back()).useTls)
         << "the password would be sent in the clear";
     EXPECT_EQ(save("https://host:8443", "/"), "https://host:8443/");
+
+    form = NewForm(AccountType::Ftp, "mailed", "");
+    form.password.clear();
+    EXPECT_EQ(save("ftps://ann:red@host:21/in", "/"), "ftps://host:21/in/");
+    EXPECT_EQ(preferences.accounts.back()->url.user, "ann");
+    EXPECT_EQ(preferences.accounts.back()->url.password, "red");
+    EXPECT_FALSE(dynamic_cast<const FTPAccount&>(*preferences.accounts.back()).implicitTls);
 }
 
 TEST_F(Accounts, PasswordsBelongToServerAndUser)
