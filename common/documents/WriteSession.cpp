@@ -93,10 +93,11 @@ void WriteLocators(XmlWriter& xml, const MovieListEntry& movie)
 
 void WritePlayRange(XmlWriter& xml, const MovieListEntry& movie)
 {
-    // The film may be longer when the session is opened, also one that this user has not looked at yet.
-    const int frameCount = movie.totalFrames > 0 ? movie.totalFrames : movie.remoteInfo.totalFrames;
-    const bool isWhole = movie.inFrame <= 0 && (movie.outFrame == -1 || movie.outFrame == frameCount - 1) &&
-                         movie.playOnlyRange;
+    // The film may be longer when the session is opened. This user may have no copy yet, or a shorter one.
+    const int last = movie.outFrame;
+    const bool endsLast =
+        last == -1 || last == movie.totalFrames - 1 || last == movie.GetWholeFrameCount() - 1;
+    const bool isWhole = movie.inFrame <= 0 && endsLast && movie.playOnlyRange;
     if (isWhole)
         return;
     xml.Open("playRange");

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <regex>
 
 std::string NumberedName::MakeName(int frameNumber) const
 {
@@ -40,10 +41,18 @@ std::optional<NumberedName> TakeApart(const std::string& fileName, size_t partBe
     return name;
 }
 
+/// Phones and screenshots name pictures so: "IMG_20240501_123456.jpg". Two may be only a second apart.
+bool IsTimeOfDay(const NumberedName& name)
+{
+    static const std::regex date("[0-9]{4}-?[0-9]{2}-?[0-9]{2}[-_ ]$");
+    return name.digits == 6 && std::regex_search(name.before, date);
+}
+
 /// As in "sh0100.1001.exr", but not in "1001_1920x1080.exr".
 bool StandsAtEnd(const NumberedName& name)
 {
-    return name.after.rfind('.') == 0 && name.before.find_last_of("._- ") + 1 == name.before.size();
+    return name.after.rfind('.') == 0 && name.before.find_last_of("._- ") + 1 == name.before.size() &&
+           !IsTimeOfDay(name);
 }
 
 } // namespace

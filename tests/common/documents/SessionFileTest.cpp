@@ -197,11 +197,12 @@ TEST(SessionFile, APixelRatioThatIsSwitchedOffStaysOff)
 
 TEST(SessionFile, AFilmThatNobodyHasCutIsWholeHoweverLongItIsWhenTheSessionIsOpened)
 {
-    for (const int ownFrames : {0, 96}) { // not looked at yet, and open here
+    for (const int ownFrames :
+         {0, 96, 90, 100}) { // not looked at yet, open here, and copies of other lengths
         SessionSnapshot session;
         MovieListEntry& movie = session.movies.emplace_back(Movie(0, "/a.mov"));
         movie.remoteInfo.totalFrames = 96;
-        movie.totalFrames = ownFrames;
+        movie.totalFrames = movie.probedFrameCount = ownFrames;
         movie.inFrame = 0;
         movie.outFrame = 95;
         EXPECT_EQ(Read(WriteSessionXml(session)).items.at(0).options.outFrame, -1) << ownFrames;

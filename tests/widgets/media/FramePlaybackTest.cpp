@@ -41,6 +41,9 @@ TEST(FrameNumbers, ArePartOfTheName)
         {"0100_1001.png", "_[0-9]+", 1001, "0100_1002.png"},
         {"1001_1920x1080.png", four, 1001, "1002_1920x1080.png"},
         {"a_0001_v2.png", "[0-9]+", 1, "a_0002_v2.png"},
+        {"IMG_20240501_123456.jpg", four, 20240501, "IMG_20240502_123456.jpg"},
+        {"Screenshot 2024-05-01 123456.png", four, 2024, "Screenshot 2025-05-01 123456.png"},
+        {"plate_20240501.001001.exr", four, 1001, "plate_20240501.001002.exr"},
     };
     for (const Case& each : cases) {
         const std::optional<NumberedName> name = FindFrameNumber(each.name, each.pattern);
