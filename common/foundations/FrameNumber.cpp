@@ -48,11 +48,12 @@ bool IsTimeOfDay(const NumberedName& name)
     return name.digits == 6 && std::regex_search(name.before, date);
 }
 
-/// As in "sh0100.1001.exr", but not in "1001_1920x1080.exr".
+/// As in "sh0100.1001.exr", or behind a word, where many renderers put it: "sh0100_comp1001.exr". What
+/// follows one or two letters is something else: "v0001", "1920x1080", "WA0001" of a phone.
 bool StandsAtEnd(const NumberedName& name)
 {
-    return name.after.rfind('.') == 0 && name.before.find_last_of("._- ") + 1 == name.before.size() &&
-           !IsTimeOfDay(name);
+    const size_t wordLength = name.before.size() - (name.before.find_last_of("._- 0123456789") + 1);
+    return name.after.rfind('.') == 0 && (wordLength == 0 || wordLength > 2) && !IsTimeOfDay(name);
 }
 
 } // namespace
