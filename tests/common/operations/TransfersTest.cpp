@@ -573,6 +573,7 @@ TEST_F(TransferTest, ASessionFileGetsTheSavedSecretOnlyForTheUsersOwnFolder)
     controller.GetOperations().RemoveMovies({0, 1, 2});
 
     operations.OpenSessionFile(home / "sent.qvj");
+    operations.FinishOpening();
     std::vector<std::string> secrets;
     for (const MovieIndex movie : state.playList.GetPlayList())
         if (const auto* const account = dynamic_cast<S3Account*>(Item(movie).transferAccount.get()))
