@@ -78,7 +78,7 @@ private:
     void ChooseDisplay(const std::string& name);
     void ChooseView(const std::string& name);
     OcioChoice MakeChoice(const std::string& itemColourSpace, const std::string& itemLook) const;
-    std::optional<KeptLut> FindLut(const OcioChoice& choice) const; ///< nothing when it is still to be made
+    std::optional<KeptLut> FindLut(const OcioChoice& choice) const; ///< nothing before the first try
     bool IsToBeMade(const std::optional<KeptLut>& known) const;
 
     const double retryPause;

@@ -10,8 +10,8 @@
 
 namespace
 {
-/// In seconds, since a box without a button waits for most of these answers. A service that is down must not
-/// keep each guest for as long as a busy one may.
+/// Seconds. A box without a button waits for most of these answers, and a service that is down must not keep
+/// each guest for as long as a busy one may.
 constexpr long connectLimit = 8, timeLimit = 30;
 
 std::string MakeForm(std::initializer_list<std::pair<const char*, std::string>> fields)

@@ -84,7 +84,7 @@ void WriteLocators(XmlWriter& xml, const MovieListEntry& movie)
         }
     if (!some)
         xml.TextElement("path", movie.fileName);
-    // What this user has not looked at yet may lie there for them, too.
+    // A film that this user has not looked at yet may lie where somebody else has it.
     if (const std::string& announced = movie.remoteInfo.fullPathFileName;
         movie.fullPathFileName.empty() && !announced.empty())
         xml.TextElement("announcedPath", announced);

@@ -16,7 +16,7 @@ std::string NumberedName::MakeName(int frameNumber) const
 namespace
 {
 
-/// At the digits that a part of it holds.
+/// Splits the name at the digits in the given part of it. Nothing when there are none.
 std::optional<NumberedName> TakeApart(const std::string& fileName, size_t partBegin, size_t partEnd)
 {
     const char* digits = "0123456789";

@@ -65,7 +65,7 @@ std::string SelectVersionsAt(const std::string& path)
     return "select " + path + "." + fields;
 }
 
-/// As the server counts its days.
+/// In UTC, as the server counts its days.
 std::string GetDay(int daysFromToday)
 {
     const std::time_t time = std::time(nullptr) + daysFromToday * std::time_t(24 * 60 * 60);

@@ -238,7 +238,8 @@ bool FtrackSessionMedia::AddHosted(const FtrackVersion& version, const std::stri
     options.ownerShouldAutomaticallyDownload = options.guestShouldAutomaticallyDownload = true;
     options.trackerRefreshTime = static_cast<int>(std::time(nullptr));
     const bool isAdded = AddItem(version.id, "", options);
-    for (const MovieIndex movie : FindItems(version.id)) // whoever else has brought it in may leave
+    // Its link is renewed here too, when a colleague has brought it in: they may leave.
+    for (const MovieIndex movie : FindItems(version.id))
         Change(movie, [](MovieListEntry& item) { item.addedLocally = true; });
     return isAdded;
 }

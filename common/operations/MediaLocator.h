@@ -70,7 +70,7 @@ public:
     /// The missing items that this file belongs to take it: known by its name and content, or for users who
     /// prefer that by its name and shape. Their names.
     std::vector<std::string> OfferFile(const std::string& path, const std::string& fingerprint);
-    /// Else no missing item would take it, and it need not be read.
+    /// False: no missing item would take the file, so it need not be read.
     bool IsNamedLikeMissing(const std::string& path) const;
     /// The item, with the file that was found for it. It takes the file unless it has one, the others are
     /// told, and what is shown opens if it has waited for it. False when the item has left the session.

@@ -30,7 +30,7 @@ bool Change360Camera(SessionController& controller, MovieIndex movie, float hori
 bool ChangePlaybackRate(SessionController& controller, MovieIndex movie, float rate);
 void ChangePlayRange(SessionController& controller, MovieIndex movie, int in, int out, bool playOnly);
 void ChangeHandles(SessionController& controller, MovieIndex movie, int in, int out);
-/// An image sequence that was still being rendered when it was added. False when it has so many frames.
+/// An image sequence that was still being rendered when it was added. False when it is as long already.
 bool LengthenSequence(SessionController& controller, MovieIndex movie, int frameCount);
 /// Frames that were missing here may have come. Nothing happens while the item is not shown.
 void ReadShownFilesAgain(SessionController& controller, MovieIndex movie);

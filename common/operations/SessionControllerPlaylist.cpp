@@ -369,8 +369,7 @@ void SessionController::FetchMedia(MovieIndex movie, bool searchFirst)
         return;
     const MovieListEntry item = state->playList.GetEntry(movie);
     FileTransferAccount& account = *item.transferAccount;
-    const bool isOnItsWay = item.IsArriving() || (item.transferStream && !item.transferStream->IsFinished());
-    if (!account.hostsMedia || !item.fullPathFileName.empty() || isOnItsWay)
+    if (!account.hostsMedia || !item.fullPathFileName.empty() || HasOpenTransfer(item))
         return;
 
     const auto* const safeStream = dynamic_cast<const SafeStreamAccount*>(&account);

@@ -73,7 +73,8 @@ void CompleteAccount(AddMovieOptions& options, const SessionState& state)
     if (!state.IsOffline())
         account.encryptFiles =
             isShotgun ? preferences->ShotgunEncryptAtRest : preferences->ftrackEncryptAtRest;
-    // The film may be another one now. But a colleague's version is known by nothing else.
+    // The tracker may have another film for the version now. But a colleague's item may not tell its version
+    // here: then nothing but the hash shows that it is the same.
     const LockedEntry known =
         state.playList.GetLockedEntry(state.playList.FindMovieIndexByHash(options.hash));
     if (!known || !known->ftrackAssetVersionId.empty() || known->shotgunVersionId != -1)

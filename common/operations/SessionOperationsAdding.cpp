@@ -102,7 +102,7 @@ Match FindByVersion(const OrderedMovieList& playList, const MovieListEntry& desc
     const bool isKnown = (!ftrackId.empty() && playList.ContainsFtrackAssetVersion(ftrackId)) ||
                          (nimId > 0 && playList.ContainsNimDailies(nimId)) ||
                          (shotgunId > 0 && playList.ContainsShotgunVersion(shotgunId));
-    if (!isKnown || described.IsRefFile())
+    if (!isKnown || described.IsRefFile()) // mostly so, and then no waiting items have to be copied
         return {};
     const auto isSame = [&](const MovieListEntry& item) {
         if (item.IsRefFile())
@@ -384,6 +384,22 @@ static bool ReadNewMedia(SessionController& controller, const std::string& path,
     return read.has_value();
 }
 
+static void TellResult(SessionController& controller, const AddMoviesResult& result, bool showFeedback)
+{
+    std::vector<std::string> names;
+    for (const MovieListEntry& item : result.addedEntries)
+        names.push_back(item.GetDisplayName());
+    RunAndWait([&] {
+        if (showFeedback && !(result.alreadyPresentFiles.empty() && result.notAddedFiles.empty()))
+            controller.GetView().Prompts().ShowAddMediaFeedback(result.alreadyPresentFiles,
+                                                                result.notAddedFiles);
+        if (!names.empty())
+            controller.GetStatusText().AnnounceNewMedia(names);
+        else
+            controller.GetStatusText().AnnounceLocatedMedia(result.locatedFiles);
+    });
+}
+
 AddMoviesResult SessionOperations::AddMovieFiles(const std::vector<std::string>& paths, bool asBatch,
                                                  bool showFeedback, const std::vector<std::string>& groups)
 {
@@ -434,18 +450,7 @@ AddMoviesResult SessionOperations::AddMovieFiles(const std::vector<std::string>&
         stopAdding = false;
         statusText.SetStatusText("", {}, true);
     }
-
-    std::vector<std::string> names;
-    for (const MovieListEntry& item : result.addedEntries)
-        names.push_back(item.GetDisplayName());
-    RunAndWait([&] {
-        if (showFeedback && !(result.alreadyPresentFiles.empty() && result.notAddedFiles.empty()))
-            View().Prompts().ShowAddMediaFeedback(result.alreadyPresentFiles, result.notAddedFiles);
-        if (!names.empty())
-            statusText.AnnounceNewMedia(names);
-        else
-            statusText.AnnounceLocatedMedia(result.locatedFiles);
-    });
+    TellResult(controller, result, showFeedback);
     return result;
 }
 

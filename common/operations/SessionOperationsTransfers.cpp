@@ -122,7 +122,7 @@ void SessionOperations::DownloadMovie(MovieIndex movie)
     if (!State().playList.IsMovieIndexValid(movie))
         return;
     MovieListEntry item = State().playList.GetEntry(movie);
-    if (item.IsArriving() || (item.transferStream && !item.transferStream->IsFinished()))
+    if (HasOpenTransfer(item))
         return;
     const std::shared_ptr<IDataStream> stream =
         controller.GetServices().makeReceiveStream(item.transferAccount);

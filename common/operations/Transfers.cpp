@@ -16,6 +16,11 @@
 #include <ctime>
 #include <set>
 
+bool HasOpenTransfer(const MovieListEntry& item)
+{
+    return item.transferStream && (!item.transferStream->IsFinished() || item.IsArriving());
+}
+
 /// Downloads by themselves first, then the items in play order.
 template <class Visit> static void ForEachItem(const SessionState& state, Visit visit)
 {
@@ -32,7 +37,7 @@ std::vector<std::shared_ptr<IDataStream>> Transfers::GetDataStreams(bool unfinis
     std::set<const IDataStream*> known;
     ForEachItem(*controller.GetState(), [&](const MovieListEntry& item) {
         const std::shared_ptr<IDataStream>& stream = item.transferStream;
-        const bool isAskedFor = stream && (!unfinishedOnly || !stream->IsFinished() || item.IsArriving());
+        const bool isAskedFor = stream && (!unfinishedOnly || HasOpenTransfer(item));
         if (isAskedFor && known.insert(stream.get()).second)
             streams.push_back(stream);
     });

@@ -10,6 +10,7 @@ class FileTransferAccount;
 class IDataStream;
 class S3Account;
 class SessionController;
+struct MovieListEntry;
 
 /// The uploads and downloads of the session's items, all together. GUI thread.
 class Transfers
@@ -47,6 +48,9 @@ private:
     SessionController& controller;
     std::vector<std::shared_ptr<IDataStream>> seen; ///< since none was running
 };
+
+/// The item's stream is still at work, or the film that it has brought is still being read.
+bool HasOpenTransfer(const MovieListEntry& item);
 
 /// How the connection is protected: the user's saved log-in may be sent there. The user's own account for
 /// that server decides whether its certificate or host key is checked, and FTP uses TLS where that one does.

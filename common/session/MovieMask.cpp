@@ -44,8 +44,8 @@ void MovieMask::SetPixelRatio(float ratio)
 void MovieMask::SetScaleFactor(float value)
 {
     float limit = 1;
-    if (movieWidth > 0 &&
-        movieHeight > 0) { // where pixels are not square, one side may reach out of the frame
+    if (movieWidth > 0 && movieHeight > 0) {
+        // Where pixels are not square, one side of the opening may reach out of the frame.
         const Opening whole = RectFor(ratioWidth, ratioHeight, 1, 0, 0);
         limit = 1 / std::max({1.0f, whole.right - whole.left, whole.top - whole.bottom});
     }

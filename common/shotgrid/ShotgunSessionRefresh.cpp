@@ -2,6 +2,7 @@
 #include "common/operations/ISessionView.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/Transfers.h"
 #include "common/operations/Watermarks.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
@@ -112,8 +113,7 @@ bool ShotgunSessionMedia::MarkHostedUrlsAsExpired()
     const auto expire = [](MovieListEntry& item) {
         item.addedLocally = item.downloadAfterRegistration = item.accountHostsMedia = true;
         item.urlTime = item.shotgunRefreshCount = 0;
-        if (item.fullPathFileName.empty() && item.transferStream && item.transferStream->IsFinished() &&
-            !item.IsArriving())
+        if (item.fullPathFileName.empty() && !HasOpenTransfer(item))
             item.transferStream.reset();
     };
     bool areThereAny = false;
@@ -129,8 +129,7 @@ void ShotgunSessionMedia::RefetchMissingSessionMedia()
     for (const MovieListEntry& item : GetShotgunItems()) {
         const bool needsLogin = item.transferAccount->requiresTrackerLogin &&
                                 ShotgunSession::GetInstance().IsOnSite(item.shotgunSource);
-        const bool isOnItsWay = item.IsArriving() || (item.transferStream && !item.transferStream->IsSend() &&
-                                                      !item.transferStream->IsFinished());
+        const bool isOnItsWay = HasOpenTransfer(item) && !item.transferStream->IsSend();
         if ((needsLogin || IsServedBySite(item)) && !isOnItsWay && item.fullPathFileName.empty())
             RefreshVersionMedia(item, Renewal::Private);
     }

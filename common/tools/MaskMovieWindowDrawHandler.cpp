@@ -19,9 +19,9 @@ static MovieMask GetMask(SessionController& controller, const PointedPicture& pi
     SessionState& state = *controller.GetState();
     const ViewState view = state.view.Copy();
     const LockedEntry item = state.playList.GetLockedEntry(picture.place.movieIndex);
-    const AspectRatioModifiers ratio = item->aspectRatioModifiers.Copy();
     MovieMask mask = item->movieMask.Copy();
     if (picture.isSecond) { // the view knows the stretching of the first picture only
+        const AspectRatioModifiers ratio = item->aspectRatioModifiers.Copy();
         mask.SetMovieSize(static_cast<float>(item->width), static_cast<float>(item->height));
         mask.SetPixelRatio(ratio.IsActive(view) ? ratio.sourceWidth / ratio.sourceHeight : 1);
     } else {
