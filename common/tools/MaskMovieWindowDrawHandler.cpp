@@ -92,18 +92,22 @@ ToolCursor MaskMovieWindowDrawHandler::OnMouseDrag(SessionController& controller
     const float x = place.x - last.x;
     const float y = place.y - last.y;
     last = place;
+    float scale = GetStoredMask(controller, picture).GetScaleFactor(); // not cut down to fit this picture
     if (pressed == Part::Inside) {
         mask.SetCenter(mask.GetCenterX() + x, mask.GetCenterY() + y);
     } else {
         const bool isLeft = pressed == Part::BottomLeft || pressed == Part::TopLeft;
         const bool isBottom = pressed == Part::BottomLeft || pressed == Part::BottomRight;
         const float growth = (isLeft ? -x : x) + (isBottom ? -y : y);
-        mask.SetScaleFactor(std::max(mask.GetScaleFactor() + growth, smallestScale));
+        const float grown = std::max(mask.GetScaleFactor() + growth, smallestScale);
+        MovieMask largest = mask;
+        largest.FitToFrame();
+        scale = grown < largest.GetScaleFactor() ? grown : 1; // as large as fits, on other pictures, too
+        mask.SetScaleFactor(scale);
     }
     mask.SetMovieSize(0, 0); // it may come to lie on other pictures
     mask.SetPixelRatio(1);
-    if (pressed == Part::Inside) // it was only cut down to fit this one
-        mask.SetScaleFactor(GetStoredMask(controller, picture).GetScaleFactor());
+    mask.SetScaleFactor(scale);
     controller.GetOperations().SetMovieMask(picture.place.movieIndex, mask, DragStep::GoesOn);
     isChanged = true;
     return pressed == Part::Inside ? ToolCursor::ClosedHand : ToolCursor::Cross;

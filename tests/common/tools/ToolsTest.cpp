@@ -381,6 +381,10 @@ TEST_F(Tools, AMaskThatWasMovedOnAnAnamorphicPictureFillsOthersAsBefore)
     mask = StoredItem(state.playList, 0).movieMask.Copy();
     EXPECT_NEAR(mask.GetCenterX(), 0.55, 0.001);
     EXPECT_EQ(mask.GetScaleFactor(), 1);
+    Draw(tool, {{0.22f, 0.01f}, {0.42f, 0.01f}}); // its corner: smaller
+    EXPECT_NEAR(StoredItem(state.playList, 0).movieMask.Copy().GetScaleFactor(), 0.475, 0.001);
+    Draw(tool, {{0.32f, 0.16f}, {0.05f, 0.16f}}); // and as large as fits again
+    EXPECT_EQ(StoredItem(state.playList, 0).movieMask.Copy().GetScaleFactor(), 1);
     mask.SetRatio(1.85f, 1); // the user chooses another one, for all items
     mask.FitToFrame();
     EXPECT_EQ(mask.GetScaleFactor(), 1);
