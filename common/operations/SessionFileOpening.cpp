@@ -13,6 +13,7 @@
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/SessionController.h"
+#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/Transfers.h"
 #include "common/preferences/Preferences.h"
@@ -32,10 +33,12 @@
 namespace
 {
 
-void ApplyStereo(SessionState& state, const SessionFileContent::Stereo& stereo)
+void ApplyStereo(SessionController& controller, const SessionFileContent::Stereo& stereo)
 {
     Preferences& preferences = Preferences::GetInstance();
-    state.view->stereoEnabled = stereo.enabled;
+    SessionState& state = *controller.GetState();
+    const bool isTaken = controller.GetMedia().HasSecondaryMedia() || state.view.Copy().is360;
+    state.view->stereoEnabled = stereo.enabled && !isTaken; // what is being looked at stays
     if (stereo.outputLayout)
         preferences->StereoOutputType = *stereo.outputLayout;
     if (stereo.inputLayout)
@@ -184,7 +187,7 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
         state.GetDisplayStore()->AppendSessionNote(FrameMarker(author, *content.notes, "LabelSession"));
     AddChat(state.chatText, content.chat);
     if (content.stereo) {
-        ApplyStereo(state, *content.stereo);
+        ApplyStereo(controller, *content.stereo);
         if (content.stereo->separation)
             controller.GetSender().SendStereoDisplaySettingsV16(controller.GetSessionAddress(),
                                                                 state.view.Copy().stereo);

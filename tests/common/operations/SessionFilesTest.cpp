@@ -203,9 +203,12 @@ TEST_F(SessionFiles, AreAddedToWhatIsThere)
     std::vector<MovieIndex> members = open.playList.GetGroupMovieIndexes("Szene 1", false);
     std::erase(members, MovieIndex(0));
     open.playList.SetGroupMovies("Szene 1", members);
+    EXPECT_TRUE(open.view->stereoEnabled);
+    program.session.view.secondaryMedia = true;
 
     EXPECT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
     program.Operations().FinishOpening();
+    EXPECT_FALSE(open.view->stereoEnabled) << "two items are being compared, and would be shown by halves";
     EXPECT_FALSE(open.IsSaved()) << "the circle is in no file";
     EXPECT_EQ(open.GetDisplayStore()->GetLinePointCount(), points);
     EXPECT_TRUE(open.playList.IsMovieInGroup("Szene 1", 0));
