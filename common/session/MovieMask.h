@@ -45,7 +45,7 @@ public:
     float GetMovieWidth() const { return movieWidth; }
     float GetMovieHeight() const { return movieHeight; }
     void SetMovieSize(float width, float height);
-    /// The item's source width by height; the painter sets it before it asks for the opening.
+    /// Height by width of a pixel as it is shown; set before one asks for the opening.
     void SetPixelRatio(float ratio);
 
     Opening GetOpening() const;
