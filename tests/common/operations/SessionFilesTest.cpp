@@ -487,10 +487,12 @@ TEST_F(SessionFiles, WhatAGuestHasNotLookedAtIsFoundWhereTheOthersHaveIt)
 
     Program next, last;
     ASSERT_EQ(next.Operations().OpenSessionFile(home / "guest.qvj"), SessionFileResult::Read);
+    next.Operations().FinishOpening();
     EXPECT_EQ(next.State().playList.GetEntry(0).fullPathFileName, paths[0]) << "the first is shown";
     ASSERT_TRUE(next.Operations().SaveSession(home / "guest.qvj"));
     home.Put("sh030/comp.mov", "640 480 333");
     ASSERT_EQ(last.Operations().OpenSessionFile(home / "guest.qvj"), SessionFileResult::Read);
+    last.Operations().FinishOpening();
     for (const int film : {1, 2})
         last.Operations().SelectMovie(MovieIndex::FromNumber(film));
     EXPECT_EQ(last.State().playList.GetEntry(1).fullPathFileName, paths[1]);
