@@ -48,12 +48,14 @@ bool IsTimeOfDay(const NumberedName& name)
     return name.digits == 6 && std::regex_search(name.before, date);
 }
 
-/// As in "sh0100.1001.exr", or behind a word, where many renderers put it: "sh0100_comp1001.exr". What
-/// follows one or two letters is something else: "v0001", "1920x1080", "WA0001" of a phone.
+/// As in "sh0100.1001.exr", or behind a word, where many renderers put it: "sh0100_comp1001.exr". Four digits
+/// behind one or two letters are something else: "v0001", "1920x1080", "WA0001" of a phone. More of them end
+/// with the frame: "v0010001".
 bool StandsAtEnd(const NumberedName& name)
 {
     const size_t wordLength = name.before.size() - (name.before.find_last_of("._- 0123456789") + 1);
-    return name.after.rfind('.') == 0 && (wordLength == 0 || wordLength > 2) && !IsTimeOfDay(name);
+    const bool isOther = (wordLength == 1 || wordLength == 2) && name.digits <= 4;
+    return name.after.rfind('.') == 0 && !isOther && !IsTimeOfDay(name);
 }
 
 } // namespace
