@@ -64,16 +64,22 @@ void AccountForm::SetDefaultPort()
         port = useSsl && implicitSsl ? "990" : "21";
 }
 
+/// The usual port follows the change, another one stays.
+template <class Change> static void KeepOwnPort(AccountForm& form, Change change)
+{
+    const std::string before = form.port;
+    form.SetDefaultPort();
+    const bool wasUsual = form.port == before;
+    change();
+    if (wasUsual)
+        form.SetDefaultPort();
+    else
+        form.port = before;
+}
+
 void AccountForm::SetImplicitSsl(bool isImplicit)
 {
-    const std::string before = port;
-    SetDefaultPort();
-    const bool wasUsual = port == before;
-    implicitSsl = isImplicit;
-    if (wasUsual)
-        SetDefaultPort();
-    else
-        port = before;
+    KeepOwnPort(*this, [&] { implicitSsl = isImplicit; });
 }
 
 /// Without a host when there is none to be told from the rest, as in an IPv6 address.
@@ -90,11 +96,15 @@ void AccountForm::SpreadAddress()
     if (address.host.empty())
         return;
     server = address.host;
-    if (!useSsl && address.scheme == (type == AccountType::Http ? "https" : "ftps")) {
-        useSsl = true;
-        implicitSsl = address.port != 21; // there SSL begins in the middle
-        SetDefaultPort();
-    }
+    // What is protected at this address must not be sent in the clear.
+    KeepOwnPort(*this, [&] {
+        if (type == AccountType::Ftp && address.scheme == "sftp") {
+            SetType(AccountType::Sftp);
+        } else if (!useSsl && address.scheme == (type == AccountType::Http ? "https" : "ftps")) {
+            useSsl = true;
+            implicitSsl = address.port != 21; // there SSL begins in the middle
+        }
+    });
     URL usual;
     usual.SetScheme(address.scheme);
     if (address.port != usual.port)

@@ -191,6 +191,8 @@ TEST_F(Accounts, AServerMayBePastedAsItStandsInALetter)
     EXPECT_TRUE(dynamic_cast<const HTTPAccount&>(*preferences.accounts.back()).useTls)
         << "the password would be sent in the clear";
     EXPECT_EQ(save("https://host:8443", "/"), "https://host:8443/");
+    form.port = "8443";
+    EXPECT_EQ(save("https://host", "/"), "https://host:8443/");
 
     form = NewForm(AccountType::Ftp, "mailed", "");
     form.password.clear();
@@ -198,6 +200,7 @@ TEST_F(Accounts, AServerMayBePastedAsItStandsInALetter)
     EXPECT_EQ(preferences.accounts.back()->url.user, "ann");
     EXPECT_EQ(preferences.accounts.back()->url.password, "red");
     EXPECT_FALSE(dynamic_cast<const FTPAccount&>(*preferences.accounts.back()).implicitTls);
+    EXPECT_EQ(save("sftp://host/in", "/"), "sftp://host/in/") << "FTP would send the password in the clear";
 }
 
 TEST_F(Accounts, PasswordsBelongToServerAndUser)
