@@ -331,7 +331,7 @@ bool MovieReader::ReadAhead()
 /// H.264 only: other decoders manage open groups by themselves.
 static bool BeginsClosedGroup(const AVPacket& packet, const AVCodecParameters& codec)
 {
-    if (codec.codec_id != AV_CODEC_ID_H264 || codec.video_delay == 0)
+    if (codec.codec_id != AV_CODEC_ID_H264)
         return true;
     constexpr int openSlice = 1, partOfOpenSlice = 2, closedSlice = 5;
     // Each unit in the packet begins with its length or with 0, 0, 1.
@@ -355,12 +355,14 @@ static bool BeginsClosedGroup(const AVPacket& packet, const AVCodecParameters& c
 }
 
 /// An H.264 decoder that begins with an open group shortly before the end of the film keeps the last pictures
-/// to itself.
+/// to itself when they are stored out of order.
 bool MovieReader::CanBeginWith(const AVPacket& packet) const
 {
     constexpr int longestDelay = 17;
-    return (packet.flags & AV_PKT_FLAG_KEY) && (GetIndex(packet) < GetFrameCount() - longestDelay ||
-                                                BeginsClosedGroup(packet, *file.GetPicture()->codecpar));
+    const AVCodecParameters& codec = *file.GetPicture()->codecpar;
+    return (packet.flags & AV_PKT_FLAG_KEY) &&
+           (codec.video_delay == 0 || GetIndex(packet) < GetFrameCount() - longestDelay ||
+            BeginsClosedGroup(packet, codec));
 }
 
 /// Leaves out what lies before the last packet from which the frame can be decoded; false for nothing.

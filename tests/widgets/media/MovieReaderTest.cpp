@@ -383,9 +383,11 @@ bool IsSamePicture(const MovieFrame& one, const MovieFrame& other)
 TEST(MovieReader, ALatePlayerSeesNoBrokenPictures)
 {
     const TestHome home;
-    for (const char* encoding : {"-c:v libx264 -g 12 -bf 4 -x264-params open-gop=1:scenecut=0:ref=4",
-                                 "-c:v libx265 -preset ultrafast -x265-params "
-                                 "log-level=none:pools=2:keyint=10:bframes=4:open-gop=1"}) {
+    for (const char* encoding :
+         {"-c:v libx264 -g 12 -bf 4 -x264-params open-gop=1:scenecut=0:ref=4",
+          "-c:v libx264 -x264-params intra-refresh=1:keyint=20:bframes=0:ref=1:scenecut=0",
+          "-c:v libx265 -preset ultrafast -x265-params "
+          "log-level=none:pools=2:keyint=10:bframes=4:open-gop=1"}) {
         ASSERT_TRUE(MakeFilm(home / "a.mp4", {.encoding = encoding, .filters = ",noise=alls=40:allf=t"}));
         MovieReader film(1), inOrder(2);
         ASSERT_TRUE(film.Open(home / "a.mp4", {}));
