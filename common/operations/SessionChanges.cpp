@@ -171,10 +171,8 @@ bool ChangeSequenceName(SessionController& controller, MovieIndex movie, const s
         isMissing = item.fullPathFileName.empty();
         item.fileName = name;
         item.fullPathFileName = path;
-        if (hasNewMembers) { // the play range counted the frames of the old ones
+        if (hasNewMembers) // the play range counted the frames of the old ones
             item.inFrame = item.outFrame = -1;
-            item.playOnlyRange = false;
-        }
     };
     if (!controller.GetState()->playList.ChangeEntry(movie, change))
         return false;

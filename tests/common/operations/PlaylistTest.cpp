@@ -466,4 +466,5 @@ TEST_F(Playlist, SequencesAreRenamedWithTheirMembers)
     Say("MOVIE_RELOCATE;0;\"new.refB.ref\"");
     EXPECT_TRUE(view.Was("ReloadCurrentMovie"));
     EXPECT_EQ(Item(0).outFrame, -1) << "B may be shorter";
+    EXPECT_TRUE(Item(0).playOnlyRange) << "the next range is to be played again";
 }
