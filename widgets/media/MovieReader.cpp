@@ -298,7 +298,6 @@ bool MovieReader::ReadOne()
         if (!packet || !file.ReadPacket(*packet)) {
             decoder->fileEnded = true;
         } else if (packet->stream_index == file.GetPicture()->index) {
-            MoveToOwnPages(*packet);
             decoder->packetBytes += packet->size;
             decoder->packets.push_back(std::move(packet));
             return true;
@@ -417,6 +416,8 @@ bool MovieReader::Send()
     // What no other frame needs can be left out on the way to the wanted one.
     const bool isWanted = GetIndex(*packet) >= decoder->wantedFrom || !CanLeaveOutFrames(*codec);
     codec->skip_frame = isWanted ? AVDISCARD_DEFAULT : AVDISCARD_NONREF;
+    // Not earlier: a film that is only opened has many packets read and few decoded.
+    MoveToOwnPages(*packet);
     avcodec_send_packet(codec, packet.get()); // a damaged one is left out
     if (packet->pts == decoder->finalStamp) {
         decoder->ClearPackets();
