@@ -427,10 +427,11 @@ AddMoviesResult SessionOperations::AddMovieFiles(const std::vector<std::string>&
                     if (!ReadNewMedia(controller, path, walk.isStopped, read))
                         return;
                     const size_t known = result.knownMovies.size();
+                    const size_t present = result.alreadyPresentFiles.size(); // not what was located just now
                     AddMovieEntry(path, {}, groups, !asBatch, result, read ? &*read : nullptr);
-                    if (result.knownMovies.size() > known &&
+                    if (result.knownMovies.size() > known && result.alreadyPresentFiles.size() > present &&
                         FollowRender(controller, result.knownMovies.back(), path))
-                        std::erase(result.alreadyPresentFiles, path); // the rest of it is new
+                        result.alreadyPresentFiles.pop_back(); // the rest of it is new
                     return laterFrames.merge(ListLaterFrames(path, named, result, State().playList));
                 }
             } catch (...) {

@@ -513,6 +513,8 @@ TEST_F(SessionFiles, TheOthersHearWhereAGuestsFilmsAre)
     ASSERT_EQ(operations.OpenSessionFile(home / "guest.qvj"), SessionFileResult::Read);
     operations.FinishOpening();
     NumberThree();
+    for (const int film : {0, 1, 2}) // the others know only what is sent
+        Item(MovieIndex::FromNumber(film)).remoteInfo.fullPathFileName.clear();
     for (const std::string& line : std::vector(Sent()))
         if (line.starts_with("MOVIE_INFO"))
             Say(line, "me"); // everybody gets it
