@@ -4,6 +4,7 @@
 #include "common/application/IApplication.h"
 #include "common/foundations/Text.h"
 #include "common/operations/SessionController.h"
+#include "common/operations/SessionOperations.h"
 #include "common/session/SessionNotes.h"
 #include "widgets/boxes/AboutDialog.h"
 #include "widgets/boxes/AccountExpired.h"
@@ -212,6 +213,7 @@ void SessionManagerFrame::Join()
 {
     if (!join->IsEnabled())
         return;
+    App().session.GetSessionController()->GetOperations().FinishOpening(); // until then it may seem empty
     const bool isEmpty = !HasItemsOrNote(*App().session.GetSessionState());
     // While the question is open the connection may be lost, which disables the button.
     if (!isEmpty && (!App().application->AskToReplaceSession() || !join->IsEnabled()))

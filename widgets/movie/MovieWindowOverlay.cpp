@@ -176,10 +176,15 @@ void MovieWindowOverlay::OnMouseUp(QVPoint<float> pointer)
         Click(control);
 }
 
-static bool IsAtEnd(const SessionState& state, float speed, int frame)
+static bool IsAtEnd(SessionController& controller, float speed, int frame)
 {
+    const SessionState& state = *controller.GetState();
+    const int ownEnd = controller.GetView().GetFrameCount() - 1;
     const LockedEntry item = state.playList.GetLockedEntry(state.currentMovieIndex);
-    return item && (speed > 0 ? frame >= item->GetLastPlayFrame() : frame <= item->GetFirstPlayFrame());
+    if (!item || speed <= 0)
+        return item && frame <= item->GetFirstPlayFrame();
+    const int last = item->GetLastPlayFrame();
+    return frame >= (state.IsOffline() ? std::min(last, ownEnd) : last); // on line others may have more
 }
 
 /// Playing goes on from the chosen frame. Where it would end at once, that frame stays.
@@ -189,8 +194,7 @@ void MovieWindowOverlay::CancelPress()
     if (std::exchange(gesture, Gesture::None) != Gesture::Timeline || !MaySeek())
         return;
     controller->GetOperations().SetPlayState(0, seekFrame); // somebody may have moved on during the drag
-    if (speed != 0 &&
-        (controller->GetView().IsLooping() || !IsAtEnd(*controller->GetState(), speed, seekFrame)))
+    if (speed != 0 && (controller->GetView().IsLooping() || !IsAtEnd(*controller, speed, seekFrame)))
         controller->GetOperations().Play(speed);
 }
 
