@@ -3,6 +3,7 @@
 #include "common/foundations/Text.h"
 
 #include <wx/fontutil.h>
+#include <wx/textentry.h>
 #include <wx/translation.h>
 #include <wx/window.h>
 
@@ -19,6 +20,11 @@ wxString ToWx(std::string_view text)
 std::string FromWx(const wxString& text)
 {
     return text.utf8_string();
+}
+
+std::string GetTyped(const wxTextEntry& field)
+{
+    return TrimWhiteSpace(FromWx(field.GetValue()));
 }
 
 wxString Translated(std::string_view text)

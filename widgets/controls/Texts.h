@@ -6,11 +6,15 @@
 #include <string>
 #include <string_view>
 
+class wxTextEntry;
 class wxWindow;
 
 /// Any text that is not valid UTF-8 is read as Windows-1252, so that it is never lost.
 wxString ToWx(std::string_view text);
 std::string FromWx(const wxString& text);
+
+/// What somebody typed into the field, without the blanks around it that come along when it is pasted.
+std::string GetTyped(const wxTextEntry& field);
 
 /// What is shown for a fixed text of the program: its translation, else the text itself.
 wxString Translated(std::string_view text);

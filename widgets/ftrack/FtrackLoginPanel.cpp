@@ -1,6 +1,5 @@
 #include "widgets/ftrack/FtrackLoginPanel.h"
 
-#include "common/foundations/Text.h"
 #include "common/ftrack/FtrackClient.h"
 #include "common/ftrack/FtrackLogin.h"
 #include "common/preferences/Preferences.h"
@@ -106,10 +105,7 @@ void FtrackLoginPanel::OnConnect()
 {
     if (!connectButton->IsThisEnabled())
         return;
-    const auto read = [](const wxTextCtrl* field) { // a copied key often has a blank at its end
-        return TrimWhiteSpace(FromWx(field->GetValue()));
-    };
-    FtrackConnection connection{read(hostnameText), read(usernameText), read(apiKeyText)};
+    FtrackConnection connection{GetTyped(*hostnameText), GetTyped(*usernameText), GetTyped(*apiKeyText)};
     if (!connection.serverUrl.starts_with("https://")) {
         QuorvaneMessageBox(
             "Please use a fully qualified URL and the HTTPS protocol when specifying the host name.",

@@ -1,7 +1,6 @@
 #include "widgets/login/GuestAuthentication.h"
 
 #include "common/connection/GuestAuthenticationManager.h"
-#include "common/foundations/Text.h"
 #include "common/preferences/Preferences.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/Texts.h"
@@ -56,7 +55,7 @@ void GuestAuthentication::LogIn()
     error->SetLabelText(wxString());
     const wxWeakRef<GuestAuthentication> dialog(this);
     GuestAuthenticationManager::GetInstance().JoinManagedSession(
-        TrimWhiteSpace(FromWx(userName->GetValue())), FromWx(password->GetValue()), managedKey,
+        GetTyped(*userName), FromWx(password->GetValue()), managedKey,
         [dialog](const ManagedSessionAnswer& answer) {
             if (dialog && dialog->IsModal()) // else nobody waits for it any more
                 dialog->OnAnswer(answer);
@@ -68,7 +67,7 @@ void GuestAuthentication::OnAnswer(const ManagedSessionAnswer& answer)
     if (answer.code == "ok" && !answer.value.empty()) {
         sessionKey = answer.value;
         Preferences::GetInstance().Set(&ApplicationPreferences::LastGuestAuthenticationUserName,
-                                       TrimWhiteSpace(FromWx(userName->GetValue())));
+                                       GetTyped(*userName));
         End(Admitted);
     } else if (answer.value.empty()) {
         ShowError("Sorry, the server could not be reached. Please try again.");

@@ -170,9 +170,7 @@ void OfflineLoginDialog::FocusFirstField()
 
 void OfflineLoginDialog::UpdateControls()
 {
-    const auto isFilled = [](const FocusAwareTextCtrl* field) {
-        return !TrimWhiteSpace(FromWx(field->GetValue())).empty();
-    };
+    const auto isFilled = [](const FocusAwareTextCtrl* field) { return !GetTyped(*field).empty(); };
     continueButton->Enable(join->GetValue()    ? isFilled(sessionKey)
                            : logOn->GetValue() ? isFilled(userName) && isFilled(password)
                                                : true);
@@ -190,7 +188,7 @@ void OfflineLoginDialog::EndFromOutside()
 
 std::string OfflineLoginDialog::GetUserName() const
 {
-    return TrimWhiteSpace(FromWx(userName->GetValue()));
+    return GetTyped(*userName);
 }
 
 std::string OfflineLoginDialog::GetPassword() const

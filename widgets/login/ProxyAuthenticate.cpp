@@ -1,6 +1,5 @@
 #include "widgets/login/ProxyAuthenticate.h"
 
-#include "common/foundations/Text.h"
 #include "common/preferences/Preferences.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/Texts.h"
@@ -41,7 +40,7 @@ ProxyAuthenticate::ProxyAuthenticate()
 
 UserPassword ProxyAuthenticate::GetLogin() const
 {
-    return {TrimWhiteSpace(FromWx(userName->GetValue())), FromWx(password->GetValue())};
+    return {GetTyped(*userName), FromWx(password->GetValue())};
 }
 
 /// With another proxy the log-in is begun anew.

@@ -1,6 +1,5 @@
 #include "widgets/login/ProxyServerDetails.h"
 
-#include "common/foundations/Text.h"
 #include "common/preferences/Preferences.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/Texts.h"
@@ -50,7 +49,7 @@ void ProxyServerDetails::UpdateControls()
 void ProxyServerDetails::Save()
 {
     Preferences& preferences = Preferences::GetInstance();
-    preferences->LocalProxy = TrimWhiteSpace(FromWx(server->GetValue()));
+    preferences->LocalProxy = GetTyped(*server);
     preferences->LocalProxyPort =
         static_cast<int>(std::strtol(FromWx(port->GetValue()).c_str(), nullptr, 10));
     preferences->UseProxy = useProxy->GetValue();

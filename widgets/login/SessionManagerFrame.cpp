@@ -35,11 +35,6 @@ std::string GetBareKey(const std::string& key)
     return StringToLower(TrimWhiteSpace(key.substr(0, key.find('@'))));
 }
 
-std::string GetText(const wxTextCtrl* field)
-{
-    return TrimWhiteSpace(FromWx(field->GetValue()));
-}
-
 } // namespace
 
 std::shared_ptr<ISessionManagerView> CreateSessionManagerView()
@@ -201,7 +196,7 @@ void SessionManagerFrame::UpdateSeatCount()
 
 void SessionManagerFrame::UpdateControls()
 {
-    const std::string key = GetText(sessionKey);
+    const std::string key = GetTyped(*sessionKey);
     const SessionLife& session = App().session;
     const bool mayJoin = !alreadyRunning || FindRow(key) != -1;
     join->Enable(!busy && !disconnected && !key.empty() && mayJoin);
@@ -220,7 +215,7 @@ void SessionManagerFrame::Join()
         return Raise();
     busy = true;
     ClearTexts();
-    const bool isAsked = App().session.EnterSession(GetText(sessionKey));
+    const bool isAsked = App().session.EnterSession(GetTyped(*sessionKey));
     Raise(); // the boxes may have left the session's window in front of the answer
     if (isAsked)
         return;
@@ -234,7 +229,7 @@ void SessionManagerFrame::Create()
         return;
     busy = true;
     ClearTexts();
-    App().session.CreateSession(GetText(sessionName), !guestsMayControl->GetValue());
+    App().session.CreateSession(GetTyped(*sessionName), !guestsMayControl->GetValue());
 }
 
 // -- The window and its messages ----------------------------------------------------------------------------

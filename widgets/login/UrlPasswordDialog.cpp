@@ -84,7 +84,7 @@ bool UrlPasswordDialog::IsComplete() const
 
 UserPassword UrlPasswordDialog::GetLogin() const
 {
-    return {TrimWhiteSpace(FromWx(userName->GetValue())), FromWx(password->GetValue())};
+    return {GetTyped(*userName), FromWx(password->GetValue())};
 }
 
 std::optional<UserPassword> AskUrlLogin(const URL& url, wxWindow* parent)

@@ -1,6 +1,5 @@
 #include "widgets/nim/NIMAPIKey.h"
 
-#include "common/foundations/Text.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/controls/Theme.h"
 
@@ -27,5 +26,5 @@ NIMAPIKey::NIMAPIKey(wxWindow* parent, const std::string& refusedKey)
 
 std::string NIMAPIKey::GetKey() const
 {
-    return TrimWhiteSpace(FromWx(key->GetValue()));
+    return GetTyped(*key);
 }

@@ -1,6 +1,5 @@
 #include "widgets/nim/NIMSetup.h"
 
-#include "common/foundations/Text.h"
 #include "common/nim/NimSettings.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/Texts.h"
@@ -46,5 +45,5 @@ std::string NIMSetup::GetServerUrl() const
 
 std::string NIMSetup::GetUserName() const
 {
-    return TrimWhiteSpace(FromWx(userName->GetValue()));
+    return GetTyped(*userName);
 }

@@ -132,13 +132,12 @@ static void StoreProxyLogin(const UserPassword& login)
 
 ConnectionPage::Proxy ConnectionPage::GetTypedProxy() const
 {
-    return {useProxy->GetValue(), TrimWhiteSpace(FromWx(host->GetValue())),
-            ParseInt(FromWx(port->GetValue()))};
+    return {useProxy->GetValue(), GetTyped(*host), ParseInt(FromWx(port->GetValue()))};
 }
 
 UserPassword ConnectionPage::GetTypedLogin() const
 {
-    return {TrimWhiteSpace(FromWx(userName->GetValue())), FromWx(password->GetValue())};
+    return {GetTyped(*userName), FromWx(password->GetValue())};
 }
 
 /// Only what the user has changed: the boxes of a log-in may have changed the rest beside the open page.
@@ -200,8 +199,8 @@ void ConnectionPage::ShowServers()
 
 void ConnectionPage::StoreAlternateServers()
 {
-    Preferences::GetInstance()->PrimaryAlternateServer = TrimWhiteSpace(FromWx(primary->GetValue()));
-    Preferences::GetInstance()->SecondayAlternateServer = TrimWhiteSpace(FromWx(secondary->GetValue()));
+    Preferences::GetInstance()->PrimaryAlternateServer = GetTyped(*primary);
+    Preferences::GetInstance()->SecondayAlternateServer = GetTyped(*secondary);
     china->SetValue(UsesChinaServers());
 }
 

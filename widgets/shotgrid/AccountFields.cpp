@@ -1,6 +1,5 @@
 #include "widgets/shotgrid/AccountFields.h"
 
-#include "common/foundations/Text.h"
 #include "common/preferences/Preferences.h"
 #include "common/shotgrid/ShotgunLogin.h"
 #include "widgets/controls/Texts.h"
@@ -9,7 +8,7 @@
 
 std::string AccountFields::GetHost() const
 {
-    std::string address = TrimWhiteSpace(FromWx(host->GetValue())); // as it comes when more is copied
+    std::string address = GetTyped(*host); // as it comes when more is copied
     if (address.ends_with('/'))
         address.pop_back();
     return address;
@@ -17,7 +16,7 @@ std::string AccountFields::GetHost() const
 
 std::string AccountFields::GetUser() const
 {
-    return TrimWhiteSpace(FromWx(user->GetValue()));
+    return GetTyped(*user);
 }
 
 void AccountFields::ShowSavedPassword() const
