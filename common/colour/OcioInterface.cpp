@@ -5,6 +5,7 @@
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Log.h"
 #include "common/preferences/Preferences.h"
+#include "common/session/MovieListEntry.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -190,6 +191,15 @@ void OcioInterface::ResetSelection()
 
 // -- For painting
 
+std::string OcioInterface::GetColourSpaceOf(const MovieListEntry& item) const
+{
+    const Guard guard(lock);
+    const std::string& own = item.ocioColourSpace;
+    if (!chosenPath.empty() || own.empty() || !KeepIfListed(own, colourSpaces).empty())
+        return own;
+    return item.codecName == "EXR" ? "linear" : "sRGB";
+}
+
 OcioChoice OcioInterface::MakeChoice(const std::string& itemColourSpace, const std::string& itemLook) const
 {
     return {KeepIfListed(itemColourSpace, colourSpaces), display, view, KeepIfListed(itemLook, looks)};
@@ -220,14 +230,26 @@ OcioInterface::Lut OcioInterface::GetDisplayLut(const std::string& itemColourSpa
     const std::shared_ptr<const Configuration> used = configuration;
     const int changesBefore = changes;
     guard.unlock();
-    const std::optional<Lut> made = MakeDisplayLut(*used->config, choice);
+    KeptLut made;
+    std::string failure;
+    try {
+        made.lut = MakeDisplayLut(used->config, choice);
+    } catch (const std::exception& error) {
+        failure = error.what();
+        made.sinceFailure = Stopwatch();
+        LogLine(failure);
+    }
     guard.lock();
     if (changes != changesBefore)
-        return made.value_or(nullptr);
+        return made.lut;
     KeptLut& kept = luts[{choice.colourSpace, choice.look}];
     if (!kept.lut) // else another thread was faster
-        kept = made ? KeptLut{*made, {}} : KeptLut{nullptr, Stopwatch()};
-    return kept.lut;
+        kept = made;
+    const Lut lut = kept.lut;
+    guard.unlock();
+    if (!lut && made.sinceFailure && onFailure)
+        onFailure(failure);
+    return lut;
 }
 
 std::optional<OcioInterface::Lut> OcioInterface::TryGetDisplayLut(const std::string& itemColourSpace,

@@ -4,6 +4,7 @@
 #include "common/foundations/Timing.h"
 
 #include <condition_variable>
+#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -14,6 +15,7 @@
 #include <vector>
 
 struct DisplayLut;
+struct MovieListEntry;
 struct OcioChoice;
 
 /// The OpenColorIO configuration, and what the user has chosen of it.
@@ -55,6 +57,14 @@ public:
     void ResetSelection(); ///< no display or view
 
     // -- For painting
+
+    /// The item's own. But a session may come from somebody with a configuration that this user lacks: while
+    /// none is chosen, a name from there counts as the one that the item's file began with.
+    std::string GetColourSpaceOf(const MovieListEntry& item) const;
+
+    /// Hears the reason, on any thread, each time when a transform cannot be made: the picture is shown
+    /// without it. To be set before the first picture.
+    std::function<void(const std::string& reason)> onFailure;
 
     /// The transform of an item to the chosen display and view: the same object until one of these or the
     /// configuration changes. Null when the picture is to be shown as it is: nothing is chosen, the colour

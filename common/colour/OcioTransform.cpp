@@ -1,6 +1,6 @@
 #include "common/colour/OcioTransform.h"
 
-#include "common/foundations/Log.h"
+#include <OpenColorIO/OpenColorAppHelpers.h>
 
 #include <exception>
 #include <mutex>
@@ -11,31 +11,18 @@ namespace OCIO = OCIO_NAMESPACE;
 namespace
 {
 
-OCIO::ConstTransformRcPtr MakeTransform(const OCIO::Config& config, const OcioChoice& choice)
+/// An item's look comes between its colour space and the view, in the place of the view's own looks.
+OCIO::ConstProcessorRcPtr MakeProcessor(const OCIO::ConstConfigRcPtr& config, const OcioChoice& choice)
 {
-    const char* const display = choice.display.c_str();
-    const char* const view = choice.view.c_str();
     const auto toDisplay = OCIO::DisplayViewTransform::Create();
     toDisplay->setSrc(choice.colourSpace.c_str());
-    toDisplay->setDisplay(display);
-    toDisplay->setView(view);
-    if (choice.look.empty())
-        return toDisplay;
-
-    const auto look = OCIO::LookTransform::Create();
-    look->setLooks(choice.look.c_str());
-    look->setSrc(choice.colourSpace.c_str());
-    if (*config.getDisplayViewTransformName(display, view) == '\0') {
-        look->setDst(config.getDisplayViewColorSpaceName(display, view));
-        return look;
-    }
-    // Such a view is more than its colour space: going straight there would leave its tone curve out.
-    look->setDst(choice.colourSpace.c_str());
-    toDisplay->setLooksBypass(true);
-    const auto both = OCIO::GroupTransform::Create();
-    both->appendTransform(look);
-    both->appendTransform(toDisplay);
-    return both;
+    toDisplay->setDisplay(choice.display.c_str());
+    toDisplay->setView(choice.view.c_str());
+    const auto pipeline = OCIO::LegacyViewingPipeline::Create();
+    pipeline->setDisplayViewTransform(toDisplay);
+    pipeline->setLooksOverrideEnabled(!choice.look.empty());
+    pipeline->setLooksOverride(choice.look.c_str());
+    return pipeline->getProcessor(config);
 }
 
 void Fill(DisplayLut::Table& table, const char* sampler, OCIO::Interpolation filter, const float* values)
@@ -84,18 +71,18 @@ DisplayLut::Table CopyCube(const OCIO::GpuShaderDesc& shader, unsigned index)
 
 // The library could also bake all steps into one cube. That is off by many levels in the shadows and cuts
 // values above 1 off, so each step keeps its own formula or table.
-std::optional<std::shared_ptr<const DisplayLut>> MakeDisplayLut(const OCIO::Config& config,
-                                                                const OcioChoice& choice)
+std::shared_ptr<const DisplayLut> MakeDisplayLut(const OCIO::ConstConfigRcPtr& config,
+                                                 const OcioChoice& choice)
 try {
     const auto withoutUniforms =
         OCIO::OptimizationFlags(OCIO::OPTIMIZATION_DEFAULT | OCIO::OPTIMIZATION_NO_DYNAMIC_PROPERTIES);
-    const OCIO::ConstProcessorRcPtr whole = config.getProcessor(MakeTransform(config, choice)); // reads files
+    const OCIO::ConstProcessorRcPtr whole = MakeProcessor(config, choice); // reads files
     static std::mutex optimising; // OpenColorIO reads the environment into one text for all threads
     std::unique_lock alone(optimising);
     const OCIO::ConstGPUProcessorRcPtr processor = whole->getOptimizedGPUProcessor(withoutUniforms);
     alone.unlock();
     if (processor->isNoOp())
-        return std::shared_ptr<const DisplayLut>();
+        return nullptr;
     OCIO::GpuShaderDescRcPtr shader = OCIO::GpuShaderDesc::CreateShaderDesc();
     shader->setLanguage(OCIO::GPU_LANGUAGE_GLSL_1_3);
     shader->setFunctionName("OCIODisplay");
@@ -108,8 +95,7 @@ try {
     for (unsigned index = 0; index < shader->getNum3DTextures(); ++index)
         lut->tables.push_back(CopyCube(*shader, index));
     return lut;
-} catch (const std::exception& error) {
-    LogLine(error.what());
+} catch (const std::exception&) {
     OCIO::ClearAllCaches(); // else a table whose disk was away would be missing until the program ends
-    return std::nullopt;
+    throw;
 }

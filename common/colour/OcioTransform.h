@@ -5,7 +5,6 @@
 #include <OpenColorIO/OpenColorIO.h>
 
 #include <memory>
-#include <optional>
 #include <string>
 
 /// The way from an item's colours to the eye, by the names of a configuration.
@@ -14,7 +13,7 @@ struct OcioChoice {
     std::string look; ///< takes the place of the view's own looks; empty leaves them
 };
 
-/// Null when the transform changes nothing. Nothing when the configuration cannot make it, which is logged.
-/// May read the configuration's files.
-std::optional<std::shared_ptr<const DisplayLut>> MakeDisplayLut(const OCIO_NAMESPACE::Config& config,
-                                                                const OcioChoice& choice);
+/// Null when the transform changes nothing. Throws with the reason when the configuration cannot make it. May
+/// read the configuration's files.
+std::shared_ptr<const DisplayLut> MakeDisplayLut(const OCIO_NAMESPACE::ConstConfigRcPtr& config,
+                                                 const OcioChoice& choice);

@@ -173,7 +173,8 @@ bool MovieWindowSaveFrame::RenderAndSave(const RenderScene& scene, int frame, Se
     WaitForDisk(
         [&] {
             media.SetCurrentFrame(frame);
-            GetOcioConfiguration().GetDisplayLut(entry.ocioColourSpace, entry.ocioLook); // may read files
+            const ShownItem& item = scene.items[0];
+            GetOcioConfiguration().GetDisplayLut(item.ocioColourSpace, item.ocioLook); // may read files
         },
         saving);
     const PixelSize size = GetSaveSize(scene);

@@ -1,5 +1,6 @@
 #include "widgets/movie/RenderScene.h"
 
+#include "common/colour/OcioInterface.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 
@@ -25,7 +26,7 @@ static ShownItem MakeShownItem(const MovieListEntry& entry, int frame, bool is36
     item.flop = entry.enableFlop;
     item.zoom = entry.zoomState.Copy().GetShown(item.flip, item.flop, is360);
     item.colours = entry.colourSettings;
-    item.ocioColourSpace = entry.ocioColourSpace;
+    item.ocioColourSpace = GetOcioConfiguration().GetColourSpaceOf(entry);
     item.ocioLook = entry.ocioLook;
     return item;
 }

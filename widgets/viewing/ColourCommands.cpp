@@ -5,12 +5,15 @@
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "widgets/movie/MovieWindowDisplay.h"
 #include "widgets/session/SessionFrame.h"
 #include "widgets/viewing/ColourGradingPanel.h"
 #include "widgets/viewing/Grading.h"
+
+#include <algorithm>
 
 namespace
 {
@@ -41,8 +44,11 @@ MenuItems ListNames(const SessionFrame& frame, const OcioInterface::Names& names
 MenuItems ListColourSpaces(SessionFrame& frame)
 {
     const MovieIndex movie = frame.GetCurrentMovieIndex();
-    const std::string chosen = frame.GetSessionState()->playList.GetLockedEntry(movie)->ocioColourSpace;
-    return ListNames(frame, GetOcioConfiguration().GetColourSpaces(true), chosen,
+    const OcioInterface& ocio = GetOcioConfiguration();
+    std::string chosen;
+    if (const LockedEntry item = frame.GetSessionState()->playList.GetLockedEntry(movie))
+        chosen = ocio.GetColourSpaceOf(*item);
+    return ListNames(frame, ocio.GetColourSpaces(true), chosen,
                      [&frame](const std::string& name) { SetColourSpace(frame, name, true); });
 }
 
@@ -77,6 +83,14 @@ MenuItems ListLayers(SessionFrame& frame)
 
 void AttachColourCommands(SessionFrame& frame)
 {
+    GetOcioConfiguration().onFailure = [session = frame.GetSessionController()->weak_from_this()](
+                                           const std::string& reason) {
+        const size_t end = std::min(reason.find(". "), reason.find('\n')); // where it was looked for follows
+        RunLater([session, text = "Shown without the chosen colours: " + reason.substr(0, end)] {
+            if (const std::shared_ptr<SessionController> open = session.lock())
+                open->GetStatusText().SetStatusText(text, {128, 0, 0});
+        });
+    };
     // Else colours would be judged that are not those of the production.
     if (!LoadStartConfig(GetOcioConfiguration()))
         RunLater([] { TellUnreadableConfig(Preferences::GetInstance()->OcioConfigPath); });

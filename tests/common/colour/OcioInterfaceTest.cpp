@@ -78,10 +78,13 @@ TEST(OcioInterface, WhatIsBrokenIsLoggedAndChangesNothing)
         EXPECT_EQ(ocio.GetDisplayLut("linear", ""), before);
     }
 
+    std::string told;
+    ocio.onFailure = [&](const std::string& reason) { told = reason; };
     ocio.SetView("Lost");
     testing::internal::CaptureStderr();
     EXPECT_FALSE(ocio.GetDisplayLut("linear", ""));
     EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("missing.cube"));
+    EXPECT_THAT(told, HasSubstr("missing.cube"));
     testing::internal::CaptureStderr();
     ocio.GetDisplayLut("linear", "");
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "") << "not again for every frame";

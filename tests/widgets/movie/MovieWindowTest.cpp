@@ -395,7 +395,19 @@ TEST_F(MovieWindowTest, AnItemIsShownInItsOwnColourSpace)
     Add(0, SaveFields("grey.png", 1, 1, {0x373737})).ocioColourSpace = "linear";
     Show(200, 150);
     Open();
-    EXPECT_TRUE(WaitFor([&] { return Pixel(100, 75) == 0x808080; }));
+    const auto turns = [&](int colour) {
+        window->Refresh();
+        return WaitFor([&] { return Pixel(100, 75) == colour; });
+    };
+    EXPECT_TRUE(turns(0x808080));
+
+    MovieListEntry& item = StoredItem(state->playList, 0);
+    item.ocioColourSpace = "of a colleague's configuration";
+    EXPECT_TRUE(turns(0x373737));
+    item.codecName = "EXR";
+    EXPECT_TRUE(turns(0x808080)) << "light is not shown raw";
+    ocio.LoadConfig(SOURCE_FOLDER "/tests/common/colour/ocio/config.ocio");
+    EXPECT_TRUE(turns(0x373737)) << "its user chooses";
 }
 
 TEST_F(MovieWindowTest, AStackedPictureCoversTheOtherWhateverItsAlpha)

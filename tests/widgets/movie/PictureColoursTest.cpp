@@ -208,6 +208,14 @@ TEST_F(PictureColours, AnItemsLookTakesThePlaceOfTheViews)
     EXPECT_LE(GetLargestError(darkened(0.25f, 2.2f)), 1);
     ocio.SetView("Toned");
     EXPECT_LE(GetLargestError(darkened(0.125f, 2)), 1);
+    item.ocioColourSpace = "scan"; // which cannot hold what the look makes of it
+    EXPECT_LE(GetLargestError([&](Rgb colour) {
+                  for (float& channel : colour)
+                      channel = std::clamp(channel, 0.25f, 1.0f);
+                  return darkened(0.125f, 2)(colour);
+              }),
+              1);
+    item.ocioColourSpace = "linear";
     item.ocioLook = "of another configuration";
     EXPECT_LE(GetLargestError(darkened(0.5f, 2)), 1);
     item.ocioColourSpace = "of another configuration";

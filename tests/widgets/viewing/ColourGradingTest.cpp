@@ -275,6 +275,9 @@ TEST_F(ColourGrading, OnlyAConfigurationThatLoadsIsKept)
     WaitFor([&] { return GetItem(1).ocioColourSpace == "gamma"; });
     EXPECT_THAT(TakeGradings(), IsEmpty());
 
+    ChooseItem(Find<wxChoice>(panel, "Output Colour Space:"), "Lost");
+    WaitFor([&] { return GetShownTexts(*frame).find("missing.cube") != std::string::npos; });
+
     Click(FindButton(panel, "Clear"));
     WaitForColour(0x404040);
     EXPECT_EQ(Find<wxChoice>(panel, "Display:").GetCount(), 1u);
