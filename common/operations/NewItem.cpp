@@ -161,3 +161,14 @@ MovieListEntry DescribeNewItem(const std::string& path, const AddMovieOptions& o
     item.adoptFileHash = item.adoptFileHash || item.hash.empty(); // else it could never get a file
     return item;
 }
+
+void TakeSharedProfile(MovieListEntry& item, const MovieListEntry& first)
+{
+    if (!first.colourSettings.applyColourGradingLUTToAllMovies)
+        return;
+    item.colourSettings.lutPath = first.colourSettings.lutPath;
+    item.colourSettings.applyColourGradingLUTToAllMovies = true;
+    if (first.ocioColourSpace != "default") // which a missing item has
+        item.ocioColourSpace = first.ocioColourSpace;
+    item.ocioLook = first.ocioLook;
+}

@@ -27,3 +27,6 @@ NewItem ReadNewItem(const std::string& path, const AddMovieOptions& options, IMe
 
 /// The item without a look at the disk: its file counts as missing.
 MovieListEntry DescribeNewItem(const std::string& path, const AddMovieOptions& options);
+
+/// Where the playlist's first item has its colour space, look and LUT file for all, the item takes them.
+void TakeSharedProfile(MovieListEntry& item, const MovieListEntry& first);

@@ -4,6 +4,7 @@
 #include "common/operations/ISessionView.h"
 #include "common/operations/ITrackerMedia.h"
 #include "common/operations/MediaLocator.h"
+#include "common/operations/NewItem.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
@@ -25,10 +26,21 @@
 
 // -- The playlist -------------------------------------------------------------------------------------------
 
+/// What this user has chosen for all items holds for those of the others, too: nobody else knows of it.
+static void ShareProfile(OrderedMovieList& playList, const std::vector<NewMovieRecord>& added)
+{
+    const LockedEntry first = playList.GetLockedEntry(playList.GetFirstMovieIndex());
+    for (const NewMovieRecord& record : added)
+        playList.ChangeEntry(record.movieIndex,
+                             [&](MovieListEntry& item) { TakeSharedProfile(item, *first); });
+}
+
 void SessionController::HandleNewMovies(Text, const MovieAnnouncement& announcement)
 {
     const RegistrationResult registered = announcement.AddTo(state->playList);
     const ChangeCount before = state->CountChanges();
+    if (!announcement.own) // those have it already
+        ShareProfile(state->playList, announcement.records);
     operations->AnnounceNewMovies(registered);
     state->playList.UpdateAllSequenceCrcs(); // sequences name their members by them
     operations->LinkMovie();

@@ -59,13 +59,7 @@ void CompleteLook(MovieListEntry& item, const AddMovieOptions& options, OrderedM
         item.colourSettings.lutPath.clear();
         item.colourSettings.applyColourGradingLUTToAllMovies = false;
     }
-    if (colours.applyColourGradingLUTToAllMovies) {
-        item.colourSettings.lutPath = colours.lutPath;
-        item.colourSettings.applyColourGradingLUTToAllMovies = true;
-        if (first->ocioColourSpace != "default") // which a missing item has
-            item.ocioColourSpace = first->ocioColourSpace;
-        item.ocioLook = first->ocioLook;
-    }
+    TakeSharedProfile(item, *first);
 }
 
 // -- Whether it is new --------------------------------------------------------------------------------------

@@ -186,6 +186,20 @@ TEST_F(Playlist, TheCurrentItemIsOpenedAgainOnlyForTheOneThatItIsComparedWith)
     EXPECT_EQ(view.Count("ReloadCurrentMovie"), 1);
 }
 
+TEST_F(Playlist, WhatAColleagueAddsTakesTheProfileThatThisUserHasForAll)
+{
+    AddItems(2);
+    Item(0).ocioColourSpace = "ACEScct";
+    Item(0).ocioLook = "warm";
+    Say("NEW_MOVIES_V13;1;9/2/\"c\"/16##c");
+    EXPECT_EQ(Item(2).ocioColourSpace, "default");
+    Item(0).colourSettings.applyColourGradingLUTToAllMovies = true;
+    Say("NEW_MOVIES_V13;1;9/3/\"d\"/16##d");
+    EXPECT_EQ(Item(3).ocioColourSpace, "ACEScct");
+    EXPECT_EQ(Item(3).ocioLook, "warm");
+    EXPECT_TRUE(Item(3).colourSettings.applyColourGradingLUTToAllMovies);
+}
+
 TEST_F(Playlist, TheNextVersionOfAnItemMayBeginWithTheSameFrame)
 {
     AddItems(2);
