@@ -4,6 +4,7 @@
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Log.h"
+#include "common/foundations/Text.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
 
@@ -34,14 +35,15 @@ static std::string KeepIfListed(const std::string& name, const Names& names)
 
 /// With its cache, whoever needs a transform would wait for the one that still reads a slow disk. The
 /// library's other caches keep tables by their names, also when these have been renewed.
-static OCIO::ConstConfigRcPtr ReadConfig(const std::string& path)
+static OCIO::ConstConfigRcPtr ReadConfig(const std::string& path, std::string& refusal)
 try {
     OCIO::ClearAllCaches();
     const OCIO::ConfigRcPtr config = OCIO::Config::CreateFromFile(path.c_str())->createEditableCopy();
     config->setProcessorCacheFlags(OCIO::PROCESSOR_CACHE_OFF);
     return config;
 } catch (const std::exception& error) {
-    LogLine(error.what());
+    refusal = ToValidUtf8(error.what());
+    LogLine(refusal);
     return nullptr;
 }
 
@@ -54,26 +56,27 @@ OcioInterface& GetOcioConfiguration()
     return ocio;
 }
 
-bool LoadStartConfig(OcioInterface& ocio)
+std::string LoadStartConfig(OcioInterface& ocio)
 {
     const std::string installed = GetResourceFolder() + "ocioProfiles/config.ocio";
     const std::string chosen = Preferences::GetInstance()->OcioConfigPath;
-    if (!chosen.empty() && ocio.LoadConfig(chosen)) {
+    const std::string refusal = chosen.empty() ? "" : ocio.LoadConfig(chosen);
+    if (chosen.empty() || !refusal.empty())
+        ocio.LoadDefaultConfig(installed);
+    else
         ocio.SetDefaultConfigPath(installed);
-        return true;
-    }
-    ocio.LoadDefaultConfig(installed);
-    return chosen.empty();
+    return refusal;
 }
 
 // -- The configuration
 
-bool OcioInterface::LoadConfig(const std::string& path)
+std::string OcioInterface::LoadConfig(const std::string& path)
 {
+    std::string refusal;
     const OCIO::ConstConfigRcPtr config =
-        WaitForDisk([&] { return ReadConfig(path); }, "Reading the colour configuration...");
+        WaitForDisk([&] { return ReadConfig(path, refusal); }, "Reading the colour configuration...");
     if (!config)
-        return false;
+        return refusal;
     setenv("OCIO", path.c_str(), 1); // for the programs that are started from this one
     const Guard guard(lock);
     configuration = std::make_shared<Configuration>(Configuration{config});
@@ -83,7 +86,7 @@ bool OcioInterface::LoadConfig(const std::string& path)
     colourSpaces = ListNames(config->getNumColorSpaces(),
                              [&](int index) { return config->getColorSpaceNameByIndex(index); });
     ChooseDisplay(config->getDefaultDisplay());
-    return true;
+    return "";
 }
 
 void OcioInterface::LoadDefaultConfig(const std::string& path)
@@ -235,7 +238,7 @@ OcioInterface::Lut OcioInterface::GetDisplayLut(const std::string& itemColourSpa
     try {
         made.lut = MakeDisplayLut(used->config, choice);
     } catch (const std::exception& error) {
-        failure = error.what();
+        failure = ToValidUtf8(error.what());
         made.sinceFailure = Stopwatch();
         LogLine(failure);
     }

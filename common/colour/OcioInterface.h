@@ -36,8 +36,8 @@ public:
 
     // -- The configuration. One that cannot be read is logged, and everything stays as it was.
 
-    /// Loads a configuration that the user has chosen. False when it cannot be read.
-    bool LoadConfig(const std::string& path);
+    /// Loads a configuration that the user has chosen. Empty, or the reason why it cannot be read.
+    std::string LoadConfig(const std::string& path);
     void LoadDefaultConfig(const std::string& path); ///< works like any other, but counts as none chosen
     void SetDefaultConfigPath(const std::string& path);
     void ClearConfig(); ///< back to the default one
@@ -108,6 +108,6 @@ private:
 OcioInterface& GetOcioConfiguration();
 
 /// Loads the configuration of the user's preference. Without one, or when it cannot be read, the one that is
-/// installed with the program: with none at all, linear pictures would be far too dark. False when the user's
-/// own could not be read.
-bool LoadStartConfig(OcioInterface& ocio);
+/// installed with the program: with none at all, linear pictures would be far too dark. The reason when the
+/// user's own could not be read.
+std::string LoadStartConfig(OcioInterface& ocio);

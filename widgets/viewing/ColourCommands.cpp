@@ -92,8 +92,8 @@ void AttachColourCommands(SessionFrame& frame)
         });
     };
     // Else colours would be judged that are not those of the production.
-    if (!LoadStartConfig(GetOcioConfiguration()))
-        RunLater([] { TellUnreadableConfig(Preferences::GetInstance()->OcioConfigPath); });
+    if (const std::string refusal = LoadStartConfig(GetOcioConfiguration()); !refusal.empty())
+        RunLater([refusal] { TellUnreadableConfig(Preferences::GetInstance()->OcioConfigPath, refusal); });
     frame.Attach(Command_ColourGrading, {[&frame] { return CommandState{MayGrade(frame)}; },
                                          [&frame] { ColourGradingPanel::instance.Open(frame); }});
     frame.Attach(Command_ApplyColourGrading,

@@ -92,10 +92,10 @@ void ShowOcioChange(SessionFrame& frame)
     frame.OnSessionChange(SessionChange::Colours);
 }
 
-void TellUnreadableConfig(const std::string& path, wxWindow* parent)
+void TellUnreadableConfig(const std::string& path, const std::string& reason, wxWindow* parent)
 {
-    QuorvaneMessageBox(path + " could not be read as an OpenColorIO configuration.", "Colour Grading Error!",
-                       parent);
+    QuorvaneMessageBox(path + " could not be read as an OpenColorIO configuration.\n\n" + reason,
+                       "Colour Grading Error!", parent);
 }
 
 static void ChangeItems(SessionFrame& frame, const std::vector<MovieIndex>& movies,

@@ -36,4 +36,4 @@ void SetLook(SessionFrame& frame, const std::string& name);
 void ShareOcioProfile(SessionFrame& frame, bool on);
 /// After a change of GetOcioConfiguration.
 void ShowOcioChange(SessionFrame& frame);
-void TellUnreadableConfig(const std::string& path, wxWindow* parent = nullptr);
+void TellUnreadableConfig(const std::string& path, const std::string& reason, wxWindow* parent = nullptr);

@@ -121,10 +121,11 @@ void OcioSection::SelectConfig()
     if (dialog.ShowModal() != wxID_OK)
         return;
     const std::string path = FromWx(dialog.GetPath());
-    if (GetOcioConfiguration().LoadConfig(path))
+    const std::string refusal = GetOcioConfiguration().LoadConfig(path);
+    if (refusal.empty())
         UseConfigPath(path);
     else
-        TellUnreadableConfig(path, GetParent());
+        TellUnreadableConfig(path, refusal, GetParent());
 }
 
 void OcioSection::ClearConfig()

@@ -31,7 +31,7 @@ TEST(OcioInterface, TheInstalledConfigurationWorksButCountsAsNone)
         EXPECT_EQ(ocio.GetDisplay(true), "") << "nothing is loaded";
         EXPECT_FALSE(ocio.GetDisplayLut("linear", ""));
 
-        EXPECT_EQ(LoadStartConfig(ocio), chosen.empty()) << "the user is told";
+        EXPECT_EQ(LoadStartConfig(ocio).empty(), chosen.empty()) << "the user is told";
         EXPECT_FALSE(ocio.IsConfigChosen());
         EXPECT_THAT(ocio.GetViews(), IsEmpty());
         EXPECT_EQ(ocio.GetView(), "");
@@ -73,7 +73,7 @@ TEST(OcioInterface, WhatIsBrokenIsLoggedAndChangesNothing)
     const auto before = ocio.GetDisplayLut("linear", "");
     for (const std::string name : {"broken.ocio", "missing.ocio"}) {
         testing::internal::CaptureStderr();
-        ocio.LoadConfig(home / name);
+        EXPECT_THAT(ocio.LoadConfig(home / name), HasSubstr(name));
         EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr(name));
         EXPECT_EQ(ocio.GetDisplayLut("linear", ""), before);
     }
@@ -99,7 +99,7 @@ TEST(OcioInterface, ATableThatComesLateOrIsRenewedIsReadAnew)
         std::ofstream(table) << "LUT_1D_SIZE 3\n0 0 0\n0.3 0.3 0.3\n" << brightest << " 1 1\n";
     };
     OcioInterface ocio;
-    ASSERT_TRUE(ocio.LoadConfig(home / "ocio/config.ocio"));
+    ASSERT_EQ(ocio.LoadConfig(home / "ocio/config.ocio"), "");
     ocio.SetView("Lost");
     ASSERT_FALSE(ocio.GetDisplayLut("linear", "")) << "its disk is away";
 
@@ -109,7 +109,7 @@ TEST(OcioInterface, ATableThatComesLateOrIsRenewedIsReadAnew)
     ASSERT_TRUE(late) << "choosing the view again is enough";
 
     write("0.9");
-    ASSERT_TRUE(ocio.LoadConfig(home / "ocio/config.ocio"));
+    ASSERT_EQ(ocio.LoadConfig(home / "ocio/config.ocio"), "");
     ocio.SetView("Lost");
     const OcioInterface::Lut renewed = ocio.GetDisplayLut("linear", "");
     ASSERT_TRUE(renewed);
@@ -121,7 +121,7 @@ TEST(OcioInterface, ATableWhoseDiskComesBackIsFoundWithoutAnotherChoice)
     const TestHome home;
     std::filesystem::copy(std::filesystem::path(config).parent_path(), home / "ocio");
     OcioInterface ocio(0.1);
-    ASSERT_TRUE(ocio.LoadConfig(home / "ocio/config.ocio"));
+    ASSERT_EQ(ocio.LoadConfig(home / "ocio/config.ocio"), "");
     ocio.SetView("Lost");
     ASSERT_FALSE(ocio.GetDisplayLut("linear", "")) << "its disk is away";
 
@@ -142,7 +142,7 @@ TEST(OcioInterface, TheScreenDoesNotWaitForASlowDisk)
     ASSERT_EQ(mkfifo(table.c_str(), 0600), 0);
     std::jthread writer; // outlives all who read
     OcioInterface ocio;
-    ASSERT_TRUE(ocio.LoadConfig(home / "ocio/config.ocio"));
+    ASSERT_EQ(ocio.LoadConfig(home / "ocio/config.ocio"), "");
     ocio.SetView("File");
     for (int paint = 0; paint < 3; ++paint)
         EXPECT_FALSE(ocio.TryGetDisplayLut("linear", ""));
