@@ -41,11 +41,13 @@ std::optional<NumberedName> TakeApart(const std::string& fileName, size_t partBe
     return name;
 }
 
-/// Phones and screenshots name pictures so: "IMG_20240501_123456.jpg". Two may be only a second apart.
+/// Phones and screenshots name pictures so: "IMG_20240501_123456.jpg". Two may be only a second apart. In the
+/// hour after midnight it is the number of a frame: cameras name them "A001_20240501_000123.dng".
 bool IsTimeOfDay(const NumberedName& name)
 {
     static const std::regex date("[0-9]{4}-?[0-9]{2}-?[0-9]{2}[-_ ]$");
-    return name.digits == 6 && std::regex_search(name.before, date);
+    const int hour = name.number / 10000, minute = name.number / 100 % 100;
+    return name.digits == 6 && hour >= 1 && hour < 24 && minute < 60 && std::regex_search(name.before, date);
 }
 
 /// As in "sh0100.1001.exr", or behind a word, where many renderers put it: "sh0100_comp1001.exr". Four digits

@@ -46,7 +46,10 @@ TEST(FrameNumbers, ArePartOfTheName)
         {"IMG-20240501-WA0001.jpg", four, 20240501, "IMG-20240502-WA0001.jpg"},
         {"a_0001_v2.png", "[0-9]+", 1, "a_0002_v2.png"},
         {"IMG_20240501_123456.jpg", four, 20240501, "IMG_20240502_123456.jpg"},
+        {"IMG_20240501_010203.jpg", four, 20240501, "IMG_20240502_010203.jpg"},
         {"Screenshot 2024-05-01 123456.png", four, 2024, "Screenshot 2025-05-01 123456.png"},
+        {"A001_001_20240501_000123.dng", four, 123, "A001_001_20240501_000124.dng"},
+        {"scan_20240501_086400.dpx", four, 86400, "scan_20240501_086401.dpx"},
         {"plate_20240501.001001.exr", four, 1001, "plate_20240501.001002.exr"},
     };
     for (const Case& each : cases) {
