@@ -85,13 +85,20 @@ void AccountForm::SetImplicitSsl(bool isImplicit)
 /// Without a host when there is none to be told from the rest, as in an IPv6 address.
 static URL ReadAddress(const std::string& server)
 {
-    return URL(server.find("://") == std::string::npos ? "ftp://" + server : server);
+    URL address(server.find("://") == std::string::npos ? "ftp://" + server : server);
+    address.scheme = StringToLower(address.scheme); // phones begin a line with "Https"
+    return address;
+}
+
+static bool HasOwnPort(const URL& url)
+{
+    URL usual;
+    usual.SetScheme(url.scheme);
+    return url.port != usual.port;
 }
 
 void AccountForm::SpreadAddress()
 {
-    if (const URL service = ReadAddress(faspexHost); !service.host.empty())
-        faspexHost = service.host;
     const URL address = ReadAddress(server);
     if (address.host.empty())
         return;
@@ -105,9 +112,7 @@ void AccountForm::SpreadAddress()
             implicitSsl = address.port != 21; // there SSL begins in the middle
         }
     });
-    URL usual;
-    usual.SetScheme(address.scheme);
-    if (address.port != usual.port)
+    if (HasOwnPort(address))
         port = std::to_string(address.port);
     if (address.GetPath() != "/" && (path.empty() || path == "/"))
         path = address.GetPath();
@@ -153,10 +158,20 @@ static void ReadS3(const S3Account& account, const std::string& secret, AccountF
     ReadFlags(account, form);
 }
 
+/// As it is typed into the one field for it. The usual port of transfers stands for the service's usual one.
+static std::string GetFaspexServer(const URL& url)
+{
+    if (!HasOwnPort(url))
+        return url.host;
+    const std::string address = url.GetServerAddress(); // faspex://host:port/
+    const size_t begin = address.find("://") + 3;
+    return address.substr(begin, address.size() - begin - 1);
+}
+
 static void ReadFaspex(const FASPEXAccount& account, const std::string& password, AccountForm& form)
 {
     form.type = AccountType::Faspex;
-    form.faspexHost = account.url.host;
+    form.faspexHost = GetFaspexServer(account.url);
     form.faspexUserName = account.url.user;
     form.faspexPassword = password;
     form.faspexAutoDelete = account.autoDeleteDownload;
@@ -274,8 +289,11 @@ static void WriteAspera(const AccountForm& form, FASPAccount& account)
 
 static void WriteFaspex(const AccountForm& form, FASPEXAccount& account)
 {
-    account.url.scheme = "faspex";
-    account.url.SetHostFromText(form.faspexHost);
+    const URL service = ReadAddress(form.faspexHost);
+    account.url.SetScheme("faspex");
+    if (HasOwnPort(service))
+        account.url.port = service.port;
+    account.url.SetHostFromText(service.host.empty() ? form.faspexHost : service.host);
     account.url.user = form.faspexUserName;
     account.url.password = form.faspexPassword;
     account.writeAsperaLog = form.faspexLog;

@@ -191,6 +191,8 @@ TEST_F(Accounts, AServerMayBePastedAsItStandsInALetter)
     EXPECT_TRUE(dynamic_cast<const HTTPAccount&>(*preferences.accounts.back()).useTls)
         << "the password would be sent in the clear";
     EXPECT_EQ(save("https://host:8443", "/"), "https://host:8443/");
+    form.port = "80";
+    EXPECT_EQ(save("Https://host", "/"), "https://host/") << "as phones write it";
     form.port = "8443";
     EXPECT_EQ(save("https://host", "/"), "https://host:8443/");
 
@@ -201,6 +203,26 @@ TEST_F(Accounts, AServerMayBePastedAsItStandsInALetter)
     EXPECT_EQ(preferences.accounts.back()->url.password, "red");
     EXPECT_FALSE(dynamic_cast<const FTPAccount&>(*preferences.accounts.back()).implicitTls);
     EXPECT_EQ(save("sftp://host/in", "/"), "sftp://host/in/") << "FTP would send the password in the clear";
+}
+
+TEST_F(Accounts, AFaspexServerKeepsAPortOfItsOwn)
+{
+    const struct {
+        const char *typed, *shown, *url;
+    } cases[] = {{"https://host:8443/aspera/faspex/", "host:8443", "faspex://host:8443"},
+                 {"[2001:db8::1]:8443", "[2001:db8::1]:8443", "faspex://[2001:db8::1]:8443"},
+                 {"2001:db8::1", "2001:db8::1", "faspex://[2001:db8::1]"},
+                 {"host:33001", "host", "faspex://host"}};
+    AccountForm form = NewForm(AccountType::Faspex, "one");
+    for (const auto& each : cases) {
+        form.faspexHost = each.typed;
+        for (const char* const time : {"new", "saved again"}) {
+            form = SaveAndRead(form);
+            EXPECT_EQ(form.faspexHost, each.shown) << time;
+            EXPECT_EQ(form.faspexPassword, "ann's secret");
+            EXPECT_EQ(preferences.accounts.back()->url.ToString(), each.url) << time;
+        }
+    }
 }
 
 TEST_F(Accounts, PasswordsBelongToServerAndUser)
