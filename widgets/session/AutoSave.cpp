@@ -4,6 +4,7 @@
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
+#include "common/session/SessionNotes.h"
 #include "common/session/SessionState.h"
 #include "widgets/session/SessionFrame.h"
 
@@ -25,7 +26,7 @@ void AutoSave::ApplyPreferences()
 void AutoSave::SaveIfChanged()
 {
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
-    if (writer.IsRunning() || !state->NeedsSaving())
+    if (writer.IsRunning() || !state->NeedsSaving() || !HasItemsOrNote(*state)) // emptied: see PrepareCopy
         return;
     changes = state->CountChanges();
     const std::function<bool()> write = PrepareCopy();

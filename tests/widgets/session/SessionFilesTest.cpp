@@ -227,6 +227,7 @@ TEST_F(SessionFiles, ThatAreWrittenByThemselvesOutlastTheRemovalOfEverything)
     ASSERT_TRUE(WaitFor([&] { return !State().NeedsSaving(); }));
     controller->GetOperations().RemoveMovies({0});
     autoSave.SaveIfChanged();
+    EXPECT_THAT(GetShownTexts(*frame), testing::Not(testing::HasSubstr("Auto saving session...")));
     autoSave.FinishWithin(std::chrono::seconds(30));
     EXPECT_TRUE(autoSave.PrepareCopy()()) << "who quits while a disk is silent";
     const std::string path = Preferences::GetInstance().GetAutoSavePath(State().sessionKey);
