@@ -91,7 +91,7 @@ bool EnterSession(const Request& request)
         return true;
     if (request.word != "new") {
         // Any web page can have such a link: it must not cost the user their work.
-        if (HasItemsOrNote(*state) && !App().application->AskToReplaceSession())
+        if (!App().application->AskToReplaceSession())
             return true;
         if (session.IsLoggedIn())
             session.LeaveSession(true); // which was closed: often the link is to the next one

@@ -34,7 +34,8 @@ public:
 
     // -- Logging in
 
-    /// Another session takes the place of the open one, which can be saved first. False: the user stays.
+    /// Another session takes the place of the open one, which can be saved first. False: the user stays. An
+    /// empty session goes without a question.
     virtual bool AskToReplaceSession() = 0;
     /// What the proxy on the way to the server wants to know. Nothing when the user gives up.
     virtual std::optional<UserPassword> AskProxyLogin() = 0;

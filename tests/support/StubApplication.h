@@ -5,6 +5,7 @@
 #include "common/application/ISessionManagerView.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/IBusyBox.h"
+#include "common/session/SessionNotes.h"
 
 #include <algorithm>
 #include <chrono>
@@ -94,7 +95,11 @@ public:
         shown.push_back("guest log-in for " + managedKey + "?");
         return roomKey;
     }
-    bool AskToReplaceSession() override { return Ask("", "Warning", "", "", "") == FirstButton; }
+    bool AskToReplaceSession() override
+    {
+        return !HasItemsOrNote(*App().session.GetSessionState()) ||
+               Ask("", "Warning", "", "", "") == FirstButton;
+    }
     bool AskToGoOffline() override
     {
         shown.push_back("running elsewhere?");

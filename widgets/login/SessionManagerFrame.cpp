@@ -3,9 +3,6 @@
 #include "common/application/ApplicationInterface.h"
 #include "common/application/IApplication.h"
 #include "common/foundations/Text.h"
-#include "common/operations/SessionController.h"
-#include "common/operations/SessionOperations.h"
-#include "common/session/SessionNotes.h"
 #include "widgets/boxes/AboutDialog.h"
 #include "widgets/boxes/AccountExpired.h"
 #include "widgets/boxes/ProvideFeedbackDialog.h"
@@ -208,10 +205,8 @@ void SessionManagerFrame::Join()
 {
     if (!join->IsEnabled())
         return;
-    App().session.GetSessionController()->GetOperations().FinishOpening(); // until then it may seem empty
-    const bool isEmpty = !HasItemsOrNote(*App().session.GetSessionState());
     // While the question is open the connection may be lost, which disables the button.
-    if (!isEmpty && (!App().application->AskToReplaceSession() || !join->IsEnabled()))
+    if (!App().application->AskToReplaceSession() || !join->IsEnabled())
         return Raise();
     busy = true;
     ClearTexts();

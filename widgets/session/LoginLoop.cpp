@@ -5,7 +5,6 @@
 #include "common/foundations/IBusyBox.h"
 #include "common/operations/ScriptRunner.h"
 #include "common/operations/SessionOperations.h"
-#include "common/session/SessionNotes.h"
 #include "common/session/SessionState.h"
 #include "widgets/session/SessionFileCommands.h"
 #include "widgets/session/SessionFrame.h"
@@ -60,8 +59,7 @@ void LoginLoop::OfferToJoin(const std::string& key)
 /// When it fails, the session goes on off line.
 void LoginLoop::Join(const std::string& key)
 {
-    frame.GetSessionController()->GetOperations().FinishOpening(); // until then it may seem empty
-    if (HasItemsOrNote(*frame.GetSessionState()) && !frame.AskToReplaceSession())
+    if (!frame.AskToReplaceSession())
         return;
     Pause();
     App().session.JoinAsGuest(key);

@@ -1,7 +1,9 @@
 // The session as a whole: set up, left, closed and ended.
 #include "common/application/ApplicationInterface.h"
 #include "common/foundations/Text.h"
+#include "common/operations/SessionOperations.h"
 #include "common/operations/Transfers.h"
+#include "common/session/SessionNotes.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/CloseSessionConfirmationDialog.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
@@ -154,6 +156,9 @@ bool SessionFrame::AskToSaveSession()
 /// Even somebody who comes back into the same session is asked to save: their notes are on no other computer.
 bool SessionFrame::AskToReplaceSession()
 {
+    GetSessionController()->GetOperations().FinishOpening(); // until then it may seem empty
+    if (!HasItemsOrNote(*GetSessionState()))
+        return true;
     return QuorvaneQuestionBox("Warning you are about to join an online session. Data from your current "
                                "session will be lost if you continue.",
                                "Warning", this, "OK", "Cancel")

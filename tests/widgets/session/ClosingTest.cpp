@@ -10,6 +10,7 @@
 #include <wx/textctrl.h>
 
 #include <memory>
+#include <thread>
 
 class Closing : public testing::Test
 {
@@ -100,5 +101,21 @@ TEST_F(Closing, ASessionCanBeSavedBeforeAnotherOneIsJoined)
     frame.RunLoginDialog("");
     EXPECT_TRUE(state.IsOffline());
     EXPECT_EQ(std::ranges::count(application.shown, "Connecting..."), 0);
+    frame.EndSession();
+}
+
+TEST_F(Closing, ASessionIsNotReplacedUnaskedWhileItsFileIsStillOpened)
+{
+    SessionOperations& operations = frame.GetSessionController()->GetOperations();
+    EXPECT_TRUE(frame.AskToReplaceSession()) << "it is empty";
+    operations.AddMovies(BUILD_FOLDER "/share/quorvane/test_video_2.mov", {}, {});
+    const std::string path = GetTempDirectory() + "/review.qvj";
+    ASSERT_TRUE(operations.SaveSession(path));
+    operations.RemoveMovies({state.playList.GetFirstMovieIndex()});
+    frame.GetSessionController()->GetServices().readsInBackground = true;
+    probe.onProbe = [] { std::this_thread::sleep_for(std::chrono::milliseconds(300)); };
+    ASSERT_EQ(operations.OpenSessionFile(path), SessionFileResult::Read);
+    const AnswerDialog warning("Data from your current session will be lost", "Cancel");
+    EXPECT_FALSE(frame.AskToReplaceSession());
     frame.EndSession();
 }
