@@ -148,6 +148,20 @@ TEST_F(OverlayTest, ScrubbingBehindTheSelectionStaysThereUnlessItLoops)
     }
 }
 
+/// The session was saved where the film is longer.
+TEST_F(OverlayTest, ScrubbingToTheEndOfAShorterCopyStaysThereOffLine)
+{
+    controller->GetState()->phase = SessionPhase::Local;
+    StoredItem(controller->GetState()->playList, 0).remoteInfo.totalFrames = 1000;
+    controller->GetOperations().SetMoviePlayRange(0, 999, true);
+    Reveal();
+    controller->GetOperations().Play(0.1f);
+    const wxPoint middle = At(Control::Timeline);
+    Drag(Picture(), {middle, {Picture().GetClientSize().x, middle.y}});
+    EXPECT_EQ(frame->GetPlaybackSpeed(), 0);
+    EXPECT_EQ(frame->GetCurrentFrame(), frame->GetFrameCount() - 1);
+}
+
 TEST_F(OverlayTest, ScrubbingEndsWithItsItem)
 {
     AddFilm(1, Demo("test_video_2.mov"));
