@@ -1,6 +1,7 @@
 #include "common/operations/SessionMedia.h"
 
 #include "common/operations/ISessionView.h"
+#include "common/operations/MediaFiles.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/ShownFrames.h"
@@ -44,6 +45,17 @@ MovieIndex SessionMedia::GetMovieUnderFrame() const
 {
     return IsCurrentMovieRefFile() ? SequenceFrameToMovie(controller.GetCurrentFrame()).first
                                    : controller.GetState()->currentMovieIndex.load();
+}
+
+MovieIndex SessionMedia::GetMovieToLocate() const
+{
+    const SessionState& state = *controller.GetState();
+    const MovieIndex current = state.currentMovieIndex;
+    for (const std::string& crc : GetSequenceMembers(state.playList.GetEntry(current).fileName))
+        if (const LockedEntry member = state.playList.FindEntryBySequenceCrc(crc);
+            member && member->fullPathFileName.empty())
+            return member->movieIndex;
+    return current;
 }
 
 // -- Questions ----------------------------------------------------------------------------------------------

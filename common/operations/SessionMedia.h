@@ -28,6 +28,9 @@ public:
     std::vector<MovieIndex> GetSequenceMovieIndexes() const;
     /// The item that is looked at: of a sequence the one under the current frame.
     MovieIndex GetMovieUnderFrame() const;
+    /// The item whose file is wanted while nothing is shown: the current one, or the first film of the
+    /// current sequence that has none.
+    MovieIndex GetMovieToLocate() const;
 
     // -- Questions
 

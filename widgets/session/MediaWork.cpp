@@ -368,9 +368,8 @@ void MediaWork::LocateCurrentMedia()
 {
     if (!frame.HasCurrentMovie())
         return;
-    const std::shared_ptr<SessionState> state = frame.GetSessionState();
-    const MovieIndex movie = state->currentMovieIndex;
-    const MovieListEntry entry = state->playList.GetEntry(movie);
+    const MovieIndex movie = frame.GetSessionController()->GetMedia().GetMovieToLocate();
+    const MovieListEntry entry = frame.GetSessionState()->playList.GetEntry(movie);
     if (SessionOperations::IsTransferRunning(entry)) {
         QuorvaneMessageBox(
             "This media file is currently downloading. Please wait until the download is complete.",

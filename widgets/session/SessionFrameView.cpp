@@ -114,10 +114,16 @@ BackgroundTexts DescribeMissingMedia(const MovieListEntry& entry, bool isLive)
 void SessionFrame::ShowBackgroundTexts()
 {
     const std::shared_ptr<SessionState> state = GetSessionState();
-    const MovieIndex movie = state->currentMovieIndex;
-    const BackgroundTexts texts = HasCurrentMovie()
-                                      ? DescribeMissingMedia(state->playList.GetEntry(movie), IsLive())
-                                      : DescribeEmptySession(*state, SessionKey());
+    BackgroundTexts texts;
+    if (HasCurrentMovie()) {
+        const MovieIndex missing = GetSessionController()->GetMedia().GetMovieToLocate();
+        const MovieListEntry entry = state->playList.GetEntry(missing);
+        texts = DescribeMissingMedia(entry, IsLive());
+        if (texts.second.empty() && missing != state->currentMovieIndex)
+            texts.second = entry.fileName; // nothing else tells which film the sequence lacks
+    } else {
+        texts = DescribeEmptySession(*state, SessionKey());
+    }
     std::function<void()> clicked;
     if (texts.mayLocate)
         clicked = [this] { mediaWork->LocateCurrentMedia(); };

@@ -151,6 +151,30 @@ TEST_F(SessionWindow, TheGroundSaysWhyThereIsNoPicture)
     EXPECT_THAT(getText(), HasSubstr("Waiting for transfer to SafeStream."));
 }
 
+TEST_F(SessionWindow, ASequenceNamesTheFilmThatItLacks)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    SessionState& state = *controller->GetState();
+    state.playList.AddRemoteMovies({{-1, "sh0020.mov", "hash", 1}});
+    state.playList.UpdateAllSequenceCrcs();
+    const std::string members =
+        state.playList.GetEntry(0).sequenceCrc + "," + state.playList.GetEntry(1).sequenceCrc;
+    state.playList.AddRemoteMovies({{-1, "cut.ref" + members + ".ref", "", 2}});
+    state.playList.SetPlayList({0, 1, 2});
+    controller->SelectMovieAtFrame(2, 0);
+    const auto getText = [&] { return Find<MovieBackgroundPanel>(*frame).GetName().utf8_string(); };
+    EXPECT_THAT(getText(), HasSubstr("Click here to locate sh0020.mov."));
+
+    const InDialog choose([&](wxDialog& dialog) {
+        EXPECT_EQ(dynamic_cast<wxFileDialog&>(dialog).GetMessage(), L"Please locate sh0020.mov");
+        dialog.EndModal(wxID_CANCEL);
+    });
+    frame->GetMediaWork().LocateCurrentMedia();
+    StoredItem(state.playList, 1).hash.clear(); // only who has added it can find it
+    frame->UpdateUserInterface();
+    EXPECT_THAT(getText(), HasSubstr("missing.\nsh0020.mov"));
+}
+
 /// The list beside the full screen.
 class SideList : public SessionWindow
 {
