@@ -232,12 +232,14 @@ void NotesGrid::OnEditorKey(wxKeyEvent& event)
 }
 
 /// After a click elsewhere the list must not move under the pointer; after a key it returns to the current
-/// row.
+/// row. A sequence's row is left alone: it takes no notes, and the next one is about one of the films near
+/// by.
 void NotesGrid::FinishEditByKey()
 {
     EndEdit();
     SetFocus();
-    ScrollRowIntoView(FindCurrentRow());
+    if (const int row = FindCurrentRow(); HasNote(row))
+        ScrollRowIntoView(row);
 }
 
 void NotesGrid::EndEdit()

@@ -203,8 +203,16 @@ TEST_F(NotesWindow, ANoteInASequenceBelongsToItsMember)
     playList.SetPlayList({0, 1, 2});
     GoTo(2, playList.GetEntry(1).totalFrames + 7);
     Open();
-    ClickCell(Window().GetCurrentNotesGrid(), 2, 1);
-    EXPECT_FALSE(Window().GetCurrentNotesGrid().IsEditing());
+    NotesGrid& films = Window().GetCurrentNotesGrid();
+    ClickCell(films, 2, 1);
+    EXPECT_FALSE(films.IsEditing());
+
+    ClickCell(films, 0, 1);
+    TypeInto({0}, "dark", "dark");
+    const int place = films.GetCellRect(0, 1).y;
+    Type(WXK_RETURN);
+    WaitFor([&] { return !films.IsEditing(); });
+    EXPECT_EQ(films.GetCellRect(0, 1).y, place) << "the sequence's own row takes no notes";
     ChooseItem(*Window().FindWindow(10343), "Frames");
     Click(FindButton(Window(), "Add Note"));
     TypeInto({1, 7}, "cut", "cut");
