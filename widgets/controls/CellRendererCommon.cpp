@@ -85,17 +85,21 @@ wxSize CellRendererCommon::Measure(const std::string& text) const
     return Measure(ToOneLine(text));
 }
 
-wxString CellRendererCommon::Cut(const std::string& text, int width) const
+wxString CellRendererCommon::Cut(const std::string& text, int width, Losing part) const
 {
     const wxString line = text.empty() ? wxString(L" ") : ToOneLine(text);
     if (Measure(line).x <= width)
         return line;
+    const auto keep = [&](size_t letters) {
+        return part == Losing::End ? line.Left(letters)
+                                   : line.Left(letters - letters / 2) + L"\u2026" + line.Right(letters / 2);
+    };
     size_t fitting = 0, tooLong = line.length();
     while (tooLong - fitting > 1) {
         const size_t middle = (fitting + tooLong) / 2;
-        (Measure(line.Left(middle)).x <= width ? fitting : tooLong) = middle;
+        (Measure(keep(middle)).x <= width ? fitting : tooLong) = middle;
     }
-    return line.Left(fitting);
+    return keep(fitting);
 }
 
 wxColour CellRendererCommon::GetGroundAt(const wxPoint& place) const
@@ -120,7 +124,16 @@ void CellRendererCommon::PaintText(const wxString& text, const wxRect& area, con
 wxRect CellRendererCommon::DrawClippedText(const std::string& text, int x, int y, const wxColour& colour,
                                            int kept)
 {
-    const wxString line = Cut(text, size.x - kept - x);
+    return PaintLine(Cut(text, size.x - kept - x), x, y, colour);
+}
+
+wxRect CellRendererCommon::DrawName(const std::string& name, int x, int y, const wxColour& colour, int kept)
+{
+    return PaintLine(Cut(name, size.x - kept - x, Losing::Middle), x, y, colour);
+}
+
+wxRect CellRendererCommon::PaintLine(const wxString& line, int x, int y, const wxColour& colour)
+{
     const wxRect area(wxPoint(x, y), Measure(line));
     PaintText(line, area, colour);
     return area;

@@ -52,6 +52,9 @@ public:
     /// One line, cut at the cell's right edge, or `kept` before it. An empty text takes the room of a blank.
     wxRect DrawClippedText(const std::string& text, int x, int y, const wxColour& colour = *wxBLACK,
                            int kept = 0);
+    /// The same, but what doesn't fit is left out in the middle: the names of shots often differ only at the
+    /// end.
+    wxRect DrawName(const std::string& name, int x, int y, const wxColour& colour = *wxBLACK, int kept = 0);
     wxRect DrawCentredText(const std::string& text, int y, const wxColour& colour = *wxBLACK);
     wxRect DrawLinkText(const std::string& text, int x, int y, const wxColour& colour, int id, int tag = -1);
     /// In the lines of WrapNoteText, as far as the cell's right edge.
@@ -98,7 +101,9 @@ private:
     CellRendererCommon(RegionGrid& grid, int row, int column, const wxRect& pixels, wxDC* dc);
 
     wxRect ToWindow(const wxRect& area) const;
-    wxString Cut(const std::string& text, int width) const;
+    enum class Losing { End, Middle };
+    wxString Cut(const std::string& text, int width, Losing part = Losing::End) const;
+    wxRect PaintLine(const wxString& line, int x, int y, const wxColour& colour);
     wxSize Measure(const wxString& text) const;
     void PaintText(const wxString& text, const wxRect& area, const wxColour& colour);
     void Fill(const wxRect& area, const wxColour& colour);

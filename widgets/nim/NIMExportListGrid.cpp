@@ -26,7 +26,7 @@ void NIMExportListGrid::DrawCell(CellRendererCommon& cell)
         return DrawNotes(cell, row.notes);
     const wxRect box(0, 2, cell.GetWidth(), cell.GetWidth() * 9 / 16);
     cell.DrawPicture(ThumbnailCache::GetInstance().Get(row.icon, this), box, nimMissingIcon);
-    cell.DrawClippedText(row.name, 1, box.GetBottom() + 3, wxColour(128, 128, 128));
+    cell.DrawName(row.name, 1, box.GetBottom() + 3, wxColour(128, 128, 128));
 }
 
 void NIMExportListGrid::DrawNotes(CellRendererCommon& cell, const NimExportNote& notes)

@@ -47,7 +47,7 @@ void NIMReviewListGrid::DrawText(CellRendererCommon& cell, const NIMRecord& reco
     if (!IsDailiesLevel(level)) // as a region the keyboard reaches it too
         cell.RegisterClickRegion({0, 0, cell.GetWidth() - 1, height - 2}, Open);
     cell.SetFont(14);
-    cell.DrawClippedText(record.name, 5, IsTaskLevel(level) ? 2 : height / 2 - 14);
+    cell.DrawName(record.name, 5, IsTaskLevel(level) ? 2 : height / 2 - 14);
     if (!IsTaskLevel(level))
         return;
     const wxColour grey(128, 128, 128);

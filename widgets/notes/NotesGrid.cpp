@@ -169,7 +169,7 @@ void NotesGrid::DrawPreview(CellRendererCommon& cell, const Row& row)
     const wxRect box(4, 4, 200, 108);
     cell.DrawPicture(frame.GetThumbnails().GetOrPlaceholder(picture, cell.GetPixelSize(box.GetSize())), box);
     cell.SetFont(10);
-    cell.DrawClippedText(label, 4, box.height + 8);
+    cell.DrawName(label, 4, box.height + 8);
     if (kind == Kind::Frames && MayDelete(row.target))
         cell.DrawLinkText(FromWx(Translated("Delete")), 4, box.height + 25, *wxBLACK, DeleteLink);
     if (cell.row == eyeRow)

@@ -82,7 +82,7 @@ HandlesPanel::HandlesPanel(SessionFrame& frame)
     grid->SetColLabelSize(wxGRID_AUTOSIZE);
     grid->DisableDragRowSize();
     grid->DisableDragColSize();
-    grid->SetDefaultCellFitMode(wxGridFitMode::Ellipsize());
+    grid->SetDefaultCellFitMode(wxGridFitMode::Ellipsize(wxELLIPSIZE_MIDDLE));
     for (const Column each : {Movie, Frames, InHandle, OutHandle}) {
         auto* look = new wxGridCellAttr;
         look->SetReadOnly(each == Movie || each == Frames);

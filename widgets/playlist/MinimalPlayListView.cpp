@@ -36,7 +36,7 @@ private:
             return;
         const std::string text =
             cell.column == 0 ? item.GetDisplayName() : GetCompactStatusText(*frame.GetSessionState(), item);
-        cell.DrawClippedText(text, 4, (cell.GetHeight() - cell.Measure(text).y) / 2);
+        cell.DrawName(text, 4, (cell.GetHeight() - cell.Measure(text).y) / 2);
     }
 };
 

@@ -72,7 +72,10 @@ void MovieListGrid::DrawItem(CellRendererCommon& cell, const MovieListEntry& ite
 void MovieListGrid::DrawName(CellRendererCommon& cell, const MovieListEntry& item)
 {
     const RowTexts texts = GetRowTexts(*frame.GetSessionState(), item, thumbnailSize.y);
-    const wxRect name = cell.DrawClippedText(texts.name, margin, 2);
+    const std::string second = texts.comparedWith.empty() ? "" : ", " + texts.comparedWith;
+    const int forSecond = second.empty() ? 0 : std::min(cell.Measure(second).x, cell.GetWidth() / 2);
+    const wxRect name = cell.DrawName(texts.name, margin, 2, *wxBLACK, forSecond);
+    cell.DrawName(second, name.x + name.width, 2);
     if (!texts.whoLacksIt.empty())
         cell.DrawClippedText(texts.whoLacksIt, margin, name.y + name.height + 8, GetGrey(cell));
     DrawBottomLine(cell, item, texts);

@@ -37,7 +37,7 @@ RowTexts GetRowTexts(const SessionState& state, const MovieListEntry& item, int 
     RowTexts texts;
     texts.name = item.GetDisplayName();
     if (!item.linkedHash.empty())
-        texts.name += ", " + state.playList.GetLinkedEntry(item.movieIndex)->GetDisplayName();
+        texts.comparedWith = state.playList.GetLinkedEntry(item.movieIndex)->GetDisplayName();
     if (item.IsRefFile())
         texts.text = "Sequence File";
     if (item.IsRefFile() || item.IsDemoMedia())

@@ -22,6 +22,7 @@ struct RowTexts {
     };
 
     std::string name;
+    std::string comparedWith; ///< the name of the item that is shown beside it
     std::string whoLacksIt;
     std::string text;
     Bottom bottom = Bottom::Text;

@@ -16,7 +16,7 @@ void ThumbnailList::DrawItem(CellRendererCommon& cell, const MovieListEntry& ite
 {
     const std::string name = item.GetDisplayName();
     if (cell.column == 1)
-        cell.DrawClippedText(name, 6, (cell.GetHeight() - cell.Measure(name).y) / 2);
+        cell.DrawName(name, 6, (cell.GetHeight() - cell.Measure(name).y) / 2);
     else if (pictureSize.x > 0)
         DrawThumbnail(cell, item, pictureSize);
 }

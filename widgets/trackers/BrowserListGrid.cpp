@@ -10,7 +10,7 @@ void DrawTexts(CellRendererCommon& cell, const BrowserListGrid::Row& row)
 {
     cell.SetFont(row.nameSize);
     int y = row.details.empty() ? (cell.GetHeight() - cell.Measure(row.name).y) / 2 : 4;
-    y += cell.DrawClippedText(row.name, 8, y).height + 1;
+    y += cell.DrawName(row.name, 8, y).height + 1;
     cell.SetFont(8);
     for (const std::string& line : row.details) {
         y += cell.DrawClippedText(line, 8, y, wxColour(128, 128, 128)).height;

@@ -46,7 +46,7 @@ void PublishNoteGrid::DrawVersion(CellRendererCommon& cell, const Row& row)
     cell.DrawPicture(ThumbnailCache::GetInstance().Get(row.thumbnail, this), {5, 5, 150, 81},
                      look.missingPicture);
     int y = 91;
-    y += cell.DrawClippedText(row.name, 5, y).height;
+    y += cell.DrawName(row.name, 5, y).height;
     if (!row.date.empty())
         y += cell.DrawClippedText("Created " + row.date, 5, y, grey).height;
     if (!row.userName.empty())

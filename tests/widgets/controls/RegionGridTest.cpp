@@ -56,6 +56,7 @@ public:
         SetRowHeight(40, options.selectable ? RowHeights::Fixed : RowHeights::Growing);
     }
 
+    std::string name = "A name that is much too long for this column";
     std::string note;
     bool hasLink = true;
     int tiles = 0;
@@ -68,10 +69,10 @@ private:
     {
         drawnRows.insert(cell.row);
         if (cell.column == 0) {
-            const wxRect name = cell.DrawClippedText("A name that is much too long for this column", 2, 2);
-            EXPECT_LE(name.x + name.width, cell.GetWidth());
+            const wxRect shown = cell.DrawName(name, 2, 2);
+            EXPECT_LE(shown.x + shown.width, cell.GetWidth());
             if (hasLink)
-                cell.DrawLinkText("Locate", 2, name.GetBottom(), *wxBLUE, Link);
+                cell.DrawLinkText("Locate", 2, shown.GetBottom(), *wxBLUE, Link);
             cell.DrawBitmap(ResourceBase::BitmapFromResource("../Images/eye_black_small.png"), 90, 22);
         } else if (cell.column == 1) {
             const int below = cell.DrawWrappedText(note, 8, 2).GetBottom() + 8;
@@ -106,6 +107,11 @@ protected:
         ShowWindow(window);
         WaitFor([&] { return grid->GetSize().x > 500; });
         return *grid;
+    }
+    std::vector<unsigned char> GetLookOfFirstCell()
+    {
+        const wxImage cell = Grab(*grid).GetSubImage(grid->GetCellRect(0, 0));
+        return std::vector(cell.GetData(), cell.GetData() + 3 * cell.GetWidth() * cell.GetHeight());
     }
     void TearDown() override
     {
@@ -162,19 +168,27 @@ TEST_F(Grid, TheFocusFrameGoesWithItsRegion)
     grid->SetFocus();
     grid->Refresh();
     MoveTo(*grid, {300, 300});
-    const auto look = [&] {
-        const wxImage cell = Grab(*grid).GetSubImage(grid->GetCellRect(0, 0));
-        return std::vector(cell.GetData(), cell.GetData() + 3 * cell.GetWidth() * cell.GetHeight());
-    };
     grid->Update();
-    const auto plain = look();
+    const auto plain = GetLookOfFirstCell();
     grid->hasLink = true;
     Type(WXK_RIGHT);
     Type(WXK_SPACE);
-    WaitFor([&] { return grid->heard.size() == 1 && look() != plain; });
+    WaitFor([&] { return grid->heard.size() == 1 && GetLookOfFirstCell() != plain; });
     grid->hasLink = false;
     grid->Refresh();
-    WaitFor([&] { return look() == plain; });
+    WaitFor([&] { return GetLookOfFirstCell() == plain; });
+}
+
+TEST_F(Grid, NamesThatDifferAtTheirEndsAreToldApart)
+{
+    Make({}, 1).name = "ep101_seq020_lighting_final_rec709_sh0010";
+    grid->Refresh();
+    grid->Update();
+    const auto first = GetLookOfFirstCell();
+    grid->name = "ep101_seq020_lighting_final_rec709_sh0020";
+    grid->Refresh();
+    grid->Update();
+    EXPECT_TRUE(GetLookOfFirstCell() != first);
 }
 
 TEST_F(Grid, DragsRowsWhileTheListChanges)

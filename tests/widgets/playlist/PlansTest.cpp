@@ -206,7 +206,7 @@ TEST_F(Plans, RowsSayWhereTheFileIs)
     expect(Add("cut.refA,B.ref"), 108, false, "Sequence File", Text);
     expect(AddLocated("kitten.mp4"), 108, false, "", Text);
     missing.linkedHash = here.hash;
-    EXPECT_EQ(GetRowTexts(state, missing, 72).name, "b.mov, a.mov");
+    EXPECT_EQ(GetRowTexts(state, missing, 72).comparedWith, "a.mov");
 }
 
 TEST_F(Plans, ASequenceStandsForItsMembers)
