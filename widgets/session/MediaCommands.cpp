@@ -105,10 +105,10 @@ void AttachLocating(SessionFrame& frame)
 {
     frame.Attach(Command_LocateCurrentMedia,
                  {[&frame] {
-                      SessionState& state = *frame.GetSessionState();
-                      return CommandState{
-                          frame.HasCurrentMovie() && !frame.IsMediaOpen() &&
-                          !state.playList.GetLockedEntry(state.currentMovieIndex)->hash.empty()};
+                      const SessionState& state = *frame.GetSessionState();
+                      const MovieIndex movie = frame.GetSessionController()->GetMedia().GetMovieToLocate();
+                      return CommandState{frame.HasCurrentMovie() && !frame.IsMediaOpen() &&
+                                          !state.playList.GetLockedEntry(movie)->hash.empty()};
                   },
                   [&frame] { frame.GetMediaWork().LocateCurrentMedia(); }});
     frame.Attach(Command_LocateMissingMedia,
