@@ -31,12 +31,12 @@ NoteThreadGrid::Row MakeRow(FtrackClient& client, const FtrackNote& note)
 FtrackVersionPanel::FtrackVersionPanel(wxWindow* parent, FtrackClient& client)
     : wxPanel(parent, 10404), client(client)
 {
-    const auto makeText = [this] {
+    const auto makeText = [this](int ellipsis = wxST_ELLIPSIZE_END) {
         return new wxStaticText(this, wxID_STATIC, L" ", wxDefaultPosition, wxDefaultSize,
-                                wxST_ELLIPSIZE_END | wxST_NO_AUTORESIZE);
+                                ellipsis | wxST_NO_AUTORESIZE);
     };
     thumbnailBitmap = new ResizebleStaticBitmap(this, wxID_STATIC, wxBitmap(), wxDefaultPosition, {192, 108});
-    nameText = makeText();
+    nameText = makeText(wxST_ELLIPSIZE_MIDDLE); // it ends with the version's number
     nameText->SetFont(MakeFont(14, false, "Tahoma"));
     auto* const facts = new wxFlexGridSizer(2, wxSize(10, 3));
     facts->AddGrowableCol(1);

@@ -21,10 +21,10 @@
 namespace
 {
 
-wxStaticText* MakeValue(wxWindow* parent)
+wxStaticText* MakeValue(wxWindow* parent, int ellipsis = wxST_ELLIPSIZE_END)
 {
     return new wxStaticText(parent, wxID_STATIC, L" ", wxDefaultPosition, {ScaledForText(60), -1},
-                            wxST_ELLIPSIZE_END | wxST_NO_AUTORESIZE);
+                            ellipsis | wxST_NO_AUTORESIZE);
 }
 
 } // namespace
@@ -35,7 +35,7 @@ ShotgunVersionPanel::ShotgunVersionPanel(wxWindow* parent, ShotgunClient& client
 {
     versionImage = new ResizebleStaticBitmap(this, wxID_STATIC, wxBitmap(), wxDefaultPosition, {192, 115});
     creatorImage = new ResizebleStaticBitmap(this, wxID_STATIC, wxBitmap(), wxDefaultPosition, {48, 48});
-    nameText = MakeValue(this);
+    nameText = MakeValue(this, wxST_ELLIPSIZE_MIDDLE); // it ends with the version's number
     nameText->SetFont(MakeFont(12, true, "Tahoma"));
     entityButton = new wxButton(this, 10389, Translated("Shot:"));
     entityButton->Bind(wxEVT_BUTTON, [openEntity](wxCommandEvent&) { openEntity(); });
