@@ -98,6 +98,9 @@ void MovieListGrid::DrawBottomLine(CellRendererCommon& cell, const MovieListEntr
     case Bottom::Text:
         write(texts.text);
         break;
+    case Bottom::Path: // with the end, where versions of one name have folders of their own
+        cell.DrawName(texts.text, x, y, GetGrey(cell));
+        break;
     case Bottom::Transfer: {
         const std::string text = texts.text + GetProgressText(item);
         const int forCross = IsTransferIdle(item) ? 32 : 0;

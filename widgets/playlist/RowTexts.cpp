@@ -59,6 +59,7 @@ RowTexts GetRowTexts(const SessionState& state, const MovieListEntry& item, int 
         texts.bottom = RowTexts::Bottom::Transfer;
     } else if (isLocated || stream) {
         texts.text = item.fullPathFileName;
+        texts.bottom = RowTexts::Bottom::Path;
     } else {
         OfferWaysToTheFile(item, texts);
     }

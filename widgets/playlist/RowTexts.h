@@ -14,6 +14,7 @@ std::string GetCompactStatusText(const SessionState& state, const MovieListEntry
 struct RowTexts {
     enum class Bottom {
         Text,
+        Path,                ///< the text is where the file lies
         Transfer,            ///< the text is followed by how far the transfer is
         Download,            ///< a link
         Locate,              ///< a link

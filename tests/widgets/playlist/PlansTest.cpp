@@ -171,10 +171,10 @@ TEST_F(Plans, RowsSayWhereTheFileIs)
             << item.fileName << " at " << height;
     };
     MovieListEntry& here = AddLocated("a.mov");
-    expect(here, 63, false, "/films/a.mov", Text);
-    expect(here, 64, true, "/films/a.mov", Text);
+    expect(here, 63, false, "/films/a.mov", Path);
+    expect(here, 64, true, "/films/a.mov", Path);
     here.transferStream = std::make_shared<PretendedTransfer>(nullptr, true);
-    expect(here, 47, false, "/films/a.mov", Text);
+    expect(here, 47, false, "/films/a.mov", Path);
     expect(here, 48, false, "Uploading: ", Transfer);
 
     MovieListEntry& missing = Add("b.mov");
