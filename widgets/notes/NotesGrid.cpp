@@ -232,8 +232,7 @@ void NotesGrid::OnEditorKey(wxKeyEvent& event)
 }
 
 /// After a click elsewhere the list must not move under the pointer; after a key it returns to the current
-/// row. A sequence's row is left alone: it takes no notes, and the next one is about one of the films near
-/// by.
+/// row. But a sequence's row takes no notes: the user goes on with the films around the one just noted.
 void NotesGrid::FinishEditByKey()
 {
     EndEdit();
