@@ -8,6 +8,7 @@
 #include "common/operations/SessionController.h"
 #include "common/operations/ShownFrames.h"
 #include "common/session/SessionState.h"
+#include "common/tools/MovieDrawHandler.h"
 #include "common/tools/TextBoxes.h"
 #include "widgets/controls/LatinKey.h"
 #include "widgets/controls/Texts.h"
@@ -19,6 +20,7 @@
 
 #include <algorithm>
 #include <map>
+#include <utility>
 #include <vector>
 
 TextKeyHook::TextKeyHook(wxWindow& picture, std::shared_ptr<SessionController> controller)
@@ -58,6 +60,7 @@ void TextKeyHook::StartTyping(const std::string& id)
     ChangeTyped([](TextDisplayEntry& textBox) { textBox.editing = true; });
 }
 
+/// A text box in which nothing stands then goes, for everybody. Its arrow stays.
 bool TextKeyHook::StopTyping()
 {
     if (IsTyping()) {
@@ -65,11 +68,15 @@ bool TextKeyHook::StopTyping()
         gtk_im_context_focus_out(picture.m_imContext);
     }
     lastKey = {};
-    const bool wasTyping = !textBoxId.empty() && ChangeTyped([](TextDisplayEntry& textBox) {
+    bool isEmpty = false;
+    const bool wasTyping = !textBoxId.empty() && ChangeTyped([&isEmpty](TextDisplayEntry& textBox) {
         textBox.editing = false;
         textBox.MoveCaret(textBox.caret, false);
+        isEmpty = textBox.GetText().find_first_not_of(" \n") == std::string::npos;
     });
-    textBoxId.clear();
+    const std::string ended = std::exchange(textBoxId, {});
+    if (isEmpty && MayDraw(*controller->GetState()))
+        RemoveDrawing(*controller, ended);
     return wasTyping;
 }
 

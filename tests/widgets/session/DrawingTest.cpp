@@ -251,6 +251,8 @@ TEST_F(DrawingTest, TheKeysOfATextGoByTheKeyInOtherScripts)
 TEST_F(DrawingTest, AClickElsewhereOrAnotherFrameEndsTyping)
 {
     const TextDisplayEntry* const note = OpenTextBox();
+    TypeText("i");
+    WaitFor([&] { return note->GetText() == "i"; });
     Click(*frame->FindWindow(Command_StepForward));
     EXPECT_FALSE(note->editing);
     Type(WXK_SPACE);
@@ -259,16 +261,38 @@ TEST_F(DrawingTest, AClickElsewhereOrAnotherFrameEndsTyping)
     WaitFor([&] { return frame->GetPlaybackSpeed() == 0 && frame->GetCurrentFrame() == 0; });
 
     Click(Window(), {250, 180});
+    Type(WXK_END);
     TypeText("k");
-    WaitFor([&] { return note->GetText() == "k"; });
+    WaitFor([&] { return note->GetText() == "ik"; });
     communication.Say("ben", "STATE;0;5");
     WaitFor([&] { return frame->GetCurrentFrame() == 5; });
     TakeLines();
     TypeText("il"); // an in point and the like, if they were shortcuts
     WaitFor([&] { return !note->editing; });
     RunFor(100);
-    EXPECT_EQ(note->GetText(), "k");
+    EXPECT_EQ(note->GetText(), "ik");
     EXPECT_THAT(TakeLines(), testing::IsEmpty());
+}
+
+TEST_F(DrawingTest, ANoteInWhichNothingWasTypedGoes)
+{
+    for (const std::string text : {"", " "}) { // whoever wanted to play the film has pressed Space
+        const std::string id = OpenTextBox()->objectId;
+        // A colleague has drawn an arrow from it.
+        communication.Say("ben",
+                          "ARROW_V26;\"ben:1\";0;0;255;0.2;0.8;0.5;0.5;0;\"" + id + "\";-99999;-99999;90");
+        WaitFor([&] { return Find<ArrowDisplayEntry>(); });
+        TypeText(text);
+        RunFor(50);
+        TakeLines();
+        Type(WXK_ESCAPE);
+        EXPECT_TRUE(WaitFor([&] { return !Find<TextDisplayEntry>(); }));
+        EXPECT_THAT(TakeLines(), ElementsAre(StartsWith("REMOVE_ANNOTATION;")));
+        ASSERT_TRUE(Find<ArrowDisplayEntry>());
+        EXPECT_EQ(Find<ArrowDisplayEntry>()->linkId, "");
+        DeleteDrawing(*controller, "ben:1");
+    }
+    EXPECT_FALSE(frame->StateOf(Command_Undo).enabled);
 }
 
 TEST_F(DrawingTest, TheMouseDrawsAfterAPenWasThere)
