@@ -3,6 +3,7 @@
 #include <ft2build.h>
 #include FT_FREETYPE_H
 
+#include <algorithm>
 #include <stdexcept>
 
 namespace FreeType
@@ -55,7 +56,7 @@ const Glyph& Font::GetGlyph(char32_t character)
     const std::lock_guard lock(mutex);
     const auto [place, isNew] = glyphs.try_emplace(character);
     Glyph& glyph = place->second;
-    if (!isNew || FT_Load_Char(face, character, FT_LOAD_RENDER) != 0)
+    if (!isNew || FT_Load_Char(face, std::max(character, U' '), FT_LOAD_RENDER) != 0)
         return glyph;
     const FT_GlyphSlot slot = face->glyph;
     const FT_Bitmap& bitmap = slot->bitmap;

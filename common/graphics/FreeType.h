@@ -59,7 +59,8 @@ public:
     Font& operator=(const Font&) = delete;
 
     void SetCharSize(int points); ///< at 96 dots per inch
-    /// Stays valid until the size changes. A character that the font lacks has the font's own sign for that.
+    /// Stays valid until the size changes. A character that the font lacks has the font's own sign for that;
+    /// tabs and other control characters, which come with pasted text, are blanks.
     const Glyph& GetGlyph(char32_t character);
     int GetAdvance(char32_t character) { return GetGlyph(character).advance; }
     /// The line that begins at that character: up to a line's end, or to the last space of what fits. A

@@ -359,6 +359,14 @@ TEST(TextLayout, BreaksLinesWhereTheyFit)
     }
 }
 
+TEST(TextLayout, TabsInPastedTextAreBlanks)
+{
+    for (const char32_t character : {U'\t', U'\r'}) {
+        EXPECT_TRUE(TextLayout::GetFont().GetGlyph(character).coverage.empty());
+        EXPECT_EQ(TextLayout::GetFont().GetAdvance(character), TextLayout::GetFont().GetAdvance(U' '));
+    }
+}
+
 TEST(TextLayout, HebrewBeginsOnTheRight)
 {
     const TextLayout layout(U"שלום", 1000);
