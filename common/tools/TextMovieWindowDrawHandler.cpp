@@ -113,7 +113,7 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseDown(SessionController& control
     return hit.part == TextBoxPart::TitleBar ? ToolCursor::ClosedHand : ToolCursor::Cross;
 }
 
-/// The title of a text box may have been dragged out of the picture, and is the only way to bring it back.
+/// The title of a text box may lie outside the picture, and is the only way to bring it back.
 bool TextMovieWindowDrawHandler::MovieMouseDownOutside(SessionController& controller, const ToolPoint& point)
 {
     const bool isOnTextBox = FindTextBox(controller, GetPicture(), point.shown).part != TextBoxPart::None;
@@ -136,9 +136,11 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseDrag(SessionController& control
         GetPicture().Mirror(shown);
         // A text box that is shown higher up, to be read whole, moves on from where it is seen.
         const QVBox2<float> seen = GetVisibleBox(shown, GetPicture().size);
-        const float x = point.shown.x - last.x + (seen.x1 - shown.box.x1);
-        const float y = point.shown.y - last.y + (seen.y1 - shown.box.y1);
-        last = point.shown;
+        // Outside the picture, or over the one beside it, nobody would see it or could take hold of it again.
+        const QVPoint<float> place{std::clamp(point.shown.x, 0.f, 1.f), std::clamp(point.shown.y, 0.f, 1.f)};
+        const float x = place.x - last.x + (seen.x1 - shown.box.x1);
+        const float y = place.y - last.y + (seen.y1 - shown.box.y1);
+        last = place;
         SetBox(controller, {shown.box.x1 + x, shown.box.y1 + y, shown.box.x2 + x, shown.box.y2 + y});
         return ToolCursor::ClosedHand;
     }

@@ -261,18 +261,30 @@ TEST_F(Tools, APressBesideThePictureOrTheNoteOnlyEndsTyping)
     }
 }
 
-TEST_F(Tools, ANoteIsBroughtBackByATitleThatWasDraggedOut)
+TEST_F(Tools, ANoteStaysInReachWhereverItIsDragged)
 {
     SetLook({.window = {1600, 1200}}); // black above and below
+    const std::string id = AddTextBox({400, 300})->objectId;
     const auto drag = [this](QVPoint<float> from, QVPoint<float> to) {
         text.OnMouseDown(controller, At(from));
         text.OnMouseDrag(controller, At(to));
         text.OnMouseUp(controller, At(to));
-        return Find<TextDisplayEntry>()->box.y1;
     };
-    const float before = drag({400, 300}, {700, 500});
-    EXPECT_GT(drag({600, 305}, {600, 105}), 1);
-    EXPECT_FLOAT_EQ(drag({600, 105}, {600, 305}), before);
+    const auto findPart = [this](QVPoint<float> pixel) {
+        return FindTextBoxUnderPointer(controller, At(pixel).view).part;
+    };
+    drag({600, 305}, {600, 105});
+    EXPECT_EQ(findPart({600, 151}), TextBoxPart::TitleBar);
+    drag({600, 151}, {600, 305});
+    EXPECT_EQ(findPart({600, 305}), TextBoxPart::TitleBar);
+    state.GetDisplayStore()->Edit<TextDisplayEntry>(id)->box = {0.25f, 1.05f, 0.5f, 0.9f}; // an older version
+    drag({600, 110}, {600, 305});
+    EXPECT_EQ(findPart({600, 305}), TextBoxPart::TitleBar);
+
+    SetLook({.compare = Look::Right});
+    AddTextBox({1000, 400});
+    drag({1100, 405}, {300, 405}); // over the other picture
+    EXPECT_EQ(findPart({802, 405}), TextBoxPart::TitleBar);
 }
 
 TEST_F(Tools, ANoteAtTheRightEdgeIsMovedIntoThePicture)
