@@ -1,5 +1,6 @@
 #include "common/tools/MaskMovieWindowDrawHandler.h"
 
+#include "common/graphics/PictureGeometry.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/session/SessionState.h"
@@ -22,8 +23,10 @@ static MovieMask GetMask(SessionController& controller, const PointedPicture& pi
     MovieMask mask = item->movieMask.Copy();
     if (picture.isSecond) { // the view knows the stretching of the first picture only
         const AspectRatioModifiers ratio = item->aspectRatioModifiers.Copy();
+        const QVPoint<float> scale = GetAspectScale(ratio.sourceWidth, ratio.sourceHeight, ratio.targetWidth,
+                                                    ratio.targetHeight, PictureLayout());
         mask.SetMovieSize(static_cast<float>(item->width), static_cast<float>(item->height));
-        mask.SetPixelRatio(ratio.IsActive(view) ? ratio.sourceWidth / ratio.sourceHeight : 1);
+        mask.SetPixelRatio(ratio.IsActive(view) ? scale.y / scale.x : 1);
     } else {
         mask.SetMovieSize(picture.size.x / view.aspectScale.x, picture.size.y / view.aspectScale.y);
         mask.SetPixelRatio(view.aspectScale.y / view.aspectScale.x);

@@ -402,6 +402,29 @@ TEST_F(Tools, AMaskThatWasMovedOnAnAnamorphicPictureFillsOthersAsBefore)
     EXPECT_EQ(mask.GetScaleFactor(), 1);
 }
 
+TEST_F(Tools, AMaskIsTakenWhereItIsSeenOnASecondPictureOfAnotherRatio)
+{
+    SetLook({.compare = Look::Right});
+    MovieListEntry& item = StoredItem(state.playList, 1);
+    item.width = item.height = 1000;
+    item.aspectRatioModifiers->Set(1, 1, 1, 2); // twice as high
+    state.view->secondExtents = GetViewExtents({800, 900}, {1000, 1000}, {0.5f, 1}, false);
+    MovieMask mask;
+    mask.SetEnabled(true);
+    mask.SetRatio(1, 1);
+    mask.AlignCentre();
+    item.movieMask = mask;
+    MaskMovieWindowDrawHandler tool; // the opening is a square on the screen, and half as high as the picture
+    const auto getCursorAt = [&](float y) {
+        const float down = (state.view->secondExtents.top - y) /
+                           (state.view->secondExtents.top - state.view->secondExtents.bottom);
+        return tool.OnMouseMove(controller, At({1200, 900 * down}));
+    };
+    EXPECT_EQ(getCursorAt(0.5f), ToolCursor::OpenHand);
+    EXPECT_EQ(getCursorAt(0.7f), ToolCursor::OpenHand);
+    EXPECT_EQ(getCursorAt(0.8f), ToolCursor::Arrow);
+}
+
 TEST_F(Tools, AMaskForAllItemsIsToldOfInPartsWhileItIsDragged)
 {
     MovieMask mask;
