@@ -46,7 +46,15 @@ void SessionState::RemoveFrameMarker(MovieIndex movieIndex, int frame)
 bool SessionState::DeleteDisplayEntry(const std::string& objectId)
 {
     CHECK_THAT(IsGuiThread());
-    return GetDisplayStore()->DeleteEntry(objectId);
+    const LockedStore store = GetDisplayStore();
+    const IDisplayEntry* const entry = store->FindEntry(objectId);
+    if (!entry)
+        return false;
+    const FrameIdentifier place = entry->place;
+    store->DeleteEntry(objectId);
+    if (store->HasEntriesAt(place.movieIndex, place.frame)) // its saved picture still shows what has gone
+        changedFrames.insert(place);
+    return true;
 }
 
 void SessionState::RemoveMovieAnnotations(MovieIndex movieIndex)

@@ -74,6 +74,20 @@ TEST_F(Drawings, NotesAndArrowsMoveAndChange)
     EXPECT_TRUE(state.HasChangedFrames(0));
 }
 
+TEST_F(Drawings, ASavedPictureIsOutOfDateWhenOneOfItsDrawingsIsTakenBack)
+{
+    Say("CIRCLE_V26;\"1\";0;5;1;0;0;1;1;-99999;-99999;90");
+    Say("CIRCLE_V26;\"2\";0;5;1;0;0;1;1;-99999;-99999;90");
+    state.changedFrames.clear();
+    Say("REMOVE_ANNOTATION;\"unknown\"");
+    EXPECT_FALSE(state.HasChangedFrames(0));
+    Say("REMOVE_ANNOTATION;\"2\"");
+    EXPECT_TRUE(state.HasChangedFrames(0));
+    state.changedFrames.clear();
+    Say("REMOVE_ANNOTATION;\"1\"");
+    EXPECT_FALSE(state.HasChangedFrames(0)) << "there is nothing left to save";
+}
+
 TEST_F(Drawings, PointsBelongToTheirAuthorsLastStroke)
 {
     StartLine("1");
