@@ -3,6 +3,7 @@
 #include "common/tools/ITextKeys.h"
 
 #include <wx/event.h>
+#include <wx/timer.h>
 
 #include <chrono>
 #include <functional>
@@ -30,6 +31,7 @@ private:
     void OnCharacter(wxKeyEvent& event);
     void OnFocus(wxFocusEvent& event);
     void OnFocusLost(wxFocusEvent& event);
+    void CheckFocus();
     int FilterEvent(wxEvent& event) override;
 
     using Change = std::function<void(TextDisplayEntry&)>;
@@ -41,6 +43,7 @@ private:
 
     wxWindow& picture;
     const std::shared_ptr<SessionController> controller;
+    wxTimer focusLent;                             ///< runs until the desktop gives the keyboard back
     std::string textBoxId;                         ///< empty: nothing is typed
     std::chrono::steady_clock::time_point lastKey; ///< of a text that its author has not ended
 };

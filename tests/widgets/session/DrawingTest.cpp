@@ -9,6 +9,7 @@
 #include <gtk/gtk.h>
 #include <wx/clipbrd.h>
 
+#include <X11/Xlib.h>
 #include <cstdlib>
 
 using testing::Contains;
@@ -293,6 +294,37 @@ TEST_F(DrawingTest, ANoteInWhichNothingWasTypedGoes)
         DeleteDrawing(*controller, "ben:1");
     }
     EXPECT_FALSE(frame->StateOf(Command_Undo).enabled);
+}
+
+/// As the window manager takes the keyboard when another layout is chosen or the volume is turned.
+TEST_F(DrawingTest, AKeyOfTheDesktopDoesNotEndTyping)
+{
+    const TextDisplayEntry* const note = OpenTextBox();
+    const std::unique_ptr<Display, int (*)(Display*)> desktop{XOpenDisplay(nullptr), XCloseDisplay};
+    const auto takeKeyboard = [&] {
+        XGrabKeyboard(desktop.get(), DefaultRootWindow(desktop.get()), False, GrabModeAsync, GrabModeAsync,
+                      CurrentTime);
+        XSync(desktop.get(), False);
+        RunFor(200);
+    };
+    const auto giveKeyboardBack = [&] {
+        XUngrabKeyboard(desktop.get(), CurrentTime);
+        XSync(desktop.get(), False);
+        RunFor(200);
+    };
+    for (const std::string text : {"k", "kl"}) {
+        takeKeyboard();
+        giveKeyboardBack();
+        ASSERT_EQ(Find<TextDisplayEntry>(), note);
+        TypeText(text.substr(text.size() - 1));
+        EXPECT_TRUE(WaitFor([&] { return note->GetText() == text; }));
+    }
+    takeKeyboard(); // Alt+Tab
+    wxFrame other(nullptr, wxID_ANY, L"Other");
+    other.Show();
+    other.Raise();
+    giveKeyboardBack();
+    EXPECT_TRUE(WaitFor([&] { return !note->editing; }));
 }
 
 TEST_F(DrawingTest, TheMouseDrawsAfterAPenWasThere)
