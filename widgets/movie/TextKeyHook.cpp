@@ -16,7 +16,6 @@
 #include <wx/clipbrd.h>
 #include <wx/window.h>
 
-#include <gdk/gdkx.h>
 #include <gtk/gtk.h>
 
 #include <algorithm>
@@ -25,13 +24,11 @@
 #include <vector>
 
 TextKeyHook::TextKeyHook(wxWindow& picture, std::shared_ptr<SessionController> controller)
-    : picture(picture), controller(std::move(controller))
+    : picture(picture), controller(std::move(controller)), focusLoss(picture, [this] { StopTyping(); })
 {
     picture.Bind(wxEVT_CHAR_HOOK, &TextKeyHook::OnKey, this);
     picture.Bind(wxEVT_CHAR, &TextKeyHook::OnCharacter, this);
     picture.Bind(wxEVT_SET_FOCUS, &TextKeyHook::OnFocus, this);
-    picture.Bind(wxEVT_KILL_FOCUS, &TextKeyHook::OnFocusLost, this);
-    focusLent.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { CheckFocus(); });
     wxEvtHandler::AddFilter(this);
 }
 
@@ -87,39 +84,8 @@ bool TextKeyHook::StopTyping()
 void TextKeyHook::OnFocus(wxFocusEvent& event)
 {
     event.Skip();
-    focusLent.Stop();
     if (!IsTyping())
         gtk_im_context_focus_out(picture.m_imContext);
-}
-
-/// The desktop takes the keyboard for a moment when another layout is chosen or the volume is turned. GTK
-/// calls that a lost focus, too, but for the X server it has stayed.
-static bool IsFocusOnlyLent(const wxWindow& picture)
-{
-    GdkWindow* const window = gtk_widget_get_window(picture.m_wxwindow);
-    GtkWidget* const top = gtk_widget_get_toplevel(picture.m_wxwindow);
-    if (!window || !GDK_IS_X11_WINDOW(window) || gtk_window_get_focus(GTK_WINDOW(top)) != picture.m_wxwindow)
-        return false;
-    GdkDisplay* const display = gdk_window_get_display(window);
-    Window focused = 0;
-    int revertTo = 0;
-    XGetInputFocus(gdk_x11_display_get_xdisplay(display), &focused, &revertTo);
-    return gdk_x11_window_lookup_for_display(display, focused) == gtk_widget_get_window(top);
-}
-
-void TextKeyHook::OnFocusLost(wxFocusEvent& event)
-{
-    event.Skip();
-    CheckFocus();
-}
-
-/// The desktop may give the keyboard to another window in the end, and GTK does not tell that any more.
-void TextKeyHook::CheckFocus()
-{
-    if (IsTyping() && IsFocusOnlyLent(picture))
-        focusLent.StartOnce(100);
-    else
-        StopTyping();
 }
 
 /// A click elsewhere ends it, too. The controls of the session window leave the focus with the picture.

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "common/tools/ITextKeys.h"
+#include "widgets/controls/FocusLoss.h"
 
 #include <wx/event.h>
-#include <wx/timer.h>
 
 #include <chrono>
 #include <functional>
@@ -30,8 +30,6 @@ private:
     void OnKey(wxKeyEvent& event);
     void OnCharacter(wxKeyEvent& event);
     void OnFocus(wxFocusEvent& event);
-    void OnFocusLost(wxFocusEvent& event);
-    void CheckFocus();
     int FilterEvent(wxEvent& event) override;
 
     using Change = std::function<void(TextDisplayEntry&)>;
@@ -43,7 +41,7 @@ private:
 
     wxWindow& picture;
     const std::shared_ptr<SessionController> controller;
-    wxTimer focusLent;                             ///< runs until the desktop gives the keyboard back
+    FocusLoss focusLoss;
     std::string textBoxId;                         ///< empty: nothing is typed
     std::chrono::steady_clock::time_point lastKey; ///< of a text that its author has not ended
 };

@@ -38,9 +38,8 @@ void ClassicNotes::AddText(Page page, int id, const char* label)
         if (edit && edit->page == page)
             StoreNoteText(*frame.GetSessionState(), edit->target, text->GetText());
     });
-    text->Bind(wxEVT_KILL_FOCUS, [this, page, text](wxFocusEvent& event) {
-        event.Skip();
-        if (!text->IsBeingDeleted() && edit && edit->page == page)
+    focusLosses.emplace_back(*text, [this, page] {
+        if (edit && edit->page == page)
             EndEdit();
     });
 }

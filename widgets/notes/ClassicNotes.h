@@ -1,10 +1,12 @@
 #pragma once
 
+#include "widgets/controls/FocusLoss.h"
 #include "widgets/notes/Notes.h"
 
 #include <wx/notebook.h>
 
 #include <array>
+#include <list>
 #include <optional>
 
 class MultiLineInput;
@@ -34,6 +36,7 @@ private:
 
     SessionFrame& frame;
     std::array<MultiLineInput*, 3> texts{};
+    std::list<FocusLoss> focusLosses; ///< of the texts
 
     struct Edit {
         Page page;

@@ -54,7 +54,7 @@ Deleting AskWhatToDelete(wxWindow* parent, bool hasNote, bool hasDrawings)
 
 NotesGrid::NotesGrid(wxWindow* parent, int id, SessionFrame& frame, Kind kind)
     : RegionGrid(parent, id, {.separators = true}), frame(frame), kind(kind),
-      editor(new MultiLineInput(this, wxID_ANY))
+      editor(new MultiLineInput(this, wxID_ANY)), editorFocusLoss(*editor, [this] { EndEdit(); })
 {
     if (kind == Kind::Playlist)
         SetColumns({{"Preview", 209, 365}, {"Note"}});
@@ -67,11 +67,6 @@ NotesGrid::NotesGrid(wxWindow* parent, int id, SessionFrame& frame, Kind kind)
     editor->Bind(wxEVT_TEXT, [this](wxCommandEvent&) {
         if (edit)
             StoreNoteText(*this->frame.GetSessionState(), rows[edit->row].target, editor->GetText());
-    });
-    editor->Bind(wxEVT_KILL_FOCUS, [this](wxFocusEvent& event) {
-        event.Skip();
-        if (!editor->IsBeingDeleted())
-            EndEdit();
     });
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "widgets/controls/FocusLoss.h"
 #include "widgets/controls/RegionGrid.h"
 #include "widgets/notes/Notes.h"
 
@@ -66,4 +67,5 @@ private:
     };
     std::optional<Edit> edit;
     MultiLineInput* const editor;
+    FocusLoss editorFocusLoss;
 };

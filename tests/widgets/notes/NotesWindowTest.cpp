@@ -2,6 +2,7 @@
 #include "common/operations/SessionOperations.h"
 #include "common/protocol/SignalCentre.h"
 #include "tests/support/Grids.h"
+#include "tests/support/KeyboardGrab.h"
 #include "tests/support/SessionWindow.h"
 #include "widgets/controls/MultiLineInput.h"
 #include "widgets/notes/ClassicNotes.h"
@@ -105,6 +106,31 @@ TEST_F(NotesWindow, OnlyEscapeTakesBackWhatWasTyped)
     }
     EXPECT_FALSE(Window().IsShown());
     EXPECT_TRUE(FindButton(*frame, "Show Notes").IsShown());
+}
+
+/// Many write their notes in two scripts, and change the keyboard's layout in between.
+TEST_F(NotesWindow, AnotherKeyboardLayoutDoesNotEndAnEdit)
+{
+    for (const bool classic : {false, true}) {
+        Preferences::GetInstance()->UseClassicNotes = classic;
+        Open();
+        if (classic)
+            Click(Find<MultiLineInput>(Find<ClassicNotes>(Window())));
+        else
+            ClickCell(Window().GetCurrentNotesGrid(), 0, 1);
+        const NoteTarget target = classic ? NoteTarget{0, 10} : NoteTarget{0};
+        TypeInto(target, "a", "a");
+        {
+            const KeyboardGrab layouts;
+        }
+        TypeInto(target, "b", "ab");
+        frame->Raise();
+        WaitFor([&] {
+            return !Window().GetCurrentNotesGrid().IsEditing() &&
+                   !Find<ClassicNotes>(Window()).IsEditingNote();
+        });
+        frame->RunCommand(Command_ShowNotes);
+    }
 }
 
 TEST_F(NotesWindow, EscapeBelongsToTheInputMethodFirst)

@@ -3,13 +3,13 @@
 #include "common/annotations/EraseDisplayEntry.h"
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/operations/SessionChanges.h"
+#include "tests/support/KeyboardGrab.h"
 #include "tests/support/ScreenPicture.h"
 #include "tests/support/SessionWindow.h"
 
 #include <gtk/gtk.h>
 #include <wx/clipbrd.h>
 
-#include <X11/Xlib.h>
 #include <cstdlib>
 
 using testing::Contains;
@@ -296,34 +296,23 @@ TEST_F(DrawingTest, ANoteInWhichNothingWasTypedGoes)
     EXPECT_FALSE(frame->StateOf(Command_Undo).enabled);
 }
 
-/// As the window manager takes the keyboard when another layout is chosen or the volume is turned.
 TEST_F(DrawingTest, AKeyOfTheDesktopDoesNotEndTyping)
 {
     const TextDisplayEntry* const note = OpenTextBox();
-    const std::unique_ptr<Display, int (*)(Display*)> desktop{XOpenDisplay(nullptr), XCloseDisplay};
-    const auto takeKeyboard = [&] {
-        XGrabKeyboard(desktop.get(), DefaultRootWindow(desktop.get()), False, GrabModeAsync, GrabModeAsync,
-                      CurrentTime);
-        XSync(desktop.get(), False);
-        RunFor(200);
-    };
-    const auto giveKeyboardBack = [&] {
-        XUngrabKeyboard(desktop.get(), CurrentTime);
-        XSync(desktop.get(), False);
-        RunFor(200);
-    };
     for (const std::string text : {"k", "kl"}) {
-        takeKeyboard();
-        giveKeyboardBack();
+        {
+            const KeyboardGrab volume;
+        }
         ASSERT_EQ(Find<TextDisplayEntry>(), note);
         TypeText(text.substr(text.size() - 1));
         EXPECT_TRUE(WaitFor([&] { return note->GetText() == text; }));
     }
-    takeKeyboard(); // Alt+Tab
     wxFrame other(nullptr, wxID_ANY, L"Other");
-    other.Show();
-    other.Raise();
-    giveKeyboardBack();
+    {
+        const KeyboardGrab altAndTab;
+        other.Show();
+        other.Raise();
+    }
     EXPECT_TRUE(WaitFor([&] { return !note->editing; }));
 }
 
