@@ -376,17 +376,18 @@ std::string Preferences::GetAutoSavePath(const std::string& sessionKey)
 
 void Preferences::RememberMediaFolder(const std::string& path, bool isFolder)
 {
+    constexpr size_t limit = 100; // some days' shots: each image sequence lies in a folder of its own
     const std::string folder = isFolder ? path : GetParentDirectory(path);
     if (folder.empty())
         return;
     {
         auto handle = record.Lock();
         std::vector<std::string>& folders = handle->SavedSearchDir;
-        if (std::ranges::count(folders, folder) > 0)
+        if (!folders.empty() && folders.front() == folder)
             return;
+        std::erase(folders, folder);
         folders.insert(folders.begin(), folder);
-        if (folders.size() > 20)
-            folders.pop_back();
+        folders.resize(std::min(folders.size(), limit));
     }
     Save();
 }

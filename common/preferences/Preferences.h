@@ -81,8 +81,7 @@ public:
     /// call when every copy is to be kept.
     std::string GetAutoSavePath(const std::string& sessionKey);
 
-    /// Puts the folder, or the file's folder, first among those that are searched for missing media, unless
-    /// it is listed; the 21st drops out.
+    /// Puts the folder, or the file's folder, first among the hundred that are searched for missing media.
     void RememberMediaFolder(const std::string& path, bool isFolder);
 
     /// For requests that go through the user's proxy; no host when none is in use.

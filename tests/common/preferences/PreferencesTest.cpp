@@ -11,6 +11,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <atomic>
 #include <thread>
 
@@ -271,16 +272,23 @@ TEST_F(PreferencesTest, AnyThreadSaves)
     EXPECT_EQ(store.texts.at("SavedSearchDir_0"), "/media");
 }
 
-TEST_F(PreferencesTest, MediaFoldersAreKeptByTheLatestTwenty)
+/// Each image sequence of a day's shots lies in a folder of its own, and is looked for there the next day.
+TEST_F(PreferencesTest, MediaFoldersOfSomeDaysAreKept)
 {
     Preferences preferences;
-    for (int i = 0; i < 21; ++i)
-        preferences.RememberMediaFolder("/media/" + std::to_string(i), true);
-    preferences.RememberMediaFolder("/media/5/film.mov", false);
+    const auto locateDay = [&](const std::string& day, int shots) {
+        for (int shot = 0; shot < shots; ++shot)
+            preferences.RememberMediaFolder(day + "/" + std::to_string(shot) + "/1001.exr", false);
+        preferences.RememberMediaFolder("/plates/plate.mov", false);
+    };
+    locateDay("/monday", 60);
+    locateDay("/tuesday", 45);
     const std::vector<std::string> folders = preferences->SavedSearchDir;
-    ASSERT_EQ(folders.size(), 20u);
-    EXPECT_EQ(folders.front(), "/media/20");
-    EXPECT_EQ(folders.back(), "/media/1");
+    ASSERT_EQ(folders.size(), 100u);
+    EXPECT_EQ(folders.front(), "/plates") << "used again";
+    EXPECT_EQ(std::ranges::count(folders, "/plates"), 1);
+    EXPECT_EQ(std::ranges::count(folders, "/tuesday/0"), 1);
+    EXPECT_EQ(folders.back(), "/monday/6");
 }
 
 TEST_F(PreferencesTest, AutoSavePaths)
