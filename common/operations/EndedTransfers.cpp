@@ -173,33 +173,36 @@ void EndedTransfers::FinishUpload(const MovieListEntry& item, const std::shared_
 // -- Downloads ----------------------------------------------------------------------------------------------
 
 /// Many films may arrive while somebody draws, so a worker reads each. Then `take` goes on with what it has
-/// found out, as soon as the film can be told from those of the session.
+/// found out and with the file's fingerprint, as soon as the film can be told from those of the session.
 template <class Read, class Take> void EndedTransfers::ReadSoon(const std::string& path, Read read, Take take)
 {
     if (!arriving.insert(path).second) // this is another report of the same end
         return;
-    const auto found = std::make_shared<std::optional<decltype(read())>>();
-    const std::function<void()> ready = [take, found] { take(*found); };
     if (!controller.GetServices().readsInBackground) {
-        *found = read();
-        return CompareAndTake(path, ready);
+        const std::optional found = read();
+        const std::string fingerprint = ComputeFileFingerprint(path);
+        return CompareAndTake(path, fingerprint, [=] { take(found, fingerprint); });
     }
-    reading.Add([this, path, read, found, ready, session = controller.weak_from_this()] {
+    reading.Add([this, path, read, take, session = controller.weak_from_this()] {
+        std::optional<decltype(read())> found;
         try {
-            *found = read();
+            found = read();
         } catch (...) {
             LogException("Reading a film that has arrived");
         }
-        RunLater([this, path, ready, session] {
+        const std::string fingerprint = ComputeFileFingerprint(path);
+        RunLater([=, this] {
             if (const std::shared_ptr<SessionController> open = session.lock())
-                CompareAndTake(path, ready);
+                CompareAndTake(path, fingerprint, [=] { take(found, fingerprint); });
         });
     });
 }
 
-void EndedTransfers::CompareAndTake(const std::string& path, const std::function<void()>& take)
+void EndedTransfers::CompareAndTake(const std::string& path, const std::string& fingerprint,
+                                    const std::function<void()>& take)
 {
-    if (!controller.GetLocator().PrepareComparing(path, "", [=, this] { CompareAndTake(path, take); }))
+    if (!controller.GetLocator().PrepareComparing(path, fingerprint,
+                                                  [=, this] { CompareAndTake(path, fingerprint, take); }))
         return;
     arriving.erase(path);
     take();
@@ -216,8 +219,8 @@ void EndedTransfers::ReadNewDownload(const MovieListEntry& item)
     const auto read = [path, options, &probe = controller.GetServices().probe] {
         return ReadNewItem(ResolveMediaPath(path), options, probe);
     };
-    const auto take = [this, path, options,
-                       stream = item.transferStream](const std::optional<NewItem>& film) {
+    const auto take = [this, path, options, stream = item.transferStream](const std::optional<NewItem>& film,
+                                                                          const std::string& fingerprint) {
         const auto download = std::ranges::find_if(state.downloads, [&](const MovieListEntry& each) {
             return each.transferStream == stream && !each.transferHandled &&
                    stream->GetLocalPath(each.transferFileIndex) == path;
@@ -225,17 +228,18 @@ void EndedTransfers::ReadNewDownload(const MovieListEntry& item)
         if (download == state.downloads.end())
             return;
         download->transferHandled = true;
-        FinishNewDownload(path, options, download->pendingGroupNames, film);
+        FinishNewDownload(path, fingerprint, options, download->pendingGroupNames, film);
     };
     ReadSoon(path, read, take);
 }
 
 /// Media that no item has waited for becomes one, or the file of those that lack it.
-void EndedTransfers::FinishNewDownload(const std::string& path, const AddMovieOptions& options,
-                                       std::vector<std::string> groups, const std::optional<NewItem>& film)
+void EndedTransfers::FinishNewDownload(const std::string& path, const std::string& fingerprint,
+                                       const AddMovieOptions& options, std::vector<std::string> groups,
+                                       const std::optional<NewItem>& film)
 {
-    if (state.playList.FindMovieIndexesByHash(ComputeFileFingerprint(path)).size() > 1) {
-        controller.GetLocator().LocateMoviesByHash({path});
+    if (state.playList.FindMovieIndexesByHash(fingerprint).size() > 1) {
+        controller.GetLocator().LocateByHash(path, fingerprint);
         return;
     }
     if (state.IsSessionActive() && !MayControl(state)) { // the guests were locked out meanwhile
@@ -274,19 +278,20 @@ void EndedTransfers::ReadDownload(const MovieListEntry& item)
         return film;
     };
     ReadSoon(path, read,
-             [this, movie = item.movieIndex,
-              stream = item.transferStream](const std::optional<MovieListEntry>& film) {
+             [this, movie = item.movieIndex, stream = item.transferStream](
+                 const std::optional<MovieListEntry>& film, const std::string& fingerprint) {
                  if (state.playList.GetLockedEntry(movie)->transferStream != stream)
                      return;
                  state.playList.ChangeEntry(
                      movie, [](MovieListEntry& stored) { stored.transferHandled = true; },
                      EntryChange::Incidental);
                  if (film)
-                     FinishDownload(state.playList.GetEntry(movie), *film);
+                     FinishDownload(state.playList.GetEntry(movie), *film, fingerprint);
              });
 }
 
-void EndedTransfers::FinishDownload(MovieListEntry item, const MovieListEntry& film)
+void EndedTransfers::FinishDownload(MovieListEntry item, const MovieListEntry& film,
+                                    const std::string& fingerprint)
 {
     const MovieIndex movie = item.movieIndex;
     const std::shared_ptr<IDataStream> stream = item.transferStream;
@@ -299,7 +304,7 @@ void EndedTransfers::FinishDownload(MovieListEntry item, const MovieListEntry& f
         return;
     }
     MediaLocator::TakeProbedFile(item, film);
-    item.localHash = ComputeFileFingerprint(path);
+    item.localHash = fingerprint;
     const bool isExpected = expected.empty() || item.localHash == expected;
     if (isExpected) {
         item.hash = item.localHash;

@@ -30,12 +30,14 @@ public:
 private:
     void FinishUpload(const MovieListEntry& item, const std::shared_ptr<IDataStream>& stream);
     template <class Read, class Take> void ReadSoon(const std::string& path, Read read, Take take);
-    void CompareAndTake(const std::string& path, const std::function<void()>& take);
+    void CompareAndTake(const std::string& path, const std::string& fingerprint,
+                        const std::function<void()>& take);
     void ReadNewDownload(const MovieListEntry& item);
-    void FinishNewDownload(const std::string& path, const AddMovieOptions& options,
-                           std::vector<std::string> groups, const std::optional<NewItem>& film);
+    void FinishNewDownload(const std::string& path, const std::string& fingerprint,
+                           const AddMovieOptions& options, std::vector<std::string> groups,
+                           const std::optional<NewItem>& film);
     void ReadDownload(const MovieListEntry& item);
-    void FinishDownload(MovieListEntry item, const MovieListEntry& film);
+    void FinishDownload(MovieListEntry item, const MovieListEntry& film, const std::string& fingerprint);
     void TakeDownload(const MovieListEntry& item, bool isNewContent);
     bool RemoveIfDuplicate(MovieListEntry& item);
     void ShowInTurn(std::function<void()> box);

@@ -67,6 +67,7 @@ public:
     /// items have got a file.
     int LocateMoviesByHash(
         const std::vector<std::string>& paths, const std::function<bool()>& isStopped = [] { return false; });
+    int LocateByHash(const std::string& path, const std::string& fingerprint); ///< the same for one file
     /// The missing items that this file belongs to take it: known by its name and content, or for users who
     /// prefer that by its name and shape. Their names.
     std::vector<std::string> OfferFile(const std::string& path, const std::string& fingerprint);
@@ -97,7 +98,6 @@ private:
     std::optional<MovieListEntry> AskForFile(const MovieListEntry& item);
     bool TakeIfPlayable(MovieListEntry item, const std::string& path, const std::string& fingerprint,
                         bool byShape);
-    int LocateByHash(const std::string& path, const std::string& fingerprint);
     std::optional<MovieListEntry> SearchFile(const MovieListEntry& item, std::set<std::string> folders);
     std::set<std::string> GetUsualFolders() const;
 
