@@ -1,4 +1,6 @@
+#include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
+#include "common/operations/MediaFiles.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
@@ -28,6 +30,16 @@ QuorvaneQuestionBox::Answer AskYesOrNo(const CommandTarget& target, const std::s
 
 enum class Names { Folder, File };
 
+/// Whoever names a folder often leaves out the "/" at its end, and it looks like a file.
+void CompleteFolder(URL& url)
+{
+    const std::string& name = url.fileName;
+    if (name.empty() || (!GetFileExtension(name).empty() && HasMediaExtension(name)))
+        return;
+    url.directory = url.GetPath() + "/";
+    url.fileName.clear();
+}
+
 /// Null when the user cancels, and when the address is of no use, which they are told.
 std::shared_ptr<FileTransferAccount> AskForURL(const CommandTarget& target, const std::string& message,
                                                const std::string& header, Names names)
@@ -38,7 +50,9 @@ std::shared_ptr<FileTransferAccount> AskForURL(const CommandTarget& target, cons
     if (box.answer != QuorvaneEditBox::Ok || text.empty())
         return nullptr;
 
-    const URL url(text);
+    URL url(text);
+    if (names == Names::Folder)
+        CompleteFolder(url);
     const bool isUsable = url.IsSupportedScheme() && !url.host.empty() &&
                           (names == Names::Folder || !LocalFileName(url.fileName).empty());
     const std::shared_ptr<FileTransferAccount> account = isUsable ? CreateAccountForURL(url) : nullptr;

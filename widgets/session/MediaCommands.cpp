@@ -13,7 +13,6 @@
 #include "widgets/session/SessionFrame.h"
 #include "widgets/session/WidgetsSessionState.h"
 
-#include <wx/dirdlg.h>
 #include <wx/filedlg.h>
 #include <wx/menu.h>
 
@@ -213,10 +212,9 @@ void AskAndAddMedia(SessionFrame& frame, wxWindow* parent)
 
 void AskAndAddFolder(SessionFrame& frame, wxWindow* parent)
 {
-    wxDirDialog dialog(parent, Translated("Select a Folder to Add"), ToWx(GetLastDirectory()));
-    if (dialog.ShowModal() != wxID_OK)
+    const std::string folder = AskForFolder(parent, "Select a Folder to Add", GetLastDirectory());
+    if (folder.empty())
         return;
-    const std::string folder = FromWx(dialog.GetPath());
     RememberLastDirectory(folder);
     if (!CheckMayAddMedia(*frame.GetSessionController()))
         return;

@@ -1,5 +1,6 @@
 #include "widgets/session/WidgetsSessionState.h"
 
+#include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
 #include "common/operations/MediaFiles.h"
@@ -17,6 +18,10 @@
 #include <wx/filedlg.h>
 #include <wx/weakref.h>
 
+#include <chrono>
+#include <filesystem>
+#include <unistd.h>
+
 /// The dialog compares names letter by letter, so each ending is there in both cases.
 std::string GetMediaFilter()
 {
@@ -27,6 +32,28 @@ std::string GetMediaFilter()
     }
     patterns.pop_back();
     return "All supported files (" + names + ")|" + patterns + "|All files (*.*)|*";
+}
+
+/// The toolkit makes the folder when a path was typed that is not there, whatever it is told. True when it
+/// has done so, and the folder is gone again. A folder that holds something stays in any case.
+static bool RemoveIfJustMade(const std::string& folder)
+{
+    std::error_code error;
+    const auto made = std::filesystem::last_write_time(folder, error);
+    const auto age = std::filesystem::file_time_type::clock::now() - made;
+    return !error && std::chrono::abs(age) < std::chrono::seconds(3) && rmdir(folder.c_str()) == 0;
+}
+
+std::string AskForFolder(wxWindow* parent, const char* message, const std::string& start)
+{
+    wxDirDialog dialog(parent, Translated(message), ToWx(start), wxDD_DEFAULT_STYLE | wxDD_DIR_MUST_EXIST);
+    if (dialog.ShowModal() != wxID_OK)
+        return "";
+    const std::string folder = FromWx(dialog.GetPath());
+    if (!WaitForDisk([&] { return RemoveIfJustMade(folder); }))
+        return folder;
+    QuorvaneMessageBox("There is no folder " + folder + ".", "Folder not found.", parent);
+    return "";
 }
 
 wxWindow* GetWindowInUse(SessionFrame& frame)
@@ -62,12 +89,11 @@ LocateBehaviour WidgetsSessionState::AskLocateBehaviour()
 
 bool WidgetsSessionState::ChooseSearchFolder(std::string& folder)
 {
-    wxDirDialog dialog(GetWindowInUse(frame), Translated("Select a Folder to Search for Missing Files"),
-                       ToWx(folder), wxDD_DEFAULT_STYLE | wxDD_DIR_MUST_EXIST);
-    if (dialog.ShowModal() != wxID_OK)
-        return false;
-    folder = FromWx(dialog.GetPath());
-    return true;
+    const std::string chosen =
+        AskForFolder(GetWindowInUse(frame), "Select a Folder to Search for Missing Files", folder);
+    if (!chosen.empty())
+        folder = chosen;
+    return !chosen.empty();
 }
 
 std::string WidgetsSessionState::AskForMovieFile(const MovieListEntry& entry, std::string& folder)

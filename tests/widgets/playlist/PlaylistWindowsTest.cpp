@@ -22,8 +22,11 @@
 #include <wx/srchctrl.h>
 #include <wx/timer.h>
 
+#include <filesystem>
+
 using testing::Contains;
 using testing::ElementsAre;
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::StartsWith;
@@ -556,6 +559,47 @@ TEST_F(Playlist, MediaIsAddedFromAURL)
     WaitFor([&] { return !streams.empty(); });
     EXPECT_EQ(streams[0]->GetLocalPath(0), home / "downloads/clip.mov");
     EXPECT_EQ(grid->GetRowCount(), 6);
+}
+
+/// The toolkit's dialog makes the folder of a path that was typed and is not there.
+TEST_F(Playlist, AMisspeltFolderIsNeitherLeftOnTheDiskNorAdded)
+{
+    Open();
+    TakeLines();
+    const std::string misspelt = home / "shotz";
+    std::filesystem::create_directory(misspelt);
+    wxTimer keepsItNew;
+    keepsItNew.Bind(wxEVT_TIMER, [&](wxTimerEvent&) {
+        std::error_code error;
+        std::filesystem::last_write_time(misspelt, std::filesystem::file_time_type::clock::now(), error);
+    });
+    keepsItNew.Start(50);
+    const AnswerFileDialog typed(misspelt);
+    const AnswerDialog told("There is no folder", "OK");
+    Choose({"Add Folder"});
+    WaitFor([&] { return told.IsDone(); });
+    EXPECT_FALSE(std::filesystem::exists(misspelt));
+    EXPECT_FALSE(frame->IsWorking());
+    EXPECT_THAT(TakeLines(), IsEmpty());
+}
+
+/// Most people paste the address of a folder without a "/" at its end.
+TEST_F(Playlist, MediaIsUploadedIntoTheFolderOfATypedURL)
+{
+    Open();
+    int row = 0;
+    for (const auto& [typed, sent] :
+         {std::pair("ftp://host/in/Tag 3", "host/in/Tag 3/a.mov"),
+          std::pair("ftp://host/in/", "host/in/b.mov"), std::pair("ftp://host/in/old.mov", "host/in/c.mov"),
+          std::pair("ftp://host", "host/d.mov")}) {
+        SCOPED_TRACE(typed);
+        WaitForList("Playlist Viewer");
+        Select(*grid, {row});
+        const InDialog address(Enter(typed));
+        Choose({"Upload Selected", "Upload to URL"});
+        ASSERT_TRUE(WaitFor([&] { return std::ssize(streams) > row; }));
+        EXPECT_THAT(streams[row++]->account->url.GetHostAndPath(), EndsWith(sent));
+    }
 }
 
 TEST_F(Playlist, TheCurrentItemIsComparedAndReleased)
