@@ -1,6 +1,7 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
 #include "common/operations/MediaFiles.h"
+#include "common/operations/MediaLocator.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
@@ -92,9 +93,22 @@ bool MayUploadTo(const CommandTarget& target, const FileTransferAccount& account
 
 // -- Downloads ----------------------------------------------------------------------------------------------
 
+/// What was downloaded in yesterday's session is still on this computer, but looked for only when it is
+/// shown.
+static void LocateBeforeDownload(const CommandTarget& target, std::vector<MovieIndex> movies)
+{
+    const OrderedMovieList& playList = target.State().playList;
+    std::erase_if(movies, [&](MovieIndex movie) {
+        const LockedEntry item = playList.GetLockedEntry(movie);
+        return !CanDownload(*item);
+    });
+    target.Controller().GetLocator().LocateMovies(movies);
+}
+
 bool DownloadMovie(const CommandTarget& target, MovieIndex movie)
 {
     const OrderedMovieList& playList = target.State().playList;
+    LocateBeforeDownload(target, {movie});
     std::vector<DownloadBatch> batches = FormDownloadBatches(playList, {movie});
     if (batches.empty())
         return false;
@@ -116,6 +130,7 @@ void DownloadChosen(const CommandTarget& target)
 {
     const OrderedMovieList& playList = target.State().playList;
     std::vector<MovieIndex> movies = target.rows.GetChosen();
+    LocateBeforeDownload(target, movies);
     const auto hasFailed = [&](MovieIndex movie) {
         const LockedEntry item = playList.GetLockedEntry(movie);
         return CanDownload(*item) && HasFailedTransfer(*item);

@@ -561,6 +561,24 @@ TEST_F(Playlist, MediaIsAddedFromAURL)
     EXPECT_EQ(grid->GetRowCount(), 6);
 }
 
+/// Each session begins without files, also for who has downloaded them in the last one.
+TEST_F(Playlist, WhatIsStillOnThisComputerIsNotDownloadedAgain)
+{
+    const std::string kept = home / "downloads/a.mov";
+    std::filesystem::create_directories(home / "downloads");
+    std::filesystem::copy_file(Demo("test_video_1.mov"), kept);
+    PutOnServer(0);
+    PutOnServer(1);
+    Item(0).hash = ComputeFileFingerprint(kept);
+    Item(0).searchForFile = Item(1).searchForFile = true;
+    Open();
+    Choose({"Download all"});
+    ASSERT_TRUE(WaitFor([&] { return !streams.empty(); }));
+    EXPECT_EQ(streams.size(), 1u);
+    EXPECT_EQ(Item(0).fullPathFileName, kept);
+    EXPECT_TRUE(Item(1).transferStream);
+}
+
 /// The toolkit's dialog makes the folder of a path that was typed and is not there.
 TEST_F(Playlist, AMisspeltFolderIsNeitherLeftOnTheDiskNorAdded)
 {
