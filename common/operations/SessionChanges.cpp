@@ -11,6 +11,7 @@
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
 
@@ -155,6 +156,7 @@ bool ChangeLink(SessionController& controller, MovieIndex movie, const std::stri
         return false;
     if (movie == controller.GetState()->currentMovieIndex)
         controller.GetOperations().ReloadCurrentMovie();
+    controller.GetStatusText().RefreshStatusText(); // somebody may lack the item that is shown beside it
     controller.GetView().OnSessionChange(SessionChange::Item);
     return true;
 }

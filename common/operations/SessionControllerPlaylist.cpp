@@ -257,10 +257,9 @@ void SessionController::WithdrawMissingMedia()
 
 void SessionController::UpdateMediaStatus(MovieIndex movie)
 {
-    if (movie == state->currentMovieIndex) {
-        statusText->RefreshStatusText();
+    statusText->RefreshStatusText();
+    if (movie == state->currentMovieIndex)
         GetView().OnSessionChange(SessionChange::Item);
-    }
     GetView().OnSessionChange(SessionChange::Participants);
 }
 

@@ -79,7 +79,11 @@ StatusTextOperations::StatusText StatusTextOperations::DescribeSession() const
         return {"This session is closed.", darkRed};
     if (const std::string text = DescribeShortCopy(state); !text.empty())
         return {text, darkRed};
-    const int missing = CountParticipantsWithoutMovie(state, state.currentMovieIndex);
+    int missing = CountParticipantsWithoutMovie(state, state.currentMovieIndex);
+    if (!state.view.Copy().is360) { // who lacks the second of two compared items sees the first one alone
+        const MovieIndex compared = state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex;
+        missing = std::max(missing, CountParticipantsWithoutMovie(state, compared));
+    }
     if (missing == 1)
         return {"One participant has not located this media file.", darkRed};
     if (missing > 1)

@@ -244,6 +244,21 @@ TEST_F(Controller, TellsWhatIsWrongWithTheSession)
     EXPECT_EQ(view.status, "2 new media files have been added to the playlist.");
 }
 
+TEST_F(Controller, TellsThatSomebodyLacksTheSecondOfTwoComparedItems)
+{
+    AddItems(2);
+    operations.SelectMovie(0);
+    for (const std::string who : {"ben", "me"})
+        Say("MOVIE_LOCATED;0", who);
+    Say("MOVIE_LOCATED;1", "me");
+    controller.GetStatusText().SetStatusText("");
+    EXPECT_EQ(view.status, "");
+    Say("LINK_MOVIE;0;16##b");
+    EXPECT_EQ(view.status, "One participant has not located this media file.");
+    Say("MOVIE_LOCATED;1");
+    EXPECT_EQ(view.status, "");
+}
+
 TEST_F(TestSession, WhoeverJoinsComparesAndConvergesAsTheOwnerDidOffLine)
 {
     state.view->compareOpacity = 0.25f;
