@@ -203,6 +203,14 @@ std::string OcioInterface::GetColourSpaceOf(const MovieListEntry& item) const
     return item.codecName == "EXR" ? "linear" : "sRGB";
 }
 
+std::string OcioInterface::GetFailureOf(const MovieListEntry& item) const
+{
+    const std::string colourSpace = GetColourSpaceOf(item);
+    const Guard guard(lock);
+    const std::optional<KeptLut> known = FindLut(MakeChoice(colourSpace, item.ocioLook));
+    return known ? known->failure : "";
+}
+
 OcioChoice OcioInterface::MakeChoice(const std::string& itemColourSpace, const std::string& itemLook) const
 {
     return {KeepIfListed(itemColourSpace, colourSpaces), display, view, KeepIfListed(itemLook, looks)};
@@ -234,13 +242,11 @@ OcioInterface::Lut OcioInterface::GetDisplayLut(const std::string& itemColourSpa
     const int changesBefore = changes;
     guard.unlock();
     KeptLut made;
-    std::string failure;
     try {
         made.lut = MakeDisplayLut(used->config, choice);
     } catch (const std::exception& error) {
-        failure = ToValidUtf8(error.what());
-        made.sinceFailure = Stopwatch();
-        LogLine(failure);
+        made = {nullptr, Stopwatch(), ToValidUtf8(error.what())};
+        LogLine(made.failure);
     }
     guard.lock();
     if (changes != changesBefore)
@@ -248,11 +254,7 @@ OcioInterface::Lut OcioInterface::GetDisplayLut(const std::string& itemColourSpa
     KeptLut& kept = luts[{choice.colourSpace, choice.look}];
     if (!kept.lut) // else another thread was faster
         kept = made;
-    const Lut lut = kept.lut;
-    guard.unlock();
-    if (!lut && made.sinceFailure && onFailure)
-        onFailure(failure);
-    return lut;
+    return kept.lut;
 }
 
 std::optional<OcioInterface::Lut> OcioInterface::TryGetDisplayLut(const std::string& itemColourSpace,

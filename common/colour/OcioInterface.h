@@ -4,7 +4,6 @@
 #include "common/foundations/Timing.h"
 
 #include <condition_variable>
-#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -62,9 +61,8 @@ public:
     /// none is chosen, a name from there counts as the one that the item's file began with.
     std::string GetColourSpaceOf(const MovieListEntry& item) const;
 
-    /// Hears the reason, on any thread, each time when a transform cannot be made: the picture is shown
-    /// without it. To be set before the first picture.
-    std::function<void(const std::string& reason)> onFailure;
+    /// Why the item is shown without its transform: it could not be made. Empty when all is well.
+    std::string GetFailureOf(const MovieListEntry& item) const;
 
     /// The transform of an item to the chosen display and view: the same object until one of these or the
     /// configuration changes. Null when the picture is to be shown as it is: nothing is chosen, the colour
@@ -82,6 +80,7 @@ private:
     struct KeptLut {
         Lut lut;
         std::optional<Stopwatch> sinceFailure; ///< of one that could not be made
+        std::string failure;
     };
 
     template <class Value> Value Read(const Value& value, bool force) const;

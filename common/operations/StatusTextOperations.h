@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <mutex>
 #include <string>
 #include <vector>
@@ -20,6 +21,9 @@ public:
     void SetStatusText(const std::string& text, Rgb colour = {0, 128, 0}, bool persistent = false);
     /// Shows what is to be said now: the texts above, else what is wrong with the session.
     void RefreshStatusText();
+
+    /// What is wrong with the shown picture; empty when nothing is. GUI thread; to be set with the window.
+    std::function<std::string()> describePicture;
 
     void AnnounceNewMedia(const std::vector<std::string>& names);
     void AnnounceLocatedMedia(const std::vector<std::string>& paths);

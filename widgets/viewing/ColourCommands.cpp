@@ -79,17 +79,23 @@ MenuItems ListLayers(SessionFrame& frame)
     return items;
 }
 
+std::string DescribeMissingColours(const SessionFrame& frame)
+{
+    if (!Preferences::GetInstance()->UseColourGlue)
+        return "";
+    const MovieIndex movie = frame.GetDisplayedMovieIndex();
+    const LockedEntry item = frame.GetSessionState()->playList.GetLockedEntry(movie);
+    const std::string reason = GetOcioConfiguration().GetFailureOf(*item);
+    const size_t end = std::min(reason.find(". "), reason.find('\n')); // where it was looked for follows
+    return reason.empty() ? "" : "Shown without the chosen colours: " + reason.substr(0, end);
+}
+
 } // namespace
 
 void AttachColourCommands(SessionFrame& frame)
 {
-    GetOcioConfiguration().onFailure = [session = frame.GetSessionController()->weak_from_this()](
-                                           const std::string& reason) {
-        const size_t end = std::min(reason.find(". "), reason.find('\n')); // where it was looked for follows
-        RunLater([session, text = "Shown without the chosen colours: " + reason.substr(0, end)] {
-            if (const std::shared_ptr<SessionController> open = session.lock())
-                open->GetStatusText().SetStatusText(text, {128, 0, 0});
-        });
+    frame.GetSessionController()->GetStatusText().describePicture = [&frame] {
+        return DescribeMissingColours(frame);
     };
     // Else colours would be judged that are not those of the production.
     if (const std::string refusal = LoadStartConfig(GetOcioConfiguration()); !refusal.empty())

@@ -2,6 +2,7 @@
 
 #include "common/colour/DisplayLut.h"
 #include "common/preferences/Preferences.h"
+#include "common/session/MovieListEntry.h"
 #include "tests/support/TestHome.h"
 
 #include <gmock/gmock.h>
@@ -78,13 +79,13 @@ TEST(OcioInterface, WhatIsBrokenIsLoggedAndChangesNothing)
         EXPECT_EQ(ocio.GetDisplayLut("linear", ""), before);
     }
 
-    std::string told;
-    ocio.onFailure = [&](const std::string& reason) { told = reason; };
+    MovieListEntry item;
+    item.ocioColourSpace = "linear";
     ocio.SetView("Lost");
     testing::internal::CaptureStderr();
     EXPECT_FALSE(ocio.GetDisplayLut("linear", ""));
     EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("missing.cube"));
-    EXPECT_THAT(told, HasSubstr("missing.cube"));
+    EXPECT_THAT(ocio.GetFailureOf(item), HasSubstr("missing.cube"));
     testing::internal::CaptureStderr();
     ocio.GetDisplayLut("linear", "");
     EXPECT_EQ(testing::internal::GetCapturedStderr(), "") << "not again for every frame";

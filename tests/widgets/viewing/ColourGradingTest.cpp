@@ -1,4 +1,5 @@
 #include "common/operations/SessionMedia.h"
+#include "common/operations/StatusTextOperations.h"
 #include "tests/widgets/media/ExrFixtures.h"
 #include "tests/widgets/viewing/ViewingWindows.h"
 #include "widgets/viewing/Grading.h"
@@ -276,11 +277,16 @@ TEST_F(ColourGrading, OnlyAConfigurationThatLoadsIsKept)
     EXPECT_THAT(TakeGradings(), IsEmpty());
 
     ChooseItem(Find<wxChoice>(panel, "Output Colour Space:"), "Lost");
-    WaitFor([&] { return GetShownTexts(*frame).find("missing.cube") != std::string::npos; });
+    const auto tellsOfTable = [&] {
+        controller->GetStatusText().SetStatusText(""); // other texts come and go
+        return GetShownTexts(*frame).find("missing.cube") != std::string::npos;
+    };
+    WaitFor(tellsOfTable);
 
     Click(FindButton(panel, "Clear"));
     WaitForColour(0x404040);
     EXPECT_EQ(Find<wxChoice>(panel, "Display:").GetCount(), 1u);
+    EXPECT_FALSE(tellsOfTable());
 }
 
 TEST_F(ColourGrading, WhatOnlyThisUserSeesIsToBeSavedToo)
