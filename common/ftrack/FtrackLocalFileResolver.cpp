@@ -11,43 +11,16 @@
 #include "common/foundations/Text.h"
 #include "common/ftrack/FtrackLogin.h"
 #include "common/ftrack/WebSocket.h"
+#include "common/trackers/FirstFrame.h"
 #include "common/trackers/ReplyValues.h"
 #include "common/trackers/TrackerRequests.h"
 
 #include <atomic>
 #include <mutex>
-#include <regex>
 #include <utility>
 #include <vector>
 
 using namespace std::chrono_literals;
-
-namespace
-{
-
-/// An image sequence is told by a pattern, such as "main.%04d.exr". It begins with the first frame that fits.
-std::string FindFirstFrame(const std::string& pattern)
-{
-    const std::string name = GetFileNameFromPath(pattern);
-    std::smatch number;
-    if (!std::regex_search(name, number, std::regex("%(0[0-9]+)?d")))
-        return "";
-    const std::string before = number.prefix(), after = number.suffix();
-    std::map<int, std::string> frames;
-    for (const std::string& path : ListDirectory(GetParentDirectory(pattern))) {
-        const std::string candidate = GetFileNameFromPath(path);
-        if (candidate.size() <= before.size() + after.size() || !candidate.starts_with(before) ||
-            !candidate.ends_with(after))
-            continue;
-        const std::string digits =
-            candidate.substr(before.size(), candidate.size() - before.size() - after.size());
-        if (digits.find_first_not_of("0123456789") == std::string::npos)
-            frames.emplace(ParseInt(digits), path);
-    }
-    return frames.empty() ? "" : frames.begin()->second;
-}
-
-} // namespace
 
 /// The side that lives on the hub's thread.
 class FtrackLocalFileResolver::Hub : public std::enable_shared_from_this<Hub>

@@ -11,6 +11,7 @@
 #include "common/session/AddMovieOptions.h"
 #include "common/session/SessionState.h"
 #include "common/shotgrid/ShotgunSession.h"
+#include "common/trackers/FirstFrame.h"
 #include "common/trackers/HostedMedia.h"
 #include "common/trackers/ReplyValues.h"
 #include "common/transfer/FileTransferAccount.h"
@@ -30,9 +31,12 @@ bool IsHosted(const std::string& location)
     return (location.starts_with("http") || location.starts_with("ftp")) && MakeHostedAccount(location, {});
 }
 
-bool IsStudioFile(const std::string& location)
+/// Empty when it is none that can be read here. A sequence begins with its first frame.
+std::string FindStudioFile(const std::string& location)
 {
-    return location.starts_with('/') && WaitForDisk([&] { return IsReadable(location); });
+    if (!location.starts_with('/'))
+        return "";
+    return WaitForDisk([&] { return IsReadable(location) ? location : FindFirstFrame(location); });
 }
 
 /// A field holds a path or an address, or the site's record of a file: an upload, or one of the studio's own.
@@ -166,8 +170,8 @@ void ShotgunSessionMedia::ResolveVersionMedia(int versionId, const std::string& 
         media.fieldList = fieldList;
         for (const std::string& field : SplitFieldList(fieldList)) {
             const std::string location = ReadLocation(version, field);
-            if (IsHosted(location) || (isAdding && IsStudioFile(location))) {
-                media.location = location;
+            media.location = IsHosted(location) ? location : isAdding ? FindStudioFile(location) : "";
+            if (!media.location.empty()) {
                 media.fileName = ReadText(Member(version, field), "name");
                 return found(media);
             }

@@ -142,6 +142,18 @@ TEST_F(ShotgunAdding, AFileOfTheStudioIsPlayedWhereItLies)
     server.Ask(R"(change Attachment 2 '{"local_path":")" + home / "local.mov" + "\"}'");
     Add(1);
     EXPECT_EQ(Item().fullPathFileName, home / "local.mov");
+
+    preferences->ShotgunSearchPath = "sg_path_to_movie";
+    int version = 2;
+    for (const std::string pattern : {"a.%04d.exr", "b.####.exr"}) {
+        for (const std::string frame : {"1002", "1001", "1003"})
+            home.Put(pattern.substr(0, 2) + frame + ".exr", "640 360 1 " + pattern + frame);
+        server.Ask("change Version " + std::to_string(version) + R"( '{"sg_path_to_movie":")" +
+                   home / pattern + "\"}'");
+        Add(version);
+        EXPECT_EQ(Item(version - 1).fullPathFileName, home / (pattern.substr(0, 2) + "1001.exr"));
+        ++version;
+    }
     EXPECT_EQ(session.streams.size(), 0u);
 }
 
