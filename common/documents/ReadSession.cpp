@@ -341,6 +341,9 @@ void ReadSessionV3(const XmlElement& session, const SessionFileReader& reader, S
     for (const XmlElement& child : session.children)
         if (child.name == "orderedGroup")
             content.orderedGroups.push_back(ReadOrderedGroup(child));
+    if (const XmlElement* const removed = session.FindChild("removedShotgunVersions"))
+        for (const std::string& id : SplitStringOnAny(removed->text, ";"))
+            content.removedShotgunVersions.insert(ParseInt(id));
     if (const XmlElement* const notes = session.FindChild("notes"))
         content.notes = notes->text;
     if (const XmlElement* const chat = session.FindChild("chat"))

@@ -5,6 +5,7 @@
 #include "common/session/SessionFileResult.h"
 
 #include <optional>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -39,6 +40,7 @@ struct SessionFileContent {
     std::optional<std::string> userData;
     std::vector<std::string> groups;
     std::vector<OrderedGroup> orderedGroups;
+    std::set<int> removedShotgunVersions;
     std::optional<std::string> notes;
     std::string chat;
     std::optional<Stereo> stereo;

@@ -41,6 +41,15 @@ void WriteGroups(XmlWriter& xml, const SessionSnapshot& snapshot)
     }
 }
 
+void WriteRemovedVersions(XmlWriter& xml, const std::set<int>& ids)
+{
+    std::string text;
+    for (const int id : ids)
+        text += (text.empty() ? "" : ";") + std::to_string(id);
+    if (!text.empty())
+        xml.TextElement("removedShotgunVersions", text);
+}
+
 void WriteStereo(XmlWriter& xml, const SessionSnapshot::Stereo& stereo)
 {
     xml.Open("stereo");
@@ -299,6 +308,7 @@ std::string WriteSessionXml(const SessionSnapshot& snapshot, bool indented,
     if (!snapshot.userData.empty() && CheckUserDataLength(snapshot.userData))
         xml.Attribute("userData", snapshot.userData);
     WriteGroups(xml, snapshot);
+    WriteRemovedVersions(xml, snapshot.removedShotgunVersions);
     if (const std::string& notes = snapshot.annotations.GetSessionMarker().text; !notes.empty())
         xml.TextElement("notes", notes);
     if (!snapshot.chatText.empty())

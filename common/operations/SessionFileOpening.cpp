@@ -183,6 +183,7 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
         operations.AddPlaylistGroup(group);
     for (const SessionFileContent::OrderedGroup& group : content.orderedGroups)
         operations.SetOrderedGroup(group.name, group.fileMovieIndexes);
+    state.playList.RememberRemovedShotgunVersions(content.removedShotgunVersions);
     if (content.notes)
         state.GetDisplayStore()->AppendSessionNote(FrameMarker(author, *content.notes, "LabelSession"));
     AddChat(state.chatText, content.chat);

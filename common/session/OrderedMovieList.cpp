@@ -242,10 +242,16 @@ bool OrderedMovieList::ContainsShotgunVersion(int id) const
     return AnyWithPending([&](const MovieListEntry& entry) { return entry.shotgunVersionId == id; });
 }
 
-bool OrderedMovieList::WasShotgunVersionRemoved(int id) const
+std::set<int> OrderedMovieList::GetRemovedShotgunVersions() const
 {
     const Lock lock(mutex);
-    return removedShotgunVersions.count(id) > 0;
+    return removedShotgunVersions;
+}
+
+void OrderedMovieList::RememberRemovedShotgunVersions(const std::set<int>& ids)
+{
+    const Lock lock(mutex);
+    removedShotgunVersions.insert(ids.begin(), ids.end());
 }
 
 std::vector<OrderedMovieList::ShotgunPlaylist> OrderedMovieList::GetShotgunPlaylistIds() const

@@ -93,7 +93,9 @@ public:
     bool ContainsFtrackAssetVersion(const std::string& id) const;
     bool ContainsNimDailies(int id) const;
     bool ContainsShotgunVersion(int id) const;
-    bool WasShotgunVersionRemoved(int id) const; ///< the user took it out: a refresh does not bring it back
+    /// Somebody took them out: a refresh of their playlist does not bring them back.
+    std::set<int> GetRemovedShotgunVersions() const;
+    void RememberRemovedShotgunVersions(const std::set<int>& ids); ///< of the time before
 
     struct ShotgunPlaylist {
         int projectId, playListId;

@@ -5,6 +5,7 @@
 #include "common/session/PlaylistGroup.h"
 #include "common/session/StereoDisplaySettings.h"
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -13,6 +14,7 @@
 struct SessionSnapshot {
     std::vector<MovieListEntry> movies; ///< in play order; without their streams
     std::vector<PlaylistGroup> groups;
+    std::set<int> removedShotgunVersions;
     DisplayStore annotations;
     std::string userData;
     std::string chatText;

@@ -225,6 +225,7 @@ SessionSnapshot SessionState::TakeSnapshot(const SessionSnapshot::Stereo& stereo
     snapshot.changes = CountChanges();
     snapshot.movies = playList.CopyMovies();
     snapshot.groups = playList.GetGroups();
+    snapshot.removedShotgunVersions = playList.GetRemovedShotgunVersions();
     snapshot.annotations.CopyFrom(*GetDisplayStore());
     AddPendingItems(playList.CopyPendingEntries(), snapshot);
     AddPendingItems(std::move(awaited), snapshot);

@@ -135,9 +135,10 @@ void ShotgunSessionMedia::SyncPlaylistVersions()
                 const OrderedMovieList& playList = controller.GetState()->playList;
                 if (!versions || std::ranges::count(playList.GetShotgunPlaylistIds(), playlist) == 0)
                     return;
+                const std::set<int> removed = playList.GetRemovedShotgunVersions();
                 ++lastList;
                 for (const JSONValue& version : *versions)
-                    if (!playList.WasShotgunVersionRemoved(ReadId(version)))
+                    if (!removed.contains(ReadId(version)))
                         FindVersionToAdd({ReadId(version), playlist.playListId, lastList, false});
             });
     }

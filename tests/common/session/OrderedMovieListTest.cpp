@@ -50,8 +50,8 @@ TEST_F(PlayList, TakesAReceivedOrder)
     EXPECT_GT(list.CountChanges().work, before.work);
     EXPECT_FALSE(list.IsMovieIndexValid(3) || list.IsMovieIndexValid(9));
     EXPECT_EQ(&kept, &StoredItem(list, 2)) << "references to those that stay live on";
-    EXPECT_TRUE(list.WasShotgunVersionRemoved(77));
-    EXPECT_FALSE(list.WasShotgunVersionRemoved(-1));
+    EXPECT_TRUE(list.GetRemovedShotgunVersions().contains(77));
+    EXPECT_FALSE(list.GetRemovedShotgunVersions().contains(-1));
 
     EXPECT_TRUE(list.SetPlayList({}));
     EXPECT_EQ("", Names());
@@ -149,9 +149,9 @@ TEST_F(PlayList, RemovesItems)
     list.RemoveMovies({0, 1, 9});
     EXPECT_EQ("c", Names());
     EXPECT_FALSE(list.HasPendingEntries());
-    EXPECT_TRUE(list.WasShotgunVersionRemoved(5));
+    EXPECT_TRUE(list.GetRemovedShotgunVersions().contains(5));
     list.RemoveMovies({2});
-    EXPECT_FALSE(list.WasShotgunVersionRemoved(5)) << "an empty list starts anew";
+    EXPECT_FALSE(list.GetRemovedShotgunVersions().contains(5)) << "an empty list starts anew";
 }
 
 TEST_F(PlayList, FindsItems)

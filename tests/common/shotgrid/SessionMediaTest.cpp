@@ -1,3 +1,4 @@
+#include "common/documents/SessionFile.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/SessionOperations.h"
 #include "common/session/AddMovieOptions.h"
@@ -300,6 +301,16 @@ TEST_F(ShotgunAdding, APlaylistGrowsWithTheSitesButARemovedVersionStaysRemoved)
     EXPECT_TRUE(Until([&] { return Names().size() == 3; }));
     EXPECT_THAT(Names(), ElementsAre("sh030_comp.mp4", "sh050_comp.mp4", "sh090_comp.mp4"));
     EXPECT_TRUE(playList.IsMovieInGroup("Client review", Item(2).movieIndex));
+
+    SessionOperations& operations = session.controller->GetOperations();
+    home.Put("saved.qvj", WriteSessionXml(operations.TakeSnapshot()));
+    playList.Clear();
+    ASSERT_EQ(operations.OpenSessionFile(home / "saved.qvj"), SessionFileResult::Read);
+    ASSERT_TRUE(Until([&] { return Names().size() == 3; }));
+    server.Ask(R"(change Playlist 3 '{"versions":[{"type":"Version","id":4},{"type":"Version","id":10}]}')");
+    media.SyncPlaylistVersions();
+    EXPECT_TRUE(Until([&] { return Names().size() == 4 && !media.IsAdding(); }));
+    EXPECT_EQ(Names().back(), "sh100_comp.mp4");
 }
 
 TEST_F(ShotgunAdding, AFailureIsToldAlsoWhenTheVersionWasOnItsWayByItself)
