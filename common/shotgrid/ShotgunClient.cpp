@@ -105,8 +105,8 @@ void ShotgunClient::FindList(ShotgunFindRequest find, const ShotgunListing& list
         return listRequests.FindAll(find, takeAll);
     find.page = listing.page;
     find.entitiesPerPage = listing.pageSize;
-    listRequests.Call(find.ToCall(), [this, find, takeAll](const ShotgunReply& reply) {
-        pageCount = std::max(reply.GetPageCount(find), find.page);
+    listRequests.FindPage(find, [this, takeAll](const ShotgunReply& reply, const ShotgunFindRequest& page) {
+        pageCount = std::max(reply.GetPageCount(page), page.page);
         takeAll(reply.HasEntities() ? Entities(reply.GetEntities()) : std::nullopt);
     });
 }

@@ -63,6 +63,17 @@ void ShotgunNetwork::CallWithoutLogin(const std::string& host, const ShotgunCall
         [handler = std::move(handler)](const TrackerReply& answer) { handler(ShotgunReply(answer)); });
 }
 
+void ShotgunNetwork::FindPage(const ShotgunFindRequest& find, PageHandler handler)
+{
+    Call(find.ToCall(), [this, find, handler = std::move(handler)](const ShotgunReply& reply) {
+        ShotgunFindRequest again = find;
+        const bool isRefused = reply.WasRefused() && reply.GetErrorCode() != tokenRefused;
+        if (isRefused && ShotgunRequests::LeaveOutOwnFields(again))
+            return FindPage(again, handler);
+        handler(reply, find);
+    });
+}
+
 struct ShotgunNetwork::Paging {
     ShotgunFindRequest find;
     std::function<void(const Entities&)> handler;
@@ -79,9 +90,10 @@ void ShotgunNetwork::FindAll(ShotgunFindRequest find, std::function<void(const E
 
 void ShotgunNetwork::FindNextPage(const std::shared_ptr<Paging>& paging)
 {
-    Call(paging->find.ToCall(), [this, paging](const ShotgunReply& reply) {
+    FindPage(paging->find, [this, paging](const ShotgunReply& reply, const ShotgunFindRequest& answered) {
         if (!reply.HasEntities())
             return paging->handler(std::nullopt);
+        paging->find = answered;
         // An entity that is created meanwhile moves another one onto two pages.
         const size_t known = paging->ids.size();
         for (JSONValue& entity : reply.GetEntities())

@@ -25,6 +25,11 @@ public:
     void Call(const ShotgunCall& call, Handler handler);
     void CallWithoutLogin(const std::string& host, const ShotgunCall& call, Handler handler);
 
+    /// One page. The handler also gets the request that was answered: the site may lack the user's own
+    /// fields, and is then asked without them.
+    using PageHandler = std::function<void(const ShotgunReply&, const ShotgunFindRequest&)>;
+    void FindPage(const ShotgunFindRequest& find, PageHandler handler);
+
     /// Nothing when a page has failed.
     using Entities = std::optional<std::vector<JSONValue>>;
     enum class LastPage { ByCount, FirstEmpty };

@@ -234,7 +234,7 @@ void ShotgunPublisher::Call(const ShotgunCall& call, ShotgunNetwork::Handler nex
                          Cancel();
                      else if (!reply.GetResults().IsNull())
                          next(reply);
-                     else if (Member(reply.root, "exception").GetBool() && refused)
+                     else if (reply.WasRefused() && refused)
                          refused();
                  });
 }

@@ -29,6 +29,11 @@ ShotgunReply::ShotgunReply(const TrackerReply& reply) : root(ParseReply(reply.te
 {
 }
 
+bool ShotgunReply::WasRefused() const
+{
+    return Member(root, "exception").GetBool();
+}
+
 int ShotgunReply::GetErrorCode() const
 {
     return Member(root, "error_code").GetInt();
@@ -37,7 +42,7 @@ int ShotgunReply::GetErrorCode() const
 const JSONValue& ShotgunReply::GetResults() const
 {
     static const JSONValue none;
-    return Member(root, "exception").GetBool() ? none : Member(root, "results");
+    return WasRefused() ? none : Member(root, "results");
 }
 
 const JSONValue& ShotgunReply::GetWritten() const

@@ -19,6 +19,7 @@ public:
     JSONValue root; ///< null when the answer was no JSON, or did not come
     bool timedOut = false;
 
+    bool WasRefused() const;
     int GetErrorCode() const;
     const JSONValue& GetResults() const; ///< null for a refusal
     /// What a create or an update has written.

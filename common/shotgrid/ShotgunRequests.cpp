@@ -3,6 +3,8 @@
 #include "common/foundations/Text.h"
 #include "common/preferences/Preferences.h"
 
+#include <algorithm>
+
 using Array = JSONValue::Array;
 using Object = JSONValue::Object;
 
@@ -22,12 +24,11 @@ Array WriteFields(const ShotgunFieldValues& fields)
     return written;
 }
 
-JSONValue HasMedia()
+JSONValue HasMedia(const std::string& ownFields)
 {
     std::vector<std::string> paths = {"sg_uploaded_movie.Attachment.id",
                                       "sg_uploaded_movie_mp4.Attachment.id",
                                       "sg_uploaded_movie_image.Attachment.id"};
-    const std::string ownFields = Preferences::GetInstance()->ShotgunSearchPath;
     for (const std::string& field : ShotgunRequests::SplitFieldList(ownFields))
         paths.push_back(field == "sg_uploaded_movie" || field == "sg_qt" ? field + ".Attachment.id" : field);
     Array conditions;
@@ -149,8 +150,20 @@ ShotgunFindRequest VersionsWithMedia(int projectId, int playlistId)
         find.conditions->push_back(Is("playlists", EntityRef("Playlist", playlistId)));
         find.sort = {"playlists.PlaylistVersionConnection.sg_sort_order"};
     }
-    find.conditions->push_back(HasMedia());
+    find.conditions->push_back(HasMedia(Preferences::GetInstance()->ShotgunSearchPath));
     return find;
+}
+
+bool LeaveOutOwnFields(ShotgunFindRequest& find)
+{
+    const std::string ownFields = Preferences::GetInstance()->ShotgunSearchPath;
+    if (ownFields.empty() || !find.conditions)
+        return false;
+    const auto group = std::ranges::find(*find.conditions, HasMedia(ownFields));
+    if (group == find.conditions->end())
+        return false;
+    *group = HasMedia("");
+    return true;
 }
 
 } // namespace ShotgunRequests

@@ -59,6 +59,23 @@ TEST_F(ShotgunBrowsing, TheQueryForVersions)
                           R"({"path":"sg_path_to_movie","relation":"is_not","values":[null]}],)"));
 }
 
+TEST_F(ShotgunBrowsing, ASiteThatLacksTheUsersOwnFieldsIsAskedWithoutThem)
+{
+    preferences->ShotgunSearchPath = "sg_of_another_site";
+    for (const int pageSize : {25, ShotgunListing::allResults}) {
+        client.FindVersions({.projectId = 1, .searchText = "comp", .pageSize = pageSize});
+        Settle();
+        EXPECT_FALSE(client.HasFailed());
+        EXPECT_EQ(client.GetVersions({.searchText = "comp"}).size(), 20u);
+    }
+    EXPECT_EQ(Count("read"), 4);
+    server.Ask("fault body read 'value={\"exception\":true}'");
+    client.FindVersions({.projectId = 1});
+    Settle();
+    EXPECT_TRUE(client.HasFailed());
+    EXPECT_EQ(Count("read"), 6) << "it is asked twice at most";
+}
+
 TEST_F(ShotgunBrowsing, EveryLoginHasOneResult)
 {
     EXPECT_EQ(LogIn("ida", "blue"), Result::AuthenticationError);
