@@ -31,12 +31,9 @@ bool IsHosted(const std::string& location)
     return (location.starts_with("http") || location.starts_with("ftp")) && MakeHostedAccount(location, {});
 }
 
-/// Empty when it is none that can be read here. A sequence begins with its first frame.
-std::string FindStudioFile(const std::string& location)
+bool IsStudioFile(const std::string& location)
 {
-    if (!location.starts_with('/'))
-        return "";
-    return WaitForDisk([&] { return IsReadable(location) ? location : FindFirstFrame(location); });
+    return location.starts_with('/') && WaitForDisk([&] { return IsReadable(location); });
 }
 
 /// A field holds a path or an address, or the site's record of a file: an upload, or one of the studio's own.
@@ -46,6 +43,16 @@ std::string ReadLocation(const JSONValue& version, const std::string& field)
     if (!value.IsObject())
         return ReadText(version, field);
     return MemberText(value, MemberText(value, "link_type") == "local" ? "local_path_linux" : "url");
+}
+
+/// The first frame of the first sequence that can be read here; empty when there is none.
+std::string FindStudioFrames(const JSONValue& version, const std::string& fieldList)
+{
+    for (const std::string& field : SplitFieldList(fieldList))
+        if (const std::string pattern = ReadLocation(version, field); pattern.starts_with('/'))
+            if (const std::string path = WaitForDisk([&] { return FindFirstFrame(pattern); }); !path.empty())
+                return path;
+    return "";
 }
 
 ShotgunFindRequest VersionsOfPlaylist(int projectId, int playlistId)
@@ -171,15 +178,21 @@ void ShotgunSessionMedia::ResolveVersionMedia(int versionId, const std::string& 
         media.fieldList = fieldList;
         for (const std::string& field : SplitFieldList(fieldList)) {
             const std::string location = ReadLocation(version, field);
-            media.location = IsHosted(location) ? location : isAdding ? FindStudioFile(location) : "";
-            if (!media.location.empty()) {
+            if (IsHosted(location) || (isAdding && IsStudioFile(location))) {
+                media.location = location;
                 media.fileName = ReadText(Member(version, field), "name");
                 return found(media);
             }
         }
         if (fieldList == UploadedMovieFields())
             return found(media);
-        ResolveVersionMedia(versionId, UploadedMovieFields(), purpose, found);
+        // Everybody can fetch an upload, so it goes before frames that only the studio has.
+        ResolveVersionMedia(versionId, UploadedMovieFields(), purpose,
+                            [=, version = JSONValue(version)](std::optional<Media> upload) {
+                                if (isAdding && upload && upload->location.empty())
+                                    upload->location = FindStudioFrames(version, fieldList);
+                                found(upload);
+                            });
     });
 }
 

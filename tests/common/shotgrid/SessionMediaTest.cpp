@@ -145,17 +145,23 @@ TEST_F(ShotgunAdding, AFileOfTheStudioIsPlayedWhereItLies)
     EXPECT_EQ(Item().fullPathFileName, home / "local.mov");
 
     preferences->ShotgunSearchPath = "sg_path_to_movie";
+    home.Put("a.1001.exr", "640 360 1");
+    server.Ask(R"(change Version 4 '{"sg_path_to_movie":")" + home / "a.%04d.exr" + "\"}'");
+    Add(4);
+    EXPECT_EQ(Names().back(), "sh040_comp.mp4") << "which everybody can fetch";
+    const size_t downloads = session.streams.size();
     int version = 2;
     for (const std::string pattern : {"a.%04d.exr", "b.####.exr"}) {
         for (const std::string frame : {"1002", "1001", "1003"})
             home.Put(pattern.substr(0, 2) + frame + ".exr", "640 360 1 " + pattern + frame);
-        server.Ask("change Version " + std::to_string(version) + R"( '{"sg_path_to_movie":")" +
+        server.Ask("change Version " + std::to_string(version) +
+                   R"( '{"sg_uploaded_movie":null,"sg_uploaded_movie_mp4":null,"sg_path_to_movie":")" +
                    home / pattern + "\"}'");
         Add(version);
-        EXPECT_EQ(Item(version - 1).fullPathFileName, home / (pattern.substr(0, 2) + "1001.exr"));
+        EXPECT_EQ(Item(version).fullPathFileName, home / (pattern.substr(0, 2) + "1001.exr"));
         ++version;
     }
-    EXPECT_EQ(session.streams.size(), 0u);
+    EXPECT_EQ(session.streams.size(), downloads);
 }
 
 TEST_F(ShotgunAdding, AFileThatTheSessionHasBecomesTheVersionsOwn)
