@@ -111,7 +111,10 @@ bool MovieListEntry::GetMediaInfo(IMediaProbe& probe, const std::string& path, M
 
 bool MovieListEntry::HasURL() const
 {
-    return !transferAccount->url.IsEmpty() || !transferAccount->savedUrl.IsEmpty();
+    // A tracker may offer a film that was made of the item's frames. That is not where these are.
+    const std::string offered = StringToLower(GetFileExtension(transferAccount->url.fileName));
+    const bool isOtherMedia = !offered.empty() && offered != StringToLower(GetFileExtension(fileName));
+    return (!transferAccount->url.IsEmpty() && !isOtherMedia) || !transferAccount->savedUrl.IsEmpty();
 }
 
 bool MovieListEntry::IsArriving() const

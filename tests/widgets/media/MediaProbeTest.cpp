@@ -79,6 +79,8 @@ TEST_F(Probing, TellsWhatAFileIs)
         {"shot.0007.png", "", MediaKind_ImageSequence, 64, 32, 3, "64x32"},
         {"shot.0009.png", "", MediaKind_Image, 64, 32, 1, "64x32"}, // no other one follows
         {"shot.0007.png", "ftp://host/shot.0007.png", MediaKind_Image, 64, 32, 1, "64x32"},
+        {"shot.0007.png", "https://host/film/7", MediaKind_Image, 64, 32, 1, "64x32"},
+        {"shot.0007.png", "https://host/shot.mp4", MediaKind_ImageSequence, 64, 32, 3, "64x32"},
     };
     for (const auto& test : cases) {
         const MovieListEntry item = Probe(test.name, {}, test.url);
