@@ -1,5 +1,6 @@
 #include "common/shotgrid/ShotgunSite.h"
 
+#include "common/foundations/Text.h"
 #include "common/trackers/ReplyValues.h"
 
 #include <algorithm>
@@ -87,7 +88,9 @@ std::vector<StatusValue> ShotgunSite::GetStatuses(int projectId) const
 
 std::string ShotgunSite::StatusCodeFromName(const std::string& name) const
 {
-    const auto found = std::ranges::find(versionStatuses, name, &StatusValue::name);
+    // The user may have typed it.
+    const auto found = std::ranges::find(versionStatuses, FoldCase(TrimWhiteSpace(name)),
+                                         [](const StatusValue& status) { return FoldCase(status.name); });
     return found == versionStatuses.end() ? "" : found->code;
 }
 

@@ -243,7 +243,7 @@ TEST_F(ShotgunBrowsing, PeopleAndStatusesAreLoadedOnceInAnyOrder)
     EXPECT_EQ(site.GetAddressees().back().name, "Lighting");
     EXPECT_THAT(Names(site.GetStatuses(1)), ElementsAre("Approved", "Pending Review", "In Progress"));
 
-    ShotgunListing listing{.projectId = 1, .searchText = "Approved", .searchByStatus = true};
+    ShotgunListing listing{.projectId = 1, .searchText = "approved", .searchByStatus = true};
     for (const int pageSize : {25, -1}) {
         listing.pageSize = pageSize;
         client.FindVersions(listing);
