@@ -258,9 +258,13 @@ int MovieReader::GetIndex(int64_t stamp) const
     return index - 1;
 }
 
-/// What comes after the last whole frame of a cut film is no frame.
-bool MovieReader::IsPastEnd(int64_t stamp) const
+/// What comes after the last whole frame of a cut film is no frame. Nor is what an edit list hides before the
+/// first one: some decoders give it out.
+bool MovieReader::IsOutside(int64_t stamp) const
 {
+    const double usualStep = 1 / (GetFrameRate() * av_q2d(file.GetPicture()->time_base));
+    if (stamp != AV_NOPTS_VALUE && static_cast<double>(stamp) < stamps->front() - usualStep / 2)
+        return true;
     const size_t count = stamps->size();
     const int64_t step = count > 1 ? stamps->back() - (*stamps)[count - 2] : 0;
     return count > 1 && stamp > stamps->back() + step / 2;
@@ -442,7 +446,7 @@ MovieFrame MovieReader::Decode()
         }
         if (result == AVERROR_EOF || (result == AVERROR(EAGAIN) && !Send()))
             return {};
-        if (result == 0 && picture->width > 0 && !IsPastEnd(picture->best_effort_timestamp))
+        if (result == 0 && picture->width > 0 && !IsOutside(picture->best_effort_timestamp))
             return MakeFrame(*picture);
         if (result != AVERROR(EAGAIN))
             ++failures;

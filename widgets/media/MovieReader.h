@@ -97,7 +97,7 @@ private:
     bool LooksWholeAtEnd();
     int GetIndex(int64_t stamp) const;
     int GetIndex(const AVPacket& packet) const;
-    bool IsPastEnd(int64_t stamp) const;
+    bool IsOutside(int64_t stamp) const;
 
     // Packets
     bool ReadOne();

@@ -234,10 +234,15 @@ std::shared_ptr<const PictureOrder> PictureOrder::Find(const AVStream& stream, d
     return order;
 }
 
-bool PictureOrder::BeginsAgain(const AVStream& stream, double frameRate, int64_t latest, int64_t stamp)
+int64_t PictureOrder::GetDecodingTime(const AVPacket& packet)
 {
-    constexpr int64_t longestDelay = 17; // frames that a picture may be shown before the ones ahead of it
-    return latest != INT64_MIN && stamp < latest - longestDelay * GetStep(stream, frameRate);
+    return packet.dts != AV_NOPTS_VALUE ? packet.dts : packet.pts;
+}
+
+bool PictureOrder::BeginsAgain(const AVStream& stream, double frameRate, int64_t latest, int64_t time)
+{
+    constexpr int64_t tolerance = 17; // frames
+    return latest != INT64_MIN && time < latest - tolerance * GetStep(stream, frameRate);
 }
 
 std::shared_ptr<const PictureOrder> PictureOrder::Join(const AVStream& stream, double frameRate,
@@ -254,11 +259,13 @@ std::shared_ptr<const PictureOrder> PictureOrder::Join(const AVStream& stream, d
         int64_t stamp = packet->pts != AV_NOPTS_VALUE ? packet->pts : packet->dts;
         if (stamp == AV_NOPTS_VALUE)
             stamp = packets.empty() ? 0 : packets.back().stamp + GetStep(stream, frameRate);
-        if (parts.empty() || BeginsAgain(stream, frameRate, latest, stamp)) {
+        const int64_t time = GetDecodingTime(*packet);
+        const bool isTold = time != AV_NOPTS_VALUE;
+        if (parts.empty() || (isTold && BeginsAgain(stream, frameRate, latest, time))) {
             parts.push_back({packets.size(), packet->pos, 0});
-            latest = stamp;
+            latest = time;
         }
-        latest = std::max(latest, stamp);
+        latest = std::max(latest, time); // the smallest number stands for an unknown time
         // Only the place in the file tells the parts apart, so no time is kept for jumps.
         const bool isKey = packet->flags & AV_PKT_FLAG_KEY;
         packets.push_back({packet->pos, AV_NOPTS_VALUE, packet->size, isKey, stamp});

@@ -41,8 +41,11 @@ public:
     static std::shared_ptr<const PictureOrder> Find(const AVStream& stream, double frameRate,
                                                     const ReadPacket& readPacket);
 
-    /// Whether a time lies further before the latest one than the order of decoding explains.
-    static bool BeginsAgain(const AVStream& stream, double frameRate, int64_t latest, int64_t stamp);
+    /// When the packet is decoded, as far as the file tells, or AV_NOPTS_VALUE.
+    static int64_t GetDecodingTime(const AVPacket& packet);
+    /// Whether a time of decoding lies before the latest one, so that another film has begun. Those of
+    /// showing do not tell: behind a long pause, pictures from before it follow one from after it.
+    static bool BeginsAgain(const AVStream& stream, double frameRate, int64_t latest, int64_t time);
     static std::shared_ptr<const PictureOrder> Join(const AVStream& stream, double frameRate,
                                                     const ReadPacket& readPacket);
     /// A packet of the sound is moved as the pictures beside it are.

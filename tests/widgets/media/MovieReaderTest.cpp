@@ -118,6 +118,15 @@ const Case cases[] = {
      "a.mp4",
      {.encoding = "-c:v libx264 -g 60 -vsync vfr -enc_time_base 1/1000 -video_track_timescale 1000",
       .filters = ",settb=1/1000,setpts='41*N+15*mod(N*7,3)+if(gt(N,150),2000)'"}},
+    // Screen recorders leave out what stays the same.
+    {"PauseInMatroska",
+     "a.mkv",
+     {.encoding = "-c:v libx264 -g 60 -bf 3 -vsync vfr -enc_time_base 1/1000",
+      .filters = ",settb=1/1000,setpts='41*N+2000*(gt(N,100)+gt(N,121)+gt(N,142)+gt(N,163))'"}},
+    {"PauseInStream",
+     "a.ts",
+     {.encoding = "-c:v libx264 -g 60 -bf 3 -vsync vfr -enc_time_base 1/1000",
+      .filters = ",settb=1/1000,setpts='41*N+2000*(gt(N,100)+gt(N,121)+gt(N,142)+gt(N,163))'"}},
     {"Hevc",
      "a.mp4",
      {.frames = 150, .encoding = "-c:v libx265 -preset ultrafast -x265-params log-level=none:pools=2"}},
@@ -226,6 +235,25 @@ TEST(MovieReader, AnEditListMayBeginAnywhere)
                 EXPECT_EQ(ReadNumber(film.Read(frame)), first + frame);
         }
     }
+}
+
+/// Their decoder does not keep the hidden frames to itself.
+TEST(MovieReader, AV1FilmsMayBeCutToo)
+{
+    const TestHome home;
+    ASSERT_TRUE(MakeFilm(home / "a.mp4",
+                         {.frames = 48, .encoding = "-c:v libaom-av1 -usage realtime -cpu-used 8 -g 48"}));
+    ASSERT_EQ(
+        std::system(("ffmpeg -nostdin -v error -y -ss 1 -i " + home / "a.mp4" + " -c copy " + home / "b.mp4")
+                        .c_str()),
+        0);
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(home / "b.mp4", {}));
+    ASSERT_EQ(film.GetFrameCount(), 24);
+    for (int frame = 0; frame < 24; ++frame)
+        EXPECT_EQ(ReadNumber(film.Read(frame)), 24 + frame);
+    for (const int frame : {0, 23, 1})
+        EXPECT_EQ(ReadNumber(film.Seek(frame)), 24 + frame);
 }
 
 /// Takes the times off all pictures of an MPEG-2 program stream but those with which decoding can begin.
