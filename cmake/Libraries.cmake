@@ -32,7 +32,7 @@ library(opengl OpenGL::OpenGL OpenGL::GLX OpenGL::GLU X11)
 library(tinyxml tinyxml)
 library(expat expat)
 library(libharu hpdf)
-library(freeimage freeimage tiff)   # which it reads TIFF files with
+library(freeimage freeimage tiff gomp)   # which it reads TIFF files with, and which starts its threads
 packaged(ffmpeg libavformat libavcodec libavutil libswscale libswresample)
 packaged(sdl2 sdl2)
 packaged(openexr OpenEXR)

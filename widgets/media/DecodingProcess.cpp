@@ -14,6 +14,7 @@
 #include <fcntl.h>
 #include <fstream>
 #include <malloc.h>
+#include <omp.h>
 #include <sys/mman.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
@@ -131,6 +132,10 @@ int PrepareChild(int connection, int memory)
     close_range(static_cast<unsigned>(kept) + 1, ~0U, 0);
     mallopt(M_MMAP_THRESHOLD, 32 << 20); // freed pictures leave their memory to the next
     mallopt(M_TRIM_THRESHOLD, 256 << 20);
+    // Photographs are developed by a thread for each processor. On a large machine their stacks and heaps
+    // alone would reach the limit of addresses.
+    constexpr int mostThreads = 4;
+    omp_set_num_threads(std::min(omp_get_max_threads(), mostThreads));
     return kept;
 }
 

@@ -8,6 +8,7 @@
 
 #include <Imath/half.h>
 #include <gtest/gtest.h>
+#include <omp.h>
 #include <tiffio.h>
 
 #include <cmath>
@@ -148,6 +149,14 @@ TEST_F(StillImage, PicturesLookAsTheyDoElsewhere)
     WriteRawPhotograph(home / "a.dng", 0.18);
     ASSERT_TRUE(Open(home / "a.dng"));
     EXPECT_NEAR(Pixel(30, 30) & 255, 104, 3) << "middle grey on a screen";
+}
+
+TEST_F(StillImage, PhotographsAreDevelopedOnLargeMachines)
+{
+    omp_set_num_threads(200); // as the image library does with as many processors
+    WriteRawPhotograph(home / "a.dng", 0.18);
+    ASSERT_TRUE(Open(home / "a.dng"));
+    EXPECT_NEAR(Pixel(30, 30) & 255, 104, 3);
 }
 
 TEST_F(StillImage, GreyLevelsOf16BitsKeepTheirPlace)
