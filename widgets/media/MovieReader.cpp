@@ -357,12 +357,22 @@ static bool BeginsClosedGroup(const AVPacket& packet, const AVCodecParameters& c
     return false;
 }
 
+/// Where an MPEG-4 film has two pictures in one packet, an empty one follows. FFmpeg takes some of them for
+/// key frames.
+static bool IsEmpty(const AVPacket& packet, const AVCodecParameters& codec)
+{
+    constexpr int mostBytes = 16;
+    return codec.codec_id == AV_CODEC_ID_MPEG4 && packet.size <= mostBytes;
+}
+
 /// An H.264 decoder that begins with an open group shortly before the end of the film keeps the last pictures
 /// to itself when they are stored out of order.
 bool MovieReader::CanBeginWith(const AVPacket& packet) const
 {
     constexpr int longestDelay = 17;
     const AVCodecParameters& codec = *file.GetPicture()->codecpar;
+    if (IsEmpty(packet, codec))
+        return false;
     return (packet.flags & AV_PKT_FLAG_KEY) &&
            (codec.video_delay == 0 || GetIndex(packet) < GetFrameCount() - longestDelay ||
             BeginsClosedGroup(packet, codec));

@@ -13,6 +13,7 @@
 #include <chrono>
 #include <cstring>
 #include <filesystem>
+#include <map>
 #include <random>
 #include <thread>
 
@@ -254,6 +255,30 @@ TEST(MovieReader, AV1FilmsMayBeCutToo)
         EXPECT_EQ(ReadNumber(film.Read(frame)), 24 + frame);
     for (const int frame : {0, 23, 1})
         EXPECT_EQ(ReadNumber(film.Seek(frame)), 24 + frame);
+}
+
+/// Xvid puts two pictures into one packet of an AVI. An empty one follows, and the one behind a key frame is
+/// marked like it.
+TEST(MovieReader, AnEmptyPacketIsNoKeyFrame)
+{
+    const TestHome home;
+    ASSERT_TRUE(MakeFilm(
+        home / "a.avi",
+        {.frames = 120, .encoding = "-c:v libxvid -bf 2 -g 12 -q:v 2", .filters = ",noise=alls=20:allf=t"}));
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(home / "a.avi", {}));
+    const auto getRow = [](const MovieFrame& frame) {
+        return std::string(reinterpret_cast<const char*>(frame.picture->data[0]), filmWidth);
+    };
+    std::map<int, std::string> rows;
+    for (MovieFrame frame = film.Seek(0); frame; frame = film.Next())
+        rows[frame.index] = getRow(frame);
+    for (const int target : {50, 60, 90, 100}) {
+        film.Seek(0);
+        while (film.ReadAhead()) {
+        }
+        EXPECT_EQ(getRow(film.Seek(target)), rows[target]) << target;
+    }
 }
 
 /// Takes the times off all pictures of an MPEG-2 program stream but those with which decoding can begin.
