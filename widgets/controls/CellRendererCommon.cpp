@@ -87,7 +87,9 @@ wxSize CellRendererCommon::Measure(const std::string& text) const
 
 wxString CellRendererCommon::Cut(const std::string& text, int width, Losing part) const
 {
-    const wxString line = text.empty() ? wxString(L" ") : ToOneLine(text);
+    if (text.empty())
+        return L" ";
+    const wxString line = ToOneLine(text);
     if (Measure(line).x <= width)
         return line;
     const auto keep = [&](size_t letters) {

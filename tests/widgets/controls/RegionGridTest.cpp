@@ -71,6 +71,8 @@ private:
         if (cell.column == 0) {
             const wxRect shown = cell.DrawName(name, 2, 2);
             EXPECT_LE(shown.x + shown.width, cell.GetWidth());
+            const wxRect nothing = cell.DrawName("", cell.GetWidth(), 2);
+            EXPECT_EQ(nothing.width, cell.Measure(" ").x) << "a cut name must not be followed by a dot";
             if (hasLink)
                 cell.DrawLinkText("Locate", 2, shown.GetBottom(), *wxBLUE, Link);
             cell.DrawBitmap(ResourceBase::BitmapFromResource("../Images/eye_black_small.png"), 90, 22);
