@@ -51,7 +51,7 @@ MovieIndex SessionMedia::GetMovieToLocate() const
 {
     const SessionState& state = *controller.GetState();
     const MovieIndex current = state.currentMovieIndex;
-    for (const std::string& crc : GetSequenceMembers(state.playList.GetEntry(current).fileName))
+    for (const std::string& crc : GetSequenceMembers(state.playList.GetLockedEntry(current)->fileName))
         if (const LockedEntry member = state.playList.FindEntryBySequenceCrc(crc);
             member && member->fullPathFileName.empty())
             return member->movieIndex;

@@ -59,6 +59,9 @@ TEST_F(SessionWindow, SubmenusOpenWithoutAnythingToChoose)
     EXPECT_TRUE(isEnabled(Command_SaveFramesMenu) && isEnabled(Command_RunScriptMenu));
     EXPECT_FALSE(isEnabled(Command_PixelAspectMenu));
     EXPECT_FALSE(isEnabled(Command_LayersMenu)) << "it is empty";
+    testing::internal::CaptureStderr();
+    EXPECT_FALSE(frame->StateOf(Command_LocateCurrentMedia).enabled);
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
 }
 
 TEST_F(SessionWindow, ATimedStatusTextGoesAlsoOffLine)
