@@ -6,6 +6,7 @@
 #include "widgets/controls/Texts.h"
 
 #include <wx/clipbrd.h>
+#include <wx/control.h>
 #include <wx/dcbuffer.h>
 #include <wx/menu.h>
 
@@ -69,8 +70,11 @@ int MovieBackgroundPanel::GetHeight(const Block& block)
 
 void MovieBackgroundPanel::DrawBlock(wxDC& dc, const Block& block, int& y) const
 {
+    const int width = GetClientSize().x;
     for (const Line& line : block) {
-        dc.DrawText(line.text, (GetClientSize().x - line.size.x) / 2, y);
+        const wxString shown =
+            wxControl::Ellipsize(line.text, dc, wxELLIPSIZE_MIDDLE, width, wxELLIPSIZE_FLAGS_NONE);
+        dc.DrawText(shown, std::max(0, (width - line.size.x) / 2), y);
         y += line.size.y;
     }
 }

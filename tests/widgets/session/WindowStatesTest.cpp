@@ -178,6 +178,20 @@ TEST_F(SessionWindow, ASequenceNamesTheFilmThatItLacks)
     EXPECT_THAT(getText(), HasSubstr("missing.\nsh0020.mov"));
 }
 
+TEST_F(SessionWindow, MissingFilmsWhoseLongNamesDifferAtTheEndAreToldApart)
+{
+    auto& ground = Find<MovieBackgroundPanel>(*frame);
+    const auto getLook = [&](const std::string& name) {
+        ground.SetText("This media file is missing.", name);
+        ground.Update();
+        const wxImage picture = Grab(ground);
+        return std::vector(picture.GetData(),
+                           picture.GetData() + 3 * picture.GetWidth() * picture.GetHeight());
+    };
+    const std::string start(300, 'a');
+    EXPECT_TRUE(getLook(start + "0010.mov") != getLook(start + "0020.mov"));
+}
+
 /// The list beside the full screen.
 class SideList : public SessionWindow
 {
