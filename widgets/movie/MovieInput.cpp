@@ -92,7 +92,8 @@ void MovieInput::SelectTool(DrawingTool chosen)
     DropReleasedGesture();
     if (isPressed)
         EndGesture(last);
-    textKeys.StopTyping();
+    if (chosen != Tool_Text)
+        textKeys.StopTyping();
     tool = MakeTool(chosen);
     controller->GetState()->drawingTool = chosen;
 }
@@ -311,6 +312,8 @@ void MovieInput::OnDoubleClick(wxMouseEvent& event)
     const TextBoxHit hit =
         mayEdit ? FindTextBoxUnderPointer(*controller, window.WindowToMovie(event.GetPosition()))
                 : TextBoxHit();
+    if (hit.part == TextBoxPart::None && IsTyping())
+        return; // the first press has made a text box, and the hand has moved a little
     if (hit.part != TextBoxPart::TitleBar) {
         OnLeftDown(event);
         return;

@@ -88,10 +88,11 @@ void TextKeyHook::OnFocus(wxFocusEvent& event)
         gtk_im_context_focus_out(picture.m_imContext);
 }
 
-/// A click elsewhere ends it, too. The controls of the session window leave the focus with the picture.
+/// A click elsewhere ends it, too, and so does a menu. They all leave the focus with the picture.
 int TextKeyHook::FilterEvent(wxEvent& event)
 {
-    if (event.GetEventType() == wxEVT_LEFT_DOWN && event.GetEventObject() != &picture)
+    const wxEventType type = event.GetEventType();
+    if ((type == wxEVT_LEFT_DOWN && event.GetEventObject() != &picture) || type == wxEVT_MENU_OPEN)
         StopTyping();
     return Event_Skip;
 }

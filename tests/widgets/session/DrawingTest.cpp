@@ -296,6 +296,36 @@ TEST_F(DrawingTest, ANoteInWhichNothingWasTypedGoes)
     EXPECT_FALSE(frame->StateOf(Command_Undo).enabled);
 }
 
+/// Many double-click where they want to write, and the hand moves a little.
+TEST_F(DrawingTest, ADoubleClickOpensANoteToo)
+{
+    frame->RunCommand(Command_TextTool);
+    for (const int moved : {0, -2}) {
+        Click(Window(), {250, 180});
+        ASSERT_TRUE(WaitFor([&] { return Find<TextDisplayEntry>() && Find<TextDisplayEntry>()->editing; }));
+        wxMouseEvent second(wxEVT_LEFT_DCLICK);
+        second.SetPosition({250 + moved, 180 + moved});
+        Window().HandleWindowEvent(second);
+        TypeText("k"); // a shortcut otherwise
+        EXPECT_TRUE(
+            WaitFor([&] { return Find<TextDisplayEntry>() && Find<TextDisplayEntry>()->GetText() == "k"; }));
+        Type(WXK_RETURN);
+        Type('E', wxMOD_CONTROL);
+        ASSERT_TRUE(WaitFor([&] { return !Find<TextDisplayEntry>(); }));
+    }
+}
+
+TEST_F(DrawingTest, AMenuEndsTyping)
+{
+    const TextDisplayEntry* const note = OpenTextBox();
+    TypeText("k");
+    ASSERT_TRUE(WaitFor([&] { return note->GetText() == "k"; }));
+    ChooseFromMenuBar(*frame, {"Annotations", "Clear Frame"});
+    ASSERT_TRUE(WaitFor([&] { return !Find<TextDisplayEntry>(); }));
+    Type(WXK_SPACE);
+    EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
+}
+
 TEST_F(DrawingTest, AKeyOfTheDesktopDoesNotEndTyping)
 {
     const TextDisplayEntry* const note = OpenTextBox();
