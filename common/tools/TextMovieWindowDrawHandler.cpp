@@ -89,12 +89,11 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseDown(SessionController& control
     }
     BringTextBoxToFront(controller, hit.id);
     ShowChange(controller);
-    const auto* const textBox = EntryAs<TextDisplayEntry>(controller.GetState()->FindDisplayEntry(hit.id));
-    if (!textBox->editing)
-        keys.StopTyping();
+    TextDisplayEntry shown = *EntryAs<TextDisplayEntry>(controller.GetState()->FindDisplayEntry(hit.id));
+    if (!shown.editing)
+        keys.StopTyping(); // which may remove a text box
     switch (hit.part) {
     case TextBoxPart::ResizeCorner: {
-        TextDisplayEntry shown = *textBox;
         GetPicture().Mirror(shown);
         const QVBox2<float> seen = GetVisibleBox(shown, GetPicture().size);
         last = {seen.x1, seen.y1};
