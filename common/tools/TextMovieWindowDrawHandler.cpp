@@ -126,17 +126,17 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseDrag(SessionController& control
     const auto* const textBox = EntryAs<TextDisplayEntry>(controller.GetState()->FindDisplayEntry(hit.id));
     if (!textBox) // somebody has deleted it
         return ToolCursor::Cross;
+    // Outside the picture, or over the one beside it, nobody would see it or could take hold of it again.
+    const QVPoint<float> place{std::clamp(point.shown.x, 0.f, 1.f), std::clamp(point.shown.y, 0.f, 1.f)};
     switch (hit.part) {
     case TextBoxPart::ResizeCorner:
-        SetBox(controller, MakeBox(last, point.shown));
+        SetBox(controller, MakeBox(last, place));
         return ToolCursor::Cross;
     case TextBoxPart::TitleBar: {
         TextDisplayEntry shown = *textBox;
         GetPicture().Mirror(shown);
         // A text box that is shown higher up, to be read whole, moves on from where it is seen.
         const QVBox2<float> seen = GetVisibleBox(shown, GetPicture().size);
-        // Outside the picture, or over the one beside it, nobody would see it or could take hold of it again.
-        const QVPoint<float> place{std::clamp(point.shown.x, 0.f, 1.f), std::clamp(point.shown.y, 0.f, 1.f)};
         const float x = place.x - last.x + (seen.x1 - shown.box.x1);
         const float y = place.y - last.y + (seen.y1 - shown.box.y1);
         last = place;

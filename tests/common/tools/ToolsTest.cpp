@@ -281,6 +281,10 @@ TEST_F(Tools, ANoteStaysInReachWhereverItIsDragged)
     drag({600, 110}, {600, 305});
     EXPECT_EQ(findPart({600, 305}), TextBoxPart::TitleBar);
 
+    DeleteTextBox(controller, id);
+    drag({600, 305}, {900, 105}); // drawn from below
+    EXPECT_EQ(findPart({750, 151}), TextBoxPart::TitleBar);
+
     SetLook({.compare = Look::Right});
     AddTextBox({1000, 400});
     drag({1100, 405}, {300, 405}); // over the other picture
