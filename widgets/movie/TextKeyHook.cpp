@@ -59,7 +59,8 @@ void TextKeyHook::StartTyping(const std::string& id)
     ChangeTyped([](TextDisplayEntry& textBox) { textBox.editing = true; });
 }
 
-/// A text box in which nothing stands then goes, for everybody. Its arrow stays.
+/// A text box of this user then goes for everybody if it is empty; its arrow stays. Those of colleagues stay:
+/// they may be about to write.
 bool TextKeyHook::StopTyping()
 {
     if (IsTyping()) {
@@ -67,14 +68,16 @@ bool TextKeyHook::StopTyping()
         gtk_im_context_focus_out(picture.m_imContext);
     }
     lastKey = {};
-    bool isEmpty = false;
-    const bool wasTyping = !textBoxId.empty() && ChangeTyped([&isEmpty](TextDisplayEntry& textBox) {
+    const std::string user = controller->GetState()->ownUserId.Copy();
+    bool isLeftOver = false;
+    const bool wasTyping = !textBoxId.empty() && ChangeTyped([&](TextDisplayEntry& textBox) {
         textBox.editing = false;
         textBox.MoveCaret(textBox.caret, false);
-        isEmpty = textBox.GetText().find_first_not_of(" \n") == std::string::npos;
+        isLeftOver =
+            textBox.userName == user && textBox.GetText().find_first_not_of(" \n") == std::string::npos;
     });
     const std::string ended = std::exchange(textBoxId, {});
-    if (isEmpty && MayDraw(*controller->GetState()))
+    if (isLeftOver && MayDraw(*controller->GetState()))
         RemoveDrawing(*controller, ended);
     return wasTyping;
 }

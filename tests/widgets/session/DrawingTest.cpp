@@ -296,6 +296,19 @@ TEST_F(DrawingTest, ANoteInWhichNothingWasTypedGoes)
     EXPECT_FALSE(frame->StateOf(Command_Undo).enabled);
 }
 
+TEST_F(DrawingTest, AColleaguesEmptyNoteStays)
+{
+    communication.Say("ben", "TEXT_V26;\"ben:1\";0;0;255;0;0.2;0.8;0.6;0.4;-99999;-99999;90;\"\";0");
+    ASSERT_TRUE(WaitFor([&] { return Find<TextDisplayEntry>(); }));
+    frame->RunCommand(Command_TextTool);
+    Click(Window(), {Window().GetSize().x * 2 / 5, Window().GetSize().y / 2});
+    ASSERT_TRUE(WaitFor([&] { return Find<TextDisplayEntry>()->editing; }));
+    TakeLines();
+    Type(WXK_ESCAPE);
+    EXPECT_TRUE(WaitFor([&] { return Find<TextDisplayEntry>() && !Find<TextDisplayEntry>()->editing; }));
+    EXPECT_THAT(TakeLines(), testing::IsEmpty());
+}
+
 /// Many double-click where they want to write, and the hand moves a little.
 TEST_F(DrawingTest, ADoubleClickOpensANoteToo)
 {
