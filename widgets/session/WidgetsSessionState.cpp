@@ -3,6 +3,7 @@
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
+#include "common/operations/AnsweringFolders.h"
 #include "common/operations/MediaFiles.h"
 #include "common/session/MovieListEntry.h"
 #include "widgets/boxes/AddMovieListFeedbackDialog.h"
@@ -18,10 +19,6 @@
 #include <wx/filedlg.h>
 #include <wx/weakref.h>
 
-#include <chrono>
-#include <filesystem>
-#include <unistd.h>
-
 /// The dialog compares names letter by letter, so each ending is there in both cases.
 std::string GetMediaFilter()
 {
@@ -34,26 +31,36 @@ std::string GetMediaFilter()
     return "All supported files (" + names + ")|" + patterns + "|All files (*.*)|*";
 }
 
-/// The toolkit makes the folder when a path was typed that is not there, whatever it is told. True when it
-/// has done so, and the folder is gone again. A folder that holds something stays in any case.
-static bool RemoveIfJustMade(const std::string& folder)
+/// Any thread but the GUI thread. What a silent disk holds is not missing.
+static bool IsMissing(const std::string& folder)
 {
-    std::error_code error;
-    const auto made = std::filesystem::last_write_time(folder, error);
-    const auto age = std::filesystem::file_time_type::clock::now() - made;
-    return !error && std::chrono::abs(age) < std::chrono::seconds(3) && rmdir(folder.c_str()) == 0;
+    return !SelectAnsweringFolders({folder}).empty() && !FileExists(folder);
+}
+
+/// What the toolkit's own dialog does at its button, but for a path that was typed and is not there: the
+/// dialog would make that folder. It stays open instead, for another spelling.
+static void AcceptFolder(GtkButton*, gpointer data)
+{
+    wxDirDialog& dialog = *static_cast<wxDirDialog*>(data);
+    gchar* const chosen = gtk_file_chooser_get_filename(GTK_FILE_CHOOSER(dialog.GetHandle()));
+    const std::string folder = chosen ? chosen : "";
+    g_free(chosen);
+    if (!folder.empty() && WaitForDisk([&] { return IsMissing(folder); }))
+        QuorvaneMessageBox("There is no folder " + folder + ".", "Folder not found.", &dialog);
+    else
+        gtk_dialog_response(GTK_DIALOG(dialog.GetHandle()), GTK_RESPONSE_ACCEPT);
 }
 
 std::string AskForFolder(wxWindow* parent, const char* message, const std::string& start)
 {
     wxDirDialog dialog(parent, Translated(message), ToWx(start), wxDD_DEFAULT_STYLE | wxDD_DIR_MUST_EXIST);
-    if (dialog.ShowModal() != wxID_OK)
-        return "";
-    const std::string folder = FromWx(dialog.GetPath());
-    if (!WaitForDisk([&] { return RemoveIfJustMade(folder); }))
-        return folder;
-    QuorvaneMessageBox("There is no folder " + folder + ".", "Folder not found.", parent);
-    return "";
+    GtkWidget* const button =
+        gtk_dialog_get_widget_for_response(GTK_DIALOG(dialog.GetHandle()), GTK_RESPONSE_ACCEPT);
+    const guint clicked = g_signal_lookup("clicked", GTK_TYPE_BUTTON);
+    g_signal_handler_disconnect(
+        button, g_signal_handler_find(button, G_SIGNAL_MATCH_ID, clicked, 0, nullptr, nullptr, nullptr));
+    g_signal_connect(button, "clicked", G_CALLBACK(AcceptFolder), &dialog);
+    return dialog.ShowModal() == wxID_OK ? FromWx(dialog.GetPath()) : "";
 }
 
 wxWindow* GetWindowInUse(SessionFrame& frame)

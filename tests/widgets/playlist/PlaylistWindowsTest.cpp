@@ -16,6 +16,7 @@
 #include "widgets/transfers/FaspexPackageDetails.h"
 
 #include <gmock/gmock.h>
+#include <gtk/gtk.h>
 #include <wx/button.h>
 #include <wx/choice.h>
 #include <wx/grid.h>
@@ -580,25 +581,30 @@ TEST_F(Playlist, WhatIsStillOnThisComputerIsNotDownloadedAgain)
 }
 
 /// The toolkit's dialog makes the folder of a path that was typed and is not there.
-TEST_F(Playlist, AMisspeltFolderIsNeitherLeftOnTheDiskNorAdded)
+TEST_F(Playlist, AMisspeltFolderIsNotMade)
 {
     Open();
-    TakeLines();
     const std::string misspelt = home / "shotz";
-    std::filesystem::create_directory(misspelt);
-    wxTimer keepsItNew;
-    keepsItNew.Bind(wxEVT_TIMER, [&](wxTimerEvent&) {
-        std::error_code error;
-        std::filesystem::last_write_time(misspelt, std::filesystem::file_time_type::clock::now(), error);
+    const InDialog typing([&](wxDialog& dialog) {
+        const AnswerDialog told("There is no folder", "OK");
+        GtkDialog* const window = GTK_DIALOG(dialog.GetHandle());
+        GList* const chooser = gtk_container_get_children(GTK_CONTAINER(gtk_dialog_get_content_area(window)));
+        const auto isTyped = [&] {
+            g_signal_emit_by_name(chooser->data, "location-popup", misspelt.c_str());
+            gchar* const path = gtk_file_chooser_get_filename(GTK_FILE_CHOOSER(window));
+            const bool same = path && path == misspelt;
+            g_free(path);
+            return same;
+        };
+        EXPECT_TRUE(WaitFor(isTyped));
+        g_list_free(chooser);
+        gtk_button_clicked(
+            GTK_BUTTON(gtk_dialog_get_widget_for_response(window, GTK_RESPONSE_ACCEPT))); // at once
+        EXPECT_TRUE(told.IsDone());
+        EXPECT_TRUE(dialog.IsModal()) << "for another spelling";
     });
-    keepsItNew.Start(50);
-    const AnswerFileDialog typed(misspelt);
-    const AnswerDialog told("There is no folder", "OK");
     Choose({"Add Folder"});
-    WaitFor([&] { return told.IsDone(); });
     EXPECT_FALSE(std::filesystem::exists(misspelt));
-    EXPECT_FALSE(frame->IsWorking());
-    EXPECT_THAT(TakeLines(), IsEmpty());
 }
 
 /// Most people paste the address of a folder without a "/" at its end.
