@@ -8,6 +8,7 @@
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
+#include "common/foundations/Timing.h"
 #include "common/operations/AnsweringFolders.h"
 #include "common/operations/FolderWalk.h"
 #include "common/operations/ISessionPrompts.h"
@@ -315,17 +316,22 @@ bool MediaLocator::LocateMovie(MovieIndex movie, const std::set<std::string>& fo
     return mayAsk && AskUserForFile(movie);
 }
 
+/// On a slow network a hundred folders may take seconds for each film.
 void MediaLocator::LocateMovies(const std::vector<MovieIndex>& movies)
 {
+    constexpr int limit = 10'000; // milliseconds
     std::vector<MovieListEntry> missing, found;
     for (const MovieIndex movie : movies)
         if (std::optional<MovieListEntry> item = FindItem(movie);
             item && item->fullPathFileName.empty() && (!item->hash.empty() || item->adoptFileHash))
             missing.push_back(std::move(*item));
-    const std::set<std::string> folders = GetUsualFolders();
+    const std::set<std::string> folders = GetUsualFolders(),
+                                downloads = {Preferences::GetInstance()->DefaultDownloadFolder};
     WaitForDisk([&] {
+        const Stopwatch watch;
         for (const MovieListEntry& item : missing)
-            if (std::optional<MovieListEntry> file = SearchFile(item, folders))
+            if (std::optional<MovieListEntry> file =
+                    SearchFile(item, watch.GetElapsedMs() < limit ? folders : downloads))
                 found.push_back(std::move(*file));
     });
     for (const MovieListEntry& file : found)

@@ -48,7 +48,7 @@ public:
     /// item has a file afterwards.
     bool LocateMovie(MovieIndex movie, bool mayAsk); ///< in GetMediaSearchFolders
     bool LocateMovie(MovieIndex movie, const std::set<std::string>& folders, bool mayAsk);
-    /// Looks for the files of all these items at once, without the user.
+    /// Looks for these items' files at once, without the user; after ten seconds only where downloads go.
     void LocateMovies(const std::vector<MovieIndex>& movies);
     /// Lets the user choose the item's file, without a search (GUI thread). True when it has one afterwards.
     bool AskUserForFile(MovieIndex movie);

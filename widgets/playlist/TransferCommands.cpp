@@ -6,6 +6,7 @@
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/Transfers.h"
+#include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "common/transfer/FASPEXAccount.h"
 #include "common/transfer/IDataStream.h"
@@ -97,12 +98,20 @@ bool MayUploadTo(const CommandTarget& target, const FileTransferAccount& account
 /// shown.
 static void LocateBeforeDownload(const CommandTarget& target, std::vector<MovieIndex> movies)
 {
-    const OrderedMovieList& playList = target.State().playList;
+    if (Preferences::GetInstance()->UseFileNameForSearching)
+        return; // it would take the older version that the download is to replace
+    OrderedMovieList& playList = target.State().playList;
     std::erase_if(movies, [&](MovieIndex movie) {
         const LockedEntry item = playList.GetLockedEntry(movie);
         return !CanDownload(*item);
     });
     target.Controller().GetLocator().LocateMovies(movies);
+    const auto forgetFailure = [](MovieListEntry& item) { // the row would go on telling of it
+        if (!item.fullPathFileName.empty())
+            item.transferStream.reset();
+    };
+    for (const MovieIndex movie : movies)
+        playList.ChangeEntry(movie, forgetFailure, EntryChange::Incidental);
 }
 
 bool DownloadMovie(const CommandTarget& target, MovieIndex movie)

@@ -569,15 +569,31 @@ TEST_F(Playlist, WhatIsStillOnThisComputerIsNotDownloadedAgain)
     std::filesystem::create_directories(home / "downloads");
     std::filesystem::copy_file(Demo("test_video_1.mov"), kept);
     PutOnServer(0);
+    Open();
+    Choose({"Download all"});
+    streams.at(0)->SetStatus(0, DataStreamStatus::Error);
     PutOnServer(1);
     Item(0).hash = ComputeFileFingerprint(kept);
     Item(0).searchForFile = Item(1).searchForFile = true;
+    Choose({"Download all"});
+    ASSERT_TRUE(WaitFor([&] { return streams.size() > 1; }));
+    EXPECT_EQ(streams.size(), 2u);
+    EXPECT_EQ(Item(0).fullPathFileName, kept);
+    EXPECT_FALSE(Item(0).transferStream) << "the row would go on telling of the failure";
+    EXPECT_TRUE(Item(1).transferStream);
+}
+
+/// Who looks for media by its name finds the version that the download is to replace.
+TEST_F(Playlist, AnOlderVersionOfTheSameNameDoesNotStandInForADownload)
+{
+    std::filesystem::create_directories(home / "downloads");
+    std::filesystem::copy_file(Demo("test_video_1.mov"), home / "downloads/a.mov");
+    PutOnServer(0);
+    Item(0).searchForFile = true;
+    Preferences::GetInstance()->UseFileNameForSearching = true;
     Open();
     Choose({"Download all"});
-    ASSERT_TRUE(WaitFor([&] { return !streams.empty(); }));
-    EXPECT_EQ(streams.size(), 1u);
-    EXPECT_EQ(Item(0).fullPathFileName, kept);
-    EXPECT_TRUE(Item(1).transferStream);
+    EXPECT_TRUE(WaitFor([&] { return !streams.empty(); }));
 }
 
 /// The toolkit's dialog makes the folder of a path that was typed and is not there.
