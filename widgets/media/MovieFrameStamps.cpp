@@ -157,9 +157,8 @@ std::vector<int64_t> MovieFile::CollectStamps(size_t limit)
     SeekToStart();
     while (stamps.size() < limit && ReadPacket(*packet)) {
         const int64_t stamp = GetStamp(*packet, picture->index);
-        const int64_t time = stamp != AV_NOPTS_VALUE ? PictureOrder::GetDecodingTime(*packet) : stamp;
-        if (time != AV_NOPTS_VALUE && mayBeginAgain &&
-            PictureOrder::BeginsAgain(*picture, GetFrameRate(), latest, time))
+        const int64_t time = stamp != AV_NOPTS_VALUE ? packet->dts : stamp;
+        if (mayBeginAgain && PictureOrder::BeginsAgain(*picture, GetFrameRate(), latest, time))
             return JoinParts();
         latest = std::max(latest, time); // the smallest number stands for an unknown time
         const bool isUntold = packet->stream_index == picture->index && packet->pts == AV_NOPTS_VALUE &&

@@ -234,15 +234,15 @@ std::shared_ptr<const PictureOrder> PictureOrder::Find(const AVStream& stream, d
     return order;
 }
 
-int64_t PictureOrder::GetDecodingTime(const AVPacket& packet)
-{
-    return packet.dts != AV_NOPTS_VALUE ? packet.dts : packet.pts;
-}
-
 bool PictureOrder::BeginsAgain(const AVStream& stream, double frameRate, int64_t latest, int64_t time)
 {
-    constexpr int64_t tolerance = 17; // frames
-    return latest != INT64_MIN && time < latest - tolerance * GetStep(stream, frameRate);
+    if (latest == AV_NOPTS_VALUE || time == AV_NOPTS_VALUE)
+        return false;
+    constexpr int64_t tolerance = 17;      // frames
+    constexpr int64_t longestPause = 3600; // seconds
+    // A broadcast's clock has any time. FFmpeg adds a day to one that lies before the first of the file.
+    return time < latest - tolerance * GetStep(stream, frameRate) ||
+           time > latest + av_rescale_q(longestPause, {1, 1}, stream.time_base);
 }
 
 std::shared_ptr<const PictureOrder> PictureOrder::Join(const AVStream& stream, double frameRate,
@@ -259,13 +259,11 @@ std::shared_ptr<const PictureOrder> PictureOrder::Join(const AVStream& stream, d
         int64_t stamp = packet->pts != AV_NOPTS_VALUE ? packet->pts : packet->dts;
         if (stamp == AV_NOPTS_VALUE)
             stamp = packets.empty() ? 0 : packets.back().stamp + GetStep(stream, frameRate);
-        const int64_t time = GetDecodingTime(*packet);
-        const bool isTold = time != AV_NOPTS_VALUE;
-        if (parts.empty() || (isTold && BeginsAgain(stream, frameRate, latest, time))) {
+        if (parts.empty() || BeginsAgain(stream, frameRate, latest, packet->dts)) {
             parts.push_back({packets.size(), packet->pos, 0});
-            latest = time;
+            latest = packet->dts;
         }
-        latest = std::max(latest, time); // the smallest number stands for an unknown time
+        latest = std::max(latest, packet->dts); // the smallest number stands for an unknown time
         // Only the place in the file tells the parts apart, so no time is kept for jumps.
         const bool isKey = packet->flags & AV_PKT_FLAG_KEY;
         packets.push_back({packet->pos, AV_NOPTS_VALUE, packet->size, isKey, stamp});

@@ -128,6 +128,11 @@ const Case cases[] = {
      "a.ts",
      {.encoding = "-c:v libx264 -g 60 -bf 3 -vsync vfr -enc_time_base 1/1000",
       .filters = ",settb=1/1000,setpts='41*N+2000*(gt(N,100)+gt(N,121)+gt(N,142)+gt(N,163))'"}},
+    // Nothing happens at first.
+    {"PauseAtTheBeginning",
+     "a.mkv",
+     {.encoding = "-c:v libx264 -g 60 -bf 3 -x264-params b-adapt=0 -vsync vfr -enc_time_base 1/1000",
+      .filters = ",settb=1/1000,setpts='41*N+2000*gt(N,0)'"}},
     {"Hevc",
      "a.mp4",
      {.frames = 150, .encoding = "-c:v libx265 -preset ultrafast -x265-params log-level=none:pools=2"}},
@@ -608,13 +613,16 @@ TEST(MovieReader, JoinedFilmsFollowEachOther)
 {
     const TestHome home;
     constexpr int first = 120, second = 90;
-    for (const auto& [kind, encoding] :
-         {std::pair("mpg", "-c:v mpeg2video -bf 2 -q:v 2 -g 15"), {"ts", "-c:v libx264 -g 30 -bf 3"}}) {
-        SCOPED_TRACE(kind);
+    // Captures of a broadcast have the times of its clock.
+    for (const auto& [kind, encoding, clock] :
+         {std::tuple("mpg", "-c:v mpeg2video -bf 2 -q:v 2 -g 15", ""),
+          {"ts", "-c:v libx264 -g 30 -bf 3", ""},
+          {"ts", "-c:v libx264 -g 30 -bf 3", " -output_ts_offset 7200"}}) {
+        SCOPED_TRACE(std::string(kind) + clock);
         const std::string path = home / "joined." + kind;
         const std::string parts[] = {home / "a." + kind, home / "b." + kind};
         const std::string noise = ",noise=alls=40:allf=t";
-        ASSERT_TRUE(MakeFilm(parts[0], {first, "25", encoding, noise}));
+        ASSERT_TRUE(MakeFilm(parts[0], {first, "25", std::string(encoding) + clock, noise}));
         ASSERT_TRUE(MakeFilm(parts[1], {second, "25", encoding, noise}));
         ASSERT_TRUE(WriteWholeFile(path, TestHome::Slurp(parts[0]) + TestHome::Slurp(parts[1])));
         MovieReader film(2);
