@@ -390,7 +390,9 @@ bool MovieReader::DropPackets(int frame)
             packets.pop_front();
         }
         decoder->firstWhole = GetIndex(*packets.front());
-        decoder->hasGap = !BeginsClosedGroup(*packets.front(), *file.GetPicture()->codecpar);
+        const AVCodecParameters& codec = *file.GetPicture()->codecpar;
+        // An MPEG-4 decoder may still hold the second picture of a packet.
+        decoder->hasGap = codec.codec_id == AV_CODEC_ID_MPEG4 || !BeginsClosedGroup(*packets.front(), codec);
         return true;
     }
     return false;

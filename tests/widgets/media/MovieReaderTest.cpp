@@ -284,6 +284,13 @@ TEST(MovieReader, AnEmptyPacketIsNoKeyFrame)
         }
         EXPECT_EQ(getRow(film.Seek(target)), rows[target]) << target;
     }
+    film.Seek(0);
+    for (int late = 15; late < 110; late += 19) {
+        film.SkipTo(late);
+        const MovieFrame frame = film.Next();
+        const std::string row = getRow(frame);
+        EXPECT_TRUE(row == rows[frame.index] || row == rows[frame.index + 1]) << frame.index;
+    }
 }
 
 /// Takes the times off all pictures of an MPEG-2 program stream but those with which decoding can begin.
