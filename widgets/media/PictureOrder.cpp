@@ -238,10 +238,13 @@ bool PictureOrder::BeginsAgain(const AVStream& stream, double frameRate, int64_t
 {
     if (latest == AV_NOPTS_VALUE || time == AV_NOPTS_VALUE)
         return false;
-    constexpr int64_t tolerance = 17;      // frames
+    constexpr int64_t tolerance = 17; // frames
+    if (time < latest - tolerance * GetStep(stream, frameRate))
+        return true;
+    // The clock of a broadcast may leap to any time. FFmpeg adds a day to those before the first one.
+    constexpr int clockBits = 33;
     constexpr int64_t longestPause = 3600; // seconds
-    // A broadcast's clock has any time. FFmpeg adds a day to one that lies before the first of the file.
-    return time < latest - tolerance * GetStep(stream, frameRate) ||
+    return stream.pts_wrap_bits == clockBits &&
            time > latest + av_rescale_q(longestPause, {1, 1}, stream.time_base);
 }
 
