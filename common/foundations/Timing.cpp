@@ -51,18 +51,24 @@ std::string FormatTimeHMS(int64_t numerator, int64_t denominator)
                       long(milliseconds / 1000 % 60), long(milliseconds % 1000));
 }
 
+bool CountsTimecodeByFrames(double framesPerSecond)
+{
+    return std::fabs(framesPerSecond - 24000 / 1001.0) < 0.01;
+}
+
 std::string FormatTimecode(int frame, const std::vector<int64_t>& times, int64_t scale,
                            double framesPerSecond)
 {
     frame = std::max(frame, 0);
-    if (times.empty() || scale <= 0) {
+    if (!times.empty())
+        frame = std::min(frame, static_cast<int>(times.size()) - 1);
+    if (times.empty() || scale <= 0 || CountsTimecodeByFrames(framesPerSecond)) {
         const int64_t rate = framesPerSecond >= 1 ? std::llround(std::min(framesPerSecond, 1e6)) : 1;
         return FormatFields(frame / rate, frame % rate);
     }
     const int64_t second = std::max<int64_t>(GetFrameTime(frame, times), 0) / scale;
     const auto first = std::lower_bound(times.begin(), times.end(), second * scale);
-    const int64_t last = static_cast<int64_t>(times.size()) - 1;
-    return FormatFields(second, std::min<int64_t>(frame, last) - (first - times.begin()));
+    return FormatFields(second, frame - (first - times.begin()));
 }
 
 int64_t GetFrameTime(int frame, const std::vector<int64_t>& times)

@@ -61,7 +61,7 @@ std::optional<int> FindFrameOfTimecode(double seconds, double frames, const Movi
 {
     const std::vector<int64_t>& times = item.frameTimes;
     const double scale = item.durationScale;
-    if (times.empty() || scale <= 0)
+    if (times.empty() || scale <= 0 || CountsTimecodeByFrames(item.framesPerSecond))
         return IfInItem(seconds * std::max(std::round(item.framesPerSecond), 1.0f) + frames, item);
     const auto findFirstFrame = [&](double second) {
         const auto isEarlier = [&](int64_t time) { return static_cast<double>(time) < second * scale; };

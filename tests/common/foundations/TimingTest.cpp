@@ -31,6 +31,17 @@ TEST(Timing, EveryFrameHasItsOwnTimecodeAtAnyRate)
     }
 }
 
+/// What an editing program burns into a reel of 23.976 frames a second falls behind the clock.
+TEST(Timing, TimecodeOfFilmAtVideoSpeedCountsFrames)
+{
+    std::vector<int64_t> times;
+    for (int frame = 0; frame < 20 * 60 * 24; ++frame)
+        times.push_back(std::llround(frame * 1001 / 24.0));
+    EXPECT_EQ(FormatTimecode(1439, times, 1000, 24000 / 1001.0f), "00:00:59:23");
+    EXPECT_EQ(FormatTimecode(1440, times, 1000, 24000 / 1001.0f), "00:01:00:00");
+    EXPECT_EQ(FormatTimecode(99999, times, 1000, 24000 / 1001.0f), "00:19:59:23");
+}
+
 TEST(Timing, TimecodeWithoutTimes)
 {
     EXPECT_EQ(FormatTimecode(24 * 3600 + 5, {}, 0, 23.976), "01:00:00:05");
