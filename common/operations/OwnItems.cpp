@@ -41,11 +41,13 @@ void OwnItems::Remember(const std::string& room, const OrderedMovieList& playLis
 {
     if (IsOfflineRoom(room)) // nobody enters that again
         return;
+    Room& left = rooms[room];
+    left.removedShotgunVersions.merge(playList.GetRemovedShotgunVersions());
     for (const MovieListEntry& item : playList.CopyMovies()) {
         if (!item.addedLocally && item.ftrackAssetVersionId.empty() && item.nimDailiesId == -1)
             continue; // the room's history may have broken off: what was known before it still holds
         for (const auto& mark : GetMarks(item))
-            rooms[room].insert_or_assign(mark, Knowledge{item.addedLocally, GetTrackerIds(item)});
+            left.items.insert_or_assign(mark, Knowledge{item.addedLocally, GetTrackerIds(item)});
     }
 }
 
@@ -54,7 +56,8 @@ void OwnItems::Recognise(const std::string& room, OrderedMovieList& playList) co
     const auto own = rooms.find(room);
     if (own == rooms.end())
         return;
-    const Items& items = own->second;
+    playList.RememberRemovedShotgunVersions(own->second.removedShotgunVersions);
+    const Items& items = own->second.items;
     const auto recognise = [&items](MovieListEntry& item) {
         for (const auto& mark : GetMarks(item))
             if (const auto known = items.find(mark); known != items.end()) {

@@ -3,14 +3,16 @@
 #include "common/session/AddMovieOptions.h"
 
 #include <map>
+#include <set>
 #include <string>
 #include <utility>
 
 class OrderedMovieList;
 
 /// What only this user knows of a session's items: which they have brought in, so that they renew the links
-/// to them, and to what each belongs at a tracker. A room's history tells neither, and whoever enters the
-/// room again, after a lost connection, goes on as before. GUI thread.
+/// to them, to what each belongs at a tracker, and what was taken out of its playlists there. A room's
+/// history does not tell that, and whoever enters the room again, after a lost connection, goes on as before.
+/// GUI thread.
 class OwnItems
 {
 public:
@@ -25,5 +27,9 @@ private:
     };
     /// By the item's name, and its place on the internet or its fingerprint.
     using Items = std::map<std::pair<std::string, std::string>, Knowledge>;
-    std::map<std::string, Items> rooms;
+    struct Room {
+        Items items;
+        std::set<int> removedShotgunVersions;
+    };
+    std::map<std::string, Room> rooms;
 };

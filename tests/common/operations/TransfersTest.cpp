@@ -652,6 +652,19 @@ TEST_F(TransferTest, WhoeverEntersASessionAgainKnowsTheirItemsThere)
     EXPECT_FALSE(Item(0).addedLocally || Item(1).addedLocally);
 }
 
+TEST_F(TransferTest, WhoeverEntersTheirSessionAgainStillKnowsTheVersionsThatWereTakenOut)
+{
+    OrderedMovieList& playList = controller.GetState()->playList;
+    playList.RememberRemovedShotgunVersions({5}); // from its file: the room has never heard of them
+    controller.SetSessionAddress("left@offline");
+    playList.Clear();
+    for (const std::string room : {"other@rooms", "key@rooms"}) {
+        controller.SetSessionAddress(room);
+        SignalCentre::GetInstance().ReplayStop(room);
+        EXPECT_EQ(playList.GetRemovedShotgunVersions().contains(5), room == "key@rooms");
+    }
+}
+
 TEST_F(TransferTest, ASessionFileDoesNotBringBackAnOldLinkToS3)
 {
     Item(0).hash = std::string(40, 'a');
