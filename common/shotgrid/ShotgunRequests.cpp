@@ -156,13 +156,13 @@ ShotgunFindRequest VersionsWithMedia(int projectId, int playlistId)
 
 bool LeaveOutOwnFields(ShotgunFindRequest& find)
 {
-    const std::string ownFields = Preferences::GetInstance()->ShotgunSearchPath;
-    if (ownFields.empty() || !find.conditions)
+    const JSONValue own = HasMedia(Preferences::GetInstance()->ShotgunSearchPath), others = HasMedia("");
+    if (own == others || !find.conditions) // the user may have typed nothing but a space
         return false;
-    const auto group = std::ranges::find(*find.conditions, HasMedia(ownFields));
+    const auto group = std::ranges::find(*find.conditions, own);
     if (group == find.conditions->end())
         return false;
-    *group = HasMedia("");
+    *group = others;
     return true;
 }
 

@@ -74,6 +74,10 @@ TEST_F(ShotgunBrowsing, ASiteThatLacksTheUsersOwnFieldsIsAskedWithoutThem)
     Settle();
     EXPECT_TRUE(client.HasFailed());
     EXPECT_EQ(Count("read"), 6) << "it is asked twice at most";
+    preferences->ShotgunSearchPath = " ,";
+    client.FindVersions({.projectId = 1});
+    Settle();
+    EXPECT_EQ(Count("read"), 7) << "no field is named";
 }
 
 TEST_F(ShotgunBrowsing, EveryLoginHasOneResult)
