@@ -111,10 +111,11 @@ bool MovieListEntry::GetMediaInfo(IMediaProbe& probe, const std::string& path, M
 
 bool MovieListEntry::HasURL() const
 {
+    const FileTransferAccount& account = *transferAccount;
+    const URL& address = account.url.IsEmpty() ? account.savedUrl : account.url;
     // A tracker may offer a film that was made of the item's frames. That is not where these are.
-    const std::string offered = StringToLower(GetFileExtension(transferAccount->url.fileName));
-    const bool isOtherMedia = !offered.empty() && offered != StringToLower(GetFileExtension(fileName));
-    return (!transferAccount->url.IsEmpty() && !isOtherMedia) || !transferAccount->savedUrl.IsEmpty();
+    const std::string offered = StringToLower(GetFileExtension(address.fileName));
+    return !address.IsEmpty() && (offered.empty() || offered == StringToLower(GetFileExtension(fileName)));
 }
 
 bool MovieListEntry::IsArriving() const

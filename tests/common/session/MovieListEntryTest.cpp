@@ -138,6 +138,22 @@ TEST(MovieListEntry, KnowsItsKind)
     EXPECT_EQ("7 8 11 ", packages);
 }
 
+TEST(MovieListEntry, KnowsWhetherItsMediaIsOnTheInternet)
+{
+    const std::map<std::string, bool> cases = {{"", false},
+                                               {"https://host/film/7", true},
+                                               {"https://host/shot.0001.EXR", true},
+                                               {"https://host/shot.mp4", false}}; // made of its frames
+    for (const auto& [address, isThere] : cases)
+        for (URL FileTransferAccount::*const place :
+             {&FileTransferAccount::url, &FileTransferAccount::savedUrl}) { // saved by an older program
+            MovieListEntry item;
+            item.SetFullPath("/frames/shot.0001.exr");
+            (*item.transferAccount).*place = URL(address);
+            EXPECT_EQ(item.HasURL(), isThere) << address;
+        }
+}
+
 TEST(MovieListEntry, TakesTheFingerprintOfItsFile)
 {
     // Made with Python's hashlib from the same files.
