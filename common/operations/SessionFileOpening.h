@@ -28,6 +28,7 @@ public:
     SessionFileResult Open(const std::string& path);
     void Finish(); ///< adds those now that are still to come
     void Forget(); ///< they stay out of the session
+    bool IsOver() const { return items.empty(); }
     /// As the file describes them: for a copy of the session that cannot wait until their media was read.
     std::vector<OrderedMovieList::PendingEntry> DescribeAwaited() const;
 

@@ -233,7 +233,8 @@ public:
     /// Adds the file's contents to the session. Of a large file only the first items are there at once; the
     /// main loop adds the others, while the window goes on.
     SessionFileResult OpenSessionFile(const std::string& path);
-    void FinishOpening(); ///< adds them now; TakeSnapshot does this first
+    void FinishOpening();              ///< adds them now; TakeSnapshot does this first
+    bool IsOpeningSessionFile() const; ///< some are still to come
     /// The session ends: nothing that was still to join it does.
     void ForgetAwaitedItems();
     void RememberOwnItems();  ///< its room is left: the user may come back to it

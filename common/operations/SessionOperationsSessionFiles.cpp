@@ -33,6 +33,11 @@ void SessionOperations::FinishOpening()
     opening->Finish();
 }
 
+bool SessionOperations::IsOpeningSessionFile() const
+{
+    return !opening->IsOver();
+}
+
 void SessionOperations::ForgetAwaitedItems()
 {
     trackerRecords.clear();

@@ -142,6 +142,9 @@ void ShotgunSessionMedia::SyncPlaylistVersions()
                 const OrderedMovieList& playList = controller.GetState()->playList;
                 if (!versions || std::ranges::count(playList.GetShotgunPlaylistIds(), playlist) == 0)
                     return;
+                // A session file that is still being opened may bring them, with all that was set for them.
+                if (controller.GetOperations().IsOpeningSessionFile())
+                    return;
                 const std::set<int> removed = playList.GetRemovedShotgunVersions();
                 ++lastList;
                 for (const JSONValue& version : *versions)

@@ -319,6 +319,27 @@ TEST_F(ShotgunAdding, APlaylistGrowsWithTheSitesButARemovedVersionStaysRemoved)
     EXPECT_EQ(Names().back(), "sh100_comp.mp4");
 }
 
+TEST_F(ShotgunAdding, APlaylistDoesNotBringWhatASessionFileIsStillBringing)
+{
+    media.AddPlaylistToSession(1, 3, "Client review");
+    FinishAdding();
+    ASSERT_EQ(Names().size(), 3u);
+    Item(2).enableFlip = true;
+    SessionOperations& operations = session.controller->GetOperations();
+    std::string saved = WriteSessionXml(operations.TakeSnapshot());
+    std::string others;
+    for (int number = 0; number < 3000; ++number)
+        others += "<media><name>" + std::to_string(number) + ".mov</name><locators><path>/none/" +
+                  std::to_string(number) + ".mov</path></locators></media>";
+    home.Put("saved.qvj", saved.insert(saved.rfind("<media"), others));
+    playList.Clear();
+    operations.OpenSessionFile(home / "saved.qvj");
+    ASSERT_LT(Names().size(), 3003u);
+    media.SyncPlaylistVersions();
+    EXPECT_TRUE(Until([&] { return Names().size() == 3003 && !media.IsAdding(); }));
+    EXPECT_TRUE(Item(3002).enableFlip) << Names().back();
+}
+
 TEST_F(ShotgunAdding, AFailureIsToldAlsoWhenTheVersionWasOnItsWayByItself)
 {
     media.AddPlaylistToSession(1, 3, "Client review");
