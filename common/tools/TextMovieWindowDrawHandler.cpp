@@ -55,13 +55,12 @@ QVBox2<float> TextMovieWindowDrawHandler::MakeBox(QVPoint<float> corner, QVPoint
             std::min({corner.y, opposite.y, top - smallestTextBox / GetPicture().size.y})};
 }
 
-void TextMovieWindowDrawHandler::AddTextBox(SessionController& controller, const ToolPoint& point)
+void TextMovieWindowDrawHandler::AddTextBox(SessionController& controller, QVPoint<float> corner)
 {
     const uint32_t boxColour = Preferences::GetInstance()->LineColour;
     const uint32_t textColour = Preferences::GetInstance()->TextColour;
-    auto textBox =
-        std::make_unique<TextDisplayEntry>(controller.GetState()->ownUserId.Copy(),
-                                           MakeBox(point.shown, point.shown), boxColour, textColour, "");
+    auto textBox = std::make_unique<TextDisplayEntry>(controller.GetState()->ownUserId.Copy(),
+                                                      MakeBox(corner, corner), boxColour, textColour, "");
     GetPicture().Mirror(*textBox);
     const IDisplayEntry& added = AddDrawing(controller, std::move(textBox));
     FinishDrawing(controller, added);
@@ -81,10 +80,8 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseDown(SessionController& control
     last = point.shown;
     isNew = hit.part == TextBoxPart::None;
     if (isNew) {
-        if (keys.StopTyping())
-            isNew = false;
-        else
-            AddTextBox(controller, point);
+        if (!keys.StopTyping()) // a click beside a text only ends it
+            AddTextBox(controller, last);
         return ToolCursor::Cross;
     }
     BringTextBoxToFront(controller, hit.id);
@@ -123,6 +120,8 @@ bool TextMovieWindowDrawHandler::MovieMouseDownOutside(SessionController& contro
 
 ToolCursor TextMovieWindowDrawHandler::MovieMouseDrag(SessionController& controller, const ToolPoint& point)
 {
+    if (hit.part == TextBoxPart::None && !IsClick(last, point.shown))
+        AddTextBox(controller, last); // the press has ended a text: here comes the next one
     const auto* const textBox = EntryAs<TextDisplayEntry>(controller.GetState()->FindDisplayEntry(hit.id));
     if (!textBox) // somebody has deleted it
         return ToolCursor::Cross;

@@ -22,7 +22,7 @@ private:
     ToolCursor MovieMouseUp(SessionController& controller, const ToolPoint& point) override;
     bool MovieMouseDownOutside(SessionController& controller, const ToolPoint& point) override;
 
-    void AddTextBox(SessionController& controller, const ToolPoint& point);
+    void AddTextBox(SessionController& controller, QVPoint<float> corner);
     void ChangeHit(SessionController& controller, const std::function<void(TextDisplayEntry&)>& change) const;
     void SetBox(SessionController& controller, const QVBox2<float>& shown);
     void PutCaret(SessionController& controller, const ToolPoint& point, bool extend) const;
@@ -30,6 +30,6 @@ private:
 
     ITextKeys& keys;
     TextBoxHit hit;      ///< of the last press
-    bool isNew = false;  ///< the press has made the text box
+    bool isNew = false;  ///< the press was beside all text boxes
     QVPoint<float> last; ///< shown places: of the pointer, or while sizing the corner that stays
 };

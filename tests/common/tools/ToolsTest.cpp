@@ -255,10 +255,29 @@ TEST_F(Tools, APressBesideThePictureOrTheNoteOnlyEndsTyping)
     for (const QVPoint<float> place : {QVPoint<float>{500, 50}, {900, 800}}) {
         EXPECT_FALSE(drag(text, {400, 300}).empty());
         EXPECT_FALSE(typing.empty());
-        EXPECT_THAT(drag(text, place), IsEmpty());
+        text.OnMouseDown(controller, At(place));
+        text.OnMouseDrag(controller, At({place.x + 1, place.y + 1}));
+        text.OnMouseUp(controller, At({place.x + 1, place.y + 1}));
+        EXPECT_THAT(TakeLines(), IsEmpty());
         EXPECT_TRUE(typing.empty());
         state.EraseAllDrawingsOnFrame(0, 5);
     }
+}
+
+TEST_F(Tools, ADragBesideATextBeginsTheNext)
+{
+    for (const int count : {1, 2}) {
+        text.OnMouseDown(controller, At({400, 300.f * count}));
+        text.OnMouseDrag(controller, At({500, 300.f * count + 100}));
+        text.OnMouseDrag(controller, At({600, 300.f * count + 200}));
+        text.OnMouseUp(controller, At({600, 300.f * count + 200}));
+        const auto* const box = Find<TextDisplayEntry>(count - 1);
+        ASSERT_TRUE(box);
+        EXPECT_EQ(typing, box->objectId);
+        EXPECT_NEAR((box->box.x2 - box->box.x1) * 1600, 200, 1);
+        EXPECT_NEAR((box->box.y1 - box->box.y2) * 900, 200, 1);
+    }
+    EXPECT_FALSE(Find<TextDisplayEntry>(2));
 }
 
 TEST_F(Tools, ANoteStaysInReachWhereverItIsDragged)
