@@ -5,6 +5,7 @@
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/ShownFrames.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
@@ -83,11 +84,14 @@ std::string DescribeMissingColours(const SessionFrame& frame)
 {
     if (!Preferences::GetInstance()->UseColourGlue)
         return "";
-    const MovieIndex movie = frame.GetDisplayedMovieIndex();
-    const LockedEntry item = frame.GetSessionState()->playList.GetLockedEntry(movie);
-    const std::string reason = GetOcioConfiguration().GetFailureOf(*item);
-    const size_t end = std::min(reason.find(". "), reason.find('\n')); // where it was looked for follows
-    return reason.empty() ? "" : "Shown without the chosen colours: " + reason.substr(0, end);
+    for (const FrameIdentifier& shown : GetShownFrames(*frame.GetSessionController())) {
+        const LockedEntry item = frame.GetSessionState()->playList.GetLockedEntry(shown.movieIndex);
+        const std::string reason = GetOcioConfiguration().GetFailureOf(*item);
+        const size_t end = std::min(reason.find(". "), reason.find('\n')); // where it was looked for follows
+        if (!reason.empty())
+            return "Shown without the chosen colours: " + reason.substr(0, end);
+    }
+    return "";
 }
 
 } // namespace

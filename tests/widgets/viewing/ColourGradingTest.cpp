@@ -1,3 +1,4 @@
+#include "common/colour/OcioInterface.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/StatusTextOperations.h"
 #include "tests/widgets/media/ExrFixtures.h"
@@ -287,6 +288,16 @@ TEST_F(ColourGrading, OnlyAConfigurationThatLoadsIsKept)
     WaitForColour(0x404040);
     EXPECT_EQ(Find<wxChoice>(panel, "Display:").GetCount(), 1u);
     EXPECT_FALSE(tellsOfTable());
+}
+
+TEST_F(ColourGrading, AComparedItemWithoutItsTableIsToldOfToo)
+{
+    GetOcioConfiguration().LoadConfig(SOURCE_FOLDER "/tests/common/colour/ocio/config.ocio");
+    AddCard(0, 0x404040);
+    AddCard(1, 0x404040);
+    StoredItem(controller->GetState()->playList, 1).ocioColourSpace = "lost";
+    controller->GetOperations().LinkMovies(0, 1);
+    WaitFor([&] { return GetShownTexts(*frame).find("missing.cube") != std::string::npos; });
 }
 
 TEST_F(ColourGrading, WhatOnlyThisUserSeesIsToBeSavedToo)
