@@ -91,12 +91,21 @@ void TextKeyHook::OnFocus(wxFocusEvent& event)
         gtk_im_context_focus_out(picture.m_imContext);
 }
 
-/// A click elsewhere ends it, too, and so does a menu. They all leave the focus with the picture.
+/// A click elsewhere ends it, too, and so does a menu. They all leave the focus with the picture. But an
+/// empty text box waits for the menu's command: if it went before, Undo would take the drawing before it.
 int TextKeyHook::FilterEvent(wxEvent& event)
 {
     const wxEventType type = event.GetEventType();
-    if ((type == wxEVT_LEFT_DOWN && event.GetEventObject() != &picture) || type == wxEVT_MENU_OPEN)
+    if (type == wxEVT_LEFT_DOWN && event.GetEventObject() != &picture)
         StopTyping();
+    if (type == wxEVT_MENU_OPEN) {
+        const auto* const textBox =
+            EntryAs<TextDisplayEntry>(controller->GetState()->FindDisplayEntry(textBoxId));
+        if (textBox && textBox->GetCharacters().empty())
+            lastKey = {}; // the command may remove it, and the next key is a shortcut then
+        else
+            StopTyping();
+    }
     return Event_Skip;
 }
 

@@ -339,6 +339,18 @@ TEST_F(DrawingTest, AMenuEndsTyping)
     EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
 }
 
+TEST_F(DrawingTest, UndoTakesAnEmptyNoteAndNotTheDrawingBefore)
+{
+    Drag({{400, 300}, {450, 320}, {500, 300}});
+    ASSERT_TRUE(Find<LineDisplayEntry>());
+    ASSERT_TRUE(OpenTextBox());
+    ChooseFromMenuBar(*frame, {"Edit", "Undo"});
+    EXPECT_TRUE(WaitFor([&] { return !Find<TextDisplayEntry>(); }));
+    EXPECT_TRUE(Find<LineDisplayEntry>());
+    Type(WXK_SPACE);
+    EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
+}
+
 TEST_F(DrawingTest, AKeyOfTheDesktopDoesNotEndTyping)
 {
     const TextDisplayEntry* const note = OpenTextBox();
