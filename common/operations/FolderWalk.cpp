@@ -7,6 +7,7 @@
 #include "common/preferences/Preferences.h"
 
 #include <algorithm>
+#include <cstring>
 #include <filesystem>
 #include <map>
 #include <optional>
@@ -36,7 +37,9 @@ struct Folder {
 Folder ReadFolder(const std::string& path)
 {
     Folder folder{GetRealPath(path), ListDirectory(path)};
-    std::ranges::sort(folder.entries);
+    std::ranges::sort(folder.entries, [](const std::string& one, const std::string& other) {
+        return strverscmp(one.c_str(), other.c_str()) < 0; // "Scan 2" comes before "Scan 10"
+    });
     return folder;
 }
 

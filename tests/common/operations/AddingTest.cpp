@@ -335,6 +335,14 @@ TEST_F(AddingOffline, WalksThroughFolders)
         << "nobody has made that group";
 }
 
+TEST_F(AddingOffline, TakesTheNumberedFilesOfAFolderInTheOrderOfTheirNumbers)
+{
+    for (const std::string name : {"Scan 1.jpg", "Scan 10.jpg", "Scan 9.jpg"})
+        home.Put("scans/" + name, "10 10 10 " + name);
+    AddFiles({home / "scans"});
+    EXPECT_THAT(GetNames(), ElementsAre("Scan 1.jpg", "Scan 9.jpg", "Scan 10.jpg"));
+}
+
 TEST_F(AddingOffline, AnImageSequenceIsOneItemInAFolderAndWhenAllItsFilesAreSelected)
 {
     session.probe.realProbe = &framesFromHereOn;
