@@ -152,13 +152,12 @@ std::vector<int64_t> MovieFile::CollectStamps(size_t limit)
 {
     std::vector<int64_t> stamps;
     int64_t latest = INT64_MIN;
-    const bool mayBeginAgain = limit == SIZE_MAX && !(format->iformat->flags & AVFMT_NO_BYTE_SEEK);
     const PacketPointer packet(av_packet_alloc());
     SeekToStart();
     while (stamps.size() < limit && ReadPacket(*packet)) {
         const int64_t stamp = GetStamp(*packet, picture->index);
         const int64_t time = stamp != AV_NOPTS_VALUE ? packet->dts : stamp;
-        if (mayBeginAgain && PictureOrder::BeginsAgain(*picture, GetFrameRate(), latest, time))
+        if (limit == SIZE_MAX && PictureOrder::BeginsAgain(*picture, GetFrameRate(), latest, time))
             return JoinParts();
         latest = std::max(latest, time); // the smallest number stands for an unknown time
         const bool isUntold = packet->stream_index == picture->index && packet->pts == AV_NOPTS_VALUE &&

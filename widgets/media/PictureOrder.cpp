@@ -236,16 +236,12 @@ std::shared_ptr<const PictureOrder> PictureOrder::Find(const AVStream& stream, d
 
 bool PictureOrder::BeginsAgain(const AVStream& stream, double frameRate, int64_t latest, int64_t time)
 {
-    if (latest == AV_NOPTS_VALUE || time == AV_NOPTS_VALUE)
+    constexpr int clockBits = 33; // of MPEG streams
+    if (stream.pts_wrap_bits != clockBits || latest == AV_NOPTS_VALUE || time == AV_NOPTS_VALUE)
         return false;
-    constexpr int64_t tolerance = 17; // frames
-    if (time < latest - tolerance * GetStep(stream, frameRate))
-        return true;
-    // The clock of a broadcast may leap to any time. FFmpeg adds a day to those before the first one.
-    constexpr int clockBits = 33;
-    constexpr int64_t longestPause = 3600; // seconds
-    return stream.pts_wrap_bits == clockBits &&
-           time > latest + av_rescale_q(longestPause, {1, 1}, stream.time_base);
+    const int64_t tolerance = 17 * GetStep(stream, frameRate); // FFmpeg guesses times that are not told
+    const int64_t longestPause = av_rescale_q(3600, {1, 1}, stream.time_base);
+    return time < latest - tolerance || time > latest + longestPause;
 }
 
 std::shared_ptr<const PictureOrder> PictureOrder::Join(const AVStream& stream, double frameRate,

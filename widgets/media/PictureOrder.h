@@ -41,9 +41,9 @@ public:
     static std::shared_ptr<const PictureOrder> Find(const AVStream& stream, double frameRate,
                                                     const ReadPacket& readPacket);
 
-    /// Whether a time of decoding lies before the latest one, or in a broadcast hours behind it, so that
-    /// another film has begun; false when one of them is AV_NOPTS_VALUE. Those of showing do not tell: behind
-    /// a long pause, pictures from before it follow one from after it.
+    /// Whether another film begins in an MPEG stream, the only kind that is joined byte by byte: its clock
+    /// goes back or leaps ahead by more than an hour. Takes the latest time of decoding and the next one;
+    /// those of showing do not tell, since pictures from before a long pause may follow one from after it.
     static bool BeginsAgain(const AVStream& stream, double frameRate, int64_t latest, int64_t time);
     static std::shared_ptr<const PictureOrder> Join(const AVStream& stream, double frameRate,
                                                     const ReadPacket& readPacket);

@@ -643,6 +643,28 @@ TEST(MovieReader, JoinedFilmsFollowEachOther)
     }
 }
 
+/// Matroska has no times of decoding. FFmpeg guesses them, and wrongly where another encoding begins.
+TEST(MovieReader, OnlyMpegStreamsBeginAgain)
+{
+    const TestHome home;
+    constexpr int first = 60, second = 140;
+    ASSERT_TRUE(MakeFilm(home / "a.ts", {first, "25", "-c:v libx264 -bf 0"}));
+    ASSERT_TRUE(
+        MakeFilm(home / "b.ts",
+                 {second, "25", "-c:v libx264 -bf 3 -x264-params b-adapt=0 -vsync vfr -enc_time_base 1/1000",
+                  ",settb=1/1000,setpts='40*N+3000*floor(N/7)'"}));
+    home.Put("list", "file a.ts\nfile b.ts\n");
+    ASSERT_EQ(
+        std::system(("ffmpeg -nostdin -v error -f concat -i " + home / "list" + " -c copy " + home / "a.mkv")
+                        .c_str()),
+        0);
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(home / "a.mkv", {}));
+    ASSERT_EQ(film.GetFrameCount(), first + second);
+    for (int frame = first + 10; frame < first + second; ++frame)
+        ASSERT_EQ(ReadNumber(film.Read(frame)), frame - first);
+}
+
 TEST(MovieReader, OnlyFilmsAreOpened)
 {
     const TestHome home;
