@@ -264,7 +264,9 @@ bool MovieFile::SeekToStart()
     const auto seek = [this](int64_t place, int flags) {
         return av_seek_frame(format, picture->index, place, flags) >= 0;
     };
-    if ((format->iformat->flags & AVFMT_NOTIMESTAMPS) && seek(0, AVSEEK_FLAG_BYTE))
+    // In an MPEG stream FFmpeg passes over a first packet whose time of decoding it does not know.
+    if (((format->iformat->flags & AVFMT_NOTIMESTAMPS) || PictureOrder::HasMpegClock(*picture)) &&
+        seek(0, AVSEEK_FLAG_BYTE))
         return true;
     const int64_t start = picture->start_time == AV_NOPTS_VALUE ? 0 : picture->start_time;
     // An edit list hides the frames before the cut, but the first ones after it are decoded from them.

@@ -234,10 +234,15 @@ std::shared_ptr<const PictureOrder> PictureOrder::Find(const AVStream& stream, d
     return order;
 }
 
+bool PictureOrder::HasMpegClock(const AVStream& stream)
+{
+    constexpr int clockBits = 33;
+    return stream.pts_wrap_bits == clockBits;
+}
+
 bool PictureOrder::BeginsAgain(const AVStream& stream, double frameRate, int64_t latest, int64_t time)
 {
-    constexpr int clockBits = 33; // of MPEG streams
-    if (stream.pts_wrap_bits != clockBits || latest == AV_NOPTS_VALUE || time == AV_NOPTS_VALUE)
+    if (!HasMpegClock(stream) || latest == AV_NOPTS_VALUE || time == AV_NOPTS_VALUE)
         return false;
     const int64_t tolerance = 17 * GetStep(stream, frameRate); // FFmpeg guesses times that are not told
     const int64_t longestPause = av_rescale_q(3600, {1, 1}, stream.time_base);

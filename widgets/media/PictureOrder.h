@@ -41,6 +41,7 @@ public:
     static std::shared_ptr<const PictureOrder> Find(const AVStream& stream, double frameRate,
                                                     const ReadPacket& readPacket);
 
+    static bool HasMpegClock(const AVStream& stream); ///< transport and program streams: TS, MPG, VOB
     /// Whether another film begins in an MPEG stream, the only kind that is joined byte by byte: its clock
     /// goes back or leaps ahead by more than an hour. Takes the latest time of decoding and the next one;
     /// those of showing do not tell, since pictures from before a long pause may follow one from after it.

@@ -643,8 +643,9 @@ TEST(MovieReader, JoinedFilmsFollowEachOther)
     }
 }
 
-/// Matroska has no times of decoding. FFmpeg guesses them, and wrongly where another encoding begins.
-TEST(MovieReader, OnlyMpegStreamsBeginAgain)
+/// Where another encoding begins, FFmpeg guesses times of decoding wrongly in Matroska, which has none, and
+/// knows none for the first packet of a stream.
+TEST(MovieReader, AFilmOfTwoEncodingsIsWhole)
 {
     const TestHome home;
     constexpr int first = 60, second = 140;
@@ -654,15 +655,19 @@ TEST(MovieReader, OnlyMpegStreamsBeginAgain)
                  {second, "25", "-c:v libx264 -bf 3 -x264-params b-adapt=0 -vsync vfr -enc_time_base 1/1000",
                   ",settb=1/1000,setpts='40*N+3000*floor(N/7)'"}));
     home.Put("list", "file a.ts\nfile b.ts\n");
-    ASSERT_EQ(
-        std::system(("ffmpeg -nostdin -v error -f concat -i " + home / "list" + " -c copy " + home / "a.mkv")
-                        .c_str()),
-        0);
-    MovieReader film(2);
-    ASSERT_TRUE(film.Open(home / "a.mkv", {}));
-    ASSERT_EQ(film.GetFrameCount(), first + second);
-    for (int frame = first + 10; frame < first + second; ++frame)
-        ASSERT_EQ(ReadNumber(film.Read(frame)), frame - first);
+    for (const char* name : {"joined.mkv", "joined.ts"}) {
+        SCOPED_TRACE(name);
+        const std::string path = home / name;
+        ASSERT_EQ(
+            std::system(
+                ("ffmpeg -nostdin -v error -f concat -i " + home / "list" + " -c copy " + path).c_str()),
+            0);
+        MovieReader film(2);
+        ASSERT_TRUE(film.Open(path, {}));
+        ASSERT_EQ(film.GetFrameCount(), first + second);
+        for (int frame = 0; frame < first + second; ++frame)
+            ASSERT_EQ(ReadNumber(film.Read(frame)), frame < first ? frame : frame - first) << frame;
+    }
 }
 
 TEST(MovieReader, OnlyFilmsAreOpened)
