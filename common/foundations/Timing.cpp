@@ -51,9 +51,14 @@ std::string FormatTimeHMS(int64_t numerator, int64_t denominator)
                       long(milliseconds / 1000 % 60), long(milliseconds % 1000));
 }
 
-bool CountsTimecodeByFrames(double framesPerSecond)
+bool CountsTimecodeByFrames(const std::vector<int64_t>& times, int64_t scale, double framesPerSecond)
 {
-    return std::fabs(framesPerSecond - 24000 / 1001.0) < 0.01;
+    if (times.empty() || scale <= 0)
+        return true;
+    const auto isFilmAtVideoSpeed = [](double rate) { return std::fabs(rate - 24000 / 1001.0) < 0.01; };
+    const double seconds = static_cast<double>(times.back() - times.front()) / static_cast<double>(scale);
+    return isFilmAtVideoSpeed(framesPerSecond) && seconds > 0 &&
+           isFilmAtVideoSpeed(static_cast<double>(times.size() - 1) / seconds);
 }
 
 std::string FormatTimecode(int frame, const std::vector<int64_t>& times, int64_t scale,
@@ -62,7 +67,7 @@ std::string FormatTimecode(int frame, const std::vector<int64_t>& times, int64_t
     frame = std::max(frame, 0);
     if (!times.empty())
         frame = std::min(frame, static_cast<int>(times.size()) - 1);
-    if (times.empty() || scale <= 0 || CountsTimecodeByFrames(framesPerSecond)) {
+    if (CountsTimecodeByFrames(times, scale, framesPerSecond)) {
         const int64_t rate = framesPerSecond >= 1 ? std::llround(std::min(framesPerSecond, 1e6)) : 1;
         return FormatFields(frame / rate, frame % rate);
     }

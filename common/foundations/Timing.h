@@ -26,13 +26,13 @@ private:
 /// "hh:mm:ss.mmm" of numerator / denominator seconds, rounded first; "00:00:00.000" when either is 0.
 std::string FormatTimeHMS(int64_t numerator, int64_t denominator);
 
-/// True at 23.976 frames a second (24000 / 1001): there a timecode counts 24 frames to each of its seconds,
-/// as in editing programs and burnt into the picture, and falls behind the clock.
-bool CountsTimecodeByFrames(double framesPerSecond);
+/// Whether a timecode counts frames at the rounded rate, and not the seconds of the clock: without times, and
+/// where all frames come at 23.976 a second (24000 / 1001), as in editing programs and burnt into the
+/// picture. A sequence with films of other rates follows the clock.
+bool CountsTimecodeByFrames(const std::vector<int64_t>& times, int64_t scale, double framesPerSecond);
 
 /// "hh:mm:ss:ff". Unless frames are counted, the seconds come from the frame's time, the last field counts
-/// from the first frame of that second, so every frame has a timecode of its own at any rate. Without times:
-/// frame number and rounded rate.
+/// from the first frame of that second, so every frame has a timecode of its own at any rate.
 std::string FormatTimecode(int frame, const std::vector<int64_t>& times, int64_t scale,
                            double framesPerSecond);
 

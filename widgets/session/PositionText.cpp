@@ -60,11 +60,11 @@ std::optional<int> FindFrameOfTime(double seconds, const MovieListEntry& item)
 std::optional<int> FindFrameOfTimecode(double seconds, double frames, const MovieListEntry& item)
 {
     const std::vector<int64_t>& times = item.frameTimes;
-    const double scale = item.durationScale;
-    if (times.empty() || scale <= 0 || CountsTimecodeByFrames(item.framesPerSecond))
+    if (CountsTimecodeByFrames(times, item.durationScale, item.framesPerSecond))
         return IfInItem(seconds * std::max(std::round(item.framesPerSecond), 1.0f) + frames, item);
     const auto findFirstFrame = [&](double second) {
-        const auto isEarlier = [&](int64_t time) { return static_cast<double>(time) < second * scale; };
+        const double start = second * item.durationScale;
+        const auto isEarlier = [&](int64_t time) { return static_cast<double>(time) < start; };
         return static_cast<double>(std::ranges::partition_point(times, isEarlier) - times.begin());
     };
     if (const double frame = findFirstFrame(seconds) + frames; frame < findFirstFrame(seconds + 1))

@@ -42,6 +42,17 @@ TEST(Timing, TimecodeOfFilmAtVideoSpeedCountsFrames)
     EXPECT_EQ(FormatTimecode(99999, times, 1000, 24000 / 1001.0f), "00:19:59:23");
 }
 
+/// It has the rate of its first film.
+TEST(Timing, TimecodeOfASequenceWithFilmsOfSeveralRatesFollowsTheClock)
+{
+    std::vector<int64_t> times;
+    for (int frame = 0; frame < 240; ++frame)
+        times.push_back(std::llround(frame * 1001 / 24.0));
+    for (int frame = 0; frame < 3000; ++frame)
+        times.push_back(10010 + frame * 20);
+    EXPECT_EQ(FormatTimecode(3239, times, 1000, 24000 / 1001.0f), "00:01:09:49");
+}
+
 TEST(Timing, TimecodeWithoutTimes)
 {
     EXPECT_EQ(FormatTimecode(24 * 3600 + 5, {}, 0, 23.976), "01:00:00:05");
