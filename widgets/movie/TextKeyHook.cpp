@@ -10,6 +10,7 @@
 #include "common/session/SessionState.h"
 #include "common/tools/MovieDrawHandler.h"
 #include "common/tools/TextBoxes.h"
+#include "widgets/controls/CommandId.h"
 #include "widgets/controls/LatinKey.h"
 #include "widgets/controls/Texts.h"
 
@@ -63,14 +64,15 @@ void TextKeyHook::StartTyping(const std::string& id)
 /// they may be about to write.
 bool TextKeyHook::StopTyping()
 {
-    if (IsTyping()) {
-        gtk_im_context_reset(picture.m_imContext); // it may have begun a word
-        gtk_im_context_focus_out(picture.m_imContext);
-    }
     lastKey = {};
+    if (!IsTyping())
+        return false;
+    gtk_im_context_reset(picture.m_imContext); // it may have begun a word
+    gtk_im_context_focus_out(picture.m_imContext);
+    const bool wasShown = IsTextBoxShown();
     const std::string user = controller->GetState()->ownUserId.Copy();
     bool isLeftOver = false;
-    const bool wasTyping = !textBoxId.empty() && ChangeTyped([&](TextDisplayEntry& textBox) {
+    ChangeTyped([&](TextDisplayEntry& textBox) {
         textBox.editing = false;
         textBox.MoveCaret(textBox.caret, false);
         isLeftOver =
@@ -79,7 +81,7 @@ bool TextKeyHook::StopTyping()
     const std::string ended = std::exchange(textBoxId, {});
     if (isLeftOver && MayDraw(*controller->GetState()))
         RemoveDrawing(*controller, ended);
-    return wasTyping;
+    return wasShown;
 }
 
 /// Some input methods take the keys of the context that has their focus before any window sees them. All keys
@@ -91,22 +93,18 @@ void TextKeyHook::OnFocus(wxFocusEvent& event)
         gtk_im_context_focus_out(picture.m_imContext);
 }
 
-/// A click elsewhere ends it, too, and so does a menu. They all leave the focus with the picture. But an
-/// empty text box waits for the menu's command: if it went before, Undo would take the drawing before it.
+/// A click elsewhere ends it, too, and so does a menu's command. They all leave the focus with the picture.
+/// Undo is done when an empty text box has gone by that: it would take the drawing before it.
 int TextKeyHook::FilterEvent(wxEvent& event)
 {
     const wxEventType type = event.GetEventType();
     if (type == wxEVT_LEFT_DOWN && event.GetEventObject() != &picture)
         StopTyping();
-    if (type == wxEVT_MENU_OPEN) {
-        const auto* const textBox =
-            EntryAs<TextDisplayEntry>(controller->GetState()->FindDisplayEntry(textBoxId));
-        if (textBox && textBox->GetCharacters().empty())
-            lastKey = {}; // the command may remove it, and the next key is a shortcut then
-        else
-            StopTyping();
-    }
-    return Event_Skip;
+    if (type != wxEVT_MENU)
+        return Event_Skip;
+    const std::string typed = textBoxId;
+    const bool hasGone = StopTyping() && !controller->GetState()->FindDisplayEntry(typed);
+    return hasGone && event.GetId() == Command_Undo ? Event_Processed : Event_Skip;
 }
 
 bool TextKeyHook::ChangeTyped(const Change& change)

@@ -328,27 +328,81 @@ TEST_F(DrawingTest, ADoubleClickOpensANoteToo)
     }
 }
 
-TEST_F(DrawingTest, AMenuEndsTyping)
+/// A line is drawn first, then a text box is opened, with or without a letter in it. After each step Space
+/// plays the film, or is typed.
+TEST_F(DrawingTest, WhatBecomesOfAnOpenTextBox)
 {
-    const TextDisplayEntry* const note = OpenTextBox();
-    TypeText("k");
-    ASSERT_TRUE(WaitFor([&] { return note->GetText() == "k"; }));
-    ChooseFromMenuBar(*frame, {"Annotations", "Clear Frame"});
-    ASSERT_TRUE(WaitFor([&] { return !Find<TextDisplayEntry>(); }));
-    Type(WXK_SPACE);
-    EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
+    const auto describe = [&] {
+        std::string text;
+        for (const IDisplayEntry* entry : controller->GetState()->GetDisplayStore()->GetFrameEntries(0, 0)) {
+            const auto* const textBox = EntryAs<TextDisplayEntry>(entry);
+            text += textBox ? "[" + textBox->GetText() + "]" : "line";
+        }
+        return text + (frame->GetPlaybackSpeed() == 1 ? " plays" : "");
+    };
+    const auto choose = [&](const char* menu, const char* entry) {
+        return [=, this] { ChooseFromMenuBar(*frame, {menu, entry}); };
+    };
+    const struct {
+        const char* name;
+        std::function<void()> act;
+        std::string empty, written;
+    } steps[] = {
+        {"Escape", [] { Type(WXK_ESCAPE); }, "line plays", "line[k] plays"},
+        {"click beside it",
+         [&] {
+             Click(Window(), {600, 400});
+         },
+         "line plays", "line[k] plays"},
+        {"drag beside it",
+         [&] {
+             Drag({{600, 400}, {650, 450}, {700, 500}});
+         },
+         "line[ ]", "line[k][ ]"},
+        {"double click beside it",
+         [&] {
+             DoubleClick(Window(), {600, 400});
+         },
+         "line[ ]", "line[k][ ]"},
+        {"other tool", [&] { frame->RunCommand(Command_PencilTool); }, "line plays", "line[k] plays"},
+        {"Undo", choose("Edit", "Undo"), "line plays", "line plays"},
+        {"Clear Frame", choose("Annotations", "Clear Frame"), " plays", " plays"},
+        {"any command", choose("Navigate", "Loop"), "line plays", "line[k] plays"},
+        {"menu without a command",
+         [&] {
+             wxMenuEvent opening(wxEVT_MENU_OPEN, 0, frame->GetMenuBar()->GetMenu(0));
+             frame->HandleWindowEvent(opening);
+         },
+         "line[ ]", "line[k ]"},
+    };
+    for (const auto& step : steps)
+        for (const std::string text : {"", "k"}) {
+            SCOPED_TRACE(step.name);
+            frame->RunCommand(Command_PencilTool);
+            Drag({{400, 300}, {450, 320}, {500, 300}});
+            ASSERT_TRUE(OpenTextBox());
+            TypeText(text);
+            WaitFor([&] { return describe() == "line[" + text + "]"; });
+            step.act();
+            Type(WXK_SPACE);
+            WaitFor([&] { return describe() == (text.empty() ? step.empty : step.written); });
+            Type(WXK_ESCAPE);
+            controller->GetOperations().SetPlayState(0, 0);
+            WaitFor([&] { return frame->GetPlaybackSpeed() == 0 && frame->GetCurrentFrame() == 0; });
+            controller->GetOperations().ClearFrame(0, 0);
+        }
 }
 
-TEST_F(DrawingTest, UndoTakesAnEmptyNoteAndNotTheDrawingBefore)
+TEST_F(DrawingTest, AnOpenTextBoxOnAnotherFrameIsNotInTheWay)
 {
-    Drag({{400, 300}, {450, 320}, {500, 300}});
-    ASSERT_TRUE(Find<LineDisplayEntry>());
     ASSERT_TRUE(OpenTextBox());
-    ChooseFromMenuBar(*frame, {"Edit", "Undo"});
-    EXPECT_TRUE(WaitFor([&] { return !Find<TextDisplayEntry>(); }));
-    EXPECT_TRUE(Find<LineDisplayEntry>());
-    Type(WXK_SPACE);
-    EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
+    communication.Say("ben", "STATE;0;5");
+    WaitFor([&] { return frame->GetCurrentFrame() == 5; });
+    Click(Window(), {250, 180});
+    const auto getNotes = [&](int at) {
+        return controller->GetState()->GetDisplayStore()->GetFrameEntries(0, at).size();
+    };
+    EXPECT_TRUE(WaitFor([&] { return getNotes(0) == 0 && getNotes(5) == 1; }));
 }
 
 TEST_F(DrawingTest, AKeyOfTheDesktopDoesNotEndTyping)
