@@ -118,7 +118,8 @@ void AccountForm::SpreadAddress()
         path = address.GetPath();
     if (userName.empty()) {
         userName = address.user;
-        password = address.password;
+        if (password.empty())
+            password = address.password;
     }
 }
 

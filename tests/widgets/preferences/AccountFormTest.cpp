@@ -203,6 +203,12 @@ TEST_F(Accounts, AServerMayBePastedAsItStandsInALetter)
     EXPECT_EQ(preferences.accounts.back()->url.password, "red");
     EXPECT_FALSE(dynamic_cast<const FTPAccount&>(*preferences.accounts.back()).implicitTls);
     EXPECT_EQ(save("sftp://host/in", "/"), "sftp://host/in/") << "FTP would send the password in the clear";
+
+    form = NewForm(AccountType::Sftp, "mailed in part", "");
+    form.password = "blue";
+    save("sftp://ann@host/in", "/");
+    EXPECT_EQ(preferences.accounts.back()->url.user, "ann");
+    EXPECT_EQ(preferences.accounts.back()->url.password, "blue") << "typed into its own field";
 }
 
 TEST_F(Accounts, AFaspexServerKeepsAPortOfItsOwn)
