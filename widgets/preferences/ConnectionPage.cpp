@@ -2,6 +2,7 @@
 
 #include "common/application/ApplicationInterface.h"
 #include "common/foundations/Text.h"
+#include "common/foundations/URL.h"
 #include "common/preferences/Preferences.h"
 #include "common/preferences/WebPages.h"
 #include "widgets/controls/ClickableStaticText.h"
@@ -130,9 +131,17 @@ static void StoreProxyLogin(const UserPassword& login)
         credentials.passwords.Set("proxy", login.user, login.password);
 }
 
+/// A proxy is often named by an address, such as "http://gate:3128/" or "gate:3128": its port is the one
+/// meant.
 ConnectionPage::Proxy ConnectionPage::GetTypedProxy() const
 {
-    return {useProxy->GetValue(), GetTyped(*host), ParseInt(FromWx(port->GetValue()))};
+    const Proxy typed = {useProxy->GetValue(), GetTyped(*host), ParseInt(FromWx(port->GetValue()))};
+    const bool hasScheme = typed.host.find("://") != std::string::npos;
+    const URL address(hasScheme ? typed.host : "http://" + typed.host);
+    if (address.host.empty() || (!hasScheme && address.host == typed.host))
+        return typed;
+    const bool isUsualPort = address.port == URL(address.scheme + "://host").port;
+    return {typed.isUsed, address.host, isUsualPort && typed.port != 0 ? typed.port : address.port};
 }
 
 UserPassword ConnectionPage::GetTypedLogin() const

@@ -239,6 +239,26 @@ TEST_F(PreferencesTest, AProxyLogInIsStoredAndBlanksRemoveIt)
     EXPECT_TRUE(preferences.Copy().UsingDefaultServers);
 }
 
+TEST_F(PreferencesTest, AProxyMayBePastedAsAnAddress)
+{
+    Open(Page::Connection);
+    Press("Connect via a proxy server:");
+    const struct {
+        const char *host, *port;
+        ProxySettings stored;
+    } cases[] = {{"http://gate.studio:3128/", "0", {"gate.studio", 3128}},
+                 {"gate:8080", "3128", {"gate", 8080}},
+                 {"http://gate", "3128", {"gate", 3128}},
+                 {"2001:db8::1", "3128", {"2001:db8::1", 3128}}};
+    for (const auto& [host, port, stored] : cases) {
+        Enter("Proxy server", host);
+        Enter("Port:", port);
+        Choose(Page::Debug);
+        EXPECT_EQ(preferences.GetProxySettings(), stored) << host;
+        Choose(Page::Connection);
+    }
+}
+
 TEST_F(PreferencesTest, AProxyThatIsBeingTypedStaysWhenABoxLeadsToThePage)
 {
     Open(Page::Connection);
