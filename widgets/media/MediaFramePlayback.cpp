@@ -200,6 +200,8 @@ void MediaFramePlayback::Open(const std::string& path, int frame, const MediaOpe
                               MovieListEntry& entry)
 {
     Close();
+    if (!IsReadableDirectory(GetParentDirectory(path)))
+        return; // its disk is away: the sequence is missing as a whole and can be located, like a film
     ExamineFirstFile(path, entry);
     if (width <= 0 || height <= 0)
         return;

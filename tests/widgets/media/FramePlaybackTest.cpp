@@ -261,8 +261,19 @@ TEST_F(Sequence, MissingAndDamagedFilesHaveAPictureToo)
     EXPECT_EQ(sequence.GetCachedFrameList(), good);
 }
 
+TEST_F(Sequence, IsMissingAsAWholeWithoutItsFolder)
+{
+    Make(2);
+    entry.thumbnailPath = home / "thumbnail.png";
+    ASSERT_TRUE(media.Probe(GetPath(0), entry));
+    std::filesystem::rename(home / "2024", home / "2025"); // as when a USB disk is connected anew
+    media.Open(GetPath(0), 0, {&screen}, entry);
+    EXPECT_FALSE(media.IsOpen());
+}
+
 TEST_F(Sequence, NobodyWhoPaintsWaitsForThePictureOfMissingFrames)
 {
+    std::filesystem::create_directories(home / "2024");
     entry.width = 3840;
     entry.height = 2160;
     entry.totalFrames = 2;
