@@ -65,6 +65,7 @@ void TextMovieWindowDrawHandler::AddTextBox(SessionController& controller, QVPoi
     const IDisplayEntry& added = AddDrawing(controller, std::move(textBox));
     FinishDrawing(controller, added);
     hit = {TextBoxPart::ResizeCorner, added.objectId};
+    isNew = true;
 }
 
 // -- The pointer --------------------------------------------------------------------------------------------
@@ -78,8 +79,8 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseDown(SessionController& control
 {
     hit = FindTextBox(controller, GetPicture(), point.shown);
     last = point.shown;
-    isNew = hit.part == TextBoxPart::None;
-    if (isNew) {
+    isNew = false;
+    if (hit.part == TextBoxPart::None) {
         if (!keys.StopTyping()) // a click beside a text only ends it
             AddTextBox(controller, last);
         return ToolCursor::Cross;

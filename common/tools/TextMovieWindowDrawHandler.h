@@ -30,6 +30,6 @@ private:
 
     ITextKeys& keys;
     TextBoxHit hit;      ///< of the last press
-    bool isNew = false;  ///< the press was beside all text boxes
+    bool isNew = false;  ///< that text box was made since the press
     QVPoint<float> last; ///< shown places: of the pointer, or while sizing the corner that stays
 };
