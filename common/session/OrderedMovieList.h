@@ -95,7 +95,7 @@ public:
     bool ContainsShotgunVersion(int id) const;
     /// Somebody took them out: a refresh of their playlist does not bring them back.
     std::set<int> GetRemovedShotgunVersions() const;
-    void RememberRemovedShotgunVersions(const std::set<int>& ids); ///< of the time before
+    void RememberRemovedShotgunVersions(const std::set<int>& ids); ///< from a file or an earlier visit
 
     struct ShotgunPlaylist {
         int projectId, playListId;
