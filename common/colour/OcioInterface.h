@@ -20,7 +20,8 @@ struct OcioChoice;
 /// The OpenColorIO configuration, and what the user has chosen of it.
 ///
 /// Display and view hold for all items. Colour space and look belong to each item, and whoever paints one
-/// asks GetDisplayLut with the item's. After a change the picture only has to be painted again.
+/// asks GetDisplayLut with its look and GetColourSpaceOf. After a change the picture only has to be painted
+/// again.
 ///
 /// Configurations are loaded on the GUI thread. Everything else: any thread.
 class OcioInterface
@@ -80,7 +81,7 @@ private:
     struct KeptLut {
         Lut lut;
         std::optional<Stopwatch> sinceFailure; ///< of one that could not be made
-        std::string failure;
+        std::string failure;                   ///< why it could not be made
     };
 
     template <class Value> Value Read(const Value& value, bool force) const;
@@ -107,6 +108,6 @@ private:
 OcioInterface& GetOcioConfiguration();
 
 /// Loads the configuration of the user's preference. Without one, or when it cannot be read, the one that is
-/// installed with the program: with none at all, linear pictures would be far too dark. The reason when the
-/// user's own could not be read.
+/// installed with the program: with none at all, linear pictures would be far too dark. Empty, or the reason
+/// why the user's own could not be read.
 std::string LoadStartConfig(OcioInterface& ocio);

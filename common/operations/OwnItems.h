@@ -10,7 +10,7 @@
 class OrderedMovieList;
 
 /// What only this user knows of a session's items: which they have brought in, so that they renew the links
-/// to them, to what each belongs at a tracker, and what was taken out of its playlists there. A room's
+/// to them, to what each belongs at a tracker, and which of ShotGrid's Versions were taken out. A room's
 /// history does not tell that, and whoever enters the room again, after a lost connection, goes on as before.
 /// GUI thread.
 class OwnItems

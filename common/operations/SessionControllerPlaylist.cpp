@@ -39,7 +39,7 @@ void SessionController::HandleNewMovies(Text, const MovieAnnouncement& announcem
 {
     const RegistrationResult registered = announcement.AddTo(state->playList);
     const ChangeCount before = state->CountChanges();
-    if (!announcement.own) // those have it already
+    if (!announcement.own) // this user's own items got it when they were added
         ShareProfile(state->playList, announcement.records);
     operations->AnnounceNewMovies(registered);
     state->playList.UpdateAllSequenceCrcs(); // sequences name their members by them

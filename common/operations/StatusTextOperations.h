@@ -22,7 +22,7 @@ public:
     /// Shows what is to be said now: the texts above, else what is wrong with the session.
     void RefreshStatusText();
 
-    /// What is wrong with the shown picture; empty when nothing is. GUI thread; to be set with the window.
+    /// Tells what is wrong with the shown picture; empty when nothing is. The window sets it. GUI thread.
     std::function<std::string()> describePicture;
 
     void AnnounceNewMedia(const std::vector<std::string>& names);

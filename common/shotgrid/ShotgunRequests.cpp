@@ -157,7 +157,7 @@ ShotgunFindRequest VersionsWithMedia(int projectId, int playlistId)
 bool LeaveOutOwnFields(ShotgunFindRequest& find)
 {
     const JSONValue own = HasMedia(Preferences::GetInstance()->ShotgunSearchPath), others = HasMedia("");
-    if (own == others || !find.conditions) // the user may have typed nothing but a space
+    if (own == others || !find.conditions) // else the same request would be refused again and again
         return false;
     const auto group = std::ranges::find(*find.conditions, own);
     if (group == find.conditions->end())

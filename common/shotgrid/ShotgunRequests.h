@@ -60,7 +60,8 @@ std::string PreferredMediaFields(); ///< the user's own fields, when there are a
 /// Without return fields: the project's Versions that have media. Those of a playlist in its order, else
 /// (-1) all, the newest first.
 ShotgunFindRequest VersionsWithMedia(int projectId, int playlistId);
-/// For a site that lacks them, and refuses the whole query for that. False when it does not ask for them.
+/// Takes the user's own fields out of the conditions: a site that lacks one refuses the whole request. False
+/// when there are none in it.
 bool LeaveOutOwnFields(ShotgunFindRequest& find);
 
 } // namespace ShotgunRequests

@@ -40,7 +40,7 @@ protected:
     /// Puts a new drawing on the picture's frame. It is this user's, made in the view of the moment.
     const IDisplayEntry& AddDrawing(SessionController& controller,
                                     std::unique_ptr<IDisplayEntry> drawing) const;
-    /// The stored places are less than three pixels of the screen apart: nothing was meant to be drawn.
+    /// The places are less than three pixels of the screen apart: nothing was meant to be drawn.
     bool IsClick(QVPoint<float> from, QVPoint<float> to) const;
     /// Has the window show that the frame's drawings have changed.
     void ShowChange(SessionController& controller) const;
