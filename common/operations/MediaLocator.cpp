@@ -170,6 +170,18 @@ std::optional<MovieListEntry> MediaLocator::FindFile(const MovieListEntry& item,
     return chosen;
 }
 
+/// The one that the item had before its disk went away. The user may have chosen it, with another name and
+/// content than the others have.
+std::optional<MovieListEntry> MediaLocator::FindFormerFile(const MovieListEntry& item)
+{
+    const std::string& path = item.missingFilePath;
+    MovieListEntry file = item;
+    if (item.localHash.empty() || !FileExists(path) || ComputeFileFingerprint(path) != item.localHash ||
+        !Probe(file, path))
+        return {};
+    return file;
+}
+
 bool MediaLocator::HasAnnouncedShape(const MovieListEntry& item) const
 {
     const RemoteMovieInfo& announced = item.remoteInfo;
@@ -216,7 +228,11 @@ std::optional<MovieListEntry> MediaLocator::SearchFile(const MovieListEntry& ite
         folders.insert(GetParentDirectory(item.remoteInfo.fullPathFileName));
     if (!item.missingFilePath.empty())
         folders.insert(GetParentDirectory(item.missingFilePath));
-    return FindFile(item, SelectAnsweringFolders(folders));
+    folders = SelectAnsweringFolders(folders);
+    if (folders.contains(GetParentDirectory(item.missingFilePath)))
+        if (std::optional<MovieListEntry> file = FindFormerFile(item))
+            return file;
+    return FindFile(item, folders);
 }
 
 MediaLocator::Search MediaLocator::LocateMovieSoon(MovieIndex movie, std::function<void(bool)> ended)
@@ -450,6 +466,43 @@ void MediaLocator::UnlocateMovie(MovieIndex movie)
     controller.GetSender().SendMovieUnlocated(controller.GetSessionAddress(), movie);
     if (hadFile && isLinkedToCurrent && !isSharedChange)
         controller.GetOperations().ReloadCurrentMovie(); // without it; the others go on comparing
+}
+
+void MediaLocator::WithdrawMissingFile(MovieIndex movie)
+{
+    SessionState& state = *controller.GetState();
+    const std::string ownUserId = state.ownUserId.Copy();
+    bool isCountedOn = false;
+    const auto withdraw = [&](MovieListEntry& item) {
+        isCountedOn = item.fullPathFileName.empty() && item.usersWhoHaveLocatedThis.erase(ownUserId) > 0;
+    };
+    state.playList.ChangeEntry(movie, withdraw, EntryChange::Incidental);
+    if (isCountedOn)
+        controller.GetSender().SendMovieUnlocated(controller.GetSessionAddress(), movie);
+}
+
+void MediaLocator::TakeReturnedFiles()
+{
+    std::vector<MovieListEntry> missing;
+    for (const MovieIndex movie : controller.GetState()->playList.GetPlayList())
+        if (std::optional<MovieListEntry> item = FindItem(movie);
+            item && item->fullPathFileName.empty() && !item->missingFilePath.empty())
+            missing.push_back(std::move(*item));
+    if (missing.empty())
+        return;
+    searching.Add([this, missing = std::move(missing), session = controller.weak_from_this()] {
+        for (const MovieListEntry& item : missing) {
+            const std::optional<MovieListEntry> found = SearchFile(item, {});
+            const auto take = [this, session, found] {
+                const std::shared_ptr<SessionController> open = session.lock();
+                const std::optional<MovieListEntry> now = open ? FindItem(found->movieIndex) : std::nullopt;
+                if (now && now->registrationSerial == found->registrationSerial) // else of another session
+                    TakeFile(*found);
+            };
+            if (found)
+                RunLater(take);
+        }
+    });
 }
 
 // -- Files that are given -----------------------------------------------------------------------------------

@@ -78,6 +78,11 @@ public:
     bool TakeFile(const MovieListEntry& found);
     /// The item has no file any more and is not looked for by itself. GUI thread.
     void UnlocateMovie(MovieIndex movie);
+    /// The others count on a file that this client does not have, or no longer: they are told. GUI thread.
+    void WithdrawMissingFile(MovieIndex movie);
+    /// Disks that were away may be back. Looks on a worker, only where the missing items' files are known to
+    /// have been, and the items take what is there. GUI thread.
+    void TakeReturnedFiles();
 
     /// Where media was found before, in the order in which they are searched.
     std::set<std::string> GetMediaSearchFolders() const;
@@ -92,6 +97,7 @@ private:
     std::optional<MovieListEntry> FindItem(MovieIndex movie) const;
     bool Probe(MovieListEntry& item, const std::string& path);
     std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders);
+    std::optional<MovieListEntry> FindFormerFile(const MovieListEntry& item);
     bool HasAnnouncedShape(const MovieListEntry& item) const;
     bool IsFileOf(MovieListEntry item, const std::string& path) const;
     bool IsFileOfAnother(const MovieListEntry& item, MovieListEntry& file) const;

@@ -243,16 +243,8 @@ void SessionController::HandleMovieUnlocated(Text who, MovieIndex movie)
 /// The history tells of files that this client had on an earlier visit. Nobody shall count on them.
 void SessionController::WithdrawMissingMedia()
 {
-    const std::string ownUserId = state->ownUserId.Copy();
-    for (const MovieIndex movie : state->playList.GetPlayList()) {
-        bool isMissing = false;
-        const auto withdraw = [&](MovieListEntry& item) {
-            isMissing = item.fullPathFileName.empty() && item.usersWhoHaveLocatedThis.erase(ownUserId) > 0;
-        };
-        state->playList.ChangeEntry(movie, withdraw, EntryChange::Incidental);
-        if (isMissing)
-            GetSender().SendMovieUnlocated(GetSessionAddress(), movie);
-    }
+    for (const MovieIndex movie : state->playList.GetPlayList())
+        locator->WithdrawMissingFile(movie);
 }
 
 void SessionController::UpdateMediaStatus(MovieIndex movie)

@@ -49,6 +49,7 @@ void MoviePlayer::OpenMovieInWindow(const std::string& path, int startFrame)
     frame.GetMovieWindow().OpenMedia(path, linkedPath, startFrame, entry);
     entry.hasEmbeddedTimecode = !entry.embeddedTimecodes.empty();
     state.playList.ReplaceEntry(entry, movie);
+    controller->GetLocator().WithdrawMissingFile(movie); // its disk may have gone
     frame.UpdateTimeline();
     frame.OnSessionChange(SessionChange::Colours);
     if (MayTakeFocus(frame))

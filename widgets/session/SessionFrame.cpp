@@ -4,6 +4,7 @@
 #include "common/application/IApplication.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
+#include "common/operations/MediaLocator.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
@@ -95,6 +96,11 @@ SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
     Bind(wxEVT_CHAR_HOOK, &SessionFrame::OnKeyDown, this);
     Bind(wxEVT_CLOSE_WINDOW, &SessionFrame::OnClose, this);
     Bind(wxEVT_MOVE, &SessionFrame::OnMove, this);
+    Bind(wxEVT_ACTIVATE, [this](wxActivateEvent& event) {
+        event.Skip();
+        if (event.GetActive()) // perhaps the user has plugged in the disk with the films
+            GetSessionController()->GetLocator().TakeReturnedFiles();
+    });
     Centre();
 }
 

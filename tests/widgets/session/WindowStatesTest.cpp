@@ -1,5 +1,6 @@
 // What the session window shows and asks as the session changes.
 #include "common/annotations/CircleDisplayEntry.h"
+#include "common/foundations/Encodings.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/protocol/OfflineRoom.h"
 #include "common/protocol/SignalCentre.h"
@@ -11,6 +12,7 @@
 #include "widgets/session/MovieBackgroundPanel.h"
 #include "widgets/session/SidePanel.h"
 
+#include <filesystem>
 #include <thread>
 #include <wx/choice.h>
 #include <wx/menu.h>
@@ -49,6 +51,41 @@ TEST_F(SessionWindow, AnotherItemLeavesTheKeysToTheWindowThatHasThem)
     EXPECT_FALSE(frame->GetMovieWindow().IsShown());
     mail.Hide();
     WaitFor([&] { return frame->IsActive() && wxWindow::FindFocus(); });
+}
+
+TEST_F(SessionWindow, AFilmWhoseDiskGoesAwayIsMissingForTheOthersTooAndComesBackWithIt)
+{
+    using testing::AllOf, testing::Contains, testing::Not;
+    const TestHome home;
+    std::filesystem::create_directory(home / "stick");
+    const std::string film = home / "stick/another name.mov";
+    std::filesystem::copy_file(Demo("test_video_2.mov"), film);
+    AddFilm(0, Demo("test_video_1.mov"));
+    AddFilm(1, film);
+    MovieListEntry& item = StoredItem(controller->GetState()->playList, 1);
+    item.fileName = "as the others call it.mov";
+    item.localHash = ComputeFileFingerprint(film);
+    item.usersWhoHaveLocatedThis = {"key@rooms/me", "key@rooms/other"};
+
+    std::filesystem::rename(home / "stick", home / "away");
+    controller->GetOperations().SelectMovie(1);
+    EXPECT_FALSE(frame->IsMediaOpen());
+    EXPECT_THAT(TakeLines(), Contains("MOVIE_UNLOCATED;1"));
+    EXPECT_THAT(item.usersWhoHaveLocatedThis, testing::ElementsAre("key@rooms/other"));
+
+    wxFrame files(nullptr, wxID_ANY, wxS("Files"));
+    const auto comeBack = [&] {
+        ShowWindow(files);
+        files.Hide();
+        WaitFor([&] { return frame->IsActive(); });
+    };
+    comeBack();
+    RunFor(300);
+    EXPECT_THAT(TakeLines(), Not(Contains(HasSubstr("LOCATED")))) << "nothing has changed";
+    std::filesystem::rename(home / "away", home / "stick");
+    comeBack();
+    EXPECT_TRUE(WaitFor([&] { return frame->IsMediaOpen(); }));
+    EXPECT_THAT(TakeLines(), AllOf(Contains("MOVIE_LOCATED;1"), Not(Contains("MOVIE_UNLOCATED;1"))));
 }
 
 TEST_F(SessionWindow, SubmenusOpenWithoutAnythingToChoose)
