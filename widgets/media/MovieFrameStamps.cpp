@@ -151,12 +151,12 @@ std::vector<int64_t> MovieFile::ReadFrameStamps()
 std::vector<int64_t> MovieFile::CollectStamps(size_t limit)
 {
     std::vector<int64_t> stamps;
-    int64_t latest = INT64_MIN;
+    int64_t latest = AV_NOPTS_VALUE;
     const PacketPointer packet(av_packet_alloc());
     SeekToStart();
     while (stamps.size() < limit && ReadPacket(*packet)) {
         const int64_t stamp = GetStamp(*packet, picture->index);
-        const int64_t time = stamp != AV_NOPTS_VALUE ? packet->dts : stamp;
+        const int64_t time = stamp != AV_NOPTS_VALUE ? packet->dts : AV_NOPTS_VALUE;
         if (limit == SIZE_MAX && PictureOrder::BeginsAgain(*picture, GetFrameRate(), latest, time))
             return JoinParts();
         latest = std::max(latest, time); // the smallest number stands for an unknown time

@@ -255,7 +255,7 @@ std::shared_ptr<const PictureOrder> PictureOrder::Join(const AVStream& stream, d
     const auto order = std::make_shared<PictureOrder>();
     std::vector<Packet>& packets = order->packets;
     std::vector<Part>& parts = order->parts;
-    int64_t latest = INT64_MIN;
+    int64_t latest = AV_NOPTS_VALUE;
     for (const PacketPointer packet(av_packet_alloc()); readPacket(*packet); av_packet_unref(packet.get())) {
         if (packet->stream_index != stream.index)
             continue;

@@ -92,7 +92,7 @@ void MovieInput::SelectTool(DrawingTool chosen)
     DropReleasedGesture();
     if (isPressed)
         EndGesture(last);
-    if (chosen != Tool_Text)
+    if (chosen != Tool_Text) // a double click on an empty text box chooses it, too, and the box would go
         textKeys.StopTyping();
     tool = MakeTool(chosen);
     controller->GetState()->drawingTool = chosen;

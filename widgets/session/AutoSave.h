@@ -15,7 +15,7 @@ public:
     explicit AutoSave(SessionFrame& frame);
 
     void ApplyPreferences(); ///< whether and how often
-    /// Nothing while the last one is still being written.
+    /// Nothing while the last one is still being written, nor when the session has been emptied.
     void SaveIfChanged();
     /// Takes the session as it is at this moment. What it gives writes the copy, on any thread, and tells
     /// whether it could.

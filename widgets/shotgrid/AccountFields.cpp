@@ -8,8 +8,8 @@
 
 std::string AccountFields::GetHost() const
 {
-    std::string address = GetTyped(*host); // as it comes when more is copied
-    if (address.ends_with('/'))
+    std::string address = GetTyped(*host);
+    if (address.ends_with('/')) // as browsers copy it
         address.pop_back();
     return address;
 }
