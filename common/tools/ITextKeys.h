@@ -9,7 +9,7 @@ public:
     /// The keyboard goes to that text box until StopTyping, or until the picture loses the focus or the box
     /// goes.
     virtual void StartTyping(const std::string& textBoxId) = 0;
-    virtual bool StopTyping() = 0; ///< false: no text was typed on the shown frame
+    virtual bool StopTyping() = 0; ///< false: no text box was open on the shown frame
 
 protected:
     ~ITextKeys() = default;

@@ -296,7 +296,8 @@ TEST_F(Tools, ANoteStaysInReachWhereverItIsDragged)
     EXPECT_EQ(findPart({600, 151}), TextBoxPart::TitleBar);
     drag({600, 151}, {600, 305});
     EXPECT_EQ(findPart({600, 305}), TextBoxPart::TitleBar);
-    state.GetDisplayStore()->Edit<TextDisplayEntry>(id)->box = {0.25f, 1.05f, 0.5f, 0.9f}; // an older version
+    // An older version let it be dragged out.
+    state.GetDisplayStore()->Edit<TextDisplayEntry>(id)->box = {0.25f, 1.05f, 0.5f, 0.9f};
     drag({600, 110}, {600, 305});
     EXPECT_EQ(findPart({600, 305}), TextBoxPart::TitleBar);
 

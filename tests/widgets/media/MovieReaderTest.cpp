@@ -216,7 +216,13 @@ TEST(MovieReader, ACutFilmEndsWithItsLastWholeFrame)
     EXPECT_FALSE(film.Next());
 }
 
-/// A film that was cut without encoding it anew keeps hidden frames from before the cut.
+/// Without encoding it anew: the film keeps hidden frames from before the cut.
+bool CutFilm(const std::string& path, const std::string& start, const std::string& cut)
+{
+    return std::system(
+               ("ffmpeg -nostdin -v error -y -ss " + start + " -i " + path + " -c copy " + cut).c_str()) == 0;
+}
+
 TEST(MovieReader, AnEditListMayBeginAnywhere)
 {
     const TestHome home;
@@ -226,10 +232,7 @@ TEST(MovieReader, AnEditListMayBeginAnywhere)
         for (const auto& [start, first] : {std::pair("1.9", 46), {"2.2", 53}, {"2.9", 70}}) {
             SCOPED_TRACE(encoding + " from " + start);
             const std::string path = home / (first == 46 ? "b.mov" : "b.mp4");
-            ASSERT_EQ(std::system(("ffmpeg -nostdin -v error -y -ss " + std::string(start) + " -i " +
-                                   home / "a.mov" + " -c copy " + path)
-                                      .c_str()),
-                      0);
+            ASSERT_TRUE(CutFilm(home / "a.mov", start, path));
             MovieReader film(2);
             ASSERT_TRUE(film.Open(path, {}, true));
             ASSERT_EQ(film.GetFrameCount(), 72 - first);
@@ -249,10 +252,7 @@ TEST(MovieReader, AV1FilmsMayBeCutToo)
     const TestHome home;
     ASSERT_TRUE(MakeFilm(home / "a.mp4",
                          {.frames = 48, .encoding = "-c:v libaom-av1 -usage realtime -cpu-used 8 -g 48"}));
-    ASSERT_EQ(
-        std::system(("ffmpeg -nostdin -v error -y -ss 1 -i " + home / "a.mp4" + " -c copy " + home / "b.mp4")
-                        .c_str()),
-        0);
+    ASSERT_TRUE(CutFilm(home / "a.mp4", "1", home / "b.mp4"));
     MovieReader film(2);
     ASSERT_TRUE(film.Open(home / "b.mp4", {}));
     ASSERT_EQ(film.GetFrameCount(), 24);
@@ -289,6 +289,7 @@ TEST(MovieReader, AnEmptyPacketIsNoKeyFrame)
         film.SkipTo(late);
         const MovieFrame frame = film.Next();
         const std::string row = getRow(frame);
+        // Whole, but after a skip perhaps a frame early.
         EXPECT_TRUE(row == rows[frame.index] || row == rows[frame.index + 1]) << frame.index;
     }
 }

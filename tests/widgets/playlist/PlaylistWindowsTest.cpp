@@ -614,8 +614,7 @@ TEST_F(Playlist, AMisspeltFolderIsNotMade)
         };
         EXPECT_TRUE(WaitFor(isTyped));
         g_list_free(chooser);
-        gtk_button_clicked(
-            GTK_BUTTON(gtk_dialog_get_widget_for_response(window, GTK_RESPONSE_ACCEPT))); // at once
+        gtk_button_clicked(GTK_BUTTON(gtk_dialog_get_widget_for_response(window, GTK_RESPONSE_ACCEPT)));
         EXPECT_TRUE(told.IsDone());
         EXPECT_TRUE(dialog.IsModal()) << "for another spelling";
     });
