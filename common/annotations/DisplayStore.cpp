@@ -33,7 +33,12 @@ bool MatchesFilter(const IDisplayEntry& entry, DisplayStore::Filter filter)
 
 IDisplayEntry& DisplayStore::AddEntry(MovieIndex movieIndex, int frame, std::unique_ptr<IDisplayEntry> entry)
 {
+    // A text box that comes once more keeps its arrow, although the one before takes leave of it.
+    const auto* const before = Find<TextDisplayEntry>(entry->objectId);
+    const std::string arrowId = before ? before->linkId : "";
     DeleteEntry(entry->objectId);
+    if (auto* const arrow = dynamic_cast<ArrowDisplayEntry*>(Lookup(arrowId)))
+        arrow->linkId = entry->objectId;
     IDisplayEntry& added = Insert({movieIndex, frame}, std::move(entry));
     std::optional<FrameMarker>& marker = frames[added.place].marker;
     if (frames[added.place].entries.size() == 1)

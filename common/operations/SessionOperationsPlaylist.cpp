@@ -168,6 +168,8 @@ void SessionOperations::LinkMovies(MovieIndex movie, MovieIndex otherMovie)
     if (!playList.IsMovieIndexValid(movie) || !playList.IsMovieIndexValid(otherMovie))
         return;
     const std::string linkedHash = playList.GetLockedEntry(otherMovie)->hash;
+    if (linkedHash.empty()) // nobody has its media yet, so the others could not tell which item is meant
+        return;
     ChangeLink(controller, movie, linkedHash);
     Sender().SendLinkMovie(Room(), movie, linkedHash);
 }

@@ -23,16 +23,20 @@ bool AdmitNewDrawing(const ReceivedLine& line)
         line.state.drawingsUnderWay.Confirm(line.GetObjectId(), true);
         return false;
     }
-    if (IsReplacedByOwnDrawing(line))
+    if (IsReplacedByOwnDrawing(line)) {
+        DropDrawing(line);
         return false;
+    }
     // A drawing that is redone comes once more, as it was.
     for (const char* const change : {"TEXT_UPDATE_TEXT", "TEXT_UPDATE_POSITION", "ARROW_UPDATE_POSITION"})
         line.Overtake(change);
     return true;
 }
 
-void ReportDroppedStroke(const ReceivedLine& line)
+void DropDrawing(const ReceivedLine& line)
 {
+    if (line.IsOwnAndNew() && line.keyword.fields.starts_with("dM"))
+        line.state.drawingsUnderWay.Confirm(line.GetObjectId(), true);
     const bool isEraser = line.keyword.newestName == "ERASER_START_V26";
     if (isEraser || line.keyword.newestName == "LINE_START_V26")
         SignalCentre::GetInstance().StrokeDropped(line.room, line.author, isEraser);

@@ -8,8 +8,9 @@ bool IsReplacedByOwnDrawing(const ReceivedLine& line);
 /// Whether the line's drawing is to be added. An own one is there already, and now confirmed.
 bool AdmitNewDrawing(const ReceivedLine& line);
 
-/// For a line that is not applied. If it begins a stroke, its points must not join the stroke before.
-void ReportDroppedStroke(const ReceivedLine& line);
+/// For a line that is not applied, perhaps since its item has left. An own drawing is no longer under way
+/// then, and the points of a stroke must not join the stroke before.
+void DropDrawing(const ReceivedLine& line);
 
 void ApplyArrow(ReceivedLine& line);
 void ApplyCircle(ReceivedLine& line);

@@ -29,7 +29,7 @@ bool ReceivedLine::ShallBeApplied()
         return false;
     if (NamesKnownMovie())
         return true;
-    ReportDroppedStroke(*this);
+    DropDrawing(*this);
     return false;
 }
 

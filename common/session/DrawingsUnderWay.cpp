@@ -11,8 +11,7 @@ void DrawingsUnderWay::Sent(Line line)
     lines.push_back(std::move(line));
 }
 
-// Lines come back in the order in which they were sent. Older ones that still wait were about items that have
-// left.
+// Lines come back in the order in which they were sent, so older ones that still wait will not come.
 
 bool DrawingsUnderWay::Confirm(const std::string& objectId, bool isAdded)
 {

@@ -153,6 +153,9 @@ TEST(DisplayStore, AttachesArrowAndNoteWhicheverComesFirst)
         EXPECT_EQ("a", store.FindEntry("t")->linkId);
         EXPECT_EQ("t", store.FindEntry("a")->linkId);
         EXPECT_EQ("at", GetOrder(store, 1, 1)) << "the note lies above";
+        store.AddEntry(1, 1, MakeText("t")); // somebody opens the session file that it came from
+        EXPECT_EQ("a", store.FindEntry("t")->linkId);
+        EXPECT_EQ("t", store.FindEntry("a")->linkId);
 
         store.DeleteEntry("a");
         EXPECT_EQ("", store.FindEntry("t")->linkId);

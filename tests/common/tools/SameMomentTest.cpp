@@ -18,6 +18,7 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <filesystem>
 #include <random>
 
 namespace
@@ -46,6 +47,7 @@ void Release(Person& person)
 struct Review {
     explicit Review(const TestHome& home) : home(home)
     {
+        std::filesystem::remove(home / "shared.qvj");
         cy.session.view.frameCount = 40; // of a hundred
         for (int film = 0; film < 3; ++film)
             AddFilm(ann);
@@ -140,7 +142,15 @@ private:
 
     void Play(MovieIndex movie)
     {
-        switch (Below(10)) {
+        switch (Below(13)) {
+        case 10:
+            return Below(2) ? operations.GoToNextMediaFileInGroup()
+                            : operations.GoToPreviousMediaFileInGroup();
+        case 11:
+            return Below(2) ? operations.GoToNextAnnotation() : operations.GoToPreviousAnnotation();
+        case 12:
+            return Below(2) ? operations.GoToNextMediaFileInSequence()
+                            : operations.GoToPreviousMediaFileInSequence();
         case 0:
             return operations.SetPlayState(Below(2) ? 25.f / 24 : 0, 45 * Below(3));
         case 8:
@@ -152,7 +162,9 @@ private:
         case 2:
             return operations.SetLooping(Below(2));
         case 3:
-            return operations.SetMoviePlayRange(Below(3), 50 + Below(3), Below(2));
+            if (!state.playList.GetLockedEntry(state.currentMovieIndex)->IsRefFile())
+                operations.SetMoviePlayRange(Below(3), 50 + Below(3), Below(2));
+            return;
         case 4:
             return operations.SetMovieHandles(movie, Below(3), Below(3));
         case 5:
@@ -177,7 +189,10 @@ private:
         mask.SetEnabled(Below(2));
         mask.SetRatio(Below(2) ? Part() : 1, 1);
         mask.SetApplyToAllMovies(Below(4) == 0);
-        switch (Below(14)) {
+        switch (Below(15)) {
+        case 14:
+            return operations.ApplyAspectToAllMovies(
+                {.sourceWidth = Part(), .applyToAllMovies = Below(2) == 0});
         case 0:
             return operations.SetColourSettings(
                 movie, {.applyColourGradingChangesToAllMovies = Below(4) == 0, .gamma = Part()});
@@ -214,7 +229,21 @@ private:
     {
         const std::string group = Below(3) ? "day 1" : "day;2";
         std::swap(order.back(), order[Below(order.size())]);
-        switch (Below(12)) {
+        switch (Below(18)) {
+        case 12:
+            return ArrangeSequence(movie, order);
+        case 13:
+            return state.playList.SetCurrentGroupName(state.playList.GroupExists(group) && Below(2) ? group
+                                                                                                    : "");
+        case 14:
+            return operations.SortByName(Below(2));
+        case 15:
+            return operations.RemoveMovies({order.front(), movie});
+        case 16:
+            return operations.AddMoviesToGroup(group, order);
+        case 17:
+            return Below(3) ? static_cast<void>(operations.SaveSession(review.home / "shared.qvj"))
+                            : static_cast<void>(operations.OpenSessionFile(review.home / "shared.qvj"));
         case 0:
         case 1:
             operations.AddPlaylistGroup(group);
@@ -230,7 +259,7 @@ private:
         case 6:
             return operations.UnlinkMovie(movie);
         case 7:
-            return operations.SetOrder(order);
+            return Reorder(order);
         case 8:
             return person.controller.SetDrawingControl(Below(2));
         case 9:
@@ -243,16 +272,47 @@ private:
         }
     }
 
+    /// As somebody does who sees the chosen group alone.
+    void Reorder(std::vector<MovieIndex> order)
+    {
+        if (const std::string shown = state.playList.GetCurrentGroupName(); !shown.empty()) {
+            order = state.playList.GetGroupMovieIndexes(shown, true);
+            std::shuffle(order.begin(), order.end(), random);
+        }
+        operations.SetOrder(order);
+    }
+
+    void ArrangeSequence(MovieIndex movie, const std::vector<MovieIndex>& order)
+    {
+        state.playList.UpdateAllSequenceCrcs();
+        std::string members;
+        for (const MovieIndex member : {order.front(), order.back()})
+            if (const LockedEntry item = state.playList.GetLockedEntry(member);
+                !item->IsRefFile() && !item->sequenceCrc.empty())
+                members += (members.empty() ? "" : ",") + item->sequenceCrc;
+        if (members.empty())
+            return;
+        const std::string name = "reel" + std::to_string(Below(2)) + ".ref" + members + ".ref";
+        if (state.playList.GetLockedEntry(movie)->IsRefFile())
+            operations.SetSequenceName(movie, name);
+        else
+            operations.AddMovies(JoinPath(GetTempDirectory(), name), {}, {});
+    }
+
     void Annotate(FrameIdentifier place)
     {
+        if (state.playList.GetLockedEntry(place.movieIndex)->IsRefFile())
+            return; // its films have the drawings
         const std::string author = state.ownUserId.Copy();
-        switch (Below(9)) {
+        switch (Below(10)) {
+        case 9:
+            return operations.ClearAllFramesOnCurrentFile(Below(2));
         case 0: // released with the next change: lines of the others come in between
             return static_cast<void>(Press(person, place, MakeCircle(person)));
         case 1:
             return Stroke(place, std::make_unique<LineDisplayEntry>(author, 0.f, 0.f, 255, 2.f));
         case 2:
-            return Stroke(place, std::make_unique<EraseDisplayEntry>(author, 0.f, 0.f, 255, 2.f));
+            return Stroke(place, std::make_unique<EraseDisplayEntry>(author, 0.f, 0.f, 0xffffffff, 2.f));
         case 3:
         case 4:
             return static_cast<void>(
@@ -425,6 +485,50 @@ TEST_F(SameMoment, ClearingTakesWhatTheRoomHadBeforeItAndNothingElse)
     EXPECT_TRUE(review.cy.state.CanUndo({0, 5}));
 }
 
+TEST_F(SameMoment, AStrokeThatTwoPeopleBringLengthensNoOther)
+{
+    Review review(home);
+    const auto draw = [](Person& person, const std::string& id) {
+        auto stroke =
+            std::make_unique<LineDisplayEntry>(person.state.ownUserId.Copy(), 0.f, 0.f, 255, 2.f, id);
+        stroke->AddPoint({0, 0, 1}, false);
+        stroke->AddPoint({0.5f, 0.5f, 1}, false);
+        Draw(person, {0, 5}, std::move(stroke));
+    };
+    draw(review.ann, "first");
+    review.Settle();
+    for (Person* const person : {&review.ann, &review.ben}) // both open the same session file
+        draw(*person, "saved");
+    review.ExpectAgreement();
+}
+
+TEST_F(SameMoment, ADrawingThatLeftWithItsItemCanComeBack)
+{
+    Review review(home);
+    const std::string id = DrawCircle(review.ann, {2, 5});
+    review.ben.operations.RemoveMovie(2);
+    while (review.ben.SendOne()) {
+    }
+    review.Settle();
+    const QVBox2<float> box = {0, 0, 1, 1};
+    Draw(review.ben, {0, 5}, // somebody's session file has it
+         std::make_unique<CircleDisplayEntry>(review.ben.state.ownUserId.Copy(), box, 255, id));
+    review.ExpectAgreement();
+}
+
+TEST_F(SameMoment, WhatHasNoMediaYetEndsNoComparison)
+{
+    Review review(home);
+    AddMovieOptions options;
+    options.fileName = "awaited.mov";
+    options.keepWhenMissing = true;
+    review.ann.operations.AddMovies("", options, {});
+    review.ann.operations.LinkMovies(0, 1);
+    review.Settle();
+    review.ann.operations.LinkMovies(0, 3);
+    review.ExpectAgreement();
+}
+
 TEST_F(SameMoment, WhoReturnsFindsWhatTheyLeft)
 {
     Review review(home);
@@ -502,8 +606,11 @@ TEST_P(SameMomentAtRandom, AllEndWithTheSameSession)
             else if (kind < 99)
                 for (size_t count = random() % longestBurst; count > 0; --count)
                     kind < 65 ? person.SendOne() : person.HearOne();
-            else
+            else {
+                if (random() % 2)
+                    person.LoseConnection();
                 person.Join();
+            }
             if (step % 30 == 0) // often, or later changes would cover what has gone wrong
                 review.ExpectAgreement();
         }

@@ -96,6 +96,9 @@ public:
         state.ClearUndo();
         state.view.Set({});
         state.userData.clear();
+        state.guestsLocked = state.drawingLocked = false;
+        state.exportingEncryptedMediaLocked = true;
+        session.view.looping = false;
         session.communication.GetPendingEchoes().Forget(address);
         controller.SetSessionAddress(address);
         state.phase = SessionPhase::Entering;
@@ -106,6 +109,13 @@ public:
         while (HearOne()) {
         }
         Hear(address, "REPLAY_STOP_V13");
+    }
+
+    /// The way to the room is lost, and with it what was under way. The session goes on alone.
+    void LoseConnection()
+    {
+        session.communication.lines.clear();
+        controller.CloseRoom();
     }
 
     /// The oldest line that is under way reaches the room. False when there is none, as in the next.
@@ -132,13 +142,16 @@ public:
     /// All that has to be the same for everybody.
     std::string Dump()
     {
+        const bool isSequence = state.playList.GetLockedEntry(state.currentMovieIndex)->IsRefFile();
         // Where an item was left is a matter of each player's clock. Whoever chooses it tells the others.
         for (const MovieIndex movie : state.playList.GetPlayList())
-            if (movie != state.currentMovieIndex)
+            if (movie != state.currentMovieIndex || isSequence)
                 StoredItem(state.playList, movie).lastDisplayedFrame = 0;
         std::string text = SessionDump(state).GetText();
         for (size_t at; (at = text.find(address)) != std::string::npos;)
             text.erase(at, address.size());
+        if (isSequence) // nobody here knows how long it is
+            return text;
         return text + FormatText("playing %d at %g, looping %d\n", controller.GetSharedFrame(),
                                  state.playback.rate, session.view.looping);
     }
