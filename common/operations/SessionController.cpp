@@ -50,8 +50,17 @@ void SessionController::FinaliseSessionSetup(const std::string& roomAddress)
     GetView().FinaliseSessionSetup(roomAddress);
 }
 
+/// Without its file, the film was played by the others alone. It would go on by itself once the file is
+/// found.
+static void StopUnseenPlaying(SessionController& controller)
+{
+    if (!controller.GetView().IsMediaOpen() && controller.GetState()->playback.rate != 0)
+        controller.GetOperations().ApplyPlayState(0, controller.GetSharedFrame());
+}
+
 void SessionController::MakeLocal()
 {
+    StopUnseenPlaying(*this);
     const bool wasReplayed = state->IsReplayed();
     state->phase = SessionPhase::Local;
     state->isOwner = false;
@@ -62,6 +71,7 @@ void SessionController::MakeLocal()
 
 void SessionController::CloseRoom()
 {
+    StopUnseenPlaying(*this);
     // What the owner has brought into the room is here, also while its history is still to come.
     const bool isWhole = state->isOwner || state->IsSessionActive();
     state->phase = isWhole ? SessionPhase::Closed : SessionPhase::Unheard;

@@ -120,6 +120,15 @@ TEST_F(SharedPlaying, AFilmThatArrivesInAPauseStandsWhereTheOthersStand)
     EXPECT_EQ(std::pair(view.speed, view.frame), std::pair(0.f, 42));
 }
 
+TEST_F(SharedPlaying, AFilmThatIsFoundAfterTheSessionStandsWhereTheOthersWere)
+{
+    OthersPlayFrom(500);
+    controller.MakeLocal();
+    controller.GetLocator().GiveFile(0, home / "film");
+    EXPECT_EQ(view.speed, 0);
+    EXPECT_GE(view.frame, 500);
+}
+
 TEST_F(SharedPlaying, WhoeverJoinsIsToldOnceWhereTheFilmIs)
 {
     const auto join = [&](const std::string& colour) {
