@@ -1,5 +1,6 @@
 #include "widgets/login/ProxyServerDetails.h"
 
+#include "common/foundations/ReadProxy.h"
 #include "common/preferences/Preferences.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/Texts.h"
@@ -49,9 +50,10 @@ void ProxyServerDetails::UpdateControls()
 void ProxyServerDetails::Save()
 {
     Preferences& preferences = Preferences::GetInstance();
-    preferences->LocalProxy = GetTyped(*server);
-    preferences->LocalProxyPort =
-        static_cast<int>(std::strtol(FromWx(port->GetValue()).c_str(), nullptr, 10));
+    const int typedPort = static_cast<int>(std::strtol(FromWx(port->GetValue()).c_str(), nullptr, 10));
+    const ProxySettings proxy = ReadProxy(GetTyped(*server), typedPort);
+    preferences->LocalProxy = proxy.host;
+    preferences->LocalProxyPort = proxy.port;
     preferences->UseProxy = useProxy->GetValue();
     preferences.Save();
     End(wxID_OK);

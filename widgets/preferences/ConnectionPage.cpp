@@ -1,8 +1,8 @@
 #include "widgets/preferences/ConnectionPage.h"
 
 #include "common/application/ApplicationInterface.h"
+#include "common/foundations/ReadProxy.h"
 #include "common/foundations/Text.h"
-#include "common/foundations/URL.h"
 #include "common/preferences/Preferences.h"
 #include "common/preferences/WebPages.h"
 #include "widgets/controls/ClickableStaticText.h"
@@ -106,7 +106,7 @@ void ConnectionPage::ShowProxy()
     userName->ChangeValue(ToWx(settings.ProxyUsername));
     password->ChangeValue(ToWx(Preferences::GetInstance().credentials.GetProxyCredentials().password));
     EnableProxyFields();
-    shownProxy = GetTypedProxy();
+    shownProxy = {settings.UseProxy, settings.LocalProxy, settings.LocalProxyPort}; // perhaps an address
     shownLogin = GetTypedLogin();
 }
 
@@ -131,17 +131,10 @@ static void StoreProxyLogin(const UserPassword& login)
         credentials.passwords.Set("proxy", login.user, login.password);
 }
 
-/// A proxy is often named by an address, such as "http://gate:3128/" or "gate:3128": its port is the one
-/// meant.
 ConnectionPage::Proxy ConnectionPage::GetTypedProxy() const
 {
-    const Proxy typed = {useProxy->GetValue(), GetTyped(*host), ParseInt(FromWx(port->GetValue()))};
-    const bool hasScheme = typed.host.find("://") != std::string::npos;
-    const URL address(hasScheme ? typed.host : "http://" + typed.host);
-    if (address.host.empty() || (!hasScheme && address.host == typed.host))
-        return typed;
-    const bool isUsualPort = address.port == URL(address.scheme + "://host").port;
-    return {typed.isUsed, address.host, isUsualPort && typed.port != 0 ? typed.port : address.port};
+    const ProxySettings typed = ReadProxy(GetTyped(*host), ParseInt(FromWx(port->GetValue())));
+    return {useProxy->GetValue(), typed.host, typed.port};
 }
 
 UserPassword ConnectionPage::GetTypedLogin() const
@@ -161,6 +154,8 @@ void ConnectionPage::Commit()
     preferences->UseProxy = typed.isUsed;
     preferences->LocalProxy = typed.host;
     preferences->LocalProxyPort = typed.port;
+    host->ChangeValue(ToWx(typed.host)); // else the port of an address would hide the one typed next
+    port->ChangeValue(ToWx(std::to_string(typed.port)));
 }
 
 void ConnectionPage::Check()

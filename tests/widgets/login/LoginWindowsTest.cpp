@@ -154,14 +154,16 @@ TEST_F(LoginWindows, TheProxyIsAskedAboutAndSetUp)
         for (wxWindow* child : fields)
             if (auto* box = dynamic_cast<wxCheckBox*>(child))
                 Click(*box);
-        wxTextCtrl* port = nullptr;
+        std::vector<wxTextCtrl*> texts;
         for (wxWindow* child : fields)
             if (auto* field = dynamic_cast<wxTextCtrl*>(child))
-                port = field;
-        port->SetValue(L"8080x");
+                texts.push_back(field);
+        texts.front()->SetValue(L"http://gate/");
+        texts.back()->SetValue(L"8080x");
         EndBy(WXK_RETURN, details);
     });
     EXPECT_EQ(dialog.ShowModal(), wxID_OK);
+    EXPECT_EQ(App().preferences->LocalProxy, "gate");
     EXPECT_EQ(App().preferences->LocalProxyPort, 8080);
     EXPECT_TRUE(App().preferences->UseProxy);
 }

@@ -248,6 +248,7 @@ TEST_F(PreferencesTest, AProxyMayBePastedAsAnAddress)
         ProxySettings stored;
     } cases[] = {{"http://gate.studio:3128/", "0", {"gate.studio", 3128}},
                  {"gate:8080", "3128", {"gate", 8080}},
+                 {"http://gate:80", "3128", {"gate", 80}},
                  {"http://gate", "3128", {"gate", 3128}},
                  {"2001:db8::1", "3128", {"2001:db8::1", 3128}}};
     for (const auto& [host, port, stored] : cases) {
