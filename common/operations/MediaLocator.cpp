@@ -481,6 +481,23 @@ void MediaLocator::WithdrawMissingFile(MovieIndex movie)
         controller.GetSender().SendMovieUnlocated(controller.GetSessionAddress(), movie);
 }
 
+void MediaLocator::ForgetLostFile(MovieIndex movie)
+{
+    const std::optional<MovieListEntry> item = FindItem(movie);
+    const std::string path = item ? item->fullPathFileName : "";
+    const bool isSequence = item && item->mediaKind == MediaKind_ImageSequence; // may lack its first frame
+    const auto isThere = [&] {
+        return IsReadable(path) || (isSequence && IsReadableDirectory(GetParentDirectory(path)));
+    };
+    if (path.empty() || WaitForDisk(isThere))
+        return;
+    const auto forget = [](MovieListEntry& stored) {
+        stored.missingFilePath = std::exchange(stored.fullPathFileName, "");
+    };
+    controller.GetState()->playList.ChangeEntry(movie, forget, EntryChange::Look);
+    WithdrawMissingFile(movie);
+}
+
 void MediaLocator::TakeReturnedFiles()
 {
     std::vector<MovieListEntry> missing;
@@ -490,7 +507,8 @@ void MediaLocator::TakeReturnedFiles()
             missing.push_back(std::move(*item));
     if (missing.empty())
         return;
-    searching.Add([this, missing = std::move(missing), session = controller.weak_from_this()] {
+    returning.ClearPending(); // the user may come back often while a slow disk is looked at
+    returning.Add([this, missing = std::move(missing), session = controller.weak_from_this()] {
         for (const MovieListEntry& item : missing) {
             const std::optional<MovieListEntry> found = SearchFile(item, {});
             const auto take = [this, session, found] {

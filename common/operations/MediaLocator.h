@@ -80,6 +80,9 @@ public:
     void UnlocateMovie(MovieIndex movie);
     /// The others count on a file that this client does not have, or no longer: they are told. GUI thread.
     void WithdrawMissingFile(MovieIndex movie);
+    /// The file may have gone with its disk since it was found: then the item is missing, for the others too.
+    /// GUI thread.
+    void ForgetLostFile(MovieIndex movie);
     /// Disks that were away may be back. Looks on a worker, only where the missing items' files are known to
     /// have been, and the items take what is there. GUI thread.
     void TakeReturnedFiles();
@@ -112,6 +115,6 @@ private:
         std::shared_ptr<void> work; ///< an earlier one for the item may have ended a moment ago
         std::vector<std::function<void(bool)>> waiting;
     };
-    std::map<int, RunningSearch> searches; ///< by the item's serial
-    JobQueue searching{2}, hashing{1};     ///< they end first
+    std::map<int, RunningSearch> searches;           ///< by the item's serial
+    JobQueue searching{2}, returning{1}, hashing{1}; ///< they end first
 };

@@ -443,18 +443,18 @@ TEST_F(Playlist, AShownSequenceOpensWhenTheLastOfItsFilmsJoins)
     AddItems(2);
     Item(0).fileName = "all.refA,B,A.ref";
     Item(1).sequenceCrc = "B";
-    Item(1).fullPathFileName = "/b";
+    Item(1).fullPathFileName = home.Put("b", "film");
     operations.SelectMovie(0);
     EXPECT_EQ(view.media, "");
     state.playList.AddRemoteMovies({{-1, "a.mov", "#1", 2}});
     Item(2).sequenceCrc = "A";
-    Item(2).fullPathFileName = "/a";
+    Item(2).fullPathFileName = home.Put("a", "film");
     Say("PLAYLIST;3;0;1;2");
     EXPECT_EQ(view.media, GetTempDirectory() + "/all.refA,B,A.ref");
     std::string films;
     for (const SequenceMember& member : Item(0).members)
-        films += std::to_string(member.movieIndex.ToNumber()) + member.path + " ";
-    EXPECT_EQ(films, "2/a 1/b 2/a ");
+        films += std::to_string(member.movieIndex.ToNumber()) + GetFileNameFromPath(member.path) + " ";
+    EXPECT_EQ(films, "2a 1b 2a ");
 }
 
 TEST_F(Playlist, SequencesAreRenamedWithTheirMembers)
@@ -462,7 +462,7 @@ TEST_F(Playlist, SequencesAreRenamedWithTheirMembers)
     AddItems(3);
     for (const MovieIndex member : {MovieIndex(1), MovieIndex(2)}) {
         Item(member).sequenceCrc = member == 1 ? "A" : "B";
-        Item(member).fullPathFileName = "/film";
+        Item(member).fullPathFileName = home.Put("film", "film");
     }
     Say("MOVIE_RELOCATE;0;\"all.refA,B.ref\"");
     EXPECT_EQ(Item(0).fileName, "a") << "it is no sequence";

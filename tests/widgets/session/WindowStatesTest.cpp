@@ -1,6 +1,7 @@
 // What the session window shows and asks as the session changes.
 #include "common/annotations/CircleDisplayEntry.h"
 #include "common/foundations/Encodings.h"
+#include "common/operations/MediaLocator.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/protocol/OfflineRoom.h"
 #include "common/protocol/SignalCentre.h"
@@ -86,6 +87,40 @@ TEST_F(SessionWindow, AFilmWhoseDiskGoesAwayIsMissingForTheOthersTooAndComesBack
     comeBack();
     EXPECT_TRUE(WaitFor([&] { return frame->IsMediaOpen(); }));
     EXPECT_THAT(TakeLines(), AllOf(Contains("MOVIE_LOCATED;1"), Not(Contains("MOVIE_UNLOCATED;1"))));
+}
+
+TEST_F(SessionWindow, ASequenceAndAComparisonLackTheFilmWhoseDiskIsAway)
+{
+    const TestHome home;
+    std::filesystem::create_directory(home / "stick");
+    const std::string film = home / "stick/sh0020.mov";
+    std::filesystem::copy_file(Demo("test_video_2.mov"), film);
+    AddFilm(0, Demo("test_video_1.mov"));
+    AddFilm(1, film);
+    OrderedMovieList& playList = controller->GetState()->playList;
+    StoredItem(playList, 1).localHash = ComputeFileFingerprint(film);
+    StoredItem(playList, 1).usersWhoHaveLocatedThis = {"key@rooms/me"};
+    playList.UpdateAllSequenceCrcs();
+    const std::string members = playList.GetEntry(1).sequenceCrc + "," + playList.GetEntry(0).sequenceCrc;
+    playList.AddRemoteMovies({{-1, "cut.ref" + members + ".ref", "", 2}});
+    playList.SetPlayList({0, 1, 2});
+
+    const auto loseAndFind = [&](const std::function<void()>& open, const std::function<bool()>& isShown) {
+        std::filesystem::rename(home / "stick", home / "away");
+        TakeLines();
+        open();
+        EXPECT_FALSE(isShown());
+        EXPECT_THAT(TakeLines(), testing::Contains("MOVIE_UNLOCATED;1"));
+        std::filesystem::rename(home / "away", home / "stick");
+        controller->GetLocator().TakeReturnedFiles();
+        EXPECT_TRUE(WaitFor(isShown));
+    };
+    SessionOperations& operations = controller->GetOperations();
+    loseAndFind([&] { operations.SelectMovie(2); }, [&] { return frame->IsMediaOpen(); });
+    operations.SelectMovie(0);
+    operations.LinkMovies(0, 1);
+    ASSERT_TRUE(frame->HasSecondaryMedia());
+    loseAndFind([&] { operations.ReloadCurrentMovie(); }, [&] { return frame->HasSecondaryMedia(); });
 }
 
 TEST_F(SessionWindow, SubmenusOpenWithoutAnythingToChoose)
