@@ -202,6 +202,7 @@ bool SessionOperations::PrepareSequence(MovieIndex movie)
         item.fullPathFileName = JoinPath(GetTempDirectory(), LocalFileName(item.fileName));
     if (item.fullPathFileName.empty() || !hasMembers) {
         playList.SetMoviePath(movie, "");
+        controller.GetLocator().WithdrawMissingFile(movie);
         return false;
     }
     const std::string fingerprint = item.hash.empty() ? ComputeFileFingerprint(item.fullPathFileName) : "";
