@@ -92,8 +92,8 @@ void GoOffline(SessionFrame& frame)
     const int shared = operations.HoldFrame(0);
     if (frame.GetSessionState()->isOwner)
         operations.SetPlayState(0, shared);
-    else
-        operations.ApplyPlayState(0, frame.GetCurrentFrame()); // the others play on
+    else if (frame.IsMediaOpen()) // otherwise the film stays where the others have it
+        operations.ApplyPlayState(0, frame.GetCurrentFrame()); // they play on
     frame.OfferToReturn();
     App().session.LeaveSession(true);
     if (!App().session.IsQuitting())

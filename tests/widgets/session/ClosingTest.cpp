@@ -87,6 +87,21 @@ TEST_F(Closing, OffersTheWayBackIntoASessionThatGoesOn)
     frame.EndSession();
 }
 
+TEST_F(Closing, AFilmWithoutItsFileStaysWhereTheOthersHaveIt)
+{
+    state.playList.AddRemoteMovies({{-1, "awaited.mov", "hash", 0}});
+    state.playList.SetPlayList({0});
+    frame.GetSessionController()->SetSessionAddress("left@rooms");
+    state.phase = SessionPhase::Live;
+    state.isOwner = false;
+    state.currentMovieIndex = 0;
+    frame.GetSessionController()->GetOperations().ApplyPlayState(1, 42);
+    frame.RunCommand(Command_GoOffline);
+    EXPECT_EQ(state.playback.rate, 0);
+    EXPECT_EQ(state.playList.GetEntry(0).lastDisplayedFrame, 42);
+    frame.EndSession();
+}
+
 TEST_F(Closing, ASessionCanBeSavedBeforeAnotherOneIsJoined)
 {
     state.GetDisplayStore()->AppendSessionNote(FrameMarker("me", "more light", "LabelSession"));
