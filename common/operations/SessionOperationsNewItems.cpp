@@ -244,7 +244,7 @@ void SessionOperations::SendSessionToRoom()
     const int ghostsAfter = Preferences::GetInstance()->GhostPostFrame;
     sender.SendGhostingMode(Room(), view.ghosting, ghostsBefore, ghostsAfter);
     sender.SendRegisterOfflineMovies(Room(), items);
-    sender.SendChangeMovie(Room(), current, controller.GetCurrentFrame());
+    sender.SendChangeMovie(Room(), current, controller.GetSharedFrame());
     SendViewModes(sender, Room(), view);
     for (const MovieListEntry& item : items) {
         const MovieIndex movie = item.movieIndex;

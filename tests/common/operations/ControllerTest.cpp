@@ -259,6 +259,15 @@ TEST_F(Controller, TellsThatSomebodyLacksTheSecondOfTwoComparedItems)
     EXPECT_EQ(view.status, "");
 }
 
+TEST_F(TestSession, WhoeverJoinsStandsWhereTheOwnerDoesAlsoInAFilmThatTheOwnerLacks)
+{
+    AddItems(1);
+    operations.SelectMovieAtFrame(0, 42);
+    ASSERT_FALSE(view.IsMediaOpen());
+    operations.SendSessionToRoom();
+    EXPECT_THAT(Sent(), testing::Contains("CHANGE_MOVIE;0;42"));
+}
+
 TEST_F(TestSession, WhoeverJoinsComparesAndConvergesAsTheOwnerDidOffLine)
 {
     state.view->compareOpacity = 0.25f;
