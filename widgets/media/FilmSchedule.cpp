@@ -47,6 +47,7 @@ void FilmSchedule::ChangeSpeed(float newSpeed)
         first.lap = ++lastLap;
         lastDecoded = first.index;
         queue.erase(queue.begin() + (showAtOnce ? 1 : 0), queue.end());
+        past.clear();
     }
     if (newSpeed == 0 && speed != 0)
         rest = hasEnded ? Rest::AtEnd : Rest::Looking;
@@ -77,9 +78,41 @@ void FilmSchedule::GoTo(int frame)
         queue.erase(queue.begin(), found);
         showAtOnce = true;
         StopClock();
-    } else {
+    } else if (!GoBackTo(frame)) {
         SetTarget(frame);
     }
+}
+
+/// The frames from there on stand in the queue again, so the film goes on without a jump.
+bool FilmSchedule::GoBackTo(int frame)
+{
+    const auto found = std::find_if(past.begin(), past.end(),
+                                    [frame](const QueuedFrame& each) { return each.index == frame; });
+    if (speed != 0 || IsWaitingForFrame() || lastDecoded == -1 || found == past.end())
+        return false;
+    queue.push_front(current);
+    queue.insert(queue.begin(), found, past.end());
+    past.erase(found, past.end());
+    showAtOnce = true;
+    StopClock();
+    return true;
+}
+
+void FilmSchedule::KeepPast(size_t dueCount)
+{
+    constexpr size_t enough = 4;
+    const QueuedFrame& next = queue.front();
+    if (!past.empty() && past.back().index + 1 == next.index && showAtOnce)
+        return; // a step back
+    if (!film.keepsPast || speed < 0 || current.lap != next.lap || current.index + 1 != next.index ||
+        !current.pixels.valid()) {
+        past.clear();
+        return;
+    }
+    past.push_back(current);
+    past.insert(past.end(), queue.begin(), queue.begin() + static_cast<ptrdiff_t>(dueCount) - 1);
+    while (past.size() > enough)
+        past.pop_front();
 }
 
 /// The player was late. From here on, the picture would stand still until the next frame is due.
@@ -94,6 +127,7 @@ void FilmSchedule::SetTarget(int frame)
 {
     target = frame;
     queue.clear();
+    past.clear();
     showAtOnce = false;
     StopClock();
 }
@@ -117,6 +151,8 @@ void FilmSchedule::RunClock()
 void FilmSchedule::Stop()
 {
     queue.clear();
+    past.clear();
+    current.pixels = {};
     current.index = target = seeking = -1;
     showAtOnce = false;
     speed = 0;
@@ -306,6 +342,7 @@ void FilmSchedule::SetSettled(bool settled, int passage)
         rest = Rest::Settled;
     if (current.passage == passage)
         return;
+    past.clear(); // its sound is not read again
     current.passage = passage;
     for (QueuedFrame& frame : queue)
         frame.passage = passage;
@@ -413,9 +450,9 @@ bool FilmSchedule::ShowDue()
     if (count == 0)
         return false;
     const int passageBefore = current.passage;
+    KeepPast(count);
     current = queue[count - 1];
     picture = current.Take();
-    current.pixels = {};
     queue.erase(queue.begin(), queue.begin() + static_cast<ptrdiff_t>(count));
     if (film.sound && (showAtOnce || current.passage != passageBefore))
         film.sound->SetPassage(current.passage);

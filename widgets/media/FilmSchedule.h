@@ -31,6 +31,7 @@ public:
         /// The first picture of a compare view has the clock, and asks for the frames.
         bool isDriven = false;
         bool isLarge = false;   ///< see MovieReader::IsLarge
+        bool keepsPast = true;  ///< the frames shown last, to which a colleague's pause may lead back
         size_t framesAhead = 8; ///< that wait for the screen while it plays
         float frameRate = 0;
         int frameCount = 0;
@@ -127,6 +128,8 @@ private:
 
     void ChangeSpeed(float newSpeed);
     bool HasLeftOutNext() const;
+    void KeepPast(size_t dueCount);
+    bool GoBackTo(int frame);
     void SetTarget(int frame);
     void StopClock();
     void RunClock();
@@ -156,6 +159,7 @@ private:
     double ahead = 0;        ///< milliseconds from the wanted frame to the lacking one that was asked for
 
     std::deque<QueuedFrame> queue; ///< decoded ahead
+    std::deque<QueuedFrame> past;  ///< before the current one: a colleague's pause may lead back to them
     int lastDecoded = -1;          ///< -1: nothing is decoded before the next jump
     int lastLap = 0;               ///< of what is decoded
     int lapEnd = -1;               ///< the last frame that was decoded before the last loop began again

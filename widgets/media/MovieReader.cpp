@@ -483,7 +483,9 @@ int MovieReader::CountKept() const
     if (IsLarge())
         return 1; // the few that would fit lie ahead of the screen anyway
     constexpr int64_t limit = 64 << 20;
-    return static_cast<int>(std::clamp<int64_t>(limit / std::max(GetFrameBytes(), 1), 3, 20));
+    constexpr int aheadOfScreen = 10; // so few would help nobody to step back
+    const int64_t fitting = limit / std::max(GetFrameBytes(), 1);
+    return fitting <= aheadOfScreen ? 3 : static_cast<int>(std::min<int64_t>(fitting, 20));
 }
 
 MovieFrame MovieReader::Keep(MovieFrame frame)
