@@ -86,14 +86,22 @@ void FilmSchedule::GoTo(int frame)
 /// The frames from there on stand in the queue again, so the film goes on without a jump.
 bool FilmSchedule::GoBackTo(int frame)
 {
+    if (speed != 0 || target != -1 || seeking != -1)
+        return false;
     const auto found = std::find_if(past.begin(), past.end(),
                                     [frame](const QueuedFrame& each) { return each.index == frame; });
-    if (speed != 0 || IsWaitingForFrame() || lastDecoded == -1 || found == past.end())
+    const QueuedFrame& next = showAtOnce ? queue.front() : current;
+    // The player may have been late, or somebody went back and on before he saw it.
+    const bool isWhole =
+        found != past.end() && found->lap == next.lap && next.index - frame == past.end() - found;
+    if (!isWhole)
         return false;
-    queue.push_front(current);
+    if (!showAtOnce)
+        queue.push_front(current);
     queue.insert(queue.begin(), found, past.end());
     past.erase(found, past.end());
     showAtOnce = true;
+    rest = Rest::Looking;
     StopClock();
     return true;
 }

@@ -57,6 +57,18 @@ protected:
         }));
     }
 
+    /// At rest, with all the frames that are to wait behind it. False when the decoder had to jump for it.
+    bool RestAt(int frame)
+    {
+        schedule.GoTo(frame);
+        bool hasJumped = false;
+        while (schedule.HasOrder())
+            hasJumped = Decode().kind == Kind::Jump || hasJumped;
+        EXPECT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+        EXPECT_EQ(schedule.GetPicture().frame, frame);
+        return !hasJumped;
+    }
+
     const TestHome home;
     MovieReader reader{1};
     MediaFFMpeg media; // has the range
@@ -157,6 +169,130 @@ TEST_F(Schedule, TheTimeOfAFrameThatCannotBeReadGoesOnFromThere)
         EXPECT_TRUE(WaitFor([&] { return schedule.TakeEnd(); }));
         EXPECT_GT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(200))
             << "the others would be told of it";
+    }
+}
+
+/// A colleague's pause leads back to what he saw. Nothing may be missing behind it.
+TEST_F(Schedule, TheLastFramesShownAreAtHandInAPause)
+{
+    for (int back = 1; back <= 4; ++back) {
+        RestAt(0);
+        for (int frame = 1; frame <= 6; ++frame)
+            EXPECT_TRUE(RestAt(frame));
+        for (int frame = 6 - back; frame < 12; ++frame)
+            EXPECT_TRUE(RestAt(frame)) << back << " frames back";
+        EXPECT_TRUE(RestAt(9));
+        schedule.Play(1, 9);
+        PlayToTheEnd();
+        EXPECT_EQ(schedule.GetPicture().frame, 11);
+        schedule.SetSpeed(0);
+    }
+}
+
+TEST_F(Schedule, TwoPausesAtOnceLeadBackWithoutAJump)
+{
+    RestAt(0);
+    for (int frame = 1; frame <= 6; ++frame)
+        RestAt(frame);
+    schedule.GoTo(5);
+    schedule.GoTo(4);
+    EXPECT_TRUE(RestAt(3));
+    EXPECT_TRUE(RestAt(4));
+    EXPECT_TRUE(RestAt(2));
+}
+
+TEST_F(Schedule, WhereFramesAreMissingTheWayBackIsAJump)
+{
+    RestAt(0);
+    for (int frame = 1; frame <= 6; ++frame)
+        RestAt(frame);
+    schedule.GoTo(4);
+    EXPECT_TRUE(RestAt(7)) << "the fourth has not been seen again";
+    EXPECT_FALSE(RestAt(3));
+
+    schedule.Play(1, 0);
+    Decode();
+    ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+    for (const int frame : {1, 5}) // the player was late
+        schedule.Add(schedule.TakeOrder(), reader.Read(frame));
+    ASSERT_TRUE(WaitFor([&] { return film.clock->GetTime() > reader.GetFrameTime(5); }));
+    ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue() && schedule.GetPicture().frame == 5; }));
+    schedule.SetSpeed(0);
+    EXPECT_FALSE(RestAt(1));
+}
+
+TEST_F(Schedule, WhatIsNoLongerReadableIsStillThereForAPause)
+{
+    film.framesAhead = 2;
+    RestAt(0);
+    for (int frame = 1; frame <= 4; ++frame)
+        RestAt(frame);
+    schedule.GoTo(5);
+    ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+    schedule.Add(schedule.TakeOrder(), {}); // its drive is gone
+    schedule.Play(0, 2);
+    EXPECT_FALSE(schedule.HasOrder());
+    EXPECT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+    EXPECT_EQ(schedule.GetPicture().frame, 2);
+    schedule.Play(1, 2);
+    EXPECT_EQ(schedule.TakeOrder().kind, Kind::Jump) << "it may be back";
+}
+
+TEST_F(Schedule, AfterAPauseTheFilmAlsoPlaysBackwards)
+{
+    RestAt(0);
+    for (int frame = 1; frame <= 6; ++frame)
+        RestAt(frame);
+    RestAt(4);
+    schedule.Play(-1, 4);
+    EXPECT_EQ(Decode().frame, 2);
+    EXPECT_EQ(Decode().frame, 0);
+    ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue() && schedule.GetPicture().frame == 2; }));
+    schedule.SetSpeed(0);
+    EXPECT_FALSE(RestAt(1));
+    EXPECT_TRUE(RestAt(2));
+}
+
+/// Else the film would stand still there until the lap is over.
+TEST_F(Schedule, TheWayBackDoesNotLeadIntoAnEarlierLap)
+{
+    media.SetFrameRange(0, 3);
+    media.SetLooping(true);
+    schedule.Play(1, 0);
+    while (schedule.HasOrder())
+        Decode();
+    ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+    schedule.SetSpeed(0);
+    RestAt(1);
+    RestAt(2);
+    schedule.GoTo(3);
+    EXPECT_TRUE(RestAt(2)) << "of the next lap";
+    EXPECT_FALSE(RestAt(1));
+}
+
+TEST_F(Schedule, WhoGoesBackFromTheEndIsHelpedToStepBackFurther)
+{
+    schedule.Play(1, 0);
+    PlayToTheEnd();
+    schedule.Play(0, 10);
+    while (schedule.HasOrder())
+        Decode();
+    EXPECT_TRUE(schedule.MaySoonStepBack());
+}
+
+TEST_F(Schedule, OfALargeFilmOnlyTheShownFrameStays)
+{
+    for (const bool isLarge : {false, true}) {
+        film.isLarge = isLarge;
+        RestAt(0);
+        const std::weak_ptr<const void> first = schedule.GetPicture().memory;
+        RestAt(1);
+        EXPECT_EQ(first.expired(), isLarge);
+        const std::weak_ptr<const void> second = schedule.GetPicture().memory;
+        schedule.Stop();
+        EXPECT_TRUE(first.expired());
+        schedule.Clear();
+        EXPECT_TRUE(second.expired());
     }
 }
 
