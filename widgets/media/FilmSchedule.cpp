@@ -106,13 +106,14 @@ bool FilmSchedule::GoBackTo(int frame)
     return true;
 }
 
+/// Large frames would take too much memory.
 void FilmSchedule::KeepPast(size_t dueCount)
 {
     constexpr size_t enough = 4;
     const QueuedFrame& next = queue.front();
     if (!past.empty() && past.back().index + 1 == next.index && showAtOnce)
         return; // a step back
-    if (!film.keepsPast || speed < 0 || current.lap != next.lap || current.index + 1 != next.index ||
+    if (film.isLarge || speed < 0 || current.lap != next.lap || current.index + 1 != next.index ||
         !current.pixels.valid()) {
         past.clear();
         return;

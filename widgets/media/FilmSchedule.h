@@ -31,7 +31,6 @@ public:
         /// The first picture of a compare view has the clock, and asks for the frames.
         bool isDriven = false;
         bool isLarge = false;   ///< see MovieReader::IsLarge
-        bool keepsPast = true;  ///< the frames shown last, to which a colleague's pause may lead back
         size_t framesAhead = 8; ///< that wait for the screen while it plays
         float frameRate = 0;
         int frameCount = 0;

@@ -71,9 +71,7 @@ bool MediaFFMpeg::OpenAtRest(const std::string& path, const MediaOpenOptions& op
                                 planar, reader->GetQuarterTurns()});
     // Few large frames wait, for the sake of memory. Those that are converted meanwhile are worked on
     // together.
-    const bool isPlanar = film.converter->IsPlanar(reader->GetPixelFormat());
-    film.framesAhead = !film.isLarge ? 8 : isPlanar ? 2 : 4;
-    film.keepsPast = !film.isLarge || (isPlanar && options.isShared);
+    film.framesAhead = !film.isLarge ? 8 : film.converter->IsPlanar(reader->GetPixelFormat()) ? 2 : 4;
 
     screen = options.forExport ? nullptr : options.screen;
     film.isDriven = options.isSecondary && options.clock;

@@ -197,29 +197,17 @@ TEST_F(Playback, PausingKeepsTheFrameAndStepsGoOnFromIt)
 /// decode it from here, so it must still be there.
 TEST_F(Playback, WhoIsAFewFramesAheadAtAPauseHasTheOldFrameAtOnce)
 {
-    // Padded, so that the reader doesn't hold all of the small film.
-    const char* const large =
-        "-c:v libx264 -preset ultrafast -b:v 80M -minrate 80M -maxrate 80M -bufsize 10M "
-        "-x264-params nal-hrd=cbr";
-    for (const FilmOptions& options :
-         {FilmOptions{.frames = 60,
-         .rate = "8",
-         .encoding = "-c:v prores_ks -profile:v 2 -f mov",
-         .filters = ",scale=1920:1080:flags=neighbor"},
-          FilmOptions{
-              .frames = 60, .rate = "8", .encoding = large, .filters = ",scale=2560:1600:flags=neighbor"}}) {
-        ASSERT_TRUE(MakeFilm(home / "a.mp4", options));
-        film.Open(home / "a.mp4", 0, {.screen = &screen, .planarFrames = true, .isShared = true}, entry);
-        ASSERT_TRUE(film.IsOpen() && screen.WaitForFrame(0));
-        film.Play(1, 0);
-        ASSERT_TRUE(screen.WaitFor([&] { return screen.GetLast() >= 12; }));
-        film.SetPlaybackSpeed(0);
-        const int frame = film.GetCurrentFrame();
-        std::filesystem::resize_file(home / "a.mp4", 0);
-        film.Play(0, frame - 4);
-        EXPECT_TRUE(screen.WaitForFrame(frame - 4)) << options.encoding;
-        film.Close();
-    }
+    OpenFilm({.frames = 60,
+              .rate = "8",
+              .encoding = "-c:v prores_ks -profile:v 2 -f mov",
+              .filters = ",scale=1920:1080:flags=neighbor"});
+    film.Play(1, 0);
+    ASSERT_TRUE(screen.WaitFor([&] { return screen.GetLast() >= 12; }));
+    film.SetPlaybackSpeed(0);
+    const int frame = film.GetCurrentFrame();
+    std::filesystem::resize_file(home / "a.mp4", 0);
+    film.Play(0, frame - 4);
+    EXPECT_TRUE(screen.WaitForFrame(frame - 4));
 }
 
 TEST_F(Playback, AfterManyStepsBackTheFilmPlaysOnFromThere)
