@@ -77,7 +77,7 @@ void GroupList::DrawCell(CellRendererCommon& cell)
                                  Mix(*wxWHITE, wxSystemSettings::GetColour(wxSYS_COLOUR_HIGHLIGHT), 0.5));
     const std::string label = cell.row == 0 ? "All Files" : names[cell.row];
     cell.DrawBitmap(names[cell.row] == current ? openFolder : closedFolder, 4, 2);
-    cell.DrawClippedText(label, 42, (cell.GetHeight() - cell.Measure(label).y) / 2);
+    cell.DrawName(label, 42, (cell.GetHeight() - cell.Measure(label).y) / 2);
 }
 
 void GroupList::OnSelectionChanged()

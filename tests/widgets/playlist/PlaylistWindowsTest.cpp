@@ -352,6 +352,20 @@ TEST_F(Playlist, GroupsAreMadeFilledAndRemoved)
                                          "SET_PLAYLIST_GROUP;2;\"B\";2", "REMOVE_PLAYLIST_GROUP;\"B\""));
 }
 
+TEST_F(Playlist, GroupsWhoseNamesDifferAtTheirEndsAreToldApart)
+{
+    playList.AddGroup("PROJ_dailies_2026-12-27");
+    playList.AddGroup("PROJ_dailies_2026-12-28");
+    Open();
+    GroupList& groups = Find<GroupList>(*window);
+    const auto getLook = [&](int row) {
+        const wxImage cell = Grab(groups).GetSubImage(groups.GetCellRect(row, 0));
+        return std::vector(cell.GetData(), cell.GetData() + 3 * cell.GetWidth() * cell.GetHeight());
+    };
+    EXPECT_TRUE(getLook(1) == getLook(1));
+    EXPECT_TRUE(getLook(1) != getLook(2));
+}
+
 TEST_F(Playlist, AFileDroppedOnAGroupJoinsIt)
 {
     playList.AddGroup("A");
