@@ -13,6 +13,8 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstdlib>
+#include <utility>
 
 namespace
 {
@@ -28,6 +30,27 @@ wxString ToOneLine(const std::string& text)
     wxString line = ToWx(text).Left(mostLetters);
     line.Replace(L"\n", L" ");
     return line;
+}
+
+/// Numbers tell shots and versions apart. So as few of them go as can be, and otherwise what is nearest to
+/// the middle.
+wxString LeaveOut(const wxString& line, int count)
+{
+    const auto isDigit = [&](int place) { return line[place] >= '0' && line[place] <= '9' ? 1 : 0; };
+    const int mostBefore = static_cast<int>(line.length()) - count;
+    int digits = 0;
+    for (int place = 0; place < count; ++place)
+        digits += isDigit(place);
+    int kept = 0;
+    std::pair least(digits, mostBefore);
+    for (int before = 1; before <= mostBefore; ++before) {
+        digits += isDigit(before + count - 1) - isDigit(before - 1);
+        if (const std::pair loss(digits, std::abs(2 * before - mostBefore)); loss < least) {
+            least = loss;
+            kept = before;
+        }
+    }
+    return line.Left(kept) + L"\u2026" + line.Mid(kept + count);
 }
 
 } // namespace
@@ -94,7 +117,7 @@ wxString CellRendererCommon::Cut(const std::string& text, int width, Losing part
         return line;
     const auto keep = [&](size_t letters) {
         return part == Losing::End ? line.Left(letters)
-                                   : line.Left(letters - letters / 2) + L"\u2026" + line.Right(letters / 2);
+                                   : LeaveOut(line, static_cast<int>(line.length() - letters));
     };
     size_t fitting = 0, tooLong = line.length();
     while (tooLong - fitting > 1) {

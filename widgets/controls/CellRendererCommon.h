@@ -52,8 +52,8 @@ public:
     /// One line, cut at the cell's right edge, or `kept` before it. An empty text takes the room of a blank.
     wxRect DrawClippedText(const std::string& text, int x, int y, const wxColour& colour = *wxBLACK,
                            int kept = 0);
-    /// The same, but what doesn't fit is left out in the middle: the names of shots often differ only at the
-    /// end.
+    /// The same, but what doesn't fit is left out in between, and numbers last: they tell shots and versions
+    /// apart.
     wxRect DrawName(const std::string& name, int x, int y, const wxColour& colour = *wxBLACK, int kept = 0);
     wxRect DrawCentredText(const std::string& text, int y, const wxColour& colour = *wxBLACK);
     wxRect DrawLinkText(const std::string& text, int x, int y, const wxColour& colour, int id, int tag = -1);

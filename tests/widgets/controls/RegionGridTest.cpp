@@ -181,16 +181,20 @@ TEST_F(Grid, TheFocusFrameGoesWithItsRegion)
     WaitFor([&] { return GetLookOfFirstCell() == plain; });
 }
 
-TEST_F(Grid, NamesThatDifferAtTheirEndsAreToldApart)
+TEST_F(Grid, LongNamesAreToldApartByTheirNumbers)
 {
-    Make({}, 1).name = "ep101_seq020_lighting_final_rec709_sh0010";
-    grid->Refresh();
-    grid->Update();
-    const auto first = GetLookOfFirstCell();
-    grid->name = "ep101_seq020_lighting_final_rec709_sh0020";
-    grid->Refresh();
-    grid->Update();
-    EXPECT_TRUE(GetLookOfFirstCell() != first);
+    Make({}, 1);
+    const auto getLook = [&](const std::string& name) {
+        grid->name = name;
+        grid->Refresh();
+        grid->Update();
+        return GetLookOfFirstCell();
+    };
+    EXPECT_TRUE(getLook("lighting_final_seq020_sh0010") != getLook("lighting_final_seq020_sh0020"));
+    const auto first = getLook("PRO_sh010_animation_comp_v001");
+    EXPECT_TRUE(getLook("PRO_sh020_animation_comp_v001") != first);
+    EXPECT_TRUE(getLook("PRO_sh010_animation_comp_v002") != first);
+    EXPECT_TRUE(getLook("PRO_sh010_animation_comp_v001") == first);
 }
 
 TEST_F(Grid, DragsRowsWhileTheListChanges)
