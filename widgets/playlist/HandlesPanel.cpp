@@ -94,7 +94,7 @@ HandlesPanel::HandlesPanel(SessionFrame& frame)
         FitColumns();
         event.Skip();
     });
-    grid->SetMinSize(wxSize(ScaledForText(490), ScaledForText(260)));
+    grid->SetMinSize(wxSize(ScaledForText(620), ScaledForText(260)));
     Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent& event) {
         grid->DisableCellEditControl();
         event.Skip();
