@@ -32,25 +32,28 @@ wxString ToOneLine(const std::string& text)
     return line;
 }
 
-/// Numbers tell shots and versions apart. So as few of them go as can be, and otherwise what is nearest to
-/// the middle.
+/// Numbers tell shots and versions apart, and what follows the last of them variants. So as little of that
+/// goes as can be, and otherwise what is nearest to the middle.
 wxString LeaveOut(const wxString& line, int count)
 {
-    const auto isDigit = [&](int place) { return line[place] >= '0' && line[place] <= '9' ? 1 : 0; };
+    const size_t lastNumber = line.find_last_of(L"0123456789", line.rfind('.')); // not that of ".mp4"
+    const auto weigh = [&](size_t place) {
+        const bool isDigit = line[place] >= '0' && line[place] <= '9';
+        return isDigit ? 4 : place > lastNumber ? 1 : 0;
+    };
     const int mostBefore = static_cast<int>(line.length()) - count;
-    int digits = 0;
+    int loss = 0, before = 0;
     for (int place = 0; place < count; ++place)
-        digits += isDigit(place);
-    int kept = 0;
-    std::pair least(digits, mostBefore);
-    for (int before = 1; before <= mostBefore; ++before) {
-        digits += isDigit(before + count - 1) - isDigit(before - 1);
-        if (const std::pair loss(digits, std::abs(2 * before - mostBefore)); loss < least) {
-            least = loss;
-            kept = before;
+        loss += weigh(place);
+    std::pair least(loss, mostBefore);
+    for (int begin = 1; begin <= mostBefore; ++begin) {
+        loss += weigh(begin + count - 1) - weigh(begin - 1);
+        if (const std::pair now(loss, std::abs(2 * begin - mostBefore)); now < least) {
+            least = now;
+            before = begin;
         }
     }
-    return line.Left(kept) + L"\u2026" + line.Mid(kept + count);
+    return line.Left(before) + L"\u2026" + line.Mid(before + count);
 }
 
 } // namespace

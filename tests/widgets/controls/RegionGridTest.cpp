@@ -191,6 +191,7 @@ TEST_F(Grid, LongNamesAreToldApartByTheirNumbers)
         return GetLookOfFirstCell();
     };
     EXPECT_TRUE(getLook("lighting_final_seq020_sh0010") != getLook("lighting_final_seq020_sh0020"));
+    EXPECT_TRUE(getLook("PRO_sh010_v001_left.mp4") != getLook("PRO_sh010_v001_right.mp4"));
     const auto first = getLook("PRO_sh010_animation_comp_v001");
     EXPECT_TRUE(getLook("PRO_sh020_animation_comp_v001") != first);
     EXPECT_TRUE(getLook("PRO_sh010_animation_comp_v002") != first);
