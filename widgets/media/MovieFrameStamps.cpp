@@ -123,7 +123,7 @@ std::vector<int64_t> MovieFile::ReadFrameStamps()
     if (kind == "mpeg" && PictureOrder::IsMpegVideo(*picture))
         return FindPictureOrder();
     SeekToStart();
-    if (PictureOrder::HasHalves(*picture, [this](AVPacket& packet) { return ReadStoredPacket(packet); }))
+    if (PictureOrder::IsToldWrongly(*picture, [this](AVPacket& packet) { return ReadStoredPacket(packet); }))
         return FindPictureOrder();
 
     const bool steady = av_cmp_q(picture->avg_frame_rate, picture->r_frame_rate) == 0 &&

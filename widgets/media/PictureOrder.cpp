@@ -15,6 +15,11 @@ struct Picture {
     size_t firstPacket = 0;
     size_t packetCount = 1;
     bool isShown = true;
+
+    bool operator<(const Picture& other) const ///< it is shown earlier
+    {
+        return std::tie(period, number) < std::tie(other.period, other.number);
+    }
 };
 
 /// Reads the pictures' numbers out of their headers, without decoding them.
@@ -141,22 +146,33 @@ bool PictureOrder::IsGuessed(const AVStream& stream, const AVPacket& packet)
     return packet.stream_index == stream.index && IsMpegVideo(stream) && packet.pos < 0;
 }
 
-bool PictureOrder::HasHalves(const AVStream& stream, const ReadPacket& readPacket)
+bool PictureOrder::IsToldWrongly(const AVStream& stream, const ReadPacket& readPacket)
 {
-    if (stream.codecpar->codec_id != AV_CODEC_ID_H264 || stream.codecpar->field_order == AV_FIELD_PROGRESSIVE)
+    if (!CanBeFound(stream))
         return false;
+    const AVCodecParameters& codec = *stream.codecpar;
+    const bool mayHaveHalves =
+        codec.codec_id == AV_CODEC_ID_H264 && codec.field_order != AV_FIELD_PROGRESSIVE;
+    bool hasTimesOfDecoding = codec.video_delay > 0; // as far as one has seen
+    int64_t latest = AV_NOPTS_VALUE;
     constexpr size_t enough = 100;
     constexpr int64_t mostBytes = 16 << 20; // cameras that store whole pictures store large ones
     int64_t bytes = 0;
     PictureCounter counter(stream);
+    const std::vector<Picture>& pictures = counter.pictures;
     const PacketPointer packet(av_packet_alloc());
-    for (; counter && counter.pictures.size() < enough && bytes < mostBytes && readPacket(*packet);
+    for (; counter && (mayHaveHalves || hasTimesOfDecoding) && pictures.size() < enough &&
+           bytes < mostBytes && readPacket(*packet);
          av_packet_unref(packet.get())) {
         bytes += packet->size;
         if (packet->stream_index != stream.index)
             continue;
         counter.Add(*packet, 0);
-        if (counter.pictures.back().packetCount > 1)
+        if (pictures.back().packetCount > 1)
+            return true;
+        hasTimesOfDecoding = hasTimesOfDecoding && packet->pts > latest;
+        latest = packet->pts;
+        if (hasTimesOfDecoding && pictures.size() > 1 && pictures.back() < pictures.end()[-2])
             return true;
     }
     return false;
@@ -207,9 +223,7 @@ std::shared_ptr<const PictureOrder> PictureOrder::Find(const AVStream& stream, d
 
     std::vector<Picture>& pictures = counter.pictures;
     std::vector<int64_t> stamps = MakeStamps(stream, frameRate, packets, pictures);
-    std::stable_sort(pictures.begin(), pictures.end(), [](const Picture& one, const Picture& other) {
-        return std::tie(one.period, one.number) < std::tie(other.period, other.number);
-    });
+    std::stable_sort(pictures.begin(), pictures.end());
     // The film's start is that of the first picture which an edit list leaves.
     const auto firstShown = std::ranges::find(pictures, true, &Picture::isShown);
     if (firstShown != pictures.end()) {

@@ -36,8 +36,10 @@ public:
     /// True for an MPEG-1 or MPEG-2 picture that has no time of its own in the file. FFmpeg guesses one from
     /// the pictures read before, so after a jump it guesses another.
     static bool IsGuessed(const AVStream& stream, const AVPacket& packet);
-    /// True when pictures are stored in halves, each in a packet of its own. Reads the first ones only.
-    static bool HasHalves(const AVStream& stream, const ReadPacket& readPacket);
+    /// True when the times in the file are not those at which H.264 and HEVC pictures are shown: each is
+    /// stored in halves, or a program that did not know the order has written the times of decoding. Reads
+    /// the first pictures only.
+    static bool IsToldWrongly(const AVStream& stream, const ReadPacket& readPacket);
     static std::shared_ptr<const PictureOrder> Find(const AVStream& stream, double frameRate,
                                                     const ReadPacket& readPacket);
 

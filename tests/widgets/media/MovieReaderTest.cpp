@@ -164,6 +164,14 @@ const Case cases[] = {
      {.frames = 150,
       .encoding = "-c:v libx265 -preset ultrafast -x265-params log-level=none:pools=2:keyint=40"}},
     {"BareMpeg2", "a.m2v", {.encoding = "-c:v mpeg2video -bf 2 -q:v 2 -g 15"}},
+    // Programs that put a bare stream into a file don't know the order either.
+    {"H264WithTimesOfDecoding", "a.mp4", {.encoding = "-c:v libx264 -g 40 -bf 3 -bsf:v setts=dts=N:pts=N"}},
+    {"HevcWithTimesOfDecoding",
+     "a.mov",
+     {.frames = 150,
+      .encoding = "-c:v libx265 -preset ultrafast -x265-params log-level=none:pools=2:keyint=40"
+                  " -bsf:v setts=dts=N:pts=N"}},
+    {"H264InMxf", "a.mxf", {.rate = "25", .encoding = "-c:v libx264 -g 40 -bf 3"}},
     {"Vp9", "a.webm", {.frames = 120, .encoding = "-c:v libvpx-vp9 -deadline realtime -cpu-used 8 -g 60"}},
 };
 
