@@ -24,7 +24,8 @@ void PictureBuffers::Serve(AVCodecContext& codec)
 /// Called by the decoder's threads, one at a time.
 int PictureBuffers::Fill(AVCodecContext* codec, AVFrame* frame, int flags)
 {
-    constexpr size_t padding = 128; // decoders read and write a little beyond the last line
+    constexpr size_t padding = 128; // decoders read and write a little beyond the last line of each plane
+    constexpr size_t planes = 4;
     const auto format = static_cast<AVPixelFormat>(frame->format);
     const AVPixFmtDescriptor* description = av_pix_fmt_desc_get(format);
     const bool isPlain =
@@ -38,7 +39,7 @@ int PictureBuffers::Fill(AVCodecContext* codec, AVFrame* frame, int flags)
     std::array<int, AV_NUM_DATA_POINTERS> alignments{};
     avcodec_align_dimensions2(codec, &width, &height, alignments.data());
     const auto isAligned = [&] {
-        for (size_t plane = 0; plane < 4; ++plane) {
+        for (size_t plane = 0; plane < planes; ++plane) {
             if (frame->linesize[plane] % std::max(alignments[plane], 1) != 0)
                 return false;
         }
@@ -54,7 +55,8 @@ int PictureBuffers::Fill(AVCodecContext* codec, AVFrame* frame, int flags)
     if (needed < 0)
         return needed;
     auto& buffers = *static_cast<PictureBuffers*>(codec->opaque);
-    if (const size_t size = static_cast<size_t>(needed) + padding; !buffers.pool || buffers.size != size) {
+    if (const size_t size = static_cast<size_t>(needed) + planes * padding;
+        !buffers.pool || buffers.size != size) {
         buffers.pool = std::make_unique<PixelPool>(size);
         buffers.size = size;
     }
@@ -68,6 +70,8 @@ int PictureBuffers::Fill(AVCodecContext* codec, AVFrame* frame, int flags)
     if (!frame->buf[0])
         return AVERROR(ENOMEM);
     av_image_fill_pointers(frame->data, format, height, memory.release()->get(), frame->linesize);
+    for (size_t plane = 1; plane < planes && frame->data[plane]; ++plane)
+        frame->data[plane] += plane * padding;
     frame->extended_data = frame->data;
     return 0;
 }

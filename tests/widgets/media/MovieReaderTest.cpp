@@ -362,6 +362,21 @@ TEST(MovieReader, APictureInTwoHalvesIsOneFrame)
         EXPECT_EQ(ReadNumber(film.Seek(frame)), frame);
 }
 
+/// The decoder of CineForm writes a little beyond each plane of a picture.
+TEST(MovieReader, KeptFramesAreWhole)
+{
+    const TestHome home;
+    ASSERT_TRUE(MakeFilm(home / "a.mov", {.frames = 2, .encoding = "-c:v cfhd"}));
+    MovieReader film(2), withKept(2);
+    withKept.PrepareForKeptFrames();
+    ASSERT_TRUE(film.Open(home / "a.mov", {}) && withKept.Open(home / "a.mov", {}));
+    const MovieFrame expected = film.Seek(1), kept = withKept.Seek(1);
+    ASSERT_TRUE(expected && kept);
+    for (const int plane : {0, 1, 2})
+        EXPECT_EQ(std::memcmp(expected.picture->data[plane], kept.picture->data[plane], filmWidth), 0)
+            << plane;
+}
+
 /// Phones store the picture lying, and how to turn it.
 TEST(MovieReader, APhonesFilmStandsUpright)
 {
