@@ -238,9 +238,11 @@ std::optional<MovieListEntry> MediaLocator::SearchFile(const MovieListEntry& ite
 MediaLocator::Search MediaLocator::LocateMovieSoon(MovieIndex movie, std::function<void(bool)> ended)
 {
     constexpr std::chrono::milliseconds patience(30);
+    ForgetLostFile(movie);
     const std::optional<MovieListEntry> item = FindItem(movie);
-    if (!controller.GetServices().readsInBackground || !item || !item->fullPathFileName.empty() ||
-        item->hash.empty())
+    if (item && !item->fullPathFileName.empty())
+        return Search::Found;
+    if (!controller.GetServices().readsInBackground || !item || item->hash.empty())
         return LocateMovie(movie, false) ? Search::Found : Search::Missing;
     const int serial = item->registrationSerial;
     if (const auto running = searches.find(serial); running != searches.end()) {
@@ -321,6 +323,7 @@ bool MediaLocator::LocateMovie(MovieIndex movie, bool mayAsk)
 
 bool MediaLocator::LocateMovie(MovieIndex movie, const std::set<std::string>& folders, bool mayAsk)
 {
+    ForgetLostFile(movie);
     const std::optional<MovieListEntry> item = FindItem(movie);
     if (!item || !item->fullPathFileName.empty())
         return item.has_value();
@@ -481,10 +484,11 @@ void MediaLocator::WithdrawMissingFile(MovieIndex movie)
         controller.GetSender().SendMovieUnlocated(controller.GetSessionAddress(), movie);
 }
 
+/// The file may have gone with its disk since it was found: then the item is missing, for the others too.
 void MediaLocator::ForgetLostFile(MovieIndex movie)
 {
     const std::optional<MovieListEntry> item = FindItem(movie);
-    const std::string path = item ? item->fullPathFileName : "";
+    const std::string path = item && !item->IsRefFile() ? item->fullPathFileName : "";
     const bool isSequence = item && item->mediaKind == MediaKind_ImageSequence; // may lack its first frame
     const auto isThere = [&] {
         return IsReadable(path) || (isSequence && IsReadableDirectory(GetParentDirectory(path)));
@@ -494,8 +498,10 @@ void MediaLocator::ForgetLostFile(MovieIndex movie)
     const auto forget = [](MovieListEntry& stored) {
         stored.missingFilePath = std::exchange(stored.fullPathFileName, "");
     };
-    controller.GetState()->playList.ChangeEntry(movie, forget, EntryChange::Look);
-    WithdrawMissingFile(movie);
+    RunAndWait([&] {
+        controller.GetState()->playList.ChangeEntry(movie, forget, EntryChange::Look);
+        WithdrawMissingFile(movie);
+    });
 }
 
 void MediaLocator::TakeReturnedFiles()

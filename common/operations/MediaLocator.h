@@ -45,7 +45,7 @@ public:
     /// The item's file from now on, unless it has one; false when it cannot be played.
     bool GiveFile(MovieIndex movie, const std::string& path);
     /// Looks for the item's file, if need be and allowed, with the user (GUI thread). True when the
-    /// item has a file afterwards.
+    /// item has a file afterwards. One that has gone with its disk is looked for, too.
     bool LocateMovie(MovieIndex movie, bool mayAsk); ///< in GetMediaSearchFolders
     bool LocateMovie(MovieIndex movie, const std::set<std::string>& folders, bool mayAsk);
     /// Looks for these items' files at once, without the user; after ten seconds only where downloads go.
@@ -80,9 +80,6 @@ public:
     void UnlocateMovie(MovieIndex movie);
     /// The others count on a file that this client does not have, or no longer: they are told. GUI thread.
     void WithdrawMissingFile(MovieIndex movie);
-    /// The file may have gone with its disk since it was found: then the item is missing, for the others too.
-    /// GUI thread.
-    void ForgetLostFile(MovieIndex movie);
     /// Disks that were away may be back. Looks on a worker, only where the missing items' files are known to
     /// have been, and the items take what is there. GUI thread.
     void TakeReturnedFiles();
@@ -98,6 +95,7 @@ public:
 
 private:
     std::optional<MovieListEntry> FindItem(MovieIndex movie) const;
+    void ForgetLostFile(MovieIndex movie);
     bool Probe(MovieListEntry& item, const std::string& path);
     std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders);
     std::optional<MovieListEntry> FindFormerFile(const MovieListEntry& item);

@@ -21,7 +21,6 @@ static bool LocateMember(SessionController& controller, MovieIndex member)
         else
             OpenAwaitedMovie(controller);
     };
-    controller.GetLocator().ForgetLostFile(member); // without it the films behind it would move up
     return controller.GetLocator().LocateMovieSoon(member, ended) == MediaLocator::Search::Found;
 }
 

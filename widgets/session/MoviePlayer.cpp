@@ -37,7 +37,6 @@ void MoviePlayer::OpenMovieInWindow(const std::string& path, int startFrame)
     const MovieIndex linked = state.playList.GetLinkedEntry(movie)->movieIndex;
     std::string linkedPath;
     if (!state.view->is360 && linked != MovieIndex_Invalid) {
-        controller->GetLocator().ForgetLostFile(linked);
         controller->GetLocator().LocateMovieSoon(linked,
                                                  [](bool) {}); // taking its file reloads the current item
         linkedPath = state.playList.GetLockedEntry(linked)->fullPathFileName;

@@ -42,15 +42,15 @@ TEST_F(HostileLines, OnlyTheServiceBeginsAndEndsAReplay)
 TEST_F(HostileLines, AHistoryOpensOnlyItsLastItem)
 {
     AddItems(2);
-    Item(0).fullPathFileName = "/a";
-    Item(1).fullPathFileName = "/b";
+    Item(0).fullPathFileName = home.Put("a", "film");
+    Item(1).fullPathFileName = home.Put("b", "film");
     Say("REPLAY_START", "me");
     for (const char* const line : {"CHANGE_MOVIE;0;3", "STATE;1;5", "CHANGE_MOVIE;1;0", "STATE;2;40"}) {
         Say(line);
         EXPECT_FALSE(view.IsMediaOpen()) << line;
     }
     Say("REPLAY_STOP", "me");
-    EXPECT_EQ(std::tuple(view.media, view.frame, view.speed), std::tuple("/b", 40, 2));
+    EXPECT_EQ(std::tuple(view.media, view.frame, view.speed), std::tuple(home / "b", 40, 2));
 }
 
 TEST_F(HostileLines, AFloodWaitsInTheNetworkAndLetsOtherWorkThrough)

@@ -260,7 +260,7 @@ TEST_F(Locating, TellsWhoIsMissingMedia)
 TEST_F(Locating, EncryptedMediaLeavesThePictureThatItIsAPartOf)
 {
     AddItems(2);
-    Item(0).fullPathFileName = "/a";
+    Item(0).fullPathFileName = home.Put("a", "film");
     const auto withdraw = [&](const std::string& linkedHash, const std::vector<SequenceParts::Part>& parts) {
         Item(0).linkedHash = linkedHash;
         state.sequence->parts = parts;
@@ -274,8 +274,8 @@ TEST_F(Locating, EncryptedMediaLeavesThePictureThatItIsAPartOf)
     };
     operations.SelectMovie(0);
     EXPECT_EQ(withdraw("", {}), "as it was");
-    EXPECT_EQ(withdraw("#b", {}), "/a") << "opened again without the compared item";
-    EXPECT_EQ(withdraw("", {{0, 10, 0}, {1, 10, 0}}), "/a");
+    EXPECT_EQ(withdraw("#b", {}), home / "a") << "opened again without the compared item";
+    EXPECT_EQ(withdraw("", {{0, 10, 0}, {1, 10, 0}}), home / "a");
 }
 
 TEST_F(Locating, AGuestWhoIsLockedOutForgetsAFileForThemselvesAlone)

@@ -839,6 +839,17 @@ TEST_F(Playlist, ASequenceIsMadeOfFilmsOnly)
     WaitFor([&] { return told.IsDone(); });
 }
 
+TEST_F(Playlist, NoSequenceIsMadeOfAFilmWhoseDiskHasGone)
+{
+    Item(1).fullPathFileName = home / "gone/b.mov";
+    Open();
+    Select(*grid, {0, 1});
+    const InDialog name(Enter("Dailies"));
+    const AnswerDialog told("Unable to create sequence", "OK");
+    Choose({"Sequence", "Make Sequence"});
+    WaitFor([&] { return told.IsDone(); });
+}
+
 TEST_F(Playlist, ASecondSequenceMayBeLongerThanAFileName)
 {
     std::vector<int> rows;

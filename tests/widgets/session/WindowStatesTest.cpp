@@ -123,6 +123,24 @@ TEST_F(SessionWindow, ASequenceAndAComparisonLackTheFilmWhoseDiskIsAway)
     loseAndFind([&] { operations.ReloadCurrentMovie(); }, [&] { return frame->HasSecondaryMedia(); });
 }
 
+TEST_F(SessionWindow, AFilmWhoseDiskHasGoneIsShownFromTheCopyThatIsKnown)
+{
+    const TestHome home;
+    for (const char* const folder : {"stick", "copies"}) {
+        std::filesystem::create_directory(home / folder);
+        std::filesystem::copy_file(Demo("test_video_1.mov"), home / folder + "/sh0010.mov");
+        std::filesystem::copy_file(Demo("test_video_2.mov"), home / folder + "/sh0020.mov");
+    }
+    AddFilm(0, home / "copies/sh0010.mov");
+    AddFilm(1, home / "stick/sh0020.mov");
+    MovieListEntry& item = StoredItem(controller->GetState()->playList, 1);
+    item.hash = ComputeFileFingerprint(item.fullPathFileName);
+    std::filesystem::remove_all(home / "stick");
+    controller->GetOperations().SelectMovie(1);
+    EXPECT_TRUE(WaitFor([&] { return frame->IsMediaOpen(); }));
+    EXPECT_EQ(item.fullPathFileName, home / "copies/sh0020.mov");
+}
+
 TEST_F(SessionWindow, SubmenusOpenWithoutAnythingToChoose)
 {
     frame->ShowSessionWindow();
