@@ -495,8 +495,9 @@ void MediaLocator::ForgetLostFile(MovieIndex movie)
     };
     if (path.empty() || WaitForDisk(isThere))
         return;
-    const auto forget = [](MovieListEntry& stored) {
-        stored.missingFilePath = std::exchange(stored.fullPathFileName, "");
+    const auto forget = [&](MovieListEntry& stored) {
+        if (stored.fullPathFileName == path)
+            stored.missingFilePath = std::exchange(stored.fullPathFileName, "");
     };
     RunAndWait([&] {
         controller.GetState()->playList.ChangeEntry(movie, forget, EntryChange::Look);
@@ -507,10 +508,11 @@ void MediaLocator::ForgetLostFile(MovieIndex movie)
 void MediaLocator::TakeReturnedFiles()
 {
     std::vector<MovieListEntry> missing;
-    for (const MovieIndex movie : controller.GetState()->playList.GetPlayList())
-        if (std::optional<MovieListEntry> item = FindItem(movie);
-            item && item->fullPathFileName.empty() && !item->missingFilePath.empty())
-            missing.push_back(std::move(*item));
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    for (const MovieIndex movie : playList.GetPlayList())
+        if (const LockedEntry item = playList.GetLockedEntry(movie);
+            item->fullPathFileName.empty() && !item->missingFilePath.empty())
+            missing.push_back(*item);
     if (missing.empty())
         return;
     returning.ClearPending(); // the user may come back often while a slow disk is looked at
@@ -556,6 +558,9 @@ MediaLocator::Match MediaLocator::ClassifyMovieToAdd(const std::string& path, co
     if (file.hash.empty())
         return {};
 
+    if (!BeginsImageSequence(path)) // the next version of a shot often begins like the one that is gone
+        for (const MovieIndex movie : playList.FindMovieIndexesByHash(file.hash))
+            ForgetLostFile(movie); // a copy is to take its place
     for (MovieListEntry& item : CollectAlikeItems(file.hash, path)) {
         const MovieIndex movieIndex = item.movieIndex;
         // Its own file may only not have been looked for yet, and this be the next version.

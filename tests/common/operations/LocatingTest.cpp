@@ -201,6 +201,23 @@ TEST_F(Locating, KnowsWhatAnAddedFileMeans)
     EXPECT_EQ(Item(2).fullPathFileName, "");
 }
 
+TEST_F(Locating, ACopyTakesThePlaceOfAFileThatHasGoneWithItsDisk)
+{
+    SetContent(0, clip);
+    Item(0).fullPathFileName = home / "stick/a";
+    Item(0).usersWhoHaveLocatedThis = {own};
+    EXPECT_EQ(locator.ClassifyMovieToAdd(home.Put("copies/b", clip), "").kind, Match::Located);
+    EXPECT_EQ(Item(0).fullPathFileName, home / "copies/b");
+    EXPECT_THAT(Sent(), ElementsAre("MOVIE_UNLOCATED;0", "MOVIE_LOCATED;0"));
+
+    SetContent(1, other);
+    Item(1).fileName = "comp.0001.png";
+    Item(1).fullPathFileName = home / "v001/comp.0001.png";
+    home.Put("v002/comp.0002.png", clip);
+    EXPECT_EQ(locator.ClassifyMovieToAdd(home.Put("v002/comp.0001.png", other), "").kind, Match::New)
+        << "the next version, which begins like the one that is gone";
+}
+
 TEST_F(Locating, LooksThroughFoldersWithCircles)
 {
     SetContent(0, clip);
