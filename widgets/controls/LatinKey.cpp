@@ -11,7 +11,9 @@
 int GetLatinKey(const wxKeyEvent& event)
 {
     constexpr wxChar lastLatinLetter = 0x24F;
-    if (event.GetUnicodeKey() <= lastLatinLetter)
+    const wxChar written = event.GetUnicodeKey();
+    const bool isSign = g_unichar_ispunct(static_cast<gunichar>(written)); // AltGr+E writes a euro sign
+    if (written <= lastLatinLetter || isSign)
         return event.GetKeyCode();
 
     const unsigned hardwareKey = event.GetRawKeyFlags();

@@ -230,6 +230,16 @@ TEST_F(DrawingTest, TheFrameIsNotClearedWhileATextIsTyped)
     EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
 }
 
+/// AltGr comes as Ctrl and Alt, and with them E switches stereo.
+TEST_F(DrawingTest, TheEuroSignIsNoShortcut)
+{
+    const TextDisplayEntry* const note = OpenTextBox();
+    frame->Attach(Command_EnableStereo, {nullptr, [] { ADD_FAILURE(); }});
+    ASSERT_EQ(std::system("setxkbmap de"), 0);
+    ASSERT_EQ(std::system("xdotool key 5 keydown ISO_Level3_Shift key e keyup ISO_Level3_Shift"), 0);
+    WaitFor([&] { return note->GetText() == "5€"; });
+}
+
 /// With a Russian layout switched on, Ctrl+A and Ctrl+Z come with other letters.
 TEST_F(DrawingTest, TheKeysOfATextGoByTheKeyInOtherScripts)
 {
