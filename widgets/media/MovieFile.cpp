@@ -213,7 +213,7 @@ bool MovieFile::ReadPacket(AVPacket& packet)
     return false;
 }
 
-/// False for the first packets after a jump, until one comes that is known.
+/// False for the first packets after a jump, until one comes that is known, and for what no frame needs.
 bool MovieFile::GiveStamp(AVPacket& packet)
 {
     if (const std::optional<size_t> place = order->Recognise(packet))
@@ -222,7 +222,17 @@ bool MovieFile::GiveStamp(AVPacket& packet)
         return false;
     packet.pts = order->GetPackets()[(*nextPlace)++].stamp;
     packet.dts = AV_NOPTS_VALUE; // or the decoder might prefer it
-    return true;
+    return packet.pts != AV_NOPTS_VALUE;
+}
+
+bool MovieFile::BeginsPart(const AVPacket& packet) const
+{
+    return order && order->BeginsPart(packet);
+}
+
+int64_t MovieFile::GetEndOfPart(int64_t stamp) const
+{
+    return order ? order->GetEndOfPart(stamp) : INT64_MAX;
 }
 
 bool MovieFile::ReadStoredPacket(AVPacket& packet)
@@ -269,10 +279,11 @@ bool MovieFile::SeekToStart()
         seek(0, AVSEEK_FLAG_BYTE))
         return true;
     const int64_t start = picture->start_time == AV_NOPTS_VALUE ? 0 : picture->start_time;
-    // An edit list hides the frames before the cut, but the first ones after it are decoded from them.
+    // An edit list hides the frames before the cut, but the first ones after it are decoded from them. Those
+    // of a later cut may have earlier times than the first packet.
+    constexpr int64_t longBefore = INT64_MIN / 4;
     const AVIndexEntry* first = avformat_index_get_entry(picture, 0);
-    if (first && first->timestamp < std::min<int64_t>(start, 0) &&
-        seek(first->timestamp, AVSEEK_FLAG_BACKWARD))
+    if (first && first->timestamp < std::min<int64_t>(start, 0) && seek(longBefore, AVSEEK_FLAG_BACKWARD))
         return true;
     return avformat_seek_file(format, picture->index, INT64_MIN, std::min<int64_t>(start, 0), start, 0) >=
                0 ||

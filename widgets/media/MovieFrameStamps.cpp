@@ -125,6 +125,8 @@ std::vector<int64_t> MovieFile::ReadFrameStamps()
     SeekToStart();
     if (PictureOrder::IsToldWrongly(*picture, [this](AVPacket& packet) { return ReadStoredPacket(packet); }))
         return FindPictureOrder();
+    if (kind.starts_with("mov") && PictureOrder::HasCuts(*picture))
+        return FollowCuts();
 
     const bool steady = av_cmp_q(picture->avg_frame_rate, picture->r_frame_rate) == 0 &&
                         !Preferences::GetInstance()->DisableFastInterestingTimes;
@@ -178,6 +180,14 @@ std::vector<int64_t> MovieFile::JoinParts()
     SeekToStart();
     order = PictureOrder::Join(*picture, GetFrameRate(),
                                [this](AVPacket& packet) { return ReadStoredPacket(packet); });
+    return order->GetStamps();
+}
+
+std::vector<int64_t> MovieFile::FollowCuts()
+{
+    SeekToStart();
+    order = PictureOrder::FollowCuts(*picture, GetFrameRate(),
+                                     [this](AVPacket& packet) { return ReadStoredPacket(packet); });
     return order->GetStamps();
 }
 

@@ -120,10 +120,8 @@ bool MovieReader::Open(const std::string& path, const std::optional<EncryptionKe
         file.SkipSound();
     stamps = rebuildTimes ? nullptr : file.RecallFrameStamps();
     if (!stamps) { // else it has been decoded before: the threads begin with the first frame that is wanted
-        if (!OpenDecoder())
-            return false;
         stamps = std::make_shared<const std::vector<int64_t>>(file.ReadFrameStamps());
-        if (!TrimEnd())
+        if (!OpenDecoder() || !TrimEnd())
             return false;
         file.RememberFrameStamps(stamps);
     }
@@ -365,17 +363,19 @@ static bool IsEmpty(const AVPacket& packet, const AVCodecParameters& codec)
     return codec.codec_id == AV_CODEC_ID_MPEG4 && packet.size <= mostBytes;
 }
 
-/// An H.264 decoder that begins with an open group shortly before the end of the film keeps the last pictures
-/// to itself when they are stored out of order.
+/// An H.264 decoder that begins with an open group shortly before the end of the film, or of a part of it,
+/// keeps the last pictures to itself when they are stored out of order.
 bool MovieReader::CanBeginWith(const AVPacket& packet) const
 {
     constexpr int longestDelay = 17;
     const AVCodecParameters& codec = *file.GetPicture()->codecpar;
     if (IsEmpty(packet, codec))
         return false;
-    return (packet.flags & AV_PKT_FLAG_KEY) &&
-           (codec.video_delay == 0 || GetIndex(packet) < GetFrameCount() - longestDelay ||
-            BeginsClosedGroup(packet, codec));
+    if (!(packet.flags & AV_PKT_FLAG_KEY))
+        return false;
+    const int end = GetIndex(file.GetEndOfPart(packet.pts));
+    return codec.video_delay == 0 || GetIndex(packet) < end - longestDelay ||
+           BeginsClosedGroup(packet, codec);
 }
 
 /// Leaves out what lies before the last packet from which the frame can be decoded; false for nothing.
@@ -385,14 +385,17 @@ bool MovieReader::DropPackets(int frame)
     for (size_t place = packets.size(); place-- > 1;) {
         if (GetIndex(*packets[place]) > frame || !CanBeginWith(*packets[place]))
             continue;
+        bool isOtherPart = false;
         for (; place > 0; --place) {
             decoder->packetBytes -= packets.front()->size;
             packets.pop_front();
+            isOtherPart = isOtherPart || file.BeginsPart(*packets.front());
         }
         decoder->firstWhole = GetIndex(*packets.front());
         const AVCodecParameters& codec = *file.GetPicture()->codecpar;
         // An MPEG-4 decoder may still hold the second picture of a packet.
-        decoder->hasGap = codec.codec_id == AV_CODEC_ID_MPEG4 || !BeginsClosedGroup(*packets.front(), codec);
+        decoder->hasGap =
+            isOtherPart || codec.codec_id == AV_CODEC_ID_MPEG4 || !BeginsClosedGroup(*packets.front(), codec);
         return true;
     }
     return false;
@@ -427,6 +430,8 @@ bool MovieReader::Send()
     const PacketPointer packet = std::move(decoder->packets.front());
     decoder->packets.pop_front();
     decoder->packetBytes -= packet->size;
+    if (!decoder->packets.empty() || ReadOne())
+        decoder->hasGap = file.BeginsPart(*decoder->packets.front());
     if (packet->pts != AV_NOPTS_VALUE && GetIndex(*packet) < decoder->firstWhole)
         return true;
     // What no other frame needs can be left out on the way to the wanted one.

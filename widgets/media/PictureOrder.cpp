@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
+#include <span>
 
 namespace
 {
@@ -178,10 +180,16 @@ bool PictureOrder::IsToldWrongly(const AVStream& stream, const ReadPacket& readP
     return false;
 }
 
+/// A part may begin with the packet that came last in the one before, where it was hidden.
+PictureOrder::Marks PictureOrder::GetMarks(const AVPacket& packet)
+{
+    return {packet.pos, packet.dts, packet.size, (packet.flags & AV_PKT_FLAG_DISCARD) != 0};
+}
+
 /// A packet without a position in the file cannot be recognised: it is known by those before it.
 void PictureOrder::AddPlace(const AVPacket& packet)
 {
-    const auto [entry, isNew] = places.try_emplace({packet.pos, packet.dts, packet.size}, packets.size());
+    const auto [entry, isNew] = places.try_emplace(GetMarks(packet), packets.size());
     if (!isNew || packet.pos < 0)
         entry->second.reset();
 }
@@ -309,6 +317,114 @@ std::shared_ptr<const PictureOrder> PictureOrder::Join(const AVStream& stream, d
     return order;
 }
 
+/// FFmpeg lists the packets part by part: first those from which its first picture is made, last some that
+/// are of no use. So its times go back where a part begins.
+static bool IsCut(int64_t before, bool wasHidden, int64_t time, bool isHidden)
+{
+    return (wasHidden || isHidden) && time <= before;
+}
+
+bool PictureOrder::HasCuts(AVStream& stream)
+{
+    int64_t before = INT64_MIN;
+    bool wasHidden = false;
+    for (int index = 0; index < avformat_index_get_entries_count(&stream); ++index) {
+        const AVIndexEntry& entry = *avformat_index_get_entry(&stream, index);
+        const bool isHidden = entry.flags & AVINDEX_DISCARD_FRAME;
+        if (IsCut(before, wasHidden, entry.timestamp, isHidden))
+            return true;
+        before = entry.timestamp;
+        wasHidden = isHidden;
+    }
+    return false;
+}
+
+/// How many pictures a decoder has to hold back to give them out in order.
+static int MeasureDelay(std::span<const PictureOrder::Packet> part)
+{
+    std::vector<int64_t> stamps;
+    std::ranges::transform(part, std::back_inserter(stamps), &PictureOrder::Packet::stamp);
+    std::ranges::sort(stamps);
+    ptrdiff_t delay = 0;
+    for (size_t place = 0; place < part.size(); ++place) {
+        const auto turn = std::ranges::lower_bound(stamps, part[place].stamp) - stamps.begin();
+        delay = std::max(delay, static_cast<ptrdiff_t>(place) - turn);
+    }
+    return static_cast<int>(delay);
+}
+
+/// Gives the packets of one part the times at which their pictures are shown. FFmpeg lets each part begin
+/// with the decoding of its first picture instead. `delay` lies between the two in the first part.
+static void PlacePart(std::span<PictureOrder::Packet> part, std::optional<int64_t>& delay)
+{
+    using Packet = PictureOrder::Packet;
+    auto shown = part | std::views::filter([](const Packet& packet) { return !packet.isHidden; });
+    const Packet* const last = shown.empty() ? nullptr : &shown.back();
+    const Packet begin = last ? shown.front() : Packet();
+    const int64_t first = last ? std::ranges::min(shown, {}, &Packet::stamp).stamp : 0;
+    if (last && !delay)
+        delay = first - begin.decodingTime;
+    for (Packet& packet : part) {
+        if (!last || &packet > last) {
+            packet.isKey = false;
+            packet.stamp = AV_NOPTS_VALUE;
+            continue;
+        }
+        packet.decodingTime = std::max(packet.stamp, begin.stamp); // by which FFmpeg finds the place
+        packet.stamp = begin.decodingTime + *delay + std::max<int64_t>(packet.stamp - first, 0);
+    }
+}
+
+std::shared_ptr<const PictureOrder> PictureOrder::FollowCuts(AVStream& stream, double frameRate,
+                                                             const ReadPacket& readPacket)
+{
+    const auto order = std::make_shared<PictureOrder>();
+    std::vector<Packet>& packets = order->packets;
+    std::vector<Part>& parts = order->parts;
+    for (const PacketPointer packet(av_packet_alloc()); readPacket(*packet); av_packet_unref(packet.get())) {
+        if (packet->stream_index != stream.index)
+            continue;
+        order->AddPlace(*packet);
+        const bool isKey = packet->flags & AV_PKT_FLAG_KEY;
+        const bool isHidden = packet->flags & AV_PKT_FLAG_DISCARD;
+        if (packets.empty() ||
+            IsCut(packets.back().decodingTime, packets.back().isHidden, packet->dts, isHidden))
+            parts.push_back({packets.size(), packet->pos, 0}); // FFmpeg has moved the sound
+        packets.push_back({packet->pos, packet->dts, packet->size, isKey, packet->pts, isHidden});
+    }
+    std::optional<int64_t> delay;
+    stream.codecpar->video_delay = 0; // FFmpeg has taken the cuts for pictures out of order
+    for (size_t index = 0; index < parts.size(); ++index) {
+        const size_t begin = parts[index].firstPacket;
+        const size_t end = index + 1 < parts.size() ? parts[index + 1].firstPacket : packets.size();
+        const auto part = std::span(packets).subspan(begin, end - begin);
+        stream.codecpar->video_delay = std::max(stream.codecpar->video_delay, MeasureDelay(part));
+        PlacePart(part, delay);
+    }
+    std::erase_if(parts, [&](const Part& part) { return packets[part.firstPacket].stamp == AV_NOPTS_VALUE; });
+    for (const Packet& packet : packets)
+        if (!packet.isHidden)
+            order->stamps.push_back(packet.stamp);
+    std::ranges::sort(order->stamps);
+    order->frameRate = frameRate;
+    return order;
+}
+
+bool PictureOrder::BeginsPart(const AVPacket& packet) const
+{
+    return std::ranges::any_of(parts, [&](const Part& part) {
+        const Packet& first = packets[part.firstPacket];
+        return first.isKey && first.position == packet.pos && first.stamp == packet.pts;
+    });
+}
+
+int64_t PictureOrder::GetEndOfPart(int64_t stamp) const
+{
+    const auto getStart = [this](const Part& part) { return packets[part.firstPacket].stamp; };
+    const auto next = std::ranges::upper_bound(parts, stamp, {}, getStart);
+    return next == parts.end() ? INT64_MAX : getStart(*next);
+}
+
 void PictureOrder::MoveSound(AVPacket& packet, const AVStream& pictures, const AVStream& sound) const
 {
     const auto next = std::ranges::upper_bound(parts, packet.pos, {}, &Part::position);
@@ -322,7 +438,7 @@ void PictureOrder::MoveSound(AVPacket& packet, const AVStream& pictures, const A
 
 std::optional<size_t> PictureOrder::Recognise(const AVPacket& packet) const
 {
-    const auto found = places.find({packet.pos, packet.dts, packet.size});
+    const auto found = places.find(GetMarks(packet));
     return found == places.end() ? std::nullopt : found->second;
 }
 

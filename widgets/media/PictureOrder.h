@@ -22,10 +22,11 @@ class PictureOrder
 public:
     struct Packet {
         int64_t position;     ///< in the file, as the file tells it, or -1
-        int64_t decodingTime; ///< as the file tells it, or AV_NOPTS_VALUE
+        int64_t decodingTime; ///< as the file tells it, or AV_NOPTS_VALUE; jumps go by it
         int size;
         bool isKey;
-        int64_t stamp = 0; ///< when it is shown
+        int64_t stamp = 0;     ///< when it is shown; AV_NOPTS_VALUE for what is not even decoded
+        bool isHidden = false; ///< by an edit list
     };
 
     /// Gives the packets of the file from its start, and false after the last one.
@@ -50,6 +51,18 @@ public:
     static bool BeginsAgain(const AVStream& stream, double frameRate, int64_t latest, int64_t time);
     static std::shared_ptr<const PictureOrder> Join(const AVStream& stream, double frameRate,
                                                     const ReadPacket& readPacket);
+
+    /// Whether an MP4 or MOV film shows parts of what it stores, and was cut between key frames: cut or
+    /// joined without encoding. Around a cut FFmpeg gives hidden pictures the times of shown ones, and those
+    /// of the next part times that are a few frames off.
+    static bool HasCuts(AVStream& stream);
+    /// Corrects the stream's `video_delay`, too.
+    static std::shared_ptr<const PictureOrder> FollowCuts(AVStream& stream, double frameRate,
+                                                          const ReadPacket& readPacket);
+
+    /// Whether the packet begins a film or part that is decoded without the pictures before.
+    bool BeginsPart(const AVPacket& packet) const;
+    int64_t GetEndOfPart(int64_t stamp) const; ///< when the next one begins; the largest number for the last
     /// A packet of the sound is moved as the pictures beside it are.
     void MoveSound(AVPacket& packet, const AVStream& pictures, const AVStream& sound) const;
 
@@ -64,7 +77,8 @@ public:
     size_t FindLandmark(size_t place) const;
 
 private:
-    using Marks = std::tuple<int64_t, int64_t, int>; ///< position, time of decoding and size
+    /// Position, time of decoding and size, and whether it is hidden.
+    using Marks = std::tuple<int64_t, int64_t, int, bool>;
 
     /// One of several films in the file.
     struct Part {
@@ -73,6 +87,7 @@ private:
         int64_t shift;    ///< of its times
     };
 
+    static Marks GetMarks(const AVPacket& packet);
     void AddPlace(const AVPacket& packet);
     /// When the next MPEG-1 or MPEG-2 picture is decoded: at the time in the file if there is one, but always
     /// after the picture before, since that time may be meant for a neighbour. Begins a part where the times

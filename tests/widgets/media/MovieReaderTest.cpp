@@ -254,6 +254,74 @@ TEST(MovieReader, AnEditListMayBeginAnywhere)
     }
 }
 
+using Part = std::pair<int, int>; ///< its first frame, and the one after its last
+
+/// As editors do that cut and join without encoding: the film has all its frames, and a list of those shown.
+void ListParts(const std::string& source, const std::string& path, const std::vector<Part>& parts)
+{
+    constexpr uint32_t unit = 512, milliseconds = 40, normalSpeed = 0x10000; // of a frame, at 25 a second
+    std::string film = TestHome::Slurp(source);
+    const auto write = [&film](size_t at, uint32_t number) {
+        for (size_t byte = 0; byte < 4; ++byte)
+            film[at + byte] = static_cast<char>(number >> (24 - 8 * byte));
+    };
+    const auto read = [&film](size_t at) {
+        uint32_t number = 0;
+        for (size_t byte = 0; byte < 4; ++byte)
+            number = number << 8 | static_cast<uint8_t>(film[at + byte]);
+        return number;
+    };
+    const size_t count = film.rfind("elst") + 8, entries = count + 4;
+    const uint32_t start = read(entries + 4);
+    const auto added = static_cast<uint32_t>(12 * (parts.size() - read(count)));
+    film.insert(entries, added, '\0');
+    for (const char* box : {"moov", "trak", "edts", "elst"})
+        write(film.rfind(box) - 4, read(film.rfind(box) - 4) + added);
+    write(count, static_cast<uint32_t>(parts.size()));
+    for (size_t part = 0; part < parts.size(); ++part) {
+        const auto [first, end] = parts[part];
+        write(entries + 12 * part, static_cast<uint32_t>(end - first) * milliseconds);
+        write(entries + 12 * part + 4, start + static_cast<uint32_t>(first) * unit);
+        write(entries + 12 * part + 8, normalSpeed);
+    }
+    ASSERT_TRUE(WriteWholeFile(path, film));
+}
+
+TEST(MovieReader, AnEditListMayHaveSeveralParts)
+{
+    const TestHome home;
+    const std::string whole = home / "a.mov", path = home / "b.mov";
+    for (const std::string encoding :
+         {"-c:v libx264 -g 48 -bf 3", "-c:v libx264 -g 24 -bf 0",
+          "-c:v libx264 -g 20 -bf 3 -x264-params open-gop=1:b-adapt=0:scenecut=0",
+          "-c:v libx265 -preset ultrafast -x265-params log-level=none:pools=2:keyint=20:open-gop=1"}) {
+        ASSERT_TRUE(MakeFilm(whole, {.frames = 200, .rate = "25", .encoding = encoding}));
+        for (const std::vector<Part>& parts : {std::vector<Part>{{0, 60}, {125, 200}},
+                                               {{7, 48}, {48, 101}, {130, 131}, {150, 170}},
+                                               {{110, 170}, {5, 90}, {5, 20}}}) {
+            SCOPED_TRACE(encoding + " from " + std::to_string(parts[0].first));
+            ListParts(whole, path, parts);
+            std::vector<int> shown;
+            for (const auto& [first, end] : parts)
+                for (int frame = first; frame < end; ++frame)
+                    shown.push_back(frame);
+            MovieReader film(2);
+            ASSERT_TRUE(film.Open(path, {}, true));
+            const int count = film.GetFrameCount();
+            ASSERT_EQ(count, static_cast<int>(shown.size()));
+            EXPECT_NEAR(film.GetFrameTime(count - 1), (count - 1) * 40, 1);
+            for (int frame = 0; frame < count; ++frame)
+                EXPECT_EQ(ReadNumber(film.Read(frame)), shown[frame]) << frame;
+            std::mt19937 random(7);
+            for (int turn = 0; turn < 50; ++turn) {
+                const int frame = static_cast<int>(random() % static_cast<unsigned>(count - 1));
+                EXPECT_EQ(ReadNumber(film.Seek(frame)), shown[frame]) << frame;
+                EXPECT_EQ(ReadNumber(film.Next()), shown[frame + 1]) << frame << " and one";
+            }
+        }
+    }
+}
+
 /// Their decoder does not keep the hidden frames to itself.
 TEST(MovieReader, AV1FilmsMayBeCutToo)
 {
