@@ -220,7 +220,10 @@ bool MovieFile::GiveStamp(AVPacket& packet)
         nextPlace = place;
     if (!nextPlace || *nextPlace >= order->GetPackets().size())
         return false;
-    packet.pts = order->GetPackets()[(*nextPlace)++].stamp;
+    const PictureOrder::Packet& known = order->GetPackets()[(*nextPlace)++];
+    packet.pts = known.stamp;
+    if (known.isHidden)
+        packet.flags |= AV_PKT_FLAG_DISCARD;
     packet.dts = AV_NOPTS_VALUE; // or the decoder might prefer it
     return packet.pts != AV_NOPTS_VALUE;
 }

@@ -125,7 +125,7 @@ std::vector<int64_t> MovieFile::ReadFrameStamps()
     SeekToStart();
     if (PictureOrder::IsToldWrongly(*picture, [this](AVPacket& packet) { return ReadStoredPacket(packet); }))
         return FindPictureOrder();
-    if (kind.starts_with("mov") && PictureOrder::HasCuts(*picture))
+    if (kind.starts_with("mov") && PictureOrder::HasCuts(*picture, GetFrameRate()))
         return FollowCuts();
 
     const bool steady = av_cmp_q(picture->avg_frame_rate, picture->r_frame_rate) == 0 &&

@@ -317,24 +317,32 @@ std::shared_ptr<const PictureOrder> PictureOrder::Join(const AVStream& stream, d
     return order;
 }
 
-/// FFmpeg lists the packets part by part: first those from which its first picture is made, last some that
-/// are of no use. So its times go back where a part begins.
-static bool IsCut(int64_t before, bool wasHidden, int64_t time, bool isHidden)
+/// Files round the length of a part, so that the frame behind its end may seem to be shown for a moment.
+static int64_t GetShortestTime(const AVStream& stream, double frameRate)
 {
-    return (wasHidden || isHidden) && time <= before;
+    return GetStep(stream, frameRate) / 8;
 }
 
-bool PictureOrder::HasCuts(AVStream& stream)
+/// FFmpeg lists the packets part by part: first those from which its first picture is made, last some that
+/// are of no use. So its times go back where a part begins. Between key frames only one too many tells of it.
+static bool IsCut(const PictureOrder::Packet& before, const PictureOrder::Packet& next, int64_t shortest)
 {
-    int64_t before = INT64_MIN;
-    bool wasHidden = false;
+    const int64_t step = next.decodingTime - before.decodingTime;
+    return ((before.isHidden || next.isHidden) && step <= 0) ||
+           (before.isKey && next.isKey && step < shortest);
+}
+
+bool PictureOrder::HasCuts(AVStream& stream, double frameRate)
+{
+    std::optional<Packet> before;
     for (int index = 0; index < avformat_index_get_entries_count(&stream); ++index) {
         const AVIndexEntry& entry = *avformat_index_get_entry(&stream, index);
-        const bool isHidden = entry.flags & AVINDEX_DISCARD_FRAME;
-        if (IsCut(before, wasHidden, entry.timestamp, isHidden))
+        const Packet next{entry.pos,  entry.timestamp,
+                          entry.size, (entry.flags & AVINDEX_KEYFRAME) != 0,
+                          0,          (entry.flags & AVINDEX_DISCARD_FRAME) != 0};
+        if (before && IsCut(*before, next, GetShortestTime(stream, frameRate)))
             return true;
-        before = entry.timestamp;
-        wasHidden = isHidden;
+        before = next;
     }
     return false;
 }
@@ -381,16 +389,17 @@ std::shared_ptr<const PictureOrder> PictureOrder::FollowCuts(AVStream& stream, d
     const auto order = std::make_shared<PictureOrder>();
     std::vector<Packet>& packets = order->packets;
     std::vector<Part>& parts = order->parts;
+    const int64_t shortest = GetShortestTime(stream, frameRate);
     for (const PacketPointer packet(av_packet_alloc()); readPacket(*packet); av_packet_unref(packet.get())) {
         if (packet->stream_index != stream.index)
             continue;
         order->AddPlace(*packet);
-        const bool isKey = packet->flags & AV_PKT_FLAG_KEY;
-        const bool isHidden = packet->flags & AV_PKT_FLAG_DISCARD;
-        if (packets.empty() ||
-            IsCut(packets.back().decodingTime, packets.back().isHidden, packet->dts, isHidden))
+        const Packet next{packet->pos,  packet->dts,
+                          packet->size, (packet->flags & AV_PKT_FLAG_KEY) != 0,
+                          packet->pts,  (packet->flags & AV_PKT_FLAG_DISCARD) != 0};
+        if (packets.empty() || IsCut(packets.back(), next, shortest))
             parts.push_back({packets.size(), packet->pos, 0}); // FFmpeg has moved the sound
-        packets.push_back({packet->pos, packet->dts, packet->size, isKey, packet->pts, isHidden});
+        packets.push_back(next);
     }
     std::optional<int64_t> delay;
     stream.codecpar->video_delay = 0; // FFmpeg has taken the cuts for pictures out of order
@@ -402,9 +411,11 @@ std::shared_ptr<const PictureOrder> PictureOrder::FollowCuts(AVStream& stream, d
         PlacePart(part, delay);
     }
     std::erase_if(parts, [&](const Part& part) { return packets[part.firstPacket].stamp == AV_NOPTS_VALUE; });
-    for (const Packet& packet : packets)
+    for (Packet& packet : packets) {
+        packet.isHidden = packet.isHidden || packet.stamp > order->GetEndOfPart(packet.stamp) - shortest;
         if (!packet.isHidden)
             order->stamps.push_back(packet.stamp);
+    }
     std::ranges::sort(order->stamps);
     order->frameRate = frameRate;
     return order;

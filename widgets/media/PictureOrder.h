@@ -55,7 +55,7 @@ public:
     /// Whether an MP4 or MOV film shows parts of what it stores, and was cut between key frames: cut or
     /// joined without encoding. Around a cut FFmpeg gives hidden pictures the times of shown ones, and those
     /// of the next part times that are a few frames off.
-    static bool HasCuts(AVStream& stream);
+    static bool HasCuts(AVStream& stream, double frameRate);
     /// Corrects the stream's `video_delay`, too.
     static std::shared_ptr<const PictureOrder> FollowCuts(AVStream& stream, double frameRate,
                                                           const ReadPacket& readPacket);

@@ -280,7 +280,8 @@ void ListParts(const std::string& source, const std::string& path, const std::ve
     write(count, static_cast<uint32_t>(parts.size()));
     for (size_t part = 0; part < parts.size(); ++part) {
         const auto [first, end] = parts[part];
-        write(entries + 12 * part, static_cast<uint32_t>(end - first) * milliseconds);
+        const uint32_t rounding = part == 0 ? 1 : 0; // as where frames do not last whole milliseconds
+        write(entries + 12 * part, static_cast<uint32_t>(end - first) * milliseconds + rounding);
         write(entries + 12 * part + 4, start + static_cast<uint32_t>(first) * unit);
         write(entries + 12 * part + 8, normalSpeed);
     }
@@ -294,7 +295,8 @@ TEST(MovieReader, AnEditListMayHaveSeveralParts)
     for (const std::string encoding :
          {"-c:v libx264 -g 48 -bf 3", "-c:v libx264 -g 24 -bf 0",
           "-c:v libx264 -g 20 -bf 3 -x264-params open-gop=1:b-adapt=0:scenecut=0",
-          "-c:v libx265 -preset ultrafast -x265-params log-level=none:pools=2:keyint=20:open-gop=1"}) {
+          "-c:v libx265 -preset ultrafast -x265-params log-level=none:pools=2:keyint=20:open-gop=1",
+          "-c:v prores_ks"}) {
         ASSERT_TRUE(MakeFilm(whole, {.frames = 200, .rate = "25", .encoding = encoding}));
         for (const std::vector<Part>& parts : {std::vector<Part>{{0, 60}, {125, 200}},
                                                {{7, 48}, {48, 101}, {130, 131}, {150, 170}},
@@ -309,7 +311,7 @@ TEST(MovieReader, AnEditListMayHaveSeveralParts)
             ASSERT_TRUE(film.Open(path, {}, true));
             const int count = film.GetFrameCount();
             ASSERT_EQ(count, static_cast<int>(shown.size()));
-            EXPECT_NEAR(film.GetFrameTime(count - 1), (count - 1) * 40, 1);
+            EXPECT_NEAR(film.GetFrameTime(count - 1), (count - 1) * 40, 2);
             for (int frame = 0; frame < count; ++frame)
                 EXPECT_EQ(ReadNumber(film.Read(frame)), shown[frame]) << frame;
             std::mt19937 random(7);
