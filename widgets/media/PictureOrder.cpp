@@ -317,10 +317,12 @@ std::shared_ptr<const PictureOrder> PictureOrder::Join(const AVStream& stream, d
     return order;
 }
 
-/// Files round the length of a part, so that the frame behind its end may seem to be shown for a moment.
+/// Files round the length of a part, mostly to 1/600 of a second, so that the frame behind its end may seem
+/// to be shown for a moment.
 static int64_t GetShortestTime(const AVStream& stream, double frameRate)
 {
-    return GetStep(stream, frameRate) / 8;
+    constexpr AVRational longestRounding{1, 500};
+    return std::min(GetStep(stream, frameRate) / 8, av_rescale_q(1, longestRounding, stream.time_base));
 }
 
 /// FFmpeg lists the packets part by part: first those from which its first picture is made, last some that

@@ -52,9 +52,9 @@ public:
     static std::shared_ptr<const PictureOrder> Join(const AVStream& stream, double frameRate,
                                                     const ReadPacket& readPacket);
 
-    /// Whether an MP4 or MOV film shows parts of what it stores, and was cut between key frames: cut or
-    /// joined without encoding. Around a cut FFmpeg gives hidden pictures the times of shown ones, and those
-    /// of the next part times that are a few frames off.
+    /// Whether an MP4 or MOV film was cut or joined without encoding in such a way that FFmpeg misleads: it
+    /// gives hidden pictures around a cut the times of shown ones, sets the next part a few frames off, or
+    /// shows one frame too many.
     static bool HasCuts(AVStream& stream, double frameRate);
     /// Corrects the stream's `video_delay`, too.
     static std::shared_ptr<const PictureOrder> FollowCuts(AVStream& stream, double frameRate,
