@@ -200,7 +200,7 @@ std::string OcioInterface::GetColourSpaceOf(const MovieListEntry& item) const
     const std::string& own = item.ocioColourSpace;
     if (!chosenPath.empty() || own.empty() || !KeepIfListed(own, colourSpaces).empty())
         return own;
-    return item.codecName == "EXR" ? "linear" : "sRGB";
+    return item.GetColourSpaceOfFile();
 }
 
 std::string OcioInterface::GetFailureOf(const MovieListEntry& item) const
@@ -208,7 +208,7 @@ std::string OcioInterface::GetFailureOf(const MovieListEntry& item) const
     const std::string colourSpace = GetColourSpaceOf(item);
     const Guard guard(lock);
     const std::optional<KeptLut> known = FindLut(MakeChoice(colourSpace, item.ocioLook));
-    return known ? known->failure : "";
+    return known && known->failure ? known->failure->reason : "";
 }
 
 OcioChoice OcioInterface::MakeChoice(const std::string& itemColourSpace, const std::string& itemLook) const
@@ -226,7 +226,7 @@ std::optional<OcioInterface::KeptLut> OcioInterface::FindLut(const OcioChoice& c
 
 bool OcioInterface::IsToBeMade(const std::optional<KeptLut>& known) const
 {
-    return !known || (known->sinceFailure && known->sinceFailure->ElapsedSeconds() >= retryPause);
+    return !known || (known->failure && known->failure->since.ElapsedSeconds() >= retryPause);
 }
 
 OcioInterface::Lut OcioInterface::GetDisplayLut(const std::string& itemColourSpace,
@@ -245,8 +245,8 @@ OcioInterface::Lut OcioInterface::GetDisplayLut(const std::string& itemColourSpa
     try {
         made.lut = MakeDisplayLut(used->config, choice);
     } catch (const std::exception& error) {
-        made = {nullptr, Stopwatch(), ToValidUtf8(error.what())};
-        LogLine(made.failure);
+        made.failure = {ToValidUtf8(error.what()), Stopwatch()};
+        LogLine(made.failure->reason);
     }
     guard.lock();
     if (changes != changesBefore)

@@ -78,10 +78,13 @@ public:
 private:
     struct Configuration;
     using Key = std::pair<std::string, std::string>; ///< colour space and look
+    struct Failure {
+        std::string reason;
+        Stopwatch since;
+    };
     struct KeptLut {
         Lut lut;
-        std::optional<Stopwatch> sinceFailure; ///< of one that could not be made
-        std::string failure;                   ///< why it could not be made
+        std::optional<Failure> failure; ///< it could not be made
     };
 
     template <class Value> Value Read(const Value& value, bool force) const;

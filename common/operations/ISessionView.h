@@ -30,8 +30,9 @@ public:
     virtual int GetCurrentFrame() const = 0; ///< 0 without any
     virtual int GetFrameCount() const = 0;   ///< 0 without any
     virtual bool IsMediaOpen() const = 0;
-    virtual bool HasSecondaryMedia() const = 0; ///< a linked item is shown beside the current one
-    virtual float GetPlaybackSpeed() const = 0; ///< 0: paused, or no media
+    virtual std::string DescribePicture() const = 0; ///< what is wrong with it; empty when nothing is
+    virtual bool HasSecondaryMedia() const = 0;      ///< a linked item is shown beside the current one
+    virtual float GetPlaybackSpeed() const = 0;      ///< 0: paused, or no media
     virtual bool IsLooping() const = 0;
     virtual void SetLooping(bool looping) = 0;
 

@@ -79,7 +79,7 @@ StatusTextOperations::StatusText StatusTextOperations::DescribeSession() const
         return {"This session is closed.", darkRed};
     if (const std::string text = DescribeShortCopy(state); !text.empty())
         return {text, darkRed};
-    if (const std::string text = describePicture ? describePicture() : ""; !text.empty())
+    if (const std::string text = controller.GetView().DescribePicture(); !text.empty())
         return {text, darkRed};
     int missing = CountParticipantsWithoutMovie(state, state.currentMovieIndex);
     if (!state.view.Copy().is360) { // who lacks the second of two compared items sees the first one alone

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <functional>
 #include <mutex>
 #include <string>
 #include <vector>
@@ -21,9 +20,6 @@ public:
     void SetStatusText(const std::string& text, Rgb colour = {0, 128, 0}, bool persistent = false);
     /// Shows what is to be said now: the texts above, else what is wrong with the session.
     void RefreshStatusText();
-
-    /// Tells what is wrong with the shown picture; empty when nothing is. The window sets it. GUI thread.
-    std::function<std::string()> describePicture;
 
     void AnnounceNewMedia(const std::vector<std::string>& names);
     void AnnounceLocatedMedia(const std::vector<std::string>& paths);

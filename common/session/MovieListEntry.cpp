@@ -166,6 +166,11 @@ bool MovieListEntry::IsMovieFileForPackage() const
            !Contains(stillExtensions, GetFileExtension(fullPathFileName));
 }
 
+const char* MovieListEntry::GetColourSpaceOfFile() const
+{
+    return codecName == "EXR" ? "linear" : "sRGB";
+}
+
 // -- Play range
 
 /// Opening may find more frames than probing had announced, but a copy that had more from the start is

@@ -155,7 +155,8 @@ struct MovieListEntry {
     bool IsEncryptedKind() const { return ::IsEncryptedKind(mediaKind); }
     bool IsMovie() const;
     bool IsMovieOrSequence() const;
-    bool IsMovieFileForPackage() const; ///< can get a watermark
+    bool IsMovieFileForPackage() const;       ///< can get a watermark
+    const char* GetColourSpaceOfFile() const; ///< that it begins with, before anybody chooses another one
 
     // -- Play range. It is the same for everybody, also for those whose copy is shorter.
 

@@ -84,7 +84,7 @@ bool MediaFramePlayback::Probe(const std::string& path, MovieListEntry& entry)
     entry.height = static_cast<int>(FreeImage_GetHeight(picture.get()));
     entry.codecName = GetImageFormatName(first.format);
     if (entry.ocioColourSpace == "default")
-        entry.ocioColourSpace = first.format == FIF_EXR ? "linear" : "sRGB";
+        entry.ocioColourSpace = entry.GetColourSpaceOfFile();
     if (Preferences::GetInstance()->DisplayThumbnails)
         WriteFileThumbnail({std::move(picture), first.format}, entry.thumbnailPath, {});
     return true;

@@ -47,7 +47,7 @@ bool MediaFreeImageFrame::Describe(ImageFile file, MovieListEntry& entry) const
     entry.height = static_cast<int>(FreeImage_GetHeight(picture.get()));
     entry.codecName = GetImageFormatName(file.format);
     if (entry.ocioColourSpace == "default")
-        entry.ocioColourSpace = file.format == FIF_EXR ? "linear" : "sRGB";
+        entry.ocioColourSpace = entry.GetColourSpaceOfFile();
     if (Preferences::GetInstance()->DisplayThumbnails)
         WriteFileThumbnail({std::move(picture), file.format}, entry.thumbnailPath, GetKeys());
     return true;

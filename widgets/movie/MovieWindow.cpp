@@ -1,5 +1,6 @@
 #include "widgets/movie/MovieWindow.h"
 
+#include "common/colour/OcioInterface.h"
 #include "common/foundations/Timing.h"
 #include "common/graphics/GlSupport.h"
 #include "common/preferences/Preferences.h"
@@ -199,6 +200,22 @@ void MovieWindow::HandleRangeEnd()
 bool MovieWindow::IsColourGraphAvailable() const
 {
     return Preferences::GetInstance()->UseColourGlue && !painter.HasShaderFailed();
+}
+
+std::string MovieWindow::DescribeMissingColours() const
+{
+    const std::optional<RenderScene> scene =
+        sessionState ? TakeScene(mediaHolder.GetCurrentFrame(), true) : std::nullopt;
+    if (!scene || !scene->coloursShown)
+        return "";
+    for (int pass = 0; pass < (scene->layout.compare ? 2 : 1); ++pass) {
+        const LockedEntry item = sessionState->playList.GetLockedEntry(scene->GetItem(pass).movieIndex);
+        const std::string reason = GetOcioConfiguration().GetFailureOf(*item);
+        const size_t end = std::min(reason.find(". "), reason.find('\n')); // where it was looked for follows
+        if (!reason.empty())
+            return "Shown without the chosen colours: " + reason.substr(0, end);
+    }
+    return "";
 }
 
 void MovieWindow::UpdateColourLuts()

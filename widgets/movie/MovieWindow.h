@@ -69,6 +69,8 @@ public:
 
     /// Gradings and the display transform can be shown.
     bool IsColourGraphAvailable() const;
+    /// Why the picture is shown without its display transform. Empty when all is well.
+    std::string DescribeMissingColours() const;
     /// An item's grading, colour space or look has changed, or the display transform has. The picture
     /// follows; a film whose range has changed is opened again.
     void UpdateColourLuts();

@@ -265,6 +265,11 @@ bool SessionFrame::IsMediaOpen() const
     return movieWindow->IsMediaOpen();
 }
 
+std::string SessionFrame::DescribePicture() const
+{
+    return movieWindow->DescribeMissingColours();
+}
+
 bool SessionFrame::HasSecondaryMedia() const
 {
     return movieWindow->GetMediaHolder().GetMedia(1) != nullptr;

@@ -5,8 +5,6 @@
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
-#include "common/operations/ShownFrames.h"
-#include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "widgets/movie/MovieWindowDisplay.h"
@@ -80,27 +78,10 @@ MenuItems ListLayers(SessionFrame& frame)
     return items;
 }
 
-std::string DescribeMissingColours(const SessionFrame& frame)
-{
-    if (!Preferences::GetInstance()->UseColourGlue)
-        return "";
-    for (const FrameIdentifier& shown : GetShownFrames(*frame.GetSessionController())) {
-        const LockedEntry item = frame.GetSessionState()->playList.GetLockedEntry(shown.movieIndex);
-        const std::string reason = GetOcioConfiguration().GetFailureOf(*item);
-        const size_t end = std::min(reason.find(". "), reason.find('\n')); // where it was looked for follows
-        if (!reason.empty())
-            return "Shown without the chosen colours: " + reason.substr(0, end);
-    }
-    return "";
-}
-
 } // namespace
 
 void AttachColourCommands(SessionFrame& frame)
 {
-    frame.GetSessionController()->GetStatusText().describePicture = [&frame] {
-        return DescribeMissingColours(frame);
-    };
     // Else colours would be judged that are not those of the production.
     if (const std::string refusal = LoadStartConfig(GetOcioConfiguration()); !refusal.empty())
         RunLater([refusal] { TellUnreadableConfig(Preferences::GetInstance()->OcioConfigPath, refusal); });
