@@ -7,6 +7,7 @@
 #include "common/session/SessionState.h"
 #include "widgets/session/SessionFrame.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <string_view>
@@ -44,6 +45,7 @@ float ReadNumber(std::string_view text, Rest rest)
 void SetMaskFromText(MovieMask& mask, std::string text, const MovieMask& lastUsed)
 {
     std::erase(text, ' ');
+    std::ranges::replace(text, ',', '.'); // "2,35", as most of Europe writes it
     const size_t colon = text.find(':');
     const bool hasTwoParts = colon != std::string::npos;
     const float width = ReadNumber(text.substr(0, colon), hasTwoParts ? Rest::Refused : Rest::Ignored);

@@ -14,6 +14,7 @@ TEST(MaskTexts, OnlyUsableRatiosGiveAMask)
         {"1.85", "1.85"},       {"2.2", "2.20"},
         {"2:1", "2.00"},        {"16 : 9", "16:9"},
         {"1.5:2", "1.50:2"},    {"3:1.25", "3:1.25"},
+        {"2,35", "2.35"},       {"2,4:1", "2.40"},
         {"1.8.5", "1.80"},      {"16:9:1", "No Mask"},
         {":9", "No Mask"},      {"0", "No Mask"},
         {"", "No Mask"},        {"16:0", "No Mask"},
@@ -58,8 +59,8 @@ TEST_F(Masking, ATypedRatioBecomesAPresetUntilItIsRemoved)
     auto& field = Find<wxComboBox>(panel);
     EXPECT_FALSE(FindButton(panel, "60").IsEnabled());
     field.SetFocus();
-    TypeText("0x.5");
-    WaitFor([&] { return field.GetValue() == wxS("0.5"); });
+    TypeText("0x,5");
+    WaitFor([&] { return field.GetValue() == wxS("0,5"); });
     frame->UpdateUserInterface(); // leaves the text alone
     Type(WXK_RETURN);
     WaitForColour(0, 0.2);
