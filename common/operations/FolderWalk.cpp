@@ -79,7 +79,9 @@ void FolderWalk::Run(const std::vector<std::string>& paths)
             continue;
         if (!place->isFolder) {
             visitFile(place->path);
-        } else if (place->canBeEntered && enterFolder(place->path)) {
+        } else if (!place->canBeEntered) {
+            passFolder(place->path);
+        } else if (enterFolder(place->path)) {
             const std::optional<Folder> folder =
                 ReadUnlessStopped(isStopped, [path = place->path] { return ReadFolder(path); });
             if (folder && visited.insert(folder->realPath).second)

@@ -1,5 +1,6 @@
 #include "common/operations/MediaLocator.h"
 
+#include "common/foundations/AnsweringFolders.h"
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/ComposeText.h"
 #include "common/foundations/DiskWait.h"
@@ -9,7 +10,6 @@
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
-#include "common/operations/AnsweringFolders.h"
 #include "common/operations/FolderWalk.h"
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"

@@ -1,9 +1,9 @@
 #include "common/operations/RenderedAgain.h"
 
+#include "common/foundations/AnsweringFolders.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
-#include "common/operations/AnsweringFolders.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/NewItem.h"
 

@@ -2,6 +2,7 @@
 
 #include "common/annotations/JoinNotes.h"
 #include "common/documents/SessionFile.h"
+#include "common/foundations/AnsweringFolders.h"
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/FileReader.h"
 #include "common/foundations/Files.h"
@@ -9,7 +10,6 @@
 #include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
 #include "common/operations/AddMoviesResult.h"
-#include "common/operations/AnsweringFolders.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/SessionController.h"

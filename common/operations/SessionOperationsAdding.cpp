@@ -283,6 +283,13 @@ static bool IsIgnored(const std::string& path)
     return names.contains(name) || name.starts_with("._"); // what Macs put beside each file on foreign disks
 }
 
+/// Whole disks have folders that only the system may read, and no media in them.
+static bool IsOfSystem(const std::string& folder)
+{
+    const std::string name = GetFileNameFromPath(folder);
+    return name.starts_with('.') || name == "lost+found";
+}
+
 /// The sequence becomes longer for everybody, and is played to its end. False when it has so many frames.
 static bool ShareLength(SessionController& controller, MovieIndex movie, int frameCount)
 {
@@ -409,6 +416,10 @@ AddMoviesResult SessionOperations::AddMovieFiles(const std::vector<std::string>&
                 return false;
             statusText.SetStatusText("Looking for media in " + folder + "...", {0, 128, 0}, true);
             return true;
+        };
+        walk.passFolder = [&](const std::string& folder) {
+            if (!IsOfSystem(folder))
+                result.notAddedFiles.push_back(folder);
         };
         const std::set<std::string> named(paths.begin(), paths.end());
         std::set<std::string> laterFrames;

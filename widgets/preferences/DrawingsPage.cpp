@@ -108,10 +108,10 @@ void DrawingsPage::Fill()
 void DrawingsPage::ChooseDrawingsFolder()
 {
     const std::string before = Preferences::GetInstance()->SaveDrawingsFolder;
-    const std::optional<std::string> chosen = ChooseDirectory(before);
-    if (!chosen)
+    const std::string chosen = ChooseDirectory(before);
+    if (chosen.empty())
         return;
-    Preferences::GetInstance().Set(&Settings::SaveDrawingsFolder, *chosen);
+    Preferences::GetInstance().Set(&Settings::SaveDrawingsFolder, chosen);
     RefreshPage();
 }
 

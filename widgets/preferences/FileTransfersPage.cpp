@@ -215,10 +215,10 @@ void FileTransfersPage::ChooseDownloadFolder()
 {
     Preferences& preferences = Preferences::GetInstance();
     const std::string start = preferences->DefaultDownloadFolder;
-    const std::optional<std::string> chosen = ChooseDirectory(start);
-    if (!chosen)
+    const std::string chosen = ChooseDirectory(start);
+    if (chosen.empty())
         return;
-    preferences.Set(&ApplicationPreferences::DefaultDownloadFolder, *chosen);
-    SetPathLabel(*chosen, *folder);
+    preferences.Set(&ApplicationPreferences::DefaultDownloadFolder, chosen);
+    SetPathLabel(chosen, *folder);
     FitDialog();
 }

@@ -125,8 +125,8 @@ void GeneralPage::StoreNumbers()
 void GeneralPage::ChooseAutosaveFolder()
 {
     const std::string start = Preferences::GetInstance()->AutoSaveFolder;
-    if (const std::optional<std::string> folder = ChooseDirectory(start)) {
-        Preferences::GetInstance().Set(&Settings::AutoSaveFolder, *folder);
+    if (const std::string folder = ChooseDirectory(start); !folder.empty()) {
+        Preferences::GetInstance().Set(&Settings::AutoSaveFolder, folder);
         RefreshPage();
     }
 }

@@ -2,6 +2,7 @@
 
 #include "common/foundations/Text.h"
 #include "common/preferences/Preferences.h"
+#include "widgets/boxes/FolderChooser.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/controls/Fonts.h"
@@ -13,7 +14,6 @@
 #include <wx/bmpbuttn.h>
 #include <wx/checkbox.h>
 #include <wx/choice.h>
-#include <wx/dirdlg.h>
 #include <wx/display.h>
 #include <wx/settings.h>
 #include <wx/sizer.h>
@@ -171,12 +171,9 @@ void PreferencesPage::SetPathLabel(const std::string& path, wxStaticText& label)
 
 // -- Questions
 
-std::optional<std::string> PreferencesPage::ChooseDirectory(const std::string& start)
+std::string PreferencesPage::ChooseDirectory(const std::string& start)
 {
-    wxDirDialog chooser(GetParent(), Translated("Select a directory"), ToWx(start));
-    if (chooser.ShowModal() != wxID_OK || chooser.GetPath().empty())
-        return std::nullopt;
-    return FromWx(chooser.GetPath());
+    return AskForFolder(GetParent(), "Select a directory", start, NewFolders::Yes);
 }
 
 bool PreferencesPage::Confirm(const std::string& message, const std::string& header, const char* yes,

@@ -63,7 +63,7 @@ protected:
 
     /// Of a path of more than 60 characters only the end is shown; the tool tip has all of it.
     static void SetPathLabel(const std::string& path, wxStaticText& label);
-    std::optional<std::string> ChooseDirectory(const std::string& start);
+    std::string ChooseDirectory(const std::string& start);
     /// True only for the first button.
     bool Confirm(const std::string& message, const std::string& header, const char* yes, const char* no);
     void Tell(const std::string& message, const std::string& header);

@@ -5,6 +5,7 @@
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
+#include "widgets/boxes/FolderChooser.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/controls/Texts.h"

@@ -1,12 +1,11 @@
 #include "widgets/session/WidgetsSessionState.h"
 
-#include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
-#include "common/operations/AnsweringFolders.h"
 #include "common/operations/MediaFiles.h"
 #include "common/session/MovieListEntry.h"
 #include "widgets/boxes/AddMovieListFeedbackDialog.h"
+#include "widgets/boxes/FolderChooser.h"
 #include "widgets/boxes/LocateMissingMoviesBehaviourDialog.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
@@ -15,7 +14,6 @@
 #include "widgets/session/SessionFrame.h"
 
 #include <gtk/gtk.h>
-#include <wx/dirdlg.h>
 #include <wx/filedlg.h>
 #include <wx/weakref.h>
 
@@ -29,38 +27,6 @@ std::string GetMediaFilter()
     }
     patterns.pop_back();
     return "All supported files (" + names + ")|" + patterns + "|All files (*.*)|*";
-}
-
-/// Any thread but the GUI thread. What a silent disk holds is not missing.
-static bool IsMissing(const std::string& folder)
-{
-    return !SelectAnsweringFolders({folder}).empty() && !FileExists(folder);
-}
-
-/// What the toolkit's own dialog does at its button, but for a path that was typed and is not there: the
-/// dialog would make that folder. It stays open instead, for another spelling.
-static void AcceptFolder(GtkButton*, gpointer data)
-{
-    wxDirDialog& dialog = *static_cast<wxDirDialog*>(data);
-    gchar* const chosen = gtk_file_chooser_get_filename(GTK_FILE_CHOOSER(dialog.GetHandle()));
-    const std::string folder = chosen ? chosen : "";
-    g_free(chosen);
-    if (!folder.empty() && WaitForDisk([&] { return IsMissing(folder); }))
-        QuorvaneMessageBox("There is no folder " + folder + ".", "Folder not found.", &dialog);
-    else
-        gtk_dialog_response(GTK_DIALOG(dialog.GetHandle()), GTK_RESPONSE_ACCEPT);
-}
-
-std::string AskForFolder(wxWindow* parent, const char* message, const std::string& start)
-{
-    wxDirDialog dialog(parent, Translated(message), ToWx(start), wxDD_DEFAULT_STYLE | wxDD_DIR_MUST_EXIST);
-    GtkWidget* const button =
-        gtk_dialog_get_widget_for_response(GTK_DIALOG(dialog.GetHandle()), GTK_RESPONSE_ACCEPT);
-    const guint clicked = g_signal_lookup("clicked", GTK_TYPE_BUTTON);
-    g_signal_handler_disconnect(
-        button, g_signal_handler_find(button, G_SIGNAL_MATCH_ID, clicked, 0, nullptr, nullptr, nullptr));
-    g_signal_connect(button, "clicked", G_CALLBACK(AcceptFolder), &dialog);
-    return dialog.ShowModal() == wxID_OK ? FromWx(dialog.GetPath()) : "";
 }
 
 wxWindow* GetWindowInUse(SessionFrame& frame)

@@ -28,8 +28,6 @@ private:
 
 /// Of file dialogs: all media that the program reads, then all files.
 std::string GetMediaFilter();
-/// Lets the user choose a folder that is there. Empty when they cancel.
-std::string AskForFolder(wxWindow* parent, const char* message, const std::string& start);
 
 /// The parent for a box. A box brings its parent to the front: the session window would hide the media
 /// manager that the user is working in.

@@ -15,7 +15,10 @@
 #include <chrono>
 #include <filesystem>
 #include <future>
+#include <linux/capability.h>
+#include <sys/syscall.h>
 #include <thread>
+#include <unistd.h>
 
 using testing::_;
 using testing::ElementsAre;
@@ -333,6 +336,30 @@ TEST_F(AddingOffline, WalksThroughFolders)
     }
     EXPECT_EQ(state.playList.GetGroupMovieIndexes("Dailies", true).size(), 0u)
         << "nobody has made that group";
+}
+
+/// Root, as whom tests may run, could read every folder.
+void GiveUpRightsOfRoot()
+{
+    __user_cap_header_struct header{_LINUX_CAPABILITY_VERSION_3, 0};
+    const __user_cap_data_struct none[_LINUX_CAPABILITY_U32S_3] = {};
+    ASSERT_EQ(syscall(SYS_capset, &header, none), 0);
+}
+
+TEST_F(AddingOffline, TellsOfFoldersThatMayNotBeRead)
+{
+    GiveUpRightsOfRoot();
+    home.Put("drop/a.mov", "10 10 10 a");
+    const std::filesystem::path drop = home / "drop", secret = drop / "secret", trash = drop / ".Trashes";
+    for (const std::filesystem::path& folder : {secret, trash}) {
+        std::filesystem::create_directory(folder);
+        std::filesystem::permissions(folder, std::filesystem::perms::none);
+    }
+    EXPECT_THAT(AddFiles({drop}).notAddedFiles, ElementsAre(secret));
+    EXPECT_THAT(AddFiles({secret}).notAddedFiles, ElementsAre(secret));
+    EXPECT_EQ(state.playList.GetPlayListSize(), 1);
+    for (const std::filesystem::path& folder : {secret, trash})
+        std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
 }
 
 TEST_F(AddingOffline, TakesTheNumberedFilesOfAFolderInTheOrderOfTheirNumbers)

@@ -16,7 +16,6 @@
 #include "widgets/transfers/FaspexPackageDetails.h"
 
 #include <gmock/gmock.h>
-#include <gtk/gtk.h>
 #include <wx/button.h>
 #include <wx/choice.h>
 #include <wx/grid.h>
@@ -608,32 +607,6 @@ TEST_F(Playlist, AnOlderVersionOfTheSameNameDoesNotStandInForADownload)
     Open();
     Choose({"Download all"});
     EXPECT_TRUE(WaitFor([&] { return !streams.empty(); }));
-}
-
-/// The toolkit's dialog makes the folder of a path that was typed and is not there.
-TEST_F(Playlist, AMisspeltFolderIsNotMade)
-{
-    Open();
-    const std::string misspelt = home / "shotz";
-    const InDialog typing([&](wxDialog& dialog) {
-        const AnswerDialog told("There is no folder", "OK");
-        GtkDialog* const window = GTK_DIALOG(dialog.GetHandle());
-        GList* const chooser = gtk_container_get_children(GTK_CONTAINER(gtk_dialog_get_content_area(window)));
-        const auto isTyped = [&] {
-            g_signal_emit_by_name(chooser->data, "location-popup", misspelt.c_str());
-            gchar* const path = gtk_file_chooser_get_filename(GTK_FILE_CHOOSER(window));
-            const bool same = path && path == misspelt;
-            g_free(path);
-            return same;
-        };
-        EXPECT_TRUE(WaitFor(isTyped));
-        g_list_free(chooser);
-        gtk_button_clicked(GTK_BUTTON(gtk_dialog_get_widget_for_response(window, GTK_RESPONSE_ACCEPT)));
-        EXPECT_TRUE(told.IsDone());
-        EXPECT_TRUE(dialog.IsModal()) << "for another spelling";
-    });
-    Choose({"Add Folder"});
-    EXPECT_FALSE(std::filesystem::exists(misspelt));
 }
 
 /// Most people paste the address of a folder without a "/" at its end.

@@ -1,4 +1,4 @@
-#include "common/operations/AnsweringFolders.h"
+#include "common/foundations/AnsweringFolders.h"
 
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"

@@ -1,0 +1,49 @@
+#include "widgets/boxes/FolderChooser.h"
+
+#include "tests/support/TestHome.h"
+#include "tests/support/Windows.h"
+
+#include <gtest/gtest.h>
+#include <gtk/gtk.h>
+
+#include <filesystem>
+
+namespace
+{
+
+void TypeFolder(wxDialog& dialog, const std::string& folder)
+{
+    GtkDialog* const window = GTK_DIALOG(dialog.GetHandle());
+    GList* const content = gtk_container_get_children(GTK_CONTAINER(gtk_dialog_get_content_area(window)));
+    const auto isTyped = [&] {
+        g_signal_emit_by_name(content->data, "location-popup", folder.c_str());
+        gchar* const path = gtk_file_chooser_get_filename(GTK_FILE_CHOOSER(window));
+        const bool same = path && path == folder;
+        g_free(path);
+        return same;
+    };
+    EXPECT_TRUE(WaitFor(isTyped));
+    g_list_free(content);
+    gtk_button_clicked(GTK_BUTTON(gtk_dialog_get_widget_for_response(window, GTK_RESPONSE_ACCEPT)));
+}
+
+/// The toolkit's dialog makes the folder of a path that was typed and is not there.
+TEST(FolderChooser, AMisspeltFolderIsNotMadeAndCanBeCorrected)
+{
+    const TestHome home;
+    std::filesystem::create_directory(home / "shots");
+    for (const NewFolders newFolders : {NewFolders::No, NewFolders::Yes}) {
+        const InDialog typing([&](wxDialog& dialog) {
+            const AnswerDialog told("There is no folder", "OK");
+            TypeFolder(dialog, home / "shotz");
+            EXPECT_TRUE(told.IsDone());
+            EXPECT_TRUE(dialog.IsModal()) << "for another spelling";
+            TypeFolder(dialog, home / "shots");
+            WaitFor([&] { return !dialog.IsModal(); });
+        });
+        EXPECT_EQ(AskForFolder(nullptr, "Select a directory", "", newFolders), home / "shots");
+        EXPECT_FALSE(std::filesystem::exists(home / "shotz"));
+    }
+}
+
+} // namespace

@@ -1,0 +1,59 @@
+#include "widgets/boxes/FolderChooser.h"
+
+#include "common/foundations/AnsweringFolders.h"
+#include "common/foundations/DiskWait.h"
+#include "common/foundations/Files.h"
+#include "widgets/boxes/QuorvaneMessageBox.h"
+#include "widgets/controls/Texts.h"
+
+#include <gtk/gtk.h>
+#include <wx/dirdlg.h>
+
+#include <filesystem>
+
+namespace
+{
+
+enum class Access { Given, Refused, Missing };
+
+/// Any thread but the GUI thread. What a silent disk holds may be there.
+Access GetAccess(const std::string& folder)
+{
+    if (SelectAnsweringFolders({folder}).empty() || IsReadableDirectory(folder))
+        return Access::Given;
+    std::error_code error;
+    return std::filesystem::is_directory(folder, error) ? Access::Refused : Access::Missing;
+}
+
+/// What the toolkit's own dialog does at its button, but for a path that was typed and is not there: the
+/// dialog would make that folder. It stays open instead, for another spelling.
+void AcceptFolder(GtkButton*, gpointer data)
+{
+    wxDirDialog& dialog = *static_cast<wxDirDialog*>(data);
+    gchar* const chosen = gtk_file_chooser_get_filename(GTK_FILE_CHOOSER(dialog.GetHandle()));
+    const std::string folder = chosen ? chosen : "";
+    g_free(chosen);
+    const Access access = folder.empty() ? Access::Given : WaitForDisk([&] { return GetAccess(folder); });
+    if (access == Access::Missing)
+        QuorvaneMessageBox("There is no folder " + folder + ".", "Folder not found.", &dialog);
+    else if (access == Access::Refused)
+        QuorvaneMessageBox("You may not read " + folder + ".", "Folder not readable.", &dialog);
+    else
+        gtk_dialog_response(GTK_DIALOG(dialog.GetHandle()), GTK_RESPONSE_ACCEPT);
+}
+
+} // namespace
+
+std::string AskForFolder(wxWindow* parent, const char* message, const std::string& start,
+                         NewFolders newFolders)
+{
+    const long style = wxDD_DEFAULT_STYLE | (newFolders == NewFolders::No ? wxDD_DIR_MUST_EXIST : 0);
+    wxDirDialog dialog(parent, Translated(message), ToWx(start), style);
+    GtkWidget* const button =
+        gtk_dialog_get_widget_for_response(GTK_DIALOG(dialog.GetHandle()), GTK_RESPONSE_ACCEPT);
+    const guint clicked = g_signal_lookup("clicked", GTK_TYPE_BUTTON);
+    g_signal_handler_disconnect(
+        button, g_signal_handler_find(button, G_SIGNAL_MATCH_ID, clicked, 0, nullptr, nullptr, nullptr));
+    g_signal_connect(button, "clicked", G_CALLBACK(AcceptFolder), &dialog);
+    return dialog.ShowModal() == wxID_OK ? FromWx(dialog.GetPath()) : "";
+}
