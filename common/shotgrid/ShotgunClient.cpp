@@ -186,9 +186,27 @@ void ShotgunClient::Fail()
     onChanged();
 }
 
-void ShotgunClient::DownloadThumbnail(const std::string& url, std::function<void(const std::string&)> deliver)
+void ShotgunClient::DownloadThumbnail(const ShotgunPicture& picture, DeliverBytes deliver)
 {
-    thumbnailRequests.DownloadFile(url, std::move(deliver));
+    thumbnailRequests.DownloadFile(picture.url, [this, picture, deliver](const TrackerReply& reply) {
+        const bool isRefused = reply.transferred && !reply.Ok();
+        isRefused ? DownloadAnew(picture, deliver) : deliver(reply.Ok() ? reply.text : "");
+    });
+}
+
+/// The window may have been open for hours.
+void ShotgunClient::DownloadAnew(const ShotgunPicture& picture, const DeliverBytes& deliver)
+{
+    const ShotgunFindRequest find{
+        picture.entityType, {picture.field}, JSONValue::Array{Is("id", picture.entityId)}};
+    thumbnailRequests.Call(find.ToCall(), [this, field = picture.field, deliver](const ShotgunReply& reply) {
+        const std::vector<JSONValue> found = reply.GetEntities();
+        if (found.empty())
+            return deliver("");
+        thumbnailRequests.DownloadFile(
+            ReadPicture(found[0], field).url,
+            [deliver](const TrackerReply& answer) { deliver(answer.Ok() ? answer.text : ""); });
+    });
 }
 
 void ShotgunClient::CancelPendingRequests()

@@ -53,8 +53,9 @@ public:
     const ShotgunVersion& FindVersion(int id) const; ///< one without an id when there is none
     std::string FindPlaylistName(int id) const;
 
-    /// The bytes of the image file; none after a failure.
-    void DownloadThumbnail(const std::string& url, std::function<void(const std::string&)> deliver);
+    /// Takes the bytes of the image file; none after a failure.
+    using DeliverBytes = std::function<void(const std::string&)>;
+    void DownloadThumbnail(const ShotgunPicture& picture, DeliverBytes deliver);
 
 private:
     void BeginList();
@@ -64,6 +65,7 @@ private:
     void FindAttachments(int versionId);
     ShotgunVersion& GetStored(int versionId);
     void Fail();
+    void DownloadAnew(const ShotgunPicture& picture, const DeliverBytes& deliver);
 
     const ShotgunSite& site;
     const std::function<void()> onChanged;

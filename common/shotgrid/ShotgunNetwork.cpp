@@ -108,7 +108,7 @@ void ShotgunNetwork::FindNextPage(const std::shared_ptr<Paging>& paging)
     });
 }
 
-void ShotgunNetwork::DownloadFile(const std::string& url, std::function<void(const std::string&)> deliver)
+void ShotgunNetwork::DownloadFile(const std::string& url, TrackerRequests::Handler handler)
 {
     CurlHandle request = MakeRequest(url);
     request.Set(CURLOPT_FOLLOWLOCATION, 1L); // the cookie names its host, and does not follow to another
@@ -116,9 +116,7 @@ void ShotgunNetwork::DownloadFile(const std::string& url, std::function<void(con
         request.Set(CURLOPT_COOKIEFILE, "");
         request.Set(CURLOPT_COOKIELIST, cookie.c_str());
     }
-    requests.Send(
-        GetDownloadLane(priority), std::move(request),
-        [deliver = std::move(deliver)](const TrackerReply& reply) { deliver(reply.Ok() ? reply.text : ""); });
+    requests.Send(GetDownloadLane(priority), std::move(request), std::move(handler));
 }
 
 void ShotgunNetwork::Run(TrackerRequests::Steps steps, TrackerRequests::Handler handler)

@@ -37,8 +37,8 @@ public:
     void FindAll(ShotgunFindRequest find, std::function<void(const Entities&)> handler,
                  LastPage lastPage = LastPage::ByCount);
 
-    /// The bytes of a picture, one download at a time; none after a failure.
-    void DownloadFile(const std::string& url, std::function<void(const std::string&)> deliver);
+    /// A picture, one download at a time.
+    void DownloadFile(const std::string& url, TrackerRequests::Handler handler);
 
     /// For work that takes several transfers. It runs on another thread.
     void Run(TrackerRequests::Steps steps, TrackerRequests::Handler handler);

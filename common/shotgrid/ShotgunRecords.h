@@ -27,9 +27,18 @@ struct ShotgunAddressee {
     auto operator<=>(const ShotgunAddressee&) const = default;
 };
 
+/// A picture on the site. Its address is signed, and soon holds no longer: the field then has a new one.
+struct ShotgunPicture {
+    std::string url; ///< empty: there is none
+    std::string entityType;
+    int entityId = -1;
+    std::string field;
+};
+
 struct ShotgunProject {
     int id = -1;
-    std::string name, imageUrl;
+    std::string name;
+    ShotgunPicture image;
 };
 
 struct ShotgunPlaylist {
@@ -41,7 +50,7 @@ struct ShotgunPlaylist {
 /// A file of a note, or an annotated frame that is to become one.
 struct ShotgunAttachment {
     std::string path;     ///< the local file, or the address of the site's
-    std::string imageUrl; ///< of its thumbnail on the site
+    ShotgunPicture image; ///< its thumbnail on the site
     int frame = -1;       ///< from 1; -1 when it is not known
     int attachmentId = -1;
 
@@ -50,13 +59,15 @@ struct ShotgunAttachment {
 
 struct ShotgunNote {
     int id = -1;
-    std::string content, createdAt, creatorName, creatorImageUrl;
+    std::string content, createdAt, creatorName;
+    ShotgunPicture creatorImage;
     std::vector<ShotgunAttachment> attachments;
 };
 
 struct ShotgunVersion {
     int id = -1;
-    std::string name, createdAt, userName, description, creatorImageUrl, imageUrl;
+    std::string name, createdAt, userName, description;
+    ShotgunPicture creatorImage, image;
     std::string statusCode;
     ShotgunEntityRef linkedEntity;  ///< its shot, sequence or asset
     std::vector<ShotgunNote> notes; ///< newest first; only of a Version that was asked for by its id

@@ -86,9 +86,16 @@ std::string ReadText(const JSONValue& entity, std::string_view field)
     return text;
 }
 
+ShotgunPicture ReadPicture(const JSONValue& entity, const std::string& field)
+{
+    const JSONValue& value = Member(entity, field);
+    return {value.IsObject() ? MemberText(value, "url") : MemberText(entity, field),
+            MemberText(entity, "type"), ReadId(entity), field};
+}
+
 ShotgunProject ReadProject(const JSONValue& entity)
 {
-    return {ReadId(entity), ReadText(entity, "cached_display_name"), MemberText(entity, "image")};
+    return {ReadId(entity), ReadText(entity, "cached_display_name"), ReadPicture(entity, "image")};
 }
 
 ShotgunPlaylist ReadPlaylist(const JSONValue& entity)
@@ -108,8 +115,8 @@ ShotgunVersion ReadVersion(const JSONValue& entity)
             .createdAt = ReadDate(entity, "created_at"),
             .userName = ReadPerson(entity, "user", "Retired User"),
             .description = ReadText(entity, "description"),
-            .creatorImageUrl = MemberText(entity, "created_by.HumanUser.image"),
-            .imageUrl = MemberText(entity, "image"),
+            .creatorImage = ReadPicture(entity, "created_by.HumanUser.image"),
+            .image = ReadPicture(entity, "image"),
             .statusCode = MemberText(entity, "sg_status_list"),
             .linkedEntity = {MemberText(linked, "type"), ReadId(linked), ReadText(linked, "name")}};
 }
@@ -120,13 +127,13 @@ ShotgunNote ReadNote(const JSONValue& entity)
             .content = ReadText(entity, "content"),
             .createdAt = ReadDate(entity, "created_at"),
             .creatorName = ReadPerson(entity, "created_by", "Retired User"),
-            .creatorImageUrl = MemberText(entity, "created_by.HumanUser.image")};
+            .creatorImage = ReadPicture(entity, "created_by.HumanUser.image")};
 }
 
 ShotgunAttachment ReadAttachment(const JSONValue& entity)
 {
     const JSONValue& file = Member(entity, "this_file");
-    ShotgunAttachment attachment{MemberText(file, "url"), MemberText(entity, "image"), -1, ReadId(entity)};
+    ShotgunAttachment attachment{MemberText(file, "url"), ReadPicture(entity, "image"), -1, ReadId(entity)};
     for (const std::string& name : {MemberText(file, "name"), URL(attachment.path).GetPath()})
         if (const std::vector<std::string> pieces = SplitString(name, '.'); pieces.size() == 3)
             attachment.frame = ParseInt(pieces[1]);

@@ -35,6 +35,8 @@ public:
 int ReadId(const JSONValue& entity); ///< -1 when it has none
 std::string ReadText(const JSONValue& entity, std::string_view field);
 
+/// The field is a thumbnail, or a file that is a picture.
+ShotgunPicture ReadPicture(const JSONValue& entity, const std::string& field);
 ShotgunProject ReadProject(const JSONValue& entity);
 ShotgunPlaylist ReadPlaylist(const JSONValue& entity);
 ShotgunVersion ReadVersion(const JSONValue& entity);

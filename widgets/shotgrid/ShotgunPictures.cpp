@@ -5,10 +5,10 @@
 
 #include <utility>
 
-ThumbnailSource GetThumbnail(ShotgunClient& client, const std::string& url)
+ThumbnailSource GetThumbnail(ShotgunClient& client, const ShotgunPicture& picture)
 {
-    return {url, [&client, url](ThumbnailSource::Deliver deliver) {
-                client.DownloadThumbnail(url, std::move(deliver));
+    return {picture.url, [&client, picture](ThumbnailSource::Deliver deliver) {
+                client.DownloadThumbnail(picture, std::move(deliver));
             }};
 }
 
@@ -20,8 +20,10 @@ std::vector<NotePicture> GetPictures(ShotgunClient& client, const std::vector<Sh
         if (attachment.IsLocalOnly())
             pictures.push_back({{attachment.path}, {attachment.path}, label, true});
         else
-            pictures.push_back({GetThumbnail(client, attachment.imageUrl),
-                                GetThumbnail(client, attachment.path), label, true});
+            pictures.push_back(
+                {GetThumbnail(client, attachment.image),
+                 GetThumbnail(client, {attachment.path, "Attachment", attachment.attachmentId, "this_file"}),
+                 label, true});
     }
     return pictures;
 }

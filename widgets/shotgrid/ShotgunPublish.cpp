@@ -35,7 +35,7 @@ PublishNoteGrid::Row MakeRow(ShotgunClient& client, const ShotgunSite& site, con
     PublishNoteGrid::Row row{note.content, GetPictures(client, note.attachments)};
     if (const ShotgunVersion& version = client.FindVersion(note.versionId); version.id != -1) {
         const std::string status = site.StatusNameFromCode(GetStatusCode(client, note));
-        row.thumbnail = GetThumbnail(client, version.imageUrl);
+        row.thumbnail = GetThumbnail(client, version.image);
         row.name = version.name;
         row.date = version.createdAt;
         row.userName = version.userName;

@@ -75,8 +75,8 @@ ShotgunVersionPanel::ShotgunVersionPanel(wxWindow* parent, ShotgunClient& client
 void ShotgunVersionPanel::ShowVersion(const ShotgunVersion& version)
 {
     ThumbnailCache& cache = ThumbnailCache::GetInstance();
-    cache.ShowIn(*versionImage, GetThumbnail(client, version.imageUrl), shotgunLook.missingPicture);
-    cache.ShowIn(*creatorImage, GetThumbnail(client, version.creatorImageUrl), shotgunLook.unknownUser);
+    cache.ShowIn(*versionImage, GetThumbnail(client, version.image), shotgunLook.missingPicture);
+    cache.ShowIn(*creatorImage, GetThumbnail(client, version.creatorImage), shotgunLook.unknownUser);
     nameText->SetLabelText(ToWx(version.name));
     dateText->SetLabelText(ToWx(version.createdAt));
     creatorText->SetLabelText(ToWx(version.userName));
@@ -91,7 +91,7 @@ void ShotgunVersionPanel::ShowVersion(const ShotgunVersion& version)
 
     std::vector<NoteThreadGrid::Row> rows;
     for (const ShotgunNote& note : version.notes)
-        rows.push_back({GetThumbnail(client, note.creatorImageUrl), note.creatorName, note.createdAt,
+        rows.push_back({GetThumbnail(client, note.creatorImage), note.creatorName, note.createdAt,
                         note.content, GetPictures(client, note.attachments)});
     noteGrid->SetNotes(std::move(rows));
     Layout();

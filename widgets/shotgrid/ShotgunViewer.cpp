@@ -229,7 +229,7 @@ void ShotgunViewer::ShowRows()
     if (place.mode == Mode::Projects) {
         for (const ShotgunProject& project : client.GetProjects(place.listing.searchText))
             rows.push_back(
-                {std::to_string(project.id), project.name, 14, GetThumbnail(client, project.imageUrl)});
+                {std::to_string(project.id), project.name, 14, GetThumbnail(client, project.image)});
     } else if (place.mode == Mode::ProjectChoice) {
         rows = {{"Versions", "Versions", 14}, {"Playlists", "Playlists", 14}};
     } else if (place.mode == Mode::Playlists) {
@@ -243,7 +243,7 @@ void ShotgunViewer::ShowRows()
                 {std::to_string(version.id),
                  version.name,
                  12,
-                 GetThumbnail(client, version.imageUrl),
+                 GetThumbnail(client, version.image),
                  showsAddButtons && !IsCompareTarget(version.id) ? GetAddLabel() : "",
                  {version.userName, version.createdAt, site.StatusNameFromCode(version.statusCode)}});
     }

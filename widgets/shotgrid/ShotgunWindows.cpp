@@ -202,7 +202,7 @@ void ShotgunWindows::PublishNotes()
                          .subject = collected.sessionLabel,
                          .content = collected.content});
         for (const ExportFrame& frame : collected.frames)
-            notes.back().attachments.push_back({frame.imagePath, "", frame.frameNumber});
+            notes.back().attachments.push_back({frame.imagePath, {}, frame.frameNumber});
     }
     if (!notes.empty())
         WhenLoggedIn(AskedBy::User, [this, notes] { ShowPublishPreview(notes); });

@@ -9,6 +9,7 @@ using testing::ElementsAre;
 using testing::Field;
 using testing::HasSubstr;
 using testing::Not;
+using testing::StartsWith;
 
 template <class Record> std::vector<std::string> Names(const std::vector<Record>& records)
 {
@@ -226,13 +227,31 @@ TEST_F(ShotgunBrowsing, NotesHaveAllTheirAttachments)
 
     // The site's address redirects to the storage, under another host name.
     preferences->ShotgunUrl = server["second"];
-    std::optional<std::string> picture;
-    client.DownloadThumbnail(version.notes[2].attachments[0].path,
-                             [&](const std::string& bytes) { picture = bytes; });
-    ASSERT_TRUE(Until([&] { return picture.has_value(); }));
-    EXPECT_THAT(*picture, testing::StartsWith("\x89PNG"));
+    const std::string& address = version.notes[2].attachments[0].path;
+    EXPECT_THAT(Download({address, "Attachment", -1, "this_file"}), StartsWith("\x89PNG"));
     EXPECT_THAT(server.Ask("log GET./storage"),
                 testing::AllOf(HasSubstr("review"), Not(HasSubstr("_session_id"))));
+}
+
+/// The site signs them for some minutes only.
+TEST_F(ShotgunBrowsing, PicturesAreStillFoundWhenTheirAddressesHaveRunOut)
+{
+    client.FindProjects();
+    client.FindVersionsById({1});
+    Settle();
+    const ShotgunVersion& version = client.FindVersion(1);
+    const ShotgunAttachment& attachment = version.notes.at(2).attachments.at(0);
+    server.Ask("expire links");
+    for (const ShotgunPicture& picture :
+         {client.GetProjects().at(1).image, version.image, version.creatorImage,
+          version.notes[2].creatorImage, attachment.image,
+          ShotgunPicture{version.image.url, "Attachment", attachment.attachmentId, "this_file"}})
+        EXPECT_THAT(Download(picture), StartsWith("\x89PNG")) << picture.entityType << picture.field;
+
+    server.Ask("fault status GET./storage");
+    server.Ask("forget");
+    EXPECT_EQ(Download(version.image), "");
+    EXPECT_EQ(Count("GET./storage"), 2) << "once more, and not for ever";
 }
 
 TEST_F(ShotgunBrowsing, PeopleAndStatusesAreLoadedOnceInAnyOrder)

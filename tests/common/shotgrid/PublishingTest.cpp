@@ -26,7 +26,7 @@ protected:
         for (const int frame : frames) {
             const std::string name = "frame" + std::to_string(frame) + ".jpg";
             home.Put(name, name);
-            note.attachments.push_back({home / name, "", frame});
+            note.attachments.push_back({home / name, {}, frame});
         }
         return note;
     }

@@ -50,6 +50,13 @@ protected:
     {
         EXPECT_TRUE(Until([&] { return !client.IsUpdating() && !site.IsUpdating(); }));
     }
+    std::string Download(const ShotgunPicture& picture)
+    {
+        std::optional<std::string> downloaded;
+        client.DownloadThumbnail(picture, [&](const std::string& bytes) { downloaded = bytes; });
+        EXPECT_TRUE(Until([&] { return downloaded.has_value(); }));
+        return downloaded.value_or("");
+    }
     JSONValue Ask(const std::string& command) { return ParseReply(server.Ask(command)); }
     int Count(const std::string& pattern) { return Ask("count '" + pattern + "'").GetInt(); }
 
