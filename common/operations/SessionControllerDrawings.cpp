@@ -34,16 +34,11 @@ QVPoint<float> GetShownPlace(SessionState& state, MovieIndex movie, float x, flo
     return {item && item->enableFlip ? 1 - x : x, item && item->enableFlop ? 1 - y : y};
 }
 
-/// The author's next points belong to it.
 void NoteStroke(SessionState& state, const LineDisplayEntry& stroke)
 {
-    const std::string& who = stroke.userName;
-    if (EntryAs<EraseDisplayEntry>(&stroke)) {
-        state.erasersInProgress[who] = {stroke.place, stroke.objectId};
-        return;
-    }
-    state.linesInProgress[who] = {stroke.place, stroke.objectId};
-    if (const auto author = state.participants.find(who); author != state.participants.end())
+    state.BeginStroke(stroke.userName, stroke);
+    const auto author = state.participants.find(stroke.userName);
+    if (author != state.participants.end() && !EntryAs<EraseDisplayEntry>(&stroke))
         author->second.drawingColour = stroke.colour;
 }
 

@@ -469,6 +469,8 @@ void SessionSender::SendDisplayEntry(const std::string& room, const IDisplayEntr
 void SessionSender::SendStrokeStart(const std::string& room, const LineDisplayEntry& stroke)
 {
     NoteUnderWay(room, stroke.objectId, true);
+    if (const std::shared_ptr<SessionState> state = GetState(room))
+        state->BeginStroke(state->ownUserId.Copy(), stroke);
     const StrokePoint& first = stroke.GetPoints().front();
     const QVPoint<float> point{first.x, first.y};
     if (EntryAs<EraseDisplayEntry>(&stroke))

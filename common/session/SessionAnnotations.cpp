@@ -1,5 +1,6 @@
 // SessionState's annotations: the locked store, undo, and the frames whose pictures are out of date.
 #include "common/annotations/ArrowDisplayEntry.h"
+#include "common/annotations/EraseDisplayEntry.h"
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
@@ -159,6 +160,19 @@ SessionState::Redone SessionState::Redo(FrameIdentifier place)
 }
 
 // -- Strokes in progress
+
+void SessionState::BeginStroke(const std::string& userId, const LineDisplayEntry& stroke)
+{
+    const bool isEraser = EntryAs<EraseDisplayEntry>(&stroke);
+    (isEraser ? erasersInProgress : linesInProgress)[userId] = {stroke.place, stroke.objectId};
+}
+
+bool SessionState::IsInProgress(const std::string& userId, const LineDisplayEntry& stroke) const
+{
+    const auto& strokes = EntryAs<EraseDisplayEntry>(&stroke) ? erasersInProgress : linesInProgress;
+    const auto found = strokes.find(userId);
+    return found != strokes.end() && found->second.objectId == stroke.objectId;
+}
 
 void SessionState::ForgetDisplayEntry(const IDisplayEntry& entry)
 {

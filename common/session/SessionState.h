@@ -174,8 +174,8 @@ public:
     bool CanRedo(FrameIdentifier place) const { return undoStacks.CanRedo(place); }
     void ClearUndo() { undoStacks.ClearAll(); }
 
-    // -- Strokes in progress: by user id, one line and one eraser stroke each. A record is gone when its
-    // drawing has left the store.
+    // -- Strokes in progress: by user id, one line and one eraser stroke each, this user's too. A record is
+    // gone when its drawing has left the store.
 
     struct StrokeInProgress {
         FrameIdentifier place;
@@ -183,6 +183,9 @@ public:
     };
     std::map<std::string, StrokeInProgress> linesInProgress;
     std::map<std::string, StrokeInProgress> erasersInProgress;
+    /// Everybody adds the next points of that user to it, whatever the stroke's author.
+    void BeginStroke(const std::string& userId, const LineDisplayEntry& stroke);
+    bool IsInProgress(const std::string& userId, const LineDisplayEntry& stroke) const;
 
     // -- Own drawings on their way through the room
 

@@ -43,10 +43,13 @@ ToolCursor LineMovieWindowDrawHandler::MovieMouseDrag(SessionController& control
 {
     SessionState& state = *controller.GetState();
     const StrokePoint next{point.stored.x, point.stored.y, point.pressure};
+    const auto* const stroke = EntryAs<LineDisplayEntry>(state.FindDisplayEntry(strokeId));
     if (strokeId.empty())
         BeginStroke(controller, start);
-    else if (!state.FindDisplayEntry(strokeId)) // somebody has cleared the frame
+    else if (!stroke) // somebody has cleared the frame
         BeginStroke(controller, next);
+    else if (!state.IsInProgress(state.ownUserId.Copy(), *stroke)) // those of a session file came in between
+        BeginStroke(controller, StrokePoint(stroke->GetPoints().back()));
     if (state.GetDisplayStore()->AddLinePoint(strokeId, next, true)) {
         SendStrokePoint(controller.GetSender(), state.roomAddress, strokeId, next);
         ShowChange(controller);

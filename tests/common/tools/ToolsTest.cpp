@@ -6,6 +6,7 @@
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/foundations/Timing.h"
 #include "common/graphics/TextLayout.h"
+#include "common/session/MovieAnnotations.h"
 #include "common/tools/ArrowMovieWindowDrawHandler.h"
 #include "common/tools/CircleMovieWindowDrawHandler.h"
 #include "common/tools/EraseMovieWindowDrawHandler.h"
@@ -102,6 +103,31 @@ TEST_F(Tools, AStrokeGoesOnWhenTheFrameIsClearedOrLeft)
     ASSERT_TRUE(Find<LineDisplayEntry>());
     EXPECT_EQ(Find<LineDisplayEntry>()->GetPoints().size(), 3u);
     EXPECT_FALSE(state.GetDisplayStore()->HasEntriesAt(0, 6));
+}
+
+/// The others add its points to the stroke that this user has sent last.
+TEST_F(Tools, AStrokeBeginsAnewWhenASessionFileHasBroughtOthers)
+{
+    EraseMovieWindowDrawHandler eraser;
+    for (IMovieWindowDrawHandler* const tool :
+         std::initializer_list<IMovieWindowDrawHandler*>{&pencil, &eraser}) {
+        const std::string keyword = tool == &pencil ? "LINE" : "ERASER";
+        tool->OnMouseDown(controller, On({0.1f, 0.1f}));
+        tool->OnMouseDrag(controller, On({0.2f, 0.1f}));
+        const std::string begun = state.GetDisplayStore()->GetFrameEntries(0, 5).back()->objectId;
+        MovieAnnotations saved;
+        saved.drawings[7].push_back(std::make_unique<LineDisplayEntry>("me", 0.9f, 0.9f, 255, 2.f));
+        saved.drawings[7].push_back(std::make_unique<EraseDisplayEntry>("me", 0.9f, 0.9f, 255, 2.f));
+        controller.GetOperations().ApplyNewMovies(1, saved);
+        TakeLines();
+        for (const float x : {0.3f, 0.4f})
+            tool->OnMouseDrag(controller, On({x, 0.1f}));
+        tool->OnMouseUp(controller, On({0.4f, 0.1f}));
+        EXPECT_THAT(TakeLines(), ElementsAre(StartsWith(keyword + "_START_V26;#0;0;5;0.200;0.100"),
+                                             StartsWith(keyword + "_MOVE"), StartsWith(keyword + "_MOVE"),
+                                             StartsWith(keyword + "_MOVE")));
+        EXPECT_EQ(EntryAs<LineDisplayEntry>(state.FindDisplayEntry(begun))->GetPoints().back().x, 0.2f);
+    }
 }
 
 TEST_F(Tools, ArrowAndCircleAreSentWhenTheyAreComplete)
