@@ -166,10 +166,13 @@ bool ChangeSequenceName(SessionController& controller, MovieIndex movie, const s
     // A film that took such a name would lose its file for everybody.
     if (!controller.GetMedia().IsMovieRefFile(movie) || !name.ends_with(".ref"))
         return false;
+    const std::string former = controller.GetState()->playList.GetLockedEntry(movie)->fileName;
+    if (former == name) // this user's own line has come back
+        return false;
     const std::string path = JoinPath(GetTempDirectory(), name);
     bool hasNewMembers = false, isMissing = false;
     const auto change = [&](MovieListEntry& item) {
-        hasNewMembers = GetSequenceMembers(item.fileName) != GetSequenceMembers(name);
+        hasNewMembers = GetSequenceMembers(former) != GetSequenceMembers(name);
         isMissing = item.fullPathFileName.empty();
         item.fileName = name;
         item.fullPathFileName = path;

@@ -108,6 +108,7 @@ void SessionController::SetSessionAddress(const std::string& roomAddress)
     if (state->roomAddress != roomAddress) {
         operations->RememberOwnItems();
         state->drawingsUnderWay = {}; // nothing comes back from a room that was left
+        state->formerSequenceNames.clear();
     }
     state->roomAddress = roomAddress;
     state->sessionKey = roomAddress.substr(0, roomAddress.find('@'));

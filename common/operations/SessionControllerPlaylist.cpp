@@ -3,6 +3,7 @@
 #include "common/operations/EndedTransfers.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/ITrackerMedia.h"
+#include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/NewItem.h"
 #include "common/operations/SessionChanges.h"
@@ -255,9 +256,14 @@ void SessionController::UpdateMediaStatus(MovieIndex movie)
     GetView().OnSessionChange(SessionChange::Participants);
 }
 
-/// Only sequences get new names: the name tells what they play.
+/// Only sequences get new names: the name tells what they play. This user's own line counts, too: for the
+/// room it ends the play range that somebody has set just before, for the films that the sequence had then.
 void SessionController::HandleMovieRelocate(Text, MovieIndex movie, Text name)
 {
+    const auto former = state->formerSequenceNames.extract(movie);
+    const MovieListEntry item = state->playList.GetEntry(movie);
+    if (former && item.inFrame != -1 && GetSequenceMembers(former.mapped()) != GetSequenceMembers(name))
+        ChangePlayRange(*this, movie, -1, -1, item.playOnlyRange);
     ChangeSequenceName(*this, movie, name);
 }
 

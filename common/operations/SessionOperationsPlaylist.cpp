@@ -195,6 +195,7 @@ void SessionOperations::UnlinkMoviesLinkedTo(MovieIndex movie)
 
 void SessionOperations::SetSequenceName(MovieIndex movie, const std::string& name)
 {
+    State().formerSequenceNames.try_emplace(movie, State().playList.GetLockedEntry(movie)->fileName);
     if (ChangeSequenceName(controller, movie, name))
         Sender().SendMovieRelocate(Room(), movie, name);
 }

@@ -121,7 +121,7 @@ const Keyword table[] = {
     // Items
     {"MOVIE_LOCATED",                "M",                   Applied,  RaiseFrom<&S::MovieLocated>},
     {"MOVIE_UNLOCATED",              "M",                   Applied,  RaiseFrom<&S::MovieUnlocated>},
-    {"MOVIE_RELOCATE",               "Md",                  Echo,     ApplyMovieRelocate, "k="},
+    {"MOVIE_RELOCATE",               "Md",                  Applied,  ApplyMovieRelocate},
     {"MOVIE_UPLOADED",               "M",                   Applied,  RaiseFrom<&S::MovieUploaded>},
     {"MOVIE_UNUPLOADED",             "M",                   Applied,  RaiseFrom<&S::MovieUnuploaded>},
     {"MOVIE_INFO_V21",               "miiiiifliittt",       Applied,  Raise<&S::MovieInfo>},

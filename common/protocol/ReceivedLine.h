@@ -47,8 +47,8 @@ public:
     bool IsEcho();
     bool IsOwnAndNew() const { return own && !replayed; } ///< this client has sent it on this visit
     bool AreOwnLinesUnderWay() const;                     ///< about the same thing
-    /// Own lines of the other keyword about the same drawing come after this one, and so count when they
-    /// return.
+    /// Own lines of the other keyword about the same drawing or item come after this one, and so count when
+    /// they return.
     void Overtake(std::string_view other) const;
     std::string GetObjectId() const; ///< of a line about a drawing; it is not read by this
     bool IsMovieThere(MovieIndex movieIndex) const;

@@ -215,8 +215,10 @@ void ApplyMovieRelocate(ReceivedLine& line)
 {
     const auto movieIndex = line.Read<MovieIndex>();
     const std::string name = LocalFileName(line.Read<std::string>());
-    if (!name.empty())
-        Signals().MovieRelocate(line.room, line.author, movieIndex, name);
+    if (name.empty())
+        return;
+    line.Overtake("SET_MOVIE_PLAY_RANGE"); // new films end the play range that was set before
+    Signals().MovieRelocate(line.room, line.author, movieIndex, name);
 }
 
 void ApplySetMoviePlayRange(ReceivedLine& line)

@@ -195,6 +195,9 @@ public:
     /// A line of somebody else has put a drawing in front: this user's, which come after it, return there.
     void RaiseDrawingsUnderWay(FrameIdentifier place);
 
+    /// The names of sequences that this user has changed, as the room still knows them.
+    std::map<MovieIndex, std::string> formerSequenceNames;
+
     // -- Changed frames: annotated since their pictures were saved last
 
     std::set<FrameIdentifier> changedFrames;

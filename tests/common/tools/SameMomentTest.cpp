@@ -162,9 +162,7 @@ private:
         case 2:
             return operations.SetLooping(Below(2));
         case 3:
-            if (!state.playList.GetLockedEntry(state.currentMovieIndex)->IsRefFile())
-                operations.SetMoviePlayRange(Below(3), 50 + Below(3), Below(2));
-            return;
+            return operations.SetMoviePlayRange(Below(3), 50 + Below(3), Below(2));
         case 4:
             return operations.SetMovieHandles(movie, Below(3), Below(3));
         case 5:
@@ -574,6 +572,28 @@ TEST_F(SameMoment, TheLastNameOfASequenceHolds)
     review.ann.operations.SetSequenceName(1, "noon.refA.ref");
     review.ExpectAgreement();
     EXPECT_EQ(review.ann.state.playList.GetEntry(1).fileName, "night.refB.ref");
+}
+
+TEST_F(SameMoment, NewFilmsOfASequenceEndThePlayRangeThatWasSetBefore)
+{
+    Review review(home);
+    for (Person* const person : review.people)
+        StoredItem(person->state.playList, 1).fileName = "all.refA.ref";
+    review.ann.operations.SelectMovie(1);
+    review.Settle();
+    const struct {
+        Person &editor, &other;
+        const char* name;
+        int inFrame;
+    } cases[] = {{review.ann, review.ben, "all.refA,B.ref", 5}, // what Ann does reaches the room first
+                 {review.ben, review.ann, "all.refB.ref", -1},
+                 {review.ben, review.ann, "cut.refB.ref", 5}};
+    for (const auto& [editor, other, name, inFrame] : cases) {
+        editor.operations.SetSequenceName(1, name);
+        other.operations.SetMoviePlayRange(5, 20, true);
+        review.ExpectAgreement();
+        EXPECT_EQ(review.cy.state.playList.GetEntry(1).inFrame, inFrame) << name;
+    }
 }
 
 TEST_F(SameMoment, TheLastFileForAnItemTellsItsHash)

@@ -75,10 +75,24 @@ class SimulatedParticipant
         SessionState* state = nullptr;
     };
 
+    /// Sequences have no file of their own.
+    struct FilmsAndSequences : IMediaProbe {
+        bool Probe(const std::string& path, MovieListEntry& item) override
+        {
+            if (!item.IsRefFile())
+                return films.Probe(path, item);
+            item.mediaKind = MediaKind_Movie;
+            item.totalFrames = 100;
+            return true;
+        }
+        TextProbe films;
+    };
+
 public:
     SimulatedParticipant(SimulatedRoom& room, const std::string& name) : name(name), room(room)
     {
         session.view.state = &state;
+        session.probe.realProbe = &probe;
         controller.CreateSessionWindow();
         Join();
     }
@@ -163,6 +177,7 @@ public:
     SessionState& state = *controller.GetState();
 
 private:
+    FilmsAndSequences probe;
     void Hear(const std::string& author, const std::string& text)
     {
         session.communication.HandleServerEvent(
