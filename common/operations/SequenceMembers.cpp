@@ -1,25 +1,16 @@
 #include "common/operations/SequenceMembers.h"
 
-#include "common/operations/ISessionView.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
-#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
-#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/session/SessionState.h"
 
-/// False also while a slow disk is still being searched. The current sequence is then shown afterwards.
+/// False also while a slow disk is still being searched.
 static bool LocateMember(SessionController& controller, MovieIndex member)
 {
-    const auto ended = [&controller, shown = controller.GetState()->currentMovieIndex.load()](bool isFound) {
-        if (!isFound || shown != controller.GetState()->currentMovieIndex.load() ||
-            !controller.GetMedia().IsCurrentMovieRefFile())
-            return;
-        if (controller.GetView().IsMediaOpen())
-            controller.GetOperations().ReloadCurrentMovie();
-        else
-            OpenAwaitedMovie(controller);
+    const auto ended = [](bool) {
+        // Taking its file shows the sequence.
     };
     return controller.GetLocator().LocateMovieSoon(member, ended) == MediaLocator::Search::Found;
 }
@@ -46,7 +37,6 @@ bool UpdateSequenceMembers(SessionController& controller, MovieIndex sequence)
     OrderedMovieList& playList = controller.GetState()->playList;
     const std::vector<SequenceMember> members =
         FindSequenceMembers(controller, playList.GetEntry(sequence).fileName);
-    return !members.empty() &&
-           playList.ChangeEntry(
-               sequence, [&](MovieListEntry& item) { item.members = members; }, EntryChange::Incidental);
+    const auto change = [&](MovieListEntry& item) { item.members = members; };
+    return playList.ChangeEntry(sequence, change, EntryChange::Incidental) && !members.empty();
 }

@@ -11,6 +11,6 @@ struct SequenceMember;
 /// The films that a sequence with this file name plays. Members without a file are looked for, without
 /// asking the user. Empty while one is missing or still being downloaded. GUI thread.
 std::vector<SequenceMember> FindSequenceMembers(SessionController& controller, const std::string& fileName);
-/// Before the sequence is opened: notes these films in the item. False, and nothing changes, when there are
-/// none.
+/// Before the sequence is opened: notes these films in the item. False when there are none. If it is open it
+/// then plays on as it was, until the missing film is there (OpenAwaitedMovie).
 bool UpdateSequenceMembers(SessionController& controller, MovieIndex sequence);

@@ -244,9 +244,14 @@ void OpenAwaitedMovie(SessionController& controller)
 {
     const SessionState& state = *controller.GetState();
     ISessionView& view = controller.GetView();
-    if (view.IsMediaOpen() || state.IsReplayed() ||
-        !state.playList.IsMovieIndexValid(state.currentMovieIndex))
+    if (state.IsReplayed() || !state.playList.IsMovieIndexValid(state.currentMovieIndex))
         return;
+    if (view.IsMediaOpen()) {
+        const MovieListEntry item = state.playList.GetEntry(state.currentMovieIndex);
+        if (item.IsRefFile() && item.members.empty()) // it has changed while one of its films was missing
+            controller.GetOperations().ReloadCurrentMovie();
+        return;
+    }
     controller.GetOperations().OpenCurrentMovie(controller.GetSharedFrame());
     controller.GetOperations().GoOnPlaying();
     view.OnSessionChange(SessionChange::Everything);

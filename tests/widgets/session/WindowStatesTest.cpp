@@ -117,6 +117,9 @@ TEST_F(SessionWindow, ASequenceAndAComparisonLackTheFilmWhoseDiskIsAway)
     };
     SessionOperations& operations = controller->GetOperations();
     loseAndFind([&] { operations.SelectMovie(2); }, [&] { return frame->IsMediaOpen(); });
+    const int frameCount = frame->GetFrameCount();
+    loseAndFind([&] { communication.Say("ben", "MOVIE_HANDLE;1;5;10"); },
+                [&] { return frame->GetFrameCount() == frameCount - 15; });
     operations.SelectMovie(0);
     operations.LinkMovies(0, 1);
     ASSERT_TRUE(frame->HasSecondaryMedia());
