@@ -139,6 +139,11 @@ void SessionState::AddParticipant(const std::string& userId)
     participants.try_emplace(userId, SessionParticipant{userId, "Guest"});
 }
 
+size_t SessionState::CountParticipants() const
+{
+    return IsRoomOpen() ? participants.size() : 1;
+}
+
 std::string SessionState::GetParticipantLabel(const SessionParticipant& participant,
                                               const std::string& viewerId) const
 {

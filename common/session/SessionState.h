@@ -212,6 +212,7 @@ public:
     std::map<std::string, SessionParticipant> participants; ///< by user id
     void AddParticipant(const std::string& userId);         ///< "Guest" until they say their name
     void RemoveParticipant(const std::string& userId) { participants.erase(userId); }
+    size_t CountParticipants() const; ///< this user alone once the room is closed
     std::string GetParticipantLabel(const SessionParticipant& participant, const std::string& viewerId) const;
 
     struct PointerPosition {

@@ -106,14 +106,15 @@ bool FilmSchedule::GoBackTo(int frame)
     return true;
 }
 
-/// Large frames would take too much memory.
+/// A colleague's film may run some frames behind, and his pause is heard some frames later. Somebody alone
+/// only steps back, and does without large frames, which take much memory.
 void FilmSchedule::KeepPast(size_t dueCount)
 {
-    constexpr size_t enough = 4;
+    const size_t enough = isWatchedByOthers ? 8 : film.isLarge ? 0 : 4;
     const QueuedFrame& next = queue.front();
     if (!past.empty() && past.back().index + 1 == next.index && showAtOnce)
         return; // a step back
-    if (film.isLarge || speed < 0 || current.lap != next.lap || current.index + 1 != next.index ||
+    if (enough == 0 || speed < 0 || current.lap != next.lap || current.index + 1 != next.index ||
         !current.pixels.valid()) {
         past.clear();
         return;

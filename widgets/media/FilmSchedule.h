@@ -52,6 +52,8 @@ public:
     void Clear(); ///< the picture, too
     /// So many frames that the file lacks are played behind its last one, which stays for their time.
     void SetLackingFrames(int count) { lackingFrames = count; }
+    /// Then more of the frames shown last stay at hand, also of a large film.
+    void SetWatchedByOthers(bool on) { isWatchedByOthers = on; }
 
     float GetSpeed() const { return speed; }
     int GetShownRate() const { return speed == 0 ? 0 : shown.GetRate(); } ///< frames in the last second
@@ -151,6 +153,7 @@ private:
     const Film& film;
     float speed = 0;
     int lackingFrames = 0;
+    bool isWatchedByOthers = false;
 
     int target = -1;         ///< the frame that was requested last
     int seeking = -1;        ///< the requested frame that is being decoded

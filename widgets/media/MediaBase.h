@@ -24,7 +24,7 @@ struct MediaOpenOptions {
     bool planarFrames = false;      ///< the screen turns YUV frames into colours itself
     OrderedMovieList* playList = nullptr; ///< in which a sequence of films finds its items
     std::shared_ptr<PlaybackClock> clock; ///< of the first picture of a compare view: both keep step
-    bool isShared = false;                ///< others play it at the same time, as it was announced to them
+    bool isShared = false;                ///< on line: it is played as it was announced there
 };
 
 /// One opened item. The GUI thread opens, drives and closes it under the lock of its MediaHolder. What a
@@ -96,6 +96,9 @@ public:
         SetPlaybackSpeed(speed);
         SetCurrentFrame(frame);
     }
+
+    /// Others may pause at a frame that has passed here already: it is to be there again at once. GUI thread.
+    virtual void SetWatchedByOthers(bool on) {}
 
     /// The clock that times the frames; null for stills.
     virtual std::shared_ptr<PlaybackClock> GetClock() const { return nullptr; }

@@ -39,6 +39,7 @@ public:
     float GetPlaybackSpeed() const override { return schedule->GetSpeed(); }
     void SetPlaybackSpeed(float speed) override;
     void Play(float speed, int frame) override;
+    void SetWatchedByOthers(bool on) override { schedule->SetWatchedByOthers(on); }
     std::shared_ptr<PlaybackClock> GetClock() const override { return film.clock; }
 
     bool HasAudio() const override { return film.sound != nullptr; }

@@ -193,6 +193,12 @@ void MediaFFMpegPlayAll::SetVolume(int newVolume)
         film.media->SetVolume(volume);
 }
 
+void MediaFFMpegPlayAll::SetWatchedByOthers(bool on)
+{
+    for (const Film& film : films)
+        film.media->SetWatchedByOthers(on);
+}
+
 MediaFrameBuffer MediaFFMpegPlayAll::GetFrameBuffer() const
 {
     if (films.empty())

@@ -40,6 +40,7 @@ public:
     float GetPlaybackSpeed() const override;
     void SetPlaybackSpeed(float speed) override;
     void Play(float speed, int frame) override;
+    void SetWatchedByOthers(bool on) override;
     std::shared_ptr<PlaybackClock> GetClock() const override { return clock; }
 
     bool HasAudio() const override;

@@ -226,6 +226,14 @@ void MediaHolder::SetLooping(bool on)
     }
 }
 
+void MediaHolder::SetWatchedByOthers(bool on)
+{
+    for (MediaBase* media : {primary.get(), secondary.get()}) {
+        if (media)
+            media->SetWatchedByOthers(on);
+    }
+}
+
 void MediaHolder::SetVolume(int volume)
 {
     if (primary)

@@ -77,7 +77,8 @@ public:
     float GetPlaybackSpeed() const; ///< 0 without media; any thread
     void SetCurrentFrame(int frame);
     void SetLooping(bool on);
-    void SetVolume(int volume); ///< 0 to 256
+    void SetWatchedByOthers(bool on); ///< see MediaBase
+    void SetVolume(int volume);       ///< 0 to 256
     void SetFrameRange(int first, int last);
     int GetFirstFrame() const { return firstFrame; }
     int GetLastFrame() const { return lastFrame; }

@@ -98,6 +98,7 @@ void MovieWindow::OpenMedia(const std::string& path, const std::string& secondar
         }
     }
     mediaHolder.Open(request, entry);
+    UpdateParticipants();
     if (request.secondEntry)
         sessionState->playList.ReplaceEntry(second, second.movieIndex); // with what opening has found out
     if (sessionState)
@@ -145,6 +146,11 @@ void MovieWindow::ApplyVerticalSync()
     const float speed = mediaHolder.GetPlaybackSpeed();
     const bool isWanted = Preferences::GetInstance()->EnableVerticalSync;
     glContext.SetSwapInterval(isWanted && (speed == 0 || speed == 1));
+}
+
+void MovieWindow::UpdateParticipants()
+{
+    mediaHolder.SetWatchedByOthers(sessionState && sessionState->CountParticipants() > 1);
 }
 
 void MovieWindow::OnRangeEnd(float speed)

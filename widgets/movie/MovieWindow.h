@@ -52,7 +52,8 @@ public:
     int GetFrameCount() const { return mediaHolder.GetFrameCount(); }
     float GetPlaybackFrameRate() const; ///< frames shown in the last second
     void Play(float speed, int frame);
-    void ApplyVerticalSync(); ///< the preference has changed
+    void ApplyVerticalSync();  ///< the preference has changed
+    void UpdateParticipants(); ///< others have come to the session, or left it
 
     // -- Sizes in pixels of the media, 0 without any
 

@@ -177,6 +177,7 @@ void SessionFrame::ShowChange(SessionChange change)
     case SessionChange::Stereo:
         return RedrawMovie();
     case SessionChange::Participants:
+        movieWindow->UpdateParticipants();
         return statusBar->UpdateControls();
     case SessionChange::TimeDisplay:
         RedrawMovie();
@@ -194,6 +195,7 @@ void SessionFrame::ShowEverything()
     UpdateTitle();
     ShowPicture();
     view360Question->Update();
+    movieWindow->UpdateParticipants();
     transportBar->UpdateControls();
     statusBar->UpdateControls();
     RedrawMovie();

@@ -27,7 +27,7 @@ std::string DescribeParticipants(const SessionState& state)
 {
     if (state.IsOffline())
         return "Offline";
-    const size_t count = state.IsRoomOpen() ? state.participants.size() : 1;
+    const size_t count = state.CountParticipants();
     return count <= 1 ? "No other participants" : FormatText("%zu participants", count);
 }
 

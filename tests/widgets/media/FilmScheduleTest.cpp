@@ -280,14 +280,17 @@ TEST_F(Schedule, WhoGoesBackFromTheEndIsHelpedToStepBackFurther)
     EXPECT_TRUE(schedule.MaySoonStepBack());
 }
 
-TEST_F(Schedule, OfALargeFilmOnlyTheShownFrameStays)
+TEST_F(Schedule, OfALargeFilmOnlyTheShownFrameStaysForWhoIsAlone)
 {
-    for (const bool isLarge : {false, true}) {
+    for (const auto& [isLarge, isWatchedByOthers] :
+         {std::pair(false, false), std::pair(true, false), std::pair(true, true)}) {
         film.isLarge = isLarge;
+        schedule.SetWatchedByOthers(isWatchedByOthers);
         RestAt(0);
         const std::weak_ptr<const void> first = schedule.GetPicture().memory;
+        Decode(); // large films have one frame ahead
         RestAt(1);
-        EXPECT_EQ(first.expired(), isLarge);
+        EXPECT_EQ(first.expired(), isLarge && !isWatchedByOthers);
         const std::weak_ptr<const void> second = schedule.GetPicture().memory;
         schedule.Stop();
         EXPECT_TRUE(first.expired());

@@ -197,17 +197,28 @@ TEST_F(Playback, PausingKeepsTheFrameAndStepsGoOnFromIt)
 /// decode it from here, so it must still be there.
 TEST_F(Playback, WhoIsAFewFramesAheadAtAPauseHasTheOldFrameAtOnce)
 {
-    OpenFilm({.frames = 60,
-              .rate = "8",
-              .encoding = "-c:v prores_ks -profile:v 2 -f mov",
-              .filters = ",scale=1920:1080:flags=neighbor"});
-    film.Play(1, 0);
-    ASSERT_TRUE(screen.WaitFor([&] { return screen.GetLast() >= 12; }));
-    film.SetPlaybackSpeed(0);
-    const int frame = film.GetCurrentFrame();
-    std::filesystem::resize_file(home / "a.mp4", 0);
-    film.Play(0, frame - 4);
-    EXPECT_TRUE(screen.WaitForFrame(frame - 4));
+    // Padded, or the reader would hold all of the small file.
+    const FilmOptions large{.frames = 60,
+                            .rate = "8",
+                            .encoding = "-c:v libx264 -preset ultrafast -b:v 80M -minrate 80M -maxrate 80M "
+                                        "-bufsize 10M -x264-params nal-hrd=cbr",
+                            .filters = ",scale=2560:1600:flags=neighbor"};
+    const FilmOptions slow{.frames = 60,
+                           .rate = "8",
+                           .encoding = "-c:v prores_ks -profile:v 2 -f mov",
+                           .filters = ",scale=1920:1080:flags=neighbor"};
+    for (const FilmOptions& options : {slow, large}) {
+        OpenFilm(options);
+        film.SetWatchedByOthers(true);
+        film.Play(1, 0);
+        ASSERT_TRUE(screen.WaitFor([&] { return screen.GetLast() >= 12; }));
+        film.SetPlaybackSpeed(0);
+        const int frame = film.GetCurrentFrame();
+        std::filesystem::resize_file(home / "a.mp4", 0);
+        film.Play(0, frame - 8);
+        EXPECT_TRUE(screen.WaitForFrame(frame - 8)) << options.encoding;
+        film.Close();
+    }
 }
 
 TEST_F(Playback, AfterManyStepsBackTheFilmPlaysOnFromThere)

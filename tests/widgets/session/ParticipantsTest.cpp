@@ -1,4 +1,5 @@
 #include "common/session/ChatLog.h"
+#include "tests/support/CommandOutput.h"
 #include "tests/support/Grids.h"
 #include "tests/support/SessionWindow.h"
 #include "widgets/controls/FlashingButton.h"
@@ -187,6 +188,41 @@ TEST_F(Participants, AreShownWithWhetherTheyHaveTheCurrentItem)
     State().currentMovieIndex = 1;
     EXPECT_THAT(ListParticipants(State()),
                 ElementsAre(hasStatus("Missing this media file"), hasStatus("OK")));
+}
+
+/// Any of them may pause some frames back. Large frames take much memory, so they are kept for that alone.
+TEST_F(Participants, WhileOthersAreThereTheLastFramesOfALargeFilmStayAtHand)
+{
+    GetCommandOutput("ffmpeg -v error -f lavfi -i testsrc2=2560x1600 -frames 40 -c:v libx264 "
+                     "-preset ultrafast " +
+                     home / "large.mp4");
+    AddFilm(0, home / "large.mp4");
+    int number = 0;
+    const auto isKept = [&] { // over two steps, unless the decoder was too late to go on without a jump
+        std::weak_ptr<const void> memory;
+        number = number % 30 + 1;
+        for (const int last = number + 2; number <= last; ++number) {
+            frame->GetMovieWindow().Play(0, number);
+            const MediaBase& film = *frame->GetMovieWindow().GetMediaHolder().GetMedia(0);
+            WaitFor([&] { return film.GetFrameBuffer().frame == number && !film.IsFrameDirty(); });
+            if (number == last - 2)
+                memory = film.GetFrameBuffer().memory;
+        }
+        return !memory.expired();
+    };
+    const auto hear = [this](ServerEvent::Kind kind) {
+        communication.HandleServerEvent({kind, "key@rooms", "key@rooms/ann"});
+    };
+    EXPECT_FALSE(isKept() || isKept() || isKept());
+    hear(ServerEvent::ParticipantPresent);
+    WaitFor(isKept);
+    hear(ServerEvent::ParticipantLeft);
+    EXPECT_FALSE(isKept() || isKept() || isKept());
+    hear(ServerEvent::ParticipantPresent);
+    WaitFor(isKept);
+    State().phase = SessionPhase::Closed;
+    frame->UpdateUserInterface();
+    EXPECT_FALSE(isKept() || isKept() || isKept());
 }
 
 TEST_F(Participants, TheWindowStaysOnTopWhenTranslucentAndOverTheFullScreen)
