@@ -225,17 +225,9 @@ bool MovieFile::GiveStamp(AVPacket& packet)
     if (known.isHidden)
         packet.flags |= AV_PKT_FLAG_DISCARD;
     packet.dts = AV_NOPTS_VALUE; // or the decoder might prefer it
-    return packet.pts != AV_NOPTS_VALUE;
-}
-
-bool MovieFile::BeginsPart(const AVPacket& packet) const
-{
-    return order && order->BeginsPart(packet);
-}
-
-int64_t MovieFile::GetEndOfPart(int64_t stamp) const
-{
-    return order ? order->GetEndOfPart(stamp) : INT64_MAX;
+    const bool isShown = std::ranges::binary_search(order->GetStamps(), packet.pts);
+    packet.flags = isShown ? packet.flags & ~AV_PKT_FLAG_DISCARD : packet.flags | AV_PKT_FLAG_DISCARD;
+    return true;
 }
 
 bool MovieFile::ReadStoredPacket(AVPacket& packet)

@@ -166,6 +166,9 @@ const Case cases[] = {
     {"BareMpeg2", "a.m2v", {.encoding = "-c:v mpeg2video -bf 2 -q:v 2 -g 15"}},
     // Programs that put a bare stream into a file don't know the order either.
     {"H264WithTimesOfDecoding", "a.mp4", {.encoding = "-c:v libx264 -g 40 -bf 3 -bsf:v setts=dts=N:pts=N"}},
+    {"TimesOfDecodingFromBefore0",
+     "a.mp4",
+     {.encoding = "-c:v libx264 -g 40 -bf 3 -bsf:v setts=dts=N-2:pts=N-2"}},
     {"HevcWithTimesOfDecoding",
      "a.mov",
      {.frames = 150,
@@ -234,13 +237,16 @@ bool CutFilm(const std::string& path, const std::string& start, const std::strin
 TEST(MovieReader, AnEditListMayBeginAnywhere)
 {
     const TestHome home;
-    for (const std::string encoding : {"-c:v mpeg2video -q:v 2 -g 12 -bf 2", "-c:v libx264 -g 250 -bf 3",
-                                       "-c:v libx264 -g 12 -bf 2 -x264-params open-gop=1:b-adapt=0"}) {
-        ASSERT_TRUE(MakeFilm(home / "a.mov", {.frames = 72, .encoding = encoding}));
+    for (const auto& [source, encoding] :
+         {std::pair<std::string, std::string>("a.mov", "-c:v mpeg2video -q:v 2 -g 12 -bf 2"),
+          {"a.mov", "-c:v libx264 -g 250 -bf 3"},
+          {"a.mov", "-c:v libx264 -g 12 -bf 2 -x264-params open-gop=1:b-adapt=0"},
+          {"a.avi", "-c:v libx264 -g 250 -bf 3"}}) {
+        ASSERT_TRUE(MakeFilm(home / source, {.frames = 72, .encoding = encoding}));
         for (const auto& [start, first] : {std::pair("1.9", 46), {"2.2", 53}, {"2.9", 70}}) {
-            SCOPED_TRACE(encoding + " from " + start);
+            SCOPED_TRACE(source + ", " + encoding + " from " + start);
             const std::string path = home / (first == 46 ? "b.mov" : "b.mp4");
-            ASSERT_TRUE(CutFilm(home / "a.mov", start, path));
+            ASSERT_TRUE(CutFilm(home / source, start, path));
             MovieReader film(2);
             ASSERT_TRUE(film.Open(path, {}, true));
             ASSERT_EQ(film.GetFrameCount(), 72 - first);
