@@ -38,13 +38,28 @@ void SessionOperations::LocateEachMissingFile()
     Preferences::GetInstance().Save();
 }
 
+/// Files may have gone with their disk, or been moved, and nobody has opened them since.
+static void NoticeLostFiles(SessionController& controller, const std::function<bool()>& isStopped)
+{
+    const auto find = [items = controller.GetState()->playList.CopyMovies()] {
+        std::vector<MovieIndex> lost;
+        for (const MovieListEntry& item : items)
+            if (!item.IsRefFile() && !item.fullPathFileName.empty() && !IsReadable(item.fullPathFileName))
+                lost.push_back(item.movieIndex);
+        return lost;
+    };
+    for (const MovieIndex movie : ReadUnlessStopped(isStopped, find).value_or(std::vector<MovieIndex>()))
+        controller.GetLocator().LocateMovie(movie, {}, false); // not found where it was, it is missing
+}
+
 void SessionOperations::LocateMoviesInFolder(const std::string& folder, bool showResult)
 {
     StatusTextOperations& statusText = controller.GetStatusText();
     size_t count = 0;
     stopLocating = false;
     FolderWalk walk;
-    walk.isStopped = [&] { return stopLocating || Worker::IsCallerStopped() || State().AllMoviesLocated(); };
+    const auto isStopped = [&] { return stopLocating || Worker::IsCallerStopped(); };
+    walk.isStopped = [&] { return isStopped() || State().AllMoviesLocated(); };
     walk.enterFolder = [&](const std::string& path) {
         statusText.SetStatusText("Searching for missing media in " + path + "...");
         return true;
@@ -59,6 +74,7 @@ void SessionOperations::LocateMoviesInFolder(const std::string& folder, bool sho
             ++count;
         }
     };
+    NoticeLostFiles(controller, isStopped);
     walk.Run({folder});
     stopLocating = false;
     statusText.SetStatusText("", {}, true);

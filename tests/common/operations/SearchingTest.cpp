@@ -59,6 +59,19 @@ TEST_F(Searching, KnowsFilesByTheirContent)
     EXPECT_EQ(Search(), "Located one media file.");
 }
 
+TEST_F(Searching, FindsAllFilmsOfAFolderThatWasMoved)
+{
+    for (const auto& [movie, content] : {std::pair(0, "10 10 5 film"), std::pair(1, "20 20 5 film")}) {
+        MovieListEntry& item = Item(MovieIndex::FromNumber(movie));
+        SetContent(item.movieIndex, content);
+        home.Put("media/shots/" + std::to_string(movie) + "/" + item.fileName, content);
+        item.fullPathFileName = home / "before/" + item.fileName;
+    }
+    Item(0).fullPathFileName.clear(); // somebody has tried to open it
+    EXPECT_EQ(Search(), "Located 2 media files.");
+    EXPECT_EQ(Item(1).fullPathFileName, home / "media/shots/1/b.mov");
+}
+
 TEST_F(Searching, TakesFilesWhateverTheCaseOfTheirExtension)
 {
     SetContent(0, "10 10 5 film");
