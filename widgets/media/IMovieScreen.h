@@ -19,6 +19,10 @@ public:
     /// pause, later on the GUI thread; the object goes on showing its last frame until then.
     virtual void OnRangeEnd(float speed) = 0;
 
+    /// The disk has failed while a picture was on the screen. Also when it is back, the media can be read on
+    /// only after it was opened anew, later on the GUI thread.
+    virtual void OnDiskFailed() {}
+
 protected:
     ~IMovieScreen() = default;
 };

@@ -308,7 +308,7 @@ void MediaFFMpeg::Jump(const Order& order, const std::stop_token& stop)
     const MovieFrame frame = order.speed < 0 ? frames->SeekToGoBack(order.frame, isOver)
                                              : frames->Seek(order.frame, order.speed > 0, isOver);
     if (frame || !stop.stop_requested())
-        schedule->Add(order, frame);
+        Deliver(order, frame);
 }
 
 void MediaFFMpeg::DecodeNext(const Order& order, const std::stop_token& stop)
@@ -327,7 +327,15 @@ void MediaFFMpeg::DecodeNext(const Order& order, const std::stop_token& stop)
         frames->Read(order.frame, playing, [&] { return stop.stop_requested() || IsOvertaken(order); });
     if (film.isLarge)
         LateThumbnails::Offer(reader->GetFile().GetPath(), frame);
-    schedule->Add(order, frame, isLate && frame.time + frame.duration < now);
+    Deliver(order, frame, isLate && frame.time + frame.duration < now);
+}
+
+/// Where nothing has been seen since the film was opened, opening it once more would not help.
+void MediaFFMpeg::Deliver(const Order& order, const MovieFrame& frame, bool isGone)
+{
+    if (!frame && reader->GetFile().HasDiskFailed() && schedule->GetPicture())
+        screen->OnDiskFailed();
+    schedule->Add(order, frame, isGone);
 }
 
 /// Somebody rests: playing is to begin at once, and so are steps back.

@@ -77,6 +77,7 @@ private:
     bool IsOvertaken(const Order& order) const;
     void Jump(const Order& order, const std::stop_token& stop);
     void DecodeNext(const Order& order, const std::stop_token& stop);
+    void Deliver(const Order& order, const MovieFrame& frame, bool isGone = false);
     void Settle(const std::stop_token& stop);
 
     int width = 0;

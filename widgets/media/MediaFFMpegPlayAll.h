@@ -61,6 +61,7 @@ private:
     bool ShowFrame(MediaBase& media) override;
     void RequestRedraw() override;
     void OnRangeEnd(float speed) override;
+    void OnDiskFailed() override { screen->OnDiskFailed(); }
 
     const MediaFFMpeg* GetFilm() const;
     MediaFFMpeg* GetFilm();

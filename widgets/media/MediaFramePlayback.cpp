@@ -242,7 +242,11 @@ void MediaFramePlayback::Open(const std::string& path, int frame, const MediaOpe
         reusedMemory.emplace();
     sequence.cache = std::make_unique<FrameCache>(
         std::move(paths), settings, [this](const std::string& filePath) { return LoadPicture(filePath); },
-        [this](int, FrameCache::State state) { OnFrameChanged(state); });
+        [this, folder = GetParentDirectory(path)](int, FrameCache::State state) {
+            if (state == FrameCache::State::Unreadable && screen && !IsReadableDirectory(folder))
+                screen->OnDiskFailed(); // else every frame would be taken for one that was never rendered
+            OnFrameChanged(state);
+        });
     SetCurrentFrame(frame);
     if (screen)
         showThread =

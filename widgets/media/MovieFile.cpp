@@ -243,6 +243,11 @@ bool MovieFile::ReadStoredPacket(AVPacket& packet)
     return false;
 }
 
+bool MovieFile::HasDiskFailed() const
+{
+    return format->pb && format->pb->error < 0;
+}
+
 void MovieFile::SkipSound()
 {
     if (sound)

@@ -62,11 +62,9 @@ public:
     /// The next packet of the picture or the sound; false at the end, also of what can be read of a cut file.
     /// Pictures have the stamps of their frames, also where the file stores none.
     bool ReadPacket(AVPacket& packet);
-    /// Whether the packet begins another film or part, so that the decoder must not take its picture for the
-    /// next one.
-    bool BeginsPart(const AVPacket& packet) const;
-    int64_t GetEndOfPart(int64_t stamp) const; ///< the largest number for the last one
-    void SkipSound();                          ///< from now on only the picture's packets are read
+    /// Since it was opened: a drive or its connection has gone. A damaged film does not count.
+    bool HasDiskFailed() const;
+    void SkipSound(); ///< from now on only the picture's packets are read
 
     /// Goes to the last place from which the frame with this stamp can be decoded, as far as the format
     /// knows it.

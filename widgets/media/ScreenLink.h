@@ -37,6 +37,12 @@ public:
         if (!isCut)
             screen.OnRangeEnd(speed);
     }
+    void OnDiskFailed() override
+    {
+        const Call call(*this);
+        if (!isCut)
+            screen.OnDiskFailed();
+    }
 
 private:
     struct Call {

@@ -20,6 +20,8 @@ public:
     virtual void OnPlaybackEnded(int frame) = 0;
     /// The shown item is to be opened again, shortly: its frames are needed in another form.
     virtual void RequestMovieReload() = 0;
+    /// The shown item can be read no more, and the picture stands still.
+    virtual void OnDiskFailed() {}
     virtual CommandState StateOf(CommandId command) const = 0;
     virtual void RunCommand(CommandId command) = 0; ///< nothing happens when it is disabled
     virtual void ShowMessage(const std::string& message, const std::string& header) = 0;

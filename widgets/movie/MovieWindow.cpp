@@ -39,7 +39,8 @@ MovieWindow::MovieWindow(wxWindow* parent, IMovieWindowOwner& owner, int id, lon
                  style | wxFULL_REPAINT_ON_RESIZE, wxS("panel")),
       owner(owner), redraw([this] { Refresh(false); }), frameShown([this] { this->owner.OnFrameShown(); }),
       viewChanged([this] { this->owner.OnViewChanged(); }), glMissing([this] { TellGlMissing(); }),
-      rangeEnd([this] { HandleRangeEnd(); }), shaderFailed([this] { HandleShaderFailure(); }),
+      rangeEnd([this] { HandleRangeEnd(); }), diskFailed([this] { this->owner.OnDiskFailed(); }),
+      shaderFailed([this] { HandleShaderFailure(); }),
       laterPaintWanted([this] { laterPaint.StartOnce(1000); }), mediaHolder(*this), painter(mediaHolder)
 {
     if (!GetHandle()) { // a screen without GL

@@ -102,6 +102,7 @@ public:
     bool ShowFrame(MediaBase& media) override;
     void RequestRedraw() override;
     void OnRangeEnd(float speed) override;
+    void OnDiskFailed() override { diskFailed.Request(); }
 
 protected:
     IMovieWindowOwner& GetOwner() const { return owner; }
@@ -147,6 +148,7 @@ private:
     PostedCall viewChanged;
     PostedCall glMissing;
     PostedCall rangeEnd;
+    PostedCall diskFailed;
     PostedCall shaderFailed;
     wxTimer othersAwaited; ///< at the end of a copy that is shorter than theirs
     /// Repaints: the resting pointers of the others vanish by then, and colours may have been read.

@@ -6,6 +6,7 @@
 #include "common/foundations/Text.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/Rights.h"
+#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/ShownFrames.h"
@@ -407,6 +408,14 @@ void SessionFrame::ToggleSidePanel()
 void SessionFrame::RequestMovieReload()
 {
     timers->RequestMovieReload();
+}
+
+/// The item is shown from its disk if that is back, or from another copy, or it is missing. It opens where
+/// the others are by now.
+void SessionFrame::OnDiskFailed()
+{
+    movieWindow->StopMedia();
+    OpenAwaitedMovie(*GetSessionController());
 }
 
 void SessionFrame::ShowPicture()

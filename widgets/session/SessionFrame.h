@@ -121,6 +121,7 @@ public:
     void CycleTimeDisplay();
     void ApplyVolume();                 ///< the preference
     void RequestMovieReload() override; ///< shortly: the colours or the shaders have changed
+    void OnDiskFailed() override;
 
     // -- The session ---------------------------------------------------------------------------------------
 

@@ -229,8 +229,9 @@ struct PlainScreen : IMovieScreen {
     }
     void RequestRedraw() override {}
     void OnRangeEnd(float) override { ended = true; }
+    void OnDiskFailed() override { diskFailed = true; }
     std::atomic<int> shown{-1};
-    std::atomic<bool> ended{false};
+    std::atomic<bool> ended{false}, diskFailed{false};
 };
 
 TEST_F(Sequence, MissingAndDamagedFilesHaveAPictureToo)
@@ -269,6 +270,22 @@ TEST_F(Sequence, IsMissingAsAWholeWithoutItsFolder)
     std::filesystem::rename(home / "2024", home / "2025"); // as when a USB disk is connected anew
     media.Open(GetPath(0), 0, {&screen}, entry);
     EXPECT_FALSE(media.IsOpen());
+}
+
+TEST_F(Sequence, TellsThatItsFolderHasGoneWhileItIsShown)
+{
+    Make(100);
+    Preferences::GetInstance()->FramePlaybackCacheSize = 1; // 32 frames
+    entry.thumbnailPath = home / "thumbnail.png";
+    ASSERT_TRUE(media.Probe(GetPath(0), entry));
+    PlainScreen plain;
+    MediaFramePlayback sequence;
+    sequence.Open(GetPath(0), 0, {&plain}, entry);
+    ASSERT_TRUE(screen.WaitFor([&] { return plain.shown == 0; }));
+    EXPECT_FALSE(plain.diskFailed);
+    std::filesystem::rename(home / "2024", home / "2025");
+    sequence.SetCurrentFrame(60);
+    EXPECT_TRUE(screen.WaitFor([&] { return plain.diskFailed.load(); }));
 }
 
 TEST_F(Sequence, NobodyWhoPaintsWaitsForThePictureOfMissingFrames)

@@ -9,6 +9,7 @@
 #include "common/transfer/SafeStreamAccount.h"
 #include "tests/support/PretendedTransfer.h"
 #include "tests/support/SessionWindow.h"
+#include "widgets/media/MediaBase.h"
 #include "widgets/session/MediaWork.h"
 #include "widgets/session/MovieBackgroundPanel.h"
 #include "widgets/session/SidePanel.h"
@@ -21,7 +22,9 @@
 #include <wx/statline.h>
 #include <wx/vlbox.h>
 
+#include <fcntl.h>
 #include <gtk/gtk.h>
+#include <unistd.h>
 
 using testing::HasSubstr;
 
@@ -87,6 +90,55 @@ TEST_F(SessionWindow, AFilmWhoseDiskGoesAwayIsMissingForTheOthersTooAndComesBack
     comeBack();
     EXPECT_TRUE(WaitFor([&] { return frame->IsMediaOpen(); }));
     EXPECT_THAT(TakeLines(), AllOf(Contains("MOVIE_LOCATED;1"), Not(Contains("MOVIE_UNLOCATED;1"))));
+}
+
+/// As when a drive or the connection to it goes: no file that was opened before can be read any more.
+static void BreakOpenFiles(const std::string& folder)
+{
+    const int instead = open("/", O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    for (int file = 0; file < instead; ++file) {
+        std::error_code closed;
+        if (std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(file), closed)
+                .string()
+                .starts_with(folder))
+            dup2(instead, file);
+    }
+    close(instead);
+}
+
+/// It stood still on another frame than the others saw, and nobody was told.
+TEST_F(SessionWindow, AFilmWhoseDiskFailsWhileItIsShownIsOpenedAnewOrMissing)
+{
+    const TestHome home;
+    std::filesystem::create_directory(home / "stick");
+    std::filesystem::copy_file(Demo("test_video_2.mov"), home / "stick/a.mov");
+    AddFilm(0, home / "stick/a.mov");
+    MovieListEntry& item = StoredItem(controller->GetState()->playList, 0);
+    item.localHash = ComputeFileFingerprint(item.fullPathFileName);
+    item.usersWhoHaveLocatedThis = {"key@rooms/me"};
+    const auto isShown = [&](int number) {
+        const MediaBase* const media = frame->GetMovieWindow().GetMediaHolder().GetMedia(0);
+        return media && frame->IsMediaOpen() && media->GetFrameBuffer().frame == number;
+    };
+    const auto follow = [&](int number) { communication.Say("other", "STATE;0;" + std::to_string(number)); };
+    follow(60);
+    ASSERT_TRUE(WaitFor([&] { return isShown(60); }));
+
+    BreakOpenFiles(home / "stick");
+    follow(5);
+    EXPECT_TRUE(WaitFor([&] { return isShown(5); })) << "the drive is back";
+
+    follow(60);
+    ASSERT_TRUE(WaitFor([&] { return isShown(60); }));
+    TakeLines();
+    BreakOpenFiles(home / "stick");
+    std::filesystem::rename(home / "stick", home / "away");
+    follow(7);
+    EXPECT_TRUE(WaitFor([&] { return !frame->IsMediaOpen(); }));
+    EXPECT_THAT(TakeLines(), testing::Contains("MOVIE_UNLOCATED;0"));
+    std::filesystem::rename(home / "away", home / "stick");
+    controller->GetLocator().TakeReturnedFiles();
+    EXPECT_TRUE(WaitFor([&] { return isShown(7); }));
 }
 
 TEST_F(SessionWindow, ASequenceAndAComparisonLackTheFilmWhoseDiskIsAway)
