@@ -46,6 +46,7 @@ void SetMaskFromText(MovieMask& mask, std::string text, const MovieMask& lastUse
 {
     std::erase(text, ' ');
     std::ranges::replace(text, ',', '.'); // "2,35", as most of Europe writes it
+    std::ranges::replace(text, '/', ':'); // "16/9", as in France and Spain
     const size_t colon = text.find(':');
     const bool hasTwoParts = colon != std::string::npos;
     const float width = ReadNumber(text.substr(0, colon), hasTwoParts ? Rest::Refused : Rest::Ignored);

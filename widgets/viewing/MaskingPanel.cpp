@@ -155,7 +155,7 @@ void MaskingPanel::FillPresets()
 /// Only what belongs to a ratio can be typed. Over "No Mask" it begins a new text.
 void MaskingPanel::OnChar(wxKeyEvent& event)
 {
-    const wxString allowed = wxS("0123456789.,:");
+    const wxString allowed = wxS("0123456789.,:/");
     const wxChar character = event.GetUnicodeKey();
     if (character < WXK_SPACE || character == WXK_DELETE || event.HasModifiers()) {
         event.Skip();
