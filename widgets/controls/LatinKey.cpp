@@ -1,6 +1,6 @@
 #include "widgets/controls/LatinKey.h"
 
-#include <gdk/gdk.h>
+#include <gtk/gtk.h>
 #include <wx/event.h>
 
 #include <algorithm>
@@ -8,12 +8,22 @@
 #include <string_view>
 #include <utility>
 
+/// AltGr comes as Ctrl and Alt. What it writes, as "€", "@" or "é", must not run their shortcuts.
+static bool IsWrittenWithAltGr(const wxKeyEvent& event)
+{
+    GdkModifierType state{};
+    gtk_get_current_event_state(&state);
+    constexpr int all = GDK_CONTROL_MASK | GDK_MOD1_MASK | GDK_MOD5_MASK;
+    return (state & all) == GDK_MOD5_MASK && event.GetUnicodeKey() >= WXK_SPACE &&
+           event.GetUnicodeKey() != WXK_DELETE;
+}
+
 int GetLatinKey(const wxKeyEvent& event)
 {
     constexpr wxChar lastLatinLetter = 0x24F;
-    const wxChar written = event.GetUnicodeKey();
-    const bool isSign = g_unichar_ispunct(static_cast<gunichar>(written)); // AltGr+E writes a euro sign
-    if (written <= lastLatinLetter || isSign)
+    if (IsWrittenWithAltGr(event))
+        return 0;
+    if (event.GetUnicodeKey() <= lastLatinLetter)
         return event.GetKeyCode();
 
     const unsigned hardwareKey = event.GetRawKeyFlags();

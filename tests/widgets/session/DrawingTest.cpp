@@ -230,14 +230,21 @@ TEST_F(DrawingTest, TheFrameIsNotClearedWhileATextIsTyped)
     EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
 }
 
-/// AltGr comes as Ctrl and Alt, and with them E switches stereo.
-TEST_F(DrawingTest, TheEuroSignIsNoShortcut)
+/// AltGr comes as Ctrl and Alt. With them E switches stereo and S opens its settings, and Z would undo the
+/// text.
+TEST_F(DrawingTest, WhatIsWrittenWithAltGrIsNoShortcut)
 {
     const TextDisplayEntry* const note = OpenTextBox();
-    frame->Attach(Command_EnableStereo, {nullptr, [] { ADD_FAILURE(); }});
-    ASSERT_EQ(std::system("setxkbmap de"), 0);
-    ASSERT_EQ(std::system("xdotool key 5 keydown ISO_Level3_Shift key e keyup ISO_Level3_Shift"), 0);
-    WaitFor([&] { return note->GetText() == "5€"; });
+    for (const CommandId command : {Command_EnableStereo, Command_StereoSettings})
+        frame->Attach(command, {nullptr, [] { ADD_FAILURE(); }});
+    const auto type = [](const std::string& layout, const std::string& keys) {
+        const std::string altGr = " ISO_Level3_Shift";
+        return std::system(("setxkbmap " + layout).c_str()) == 0 &&
+               std::system(("xdotool keydown" + altGr + keys + " keyup" + altGr).c_str()) == 0;
+    };
+    ASSERT_TRUE(type("de", " key e") && WaitFor([&] { return note->GetText() == "€"; }));
+    ASSERT_TRUE(type("us -variant intl", " key e key s key z"));
+    EXPECT_TRUE(WaitFor([&] { return note->GetText() == "€éßæ"; })) << note->GetText();
 }
 
 /// With a Russian layout switched on, Ctrl+A and Ctrl+Z come with other letters.
