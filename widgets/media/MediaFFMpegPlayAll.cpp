@@ -233,6 +233,7 @@ void MediaFFMpegPlayAll::SetFilmRange(size_t index)
 {
     const Film& film = films[index];
     const int ownCount = film.media->GetFrameCount(), last = ownCount - 1;
+    film.media->SetLooping(IsLooping() && FindFilm(GetFirstFrame()) == FindFilm(GetLastFrame()));
     film.media->SetLackingFrames(
         std::clamp(GetLastFrame() - film.start + 1 - ownCount, 0, film.frameCount - ownCount));
     film.media->SetFrameRange(std::clamp(GetFirstFrame() - film.start, 0, last),
@@ -296,17 +297,20 @@ void MediaFFMpegPlayAll::Advance()
     SwitchTo(next, film.start + (speed > 0 ? 0 : film.frameCount - 1), speed);
 }
 
-/// The current film needs its decoder no more: the next one gets its turn.
+/// The current film needs its decoder no more: the next one gets its turn, in a loop also the first one.
 void MediaFFMpegPlayAll::Prepare()
 {
-    const int next = current + 1;
-    if (prepared != -1 || next >= static_cast<int>(films.size()) || GetPlaybackSpeed() <= 0 ||
-        films[static_cast<size_t>(next)].start > GetLastFrame() || !GetFilm()->IsDecoded())
+    const int end =
+        films[static_cast<size_t>(current)].start + films[static_cast<size_t>(current)].frameCount;
+    const int start = end <= GetLastFrame() ? end : IsLooping() ? GetFirstFrame() : -1;
+    const int next = FindFilm(start);
+    if (prepared != -1 || next == -1 || next == current || GetPlaybackSpeed() <= 0 || !GetFilm()->IsDecoded())
         return;
     GetFilm()->EndDecoding();
     prepared = next;
     SetFilmRange(static_cast<size_t>(next));
-    films[static_cast<size_t>(next)].media->ResumeDecoding(0, 0);
+    const Film& film = films[static_cast<size_t>(next)];
+    film.media->ResumeDecoding(0, start - film.start);
 }
 
 void MediaFFMpegPlayAll::StopPrepared()

@@ -170,6 +170,28 @@ TEST_F(PlayAll, PlaysAcrossTheBordersInBothDirections)
     EXPECT_EQ(whole.GetLast(), 60);
 }
 
+/// The beginning is decoded while the end is seen. A busy machine may need longer for it.
+TEST_F(PlayAll, ALoopBeginsAgainWithoutWaitingForItsFirstFrame)
+{
+    Open(70);
+    media.SetLooping(true);
+    for (const auto& [first, last] : {std::pair(0, 119), std::pair(10, 60), std::pair(85, 100)}) {
+        media.SetFrameRange(first, last);
+        bool isThere = false;
+        for (int pause = 50; !isThere && pause < 10'000; pause *= 2) {
+            const int ends = whole.ends;
+            media.Play(1, last - 10);
+            ASSERT_TRUE(WaitFor([&] { return whole.ends > ends; }));
+            EXPECT_EQ(whole.GetLast(), last);
+            GuiQueue::RunUntil([] { return false; }, std::chrono::milliseconds(pause));
+            media.Play(1, first);
+            whole.ShowFrame(media);
+            isThere = whole.GetLast() == first;
+        }
+        EXPECT_TRUE(isThere) << first;
+    }
+}
+
 TEST_F(PlayAll, AComparedFilmThatIsShorterWaitsForThem)
 {
     Open();
