@@ -12,6 +12,10 @@
 #include "widgets/session/TransportBar.h"
 
 #include <cstdlib>
+#include <limits>
+
+/// So far apart nobody notices it.
+static constexpr int fewFrames = 5;
 
 /// The keys go to a picture that has opened, unless the user is working in a list or in another window.
 static bool MayTakeFocus(const SessionFrame& frame)
@@ -79,13 +83,39 @@ void MoviePlayer::ApplyPlayState(float rate, int shownFrame)
 {
     if (TakeNoteThumbnailsRequest())
         frame.UpdateNoteThumbnails();
-    constexpr int fewFrames = 5;
     const bool playsAlong = rate != 0 && frame.GetPlaybackSpeed() == rate &&
                             std::abs(frame.GetCurrentFrame() - shownFrame) <= fewFrames;
-    if (!playsAlong)
-        frame.GetMovieWindow().Play(rate, shownFrame);
+    if (!playsAlong) {
+        distance = std::numeric_limits<int>::max();
+        PlayFrom(rate, shownFrame);
+    }
     transportBar.UpdatePlayPauseButtons();
     frame.OnSessionChange(SessionChange::Frame);
+}
+
+void MoviePlayer::PlayFrom(float rate, int shownFrame)
+{
+    MovieWindow& window = frame.GetMovieWindow();
+    window.Play(rate, shownFrame);
+    awaitedFrame = rate > 0 && window.GetMediaHolder().IsMovie(0) ? frame.GetCurrentFrame() : -1;
+}
+
+/// The time of a film stands until its first frame is decoded, while the others play on. So it goes on to
+/// where they are by then; again only if that has brought it much nearer, or a slow machine would never play.
+void MoviePlayer::CatchUp()
+{
+    const int current = frame.GetCurrentFrame();
+    const float rate = frame.GetPlaybackSpeed();
+    if (awaitedFrame == -1 || current == awaitedFrame || rate <= 0)
+        return;
+    awaitedFrame = -1;
+    const SessionState& state = *frame.GetSessionState();
+    const int others = state.GetPlayedFrame(frame.IsLooping());
+    const int newDistance = std::abs(others - current);
+    if (state.CountParticipants() < 2 || newDistance <= fewFrames || newDistance > distance / 4 * 3)
+        return;
+    distance = newDistance;
+    PlayFrom(rate, others);
 }
 
 void MoviePlayer::Rest(float nextRate)

@@ -349,6 +349,26 @@ TEST_F(TransportTest, AShortCopyWaitsForTheOthersToComeBackFromBehindItsEnd)
     }
 }
 
+/// The picture is in use for a while, which holds the film up as a frame does that takes long to decode.
+TEST_F(TransportTest, WhoHasWaitedForTheFirstFrameGoesOnWhereTheOthersAre)
+{
+    SessionState& state = *controller->GetState();
+    frame->SetLooping(true); // else all would meet at the end
+    const auto getDistance = [&] { return std::abs(state.GetPlayedFrame(true) - frame->GetCurrentFrame()); };
+    const auto playLate = [&](int start) {
+        const std::lock_guard guard(frame->GetMovieWindow().GetMediaHolder().GetLock());
+        controller->GetOperations().SetPlayState(1, start);
+        while (getDistance() < 100)
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    };
+    playLate(50);
+    ASSERT_TRUE(WaitFor([&] { return frame->GetCurrentFrame() > 55; }));
+    EXPECT_GE(getDistance(), 90) << "nobody else is there, and nothing is to be left out";
+    state.AddParticipant("key@rooms/host");
+    playLate(20);
+    EXPECT_TRUE(WaitFor([&] { return getDistance() < 50; }));
+}
+
 TEST_F(SessionWindow, AMissingFilmThatTheOthersPlayBackwardsIsNotWaitedFor)
 {
     SessionState& state = *controller->GetState();
