@@ -11,8 +11,8 @@
 #include "widgets/session/Thumbnails.h"
 #include "widgets/session/TransportBar.h"
 
+#include <algorithm>
 #include <cstdlib>
-#include <limits>
 
 /// So far apart nobody notices it.
 static constexpr int fewFrames = 5;
@@ -86,7 +86,7 @@ void MoviePlayer::ApplyPlayState(float rate, int shownFrame)
     const bool playsAlong = rate != 0 && frame.GetPlaybackSpeed() == rate &&
                             std::abs(frame.GetCurrentFrame() - shownFrame) <= fewFrames;
     if (!playsAlong) {
-        distance = std::numeric_limits<int>::max();
+        distance = 0;
         PlayFrom(rate, shownFrame);
     }
     transportBar.UpdatePlayPauseButtons();
@@ -101,7 +101,8 @@ void MoviePlayer::PlayFrom(float rate, int shownFrame)
 }
 
 /// The time of a film stands until its first frame is decoded, while the others play on. So it goes on to
-/// where they are by then; again only if that has brought it much nearer, or a slow machine would never play.
+/// where they are by then. That takes time as well, so the next step aims ahead of them; there is one only if
+/// the last has brought the film nearer, or a slow machine would never play.
 void MoviePlayer::CatchUp()
 {
     const int current = frame.GetCurrentFrame();
@@ -112,10 +113,13 @@ void MoviePlayer::CatchUp()
     const SessionState& state = *frame.GetSessionState();
     const int others = state.GetPlayedFrame(frame.IsLooping());
     const int newDistance = std::abs(others - current);
-    if (state.CountParticipants() < 2 || newDistance <= fewFrames || newDistance > distance / 4 * 3)
+    const bool isAgain = distance > 0;
+    if (state.CountParticipants() < 2 || newDistance <= fewFrames ||
+        (isAgain && (others < current || newDistance > distance * 3 / 4)))
         return;
     distance = newDistance;
-    PlayFrom(rate, others);
+    const int aim = isAgain ? others + newDistance / 2 : others;
+    PlayFrom(rate, std::min(aim, frame.GetMovieWindow().GetMediaHolder().GetLastFrame()));
 }
 
 void MoviePlayer::Rest(float nextRate)

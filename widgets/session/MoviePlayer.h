@@ -35,5 +35,5 @@ private:
     TransportBar& transportBar;
     CallTimer noteThumbnails;
     int awaitedFrame = -1; ///< where playing begins; -1 once it has gone on from there
-    int distance = 0;      ///< in frames to the others, when this client went after them last
+    int distance = 0;      ///< in frames to the others, when this client went after them last; 0: not yet
 };
