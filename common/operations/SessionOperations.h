@@ -14,6 +14,7 @@
 #include <string>
 #include <vector>
 
+class ArrowDisplayEntry;
 class FileTransferAccount;
 class IDataStream;
 class ISessionView;
@@ -270,6 +271,7 @@ private:
     void StepAnnotation(bool forward);
     bool ShowAnnotationView(MovieIndex movie, int frame);
 
+    void AttachAgain(const ArrowDisplayEntry& arrow);
     void NumberOffline();
     void JoinGroups(const std::map<std::string, std::vector<MovieIndex>>& newMembers,
                     const MovieListEntry& item);

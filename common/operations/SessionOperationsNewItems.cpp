@@ -1,4 +1,5 @@
 // From the number of a new item to everything that the others have to know of it.
+#include "common/annotations/ArrowDisplayEntry.h"
 #include "common/foundations/Log.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/SessionChanges.h"
@@ -221,8 +222,13 @@ void SessionOperations::ApplyNewMovies(MovieIndex movie, MovieAnnotations& annot
     if (annotations.notes)
         state.GetDisplayStore()->AppendMovieNote(movie, FrameMarker(Room(), *annotations.notes, "Label"));
     for (auto& [frame, drawings] : annotations.drawings)
-        for (std::unique_ptr<IDisplayEntry>& drawing : drawings)
+        for (std::unique_ptr<IDisplayEntry>& drawing : drawings) {
+            const auto* const arrow = EntryAs<ArrowDisplayEntry>(state.FindDisplayEntry(drawing->linkId));
+            const bool wasLoose = arrow && arrow->linkId.empty(); // its note had been removed
             Sender().SendDisplayEntry(Room(), state.AddDisplayEntry(movie, frame, std::move(drawing)));
+            if (wasLoose && !arrow->linkId.empty())
+                AttachAgain(*arrow);
+        }
     addNotes(true);
     annotations = {};
 }

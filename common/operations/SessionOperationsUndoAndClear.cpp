@@ -40,19 +40,25 @@ static void TakeOver(SessionState& state, const ArrowDisplayEntry& arrow)
     state.AddDisplayEntry(arrow.place.movieIndex, arrow.place.frame, std::move(own));
 }
 
+/// The others attach an arrow to a note that came back by getting it again, from this user and under its
+/// note. So it is here, too.
+void SessionOperations::AttachAgain(const ArrowDisplayEntry& arrow)
+{
+    const std::string note = arrow.linkId;
+    Sender().SendRemoveAnnotation(Room(), arrow.objectId);
+    Sender().SendDisplayEntry(Room(), arrow);
+    State().MoveDisplayEntryToTop(arrow.objectId);
+    TakeOver(State(), arrow);
+    State().MoveDisplayEntryToTop(note);
+}
+
 void SessionOperations::Redo(MovieIndex movie, int frame)
 {
     const SessionState::Redone redone = State().Redo({movie, frame});
     if (redone.entry)
         Sender().SendDisplayEntry(Room(), *redone.entry);
-    if (const auto* const arrow = EntryAs<ArrowDisplayEntry>(redone.arrow)) {
-        // The others attach it by getting it again, from this user and under its note. So it is here, too.
-        Sender().SendRemoveAnnotation(Room(), arrow->objectId);
-        Sender().SendDisplayEntry(Room(), *arrow);
-        State().MoveDisplayEntryToTop(arrow->objectId);
-        TakeOver(State(), *arrow);
-        State().MoveDisplayEntryToTop(redone.entry->objectId);
-    }
+    if (const auto* const arrow = EntryAs<ArrowDisplayEntry>(redone.arrow))
+        AttachAgain(*arrow);
     ShowChangedFrame(View(), movie, frame);
 }
 

@@ -107,12 +107,18 @@ private:
         Begin("eraser", line);
         AddPoints(line);
     }
+    /// A point on the one before it is left out: it changes nothing that anybody sees.
     void AddPoints(const LineDisplayEntry& line)
     {
         text << ' ' << FormatFixed(line.width, 3);
-        for (const StrokePoint& point : line.GetPoints())
-            text << ' ' << FormatFixed(point.x, 3) << ',' << FormatFixed(point.y, 3) << ','
-                 << FormatFixed(point.pressure, 2);
+        std::string last;
+        for (const StrokePoint& point : line.GetPoints()) {
+            const std::string next = ' ' + FormatFixed(point.x, 3) + ',' + FormatFixed(point.y, 3) + ',' +
+                                     FormatFixed(point.pressure, 2);
+            if (next != last)
+                text << next;
+            last = next;
+        }
         text << '\n';
     }
     void Visit(const TextDisplayEntry& note) override

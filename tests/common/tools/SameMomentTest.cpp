@@ -10,6 +10,7 @@
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionOperations.h"
 #include "common/session/AddMovieOptions.h"
+#include "common/session/MovieAnnotations.h"
 #include "common/tools/MovieDrawHandler.h"
 #include "common/tools/TextBoxes.h"
 #include "tests/support/TestHome.h"
@@ -512,6 +513,29 @@ TEST_F(SameMoment, ADrawingThatLeftWithItsItemCanComeBack)
     Draw(review.ben, {0, 5}, // somebody's session file has it
          std::make_unique<CircleDisplayEntry>(review.ben.state.ownUserId.Copy(), box, 255, id));
     review.ExpectAgreement();
+}
+
+TEST_F(SameMoment, ANoteFromASessionFileFindsItsArrowForEverybody)
+{
+    Review review(home);
+    const QVBox2<float> box = {0.2f, 0.2f, 0.4f, 0.4f};
+    Person &ann = review.ann, &ben = review.ben;
+    const std::string author = ann.state.ownUserId.Copy();
+    const std::string note = Draw(ann, {0, 5}, std::make_unique<TextDisplayEntry>(author, box, 1, 2, "here"));
+    review.Settle();
+    auto attached = std::make_unique<ArrowDisplayEntry>(ben.state.ownUserId.Copy(), box, 255, 0);
+    attached->linkId = note;
+    const std::string arrow = Draw(ben, {0, 5}, std::move(attached));
+    review.Settle();
+    ann.operations.Undo(0, 5);
+    review.ExpectAgreement();
+
+    MovieAnnotations saved;
+    saved.drawings[5].push_back(std::make_unique<TextDisplayEntry>(author, box, 1, 2, "here", note));
+    saved.drawings[5].back()->linkId = arrow;
+    ann.operations.ApplyNewMovies(0, saved);
+    review.ExpectAgreement();
+    EXPECT_EQ(review.cy.state.FindDisplayEntry(arrow)->linkId, note);
 }
 
 TEST_F(SameMoment, WhatHasNoMediaYetEndsNoComparison)
