@@ -220,14 +220,24 @@ bool MovieFile::GiveStamp(AVPacket& packet)
         nextPlace = place;
     if (!nextPlace || *nextPlace >= order->GetPackets().size())
         return false;
+    // The part before may end with the same packet, hidden.
+    packet.opaque = order->BeginsPart(*nextPlace) ? this : nullptr;
     const PictureOrder::Packet& known = order->GetPackets()[(*nextPlace)++];
     packet.pts = known.stamp;
     if (known.isHidden)
         packet.flags |= AV_PKT_FLAG_DISCARD;
     packet.dts = AV_NOPTS_VALUE; // or the decoder might prefer it
-    const bool isShown = std::ranges::binary_search(order->GetStamps(), packet.pts);
-    packet.flags = isShown ? packet.flags & ~AV_PKT_FLAG_DISCARD : packet.flags | AV_PKT_FLAG_DISCARD;
-    return true;
+    return packet.pts != AV_NOPTS_VALUE;
+}
+
+bool MovieFile::BeginsPart(const AVPacket& packet) const
+{
+    return packet.opaque == this;
+}
+
+int64_t MovieFile::GetEndOfPart(int64_t stamp) const
+{
+    return order ? order->GetEndOfPart(stamp) : INT64_MAX;
 }
 
 bool MovieFile::ReadStoredPacket(AVPacket& packet)

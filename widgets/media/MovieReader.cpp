@@ -430,7 +430,8 @@ bool MovieReader::Send()
     const PacketPointer packet = std::move(decoder->packets.front());
     decoder->packets.pop_front();
     decoder->packetBytes -= packet->size;
-    if (!decoder->packets.empty() || ReadOne())
+    const bool isLastPart = file.GetEndOfPart(packet->pts) == INT64_MAX;
+    if (!isLastPart && (!decoder->packets.empty() || ReadOne()))
         decoder->hasGap = file.BeginsPart(*decoder->packets.front());
     if (packet->pts != AV_NOPTS_VALUE && GetIndex(*packet) < decoder->firstWhole)
         return true;
@@ -440,7 +441,7 @@ bool MovieReader::Send()
     // Not earlier: a film that is only opened has many packets read and few decoded.
     MoveToOwnPages(*packet);
     avcodec_send_packet(codec, packet.get()); // a damaged one is left out
-    if (packet->pts == decoder->finalStamp) {
+    if (packet->pts == decoder->finalStamp && !(packet->flags & AV_PKT_FLAG_DISCARD)) {
         decoder->ClearPackets();
         decoder->fileEnded = true;
     }

@@ -354,12 +354,16 @@ static bool IsCut(const PictureOrder::Packet& before, const PictureOrder::Packet
 bool PictureOrder::HasCuts(AVStream& stream, double frameRate)
 {
     std::optional<Packet> before;
-    for (int index = 0; index < avformat_index_get_entries_count(&stream); ++index) {
+    const int count = avformat_index_get_entries_count(&stream);
+    // Where nothing was cut, a film at a variable rate may well have frames that short.
+    const bool isWhole = stream.nb_frames == 0 || stream.nb_frames == count;
+    const int64_t shortest = isWhole ? 0 : GetShortestTime(stream, frameRate);
+    for (int index = 0; index < count; ++index) {
         const AVIndexEntry& entry = *avformat_index_get_entry(&stream, index);
         const Packet next{entry.pos,  entry.timestamp,
                           entry.size, (entry.flags & AVINDEX_KEYFRAME) != 0,
                           0,          (entry.flags & AVINDEX_DISCARD_FRAME) != 0};
-        if (before && IsCut(*before, next, GetShortestTime(stream, frameRate)))
+        if (before && IsCut(*before, next, shortest))
             return true;
         before = next;
     }
@@ -440,12 +444,9 @@ std::shared_ptr<const PictureOrder> PictureOrder::FollowCuts(AVStream& stream, d
     return order;
 }
 
-bool PictureOrder::BeginsPart(const AVPacket& packet) const
+bool PictureOrder::BeginsPart(size_t place) const
 {
-    return std::ranges::any_of(parts, [&](const Part& part) {
-        const Packet& first = packets[part.firstPacket];
-        return first.isKey && first.position == packet.pos && first.stamp == packet.pts;
-    });
+    return packets[place].isKey && std::ranges::binary_search(parts, place, {}, &Part::firstPacket);
 }
 
 int64_t PictureOrder::GetEndOfPart(int64_t stamp) const

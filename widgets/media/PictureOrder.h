@@ -61,7 +61,7 @@ public:
                                                           const ReadPacket& readPacket);
 
     /// Whether the packet begins a film or part that is decoded without the pictures before.
-    bool BeginsPart(const AVPacket& packet) const;
+    bool BeginsPart(size_t place) const;
     int64_t GetEndOfPart(int64_t stamp) const; ///< when the next one begins; the largest number for the last
     /// A packet of the sound is moved as the pictures beside it are.
     void MoveSound(AVPacket& packet, const AVStream& pictures, const AVStream& sound) const;

@@ -305,6 +305,7 @@ TEST(MovieReader, AnEditListMayHaveSeveralParts)
           "-c:v prores_ks"}) {
         ASSERT_TRUE(MakeFilm(whole, {.frames = 200, .rate = "25", .encoding = encoding}));
         for (const std::vector<Part>& parts : {std::vector<Part>{{0, 60}, {125, 200}},
+                                               {{0, 60}, {63, 200}}, // both around the same key frame
                                                {{7, 48}, {48, 101}, {130, 131}, {150, 170}},
                                                {{110, 170}, {5, 90}, {5, 20}}}) {
             SCOPED_TRACE(encoding + " from " + std::to_string(parts[0].first));
@@ -318,6 +319,7 @@ TEST(MovieReader, AnEditListMayHaveSeveralParts)
             const int count = film.GetFrameCount();
             ASSERT_EQ(count, static_cast<int>(shown.size()));
             EXPECT_NEAR(film.GetFrameTime(count - 1), (count - 1) * 40, 2);
+            EXPECT_EQ(ReadNumber(film.PeekAtFirstFrame()), shown[0]);
             for (int frame = 0; frame < count; ++frame)
                 EXPECT_EQ(ReadNumber(film.Read(frame)), shown[frame]) << frame;
             std::mt19937 random(7);
@@ -328,6 +330,21 @@ TEST(MovieReader, AnEditListMayHaveSeveralParts)
             }
         }
     }
+}
+
+/// A cut may leave such a frame that nobody is to see, but this film has none.
+TEST(MovieReader, AFrameThatIsShownForAMomentCountsInAFilmThatWasNotCut)
+{
+    const TestHome home;
+    ASSERT_TRUE(MakeFilm(home / "a.mov", {.frames = 40,
+                                          .encoding = "-c:v mjpeg -pix_fmt yuvj420p -vsync passthrough "
+                                                      "-enc_time_base 1/90000 -video_track_timescale 90000",
+                                          .filters = ",settb=1/90000,setpts=3600*N-3500*mod(N\\,2)"}));
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(home / "a.mov", {}));
+    ASSERT_EQ(film.GetFrameCount(), 40);
+    for (int frame = 0; frame < 40; ++frame)
+        EXPECT_EQ(ReadNumber(film.Read(frame)), frame);
 }
 
 /// Their decoder does not keep the hidden frames to itself.
