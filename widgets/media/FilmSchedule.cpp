@@ -108,9 +108,18 @@ bool FilmSchedule::GoBackTo(int frame)
 
 /// A colleague's film may run some frames behind, and his pause is heard some frames later. Somebody alone
 /// only steps back, and does without large frames, which take much memory.
+size_t FilmSchedule::CountKeptPast() const
+{
+    constexpr int64_t mostBytes = 300 << 20; // of eight frames at 2160p
+    const int64_t frameBytes = int64_t{picture.width} * picture.height * BytesPerPixel(picture.format);
+    if (!isWatchedByOthers)
+        return film.isLarge ? 0 : 4;
+    return static_cast<size_t>(std::clamp<int64_t>(mostBytes / std::max<int64_t>(frameBytes, 1), 1, 8));
+}
+
 void FilmSchedule::KeepPast(size_t dueCount)
 {
-    const size_t enough = isWatchedByOthers ? 8 : film.isLarge ? 0 : 4;
+    const size_t enough = CountKeptPast();
     const QueuedFrame& next = queue.front();
     if (!past.empty() && past.back().index + 1 == next.index && showAtOnce)
         return; // a step back

@@ -129,6 +129,7 @@ private:
 
     void ChangeSpeed(float newSpeed);
     bool HasLeftOutNext() const;
+    size_t CountKeptPast() const;
     void KeepPast(size_t dueCount);
     bool GoBackTo(int frame);
     void SetTarget(int frame);

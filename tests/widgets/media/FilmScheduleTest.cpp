@@ -299,6 +299,21 @@ TEST_F(Schedule, OfALargeFilmOnlyTheShownFrameStaysForWhoIsAlone)
     }
 }
 
+TEST_F(Schedule, WhoWatchesAnEnormousFilmWithOthersKeepsFewerFrames)
+{
+    film.isLarge = true;
+    film.converter = std::make_unique<FrameConverter>(FrameConverter::Options{7680, 4320});
+    schedule.SetWatchedByOthers(true);
+    std::vector<std::weak_ptr<const void>> shown;
+    for (int frame = 0; frame < 4; ++frame) {
+        RestAt(frame);
+        shown.push_back(schedule.GetPicture().memory);
+        Decode();
+    }
+    EXPECT_TRUE(shown[0].expired());
+    EXPECT_FALSE(shown[1].expired());
+}
+
 TEST_F(Schedule, AFailureCostsOneFrameAtMost)
 {
     schedule.Play(1, 0);
