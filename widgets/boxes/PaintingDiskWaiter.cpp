@@ -130,8 +130,14 @@ public:
 
     ~OnlyPainting() override
     {
-        while (GdkEvent* const event = gdk_event_get()) { // those that are kept must stay in front
-            PaintOrKeep(event, this);
+        // Those that are kept must stay in front. The toolkit holds the newest move of the pointer back until
+        // something comes behind it.
+        GdkEvent* const last = gdk_event_new(GDK_NOTHING);
+        gdk_event_put(last);
+        gdk_event_free(last);
+        while (GdkEvent* const event = gdk_event_get()) {
+            if (event->type != GDK_NOTHING)
+                PaintOrKeep(event, this);
             gdk_event_free(event);
         }
         wxEvtHandler::RemoveFilter(this);

@@ -329,7 +329,9 @@ void MovieInput::OnDoubleClick(wxMouseEvent& event)
 void MovieInput::OnMotion(wxMouseEvent& event)
 {
     DropReleasedGesture();
-    if (!IsReady() || controller->GetState()->view->modalTransferDialog)
+    // A drawing goes on while a colleague's next film is being opened: it belongs to the frame of its press.
+    const bool isDrawing = isPressed && controller->GetState()->IsSessionActive();
+    if ((!isDrawing && !IsReady()) || controller->GetState()->view->modalTransferDialog)
         return;
     if (MoveOverOverlay(event))
         return;

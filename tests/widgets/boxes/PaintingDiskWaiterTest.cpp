@@ -40,16 +40,28 @@ static bool IsBusyBoxShown()
     return FindBusyBox() != nullptr;
 }
 
-/// The key waits in the toolkit's queue. `Type` would work it off at once.
+/// The event waits in the toolkit's queue. `Type` would work it off at once.
+static void Queue(GdkEvent* event, GdkWindow* window, GdkDevice* device)
+{
+    event->any.window = GDK_WINDOW(g_object_ref(window));
+    gdk_event_set_device(event, device);
+    gdk_event_put(event);
+    gdk_event_free(event);
+}
+
 static void QueueKey(wxFrame& frame, char key)
 {
     GdkEvent* const event = gdk_event_new(GDK_KEY_PRESS);
-    event->key.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(frame.GetHandle())));
     event->key.keyval = gdk_unicode_to_keyval(key);
-    gdk_event_set_device(event,
-                         gdk_seat_get_keyboard(gdk_display_get_default_seat(gdk_display_get_default())));
-    gdk_event_put(event);
-    gdk_event_free(event);
+    Queue(event, gtk_widget_get_window(frame.GetHandle()),
+          gdk_seat_get_keyboard(gdk_display_get_default_seat(gdk_display_get_default())));
+}
+
+static void QueueMove(GdkWindow* window, int x)
+{
+    GdkEvent* const event = gdk_event_new(GDK_MOTION_NOTIFY);
+    event->motion.x = x;
+    Queue(event, window, gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
 }
 
 TEST(PaintingDiskWaiter, TheWindowIsPaintedAndEverythingElseComesAfterwards)
@@ -87,6 +99,34 @@ TEST(PaintingDiskWaiter, TheWindowIsPaintedAndEverythingElseComesAfterwards)
 
     WaitFor([&] { return events.size() == 2 && !IsBusyBoxShown(); });
     EXPECT_EQ(keys, "ABC");
+}
+
+/// One that came too early would draw a line across the picture.
+TEST(PaintingDiskWaiter, MovesOfThePenStayInTheirOrder)
+{
+    SetDiskWaiter(PaintWhileReading);
+    wxFrame frame(nullptr, wxID_ANY, L"Review");
+    auto* const panel = new wxPanel(&frame);
+    ShowWindow(frame);
+    GdkWindow* const window = gtk_widget_get_window(panel->m_wxwindow);
+    gdk_window_set_event_compression(window, FALSE);
+    std::vector<int> moves;
+    panel->Bind(wxEVT_MOTION, [&](wxMouseEvent& event) { moves.push_back(event.GetX()); });
+    for (const int x : {10, 20, 30})
+        QueueMove(window, x);
+    const auto moveOn = [](gpointer to) -> gboolean {
+        QueueMove(static_cast<GdkWindow*>(to), 40);
+        return G_SOURCE_REMOVE;
+    };
+    g_timeout_add_full(G_PRIORITY_HIGH, 250, moveOn, window, nullptr);
+    EXPECT_TRUE(WaitForDisk([] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        return true;
+    }));
+    EXPECT_THAT(moves, testing::IsEmpty());
+    QueueKey(frame, 'a'); // the toolkit holds the last move back until something follows it
+    WaitFor([&] { return moves.size() == 4; });
+    EXPECT_THAT(moves, testing::ElementsAre(10, 20, 30, 40));
 }
 
 TEST(PaintingDiskWaiter, ManyQuickReadingsShareOneBox)

@@ -454,6 +454,20 @@ TEST_F(DrawingTest, TheMouseDrawsAfterAPenWasThere)
     }
 }
 
+TEST_F(DrawingTest, AStrokeGoesOnWhileAnotherFilmIsBeingOpened)
+{
+    MoveTo(Window(), {200, 200});
+    PressButton();
+    MoveTo(Window(), {220, 200});
+    Window().StopMedia();
+    for (const int x : {260, 300, 340})
+        MoveTo(Window(), {x, 200});
+    ReleaseButton();
+    const auto* const line = Find<LineDisplayEntry>();
+    ASSERT_TRUE(line);
+    EXPECT_EQ(line->GetPoints().size(), 6u) << "the first point is there twice";
+}
+
 TEST_F(DrawingTest, TheBrushLeavesWithTheStrokeOrRightAfterIt)
 {
     const wxSize size = Window().GetClientSize();
