@@ -602,9 +602,23 @@ std::string MediaLocator::EnsureFullHashAnnounced(MovieIndex movie)
     return fullHash;
 }
 
+void MediaLocator::NoticeLostFiles(const std::function<bool()>& isStopped)
+{
+    const auto find = [items = controller.GetState()->playList.CopyMovies()] {
+        std::vector<MovieIndex> lost;
+        for (const MovieListEntry& item : items)
+            if (!item.IsRefFile() && !item.fullPathFileName.empty() && !IsReadable(item.fullPathFileName))
+                lost.push_back(item.movieIndex);
+        return lost;
+    };
+    for (const MovieIndex movie : ReadUnlessStopped(isStopped, find).value_or(std::vector<MovieIndex>()))
+        LocateMovie(movie, {}, false); // not found where it was, it is missing
+}
+
 int MediaLocator::LocateMoviesByHash(const std::vector<std::string>& paths,
                                      const std::function<bool()>& isStopped)
 {
+    NoticeLostFiles(isStopped);
     int count = 0;
     FolderWalk walk;
     walk.isStopped = [&] { return isStopped() || controller.GetState()->AllMoviesLocated(); };

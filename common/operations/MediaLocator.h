@@ -63,6 +63,8 @@ public:
     bool PrepareComparing(const std::string& path, std::string fingerprint, std::function<void()> ready);
     /// One after another, until one stays missing. What has no file to look for is left out.
     bool LocateAllMovies(bool mayAsk);
+    /// Before a search: files may have gone with their disk, or been moved, and nobody has opened them since.
+    void NoticeLostFiles(const std::function<bool()>& isStopped);
     /// The files of items without one, known by their content; folders with everything below them. How many
     /// items have got a file.
     int LocateMoviesByHash(

@@ -38,20 +38,6 @@ void SessionOperations::LocateEachMissingFile()
     Preferences::GetInstance().Save();
 }
 
-/// Files may have gone with their disk, or been moved, and nobody has opened them since.
-static void NoticeLostFiles(SessionController& controller, const std::function<bool()>& isStopped)
-{
-    const auto find = [items = controller.GetState()->playList.CopyMovies()] {
-        std::vector<MovieIndex> lost;
-        for (const MovieListEntry& item : items)
-            if (!item.IsRefFile() && !item.fullPathFileName.empty() && !IsReadable(item.fullPathFileName))
-                lost.push_back(item.movieIndex);
-        return lost;
-    };
-    for (const MovieIndex movie : ReadUnlessStopped(isStopped, find).value_or(std::vector<MovieIndex>()))
-        controller.GetLocator().LocateMovie(movie, {}, false); // not found where it was, it is missing
-}
-
 void SessionOperations::LocateMoviesInFolder(const std::string& folder, bool showResult)
 {
     StatusTextOperations& statusText = controller.GetStatusText();
@@ -74,7 +60,7 @@ void SessionOperations::LocateMoviesInFolder(const std::string& folder, bool sho
             ++count;
         }
     };
-    NoticeLostFiles(controller, isStopped);
+    controller.GetLocator().NoticeLostFiles(isStopped);
     walk.Run({folder});
     stopLocating = false;
     statusText.SetStatusText("", {}, true);

@@ -232,6 +232,14 @@ TEST_F(Locating, LooksThroughFoldersWithCircles)
     EXPECT_EQ(view.media, home / "media/deep/z") << "the current item opens";
 }
 
+TEST_F(Locating, TakesDroppedFilesInPlaceOfThoseThatWereMoved)
+{
+    SetContent(0, clip);
+    Item(0).fullPathFileName = home / "before/a.mov"; // nobody has opened it since
+    EXPECT_EQ(locator.LocateMoviesByHash({home.Put("after/a.mov", clip)}), 1);
+    EXPECT_EQ(Item(0).fullPathFileName, home / "after/a.mov");
+}
+
 TEST_F(Locating, ForgetsFiles)
 {
     home.Put("a", clip);
