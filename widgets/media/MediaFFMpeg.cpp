@@ -333,9 +333,9 @@ void MediaFFMpeg::DecodeNext(const Order& order, const std::stop_token& stop)
 /// Where nothing has been seen since the film was opened, opening it once more would not help.
 void MediaFFMpeg::Deliver(const Order& order, const MovieFrame& frame, bool isGone)
 {
-    if (!frame && reader->GetFile().HasDiskFailed() && schedule->GetPicture())
-        screen->OnDiskFailed();
     schedule->Add(order, frame, isGone);
+    if (!frame && schedule->GetPicture() && reader->GetFile().HasDiskFailed())
+        screen->OnDiskFailed();
 }
 
 /// Somebody rests: playing is to begin at once, and so are steps back.

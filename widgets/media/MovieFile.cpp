@@ -10,9 +10,12 @@ extern "C" {
 }
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <cstring>
+#include <fstream>
 #include <string_view>
+#include <thread>
 
 /// A deciphered film, for FFmpeg to read like a file.
 struct MovieFile::MemorySource {
@@ -255,7 +258,12 @@ bool MovieFile::ReadStoredPacket(AVPacket& packet)
 
 bool MovieFile::HasDiskFailed() const
 {
-    return format->pb && format->pb->error < 0;
+    if (!format->pb || format->pb->error >= 0)
+        return false;
+    // A drive that was pulled out seems to be there for a moment longer.
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+    std::ifstream again(GetPath(), std::ios::binary);
+    return !again || again.seekg(avio_tell(format->pb)).get() != std::ifstream::traits_type::eof();
 }
 
 void MovieFile::SkipSound()
@@ -264,8 +272,16 @@ void MovieFile::SkipSound()
         sound->discard = AVDISCARD_ALL;
 }
 
+/// FFmpeg keeps an error for good, also where the next place can be read.
+void MovieFile::ForgetError()
+{
+    if (format->pb)
+        format->pb->error = 0;
+}
+
 bool MovieFile::SeekTo(int64_t stamp)
 {
+    ForgetError();
     if (!order)
         return av_seek_frame(format, picture->index, stamp, AVSEEK_FLAG_BACKWARD) >= 0;
     const size_t place = order->FindLandmark(order->FindKey(stamp));
@@ -280,6 +296,7 @@ bool MovieFile::SeekTo(int64_t stamp)
 
 bool MovieFile::SeekToStart()
 {
+    ForgetError();
     nextPlace = 0;
     const auto seek = [this](int64_t place, int flags) {
         return av_seek_frame(format, picture->index, place, flags) >= 0;

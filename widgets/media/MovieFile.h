@@ -62,7 +62,13 @@ public:
     /// The next packet of the picture or the sound; false at the end, also of what can be read of a cut file.
     /// Pictures have the stamps of their frames, also where the file stores none.
     bool ReadPacket(AVPacket& packet);
-    /// Since it was opened: a drive or its connection has gone. A damaged film does not count.
+    /// Whether the packet begins another film or part, so that the decoder must not take its picture for the
+    /// next one.
+    bool BeginsPart(const AVPacket& packet) const;
+    int64_t GetEndOfPart(int64_t stamp) const; ///< the largest number for the last one
+    /// When no more packets come: whether a drive or its connection has gone, so that the file must be opened
+    /// anew. A damaged film does not count, nor does a damaged place of the disk, which could not be read
+    /// then either. It takes a second to tell that.
     bool HasDiskFailed() const;
     void SkipSound(); ///< from now on only the picture's packets are read
 
@@ -85,6 +91,7 @@ private:
     std::vector<int64_t> FollowCuts();
     bool ReadStoredPacket(AVPacket& packet);
     bool GiveStamp(AVPacket& packet);
+    void ForgetError();
 
     FileVersion version;
     std::unique_ptr<MemorySource> memory; ///< of an encrypted film; outlives the context

@@ -116,6 +116,7 @@ void MovieWindow::StopMedia()
     if (!IsMediaOpen())
         return;
     mediaHolder.Stop();
+    diskFailed.Cancel(); // that of the next film has not
     if (sessionState)
         sessionState->sequence.Set({});
     RequestRedraw();

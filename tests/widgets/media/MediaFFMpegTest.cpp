@@ -11,8 +11,32 @@
 #include <FreeImage.h>
 
 #include <algorithm>
+#include <atomic>
+#include <cerrno>
+#include <dlfcn.h>
 #include <filesystem>
 #include <random>
+#include <sys/stat.h>
+#include <unistd.h>
+
+static std::atomic<off_t> damagedSize = -1; ///< of the file that has a damaged place in its middle
+
+/// In place of the system's: the place cannot be read, whoever opens the file.
+extern "C" ssize_t read(int file, void* buffer, size_t length)
+{
+    static const auto next = reinterpret_cast<decltype(&read)>(dlsym(RTLD_NEXT, "read"));
+    struct stat status;
+    if (damagedSize >= 0 && fstat(file, &status) == 0 && status.st_size == damagedSize) {
+        const off_t begin = damagedSize / 2, at = lseek(file, 0, SEEK_CUR);
+        if (at >= begin && at < begin + 4096) {
+            errno = EIO;
+            return -1;
+        }
+        if (at < begin)
+            length = std::min(length, static_cast<size_t>(begin - at));
+    }
+    return next(file, buffer, length);
+}
 
 namespace
 {
@@ -292,6 +316,30 @@ TEST_F(Playback, TheComparedFilmFollowsTheFirstOne)
         return other.GetLast() == frame;
     })) << "the same one, whatever the time is";
     EXPECT_FALSE(second.HasAudio());
+}
+
+/// The window would open the film again and again.
+TEST_F(Playback, ADamagedPlaceOfTheDiskIsNotTakenForOneThatHasGone)
+{
+    struct : TestScreen {
+        void OnDiskFailed() override { ++failures; }
+        std::atomic<int> failures = 0;
+    } watcher;
+    ASSERT_TRUE(
+        MakeFilm(home / "a.mp4",
+                 {.frames = 72, .encoding = "-c:v libx264 -g 12", .filters = ",noise=alls=60:allf=t"}));
+    damagedSize = static_cast<off_t>(std::filesystem::file_size(home / "a.mp4"));
+    film.Open(home / "a.mp4", 0, {&watcher}, entry);
+    ASSERT_TRUE(watcher.WaitForFrame(0));
+    film.Play(1, 1);
+    EXPECT_TRUE(watcher.WaitFor([&] { return watcher.CountEnds() > 0; }));
+    EXPECT_LT(watcher.GetLast(), 40) << "the place was not read";
+    EXPECT_EQ(watcher.failures, 0);
+    std::filesystem::rename(home / "a.mp4", home / "b.mp4");
+    film.Play(1, 30);
+    EXPECT_TRUE(watcher.WaitFor([&] { return watcher.failures > 0; })) << "the film has gone";
+    film.Close();
+    damagedSize = -1;
 }
 
 TEST_F(Playback, ADamagedPlaceDoesNotStopTheFilm)
