@@ -223,10 +223,14 @@ void SessionOperations::ApplyNewMovies(MovieIndex movie, MovieAnnotations& annot
         state.GetDisplayStore()->AppendMovieNote(movie, FrameMarker(Room(), *annotations.notes, "Label"));
     for (auto& [frame, drawings] : annotations.drawings)
         for (std::unique_ptr<IDisplayEntry>& drawing : drawings) {
-            const auto* const arrow = EntryAs<ArrowDisplayEntry>(state.FindDisplayEntry(drawing->linkId));
+            const auto findArrow = [&state, id = drawing->linkId] {
+                return EntryAs<ArrowDisplayEntry>(state.FindDisplayEntry(id));
+            };
+            const ArrowDisplayEntry* arrow = findArrow();
             const bool wasLoose = arrow && arrow->linkId.empty(); // its note had been removed
             Sender().SendDisplayEntry(Room(), state.AddDisplayEntry(movie, frame, std::move(drawing)));
-            if (wasLoose && !arrow->linkId.empty())
+            arrow = findArrow(); // a damaged file may have put another in its place
+            if (wasLoose && arrow && !arrow->linkId.empty())
                 AttachAgain(*arrow);
         }
     addNotes(true);

@@ -538,6 +538,19 @@ TEST_F(SameMoment, ANoteFromASessionFileFindsItsArrowForEverybody)
     EXPECT_EQ(review.cy.state.FindDisplayEntry(arrow)->linkId, note);
 }
 
+TEST_F(SameMoment, ADrawingOfADamagedFileMayNameItself)
+{
+    Review review(home);
+    MovieAnnotations saved;
+    for (const char* const link : {"", "same"}) {
+        saved.drawings[5].push_back(std::make_unique<ArrowDisplayEntry>(
+            review.ann.state.ownUserId.Copy(), QVBox2<float>{0.2f, 0.2f, 0.4f, 0.4f}, 255, 0, "same"));
+        saved.drawings[5].back()->linkId = link;
+    }
+    review.ann.operations.ApplyNewMovies(0, saved);
+    review.ExpectAgreement();
+}
+
 TEST_F(SameMoment, WhatHasNoMediaYetEndsNoComparison)
 {
     Review review(home);
