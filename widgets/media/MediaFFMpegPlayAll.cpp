@@ -306,7 +306,8 @@ void MediaFFMpegPlayAll::Prepare()
     const int next = FindFilm(start);
     if (prepared != -1 || next == -1 || next == current || GetPlaybackSpeed() <= 0 || !GetFilm()->IsDecoded())
         return;
-    GetFilm()->EndDecoding();
+    if (end <= GetLastFrame() + 1) // else the play range may grow, and it plays on
+        GetFilm()->EndDecoding();
     prepared = next;
     SetFilmRange(static_cast<size_t>(next));
     const Film& film = films[static_cast<size_t>(next)];

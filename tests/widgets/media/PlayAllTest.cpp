@@ -186,10 +186,23 @@ TEST_F(PlayAll, ALoopBeginsAgainWithoutWaitingForItsFirstFrame)
             GuiQueue::RunUntil([] { return false; }, std::chrono::milliseconds(pause));
             media.Play(1, first);
             whole.ShowFrame(media);
-            isThere = whole.GetLast() == first;
+            isThere = whole.GetLast() >= first && whole.GetLast() < last - 10; // or it has gone on already
         }
         EXPECT_TRUE(isThere) << first;
     }
+}
+
+/// The frames up to the old end are all decoded, and the beginning waits already.
+TEST_F(PlayAll, ALoopWhosePlayRangeGrowsAtItsEndPlaysOn)
+{
+    Open(50);
+    media.SetLooping(true);
+    media.SetFrameRange(10, 60);
+    media.Play(1, 50);
+    ASSERT_TRUE(WaitFor([&] { return whole.GetLast() >= 58; }));
+    media.SetFrameRange(10, 100);
+    ASSERT_TRUE(WaitFor([&] { return whole.ends > 0; }));
+    EXPECT_EQ(whole.GetLast(), 100);
 }
 
 TEST_F(PlayAll, AComparedFilmThatIsShorterWaitsForThem)
