@@ -35,8 +35,11 @@ void FilmSchedule::SetSpeed(float newSpeed)
 
 void FilmSchedule::Play(float newSpeed, int frame)
 {
+    const bool isNextLap = hasEnded && newSpeed == speed && frame == media.GetFirstFrame();
     ChangeSpeed(newSpeed);
     GoTo(frame);
+    if (isNextLap)
+        stopped -= overdue;
 }
 
 void FilmSchedule::ChangeSpeed(float newSpeed)
@@ -157,6 +160,7 @@ void FilmSchedule::StopClock()
         film.sound->SetPlaying(false);
     if (!film.isDriven)
         film.clock->SetSpeed(0);
+    stopped = Stopwatch::NowMs();
 }
 
 void FilmSchedule::RunClock()
@@ -435,6 +439,7 @@ bool FilmSchedule::TakeEnd()
 {
     if (HasReachedEnd()) {
         hasEnded = true;
+        overdue = speed > 0 ? (film.clock->GetTime() - GetEndOfCurrent()) / speed : 0;
         StopClock();
         return true;
     }
@@ -463,6 +468,14 @@ size_t FilmSchedule::CountDueFrames() const
     return static_cast<size_t>(std::find_if_not(queue.begin(), queue.end(), isDue) - queue.begin());
 }
 
+/// While the first frame after a jump was awaited, the others have played on. Nobody notices a few frames.
+double FilmSchedule::GetMissedTime() const
+{
+    constexpr double unnoticed = 200;
+    const double missed = Stopwatch::NowMs() - stopped;
+    return isWatchedByOthers && showAtOnce && speed > 0 && missed > unnoticed ? missed * speed : 0;
+}
+
 bool FilmSchedule::ShowDue()
 {
     const size_t count = CountDueFrames();
@@ -477,7 +490,7 @@ bool FilmSchedule::ShowDue()
         film.sound->SetPassage(current.passage);
     if (!film.isDriven) {
         if (showAtOnce || speed < 0)
-            film.clock->SetTime(current.time + ahead);
+            film.clock->SetTime(current.time + ahead + GetMissedTime());
         film.clock->SetShownFrame(current.index - film.inHandle);
     }
     shown.Add();

@@ -52,7 +52,8 @@ public:
     void Clear(); ///< the picture, too
     /// So many frames that the file lacks are played behind its last one, which stays for their time.
     void SetLackingFrames(int count) { lackingFrames = count; }
-    /// Then more of the frames shown last stay at hand, also of a large film.
+    /// Then it goes on where they are after a jump that took long, and more of the frames shown last stay at
+    /// hand, also of a large film.
     void SetWatchedByOthers(bool on) { isWatchedByOthers = on; }
 
     float GetSpeed() const { return speed; }
@@ -149,6 +150,7 @@ private:
     bool HasReachedEnd() const;
     bool HasLostTheWay() const;
     size_t CountDueFrames() const;
+    double GetMissedTime() const;
 
     const MediaBase& media;
     const Film& film;
@@ -171,6 +173,8 @@ private:
     QueuedFrame current; ///< the one on the screen
     MediaFrameBuffer picture;
     ShownFrames shown;
+    double stopped = 0;  ///< when the clock was stopped last, on the steady clock
+    double overdue = 0;  ///< milliseconds by which the last lap ended too late
     double nextStep = 0; ///< of running backwards, on the steady clock
     bool hasEnded = false;
 };

@@ -11,11 +11,7 @@
 #include "widgets/session/Thumbnails.h"
 #include "widgets/session/TransportBar.h"
 
-#include <algorithm>
 #include <cstdlib>
-
-/// So far apart nobody notices it.
-static constexpr int fewFrames = 5;
 
 /// The keys go to a picture that has opened, unless the user is working in a list or in another window.
 static bool MayTakeFocus(const SessionFrame& frame)
@@ -83,43 +79,13 @@ void MoviePlayer::ApplyPlayState(float rate, int shownFrame)
 {
     if (TakeNoteThumbnailsRequest())
         frame.UpdateNoteThumbnails();
+    constexpr int fewFrames = 5;
     const bool playsAlong = rate != 0 && frame.GetPlaybackSpeed() == rate &&
                             std::abs(frame.GetCurrentFrame() - shownFrame) <= fewFrames;
-    if (!playsAlong) {
-        distance = 0;
-        PlayFrom(rate, shownFrame);
-    }
+    if (!playsAlong)
+        frame.GetMovieWindow().Play(rate, shownFrame);
     transportBar.UpdatePlayPauseButtons();
     frame.OnSessionChange(SessionChange::Frame);
-}
-
-void MoviePlayer::PlayFrom(float rate, int shownFrame)
-{
-    MovieWindow& window = frame.GetMovieWindow();
-    window.Play(rate, shownFrame);
-    awaitedFrame = rate > 0 && window.GetMediaHolder().IsMovie(0) ? frame.GetCurrentFrame() : -1;
-}
-
-/// The time of a film stands until its first frame is decoded, while the others play on. So it goes on to
-/// where they are by then. That takes time as well, so the next step aims ahead of them; there is one only if
-/// the last has brought the film nearer, or a slow machine would never play.
-void MoviePlayer::CatchUp()
-{
-    const int current = frame.GetCurrentFrame();
-    const float rate = frame.GetPlaybackSpeed();
-    if (awaitedFrame == -1 || current == awaitedFrame || rate <= 0)
-        return;
-    awaitedFrame = -1;
-    const SessionState& state = *frame.GetSessionState();
-    const int others = state.GetPlayedFrame(frame.IsLooping());
-    const int newDistance = std::abs(others - current);
-    const bool isAgain = distance > 0;
-    if (state.CountParticipants() < 2 || newDistance <= fewFrames ||
-        (isAgain && (others < current || newDistance > distance * 3 / 4)))
-        return;
-    distance = newDistance;
-    const int aim = isAgain ? others + newDistance / 2 : others;
-    PlayFrom(rate, std::min(aim, frame.GetMovieWindow().GetMediaHolder().GetLastFrame()));
 }
 
 void MoviePlayer::Rest(float nextRate)

@@ -20,20 +20,13 @@ public:
     void RefreshAnnotationViews() override;
     std::unique_ptr<IFrameWriter> OpenFrameWriter(MovieIndex movie) override;
 
-    /// Another frame is on the screen: whoever plays late goes on to where the others are.
-    void CatchUp();
-
     /// Somebody has drawn on the shown frame: the notes' small pictures follow half a second after the last
     /// request, since strokes and letters come one by one, and before another frame is shown.
     void RequestNoteThumbnails();
     bool TakeNoteThumbnailsRequest(); ///< true when one was waiting; it is then the caller's
 
 private:
-    void PlayFrom(float rate, int shownFrame);
-
     SessionFrame& frame;
     TransportBar& transportBar;
     CallTimer noteThumbnails;
-    int awaitedFrame = -1; ///< where playing begins; -1 once it has gone on from there
-    int distance = 0;      ///< in frames to the others, when this client went after them last; 0: not yet
 };

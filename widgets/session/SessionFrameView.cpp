@@ -355,7 +355,6 @@ void SessionFrame::StartLocateMoviesThread(const std::string& folder, bool showR
 
 void SessionFrame::OnFrameShown()
 {
-    player->CatchUp();
     if (WriteNoteThumbnails(*this, WhichThumbnails::Missing))
         OnSessionChange(SessionChange::NoteThumbnails);
     OnSessionChange(SessionChange::Frame);

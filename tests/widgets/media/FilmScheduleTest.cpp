@@ -91,6 +91,31 @@ TEST_F(Schedule, WhoPausesIsHelpedToStepBackButNotAtTheEnd)
     EXPECT_TRUE(schedule.MaySoonStepBack());
 }
 
+/// A jump may take long, and the time stands until its frame is there. In a loop it leads into the next lap.
+TEST_F(Schedule, WhoHasWaitedForTheFirstFrameGoesOnWhereTheOthersAre)
+{
+    media.SetLooping(true);
+    const auto playLate = [&](int frame) {
+        schedule.Play(1, frame);
+        std::this_thread::sleep_for(std::chrono::milliseconds(500));
+        Decode();
+        ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+    };
+    playLate(2);
+    EXPECT_LT(film.clock->GetTime(), reader.GetFrameTime(2) + 450) << "nobody else is there";
+
+    schedule.SetWatchedByOthers(true);
+    playLate(9);
+    EXPECT_GE(film.clock->GetTime(), reader.GetFrameTime(9) + 500);
+    PlayToTheEnd();
+    schedule.Play(1, 0);
+    ASSERT_TRUE(WaitFor([&] {
+        Decode();
+        return schedule.ShowDue();
+    }));
+    EXPECT_GE(film.clock->GetTime(), 300);
+}
+
 TEST_F(Schedule, ALateFilmEndsWithItsPlayRange)
 {
     media.SetFrameRange(0, 3);

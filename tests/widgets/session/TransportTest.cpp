@@ -365,6 +365,7 @@ TEST_F(TransportTest, WhoHasWaitedForTheFirstFrameGoesOnWhereTheOthersAre)
     ASSERT_TRUE(WaitFor([&] { return frame->GetCurrentFrame() > 55; }));
     EXPECT_GE(getDistance(), 90) << "nobody else is there, and nothing is to be left out";
     state.AddParticipant("key@rooms/host");
+    frame->GetMovieWindow().UpdateParticipants();
     playLate(20);
     EXPECT_TRUE(WaitFor([&] { return getDistance() < 50; }));
 }
