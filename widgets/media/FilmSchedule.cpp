@@ -468,12 +468,16 @@ size_t FilmSchedule::CountDueFrames() const
     return static_cast<size_t>(std::find_if_not(queue.begin(), queue.end(), isDue) - queue.begin());
 }
 
-/// While the first frame after a jump was awaited, the others have played on. Nobody notices a few frames.
+/// While the first frame after a jump was awaited, the others have played on, perhaps for some laps of a
+/// loop. Nobody notices a few frames.
 double FilmSchedule::GetMissedTime() const
 {
     constexpr double unnoticed = 200;
     const double missed = Stopwatch::NowMs() - stopped;
-    return isWatchedByOthers && showAtOnce && speed > 0 && missed > unnoticed ? missed * speed : 0;
+    if (!isWatchedByOthers || !showAtOnce || speed <= 0 || missed <= unnoticed)
+        return 0;
+    const double lap = (GetLastShown() - GetFirstShown() + 1 + lackingFrames) * film.GetInterval();
+    return media.IsLooping() ? std::fmod(missed * speed, lap) : missed * speed;
 }
 
 bool FilmSchedule::ShowDue()

@@ -91,29 +91,23 @@ TEST_F(Schedule, WhoPausesIsHelpedToStepBackButNotAtTheEnd)
     EXPECT_TRUE(schedule.MaySoonStepBack());
 }
 
-/// A jump may take long, and the time stands until its frame is there. In a loop it leads into the next lap.
+/// A jump may take long, and the time stands until its frame is there.
 TEST_F(Schedule, WhoHasWaitedForTheFirstFrameGoesOnWhereTheOthersAre)
 {
-    media.SetLooping(true);
-    const auto playLate = [&](int frame) {
+    const auto playLate = [&](int frame, int wait) {
         schedule.Play(1, frame);
-        std::this_thread::sleep_for(std::chrono::milliseconds(500));
+        std::this_thread::sleep_for(std::chrono::milliseconds(wait));
         Decode();
-        ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+        EXPECT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+        return film.clock->GetTime() - reader.GetFrameTime(frame);
     };
-    playLate(2);
-    EXPECT_LT(film.clock->GetTime(), reader.GetFrameTime(2) + 450) << "nobody else is there";
-
+    EXPECT_LT(playLate(2, 500), 450) << "nobody else is there";
     schedule.SetWatchedByOthers(true);
-    playLate(9);
-    EXPECT_GE(film.clock->GetTime(), reader.GetFrameTime(9) + 500);
+    EXPECT_GE(playLate(9, 500), 500);
     PlayToTheEnd();
-    schedule.Play(1, 0);
-    ASSERT_TRUE(WaitFor([&] {
-        Decode();
-        return schedule.ShowDue();
-    }));
-    EXPECT_GE(film.clock->GetTime(), 300);
+    EXPECT_GE(playLate(0, 0), 300) << "the next lap makes up for what the last one was late";
+    media.SetLooping(true); // a lap takes half a second
+    EXPECT_LT(playLate(2, 1500), 1000);
 }
 
 TEST_F(Schedule, ALateFilmEndsWithItsPlayRange)
