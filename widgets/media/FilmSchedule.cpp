@@ -33,13 +33,16 @@ void FilmSchedule::SetSpeed(float newSpeed)
         RunClock();
 }
 
+/// What begins, as a film after a cut, is seen from its first frame, however long that takes. Only the next
+/// lap of a loop makes up for what the last one was late.
 void FilmSchedule::Play(float newSpeed, int frame)
 {
-    const bool isNextLap = hasEnded && newSpeed == speed && frame == media.GetFirstFrame();
+    constexpr double never = 1e12;
+    const double missed = hasEnded && newSpeed == speed ? overdue : -never;
     ChangeSpeed(newSpeed);
     GoTo(frame);
-    if (isNextLap)
-        stopped -= overdue;
+    if (frame == media.GetFirstFrame())
+        stopped -= missed;
 }
 
 void FilmSchedule::ChangeSpeed(float newSpeed)

@@ -106,6 +106,8 @@ TEST_F(Schedule, WhoHasWaitedForTheFirstFrameGoesOnWhereTheOthersAre)
     EXPECT_GE(playLate(9, 500), 500);
     PlayToTheEnd();
     EXPECT_GE(playLate(0, 0), 300) << "the next lap makes up for what the last one was late";
+    playLate(5, 0);
+    EXPECT_LT(playLate(0, 500), 450) << "the first frames after a cut are not left out";
     media.SetLooping(true); // a lap takes half a second
     EXPECT_LT(playLate(2, 1500), 1000);
 }
