@@ -131,14 +131,16 @@ public:
     ~OnlyPainting() override
     {
         // Those that are kept must stay in front. The toolkit holds the newest move of the pointer back until
-        // something comes behind it.
-        GdkEvent* const last = gdk_event_new(GDK_NOTHING);
-        gdk_event_put(last);
-        gdk_event_free(last);
+        // something comes behind it. Past the mark it would fetch new events, and hold back one of those.
+        GdkEvent* const mark = gdk_event_new(GDK_NOTHING);
+        gdk_event_put(mark);
+        gdk_event_free(mark);
         while (GdkEvent* const event = gdk_event_get()) {
-            if (event->type != GDK_NOTHING)
-                PaintOrKeep(event, this);
+            const bool isMark = event->type == GDK_NOTHING;
+            PaintOrKeep(event, this);
             gdk_event_free(event);
+            if (isMark)
+                break;
         }
         wxEvtHandler::RemoveFilter(this);
         gdk_event_handler_set([](GdkEvent* event, gpointer) { gtk_main_do_event(event); }, nullptr, nullptr);
@@ -160,7 +162,8 @@ private:
     {
         constexpr GdkEventType painting[] = {GDK_EXPOSE,       GDK_DAMAGE,          GDK_CONFIGURE,
                                              GDK_MAP,          GDK_UNMAP,           GDK_VISIBILITY_NOTIFY,
-                                             GDK_WINDOW_STATE, GDK_PROPERTY_NOTIFY, GDK_SELECTION_REQUEST};
+                                             GDK_WINDOW_STATE, GDK_PROPERTY_NOTIFY, GDK_SELECTION_REQUEST,
+                                             GDK_NOTHING}; // the mark
         if (std::ranges::find(painting, event->type) != std::end(painting) || IsForBox(*event))
             gtk_main_do_event(event);
         else

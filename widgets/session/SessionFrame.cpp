@@ -425,6 +425,8 @@ void SessionFrame::ShowPicture()
         ShowBackgroundTexts();
     if (movieWindow->IsShown() == showsMedia)
         return;
+    if (movieWindow->HasCapture()) // hidden, it would lose the mouse, and a drawing its end
+        return RequestUserInterfaceUpdate();
     const bool hadFocus = !FindFocus() || FindFocus() == movieWindow || FindFocus() == backgroundPanel;
     movieWindow->Show(showsMedia);
     backgroundPanel->Layout();

@@ -104,29 +104,33 @@ TEST(PaintingDiskWaiter, TheWindowIsPaintedAndEverythingElseComesAfterwards)
 /// One that came too early would draw a line across the picture.
 TEST(PaintingDiskWaiter, MovesOfThePenStayInTheirOrder)
 {
-    SetDiskWaiter(PaintWhileReading);
     wxFrame frame(nullptr, wxID_ANY, L"Review");
     auto* const panel = new wxPanel(&frame);
     ShowWindow(frame);
+    MoveTo(*panel, {5, 5});
     GdkWindow* const window = gtk_widget_get_window(panel->m_wxwindow);
     gdk_window_set_event_compression(window, FALSE);
     std::vector<int> moves;
     panel->Bind(wxEVT_MOTION, [&](wxMouseEvent& event) { moves.push_back(event.GetX()); });
     for (const int x : {10, 20, 30})
         QueueMove(window, x);
-    const auto moveOn = [](gpointer to) -> gboolean {
-        QueueMove(static_cast<GdkWindow*>(to), 40);
-        return G_SOURCE_REMOVE;
-    };
-    g_timeout_add_full(G_PRIORITY_HIGH, 250, moveOn, window, nullptr);
-    EXPECT_TRUE(WaitForDisk([] {
-        std::this_thread::sleep_for(std::chrono::milliseconds(300));
-        return true;
-    }));
+    QueueKey(frame, 'a'); // the toolkit holds the newest move back until something follows it
+    const wxPoint last = panel->ClientToScreen(wxPoint(50, 5));
+    const std::string move = FormatText("xdotool mousemove --sync %d %d", last.x, last.y);
+    int turns = 0;
+    PaintWhileReading({"Reading...", [&](std::chrono::milliseconds limit) {
+                           std::this_thread::sleep_for(limit);
+                           if (++turns != 20)
+                               return turns > 20;
+                           QueueMove(window, 40);
+                           EXPECT_EQ(std::system(move.c_str()), 0);
+                           gdk_display_sync(gdk_display_get_default()); // it has come, and nobody has read it
+                           return true;
+                       }});
     EXPECT_THAT(moves, testing::IsEmpty());
-    QueueKey(frame, 'a'); // the toolkit holds the last move back until something follows it
-    WaitFor([&] { return moves.size() == 4; });
-    EXPECT_THAT(moves, testing::ElementsAre(10, 20, 30, 40));
+    QueueKey(frame, 'b');
+    WaitFor([&] { return moves.size() >= 5; });
+    EXPECT_THAT(moves, testing::ElementsAre(10, 20, 30, 40, 50));
 }
 
 TEST(PaintingDiskWaiter, ManyQuickReadingsShareOneBox)

@@ -454,18 +454,22 @@ TEST_F(DrawingTest, TheMouseDrawsAfterAPenWasThere)
     }
 }
 
+/// A colleague goes through the playlist, faster than films can be opened here.
 TEST_F(DrawingTest, AStrokeGoesOnWhileAnotherFilmIsBeingOpened)
 {
+    AddFilm(1, Demo("test_video_1.mov"));
     MoveTo(Window(), {200, 200});
     PressButton();
     MoveTo(Window(), {220, 200});
-    Window().StopMedia();
+    controller->GetOperations().SelectMovieAtFrame(1, 0, SessionOperations::Opening::Awaited);
+    frame->UpdateUserInterface();
     for (const int x : {260, 300, 340})
         MoveTo(Window(), {x, 200});
     ReleaseButton();
     const auto* const line = Find<LineDisplayEntry>();
     ASSERT_TRUE(line);
     EXPECT_EQ(line->GetPoints().size(), 6u) << "the first point is there twice";
+    EXPECT_TRUE(WaitFor([this] { return !Window().IsShown(); })) << "there is no picture as yet";
 }
 
 TEST_F(DrawingTest, TheBrushLeavesWithTheStrokeOrRightAfterIt)
