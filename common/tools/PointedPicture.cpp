@@ -24,12 +24,14 @@ static void ReadLook(SessionController& controller, PointedPicture& picture)
 {
     SessionState& state = *controller.GetState();
     const ViewState view = state.view.Copy();
-    const Extents& extents = picture.isSecond ? view.secondExtents : view.mainExtents;
+    const MovieIndex firstMovie = controller.GetMedia().GetMovieUnderFrame();
+    if (!picture.extents || picture.isSecond || picture.place.movieIndex == firstMovie)
+        picture.extents = picture.isSecond ? view.secondExtents : view.mainExtents;
+    const Extents& extents = *picture.extents;
     const auto scale = static_cast<float>(GetTextBoxScale(view));
     picture.size = {std::max(view.viewSize.x / scale / (extents.right - extents.left), 1.f),
                     std::max(view.viewSize.y / scale / (extents.top - extents.bottom), 1.f)};
 
-    const MovieIndex firstMovie = controller.GetMedia().GetMovieUnderFrame();
     const LockedEntry item = state.playList.GetLockedEntry(picture.place.movieIndex);
     if (!item) {
         picture.place = {};
@@ -82,13 +84,16 @@ QVPoint<float> GetPointerInView(SessionController& controller, QVPoint<float> vi
 {
     const ViewState state = controller.GetState()->view.Copy();
     const bool isFromSecond = IsOverSecond(controller, state); // as the movie window has measured it
-    if (isFromSecond == picture.isSecond)
+    const bool isOverOther = isFromSecond != picture.isSecond;
+    const bool isShown =
+        picture.isSecond || picture.place.movieIndex == controller.GetMedia().GetMovieUnderFrame();
+    if (!isOverOther && isShown)
         return view;
     const Extents& from = isFromSecond ? state.secondExtents : state.mainExtents;
-    const Extents& to = picture.isSecond ? state.secondExtents : state.mainExtents;
+    const Extents to = picture.extents.value_or(from);
     float across = (view.x - from.left) / (from.right - from.left);
     const float up = (view.y - from.bottom) / (from.top - from.bottom);
-    if (IsBeside(controller, state))
+    if (isOverOther && IsBeside(controller, state))
         across += isFromSecond ? 1 : -1;
     return {to.left + across * (to.right - to.left), to.bottom + up * (to.top - to.bottom)};
 }

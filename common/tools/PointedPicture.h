@@ -4,6 +4,8 @@
 #include "common/annotations/Geometry.h"
 #include "common/session/ZoomState.h"
 
+#include <optional>
+
 class SessionController;
 
 /// One of the pictures that the movie window shows, as the pointer finds it: the item, or the one that it is
@@ -16,8 +18,9 @@ struct PointedPicture {
     FrameIdentifier place;
     bool isSecond = false; ///< the compared item
     bool flip = false, flop = false;
-    ZoomState zoom;            ///< as it is shown
-    QVPoint<float> size{1, 1}; ///< in pixels as text boxes count them, without the zoom
+    ZoomState zoom;                      ///< as it is shown
+    QVPoint<float> size{1, 1};           ///< in pixels as text boxes count them, without the zoom
+    std::optional<Extents> extents = {}; ///< of the view, when the picture was last seen in it
 
     explicit operator bool() const { return place.movieIndex != MovieIndex_Invalid && place.frame >= 0; }
     QVPoint<float> ToShown(QVPoint<float> view) const { return zoom.ViewToMovie(view.x, view.y); }
@@ -44,7 +47,7 @@ PointedPicture GetPictureOf(SessionController& controller, const FrameIdentifier
 PointedPicture GetPictureAgain(SessionController& controller, const PointedPicture& picture);
 
 /// The pointer in the view of a picture, also while it is over the other one: there the picture goes on
-/// beyond its edge.
+/// beyond its edge. When an item of another shape has taken its place, it is where it would be without that.
 QVPoint<float> GetPointerInView(SessionController& controller, QVPoint<float> view,
                                 const PointedPicture& picture);
 

@@ -6,6 +6,7 @@
 #include "tests/support/KeyboardGrab.h"
 #include "tests/support/ScreenPicture.h"
 #include "tests/support/SessionWindow.h"
+#include "tests/support/TestFolder.h"
 
 #include <gtk/gtk.h>
 #include <wx/clipbrd.h>
@@ -470,6 +471,27 @@ TEST_F(DrawingTest, AStrokeGoesOnWhileAnotherFilmIsBeingOpened)
     ASSERT_TRUE(line);
     EXPECT_EQ(line->GetPoints().size(), 6u) << "the first point is there twice";
     EXPECT_TRUE(WaitFor([this] { return !Window().IsShown(); })) << "there is no picture as yet";
+}
+
+TEST_F(DrawingTest, AStrokeStaysStraightWhenAnItemOfAnotherShapeComes)
+{
+    const TestFolder folder;
+    wxImage(400, 400).SaveFile(wxString::FromUTF8(folder / "square.png"));
+    AddFilm(1, folder / "square.png");
+    const Extents before = controller->GetState()->view->mainExtents;
+    MoveTo(Window(), {400, 200});
+    PressButton();
+    MoveTo(Window(), {420, 200});
+    controller->GetOperations().SelectMovieAtFrame(1, 0);
+    WaitFor([&] { return controller->GetState()->view->mainExtents.left != before.left; });
+    MoveTo(Window(), {440, 200});
+    ReleaseButton();
+    const auto* const line = Find<LineDisplayEntry>();
+    ASSERT_TRUE(line);
+    const auto& points = line->GetPoints();
+    ASSERT_EQ(points.size(), 4u);
+    EXPECT_NEAR(points[3].x - points[2].x, points[2].x - points[1].x, 1e-4);
+    EXPECT_NEAR(points[3].y, points[2].y, 1e-4);
 }
 
 TEST_F(DrawingTest, TheBrushLeavesWithTheStrokeOrRightAfterIt)
