@@ -35,8 +35,11 @@ bool AdmitNewDrawing(const ReceivedLine& line)
 
 void DropDrawing(const ReceivedLine& line)
 {
-    if (line.IsOwnAndNew() && line.keyword.fields.starts_with("dM"))
-        line.state.drawingsUnderWay.Confirm(line.GetObjectId(), true);
+    if (line.IsOwnAndNew()) { // this user may have begun another stroke by now
+        if (line.keyword.fields.starts_with("dM"))
+            line.state.drawingsUnderWay.Confirm(line.GetObjectId(), true);
+        return;
+    }
     const bool isEraser = line.keyword.newestName == "ERASER_START_V26";
     if (isEraser || line.keyword.newestName == "LINE_START_V26")
         SignalCentre::GetInstance().StrokeDropped(line.room, line.author, isEraser);

@@ -9,7 +9,7 @@ bool IsReplacedByOwnDrawing(const ReceivedLine& line);
 bool AdmitNewDrawing(const ReceivedLine& line);
 
 /// For a line that is not applied, perhaps since its item has left. An own drawing is no longer under way
-/// then, and the points of a stroke must not join the stroke before.
+/// then. The points of any other stroke must not join the one before.
 void DropDrawing(const ReceivedLine& line);
 
 void ApplyArrow(ReceivedLine& line);

@@ -105,6 +105,15 @@ TEST_F(Tools, AStrokeGoesOnWhenTheFrameIsClearedOrLeft)
     EXPECT_FALSE(state.GetDisplayStore()->HasEntriesAt(0, 6));
 }
 
+TEST_F(Tools, AStrokeStaysWholeWhenTheOneBeforeItReturnsToARemovedItem)
+{
+    pencil.OnMouseDown(controller, On({0.1f, 0.1f}));
+    pencil.OnMouseDrag(controller, On({0.2f, 0.1f}));
+    session.communication.Say("me", "LINE_START_V10;before;99;5;0.1;0.1;255;2");
+    pencil.OnMouseDrag(controller, On({0.3f, 0.1f}));
+    EXPECT_EQ(Find<LineDisplayEntry>(1), nullptr);
+}
+
 /// The others add its points to the stroke that this user has sent last.
 TEST_F(Tools, AStrokeBeginsAnewWhenASessionFileHasBroughtOthers)
 {
