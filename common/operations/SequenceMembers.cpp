@@ -9,9 +9,7 @@
 /// False also while a slow disk is still being searched.
 static bool LocateMember(SessionController& controller, MovieIndex member)
 {
-    const auto ended = [](bool) {
-        // Taking its file shows the sequence.
-    };
+    const auto ended = [](bool) {}; // taking its file shows the sequence
     return controller.GetLocator().LocateMovieSoon(member, ended) == MediaLocator::Search::Found;
 }
 

@@ -170,9 +170,9 @@ bool ChangeSequenceName(SessionController& controller, MovieIndex movie, const s
     if (former == name) // this user's own line has come back
         return false;
     const std::string path = JoinPath(GetTempDirectory(), name);
-    bool hasNewMembers = false, isMissing = false;
+    const bool hasNewMembers = GetSequenceMembers(former) != GetSequenceMembers(name);
+    bool isMissing = false;
     const auto change = [&](MovieListEntry& item) {
-        hasNewMembers = GetSequenceMembers(former) != GetSequenceMembers(name);
         isMissing = item.fullPathFileName.empty();
         item.fileName = name;
         item.fullPathFileName = path;

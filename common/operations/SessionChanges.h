@@ -36,7 +36,7 @@ bool LengthenSequence(SessionController& controller, MovieIndex movie, int frame
 void ReadShownFilesAgain(SessionController& controller, MovieIndex movie);
 /// `linkedHash`: of the item that is shown beside it; empty for none.
 bool ChangeLink(SessionController& controller, MovieIndex movie, const std::string& linkedHash);
-/// The name of a sequence tells what it plays. False also for other items.
+/// The name of a sequence tells what it plays. False also for other items, and when it has this name already.
 bool ChangeSequenceName(SessionController& controller, MovieIndex movie, const std::string& name);
 
 // -- All items

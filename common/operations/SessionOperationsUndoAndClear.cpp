@@ -40,8 +40,8 @@ static void TakeOver(SessionState& state, const ArrowDisplayEntry& arrow)
     state.AddDisplayEntry(arrow.place.movieIndex, arrow.place.frame, std::move(own));
 }
 
-/// The others attach an arrow to a note that came back by getting it again, from this user and under its
-/// note. So it is here, too.
+/// The arrow's note has come back. The others attach the arrow only when it is sent to them again, and then
+/// it is this user's and lies under the note. The same is done here.
 void SessionOperations::AttachAgain(const ArrowDisplayEntry& arrow)
 {
     const std::string note = arrow.linkId;

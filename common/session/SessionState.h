@@ -187,7 +187,7 @@ public:
     void BeginStroke(const std::string& userId, const LineDisplayEntry& stroke);
     bool IsInProgress(const std::string& userId, const LineDisplayEntry& stroke) const;
 
-    // -- Own drawings on their way through the room
+    // -- Own changes on their way through the room
 
     DrawingsUnderWay drawingsUnderWay;
     /// A line of the room has cleared the frame. What this user has drawn after that line stays.

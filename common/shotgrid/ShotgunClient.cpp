@@ -194,7 +194,7 @@ void ShotgunClient::DownloadThumbnail(const ShotgunPicture& picture, DeliverByte
     });
 }
 
-/// The window may have been open for hours.
+/// The window may have been open for hours, and the address have run out: asks the site for the present one.
 void ShotgunClient::DownloadAnew(const ShotgunPicture& picture, const DeliverBytes& deliver)
 {
     const ShotgunFindRequest find{

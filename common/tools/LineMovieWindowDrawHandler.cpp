@@ -48,7 +48,7 @@ ToolCursor LineMovieWindowDrawHandler::MovieMouseDrag(SessionController& control
         BeginStroke(controller, start);
     else if (!stroke) // somebody has cleared the frame
         BeginStroke(controller, next);
-    else if (!state.IsInProgress(state.ownUserId.Copy(), *stroke)) // those of a session file came in between
+    else if (!state.IsInProgress(state.ownUserId.Copy(), *stroke)) // a session file's were sent in between
         BeginStroke(controller, StrokePoint(stroke->GetPoints().back()));
     if (state.GetDisplayStore()->AddLinePoint(strokeId, next, true)) {
         SendStrokePoint(controller.GetSender(), state.roomAddress, strokeId, next);

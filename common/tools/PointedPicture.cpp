@@ -25,6 +25,7 @@ static void ReadLook(SessionController& controller, PointedPicture& picture)
     SessionState& state = *controller.GetState();
     const ViewState view = state.view.Copy();
     const MovieIndex firstMovie = controller.GetMedia().GetMovieUnderFrame();
+    // An item of another shape may be shown in its place by now.
     if (!picture.extents || picture.isSecond || picture.place.movieIndex == firstMovie)
         picture.extents = picture.isSecond ? view.secondExtents : view.mainExtents;
     const Extents& extents = *picture.extents;

@@ -87,6 +87,7 @@ class SimulatedParticipant
         }
         TextProbe films;
     };
+    FilmsAndSequences probe;
 
 public:
     SimulatedParticipant(SimulatedRoom& room, const std::string& name) : name(name), room(room)
@@ -177,7 +178,6 @@ public:
     SessionState& state = *controller.GetState();
 
 private:
-    FilmsAndSequences probe;
     void Hear(const std::string& author, const std::string& text)
     {
         session.communication.HandleServerEvent(
