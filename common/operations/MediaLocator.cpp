@@ -605,14 +605,22 @@ std::string MediaLocator::EnsureFullHashAnnounced(MovieIndex movie)
 void MediaLocator::NoticeLostFiles(const std::function<bool()>& isStopped)
 {
     const auto find = [items = controller.GetState()->playList.CopyMovies()] {
-        std::vector<MovieIndex> lost;
+        std::set<std::string> folders;
         for (const MovieListEntry& item : items)
-            if (!item.IsRefFile() && !item.fullPathFileName.empty() && !IsReadable(item.fullPathFileName))
+            folders.insert(GetParentDirectory(item.fullPathFileName));
+        folders = SelectAnsweringFolders(folders); // a silent drive may still have its files
+        std::vector<MovieIndex> lost;
+        for (const MovieListEntry& item : items) {
+            const std::string& path = item.fullPathFileName;
+            const bool canLook = !path.empty() && folders.contains(GetParentDirectory(path));
+            if (canLook && !item.IsRefFile() && !IsReadable(path))
                 lost.push_back(item.movieIndex);
+        }
         return lost;
     };
     for (const MovieIndex movie : ReadUnlessStopped(isStopped, find).value_or(std::vector<MovieIndex>()))
-        LocateMovie(movie, {}, false); // not found where it was, it is missing
+        if (!isStopped())
+            LocateMovie(movie, {}, false); // not found where it was, it is missing
 }
 
 int MediaLocator::LocateMoviesByHash(const std::vector<std::string>& paths,

@@ -215,6 +215,36 @@ TEST_F(SilentDisk, WithAnotherCopyOfAPictureDoesNotHoldWhoeverOpensASessionFileT
     }));
 }
 
+TEST_F(SilentDisk, WithAFilmThatWasFoundDoesNotKeepTheSearchFromMissingMedia)
+{
+    static constexpr char question[] = "^Locate Missing Media$", folderChooser[] = "^Select a Folder";
+    const std::string moved = home / "shelf/deep/near.tga";
+    std::filesystem::create_directories(home / "shelf/deep");
+    std::filesystem::rename(picture, moved);
+    const std::string session = "<session version=\"2\" movies=\"2\"><movie><name>near.tga</name><path>" +
+                                picture + "</path><hash>" + ComputeFileFingerprint(moved) +
+                                "</hash></movie><movie><name>far.mov</name><path>" + film + "</path><hash>" +
+                                ComputeFileFingerprint(film) + "</hash></movie></session>";
+    Program program({"--open=" + home.Put("day.qvj", session)}, SILENT_PROGRAM);
+    LeaveStartDialog();
+    ASSERT_TRUE(WaitUntil([] {
+        Press(mainWindow, "Escape Escape F10 Right Down m");  // Locate Missing Media, once there is some
+        std::this_thread::sleep_for(std::chrono::seconds(2)); // or the next press would close the box
+        return IsShown(question);
+    }));
+    GoAway();
+    ASSERT_TRUE(WaitUntil([] {
+        Press(question, "Return"); // Use a Folder
+        return IsShown(folderChooser);
+    }));
+    (void)!std::system(("xdotool type " + home / "shelf").c_str());
+    ASSERT_TRUE(WaitUntil([] { // the first press may only end the completion
+        Press(folderChooser, "Return");
+        return !IsShown(folderChooser);
+    }));
+    EXPECT_TRUE(WaitUntil([] { return IsPictureShown(); }));
+}
+
 TEST_F(SilentDisk, OfSavedFramesLetsTheUserSaveTheSessionAndQuit)
 {
     std::string settings = TestHome::Slurp(home / "config/quorvane/settings");
