@@ -8,7 +8,7 @@
 #include <string_view>
 #include <utility>
 
-/// AltGr comes as Ctrl and Alt. What it writes, as "€", "@" or "é", must not run their shortcuts.
+/// The toolkit tells AltGr as Ctrl and Alt. What it writes, as "€", "@" or "é", must not run their shortcuts.
 static bool IsWrittenWithAltGr(const wxKeyEvent& event)
 {
     GdkModifierType state{};

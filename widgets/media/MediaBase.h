@@ -97,7 +97,8 @@ public:
         SetCurrentFrame(frame);
     }
 
-    /// Others may pause at a frame that has passed here already: it is to be there again at once. GUI thread.
+    /// Others may pause at a frame that has passed here already: it is to be there again at once. Who has had
+    /// to wait for a frame plays on where they are. GUI thread.
     virtual void SetWatchedByOthers(bool on) {}
 
     /// The clock that times the frames; null for stills.

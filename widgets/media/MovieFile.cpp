@@ -223,7 +223,7 @@ bool MovieFile::GiveStamp(AVPacket& packet)
         nextPlace = place;
     if (!nextPlace || *nextPlace >= order->GetPackets().size())
         return false;
-    // The part before may end with the same packet, hidden.
+    // Noted in the packet, since the part before may end with the same one, hidden.
     packet.opaque = order->BeginsPart(*nextPlace) ? this : nullptr;
     const PictureOrder::Packet& known = order->GetPackets()[(*nextPlace)++];
     packet.pts = known.stamp;

@@ -121,6 +121,7 @@ bool MovieReader::Open(const std::string& path, const std::optional<EncryptionKe
     stamps = rebuildTimes ? nullptr : file.RecallFrameStamps();
     if (!stamps) { // else it has been decoded before: the threads begin with the first frame that is wanted
         stamps = std::make_shared<const std::vector<int64_t>>(file.ReadFrameStamps());
+        // Not earlier: reading the times may correct what the decoder has to know.
         if (!OpenDecoder() || !TrimEnd())
             return false;
         file.RememberFrameStamps(stamps);
@@ -369,9 +370,7 @@ bool MovieReader::CanBeginWith(const AVPacket& packet) const
 {
     constexpr int longestDelay = 17;
     const AVCodecParameters& codec = *file.GetPicture()->codecpar;
-    if (IsEmpty(packet, codec))
-        return false;
-    if (!(packet.flags & AV_PKT_FLAG_KEY))
+    if (!(packet.flags & AV_PKT_FLAG_KEY) || IsEmpty(packet, codec))
         return false;
     const int end = GetIndex(file.GetEndOfPart(packet.pts));
     return codec.video_delay == 0 || GetIndex(packet) < end - longestDelay ||

@@ -124,17 +124,24 @@ std::vector<int64_t> MakeStamps(const AVStream& stream, double frameRate,
     return stamps;
 }
 
-/// An edit list hides times, and where they are those of decoding, they stand beside other pictures than are
-/// shown then. A bare stream's begin before 0 by as many pictures as are decoded ahead: none is to be hidden.
-std::vector<bool> CollectShownTimes(const AVStream& stream, const std::vector<Picture>& pictures)
+/// Puts the pictures into the order in which they are shown. An edit list hides a span of time. Where the
+/// file tells only when pictures are decoded, FFmpeg hides those decoded in that span, not those shown in it.
+void SortPictures(const AVStream& stream, const std::vector<PictureOrder::Packet>& packets,
+                  std::vector<Picture>& pictures)
 {
     std::vector<bool> shown;
     for (const Picture& picture : pictures)
         shown.push_back(picture.isShown);
+    std::stable_sort(pictures.begin(), pictures.end());
+    const bool hasTimesOfDecoding = std::ranges::is_sorted(packets, {}, &PictureOrder::Packet::stamp);
+    if (!hasTimesOfDecoding)
+        return;
+    // The times of a bare stream begin before 0 by as many pictures as are decoded ahead: none is hidden.
     const auto first = std::ranges::find(shown, true);
     if (first - shown.begin() <= stream.codecpar->video_delay)
         std::fill(shown.begin(), first, true);
-    return shown;
+    for (size_t frame = 0; frame < pictures.size(); ++frame)
+        pictures[frame].isShown = shown[frame];
 }
 
 int64_t GetStep(const AVStream& stream, double frameRate)
@@ -244,11 +251,7 @@ std::shared_ptr<const PictureOrder> PictureOrder::Find(const AVStream& stream, d
 
     std::vector<Picture>& pictures = counter.pictures;
     std::vector<int64_t> stamps = MakeStamps(stream, frameRate, packets, pictures);
-    const std::vector<bool> shown = CollectShownTimes(stream, pictures);
-    const bool hasTimesOfDecoding = std::ranges::is_sorted(packets, {}, &Packet::stamp);
-    std::stable_sort(pictures.begin(), pictures.end());
-    for (size_t frame = 0; hasTimesOfDecoding && frame < pictures.size(); ++frame)
-        pictures[frame].isShown = shown[frame];
+    SortPictures(stream, packets, pictures);
     // The film's start is that of the first picture which an edit list leaves.
     const auto firstShown = std::ranges::find(pictures, true, &Picture::isShown);
     if (firstShown != pictures.end()) {

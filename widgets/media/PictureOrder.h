@@ -11,18 +11,24 @@
 struct AVPacket;
 struct AVStream;
 
-/// When each picture of an H.264, HEVC or MPEG-2 film is shown, for files that do not tell: AVI and ASF store
-/// only the times of decoding, MPEG program streams the times of some pictures, and bare streams none. Others
-/// tell a time for each half of a picture, as interlaced cameras store them. The order is taken from the
-/// pictures themselves: their numbers, or in MPEG-2 their kinds. Where films were joined byte by byte, as old
-/// captures are, the times begin again, and each part follows the one before. A packet is known by its place
-/// in the row of all.
+/// When each picture of a film is shown, for files that do not tell, or that FFmpeg misunderstands:
+/// - AVI, ASF and some MP4 files store only the times of decoding, MPEG program streams the times of some
+///   pictures, and bare streams none. Others tell a time for each half of a picture, as interlaced cameras
+///   store them. The order is taken from the pictures themselves (Find): from their numbers in H.264 and
+///   HEVC, from their kinds in MPEG-2.
+/// - Where films were joined byte by byte, as old captures are, the times begin again, and each part follows
+///   the one before (Join).
+/// - The edit list of an MP4 or MOV film may name several parts that are shown (FollowCuts).
+///
+/// A packet is known by its place in the row of all.
 class PictureOrder
 {
 public:
     struct Packet {
-        int64_t position;     ///< in the file, as the file tells it, or -1
-        int64_t decodingTime; ///< as the file tells it, or AV_NOPTS_VALUE; jumps go by it
+        int64_t position; ///< in the file, as the file tells it, or -1
+        /// Of decoding, or another one by which FFmpeg finds the packet. Without it (AV_NOPTS_VALUE) jumps go
+        /// by the position.
+        int64_t decodingTime;
         int size;
         bool isKey;
         int64_t stamp = 0;     ///< when it is shown; AV_NOPTS_VALUE for what is not even decoded
@@ -80,7 +86,7 @@ private:
     /// Position, time of decoding and size, and whether it is hidden.
     using Marks = std::tuple<int64_t, int64_t, int, bool>;
 
-    /// One of several films in the file.
+    /// One of several films in the file, or of the parts that an edit list names.
     struct Part {
         size_t firstPacket;
         int64_t position; ///< in the file
@@ -96,7 +102,7 @@ private:
 
     std::vector<Packet> packets;
     std::vector<int64_t> stamps;
-    std::vector<Part> parts; ///< empty for a single film
+    std::vector<Part> parts; ///< empty for a single film without cuts
     double frameRate = 0;
     std::map<Marks, std::optional<size_t>> places;
 };

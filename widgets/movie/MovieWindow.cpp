@@ -116,7 +116,7 @@ void MovieWindow::StopMedia()
     if (!IsMediaOpen())
         return;
     mediaHolder.Stop();
-    diskFailed.Cancel(); // that of the next film has not
+    diskFailed.Cancel(); // or the next film would be stopped for it
     if (sessionState)
         sessionState->sequence.Set({});
     RequestRedraw();

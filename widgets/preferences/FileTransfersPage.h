@@ -4,6 +4,7 @@
 #include "widgets/preferences/PreferencesPage.h"
 
 #include <memory>
+#include <optional>
 
 class AccountPanel;
 class wxListView;

@@ -12,8 +12,6 @@
 #include "widgets/viewing/ColourGradingPanel.h"
 #include "widgets/viewing/Grading.h"
 
-#include <algorithm>
-
 namespace
 {
 
