@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <utility>
 
 bool FilmSchedule::QueuedFrame::IsReady() const
@@ -33,16 +34,18 @@ void FilmSchedule::SetSpeed(float newSpeed)
         RunClock();
 }
 
-/// What begins, as a film after a cut, is seen from its first frame, however long that takes. Only the next
-/// lap of a loop makes up for what the last one was late.
 void FilmSchedule::Play(float newSpeed, int frame)
 {
-    constexpr double never = 1e12;
-    const double missed = hasEnded && newSpeed == speed ? overdue : -never;
+    const bool isNextLap = hasEnded && newSpeed == speed && frame == media.GetFirstFrame();
     ChangeSpeed(newSpeed);
     GoTo(frame);
-    if (frame == media.GetFirstFrame())
-        stopped -= missed;
+    if (isNextLap)
+        stopped -= overdue;
+}
+
+void FilmSchedule::PlayWhole()
+{
+    stopped = std::numeric_limits<double>::infinity();
 }
 
 void FilmSchedule::ChangeSpeed(float newSpeed)

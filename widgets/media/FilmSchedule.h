@@ -48,6 +48,8 @@ public:
     void GoTo(int frame);
     /// Both in one go: at the new speed, the old frame might be the last one.
     void Play(float newSpeed, int frame);
+    /// After Play, where all see the first frames, however long they take: nothing is made up for.
+    void PlayWhole();
     void Stop();  ///< forgets all frames; the picture stays for whoever paints meanwhile
     void Clear(); ///< the picture, too
     /// So many frames that the file lacks are played behind its last one, which stays for their time.

@@ -57,7 +57,8 @@ public:
     void SetLackingFrames(int count) { schedule->SetLackingFrames(count); }
     int GetPassedLackingFrames() const { return schedule->GetPassedLackingFrames(); } ///< by now
     void ResumeDecoding(float speed, int frame); ///< and plays from there, as Play
-    void StopDecoding();                         ///< ends all that ResumeDecoding has begun
+    void PlayWhole() { schedule->PlayWhole(); }
+    void StopDecoding(); ///< ends all that ResumeDecoding has begun
     /// All that is to be played waits to be shown, or has been: another film may be decoded now.
     bool IsDecoded() const { return schedule->IsDecoded(); }
     void EndDecoding();                                    ///< what is decoded is still shown

@@ -264,6 +264,7 @@ void MediaFFMpegPlayAll::SwitchTo(int index, int frame, float speed)
     const Film& film = films[static_cast<size_t>(index)];
     const int inFilm = frame - film.start;
     const bool isPrepared = index == prepared;
+    const bool isCut = index != before && GetFilm()->HasEnded();
     advance.Cancel();
     prepare.Cancel();
     if (!isPrepared) {
@@ -276,6 +277,8 @@ void MediaFFMpegPlayAll::SwitchTo(int index, int frame, float speed)
     current = index;
     clock->SetShownFrame(frame);
     film.media->ResumeDecoding(speed, inFilm);
+    if (isCut)
+        film.media->PlayWhole(); // or the first frames of each film would be missed on a busy machine
     if (isPrepared)
         StopFilm(before);
 }

@@ -170,6 +170,22 @@ TEST_F(PlayAll, PlaysAcrossTheBordersInBothDirections)
     EXPECT_EQ(whole.GetLast(), 60);
 }
 
+TEST_F(PlayAll, TheFirstFramesAfterACutAreSeenByAllHoweverLongTheyTake)
+{
+    Open(40);
+    media.SetWatchedByOthers(true);
+    media.Play(1, 40);
+    ASSERT_TRUE(WaitForFrame(49));
+    whole.isSlow = true;
+    ASSERT_TRUE(WaitFor([&] { return whole.isAwaited.load(); }));
+    GuiQueue::RunUntil([] { return false; }, std::chrono::milliseconds(500));
+    whole.isSlow = false;
+    ASSERT_TRUE(WaitFor([&] { return whole.GetLast() >= 60; }));
+    const std::vector<int> frames = whole.GetFrames();
+    EXPECT_TRUE(
+        std::any_of(frames.begin(), frames.end(), [](int shown) { return shown > 50 && shown < 55; }));
+}
+
 /// The beginning is decoded while the end is seen. A busy machine may need longer for it.
 TEST_F(PlayAll, ALoopBeginsAgainWithoutWaitingForItsFirstFrame)
 {

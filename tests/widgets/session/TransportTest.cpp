@@ -366,8 +366,10 @@ TEST_F(TransportTest, WhoHasWaitedForTheFirstFrameGoesOnWhereTheOthersAre)
     EXPECT_GE(getDistance(), 90) << "nobody else is there, and nothing is to be left out";
     state.AddParticipant("key@rooms/host");
     frame->GetMovieWindow().UpdateParticipants();
-    playLate(20);
-    EXPECT_TRUE(WaitFor([&] { return getDistance() < 50; }));
+    for (const int start : {20, 0}) {
+        playLate(start);
+        EXPECT_TRUE(WaitFor([&] { return getDistance() < 50; })) << start;
+    }
 }
 
 TEST_F(SessionWindow, AMissingFilmThatTheOthersPlayBackwardsIsNotWaitedFor)
