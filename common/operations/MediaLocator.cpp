@@ -484,16 +484,25 @@ void MediaLocator::WithdrawMissingFile(MovieIndex movie)
         controller.GetSender().SendMovieUnlocated(controller.GetSessionAddress(), movie);
 }
 
+/// A drive that does not answer may still have the file. Nobody is to wait long for it here: whoever reads
+/// the file has ways to.
+static bool HasGone(const std::string& path, bool isSequence)
+{
+    constexpr double patience = 2000;
+    const auto isThere = [path, isSequence, folder = GetParentDirectory(path)] {
+        return !SelectAnsweringFolders({folder}).contains(folder) || IsReadable(path) ||
+               (isSequence && IsReadableDirectory(folder)); // it may lack its first frame
+    };
+    const auto isSilent = [since = Stopwatch::NowMs()] { return Stopwatch::NowMs() - since > patience; };
+    return !WaitForDisk([&] { return ReadUnlessStopped(isSilent, isThere).value_or(true); });
+}
+
 /// The file may have gone with its disk since it was found: then the item is missing, for the others too.
 void MediaLocator::ForgetLostFile(MovieIndex movie)
 {
     const std::optional<MovieListEntry> item = FindItem(movie);
     const std::string path = item && !item->IsRefFile() ? item->fullPathFileName : "";
-    const bool isSequence = item && item->mediaKind == MediaKind_ImageSequence; // may lack its first frame
-    const auto isThere = [&] {
-        return IsReadable(path) || (isSequence && IsReadableDirectory(GetParentDirectory(path)));
-    };
-    if (path.empty() || WaitForDisk(isThere))
+    if (path.empty() || !HasGone(path, item->mediaKind == MediaKind_ImageSequence))
         return;
     const auto forget = [&](MovieListEntry& stored) {
         if (stored.fullPathFileName == path)
@@ -604,23 +613,9 @@ std::string MediaLocator::EnsureFullHashAnnounced(MovieIndex movie)
 
 void MediaLocator::NoticeLostFiles(const std::function<bool()>& isStopped)
 {
-    const auto find = [items = controller.GetState()->playList.CopyMovies()] {
-        std::set<std::string> folders;
-        for (const MovieListEntry& item : items)
-            folders.insert(GetParentDirectory(item.fullPathFileName));
-        folders = SelectAnsweringFolders(folders); // a silent drive may still have its files
-        std::vector<MovieIndex> lost;
-        for (const MovieListEntry& item : items) {
-            const std::string& path = item.fullPathFileName;
-            const bool canLook = !path.empty() && folders.contains(GetParentDirectory(path));
-            if (canLook && !item.IsRefFile() && !IsReadable(path))
-                lost.push_back(item.movieIndex);
-        }
-        return lost;
-    };
-    for (const MovieIndex movie : ReadUnlessStopped(isStopped, find).value_or(std::vector<MovieIndex>()))
-        if (!isStopped())
-            LocateMovie(movie, {}, false); // not found where it was, it is missing
+    for (const MovieListEntry& item : controller.GetState()->playList.CopyMovies())
+        if (!item.fullPathFileName.empty() && !isStopped())
+            LocateMovie(item.movieIndex, {}, false); // not found where it was, it is missing
 }
 
 int MediaLocator::LocateMoviesByHash(const std::vector<std::string>& paths,
