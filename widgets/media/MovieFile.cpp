@@ -227,8 +227,7 @@ bool MovieFile::GiveStamp(AVPacket& packet)
     packet.opaque = order->BeginsPart(*nextPlace) ? this : nullptr;
     const PictureOrder::Packet& known = order->GetPackets()[(*nextPlace)++];
     packet.pts = known.stamp;
-    if (known.isHidden)
-        packet.flags |= AV_PKT_FLAG_DISCARD;
+    packet.flags = known.isHidden ? packet.flags | AV_PKT_FLAG_DISCARD : packet.flags & ~AV_PKT_FLAG_DISCARD;
     packet.dts = AV_NOPTS_VALUE; // or the decoder might prefer it
     return packet.pts != AV_NOPTS_VALUE;
 }

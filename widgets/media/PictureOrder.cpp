@@ -259,8 +259,11 @@ std::shared_ptr<const PictureOrder> PictureOrder::Find(const AVStream& stream, d
         std::ranges::for_each(stamps, [hidden](int64_t& stamp) { stamp -= hidden; });
     }
     for (size_t frame = 0; frame < pictures.size(); ++frame) {
-        for (size_t field = 0; field < pictures[frame].packetCount; ++field)
-            packets[pictures[frame].firstPacket + field].stamp = stamps[frame];
+        for (size_t field = 0; field < pictures[frame].packetCount; ++field) {
+            Packet& packet = packets[pictures[frame].firstPacket + field];
+            packet.stamp = stamps[frame];
+            packet.isHidden = !pictures[frame].isShown;
+        }
         if (pictures[frame].isShown)
             order->stamps.push_back(stamps[frame]);
     }
