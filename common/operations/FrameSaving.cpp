@@ -2,6 +2,7 @@
 
 #include "common/annotations/AnnotatedViews.h"
 #include "common/documents/ExportNames.h"
+#include "common/foundations/AnsweringFolders.h"
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Text.h"
 #include "common/operations/IFrameWriter.h"
@@ -181,6 +182,13 @@ std::vector<DrawingCamera> FrameSaving::GetViews(MovieIndex movie, int frame, Se
     return views;
 }
 
+/// A sequence is read from the files of its members.
+static bool IsDriveAnswering(const MovieListEntry& entry)
+{
+    return IsFolderAnswering(entry.fullPathFileName) &&
+           std::ranges::all_of(entry.members, IsFolderAnswering, &SequenceMember::path);
+}
+
 FrameSaving::Outcome FrameSaving::SaveFrames(MovieIndex movie, const std::vector<int>& frames,
                                              Selection selection, SavedFrames& saved)
 {
@@ -194,6 +202,8 @@ FrameSaving::Outcome FrameSaving::SaveFrames(MovieIndex movie, const std::vector
 
     const Pause pause(controller);
     TellProgress(controller, 0, frames.size());
+    if (!IsDriveAnswering(entry)) // the other items must not wait for it
+        return Outcome::NotOpened;
     const std::unique_ptr<IFrameWriter> writer = controller.GetView().Player().OpenFrameWriter(movie);
     if (!writer)
         return Outcome::NotOpened;

@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
 
 #include <X11/Xutil.h>
@@ -62,6 +63,12 @@ protected:
         }
         XCloseDisplay(display);
         return (pixel & 0xffffff) == 0xff0000;
+    }
+    static void Draw()
+    {
+        (void)!std::system(("xdotool search --onlyvisible --name '" + std::string(mainWindow) +
+                            "' mousemove --window %1 200 200 mousedown 1 mousemove_relative 50 50 mouseup 1")
+                               .c_str());
     }
     static void LeaveStartDialog()
     {
@@ -252,9 +259,7 @@ TEST_F(SilentDisk, OfSavedFramesLetsTheUserSaveTheSessionAndQuit)
     Program program({"--add=" + picture}, SILENT_PROGRAM);
     LeaveStartDialog();
     ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
-    (void)!std::system(("xdotool search --onlyvisible --name '" + std::string(mainWindow) +
-                        "' mousemove --window %1 200 200 mousedown 1 mousemove_relative 50 50 mouseup 1")
-                           .c_str());
+    Draw();
     ASSERT_TRUE(WaitUntil([&] {
         Press(mainWindow, "alt+a"); // Save Current Frame
         return std::filesystem::exists(home / "drive/reviews");
@@ -266,6 +271,27 @@ TEST_F(SilentDisk, OfSavedFramesLetsTheUserSaveTheSessionAndQuit)
         return program.HasEnded();
     }));
     EXPECT_EQ(program.WaitForEnd(), 0);
+}
+
+TEST_F(SilentDisk, OfAFilmWithDrawingsDoesNotKeepTheFramesOfOthersFromBeingSaved)
+{
+    Program program({"--add=" + film, "--add=" + picture}, SILENT_PROGRAM);
+    LeaveStartDialog();
+    for (const bool isNear : {true, false, true}) {
+        ASSERT_TRUE(WaitUntil([&] {
+            Press(mainWindow, "Next");
+            std::this_thread::sleep_for(std::chrono::seconds(1));
+            return IsPictureShown() == isNear;
+        }));
+        Draw();
+    }
+    GoAway();
+    Press(mainWindow, "F10 Right Right Right Down Right p"); // Save All Annotated Frames in Playlist
+    EXPECT_TRUE(WaitUntil([&] {
+        return std::filesystem::exists(home / "reviews") &&
+               std::ranges::any_of(std::filesystem::recursive_directory_iterator(home / "reviews"),
+                                   [](const auto& file) { return file.is_regular_file(); });
+    }));
 }
 
 TEST_F(SilentDisk, OfAFilmThatIsBeingExportedDoesNotKeepTheProgramFromEnding)
