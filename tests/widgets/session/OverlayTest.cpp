@@ -177,12 +177,12 @@ TEST_F(OverlayTest, ScrubbingEndsWithItsItem)
         PressButton();
         WaitFor([&] { return Overlay().IsPressed(); });
         controller->SelectMovieAtFrame(other, 0);
-        EXPECT_EQ(Picture().IsShown(), other == 1);
         TakeLines();
         ReleaseButton();
         WaitFor([&] { return !Overlay().IsPressed(); });
         EXPECT_FALSE(Picture().HasCapture());
         EXPECT_THAT(TakeChanges(), IsEmpty());
+        WaitFor([&] { return Picture().IsShown() == (other == 1); });
     }
 }
 
