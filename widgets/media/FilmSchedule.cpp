@@ -40,12 +40,12 @@ void FilmSchedule::Play(float newSpeed, int frame)
     ChangeSpeed(newSpeed);
     GoTo(frame);
     if (isNextLap)
-        stopped -= overdue;
+        missingSince -= overdue;
 }
 
 void FilmSchedule::PlayWhole()
 {
-    stopped = std::numeric_limits<double>::infinity();
+    missingSince = std::numeric_limits<double>::infinity();
 }
 
 void FilmSchedule::ChangeSpeed(float newSpeed)
@@ -166,7 +166,7 @@ void FilmSchedule::StopClock()
         film.sound->SetPlaying(false);
     if (!film.isDriven)
         film.clock->SetSpeed(0);
-    stopped = Stopwatch::NowMs();
+    missingSince = Stopwatch::NowMs();
 }
 
 void FilmSchedule::RunClock()
@@ -479,7 +479,7 @@ size_t FilmSchedule::CountDueFrames() const
 double FilmSchedule::GetMissedTime() const
 {
     constexpr double unnoticed = 200;
-    const double missed = Stopwatch::NowMs() - stopped;
+    const double missed = Stopwatch::NowMs() - missingSince;
     if (!isWatchedByOthers || !showAtOnce || speed <= 0 || missed <= unnoticed)
         return 0;
     const double lap = (GetLastShown() - GetFirstShown() + 1 + lackingFrames) * film.GetInterval();

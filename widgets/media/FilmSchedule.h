@@ -175,7 +175,8 @@ private:
     QueuedFrame current; ///< the one on the screen
     MediaFrameBuffer picture;
     ShownFrames shown;
-    double stopped = 0;  ///< when the clock was stopped last, on the steady clock
+    /// Since when others may have played on without this film, on the steady clock; infinity where they wait.
+    double missingSince = 0;
     double overdue = 0;  ///< milliseconds by which the last lap ended too late
     double nextStep = 0; ///< of running backwards, on the steady clock
     bool hasEnded = false;
