@@ -5,6 +5,7 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <string_view>
 
 #include <dirent.h>
@@ -35,9 +36,15 @@ bool IsAway()
     return HasMark(".away", O_RDONLY);
 }
 
+/// The marks lie beside the folder, and their names begin with its own.
+bool IsInFolder(std::string_view path)
+{
+    return folder && path.starts_with(folder) && (path == folder || path[std::strlen(folder)] == '/');
+}
+
 void WaitForPath(std::string_view path)
 {
-    while (folder && path.starts_with(folder) && IsAway() && HasMark(".waiting", O_WRONLY | O_CREAT))
+    while (IsInFolder(path) && IsAway() && HasMark(".waiting", O_WRONLY | O_CREAT))
         usleep(10'000);
 }
 
