@@ -498,11 +498,16 @@ static bool HasGone(const std::string& path, bool isSequence)
 }
 
 /// The file may have gone with its disk since it was found: then the item is missing, for the others too.
-void MediaLocator::ForgetLostFile(MovieIndex movie)
+/// With a copy at hand nobody waits for a drive that does not answer.
+void MediaLocator::ForgetLostFile(MovieIndex movie, bool hasCopy)
 {
     const std::optional<MovieListEntry> item = FindItem(movie);
     const std::string path = item && !item->IsRefFile() ? item->fullPathFileName : "";
-    if (path.empty() || !HasGone(path, item->mediaKind == MediaKind_ImageSequence))
+    const auto isLost = [&] {
+        return (hasCopy && !IsFolderAnswering(path)) ||
+               HasGone(path, item->mediaKind == MediaKind_ImageSequence);
+    };
+    if (path.empty() || !isLost())
         return;
     const auto forget = [&](MovieListEntry& stored) {
         if (stored.fullPathFileName == path)
@@ -569,7 +574,7 @@ MediaLocator::Match MediaLocator::ClassifyMovieToAdd(const std::string& path, co
 
     if (!BeginsImageSequence(path)) // the next version of a shot often begins like the one that is gone
         for (const MovieIndex movie : playList.FindMovieIndexesByHash(file.hash))
-            ForgetLostFile(movie); // a copy is to take its place
+            ForgetLostFile(movie, true); // the copy is to take its place
     for (MovieListEntry& item : CollectAlikeItems(file.hash, path)) {
         const MovieIndex movieIndex = item.movieIndex;
         // Its own file may only not have been looked for yet, and this be the next version.

@@ -97,7 +97,7 @@ public:
 
 private:
     std::optional<MovieListEntry> FindItem(MovieIndex movie) const;
-    void ForgetLostFile(MovieIndex movie);
+    void ForgetLostFile(MovieIndex movie, bool hasCopy = false);
     bool Probe(MovieListEntry& item, const std::string& path);
     std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders);
     std::optional<MovieListEntry> FindFormerFile(const MovieListEntry& item);

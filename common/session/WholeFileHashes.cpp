@@ -1,5 +1,6 @@
 #include "common/session/WholeFileHashes.h"
 
+#include "common/foundations/AnsweringFolders.h"
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Guarded.h"
@@ -21,12 +22,12 @@ Guarded<std::map<std::string, std::string>>& GetKnown()
     return known;
 }
 
-/// Names the file as it is now; empty when there is none.
+/// Names the file as it is now; empty when there is none, or its drive does not answer.
 std::string GetVersion(const std::string& path)
 {
     struct stat status {
     };
-    if (WaitForDisk([&] { return stat(path.c_str(), &status); }) != 0)
+    if (!IsFolderAnswering(path) || WaitForDisk([&] { return stat(path.c_str(), &status); }) != 0)
         return "";
     return FormatText("%ld %ld.%ld ", status.st_size, status.st_ctim.tv_sec, status.st_ctim.tv_nsec) + path;
 }

@@ -34,9 +34,8 @@ protected:
             red += {'\0', '\0', '\xff'};
         picture = home.Put("near.tga", red);
         film = home.Put("drive/far.mov", "");
-        std::filesystem::copy(std::filesystem::path(PROGRAM).parent_path() /
-                                  "share/quorvane/test_video_2.mov",
-                              film, std::filesystem::copy_options::overwrite_existing);
+        std::filesystem::copy(demoFolder / "test_video_2.mov", film,
+                              std::filesystem::copy_options::overwrite_existing);
         setenv("SILENT_FOLDER", (home / "drive").c_str(), 1);
     }
     ~SilentDisk() override { unsetenv("SILENT_FOLDER"); }
@@ -64,11 +63,38 @@ protected:
         XCloseDisplay(display);
         return (pixel & 0xffffff) == 0xff0000;
     }
+    /// With time to paint: a second press would go on to the next item.
+    static bool IsPictureShownAfter(const std::string& key)
+    {
+        Press(mainWindow, key);
+        std::this_thread::sleep_for(std::chrono::seconds(1));
+        return IsPictureShown();
+    }
     static void Draw()
     {
         (void)!std::system(("xdotool search --onlyvisible --name '" + std::string(mainWindow) +
                             "' mousemove --window %1 200 200 mousedown 1 mousemove_relative 50 50 mouseup 1")
                                .c_str());
+    }
+    /// A picture or film, also one that is still being written, with this in its name.
+    bool HasSaved(const std::string& name) const
+    {
+        std::error_code changing;
+        return std::ranges::any_of(std::filesystem::recursive_directory_iterator(home / "reviews", changing),
+                                   [&](const auto& file) {
+                                       return file.path().filename().string().find(name) != std::string::npos;
+                                   });
+    }
+    /// In the window that the key opens.
+    static void Choose(const std::string& key, const std::string& window, const std::string& file)
+    {
+        Press(mainWindow, key);
+        ASSERT_TRUE(WaitUntil([&] { return IsShown(window); }));
+        (void)!std::system(("xdotool type " + file).c_str());
+        ASSERT_TRUE(WaitUntil([&] { // the first press may only end the completion
+            Press(window, "Return");
+            return !IsShown(window);
+        }));
     }
     static void LeaveStartDialog()
     {
@@ -79,6 +105,7 @@ protected:
         }));
     }
 
+    const std::filesystem::path demoFolder = std::filesystem::path(PROGRAM).parent_path() / "share/quorvane";
     const TestHome home;
     std::string picture, film;
 };
@@ -176,6 +203,27 @@ TEST_F(SilentDisk, OfMediaThatIsBeingAddedCanBeGivenUp)
     }));
 }
 
+TEST_F(SilentDisk, OfAPictureLetsACopyTakeItsPlace)
+{
+    const std::string far = home / "drive/far.tga", near = home / "near.mov";
+    std::filesystem::copy_file(picture, far);
+    std::filesystem::copy_file(film, near);
+    Program program({"--add=" + far, "--add=" + near}, SILENT_PROGRAM);
+    LeaveStartDialog();
+    ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
+    Press(mainWindow, "Next");
+    ASSERT_TRUE(WaitUntil([] { return !IsPictureShown(); }));
+    GoAway();
+    Choose("ctrl+shift+a", "^Add Files", picture);
+    EXPECT_TRUE(WaitUntil([] {
+        Press(mainWindow, "ctrl+o"); // does nothing while media is being added
+        return IsShown(opener);
+    }));
+    CloseWindows(opener);
+    Press(mainWindow, "Next");
+    EXPECT_TRUE(WaitUntil([] { return IsPictureShown(); }));
+}
+
 TEST_F(SilentDisk, OfManyFilmsInManyFoldersLetsTheRestOfTheirSessionOpen)
 {
     constexpr int shots = 100;
@@ -209,17 +257,8 @@ TEST_F(SilentDisk, WithAnotherCopyOfAPictureDoesNotHoldWhoeverOpensASessionFileT
     LeaveStartDialog();
     ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
     GoAway();
-    Press(mainWindow, "ctrl+o");
-    ASSERT_TRUE(WaitUntil([] { return IsShown(opener); }));
-    (void)!std::system(("xdotool type " + file).c_str());
-    ASSERT_TRUE(WaitUntil([] { // the first press may only end the completion
-        Press(opener, "Return");
-        return !IsShown(opener);
-    }));
-    EXPECT_TRUE(WaitUntil([] {
-        Press(mainWindow, "Next"); // to the item that the file has brought
-        return !IsPictureShown();
-    }));
+    Choose("ctrl+o", opener, file);
+    EXPECT_TRUE(WaitUntil([] { return !IsPictureShownAfter("Next"); })); // the file has brought another item
 }
 
 TEST_F(SilentDisk, WithAFilmThatWasFoundDoesNotKeepTheSearchFromMissingMedia)
@@ -278,20 +317,12 @@ TEST_F(SilentDisk, OfAFilmWithDrawingsDoesNotKeepTheFramesOfOthersFromBeingSaved
     Program program({"--add=" + film, "--add=" + picture}, SILENT_PROGRAM);
     LeaveStartDialog();
     for (const bool isNear : {true, false, true}) {
-        ASSERT_TRUE(WaitUntil([&] {
-            Press(mainWindow, "Next");
-            std::this_thread::sleep_for(std::chrono::seconds(1));
-            return IsPictureShown() == isNear;
-        }));
+        ASSERT_TRUE(WaitUntil([&] { return IsPictureShownAfter("Next") == isNear; }));
         Draw();
     }
     GoAway();
     Press(mainWindow, "F10 Right Right Right Down Right p"); // Save All Annotated Frames in Playlist
-    EXPECT_TRUE(WaitUntil([&] {
-        return std::filesystem::exists(home / "reviews") &&
-               std::ranges::any_of(std::filesystem::recursive_directory_iterator(home / "reviews"),
-                                   [](const auto& file) { return file.is_regular_file(); });
-    }));
+    EXPECT_TRUE(WaitUntil([this] { return HasSaved(".jpg"); }));
 }
 
 TEST_F(SilentDisk, OfAFilmThatIsBeingExportedDoesNotKeepTheProgramFromEnding)
