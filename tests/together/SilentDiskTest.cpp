@@ -325,6 +325,23 @@ TEST_F(SilentDisk, OfAFilmWithDrawingsDoesNotKeepTheFramesOfOthersFromBeingSaved
     EXPECT_TRUE(WaitUntil([this] { return HasSaved(".jpg"); }));
 }
 
+TEST_F(SilentDisk, OfAFilmDoesNotKeepOthersFromBeingExported)
+{
+    const std::string near = home / "near.mov";
+    std::filesystem::copy_file(demoFolder / "test_video_1.mov", near);
+    std::string session = "<session xmlns=\"http://www.quorvane.example/ns/session/3.0\" version=\"3\">";
+    for (const std::string& path : {film, near, picture})
+        session += "<media><name>" + path.substr(path.rfind('/') + 1) + "</name><locators><path>" + path +
+                   "</path></locators><annotation frame=\"1\"><circle color=\"#00ff00\"><startPoint x=\"0\" "
+                   "y=\"0\"/><endPoint x=\"1\" y=\"1\"/></circle></annotation></media>";
+    Program program({"--open=" + home.Put("day.qvj", session + "</session>")}, SILENT_PROGRAM);
+    LeaveStartDialog();
+    ASSERT_TRUE(WaitUntil([] { return IsPictureShownAfter("Prior"); })); // from the first item to the last
+    GoAway();
+    Press(mainWindow, "F10 Right Right Right Down Down Right Down Return"); // Export All Annotated Movies
+    EXPECT_TRUE(WaitUntil([this] { return HasSaved("near.mov"); }));
+}
+
 TEST_F(SilentDisk, OfAFilmThatIsBeingExportedDoesNotKeepTheProgramFromEnding)
 {
     constexpr char unsaved[] = "^Unsaved Session$";
@@ -333,8 +350,9 @@ TEST_F(SilentDisk, OfAFilmThatIsBeingExportedDoesNotKeepTheProgramFromEnding)
     ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
     Press(mainWindow, "Next");
     ASSERT_TRUE(WaitUntil([] { return !IsPictureShown(); }));
-    GoAway();
     Press(mainWindow, "F10 Right Right Right Down Down Right Return"); // Export Current Movie as New Movie
+    ASSERT_TRUE(WaitUntil([this] { return HasSaved(".part"); }));
+    GoAway();
     CloseWindows(mainWindow);
     ASSERT_TRUE(WaitUntil([] { return IsShown(alert); })) << "it is still being exported";
     Press(alert, "Tab space");

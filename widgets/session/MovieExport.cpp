@@ -2,6 +2,7 @@
 
 #include "common/application/ApplicationInterface.h"
 #include "common/documents/ExportNames.h"
+#include "common/foundations/AnsweringFolders.h"
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/LastCatch.h"
 #include "common/foundations/Text.h"
@@ -163,6 +164,10 @@ void MovieExport::Work()
             showProgress.Request();
             return goesOn();
         };
+        if (!IsFolderAnswering(entry.fullPathFileName)) { // the other films must not wait for it
+            job->failures.push_back(name + ": its drive does not answer.");
+            continue;
+        }
         std::string failure = ": the new movie could not be rendered or written.";
         TryAndLog("Exporting a movie", [&, &entry = entry, &scene = scene] {
             MovieWindowSaveFrame saver(entry, job->keys, job->screenSize);
