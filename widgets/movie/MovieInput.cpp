@@ -27,7 +27,9 @@
 #include <wx/menu.h>
 
 #include <FreeImage.h>
+#include <gdk/gdkx.h>
 #include <gtk/gtk.h>
+#undef None // of X11, as the part of a text box
 
 #include <algorithm>
 #include <cmath>
@@ -209,6 +211,8 @@ void MovieInput::OnLeftDown(wxMouseEvent& event)
     window.SetFocus();
     if (PressOverlay(event))
         return;
+    if (IsForPictureBefore(event))
+        return;
     if (picked) {
         TakeColour(event.GetPosition());
         return;
@@ -231,6 +235,21 @@ void MovieInput::OnLeftDown(wxMouseEvent& event)
         textKeys.StopTyping();
     SetCursor(GetTool().OnMouseDown(*controller, last));
     window.RefreshIfPaused();
+}
+
+void MovieInput::NoteShown(MovieIndex movie, const std::string& secondaryPath)
+{
+    GdkWindow* const top = gtk_widget_get_window(wxGetTopLevelParent(&window)->GetHandle());
+    const std::pair now(movie, secondaryPath);
+    if (std::exchange(shown, now) != now && top)
+        shownSince = gdk_x11_get_server_time(top);
+}
+
+/// Presses wait while a film is being opened, and the picture before it still stands there.
+bool MovieInput::IsForPictureBefore(const wxMouseEvent& event) const
+{
+    const auto pressedAt = static_cast<uint32_t>(event.GetTimestamp());
+    return shownSince && pressedAt != GDK_CURRENT_TIME && static_cast<int32_t>(pressedAt - *shownSince) < 0;
 }
 
 /// Undo, notes and colours are about the half of a side-by-side view in which one works. A mask that is being

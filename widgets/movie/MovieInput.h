@@ -13,6 +13,8 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <string>
+#include <utility>
 
 class IMovieWindowOwner;
 class MovieWindowDisplay;
@@ -31,6 +33,8 @@ public:
     void SelectTool(DrawingTool tool);                    ///< a drawing that is under way is completed
     /// The next press takes the colour under the pointer and does nothing else. Empty: it draws again.
     void PickColour(std::function<void(uint32_t colour)> picked);
+    /// The item is shown now, with that file beside it. A press from before was meant for what was there.
+    void NoteShown(MovieIndex movie, const std::string& secondaryPath);
 
 private:
     using ToolPointer = std::unique_ptr<IMovieWindowDrawHandler>;
@@ -60,6 +64,7 @@ private:
     ToolPointer MakeTool(DrawingTool tool);
     ToolPointer MakeGestureTool(const wxMouseEvent& event, QVPoint<float> view);
     IMovieWindowDrawHandler& GetTool() const { return gestureTool ? *gestureTool : *tool; }
+    bool IsForPictureBefore(const wxMouseEvent& event) const;
     void ActivatePressedHalf();
     void CaptureEveryMove();
     void EndGesture(const PointerEvent& event);
@@ -79,6 +84,8 @@ private:
     bool isPressed = false;
     MovieIndex turnedMovie = MovieIndex_Invalid; ///< the press has taken hold of its 360-degree view
     PointerEvent last;                           ///< of the gesture
+    std::pair<MovieIndex, std::string> shown;
+    std::optional<uint32_t> shownSince; ///< by the clock of the mouse's events
     wxPoint lastPosition;    ///< of the press; or of the last step while the 360-degree view is turned
     int wheelRotation = 0;   ///< what is left over after the last whole step
     wxTimer fieldOfViewTold; ///< to the others, while the wheel is turned

@@ -51,6 +51,8 @@ void MovieWindowDisplay::OpenMedia(const std::string& path, const std::string& s
         if (zooming && HasCapture())
             ReleaseMouse();
     }
+    if (input)
+        input->NoteShown(entry.movieIndex, secondaryPath);
     GetOwner().OnMediaOpened();
 }
 

@@ -494,6 +494,26 @@ TEST_F(DrawingTest, AStrokeStaysStraightWhenAnItemOfAnotherShapeComes)
     EXPECT_NEAR(points[3].y, points[2].y, 1e-4);
 }
 
+/// The picture before still stands there while what a colleague has chosen is being opened.
+TEST_F(DrawingTest, AStrokeThatBeganOnThePictureBeforeIsNotDrawnOnTheNextFilm)
+{
+    AddFilm(1, Demo("test_video_2.mov"));
+    SessionOperations& operations = controller->GetOperations();
+    const auto isDrawnOn = [this] { return controller->GetState()->GetDisplayStore()->HasEntriesAt(1, 0); };
+    for (const std::function<void()>& change : std::initializer_list<std::function<void()>>{
+             [&] { operations.LinkMovies(0, 1); }, [&] { operations.SelectMovieAtFrame(1, 0); }}) {
+        MoveTo(Window(), {900, 350});
+        ASSERT_EQ(std::system("xdotool mousedown 1"), 0); // nobody has read it yet
+        change();
+        for (const int x : {860, 800})
+            MoveTo(Window(), {x, 350});
+        ReleaseButton();
+        EXPECT_FALSE(isDrawnOn());
+    }
+    Drag({{600, 350}, {560, 350}, {500, 350}});
+    EXPECT_TRUE(isDrawnOn());
+}
+
 TEST_F(DrawingTest, TheBrushLeavesWithTheStrokeOrRightAfterIt)
 {
     const wxSize size = Window().GetClientSize();
