@@ -20,14 +20,24 @@ static bool IsOverSecond(SessionController& controller, const ViewState& view)
     return IsBeside(controller, view) && view.pointer.x >= 0.5f;
 }
 
+/// Something else may have taken its place in the window.
+static bool IsShown(SessionController& controller, const PointedPicture& picture)
+{
+    const std::vector<FrameIdentifier> shown = GetShownFrames(controller);
+    const size_t place = picture.isSecond ? 1 : 0;
+    return place < shown.size() && shown[place].movieIndex == picture.place.movieIndex;
+}
+
 static void ReadLook(SessionController& controller, PointedPicture& picture)
 {
     SessionState& state = *controller.GetState();
     const ViewState view = state.view.Copy();
     const MovieIndex firstMovie = controller.GetMedia().GetMovieUnderFrame();
-    // An item of another shape may be shown in its place by now.
-    if (!picture.extents || picture.isSecond || picture.place.movieIndex == firstMovie)
+    const bool isShown = !picture.extents || IsShown(controller, picture);
+    if (isShown) {
         picture.extents = picture.isSecond ? view.secondExtents : view.mainExtents;
+        picture.isBeside = IsBeside(controller, view);
+    }
     const Extents& extents = *picture.extents;
     const auto scale = static_cast<float>(GetTextBoxScale(view));
     picture.size = {std::max(view.viewSize.x / scale / (extents.right - extents.left), 1.f),
@@ -40,10 +50,11 @@ static void ReadLook(SessionController& controller, PointedPicture& picture)
     }
     picture.flip = item->enableFlip;
     picture.flop = item->enableFlop;
-    // The second picture follows the zoom of the first one.
+    // The second picture follows the zoom of the first one, as long as the two are shown.
     const LockedEntry first = state.playList.GetLockedEntry(firstMovie);
     const LockedEntry& zoomed = picture.isSecond && first ? first : item;
-    picture.zoom = zoomed->zoomState.Copy().GetShown(picture.flip, picture.flop, view.is360);
+    if (isShown || !picture.isSecond)
+        picture.zoom = zoomed->zoomState.Copy().GetShown(picture.flip, picture.flop, view.is360);
 }
 
 PointedPicture GetPointedPicture(SessionController& controller)
@@ -85,17 +96,16 @@ QVPoint<float> GetPointerInView(SessionController& controller, QVPoint<float> vi
 {
     const ViewState state = controller.GetState()->view.Copy();
     const bool isFromSecond = IsOverSecond(controller, state); // as the movie window has measured it
-    const bool isOverOther = isFromSecond != picture.isSecond;
-    const bool isShown =
-        picture.isSecond || picture.place.movieIndex == controller.GetMedia().GetMovieUnderFrame();
-    if (!isOverOther && isShown)
+    if (isFromSecond == picture.isSecond && IsShown(controller, picture))
         return view;
     const Extents& from = isFromSecond ? state.secondExtents : state.mainExtents;
     const Extents to = picture.extents.value_or(from);
     float across = (view.x - from.left) / (from.right - from.left);
     const float up = (view.y - from.bottom) / (from.top - from.bottom);
-    if (isOverOther && IsBeside(controller, state))
-        across += isFromSecond ? 1 : -1;
+    if (IsBeside(controller, state)) // from the half to the whole window
+        across = (across + isFromSecond) / 2;
+    if (picture.isBeside)
+        across = across * 2 - picture.isSecond;
     return {to.left + across * (to.right - to.left), to.bottom + up * (to.top - to.bottom)};
 }
 

@@ -21,6 +21,7 @@ struct PointedPicture {
     ZoomState zoom;                      ///< as it is shown
     QVPoint<float> size{1, 1};           ///< in pixels as text boxes count them, without the zoom
     std::optional<Extents> extents = {}; ///< of the view, when this picture was last shown
+    bool isBeside = false;               ///< and whether it had one half of the window
 
     explicit operator bool() const { return place.movieIndex != MovieIndex_Invalid && place.frame >= 0; }
     QVPoint<float> ToShown(QVPoint<float> view) const { return zoom.ViewToMovie(view.x, view.y); }
@@ -47,8 +48,8 @@ PointedPicture GetPictureOf(SessionController& controller, const FrameIdentifier
 PointedPicture GetPictureAgain(SessionController& controller, const PointedPicture& picture);
 
 /// The pointer in the view of a picture, also while it is over the other one: there the picture goes on
-/// beyond its edge. An item of another shape may be shown in its place by now: the pointer is then
-/// where it would be if the picture were still there.
+/// beyond its edge. Another item or a comparison may be shown in its place by now: the pointer is then where
+/// it would be if the picture were still there.
 QVPoint<float> GetPointerInView(SessionController& controller, QVPoint<float> view,
                                 const PointedPicture& picture);
 

@@ -114,6 +114,36 @@ TEST_F(Tools, AStrokeStaysWholeWhenTheOneBeforeItReturnsToARemovedItem)
     EXPECT_EQ(Find<LineDisplayEntry>(1), nullptr);
 }
 
+/// The picture then stands elsewhere, or has gone.
+TEST_F(Tools, AStrokeStaysStraightWhenAComparisonBeginsOrEnds)
+{
+    const struct {
+        Look before;
+        MovieIndex drawnOn;
+        Look after;
+        MovieIndex shownThen;
+    } cases[] = {{{.compare = Look::Left}, 0, {}, 1},
+                 {{.compare = Look::Right}, 1, {.zoom = {0.5f}}, 0},
+                 {{}, 0, {.compare = Look::Left}, 1}};
+    for (const auto& [before, drawnOn, after, shownThen] : cases) {
+        state.currentMovieIndex = 0;
+        SetLook(before);
+        const QVPoint<float> begin = FindPixel({0.5f, 0.5f});
+        pencil.OnMouseDown(controller, At(begin));
+        pencil.OnMouseDrag(controller, At({begin.x + 20, begin.y}));
+        state.currentMovieIndex = shownThen;
+        SetLook(after);
+        pencil.OnMouseDrag(controller, At({begin.x + 40, begin.y}));
+        pencil.OnMouseUp(controller, At({begin.x + 40, begin.y}));
+        const auto drawings = state.GetDisplayStore()->GetFrameEntries(drawnOn, 5);
+        ASSERT_EQ(drawings.size(), 1u);
+        const auto& points = EntryAs<LineDisplayEntry>(drawings.front())->GetPoints();
+        ASSERT_EQ(points.size(), 4u);
+        EXPECT_NEAR(points[3].x - points[2].x, points[2].x - points[1].x, 1e-4);
+        controller.GetOperations().ClearFrame(drawnOn, 5);
+    }
+}
+
 /// The others add its points to the stroke that this user has sent last.
 TEST_F(Tools, AStrokeBeginsAnewWhenASessionFileHasBroughtOthers)
 {
