@@ -3,6 +3,7 @@
 #include "common/foundations/Files.h"
 
 #include <FreeImage.h>
+#include <tiffio.h>
 
 #include <algorithm>
 #include <cerrno>
@@ -139,6 +140,60 @@ int PrepareChild(int connection, int memory)
     return kept;
 }
 
+struct TiffLayout {
+    uint16_t orientation = ORIENTATION_TOPLEFT; ///< which side of the picture the first row and column are
+    uint16_t colours = PHOTOMETRIC_RGB;
+};
+
+TiffLayout ReadTiffLayout(std::string_view data)
+{
+    const auto read = [](thandle_t self, void* buffer, tmsize_t size) -> tmsize_t {
+        return Input::Read(buffer, 1, static_cast<unsigned>(size), self);
+    };
+    const auto write = [](thandle_t, void*, tmsize_t) -> tmsize_t { return 0; };
+    const auto seek = [](thandle_t self, toff_t offset, int origin) -> toff_t {
+        Input::Seek(self, static_cast<long>(offset), origin);
+        return static_cast<toff_t>(Input::Tell(self));
+    };
+    const auto close = [](thandle_t) { return 0; };
+    const auto getSize = [](thandle_t self) -> toff_t { return static_cast<Input*>(self)->data.size(); };
+    Input input{data};
+    TiffLayout layout;
+    if (TIFF* const file =
+            TIFFClientOpen("", "rm", &input, read, write, seek, close, getSize, nullptr, nullptr)) {
+        TIFFGetFieldDefaulted(file, TIFFTAG_ORIENTATION, &layout.orientation);
+        TIFFGetField(file, TIFFTAG_PHOTOMETRIC, &layout.colours);
+        TIFFClose(file);
+    }
+    return layout;
+}
+
+/// Scanners and cameras turn a picture by telling how it lies. The library reads the rows as they are stored,
+/// but mirrors pictures that are not in RGB as if they did not lie on their side.
+Image TurnUpright(Image picture, const TiffLayout& layout)
+{
+    const auto isOneOf = [&](std::initializer_list<uint16_t> orientations) {
+        return std::ranges::find(orientations, layout.orientation) != orientations.end();
+    };
+    const bool isMirrored = layout.colours == PHOTOMETRIC_YCBCR || layout.colours == PHOTOMETRIC_CIELAB ||
+                            layout.colours == PHOTOMETRIC_ICCLAB || layout.colours == PHOTOMETRIC_ITULAB;
+    if (!isMirrored &&
+        isOneOf({ORIENTATION_TOPRIGHT, ORIENTATION_BOTRIGHT, ORIENTATION_RIGHTTOP, ORIENTATION_RIGHTBOT}))
+        FreeImage_FlipHorizontal(picture.get());
+    if (!isMirrored &&
+        isOneOf({ORIENTATION_BOTRIGHT, ORIENTATION_BOTLEFT, ORIENTATION_RIGHTBOT, ORIENTATION_LEFTBOT}))
+        FreeImage_FlipVertical(picture.get());
+    if (!isOneOf({ORIENTATION_LEFTTOP, ORIENTATION_RIGHTTOP, ORIENTATION_RIGHTBOT, ORIENTATION_LEFTBOT}))
+        return picture;
+    constexpr double toTheRight = -90;
+    Image turned(FreeImage_Rotate(picture.get(), toTheRight));
+    if (isOneOf({ORIENTATION_LEFTTOP, ORIENTATION_RIGHTBOT}))
+        FreeImage_FlipHorizontal(turned.get());
+    else
+        FreeImage_FlipVertical(turned.get());
+    return turned;
+}
+
 /// The header's size is asked for first, where the format's reader can tell it alone.
 Image Load(Input& input, FREE_IMAGE_FORMAT format)
 {
@@ -152,7 +207,16 @@ Image Load(Input& input, FREE_IMAGE_FORMAT format)
         input.reads = 0;
     }
     const int flags = format == FIF_RAW ? RAW_DISPLAY : 0; // or the light of a photograph stays linear
-    return ToDisplayable(Image(FreeImage_LoadFromHandle(format, &calls, &input, flags)));
+    Image picture = ToDisplayable(Image(FreeImage_LoadFromHandle(format, &calls, &input, flags)));
+    return picture && format == FIF_TIFF ? TurnUpright(std::move(picture), ReadTiffLayout(input.data))
+                                         : std::move(picture);
+}
+
+/// The reader of cameras' files knows some by nothing but their size. A DV film of five seconds has one of
+/// these.
+bool IsDvFilm(std::string_view data)
+{
+    return data.starts_with(std::string_view("\x1f\x07\0", 3));
 }
 
 /// Ends the process when there is no picture.
@@ -163,7 +227,7 @@ Head DecodeInto(int memory, std::string_view data, int knownFormat)
     const auto format = knownFormat == FIF_UNKNOWN ? FreeImage_GetFileTypeFromHandle(&calls, &input)
                                                    : static_cast<FREE_IMAGE_FORMAT>(knownFormat);
     input.place = 0;
-    const Image picture = format == FIF_UNKNOWN ? nullptr : Load(input, format);
+    const Image picture = format == FIF_UNKNOWN || IsDvFilm(data) ? nullptr : Load(input, format);
     lseek(memory, 0, SEEK_SET);
     if (!picture || !Transfer(write, memory, FreeImage_GetBits(picture.get()), CountBytes(picture.get())))
         _exit(1);

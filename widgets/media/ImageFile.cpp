@@ -150,6 +150,7 @@ bool IsUsualKind(const std::string& path, int format)
     return isAmong(TIFFTAG_BITSPERSAMPLE, {8, 16, 32}) && isAmong(TIFFTAG_SAMPLESPERPIXEL, {3, 4}) &&
            isAmong(TIFFTAG_PHOTOMETRIC, {PHOTOMETRIC_RGB}) &&
            isAmong(TIFFTAG_PLANARCONFIG, {PLANARCONFIG_CONTIG}) &&
+           isAmong(TIFFTAG_ORIENTATION, {ORIENTATION_TOPLEFT}) &&
            isAmong(TIFFTAG_COMPRESSION, {COMPRESSION_NONE, COMPRESSION_LZW, COMPRESSION_ADOBE_DEFLATE,
                                          COMPRESSION_DEFLATE, COMPRESSION_PACKBITS});
 }

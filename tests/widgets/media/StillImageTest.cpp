@@ -81,6 +81,33 @@ void WriteRawPhotograph(const std::string& path, double light)
     TIFFClose(file);
 }
 
+/// 32 pixels wide and 16 high as it is stored. White is where the first row begins, grey where it ends.
+void WriteMarkedTiff(const std::string& path, uint16_t orientation, uint16_t colours)
+{
+    constexpr uint32_t width = 32, height = 16;
+    TIFF* const file = TIFFOpen(path.c_str(), "w");
+    TIFFSetField(file, TIFFTAG_IMAGEWIDTH, width);
+    TIFFSetField(file, TIFFTAG_IMAGELENGTH, height);
+    TIFFSetField(file, TIFFTAG_BITSPERSAMPLE, 8);
+    TIFFSetField(file, TIFFTAG_SAMPLESPERPIXEL, 3);
+    TIFFSetField(file, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+    TIFFSetField(file, TIFFTAG_ROWSPERSTRIP, height);
+    TIFFSetField(file, TIFFTAG_ORIENTATION, orientation);
+    TIFFSetField(file, TIFFTAG_PHOTOMETRIC, colours);
+    if (colours == PHOTOMETRIC_YCBCR)
+        TIFFSetField(file, TIFFTAG_YCBCRSUBSAMPLING, 1, 1);
+    for (uint32_t y = 0; y < height; ++y) {
+        std::vector<unsigned char> row;
+        for (uint32_t x = 0; x < width; ++x) {
+            const unsigned char light = y >= 4 ? 0 : x < 4 ? 255 : x >= width - 4 ? 128 : 0;
+            const unsigned char other = colours == PHOTOMETRIC_YCBCR ? 128 : light;
+            row.insert(row.end(), {light, other, other});
+        }
+        TIFFWriteScanline(file, row.data(), y);
+    }
+    TIFFClose(file);
+}
+
 } // namespace
 
 TEST_F(StillImage, EightBitPicturesKeepEveryPixel)
@@ -116,6 +143,46 @@ TEST_F(StillImage, PhotographsStandUpright)
     ASSERT_TRUE(Open(home / "upright.jpg"));
     EXPECT_EQ(media.GetWidth(), 32);
     EXPECT_EQ(media.GetHeight(), 64);
+}
+
+TEST_F(StillImage, ScansStandUpright)
+{
+    struct Case {
+        uint16_t orientation;
+        const char* corners; ///< of the picture, row by row: White, Grey and black
+    };
+    const Case cases[] = {{ORIENTATION_TOPLEFT, "WG  "},  {ORIENTATION_TOPRIGHT, "GW  "},
+                          {ORIENTATION_BOTRIGHT, "  GW"}, {ORIENTATION_BOTLEFT, "  WG"},
+                          {ORIENTATION_LEFTTOP, "W G "},  {ORIENTATION_RIGHTTOP, " W G"},
+                          {ORIENTATION_RIGHTBOT, " G W"}, {ORIENTATION_LEFTBOT, "G W "}};
+    for (const uint16_t colours : {PHOTOMETRIC_RGB, PHOTOMETRIC_YCBCR}) {
+        for (const auto& [orientation, corners] : cases) {
+            SCOPED_TRACE(testing::Message() << "orientation " << orientation << ", colours " << colours);
+            WriteMarkedTiff(home / "scan.tif", orientation, colours);
+            ASSERT_TRUE(Open(home / "scan.tif"));
+            const int width = orientation < ORIENTATION_LEFTTOP ? 32 : 16;
+            const int height = 48 - width;
+            ASSERT_EQ(media.GetWidth(), width);
+            ASSERT_EQ(media.GetHeight(), height);
+            std::string seen;
+            for (const int y : {1, height - 2}) {
+                for (const int x : {1, width - 2}) {
+                    const int light = Pixel(x, y) & 255;
+                    seen += light > 200 ? 'W' : light > 60 ? 'G' : ' ';
+                }
+            }
+            EXPECT_EQ(seen, corners);
+        }
+    }
+}
+
+/// The size of a picture of some camera, which has no other mark.
+TEST_F(StillImage, ADvFilmIsNoPhotograph)
+{
+    std::string film(size_t{125} * 144000, '\xff');
+    film.replace(0, 4, std::string("\x1f\x07\0\xbf", 4));
+    home.Put("five seconds.dv", film);
+    EXPECT_FALSE(Open(home / "five seconds.dv"));
 }
 
 TEST_F(StillImage, PicturesLookAsTheyDoElsewhere)
