@@ -37,15 +37,18 @@ void FilmSchedule::SetSpeed(float newSpeed)
 void FilmSchedule::Play(float newSpeed, int frame)
 {
     const bool isNextLap = hasEnded && newSpeed == speed && frame == media.GetFirstFrame();
+    const double late = overdue;
     ChangeSpeed(newSpeed);
     GoTo(frame);
-    if (isNextLap)
-        missingSince -= overdue;
+    if (isNextLap) {
+        missingSince -= late;
+        isWhole = !showAtOnce;
+    }
 }
 
-void FilmSchedule::PlayWhole()
+void FilmSchedule::FollowOn(double late)
 {
-    missingSince = std::numeric_limits<double>::infinity();
+    missingSince = late > 0 ? missingSince - late : std::numeric_limits<double>::infinity();
 }
 
 void FilmSchedule::ChangeSpeed(float newSpeed)
@@ -72,6 +75,8 @@ void FilmSchedule::GoTo(int frame)
     ahead = std::clamp(frame - film.frameCount + 1, 0, lackingFrames) * film.GetInterval();
     frame = std::clamp(frame, 0, film.frameCount - 1);
     hasEnded = false;
+    overdue = 0;
+    isWhole = false;
     if (!film.isDriven)
         film.clock->SetShownFrame(frame);
     frame += film.inHandle;
@@ -248,6 +253,12 @@ double FilmSchedule::GetEndOfCurrent() const
 {
     const int missing = std::max(GetLastShown() - current.index, 0) + lackingFrames;
     return current.GetEnd() + missing * film.GetInterval();
+}
+
+/// In milliseconds of those who watch.
+double FilmSchedule::GetTimeBehindEnd() const
+{
+    return (film.clock->GetTime() - GetEndOfCurrent()) / speed;
 }
 
 /// On the steady clock. Frames that could not be decoded keep their time; backwards the film goes twice as
@@ -445,7 +456,8 @@ bool FilmSchedule::TakeEnd()
 {
     if (HasReachedEnd()) {
         hasEnded = true;
-        overdue = speed > 0 ? (film.clock->GetTime() - GetEndOfCurrent()) / speed : 0;
+        if (overdue > 0)
+            overdue = std::max(overdue, GetTimeBehindEnd());
         StopClock();
         return true;
     }
@@ -480,10 +492,18 @@ double FilmSchedule::GetMissedTime() const
 {
     constexpr double unnoticed = 200;
     const double missed = Stopwatch::NowMs() - missingSince;
-    if (!isWatchedByOthers || !showAtOnce || speed <= 0 || missed <= unnoticed)
+    if (!isWatchedByOthers || missed <= unnoticed)
         return 0;
     const double lap = (GetLastShown() - GetFirstShown() + 1 + lackingFrames) * film.GetInterval();
-    return media.IsLooping() ? std::fmod(missed * speed, lap) : missed * speed;
+    return media.IsLooping() ? std::fmod(missed, lap / speed) : missed;
+}
+
+void FilmSchedule::CatchUp()
+{
+    const double missed = GetMissedTime();
+    if (!isWhole)
+        film.clock->Move(missed * speed);
+    overdue = std::exchange(isWhole, false) ? missed : std::max(GetTimeBehindEnd(), 0.0);
 }
 
 bool FilmSchedule::ShowDue()
@@ -500,7 +520,9 @@ bool FilmSchedule::ShowDue()
         film.sound->SetPassage(current.passage);
     if (!film.isDriven) {
         if (showAtOnce || speed < 0)
-            film.clock->SetTime(current.time + ahead + GetMissedTime());
+            film.clock->SetTime(current.time + ahead);
+        if (showAtOnce && speed > 0)
+            CatchUp();
         film.clock->SetShownFrame(current.index - film.inHandle);
     }
     shown.Add();

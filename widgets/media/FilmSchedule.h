@@ -48,8 +48,9 @@ public:
     void GoTo(int frame);
     /// Both in one go: at the new speed, the old frame might be the last one.
     void Play(float newSpeed, int frame);
-    /// After Play, where all see the first frames, however long they take: nothing is made up for.
-    void PlayWhole();
+    /// After Play, behind a film that has ended so `late`, in milliseconds. Else all see the first frames,
+    /// however long they take: nothing is made up for.
+    void FollowOn(double late);
     void Stop();  ///< forgets all frames; the picture stays for whoever paints meanwhile
     void Clear(); ///< the picture, too
     /// So many frames that the file lacks are played behind its last one, which stays for their time.
@@ -65,6 +66,7 @@ public:
     MediaFrameBuffer GetPicture() const;
     bool IsDecoded() const; ///< all that is to be played waits to be shown, or has been
     bool HasEnded() const { return hasEnded; }
+    double GetOverdue() const { return overdue; } ///< milliseconds behind the others at the end
 
     // -- For the thread that decodes. From here on, frames have the numbers of the file.
 
@@ -147,12 +149,14 @@ private:
     int GetLastOfFilm() const { return film.inHandle + film.frameCount - 1; }
     bool IsAllDecoded() const; ///< that can be
     double GetEndOfCurrent() const;
+    double GetTimeBehindEnd() const;
     double GetEndBackwards() const;
     bool IsLastOfLap() const;
     bool HasReachedEnd() const;
     bool HasLostTheWay() const;
     size_t CountDueFrames() const;
     double GetMissedTime() const;
+    void CatchUp();
 
     const MediaBase& media;
     const Film& film;
@@ -177,7 +181,10 @@ private:
     ShownFrames shown;
     /// Since when others may have played on without this film, on the steady clock; infinity where they wait.
     double missingSince = 0;
-    double overdue = 0;  ///< milliseconds by which the last lap ended too late
+    /// Milliseconds that the next lap makes up for: the last jump led behind the end, or this lap is whole.
+    double overdue = 0;
+    /// A loop whose first frame takes long is seen from there all the same, or its beginning never would be.
+    bool isWhole = false;
     double nextStep = 0; ///< of running backwards, on the steady clock
     bool hasEnded = false;
 };

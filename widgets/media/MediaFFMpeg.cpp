@@ -137,9 +137,14 @@ void MediaFFMpeg::ApplyHandles(int in, int out, int wholeCount)
     SetFrameRange(0, film.frameCount - 1);
 }
 
-void MediaFFMpeg::ResumeDecoding(float speed, int frame)
+void MediaFFMpeg::ResumeDecoding(float speed, int frame, std::optional<double> late)
 {
-    schedule->Play(speed, frame);
+    {
+        auto state = schedule.Lock(); // the frame may wait already to be shown
+        state->Play(speed, frame);
+        if (late)
+            state->FollowOn(*late);
+    }
     if (!decodeThread.joinable())
         decodeThread = std::jthread([this](const std::stop_token& stop) { Decode(stop); });
     if (!showThread.joinable())

@@ -264,7 +264,9 @@ void MediaFFMpegPlayAll::SwitchTo(int index, int frame, float speed)
     const Film& film = films[static_cast<size_t>(index)];
     const int inFilm = frame - film.start;
     const bool isPrepared = index == prepared;
-    const bool isCut = index != before && GetFilm()->HasEnded();
+    std::optional<double> late; // where one film follows another
+    if (index != before && GetFilm()->HasEnded())
+        late = GetFilm()->GetOverdue();
     advance.Cancel();
     prepare.Cancel();
     if (!isPrepared) {
@@ -276,9 +278,7 @@ void MediaFFMpegPlayAll::SwitchTo(int index, int frame, float speed)
     SetFilmRange(static_cast<size_t>(index));
     current = index;
     clock->SetShownFrame(frame);
-    film.media->ResumeDecoding(speed, inFilm);
-    if (isCut)
-        film.media->PlayWhole(); // or the first frames of each film would be missed on a busy machine
+    film.media->ResumeDecoding(speed, inFilm, late);
     if (isPrepared)
         StopFilm(before);
 }

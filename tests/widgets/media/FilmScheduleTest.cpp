@@ -104,12 +104,36 @@ TEST_F(Schedule, WhoHasWaitedForTheFirstFrameGoesOnWhereTheOthersAre)
     EXPECT_LT(playLate(2, 500), 450) << "nobody else is there";
     schedule.SetWatchedByOthers(true);
     EXPECT_GE(playLate(9, 500), 500);
-    PlayToTheEnd();
-    EXPECT_GE(playLate(0, 0), 300) << "the next lap makes up for what the last one was late";
     playLate(5, 0);
     EXPECT_GE(playLate(0, 500), 500);
     media.SetLooping(true); // a lap takes half a second
     EXPECT_LT(playLate(2, 1500), 1000);
+}
+
+/// Decoding may take so long for it in each lap. Who was late only now and then is with the others again in
+/// the next one.
+TEST_F(Schedule, TheBeginningOfALoopIsSeenHoweverLongItTakes)
+{
+    film.framesAhead = 1;
+    schedule.SetWatchedByOthers(true);
+    schedule.SetLackingFrames(24); // a lap takes one and a half seconds
+    media.SetLooping(true);
+    schedule.Play(1, 0);
+    const auto beginNextLap = [&](bool isInTime) {
+        while (!schedule.TakeEnd()) {
+            if (schedule.GetCurrentFrame() < 11 || isInTime)
+                Decode();
+            schedule.ShowDue();
+        }
+        schedule.Play(1, 0);
+        std::this_thread::sleep_for(std::chrono::milliseconds(isInTime ? 0 : 300));
+        Decode();
+        EXPECT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+        return film.clock->GetTime();
+    };
+    EXPECT_LT(beginNextLap(false), 250);
+    EXPECT_LT(beginNextLap(false), 250);
+    EXPECT_GE(beginNextLap(true), 600);
 }
 
 TEST_F(Schedule, ALateFilmEndsWithItsPlayRange)

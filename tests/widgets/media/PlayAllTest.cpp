@@ -186,6 +186,21 @@ TEST_F(PlayAll, TheFirstFramesAfterACutAreSeenByAllHoweverLongTheyTake)
         std::any_of(frames.begin(), frames.end(), [](int shown) { return shown > 50 && shown < 55; }));
 }
 
+/// He has waited for a frame near the end of a film for longer than the others have taken for the next one.
+TEST_F(PlayAll, WhoJoinsJustBeforeACutIsWithTheOthersBehindIt)
+{
+    Open(0);
+    media.SetWatchedByOthers(true);
+    whole.isSlow = true;
+    media.Play(1, 45);
+    GuiQueue::RunUntil([] { return false; }, std::chrono::milliseconds(2000));
+    whole.isSlow = false;
+    ASSERT_TRUE(WaitFor([&] { return whole.ends == 1; }));
+    const std::vector<int> frames = whole.GetFrames();
+    EXPECT_LT(std::count_if(frames.begin(), frames.end(), [](int shown) { return shown >= 50; }), 45)
+        << "they have seen most of them already";
+}
+
 /// The beginning is decoded while the end is seen. A busy machine may need longer for it.
 TEST_F(PlayAll, ALoopBeginsAgainWithoutWaitingForItsFirstFrame)
 {
