@@ -312,10 +312,8 @@ Image ExrFile::ReadLayer(int index)
 ExrCanvas ExrFile::GetCanvas() const
 {
     const Imf::Header& header = source->file.header(layers[static_cast<size_t>(GetMainLayer())].part);
-    Imath::Box2i both = header.dataWindow();
-    both.extendBy(header.displayWindow());
-    return {ToWindow(header.displayWindow()),
-            ToWindow(IsOfSaneSize(ToWindow(both)) ? both : header.dataWindow())};
+    const ExrWindow display = ToWindow(header.displayWindow());
+    return {display, IsOfSaneSize(display) ? display : ToWindow(header.dataWindow())};
 }
 
 bool ExrFile::ReadFrame(const ExrCanvas& canvas, Format format, unsigned char* pixels)

@@ -30,10 +30,10 @@ struct ExrWindow {
 };
 
 /// Where the frames of a sequence lie. A renderer may store only the part of each frame that has something in
-/// it, so the frames differ in size and place, and still belong on the same canvas.
+/// it, or more than the picture, so the frames differ in size and place, and still belong on the same canvas.
 struct ExrCanvas {
     ExrWindow display; ///< the same in all frames that belong on it
-    ExrWindow shown;   ///< the display window with the overscan of the first frame
+    ExrWindow shown;   ///< the same without overscan, so that films of the shot fit over it
 };
 
 /// An OpenEXR file of any build: rows or tiles, one part or several. FreeImage must never get one,

@@ -248,7 +248,8 @@ TEST_F(Exr, DamagedFilesAreRefused)
     }
 }
 
-/// Renderers store only the part of each frame that has something in it.
+/// Renderers store only the part of each frame that has something in it, or more than the picture. A film of the shot
+/// has the display window alone, and drawings have to lie in the same place on both.
 TEST_F(Exr, FramesOfASequenceKeepTheirPlaceInEachPrecision)
 {
     const Imath::Box2i windows[] = {{{-10, 5}, {50, 40}}, {{30, 20}, {120, 90}}, {{200, 0}, {210, 10}}};
@@ -256,15 +257,15 @@ TEST_F(Exr, FramesOfASequenceKeepTheirPlaceInEachPrecision)
         WriteExr(home / "a.100" + std::to_string(frame) + ".exr",
                  {{.data = windows[frame], .type = frame == 0 ? Imf::HALF : Imf::FLOAT}});
     const auto expectFrame = [&](const MediaFrameBuffer& buffer, bool isOfBytes) {
-        ASSERT_EQ(buffer.width, 110);
+        ASSERT_EQ(buffer.width, 100);
         ASSERT_EQ(buffer.height, 70);
-        for (int at = 0; at < 110 * 70 * 3; ++at) {
-            const Imath::V2i place(at / 3 % 110 - 10, at / 3 / 110);
+        for (int at = 0; at < 100 * 70 * 3; ++at) {
+            const Imath::V2i place(at / 3 % 100, at / 3 / 100);
             float value =
                 windows[buffer.frame].intersects(place) ? GetExrSample(at % 3, place.x, place.y) : 0;
             if (isOfBytes)
                 value = static_cast<float>(ToByte(value)) / 255;
-            ASSERT_EQ(ReadSample(buffer, at % 3, place.x + 10, place.y), value)
+            ASSERT_EQ(ReadSample(buffer, at % 3, place.x, place.y), value)
                 << buffer.frame << ": " << place;
         }
     };
@@ -275,7 +276,7 @@ TEST_F(Exr, FramesOfASequenceKeepTheirPlaceInEachPrecision)
         Preferences::GetInstance()->FramePlaybackFloatingPointRenderType = precision;
         MediaFramePlayback sequence;
         ASSERT_TRUE(sequence.Probe(first, entry));
-        EXPECT_EQ(entry.width, 110);
+        EXPECT_EQ(entry.width, 100);
         sequence.Open(first, 0, {}, entry);
         ASSERT_TRUE(
             waiter.WaitFor([&] { return sequence.GetCachedFrameList() == std::vector<bool>(3, true); }));
