@@ -51,6 +51,9 @@ bool MediaLocator::Probe(MovieListEntry& item, const std::string& path)
 
 void MediaLocator::TakeProbedFile(MovieListEntry& item, const MovieListEntry& probed)
 {
+    // Of a shot some have the EXR frames and others a film, whose numbers mean other colours.
+    const bool isChosen =
+        item.ocioColourSpace != "default" && item.ocioColourSpace != item.GetColourSpaceOfFile();
     item.fullPathFileName = probed.fullPathFileName;
     item.missingFilePath.clear();
     item.mediaKind = probed.mediaKind;
@@ -71,8 +74,8 @@ void MediaLocator::TakeProbedFile(MovieListEntry& item, const MovieListEntry& pr
         item.outFrame = std::max(probed.outFrame, item.GetWholeFrameCount() - 1);
     }
     item.ClampPlayRange();
-    if (item.ocioColourSpace == "default")
-        item.ocioColourSpace = probed.ocioColourSpace;
+    if (!isChosen)
+        item.ocioColourSpace = item.GetColourSpaceOfFile();
 }
 
 namespace

@@ -168,7 +168,10 @@ bool MovieListEntry::IsMovieFileForPackage() const
 
 const char* MovieListEntry::GetColourSpaceOfFile() const
 {
-    return codecName == "EXR" ? "linear" : "sRGB";
+    const std::string& missing = missingFilePath.empty() ? fileName : missingFilePath;
+    const bool isExr =
+        codecName.empty() ? StringToLower(GetFileExtension(missing)) == "exr" : codecName == "EXR";
+    return isExr ? "linear" : "sRGB";
 }
 
 // -- Play range

@@ -57,6 +57,37 @@ TEST_F(Locating, FindsFilesByTheirContent)
     EXPECT_EQ(Sent().size(), 1u);
 }
 
+/// A session file tells the colour space of whoever has saved it. Some have a shot's EXR frames, others its
+/// film.
+TEST_F(Locating, AFilmInPlaceOfExrFramesHasTheColoursOfAFilm)
+{
+    struct Case {
+        std::string before, missingPath, codecBefore, codec, after;
+    };
+    const Case cases[] = {
+        {"linear", "", "", "H.264", "sRGB"},                 // saved with the frames
+        {"linear", "", "EXR", "H.264", "sRGB"},              // the frames were here
+        {"sRGB", "", "H.264", "EXR", "linear"},              // the film was here
+        {"sRGB", "/theirs/a_v012.MOV", "", "EXR", "linear"}, // saved with the film
+        {"linear", "/theirs/a_v012.1001.EXR", "", "EXR", "linear"},
+        {"default", "", "", "EXR", "linear"},
+        {"ACEScg", "", "", "H.264", "ACEScg"}, // chosen
+        {"sRGB", "", "", "EXR", "sRGB"},
+        {"", "", "", "H.264", ""}, // the user wants none
+    };
+    for (const Case& each : cases) {
+        MovieListEntry item, probed;
+        item.fileName = "a_v012.1001.exr";
+        item.missingFilePath = each.missingPath;
+        item.codecName = each.codecBefore;
+        item.ocioColourSpace = each.before;
+        probed.codecName = each.codec;
+        MediaLocator::TakeProbedFile(item, probed);
+        EXPECT_EQ(item.ocioColourSpace, each.after)
+            << each.before << " " << each.missingPath << each.codecBefore << " " << each.codec;
+    }
+}
+
 /// Macs write "ü" as "u" and two dots, and copies of one film come on different ways.
 TEST_F(Locating, FindsNamesThatAreSpeltOtherwise)
 {

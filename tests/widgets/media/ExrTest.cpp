@@ -248,8 +248,8 @@ TEST_F(Exr, DamagedFilesAreRefused)
     }
 }
 
-/// Renderers store only the part of each frame that has something in it, or more than the picture. A film of the shot
-/// has the display window alone, and drawings have to lie in the same place on both.
+/// Renderers store only the part of each frame that has something in it, or more than the picture. A film of
+/// the shot has the display window alone, and drawings have to lie in the same place on both.
 TEST_F(Exr, FramesOfASequenceKeepTheirPlaceInEachPrecision)
 {
     const Imath::Box2i windows[] = {{{-10, 5}, {50, 40}}, {{30, 20}, {120, 90}}, {{200, 0}, {210, 10}}};
@@ -265,8 +265,7 @@ TEST_F(Exr, FramesOfASequenceKeepTheirPlaceInEachPrecision)
                 windows[buffer.frame].intersects(place) ? GetExrSample(at % 3, place.x, place.y) : 0;
             if (isOfBytes)
                 value = static_cast<float>(ToByte(value)) / 255;
-            ASSERT_EQ(ReadSample(buffer, at % 3, place.x, place.y), value)
-                << buffer.frame << ": " << place;
+            ASSERT_EQ(ReadSample(buffer, at % 3, place.x, place.y), value) << buffer.frame << ": " << place;
         }
     };
     const std::string first = home / "a.1000.exr";
