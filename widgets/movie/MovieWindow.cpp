@@ -490,10 +490,12 @@ void MovieWindow::RequestRedraw()
     redraw.Request();
 }
 
+/// Behind the work that waits: a pen that moves faster than the picture is painted would keep all that the
+/// colleagues do from being seen.
 void MovieWindow::RefreshIfPaused()
 {
     if (IsMediaOpen() && mediaHolder.GetPlaybackSpeed() == 0)
-        Refresh(false);
+        RequestRedraw();
 }
 
 void MovieWindow::DeleteTextures()

@@ -4,6 +4,7 @@
 #include "common/annotations/LineDisplayEntry.h"
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/colour/OcioInterface.h"
+#include "common/foundations/GuiQueue.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "tests/support/HeadlessSession.h"
@@ -13,6 +14,7 @@
 #include "tests/support/Windows.h"
 #include "tests/widgets/media/PdfFixtures.h"
 #include "tests/widgets/media/TestFilm.h"
+#include "widgets/controls/MainLoopQueue.h"
 #include "widgets/media/MediaBase.h"
 #include "widgets/media/MediaFreeImageFrame.h"
 #include "widgets/movie/IMovieWindowOwner.h"
@@ -690,6 +692,29 @@ TEST_F(MovieWindowTest, ARestingPointerVanishesByItself)
     RunFor(300); // until nothing else repaints the window
     (*state->pointerPositions.Lock())["other"].time = std::time(nullptr) - 5;
     EXPECT_TRUE(WaitFor([&] { return Pixel(50, 50) == red; }));
+}
+
+TEST_F(MovieWindowTest, WhatOthersDoIsSeenWhileThePenMovesFasterThanThePictureIsPainted)
+{
+    StartGuiQueueOnMainLoop();
+    Add(0, SaveFields("board.png", 1, 1, {white}));
+    Show(240, 240);
+    Open();
+    constexpr int mostPaints = 50;
+    int paints = 0;
+    wxTimer pen; // its beats have the rank of the mouse
+    pen.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { window->RefreshIfPaused(); });
+    window->Bind(wxEVT_PAINT, [&](wxPaintEvent& event) {
+        event.Skip();
+        std::this_thread::sleep_for(std::chrono::milliseconds(30)); // longer than a frame of the screen
+        if (++paints == 2)
+            RunLater([&] { pen.Stop(); }); // a colleague's line
+        if (paints == mostPaints)
+            pen.Stop();
+    });
+    pen.Start(5);
+    ASSERT_TRUE(WaitFor([&] { return paints >= 2 && !pen.IsRunning(); }));
+    EXPECT_LT(paints, mostPaints);
 }
 
 TEST_F(MovieWindowTest, TheOthersPointersGrowWithTheScaleOfTheScreen)
