@@ -2,6 +2,7 @@
 
 #include "common/foundations/Files.h"
 #include "common/foundations/FrameNumber.h"
+#include "common/foundations/Text.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/ReadUnlessStopped.h"
 #include "common/preferences/Preferences.h"
@@ -29,6 +30,13 @@ Place LookAt(const std::string& given)
     return place;
 }
 
+/// Where desktops and file servers keep what was deleted on a disk until somebody empties it.
+bool IsTrash(const std::string& path)
+{
+    const std::string name = StringToLower(GetFileNameFromPath(path));
+    return name.starts_with(".trash") || name == "$recycle.bin" || name == "#recycle" || name == "@recycle";
+}
+
 struct Folder {
     std::string realPath;
     std::vector<std::string> entries; ///< the playlist gets them as the user sees them
@@ -37,6 +45,7 @@ struct Folder {
 Folder ReadFolder(const std::string& path)
 {
     Folder folder{GetRealPath(path), ListDirectory(path)};
+    std::erase_if(folder.entries, IsTrash);
     std::ranges::sort(folder.entries, [](const std::string& one, const std::string& other) {
         return strverscmp(one.c_str(), other.c_str()) < 0; // "Scan 2" comes before "Scan 10"
     });

@@ -6,7 +6,8 @@
 #include <vector>
 
 /// Goes through files, and through folders with everything below them. Links and shortcuts are followed; they
-/// may lead in circles, so each folder is entered once. Sequences (".ref") count as files. Any thread.
+/// may lead in circles, so each folder is entered once. A disk's trash is left out, unless it is what was
+/// given. Sequences (".ref") count as files. Any thread.
 struct FolderWalk {
     std::function<bool()> isStopped;                     ///< asked before each path
     std::function<bool(const std::string&)> enterFolder; ///< false leaves it out

@@ -314,7 +314,8 @@ TEST_F(AddingOffline, NewItemsLookLikeTheFirstWhereThatSpeaksForAll)
 TEST_F(AddingOffline, WalksThroughFolders)
 {
     for (const char* name : {"drop/a.MOV", "drop/deep/er/b.mov", "drop/.git/c.mov", "drop/Thumbs.db",
-                             "drop/._a.MOV", "drop/deep/notes.txt", "drop/deep/README"})
+                             "drop/._a.MOV", "drop/deep/notes.txt", "drop/deep/README",
+                             "drop/.Trash-1000/files/deleted.mov", "drop/$RECYCLE.BIN/$R1.mov"})
         home.Put(name, std::string("10 10 10 ") + name);
     home.Put("drop/deep/README", "text");
     home.Put("drop/deep/copy of a.mov", "10 10 10 drop/a.MOV");
@@ -336,6 +337,7 @@ TEST_F(AddingOffline, WalksThroughFolders)
     }
     EXPECT_EQ(state.playList.GetGroupMovieIndexes("Dailies", true).size(), 0u)
         << "nobody has made that group";
+    EXPECT_EQ(AddFiles({home / "drop/.Trash-1000"}).addedEntries.size(), 1u) << "the user has chosen it";
 }
 
 /// Root, as whom tests may run, could read every folder.
@@ -350,15 +352,16 @@ TEST_F(AddingOffline, TellsOfFoldersThatMayNotBeRead)
 {
     GiveUpRightsOfRoot();
     home.Put("drop/a.mov", "10 10 10 a");
-    const std::filesystem::path drop = home / "drop", secret = drop / "secret", trash = drop / ".Trashes";
-    for (const std::filesystem::path& folder : {secret, trash}) {
+    const std::filesystem::path drop = home / "drop", secret = drop / "secret",
+                                index = drop / ".Spotlight-V100";
+    for (const std::filesystem::path& folder : {secret, index}) {
         std::filesystem::create_directory(folder);
         std::filesystem::permissions(folder, std::filesystem::perms::none);
     }
     EXPECT_THAT(AddFiles({drop}).notAddedFiles, ElementsAre(secret));
     EXPECT_THAT(AddFiles({secret}).notAddedFiles, ElementsAre(secret));
     EXPECT_EQ(state.playList.GetPlayListSize(), 1);
-    for (const std::filesystem::path& folder : {secret, trash})
+    for (const std::filesystem::path& folder : {secret, index})
         std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
 }
 
