@@ -145,6 +145,9 @@ wxSizer* MovieInspector::MakeTargetRate()
     targetRate = new wxSlider(this, wxID_ANY, stepsPerRate, 1, 2 * stepsPerRate);
     targetRate->SetName(Translated("Target rate"));
     targetRate->SetPageSize(1);
+    // Else it would have the focus from the start, and keys that step through the film would change its rate
+    // for everybody.
+    targetRate->SetCanFocus(false);
     targetRate->Bind(wxEVT_SCROLL_THUMBTRACK, [this](wxScrollEvent&) {
         if (!draggedMovie)
             draggedMovie = frame.GetSessionState()->currentMovieIndex;

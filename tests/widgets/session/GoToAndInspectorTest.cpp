@@ -160,6 +160,20 @@ TEST_F(SessionWindow, TheInspectorFollowsTheItemAndSetsItsRate)
     EXPECT_FALSE(slider.IsEnabled());
 }
 
+/// They step through the film.
+TEST_F(SessionWindow, ArrowKeysChangeNoRateWhileTheInspectorIsOpen)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    frame->RunCommand(Command_ShowInspector);
+    wxTopLevelWindow& inspector = WaitForWindow("Inspector");
+    auto& slider = Find<wxSlider>(inspector);
+    ShowWindow(inspector);
+    WaitFor([&] { return GetValue(inspector, "Frames:") == "240" && slider.IsEnabled(); });
+    slider.SetFocus(); // as when the window opens with an item
+    Type(WXK_RIGHT);
+    EXPECT_EQ(slider.GetValue(), 10);
+}
+
 TEST_F(SessionWindow, ADraggedTargetRateIsForItsItemAlone)
 {
     AddFilm(0, Demo("test_video_1.mov"));
