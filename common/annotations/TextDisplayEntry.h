@@ -33,6 +33,8 @@ public:
     /// at one place write two sentences, and not every other letter of one.
     void SetText(std::string_view text);
     const std::u32string& GetCharacters() const { return characters; }
+    /// The text as the room has it: without what is still on its way, or was typed without a connection.
+    std::string roomText;
 
     // -- Places in the box. `picture` is the size of the shown item in pixels; a text box never looks smaller
     // than 48 pixels each way.

@@ -203,9 +203,10 @@ void ReadFrames(const XmlElement& movie, const SessionFileReader& reader, MovieA
             continue;
         for (const XmlElement& object : objects->children) {
             const std::string id = SafeObjectId(object.GetTextAttribute("id"));
-            if (!id.empty() && reader.hasDrawing && reader.hasDrawing(id))
-                continue;
-            if (std::unique_ptr<IDisplayEntry> entry = ReadDrawing(object, reader.author, id))
+            std::unique_ptr<IDisplayEntry> entry = ReadDrawing(object, reader.author, id);
+            if (entry && reader.takeMissingPart)
+                entry = reader.takeMissingPart(std::move(entry));
+            if (entry)
                 annotations.drawings[frame].push_back(std::move(entry));
         }
     }

@@ -98,6 +98,8 @@ public:
         WriteColour(xml, note.textColour);
         xml.Close();
         xml.TextElement("p", note.GetText());
+        if (note.roomText != note.GetText())
+            xml.TextElement("room", note.roomText);
         xml.Close();
     }
 
@@ -189,10 +191,14 @@ std::unique_ptr<IDisplayEntry> ReadDrawing(const XmlElement& element, const std:
                 flags |= child->IsAttribute("value", "true") ? flag.bit : 0;
         return std::make_unique<ArrowDisplayEntry>(author, ReadBox(element), ReadColour(element), flags, id);
     }
-    if (element.name == "text")
-        return std::make_unique<TextDisplayEntry>(
+    if (element.name == "text") {
+        auto note = std::make_unique<TextDisplayEntry>(
             author, ReadBox(element), ReadColour(element.GetChild("background")),
             ReadColour(element.GetChild("foreground")), element.GetChild("p").text, id);
+        if (const XmlElement* const room = element.FindChild("room"))
+            note->roomText = room->text;
+        return note;
+    }
     return nullptr;
 }
 
@@ -260,8 +266,6 @@ void ReadAnnotations(const XmlElement& media, const SessionFileReader& reader, A
         }
         for (const XmlElement& element : annotation.children) {
             const std::string id = SafeObjectId(element.GetTextAttribute("id"));
-            if (!id.empty() && reader.hasDrawing && reader.hasDrawing(id))
-                continue;
             try {
                 std::unique_ptr<IDisplayEntry> entry = ReadDrawing(element, reader.author, id);
                 if (!entry)
@@ -270,7 +274,10 @@ void ReadAnnotations(const XmlElement& media, const SessionFileReader& reader, A
                 entry->camera.pitch = element.GetFloat("pitch", DrawingCamera::NoAngle);
                 entry->camera.yaw = element.GetFloat("yaw", DrawingCamera::NoAngle);
                 entry->camera.fov = element.GetInt("fov", 90);
-                options.annotations->drawings[frame].push_back(std::move(entry));
+                if (reader.takeMissingPart)
+                    entry = reader.takeMissingPart(std::move(entry));
+                if (entry)
+                    options.annotations->drawings[frame].push_back(std::move(entry));
             } catch (const XmlFault& fault) {
                 LogLine(std::string("Invalid draw object - ignoring. ") + fault.what());
             }

@@ -2,10 +2,12 @@
 // somebody else applies to the session.
 #pragma once
 
+#include "common/annotations/IDisplayEntry.h"
 #include "common/annotations/MovieIndex.h"
 #include "common/documents/SessionFileContent.h"
 
 #include <functional>
+#include <memory>
 #include <set>
 #include <string>
 #include <string_view>
@@ -19,8 +21,8 @@ std::string WriteSessionXml(const SessionSnapshot& snapshot, bool indented = tru
 /// What reading needs to know of the session that the file will be added to.
 struct SessionFileReader {
     std::string author; ///< the user id that notes and drawings get
-    /// Drawings that the session has already are left out.
-    std::function<bool(const std::string& objectId)> hasDrawing;
+    /// What the session lacks of a drawing; null when it has it already.
+    std::function<std::unique_ptr<IDisplayEntry>(std::unique_ptr<IDisplayEntry>)> takeMissingPart;
     std::function<std::string()> newThumbnailPath; ///< where the next picture of a note is stored
 
     /// The current version, and the older one without a namespace. Never throws; what is wrong is logged.

@@ -120,7 +120,10 @@ void SessionController::HandleTextUpdatePosition(Text, Text id, const QVBox2<flo
 
 void SessionController::HandleTextUpdateText(Text, Text id, Text text)
 {
-    ChangeTextBox(*this, id, [&](TextDisplayEntry& textBox) { textBox.SetText(text); });
+    ChangeTextBox(*this, id, [&](TextDisplayEntry& textBox) {
+        textBox.SetText(text);
+        textBox.roomText = textBox.GetText();
+    });
 }
 
 // -- All drawings -------------------------------------------------------------------------------------------

@@ -1,6 +1,7 @@
 #include "common/operations/SessionFileOpening.h"
 
 #include "common/annotations/JoinNotes.h"
+#include "common/annotations/MissingPart.h"
 #include "common/documents/SessionFile.h"
 #include "common/foundations/AnsweringFolders.h"
 #include "common/foundations/DiskWait.h"
@@ -165,9 +166,11 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
     Finish();
     SessionOperations& operations = controller.GetOperations();
     const std::string author = state.ownUserId.Copy();
-    const SessionFileReader reader{
-        author, [this](const std::string& id) { return state.FindDisplayEntry(id) != nullptr; },
-        NewNoteThumbnailPath};
+    const SessionFileReader reader{author,
+                                   [this](std::unique_ptr<IDisplayEntry> drawing) {
+                                       return TakeMissingPart(*state.GetDisplayStore(), std::move(drawing));
+                                   },
+                                   NewNoteThumbnailPath};
     SessionFileContent content = reader.Read(*document);
     if (content.result == SessionFileContent::NoSessionFile)
         return content.result;

@@ -55,6 +55,14 @@ void Report(const ReceivedLine& line, const IDisplayEntry& drawing)
     SignalCentre::GetInstance().DrawingAdded(line.room, drawing);
 }
 
+/// What this user has typed is shown already, but now the others have it too.
+void NoteRoomText(const ReceivedLine& line, const std::string& text)
+{
+    const LockedStore store = line.state.GetDisplayStore();
+    if (auto* const textBox = store->Edit<TextDisplayEntry>(line.GetObjectId(), EntryChange::Incidental))
+        textBox->roomText = text;
+}
+
 } // namespace
 
 void ApplyArrow(ReceivedLine& line)
@@ -122,8 +130,23 @@ void ApplyText(ReceivedLine& line)
     TextDisplayEntry note(line.author, box, boxColour, textColour, line.Read<std::string>(), id);
     note.place = place;
     note.camera = camera;
-    if (line.IsUsable())
+    if (!line.IsUsable())
+        return;
+    if (AdmitNewDrawing(line))
         Report(line, note);
+    else if (line.IsOwnAndNew())
+        NoteRoomText(line, note.roomText);
+}
+
+void ApplyTextUpdate(ReceivedLine& line)
+{
+    const bool isEcho = line.IsEcho();
+    const auto id = line.Read<std::string>();
+    const auto text = line.Read<std::string>();
+    if (isEcho)
+        NoteRoomText(line, text);
+    else if (line.IsUsable() && !IsReplacedByOwnDrawing(line))
+        SignalCentre::GetInstance().TextUpdateText(line.room, line.author, id, text);
 }
 
 void ApplyMoveToTop(ReceivedLine& line)

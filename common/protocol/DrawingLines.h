@@ -17,5 +17,6 @@ void ApplyCircle(ReceivedLine& line);
 void ApplyLineStart(ReceivedLine& line);
 void ApplyEraserStart(ReceivedLine& line);
 void ApplyText(ReceivedLine& line);
+void ApplyTextUpdate(ReceivedLine& line);
 void ApplyMoveToTop(ReceivedLine& line);
 void ApplyClearFrame(ReceivedLine& line);

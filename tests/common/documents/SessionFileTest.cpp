@@ -310,7 +310,9 @@ TEST(SessionFile, DamagedDrawingsAreLeftOutAlone)
 TEST(SessionFile, DrawingsThatTheSessionHasAreNotReadAgain)
 {
     SessionFileReader reader = Reader();
-    reader.hasDrawing = [](const std::string& id) { return id == "me:1"; };
+    reader.takeMissingPart = [](std::unique_ptr<IDisplayEntry> drawing) {
+        return drawing->objectId == "me:1" ? nullptr : std::move(drawing);
+    };
     const SessionFileContent content = reader.Read(WriteSessionXml(FullSession()));
     EXPECT_EQ(content.items.at(0).options.annotations->drawings.at(11).size(), 2u);
 }

@@ -579,6 +579,71 @@ TEST_F(SameMoment, WhoReturnsFindsWhatTheyLeft)
     EXPECT_TRUE(ben.state.playList.GroupExists("day") && ben.state.playList.GetEntry(1).enableFlip);
 }
 
+/// As the guide says: save, join again, open the saved file.
+TEST_F(SameMoment, WhatABrokenConnectionHasCutOffBecomesWhole)
+{
+    Review review(home);
+    Person &ann = review.ann, &ben = review.ben;
+    const std::string author = ann.state.ownUserId.Copy();
+    const auto write = [](Person& person, const std::string& id, const std::string& text) {
+        EditTextBox(person.controller, id, [&](TextDisplayEntry& typed) { typed.SetText(text); });
+    };
+    const auto addTextBox = [&](const std::string& text) {
+        const std::string id = Draw(
+            ann, {0, 5}, std::make_unique<TextDisplayEntry>(author, QVBox2<float>{0, 1, 1, 0}, 1, 2, ""));
+        write(ann, id, text);
+        return id;
+    };
+    const std::string typed = addTextBox("please "), answered = addTextBox("red?"), cut = addTextBox("a b");
+    review.Settle();
+    const auto draw = [&](std::unique_ptr<LineDisplayEntry> stroke) {
+        for (int point = 0; point < 9; ++point)
+            stroke->AddPoint({0.1234996f + 0.0625f * static_cast<float>(point), 0.5f, 1}, false);
+        return Draw(ann, {0, 5}, std::move(stroke));
+    };
+    const std::string line =
+        draw(std::make_unique<LineDisplayEntry>(author, 0.1234996f, 0.5f, 0x800000ff, 2.f));
+    for (int sent = 0; sent < 5; ++sent)
+        ann.SendOne();
+    ann.LoseConnection();
+    const std::string eraser =
+        draw(std::make_unique<EraseDisplayEntry>(author, 0.1234996f, 0.5f, 0xffffffff, 2.f));
+    write(ann, typed, "please warmer");
+    write(ann, answered, "red? or blue?");
+    ASSERT_TRUE(ann.operations.SaveSession(home / "alone.qvj"));
+    ann.LoseConnection();
+
+    write(ben, answered, "yes, red");
+    write(ben, cut, "a");
+    const std::string answer = DrawCircle(ben, {0, 5});
+    while (ben.SendOne()) {
+    }
+    ann.Join();
+    for (int time = 0; time < 2; ++time) {
+        ASSERT_EQ(ann.operations.OpenSessionFile(home / "alone.qvj"), SessionFileResult::Read);
+        ann.operations.FinishOpening();
+        review.ExpectAgreement();
+    }
+    review.cy.Join();
+    review.ExpectAgreement();
+
+    const LockedStore store = review.cy.state.GetDisplayStore();
+    EXPECT_EQ(store->Find<TextDisplayEntry>(typed)->GetText(), "please warmer");
+    EXPECT_EQ(store->Find<TextDisplayEntry>(answered)->GetText(), "yes, red");
+    EXPECT_EQ(store->Find<TextDisplayEntry>(cut)->GetText(), "a");
+    std::vector<std::string> order;
+    for (const IDisplayEntry* const entry : store->GetFrameEntries(0, 5))
+        if (!EntryAs<TextDisplayEntry>(entry))
+            order.push_back(entry->objectId);
+    ASSERT_THAT(order, testing::ElementsAre(line, answer, line + "+", eraser));
+    const std::vector<StrokePoint>&begun = store->Find<LineDisplayEntry>(line)->GetPoints(),
+          &rest = store->Find<LineDisplayEntry>(line + "+")->GetPoints(),
+          &whole = store->Find<LineDisplayEntry>(eraser)->GetPoints();
+    EXPECT_NEAR(begun.back().x, rest.front().x, 0.0011);
+    EXPECT_EQ(rest.back(), whole.back());
+    EXPECT_EQ(begun.size() + rest.size(), whole.size() + 2) << "they share one, and each begins twice";
+}
+
 TEST_F(SameMoment, TheEchoOfAnOddRateDoesNotPutTheFilmBack)
 {
     Review review(home);
