@@ -32,7 +32,7 @@ std::unique_ptr<LineDisplayEntry> MakeRest(const LineDisplayEntry& stroke, const
     if (points.size() <= begun.size() || std::ranges::mismatch(begun, points, IsSamePlace).in1 != begun.end())
         return nullptr;
     const auto last = points.begin() + static_cast<std::ptrdiff_t>(begun.size()) - 1;
-    const std::string id = stroke.objectId + "+";
+    const std::string id = stroke.objectId + "-rest";
     std::unique_ptr<LineDisplayEntry> rest;
     if (EntryAs<EraseDisplayEntry>(&stroke))
         rest = std::make_unique<EraseDisplayEntry>(stroke.userName, last->x, last->y, stroke.colour,

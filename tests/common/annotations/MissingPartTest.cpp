@@ -18,14 +18,14 @@ TEST(MissingPart, AStrokeGoesOnFromWhereItWasCutOff)
     };
     EXPECT_EQ(take()->objectId, "stroke");
     cutOff("stroke", 0);
-    EXPECT_EQ(take()->objectId, "stroke+");
-    cutOff("stroke+", 0.01f);
+    EXPECT_EQ(take()->objectId, "stroke-rest");
+    cutOff("stroke-rest", 0.01f);
     const std::unique_ptr<IDisplayEntry> rest = take();
     ASSERT_TRUE(EntryAs<EraseDisplayEntry>(rest.get()));
-    EXPECT_EQ(rest->objectId, "stroke++");
+    EXPECT_EQ(rest->objectId, "stroke-rest-rest");
     const std::vector<StrokePoint> last = {{0.02f, 0, 1}, {0.02f, 0, 1}, {0.03f, 0, 1}};
     EXPECT_EQ(EntryAs<EraseDisplayEntry>(rest.get())->GetPoints(), last);
-    cutOff("stroke++", 0.02f);
+    cutOff("stroke-rest-rest", 0.02f);
     EXPECT_FALSE(take());
 }
 

@@ -635,9 +635,9 @@ TEST_F(SameMoment, WhatABrokenConnectionHasCutOffBecomesWhole)
     for (const IDisplayEntry* const entry : store->GetFrameEntries(0, 5))
         if (!EntryAs<TextDisplayEntry>(entry))
             order.push_back(entry->objectId);
-    ASSERT_THAT(order, testing::ElementsAre(line, answer, line + "+", eraser));
+    ASSERT_THAT(order, testing::ElementsAre(line, answer, line + "-rest", eraser));
     const std::vector<StrokePoint>&begun = store->Find<LineDisplayEntry>(line)->GetPoints(),
-          &rest = store->Find<LineDisplayEntry>(line + "+")->GetPoints(),
+          &rest = store->Find<LineDisplayEntry>(line + "-rest")->GetPoints(),
           &whole = store->Find<LineDisplayEntry>(eraser)->GetPoints();
     EXPECT_NEAR(begun.back().x, rest.front().x, 0.0011);
     EXPECT_EQ(rest.back(), whole.back());
