@@ -435,9 +435,10 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
         }
         if (!item.IsRefFile())
             Preferences::GetInstance().RememberMediaFolder(item.fullPathFileName, false);
-        RunLater([session = controller.weak_from_this(), movie] {
+        const bool isReplaced = controller.GetView().IsMediaOpen(); // the item had no file until now
+        RunLater([session = controller.weak_from_this(), movie, isReplaced] {
             if (const std::shared_ptr<SessionController> open = session.lock())
-                ShowArrivedFile(*open, movie);
+                ShowArrivedFile(*open, movie, isReplaced);
         });
     });
     return isTaken;
@@ -561,6 +562,11 @@ std::vector<MovieListEntry> MediaLocator::CollectAlikeItems(const std::string& h
     return items;
 }
 
+static bool CanBeRead(const std::string& path)
+{
+    return IsFolderAnswering(path) && WaitForDisk([&] { return IsReadable(path); });
+}
+
 MediaLocator::Match MediaLocator::ClassifyMovieToAdd(const std::string& path, const std::string& hash,
                                                      int savedMovieIndex)
 {
@@ -575,19 +581,23 @@ MediaLocator::Match MediaLocator::ClassifyMovieToAdd(const std::string& path, co
     if (file.hash.empty())
         return {};
 
-    if (!BeginsImageSequence(path)) // the next version of a shot often begins like the one that is gone
+    const bool isSequence = BeginsImageSequence(path);
+    if (!isSequence) // the next version of a shot often begins like the one that is gone
         for (const MovieIndex movie : playList.FindMovieIndexesByHash(file.hash))
             ForgetLostFile(movie, true); // the copy is to take its place
     for (MovieListEntry& item : CollectAlikeItems(file.hash, path)) {
         const MovieIndex movieIndex = item.movieIndex;
         // Its own file may only not have been looked for yet, and this be the next version.
-        if (item.fullPathFileName.empty() && BeginsImageSequence(path) && LocateMovie(movieIndex, false)) {
+        if (item.fullPathFileName.empty() && isSequence && LocateMovie(movieIndex, false)) {
             item = FindItem(movieIndex).value_or(item);
             if (item.fullPathFileName == path)
                 return {Match::Located, movieIndex};
         }
-        if (!item.fullPathFileName.empty() && item.fullPathFileName != path)
+        if (!item.fullPathFileName.empty() && item.fullPathFileName != path) {
+            if (isSequence && !CanBeRead(item.fullPathFileName))
+                continue; // nothing tells the next version from a copy
             item.fullHash = EnsureFullHashAnnounced(movieIndex);
+        }
         if (!IsSameMedia(item, file))
             continue;
         if (!item.fullPathFileName.empty())

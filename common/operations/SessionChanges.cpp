@@ -257,7 +257,7 @@ void OpenAwaitedMovie(SessionController& controller)
     view.OnSessionChange(SessionChange::Everything);
 }
 
-void ShowArrivedFile(SessionController& controller, MovieIndex movie)
+void ShowArrivedFile(SessionController& controller, MovieIndex movie, bool isReplaced)
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
     const MovieIndex current = controller.GetState()->currentMovieIndex;
@@ -270,12 +270,11 @@ void ShowArrivedFile(SessionController& controller, MovieIndex movie)
         const std::vector<std::string> members = GetSequenceMembers(playList.GetEntry(current).fileName);
         isAwaited = std::ranges::count(members, playList.GetEntry(movie).sequenceCrc) > 0;
     }
-    if (isAwaited) {
+    const bool isCompared = movie == playList.GetLinkedEntry(current)->movieIndex && !is360;
+    if (isAwaited && !(isReplaced && controller.GetView().IsMediaOpen()))
         OpenAwaitedMovie(controller);
-    } else if (movie == playList.GetLinkedEntry(current)->movieIndex && !is360 &&
-               !controller.GetView().HasSecondaryMedia()) {
+    else if (isAwaited || (isCompared && (isReplaced || !controller.GetView().HasSecondaryMedia())))
         controller.GetOperations().ReloadCurrentMovie();
-    }
 }
 
 // -- Groups -------------------------------------------------------------------------------------------------

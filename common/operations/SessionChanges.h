@@ -50,8 +50,9 @@ void ResetFramePositions(SessionController& controller);
 /// An open sequence that could not follow a change for want of a film is opened anew.
 void OpenAwaitedMovie(SessionController& controller);
 /// The item has got its file, whoever brought it. The current item opens if it has waited for this file: for
-/// its own, for that of a part of the sequence, or for that of the compared item.
-void ShowArrivedFile(SessionController& controller, MovieIndex movie);
+/// its own, for that of a part of the sequence, or for that of the compared item. `isReplaced`: what is open
+/// of it comes from a file that the item has lost, and opens anew.
+void ShowArrivedFile(SessionController& controller, MovieIndex movie, bool isReplaced = false);
 
 // -- Groups
 

@@ -235,15 +235,19 @@ TEST_F(Locating, KnowsWhatAnAddedFileMeans)
 TEST_F(Locating, ACopyTakesThePlaceOfAFileThatHasGoneWithItsDisk)
 {
     SetContent(0, clip);
-    Item(0).fullPathFileName = home / "stick/a";
+    Item(0).fullPathFileName = view.media = home / "stick/a";
     Item(0).usersWhoHaveLocatedThis = {own};
+    state.currentMovieIndex = 0;
     EXPECT_EQ(locator.ClassifyMovieToAdd(home.Put("copies/b", clip), "").kind, Match::Located);
     EXPECT_EQ(Item(0).fullPathFileName, home / "copies/b");
     EXPECT_THAT(Sent(), ElementsAre("MOVIE_UNLOCATED;0", "MOVIE_LOCATED;0"));
+    RunQueue();
+    EXPECT_EQ(view.Count("ReloadCurrentMovie"), 1) << "it was still open from the lost one";
 
     SetContent(1, other);
     Item(1).fileName = "comp.0001.png";
     Item(1).fullPathFileName = home / "v001/comp.0001.png";
+    Item(1).fullHash.clear(); // mostly nobody has needed it yet
     home.Put("v002/comp.0002.png", clip);
     EXPECT_EQ(locator.ClassifyMovieToAdd(home.Put("v002/comp.0001.png", other), "").kind, Match::New)
         << "the next version, which begins like the one that is gone";
