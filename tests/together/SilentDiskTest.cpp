@@ -41,6 +41,7 @@ protected:
     ~SilentDisk() override { unsetenv("SILENT_FOLDER"); }
 
     void GoAway() const { home.Put("drive.away", ""); }
+    void ComeBack() const { std::filesystem::remove(home / "drive.away"); }
     /// True when some thread of the program waits for the drive.
     bool IsAwaited() const { return std::filesystem::exists(home / "drive.waiting"); }
 
@@ -340,6 +341,8 @@ TEST_F(SilentDisk, OfAFilmDoesNotKeepOthersFromBeingExported)
     GoAway();
     Press(mainWindow, "F10 Right Right Right Down Down Right Down Return"); // Export All Annotated Movies
     EXPECT_TRUE(WaitUntil([this] { return HasSaved("near.mov"); }));
+    ComeBack(); // it has only taken long to wake up
+    EXPECT_TRUE(WaitUntil([this] { return HasSaved("far.mov"); }));
 }
 
 TEST_F(SilentDisk, OfAFilmThatIsBeingExportedDoesNotKeepTheProgramFromEnding)

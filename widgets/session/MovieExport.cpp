@@ -6,6 +6,7 @@
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/LastCatch.h"
 #include "common/foundations/Text.h"
+#include "common/foundations/Timing.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionOperations.h"
@@ -21,6 +22,8 @@
 #include "widgets/session/SessionFrame.h"
 
 #include <algorithm>
+#include <chrono>
+#include <thread>
 
 struct MovieExport::Job {
     struct Film {
@@ -152,8 +155,12 @@ void MovieExport::Start(const std::vector<MovieIndex>& movies)
 
 void MovieExport::Work()
 {
+    constexpr double patience = 60'000; // milliseconds: a server with many disks takes long to wake up
+    const Stopwatch watch;
     const size_t count = job->films.size();
     const auto goesOn = [this] { return !isGivenUp && !JobQueue::AreStopping(); };
+    const auto answers = [](const Job::Film& film) { return IsFolderAnswering(film.entry.fullPathFileName); };
+    std::ranges::stable_partition(job->films, answers); // the other films must not wait
     for (size_t index = 0; index < count && goesOn(); ++index) {
         const auto& [entry, scene] = job->films[index];
         const std::string name = entry.fileName;
@@ -164,7 +171,9 @@ void MovieExport::Work()
             showProgress.Request();
             return goesOn();
         };
-        if (!IsFolderAnswering(entry.fullPathFileName)) { // the other films must not wait for it
+        while (!answers(job->films[index]) && goesOn() && watch.GetElapsedMs() < patience)
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        if (!answers(job->films[index])) {
             job->failures.push_back(name + ": its drive does not answer.");
             continue;
         }
