@@ -2,6 +2,7 @@
 
 #include "widgets/media/FfmpegPointers.h"
 #include "widgets/media/PlaybackClock.h"
+#include "widgets/media/SoundCard.h"
 
 extern "C" {
 #include <libswresample/swresample.h>
@@ -41,53 +42,22 @@ MovieSound::~MovieSound()
 
 // -- Opening
 
-/// The library counts who uses it, but not safely on several threads.
-static std::mutex& GetSdlLock()
-{
-    static std::mutex lock;
-    return lock;
-}
-
 void MovieSound::Open()
 {
-    if (device != 0)
+    if (card)
         return;
-    {
-        const std::lock_guard guard(GetSdlLock());
-        SDL_AudioSpec wanted{};
-        wanted.freq = rate;
-        wanted.format = AUDIO_S16SYS;
-        wanted.channels = channels;
-        wanted.samples = 1024;
-        wanted.callback = &OnCardAsks;
-        wanted.userdata = this;
-        bufferSize = wanted.samples;
-        // With the handlers of SDL, SIGTERM and Ctrl+C would no longer end the program.
-        SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
-        if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
-            device = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
-            if (device == 0)
-                SDL_QuitSubSystem(SDL_INIT_AUDIO);
-        }
-        SDL_TLSCleanup(); // or it would keep something for each thread that has asked it
-    }
-    if (device != 0) {
-        SDL_PauseAudioDevice(device, 0);
-        return;
-    }
-    const std::lock_guard guard(lock);
-    isMute = true;
-    chunks.clear();
+    const auto fill = [this](unsigned char* samples, int length) { OnCardAsks(this, samples, length); };
+    const auto mute = [this] {
+        const std::lock_guard guard(lock);
+        isMute = true;
+        chunks.clear();
+    };
+    card = std::make_unique<SoundCard>(rate, channels, bufferSize, SoundCard::Listener{fill, mute});
 }
 
 void MovieSound::Close()
 {
-    if (device != 0) {
-        const std::lock_guard guard(GetSdlLock());
-        SDL_CloseAudioDevice(device); // waits for the card's thread
-        SDL_QuitSubSystem(SDL_INIT_AUDIO);
-        device = 0;
-    }
+    card.reset();
     codec.reset();
     const std::lock_guard guard(lock);
     chunks.clear();

@@ -8,6 +8,7 @@
 #include <vector>
 
 class PlaybackClock;
+class SoundCard;
 struct AVPacket;
 struct AVStream;
 
@@ -26,8 +27,8 @@ public:
     MovieSound(const MovieSound&) = delete;
     MovieSound& operator=(const MovieSound&) = delete;
 
-    /// Opens the sound card, for what was decoded before as well. Without one the film is silent. The film's
-    /// thread.
+    /// Opens the sound card, for what was decoded before as well. Until it is open, and without one, the film
+    /// is silent. The film's thread.
     void Open();
     void Close();
 
@@ -61,8 +62,8 @@ private:
     PlaybackClock& clock;
     std::unique_ptr<Codec> codec; ///< of the film's thread
     int rate = 0;
-    int bufferSize = 0; ///< samples that the card takes at once
-    unsigned device = 0;
+    static constexpr int bufferSize = 1024; ///< samples that the card takes at once
+    std::unique_ptr<SoundCard> card;
 
     std::mutex lock; ///< guards the members below
     std::deque<Chunk> chunks;

@@ -13,6 +13,8 @@
 #include <cstring>
 #include <filesystem>
 
+#include <sys/stat.h>
+
 namespace
 {
 
@@ -210,6 +212,25 @@ TEST(MovieSound, IsHeardAtNormalSpeedAlone)
     for (int begin = 200; begin < rate - 2000 && !isFound; begin += 2000)
         isFound = isFromSource(heard.begin() + begin);
     EXPECT_TRUE(isFound);
+}
+
+TEST(MovieSound, DoesNotHoldThePicturesWhenItsServiceIsSilent)
+{
+    const TestHome home;
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    setenv("SDL_DISKAUDIOFILE", (home / "card.raw").c_str(), 1);
+    ASSERT_EQ(mkfifo((home / "card.raw").c_str(), 0600), 0); // opening it waits for somebody who reads it
+    ASSERT_TRUE(MakeFilm(home / "a.mp4", {.frames = 48, .sound = GetTone("aac")}));
+    for (int film = 0; film < 2; ++film) {
+        TestScreen screen;
+        MovieListEntry entry;
+        MediaFFMpeg media;
+        media.Open(home / "a.mp4", 0, {.screen = &screen}, entry);
+        EXPECT_TRUE(media.HasAudio());
+        EXPECT_TRUE(screen.WaitForFrame(0));
+        media.Play(1, 10);
+        EXPECT_TRUE(screen.WaitFor([&] { return screen.GetLast() >= 30; }));
+    }
 }
 
 /// Most sounds are shorter than what the file stores as one, and not each of them has a place of its own
