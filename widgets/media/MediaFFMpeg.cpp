@@ -240,7 +240,6 @@ void MediaFFMpeg::DecodeNow(int frame)
 
 void MediaFFMpeg::Decode(const std::stop_token& stop)
 {
-    isSoundOpen = false;
     TryAndLog("Decoding a film's first frame", [this] { ShowFirstFrameEarly(); });
     while (WaitForWork(stop)) {
         const Order order = schedule->TakeOrder();
@@ -302,8 +301,8 @@ void MediaFFMpeg::DoWork(const Order& order, const std::stop_token& stop)
         Settle(stop);
     if (!schedule->GoesForward())
         return;
-    if (film.sound && !std::exchange(isSoundOpen, true))
-        film.sound->Open(); // after the first frame: a sound card may take its time
+    if (film.sound)
+        film.sound->Open();
     isReadingAhead = reader->ReadAhead();
 }
 

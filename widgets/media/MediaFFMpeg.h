@@ -92,8 +92,7 @@ private:
     // Of the decoding thread while there is one
     std::unique_ptr<MovieReader> reader;
     std::unique_ptr<TwoWayReader> frames; ///< reads them through it
-    bool isSoundOpen = false;
-    bool isReadingAhead = false; ///< there is room for more packets
+    bool isReadingAhead = false;          ///< there is room for more packets
 
     std::jthread decodeThread;
     std::jthread showThread;

@@ -27,8 +27,8 @@ public:
     MovieSound(const MovieSound&) = delete;
     MovieSound& operator=(const MovieSound&) = delete;
 
-    /// Opens the sound card, for what was decoded before as well. Until it is open, and without one, the film
-    /// is silent. The film's thread.
+    /// Opens the sound card unless that is done, for what was decoded before as well. Until it is open, and
+    /// without one, the film is silent. The film's thread.
     void Open();
     void Close();
 
