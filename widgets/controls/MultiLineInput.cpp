@@ -1,10 +1,13 @@
 #include "widgets/controls/MultiLineInput.h"
 
+#include "widgets/controls/LatinKey.h"
 #include "widgets/controls/Texts.h"
 
 #include <wx/utils.h>
 
 #include <gtk/gtk.h>
+
+#include <algorithm>
 
 namespace
 {
@@ -17,6 +20,14 @@ GtkTextView* GetView(const wxTextCtrl& control)
 GtkTextBuffer* GetBuffer(const wxTextCtrl& control)
 {
     return gtk_text_view_get_buffer(GetView(control));
+}
+
+/// The letters of a word are one step.
+bool GoesOnWithWord(const std::vector<wxString>& steps, const wxString& text)
+{
+    const wxString& last = steps.back();
+    return steps.size() > 1 && last.length() > steps[steps.size() - 2].length() &&
+           text.length() == last.length() + 1 && text.Freq(L' ') == last.Freq(L' ');
 }
 
 } // namespace
@@ -41,6 +52,21 @@ MultiLineInput::MultiLineInput(wxWindow* parent, int id, int mostCharacters, con
                                        static_cast<int>(g_utf8_offset_to_pointer(text, room) - text));
         };
     g_signal_connect(GetBuffer(*this), "insert-text", G_CALLBACK(limit), this);
+    const auto keep = +[](GtkTextBuffer*, MultiLineInput* input) { input->KeepStep(); };
+    g_signal_connect(GetBuffer(*this), "end-user-action", G_CALLBACK(keep), this);
+
+    Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& event) {
+        if ((event.GetModifiers() & ~wxMOD_SHIFT) != wxMOD_CONTROL || GetLatinKey(event) != 'Z' ||
+            !IsEditable()) {
+            event.Skip();
+            return;
+        }
+        KeepStep(); // a line broken by Alt+Enter
+        if (event.ShiftDown() && step + 1 < steps.size())
+            ShowStep(step + 1);
+        else if (!event.ShiftDown() && step > 0)
+            ShowStep(step - 1);
+    });
 
     Bind(wxEVT_CHAR, [this](wxKeyEvent& event) {
         if (event.GetKeyCode() != WXK_RETURN && event.GetKeyCode() != WXK_NUMPAD_ENTER)
@@ -64,9 +90,39 @@ std::string MultiLineInput::GetText() const
 
 void MultiLineInput::ShowText(const std::string& text)
 {
+    steps = {ToWx(text)};
+    step = 0;
     if (text == GetText())
         return;
     limited = false;
-    ChangeValue(ToWx(text));
+    ChangeValue(steps.front());
     limited = true;
+}
+
+void MultiLineInput::KeepStep()
+{
+    constexpr size_t mostSteps = 100;
+    const wxString text = GetValue();
+    if (text == steps[step])
+        return;
+    steps.resize(step + 1);
+    if (GoesOnWithWord(steps, text))
+        steps.back() = text;
+    else
+        steps.push_back(text);
+    if (steps.size() > mostSteps)
+        steps.erase(steps.begin());
+    step = steps.size() - 1;
+}
+
+/// The caret goes behind what has changed.
+void MultiLineInput::ShowStep(size_t number)
+{
+    const std::wstring before = GetValue().ToStdWstring(), text = steps[number].ToStdWstring();
+    const auto end = std::mismatch(text.rbegin(), text.rend(), before.rbegin(), before.rend()).first;
+    step = number;
+    limited = false;
+    SetValue(text);
+    limited = true;
+    SetInsertionPoint(text.rend() - end);
 }

@@ -5,9 +5,11 @@
 #include <climits>
 #include <functional>
 #include <string>
+#include <vector>
 
 /// A field for a text of several lines that Enter finishes; Alt+Enter breaks the line. Of what is typed or
-/// pasted it takes as much as fits, and beeps for the rest.
+/// pasted it takes as much as fits, and beeps for the rest. Ctrl+Z and Ctrl+Shift+Z undo and redo what was
+/// typed since ShowText, which the toolkit's own field can't.
 class MultiLineInput : public wxTextCtrl
 {
 public:
@@ -22,6 +24,11 @@ public:
     void ShowText(const std::string& text);
 
 private:
+    void KeepStep();
+    void ShowStep(size_t number);
+
     const int mostCharacters;
     bool limited = true;
+    std::vector<wxString> steps{wxString()}; ///< the texts to go back and forth between
+    size_t step = 0;                         ///< the one that is shown
 };

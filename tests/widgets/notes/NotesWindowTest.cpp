@@ -108,6 +108,32 @@ TEST_F(NotesWindow, OnlyEscapeTakesBackWhatWasTyped)
     EXPECT_TRUE(FindButton(*frame, "Show Notes").IsShown());
 }
 
+TEST_F(NotesWindow, UndoBringsBackANoteThatOneKeyReplaced)
+{
+    Open();
+    NotesGrid& grid = Window().GetCurrentNotesGrid();
+    ClickCell(grid, 0, 1);
+    TypeInto({0}, "one two", "one two");
+    Type('A', wxMOD_CONTROL);
+    TypeInto({0}, "x", "x");
+    const std::vector<std::pair<int, std::string>> keys{{wxMOD_CONTROL, "one two"},
+                                                        {wxMOD_CONTROL, "one"},
+                                                        {wxMOD_CONTROL | wxMOD_SHIFT, "one two"},
+                                                        {wxMOD_CONTROL | wxMOD_SHIFT, "x"},
+                                                        {wxMOD_CONTROL, "one two"}};
+    for (const auto& [modifiers, text] : keys) {
+        Type('Z', modifiers);
+        WaitFor([&] { return Note({0}) == text; });
+    }
+    TypeInto({0}, "!", "one two!");
+
+    ClickCell(grid, 1, 1);
+    Type('Z', wxMOD_CONTROL); // the other note's texts are not for this one
+    TypeInto({1}, "new", "new");
+    EXPECT_EQ(Note({0}), "one two!");
+    EXPECT_THAT(TakeLines(), IsEmpty());
+}
+
 /// Many write their notes in two scripts, and change the keyboard's layout in between.
 TEST_F(NotesWindow, AnotherKeyboardLayoutDoesNotEndAnEdit)
 {
