@@ -20,12 +20,13 @@ static bool IsOverSecond(SessionController& controller, const ViewState& view)
     return IsBeside(controller, view) && view.pointer.x >= 0.5f;
 }
 
-/// Something else may have taken its place in the window.
-static bool IsShown(SessionController& controller, const PointedPicture& picture)
+/// Something else may have taken its place in the window, or it has got another one in a comparison.
+static bool IsInPlace(SessionController& controller, const ViewState& view, const PointedPicture& picture)
 {
     const std::vector<FrameIdentifier> shown = GetShownFrames(controller);
     const size_t place = picture.isSecond ? 1 : 0;
-    return place < shown.size() && shown[place].movieIndex == picture.place.movieIndex;
+    return picture.isBeside == IsBeside(controller, view) && place < shown.size() &&
+           shown[place].movieIndex == picture.place.movieIndex;
 }
 
 static void ReadLook(SessionController& controller, PointedPicture& picture)
@@ -33,15 +34,15 @@ static void ReadLook(SessionController& controller, PointedPicture& picture)
     SessionState& state = *controller.GetState();
     const ViewState view = state.view.Copy();
     const MovieIndex firstMovie = controller.GetMedia().GetMovieUnderFrame();
-    const bool isShown = !picture.extents || IsShown(controller, picture);
-    if (isShown) {
-        picture.extents = picture.isSecond ? view.secondExtents : view.mainExtents;
+    const bool isInPlace = !picture.extents || IsInPlace(controller, view, picture);
+    if (isInPlace) {
+        const Extents extents = picture.isSecond ? view.secondExtents : view.mainExtents;
+        const auto scale = static_cast<float>(GetTextBoxScale(view));
+        picture.extents = extents;
         picture.isBeside = IsBeside(controller, view);
+        picture.size = {std::max(view.viewSize.x / scale / (extents.right - extents.left), 1.f),
+                        std::max(view.viewSize.y / scale / (extents.top - extents.bottom), 1.f)};
     }
-    const Extents& extents = *picture.extents;
-    const auto scale = static_cast<float>(GetTextBoxScale(view));
-    picture.size = {std::max(view.viewSize.x / scale / (extents.right - extents.left), 1.f),
-                    std::max(view.viewSize.y / scale / (extents.top - extents.bottom), 1.f)};
 
     const LockedEntry item = state.playList.GetLockedEntry(picture.place.movieIndex);
     if (!item) {
@@ -53,7 +54,7 @@ static void ReadLook(SessionController& controller, PointedPicture& picture)
     // The second picture follows the zoom of the first one, as long as the two are shown.
     const LockedEntry first = state.playList.GetLockedEntry(firstMovie);
     const LockedEntry& zoomed = picture.isSecond && first ? first : item;
-    if (isShown || !picture.isSecond)
+    if (isInPlace || !picture.isSecond)
         picture.zoom = zoomed->zoomState.Copy().GetShown(picture.flip, picture.flop, view.is360);
 }
 
@@ -96,7 +97,7 @@ QVPoint<float> GetPointerInView(SessionController& controller, QVPoint<float> vi
 {
     const ViewState state = controller.GetState()->view.Copy();
     const bool isFromSecond = IsOverSecond(controller, state); // as the movie window has measured it
-    if (isFromSecond == picture.isSecond && IsShown(controller, picture))
+    if (isFromSecond == picture.isSecond && IsInPlace(controller, state, picture))
         return view;
     const Extents& from = isFromSecond ? state.secondExtents : state.mainExtents;
     const Extents to = picture.extents.value_or(from);

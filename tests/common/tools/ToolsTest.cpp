@@ -122,9 +122,10 @@ TEST_F(Tools, AStrokeStaysStraightWhenAComparisonBeginsOrEnds)
         MovieIndex drawnOn;
         Look after;
         MovieIndex shownThen;
-    } cases[] = {{{.compare = Look::Left}, 0, {}, 1},
-                 {{.compare = Look::Right}, 1, {.zoom = {0.5f}}, 0},
-                 {{}, 0, {.compare = Look::Left}, 1}};
+    } cases[] = {
+        {{.compare = Look::Left}, 0, {}, 1}, {{.compare = Look::Right}, 1, {.zoom = {0.5f}}, 0},
+        {{}, 0, {.compare = Look::Left}, 1}, {{}, 0, {.compare = Look::Left}, 0},
+        {{.compare = Look::Left}, 0, {}, 0}, {{.compare = Look::Right}, 1, {.compare = Look::Stacked}, 0}};
     for (const auto& [before, drawnOn, after, shownThen] : cases) {
         state.currentMovieIndex = 0;
         SetLook(before);
