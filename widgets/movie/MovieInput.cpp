@@ -211,8 +211,11 @@ void MovieInput::OnLeftDown(wxMouseEvent& event)
     window.SetFocus();
     if (PressOverlay(event))
         return;
-    if (IsForPictureBefore(event))
+    if (IsForPictureBefore(event)) {
+        controller->GetStatusText().SetStatusText("Nothing was drawn while the film was being opened.",
+                                                  {128, 0, 0});
         return;
+    }
     if (picked) {
         TakeColour(event.GetPosition());
         return;
@@ -248,8 +251,10 @@ void MovieInput::NoteShown(MovieIndex movie, const std::string& secondaryPath)
 /// Presses wait while a film is being opened, and the picture before it still stands there.
 bool MovieInput::IsForPictureBefore(const wxMouseEvent& event) const
 {
+    constexpr uint32_t longestWait = 3'600'000; // ms; a film may stand for weeks, and the clock goes round
     const auto pressedAt = static_cast<uint32_t>(event.GetTimestamp());
-    return shownSince && pressedAt != GDK_CURRENT_TIME && static_cast<int32_t>(pressedAt - *shownSince) < 0;
+    const uint32_t early = shownSince.value_or(pressedAt) - pressedAt;
+    return pressedAt != GDK_CURRENT_TIME && early > 0 && early < longestWait;
 }
 
 /// Undo, notes and colours are about the half of a side-by-side view in which one works. A mask that is being

@@ -3,6 +3,7 @@
 #include "common/annotations/EraseDisplayEntry.h"
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/operations/SessionChanges.h"
+#include "common/operations/StatusTextOperations.h"
 #include "tests/support/KeyboardGrab.h"
 #include "tests/support/ScreenPicture.h"
 #include "tests/support/SessionWindow.h"
@@ -16,6 +17,8 @@
 using testing::Contains;
 using testing::ElementsAre;
 using testing::StartsWith;
+
+extern "C" guint32 gdk_x11_get_server_time(GdkWindow* window); // its header brings names of X11 that are ours
 
 namespace
 {
@@ -509,9 +512,31 @@ TEST_F(DrawingTest, AStrokeThatBeganOnThePictureBeforeIsNotDrawnOnTheNextFilm)
             MoveTo(Window(), {x, 350});
         ReleaseButton();
         EXPECT_FALSE(isDrawnOn());
+        EXPECT_TRUE(FindWindowByLabel(L"Nothing was drawn while the film was being opened."));
+        controller->GetStatusText().SetStatusText("");
     }
     Drag({{600, 350}, {560, 350}, {500, 350}});
     EXPECT_TRUE(isDrawnOn());
+}
+
+TEST_F(DrawingTest, AFilmCanBeDrawnOnAfterWeeks)
+{
+    AddFilm(1, Demo("test_video_2.mov"));
+    controller->GetOperations().SelectMovieAtFrame(1, 0);
+    GdkWindow* const top = gtk_widget_get_window(frame->GetHandle());
+    constexpr uint32_t fourWeeks = 28u * 24 * 3'600'000; // more than half the way round for the clock
+    const auto send = [&](wxEventType type, int x) {
+        wxMouseEvent event(type);
+        event.SetTimestamp(gdk_x11_get_server_time(top) + fourWeeks);
+        event.SetPosition({x, 350});
+        event.SetLeftDown(type == wxEVT_MOTION);
+        Window().HandleWindowEvent(event);
+    };
+    send(wxEVT_LEFT_DOWN, 500);
+    for (const int x : {520, 560})
+        send(wxEVT_MOTION, x);
+    send(wxEVT_LEFT_UP, 560);
+    EXPECT_TRUE(controller->GetState()->GetDisplayStore()->HasEntriesAt(1, 0));
 }
 
 TEST_F(DrawingTest, TheBrushLeavesWithTheStrokeOrRightAfterIt)
