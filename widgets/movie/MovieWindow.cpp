@@ -104,6 +104,7 @@ void MovieWindow::OpenMedia(const std::string& path, const std::string& secondar
         sessionState->playList.ReplaceEntry(second, second.movieIndex); // with what opening has found out
     if (sessionState)
         sessionState->sequence.Set(mediaHolder.GetSequenceParts());
+    UpdateAspectScale(); // a press may come before the first paint
     openedRanges = GetColourRanges();
     DeleteTextures();
     if (!IsMediaOpen() && !entry.fullPathFileName.empty()) // its disk may be away only for now

@@ -41,6 +41,15 @@ protected:
     MovieWindowDisplay& Window() { return frame->GetMovieWindow(); }
 
     void Drag(const std::vector<wxPoint>& places) { ::Drag(Window(), places); }
+    /// As if the mouse had done it at that time, by the clock of its events.
+    void Send(wxEventType type, wxPoint place, uint32_t time = GDK_CURRENT_TIME)
+    {
+        wxMouseEvent event(type);
+        event.SetTimestamp(time);
+        event.SetPosition(place);
+        event.SetLeftDown(type == wxEVT_MOTION);
+        Window().HandleWindowEvent(event);
+    }
     template <class Kind> const Kind* Find()
     {
         for (const IDisplayEntry* entry : controller->GetState()->GetDisplayStore()->GetFrameEntries(0, 0))
@@ -525,18 +534,28 @@ TEST_F(DrawingTest, AFilmCanBeDrawnOnAfterWeeks)
     controller->GetOperations().SelectMovieAtFrame(1, 0);
     GdkWindow* const top = gtk_widget_get_window(frame->GetHandle());
     constexpr uint32_t fourWeeks = 28u * 24 * 3'600'000; // more than half the way round for the clock
-    const auto send = [&](wxEventType type, int x) {
-        wxMouseEvent event(type);
-        event.SetTimestamp(gdk_x11_get_server_time(top) + fourWeeks);
-        event.SetPosition({x, 350});
-        event.SetLeftDown(type == wxEVT_MOTION);
-        Window().HandleWindowEvent(event);
-    };
-    send(wxEVT_LEFT_DOWN, 500);
+    const uint32_t then = gdk_x11_get_server_time(top) + fourWeeks;
+    Send(wxEVT_LEFT_DOWN, {500, 350}, then);
     for (const int x : {520, 560})
-        send(wxEVT_MOTION, x);
-    send(wxEVT_LEFT_UP, 560);
+        Send(wxEVT_MOTION, {x, 350}, then);
+    Send(wxEVT_LEFT_UP, {560, 350}, then);
     EXPECT_TRUE(controller->GetState()->GetDisplayStore()->HasEntriesAt(1, 0));
+}
+
+/// The press comes before the window has been painted.
+TEST_F(DrawingTest, AStrokeIsStraightRightAfterAComparisonHasBegun)
+{
+    AddFilm(1, Demo("test_video_2.mov"));
+    controller->GetOperations().LinkMovies(0, 1);
+    Send(wxEVT_LEFT_DOWN, {200, 250});
+    Send(wxEVT_MOTION, {220, 250});
+    RunFor(300);
+    Send(wxEVT_MOTION, {240, 250});
+    Send(wxEVT_LEFT_UP, {240, 250});
+    const auto* const line = Find<LineDisplayEntry>();
+    ASSERT_TRUE(line);
+    for (const auto& point : line->GetPoints())
+        EXPECT_NEAR(point.y, line->GetPoints().back().y, 1e-4);
 }
 
 TEST_F(DrawingTest, TheBrushLeavesWithTheStrokeOrRightAfterIt)
