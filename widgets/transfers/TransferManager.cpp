@@ -80,7 +80,7 @@ TransferManager::TransferManager(wxWindow* parent, const std::shared_ptr<Session
 
 void TransferManager::MakeGrid()
 {
-    grid = new wxGrid(this, 10224, wxDefaultPosition, wxSize(ScaledForText(620), ScaledForText(247)),
+    grid = new wxGrid(this, 10224, wxDefaultPosition, wxSize(ScaledForText(750), ScaledForText(247)),
                       wxBORDER_THEME);
     grid->CreateGrid(0, ColumnCount, wxGrid::wxGridSelectRows);
     grid->EnableEditing(false);

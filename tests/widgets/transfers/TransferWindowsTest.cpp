@@ -191,8 +191,11 @@ TEST_F(TransferWindows, TheManagerActsOnTheTransfersThatItsRowsShow)
     EXPECT_FALSE(FindButton(manager, "Pause").IsEnabled());
     ASSERT_TRUE(WaitFor([&] { return cell(1, 3) == "Transferring"; }));
 
+    const int width = grid.GetColSize(1);
+    EXPECT_GT(width, grid.GetTextExtent(L"PROJ_sq010_sh0100_comp_v002.mov").x + 5)
+        << "the shot would be left out";
     manager.SetSize(manager.GetSize() + wxSize(100, 0));
-    EXPECT_TRUE(WaitFor([&] { return grid.GetColSize(1) > 300; })) << "the files take the room";
+    EXPECT_TRUE(WaitFor([&] { return grid.GetColSize(1) == width + 100; })) << "the files take the room";
 
     click(1);
     ASSERT_TRUE(WaitFor([&] { return FindButton(manager, "Pause").IsEnabled(); }));
