@@ -14,6 +14,7 @@
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaFiles.h"
+#include "common/operations/NumberedNames.h"
 #include "common/operations/ReadUnlessStopped.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SameMedia.h"
@@ -142,6 +143,18 @@ bool MediaLocator::IsFileOfAnother(const MovieListEntry& item, MovieListEntry& f
     });
 }
 
+/// Those in the folder that may be the item's: a download is numbered when another film has its name.
+static std::vector<std::string> ListFilesNamedFor(const std::string& itemName, const std::string& folder)
+{
+    const std::string first = FindPathOnDisk(JoinPath(folder, LocalFileName(itemName)));
+    std::vector<std::string> paths;
+    for (std::string path = first; !path.empty() && FileExists(path);
+         path = JoinPath(GetParentDirectory(first),
+                         NumberName(GetFileNameFromPath(first), static_cast<int>(paths.size()) + 1)))
+        paths.push_back(path);
+    return paths;
+}
+
 /// With the item's name in one of the folders, and with its content. A user who has other versions of the
 /// same media may prefer the name and the shape of the picture to the content.
 std::optional<MovieListEntry> MediaLocator::FindFile(const MovieListEntry& item,
@@ -151,17 +164,20 @@ std::optional<MovieListEntry> MediaLocator::FindFile(const MovieListEntry& item,
     const FileTransferAccount& account = *item.transferAccount;
     const bool byContent = !byShape || (account.hostsMedia && !account.url.IsEmpty());
     std::vector<MovieListEntry> found;
-    for (const std::string& folder : folders) {
-        const std::string path = FindPathOnDisk(JoinPath(folder, LocalFileName(item.fileName)));
-        if (path.empty() || !FileExists(path))
-            continue;
+    const auto tryFile = [&](const std::string& path) {
         if (byContent && (item.hash.empty() || ComputeFileFingerprint(path) != item.hash))
-            continue;
+            return;
         MovieListEntry file = item;
         if (byContent && !IsFileOf(item, path))
-            continue;
+            return;
         if (Probe(file, path) && (!byShape || HasAnnouncedShape(file)))
             found.push_back(std::move(file));
+    };
+    for (const std::string& folder : folders) {
+        std::vector<std::string> paths = ListFilesNamedFor(item.fileName, folder);
+        if (!byContent && paths.size() > 1)
+            paths.resize(1);
+        std::ranges::for_each(paths, tryFile);
     }
     if (found.empty())
         return {};
@@ -338,24 +354,25 @@ bool MediaLocator::LocateMovie(MovieIndex movie, const std::set<std::string>& fo
     return mayAsk && AskUserForFile(movie);
 }
 
-/// On a slow network a hundred folders may take seconds for each film.
-void MediaLocator::LocateMovies(const std::vector<MovieIndex>& movies)
+/// On a slow network a hundred folders may take seconds for each film. But a film that is found need not be
+/// fetched again, which would take longer.
+void MediaLocator::LocateMovies(const std::vector<MovieIndex>& movies, double patience)
 {
-    constexpr int limit = 10'000; // milliseconds
-    std::vector<MovieListEntry> missing, found;
-    for (const MovieIndex movie : movies)
-        if (std::optional<MovieListEntry> item = FindItem(movie);
-            item && item->fullPathFileName.empty() && (!item->hash.empty() || item->adoptFileHash))
-            missing.push_back(std::move(*item));
     const std::set<std::string> folders = GetUsualFolders(),
                                 downloads = {Preferences::GetInstance()->DefaultDownloadFolder};
-    WaitForDisk([&] {
+    std::vector<MovieListEntry> found;
+    double inVain = 0;
+    for (const MovieIndex movie : movies) {
+        const std::optional<MovieListEntry> item = FindItem(movie);
+        if (!item || !item->fullPathFileName.empty() || (item->hash.empty() && !item->adoptFileHash))
+            continue;
         const Stopwatch watch;
-        for (const MovieListEntry& item : missing)
-            if (std::optional<MovieListEntry> file =
-                    SearchFile(item, watch.GetElapsedMs() < limit ? folders : downloads))
-                found.push_back(std::move(*file));
-    });
+        if (std::optional<MovieListEntry> file =
+                WaitForDisk([&] { return SearchFile(*item, inVain < patience ? folders : downloads); }))
+            found.push_back(std::move(*file));
+        else
+            inVain += watch.GetElapsedMs();
+    }
     for (const MovieListEntry& file : found)
         TakeFile(file);
 }
@@ -686,7 +703,7 @@ std::vector<std::string> MediaLocator::OfferFile(const std::string& path, const 
             return true;
         const std::string exact = JoinPath(GetParentDirectory(path), LocalFileName(item.fileName));
         std::error_code error;
-        return IsSameName(item.fileName, name) &&
+        return IsNamedFor(item.fileName, name) &&
                !(byShape && FileExists(exact) && !std::filesystem::equivalent(exact, path, error));
     };
     const OrderedMovieList& playList = controller.GetState()->playList;
@@ -708,6 +725,6 @@ bool MediaLocator::IsNamedLikeMissing(const std::string& path) const
     return std::ranges::any_of(playList.GetPlayList(), [&](MovieIndex movie) {
         const LockedEntry item = playList.GetLockedEntry(movie);
         return item && item->fullPathFileName.empty() &&
-               (item->transferAccount->randomNames || IsSameName(item->fileName, name));
+               (item->transferAccount->randomNames || IsNamedFor(item->fileName, name));
     });
 }

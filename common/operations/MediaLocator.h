@@ -48,8 +48,9 @@ public:
     /// item has a file afterwards. One that has gone with its disk is looked for, too.
     bool LocateMovie(MovieIndex movie, bool mayAsk); ///< in GetMediaSearchFolders
     bool LocateMovie(MovieIndex movie, const std::set<std::string>& folders, bool mayAsk);
-    /// Looks for these items' files at once, without the user; after ten seconds only where downloads go.
-    void LocateMovies(const std::vector<MovieIndex>& movies);
+    /// Looks for these items' files at once, without the user; after so many milliseconds in vain only where
+    /// downloads go.
+    void LocateMovies(const std::vector<MovieIndex>& movies, double patience = 10'000);
     /// Lets the user choose the item's file, without a search (GUI thread). True when it has one afterwards.
     bool AskUserForFile(MovieIndex movie);
     enum class Search { Found, Missing, Running };

@@ -5,6 +5,7 @@
 #include "common/foundations/TemporaryDownloads.h"
 #include "common/foundations/Text.h"
 #include "common/operations/MediaFiles.h"
+#include "common/operations/NumberedNames.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
@@ -62,13 +63,11 @@ bool IsDownloadGoingTo(const SessionState& state, const std::string& path)
            });
 }
 
-/// Items may have the same name, but not the same file: "clip.mov", "clip (2).mov" and so on.
 std::string FindFreePath(const SessionState& state, const std::string& folder, const std::string& name)
 {
-    const size_t dot = std::min(name.rfind('.'), name.size());
     std::string path = JoinPath(folder, name);
     for (int number = 2; !path.empty() && (FileExists(path) || IsDownloadGoingTo(state, path)); ++number)
-        path = JoinPath(folder, name.substr(0, dot) + " (" + std::to_string(number) + ")" + name.substr(dot));
+        path = JoinPath(folder, NumberName(name, number));
     return path;
 }
 

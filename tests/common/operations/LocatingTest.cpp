@@ -122,6 +122,47 @@ TEST_F(Locating, FindsManyItemsAtOnce)
     EXPECT_THAT(Sent(), ElementsAre("MOVIE_LOCATED;0", "MOVIE_LOCATED;2"));
 }
 
+/// Two companies each send a "turntable.mov". The next day both downloads are still there.
+TEST_F(Locating, FindsTheDownloadThatStandsBesideAnotherOfItsName)
+{
+    Item(0).fileName = Item(1).fileName = "über sq.010.mov";
+    SetContent(0, clip);
+    SetContent(1, other);
+    SetContent(2, "1920 1080 98");
+    home.Put("1/über sq.010.mov", "1920 1080 97");
+    home.Put("1/über sq.010 (2).mov", clip);
+    home.Put("1/über sq.010 (3).mov", other);
+    home.Put("1/a (2)", "1920 1080 98");
+    EXPECT_EQ(Locate(0, {home / "1"}), home / "1/über sq.010 (2).mov");
+    EXPECT_EQ(Locate(1, {home / "1"}), home / "1/über sq.010 (3).mov");
+
+    Item(0).fullPathFileName.clear();
+    Item(1).fullPathFileName.clear();
+    operations.LocateMoviesInFolder(home / "1", false);
+    EXPECT_EQ(Item(0).fullPathFileName, home / "1/über sq.010 (2).mov");
+    EXPECT_EQ(Item(1).fullPathFileName, home / "1/über sq.010 (3).mov");
+    EXPECT_EQ(Item(2).fullPathFileName, "") << "another name";
+}
+
+/// Many films take long on a slow disk, and all that were left out would be downloaded once more.
+TEST_F(Locating, OnlyWhatIsLookedForInVainTriesThePatience)
+{
+    Preferences::GetInstance()->LastDirectory = home / "1";
+    SetContent(0, clip);
+    SetContent(1, other);
+    SetContent(2, clip + other);
+    home.Put("1/a", clip);
+    home.Put("1/c", clip + other);
+    constexpr double patience = 0.0001;
+    locator.LocateMovies({0, 2}, patience);
+    EXPECT_EQ(Item(0).fullPathFileName, home / "1/a");
+    EXPECT_EQ(Item(2).fullPathFileName, home / "1/c");
+
+    Item(2).fullPathFileName.clear();
+    locator.LocateMovies({1, 2}, patience);
+    EXPECT_EQ(Item(2).fullPathFileName, "");
+}
+
 /// Size, beginning and end are equal: the rest tells them apart.
 TEST_F(Locating, TellsLikeFilesApart)
 {
