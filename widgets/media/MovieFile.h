@@ -85,6 +85,7 @@ private:
     bool OpenInput();
     bool FindStreams();
     std::shared_ptr<const AVCodecParameters> RecallPicture(unsigned stream) const;
+    std::vector<int64_t> FindFrameStamps();
     std::vector<int64_t> CollectStamps(size_t limit = SIZE_MAX);
     std::vector<int64_t> FindPictureOrder();
     std::vector<int64_t> JoinParts();

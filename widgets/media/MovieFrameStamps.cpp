@@ -114,6 +114,15 @@ void MovieFile::RememberFrameStamps(const FrameStamps& stamps) const
 
 std::vector<int64_t> MovieFile::ReadFrameStamps()
 {
+    std::vector<int64_t> stamps = FindFrameStamps();
+    if (std::string_view(format->iformat->name).starts_with("mov") &&
+        PictureOrder::EndsWithRounding(*picture, GetFrameRate(), stamps))
+        stamps.pop_back();
+    return stamps;
+}
+
+std::vector<int64_t> MovieFile::FindFrameStamps()
+{
     order.reset();
     const std::string_view kind = format->iformat->name;
     if ((kind == "avi" || kind == "asf") && picture->codecpar->video_delay > 0 &&

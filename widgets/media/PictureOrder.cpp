@@ -357,14 +357,26 @@ static bool IsCut(const PictureOrder::Packet& before, const PictureOrder::Packet
            (before.isKey && next.isKey && step < shortest);
 }
 
+/// Where nothing was cut, a film at a variable rate may well have frames shorter than GetShortestTime.
+static bool IsWhole(const AVStream& stream)
+{
+    return stream.nb_frames == 0 || stream.nb_frames == avformat_index_get_entries_count(&stream);
+}
+
+bool PictureOrder::EndsWithRounding(const AVStream& stream, double frameRate,
+                                    const std::vector<int64_t>& stamps)
+{
+    if (stamps.size() < 2 || stream.duration == AV_NOPTS_VALUE || IsWhole(stream))
+        return false;
+    const int64_t lastTime = stream.duration - (stamps.back() - stamps.front());
+    return lastTime > 0 && lastTime < GetShortestTime(stream, frameRate);
+}
+
 bool PictureOrder::HasCuts(AVStream& stream, double frameRate)
 {
     std::optional<Packet> before;
-    const int count = avformat_index_get_entries_count(&stream);
-    // Where nothing was cut, a film at a variable rate may well have frames that short.
-    const bool isWhole = stream.nb_frames == 0 || stream.nb_frames == count;
-    const int64_t shortest = isWhole ? 0 : GetShortestTime(stream, frameRate);
-    for (int index = 0; index < count; ++index) {
+    const int64_t shortest = IsWhole(stream) ? 0 : GetShortestTime(stream, frameRate);
+    for (int index = 0; index < avformat_index_get_entries_count(&stream); ++index) {
         const AVIndexEntry& entry = *avformat_index_get_entry(&stream, index);
         const Packet next{entry.pos,  entry.timestamp,
                           entry.size, (entry.flags & AVINDEX_KEYFRAME) != 0,

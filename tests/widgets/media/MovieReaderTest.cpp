@@ -286,7 +286,7 @@ void ListParts(const std::string& source, const std::string& path, const std::ve
     write(count, static_cast<uint32_t>(parts.size()));
     for (size_t part = 0; part < parts.size(); ++part) {
         const auto [first, end] = parts[part];
-        const uint32_t rounding = part == 0 ? 1 : 0; // as where frames do not last whole milliseconds
+        constexpr uint32_t rounding = 1; // as where frames do not last whole milliseconds
         write(entries + 12 * part, static_cast<uint32_t>(end - first) * milliseconds + rounding);
         write(entries + 12 * part + 4, start + static_cast<uint32_t>(first) * unit);
         write(entries + 12 * part + 8, normalSpeed);
@@ -305,6 +305,7 @@ TEST(MovieReader, AnEditListMayHaveSeveralParts)
           "-c:v prores_ks"}) {
         ASSERT_TRUE(MakeFilm(whole, {.frames = 200, .rate = "25", .encoding = encoding}));
         for (const std::vector<Part>& parts : {std::vector<Part>{{0, 60}, {125, 200}},
+                                               {{115, 177}},         // only its ends were cut off
                                                {{0, 60}, {63, 200}}, // both around the same key frame
                                                {{7, 48}, {48, 101}, {130, 131}, {150, 170}},
                                                {{110, 170}, {5, 90}, {5, 20}}}) {
@@ -318,7 +319,7 @@ TEST(MovieReader, AnEditListMayHaveSeveralParts)
             ASSERT_TRUE(film.Open(path, {}, true));
             const int count = film.GetFrameCount();
             ASSERT_EQ(count, static_cast<int>(shown.size()));
-            EXPECT_NEAR(film.GetFrameTime(count - 1), (count - 1) * 40, 2);
+            EXPECT_NEAR(film.GetFrameTime(count - 1), (count - 1) * 40, 4);
             EXPECT_EQ(ReadNumber(film.PeekAtFirstFrame()), shown[0]);
             for (int frame = 0; frame < count; ++frame)
                 EXPECT_EQ(ReadNumber(film.Read(frame)), shown[frame]) << frame;
