@@ -198,9 +198,13 @@ std::string OcioInterface::GetColourSpaceOf(const MovieListEntry& item) const
 {
     const Guard guard(lock);
     const std::string& own = item.ocioColourSpace;
-    if (!chosenPath.empty() || own.empty() || !KeepIfListed(own, colourSpaces).empty())
+    if (own.empty() || !KeepIfListed(own, colourSpaces).empty())
         return own;
-    return item.GetColourSpaceOfFile();
+    const std::string ofFile = item.GetColourSpaceOfFile();
+    if (chosenPath.empty())
+        return ofFile;
+    const OCIO::ConstColorSpaceRcPtr linear = configuration->config->getColorSpace(OCIO::ROLE_SCENE_LINEAR);
+    return linear && own == "linear" && own == ofFile ? linear->getName() : own;
 }
 
 std::string OcioInterface::GetFailureOf(const MovieListEntry& item) const

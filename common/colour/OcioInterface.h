@@ -59,7 +59,8 @@ public:
     // -- For painting
 
     /// The item's own. But a session may come from somebody with a configuration that this user lacks: while
-    /// none is chosen, a name from there counts as the one that the item's file began with.
+    /// none is chosen, a name from there counts as the one that the item's file began with. And an EXR begins
+    /// as "linear", for which a chosen configuration may have another name: that of its role "scene_linear".
     std::string GetColourSpaceOf(const MovieListEntry& item) const;
 
     /// Why the item is shown without its transform: it could not be made. Empty when all is well.

@@ -104,8 +104,12 @@ void OcioSection::UpdateControls()
     configPath->SetToolTip(path);
 
     const MovieIndex movie = frame.GetCurrentMovieIndex();
-    const std::string colourSpace = frame.GetSessionState()->playList.GetLockedEntry(movie)->ocioColourSpace;
-    const std::string look = frame.GetSessionState()->playList.GetLockedEntry(movie)->ocioLook;
+    std::string colourSpace, look;
+    {
+        const LockedEntry item = frame.GetSessionState()->playList.GetLockedEntry(movie);
+        colourSpace = ocio.GetColourSpaceOf(*item);
+        look = item->ocioLook;
+    }
     colourSpaces.Show(ocio.GetColourSpaces(), colourSpace);
     looks.Show(ocio.GetLooks(), look);
     views.Show(ocio.GetViews(), ocio.GetView());

@@ -65,6 +65,42 @@ TEST(OcioInterface, ChoosingAndClearing)
     EXPECT_EQ(ocio.GetView(true), "sRGB");
 }
 
+/// Productions call it "ACEScg" or otherwise.
+TEST(OcioInterface, ExrFramesAreOfTheLinearColourSpaceWhateverItIsCalled)
+{
+    const TestHome home;
+    const auto write =
+        [&](const std::string& file, const std::string& role) {
+            std::ofstream(home / file)
+                << "ocio_profile_version: 2\nroles: {default: plain" + role +
+                       "}\ndisplays: {Monitor: [!<View> {name: Film, colorspace: plain}]}\n"
+                       "colorspaces: [!<ColorSpace> {name: plain}, !<ColorSpace> {name: ACEScg}]\n";
+            return home / file;
+        };
+    struct Case {
+        std::string codec, own, shown, shownWithoutRole;
+    };
+    const Case cases[] = {
+        {"EXR", "linear", "ACEScg", "linear"},
+        {"EXR", "plain", "plain", "plain"}, // chosen
+        {"EXR", "", "", ""},                // the user wants none
+        {"H.264", "sRGB", "sRGB", "sRGB"},
+        {"H.264", "linear", "linear", "linear"}, // an EXR's profile was applied to all items
+    };
+    OcioInterface ocio;
+    for (const bool hasRole : {true, false}) {
+        ASSERT_EQ(ocio.LoadConfig(hasRole ? write("a.ocio", ", scene_linear: ACEScg") : write("b.ocio", "")),
+                  "");
+        for (const Case& each : cases) {
+            MovieListEntry item;
+            item.codecName = each.codec;
+            item.ocioColourSpace = each.own;
+            EXPECT_EQ(ocio.GetColourSpaceOf(item), hasRole ? each.shown : each.shownWithoutRole)
+                << each.codec << " " << each.own;
+        }
+    }
+}
+
 TEST(OcioInterface, WhatIsBrokenIsLoggedAndChangesNothing)
 {
     const TestHome home;
