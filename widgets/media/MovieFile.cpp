@@ -309,7 +309,9 @@ bool MovieFile::SeekToStart()
     // of a later cut may have earlier times than the first packet.
     constexpr int64_t longBefore = INT64_MIN / 4;
     const AVIndexEntry* first = avformat_index_get_entry(picture, 0);
-    if (first && first->timestamp < std::min<int64_t>(start, 0) && seek(longBefore, AVSEEK_FLAG_BACKWARD))
+    const bool isHidden = first && first->timestamp < std::min<int64_t>(start, 0);
+    if ((isHidden || PictureOrder::HasCuts(*picture, GetFrameRate())) &&
+        seek(longBefore, AVSEEK_FLAG_BACKWARD))
         return true;
     return avformat_seek_file(format, picture->index, INT64_MIN, std::min<int64_t>(start, 0), start, 0) >=
                0 ||

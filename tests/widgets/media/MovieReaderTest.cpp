@@ -306,6 +306,7 @@ TEST(MovieReader, AnEditListMayHaveSeveralParts)
         ASSERT_TRUE(MakeFilm(whole, {.frames = 200, .rate = "25", .encoding = encoding}));
         for (const std::vector<Part>& parts : {std::vector<Part>{{0, 60}, {125, 200}},
                                                {{115, 177}},         // only its ends were cut off
+                                               {{0, 7}, {39, 80}},   // it hides more frames than came before
                                                {{0, 60}, {63, 200}}, // both around the same key frame
                                                {{7, 48}, {48, 101}, {130, 131}, {150, 170}},
                                                {{110, 170}, {5, 90}, {5, 20}}}) {
