@@ -358,13 +358,15 @@ static bool IsCut(const PictureOrder::Packet& before, const PictureOrder::Packet
 }
 
 /// Where nothing was cut, a film at a variable rate may well have frames shorter than GetShortestTime.
-static bool IsWhole(const AVStream& stream)
+static bool IsWhole(AVStream& stream)
 {
-    return stream.nb_frames == 0 || stream.nb_frames == avformat_index_get_entries_count(&stream);
+    const int count = avformat_index_get_entries_count(&stream);
+    const AVIndexEntry* const last = avformat_index_get_entry(&stream, count - 1);
+    const bool isEndHidden = last && (last->flags & AVINDEX_DISCARD_FRAME);
+    return !isEndHidden && (stream.nb_frames == 0 || stream.nb_frames == count);
 }
 
-bool PictureOrder::EndsWithRounding(const AVStream& stream, double frameRate,
-                                    const std::vector<int64_t>& stamps)
+bool PictureOrder::EndsWithRounding(AVStream& stream, double frameRate, const std::vector<int64_t>& stamps)
 {
     if (stamps.size() < 2 || stream.duration == AV_NOPTS_VALUE || IsWhole(stream))
         return false;

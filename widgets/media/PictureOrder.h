@@ -68,8 +68,7 @@ public:
 
     /// Whether the last frame of an MP4 or MOV film lies behind the cut at its end, and seems to be shown for
     /// a moment only because the file rounds the film's length.
-    static bool EndsWithRounding(const AVStream& stream, double frameRate,
-                                 const std::vector<int64_t>& stamps);
+    static bool EndsWithRounding(AVStream& stream, double frameRate, const std::vector<int64_t>& stamps);
 
     /// Whether the packet begins a film or part that is decoded without the pictures before.
     bool BeginsPart(size_t place) const;

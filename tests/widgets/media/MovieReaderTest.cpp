@@ -299,7 +299,7 @@ TEST(MovieReader, AnEditListMayHaveSeveralParts)
     const TestHome home;
     const std::string whole = home / "a.mov", path = home / "b.mov";
     for (const std::string encoding :
-         {"-c:v libx264 -g 48 -bf 3", "-c:v libx264 -g 24 -bf 0",
+         {"-c:v libx264", "-c:v libx264 -g 48 -bf 3", "-c:v libx264 -g 24 -bf 0",
           "-c:v libx264 -g 20 -bf 3 -x264-params open-gop=1:b-adapt=0:scenecut=0",
           "-c:v libx265 -preset ultrafast -x265-params log-level=none:pools=2:keyint=20:open-gop=1",
           "-c:v prores_ks"}) {
