@@ -60,12 +60,9 @@ std::unique_ptr<IDisplayEntry> TakeMissingPart(const DisplayStore& store,
         std::unique_ptr<IDisplayEntry> rest = MakeRest(*stroke, *begun);
         return rest ? TakeMissingPart(store, std::move(rest)) : nullptr;
     }
-    auto* const textBox = dynamic_cast<TextDisplayEntry*>(saved.get());
+    const auto* const textBox = EntryAs<TextDisplayEntry>(saved.get());
     const auto* const shown = EntryAs<TextDisplayEntry>(known);
-    if (!textBox || !shown || textBox->GetText() == textBox->roomText ||
-        shown->GetText() != textBox->roomText)
-        return nullptr;
-    textBox->box = shown->box; // somebody may have moved it
-    textBox->linkId = shown->linkId;
-    return saved;
+    const bool isCutOff = textBox && shown && textBox->GetText() != shown->GetText() &&
+                          std::ranges::count(textBox->roomTexts, shown->GetText()) > 0;
+    return isCutOff ? std::move(saved) : nullptr;
 }

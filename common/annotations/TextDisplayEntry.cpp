@@ -32,7 +32,7 @@ TextDisplayEntry::TextDisplayEntry(std::string userName, const QVBox2<float>& bo
       textColour(textColour)
 {
     SetText(text);
-    roomText = GetText();
+    roomTexts = {GetText()};
 }
 
 std::unique_ptr<IDisplayEntry> TextDisplayEntry::Clone() const

@@ -98,8 +98,9 @@ public:
         WriteColour(xml, note.textColour);
         xml.Close();
         xml.TextElement("p", note.GetText());
-        if (note.roomText != note.GetText())
-            xml.TextElement("room", note.roomText);
+        if (note.roomTexts != std::vector{note.GetText()})
+            for (const std::string& text : note.roomTexts)
+                xml.TextElement("room", text);
         xml.Close();
     }
 
@@ -195,8 +196,11 @@ std::unique_ptr<IDisplayEntry> ReadDrawing(const XmlElement& element, const std:
         auto note = std::make_unique<TextDisplayEntry>(
             author, ReadBox(element), ReadColour(element.GetChild("background")),
             ReadColour(element.GetChild("foreground")), element.GetChild("p").text, id);
-        if (const XmlElement* const room = element.FindChild("room"))
-            note->roomText = room->text;
+        if (element.FindChild("room"))
+            note->roomTexts.clear();
+        for (const XmlElement& child : element.children)
+            if (child.name == "room")
+                note->roomTexts.push_back(child.text);
         return note;
     }
     return nullptr;

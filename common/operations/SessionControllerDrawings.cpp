@@ -122,7 +122,7 @@ void SessionController::HandleTextUpdateText(Text, Text id, Text text)
 {
     ChangeTextBox(*this, id, [&](TextDisplayEntry& textBox) {
         textBox.SetText(text);
-        textBox.roomText = textBox.GetText();
+        textBox.roomTexts = {textBox.GetText()};
     });
 }
 

@@ -1,5 +1,6 @@
 // From the number of a new item to everything that the others have to know of it.
 #include "common/annotations/ArrowDisplayEntry.h"
+#include "common/annotations/TextDisplayEntry.h"
 #include "common/foundations/Log.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/SessionChanges.h"
@@ -209,6 +210,15 @@ void SessionOperations::AnnounceNewMovies(const RegistrationResult& registered)
     }
 }
 
+/// A text box that the session has already lacks only what was typed in it without a connection. False for
+/// what is new.
+static bool CompleteText(SessionController& controller, const IDisplayEntry& saved)
+{
+    const auto* const typed = EntryAs<TextDisplayEntry>(&saved);
+    return typed && EditTextBox(controller, typed->objectId,
+                                [&](TextDisplayEntry& textBox) { textBox.SetText(typed->GetText()); });
+}
+
 void SessionOperations::ApplyNewMovies(MovieIndex movie, MovieAnnotations& annotations)
 {
     SessionState& state = State();
@@ -223,6 +233,8 @@ void SessionOperations::ApplyNewMovies(MovieIndex movie, MovieAnnotations& annot
         state.GetDisplayStore()->AppendMovieNote(movie, FrameMarker(Room(), *annotations.notes, "Label"));
     for (auto& [frame, drawings] : annotations.drawings)
         for (std::unique_ptr<IDisplayEntry>& drawing : drawings) {
+            if (CompleteText(controller, *drawing))
+                continue;
             const auto findArrow = [&state, id = drawing->linkId] {
                 return EntryAs<ArrowDisplayEntry>(state.FindDisplayEntry(id));
             };

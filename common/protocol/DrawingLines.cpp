@@ -10,6 +10,8 @@
 #include "common/protocol/SignalCentre.h"
 #include "common/session/SessionState.h"
 
+#include <algorithm>
+
 bool IsReplacedByOwnDrawing(const ReceivedLine& line)
 {
     return line.state.drawingsUnderWay.IsBeingAdded(line.GetObjectId());
@@ -59,8 +61,13 @@ void Report(const ReceivedLine& line, const IDisplayEntry& drawing)
 void NoteRoomText(const ReceivedLine& line, const std::string& text)
 {
     const LockedStore store = line.state.GetDisplayStore();
-    if (auto* const textBox = store->Edit<TextDisplayEntry>(line.GetObjectId(), EntryChange::Incidental))
-        textBox->roomText = text;
+    auto* const textBox = store->Edit<TextDisplayEntry>(line.GetObjectId(), EntryChange::Incidental);
+    if (!textBox)
+        return;
+    std::vector<std::string>& texts = textBox->roomTexts;
+    texts.erase(texts.begin(), std::ranges::find(texts, text)); // what was sent later is still under way
+    if (texts.empty())
+        texts = {text};
 }
 
 } // namespace
@@ -135,7 +142,7 @@ void ApplyText(ReceivedLine& line)
     if (AdmitNewDrawing(line))
         Report(line, note);
     else if (line.IsOwnAndNew())
-        NoteRoomText(line, note.roomText);
+        NoteRoomText(line, note.GetText());
 }
 
 void ApplyTextUpdate(ReceivedLine& line)

@@ -596,6 +596,8 @@ TEST_F(SameMoment, WhatABrokenConnectionHasCutOffBecomesWhole)
     };
     const std::string typed = addTextBox("please "), answered = addTextBox("red?"), cut = addTextBox("a b");
     review.Settle();
+    write(ann, typed, "please w");
+    ann.SendOne(); // and never hears of it
     const auto draw = [&](std::unique_ptr<LineDisplayEntry> stroke) {
         for (int point = 0; point < 9; ++point)
             stroke->AddPoint({0.1234996f + 0.0625f * static_cast<float>(point), 0.5f, 1}, false);
@@ -618,6 +620,7 @@ TEST_F(SameMoment, WhatABrokenConnectionHasCutOffBecomesWhole)
     const std::string answer = DrawCircle(ben, {0, 5});
     while (ben.SendOne()) {
     }
+    ben.state.GetDisplayStore()->Edit<TextDisplayEntry>(typed)->editing = true;
     ann.Join();
     for (int time = 0; time < 2; ++time) {
         ASSERT_EQ(ann.operations.OpenSessionFile(home / "alone.qvj"), SessionFileResult::Read);
@@ -629,6 +632,7 @@ TEST_F(SameMoment, WhatABrokenConnectionHasCutOffBecomesWhole)
 
     const LockedStore store = review.cy.state.GetDisplayStore();
     EXPECT_EQ(store->Find<TextDisplayEntry>(typed)->GetText(), "please warmer");
+    EXPECT_TRUE(ben.state.GetDisplayStore()->Find<TextDisplayEntry>(typed)->editing) << "he types there, too";
     EXPECT_EQ(store->Find<TextDisplayEntry>(answered)->GetText(), "yes, red");
     EXPECT_EQ(store->Find<TextDisplayEntry>(cut)->GetText(), "a");
     std::vector<std::string> order;
