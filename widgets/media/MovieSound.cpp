@@ -141,8 +141,10 @@ void MovieSound::AddChunk()
         return;
     chunks.push_back(std::move(chunk));
     constexpr double memory = 20000; // milliseconds behind, for steps back and short loops
-    while (!chunks.empty() &&
-           (chunks.front().passage < passage || chunks.front().end < clock.GetTime() - memory))
+    const auto isOld = [&](const Chunk& each) {
+        return each.passage < passage || (each.passage == passage && each.end < clock.GetTime() - memory);
+    };
+    while (!chunks.empty() && isOld(chunks.front()))
         DropFirst();
 }
 

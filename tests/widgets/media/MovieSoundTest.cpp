@@ -112,8 +112,8 @@ TEST_P(SoundOfFilm, MayComeLongBeforeTheClock)
 {
     clock.SetTime(60000);
     DecodeAll(0);
-    clock.SetTime(0);
     DecodeAll(1);
+    clock.SetTime(0);
     sound->SetPassage(1);
     sound->SetPlaying(true);
     EXPECT_EQ(CountWrong(Listen(1000, rate, 1024), source, rate), 0);
