@@ -32,6 +32,8 @@ void FilmSchedule::SetSpeed(float newSpeed)
     ChangeSpeed(newSpeed);
     if (!IsWaitingForFrame())
         RunClock();
+    else if (speed == 0)
+        StopClock(); // it may lead in
 }
 
 void FilmSchedule::Play(float newSpeed, int frame)
@@ -46,9 +48,31 @@ void FilmSchedule::Play(float newSpeed, int frame)
     }
 }
 
-void FilmSchedule::FollowOn(double late)
+void FilmSchedule::LeadIn(double wait)
 {
-    missingSince = late > 0 ? missingSince - late : std::numeric_limits<double>::infinity();
+    constexpr double longestDelay = 100; // of the picture: then it is silent, and begins anew with it
+    if (!showAtOnce || speed != 0 || film.isDriven)
+        return;
+    RunClockTo(queue.front(), wait, longestDelay);
+}
+
+double FilmSchedule::LeadOut()
+{
+    constexpr double untilChanged = 1e9;
+    if (speed != 1 || hasEnded || IsWaitingForFrame() || current.index == -1)
+        return untilChanged;
+    if (film.sound)
+        film.sound->PlayPart(-std::numeric_limits<double>::infinity(), GetEndOfCurrent());
+    return GetEndOfCurrent() - film.clock->GetTime();
+}
+
+void FilmSchedule::PlayAfterCut(float newSpeed, int frame)
+{
+    if (showAtOnce && queue.front().index == frame + film.inHandle)
+        ChangeSpeed(newSpeed); // the clock may run already
+    else
+        Play(newSpeed, frame);
+    missingSince = std::numeric_limits<double>::infinity();
 }
 
 void FilmSchedule::ChangeSpeed(float newSpeed)
@@ -87,7 +111,11 @@ void FilmSchedule::GoTo(int frame)
         const double now = film.clock->GetTime();
         if (!film.isDriven && (now < current.time || now >= current.GetEnd() || ahead > 0))
             film.clock->SetTime(current.time + std::exchange(ahead, 0));
-        RunClock();
+        // Who begins to play hears it from the first moment of the frame.
+        if (speed == 1 && film.sound && film.clock->GetTime() == current.time)
+            RunClockTo(current, film.sound->GetLongestWay(), std::numeric_limits<double>::infinity());
+        else
+            RunClock();
     } else if (target == -1 && seeking == -1 && found != queue.end()) {
         queue.erase(queue.begin(), found);
         showAtOnce = true;
@@ -180,6 +208,17 @@ void FilmSchedule::RunClock()
         film.clock->SetSpeed(std::max(speed, 0.0f));
     if (film.sound)
         film.sound->SetPlaying(speed == 1);
+}
+
+/// It comes to the frame after that time, and nothing is heard before.
+void FilmSchedule::RunClockTo(const QueuedFrame& first, double wait, double longestSound)
+{
+    film.clock->SetTime(first.time - wait);
+    film.clock->SetSpeed(1);
+    if (!film.sound)
+        return;
+    film.sound->SetPassage(first.passage);
+    film.sound->PlayPart(first.time, first.time + longestSound);
 }
 
 void FilmSchedule::Stop()
@@ -519,10 +558,10 @@ bool FilmSchedule::ShowDue()
     if (film.sound && (showAtOnce || current.passage != passageBefore))
         film.sound->SetPassage(current.passage);
     if (!film.isDriven) {
-        if (showAtOnce || speed < 0)
-            film.clock->SetTime(current.time + ahead);
-        if (showAtOnce && speed > 0)
-            CatchUp();
+        const double begin = current.time + ahead + GetMissedTime();
+        const double now = film.clock->GetTime();
+        if (speed < 0 || (showAtOnce && (now < begin || now >= begin + current.duration)))
+            film.clock->SetTime(begin);
         film.clock->SetShownFrame(current.index - film.inHandle);
     }
     shown.Add();

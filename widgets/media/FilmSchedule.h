@@ -48,9 +48,12 @@ public:
     void GoTo(int frame);
     /// Both in one go: at the new speed, the old frame might be the last one.
     void Play(float newSpeed, int frame);
-    /// After Play, behind a film that has ended so `late`, in milliseconds. Else all see the first frames,
-    /// however long they take: nothing is made up for.
-    void FollowOn(double late);
+    /// For a film that rests at its first frame until another one is over, so many milliseconds from now: its
+    /// sound begins at that moment, although the picture may come a little later.
+    void LeadIn(double wait);
+    double LeadOut(); ///< the other one tells how long; very long when it does not play at normal speed
+    /// Then it plays. All see the first frames, however long they take: nothing is made up for.
+    void PlayAfterCut(float newSpeed, int frame);
     void Stop();  ///< forgets all frames; the picture stays for whoever paints meanwhile
     void Clear(); ///< the picture, too
     /// So many frames that the file lacks are played behind its last one, which stays for their time.
@@ -140,6 +143,7 @@ private:
     void SetTarget(int frame);
     void StopClock();
     void RunClock();
+    void RunClockTo(const QueuedFrame& first, double wait, double longestSound);
     void GiveUp();
     bool WantsFrames() const;
     bool IsWaitingForFrame() const { return target != -1 || seeking != -1 || showAtOnce; }

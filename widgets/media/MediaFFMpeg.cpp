@@ -139,12 +139,24 @@ void MediaFFMpeg::ApplyHandles(int in, int out, int wholeCount)
 
 void MediaFFMpeg::ResumeDecoding(float speed, int frame, std::optional<double> late)
 {
-    {
-        auto state = schedule.Lock(); // the frame may wait already to be shown
-        state->Play(speed, frame);
-        if (late)
-            state->FollowOn(*late);
-    }
+    schedule->Play(speed, frame);
+    StartThreads();
+}
+
+void MediaFFMpeg::PlayAfterCut(float speed, int frame)
+{
+    schedule->PlayAfterCut(speed, frame);
+    StartThreads();
+}
+
+void MediaFFMpeg::LeadTo(MediaFFMpeg& next)
+{
+    const double wait = schedule->LeadOut();
+    next.schedule->LeadIn(wait);
+}
+
+void MediaFFMpeg::StartThreads()
+{
     if (!decodeThread.joinable())
         decodeThread = std::jthread([this](const std::stop_token& stop) { Decode(stop); });
     if (!showThread.joinable())

@@ -56,10 +56,11 @@ public:
     /// How many of them are played: none that are behind the end of the play range.
     void SetLackingFrames(int count) { schedule->SetLackingFrames(count); }
     int GetPassedLackingFrames() const { return schedule->GetPassedLackingFrames(); } ///< by now
-    /// And plays from there, as Play; behind a film that has ended, with its GetOverdue.
-    void ResumeDecoding(float speed, int frame, std::optional<double> late = {});
-    double GetOverdue() const { return schedule->GetOverdue(); } ///< milliseconds behind the others
-    void StopDecoding();                                         ///< ends all that ResumeDecoding has begun
+    void ResumeDecoding(float speed, int frame); ///< and plays from there, as Play
+    void PlayAfterCut(float speed, int frame);   ///< the same, when the film before has ended
+    /// The next film's sound is to begin when this one's ends.
+    void LeadTo(MediaFFMpeg& next);
+    void StopDecoding(); ///< ends all that ResumeDecoding has begun
     /// All that is to be played waits to be shown, or has been: another film may be decoded now.
     bool IsDecoded() const { return schedule->IsDecoded(); }
     void EndDecoding();                                    ///< what is decoded is still shown
@@ -68,6 +69,7 @@ public:
 private:
     using Order = FilmSchedule::Order;
 
+    void StartThreads();
     void StopThreads();
     void DecodeNow(int frame);
 

@@ -249,6 +249,8 @@ void MediaFFMpegPlayAll::SetPlaybackSpeed(float speed)
 {
     if (GetFilm())
         GetFilm()->SetPlaybackSpeed(speed);
+    if (prepared != -1)
+        films[static_cast<size_t>(prepared)].media->SetPlaybackSpeed(0); // its sound may be about to begin
 }
 
 void MediaFFMpegPlayAll::Play(float speed, int frame)
@@ -278,7 +280,10 @@ void MediaFFMpegPlayAll::SwitchTo(int index, int frame, float speed)
     SetFilmRange(static_cast<size_t>(index));
     current = index;
     clock->SetShownFrame(frame);
-    film.media->ResumeDecoding(speed, inFilm, late);
+    if (isCut)
+        film.media->PlayAfterCut(speed, inFilm);
+    else
+        film.media->ResumeDecoding(speed, inFilm);
     if (isPrepared)
         StopFilm(before);
 }
@@ -300,14 +305,19 @@ void MediaFFMpegPlayAll::Advance()
     SwitchTo(next, film.start + (speed > 0 ? 0 : film.frameCount - 1), speed);
 }
 
-/// The current film needs its decoder no more: the next one gets its turn, in a loop also the first one.
+/// The current film needs its decoder no more: the next one gets its turn, in a loop also the first one. Each
+/// frame that is shown until the cut tells it better when that will be.
 void MediaFFMpegPlayAll::Prepare()
 {
     const int end =
         films[static_cast<size_t>(current)].start + films[static_cast<size_t>(current)].frameCount;
     const int start = end <= GetLastFrame() ? end : IsLooping() ? GetFirstFrame() : -1;
     const int next = FindFilm(start);
-    if (prepared != -1 || next == -1 || next == current || GetPlaybackSpeed() <= 0 || !GetFilm()->IsDecoded())
+    if (next == -1 || next == current || GetPlaybackSpeed() <= 0 || !GetFilm()->IsDecoded())
+        return;
+    if (prepared == next)
+        GetFilm()->LeadTo(*films[static_cast<size_t>(next)].media);
+    if (prepared != -1)
         return;
     if (end <= GetLastFrame() + 1) // else the play range may grow, and it plays on
         GetFilm()->EndDecoding();

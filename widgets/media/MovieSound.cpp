@@ -13,8 +13,10 @@ extern "C" {
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
 
 static constexpr int channels = 2;
+static constexpr int bufferSize = 1024; // samples that the card takes at once
 static constexpr double tolerance = 15; // milliseconds, less than half a frame at 30 a second
 
 struct ResamplerDeleter {
@@ -46,13 +48,31 @@ void MovieSound::Open()
 {
     if (card)
         return;
-    const auto fill = [this](unsigned char* samples, int length) { OnCardAsks(this, samples, length); };
-    const auto mute = [this] {
-        const std::lock_guard guard(lock);
-        isMute = true;
-        chunks.clear();
-    };
-    card = std::make_unique<SoundCard>(rate, channels, bufferSize, SoundCard::Listener{fill, mute});
+    {
+        const std::lock_guard guard(GetSdlLock());
+        SDL_AudioSpec wanted{};
+        wanted.freq = rate;
+        wanted.format = AUDIO_S16SYS;
+        wanted.channels = channels;
+        wanted.samples = bufferSize;
+        wanted.callback = &OnCardAsks;
+        wanted.userdata = this;
+        // With the handlers of SDL, SIGTERM and Ctrl+C would no longer end the program.
+        SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
+        if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
+            device = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+            if (device == 0)
+                SDL_QuitSubSystem(SDL_INIT_AUDIO);
+        }
+        SDL_TLSCleanup(); // or it would keep something for each thread that has asked it
+    }
+    if (device != 0) {
+        SDL_PauseAudioDevice(device, 0);
+        return;
+    }
+    const std::lock_guard guard(lock);
+    isMute = true;
+    chunks.clear();
 }
 
 void MovieSound::Close()
@@ -160,6 +180,8 @@ void MovieSound::DropFirst()
 void MovieSound::SetPassage(int newPassage)
 {
     const std::lock_guard guard(lock);
+    if (passage == newPassage)
+        return;
     passage = newPassage;
     inStep = false;
     while (!chunks.empty() && chunks.front().passage < passage)
@@ -172,6 +194,16 @@ void MovieSound::SetPlaying(bool on)
     if (!on)
         inStep = false;
     playing = on;
+    partStart = -std::numeric_limits<double>::infinity();
+    partEnd = -partStart;
+}
+
+void MovieSound::PlayPart(double from, double to)
+{
+    const std::lock_guard guard(lock);
+    playing = true;
+    partStart = from;
+    partEnd = to;
 }
 
 void MovieSound::SetVolume(int level)
@@ -184,9 +216,13 @@ void MovieSound::SetVolume(int level)
 void MovieSound::OnCardAsks(void* self, unsigned char* stream, int length)
 {
     auto& sound = *static_cast<MovieSound*>(self);
-    const double oneBuffer = sound.bufferSize * 1000.0 / sound.rate; // is still being heard
     sound.Fill(reinterpret_cast<int16_t*>(stream), length / int(sizeof(int16_t)) / channels,
-               sound.clock.GetTime() + oneBuffer);
+               sound.clock.GetTime() + sound.GetBufferTime()); // one is still being heard
+}
+
+double MovieSound::GetBufferTime() const
+{
+    return rate > 0 ? bufferSize * 1000.0 / rate : 0;
 }
 
 /// Goes to the sound of that time. The number of silent samples before it, at most `limit`; `limit` when
@@ -213,20 +249,24 @@ void MovieSound::Fill(int16_t* samples, int count, double heard)
     if (!playing)
         return;
     const double perMillisecond = rate / 1000.0;
-    for (int written = 0; written < count;) {
+    const auto findSample = [&](double time) {
+        return static_cast<int>(std::clamp((time - heard) * perMillisecond, 0.0, double(count)));
+    };
+    const int end = findSample(partEnd);
+    for (int written = findSample(partStart); written < end;) {
         const double now = heard + written / perMillisecond;
         const bool isThere = inStep && place < chunks.size() && chunks[place].passage == passage;
         const double ahead = isThere ? chunks[place].time + used / perMillisecond - now : 0;
         if (!isThere || std::abs(ahead) > tolerance) {
-            written += FindPlace(now, count - written);
-            if (written >= count)
+            written += FindPlace(now, end - written);
+            if (written >= end)
                 return;
         } else if (written == 0) {
             clock.Move(std::clamp(ahead * 0.02, -0.1, 0.1));
         }
         const Chunk& chunk = chunks[place];
         const int length = static_cast<int>(chunk.samples.size()) / channels;
-        const int taken = std::min(length - used, count - written);
+        const int taken = std::min(length - used, end - written);
         if (taken > 0)
             SDL_MixAudioFormat(reinterpret_cast<uint8_t*>(samples + written * channels),
                                reinterpret_cast<const uint8_t*>(chunk.samples.data() + used * channels),

@@ -38,7 +38,13 @@ public:
     void SetPassage(int passage);
 
     void SetPlaying(bool playing); ///< else it is silent
-    void SetVolume(int level);     ///< 0 to 128, which leaves the sound as it is
+    /// The same until SetPlaying is called, but only what lies between these times is heard. At a cut the
+    /// card asks for the sound of both films before the picture changes.
+    void PlayPart(double from, double to);
+    void SetVolume(int level); ///< 0 to 128, which leaves the sound as it is
+
+    /// How long before a sound is heard the card may ask for it, in milliseconds.
+    double GetLongestWay() const { return 2 * GetBufferTime(); }
 
     /// The next samples (16 bits, left and right) for the card, which plays them when `heard` comes.
     void Fill(int16_t* samples, int count, double heard);
@@ -52,6 +58,7 @@ private:
         int passage = 0;
     };
     static void OnCardAsks(void* self, unsigned char* stream, int length);
+    double GetBufferTime() const;
     bool OpenCodec();
     void AddChunk();
     void DropFirst();
@@ -62,8 +69,7 @@ private:
     PlaybackClock& clock;
     std::unique_ptr<Codec> codec; ///< of the film's thread
     int rate = 0;
-    static constexpr int bufferSize = 1024; ///< samples that the card takes at once
-    std::unique_ptr<SoundCard> card;
+    unsigned device = 0;
 
     std::mutex lock; ///< guards the members below
     std::deque<Chunk> chunks;
@@ -71,6 +77,8 @@ private:
     int used = 0;     ///< and how much of it has been
     int passage = 0;
     bool playing = false;
+    double partStart = 0;
+    double partEnd = 0;
     bool isMute = false; ///< there is no sound card
     bool inStep = false;
     std::atomic<int> volume{128};

@@ -110,30 +110,56 @@ TEST_F(Schedule, WhoHasWaitedForTheFirstFrameGoesOnWhereTheOthersAre)
     EXPECT_LT(playLate(2, 1500), 1000);
 }
 
-/// Decoding may take so long for it in each lap. Who was late only now and then is with the others again in
-/// the next one.
-TEST_F(Schedule, TheBeginningOfALoopIsSeenHoweverLongItTakes)
+/// The card asks for the sound long before the picture of the cut is shown.
+TEST_F(Schedule, AFilmThatFollowsAnotherIsHeardFromItsFirstMoment)
 {
-    film.framesAhead = 1;
-    schedule.SetWatchedByOthers(true);
-    schedule.SetLackingFrames(24); // a lap takes one and a half seconds
-    media.SetLooping(true);
-    schedule.Play(1, 0);
-    const auto beginNextLap = [&](bool isInTime) {
-        while (!schedule.TakeEnd()) {
-            if (schedule.GetCurrentFrame() < 11 || isInTime)
-                Decode();
-            schedule.ShowDue();
-        }
-        schedule.Play(1, 0);
-        std::this_thread::sleep_for(std::chrono::milliseconds(isInTime ? 0 : 300));
-        Decode();
-        EXPECT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
-        return film.clock->GetTime();
+    constexpr int rate = 48000;
+    ASSERT_TRUE(MakeFilm(home / "b.mov", {.frames = 12,
+                                          .rate = "2", // a busy machine shall find the first frame still due
+                                          .encoding = "-c:v mpeg4 -c:a pcm_s16le",
+                                          .sound = "-f lavfi -i aevalsrc=0.5:s=48000"}));
+    MovieReader next{1};
+    next.onSound = [&](const AVPacket& packet) {
+        if (film.sound)
+            film.sound->Decode(packet, next.GetPassage());
     };
-    EXPECT_LT(beginNextLap(false), 250);
-    EXPECT_LT(beginNextLap(false), 250);
-    EXPECT_GE(beginNextLap(true), 600);
+    ASSERT_TRUE(next.Open(home / "b.mov", {}));
+    film.frameRate = 2;
+    film.inHandle = 1;
+    film.frameCount = 11;
+    film.sound = std::make_unique<MovieSound>(*next.GetFile().GetSound(), 0, *film.clock);
+    next.Rest();
+    schedule.Play(0, 0);
+    schedule.Add(schedule.TakeOrder(), next.Seek(1));
+    while (next.ReadAhead()) {
+    }
+    const auto findSound = [&](double heard) {
+        std::vector<int16_t> samples(2 * rate / 10);
+        film.sound->Fill(samples.data(), rate / 10, heard);
+        const auto isLoud = [](int16_t sample) { return sample != 0; };
+        const auto found = std::find_if(samples.begin(), samples.end(), isLoud);
+        return found == samples.end() ? -1 : static_cast<int>(found - samples.begin()) / 2;
+    };
+    schedule.LeadIn(50);
+    EXPECT_NEAR(findSound(450), rate / 20, 1) << "not before its first frame, although the film has more";
+    schedule.SetSpeed(0);
+    EXPECT_EQ(findSound(450), -1) << "the film before has been paused";
+
+    schedule.LeadIn(-20); // the picture comes a little late
+    schedule.PlayAfterCut(1, 0);
+    EXPECT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+    EXPECT_GE(film.clock->GetTime(), 520) << "some of the sound has been heard";
+    EXPECT_EQ(findSound(700), 0);
+
+    schedule.Play(0, 0);
+    schedule.GoTo(2);
+    schedule.Add(schedule.TakeOrder(), next.Seek(3));
+    while (next.ReadAhead()) {
+    }
+    EXPECT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+    schedule.Play(1, 2);
+    EXPECT_LT(film.clock->GetTime(), 1500) << "nor does who begins to play miss the first sound";
+    EXPECT_NEAR(findSound(1450), rate / 20, 1);
 }
 
 TEST_F(Schedule, ALateFilmEndsWithItsPlayRange)
