@@ -170,7 +170,7 @@ void MediaFFMpeg::StopDecoding()
     schedule->Stop();
     if (film.sound)
         film.sound->Close();
-    frames->Rest();
+    frames->Leave();
 }
 
 void MediaFFMpeg::EndDecoding()

@@ -108,3 +108,9 @@ void TwoWayReader::Rest()
     before.Rest();
     reader.Rest();
 }
+
+void TwoWayReader::Leave()
+{
+    Rest();
+    lastGiven = -1;
+}

@@ -25,7 +25,8 @@ public:
     /// back, for that; gives memory back after a while. True when nothing is left to do; else it is to be
     /// called again soon.
     bool Settle(bool maySoonStepBack, const Cancelled& cancelled);
-    void Rest(); ///< ends all decoding until the next Seek
+    void Rest();  ///< ends all decoding until the next Seek
+    void Leave(); ///< the same, and whatever is wanted next is no step from the last frame
 
 private:
     MovieFrame Give(MovieFrame frame, bool isFromReader);

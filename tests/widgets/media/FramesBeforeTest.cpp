@@ -120,6 +120,24 @@ TEST(FramesBefore, WhoTurnsRoundAfterPlayingBackwardsPlaysOnWithoutAJump)
     EXPECT_EQ(film.GetPassage(), passage);
 }
 
+/// As in a sequence, whose next film is got ready at its first frame.
+TEST(FramesBefore, WhoComesBackToAFilmPlaysOnWithoutAJump)
+{
+    const TestHome home;
+    const std::string path = home / "a.mp4";
+    ASSERT_TRUE(MakeFilm(path, {.frames = 30}));
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(path, {}));
+    TwoWayReader reader(film, [&] {
+        auto again = std::make_unique<MovieReader>(2);
+        return again->Open(path, {}) ? std::move(again) : nullptr;
+    });
+    ASSERT_EQ(ReadNumber(reader.Seek(9, false, {})), 9);
+    reader.Leave();
+    ASSERT_EQ(ReadNumber(reader.Seek(0, false, {})), 0);
+    EXPECT_TRUE(reader.CanPlayOn());
+}
+
 TEST(FramesBefore, AFilmThatCannotBeOpenedAgainIsNotWaitedFor)
 {
     FramesBefore before([] { return nullptr; });
