@@ -20,6 +20,7 @@ class SessionMedia;
 class SessionOperations;
 class SessionState;
 class StatusTextOperations;
+class Stopwatch;
 class Transfers;
 class IDisplayEntry;
 struct AspectRatioModifiers;
@@ -160,7 +161,7 @@ private:
     void FetchMedia(MovieIndex movie, bool searchFirst);
 
     // Playing, looking and the session
-    void HandlePlayState(float rate, int frame);
+    void HandlePlayState(float rate, int frame, const Stopwatch& since);
     void HandleChangeMovie(MovieIndex movie, int frame, bool hasMore);
     void HandleCaughtUp(MovieIndex movie);
     void HandleLoopMode(bool looping);

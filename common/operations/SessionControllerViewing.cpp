@@ -15,9 +15,9 @@
 
 // -- Playing ------------------------------------------------------------------------------------------------
 
-void SessionController::HandlePlayState(float rate, int frame)
+void SessionController::HandlePlayState(float rate, int frame, const Stopwatch& since)
 {
-    operations->ApplyPlayState(rate, frame);
+    operations->ApplyPlayState(rate, frame, since);
 }
 
 void SessionController::HandleChangeMovie(MovieIndex movie, int frame, bool hasMore)

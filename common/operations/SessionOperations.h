@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/annotations/MovieIndex.h"
+#include "common/foundations/Timing.h"
 #include "common/operations/DragStep.h"
 #include "common/operations/PendingCompareLink.h"
 #include "common/session/CompareMode.h"
@@ -161,9 +162,10 @@ public:
 
     // -- Playing (SessionOperationsPlaying.cpp) -----------------------------------------------------------
 
-    void SetPlayState(float rate, int frame);   ///< nothing is sent when nothing changes
-    void ApplyPlayState(float rate, int frame); ///< the same without telling the others
-    void Play(float rate);                      ///< from the other end of the play range when it is over
+    void SetPlayState(float rate, int frame); ///< nothing is sent when nothing changes
+    /// The same without telling the others. When they began a while ago, it goes on where they are by now.
+    void ApplyPlayState(float rate, int frame, const Stopwatch& since = {});
+    void Play(float rate); ///< from the other end of the play range when it is over
     /// The frame at which playing is to go on with another rate, or to pause. The film rests there until
     /// then: else it would go on while the window is busy, and come back for everybody.
     int HoldFrame(float nextRate);

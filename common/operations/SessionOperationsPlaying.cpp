@@ -30,7 +30,7 @@ void SessionOperations::SetPlayState(float rate, int frame)
     Sender().SendState(Room(), rate, frame);
 }
 
-void SessionOperations::ApplyPlayState(float rate, int frame)
+void SessionOperations::ApplyPlayState(float rate, int frame, const Stopwatch& since)
 {
     frame = std::max(frame, 0); // a line of another client may say anything
     const auto note = [&](MovieListEntry& item) {
@@ -39,9 +39,12 @@ void SessionOperations::ApplyPlayState(float rate, int frame)
     };
     if (!State().playList.ChangeEntry(State().currentMovieIndex, note, EntryChange::Incidental))
         return;
-    State().playback = {rate};
+    State().playback = {rate, since};
     if (State().IsReplayed() && !View().IsMediaOpen())
         return;
+    constexpr double unnoticed = 200; // ms; else all see where it begins
+    if (since.GetElapsedMs() > unnoticed)
+        frame = State().GetPlayedFrame(View().IsLooping());
     View().Player().ApplyPlayState(rate, frame);
     controller.GetStatusText().RefreshStatusText();
 }

@@ -15,7 +15,7 @@ ReceivedLine::ReceivedLine(const Keyword& keyword, const ServerEvent& event, boo
                            SessionState& state, QuorvaneClientCommunication& communication)
     : keyword(keyword), room(event.room), author(event.jid),
       own(event.jid == communication.UserIdForGroupChatId(event.room)), replayed(replayed), state(state),
-      communication(communication), tokens(event.tokens)
+      communication(communication), tokens(event.tokens), received(event.since)
 {
 }
 

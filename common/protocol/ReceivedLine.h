@@ -2,6 +2,7 @@
 
 #include "common/annotations/FrameIdentifier.h"
 #include "common/annotations/Geometry.h"
+#include "common/foundations/Timing.h"
 
 #include <cstddef>
 #include <cstdint>
@@ -74,8 +75,9 @@ public:
     void Read(int64_t& value);
     void Read(float& value);
     void Read(std::string& value);
-    void Read(std::vector<std::string>& rest);  ///< the list at the end, as it came
-    void Read(std::vector<MovieIndex>& movies); ///< the same as movie indexes: those that are there
+    void Read(Stopwatch& since) { since = received; } ///< the line has come; this is no field of it
+    void Read(std::vector<std::string>& rest);        ///< the list at the end, as it came
+    void Read(std::vector<MovieIndex>& movies);       ///< the same as movie indexes: those that are there
 
     void Read(FrameIdentifier& place);
     void Read(QVPoint<float>& point);
@@ -97,6 +99,7 @@ private:
     const std::string* Next();
 
     const std::vector<std::string>& tokens;
+    const Stopwatch& received;
     size_t field = 0; ///< in the keyword's fields
     size_t token = 1;
     bool usable = true;

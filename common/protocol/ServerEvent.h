@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/foundations/Timing.h"
+
 #include <string>
 #include <vector>
 
@@ -39,4 +41,5 @@ struct ServerEvent {
     std::string jid; ///< whom it is about: room, "/", nickname. Of a line: its author
     std::vector<std::string> tokens;
     int value = 0;
+    Stopwatch since; ///< it has come: the GUI thread may be busy
 };

@@ -2,6 +2,7 @@
 
 #include "common/annotations/FrameIdentifier.h"
 #include "common/annotations/Geometry.h"
+#include "common/foundations/Timing.h"
 #include "common/protocol/Signal.h"
 #include "common/session/CompareMode.h"
 
@@ -96,7 +97,7 @@ public:
 
     // -- Playing and looking
 
-    Signal<void(const std::string& room, float rate, int frame)> PlayState;
+    Signal<void(const std::string& room, float rate, int frame, const Stopwatch& since)> PlayState;
     /// Everybody looks at that item now, or at none. With `hasMore` other lines, which may name another item,
     /// have arrived already: CaughtUp follows them.
     Signal<void(const std::string& room, MovieIndex movie, int frame, bool hasMore)> ChangeMovie;

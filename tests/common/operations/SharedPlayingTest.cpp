@@ -97,6 +97,24 @@ TEST_F(SharedPlaying, AFilmThatArrivesPlaysWhereTheOthersAreWhoeverBringsIt)
     }
 }
 
+/// The window was busy when the line came, as mostly when somebody joins.
+TEST_F(SharedPlaying, WhoHearsLateThatTheOthersPlayGoesOnWhereTheyAre)
+{
+    const auto hearLate = [&](const std::string& rate) {
+        const ServerEvent line{
+            ServerEvent::ProtocolLine, "key@rooms", "key@rooms/ben", {"STATE", rate, "500"}};
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        session.communication.HandleServerEvent(line);
+    };
+    hearLate("1");
+    EXPECT_GE(state.GetPlayedFrame(false), 800) << "the film is still to be opened";
+    Open(100'000);
+    hearLate("1");
+    EXPECT_GE(view.frame, 800);
+    hearLate("0");
+    EXPECT_EQ(view.frame, 500);
+}
+
 TEST_F(SharedPlaying, AComparedFilmThatArrivesIsShownBesideAFilmAndASequence)
 {
     for (const char* name : {"cut.refA1.ref", "one.mov"}) {

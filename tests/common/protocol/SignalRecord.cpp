@@ -48,6 +48,7 @@ private:
             Write(value);
         text += " }";
     }
+    void Write(const Stopwatch&) {}
     void Write(const FrameIdentifier& place) { (*this)(place.movieIndex, place.frame); }
     void Write(const QVPoint<float>& point) { (*this)(point.x, point.y); }
     void Write(const QVBox2<float>& box) { (*this)(box.x1, box.y1, box.x2, box.y2); }
