@@ -40,20 +40,22 @@ void FilmSchedule::Play(float newSpeed, int frame)
 {
     const bool isNextLap = hasEnded && newSpeed == speed && frame == media.GetFirstFrame();
     const double late = overdue;
+    const double sinceEnd = isNextLap ? GetTimeBehindEnd() + Stopwatch::NowMs() - missingSince : 0;
     ChangeSpeed(newSpeed);
     GoTo(frame);
     if (isNextLap) {
         missingSince -= late;
         isWhole = !showAtOnce;
+        if (isWatchedByOthers && speed == 1) // or they would drift apart, lap by lap
+            LeadIn(-sinceEnd);
     }
 }
 
 void FilmSchedule::LeadIn(double wait)
 {
     constexpr double longestDelay = 100; // of the picture: then it is silent, and begins anew with it
-    if (!showAtOnce || speed != 0 || film.isDriven)
-        return;
-    RunClockTo(queue.front(), wait, longestDelay);
+    if (showAtOnce && !film.isDriven)
+        RunClockTo(queue.front(), wait, longestDelay);
 }
 
 double FilmSchedule::LeadOut()

@@ -48,8 +48,8 @@ public:
     void GoTo(int frame);
     /// Both in one go: at the new speed, the old frame might be the last one.
     void Play(float newSpeed, int frame);
-    /// For a film that rests at its first frame until another one is over, so many milliseconds from now: its
-    /// sound begins at that moment, although the picture may come a little later.
+    /// For a film that rests at its first frame until another one, or its last lap, is over, so many
+    /// milliseconds from now: it begins at that moment, although the picture may come a little later.
     void LeadIn(double wait);
     double LeadOut(); ///< the other one tells how long; very long when it does not play at normal speed
     /// Then it plays. All see the first frames, however long they take: nothing is made up for.

@@ -110,6 +110,56 @@ TEST_F(Schedule, WhoHasWaitedForTheFirstFrameGoesOnWhereTheOthersAre)
     EXPECT_LT(playLate(2, 1500), 1000);
 }
 
+/// Decoding may take so long for it in each lap. Who was late only now and then is with the others again in
+/// the next one.
+TEST_F(Schedule, TheBeginningOfALoopIsSeenHoweverLongItTakes)
+{
+    film.framesAhead = 1;
+    schedule.SetWatchedByOthers(true);
+    schedule.SetLackingFrames(24); // a lap takes one and a half seconds
+    media.SetLooping(true);
+    schedule.Play(1, 0);
+    const auto beginNextLap = [&](bool isInTime) {
+        while (!schedule.TakeEnd()) {
+            if (schedule.GetCurrentFrame() < 11 || isInTime)
+                Decode();
+            schedule.ShowDue();
+        }
+        schedule.Play(1, 0);
+        std::this_thread::sleep_for(std::chrono::milliseconds(isInTime ? 0 : 300));
+        Decode();
+        EXPECT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+        return film.clock->GetTime();
+    };
+    EXPECT_LT(beginNextLap(false), 250);
+    EXPECT_LT(beginNextLap(false), 250);
+    EXPECT_GE(beginNextLap(true), 600);
+}
+
+/// Else people who look at a loop together drift apart, lap by lap.
+TEST_F(Schedule, ALoopKeepsTimeAlthoughTheWindowIsSlowToBeginTheNextLap)
+{
+    ASSERT_TRUE(MakeFilm(home / "b.mp4", {.frames = 2, .rate = "2"}));
+    MovieReader slow{1};
+    ASSERT_TRUE(slow.Open(home / "b.mp4", {}));
+    film.frameRate = 2;
+    film.frameCount = 2;
+    schedule.SetWatchedByOthers(true);
+    media.SetFrameRange(0, 1);
+    media.SetLooping(true);
+    schedule.Play(1, 0);
+    ASSERT_TRUE(WaitFor([&] {
+        if (const FilmSchedule::Order order = schedule.TakeOrder(); order.kind != Kind::None)
+            schedule.Add(order, slow.Seek(order.frame));
+        schedule.ShowDue();
+        return schedule.TakeEnd();
+    }));
+    std::this_thread::sleep_for(std::chrono::milliseconds(150));
+    schedule.Play(1, 0);
+    EXPECT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+    EXPECT_GE(film.clock->GetTime(), 150);
+}
+
 /// The card asks for the sound long before the picture of the cut is shown.
 TEST_F(Schedule, AFilmThatFollowsAnotherIsHeardFromItsFirstMoment)
 {
