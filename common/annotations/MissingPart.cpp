@@ -63,6 +63,6 @@ std::unique_ptr<IDisplayEntry> TakeMissingPart(const DisplayStore& store,
     const auto* const textBox = EntryAs<TextDisplayEntry>(saved.get());
     const auto* const shown = EntryAs<TextDisplayEntry>(known);
     const bool isCutOff = textBox && shown && textBox->GetText() != shown->GetText() &&
-                          std::ranges::count(textBox->roomTexts, shown->GetText()) > 0;
+                          textBox->GetText().starts_with(shown->GetText());
     return isCutOff ? std::move(saved) : nullptr;
 }

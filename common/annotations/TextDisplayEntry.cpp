@@ -32,7 +32,6 @@ TextDisplayEntry::TextDisplayEntry(std::string userName, const QVBox2<float>& bo
       textColour(textColour)
 {
     SetText(text);
-    roomTexts = {GetText()};
 }
 
 std::unique_ptr<IDisplayEntry> TextDisplayEntry::Clone() const

@@ -4,7 +4,6 @@
 
 #include <chrono>
 #include <string_view>
-#include <vector>
 
 /// A text box from (x1, y1) at the top left to (x2, y2) at the bottom right, so y1 > y2. Positions
 /// in the text count characters. Lines and wrapping are TextLayout's, in common/graphics.
@@ -34,9 +33,6 @@ public:
     /// at one place write two sentences, and not every other letter of one.
     void SetText(std::string_view text);
     const std::u32string& GetCharacters() const { return characters; }
-    /// One of them is the text that the room has: what it has said last, or what this user has sent since.
-    /// What was typed without a connection is not there.
-    std::vector<std::string> roomTexts;
 
     // -- Places in the box. `picture` is the size of the shown item in pixels; a text box never looks smaller
     // than 48 pixels each way.

@@ -98,9 +98,6 @@ public:
         WriteColour(xml, note.textColour);
         xml.Close();
         xml.TextElement("p", note.GetText());
-        if (note.roomTexts != std::vector{note.GetText()})
-            for (const std::string& text : note.roomTexts)
-                xml.TextElement("room", text);
         xml.Close();
     }
 
@@ -192,17 +189,10 @@ std::unique_ptr<IDisplayEntry> ReadDrawing(const XmlElement& element, const std:
                 flags |= child->IsAttribute("value", "true") ? flag.bit : 0;
         return std::make_unique<ArrowDisplayEntry>(author, ReadBox(element), ReadColour(element), flags, id);
     }
-    if (element.name == "text") {
-        auto note = std::make_unique<TextDisplayEntry>(
+    if (element.name == "text")
+        return std::make_unique<TextDisplayEntry>(
             author, ReadBox(element), ReadColour(element.GetChild("background")),
             ReadColour(element.GetChild("foreground")), element.GetChild("p").text, id);
-        if (element.FindChild("room"))
-            note->roomTexts.clear();
-        for (const XmlElement& child : element.children)
-            if (child.name == "room")
-                note->roomTexts.push_back(child.text);
-        return note;
-    }
     return nullptr;
 }
 

@@ -349,23 +349,6 @@ bool ChangeTextBox(SessionController& controller, const std::string& id,
     });
 }
 
-bool EditTextBox(SessionController& controller, const std::string& id,
-                 const std::function<void(TextDisplayEntry&)>& change)
-{
-    const bool isInRoom = controller.GetState()->IsInRoom();
-    std::string before, after;
-    const bool isThere = ChangeTextBox(controller, id, [&](TextDisplayEntry& textBox) {
-        before = textBox.GetText();
-        change(textBox);
-        after = textBox.GetText();
-        if (after != before && isInRoom)
-            textBox.roomTexts.push_back(after);
-    });
-    if (after != before)
-        controller.GetSender().SendTextUpdateText(controller.GetState()->roomAddress, id, after);
-    return isThere;
-}
-
 bool ChangeArrow(SessionController& controller, const std::string& id,
                  const std::function<void(ArrowDisplayEntry&)>& change)
 {

@@ -69,10 +69,6 @@ const IDisplayEntry& AddDrawing(SessionController& controller, FrameIdentifier p
 /// the caret, say), the picture is only redrawn.
 bool ChangeTextBox(SessionController& controller, const std::string& id,
                    const std::function<void(TextDisplayEntry&)>& change);
-/// The same for this user: the others hear of it when the text box has another text then. False when it is
-/// not there any more.
-bool EditTextBox(SessionController& controller, const std::string& id,
-                 const std::function<void(TextDisplayEntry&)>& change);
 bool ChangeArrow(SessionController& controller, const std::string& id,
                  const std::function<void(ArrowDisplayEntry&)>& change);
 /// To the front of its frame. When the room raises it, the drawings that this user has sent since then stay

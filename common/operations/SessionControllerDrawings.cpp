@@ -120,10 +120,7 @@ void SessionController::HandleTextUpdatePosition(Text, Text id, const QVBox2<flo
 
 void SessionController::HandleTextUpdateText(Text, Text id, Text text)
 {
-    ChangeTextBox(*this, id, [&](TextDisplayEntry& textBox) {
-        textBox.SetText(text);
-        textBox.roomTexts = {textBox.GetText()};
-    });
+    ChangeTextBox(*this, id, [&](TextDisplayEntry& textBox) { textBox.SetText(text); });
 }
 
 // -- All drawings -------------------------------------------------------------------------------------------

@@ -210,13 +210,16 @@ void SessionOperations::AnnounceNewMovies(const RegistrationResult& registered)
     }
 }
 
-/// A text box that the session has already lacks only what was typed in it without a connection. False for
-/// what is new.
+/// A text box that the session has already lacks only the end of its text. False for what is new.
 static bool CompleteText(SessionController& controller, const IDisplayEntry& saved)
 {
     const auto* const typed = EntryAs<TextDisplayEntry>(&saved);
-    return typed && EditTextBox(controller, typed->objectId,
-                                [&](TextDisplayEntry& textBox) { textBox.SetText(typed->GetText()); });
+    if (!typed || !ChangeTextBox(controller, typed->objectId,
+                                 [&](TextDisplayEntry& shown) { shown.SetText(typed->GetText()); }))
+        return false;
+    controller.GetSender().SendTextUpdateText(controller.GetSessionAddress(), typed->objectId,
+                                              typed->GetText());
+    return true;
 }
 
 void SessionOperations::ApplyNewMovies(MovieIndex movie, MovieAnnotations& annotations)

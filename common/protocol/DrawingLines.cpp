@@ -10,8 +10,6 @@
 #include "common/protocol/SignalCentre.h"
 #include "common/session/SessionState.h"
 
-#include <algorithm>
-
 bool IsReplacedByOwnDrawing(const ReceivedLine& line)
 {
     return line.state.drawingsUnderWay.IsBeingAdded(line.GetObjectId());
@@ -55,19 +53,6 @@ constexpr uint32_t eraserColour = 0xFF0000FF;
 void Report(const ReceivedLine& line, const IDisplayEntry& drawing)
 {
     SignalCentre::GetInstance().DrawingAdded(line.room, drawing);
-}
-
-/// What this user has typed is shown already, but now the others have it too.
-void NoteRoomText(const ReceivedLine& line, const std::string& text)
-{
-    const LockedStore store = line.state.GetDisplayStore();
-    auto* const textBox = store->Edit<TextDisplayEntry>(line.GetObjectId(), EntryChange::Incidental);
-    if (!textBox)
-        return;
-    std::vector<std::string>& texts = textBox->roomTexts;
-    texts.erase(texts.begin(), std::ranges::find(texts, text)); // what was sent later is still under way
-    if (texts.empty())
-        texts = {text};
 }
 
 } // namespace
@@ -137,23 +122,8 @@ void ApplyText(ReceivedLine& line)
     TextDisplayEntry note(line.author, box, boxColour, textColour, line.Read<std::string>(), id);
     note.place = place;
     note.camera = camera;
-    if (!line.IsUsable())
-        return;
-    if (AdmitNewDrawing(line))
+    if (line.IsUsable())
         Report(line, note);
-    else if (line.IsOwnAndNew())
-        NoteRoomText(line, note.GetText());
-}
-
-void ApplyTextUpdate(ReceivedLine& line)
-{
-    const bool isEcho = line.IsEcho();
-    const auto id = line.Read<std::string>();
-    const auto text = line.Read<std::string>();
-    if (isEcho)
-        NoteRoomText(line, text);
-    else if (line.IsUsable() && !IsReplacedByOwnDrawing(line))
-        SignalCentre::GetInstance().TextUpdateText(line.room, line.author, id, text);
 }
 
 void ApplyMoveToTop(ReceivedLine& line)

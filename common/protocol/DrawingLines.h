@@ -17,6 +17,5 @@ void ApplyCircle(ReceivedLine& line);
 void ApplyLineStart(ReceivedLine& line);
 void ApplyEraserStart(ReceivedLine& line);
 void ApplyText(ReceivedLine& line);
-void ApplyTextUpdate(ReceivedLine& line);
 void ApplyMoveToTop(ReceivedLine& line);
 void ApplyClearFrame(ReceivedLine& line);

@@ -59,6 +59,20 @@ ToolCursor GetTextBoxCursor(TextBoxPart part)
     }
 }
 
+bool EditTextBox(SessionController& controller, const std::string& id,
+                 const std::function<void(TextDisplayEntry&)>& change)
+{
+    std::string before, after;
+    const bool isThere = ChangeTextBox(controller, id, [&](TextDisplayEntry& textBox) {
+        before = textBox.GetText();
+        change(textBox);
+        after = textBox.GetText();
+    });
+    if (after != before)
+        controller.GetSender().SendTextUpdateText(controller.GetState()->roomAddress, id, after);
+    return isThere;
+}
+
 void BringTextBoxToFront(SessionController& controller, const std::string& id)
 {
     RaiseDrawing(controller, id, ChangedBy::ThisUser);

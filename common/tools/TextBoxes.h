@@ -20,6 +20,10 @@ TextBoxHit FindTextBox(SessionController& controller, const PointedPicture& pict
 TextBoxHit FindTextBoxUnderPointer(SessionController& controller, QVPoint<float> view);
 ToolCursor GetTextBoxCursor(TextBoxPart part);
 
+/// Changes the text box; the others hear of it when it has another text then. False when it is not there any
+/// more.
+bool EditTextBox(SessionController& controller, const std::string& id,
+                 const std::function<void(TextDisplayEntry&)>& change);
 /// To the front of its frame, for everybody.
 void BringTextBoxToFront(SessionController& controller, const std::string& id);
 /// With the arrow that belongs to it.

@@ -39,7 +39,9 @@ TEST(MissingPart, WhatIsThereStays)
     for (int point = 0; point < 9; ++point)
         other->AddPoint({0.5f, 0.1f * static_cast<float>(point), 1}, false);
     EXPECT_FALSE(TakeMissingPart(store, std::move(other))) << "no continuation";
-    EXPECT_FALSE(TakeMissingPart(store, MakeText("text", "answer and more"))) << "the room had that too";
+    for (const char* const text : {"", "answ", "answer", "an answer", "Answer and more"})
+        EXPECT_FALSE(TakeMissingPart(store, MakeText("text", text))) << text;
+    EXPECT_TRUE(TakeMissingPart(store, MakeText("text", "answer and more")));
     EXPECT_FALSE(TakeMissingPart(store, MakeText("stroke")));
 }
 } // namespace

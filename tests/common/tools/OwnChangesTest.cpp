@@ -1,6 +1,5 @@
 // The window hears of this user's changes to drawings as it does of a colleague's.
 #include "common/annotations/TextDisplayEntry.h"
-#include "common/operations/SessionChanges.h"
 #include "common/tools/MovieDrawHandler.h"
 #include "common/tools/TextBoxes.h"
 #include "tests/common/operations/TestSession.h"

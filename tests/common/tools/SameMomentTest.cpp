@@ -594,7 +594,7 @@ TEST_F(SameMoment, WhatABrokenConnectionHasCutOffBecomesWhole)
         write(ann, id, text);
         return id;
     };
-    const std::string typed = addTextBox("please "), answered = addTextBox("red?"), cut = addTextBox("a b");
+    const std::string typed = addTextBox("please "), answered = addTextBox("red?"), empty = addTextBox("");
     review.Settle();
     write(ann, typed, "please w");
     ann.SendOne(); // and never hears of it
@@ -612,11 +612,11 @@ TEST_F(SameMoment, WhatABrokenConnectionHasCutOffBecomesWhole)
         draw(std::make_unique<EraseDisplayEntry>(author, 0.1234996f, 0.5f, 0xffffffff, 2.f));
     write(ann, typed, "please warmer");
     write(ann, answered, "red? or blue?");
+    write(ann, empty, "darker\n\"here\"");
     ASSERT_TRUE(ann.operations.SaveSession(home / "alone.qvj"));
     ann.LoseConnection();
 
     write(ben, answered, "yes, red");
-    write(ben, cut, "a");
     const std::string answer = DrawCircle(ben, {0, 5});
     while (ben.SendOne()) {
     }
@@ -634,7 +634,7 @@ TEST_F(SameMoment, WhatABrokenConnectionHasCutOffBecomesWhole)
     EXPECT_EQ(store->Find<TextDisplayEntry>(typed)->GetText(), "please warmer");
     EXPECT_TRUE(ben.state.GetDisplayStore()->Find<TextDisplayEntry>(typed)->editing) << "he types there, too";
     EXPECT_EQ(store->Find<TextDisplayEntry>(answered)->GetText(), "yes, red");
-    EXPECT_EQ(store->Find<TextDisplayEntry>(cut)->GetText(), "a");
+    EXPECT_EQ(store->Find<TextDisplayEntry>(empty)->GetText(), "darker\n\"here\"");
     std::vector<std::string> order;
     for (const IDisplayEntry* const entry : store->GetFrameEntries(0, 5))
         if (!EntryAs<TextDisplayEntry>(entry))
