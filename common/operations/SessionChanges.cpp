@@ -267,8 +267,12 @@ void ShowArrivedFile(SessionController& controller, MovieIndex movie, bool isRep
         return;
     bool isAwaited = movie == current;
     if (controller.GetMedia().IsCurrentMovieRefFile()) {
-        const std::vector<std::string> members = GetSequenceMembers(playList.GetEntry(current).fileName);
+        const MovieListEntry sequence = playList.GetEntry(current);
+        const std::vector<std::string> members = GetSequenceMembers(sequence.fileName);
         isAwaited = std::ranges::count(members, playList.GetEntry(movie).sequenceCrc) > 0;
+        // The first of many films that come together has opened them all.
+        if (std::ranges::count(sequence.members, path, &SequenceMember::path) > 0)
+            isReplaced = false;
     }
     const bool isCompared = movie == playList.GetLinkedEntry(current)->movieIndex && !is360;
     if (isAwaited && !(isReplaced && controller.GetView().IsMediaOpen()))

@@ -4,6 +4,7 @@
 #include "common/foundations/Encodings.h"
 #include "common/operations/MediaAvailability.h"
 #include "common/operations/MediaFiles.h"
+#include "common/operations/SequenceMembers.h"
 #include "tests/support/StoredItem.h"
 
 #include <filesystem>
@@ -292,6 +293,27 @@ TEST_F(Locating, ACopyTakesThePlaceOfAFileThatHasGoneWithItsDisk)
     home.Put("v002/comp.0002.png", clip);
     EXPECT_EQ(locator.ClassifyMovieToAdd(home.Put("v002/comp.0001.png", other), "").kind, Match::New)
         << "the next version, which begins like the one that is gone";
+}
+
+TEST_F(Locating, ASequenceOpensAnewOnceForAllItsFilmsThatWereMoved)
+{
+    std::string members;
+    for (const auto& [movie, content] : {std::pair(MovieIndex(0), clip), {MovieIndex(1), other}}) {
+        SetContent(movie, content);
+        Item(movie).fullPathFileName = home / "before/" + Item(movie).fileName;
+        Item(movie).UpdateSequenceCrc();
+        members += (members.empty() ? "" : ",") + Item(movie).sequenceCrc;
+        home.Put("after/" + Item(movie).fileName, content);
+    }
+    Item(2).fileName = "cut.ref" + members + ".ref";
+    state.currentMovieIndex = 2;
+    view.media = "before";
+    EXPECT_EQ(locator.LocateMoviesByHash({home / "after"}), 2);
+    while (!view.Was("ReloadCurrentMovie"))
+        ASSERT_TRUE(GuiQueue::RunNext());
+    ASSERT_TRUE(UpdateSequenceMembers(controller, 2)); // as the window does then
+    RunQueue();
+    EXPECT_EQ(view.Count("ReloadCurrentMovie"), 1);
 }
 
 TEST_F(Locating, LooksThroughFoldersWithCircles)
