@@ -237,21 +237,26 @@ std::set<std::string> MediaLocator::GetUsualFolders() const
     return folders;
 }
 
-/// In the folders, and where the item is known to have been.
-std::optional<MovieListEntry> MediaLocator::SearchFile(const MovieListEntry& item,
-                                                       std::set<std::string> folders)
+/// Those that answer, and where the item is known to have been.
+static std::set<std::string> SelectFoldersFor(const MovieListEntry& item, std::set<std::string> folders)
 {
-    if (!item.searchForFile)
-        return {};
     if (!Preferences::GetInstance()->IgnoreFileOwnerLocation)
         folders.insert(GetParentDirectory(item.remoteInfo.fullPathFileName));
     if (!item.missingFilePath.empty())
         folders.insert(GetParentDirectory(item.missingFilePath));
-    folders = SelectAnsweringFolders(folders);
-    if (folders.contains(GetParentDirectory(item.missingFilePath)))
+    return SelectAnsweringFolders(folders);
+}
+
+std::optional<MovieListEntry> MediaLocator::SearchFile(const MovieListEntry& item,
+                                                       const std::set<std::string>& folders)
+{
+    if (!item.searchForFile)
+        return {};
+    const std::set<std::string> answering = SelectFoldersFor(item, folders);
+    if (answering.contains(GetParentDirectory(item.missingFilePath)))
         if (std::optional<MovieListEntry> file = FindFormerFile(item))
             return file;
-    return FindFile(item, folders);
+    return FindFile(item, answering);
 }
 
 MediaLocator::Search MediaLocator::LocateMovieSoon(MovieIndex movie, std::function<void(bool)> ended)
@@ -366,9 +371,10 @@ void MediaLocator::LocateMovies(const std::vector<MovieIndex>& movies, double pa
         const std::optional<MovieListEntry> item = FindItem(movie);
         if (!item || !item->fullPathFileName.empty() || (item->hash.empty() && !item->adoptFileHash))
             continue;
+        const std::set<std::string>& searched = inVain < patience ? folders : downloads;
+        WaitForDisk([&] { return SelectFoldersFor(*item, searched); }); // one drive may sleep, or be away
         const Stopwatch watch;
-        if (std::optional<MovieListEntry> file =
-                WaitForDisk([&] { return SearchFile(*item, inVain < patience ? folders : downloads); }))
+        if (std::optional<MovieListEntry> file = WaitForDisk([&] { return SearchFile(*item, searched); }))
             found.push_back(std::move(*file));
         else
             inVain += watch.GetElapsedMs();

@@ -108,7 +108,8 @@ private:
     std::optional<MovieListEntry> AskForFile(const MovieListEntry& item);
     bool TakeIfPlayable(MovieListEntry item, const std::string& path, const std::string& fingerprint,
                         bool byShape);
-    std::optional<MovieListEntry> SearchFile(const MovieListEntry& item, std::set<std::string> folders);
+    std::optional<MovieListEntry> SearchFile(const MovieListEntry& item,
+                                             const std::set<std::string>& folders);
     std::set<std::string> GetUsualFolders() const;
 
     SessionController& controller;

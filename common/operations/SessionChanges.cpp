@@ -197,7 +197,7 @@ void ChangeCompareMode(SessionController& controller, CompareMode mode, float op
     SessionState& state = *controller.GetState();
     state.view->compareMode = mode;
     state.view->compareOpacity = opacity;
-    controller.GetView().OnSessionChange(SessionChange::Picture);
+    controller.GetView().OnSessionChange(SessionChange::Aspect);
 }
 
 void ChangeGhosting(SessionController& controller, bool on, int before, int after, ChangedBy by)

@@ -7,11 +7,26 @@
 #include "common/operations/SequenceMembers.h"
 #include "tests/support/StoredItem.h"
 
+#include <atomic>
 #include <filesystem>
 #include <thread>
 
+#include <dlfcn.h>
+#include <sys/stat.h>
+
 using testing::ElementsAre;
 using testing::IsEmpty;
+
+/// In place of the C library's: the first to look at the "sleeping drive" waits until it is awake.
+int StatOnDrive(const char* path, struct stat* status) asm("stat");
+int StatOnDrive(const char* path, struct stat* status)
+{
+    static const auto next = reinterpret_cast<decltype(&StatOnDrive)>(dlsym(RTLD_NEXT, "stat"));
+    static std::atomic<bool> isAwake = false;
+    if (std::string_view(path).find("/sleeping drive/") != std::string_view::npos && !isAwake.exchange(true))
+        std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    return next(path, status);
+}
 
 namespace
 {
@@ -162,6 +177,17 @@ TEST_F(Locating, OnlyWhatIsLookedForInVainTriesThePatience)
     Item(2).fullPathFileName.clear();
     locator.LocateMovies({1, 2}, patience);
     EXPECT_EQ(Item(2).fullPathFileName, "");
+}
+
+TEST_F(Locating, ADriveThatWakesUpDoesNotTryThePatience)
+{
+    Preferences::GetInstance()->LastDirectory = home / "1";
+    SetContent(0, clip);
+    SetContent(1, other);
+    Item(0).remoteInfo.fullPathFileName = home / "sleeping drive/a";
+    home.Put("1/b", other);
+    locator.LocateMovies({0, 1}, 400);
+    EXPECT_EQ(Item(1).fullPathFileName, home / "1/b");
 }
 
 /// Size, beginning and end are equal: the rest tells them apart.

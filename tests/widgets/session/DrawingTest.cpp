@@ -543,19 +543,26 @@ TEST_F(DrawingTest, AFilmCanBeDrawnOnAfterWeeks)
 }
 
 /// The press comes before the window has been painted.
-TEST_F(DrawingTest, AStrokeIsStraightRightAfterAComparisonHasBegun)
+TEST_F(DrawingTest, AStrokeIsStraightRightAfterAComparisonHasBegunOrChanged)
 {
     AddFilm(1, Demo("test_video_2.mov"));
-    controller->GetOperations().LinkMovies(0, 1);
-    Send(wxEVT_LEFT_DOWN, {200, 250});
-    Send(wxEVT_MOTION, {220, 250});
-    RunFor(300);
-    Send(wxEVT_MOTION, {240, 250});
-    Send(wxEVT_LEFT_UP, {240, 250});
-    const auto* const line = Find<LineDisplayEntry>();
-    ASSERT_TRUE(line);
-    for (const auto& point : line->GetPoints())
-        EXPECT_NEAR(point.y, line->GetPoints().back().y, 1e-4);
+    const std::function<void()> changes[] = {
+        [this] { controller->GetOperations().LinkMovies(0, 1); },
+        [this] { ChangeCompareMode(*controller, CompareMode_Stacked, 0.5f); }};
+    for (const auto& change : changes) {
+        RunFor(300);
+        change();
+        Send(wxEVT_LEFT_DOWN, {200, 250});
+        Send(wxEVT_MOTION, {220, 250});
+        RunFor(300);
+        Send(wxEVT_MOTION, {240, 250});
+        Send(wxEVT_LEFT_UP, {240, 250});
+        const auto* const line = Find<LineDisplayEntry>();
+        ASSERT_TRUE(line);
+        for (const auto& point : line->GetPoints())
+            EXPECT_NEAR(point.y, line->GetPoints().back().y, 1e-4);
+        controller->GetOperations().ClearFrame(0, 0);
+    }
 }
 
 TEST_F(DrawingTest, TheBrushLeavesWithTheStrokeOrRightAfterIt)
