@@ -264,9 +264,7 @@ bool MovieReader::IsOutside(int64_t stamp) const
     const double usualStep = 1 / (GetFrameRate() * av_q2d(file.GetPicture()->time_base));
     if (stamp != AV_NOPTS_VALUE && static_cast<double>(stamp) < stamps->front() - usualStep / 2)
         return true;
-    const size_t count = stamps->size();
-    const int64_t step = count > 1 ? stamps->back() - (*stamps)[count - 2] : 0;
-    return count > 1 && stamp > stamps->back() + step / 2;
+    return stamps->size() > 1 && stamp > stamps->back();
 }
 
 int MovieReader::GetIndex(const AVPacket& packet) const

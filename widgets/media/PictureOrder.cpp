@@ -370,7 +370,7 @@ bool PictureOrder::EndsWithRounding(AVStream& stream, double frameRate, const st
 {
     if (stamps.size() < 2 || stream.duration == AV_NOPTS_VALUE || IsWhole(stream))
         return false;
-    const int64_t lastTime = stream.duration - (stamps.back() - stamps.front());
+    const int64_t lastTime = stream.duration - stamps.back(); // the sound may begin before the first
     return lastTime > 0 && lastTime < GetShortestTime(stream, frameRate);
 }
 

@@ -263,7 +263,9 @@ TEST(MovieReader, AnEditListMayBeginAnywhere)
 using Part = std::pair<int, int>; ///< its first frame, and the one after its last
 
 /// As editors do that cut and join without encoding: the film has all its frames, and a list of those shown.
-void ListParts(const std::string& source, const std::string& path, const std::vector<Part>& parts)
+/// Nothing is shown for the first milliseconds of `delay`, as where the sound begins earlier.
+void ListParts(const std::string& source, const std::string& path, const std::vector<Part>& parts,
+               uint32_t delay = 0)
 {
     constexpr uint32_t unit = 512, milliseconds = 40, normalSpeed = 0x10000; // of a frame, at 25 a second
     std::string film = TestHome::Slurp(source);
@@ -277,21 +279,47 @@ void ListParts(const std::string& source, const std::string& path, const std::ve
             number = number << 8 | static_cast<uint8_t>(film[at + byte]);
         return number;
     };
-    const size_t count = film.rfind("elst") + 8, entries = count + 4;
-    const uint32_t start = read(entries + 4);
-    const auto added = static_cast<uint32_t>(12 * (parts.size() - read(count)));
-    film.insert(entries, added, '\0');
+    const size_t count = film.rfind("elst") + 8;
+    size_t entry = count + 4;
+    const uint32_t start = read(entry + 4);
+    const auto listed = static_cast<uint32_t>(parts.size() + (delay > 0 ? 1 : 0));
+    const uint32_t added = 12 * (listed - read(count));
+    film.insert(entry, added, '\0');
     for (const char* box : {"moov", "trak", "edts", "elst"})
         write(film.rfind(box) - 4, read(film.rfind(box) - 4) + added);
-    write(count, static_cast<uint32_t>(parts.size()));
-    for (size_t part = 0; part < parts.size(); ++part) {
-        const auto [first, end] = parts[part];
-        constexpr uint32_t rounding = 1; // as where frames do not last whole milliseconds
-        write(entries + 12 * part, static_cast<uint32_t>(end - first) * milliseconds + rounding);
-        write(entries + 12 * part + 4, start + static_cast<uint32_t>(first) * unit);
-        write(entries + 12 * part + 8, normalSpeed);
-    }
+    write(count, listed);
+    const auto add = [&](uint32_t duration, uint32_t from) {
+        write(entry, duration);
+        write(entry + 4, from);
+        write(entry + 8, normalSpeed);
+        entry += 12;
+    };
+    constexpr uint32_t nothing = UINT32_MAX, rounding = 1; // as where frames do not last whole milliseconds
+    if (delay > 0)
+        add(delay, nothing);
+    for (const auto& [first, end] : parts)
+        add(static_cast<uint32_t>(end - first) * milliseconds + rounding,
+            start + static_cast<uint32_t>(first) * unit);
     ASSERT_TRUE(WriteWholeFile(path, film));
+}
+
+TEST(MovieReader, NothingFollowsTheCutAtTheEnd)
+{
+    const TestHome home;
+    const std::string whole = home / "a.mov", path = home / "b.mov";
+    constexpr int pauseBegins = 60, pauseEnds = 75; // as in recordings of a screen on which nothing moves
+    ASSERT_TRUE(MakeFilm(whole, {.frames = 150,
+                                 .rate = "25",
+                                 .encoding = "-c:v libx264 -g 24 -bf 0 -fps_mode vfr",
+                                 .filters = ",select='lt(n,60)+gte(n,75)'"}));
+    for (const uint32_t delay : {0, 400}) {
+        ListParts(whole, path, {{0, pauseEnds + 1}}, delay);
+        MovieReader film(2);
+        ASSERT_TRUE(film.Open(path, {}, true));
+        EXPECT_EQ(film.GetFrameCount(), pauseBegins + 1) << delay;
+        EXPECT_EQ(ReadNumber(film.Seek(pauseBegins)), pauseEnds) << delay;
+        EXPECT_FALSE(film.Next()) << delay;
+    }
 }
 
 TEST(MovieReader, AnEditListMayHaveSeveralParts)
