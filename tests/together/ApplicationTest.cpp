@@ -164,9 +164,9 @@ TEST_F(ApplicationTest, AnExceptionAtTheStartLeavesAWindowThatIsThere)
     EXPECT_EQ(program.WaitForEnd(), 0);
 }
 
-TEST_F(ApplicationTest, ASignalEndsItAfterAFilmWithSoundAndTheNextStartTidiesUp)
+TEST_F(ApplicationTest, LoggingOutAfterAFilmWithSoundSavesTheSessionAndTheNextStartTidiesUp)
 {
-    PutSettings("AcceptedLicenseVersion=" QUORVANE_VERSION "\n");
+    PutSettings("AcceptedLicenseVersion=" QUORVANE_VERSION "\nAutoSaveFolder=" + home / "copies" + "\n");
     const std::string temporary = home / "runtime/tmp", sound = home / "sound";
     std::filesystem::create_directory(temporary);
     setenv("TMPDIR", temporary.c_str(), 1);
@@ -176,7 +176,9 @@ TEST_F(ApplicationTest, ASignalEndsItAfterAFilmWithSoundAndTheNextStartTidiesUp)
     Program program({"--add=" + (resources / "test_video_2.mov").string()});
     ASSERT_TRUE(WaitUntil([&] { return std::filesystem::exists(sound); }));
     program.Signal(SIGTERM);
+    program.Signal(SIGHUP); // comes with it
     ASSERT_EQ(program.WaitForEnd(), -SIGTERM);
+    EXPECT_NE(ReadOwnCopy(home / "copies").find("test_video_2.mov"), std::string::npos);
 
     std::filesystem::path left;
     for (const auto& entry : std::filesystem::directory_iterator(temporary))

@@ -1,8 +1,11 @@
 #pragma once
 
+#include "tests/support/TestHome.h"
+
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <filesystem>
 #include <functional>
 #include <optional>
 #include <string>
@@ -84,6 +87,16 @@ private:
     pid_t process;
     std::optional<int> status;
 };
+
+/// The session that the program has saved by itself, into the folder that is set for it; empty without one.
+inline std::string ReadOwnCopy(const std::string& folder)
+{
+    std::error_code missing;
+    for (const auto& file : std::filesystem::recursive_directory_iterator(folder, missing))
+        if (file.path().extension() == ".qvj")
+            return TestHome::Slurp(file.path());
+    return "";
+}
 
 /// The windows on the screen whose title fits the regular expression.
 inline std::vector<unsigned long> FindWindows(const std::string& title)

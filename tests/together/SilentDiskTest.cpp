@@ -157,11 +157,7 @@ TEST_F(SilentDisk, OfTheNextFilmLetsTheUserSaveTheSessionAndQuit)
         return program.HasEnded();
     }));
     EXPECT_EQ(program.WaitForEnd(), 0);
-    ASSERT_TRUE(std::filesystem::exists(home / "copies"));
-    std::string copy;
-    for (const auto& file : std::filesystem::recursive_directory_iterator(home / "copies"))
-        if (file.path().extension() == ".qvj")
-            copy = TestHome::Slurp(file.path());
+    const std::string copy = ReadOwnCopy(home / "copies");
     EXPECT_NE(copy.find("near.tga"), std::string::npos);
     EXPECT_NE(copy.find("far.mov"), std::string::npos);
 }

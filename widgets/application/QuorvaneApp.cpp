@@ -15,6 +15,7 @@
 #include "common/transfer/TransferKinds.h"
 #include "widgets/application/AttachWindows.h"
 #include "widgets/application/CrashReports.h"
+#include "widgets/application/EndByDesktop.h"
 #include "widgets/application/ResponseWatch.h"
 #include "widgets/application/TransferWindows.h"
 #include "widgets/boxes/LicenseAgreementDialog.h"
@@ -130,6 +131,13 @@ std::function<bool()> PrepareLastCopy()
     return SessionFrame::instance->GetAutoSave().PrepareCopy();
 }
 
+/// Nobody can be asked any more, so the copy lies where automatic saving puts its own.
+void SaveUnsavedWork()
+{
+    if (SessionFrame::instance && !SessionFrame::instance->GetSessionState()->IsSaved())
+        PrepareLastCopy()();
+}
+
 /// For the exception that is being handled.
 void ReportFailedStart()
 {
@@ -161,6 +169,7 @@ bool QuorvaneApp::OnInit()
                           App().session.Quit(); // the room stays open for the others
                           EndProcess(0);
                       }});
+    SaveWhenEndedByDesktop(SaveUnsavedWork);
     OpenDialogs::Get().Register();
     WatchResponse();
     FollowThemeChanges();

@@ -1,0 +1,65 @@
+#include "widgets/application/EndByDesktop.h"
+
+#include "common/foundations/GuiQueue.h"
+#include "common/foundations/LastCatch.h"
+
+#include <glib-unix.h>
+
+#include <cerrno>
+#include <csignal>
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+#include <X11/Xlib.h>
+
+namespace
+{
+
+constexpr unsigned patience = 5; // seconds; then some desktops kill
+
+std::function<void()> saveWork;
+int wake = -1; ///< the main loop, from a handler
+
+/// Calls only what is safe in a handler. Logging out may send several signals: the first one sets the time.
+void OnSignal(int)
+{
+    const int error = errno;
+    if (const unsigned left = alarm(patience))
+        alarm(left);
+    eventfd_write(wake, 1);
+    errno = error;
+}
+
+void SaveAndEnd()
+{
+    TryAndLog("Saving before the end", saveWork);
+    std::signal(SIGTERM, SIG_DFL);
+    std::raise(SIGTERM);
+}
+
+/// On the thread that has noticed. The GUI thread will, too.
+int OnDisplayLost(Display*)
+{
+    OnSignal(SIGTERM);
+    while (!IsGuiThread())
+        pause();
+    SaveAndEnd();
+    return 0;
+}
+
+} // namespace
+
+void SaveWhenEndedByDesktop(std::function<void()> save)
+{
+    saveWork = std::move(save);
+    wake = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+    const auto onWake = +[](int, GIOCondition, void*) -> gboolean {
+        SaveAndEnd();
+        return G_SOURCE_REMOVE;
+    };
+    g_unix_fd_add(wake, G_IO_IN, onWake, nullptr);
+    XSetIOErrorHandler(OnDisplayLost);
+    std::signal(SIGTERM, OnSignal);
+    if (std::signal(SIGHUP, OnSignal) == SIG_IGN) // started to outlive its terminal
+        std::signal(SIGHUP, SIG_IGN);
+}

@@ -1,0 +1,7 @@
+#pragma once
+
+#include <functional>
+
+/// At start-up: when the desktop ends the program, by a signal or by taking the display away, `save` runs on
+/// the GUI thread first. The program ends after it, and also when that takes more than a few seconds.
+void SaveWhenEndedByDesktop(std::function<void()> save);
