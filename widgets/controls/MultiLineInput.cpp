@@ -22,12 +22,16 @@ GtkTextBuffer* GetBuffer(const wxTextCtrl& control)
     return gtk_text_view_get_buffer(GetView(control));
 }
 
-/// The letters of a word are one step.
-bool GoesOnWithWord(const std::vector<wxString>& steps, const wxString& text)
+/// The letters of a word are one step, and so are those that a held Backspace takes away.
+bool GoesOn(const std::vector<wxString>& steps, const wxString& text)
 {
+    if (steps.size() < 2)
+        return false;
     const wxString& last = steps.back();
-    return steps.size() > 1 && last.length() > steps[steps.size() - 2].length() &&
-           text.length() == last.length() + 1 && text.Freq(L' ') == last.Freq(L' ');
+    const size_t before = steps[steps.size() - 2].length();
+    const bool isTyped = last.length() > before && text.length() == last.length() + 1;
+    const bool isDeleted = last.length() < before && text.length() + 1 == last.length();
+    return isDeleted || (isTyped && text.Freq(L' ') == last.Freq(L' '));
 }
 
 } // namespace
@@ -106,7 +110,7 @@ void MultiLineInput::KeepStep()
     if (text == steps[step])
         return;
     steps.resize(step + 1);
-    if (GoesOnWithWord(steps, text))
+    if (GoesOn(steps, text))
         steps.back() = text;
     else
         steps.push_back(text);

@@ -124,8 +124,7 @@ void SetLimits(rlim_t ownAddresses, size_t fileSize)
 /// expected: it leaves no report, no dump and no text. Returns the memory's new number.
 int PrepareChild(int connection, int memory)
 {
-    for (const int signal :
-         {SIGSEGV, SIGBUS, SIGABRT, SIGFPE, SIGILL, SIGALRM, SIGXCPU, SIGIO, SIGTERM, SIGHUP})
+    for (const int signal : {SIGSEGV, SIGBUS, SIGABRT, SIGFPE, SIGILL, SIGALRM, SIGXCPU, SIGIO})
         std::signal(signal, SIG_DFL);
     prctl(PR_SET_DUMPABLE, 0);
     const int kept = fcntl(memory, F_DUPFD, STDERR_FILENO + 1);

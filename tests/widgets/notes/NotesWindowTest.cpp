@@ -134,6 +134,20 @@ TEST_F(NotesWindow, UndoBringsBackANoteThatOneKeyReplaced)
     EXPECT_THAT(TakeLines(), IsEmpty());
 }
 
+TEST_F(NotesWindow, UndoBringsBackANoteThatAHeldBackspaceTookAway)
+{
+    const std::string text(200, 'x');
+    StoreNoteText(State(), {0}, text);
+    Open();
+    ClickCell(Window().GetCurrentNotesGrid(), 0, 1);
+    WaitFor([] { return dynamic_cast<MultiLineInput*>(wxWindow::FindFocus()) != nullptr; });
+    for (int letter = 0; letter < 200; ++letter)
+        Type(WXK_BACK);
+    WaitFor([&] { return Note({0}).empty(); });
+    Type('Z', wxMOD_CONTROL);
+    WaitFor([&] { return Note({0}) == text; });
+}
+
 /// Many write their notes in two scripts, and change the keyboard's layout in between.
 TEST_F(NotesWindow, AnotherKeyboardLayoutDoesNotEndAnEdit)
 {
