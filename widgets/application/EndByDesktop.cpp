@@ -19,10 +19,13 @@ constexpr unsigned patience = 5; // seconds; then some desktops kill
 
 std::function<void()> saveWork;
 int wake = -1; ///< the main loop, from a handler
+pid_t program = 0;
 
 /// Calls only what is safe in a handler. Logging out may send several signals: the first one sets the time.
 void OnSignal(int)
 {
+    if (getpid() != program) // a child that runs no program of its own has taken this over
+        _exit(1);
     const int error = errno;
     if (const unsigned left = alarm(patience))
         alarm(left);
@@ -52,6 +55,7 @@ int OnDisplayLost(Display*)
 void SaveWhenEndedByDesktop(std::function<void()> save)
 {
     saveWork = std::move(save);
+    program = getpid();
     wake = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
     const auto onWake = +[](int, GIOCondition, void*) -> gboolean {
         SaveAndEnd();
