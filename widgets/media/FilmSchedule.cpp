@@ -229,7 +229,7 @@ void FilmSchedule::Stop()
     past.clear();
     current.pixels = {};
     current.index = target = seeking = -1;
-    showAtOnce = false;
+    showAtOnce = hasEnded = false;
     speed = 0;
     StopClock();
 }

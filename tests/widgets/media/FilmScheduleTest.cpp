@@ -136,6 +136,21 @@ TEST_F(Schedule, TheBeginningOfALoopIsSeenHoweverLongItTakes)
     EXPECT_GE(beginNextLap(true), 600);
 }
 
+/// Also when a sequence has come to the film before.
+TEST_F(Schedule, WhoHasJumpedBehindTheFilmBeforeGoesOnWhereTheOthersAre)
+{
+    schedule.SetWatchedByOthers(true);
+    for (int lap = 0; lap < 2; ++lap) {
+        schedule.Play(0, 0);
+        Decode();
+        schedule.PlayAfterCut(1, 0, 300);
+        ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+        EXPECT_GE(film.clock->GetTime(), 300) << lap;
+        PlayToTheEnd();
+        schedule.Stop();
+    }
+}
+
 /// Else people who look at a loop together drift apart, lap by lap.
 TEST_F(Schedule, ALoopKeepsTimeAlthoughTheWindowIsSlowToBeginTheNextLap)
 {
