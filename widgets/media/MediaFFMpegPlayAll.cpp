@@ -313,7 +313,13 @@ void MediaFFMpegPlayAll::Prepare()
         films[static_cast<size_t>(current)].start + films[static_cast<size_t>(current)].frameCount;
     const int start = end <= GetLastFrame() ? end : IsLooping() ? GetFirstFrame() : -1;
     const int next = FindFilm(start);
-    if (next == -1 || next == current || GetPlaybackSpeed() <= 0 || !GetFilm()->IsDecoded())
+    SetFilmRange(static_cast<size_t>(current)); // it may have changed
+    const bool isDue = next != -1 && next != current && GetPlaybackSpeed() > 0 && GetFilm()->IsDecoded();
+    if (prepared != -1 && (!isDue || next != prepared)) { // the play range has changed
+        StopPrepared();
+        GetFilm()->SetPlaybackSpeed(GetPlaybackSpeed()); // its sound was to end there
+    }
+    if (!isDue)
         return;
     if (prepared == next)
         GetFilm()->LeadTo(*films[static_cast<size_t>(next)].media);
@@ -365,7 +371,7 @@ bool MediaFFMpegPlayAll::ShowDueFrame()
     if (!GetFilm()->ShowDueFrame())
         return false;
     clock->SetShownFrame(GetCurrentFrame());
-    if (GetPlaybackSpeed() > 0 && GetFilm()->IsDecoded())
+    if (prepared != -1 || (GetPlaybackSpeed() > 0 && GetFilm()->IsDecoded()))
         prepare.Request();
     return true;
 }

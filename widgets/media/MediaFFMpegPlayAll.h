@@ -79,7 +79,7 @@ private:
     std::atomic<int> current{0};
     /// For the film that is compared with them: it has the shown frame only, since each of them has a time.
     const std::shared_ptr<PlaybackClock> clock = std::make_shared<PlaybackClock>();
-    int prepared = -1; ///< the film whose first frames are waiting; GUI thread
+    std::atomic<int> prepared{-1}; ///< the film whose first frames are waiting
     int volume = 256;
     std::vector<int64_t> frameTimes;
     PostedCall advance;

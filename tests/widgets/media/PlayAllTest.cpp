@@ -236,6 +236,29 @@ TEST_F(PlayAll, ALoopWhosePlayRangeGrowsAtItsEndPlaysOn)
     EXPECT_EQ(whole.GetLast(), 100);
 }
 
+/// It was to be silent behind the old end, where the first film was to be heard.
+TEST_F(PlayAll, ALoopWhosePlayRangeGrowsAtItsEndIsStillHeard)
+{
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    setenv("SDL_DISKAUDIOFILE", (home / "card.raw").c_str(), 1);
+    ASSERT_TRUE(MakeFilm(entry.members[0].path, {.frames = 50}));
+    ASSERT_TRUE(MakeFilm(entry.members[1].path,
+                         {.frames = 30, .encoding = "-c:v mpeg4 -c:a aac", .sound = "-f lavfi -i sine"}));
+    ASSERT_TRUE(MakeFilm(entry.members[2].path, {.frames = 40}));
+    Open(50);
+    media.SetLooping(true);
+    media.SetFrameRange(10, 58);
+    media.Play(1, 50);
+    ASSERT_TRUE(WaitFor([&] { return whole.GetLast() >= 54; }));
+    media.SetFrameRange(10, 79);
+    ASSERT_TRUE(WaitFor([&] { return whole.ends > 0; }));
+    media.Close();
+    const std::string heard = TestHome::Slurp(home / "card.raw");
+    const auto silent = std::count(heard.begin(), heard.end(), '\0');
+    constexpr int second = 44100 * 4;
+    EXPECT_GT(static_cast<int>(heard.size() - silent), second * 3 / 4);
+}
+
 TEST_F(PlayAll, AComparedFilmThatIsShorterWaitsForThem)
 {
     Open();
