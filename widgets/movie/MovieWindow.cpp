@@ -133,6 +133,7 @@ float MovieWindow::GetPlaybackFrameRate() const
 void MovieWindow::Play(float speed, int frame)
 {
     othersAwaited.Stop();
+    rangeEnd.Cancel(); // somebody has gone elsewhere meanwhile
     mediaHolder.Play(speed, frame);
     ApplyVerticalSync();
     if (speed >= 0 || !IsMediaOpen() || frame < mediaHolder.GetFrameCount())

@@ -537,6 +537,21 @@ TEST_F(MovieWindowTest, ADrawingIsOnlySeenOnThePictureOfItsFrame)
     WaitFor([&] { return isDrawn(window->RenderToBitmap({filmWidth, filmHeight})); });
 }
 
+/// The window has not heard yet that the film is over, as when somebody drags the playhead over its end.
+TEST_F(MovieWindowTest, WhoGoesBackAtTheEndOfAFilmPlaysOnFromThere)
+{
+    ASSERT_TRUE(MakeFilm(home / "a.mp4"));
+    Add(0, home / "a.mp4").mediaKind = MediaKind_Movie;
+    Show(filmWidth, filmHeight);
+    Open();
+    window->Play(1, 200);
+    window->OnRangeEnd(1);
+    window->Play(1, 10);
+    RunFor(200);
+    EXPECT_EQ(window->GetMediaHolder().GetPlaybackSpeed(), 1);
+    EXPECT_LT(window->GetMediaHolder().GetCurrentFrame(), 200);
+}
+
 TEST_F(MovieWindowTest, ABrokenFileLeavesABlackWindowThatLivesOn)
 {
     const std::string good = SaveFields("good.png", 1, 1, {red});
