@@ -13,6 +13,7 @@
 #include <cstring>
 #include <filesystem>
 
+#include <fcntl.h>
 #include <sys/stat.h>
 
 namespace
@@ -231,6 +232,8 @@ TEST(MovieSound, DoesNotHoldThePicturesWhenItsServiceIsSilent)
         media.Play(1, 10);
         EXPECT_TRUE(screen.WaitFor([&] { return screen.GetLast() >= 30; }));
     }
+    // The tests after this one want to hear something. It stays open until all of them are over.
+    EXPECT_NE(open((home / "card.raw").c_str(), O_RDONLY | O_NONBLOCK), -1);
 }
 
 /// Most sounds are shorter than what the file stores as one, and not each of them has a place of its own
