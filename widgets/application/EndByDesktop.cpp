@@ -40,10 +40,13 @@ void SaveAndEnd()
     std::raise(SIGTERM);
 }
 
-/// On the thread that has noticed. The GUI thread will, too.
-int OnDisplayLost(Display*)
+/// On the thread that has noticed, which holds the display's lock. While a film plays it is another one than
+/// the GUI thread, which may be waiting for that lock.
+int OnDisplayLost(Display* display)
 {
     OnSignal(SIGTERM);
+    if (!IsGuiThread())
+        XUnlockDisplay(display);
     while (!IsGuiThread())
         pause();
     SaveAndEnd();
