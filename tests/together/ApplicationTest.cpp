@@ -21,6 +21,19 @@ protected:
     {
         home.Put("config/quorvane/settings", "ServiceUpdateUrl=\n" + more);
     }
+    /// The options for a start with a film, whose sound goes into a file. Unsaved work goes to "copies".
+    std::vector<std::string> PutFilm() const
+    {
+        PutSettings("AcceptedLicenseVersion=" QUORVANE_VERSION "\nAutoSaveFolder=" + home / "copies" + "\n");
+        setenv("SDL_AUDIODRIVER", "disk", 1);
+        setenv("SDL_DISKAUDIOFILE", (home / "sound").c_str(), 1);
+        const std::filesystem::path program = PROGRAM;
+        return {"--add=" + (program.parent_path() / "share/quorvane/test_video_2.mov").string()};
+    }
+    bool WaitForSound() const
+    {
+        return WaitUntil([this] { return std::filesystem::exists(home / "sound"); });
+    }
     /// False when the program has ended without it.
     bool WaitForWindow(Program& program, const std::string& title) const
     {
@@ -166,15 +179,11 @@ TEST_F(ApplicationTest, AnExceptionAtTheStartLeavesAWindowThatIsThere)
 
 TEST_F(ApplicationTest, LoggingOutAfterAFilmWithSoundSavesTheSessionAndTheNextStartTidiesUp)
 {
-    PutSettings("AcceptedLicenseVersion=" QUORVANE_VERSION "\nAutoSaveFolder=" + home / "copies" + "\n");
-    const std::string temporary = home / "runtime/tmp", sound = home / "sound";
+    const std::string temporary = home / "runtime/tmp";
     std::filesystem::create_directory(temporary);
     setenv("TMPDIR", temporary.c_str(), 1);
-    setenv("SDL_AUDIODRIVER", "disk", 1);
-    setenv("SDL_DISKAUDIOFILE", sound.c_str(), 1);
-    const std::filesystem::path resources = std::filesystem::path(PROGRAM).parent_path() / "share/quorvane";
-    Program program({"--add=" + (resources / "test_video_2.mov").string()});
-    ASSERT_TRUE(WaitUntil([&] { return std::filesystem::exists(sound); }));
+    Program program(PutFilm());
+    ASSERT_TRUE(WaitForSound());
     program.Signal(SIGTERM);
     program.Signal(SIGHUP); // comes with it
     ASSERT_EQ(program.WaitForEnd(), -SIGTERM);
@@ -188,6 +197,25 @@ TEST_F(ApplicationTest, LoggingOutAfterAFilmWithSoundSavesTheSessionAndTheNextSt
     const Program next;
     EXPECT_TRUE(WaitUntil([&] { return !std::filesystem::exists(left); }));
     unsetenv("TMPDIR");
+}
+
+/// The thread that shows the film is the first to notice.
+TEST_F(ApplicationTest, ADisplayThatGoesAwayWhileAFilmPlaysLeavesACopyOfTheSession)
+{
+    Program program(PutFilm());
+    ASSERT_TRUE(WaitForSound() && WaitForWindow(program, startDialog));
+    ASSERT_TRUE(WaitUntil([] {
+        CloseWindows(startDialog);
+        return !IsShown(startDialog);
+    }));
+    Press(mainWindow, "space");
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+    Display* display = XOpenDisplay(nullptr);
+    for (const unsigned long window : FindWindows(mainWindow))
+        XKillClient(display, window);
+    XCloseDisplay(display);
+    EXPECT_EQ(program.WaitForEnd(), -SIGTERM);
+    EXPECT_NE(ReadOwnCopy(home / "copies").find("test_video_2.mov"), std::string::npos);
 }
 
 TEST_F(ApplicationTest, HelpErrorsAndURIsNeedNoDisplay)
