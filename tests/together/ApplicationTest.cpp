@@ -202,6 +202,10 @@ TEST_F(ApplicationTest, LoggingOutAfterAFilmWithSoundSavesTheSessionAndTheNextSt
 /// The thread that shows the film is the first to notice.
 TEST_F(ApplicationTest, ADisplayThatGoesAwayWhileAFilmPlaysLeavesACopyOfTheSession)
 {
+    const std::string display = std::getenv("DISPLAY"), own = ":" + std::to_string(100 + getpid() % 10000);
+    const Program server({own, "-screen", "0", "1600x1000x24", "-nolisten", "tcp"}, "/usr/bin/Xvfb");
+    ASSERT_TRUE(WaitUntil([&] { return std::filesystem::exists("/tmp/.X11-unix/X" + own.substr(1)); }));
+    setenv("DISPLAY", own.c_str(), 1);
     Program program(PutFilm());
     ASSERT_TRUE(WaitForSound() && WaitForWindow(program, startDialog));
     ASSERT_TRUE(WaitUntil([] {
@@ -210,10 +214,8 @@ TEST_F(ApplicationTest, ADisplayThatGoesAwayWhileAFilmPlaysLeavesACopyOfTheSessi
     }));
     Press(mainWindow, "space");
     std::this_thread::sleep_for(std::chrono::seconds(1));
-    Display* display = XOpenDisplay(nullptr);
-    for (const unsigned long window : FindWindows(mainWindow))
-        XKillClient(display, window);
-    XCloseDisplay(display);
+    server.Signal(SIGKILL);
+    setenv("DISPLAY", display.c_str(), 1);
     EXPECT_EQ(program.WaitForEnd(), -SIGTERM);
     EXPECT_NE(ReadOwnCopy(home / "copies").find("test_video_2.mov"), std::string::npos);
 }
