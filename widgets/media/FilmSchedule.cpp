@@ -68,13 +68,13 @@ double FilmSchedule::LeadOut()
     return GetEndOfCurrent() - film.clock->GetTime();
 }
 
-void FilmSchedule::PlayAfterCut(float newSpeed, int frame)
+void FilmSchedule::PlayAfterCut(float newSpeed, int frame, double late)
 {
     if (showAtOnce && queue.front().index == frame + film.inHandle)
         ChangeSpeed(newSpeed); // the clock may run already
     else
         Play(newSpeed, frame);
-    missingSince = std::numeric_limits<double>::infinity();
+    missingSince = late > 0 ? Stopwatch::NowMs() - late : std::numeric_limits<double>::infinity();
 }
 
 void FilmSchedule::ChangeSpeed(float newSpeed)
@@ -539,12 +539,16 @@ double FilmSchedule::GetMissedTime() const
     return media.IsLooping() ? std::fmod(missed, lap / speed) : missed;
 }
 
-void FilmSchedule::CatchUp()
+/// The clock goes to the first frame behind a jump, unless it has come there by itself, after a cut.
+void FilmSchedule::BeginAtCurrent()
 {
-    const double missed = GetMissedTime();
-    if (!isWhole)
-        film.clock->Move(missed * speed);
-    overdue = std::exchange(isWhole, false) ? missed : std::max(GetTimeBehindEnd(), 0.0);
+    const double missed = speed > 0 ? GetMissedTime() : 0;
+    const double begin = current.time + ahead + (isWhole ? 0 : missed * speed);
+    const double now = film.clock->GetTime();
+    if (speed < 0 || now < begin || now >= begin + current.duration)
+        film.clock->SetTime(begin);
+    if (speed > 0)
+        overdue = std::exchange(isWhole, false) ? missed : std::max(GetTimeBehindEnd(), 0.0);
 }
 
 bool FilmSchedule::ShowDue()
@@ -560,10 +564,8 @@ bool FilmSchedule::ShowDue()
     if (film.sound && (showAtOnce || current.passage != passageBefore))
         film.sound->SetPassage(current.passage);
     if (!film.isDriven) {
-        const double begin = current.time + ahead + GetMissedTime();
-        const double now = film.clock->GetTime();
-        if (speed < 0 || (showAtOnce && (now < begin || now >= begin + current.duration)))
-            film.clock->SetTime(begin);
+        if (showAtOnce || speed < 0)
+            BeginAtCurrent();
         film.clock->SetShownFrame(current.index - film.inHandle);
     }
     shown.Add();

@@ -52,8 +52,9 @@ public:
     /// milliseconds from now: it begins at that moment, although the picture may come a little later.
     void LeadIn(double wait);
     double LeadOut(); ///< the other one tells how long; very long when it does not play at normal speed
-    /// Then it plays. All see the first frames, however long they take: nothing is made up for.
-    void PlayAfterCut(float newSpeed, int frame);
+    /// Then it plays. The other one has ended so `late`, in milliseconds: else all see the first frames,
+    /// however long they take, and nothing is made up for.
+    void PlayAfterCut(float newSpeed, int frame, double late);
     void Stop();  ///< forgets all frames; the picture stays for whoever paints meanwhile
     void Clear(); ///< the picture, too
     /// So many frames that the file lacks are played behind its last one, which stays for their time.
@@ -160,7 +161,7 @@ private:
     bool HasLostTheWay() const;
     size_t CountDueFrames() const;
     double GetMissedTime() const;
-    void CatchUp();
+    void BeginAtCurrent();
 
     const MediaBase& media;
     const Film& film;

@@ -137,15 +137,15 @@ void MediaFFMpeg::ApplyHandles(int in, int out, int wholeCount)
     SetFrameRange(0, film.frameCount - 1);
 }
 
-void MediaFFMpeg::ResumeDecoding(float speed, int frame, std::optional<double> late)
+void MediaFFMpeg::ResumeDecoding(float speed, int frame)
 {
     schedule->Play(speed, frame);
     StartThreads();
 }
 
-void MediaFFMpeg::PlayAfterCut(float speed, int frame)
+void MediaFFMpeg::PlayAfterCut(float speed, int frame, double late)
 {
-    schedule->PlayAfterCut(speed, frame);
+    schedule->PlayAfterCut(speed, frame, late);
     StartThreads();
 }
 

@@ -57,7 +57,9 @@ public:
     void SetLackingFrames(int count) { schedule->SetLackingFrames(count); }
     int GetPassedLackingFrames() const { return schedule->GetPassedLackingFrames(); } ///< by now
     void ResumeDecoding(float speed, int frame); ///< and plays from there, as Play
-    void PlayAfterCut(float speed, int frame);   ///< the same, when the film before has ended
+    /// The same, when the film before has ended, with its GetOverdue.
+    void PlayAfterCut(float speed, int frame, double late);
+    double GetOverdue() const { return schedule->GetOverdue(); } ///< milliseconds behind the others
     /// The next film's sound is to begin when this one's ends.
     void LeadTo(MediaFFMpeg& next);
     void StopDecoding(); ///< ends all that ResumeDecoding has begun

@@ -266,9 +266,8 @@ void MediaFFMpegPlayAll::SwitchTo(int index, int frame, float speed)
     const Film& film = films[static_cast<size_t>(index)];
     const int inFilm = frame - film.start;
     const bool isPrepared = index == prepared;
-    std::optional<double> late; // where one film follows another
-    if (index != before && GetFilm()->HasEnded())
-        late = GetFilm()->GetOverdue();
+    const bool isCut = index != before && GetFilm()->HasEnded();
+    const double late = GetFilm()->GetOverdue();
     advance.Cancel();
     prepare.Cancel();
     if (!isPrepared) {
@@ -281,7 +280,7 @@ void MediaFFMpegPlayAll::SwitchTo(int index, int frame, float speed)
     current = index;
     clock->SetShownFrame(frame);
     if (isCut)
-        film.media->PlayAfterCut(speed, inFilm);
+        film.media->PlayAfterCut(speed, inFilm, late);
     else
         film.media->ResumeDecoding(speed, inFilm);
     if (isPrepared)

@@ -48,31 +48,13 @@ void MovieSound::Open()
 {
     if (card)
         return;
-    {
-        const std::lock_guard guard(GetSdlLock());
-        SDL_AudioSpec wanted{};
-        wanted.freq = rate;
-        wanted.format = AUDIO_S16SYS;
-        wanted.channels = channels;
-        wanted.samples = bufferSize;
-        wanted.callback = &OnCardAsks;
-        wanted.userdata = this;
-        // With the handlers of SDL, SIGTERM and Ctrl+C would no longer end the program.
-        SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");
-        if (SDL_InitSubSystem(SDL_INIT_AUDIO) == 0) {
-            device = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
-            if (device == 0)
-                SDL_QuitSubSystem(SDL_INIT_AUDIO);
-        }
-        SDL_TLSCleanup(); // or it would keep something for each thread that has asked it
-    }
-    if (device != 0) {
-        SDL_PauseAudioDevice(device, 0);
-        return;
-    }
-    const std::lock_guard guard(lock);
-    isMute = true;
-    chunks.clear();
+    const auto fill = [this](unsigned char* samples, int length) { OnCardAsks(this, samples, length); };
+    const auto mute = [this] {
+        const std::lock_guard guard(lock);
+        isMute = true;
+        chunks.clear();
+    };
+    card = std::make_unique<SoundCard>(rate, channels, bufferSize, SoundCard::Listener{fill, mute});
 }
 
 void MovieSound::Close()

@@ -69,7 +69,7 @@ private:
     PlaybackClock& clock;
     std::unique_ptr<Codec> codec; ///< of the film's thread
     int rate = 0;
-    unsigned device = 0;
+    std::unique_ptr<SoundCard> card;
 
     std::mutex lock; ///< guards the members below
     std::deque<Chunk> chunks;

@@ -211,7 +211,7 @@ TEST_F(Schedule, AFilmThatFollowsAnotherIsHeardFromItsFirstMoment)
     EXPECT_EQ(findSound(450), -1) << "the film before has been paused";
 
     schedule.LeadIn(-20); // the picture comes a little late
-    schedule.PlayAfterCut(1, 0);
+    schedule.PlayAfterCut(1, 0, 0);
     EXPECT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
     EXPECT_GE(film.clock->GetTime(), 520) << "some of the sound has been heard";
     EXPECT_EQ(findSound(700), 0);
