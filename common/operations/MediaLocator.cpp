@@ -512,29 +512,27 @@ void MediaLocator::WithdrawMissingFile(MovieIndex movie)
 }
 
 /// A drive that does not answer may still have the file. Nobody is to wait long for it here: whoever reads
-/// the file has ways to.
-static bool HasGone(const std::string& path, bool isSequence)
+/// the file has ways to. But with a copy at hand, a file that cannot be read by then counts as gone.
+static bool HasGone(const std::string& path, bool isSequence, bool hasCopy)
 {
-    constexpr double patience = 2000;
-    const auto isThere = [path, isSequence, folder = GetParentDirectory(path)] {
-        return !SelectAnsweringFolders({folder}).contains(folder) || IsReadable(path) ||
-               (isSequence && IsReadableDirectory(folder)); // it may lack its first frame
+    const double patience = hasCopy ? 10'000 : 2000; // milliseconds; a disk may have to wake up
+    const auto isThere = [path, isSequence, hasCopy, folder = GetParentDirectory(path)] {
+        if (!SelectAnsweringFolders({folder}).contains(folder))
+            return !hasCopy;
+        return IsReadable(path) || (isSequence && IsReadableDirectory(folder)); // it may lack its first frame
     };
-    const auto isSilent = [since = Stopwatch::NowMs()] { return Stopwatch::NowMs() - since > patience; };
-    return !WaitForDisk([&] { return ReadUnlessStopped(isSilent, isThere).value_or(true); });
+    const auto isSilent = [patience, since = Stopwatch::NowMs()] {
+        return Stopwatch::NowMs() - since > patience;
+    };
+    return !WaitForDisk([&] { return ReadUnlessStopped(isSilent, isThere).value_or(!hasCopy); });
 }
 
 /// The file may have gone with its disk since it was found: then the item is missing, for the others too.
-/// With a copy at hand nobody waits for a drive that does not answer.
 void MediaLocator::ForgetLostFile(MovieIndex movie, bool hasCopy)
 {
     const std::optional<MovieListEntry> item = FindItem(movie);
     const std::string path = item && !item->IsRefFile() ? item->fullPathFileName : "";
-    const auto isLost = [&] {
-        return (hasCopy && !IsFolderAnswering(path)) ||
-               HasGone(path, item->mediaKind == MediaKind_ImageSequence);
-    };
-    if (path.empty() || !isLost())
+    if (path.empty() || !HasGone(path, item->mediaKind == MediaKind_ImageSequence, hasCopy))
         return;
     const auto forget = [&](MovieListEntry& stored) {
         if (stored.fullPathFileName == path)
@@ -585,11 +583,6 @@ std::vector<MovieListEntry> MediaLocator::CollectAlikeItems(const std::string& h
     return items;
 }
 
-static bool CanBeRead(const std::string& path)
-{
-    return IsFolderAnswering(path) && WaitForDisk([&] { return IsReadable(path); });
-}
-
 MediaLocator::Match MediaLocator::ClassifyMovieToAdd(const std::string& path, const std::string& hash,
                                                      int savedMovieIndex)
 {
@@ -617,7 +610,7 @@ MediaLocator::Match MediaLocator::ClassifyMovieToAdd(const std::string& path, co
                 return {Match::Located, movieIndex};
         }
         if (!item.fullPathFileName.empty() && item.fullPathFileName != path) {
-            if (isSequence && !CanBeRead(item.fullPathFileName))
+            if (isSequence && HasGone(item.fullPathFileName, false, true))
                 continue; // nothing tells the next version from a copy
             item.fullHash = EnsureFullHashAnnounced(movieIndex);
         }
