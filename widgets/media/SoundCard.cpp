@@ -23,10 +23,13 @@ struct SoundCard::Device {
 };
 
 /// The library counts who uses it, but not safely on several threads: one does it all.
-static JobQueue& GetQueue()
+static void DoInTurn(const std::function<void()>& work)
 {
     static JobQueue& queue = *new JobQueue(1);
-    return queue;
+    queue.Add([work] {
+        work();
+        SDL_TLSCleanup(); // or it would keep something for the thread
+    });
 }
 
 void SoundCard::Device::OnCardAsks(void* self, unsigned char* samples, int length)
@@ -83,7 +86,7 @@ SoundCard::SoundCard(int rate, int channels, int samplesAtOnce, Listener listene
     device->wanted.callback = &Device::OnCardAsks;
     device->wanted.userdata = device.get();
     device->listener = std::move(listener);
-    GetQueue().Add([opened = device] { opened->Open(opened); });
+    DoInTurn([opened = device] { opened->Open(opened); });
 }
 
 SoundCard::~SoundCard()
@@ -92,5 +95,5 @@ SoundCard::~SoundCard()
         const std::lock_guard guard(device->lock);
         device->listener.reset();
     }
-    GetQueue().Add([closed = std::move(device)] { closed->Close(); });
+    DoInTurn([closed = std::move(device)] { closed->Close(); });
 }
