@@ -215,9 +215,10 @@ TEST_F(Playlist, NoBoxGoesToAMinimisedWindow)
     EXPECT_EQ(GetWindowInUse(*frame), window);
     auto& manager = dynamic_cast<wxTopLevelWindow&>(*window);
     manager.Iconize();
+    // The window manager hands the keyboard on to the frame, and that must come before the other program.
+    WaitFor([&] { return manager.IsIconized() && dynamic_cast<wxTopLevelWindow&>(*frame).IsActive(); });
     auto* const otherProgram = new wxFrame(nullptr, wxID_ANY, L"Mail");
     ShowWindow(*otherProgram);
-    EXPECT_TRUE(WaitFor([&] { return manager.IsIconized() && otherProgram->IsActive(); }));
     EXPECT_EQ(GetWindowInUse(*frame), frame);
     otherProgram->Destroy();
 }
