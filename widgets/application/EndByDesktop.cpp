@@ -5,9 +5,12 @@
 
 #include <glib-unix.h>
 
+#include <atomic>
 #include <cerrno>
+#include <chrono>
 #include <csignal>
 #include <sys/eventfd.h>
+#include <thread>
 #include <unistd.h>
 
 #include <X11/Xlib.h>
@@ -35,6 +38,9 @@ void OnSignal(int)
 
 void SaveAndEnd()
 {
+    static std::atomic_flag hasBegun;
+    while (hasBegun.test_and_set()) // by another thread, which ends the program
+        pause();
     TryAndLog("Saving before the end", saveWork);
     std::signal(SIGTERM, SIG_DFL);
     std::raise(SIGTERM);
@@ -45,10 +51,12 @@ void SaveAndEnd()
 int OnDisplayLost(Display* display)
 {
     OnSignal(SIGTERM);
-    if (!IsGuiThread())
+    if (!IsGuiThread()) {
         XUnlockDisplay(display);
-    while (!IsGuiThread())
-        pause();
+        // The GUI thread saves, unless it waits for the picture, which this one cannot finish: then it
+        // changes nothing meanwhile.
+        std::this_thread::sleep_for(std::chrono::seconds(patience) / 2);
+    }
     SaveAndEnd();
     return 0;
 }
