@@ -9,6 +9,7 @@
 #include <cerrno>
 #include <chrono>
 #include <csignal>
+#include <poll.h>
 #include <sys/eventfd.h>
 #include <thread>
 #include <unistd.h>
@@ -46,17 +47,26 @@ void SaveAndEnd()
     std::raise(SIGTERM);
 }
 
+/// On a thread of its own. The GUI thread may wait for a display that hangs, or for a picture that another
+/// thread never finishes: then it changes nothing meanwhile.
+void SaveWhileGuiThreadWaits()
+{
+    pollfd signal{wake, POLLIN, 0};
+    while (poll(&signal, 1, -1) < 1) {
+    }
+    std::this_thread::sleep_for(std::chrono::seconds(patience) / 2);
+    SaveAndEnd();
+}
+
 /// On the thread that has noticed, which holds the display's lock. While a film plays it is another one than
 /// the GUI thread, which may be waiting for that lock.
 int OnDisplayLost(Display* display)
 {
     OnSignal(SIGTERM);
-    if (!IsGuiThread()) {
+    if (!IsGuiThread())
         XUnlockDisplay(display);
-        // The GUI thread saves, unless it waits for the picture, which this one cannot finish: then it
-        // changes nothing meanwhile.
-        std::this_thread::sleep_for(std::chrono::seconds(patience) / 2);
-    }
+    while (!IsGuiThread())
+        pause();
     SaveAndEnd();
     return 0;
 }
@@ -73,6 +83,7 @@ void SaveWhenEndedByDesktop(std::function<void()> save)
         return G_SOURCE_REMOVE;
     };
     g_unix_fd_add(wake, G_IO_IN, onWake, nullptr);
+    std::thread(SaveWhileGuiThreadWaits).detach();
     XSetIOErrorHandler(OnDisplayLost);
     std::signal(SIGTERM, OnSignal);
     if (std::signal(SIGHUP, OnSignal) == SIG_IGN) // started to outlive its terminal
