@@ -17,6 +17,7 @@ public:
     virtual void ReloadCurrentMovie() = 0; ///< nothing happens while it has no file
     virtual void ApplyPlayState(float rate, int frame) = 0;
     virtual void Rest(float nextRate) = 0;  ///< until that rate is applied
+    virtual bool IsHeldUp() const = 0;      ///< it plays, but no frame has come for a second
     virtual void DeleteMovieTextures() = 0; ///< the frame is uploaded to the graphics card again
     /// Despite its name, this stops and closes the media. The notes get small pictures of the frame first.
     virtual void RefreshAnnotationViews() = 0;

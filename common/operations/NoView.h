@@ -43,6 +43,7 @@ public:
     void ReloadCurrentMovie() override {}
     void ApplyPlayState(float, int) override {}
     void Rest(float) override {}
+    bool IsHeldUp() const override { return false; }
     void DeleteMovieTextures() override {}
     void RefreshAnnotationViews() override {}
     std::unique_ptr<IFrameWriter> OpenFrameWriter(MovieIndex) override { return nullptr; }

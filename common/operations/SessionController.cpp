@@ -130,6 +130,12 @@ int SessionController::GetSharedFrame() const
     return isCopyOver && !state->IsOffline() ? std::max(shown, played) : shown;
 }
 
+int SessionController::GetFrameOfOthers() const
+{
+    const bool isBehind = !state->IsOffline() && GetView().Player().IsHeldUp();
+    return isBehind ? state->GetPlayedFrame(GetView().IsLooping()) : GetSharedFrame();
+}
+
 void SessionController::SelectMovieAtFrame(MovieIndex movie, int frame)
 {
     operations->SelectMovieAtFrame(movie, frame);

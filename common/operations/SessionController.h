@@ -76,6 +76,8 @@ public:
     int GetCurrentFrame() const; ///< the shown one
     /// Where everybody is: the shown frame, unless this client has no file or its copy has ended before.
     int GetSharedFrame() const;
+    /// The same, but where the others play by now when this client has had to wait for its disk.
+    int GetFrameOfOthers() const;
     void SelectMovieAtFrame(MovieIndex movie, int frame);
 
     bool AreGuestsAllowed() const;

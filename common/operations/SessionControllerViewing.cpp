@@ -195,7 +195,7 @@ void SessionController::HandleUserInfo(Text who, Text name, uint32_t colour)
     const bool hasJoined = found->second.drawingColour == 0;
     const float rate = state->playback.rate;
     if (hasJoined && rate != 0 && state->isOwner && state->phase == SessionPhase::Live)
-        GetSender().SendState(GetSessionAddress(), rate, GetSharedFrame());
+        GetSender().SendState(GetSessionAddress(), rate, GetFrameOfOthers());
     found->second.displayName = name;
     found->second.drawingColour = colour;
     GetView().OnSessionChange(SessionChange::Participants);

@@ -54,7 +54,7 @@ void SessionOperations::NotePlaying()
     const float rate = State().playback.rate;
     if (rate == 0)
         return;
-    const int frame = controller.GetSharedFrame();
+    const int frame = controller.GetFrameOfOthers();
     State().playList.ChangeEntry(
         State().currentMovieIndex, [&](MovieListEntry& item) { item.lastDisplayedFrame = frame; },
         EntryChange::Incidental);

@@ -56,6 +56,7 @@ public:
         speed = rate;
         frame = std::min(newFrame, frameCount - 1);
     }
+    bool IsHeldUp() const override { return isHeldUp; }
     void RefreshAnnotationViews() override
     {
         media.clear();
@@ -70,7 +71,7 @@ public:
     int frame = 0, frameCount = 100; ///< the copy here may be shorter than those of the others
     float speed = 0;
     int writableImages = 1000; ///< then the disk is full
-    bool looping = false, secondaryMedia = false;
+    bool looping = false, secondaryMedia = false, isHeldUp = false;
 };
 
 /// A file can be played when it begins with "WIDTH HEIGHT FRAMES". Real media needs the program's own probe.

@@ -26,6 +26,8 @@ public:
     /// In the last second, or since the beginning while that is shorter.
     int GetRate() const
     {
+        if (GetPause() > 1000)
+            return 0;
         const bool isFirstSecond = rate == 0 && measured > 1 && last > since;
         return isFirstSecond ? static_cast<int>(std::lround((measured - 1) * 1000 / (last - since))) : rate;
     }

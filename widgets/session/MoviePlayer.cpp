@@ -93,6 +93,11 @@ void MoviePlayer::Rest(float nextRate)
     frame.GetMovieWindow().GetMediaHolder().Rest(nextRate);
 }
 
+bool MoviePlayer::IsHeldUp() const
+{
+    return frame.GetPlaybackSpeed() != 0 && frame.GetMovieWindow().GetPlaybackFrameRate() == 0;
+}
+
 void MoviePlayer::RequestNoteThumbnails()
 {
     noteThumbnails.StartOnce(500);

@@ -16,6 +16,7 @@ public:
     void ReloadCurrentMovie() override;
     void ApplyPlayState(float rate, int shownFrame) override;
     void Rest(float nextRate) override;
+    bool IsHeldUp() const override;
     void DeleteMovieTextures() override;
     void RefreshAnnotationViews() override;
     std::unique_ptr<IFrameWriter> OpenFrameWriter(MovieIndex movie) override;

@@ -169,6 +169,26 @@ TEST_F(SharedPlaying, WhoeverJoinsIsToldOnceWhereTheFilmIs)
     EXPECT_THAT(join("255"), IsEmpty()) << "a pause is told by the history";
 }
 
+/// His film opens again, or somebody joins and is told by him where it is.
+TEST_F(SharedPlaying, WhoWaitsForHisDiskDoesNotTakeHisFrameForThatOfTheOthers)
+{
+    Open(100'000);
+    OthersPlayFrom(5000);
+    view.frame = 100;
+    for (const bool isHeldUp : {true, false}) {
+        view.isHeldUp = isHeldUp;
+        Clear();
+        state.participants[ben].drawingColour = 0;
+        Say("USER_INFO;\"Ben\";255");
+        const std::vector<std::string> told = Sent();
+        ASSERT_THAT(told, ElementsAre(StartsWith("STATE;1.000000;")));
+        operations.NotePlaying();
+        for (const int frame :
+             {std::stoi(told[0].substr(told[0].rfind(';') + 1)), state.GetPlayedFrame(false)})
+            EXPECT_EQ(frame >= 5010, isHeldUp) << frame;
+    }
+}
+
 TEST_F(SharedPlaying, WhoeverHasAShorterCopyPlaysAndPausesTheWholeFilm)
 {
     Open(72);
