@@ -124,8 +124,21 @@ void SessionOperations::SetMoviePlayRange(int in, int out, bool playOnly)
     const MovieIndex movie = State().currentMovieIndex;
     if (!State().IsSessionActive() || !State().playList.IsMovieIndexValid(movie))
         return;
+    const auto getEnds = [&] {
+        const LockedEntry item = State().playList.GetLockedEntry(movie);
+        return std::pair(item->GetFirstPlayFrame(), item->GetLastPlayFrame());
+    };
+    const auto [first, last] = getEnds();
     ChangePlayRange(controller, movie, in, out, playOnly);
     Sender().SendSetMoviePlayRange(Room(), movie, in, out, playOnly);
+
+    // Where a loop ended, some have begun the next lap when they hear of it, while others play on behind it.
+    const auto [newFirst, newLast] = getEnds();
+    const float rate = State().playback.rate;
+    if (rate == 0 || (newFirst >= first && newLast <= last))
+        return;
+    NotePlaying();
+    Sender().SendState(Room(), rate, controller.GetSharedFrame());
 }
 
 void SessionOperations::SetMovieHandles(MovieIndex movie, int in, int out)

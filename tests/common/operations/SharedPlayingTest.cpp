@@ -207,6 +207,28 @@ TEST_F(SharedPlaying, WhoeverHasAShorterCopyPlaysAndPausesTheWholeFilm)
     EXPECT_THAT(Sent(), ElementsAre("STATE;1.000000;159"));
 }
 
+/// The others hear of it some frames later, when they may have begun the next lap.
+TEST_F(SharedPlaying, WhoeverOpensTheEndOfALoopSaysWhereTheFilmIs)
+{
+    Open(100'000);
+    operations.SetMoviePlayRange(100, 900, true);
+    EXPECT_THAT(Sent(), ElementsAre(StartsWith("SET_MOVIE_PLAY_RANGE"))) << "in a pause";
+    OthersPlayFrom(500);
+    view.frame = 890;
+    const struct {
+        int in, out;
+        bool playOnly, isTold;
+    } cases[] = {
+        {200, 895, true, false}, {200, 950, true, true}, {150, 940, true, true}, {150, 940, false, true}};
+    for (const auto& [in, out, playOnly, isTold] : cases) {
+        Clear();
+        operations.SetMoviePlayRange(in, out, playOnly);
+        const std::vector<std::string> sent = Sent();
+        ASSERT_EQ(sent.size(), isTold ? 2 : 1) << in << " " << out;
+        EXPECT_THAT(sent.back(), StartsWith(isTold ? "STATE;1.000000;890" : "SET_MOVIE_PLAY_RANGE"));
+    }
+}
+
 TEST_F(SharedPlaying, WhoeverChoosesTheItemThatPlaysPausesItForEverybody)
 {
     Open(100'000);
