@@ -194,8 +194,10 @@ void SessionController::HandleUserInfo(Text who, Text name, uint32_t colour)
         return;
     const bool hasJoined = found->second.drawingColour == 0;
     const float rate = state->playback.rate;
-    if (hasJoined && rate != 0 && state->isOwner && state->phase == SessionPhase::Live)
-        GetSender().SendState(GetSessionAddress(), rate, GetFrameOfOthers());
+    if (hasJoined && rate != 0 && state->isOwner && state->phase == SessionPhase::Live) {
+        state->playback.isOwn = true;
+        GetSender().SendState(GetSessionAddress(), rate, GetSharedFrame());
+    }
     found->second.displayName = name;
     found->second.drawingColour = colour;
     GetView().OnSessionChange(SessionChange::Participants);

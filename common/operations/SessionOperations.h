@@ -169,8 +169,8 @@ public:
     /// The frame at which playing is to go on with another rate, or to pause. The film rests there until
     /// then: else it would go on while the window is busy, and come back for everybody.
     int HoldFrame(float nextRate);
-    /// The end of the range has been reached. That happens everywhere at nearly the same time, and whoever
-    /// may play tells the others where playing stands now.
+    /// The end of the range has been reached. That happens everywhere at nearly the same time. Only who has
+    /// begun the playing, and so is the first, tells the others: a later line would stop what follows.
     void EndPlayback(int frame);
     /// For a player that this client has to stop for a while: where playing is now is noted, and later it
     /// goes on where the others are by then.

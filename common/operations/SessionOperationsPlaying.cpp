@@ -27,6 +27,7 @@ void SessionOperations::SetPlayState(float rate, int frame)
     if (View().GetPlaybackSpeed() == rate && controller.GetSharedFrame() == frame)
         return;
     ApplyPlayState(rate, frame);
+    State().playback.isOwn = true;
     Sender().SendState(Room(), rate, frame);
 }
 
@@ -58,7 +59,7 @@ void SessionOperations::NotePlaying()
     State().playList.ChangeEntry(
         State().currentMovieIndex, [&](MovieListEntry& item) { item.lastDisplayedFrame = frame; },
         EntryChange::Incidental);
-    State().playback = {rate};
+    State().playback.since = {};
 }
 
 void SessionOperations::GoOnPlaying()
@@ -102,15 +103,19 @@ int SessionOperations::HoldFrame(float nextRate)
 void SessionOperations::EndPlayback(int frame)
 {
     frame = std::max(frame, controller.GetSharedFrame()); // the own copy may have ended before
+    const bool isOwn = State().playback.isOwn;
     ApplyPlayState(0, frame);
-    if (MayControl(State()))
+    if (isOwn && MayControl(State()))
         Sender().SendState(Room(), 0, frame);
 }
 
 void SessionOperations::SetPlaybackRate(MovieIndex movie, float rate)
 {
-    if (ChangePlaybackRate(controller, movie, rate))
-        Sender().SendPlaybackRateMovie(Room(), movie, rate);
+    if (!ChangePlaybackRate(controller, movie, rate))
+        return;
+    if (movie == State().currentMovieIndex)
+        State().playback.isOwn = true;
+    Sender().SendPlaybackRateMovie(Room(), movie, rate);
 }
 
 void SessionOperations::SetLooping(bool looping)
@@ -138,6 +143,7 @@ void SessionOperations::SetMoviePlayRange(int in, int out, bool playOnly)
     if (rate == 0 || (newFirst >= first && newLast <= last))
         return;
     NotePlaying();
+    State().playback.isOwn = true;
     Sender().SendState(Room(), rate, controller.GetSharedFrame());
 }
 

@@ -9,6 +9,7 @@ struct MovieListEntry;
 struct SharedPlayback {
     float rate = 0; ///< 0 paused
     Stopwatch since;
+    bool isOwn = false; ///< this user has said it last, and tells the others when it ends
 
     /// Where playing is by now: when it loops it begins again at the end of the play range, else it stays
     /// there.

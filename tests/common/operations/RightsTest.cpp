@@ -23,6 +23,7 @@ TEST_F(Rights, WhoeverIsLockedOutStopsNobodyWhenTheirFilmEnds)
     state.isOwner = false;
     for (const bool isLocked : {true, false}) {
         state.guestsLocked = isLocked;
+        operations.SetPlayState(1, 0);
         Clear();
         operations.EndPlayback(9);
         EXPECT_EQ(Sent().size(), isLocked ? 0u : 1u);

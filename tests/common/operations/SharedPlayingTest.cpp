@@ -229,6 +229,30 @@ TEST_F(SharedPlaying, WhoeverOpensTheEndOfALoopSaysWhereTheFilmIs)
     }
 }
 
+/// On a slow line the film ends later for the others. By then whoever began it may play it again, or may have
+/// gone on to the next one.
+TEST_F(SharedPlaying, OnlyWhoHasBegunTellsThatTheFilmIsOver)
+{
+    Open(100'000);
+    const auto end = [&] {
+        Clear();
+        operations.EndPlayback(99'999);
+        EXPECT_EQ(std::pair(view.speed, view.frame), std::pair(0.f, 99'999));
+        return Sent();
+    };
+    OthersPlayFrom(500);
+    EXPECT_THAT(end(), IsEmpty());
+    operations.SetPlayState(1, 500);
+    operations.NotePlaying();
+    EXPECT_THAT(end(), ElementsAre("STATE;0.000000;99999"));
+    operations.SetPlayState(1, 500);
+    OthersPlayFrom(700);
+    EXPECT_THAT(end(), IsEmpty()) << "somebody else has jumped";
+    OthersPlayFrom(700);
+    Say("USER_INFO;\"Ben\";255"); // the owner has told him where the film is
+    EXPECT_THAT(end(), ElementsAre("STATE;0.000000;99999"));
+}
+
 TEST_F(SharedPlaying, WhoeverChoosesTheItemThatPlaysPausesItForEverybody)
 {
     Open(100'000);
