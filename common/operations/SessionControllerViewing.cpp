@@ -186,7 +186,8 @@ void SessionController::HandleParticipants(Text)
 }
 
 /// Everybody says their name when they join. The room's history has told them where playing began, but not
-/// how long ago, so the owner says where it is by now.
+/// how long ago, so the owner says where it is by now. Nor has anybody told of its end when whoever began it
+/// was gone by then.
 void SessionController::HandleUserInfo(Text who, Text name, uint32_t colour)
 {
     const auto found = state->participants.find(who);
@@ -194,9 +195,11 @@ void SessionController::HandleUserInfo(Text who, Text name, uint32_t colour)
         return;
     const bool hasJoined = found->second.drawingColour == 0;
     const float rate = state->playback.rate;
-    if (hasJoined && rate != 0 && state->isOwner && state->phase == SessionPhase::Live) {
+    const int frame = GetSharedFrame();
+    const bool isOver = frame == state->playList.GetLockedEntry(state->currentMovieIndex)->GetLastPlayFrame();
+    if (hasJoined && (rate != 0 || isOver) && state->isOwner && state->phase == SessionPhase::Live) {
         state->playback.isOwn = true;
-        GetSender().SendState(GetSessionAddress(), rate, GetSharedFrame());
+        GetSender().SendState(GetSessionAddress(), rate, frame);
     }
     found->second.displayName = name;
     found->second.drawingColour = colour;

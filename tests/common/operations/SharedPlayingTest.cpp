@@ -167,6 +167,10 @@ TEST_F(SharedPlaying, WhoeverJoinsIsToldOnceWhereTheFilmIs)
     state.isOwner = true;
     Say("STATE;0;200");
     EXPECT_THAT(join("255"), IsEmpty()) << "a pause is told by the history";
+    state.participants[ben].drawingColour = 0;
+    Open(100'000);
+    operations.EndPlayback(99'999);
+    EXPECT_THAT(join("255"), ElementsAre("STATE;0.000000;99999")) << "nobody has told of the end";
 }
 
 /// His film opens again, or somebody joins and is told by him where it is.
