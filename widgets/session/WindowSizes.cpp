@@ -38,6 +38,14 @@ bool FillsDisplay(const wxWindow& window)
            gdk_window_get_state(native) & (GDK_WINDOW_STATE_MAXIMIZED | GDK_WINDOW_STATE_FULLSCREEN);
 }
 
+/// The toolkit makes no window narrower, whatever size it is asked for.
+int GetMenuWidth(const SessionFrame& frame)
+{
+    int width = 0;
+    gtk_widget_get_preferred_width(frame.GetHandle(), &width, nullptr);
+    return width;
+}
+
 void LeaveFullScreen(SessionFrame& frame)
 {
     frame.RunCommand(Command_LeaveFullScreen);
@@ -131,6 +139,7 @@ private:
         view.DecTo(area.GetSize() - (frame.GetSize() - GetViewSize(frame)));
         wxSize client = view + frame.GetClientSize() - GetViewSize(frame);
         client.IncTo(frame.GetMinClientSize());
+        client.IncTo(wxSize(GetMenuWidth(frame), 0)); // else its real size would pass for the user's choice
         for (const wxSize& size : {frame.GetClientSize(), client})
             if (!IsOwnSize(size))
                 ownSizes.push_back(size);

@@ -97,6 +97,20 @@ TEST_F(ViewMenu, TheWindowFollowsTheMediaUntilTheUserSizesIt)
     EXPECT_FALSE(IsChecked(Command_WindowAtMediaSize));
 }
 
+TEST_F(ViewMenu, TheWindowFollowsTheMediaBehindOneThatIsNarrowerThanTheMenuBar)
+{
+    frame->GetMenuBar()->Append(new wxMenu, L"as wide as all menus are where texts are larger");
+    WaitFor([&] { return frame->GetClientSize().x > 800; });
+    AddPicture(0, {700, 500});
+    AddPicture(1, {1400, 600});
+    Run(Command_WindowAtMediaSize);
+    WaitFor([&] { return GetView().y == 500; });
+    RunFor(200);
+    controller->SelectMovieAtFrame(1, 0);
+    WaitForView({1400, 600});
+    EXPECT_TRUE(IsChecked(Command_WindowAtMediaSize));
+}
+
 TEST_F(ViewMenu, AWindowThatWasLargerThanTheScreenOpensOnIt)
 {
     frame->Hide();
