@@ -54,7 +54,7 @@ void TextKeyHook::StartTyping(const std::string& id)
         return;
     StopTyping();
     textBoxId = id;
-    lastKey = std::chrono::steady_clock::now();
+    lastKey = 0;
     picture.SetFocus();
     gtk_im_context_focus_in(picture.m_imContext);
     ChangeTyped([](TextDisplayEntry& textBox) { textBox.editing = true; });
@@ -227,14 +227,19 @@ TextKeyHook::Change TextKeyHook::GetChange(const wxKeyEvent& event) const
     }
 }
 
+/// When the key was pressed, in milliseconds. The window may hear of it much later, while a film opens.
+static uint32_t GetTime(const wxKeyEvent& event)
+{
+    return static_cast<uint32_t>(event.GetTimestamp());
+}
+
 /// Whoever types does not stop at once when somebody takes the text box away. The letters that still come
 /// must not play the film or move its in point, for everybody.
 bool TextKeyHook::IsRestOfLostText(const wxKeyEvent& event)
 {
-    const auto now = std::chrono::steady_clock::now();
-    if (event.HasModifiers() || now - lastKey > std::chrono::seconds(1))
+    if (event.HasModifiers() || !lastKey || GetTime(event) - *lastKey > 1000)
         return false;
-    lastKey = now;
+    lastKey = GetTime(event);
     return true;
 }
 
@@ -251,15 +256,15 @@ static bool RemovesTextBox(const wxKeyEvent& event)
 void TextKeyHook::OnKey(wxKeyEvent& event)
 {
     if (!IsTextBoxShown()) {
-        const bool goesOn = !textBoxId.empty() && lastKey.time_since_epoch().count() > 0;
+        const bool goesOn = !textBoxId.empty() && lastKey;
         if (!textBoxId.empty())
             StopTyping();
         if (goesOn) // perhaps after a pause
-            lastKey = std::chrono::steady_clock::now();
+            lastKey = GetTime(event);
         event.Skip(!IsRestOfLostText(event));
         return;
     }
-    lastKey = std::chrono::steady_clock::now();
+    lastKey = GetTime(event);
     const int key = GetKey(event);
     if (key == WXK_RETURN && event.AltDown()) {
         Type([](TextDisplayEntry& textBox) { textBox.TypeCharacter(U'\n'); });

@@ -5,9 +5,10 @@
 
 #include <wx/event.h>
 
-#include <chrono>
+#include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 
 class SessionController;
@@ -42,6 +43,6 @@ private:
     wxWindow& picture;
     const std::shared_ptr<SessionController> controller;
     FocusLoss focusLoss;
-    std::string textBoxId;                         ///< empty: nothing is typed
-    std::chrono::steady_clock::time_point lastKey; ///< of a text that its author has not ended
+    std::string textBoxId;           ///< empty: nothing is typed
+    std::optional<uint32_t> lastKey; ///< of a text that its author has not ended: when it was pressed
 };

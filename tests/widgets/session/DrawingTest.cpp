@@ -12,7 +12,9 @@
 #include <gtk/gtk.h>
 #include <wx/clipbrd.h>
 
+#include <chrono>
 #include <cstdlib>
+#include <thread>
 
 using testing::Contains;
 using testing::ElementsAre;
@@ -301,6 +303,12 @@ TEST_F(DrawingTest, AClickElsewhereOrAnotherFrameEndsTyping)
     TypeText("il"); // an in point and the like, if they were shortcuts
     WaitFor([&] { return !note->editing; });
     RunFor(100);
+    wxKeyEvent late(
+        wxEVT_CHAR_HOOK); // the next one was pressed at once, but the colleague's film was opening
+    late.SetTimestamp(
+        static_cast<long>(gdk_x11_get_server_time(gtk_widget_get_window(Window().GetHandle()))));
+    std::this_thread::sleep_for(std::chrono::milliseconds(1200));
+    EXPECT_TRUE(Window().HandleWindowEvent(late)) << "it would be a shortcut";
     EXPECT_EQ(note->GetText(), "ik");
     EXPECT_THAT(TakeLines(), testing::IsEmpty());
 }
