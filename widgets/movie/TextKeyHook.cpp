@@ -25,7 +25,7 @@
 #include <vector>
 
 TextKeyHook::TextKeyHook(wxWindow& picture, std::shared_ptr<SessionController> controller)
-    : picture(picture), controller(std::move(controller)), focusLoss(picture, [this] { StopTyping(); })
+    : picture(picture), controller(std::move(controller)), focusLoss(picture, [this] { OnFocusLost(); })
 {
     picture.Bind(wxEVT_CHAR_HOOK, &TextKeyHook::OnKey, this);
     picture.Bind(wxEVT_CHAR, &TextKeyHook::OnCharacter, this);
@@ -93,6 +93,14 @@ void TextKeyHook::OnFocus(wxFocusEvent& event)
         gtk_im_context_focus_out(picture.m_imContext);
 }
 
+/// The picture is hidden, and loses the focus, when a colleague goes on to a film that is not here yet. What
+/// is still typed then is the rest of a lost text.
+void TextKeyHook::OnFocusLost()
+{
+    if (IsTextBoxShown())
+        StopTyping();
+}
+
 /// A click elsewhere ends it, too, and so does a menu's command. They all leave the focus with the picture.
 /// Undo is done when an empty text box has gone by that: it would take the drawing before it.
 int TextKeyHook::FilterEvent(wxEvent& event)
@@ -100,11 +108,20 @@ int TextKeyHook::FilterEvent(wxEvent& event)
     const wxEventType type = event.GetEventType();
     if (type == wxEVT_LEFT_DOWN && event.GetEventObject() != &picture)
         StopTyping();
+    if (type == wxEVT_CHAR_HOOK && !picture.HasFocus() && !IsTextBoxShown() && IsBesidePicture(event))
+        return IsRestOfLostText(static_cast<wxKeyEvent&>(event)) ? Event_Processed : Event_Skip;
     if (type != wxEVT_MENU)
         return Event_Skip;
     const std::string typed = textBoxId;
     const bool hasGone = StopTyping() && !controller->GetState()->FindDisplayEntry(typed);
     return hasGone && event.GetId() == Command_Undo ? Event_Processed : Event_Skip;
+}
+
+/// In the same window, so that it runs the same shortcuts.
+bool TextKeyHook::IsBesidePicture(const wxEvent& event) const
+{
+    auto* const window = dynamic_cast<wxWindow*>(event.GetEventObject());
+    return window && wxGetTopLevelParent(window) == wxGetTopLevelParent(&picture);
 }
 
 bool TextKeyHook::ChangeTyped(const Change& change)
@@ -237,6 +254,12 @@ static uint32_t GetTime(const wxKeyEvent& event)
 /// must not play the film or move its in point, for everybody.
 bool TextKeyHook::IsRestOfLostText(const wxKeyEvent& event)
 {
+    if (IsTyping()) {
+        const bool goesOn = lastKey.has_value();
+        StopTyping();
+        if (goesOn) // perhaps after a pause
+            lastKey = GetTime(event);
+    }
     if (event.HasModifiers() || !lastKey || GetTime(event) - *lastKey > 1000)
         return false;
     lastKey = GetTime(event);
@@ -256,11 +279,6 @@ static bool RemovesTextBox(const wxKeyEvent& event)
 void TextKeyHook::OnKey(wxKeyEvent& event)
 {
     if (!IsTextBoxShown()) {
-        const bool goesOn = !textBoxId.empty() && lastKey;
-        if (!textBoxId.empty())
-            StopTyping();
-        if (goesOn) // perhaps after a pause
-            lastKey = GetTime(event);
         event.Skip(!IsRestOfLostText(event));
         return;
     }

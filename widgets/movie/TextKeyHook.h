@@ -31,12 +31,14 @@ private:
     void OnKey(wxKeyEvent& event);
     void OnCharacter(wxKeyEvent& event);
     void OnFocus(wxFocusEvent& event);
+    void OnFocusLost();
     int FilterEvent(wxEvent& event) override;
 
     using Change = std::function<void(TextDisplayEntry&)>;
     Change GetChange(const wxKeyEvent& event) const; ///< empty: the key is no command
     bool ChangeTyped(const Change& change);
     bool IsTextBoxShown() const;
+    bool IsBesidePicture(const wxEvent& event) const;
     void Type(const Change& change);
     bool IsRestOfLostText(const wxKeyEvent& event);
 

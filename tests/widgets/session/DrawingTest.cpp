@@ -313,6 +313,27 @@ TEST_F(DrawingTest, AClickElsewhereOrAnotherFrameEndsTyping)
     EXPECT_THAT(TakeLines(), testing::IsEmpty());
 }
 
+TEST_F(DrawingTest, AFilmThatIsNotHereYetLetsTheRestOfATextRunNoShortcuts)
+{
+    AddFilm(1, Demo("test_video_2.mov"));
+    controller->GetOperations().UnlocateMovie(1);
+    const TextDisplayEntry* const note = OpenTextBox();
+    TypeText("k");
+    WaitFor([&] { return note->GetText() == "k"; });
+    communication.Say("ben", "CHANGE_MOVIE;1;0");
+    WaitFor([&] { return !Window().IsShown(); });
+    RunFor(100);
+    TakeLines();
+    TypeText("m");
+    communication.Say("ben", "CHANGE_MOVIE;0;5");
+    WaitFor([&] { return Window().IsShown(); });
+    TakeLines();
+    TypeText("iml");
+    RunFor(100);
+    EXPECT_THAT(TakeLines(), testing::IsEmpty());
+    EXPECT_EQ(note->GetText(), "k");
+}
+
 TEST_F(DrawingTest, ANoteInWhichNothingWasTypedGoes)
 {
     for (const std::string text : {"", " "}) { // whoever wanted to play the film has pressed Space
