@@ -193,6 +193,29 @@ TEST_F(SharedPlaying, WhoWaitsForHisDiskDoesNotTakeHisFrameForThatOfTheOthers)
     }
 }
 
+/// The recording of a screen holds a frame until something moves; each film of a sequence has its own rate.
+TEST_F(SharedPlaying, WhereTheOthersAreFollowsTheTimesOfTheFrames)
+{
+    const std::vector<int64_t> heldForLong{0, 1, 2, 3, 10'000, 20'000};
+    Item(0).frameTimes = heldForLong;
+    Item(0).durationScale = 1000;
+    Item(0).totalFrames = 6;
+    Item(0).remoteInfo.totalFrames = 100'000; // theirs are at the rate that was announced
+    const auto playFrom = [&](int frame) {
+        OthersPlayFrom(frame);
+        return state.GetPlayedFrame(false);
+    };
+    EXPECT_EQ(playFrom(1), 3);
+    EXPECT_EQ(playFrom(4), 4);
+    EXPECT_GE(playFrom(5), 15);
+    EXPECT_GE(playFrom(500), 510);
+    Item(0).inFrame = 1;
+    Item(0).outFrame = 2;
+    Item(0).playOnlyRange = true;
+    EXPECT_EQ(playFrom(1), 2);
+    EXPECT_THAT(state.GetPlayedFrame(true), testing::AnyOf(1, 2));
+}
+
 TEST_F(SharedPlaying, WhoeverHasAShorterCopyPlaysAndPausesTheWholeFilm)
 {
     Open(72);
