@@ -121,24 +121,23 @@ TEST_F(SessionWindow, AFilmWhoseDiskFailsWhileItIsShownIsOpenedAnewOrMissing)
         return media && frame->IsMediaOpen() && media->GetFrameBuffer().frame == number;
     };
     const auto follow = [&](int number) { communication.Say("other", "STATE;0;" + std::to_string(number)); };
-    follow(60);
-    ASSERT_TRUE(WaitFor([&] { return isShown(60); }));
+    // Each frame lies behind those that may have been read already.
+    follow(5);
+    ASSERT_TRUE(WaitFor([&] { return isShown(5); }));
 
     BreakOpenFiles(home / "stick");
-    follow(5);
-    EXPECT_TRUE(WaitFor([&] { return isShown(5); })) << "the drive is back";
-
     follow(60);
-    ASSERT_TRUE(WaitFor([&] { return isShown(60); }));
+    EXPECT_TRUE(WaitFor([&] { return isShown(60); })) << "the drive is back";
+
     TakeLines();
     BreakOpenFiles(home / "stick");
     std::filesystem::rename(home / "stick", home / "away");
-    follow(7);
+    follow(110);
     EXPECT_TRUE(WaitFor([&] { return !frame->IsMediaOpen(); }));
     EXPECT_THAT(TakeLines(), testing::Contains("MOVIE_UNLOCATED;0"));
     std::filesystem::rename(home / "away", home / "stick");
     controller->GetLocator().TakeReturnedFiles();
-    EXPECT_TRUE(WaitFor([&] { return isShown(7); }));
+    EXPECT_TRUE(WaitFor([&] { return isShown(110); }));
 }
 
 TEST_F(SessionWindow, ASequenceAndAComparisonLackTheFilmWhoseDiskIsAway)
