@@ -27,7 +27,8 @@
 TextKeyHook::TextKeyHook(wxWindow& picture, std::shared_ptr<SessionController> controller)
     : picture(picture), controller(std::move(controller)), focusLoss(picture, [this] { OnFocusLost(); })
 {
-    picture.Bind(wxEVT_CHAR_HOOK, &TextKeyHook::OnKey, this);
+    // What stands behind the picture gets the keys while no film is shown.
+    picture.GetParent()->Bind(wxEVT_CHAR_HOOK, &TextKeyHook::OnKey, this);
     picture.Bind(wxEVT_CHAR, &TextKeyHook::OnCharacter, this);
     picture.Bind(wxEVT_SET_FOCUS, &TextKeyHook::OnFocus, this);
     wxEvtHandler::AddFilter(this);
@@ -54,7 +55,7 @@ void TextKeyHook::StartTyping(const std::string& id)
         return;
     StopTyping();
     textBoxId = id;
-    lastKey = 0;
+    lastKey = gtk_get_current_event_time(); // of the click
     picture.SetFocus();
     gtk_im_context_focus_in(picture.m_imContext);
     ChangeTyped([](TextDisplayEntry& textBox) { textBox.editing = true; });
@@ -97,7 +98,7 @@ void TextKeyHook::OnFocus(wxFocusEvent& event)
 /// is still typed then is the rest of a lost text.
 void TextKeyHook::OnFocusLost()
 {
-    if (IsTextBoxShown())
+    if (picture.IsShown())
         StopTyping();
 }
 
@@ -108,20 +109,11 @@ int TextKeyHook::FilterEvent(wxEvent& event)
     const wxEventType type = event.GetEventType();
     if (type == wxEVT_LEFT_DOWN && event.GetEventObject() != &picture)
         StopTyping();
-    if (type == wxEVT_CHAR_HOOK && !picture.HasFocus() && !IsTextBoxShown() && IsBesidePicture(event))
-        return IsRestOfLostText(static_cast<wxKeyEvent&>(event)) ? Event_Processed : Event_Skip;
     if (type != wxEVT_MENU)
         return Event_Skip;
     const std::string typed = textBoxId;
     const bool hasGone = StopTyping() && !controller->GetState()->FindDisplayEntry(typed);
     return hasGone && event.GetId() == Command_Undo ? Event_Processed : Event_Skip;
-}
-
-/// In the same window, so that it runs the same shortcuts.
-bool TextKeyHook::IsBesidePicture(const wxEvent& event) const
-{
-    auto* const window = dynamic_cast<wxWindow*>(event.GetEventObject());
-    return window && wxGetTopLevelParent(window) == wxGetTopLevelParent(&picture);
 }
 
 bool TextKeyHook::ChangeTyped(const Change& change)
@@ -254,16 +246,16 @@ static uint32_t GetTime(const wxKeyEvent& event)
 /// must not play the film or move its in point, for everybody.
 bool TextKeyHook::IsRestOfLostText(const wxKeyEvent& event)
 {
-    if (IsTyping()) {
-        const bool goesOn = lastKey.has_value();
-        StopTyping();
-        if (goesOn) // perhaps after a pause
-            lastKey = GetTime(event);
-    }
-    if (event.HasModifiers() || !lastKey || GetTime(event) - *lastKey > 1000)
+    // The author may have thought for a moment, but then goes on with a letter. Who presses a cursor key
+    // steps through the film.
+    const bool mayHaveThought = IsTyping() && !event.IsKeyInCategory(WXK_CATEGORY_NAVIGATION);
+    const uint32_t longestPause = mayHaveThought ? 5000 : 1000; // ms
+    const std::optional<uint32_t> last = lastKey;
+    StopTyping();
+    if (!last || GetTime(event) - *last > longestPause)
         return false;
     lastKey = GetTime(event);
-    return true;
+    return !event.HasModifiers();
 }
 
 /// Undo, and the two ways to clear the frame: they would take the text box away, and clearing it everybody's

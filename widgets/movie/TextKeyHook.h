@@ -38,7 +38,6 @@ private:
     Change GetChange(const wxKeyEvent& event) const; ///< empty: the key is no command
     bool ChangeTyped(const Change& change);
     bool IsTextBoxShown() const;
-    bool IsBesidePicture(const wxEvent& event) const;
     void Type(const Change& change);
     bool IsRestOfLostText(const wxKeyEvent& event);
 

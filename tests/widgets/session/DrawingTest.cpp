@@ -334,6 +334,33 @@ TEST_F(DrawingTest, AFilmThatIsNotHereYetLetsTheRestOfATextRunNoShortcuts)
     EXPECT_EQ(note->GetText(), "k");
 }
 
+TEST_F(DrawingTest, WhoHasNotEndedATextStepsAndPlaysOnTheNextFrame)
+{
+    const auto goTo = [&](int shown) {
+        communication.Say("ben", "STATE;0;" + std::to_string(shown));
+        WaitFor([&] { return frame->GetCurrentFrame() == shown; });
+    };
+    const TextDisplayEntry* const note = OpenTextBox();
+    TypeText("k");
+    WaitFor([&] { return note->GetText() == "k"; });
+    goTo(5);
+    RunFor(1100);
+    Type(WXK_RIGHT);
+    Type(WXK_RIGHT);
+    EXPECT_TRUE(WaitFor([&] { return frame->GetCurrentFrame() == 7; }));
+
+    goTo(0);
+    Click(Window(), {250, 180});
+    WaitFor([&] { return note->editing; });
+    goTo(5);
+    wxKeyEvent muchLater(wxEVT_CHAR_HOOK);
+    muchLater.m_keyCode = WXK_SPACE;
+    muchLater.SetTimestamp(
+        static_cast<long>(gdk_x11_get_server_time(gtk_widget_get_window(Window().GetHandle())) + 6000));
+    Window().HandleWindowEvent(muchLater);
+    EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
+}
+
 TEST_F(DrawingTest, ANoteInWhichNothingWasTypedGoes)
 {
     for (const std::string text : {"", " "}) { // whoever wanted to play the film has pressed Space
@@ -482,6 +509,27 @@ TEST_F(DrawingTest, AKeyOfTheDesktopDoesNotEndTyping)
         other.Raise();
     }
     EXPECT_TRUE(WaitFor([&] { return !note->editing; }));
+}
+
+TEST_F(DrawingTest, WhoHasBeenInAnotherWindowTypesNoLonger)
+{
+    const TextDisplayEntry* const note = OpenTextBox();
+    TypeText("k");
+    WaitFor([&] { return note->GetText() == "k"; });
+    communication.Say("ben", "STATE;0;5");
+    WaitFor([&] { return frame->GetCurrentFrame() == 5; });
+    {
+        wxFrame other(nullptr, wxID_ANY, L"Other");
+        other.Show();
+        WaitFor([&] { return other.IsActive() && !Window().HasFocus(); });
+        communication.Say("ben", "STATE;0;0");
+        WaitFor([&] { return frame->GetCurrentFrame() == 0; });
+    }
+    frame->Raise();
+    WaitFor([&] { return frame->IsActive() && Window().HasFocus(); });
+    Type(WXK_SPACE);
+    EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
+    EXPECT_EQ(note->GetText(), "k");
 }
 
 TEST_F(DrawingTest, TheMouseDrawsAfterAPenWasThere)
