@@ -194,13 +194,11 @@ void SessionController::HandleUserInfo(Text who, Text name, uint32_t colour)
     if (found == state->participants.end())
         return;
     const bool hasJoined = found->second.drawingColour == 0;
-    const float rate = state->playback.rate;
     const int frame = GetSharedFrame();
     const bool isOver = frame == state->playList.GetLockedEntry(state->currentMovieIndex)->GetLastPlayFrame();
-    if (hasJoined && (rate != 0 || isOver) && state->isOwner && state->phase == SessionPhase::Live) {
-        state->playback.isOwn = true;
-        GetSender().SendState(GetSessionAddress(), rate, frame);
-    }
+    if (hasJoined && (state->playback.rate != 0 || isOver) && state->isOwner &&
+        state->phase == SessionPhase::Live)
+        operations->TellPlaying();
     found->second.displayName = name;
     found->second.drawingColour = colour;
     GetView().OnSessionChange(SessionChange::Participants);

@@ -176,6 +176,8 @@ public:
     /// goes on where the others are by then.
     void NotePlaying();
     void GoOnPlaying();
+    /// Says again how all play and where the film is. From then on this user is the one who tells its end.
+    void TellPlaying();
     /// With its file, which is looked for if need be. False only for a sequence that cannot be put together
     /// yet. An item without a file stays current.
     bool OpenCurrentMovie(int frame);

@@ -62,6 +62,12 @@ void SessionOperations::NotePlaying()
     State().playback.since = {};
 }
 
+void SessionOperations::TellPlaying()
+{
+    State().playback.isOwn = true;
+    Sender().SendState(Room(), State().playback.rate, controller.GetFrameOfOthers());
+}
+
 void SessionOperations::GoOnPlaying()
 {
     const float rate = State().playback.rate;
@@ -120,8 +126,11 @@ void SessionOperations::SetPlaybackRate(MovieIndex movie, float rate)
 
 void SessionOperations::SetLooping(bool looping)
 {
+    NotePlaying(); // without the loop it would seem to be over
     View().SetLooping(looping);
     Sender().SendLoopMode(Room(), looping);
+    if (State().playback.rate != 0) // some hear of it behind the end
+        TellPlaying();
 }
 
 void SessionOperations::SetMoviePlayRange(int in, int out, bool playOnly)
@@ -139,12 +148,10 @@ void SessionOperations::SetMoviePlayRange(int in, int out, bool playOnly)
 
     // Where a loop ended, some have begun the next lap when they hear of it, while others play on behind it.
     const auto [newFirst, newLast] = getEnds();
-    const float rate = State().playback.rate;
-    if (rate == 0 || (newFirst >= first && newLast <= last))
+    if (State().playback.rate == 0 || (newFirst >= first && newLast <= last))
         return;
     NotePlaying();
-    State().playback.isOwn = true;
-    Sender().SendState(Room(), rate, controller.GetSharedFrame());
+    TellPlaying();
 }
 
 void SessionOperations::SetMovieHandles(MovieIndex movie, int in, int out)

@@ -256,6 +256,31 @@ TEST_F(SharedPlaying, WhoeverOpensTheEndOfALoopSaysWhereTheFilmIs)
     }
 }
 
+/// Else it would be over for this user alone, while the others are in the next lap, or the other way round.
+TEST_F(SharedPlaying, WhoeverSwitchesTheLoopSaysWhereTheFilmIsAndTellsItsEnd)
+{
+    Open(72); // a shorter copy, which waits for the others
+    Item(0).inFrame = 0;
+    Item(0).outFrame = 999;
+    Item(0).playOnlyRange = true;
+    operations.SetLooping(true);
+    EXPECT_THAT(Sent(), ElementsAre("LOOP_MODE;1")) << "in a pause";
+    for (const bool looping : {false, true}) {
+        view.SetLooping(true);
+        Say("STATE;1;990");
+        std::this_thread::sleep_for(std::chrono::milliseconds(20)); // they are in the next lap
+        view.frame = 71;
+        Clear();
+        operations.SetLooping(looping);
+        const std::vector<std::string> sent = Sent();
+        ASSERT_THAT(sent, ElementsAre(StartsWith("LOOP_MODE"), StartsWith("STATE;1.000000;")));
+        EXPECT_NE(sent[1], "STATE;1.000000;999") << "it is not over";
+        Clear();
+        operations.EndPlayback(999);
+        EXPECT_THAT(Sent(), ElementsAre("STATE;0.000000;999"));
+    }
+}
+
 /// On a slow line the film ends later for the others. By then whoever began it may play it again, or may have
 /// gone on to the next one.
 TEST_F(SharedPlaying, OnlyWhoHasBegunTellsThatTheFilmIsOver)
