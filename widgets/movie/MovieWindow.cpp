@@ -133,8 +133,11 @@ float MovieWindow::GetPlaybackFrameRate() const
 void MovieWindow::Play(float speed, int frame)
 {
     othersAwaited.Stop();
-    rangeEnd.Cancel(); // somebody has gone elsewhere meanwhile
-    mediaHolder.Play(speed, frame);
+    {
+        const std::lock_guard guard(mediaHolder.GetLock()); // the last frame may still be painted
+        rangeEnd.Cancel();                                  // somebody has gone elsewhere meanwhile
+        mediaHolder.Play(speed, frame);
+    }
     ApplyVerticalSync();
     if (speed >= 0 || !IsMediaOpen() || frame < mediaHolder.GetFrameCount())
         return;

@@ -552,6 +552,29 @@ TEST_F(MovieWindowTest, WhoGoesBackAtTheEndOfAFilmPlaysOnFromThere)
     EXPECT_LT(window->GetMediaHolder().GetCurrentFrame(), 200);
 }
 
+/// On a busy machine the film is over as soon as its last frame is painted.
+TEST_F(MovieWindowTest, WhoGoesBackWhileTheLastFrameIsPaintedPlaysOnFromThere)
+{
+    ASSERT_TRUE(MakeFilm(home / "a.mp4"));
+    Add(0, home / "a.mp4").mediaKind = MediaKind_Movie;
+    Show(filmWidth, filmHeight);
+    Open();
+    window->Play(1, 200);
+    std::atomic<bool> isPainting = false;
+    const std::jthread painter([&] {
+        const std::lock_guard guard(window->GetMediaHolder().GetLock());
+        isPainting = true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        window->OnRangeEnd(1);
+    });
+    while (!isPainting)
+        std::this_thread::yield();
+    window->Play(1, 10);
+    RunFor(200);
+    EXPECT_EQ(window->GetMediaHolder().GetPlaybackSpeed(), 1);
+    EXPECT_LT(window->GetMediaHolder().GetCurrentFrame(), 200);
+}
+
 TEST_F(MovieWindowTest, ABrokenFileLeavesABlackWindowThatLivesOn)
 {
     const std::string good = SaveFields("good.png", 1, 1, {red});
