@@ -537,7 +537,8 @@ TEST_F(MovieWindowTest, ADrawingIsOnlySeenOnThePictureOfItsFrame)
     WaitFor([&] { return isDrawn(window->RenderToBitmap({filmWidth, filmHeight})); });
 }
 
-/// The window has not heard yet that the film is over, as when somebody drags the playhead over its end.
+/// The window has not heard yet that the film is over, as when somebody drags the playhead over its end. On a
+/// busy machine that is told as soon as the last frame is painted.
 TEST_F(MovieWindowTest, WhoGoesBackAtTheEndOfAFilmPlaysOnFromThere)
 {
     ASSERT_TRUE(MakeFilm(home / "a.mp4"));
@@ -546,20 +547,6 @@ TEST_F(MovieWindowTest, WhoGoesBackAtTheEndOfAFilmPlaysOnFromThere)
     Open();
     window->Play(1, 200);
     window->OnRangeEnd(1);
-    window->Play(1, 10);
-    RunFor(200);
-    EXPECT_EQ(window->GetMediaHolder().GetPlaybackSpeed(), 1);
-    EXPECT_LT(window->GetMediaHolder().GetCurrentFrame(), 200);
-}
-
-/// On a busy machine the film is over as soon as its last frame is painted.
-TEST_F(MovieWindowTest, WhoGoesBackWhileTheLastFrameIsPaintedPlaysOnFromThere)
-{
-    ASSERT_TRUE(MakeFilm(home / "a.mp4"));
-    Add(0, home / "a.mp4").mediaKind = MediaKind_Movie;
-    Show(filmWidth, filmHeight);
-    Open();
-    window->Play(1, 200);
     std::atomic<bool> isPainting = false;
     const std::jthread painter([&] {
         const std::lock_guard guard(window->GetMediaHolder().GetLock());
