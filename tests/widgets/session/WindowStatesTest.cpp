@@ -111,7 +111,7 @@ TEST_F(SessionWindow, AFilmWhoseDiskFailsWhileItIsShownIsOpenedAnewOrMissing)
 {
     const TestHome home;
     std::filesystem::create_directory(home / "stick");
-    std::filesystem::copy_file(Demo("test_video_2.mov"), home / "stick/a.mov");
+    std::filesystem::copy_file(Demo("test_video_1.mov"), home / "stick/a.mov");
     AddFilm(0, home / "stick/a.mov");
     MovieListEntry& item = StoredItem(controller->GetState()->playList, 0);
     item.localHash = ComputeFileFingerprint(item.fullPathFileName);
@@ -121,23 +121,26 @@ TEST_F(SessionWindow, AFilmWhoseDiskFailsWhileItIsShownIsOpenedAnewOrMissing)
         return media && frame->IsMediaOpen() && media->GetFrameBuffer().frame == number;
     };
     const auto follow = [&](int number) { communication.Say("other", "STATE;0;" + std::to_string(number)); };
-    // Each frame lies behind those that may have been read already.
-    follow(5);
-    ASSERT_TRUE(WaitFor([&] { return isShown(5); }));
+    // So near to the beginning nothing is kept of what lies before, and the end has not been read yet.
+    constexpr int near = 5, far = 230;
+    follow(near);
+    ASSERT_TRUE(WaitFor([&] { return isShown(near); }));
 
     BreakOpenFiles(home / "stick");
-    follow(60);
-    EXPECT_TRUE(WaitFor([&] { return isShown(60); })) << "the drive is back";
+    follow(far);
+    EXPECT_TRUE(WaitFor([&] { return isShown(far); })) << "the drive is back";
 
+    follow(near);
+    ASSERT_TRUE(WaitFor([&] { return isShown(near); }));
     TakeLines();
     BreakOpenFiles(home / "stick");
     std::filesystem::rename(home / "stick", home / "away");
-    follow(110);
+    follow(far);
     EXPECT_TRUE(WaitFor([&] { return !frame->IsMediaOpen(); }));
     EXPECT_THAT(TakeLines(), testing::Contains("MOVIE_UNLOCATED;0"));
     std::filesystem::rename(home / "away", home / "stick");
     controller->GetLocator().TakeReturnedFiles();
-    EXPECT_TRUE(WaitFor([&] { return isShown(110); }));
+    EXPECT_TRUE(WaitFor([&] { return isShown(far); }));
 }
 
 TEST_F(SessionWindow, ASequenceAndAComparisonLackTheFilmWhoseDiskIsAway)
