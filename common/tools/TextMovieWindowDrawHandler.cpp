@@ -162,8 +162,10 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseUp(SessionController& controlle
     if (!textBox)
         return ToolCursor::Arrow;
     if (hit.part == TextBoxPart::CloseIcon) {
-        if (textBox->closePressed) // the pointer is still there
+        if (textBox->closePressed) { // the pointer is still there
             DeleteTextBox(controller, hit.id);
+            keys.StopTyping();
+        }
         return ToolCursor::Cross;
     }
     if (hit.part != TextBoxPart::Inside)

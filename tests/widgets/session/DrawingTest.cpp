@@ -361,6 +361,17 @@ TEST_F(DrawingTest, WhoHasNotEndedATextStepsAndPlaysOnTheNextFrame)
     EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
 }
 
+TEST_F(DrawingTest, WhoHasClosedATextBoxPlaysAtOnce)
+{
+    const auto* const note = OpenTextBox();
+    TypeText("k");
+    WaitFor([&] { return note->GetText() == "k"; });
+    Click(Window(), {110, 92});
+    ASSERT_TRUE(WaitFor([&] { return !Find<TextDisplayEntry>(); }));
+    Type(WXK_SPACE);
+    EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
+}
+
 TEST_F(DrawingTest, ANoteInWhichNothingWasTypedGoes)
 {
     for (const std::string text : {"", " "}) { // whoever wanted to play the film has pressed Space
