@@ -55,7 +55,7 @@ void TextKeyHook::StartTyping(const std::string& id)
         return;
     StopTyping();
     textBoxId = id;
-    lastKey = gtk_get_current_event_time(); // of the click
+    lastKey = {gtk_get_current_event_time()}; // of the click
     picture.SetFocus();
     gtk_im_context_focus_in(picture.m_imContext);
     ChangeTyped([](TextDisplayEntry& textBox) { textBox.editing = true; });
@@ -124,12 +124,12 @@ bool TextKeyHook::ChangeTyped(const Change& change)
     return isThere;
 }
 
-/// Somebody may have deleted it, or have gone on to another frame.
+/// Somebody may have deleted it, or have gone on to another frame, or the film's disk is gone.
 bool TextKeyHook::IsTextBoxShown() const
 {
     const IDisplayEntry* const textBox = controller->GetState()->FindDisplayEntry(textBoxId);
     const std::vector<FrameIdentifier> shown = GetShownFrames(*controller);
-    return textBox && std::ranges::find(shown, textBox->place) != shown.end() &&
+    return textBox && picture.IsShown() && std::ranges::find(shown, textBox->place) != shown.end() &&
            !textBox->IsHiddenByCamera(controller->GetState()->GetCamera());
 }
 
@@ -243,18 +243,22 @@ static uint32_t GetTime(const wxKeyEvent& event)
 }
 
 /// Whoever types does not stop at once when somebody takes the text box away. The letters that still come
-/// must not play the film or move its in point, for everybody.
+/// must not play the film or move its in point, for everybody. Whoever presses Space or a cursor key again
+/// has seen that nothing happens, and means it.
 bool TextKeyHook::IsRestOfLostText(const wxKeyEvent& event)
 {
     // The author may have thought for a moment, but then goes on with a letter. Who presses a cursor key
     // steps through the film.
-    const bool mayHaveThought = IsTyping() && !event.IsKeyInCategory(WXK_CATEGORY_NAVIGATION);
-    const uint32_t longestPause = mayHaveThought ? 5000 : 1000; // ms
-    const std::optional<uint32_t> last = lastKey;
+    const int key = event.GetKeyCode();
+    const bool steps = event.IsKeyInCategory(WXK_CATEGORY_NAVIGATION);
+    const uint32_t longestPause = IsTyping() && !steps ? 5000 : 1000; // ms
+    const std::optional<Key> last = lastKey;
     StopTyping();
-    if (!last || GetTime(event) - *last > longestPause)
+    if (!last || GetTime(event) - last->time > longestPause)
         return false;
-    lastKey = GetTime(event);
+    if ((steps || key == WXK_SPACE) && key == last->code)
+        return false;
+    lastKey = {GetTime(event), key};
     return !event.HasModifiers();
 }
 
@@ -274,7 +278,7 @@ void TextKeyHook::OnKey(wxKeyEvent& event)
         event.Skip(!IsRestOfLostText(event));
         return;
     }
-    lastKey = GetTime(event);
+    lastKey = {GetTime(event)};
     const int key = GetKey(event);
     if (key == WXK_RETURN && event.AltDown()) {
         Type([](TextDisplayEntry& textBox) { textBox.TypeCharacter(U'\n'); });

@@ -44,6 +44,10 @@ private:
     wxWindow& picture;
     const std::shared_ptr<SessionController> controller;
     FocusLoss focusLoss;
-    std::string textBoxId;           ///< empty: nothing is typed
-    std::optional<uint32_t> lastKey; ///< of a text that its author has not ended: when it was pressed
+    struct Key {
+        uint32_t time = 0; ///< when it was pressed
+        int code = 0;      ///< 0: it was typed into the text
+    };
+    std::string textBoxId;      ///< empty: nothing is typed
+    std::optional<Key> lastKey; ///< of a text that its author has not ended
 };

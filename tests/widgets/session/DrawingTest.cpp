@@ -361,6 +361,28 @@ TEST_F(DrawingTest, WhoHasNotEndedATextStepsAndPlaysOnTheNextFrame)
     EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
 }
 
+TEST_F(DrawingTest, WhoPressesAKeyAgainAfterALostTextMeansIt)
+{
+    const TextDisplayEntry* const note = OpenTextBox();
+    const auto loseText = [&] {
+        controller->GetOperations().SetPlayState(0, 0);
+        WaitFor([&] { return frame->GetPlaybackSpeed() == 0 && frame->GetCurrentFrame() == 0; });
+        Click(Window(), {250, 180});
+        TypeText("k");
+        WaitFor([&] { return note->GetText().ends_with("k"); });
+        communication.Say("ben", "STATE;0;5");
+        WaitFor([&] { return frame->GetCurrentFrame() == 5; });
+    };
+    loseText();
+    Type(WXK_RIGHT);
+    Type(WXK_RIGHT);
+    EXPECT_TRUE(WaitFor([&] { return frame->GetCurrentFrame() == 6; }));
+    loseText();
+    Type(WXK_SPACE);
+    Type(WXK_SPACE);
+    EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
+}
+
 TEST_F(DrawingTest, WhoHasClosedATextBoxPlaysAtOnce)
 {
     const auto* const note = OpenTextBox();
@@ -370,6 +392,19 @@ TEST_F(DrawingTest, WhoHasClosedATextBoxPlaysAtOnce)
     ASSERT_TRUE(WaitFor([&] { return !Find<TextDisplayEntry>(); }));
     Type(WXK_SPACE);
     EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
+}
+
+TEST_F(DrawingTest, AFilmThatIsGoneTakesItsOpenTextFromTheKeyboard)
+{
+    AddFilm(1, Demo("test_video_2.mov"));
+    const TextDisplayEntry* const note = OpenTextBox();
+    TypeText("k");
+    WaitFor([&] { return note->GetText() == "k"; });
+    controller->GetOperations().UnlocateMovie(0);
+    ASSERT_TRUE(WaitFor([&] { return !Window().IsShown(); }));
+    RunFor(1100);
+    Type(WXK_PAGEDOWN);
+    EXPECT_TRUE(WaitFor([&] { return controller->GetState()->currentMovieIndex == 1; }));
 }
 
 TEST_F(DrawingTest, ANoteInWhichNothingWasTypedGoes)
