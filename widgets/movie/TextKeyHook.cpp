@@ -249,7 +249,7 @@ bool TextKeyHook::IsRestOfLostText(const wxKeyEvent& event)
 {
     // The author may have thought for a moment, but then goes on with a letter. Who presses a cursor key
     // steps through the film.
-    const int key = event.GetKeyCode();
+    const int key = GetKey(event);
     const bool steps = event.IsKeyInCategory(WXK_CATEGORY_NAVIGATION);
     const uint32_t longestPause = IsTyping() && !steps ? 5000 : 1000; // ms
     const std::optional<Key> last = lastKey;
@@ -258,7 +258,8 @@ bool TextKeyHook::IsRestOfLostText(const wxKeyEvent& event)
         return false;
     if ((steps || key == WXK_SPACE) && key == last->code)
         return false;
-    lastKey = {GetTime(event), key};
+    if (key != WXK_RETURN && key != WXK_ESCAPE) // the author ends it
+        lastKey = {GetTime(event), key};
     return !event.HasModifiers();
 }
 

@@ -361,7 +361,7 @@ TEST_F(DrawingTest, WhoHasNotEndedATextStepsAndPlaysOnTheNextFrame)
     EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
 }
 
-TEST_F(DrawingTest, WhoPressesAKeyAgainAfterALostTextMeansIt)
+TEST_F(DrawingTest, AfterALostTextReturnOrASecondPressIsEnough)
 {
     const TextDisplayEntry* const note = OpenTextBox();
     const auto loseText = [&] {
@@ -377,10 +377,12 @@ TEST_F(DrawingTest, WhoPressesAKeyAgainAfterALostTextMeansIt)
     Type(WXK_RIGHT);
     Type(WXK_RIGHT);
     EXPECT_TRUE(WaitFor([&] { return frame->GetCurrentFrame() == 6; }));
-    loseText();
-    Type(WXK_SPACE);
-    Type(WXK_SPACE);
-    EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
+    for (const int first : {WXK_SPACE, WXK_RETURN}) {
+        loseText();
+        Type(first);
+        Type(WXK_SPACE);
+        EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
+    }
 }
 
 TEST_F(DrawingTest, WhoHasClosedATextBoxPlaysAtOnce)
