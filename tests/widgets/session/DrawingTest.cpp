@@ -303,8 +303,8 @@ TEST_F(DrawingTest, AClickElsewhereOrAnotherFrameEndsTyping)
     TypeText("il"); // an in point and the like, if they were shortcuts
     WaitFor([&] { return !note->editing; });
     RunFor(100);
-    wxKeyEvent late(
-        wxEVT_CHAR_HOOK); // the next one was pressed at once, but the colleague's film was opening
+    // The next one was pressed at once, but the colleague's film was opening.
+    wxKeyEvent late(wxEVT_CHAR_HOOK);
     late.SetTimestamp(
         static_cast<long>(gdk_x11_get_server_time(gtk_widget_get_window(Window().GetHandle()))));
     std::this_thread::sleep_for(std::chrono::milliseconds(1200));
