@@ -41,6 +41,7 @@ void SessionController::HandleCaughtUp(MovieIndex movie)
 
 void SessionController::HandleLoopMode(bool looping)
 {
+    operations->NotePlaying(); // without the loop it would seem to be over
     GetView().SetLooping(looping);
 }
 

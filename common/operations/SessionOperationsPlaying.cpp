@@ -124,12 +124,22 @@ void SessionOperations::SetPlaybackRate(MovieIndex movie, float rate)
     Sender().SendPlaybackRateMovie(Room(), movie, rate);
 }
 
+/// Within a second, which is more than a line takes.
+static bool IsLapEndNear(const SessionState& state)
+{
+    const LockedEntry item = state.playList.GetLockedEntry(state.currentMovieIndex);
+    const int frame = item->lastDisplayedFrame;
+    const float second = std::max(item->framesPerSecond, item->remoteInfo.framesPerSecond);
+    return std::min(frame - item->GetFirstPlayFrame(), item->GetLastPlayFrame() - frame) < second;
+}
+
 void SessionOperations::SetLooping(bool looping)
 {
     NotePlaying(); // without the loop it would seem to be over
     View().SetLooping(looping);
     Sender().SendLoopMode(Room(), looping);
-    if (State().playback.rate != 0) // some hear of it behind the end
+    // Some hear of it in another lap. Elsewhere they would only jump by what the line takes.
+    if (State().playback.rate != 0 && IsLapEndNear(State()))
         TellPlaying();
 }
 

@@ -281,6 +281,22 @@ TEST_F(SharedPlaying, WhoeverSwitchesTheLoopSaysWhereTheFilmIsAndTellsItsEnd)
     }
 }
 
+/// Who is a line's delay ahead or behind would jump. Where a film is by now, they all know.
+TEST_F(SharedPlaying, NobodyJumpsWhenTheLoopIsSwitchedFarFromItsEnd)
+{
+    Open(100'000);
+    OthersPlayFrom(5000);
+    view.frame = 5010;
+    operations.SetLooping(true);
+    EXPECT_THAT(Sent(), ElementsAre("LOOP_MODE;1"));
+
+    Open(72);
+    OthersPlayFrom(99'995);
+    view.frame = 0;
+    Say("LOOP_MODE;0");
+    EXPECT_LT(state.GetPlayedFrame(false), 50'000) << "they are in the next lap";
+}
+
 /// On a slow line the film ends later for the others. By then whoever began it may play it again, or may have
 /// gone on to the next one.
 TEST_F(SharedPlaying, OnlyWhoHasBegunTellsThatTheFilmIsOver)
