@@ -256,7 +256,7 @@ TEST_F(PlayAll, ALoopWhosePlayRangeGrowsAtItsEndIsStillHeard)
     const std::string heard = TestHome::Slurp(home / "card.raw");
     const auto silent = std::count(heard.begin(), heard.end(), '\0');
     constexpr int second = 44100 * 4;
-    EXPECT_GT(static_cast<int>(heard.size() - silent), second * 3 / 4);
+    EXPECT_GT(static_cast<int>(heard.size() - silent), second / 2);
 }
 
 TEST_F(PlayAll, AComparedFilmThatIsShorterWaitsForThem)

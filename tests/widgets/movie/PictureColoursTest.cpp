@@ -28,6 +28,7 @@
 #include <cstdlib>
 #include <functional>
 #include <numbers>
+#include <random>
 #include <string>
 #include <vector>
 
@@ -273,11 +274,15 @@ TEST_F(PictureColours, PlanarFramesAreTheConvertersResult)
                  {"yuv422p", "37x23", "pc", "unknown"}, {"yuv444p", "37x23", "tv", "bt2020nc"},
                  {"yuv444p", "37x23", "pc", "bt470bg"}, {"yuv410p", "37x23", "tv", "unknown"},
                  {"yuv410p", "38x22", "pc", "bt709"},   {"yuv411p", "37x23", "tv", "unknown"}};
+    std::string noise(100'000, '\0');
+    std::ranges::generate(noise, [random = std::minstd_rand()]() mutable { return char(random() >> 8); });
+    home.Put("noise", noise);
     for (const auto& [format, size, range, tag] : films) {
         const std::string path = home / "film.mkv";
         const std::string command = std::string("ffmpeg -nostdin -v error -f rawvideo -pix_fmt ") + format +
-                                    " -s " + size + " -i /dev/urandom -frames:v 1 -c:v ffv1 -color_range " +
-                                    range + " -colorspace " + tag + " -y " + path;
+                                    " -s " + size + " -i " + (home / "noise") +
+                                    " -frames:v 1 -c:v ffv1 -color_range " + range + " -colorspace " + tag +
+                                    " -y " + path;
         SCOPED_TRACE(command);
         ASSERT_EQ(std::system(command.c_str()), 0);
         Open(path);
