@@ -217,8 +217,8 @@ TEST_F(SilentDisk, OfAPictureLetsACopyTakeItsPlace)
         return IsShown(opener);
     }));
     CloseWindows(opener);
-    Press(mainWindow, "Next");
-    EXPECT_TRUE(WaitUntil([] { return IsPictureShown(); }));
+    // The window takes no key before the chooser is gone.
+    EXPECT_TRUE(WaitUntil([] { return IsPictureShownAfter("Next"); }));
 }
 
 TEST_F(SilentDisk, OfManyFilmsInManyFoldersLetsTheRestOfTheirSessionOpen)
