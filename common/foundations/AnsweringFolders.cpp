@@ -121,5 +121,13 @@ std::set<std::string> SelectAnsweringFolders(const std::set<std::string>& paths)
 
 bool IsFolderAnswering(const std::string& path)
 {
-    return WaitForDisk([&] { return !SelectAnsweringFolders({GetParentDirectory(path)}).empty(); });
+    return WaitForDisk([&] {
+        const std::string folder = GetParentDirectory(path);
+        {
+            // The disk may have fallen silent since its last answer, and the file is read without a limit.
+            const std::lock_guard lock(GetFolders().mutex);
+            GetFolders().byPath[folder].answeredAt = -remembered;
+        }
+        return !SelectAnsweringFolders({folder}).empty();
+    });
 }
