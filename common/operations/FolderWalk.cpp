@@ -2,9 +2,9 @@
 
 #include "common/foundations/Files.h"
 #include "common/foundations/FrameNumber.h"
+#include "common/foundations/SilentDisks.h"
 #include "common/foundations/Text.h"
 #include "common/operations/MediaFiles.h"
-#include "common/operations/ReadUnlessStopped.h"
 #include "common/preferences/Preferences.h"
 
 #include <algorithm>
@@ -81,19 +81,24 @@ void FolderWalk::Run(const std::vector<std::string>& paths)
     for (const std::string& given : SortFrames(paths)) {
         if (isStopped())
             return;
-        const std::optional<Place> place = ReadUnlessStopped(isStopped, [given] { return LookAt(given); });
-        if (!place)
+        const std::optional<Place> place = ReadUnlessSilent(
+            {given}, [given] { return LookAt(given); }, isStopped);
+        if (!place && isStopped())
             return;
-        if (place->path.empty())
+        if (!place) {
+            passFolder(given);
+        } else if (place->path.empty()) {
             continue;
-        if (!place->isFolder) {
+        } else if (!place->isFolder) {
             visitFile(place->path);
         } else if (!place->canBeEntered) {
             passFolder(place->path);
         } else if (enterFolder(place->path)) {
-            const std::optional<Folder> folder =
-                ReadUnlessStopped(isStopped, [path = place->path] { return ReadFolder(path); });
-            if (folder && visited.insert(folder->realPath).second)
+            const std::optional<Folder> folder = ReadUnlessSilent(
+                {place->path}, [path = place->path] { return ReadFolder(path); }, isStopped);
+            if (!folder && !isStopped())
+                passFolder(place->path);
+            else if (folder && visited.insert(folder->realPath).second)
                 Run(folder->entries);
         }
     }

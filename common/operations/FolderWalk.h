@@ -12,7 +12,7 @@ struct FolderWalk {
     std::function<bool()> isStopped;                     ///< asked before each path
     std::function<bool(const std::string&)> enterFolder; ///< false leaves it out
     std::function<void(const std::string&)> visitFile;   ///< also what cannot be read
-    /// A folder that this user may not read.
+    /// A folder that this user may not read, or anything on a disk that does not answer.
     std::function<void(const std::string&)> passFolder = [](const std::string&) {};
 
     void Run(const std::vector<std::string>& paths);

@@ -2,7 +2,6 @@
 
 #include "common/annotations/AnnotatedViews.h"
 #include "common/documents/ExportNames.h"
-#include "common/foundations/AnsweringFolders.h"
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Text.h"
 #include "common/operations/IFrameWriter.h"
@@ -182,13 +181,6 @@ std::vector<DrawingCamera> FrameSaving::GetViews(MovieIndex movie, int frame, Se
     return views;
 }
 
-/// A sequence is read from the files of its members.
-static bool IsDriveAnswering(const MovieListEntry& entry)
-{
-    return IsFolderAnswering(entry.fullPathFileName) &&
-           std::ranges::all_of(entry.members, IsFolderAnswering, &SequenceMember::path);
-}
-
 FrameSaving::Outcome FrameSaving::SaveFrames(MovieIndex movie, const std::vector<int>& frames,
                                              Selection selection, SavedFrames& saved)
 {
@@ -202,8 +194,6 @@ FrameSaving::Outcome FrameSaving::SaveFrames(MovieIndex movie, const std::vector
 
     const Pause pause(controller);
     TellProgress(controller, 0, frames.size());
-    if (!IsDriveAnswering(entry)) // the other items must not wait for it
-        return Outcome::NotOpened;
     const std::unique_ptr<IFrameWriter> writer = controller.GetView().Player().OpenFrameWriter(movie);
     if (!writer)
         return Outcome::NotOpened;
@@ -215,7 +205,7 @@ FrameSaving::Outcome FrameSaving::SaveFrames(MovieIndex movie, const std::vector
             const std::string path = WaitForDisk(
                 [&] { return MakeSavedFrameFileName(state, entry, frame, view); }, "Saving frames...");
             if (path.empty() || !writer->WriteImage(frame, view, path))
-                return Outcome::NotWritten;
+                return writer->IsMediaOpen() ? Outcome::NotWritten : Outcome::NotOpened;
             saved.images.push_back({movie, frame, view, path});
         }
         if (selection != Selection::ForThePdf)

@@ -10,6 +10,8 @@ class IFrameWriter
 public:
     virtual ~IFrameWriter() = default;
 
+    /// False also once its disk has fallen silent: nothing more can be saved.
+    virtual bool IsMediaOpen() const = 0;
     /// Paints that view of the frame with its drawings. True only when the whole file was written.
     virtual bool WriteImage(int frame, const DrawingCamera& view, const std::string& path) = 0;
 };

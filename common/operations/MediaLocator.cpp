@@ -1,6 +1,5 @@
 #include "common/operations/MediaLocator.h"
 
-#include "common/foundations/AnsweringFolders.h"
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/ComposeText.h"
 #include "common/foundations/DiskWait.h"
@@ -8,6 +7,7 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
+#include "common/foundations/SilentDisks.h"
 #include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
 #include "common/operations/FolderWalk.h"
@@ -15,7 +15,6 @@
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/NumberedNames.h"
-#include "common/operations/ReadUnlessStopped.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SameMedia.h"
 #include "common/operations/SessionChanges.h"
@@ -515,16 +514,14 @@ void MediaLocator::WithdrawMissingFile(MovieIndex movie)
 /// the file has ways to. But with a copy at hand, a file that cannot be read by then counts as gone.
 static bool HasGone(const std::string& path, bool isSequence, bool hasCopy)
 {
-    const double patience = hasCopy ? 10'000 : 2000; // milliseconds; a disk may have to wake up
-    const auto isThere = [path, isSequence, hasCopy, folder = GetParentDirectory(path)] {
-        if (!SelectAnsweringFolders({folder}).contains(folder))
-            return !hasCopy;
+    constexpr std::chrono::milliseconds patience(2000);
+    const auto isThere = [path, isSequence, folder = GetParentDirectory(path)] {
+        FileExists(JoinPath(folder, RandomAlphanumericString(16))); // the system may know the file without it
         return IsReadable(path) || (isSequence && IsReadableDirectory(folder)); // it may lack its first frame
     };
-    const auto isSilent = [patience, since = Stopwatch::NowMs()] {
-        return Stopwatch::NowMs() - since > patience;
-    };
-    return !WaitForDisk([&] { return ReadUnlessStopped(isSilent, isThere).value_or(!hasCopy); });
+    return !ReadUnlessSilent(
+                {path}, isThere, [] { return false; }, patience)
+                .value_or(!hasCopy);
 }
 
 /// The file may have gone with its disk since it was found: then the item is missing, for the others too.
@@ -661,8 +658,8 @@ int MediaLocator::LocateMoviesByHash(const std::vector<std::string>& paths,
     walk.isStopped = [&] { return isStopped() || controller.GetState()->AllMoviesLocated(); };
     walk.enterFolder = [](const std::string&) { return true; };
     walk.visitFile = [&](const std::string& path) {
-        const std::optional<std::string> fingerprint =
-            ReadUnlessStopped(walk.isStopped, [path] { return ComputeFileFingerprint(path); });
+        const std::optional<std::string> fingerprint = ReadUnlessSilent(
+            {path}, [path] { return ComputeFileFingerprint(path); }, walk.isStopped);
         count += LocateByHash(path, fingerprint.value_or(""));
     };
     walk.Run(paths);

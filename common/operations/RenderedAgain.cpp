@@ -1,8 +1,8 @@
 #include "common/operations/RenderedAgain.h"
 
-#include "common/foundations/AnsweringFolders.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
+#include "common/foundations/SilentDisks.h"
 #include "common/foundations/Text.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/NewItem.h"
@@ -12,7 +12,8 @@ namespace
 
 std::string GetPresentHash(const std::string& path, const std::string& savedHash)
 {
-    const std::string hash = IsFolderAnswering(path) ? ComputeFileFingerprint(ResolveMediaPath(path)) : "";
+    const auto read = [path] { return ComputeFileFingerprint(ResolveMediaPath(path)); };
+    const std::string hash = ReadUnlessSilent({path}, read).value_or("");
     return hash.empty() ? savedHash : hash;
 }
 

@@ -3,11 +3,11 @@
 #include "common/annotations/JoinNotes.h"
 #include "common/annotations/MissingPart.h"
 #include "common/documents/SessionFile.h"
-#include "common/foundations/AnsweringFolders.h"
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/FileReader.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Log.h"
+#include "common/foundations/SilentDisks.h"
 #include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
 #include "common/operations/AddMoviesResult.h"
@@ -236,9 +236,13 @@ void SessionFileOpening::ReadAhead()
             [item = SessionFileContent::Item(item), media = media,
              &probe = controller.GetServices().probe]() mutable {
                 FollowRenderedMedia(item, *media);
-                if (!IsFolderAnswering(item.path)) // the items behind this one must not wait for it
-                    return NewItem{"", item.options.hash, DescribeNewItem(item.path, item.options), true};
-                return ReadNewItem(ResolveMediaPath(item.path), item.options, probe);
+                const auto read = [path = item.path, options = item.options, &probe] {
+                    return ReadNewItem(ResolveMediaPath(path), options, probe);
+                };
+                if (std::optional<NewItem> found = ReadUnlessSilent({item.path}, read))
+                    return *std::move(found);
+                // The items behind this one do not wait for it.
+                return NewItem{"", item.options.hash, DescribeNewItem(item.path, item.options), true};
             });
         item.readAhead = task->get_future();
         reading.Add([task, goOn] {

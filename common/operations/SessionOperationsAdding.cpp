@@ -5,6 +5,7 @@
 #include "common/foundations/FrameNumber.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
+#include "common/foundations/SilentDisks.h"
 #include "common/foundations/Worker.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/FolderWalk.h"
@@ -13,7 +14,6 @@
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/NewItem.h"
-#include "common/operations/ReadUnlessStopped.h"
 #include "common/operations/SameMedia.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
@@ -371,17 +371,19 @@ static std::set<std::string> ListLaterFrames(const std::string& path, const std:
     return paths;
 }
 
-/// Media that the session does not know yet, read ahead. False when the adding is stopped meanwhile.
+/// Media that the session does not know yet, read ahead. False when the adding is stopped meanwhile, or the
+/// disk does not answer.
 static bool ReadNewMedia(SessionController& controller, const std::string& path,
                          const std::function<bool()>& isStopped, std::optional<NewItem>& read)
 {
-    const std::optional<std::string> hash =
-        ReadUnlessStopped(isStopped, [path] { return ComputeFileFingerprint(ResolveMediaPath(path)); });
+    const std::optional<std::string> hash = ReadUnlessSilent(
+        {path}, [path] { return ComputeFileFingerprint(ResolveMediaPath(path)); }, isStopped);
     if (!hash || controller.GetState()->playList.ContainsHash(*hash))
         return hash.has_value();
-    read = ReadUnlessStopped(isStopped, [path, &probe = controller.GetServices().probe] {
+    const auto readItem = [path, &probe = controller.GetServices().probe] {
         return ReadNewItem(ResolveMediaPath(path), {}, probe);
-    });
+    };
+    read = ReadUnlessSilent({path}, readItem, isStopped);
     return read.has_value();
 }
 
@@ -429,8 +431,11 @@ AddMoviesResult SessionOperations::AddMovieFiles(const std::vector<std::string>&
             try {
                 if (HasMediaExtension(path)) {
                     std::optional<NewItem> read;
-                    if (!ReadNewMedia(controller, path, walk.isStopped, read))
+                    if (!ReadNewMedia(controller, path, walk.isStopped, read)) {
+                        if (!walk.isStopped())
+                            result.notAddedFiles.push_back(path);
                         return;
+                    }
                     const size_t known = result.knownMovies.size();
                     const size_t present = result.alreadyPresentFiles.size(); // not what was located just now
                     AddMovieEntry(path, {}, groups, !asBatch, result, read ? &*read : nullptr);

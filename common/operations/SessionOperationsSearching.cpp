@@ -1,13 +1,13 @@
 // Looking for the files of all items that have none on this computer.
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
+#include "common/foundations/SilentDisks.h"
 #include "common/foundations/Worker.h"
 #include "common/operations/FolderWalk.h"
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
-#include "common/operations/ReadUnlessStopped.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
@@ -53,8 +53,8 @@ void SessionOperations::LocateMoviesInFolder(const std::string& folder, bool sho
     walk.visitFile = [&](const std::string& path) {
         if (!HasMediaExtension(path) || !controller.GetLocator().IsNamedLikeMissing(path))
             return;
-        const std::optional<std::string> fingerprint = ReadUnlessStopped(
-            walk.isStopped, [path] { return IsReadable(path) ? ComputeFileFingerprint(path) : ""; });
+        const std::optional<std::string> fingerprint = ReadUnlessSilent(
+            {path}, [path] { return IsReadable(path) ? ComputeFileFingerprint(path) : ""; }, walk.isStopped);
         for (const std::string& name : controller.GetLocator().OfferFile(path, fingerprint.value_or(""))) {
             statusText.SetStatusText("Located " + name + ".");
             ++count;

@@ -1,10 +1,8 @@
 #include "common/session/WholeFileHashes.h"
 
-#include "common/foundations/AnsweringFolders.h"
-#include "common/foundations/DiskWait.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Guarded.h"
-#include "common/foundations/JobQueue.h"
+#include "common/foundations/SilentDisks.h"
 #include "common/foundations/Text.h"
 #include "common/foundations/Worker.h"
 
@@ -25,16 +23,15 @@ Guarded<std::map<std::string, std::string>>& GetKnown()
 /// Names the file as it is now; empty when there is none, or its drive does not answer.
 std::string GetVersion(const std::string& path)
 {
-    struct stat status {
+    const auto describe = [path]() -> std::string {
+        struct stat status {
+        };
+        if (stat(path.c_str(), &status) != 0)
+            return "";
+        return FormatText("%ld %ld.%ld ", status.st_size, status.st_ctim.tv_sec, status.st_ctim.tv_nsec) +
+               path;
     };
-    if (!IsFolderAnswering(path) || WaitForDisk([&] { return stat(path.c_str(), &status); }) != 0)
-        return "";
-    return FormatText("%ld %ld.%ld ", status.st_size, status.st_ctim.tv_sec, status.st_ctim.tv_nsec) + path;
-}
-
-bool IsStopped()
-{
-    return Worker::IsCallerStopped() || JobQueue::AreStopping();
+    return ReadUnlessSilent({path}, describe).value_or("");
 }
 
 } // namespace
@@ -46,10 +43,11 @@ std::string GetWholeFileHash(const std::string& path)
         return "";
     if (auto known = GetKnown().Lock(); known->contains(version))
         return known->at(version);
-    const std::string hash = WaitForDisk([&] { return ComputeFileSha1(path, IsStopped); });
-    if (!IsStopped())
-        GetKnown()->emplace(version, hash);
-    return hash;
+    const std::optional<std::string> hash = ReadUnlessSilent(
+        {path}, [path] { return ComputeFileSha1(path, IsReadingLeft); }, Worker::IsCallerStopped);
+    if (hash)
+        GetKnown()->emplace(version, *hash);
+    return hash.value_or("");
 }
 
 bool IsWholeFileHashKnown(const std::string& path)

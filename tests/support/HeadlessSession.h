@@ -25,6 +25,7 @@ class PretendedFrameWriter : public IFrameWriter
 {
 public:
     explicit PretendedFrameWriter(int& writableImages) : writableImages(writableImages) {}
+    bool IsMediaOpen() const override { return true; }
     bool WriteImage(int frame, const DrawingCamera&, const std::string& path) override
     {
         return writableImages-- > 0 && WriteWholeFile(path, std::to_string(frame));

@@ -41,7 +41,11 @@ protected:
     ~SilentDisk() override { unsetenv("SILENT_FOLDER"); }
 
     void GoAway() const { home.Put("drive.away", ""); }
-    void ComeBack() const { std::filesystem::remove(home / "drive.away"); }
+    void ComeBack() const
+    {
+        std::filesystem::remove(home / "drive.leaving");
+        std::filesystem::remove(home / "drive.away");
+    }
     /// True when some thread of the program waits for the drive.
     bool IsAwaited() const { return std::filesystem::exists(home / "drive.waiting"); }
 
@@ -110,6 +114,15 @@ protected:
     const TestHome home;
     std::string picture, film;
 };
+
+/// The drive is silent already, or falls silent only when the film is read.
+class SilentDiskSooner : public SilentDisk, public testing::WithParamInterface<const char*>
+{
+protected:
+    void GoAway() const { home.Put(std::string("drive.") + GetParam(), ""); }
+};
+INSTANTIATE_TEST_SUITE_P(OrLater, SilentDiskSooner, testing::Values("away", "leaving"),
+                         [](const auto& moment) { return std::string(moment.param); });
 
 } // namespace
 
@@ -243,6 +256,18 @@ TEST_F(SilentDisk, OfManyFilmsInManyFoldersLetsTheRestOfTheirSessionOpen)
     }));
 }
 
+TEST_P(SilentDiskSooner, OfAFilmLetsTheRestOfItsSessionOpen)
+{
+    std::string session = "<session version=\"2\" movies=\"2\">";
+    for (const std::string& path : {film, picture})
+        session += "<movie><name>" + path.substr(path.rfind('/') + 1) + "</name><path>" + path +
+                   "</path><hash>" + ComputeFileFingerprint(path) + "</hash></movie>";
+    GoAway();
+    Program program({"--open=" + home.Put("day.qvj", session + "</session>")}, SILENT_PROGRAM);
+    LeaveStartDialog();
+    EXPECT_TRUE(WaitUntil([] { return IsPictureShownAfter("Prior"); })); // from the first item to the last
+}
+
 TEST_F(SilentDisk, WithAnotherCopyOfAPictureDoesNotHoldWhoeverOpensASessionFileThatNamesIt)
 {
     const std::string session = "<session version=\"2\" movies=\"2\"><movie><name>near.tga</name><path>" +
@@ -309,7 +334,7 @@ TEST_F(SilentDisk, OfSavedFramesLetsTheUserSaveTheSessionAndQuit)
     EXPECT_EQ(program.WaitForEnd(), 0);
 }
 
-TEST_F(SilentDisk, OfAFilmWithDrawingsDoesNotKeepTheFramesOfOthersFromBeingSaved)
+TEST_P(SilentDiskSooner, OfAFilmWithDrawingsDoesNotKeepTheFramesOfOthersFromBeingSaved)
 {
     Program program({"--add=" + film, "--add=" + picture}, SILENT_PROGRAM);
     LeaveStartDialog();
@@ -322,7 +347,7 @@ TEST_F(SilentDisk, OfAFilmWithDrawingsDoesNotKeepTheFramesOfOthersFromBeingSaved
     EXPECT_TRUE(WaitUntil([this] { return HasSaved(".jpg"); }));
 }
 
-TEST_F(SilentDisk, OfAFilmDoesNotKeepOthersFromBeingExported)
+TEST_P(SilentDiskSooner, OfAFilmDoesNotKeepOthersFromBeingExported)
 {
     const std::string near = home / "near.mov";
     std::filesystem::copy_file(demoFolder / "test_video_1.mov", near);

@@ -1,8 +1,7 @@
 #include "widgets/boxes/FolderChooser.h"
 
-#include "common/foundations/AnsweringFolders.h"
-#include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
+#include "common/foundations/SilentDisks.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/controls/Texts.h"
 
@@ -16,10 +15,9 @@ namespace
 
 enum class Access { Given, Refused, Missing };
 
-/// Any thread but the GUI thread. What a silent disk holds may be there.
 Access GetAccess(const std::string& folder)
 {
-    if (SelectAnsweringFolders({folder}).empty() || IsReadableDirectory(folder))
+    if (IsReadableDirectory(folder))
         return Access::Given;
     std::error_code error;
     return std::filesystem::is_directory(folder, error) ? Access::Refused : Access::Missing;
@@ -33,7 +31,9 @@ void AcceptFolder(GtkButton*, gpointer data)
     gchar* const chosen = gtk_file_chooser_get_filename(GTK_FILE_CHOOSER(dialog.GetHandle()));
     const std::string folder = chosen ? chosen : "";
     g_free(chosen);
-    const Access access = folder.empty() ? Access::Given : WaitForDisk([&] { return GetAccess(folder); });
+    // What a silent disk holds may be there.
+    const Access access =
+        ReadUnlessSilent({folder}, [folder] { return GetAccess(folder); }).value_or(Access::Given);
     if (access == Access::Missing)
         QuorvaneMessageBox("There is no folder " + folder + ".", "Folder not found.", &dialog);
     else if (access == Access::Refused)

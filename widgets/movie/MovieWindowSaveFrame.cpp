@@ -2,7 +2,9 @@
 
 #include "common/colour/OcioInterface.h"
 #include "common/foundations/DiskWait.h"
+#include "common/foundations/Files.h"
 #include "common/foundations/Log.h"
+#include "common/foundations/SilentDisks.h"
 #include "common/graphics/Bitmap.h"
 #include "common/graphics/GlFunctions.h"
 #include "common/preferences/Preferences.h"
@@ -18,6 +20,7 @@
 #include <atomic>
 #include <cmath>
 #include <future>
+#include <set>
 
 static constexpr int bytesPerPixel = 4;
 static constexpr int widest360 = 1920;
@@ -37,9 +40,18 @@ static PixelSize Scale(PixelSize size, double x, double y)
     return {scale(size.width, x), scale(size.height, y)};
 }
 
+/// A sequence is read from the files of its members.
+static std::vector<std::string> ListPlaces(const MovieListEntry& item)
+{
+    std::set<std::string> places = {item.fullPathFileName};
+    for (const SequenceMember& member : item.members)
+        places.insert(GetParentDirectory(member.path));
+    return {places.begin(), places.end()};
+}
+
 MovieWindowSaveFrame::MovieWindowSaveFrame(const MovieListEntry& item, const EncryptionKeys& keys,
                                            PixelSize screenSize)
-    : entry(item), media(*this), painter(media)
+    : source(std::make_shared<Source>(item)), places(ListPlaces(item)), painter(source->media)
 {
     {
         auto settings = Preferences::GetInstance().operator->();
@@ -48,9 +60,12 @@ MovieWindowSaveFrame::MovieWindowSaveFrame(const MovieListEntry& item, const Enc
         if (settings->SaveAtScreenSize)
             fixedSize = {(screenSize.width + 1) / 2 * 2, (screenSize.height + 1) / 2 * 2};
     }
-    media.OpenForExport({.path = entry.fullPathFileName, .keys = keys}, entry);
-    if (IsMediaOpen()) // the pages of a document have no pixels of their own
-        media.GetMedia(0)->SetViewWidth(IsEmpty(fixedSize) ? pageWidth : fixedSize.width);
+    // The pages of a document have no pixels of their own.
+    Read([keys, width = IsEmpty(fixedSize) ? pageWidth : fixedSize.width](Source& opened) {
+        opened.media.OpenForExport({.path = opened.entry.fullPathFileName, .keys = keys}, opened.entry);
+        if (opened.media.IsOpen())
+            opened.media.GetMedia(0)->SetViewWidth(width);
+    });
 }
 
 MovieWindowSaveFrame::~MovieWindowSaveFrame()
@@ -60,6 +75,21 @@ MovieWindowSaveFrame::~MovieWindowSaveFrame()
     painter.Release();
     target.DestroyTargets();
     buffer.Leave();
+}
+
+bool MovieWindowSaveFrame::Read(std::function<void(Source&)> read)
+{
+    const auto readSource = [source = source, read = std::move(read)] {
+        read(*source);
+        return true;
+    };
+    isDiskSilent = isDiskSilent || !ReadUnlessSilent(places, readSource);
+    return !isDiskSilent;
+}
+
+bool MovieWindowSaveFrame::LoadFrame(int frame)
+{
+    return Read([frame](Source& opened) { opened.media.SetCurrentFrame(frame); });
 }
 
 // -- Sizes
@@ -126,10 +156,11 @@ static void BlackenUnseenEye(const RenderScene& scene, PixelSize size)
 bool MovieWindowSaveFrame::ReadFrame(RenderScene scene, int frame, PixelSize size, DisplayStore& drawings,
                                      std::vector<unsigned char>& pixels)
 {
-    if (!media.GetMedia(0)->GetFrameBuffer() || IsEmpty(GetFileSize(size)) || !PrepareSaving(size))
+    MediaBase& media = *source->media.GetMedia(0);
+    if (!media.GetFrameBuffer() || IsEmpty(GetFileSize(size)) || !PrepareSaving(size))
         return false;
     scene.frame = scene.items[0].frame = frame;
-    media.GetMedia(0)->SetFrameDirty(true);
+    media.SetFrameDirty(true);
     painter.UploadFrames();
     painter.Paint(scene, size, false, &drawings);
     BlackenUnseenEye(scene, size);
@@ -170,13 +201,13 @@ bool MovieWindowSaveFrame::RenderAndSave(const RenderScene& scene, int frame, Se
     if (!IsMediaOpen())
         return false;
     static constexpr char saving[] = "Saving frames...";
-    WaitForDisk(
-        [&] {
-            media.SetCurrentFrame(frame);
-            const ShownItem& item = scene.items[0];
-            GetOcioConfiguration().GetDisplayLut(item.ocioColourSpace, item.ocioLook); // may read files
-        },
-        saving);
+    const auto read = [&] {
+        const ShownItem& item = scene.items[0];
+        GetOcioConfiguration().GetDisplayLut(item.ocioColourSpace, item.ocioLook); // may read files
+        return LoadFrame(frame);
+    };
+    if (!WaitForDisk(read, saving))
+        return false;
     const PixelSize size = GetSaveSize(scene);
     std::vector<unsigned char> pixels;
     if (!ReadFrame(scene, frame, size, *state.GetDisplayStore(), pixels))
@@ -197,9 +228,9 @@ bool MovieWindowSaveFrame::ExportAnnotatedMovie(const RenderScene& scene, Displa
         return false;
     const PixelSize size = GetSaveSize(scene); // a frame of another size is fitted into it
     const PixelSize fileSize = GetFileSize(size);
-    const int count = entry.totalFrames;
+    const int count = source->entry.totalFrames;
     MovieEncoder film;
-    if (count < 1 || !film.StartExport(path, fileSize.width, fileSize.height, entry.framesPerSecond))
+    if (count < 1 || !film.StartExport(path, fileSize.width, fileSize.height, source->entry.framesPerSecond))
         return false;
 
     // One frame is encoded while the next one is painted.
@@ -207,9 +238,8 @@ bool MovieWindowSaveFrame::ExportAnnotatedMovie(const RenderScene& scene, Displa
     std::future<bool> encoded;
     for (int frame = 0; frame < count; ++frame) {
         std::vector<unsigned char>& pixels = pictures[frame % 2];
-        media.SetCurrentFrame(frame);
-        if (!progress(frame, count) || !ReadFrame(scene, frame, size, drawings, pixels) ||
-            (encoded.valid() && !encoded.get()))
+        if (!LoadFrame(frame) || !progress(frame, count) ||
+            !ReadFrame(scene, frame, size, drawings, pixels) || (encoded.valid() && !encoded.get()))
             return false;
         const int pitch = size.width * bytesPerPixel;
         const MovieEncoder::Picture picture{pixels.data() + pixels.size() - pitch, -pitch, size.width,

@@ -8,6 +8,7 @@
 #include "widgets/movie/PicturePainter.h"
 
 #include <functional>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -19,14 +20,16 @@ class SessionState;
 ///
 /// A scene comes from TakeSceneForFile; nobody else changes the drawings during a call. The preferences
 /// SaveAtScreenSize and SaveDrawingScale change the size.
-class MovieWindowSaveFrame : private IMovieScreen
+class MovieWindowSaveFrame
 {
 public:
     /// `screenSize`: of the movie window, in pixels.
     MovieWindowSaveFrame(const MovieListEntry& item, const EncryptionKeys& keys, PixelSize screenSize);
     ~MovieWindowSaveFrame();
 
-    bool IsMediaOpen() const { return media.IsOpen(); }
+    bool IsMediaOpen() const { return !isDiskSilent && source->media.IsOpen(); }
+    /// It was waited for in vain, when the media was opened or a frame was read: nothing more can be saved.
+    bool IsDiskSilent() const { return isDiskSilent; }
 
     /// One frame as a JPEG, or a PNG when the path ends so. True only when it was written.
     bool RenderAndSave(const RenderScene& scene, int frame, SessionState& state, const std::string& path);
@@ -38,9 +41,19 @@ public:
                               const Progress& progress);
 
 private:
-    bool ShowFrame(MediaBase&) override { return true; }
-    void RequestRedraw() override {}
-    void OnRangeEnd(float) override {}
+    /// The media, and what it needs while it is read. On a silent disk it is left to the thread that reads.
+    struct Source final : IMovieScreen {
+        explicit Source(const MovieListEntry& item) : entry(item), media(*this) {}
+        bool ShowFrame(MediaBase&) override { return true; }
+        void RequestRedraw() override {}
+        void OnRangeEnd(float) override {}
+
+        MovieListEntry entry;
+        MediaHolder media;
+    };
+    /// False when the disk does not answer: nobody but that thread may touch the source any more.
+    bool Read(std::function<void(Source&)> read);
+    bool LoadFrame(int frame);
 
     PixelSize GetSaveSize(const RenderScene& scene) const;
     PixelSize GetFileSize(PixelSize painted) const;
@@ -49,12 +62,13 @@ private:
     bool ReadFrame(RenderScene scene, int frame, PixelSize size, DisplayStore& drawings,
                    std::vector<unsigned char>& pixels);
 
-    MovieListEntry entry;
+    const std::shared_ptr<Source> source;
+    const std::vector<std::string> places; ///< of its files
+    bool isDiskSilent = false;
     PixelSize fixedSize; ///< 0, 0 unless frames are saved at the size of the screen
     float scale = 1;
     bool usePbuffer = false; ///< paints into the pixel buffer itself, not into a framebuffer object
     OffscreenBuffer buffer;
     FramebufferTargets target;
-    MediaHolder media;
     PicturePainter painter;
 };

@@ -11,7 +11,7 @@ class FrameWriter : public IFrameWriter
 public:
     FrameWriter(SessionFrame& window, MovieIndex movie);
 
-    bool IsMediaOpen() const { return saver.IsMediaOpen(); }
+    bool IsMediaOpen() const override { return saver.IsMediaOpen(); }
     bool WriteImage(int frame, const DrawingCamera& view, const std::string& path) override;
 
 private:

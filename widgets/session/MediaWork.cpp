@@ -4,12 +4,12 @@
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/IBusyBox.h"
 #include "common/foundations/Log.h"
+#include "common/foundations/SilentDisks.h"
 #include "common/foundations/Text.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/FrameSaving.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
-#include "common/operations/ReadUnlessStopped.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
@@ -28,7 +28,6 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <optional>
 #include <utility>
 
 namespace
@@ -57,14 +56,21 @@ struct Addition {
     bool isFolder = false;
 };
 
-/// A folder goes into a group of its name. Files stay together.
-std::vector<Addition> SortAdditions(const std::vector<std::string>& paths, const std::string& group)
+/// A folder goes into a group of its name. Files stay together, also with what lies on a silent disk.
+std::vector<Addition> SortAdditions(const std::vector<std::string>& paths, const std::string& group,
+                                    const std::atomic<bool>& stop)
 {
     std::vector<Addition> additions;
     Addition files{{}, group};
     for (const std::string& given : paths) {
-        const std::string path = ResolvePath(given);
-        if (IsReadableDirectory(path))
+        const auto look = [given] {
+            const std::string path = ResolvePath(given);
+            return std::pair(path, IsReadableDirectory(path));
+        };
+        const auto [path, isFolder] = ReadUnlessSilent({given}, look, [&stop] {
+                                          return stop.load();
+                                      }).value_or(std::pair(given, false));
+        if (isFolder)
             additions.push_back({{path}, GetFileNameFromPath(path), true});
         else
             files.paths.push_back(path);
@@ -219,16 +225,13 @@ void MediaWork::Add(const std::vector<std::string>& paths, const std::string& gr
     if (paths.empty() || isRunning)
         return;
     Start(addingText, [paths, group](SessionController& controller, const std::atomic<bool>& stop) {
-        const std::optional<std::vector<Addition>> additions = ReadUnlessStopped(
-            [&stop] { return stop.load(); }, [paths, group] { return SortAdditions(paths, group); });
-        if (!additions)
-            return;
+        const std::vector<Addition> additions = SortAdditions(paths, group, stop);
         RunAndWait([&] {
-            for (const Addition& addition : *additions)
+            for (const Addition& addition : additions)
                 if (addition.isFolder && !stop)
                     controller.GetOperations().AddPlaylistGroup(addition.group);
         });
-        for (const Addition& addition : *additions) {
+        for (const Addition& addition : additions) {
             if (stop)
                 return;
             std::vector<std::string> groups;

@@ -2,7 +2,6 @@
 
 #include "common/application/ApplicationInterface.h"
 #include "common/documents/ExportNames.h"
-#include "common/foundations/AnsweringFolders.h"
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/LastCatch.h"
 #include "common/foundations/Text.h"
@@ -25,11 +24,12 @@
 #include <chrono>
 #include <thread>
 
+struct MovieExport::Film {
+    MovieListEntry entry;
+    RenderScene scene;
+};
+
 struct MovieExport::Job {
-    struct Film {
-        MovieListEntry entry;
-        RenderScene scene;
-    };
     std::vector<Film> films;
     DisplayStore drawings;
     EncryptionKeys keys;
@@ -156,40 +156,49 @@ void MovieExport::Start(const std::vector<MovieIndex>& movies)
 void MovieExport::Work()
 {
     constexpr double patience = 60'000; // milliseconds: a server with many disks takes long to wake up
-    const Stopwatch watch;
-    const size_t count = job->films.size();
-    const auto goesOn = [this] { return !isGivenUp && !JobQueue::AreStopping(); };
-    const auto answers = [](const Job::Film& film) { return IsFolderAnswering(film.entry.fullPathFileName); };
-    std::ranges::stable_partition(job->films, answers); // the other films must not wait
-    for (size_t index = 0; index < count && goesOn(); ++index) {
-        const auto& [entry, scene] = job->films[index];
-        const std::string name = entry.fileName;
-        const std::string place = count > 1 ? FormatText(" (%zu of %zu)", index + 1, count) : "";
-        const auto tell = [&](int done, int all) {
-            progress.Set(FormatText("Exporting movies. %s%s: %d%%", name.c_str(), place.c_str(),
-                                    static_cast<int>(100LL * done / all)));
-            showProgress.Request();
-            return goesOn();
-        };
-        while (!answers(job->films[index]) && goesOn() && watch.GetElapsedMs() < patience)
-            std::this_thread::sleep_for(std::chrono::milliseconds(100));
-        if (!answers(job->films[index])) {
-            job->failures.push_back(name + ": its drive does not answer.");
-            continue;
-        }
-        std::string failure = ": the new movie could not be rendered or written.";
-        TryAndLog("Exporting a movie", [&, &entry = entry, &scene = scene] {
-            MovieWindowSaveFrame saver(entry, job->keys, job->screenSize);
-            const std::string path = MakeMovieExportFileName(job->folder, entry);
-            if (!saver.IsMediaOpen())
-                failure = ": the file could not be opened.";
-            else if (!path.empty() && saver.ExportAnnotatedMovie(scene, job->drawings, path, tell))
-                failure.clear();
-        });
-        if (!failure.empty())
-            job->failures.push_back(name + failure);
+    std::vector<const Film*> silent;
+    for (const Film& film : job->films)
+        if (GoesOn() && !Export(film))
+            silent.push_back(&film); // the others must not wait for it
+    for (const Stopwatch watch; !silent.empty() && GoesOn() && watch.GetElapsedMs() < patience;) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(500));
+        std::erase_if(silent, [this](const Film* film) { return GoesOn() && Export(*film); });
     }
+    for (const Film* const film : silent)
+        job->failures.push_back(film->entry.fileName + ": its drive does not answer.");
     ended.Request();
+}
+
+bool MovieExport::GoesOn() const
+{
+    return !isGivenUp && !JobQueue::AreStopping();
+}
+
+bool MovieExport::Export(const Film& film)
+{
+    const std::string& name = film.entry.fileName;
+    const size_t count = job->films.size(), number = &film - job->films.data() + 1;
+    const std::string place = count > 1 ? FormatText(" (%zu of %zu)", number, count) : "";
+    const auto tell = [&](int done, int all) {
+        progress.Set(FormatText("Exporting movies. %s%s: %d%%", name.c_str(), place.c_str(),
+                                static_cast<int>(100LL * done / all)));
+        showProgress.Request();
+        return GoesOn();
+    };
+    std::string failure = ": the new movie could not be rendered or written.";
+    bool isSilent = false;
+    TryAndLog("Exporting a movie", [&] {
+        MovieWindowSaveFrame saver(film.entry, job->keys, job->screenSize);
+        const std::string path = saver.IsMediaOpen() ? MakeMovieExportFileName(job->folder, film.entry) : "";
+        if (!saver.IsMediaOpen())
+            failure = ": the file could not be opened.";
+        else if (!path.empty() && saver.ExportAnnotatedMovie(film.scene, job->drawings, path, tell))
+            failure.clear();
+        isSilent = saver.IsDiskSilent();
+    });
+    if (!isSilent && !failure.empty())
+        job->failures.push_back(name + failure);
+    return !isSilent;
 }
 
 void MovieExport::OnEnded()

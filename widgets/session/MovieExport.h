@@ -27,9 +27,12 @@ public:
     bool IsRunning() const { return job != nullptr; }
 
 private:
+    struct Film;
     struct Job;
     std::unique_ptr<Job> Prepare(const std::vector<MovieIndex>& movies) const;
     void Work();
+    bool GoesOn() const;
+    bool Export(const Film& film); ///< false when its drive does not answer
     void OnEnded();
     void OnWindowClosing(wxCloseEvent& event);
 

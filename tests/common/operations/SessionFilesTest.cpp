@@ -355,11 +355,10 @@ TEST_F(SessionFiles, AreWrittenWhileTheReviewGoesOn)
 
 TEST_F(SessionFiles, TheNewestOpensWhateverHasEndedTheProgram)
 {
-    const std::string path = home / "auto.qvj";
+    const std::vector<std::string> paths = {home / "1.qvj", home / "2.qvj", home / "3.qvj"};
     std::minstd_rand random(std::random_device{}());
-    for (int run = 0; run < 3; ++run) {
-        std::filesystem::remove(path);
-        const pid_t child = fork();
+    for (const std::string& path : paths) {
+        const pid_t child = fork(); // without the threads that opening a session starts here
         if (child == 0) {
             prctl(PR_SET_PDEATHSIG, SIGKILL);
             Program program;
@@ -372,6 +371,8 @@ TEST_F(SessionFiles, TheNewestOpensWhateverHasEndedTheProgram)
         kill(child, SIGKILL);
         waitpid(child, nullptr, 0);
         ASSERT_TRUE(began);
+    }
+    for (const std::string& path : paths) {
         Program next;
         EXPECT_EQ(next.Operations().OpenSessionFile(path), SessionFileResult::Read);
         EXPECT_EQ(next.Operations().TakeSnapshot().movies.size(), 3u);

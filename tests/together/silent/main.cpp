@@ -1,6 +1,7 @@
 // The whole program with a network drive whose server can go away: while the file "$SILENT_FOLDER.away"
 // exists, nothing that touches the folder $SILENT_FOLDER returns. The first to wait makes
-// "$SILENT_FOLDER.waiting".
+// "$SILENT_FOLDER.waiting". While "$SILENT_FOLDER.leaving" exists, the server goes away as soon as a file is
+// read, after it has answered all questions.
 #include "widgets/application/Program.h"
 
 #include <cstdio>
@@ -50,12 +51,17 @@ void WaitForPath(std::string_view path)
 
 void WaitForFile(int file)
 {
-    if (!folder || !IsAway())
+    const bool isLeaving = folder && HasMark(".leaving", O_RDONLY);
+    if (!folder || !(isLeaving || IsAway()))
         return;
     char link[64], path[4096];
     std::snprintf(link, sizeof(link), "/proc/self/fd/%d", file);
-    if (const long length = syscall(SYS_readlinkat, AT_FDCWD, link, path, sizeof(path)); length > 0)
-        WaitForPath({path, static_cast<size_t>(length)});
+    const long length = syscall(SYS_readlinkat, AT_FDCWD, link, path, sizeof(path));
+    if (length <= 0 || !IsInFolder({path, static_cast<size_t>(length)}))
+        return;
+    if (isLeaving)
+        HasMark(".away", O_WRONLY | O_CREAT);
+    WaitForPath({path, static_cast<size_t>(length)});
 }
 
 /// A thread that waits within a stream keeps it locked, as the library does.
