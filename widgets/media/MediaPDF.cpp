@@ -30,12 +30,14 @@ bool BeginsLikeDocument(std::string_view data)
     return data.substr(0, headerRoom).find("%PDF-") != std::string_view::npos;
 }
 
-bool IsDocumentFile(const std::string& path)
+bool IsDocumentFile(const std::string& path, const std::optional<EncryptionKeys>& keys)
 {
     if (!IsReadable(path))
         return false;
     std::array<char, headerRoom> start{};
     std::ifstream(path, std::ios::binary).read(start.data(), start.size());
+    if (keys)
+        MediaCipher(*keys).DecryptBuffer(start.data(), start.size(), start.data());
     return BeginsLikeDocument({start.data(), start.size()});
 }
 
@@ -115,12 +117,14 @@ MediaPDF::~MediaPDF() = default;
 bool MediaPDF::Load(const std::string& path)
 {
     Close();
+    if (!IsDocumentFile(path, GetKeys()))
+        return false;
     if (GetKeys()) {
         documentData = MediaCipher(*GetKeys()).DecryptFile(path).value_or("");
-        if (BeginsLikeDocument(documentData) && documentData.size() <= INT_MAX)
+        if (documentData.size() <= INT_MAX)
             document.reset(poppler::document::load_from_raw_data(documentData.data(),
                                                                  static_cast<int>(documentData.size())));
-    } else if (IsDocumentFile(path)) {
+    } else {
         document.reset(poppler::document::load_from_file(path));
     }
     pageCount = document && !document->is_locked() ? document->pages() : 0;

@@ -22,20 +22,23 @@ static bool TryBackEnds(const std::string& path, MovieListEntry& item, const Enc
     // Only the one file of an item is transferred: it has no neighbours elsewhere.
     if (!item.HasURL() && isPlayedAs(MediaKind_ImageSequence))
         return true;
-    if (isPlayedAs(MediaKind_Exr) || isPlayedAs(MediaKind_Image) || isPlayedAs(MediaKind_Movie) ||
-        (item.IsRefFile() && isPlayedAs(MediaKind_Movie, true)) || isPlayedAs(MediaKind_Pdf))
+    // Films come last: FFmpeg finds something to show in the middle of other files, too.
+    if (isPlayedAs(MediaKind_Exr) || isPlayedAs(MediaKind_Image) || isPlayedAs(MediaKind_Pdf) ||
+        isPlayedAs(MediaKind_Movie) || (item.IsRefFile() && isPlayedAs(MediaKind_Movie, true)))
         return true;
     if (keys == EncryptionKeys()) // not an encrypted session
         return false;
 
-    // Films come first, since each attempt deciphers the whole file. But FFmpeg reads pictures too.
+    // Films come before pictures, since each attempt deciphers the whole file. But FFmpeg reads pictures too.
+    if (isPlayedAs(MediaKind_EncryptedPdf))
+        return true;
     const MovieListEntry untouched = item;
     const bool isFilm = isPlayedAs(MediaKind_EncryptedMovie);
     if (isFilm && item.totalFrames > 1)
         return true;
     item = untouched;
     return isPlayedAs(MediaKind_EncryptedExr) || isPlayedAs(MediaKind_EncryptedImage) ||
-           isPlayedAs(isFilm ? MediaKind_EncryptedMovie : MediaKind_EncryptedPdf);
+           (isFilm && isPlayedAs(MediaKind_EncryptedMovie));
 }
 
 MediaProbe::MediaProbe(GetKeys getKeys, std::function<void()> onLateThumbnail)

@@ -91,10 +91,12 @@ MovieFile::~MovieFile()
     avformat_close_input(&format);
 }
 
-/// Texts are films to FFmpeg too.
+/// Texts are films to FFmpeg too, and so is whatever has JPEG pictures somewhere in it: documents, archives,
+/// photos of cameras. Animated pictures belong to the back-end of stills, as all pictures do.
 static bool IsFilmFormat(const AVInputFormat& input)
 {
-    return std::string_view(input.name) != "tty";
+    constexpr std::string_view others[] = {"tty", "mjpeg", "gif", "apng"};
+    return std::ranges::find(others, input.name) == std::end(others);
 }
 
 /// These belong to the back-ends of single pictures, whatever the file is called.

@@ -118,6 +118,9 @@ std::vector<int64_t> MovieFile::ReadFrameStamps()
     if (std::string_view(format->iformat->name).starts_with("mov") &&
         PictureOrder::EndsWithRounding(*picture, GetFrameRate(), stamps))
         stamps.pop_back();
+    // What lies behind a picture, such as a small copy of it, is no second frame.
+    if (std::string_view(format->iformat->name).ends_with("_pipe") && !stamps.empty())
+        stamps.resize(1);
     return stamps;
 }
 

@@ -12,18 +12,11 @@
 #include <algorithm>
 #include <cmath>
 
-/// Scans and their like belong to the back-ends of single pictures, which show them better.
-static bool IsPictureName(const std::string& path)
-{
-    const std::string extension = StringToLower(GetFileExtension(path));
-    return extension == "exr" || extension == "dpx" || extension == "cin" || extension == "pct";
-}
-
 bool MediaFFMpeg::Probe(const std::string& path, MovieListEntry& entry)
 {
     // A decoding thread for each processor takes longer to start than one needs for a frame.
     MovieReader film(IsEncrypted() ? 0 : 1);
-    if (IsPictureName(path) || !film.Open(path, GetKeys()))
+    if (!film.Open(path, GetKeys()))
         return false;
     const bool isLate = film.IsLarge() && !IsEncrypted();
     if (!isLate && !WriteFilmThumbnail(film, entry.thumbnailPath, GetKeys()))

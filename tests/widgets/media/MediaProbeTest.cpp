@@ -1,6 +1,7 @@
 #include "widgets/media/MediaProbe.h"
 
 #include "ImageFixtures.h"
+#include "PdfFixtures.h"
 #include "TestFilm.h"
 
 #include "common/foundations/Files.h"
@@ -110,6 +111,36 @@ TEST_F(Probing, PicturesThatOnlyTheFilmLibraryReadsAreFilmsOfOneFrame)
         ASSERT_TRUE(media) << name;
         media->Open(home / name, 0, {.forExport = true}, item);
         EXPECT_EQ(media->GetFrameBuffer().height, 200) << name;
+    }
+}
+
+TEST_F(Probing, PicturesInTheMiddleOfAFileMakeItNoFilm)
+{
+    Save(MakePattern(320, 200), FIF_JPEG, home / "a.jpg");
+    const std::string pictures = TestHome::Slurp(home / "a.jpg") + TestHome::Slurp(home / "a.jpg");
+    const std::string document = MakePdf({{}, {}, {}});
+    home.Put("storyboard", document + pictures + document.substr(document.rfind("startxref")));
+    home.Put("archive", "PK\3\4" + std::string(100, '\0') + pictures + std::string(3000, '\0'));
+    home.Put("with a small copy", pictures);
+    for (const char* kind : {"gif", "apng"})
+        ASSERT_TRUE(MakeFilm(home / ("animated." + std::string(kind)), {.frames = 5, .encoding = ""}));
+
+    const struct {
+        const char* name;
+        int kind, frames;
+    } cases[] = {{"storyboard", MediaKind_Pdf, 3},
+                 {"archive", MediaKind_Unknown, 0},
+                 {"with a small copy", MediaKind_Image, 1},
+                 {"animated.gif", MediaKind_Image, 1},
+                 {"animated.apng", MediaKind_Image, 1}};
+    for (const auto& [name, kind, frames] : cases) {
+        const MovieListEntry item = Probe(name);
+        EXPECT_EQ(item.mediaKind, kind) << name;
+        EXPECT_EQ(item.totalFrames, frames) << name;
+        ASSERT_TRUE(EncryptFile(sessionKeys, home / name, home / "secret"));
+        const MovieListEntry secret = Probe("secret", sessionKeys);
+        EXPECT_EQ(secret.mediaKind, kind == MediaKind_Unknown ? kind : kind + 1) << name;
+        EXPECT_EQ(secret.totalFrames, frames) << name;
     }
 }
 
