@@ -2,10 +2,14 @@
 
 extern "C" {
 #include <libavutil/frame.h>
+#include <libavutil/pixdesc.h>
 }
+
+#include <string_view>
 
 AVColorSpace ChooseYuvMatrix(AVColorSpace tag, bool fullRange, int width, int height)
 {
+    constexpr int tallestSd = 608; // with the 32 lines above the picture that some PAL tapes have
     switch (tag) {
     case AVCOL_SPC_BT709:
     case AVCOL_SPC_FCC:
@@ -17,19 +21,32 @@ AVColorSpace ChooseYuvMatrix(AVColorSpace tag, bool fullRange, int width, int he
     case AVCOL_SPC_BT2020_CL:
         return AVCOL_SPC_BT2020_NCL; // the nearest that is a matrix
     default:
-        return !fullRange && (width >= 1280 || height > 576) ? AVCOL_SPC_BT709 : AVCOL_SPC_SMPTE170M;
+        return !fullRange && (width >= 1280 || height > tallestSd) ? AVCOL_SPC_BT709 : AVCOL_SPC_SMPTE170M;
     }
+}
+
+/// Not so RGB, the colours of a palette, and the stimuli of digital cinema.
+static bool HasMatrix(const AVFrame& frame)
+{
+    const AVPixFmtDescriptor* const kind = av_pix_fmt_desc_get(static_cast<AVPixelFormat>(frame.format));
+    return kind && !(kind->flags & (AV_PIX_FMT_FLAG_RGB | AV_PIX_FMT_FLAG_PAL)) &&
+           !std::string_view(kind->name).starts_with("xyz");
 }
 
 AVColorSpace ChooseYuvMatrix(const AVFrame& frame)
 {
+    if (!HasMatrix(frame))
+        return AVCOL_SPC_SMPTE170M;
     return ChooseYuvMatrix(frame.colorspace, HasFullRange(frame), frame.width, frame.height);
 }
 
 bool HasFullRange(const AVFrame& frame)
 {
-    return frame.color_range == AVCOL_RANGE_JPEG || frame.format == AV_PIX_FMT_YUVJ420P ||
-           frame.format == AV_PIX_FMT_YUVJ422P || frame.format == AV_PIX_FMT_YUVJ444P;
+    const AVPixFmtDescriptor* const kind = av_pix_fmt_desc_get(static_cast<AVPixelFormat>(frame.format));
+    const bool isGrey = kind && kind->nb_components < 3;
+    return frame.color_range == AVCOL_RANGE_JPEG ||
+           (kind && std::string_view(kind->name).starts_with("yuvj")) ||
+           (isGrey && (frame.color_range != AVCOL_RANGE_MPEG || (kind->flags & AV_PIX_FMT_FLAG_FLOAT)));
 }
 
 LumaWeights GetLumaWeights(AVColorSpace matrix)

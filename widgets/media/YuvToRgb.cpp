@@ -89,7 +89,8 @@ ConvertPlanes(const YuvPicture& picture, unsigned char* pixels, int pitch)
     const AVPixFmtDescriptor& format = *av_pix_fmt_desc_get(static_cast<AVPixelFormat>(frame.format));
     const int depth = format.comp[0].depth;
     const Coefficients coefficients = GetCoefficients(ChooseYuvMatrix(frame), picture.fullRange, depth);
-    std::vector<int16_t> chroma(2 * static_cast<size_t>(frame.width));
+    const bool isGrey = format.nb_components == 1;
+    std::vector<int16_t> chroma(2 * static_cast<size_t>(frame.width)); // none yet
     int16_t* const u = chroma.data();
     int16_t* const v = u + frame.width;
     int spread = -1; // the row of colours that lies in them
@@ -98,7 +99,7 @@ ConvertPlanes(const YuvPicture& picture, unsigned char* pixels, int pitch)
             return reinterpret_cast<const Sample*>(frame.data[plane] +
                                                    static_cast<ptrdiff_t>(at) * frame.linesize[plane]);
         };
-        if (const int at = y >> format.log2_chroma_h; at != spread) {
+        if (const int at = y >> format.log2_chroma_h; !isGrey && at != spread) {
             spread = at;
             SpreadRow(row(1, at), u, frame.width, format.log2_chroma_w, 1 << (depth - 1));
             SpreadRow(row(2, at), v, frame.width, format.log2_chroma_w, 1 << (depth - 1));
@@ -132,11 +133,12 @@ void ConvertAnywhere(const YuvPicture& picture, int depth, unsigned char* pixels
 
 bool IsYuvInPlanes(const AVPixFmtDescriptor& format)
 {
-    constexpr uint64_t others =
-        AV_PIX_FMT_FLAG_BE | AV_PIX_FMT_FLAG_RGB | AV_PIX_FMT_FLAG_FLOAT | AV_PIX_FMT_FLAG_HWACCEL;
-    if ((format.flags & others) || !(format.flags & AV_PIX_FMT_FLAG_PLANAR) || format.nb_components < 3)
+    constexpr uint64_t others = AV_PIX_FMT_FLAG_BE | AV_PIX_FMT_FLAG_RGB | AV_PIX_FMT_FLAG_FLOAT |
+                                AV_PIX_FMT_FLAG_HWACCEL | AV_PIX_FMT_FLAG_PAL;
+    const bool isGrey = format.nb_components == 1;
+    if ((format.flags & others) || (!isGrey && !(format.flags & AV_PIX_FMT_FLAG_PLANAR)))
         return false;
-    for (int part = 0; part < 3; ++part) {
+    for (int part = 0; part < (isGrey ? 1 : 3); ++part) {
         const AVComponentDescriptor& component = format.comp[part];
         if (component.plane != part || component.shift != 0 || component.depth != format.comp[0].depth ||
             component.step != (component.depth > 8 ? 2 : 1))
