@@ -189,11 +189,11 @@ bool HasDpxColours(const Header& header)
     return descriptor == rgb || (descriptor == rgba && header.GetByte(803) == 8);
 }
 
+/// Also of a kind that is refused: another reader would take it for a camera's photo and show noise.
 BOOL ValidateDpx(FreeImageIO* io, fi_handle handle)
 {
     const Header header = ReadDpxHeader(*io, handle);
-    return header && header.GetLong(0) == dpxMagic && header.GetLong(4) >= int64_t{dpxHeaderSize} &&
-           HasDpxColours(header);
+    return header && header.GetLong(0) == dpxMagic;
 }
 
 /// Null, or the reason why it cannot be read.

@@ -172,8 +172,32 @@ bool MovieFile::Open(const std::string& file, const std::optional<EncryptionKeys
         else
             stream->discard = AVDISCARD_ALL;
     }
-    return picture && picture->codecpar->width > 0 && picture->codecpar->height > 0 &&
-           !IsLeftToOthers(picture->codecpar->codec_id);
+    if (!picture || picture->codecpar->width <= 0 || picture->codecpar->height <= 0 ||
+        IsLeftToOthers(picture->codecpar->codec_id))
+        return false;
+    if (picture->codecpar->format == AV_PIX_FMT_PAL8)
+        FindPalette();
+    return true;
+}
+
+/// It may come with the first packet only, before any jump.
+void MovieFile::FindPalette()
+{
+    const PacketPointer packet(av_packet_alloc());
+    while (palette.empty() && ReadStoredPacket(*packet) && packet->stream_index != picture->index)
+        av_packet_unref(packet.get());
+}
+
+/// Every packet gets the palette, since decoding may begin with any of them.
+void MovieFile::CarryPalette(AVPacket& packet)
+{
+    size_t size = 0;
+    if (const uint8_t* const own = av_packet_get_side_data(&packet, AV_PKT_DATA_PALETTE, &size))
+        palette.assign(own, own + size);
+    else if (uint8_t* const copy =
+                 palette.empty() ? nullptr
+                                 : av_packet_new_side_data(&packet, AV_PKT_DATA_PALETTE, palette.size()))
+        std::ranges::copy(palette, copy);
 }
 
 int MovieFile::GetQuarterTurns() const
@@ -249,8 +273,11 @@ bool MovieFile::ReadStoredPacket(AVPacket& packet)
     constexpr int patience = 1000; // damaged places in a row
     for (int failures = 0; failures < patience; ++failures) {
         const int result = av_read_frame(format, &packet);
-        if (result == 0)
+        if (result == 0) {
+            if (packet.stream_index == picture->index)
+                CarryPalette(packet);
             return true;
+        }
         if (result == AVERROR_EOF || result == AVERROR_EXIT || (format->pb && avio_feof(format->pb)))
             return false;
     }
@@ -280,6 +307,11 @@ void MovieFile::ForgetError()
         format->pb->error = 0;
 }
 
+bool MovieFile::IsMxf() const
+{
+    return std::string_view(format->iformat->name) == "mxf";
+}
+
 bool MovieFile::SeekTo(int64_t stamp)
 {
     ForgetError();
@@ -290,9 +322,11 @@ bool MovieFile::SeekTo(int64_t stamp)
         return SeekToStart();
     nextPlace.reset();
     const PictureOrder::Packet& landmark = order->GetPackets()[place];
-    if (landmark.decodingTime == AV_NOPTS_VALUE)
-        return av_seek_frame(format, picture->index, landmark.position, AVSEEK_FLAG_BYTE) >= 0;
-    return av_seek_frame(format, picture->index, landmark.decodingTime, AVSEEK_FLAG_BACKWARD) >= 0;
+    if (landmark.decodingTime != AV_NOPTS_VALUE)
+        return av_seek_frame(format, picture->index, landmark.decodingTime, AVSEEK_FLAG_BACKWARD) >= 0;
+    if (IsMxf()) // it tells no times: FFmpeg counts those of the sound from the number that was asked for
+        av_seek_frame(format, picture->index, static_cast<int64_t>(place), AVSEEK_FLAG_BACKWARD);
+    return av_seek_frame(format, picture->index, landmark.position, AVSEEK_FLAG_BYTE) >= 0;
 }
 
 bool MovieFile::SeekToStart()

@@ -85,12 +85,16 @@ private:
     bool OpenInput();
     bool FindStreams();
     std::shared_ptr<const AVCodecParameters> RecallPicture(unsigned stream) const;
+    bool IsMxf() const;
     std::vector<int64_t> FindFrameStamps();
+    bool FindsEnd(int64_t lastStamp);
     std::vector<int64_t> CollectStamps(size_t limit = SIZE_MAX);
     std::vector<int64_t> FindPictureOrder();
     std::vector<int64_t> JoinParts();
     std::vector<int64_t> FollowCuts();
     bool ReadStoredPacket(AVPacket& packet);
+    void FindPalette();
+    void CarryPalette(AVPacket& packet);
     bool GiveStamp(AVPacket& packet);
     void ForgetError();
 
@@ -102,5 +106,6 @@ private:
     std::shared_ptr<const PictureOrder>
         order;                       ///< of a film that does not tell, or not once, when pictures are shown
     std::optional<size_t> nextPlace; ///< in it, of the packet that comes next; unknown after a jump
+    std::vector<uint8_t> palette;    ///< the last one that came with a packet
     int64_t soundPosition = -1;      ///< in the file, of the last packet of the sound
 };

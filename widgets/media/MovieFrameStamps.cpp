@@ -115,6 +115,8 @@ void MovieFile::RememberFrameStamps(const FrameStamps& stamps) const
 std::vector<int64_t> MovieFile::ReadFrameStamps()
 {
     std::vector<int64_t> stamps = FindFrameStamps();
+    if (IsMxf() && !order && !stamps.empty() && !FindsEnd(stamps.back()))
+        stamps = PictureOrder::IsMpegVideo(*picture) ? FindPictureOrder() : JoinParts();
     if (std::string_view(format->iformat->name).starts_with("mov") &&
         PictureOrder::EndsWithRounding(*picture, GetFrameRate(), stamps))
         stamps.pop_back();
@@ -122,6 +124,18 @@ std::vector<int64_t> MovieFile::ReadFrameStamps()
     if (std::string_view(format->iformat->name).ends_with("_pipe") && !stamps.empty())
         stamps.resize(1);
     return stamps;
+}
+
+/// An MXF film that is still being recorded or copied has no index. FFmpeg then estimates the place of a
+/// frame, and names the one that it comes to as if it were exact: the film seems to end elsewhere.
+bool MovieFile::FindsEnd(int64_t lastStamp)
+{
+    int64_t latest = AV_NOPTS_VALUE;
+    const PacketPointer packet(av_packet_alloc());
+    for (bool isThere = SeekTo(lastStamp); isThere && latest <= lastStamp && ReadPacket(*packet);
+         av_packet_unref(packet.get()))
+        latest = std::max(latest, GetStamp(*packet, picture->index));
+    return latest == lastStamp;
 }
 
 std::vector<int64_t> MovieFile::FindFrameStamps()

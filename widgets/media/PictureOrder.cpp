@@ -200,10 +200,11 @@ bool PictureOrder::IsToldWrongly(const AVStream& stream, const ReadPacket& readP
     return false;
 }
 
-/// A part may begin with the packet that came last in the one before, where it was hidden.
-PictureOrder::Marks PictureOrder::GetMarks(const AVPacket& packet)
+/// A part may begin with the packet that came last in the one before, where it was hidden. Elsewhere the time
+/// is no mark: FFmpeg may count it anew after a jump.
+PictureOrder::Marks PictureOrder::GetMarks(const AVPacket& packet) const
 {
-    return {packet.pos, packet.dts, packet.size, (packet.flags & AV_PKT_FLAG_DISCARD) != 0};
+    return {packet.pos, packet.size, (packet.flags & AV_PKT_FLAG_DISCARD) != 0, hasCuts ? packet.dts : 0};
 }
 
 /// A packet without a position in the file cannot be recognised: it is known by those before it.
@@ -430,6 +431,7 @@ std::shared_ptr<const PictureOrder> PictureOrder::FollowCuts(AVStream& stream, d
                                                              const ReadPacket& readPacket)
 {
     const auto order = std::make_shared<PictureOrder>();
+    order->hasCuts = true;
     std::vector<Packet>& packets = order->packets;
     std::vector<Part>& parts = order->parts;
     const int64_t shortest = GetShortestTime(stream, frameRate);

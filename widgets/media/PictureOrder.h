@@ -17,7 +17,7 @@ struct AVStream;
 ///   store them. The order is taken from the pictures themselves (Find): from their numbers in H.264 and
 ///   HEVC, from their kinds in MPEG-2.
 /// - Where films were joined byte by byte, as old captures are, the times begin again, and each part follows
-///   the one before (Join).
+///   the one before (Join). This also serves a film in which FFmpeg misses the place of a time.
 /// - The edit list of an MP4 or MOV film may name several parts that are shown (FollowCuts).
 ///
 /// A packet is known by its place in the row of all.
@@ -87,8 +87,8 @@ public:
     size_t FindLandmark(size_t place) const;
 
 private:
-    /// Position, time of decoding and size, and whether it is hidden.
-    using Marks = std::tuple<int64_t, int64_t, int, bool>;
+    /// Position and size, whether it is hidden, and the time of decoding in a film with cuts.
+    using Marks = std::tuple<int64_t, int, bool, int64_t>;
 
     /// One of several films in the file, or of the parts that an edit list names.
     struct Part {
@@ -97,7 +97,7 @@ private:
         int64_t shift;    ///< of its times
     };
 
-    static Marks GetMarks(const AVPacket& packet);
+    Marks GetMarks(const AVPacket& packet) const;
     void AddPlace(const AVPacket& packet);
     /// When the next MPEG-1 or MPEG-2 picture is decoded: at the time in the file if there is one, but always
     /// after the picture before, since that time may be meant for a neighbour. Begins a part where the times
@@ -108,5 +108,6 @@ private:
     std::vector<int64_t> stamps;
     std::vector<Part> parts; ///< empty for a single film without cuts
     double frameRate = 0;
+    bool hasCuts = false; ///< by an edit list
     std::map<Marks, std::optional<size_t>> places;
 };

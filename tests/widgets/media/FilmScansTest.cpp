@@ -186,6 +186,11 @@ TEST(FilmScans, DamagedFilesAreRefused)
     alpha[800] = 51;
     EXPECT_FALSE(DecodeImage(alpha + std::string(400, 'x')).bitmap);
     EXPECT_FALSE(DecodeImage(whole.substr(0, 1000)).bitmap);
+    Bytes matte = MakeDpx(10, 10, 16);
+    matte[800] = 6;
+    const ImageFile refused = DecodeImage(matte + std::string(200, 'x'));
+    EXPECT_FALSE(refused.bitmap);
+    EXPECT_EQ(GetImageFormatName(refused.format), "DPX") << "or it would be tried as a camera's photo";
     EXPECT_FALSE(DecodeImage(MakeCineon(100, 100, 5) + std::string(100, 'x')).bitmap);
 }
 

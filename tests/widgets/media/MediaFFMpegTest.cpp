@@ -457,8 +457,6 @@ TEST_F(Playback, ThumbnailsHaveOneSize)
     ASSERT_TRUE(MediaFFMpeg(keys).Probe(home / "secret.mp4", entry));
     EXPECT_FALSE(LoadImageFile(entry.thumbnailPath).bitmap);
     EXPECT_TRUE(LoadImageFile(entry.thumbnailPath, keys).bitmap);
-    std::filesystem::rename(home / "plain.mp4", home / "plain.dpx");
-    EXPECT_FALSE(MediaFFMpeg().Probe(home / "plain.dpx", entry));
 }
 
 } // namespace

@@ -234,6 +234,49 @@ bool CutFilm(const std::string& path, const std::string& start, const std::strin
                ("ffmpeg -nostdin -v error -y -ss " + start + " -i " + path + " -c copy " + cut).c_str()) == 0;
 }
 
+/// The index, which tells the places of the frames, comes last.
+TEST(MovieReader, AFilmThatIsStillRecordedHasEachFrameInItsPlace)
+{
+    for (const char* encoding : {"-c:v mpeg2video -b:v 8M -minrate 8M -maxrate 8M -bufsize 4M -bf 2 -g 12",
+                                 "-c:v libx264 -g 12 -bf 2", "-c:v jpeg2000"}) {
+        const TestHome home;
+        const std::string path = home / "a.mxf";
+        // Long frames at first, short ones later
+        ASSERT_TRUE(
+            MakeFilm(path, {.frames = 200,
+                            .rate = "25",
+                            .encoding = std::string("-map 0 -map 1 -shortest -c:a pcm_s16le ") + encoding,
+                            .filters = ",noise=alls=60:allf=t:enable='lt(n,80)'",
+                            .sound = "-f lavfi -i sine=r=48000"}));
+        std::filesystem::resize_file(path, GetFileSize(path) * 3 / 4);
+        MovieReader film(2);
+        ASSERT_TRUE(film.Open(path, {})) << encoding;
+        const int count = film.GetFrameCount();
+        ASSERT_GT(count, 60) << encoding;
+        // Of the last three, one may have been shown before another that is not there yet.
+        for (const int frame : {count - 5, count / 2, count / 2 - 1, 5, count - 20, 0}) {
+            EXPECT_EQ(ReadNumber(film.Seek(frame)), frame) << encoding;
+            EXPECT_EQ(ReadNumber(film.Next()), frame + 1) << encoding;
+        }
+    }
+}
+
+/// Which comes with the first packet only.
+TEST(MovieReader, AFilmOfFewColoursKeepsItsPaletteAfterAJump)
+{
+    for (const auto& [name, encoding] : {std::pair("greys.mov", "-c:v qtrle -pix_fmt gray"),
+                                         {"colours.avi", "-c:v rawvideo -pix_fmt pal8"}}) {
+        const TestHome home;
+        ASSERT_TRUE(MakeFilm(home / name, {.frames = 20, .encoding = encoding}));
+        for (const char* turn : {"new", "known by now"}) {
+            MovieReader film(1);
+            ASSERT_TRUE(film.Open(home / name, {})) << name;
+            for (const int frame : {13, 0, 14, 6})
+                EXPECT_EQ(ReadNumber(film.Seek(frame)), frame) << name << ", " << turn;
+        }
+    }
+}
+
 TEST(MovieReader, AnEditListMayBeginAnywhere)
 {
     const TestHome home;
