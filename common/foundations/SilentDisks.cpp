@@ -124,6 +124,10 @@ bool RunUnlessSilent(const std::vector<std::string>& paths, std::function<void()
                      const std::function<bool()>& isStopped, milliseconds patience)
 {
     static JobQueue& queue = *new JobQueue(64); // a thread for each that hangs
+    if (readingOfThisThread) {                  // whoever waits for that has an eye on the disk
+        read();
+        return true;
+    }
     const auto isSilent = [patience](const std::string& path) { return IsSilent(path, patience); };
     if (isStopped() || std::ranges::any_of(paths, isSilent))
         return false;

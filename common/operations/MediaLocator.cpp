@@ -154,6 +154,12 @@ static std::vector<std::string> ListFilesNamedFor(const std::string& itemName, c
     return paths;
 }
 
+/// Empty also when the disk has fallen silent: the file may be found elsewhere.
+static std::string ReadFingerprint(const std::string& path)
+{
+    return ReadUnlessSilent({path}, [path] { return ComputeFileFingerprint(path); }).value_or("");
+}
+
 /// With the item's name in one of the folders, and with its content. A user who has other versions of the
 /// same media may prefer the name and the shape of the picture to the content.
 std::optional<MovieListEntry> MediaLocator::FindFile(const MovieListEntry& item,
@@ -164,7 +170,7 @@ std::optional<MovieListEntry> MediaLocator::FindFile(const MovieListEntry& item,
     const bool byContent = !byShape || (account.hostsMedia && !account.url.IsEmpty());
     std::vector<MovieListEntry> found;
     const auto tryFile = [&](const std::string& path) {
-        if (byContent && (item.hash.empty() || ComputeFileFingerprint(path) != item.hash))
+        if (byContent && (item.hash.empty() || ReadFingerprint(path) != item.hash))
             return;
         MovieListEntry file = item;
         if (byContent && !IsFileOf(item, path))
@@ -173,7 +179,9 @@ std::optional<MovieListEntry> MediaLocator::FindFile(const MovieListEntry& item,
             found.push_back(std::move(file));
     };
     for (const std::string& folder : folders) {
-        std::vector<std::string> paths = ListFilesNamedFor(item.fileName, folder);
+        const auto list = [name = item.fileName, folder] { return ListFilesNamedFor(name, folder); };
+        std::vector<std::string> paths =
+            ReadUnlessSilent({folder}, list).value_or(std::vector<std::string>());
         if (!byContent && paths.size() > 1)
             paths.resize(1);
         std::ranges::for_each(paths, tryFile);
@@ -194,8 +202,7 @@ std::optional<MovieListEntry> MediaLocator::FindFormerFile(const MovieListEntry&
 {
     const std::string& path = item.missingFilePath;
     MovieListEntry file = item;
-    if (item.localHash.empty() || !FileExists(path) || ComputeFileFingerprint(path) != item.localHash ||
-        !Probe(file, path))
+    if (item.localHash.empty() || ReadFingerprint(path) != item.localHash || !Probe(file, path))
         return {};
     return file;
 }

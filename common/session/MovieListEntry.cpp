@@ -1,10 +1,10 @@
 #include "common/session/MovieListEntry.h"
 
 #include "common/foundations/AppPaths.h"
-#include "common/foundations/DiskWait.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Log.h"
+#include "common/foundations/SilentDisks.h"
 #include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
 #include "common/session/IMediaProbe.h"
@@ -95,16 +95,22 @@ bool MovieListEntry::GetMediaInfo(IMediaProbe& probe, const std::string& path, M
         info = {mediaKind, width, height, totalFrames};
         return true;
     }
+    const auto isReadable = [path] { return IsReadable(path); };
     if (path.empty() || (!IsRefFile() && (ToCharacters(path).size() > longestPath ||
-                                          !WaitForDisk([&] { return IsReadable(path); }))))
+                                          !ReadUnlessSilent({path}, isReadable).value_or(false))))
         return false;
 
     // A new item has no index yet, and two versions of a shot may begin alike. The item's own name may be as
     // long as the disk allows.
     const std::string numbers = FormatText("_%d_%d", registrationSerial, movieIndex.ToNumber());
     thumbnailPath = JoinPath(GetTempDirectory(), LocalFileName(hash + numbers + ".png"));
-    if (!WaitForDisk([&] { return probe.Probe(path, *this); }))
+    const auto read = [path, probed = *this, &probe]() mutable {
+        return probe.Probe(path, probed) ? std::optional(std::move(probed)) : std::nullopt;
+    };
+    std::optional<MovieListEntry> probed = ReadUnlessSilent({path}, read).value_or(std::nullopt);
+    if (!probed)
         return false;
+    *this = *std::move(probed);
     info = {mediaKind, width, height, totalFrames};
     return true;
 }

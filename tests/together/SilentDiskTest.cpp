@@ -175,8 +175,9 @@ TEST_F(SilentDisk, OfTheNextFilmLetsTheUserSaveTheSessionAndQuit)
     EXPECT_NE(copy.find("far.mov"), std::string::npos);
 }
 
-TEST_F(SilentDisk, WhereMediaWasFoundBeforeDoesNotKeepAnItemFromItsFile)
+TEST_P(SilentDiskSooner, WhereMediaWasFoundBeforeDoesNotKeepAnItemFromItsFile)
 {
+    home.Put("drive/near.tga", "another picture");
     const std::string moved = "<session version=\"2\" movies=\"1\"><movie><name>near.tga</name>"
                               "<path>/moved/near.tga</path><hash>" +
                               ComputeFileFingerprint(picture) + "</hash></movie></session>";
@@ -254,6 +255,15 @@ TEST_F(SilentDisk, OfManyFilmsInManyFoldersLetsTheRestOfTheirSessionOpen)
         Press(mainWindow, "Prior"); // from the first item to the last
         return IsPictureShown();
     }));
+}
+
+TEST_P(SilentDiskSooner, OfAFilmDoesNotKeepWhatIsAddedWithItFromTheSession)
+{
+    GoAway();
+    Program program({"--add=" + film, "--add=" + picture}, SILENT_PROGRAM);
+    LeaveStartDialog();
+    EXPECT_TRUE(WaitUntil([] { return IsPictureShown(); }));
+    EXPECT_TRUE(WaitUntil([] { return IsShown("^Add Media$"); })) << "the user hears of the film";
 }
 
 TEST_P(SilentDiskSooner, OfAFilmLetsTheRestOfItsSessionOpen)
