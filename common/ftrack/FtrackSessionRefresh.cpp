@@ -177,9 +177,7 @@ void FtrackSessionMedia::TakeFreshUrl(MovieIndex movie, const std::string& url)
     });
     if (!isPrivate)
         controller.GetSender().SendMovieAccount(controller.GetSessionAddress(), movie, account);
-    controller.GetOperations().RestartWaitingDownload(movie);
-    if (item.fullPathFileName.empty())
-        controller.GetOperations().DownloadMovie(movie);
+    controller.GetOperations().DownloadFromNewAddress(movie);
     if (isPrivate) { // the download has what it needs
         const std::shared_ptr<FileTransferAccount> withoutAddress = account->Clone();
         withoutAddress->url = URL();

@@ -394,6 +394,8 @@ void SessionController::FetchMedia(MovieIndex movie, bool searchFirst)
     };
     if (searchFirst && locator->LocateMovieSoon(movie, ended) != MediaLocator::Search::Missing)
         return;
+    if (WasDownloadCancelled(item))
+        return;
     if (needsTracker) {
         for (ITrackerMedia* const tracker : services.trackers)
             if (tracker->Owns(item))

@@ -126,6 +126,8 @@ public:
     /// After the item's address has changed: a download that is still waiting for its turn would ask for the
     /// old one, which may be dead by then. Nothing for any other item.
     void RestartWaitingDownload(MovieIndex movie);
+    /// The same, and an item that lacks its file is fetched, but for a download that the user has cancelled.
+    void DownloadFromNewAddress(MovieIndex movie);
     /// All in one transfer. `totalBytes`: 0 when it is not known.
     void DownloadMoviesByIndex(const std::shared_ptr<FileTransferAccount>& account,
                                const std::vector<MovieIndex>& movies, uint64_t totalBytes);

@@ -146,6 +146,14 @@ void SessionOperations::RestartWaitingDownload(MovieIndex movie)
     DownloadMovie(movie);
 }
 
+void SessionOperations::DownloadFromNewAddress(MovieIndex movie)
+{
+    RestartWaitingDownload(movie);
+    const MovieListEntry item = State().playList.GetEntry(movie);
+    if (item.fullPathFileName.empty() && !WasDownloadCancelled(item))
+        DownloadMovie(movie);
+}
+
 void SessionOperations::DownloadMoviesByIndex(const std::shared_ptr<FileTransferAccount>& account,
                                               const std::vector<MovieIndex>& movies, uint64_t totalBytes)
 {

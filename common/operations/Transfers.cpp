@@ -21,6 +21,26 @@ bool HasOpenTransfer(const MovieListEntry& item)
     return item.transferStream && (!item.transferStream->IsFinished() || item.IsArriving());
 }
 
+bool WasDownloadCancelled(const MovieListEntry& item)
+{
+    if (!item.transferStream)
+        return item.transferHandled;
+    return !item.transferStream->IsSend() &&
+           item.transferStream->GetStatus(item.transferFileIndex) == DataStreamStatus::Cancelled;
+}
+
+void ClearTransfer(MovieListEntry& item)
+{
+    item.transferHandled = WasDownloadCancelled(item);
+    item.transferStream.reset();
+}
+
+void ForgetTransfer(MovieListEntry& item)
+{
+    item.transferHandled = false;
+    item.transferStream.reset();
+}
+
 /// Downloads by themselves first, then the items in play order.
 template <class Visit> static void ForEachItem(const SessionState& state, Visit visit)
 {
@@ -146,9 +166,7 @@ void Transfers::RenewExpiringTransferLinks()
             },
             EntryChange::Incidental);
         controller.GetSender().SendMovieAccount(controller.GetSessionAddress(), movie, account);
-        controller.GetOperations().RestartWaitingDownload(movie);
-        if (playList.GetEntry(movie).fullPathFileName.empty())
-            controller.GetOperations().DownloadMovie(movie);
+        controller.GetOperations().DownloadFromNewAddress(movie);
     }
 }
 

@@ -52,6 +52,13 @@ private:
 /// The item's stream is still at work, or the film that it has brought is still being read.
 bool HasOpenTransfer(const MovieListEntry& item);
 
+/// The user has cancelled the item's download. It begins again only when they ask for it.
+bool WasDownloadCancelled(const MovieListEntry& item);
+/// Drops a transfer that has ended. A cancelled download stays cancelled.
+void ClearTransfer(MovieListEntry& item);
+/// The same, but the item's file is wanted from now on.
+void ForgetTransfer(MovieListEntry& item);
+
 /// How the connection is protected: the user's saved log-in may be sent there. The user's own account for
 /// that server decides whether its certificate or host key is checked, and FTP uses TLS where that one does.
 /// Without such an account the received one decides, but what is fetched without asking is always checked.

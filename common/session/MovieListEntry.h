@@ -115,8 +115,9 @@ struct MovieListEntry {
     std::shared_ptr<FileTransferAccount> transferAccount; ///< never null
     std::shared_ptr<IDataStream> transferStream;          ///< the running or last one
     unsigned transferFileIndex = 0;                       ///< the item's file in it
-    bool transferHandled = false;                         ///< what follows its end has been done
-    bool uploaded = false;                                ///< the media can be had through the account
+    /// What follows its end has been done. Without a stream: the user has cancelled it.
+    bool transferHandled = false;
+    bool uploaded = false; ///< the media can be had through the account
     bool downloadAfterRegistration = false;
     bool accountHostsMedia = false;
     bool encryptedTransfer = false; ///< a downloaded file is not checked against `hash`

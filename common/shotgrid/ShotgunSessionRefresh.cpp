@@ -114,7 +114,7 @@ bool ShotgunSessionMedia::MarkHostedUrlsAsExpired()
         item.addedLocally = item.downloadAfterRegistration = item.accountHostsMedia = true;
         item.urlTime = item.shotgunRefreshCount = 0;
         if (item.fullPathFileName.empty() && !HasOpenTransfer(item))
-            item.transferStream.reset();
+            ForgetTransfer(item);
     };
     bool areThereAny = false;
     for (const MovieListEntry& item : GetShotgunItems())
@@ -130,7 +130,8 @@ void ShotgunSessionMedia::RefetchMissingSessionMedia()
         const bool needsLogin = item.transferAccount->requiresTrackerLogin &&
                                 ShotgunSession::GetInstance().IsOnSite(item.shotgunSource);
         const bool isOnItsWay = HasOpenTransfer(item) && !item.transferStream->IsSend();
-        if ((needsLogin || IsServedBySite(item)) && !isOnItsWay && item.fullPathFileName.empty())
+        if ((needsLogin || IsServedBySite(item)) && !isOnItsWay && !WasDownloadCancelled(item) &&
+            item.fullPathFileName.empty())
             RefreshVersionMedia(item, Renewal::Private);
     }
 }
@@ -189,9 +190,7 @@ void ShotgunSessionMedia::TakeFreshUrl(const MovieListEntry& item, const Media& 
         EntryChange::Incidental);
     if (renewal == Renewal::Announced)
         controller.GetSender().SendMovieAccount(controller.GetSessionAddress(), item.movieIndex, account);
-    controller.GetOperations().RestartWaitingDownload(item.movieIndex);
-    if (item.fullPathFileName.empty())
-        controller.GetOperations().DownloadMovie(item.movieIndex);
+    controller.GetOperations().DownloadFromNewAddress(item.movieIndex);
 }
 
 void ShotgunSessionMedia::RetryShotgunDownloads()

@@ -108,7 +108,7 @@ static void LocateBeforeDownload(const CommandTarget& target, std::vector<MovieI
     target.Controller().GetLocator().LocateMovies(movies);
     const auto forgetFailure = [](MovieListEntry& item) { // the row would go on telling of it
         if (!item.fullPathFileName.empty())
-            item.transferStream.reset();
+            ForgetTransfer(item);
     };
     for (const MovieIndex movie : movies)
         playList.ChangeEntry(movie, forgetFailure, EntryChange::Incidental);
@@ -225,8 +225,7 @@ void CancelOrClearTransfer(const CommandTarget& target, MovieIndex movie)
         item.transferStream->Cancel();
         return;
     }
-    playList.ChangeEntry(
-        movie, [](MovieListEntry& stored) { stored.transferStream.reset(); }, EntryChange::Incidental);
+    playList.ChangeEntry(movie, &ClearTransfer, EntryChange::Incidental);
     if (item.hash.empty() && item.fullPathFileName.empty() && MayChangePlaylist(target.State()))
         target.Controller().GetOperations().RemoveMovie(movie);
 }

@@ -130,8 +130,7 @@ void StartDownload(SessionController& controller, DownloadBatch batch)
         return !item || !LacksFile(*item);
     });
     for (const MovieIndex movie : batch.movies)
-        playList.ChangeEntry(
-            movie, [](MovieListEntry& item) { item.transferStream.reset(); }, EntryChange::Incidental);
+        playList.ChangeEntry(movie, &ForgetTransfer, EntryChange::Incidental);
 
     if (batch.movies.size() == 1)
         DownloadOne(controller, batch.movies.front());

@@ -304,15 +304,16 @@ TEST_F(FtrackAdding, AddressesAreRenewedAfterFiveMinutes)
     const std::string first = source();
     Item().urlTime -= 301;
     EXPECT_EQ(Refresh(), 0); // it is being downloaded
-    session.streams.at(0)->Cancel();
+    session.streams.at(0)->SetStatus(0, DataStreamStatus::Error);
     EXPECT_EQ(Refresh(), 1);
     EXPECT_NE(source(), first);
-    session.streams.at(1)->Cancel();
+    session.streams.at(1)->Cancel(); // the others need the address all the same
     Item().urlTime -= 200;
     EXPECT_EQ(Refresh(), 0);
     Item().urlTime -= 101;
     EXPECT_EQ(Refresh(true), 0);
     EXPECT_EQ(Refresh(), 1);
+    EXPECT_EQ(session.streams.size(), 2u) << "the user has cancelled the second one";
 }
 
 TEST_F(FtrackAdding, AnItemFromALinkAsksOnceForALoginAndIsCompletedAfterIt)

@@ -421,6 +421,10 @@ TEST_F(Playlist, FetchesMediaThatIsNotHere)
     SayAccount(1, account);
     EXPECT_EQ(session.streams.size(), 2u) << "it was on this computer";
     EXPECT_EQ(Item(1).fullPathFileName, home / "found/x.mov");
+
+    session.streams[0]->SetStatus(0, DataStreamStatus::Cancelled);
+    SayAccount(0, account); // whoever has added it has renewed its address
+    EXPECT_EQ(session.streams.size(), 2u) << "the user does not want it";
 }
 
 TEST_F(Playlist, KnowsWhatCameInOnePackage)

@@ -605,8 +605,10 @@ TEST_F(TransferTest, OldLinksToTheUsersOwnBucketAreSignedAnew)
     controller.GetTransfers().RenewExpiringTransferLinks();
     EXPECT_THAT(Sent(), IsEmpty());
     Item(0).urlTime -= 101;
+    streams[0]->Cancel();
     controller.GetTransfers().RenewExpiringTransferLinks();
     EXPECT_EQ(Sent().size(), 2u);
+    EXPECT_EQ(streams.size(), 1u) << "the user has cancelled the download";
 }
 
 /// The history of a room tells neither whose an item is, nor what it is called at a tracker.

@@ -1,6 +1,7 @@
 #include "common/documents/SessionFile.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/Transfers.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/shotgrid/ShotgunSessionMedia.h"
 #include "tests/common/shotgrid/ShotgunFixture.h"
@@ -129,7 +130,7 @@ TEST_F(ShotgunAdding, TheUsersFieldsComeFirstThenTheUploadsThenTheNameAlone)
 
     Item(1).urlTime = 0;
     EXPECT_EQ(Refresh(), 0) << "the site's own addresses do not run out";
-    session.streams[0]->Cancel();
+    session.streams[0]->SetStatus(0, DataStreamStatus::Error);
     ASSERT_EQ(LogIn("ida", "red"), Result::LoggedIn);
     media.RefetchMissingSessionMedia();
     ASSERT_TRUE(Until([&] { return session.streams.size() == 3; }));
@@ -214,7 +215,7 @@ TEST_F(ShotgunAdding, AVersionThatTheSessionHasIsComparedAtOnce)
 TEST_F(ShotgunAdding, MediaThatTheSiteDoesNotGiveIsMissedAloud)
 {
     Add(1);
-    session.streams.at(0)->Cancel();
+    session.streams.at(0)->SetStatus(0, DataStreamStatus::Error);
     int missed = 0;
     media.onNotFetched = [&] { ++missed; };
     server.Ask("fault html read times=1");
@@ -253,7 +254,7 @@ TEST_F(ShotgunAdding, AddressesAreRenewedAfterFiveMinutes)
 {
     Add(1);
     const std::string first = Item().transferAccount->url.query;
-    session.streams.at(0)->Cancel();
+    session.streams.at(0)->SetStatus(0, DataStreamStatus::Error);
     Item().urlTime -= 200;
     EXPECT_EQ(Refresh(), 0);
     Item().urlTime -= 101;
@@ -274,6 +275,22 @@ TEST_F(ShotgunAdding, AddressesAreRenewedAfterFiveMinutes)
     preferences->ShotgunConnectViaProxy = true;
     media.RetryShotgunDownloads();
     EXPECT_TRUE(session.streams.at(2)->account->useProxy);
+}
+
+TEST_F(ShotgunAdding, ACancelledDownloadBeginsAgainOnlyWhenTheUserAsksForIt)
+{
+    Add(1);
+    session.streams.at(0)->Cancel();
+    for (const bool isCleared : {false, true}) {
+        if (isCleared) // from the playlist's row
+            ClearTransfer(Item());
+        Item().urlTime -= 301;
+        EXPECT_EQ(Refresh(), 1);
+        EXPECT_EQ(session.streams.size(), 1u);
+    }
+    ASSERT_TRUE(media.MarkHostedUrlsAsExpired()); // as "Update Hosted Urls" does
+    EXPECT_EQ(Refresh(), 1);
+    EXPECT_EQ(session.streams.size(), 2u);
 }
 
 TEST_F(ShotgunAdding, AddressesCountAsRenewedOnlyWhenAllHaveCome)
