@@ -127,6 +127,7 @@ std::shared_ptr<FtrackPublisher::Progress> FtrackPublisher::TakeEarlierProgress(
 
 void FtrackPublisher::PublishNotes(const PublishRun& run, const std::vector<FtrackVersion>& versions)
 {
+    refusal.clear();
     std::vector<Job> jobs;
     for (const FtrackExportNote& note : list.GetNotes()) {
         std::shared_ptr<Progress> progress = TakeEarlierProgress(note);
@@ -154,10 +155,15 @@ void FtrackPublisher::FindNoteCategory(std::function<void(const std::string& id)
         for (const FtrackReply::Entity& category : reply.GetEntities())
             if (!category.Text("id").empty())
                 return found(category.Text("id"));
+        if (!reply.HasResults()) // there may be one: each try would add another
+            return;
         Send(Create("NoteCategory", {{"name", FtrackQueries::noteCategoryName}, {"color", "#3DA7EB"}}),
-             [found](const TrackerReply& answer) {
+             [this, found](const TrackerReply& answer) {
                  if (const FtrackReply created(answer); created.IsConfirmed())
-                     found(created.GetNewId());
+                     return found(created.GetNewId());
+                 if (const std::string reason = ReadRefusal(answer); !reason.empty())
+                     refusal = FormatText("The site refuses the note category \"%s\": %s",
+                                          FtrackQueries::noteCategoryName, reason.c_str());
              });
     });
 }

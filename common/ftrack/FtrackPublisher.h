@@ -24,6 +24,8 @@ public:
     /// `versions`: as far as they are known; their notes are not taken for ones that were just created.
     void PublishNotes(const PublishRun& run, const std::vector<FtrackVersion>& versions);
     void Cancel() { requests.CancelAll(); } ///< the run ends as failed
+    /// For the user: why the last run has published nothing. Empty when the site has not refused it.
+    const std::string& GetRefusal() const { return refusal; }
 
     std::function<void(const std::string& noteId, const std::string& versionId)> onNoteCreated;
     std::function<void()> onNotePublished = [] {}; ///< one has left the list
@@ -57,6 +59,7 @@ private:
     void CompleteNote(const Job& job, const std::string& noteId, const Step& step);
 
     FtrackExportList& list;
+    std::string refusal;
     std::vector<Job> begunJobs; ///< since a list was last published to its end
     const std::shared_ptr<bool> lifetime = std::make_shared<bool>();
     TrackerRequests requests;

@@ -87,6 +87,12 @@ std::string FtrackReply::GetNewId() const
     return MemberText(Member(Element(root, 0), "data"), "id");
 }
 
+std::string ReadRefusal(const TrackerReply& reply)
+{
+    const JSONValue answer = ParseReply(reply.text);
+    return answer.Child("exception") ? ToValidUtf8(MemberText(answer, "content")) : "";
+}
+
 namespace
 {
 

@@ -54,6 +54,9 @@ private:
     std::map<Key, std::vector<const JSONValue*>> mentions;
 };
 
+/// What the server says against a request that it has not carried out. Empty when it gives no reason.
+std::string ReadRefusal(const TrackerReply& reply);
+
 // -- Records from entities
 
 /// Which of a version's components is played.

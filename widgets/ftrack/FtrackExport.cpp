@@ -248,7 +248,9 @@ void FtrackExport::OnExportFinished(bool allExported)
         noteGrid->SetFocus(); // the disabled button would swallow the keys
     else
         loginPanel->ShowFailure(LoginResult::Refused);
-    QuorvaneMessageBox(allExported ? "All notes have been exported back to ftrack"
-                                   : "Not all of the notes could be exported back to ftrack",
-                       "ftrack", IsShown() ? this : nullptr);
+    std::string message = allExported ? "All notes have been exported back to ftrack"
+                                      : "Not all of the notes could be exported back to ftrack";
+    if (const std::string& refusal = publisher.GetRefusal(); !refusal.empty())
+        message += "\n\n" + refusal;
+    QuorvaneMessageBox(message, "ftrack", IsShown() ? this : nullptr);
 }

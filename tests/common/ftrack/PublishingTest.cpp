@@ -165,9 +165,16 @@ TEST_F(FtrackPublishing, NothingIsPublishedWithoutItsPicturesOrItsCategory)
     list.Reset({MakeNote(versions[1], "text", 2)});
     server.Ask("fault html NoteCategory");
     EXPECT_FALSE(Publish());
+    EXPECT_EQ(Ask("count create.*NoteCategory"), 0) << "there may be one already";
+    server.Ask("heal");
+    server.Ask("fault body create.*NoteCategory"
+               " 'value={\"exception\":\"PermissionDeniedError\",\"content\":\"not you\"}'");
+    EXPECT_FALSE(Publish());
+    EXPECT_THAT(publisher.GetRefusal(), testing::HasSubstr("\"Quorvane Review\": not you"));
     server.Ask("heal");
     std::filesystem::remove(list.GetNotes().at(0).frames[1].imagePath);
     EXPECT_FALSE(Publish());
+    EXPECT_EQ(publisher.GetRefusal(), "") << "that was another failure";
     EXPECT_EQ(Published("text"), Pictures{});
 
     list.Edit(SerialOf(0), "edited", {list.GetNotes()[0].frames[0]});
