@@ -33,6 +33,7 @@ public:
     void SetServer(const std::string& url, const std::string& user); ///< another one has another user id
     void SetKey(const std::string& key) { settings.key = key; }
 
+    void ForgetUserId() { userId = -1; }
     int GetUserId() const { return userId; } ///< -1 until it is known
     enum class Identity { Known, SetupNeeded, KeyNeeded };
     /// Answers at once when the id is known, or when server or user are not.

@@ -90,6 +90,8 @@ void NIMViewer::OnJobsReply(const NIMReply& reply)
     if (!grid->GetRecords().empty())
         return WriteNimPreferences(client.GetSettings());
     QuorvaneMessageBox("You are not assigned to any jobs within NIM", "NIM", this);
+    client.ForgetUserId(); // it may be a colleague's, whose name was typed by mistake
+    mayBeWrongUser = true;
     Hide();
 }
 

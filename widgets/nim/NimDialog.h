@@ -25,11 +25,11 @@ protected:
 
     NIMClient& client;
     TrackerRequests queries, icons;
+    /// The next time it is opened it asks who the user is, unless the client knows that by then.
+    bool mayBeWrongUser = false;
 
 private:
     void RequestUserID();
     void OnServerSetupNeeded();
     bool Ask(QuorvaneDialog& question);
-
-    bool mayBeWrongUser = false; ///< the key was given up before the server knew the user
 };

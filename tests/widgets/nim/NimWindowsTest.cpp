@@ -102,6 +102,22 @@ TEST_F(NimWindowsTest, ServerAndKeyAreAskedForAndKeptOnceTheyWork)
     EXPECT_EQ(ReadNimPreferences(), (NimSettings{"nim-key-of-ida", server["url"] + "/", "ida"}));
 }
 
+TEST_F(NimWindowsTest, AWrongNameThatHasNoJobsCanBeCorrected)
+{
+    WriteNimPreferences({"", server["url"] + "/", "nobody"});
+    {
+        const AnswerDialog message("You are not assigned to any jobs", "OK");
+        nim.ShowBrowser();
+        WaitFor([&] { return message.IsDone(); });
+    }
+    const InDialog setup([](wxDialog& dialog) {
+        Find<wxTextCtrl>(dialog, "Username:").SetValue(L"ida");
+        Click(FindButton(dialog, "OK"));
+    });
+    WaitForRow(Browse(), "Orchard");
+    EXPECT_EQ(ReadNimPreferences().user, "ida");
+}
+
 TEST_F(NimWindowsTest, BackGoesUpAndALateListIsNotShownUnderAnother)
 {
     NIMReviewListGrid& list = Browse();
