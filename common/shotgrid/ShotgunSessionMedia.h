@@ -112,6 +112,7 @@ private:
     JoinOrder<Pending> pendingVersions;
     int lastList = 0;
     std::set<std::string> usedFileNames;
-    std::set<MovieIndex> refreshedMovies; ///< whose address is being asked for
+    /// Items whose address is being asked for, and who waits for it.
+    std::map<MovieIndex, std::vector<PublishRun::Step>> refreshedMovies;
     ShotgunNetwork addRequests{ShotgunPriority::Adding}, refreshRequests{ShotgunPriority::Browser};
 };

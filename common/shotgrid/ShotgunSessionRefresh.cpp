@@ -13,6 +13,7 @@
 #include "common/transfer/IDataStream.h"
 #include "common/transfer/SafeStreamAccount.h"
 
+#include <algorithm>
 #include <ctime>
 
 namespace
@@ -147,13 +148,17 @@ void ShotgunSessionMedia::RefreshVersionMedia(const MovieListEntry& item, Renewa
                                               std::optional<PublishRun::Step> step)
 {
     const MovieIndex movie = item.movieIndex;
-    if (!refreshedMovies.insert(movie).second)
+    const auto [asked, isFirst] = refreshedMovies.try_emplace(movie);
+    if (step)
+        asked->second.push_back(*step);
+    if (!isFirst)
         return;
     const std::string& ownFields = item.transferAccount->trackerFieldList;
     ResolveVersionMedia(
         item.shotgunVersionId, ownFields.empty() ? ShotgunRequests::PreferredMediaFields() : ownFields,
         Purpose::Renewing,
-        [this, movie, renewal, step, id = item.shotgunVersionId](const std::optional<Media>& media) {
+        [this, movie, renewal, id = item.shotgunVersionId](const std::optional<Media>& media) {
+            const std::vector<PublishRun::Step> steps = std::move(refreshedMovies[movie]);
             refreshedMovies.erase(movie);
             // In another session the number may belong to another item.
             OrderedMovieList& playList = controller.GetState()->playList;
@@ -171,8 +176,8 @@ void ShotgunSessionMedia::RefreshVersionMedia(const MovieListEntry& item, Renewa
                     [](MovieListEntry& stored) { stored.urlTime = static_cast<int>(std::time(nullptr)); },
                     EntryChange::Incidental);
             const bool hadAddress = !current.transferAccount->url.IsEmpty();
-            if (step && !(media->location.empty() && hadAddress))
-                step->Succeed();
+            if (!media->location.empty() || !hadAddress)
+                std::ranges::for_each(steps, &PublishRun::Step::Succeed);
         });
 }
 

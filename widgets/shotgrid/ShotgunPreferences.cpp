@@ -71,9 +71,9 @@ ShotgunPreferences::ShotgunPreferences(wxWindow* parent, Events events)
         field->Bind(wxEVT_TEXT, [this](wxCommandEvent&) { account.FollowEdit(); });
     column->Add(rows, wxSizerFlags().Expand().Border());
 
-    auto* const update = new wxButton(this, 10344, Translated("Update Hosted Urls"));
-    update->Bind(wxEVT_BUTTON, [this](wxCommandEvent&) { this->events.updateHostedUrls(); });
-    column->Add(update, wxSizerFlags().Border());
+    updateButton = new wxButton(this, 10344, Translated("Update Hosted Urls"));
+    updateButton->Bind(wxEVT_BUTTON, [this](wxCommandEvent&) { this->events.updateHostedUrls(); });
+    column->Add(updateButton, wxSizerFlags().Border());
     for (const Switch& one : switches)
         column->Add(checkBoxes.emplace_back(new wxCheckBox(this, wxID_ANY, Translated(one.label))),
                     wxSizerFlags().Border(wxLEFT | wxRIGHT | wxTOP));
@@ -87,6 +87,11 @@ void ShotgunPreferences::ShowInstance()
     LoadValues();
     Show();
     Raise();
+}
+
+void ShotgunPreferences::AllowUpdating(bool isAllowed)
+{
+    updateButton->Enable(isAllowed);
 }
 
 void ShotgunPreferences::LoadValues()

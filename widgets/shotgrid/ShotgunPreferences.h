@@ -6,6 +6,7 @@
 #include <functional>
 #include <vector>
 
+class wxButton;
 class wxCheckBox;
 class wxChoice;
 
@@ -19,6 +20,7 @@ public:
     ShotgunPreferences(wxWindow* parent, Events events);
 
     void ShowInstance();
+    void AllowUpdating(bool isAllowed); ///< of the hosted addresses: not while that is going on
 
 private:
     void LoadValues();
@@ -26,6 +28,7 @@ private:
 
     const Events events;
     AccountFields account;
+    wxButton* updateButton;
     wxTextCtrl* searchFieldText;
     wxChoice* pageSizeChoice;
     std::vector<wxCheckBox*> checkBoxes; ///< in the order of their table

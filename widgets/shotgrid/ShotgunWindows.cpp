@@ -292,9 +292,11 @@ void ShotgunWindows::UpdateHostedUrls()
         RefreshSession(true);
         return;
     }
-    media.RefreshSessionMedia([window = wxWeakRef<wxWindow>(preferences)](bool allRenewed) {
+    preferences->AllowUpdating(false);
+    media.RefreshSessionMedia([window = wxWeakRef<ShotgunPreferences>(preferences)](bool allRenewed) {
         if (!window || window->IsBeingDeleted())
             return;
+        window->AllowUpdating(true);
         if (allRenewed)
             QuorvaneMessageBox("All the Urls for hosted files have been updated.", "Hosted Urls updated.",
                                window.get());

@@ -314,6 +314,19 @@ TEST_F(ShotgunAdding, AddressesCountAsRenewedOnlyWhenAllHaveCome)
     EXPECT_FALSE(*allRenewed) << "another site was not even asked";
 }
 
+TEST_F(ShotgunAdding, WhoeverAsksWhileAddressesAreBeingRenewedHearsOfThose)
+{
+    Add(1);
+    server.Ask("fault hold read");
+    ASSERT_TRUE(media.MarkHostedUrlsAsExpired());
+    std::vector<bool> results;
+    for (int time = 0; time < 2; ++time)
+        media.RefreshSessionMedia([&](bool allRenewed) { results.push_back(allRenewed); });
+    server.Ask("heal");
+    ASSERT_TRUE(Until([&] { return results.size() == 2; }));
+    EXPECT_THAT(results, ElementsAre(true, true));
+}
+
 TEST_F(ShotgunAdding, APlaylistGrowsWithTheSitesButARemovedVersionStaysRemoved)
 {
     media.AddPlaylistToSession(1, 3, "Client review");

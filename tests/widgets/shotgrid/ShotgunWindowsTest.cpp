@@ -362,6 +362,22 @@ TEST_F(ShotGrid, SavedPreferencesReachTheOpenLoginPanel)
     EXPECT_EQ(FromWx(Field(window, 10350).GetValue()), "green");
 }
 
+TEST_F(ShotGrid, HostedAddressesAreUpdatedOnceAtATime)
+{
+    LogIn();
+    AddItem(1);
+    server.Ask("fault hold read");
+    windows.ShowPreferences();
+    wxTopLevelWindow& window = Front("ShotGrid Preferences");
+    wxButton& update = FindButton(window, "Update Hosted Urls");
+    const AnswerDialog box("All the Urls for hosted files have been updated.", "OK");
+    Click(update);
+    WaitFor([&] { return !update.IsEnabled(); });
+    server.Ask("heal");
+    WaitFor([&] { return box.IsDone(); });
+    EXPECT_TRUE(update.IsEnabled());
+}
+
 TEST_F(ShotGrid, AnExpiredDesktopTokenEndsAPublishWithOneMessageAndKeepsTheNotes)
 {
     home.Put(".shotgun/localhost/authentication.yml",
