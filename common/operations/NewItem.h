@@ -3,6 +3,7 @@
 #include "common/session/MovieListEntry.h"
 
 #include <string>
+#include <vector>
 
 class IMediaProbe;
 struct AddMovieOptions;
@@ -14,6 +15,9 @@ struct NewItem {
     MovieListEntry entry;
     bool canBeAdded = false; ///< with its file, or without one where that is allowed
 };
+
+/// The item joins these groups, too, once it has its number.
+void JoinAlso(const std::vector<std::string>& groups, MovieListEntry& item);
 
 /// Makes it the item of the trackers that the options name. Where it is a tracker's already, it stays that.
 void AdoptTrackerIds(MovieListEntry& item, const AddMovieOptions& options);

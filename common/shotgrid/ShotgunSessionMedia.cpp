@@ -4,6 +4,7 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
 #include "common/operations/AddMoviesResult.h"
+#include "common/operations/NewItem.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
@@ -58,8 +59,17 @@ std::string FindStudioFrames(const JSONValue& version, const std::string& fieldL
 ShotgunFindRequest VersionsOfPlaylist(int projectId, int playlistId)
 {
     ShotgunFindRequest find = VersionsWithMedia(projectId, playlistId);
-    find.returnFields = {"entity"};
+    find.returnFields = {"entity", "playlists"};
     return find;
+}
+
+/// As the site calls it. The Version is one of that playlist.
+std::string ReadPlaylistName(const JSONValue& version, int playlistId)
+{
+    for (const JSONValue& playlist : Member(version, "playlists").GetArray())
+        if (ReadId(playlist) == playlistId)
+            return ReadText(playlist, "name");
+    return "";
 }
 
 } // namespace
@@ -107,16 +117,14 @@ void ShotgunSessionMedia::AddPlaylistToSession(int projectId, int playlistId, co
 {
     if (!addingPlaylistIds.insert(playlistId).second)
         return;
-    if (!name.empty())
-        playlistNames[playlistId] = name;
     addRequests.FindAll(VersionsOfPlaylist(projectId, playlistId),
-                        [this, playlistId](const Entities& versions) {
+                        [this, playlistId, name](const Entities& versions) {
                             addingPlaylistIds.erase(playlistId);
                             if (!versions || versions->empty())
                                 return onNotAdded();
                             ++lastList;
                             for (const JSONValue& version : *versions)
-                                FindVersionToAdd({ReadId(version), playlistId, lastList});
+                                FindVersionToAdd({ReadId(version), playlistId, lastList}, name);
                             AddPendingVersionsToSession();
                             onChanged();
                         });
@@ -147,9 +155,12 @@ void ShotgunSessionMedia::SyncPlaylistVersions()
                     return;
                 const std::set<int> removed = playList.GetRemovedShotgunVersions();
                 ++lastList;
-                for (const JSONValue& version : *versions)
+                for (const JSONValue& version : *versions) {
+                    const std::string name = ReadPlaylistName(version, playlist.playListId);
                     if (!removed.contains(ReadId(version)))
-                        FindVersionToAdd({ReadId(version), playlist.playListId, lastList, false});
+                        FindVersionToAdd({ReadId(version), playlist.playListId, lastList, false},
+                                         playList.GroupExists(name) ? name : "");
+                }
             });
     }
 }
@@ -160,7 +171,6 @@ void ShotgunSessionMedia::Cancel()
     refreshRequests.CancelAll();
     addingPlaylistIds.clear();
     syncingPlaylistIds.clear();
-    playlistNames.clear();
     pendingVersions.waiting.clear();
     refreshedMovies.clear();
 }
@@ -199,10 +209,10 @@ void ShotgunSessionMedia::ResolveVersionMedia(int versionId, const std::string& 
     });
 }
 
-void ShotgunSessionMedia::FindVersionToAdd(Pending version)
+void ShotgunSessionMedia::FindVersionToAdd(Pending version, const std::string& group)
 {
-    if (const auto name = playlistNames.find(version.playlistId); name != playlistNames.end())
-        version.groups.insert(name->second);
+    if (!group.empty())
+        version.groups.insert(group);
     std::list<Pending>& waiting = pendingVersions.waiting;
     const auto same = std::ranges::find(waiting, version.versionId, &Pending::versionId);
     if (same != waiting.end()) {
@@ -241,14 +251,19 @@ void ShotgunSessionMedia::AddPendingVersionsToSession()
 
 void ShotgunSessionMedia::JoinGroups(const Pending& version)
 {
-    const SessionState& state = *controller.GetState();
-    const MovieIndex movie = state.playList.FindEntryByShotgunVersionId(version.versionId)->movieIndex;
-    if (!state.playList.IsMovieIndexValid(movie) || !MayChangePlaylist(state))
+    SessionState& state = *controller.GetState();
+    if (!MayChangePlaylist(state))
         return;
+    const MovieIndex movie = state.playList.FindEntryByShotgunVersionId(version.versionId)->movieIndex;
     for (const std::string& group : version.groups) {
         controller.GetOperations().AddPlaylistGroup(group);
-        controller.GetOperations().AddMovieToGroup(group, movie);
+        if (state.playList.IsMovieIndexValid(movie))
+            controller.GetOperations().AddMovieToGroup(group, movie);
     }
+    state.playList.ChangePendingEntries([&](OrderedMovieList::PendingEntry& waiting) {
+        if (waiting.entry.shotgunVersionId == version.versionId)
+            JoinAlso({version.groups.begin(), version.groups.end()}, waiting.entry);
+    });
 }
 
 HostedMediaSettings ShotgunSessionMedia::GetHostedSettings() const

@@ -94,7 +94,7 @@ private:
         bool IsAnswered() const { return isAnswered; }
     };
     void CompareWith(MovieIndex movie, int versionId);
-    void FindVersionToAdd(Pending version);
+    void FindVersionToAdd(Pending version, const std::string& group = "");
     void JoinGroups(const Pending& version);
     bool AddItem(const Pending& version);
     std::string MakeItemName(const Media& media, const FileTransferAccount& account);
@@ -108,7 +108,6 @@ private:
 
     SessionController& controller;
     std::set<int> addingPlaylistIds, syncingPlaylistIds;
-    std::map<int, std::string> playlistNames;
     JoinOrder<Pending> pendingVersions;
     int lastList = 0;
     std::set<std::string> usedFileNames;

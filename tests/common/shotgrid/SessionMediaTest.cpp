@@ -97,6 +97,20 @@ TEST_F(ShotgunAdding, VersionsThatTheSessionHasJoinThePlaylistsGroup)
     EXPECT_EQ(Names().size(), 3u);
 }
 
+TEST_F(ShotgunAdding, AVersionOfTwoPlaylistsJoinsBothGroupsAlsoWhileItWaitsForItsNumber)
+{
+    session.controller->GetState()->phase = SessionPhase::Live;
+    session.controller->GetState()->isOwner = true;
+    media.AddPlaylistToSession(1, 1, "Dailies");
+    FinishAdding();
+    media.AddPlaylistToSession(1, 3, "Client review");
+    FinishAdding();
+    const std::vector<OrderedMovieList::PendingEntry> pending = playList.CopyPendingEntries();
+    ASSERT_EQ(pending.size(), 5u);
+    EXPECT_EQ(pending[0].entry.shotgunVersionId, 3);
+    EXPECT_THAT(pending[0].entry.pendingGroupNames, ElementsAre("Dailies", "Client review"));
+}
+
 TEST_F(ShotgunAdding, AFailureIsToldAndHoldsUpNothing)
 {
     server.Ask("fault html read times=1");
@@ -344,9 +358,11 @@ TEST_F(ShotgunAdding, APlaylistGrowsWithTheSitesButARemovedVersionStaysRemoved)
     ASSERT_EQ(operations.OpenSessionFile(home / "saved.qvj"), SessionFileResult::Read);
     ASSERT_TRUE(Until([&] { return Names().size() == 3; }));
     server.Ask(R"(change Playlist 3 '{"versions":[{"type":"Version","id":4},{"type":"Version","id":10}]}')");
+    media.Cancel(); // as at a log-out
     media.SyncPlaylistVersions();
     EXPECT_TRUE(Until([&] { return Names().size() == 4 && !media.IsAdding(); }));
     EXPECT_EQ(Names().back(), "sh100_comp.mp4");
+    EXPECT_TRUE(playList.IsMovieInGroup("Client review", Item(3).movieIndex));
 }
 
 TEST_F(ShotgunAdding, APlaylistDoesNotBringWhatASessionFileIsStillBringing)
