@@ -15,6 +15,7 @@
 #include "common/session/AddMovieOptions.h"
 #include "common/session/SessionState.h"
 #include "common/trackers/HostedMedia.h"
+#include "common/trackers/StudioFile.h"
 #include "common/transfer/FileTransferAccount.h"
 
 #include <algorithm>
@@ -31,6 +32,14 @@ constexpr int longAgo = -1, neverStale = INT_MAX;
 bool IsLocalFile(const std::string& component)
 {
     return component.starts_with('/') && WaitForDisk([&] { return IsReadable(component); });
+}
+
+AddMovieOptions MakeOptions(const std::string& versionId)
+{
+    AddMovieOptions options;
+    options.keepWhenMissing = true;
+    options.ftrackAssetVersionId = versionId;
+    return options;
 }
 
 std::string CountVersions(size_t some, size_t all)
@@ -193,11 +202,22 @@ void FtrackSessionMedia::AddVersion(FtrackVersion version, int list)
             };
             AddAnsweredVersions();
         });
-    waiting.add = [this, isLocal, id = version.id, path = component] {
-        AddMovieOptions options;
-        options.trackerRefreshTime = neverStale;
-        return isLocal && AddItem(id, path, options);
+    if (!isLocal) {
+        waiting.add = [] { return false; };
+        return;
+    }
+    AddMovieOptions options = MakeOptions(version.id);
+    options.trackerRefreshTime = neverStale;
+    ReadFile(waiting, component, options);
+}
+
+void FtrackSessionMedia::ReadFile(Waiting& version, const std::string& path, const AddMovieOptions& options)
+{
+    const auto take = [=, this, &version](const NewItem& file) {
+        version.add = [=, this] { return AddItem(path, options, &file); };
+        AddAnsweredVersions();
     };
+    ReadStudioFile(requests, path, options, controller.GetServices().probe, take);
 }
 
 void FtrackSessionMedia::AddAnsweredVersions()
@@ -224,36 +244,35 @@ bool FtrackSessionMedia::AddHosted(const FtrackVersion& version, const std::stri
     const std::shared_ptr<FileTransferAccount> account = MakeHostedAccount(url, GetHostedSettings());
     if (!account)
         return false;
-    AddMovieOptions options;
+    AddMovieOptions options = MakeOptions(version.id);
     options.fileName = version.name;
     options.ftrackResourceId = version.mediaComponentId;
     if (FtrackNetwork::HoldsCredentials(url)) {
         // An item's address goes to everybody. It joins without one, and the renewal fetches it in private.
         options.trackerRefreshTime = longAgo;
-        const bool isAdded = AddItem(version.id, "", options);
+        const bool isAdded = AddItem("", options);
         RefreshSessionMedia(false);
         return isAdded;
     }
     options.transferAccount = account;
     options.ownerShouldAutomaticallyDownload = options.guestShouldAutomaticallyDownload = true;
     options.trackerRefreshTime = static_cast<int>(std::time(nullptr));
-    const bool isAdded = AddItem(version.id, "", options);
+    const bool isAdded = AddItem("", options);
     // Its link is renewed here too, when a colleague has brought it in: they may leave.
     for (const MovieIndex movie : FindItems(version.id))
         Change(movie, [](MovieListEntry& item) { item.addedLocally = true; });
     return isAdded;
 }
 
-bool FtrackSessionMedia::AddItem(const std::string& versionId, const std::string& path,
-                                 AddMovieOptions options)
+bool FtrackSessionMedia::AddItem(const std::string& path, const AddMovieOptions& options,
+                                 const NewItem* readAhead)
 {
     if (!MayChangePlaylist(*controller.GetState())) // the right may have gone since the user asked
         return false;
-    options.keepWhenMissing = true;
-    options.ftrackAssetVersionId = versionId;
-    controller.GetOperations().AddMovies(path, options, {});
+    controller.GetOperations().AddMovies(path, options, {}, readAhead);
     const OrderedMovieList& playList = controller.GetState()->playList;
-    return playList.ContainsFtrackAssetVersion(versionId); // else the file is another version's, too
+    // Else the file is another version's, too.
+    return playList.ContainsFtrackAssetVersion(options.ftrackAssetVersionId);
 }
 
 void FtrackSessionMedia::ResolveFtrackComponent(const FtrackVersion& version)
@@ -284,12 +303,14 @@ void FtrackSessionMedia::TakeResolvedFile(const FtrackVersion& version, const st
                         : isOnServerToo ? longAgo
                                         : static_cast<int>(std::time(nullptr));
     if (!controller.GetState()->playList.ContainsFtrackAssetVersion(version.id)) {
-        AddMovieOptions options;
+        AddMovieOptions options = MakeOptions(version.id);
         options.fileName = version.name.substr(version.name.rfind('/') + 1);
         options.ftrackResourceId = version.mediaComponentId;
         options.trackerRefreshTime = urlTime;
-        sessionVersions.waiting.push_back(
-            {version, ++lastList, [=, this] { return AddItem(version.id, path, options); }});
+        Waiting& waiting = sessionVersions.waiting.emplace_back(Waiting{version, ++lastList});
+        if (!path.empty())
+            return ReadFile(waiting, path, options);
+        waiting.add = [=, this] { return AddItem("", options); };
         return AddAnsweredVersions();
     }
     for (const MovieIndex movie : FindItems(version.id)) {

@@ -19,6 +19,7 @@ class SessionController;
 struct AddMovieOptions;
 struct HostedMediaSettings;
 struct MovieListEntry;
+struct NewItem;
 
 /// Brings ftrack's versions into the session and keeps their media within reach. A version's media is a file
 /// that can be read here, a file that the event hub knows, or a download whose signed address has to be
@@ -73,7 +74,9 @@ private:
     void CompareWith(MovieIndex movie, const std::string& versionId);
     void AddWhole(const std::string& query, std::function<void()> failed);
     bool AddHosted(const FtrackVersion& version, const std::string& url);
-    bool AddItem(const std::string& versionId, const std::string& path, AddMovieOptions options);
+    /// It joins when its file has been read.
+    void ReadFile(Waiting& version, const std::string& path, const AddMovieOptions& options);
+    bool AddItem(const std::string& path, const AddMovieOptions& options, const NewItem* readAhead = nullptr);
     void ResolveFtrackComponent(const FtrackVersion& version);
     void TakeResolvedFile(const FtrackVersion& version, const std::string& path);
 

@@ -15,6 +15,7 @@
 #include "common/trackers/FirstFrame.h"
 #include "common/trackers/HostedMedia.h"
 #include "common/trackers/ReplyValues.h"
+#include "common/trackers/StudioFile.h"
 #include "common/transfer/FileTransferAccount.h"
 
 #include <algorithm>
@@ -169,6 +170,7 @@ void ShotgunSessionMedia::Cancel()
 {
     addRequests.CancelAll();
     refreshRequests.CancelAll();
+    studioFiles.CancelAll();
     addingPlaylistIds.clear();
     syncingPlaylistIds.clear();
     pendingVersions.waiting.clear();
@@ -226,15 +228,28 @@ void ShotgunSessionMedia::FindVersionToAdd(Pending version, const std::string& g
     if (version.isAnswered)
         return;
     ResolveVersionMedia(version.versionId, PreferredMediaFields(), Purpose::Adding,
-                        [this, id = version.versionId](const std::optional<Media>& media) {
-                            std::list<Pending>& waiting = pendingVersions.waiting;
-                            const auto pending = std::ranges::find(waiting, id, &Pending::versionId);
-                            if (pending == waiting.end())
-                                return;
-                            pending->isAnswered = true;
-                            pending->media = media;
-                            AddPendingVersionsToSession();
+                        [this, version](const std::optional<Media>& media) {
+                            if (!media || media->location.empty() || IsHosted(media->location))
+                                return TakeAnswer(version.versionId, media);
+                            ReadStudioFile(studioFiles, media->location, DescribeItem(version, *media),
+                                           controller.GetServices().probe, [=, this](const NewItem& file) {
+                                               TakeAnswer(version.versionId, media,
+                                                          std::make_shared<NewItem>(file));
+                                           });
                         });
+}
+
+void ShotgunSessionMedia::TakeAnswer(int versionId, const std::optional<Media>& media,
+                                     std::shared_ptr<const NewItem> file)
+{
+    std::list<Pending>& waiting = pendingVersions.waiting;
+    const auto pending = std::ranges::find(waiting, versionId, &Pending::versionId);
+    if (pending == waiting.end())
+        return;
+    pending->isAnswered = true;
+    pending->media = media;
+    pending->file = std::move(file);
+    AddPendingVersionsToSession();
 }
 
 void ShotgunSessionMedia::AddPendingVersionsToSession()
@@ -294,26 +309,31 @@ std::string ShotgunSessionMedia::MakeItemName(const Media& media, const FileTran
     return extension.empty() ? name : name + "." + extension;
 }
 
-/// A Version without usable media joins by its name alone, for the user to locate.
-bool ShotgunSessionMedia::AddItem(const Pending& version)
+AddMovieOptions ShotgunSessionMedia::DescribeItem(const Pending& version, const Media& media)
 {
-    SessionState& state = *controller.GetState();
-    if (!MayChangePlaylist(state))
-        return false;
-    const ShotgunSession& session = ShotgunSession::GetInstance();
-    const Media& media = *version.media;
     AddMovieOptions options;
     options.keepWhenMissing = true;
     options.ownerShouldAutomaticallyDownload = options.guestShouldAutomaticallyDownload = true;
     options.shotgunProjectId = media.projectId;
     options.shotgunVersionId = version.versionId;
     options.shotgunPlayListId = version.playlistId;
-    options.shotgunSource = session.host;
+    options.shotgunSource = ShotgunSession::GetInstance().host;
     options.trackerRefreshTime = static_cast<int>(std::time(nullptr));
+    return options;
+}
+
+/// A Version without usable media joins by its name alone, for the user to locate.
+bool ShotgunSessionMedia::AddItem(const Pending& version)
+{
+    SessionState& state = *controller.GetState();
+    if (!MayChangePlaylist(state))
+        return false;
+    const Media& media = *version.media;
+    AddMovieOptions options = DescribeItem(version, media);
     const bool isHosted = IsHosted(media.location);
     if (isHosted) {
         const auto account = options.transferAccount = MakeHostedAccount(media.location, GetHostedSettings());
-        account->cookieLine = session.GetCookieLine(media.location);
+        account->cookieLine = ShotgunSession::GetInstance().GetCookieLine(media.location);
         account->trackerFieldList = media.fieldList;
         options.fileName = MakeItemName(media, *account);
     } else if (media.location.empty()) {
@@ -324,6 +344,6 @@ bool ShotgunSessionMedia::AddItem(const Pending& version)
     for (const std::string& group : version.groups)
         operations.AddPlaylistGroup(group);
     operations.AddMovies(isHosted ? "" : media.location, options,
-                         {version.groups.begin(), version.groups.end()});
+                         {version.groups.begin(), version.groups.end()}, version.file.get());
     return state.playList.ContainsShotgunVersion(version.versionId); // else another one has its file
 }

@@ -15,8 +15,10 @@
 
 class FileTransferAccount;
 class SessionController;
+struct AddMovieOptions;
 struct HostedMediaSettings;
 struct MovieListEntry;
+struct NewItem;
 
 /// Brings ShotGrid's Versions into the session and keeps their media within reach. A Version's media is a
 /// file that can be read here, or a download whose signed address has to be renewed now and then. There is
@@ -90,11 +92,15 @@ private:
         std::set<std::string> groups = {}; ///< that it joins, also when the session has it already
         bool isAnswered = false;
         std::optional<Media> media = {};
+        std::shared_ptr<const NewItem> file = {}; ///< of the studio, once it has been read
 
         bool IsAnswered() const { return isAnswered; }
     };
     void CompareWith(MovieIndex movie, int versionId);
     void FindVersionToAdd(Pending version, const std::string& group = "");
+    static AddMovieOptions DescribeItem(const Pending& version, const Media& media);
+    void TakeAnswer(int versionId, const std::optional<Media>& media,
+                    std::shared_ptr<const NewItem> file = {});
     void JoinGroups(const Pending& version);
     bool AddItem(const Pending& version);
     std::string MakeItemName(const Media& media, const FileTransferAccount& account);
@@ -113,5 +119,6 @@ private:
     std::set<std::string> usedFileNames;
     /// Items whose address is being asked for, and who waits for it.
     std::map<MovieIndex, std::vector<PublishRun::Step>> refreshedMovies;
+    TrackerRequests studioFiles; ///< that are being read
     ShotgunNetwork addRequests{ShotgunPriority::Adding}, refreshRequests{ShotgunPriority::Browser};
 };

@@ -147,12 +147,15 @@ TEST_F(FtrackAdding, FilesOfTheStudioAreTakenWhereTheyLie)
     std::vector<FtrackVersion> versions = GetDailies();
     home.Put("local.mov", "640 360 10");
     versions[0].mediaPath = home / "local.mov"; // the server has it too
+    session.probe.onProbe = [] { EXPECT_FALSE(IsGuiThread()) << "the window would stand still"; };
     media.AddVersionToSession(versions[0]);
+    Finish();
     EXPECT_EQ(Item(0).fullPathFileName, home / "local.mov");
 
     media.AddVersionToSession(versions[1], Item(0).movieIndex);
     media.AddVersionToSession(versions[1]);
     Finish();
+    session.probe.onProbe = [] {};
     EXPECT_EQ(ReadWholeFile(Item(1).fullPathFileName), "640 360 48 sh020 main");
     EXPECT_EQ(Item(0).linkedHash, Item(1).hash);
 
@@ -196,6 +199,7 @@ TEST_F(FtrackAdding, AFileThatTheSessionHasBecomesTheVersionsOwn)
     versions[0].mediaPath = versions[1].mediaPath = home / "studio/main.mov";
     for (const int index : {0, 1}) {
         media.AddVersionToSession(versions[index]);
+        Finish();
         EXPECT_EQ(Names().size(), 1u);
         EXPECT_EQ(Item().ftrackAssetVersionId, versions[0].id);
     }

@@ -154,10 +154,12 @@ TEST_F(ShotgunAdding, TheUsersFieldsComeFirstThenTheUploadsThenTheNameAlone)
 
 TEST_F(ShotgunAdding, AFileOfTheStudioIsPlayedWhereItLies)
 {
+    session.probe.onProbe = [] { EXPECT_FALSE(IsGuiThread()) << "the window would stand still"; };
     home.Put("local.mov", "640 360 10");
     server.Ask(R"(change Attachment 2 '{"local_path":")" + home / "local.mov" + "\"}'");
     Add(1);
     EXPECT_EQ(Item().fullPathFileName, home / "local.mov");
+    EXPECT_EQ(session.probe.count, 1);
 
     preferences->ShotgunSearchPath = "sg_path_to_movie";
     home.Put("a.1001.exr", "640 360 1");

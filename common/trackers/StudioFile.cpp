@@ -1,0 +1,23 @@
+#include "common/trackers/StudioFile.h"
+
+#include "common/foundations/SilentDisks.h"
+#include "common/session/AddMovieOptions.h"
+#include "common/trackers/TrackerRequests.h"
+
+#include <memory>
+#include <utility>
+
+void ReadStudioFile(TrackerRequests& requests, const std::string& path, const AddMovieOptions& options,
+                    IMediaProbe& probe, std::function<void(const NewItem&)> done)
+{
+    static TrackerLane diskLane(1);
+    const auto item = std::make_shared<NewItem>();
+    const auto read = [path, options, &probe] { return ReadNewItem(ResolveMediaPath(path), options, probe); };
+    requests.Run(
+        diskLane,
+        [=](const TrackerRequests::Perform&) {
+            *item = ReadUnlessSilent({path}, read).value_or(NewItem());
+            return TrackerReply();
+        },
+        [item, done = std::move(done)](const TrackerReply&) { done(*item); });
+}
