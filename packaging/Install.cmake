@@ -18,13 +18,15 @@ add_custom_target(guide DEPENDS ${guide_pages}
     COMMAND ${CMAKE_COMMAND} -E copy ${CMAKE_SOURCE_DIR}/documentation/list-notes.py ${guide}/documentation)
 add_dependencies(quorvane guide)
 
-# The manual page is what --help prints. Builds for searching faults are not installed.
+# The manual page is what --help prints. The list of packages is for machines that get the program without building it.
+# Builds for searching faults are not installed.
 set(manual ${CMAKE_BINARY_DIR}/share/man/man1)
 file(MAKE_DIRECTORY ${manual})
 if(CMAKE_BUILD_TYPE STREQUAL Release)
     add_custom_command(TARGET quorvane POST_BUILD VERBATIM
         COMMAND ${HELP2MAN} --no-info --version-string=${PROJECT_VERSION} --name=${PROJECT_DESCRIPTION}
-                --output=${manual}/quorvane.1 $<TARGET_FILE:quorvane>)
+                --output=${manual}/quorvane.1 $<TARGET_FILE:quorvane>
+        COMMAND ${CMAKE_SOURCE_DIR}/packaging/needed-packages $<TARGET_FILE:quorvane> > ${guide}/packages.txt)
 endif()
 
 install(TARGETS quorvane)
