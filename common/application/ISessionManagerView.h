@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 /// The window that lists the account's sessions, as SessionManagerController knows it. GUI thread.
@@ -19,7 +20,8 @@ public:
     virtual void ClearSessions() = 0;
     virtual bool HasSession(const std::string& key) const = 0; ///< in any case, with or without a host
 
-    virtual void Show() = 0;
+    /// As soon as no question is open. `shown` is called when it is there.
+    virtual void Show(std::function<void()> shown) = 0;
     virtual void Hide() = 0;
     virtual bool IsShown() const = 0;
 

@@ -10,8 +10,7 @@ SessionManagerController::SessionManagerController(std::shared_ptr<ISessionManag
 void SessionManagerController::ShowSessionManager()
 {
     alreadyRunningShown = false;
-    view->Show();
-    RequestKeyIfShown();
+    view->Show([this] { RequestKeyIfShown(); });
 }
 
 void SessionManagerController::HideSessionManager()

@@ -30,7 +30,11 @@ public:
     {
         return keys.contains(key.substr(0, key.find('@')));
     }
-    void Show() override { isShown = true; }
+    void Show(std::function<void()> shown) override
+    {
+        isShown = true;
+        shown();
+    }
     void Hide() override { isShown = false; }
     bool IsShown() const override { return isShown; }
     void UpdateControls() override {}

@@ -2,6 +2,7 @@
 
 #include "common/preferences/SystemVersion.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
+#include "widgets/boxes/ShowWhenUsable.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/PlainControls.h"
 #include "widgets/controls/SmallPrint.h"
@@ -116,7 +117,7 @@ void ProvideFeedbackDialog::Submit()
 void ProvideFeedbackDialog::OnDone(Result result, const std::string& storedAs)
 {
     if (result == Result::Failed) {
-        Show();
+        ShowWhenUsable(*this, Keyboard::Stays);
         QuorvaneMessageBox("Failed to submit the report.\n\nPlease try later.",
                            "Failed to submit feedback report.", this);
     } else {

@@ -1,8 +1,9 @@
 #include "widgets/boxes/Quorvane360VideoMessageBox.h"
 
 Quorvane360VideoMessageBox::Quorvane360VideoMessageBox(const std::string& message, const std::string& header,
+                                                       wxWindow* parent,
                                                        std::function<void(bool enable)> answered)
-    : QuorvaneDialog(nullptr, 10046, "Quorvane Alert", Leave::ByButtons, wxSTAY_ON_TOP)
+    : QuorvaneDialog(parent, 10046, "Quorvane Alert", Leave::ByButtons)
 {
     const auto answer = [this, answered = std::move(answered)](bool enable) {
         return [this, answered, enable] {

@@ -7,6 +7,6 @@
 class Quorvane360VideoMessageBox : public QuorvaneDialog
 {
 public:
-    Quorvane360VideoMessageBox(const std::string& message, const std::string& header,
+    Quorvane360VideoMessageBox(const std::string& message, const std::string& header, wxWindow* parent,
                                std::function<void(bool enable)> answered);
 };

@@ -1,6 +1,7 @@
 #include "widgets/boxes/QuorvaneDialog.h"
 
 #include "common/foundations/Timing.h"
+#include "widgets/boxes/ShowWhenUsable.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
@@ -216,6 +217,8 @@ bool QuorvaneDialog::Show(bool show)
     return wxDialog::Show(show);
 }
 
+    if (!show)
+        StopWaitingToShow(*this);
 /// The toolkit only ever leaves the innermost main loop. While another one runs inside this dialog's, it
 /// would leave that, and this dialog would never return.
 void QuorvaneDialog::EndModal(int code)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 class wxWindow;
 
 enum class Keyboard {
@@ -7,6 +9,11 @@ enum class Keyboard {
     Stays ///< until the user clicks into the window: nobody has asked for it, and somebody may be typing
 };
 
-/// Shows and raises a window that can open at any time. While a modal dialog is open, the window would cover
-/// it and take no clicks itself, so it then comes when that dialog has ended.
-void ShowWhenUsable(wxWindow& window, Keyboard keyboard = Keyboard::GoesThere);
+/// Shows a window that can open at any time, in front of the others. While a modal dialog is open, the window
+/// would cover it and take no clicks itself, so it then comes when that dialog has ended. `shown` is called
+/// as soon as it is there.
+void ShowWhenUsable(wxWindow& window, Keyboard keyboard = Keyboard::GoesThere,
+                    std::function<void()> shown = nullptr);
+
+/// A window that still waits does not come. Hiding a QuorvaneDialog does this, too.
+void StopWaitingToShow(wxWindow& window);

@@ -36,6 +36,8 @@ void FtrackViewer::ForgetSession()
     compareMovieIndex = MovieIndex_Invalid;
     addedIds.clear();
     failure.clear();
+    if (closeAfterLogin) // it was asked for by what is gone now
+        Close();
     UpdateView();
 }
 

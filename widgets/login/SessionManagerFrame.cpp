@@ -7,6 +7,7 @@
 #include "widgets/boxes/AccountExpired.h"
 #include "widgets/boxes/ProvideFeedbackDialog.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
+#include "widgets/boxes/ShowWhenUsable.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
@@ -23,6 +24,7 @@
 
 #include <algorithm>
 #include <numeric>
+#include <utility>
 
 namespace
 {
@@ -229,17 +231,17 @@ void SessionManagerFrame::Create()
 
 // -- The window and its messages ----------------------------------------------------------------------------
 
-void SessionManagerFrame::Show()
+void SessionManagerFrame::Show(std::function<void()> shown)
 {
     busy = disconnected = alreadyRunning = false;
     ClearTexts();
-    wxFrame::Show(true);
-    Raise();
     sessionKey->SetFocus();
+    ShowWhenUsable(*this, Keyboard::Stays, std::move(shown));
 }
 
 void SessionManagerFrame::Hide()
 {
+    StopWaitingToShow(*this);
     wxFrame::Show(false);
 }
 

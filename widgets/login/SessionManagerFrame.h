@@ -4,6 +4,7 @@
 
 #include <wx/frame.h>
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -26,7 +27,7 @@ public:
     void RemoveSession(const std::string& key) override;
     void ClearSessions() override;
     bool HasSession(const std::string& key) const override { return FindRow(key) != -1; }
-    void Show() override;
+    void Show(std::function<void()> shown) override;
     void Hide() override;
     bool IsShown() const override;
     void UpdateControls() override;

@@ -4,20 +4,14 @@
 #include "common/operations/SessionOperations.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/Quorvane360VideoMessageBox.h"
+#include "widgets/boxes/ShowWhenUsable.h"
 #include "widgets/session/SessionFrame.h"
-
-View360Question::~View360Question()
-{
-    if (box)
-        box->Destroy();
-}
 
 void View360Question::Update()
 {
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
-    if (state->IsGuest())
-        return;
-    const MovieIndex movie = frame.HasCurrentMovie() ? state->currentMovieIndex.load() : MovieIndex_Invalid;
+    const bool mayBeAsked = frame.HasCurrentMovie() && !state->IsGuest();
+    const MovieIndex movie = mayBeAsked ? state->currentMovieIndex.load() : MovieIndex_Invalid;
     const bool isDismissed =
         movie != MovieIndex_Invalid && state->playList.GetLockedEntry(movie)->notice360Dismissed;
     const bool isNew = movie != askedFor;
@@ -40,8 +34,9 @@ void View360Question::Show()
     if (!box)
         box = new Quorvane360VideoMessageBox("This media contains annotations made whilst 360 mode was "
                                              "enabled.\n\nDo you want to enable 360 mode?",
-                                             "360 Annotations?", [this](bool enable) { OnAnswered(enable); });
-    box->Show();
+                                             "360 Annotations?", &frame,
+                                             [this](bool enable) { OnAnswered(enable); });
+    ShowWhenUsable(*box, Keyboard::Stays);
 }
 
 void View360Question::OnAnswered(bool enable)

@@ -6,12 +6,11 @@ class Quorvane360VideoMessageBox;
 class SessionFrame;
 
 /// Offers the owner of a session the 360-degree view when the current item has drawings that were made in it.
-/// The question stands beside the window until it is answered or another item comes.
+/// The question stands beside the window until it is answered or another item or session comes.
 class View360Question
 {
 public:
     explicit View360Question(SessionFrame& frame) : frame(frame) {}
-    ~View360Question();
 
     void Update(); ///< call it whenever the session window is updated
 
@@ -21,6 +20,6 @@ private:
     void OnAnswered(bool enable);
 
     SessionFrame& frame;
-    Quorvane360VideoMessageBox* box = nullptr; ///< from the first question on
+    Quorvane360VideoMessageBox* box = nullptr; ///< a child of the window, from the first question on
     MovieIndex askedFor;                       ///< the item that was looked at last
 };

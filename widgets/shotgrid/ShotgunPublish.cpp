@@ -6,6 +6,7 @@
 #include "common/shotgrid/ShotgunSession.h"
 #include "common/shotgrid/ShotgunSite.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
+#include "widgets/boxes/ShowWhenUsable.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/shotgrid/ShotgunAttachUsers.h"
@@ -132,8 +133,7 @@ void ShotgunPublish::ShowAgain()
         client.FindVersionsById(versionIds);
     }
     UpdateSummary();
-    Show();
-    Raise();
+    ShowWhenUsable(*this);
 }
 
 void ShotgunPublish::UpdateSummary()

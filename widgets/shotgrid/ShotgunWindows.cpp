@@ -392,7 +392,8 @@ void ShotgunWindows::ForgetSession()
 {
     const bool wasAdding = media.IsAddingForUser();
     media.Cancel();
-    pendingOperations.clear();
+    if (!pendingOperations.empty())
+        viewer->Close(); // they have asked for the log-in, and are dropped with it
     failure.clear();
     hasAskedForLogin = false;
     if (publish)

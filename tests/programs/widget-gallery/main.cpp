@@ -192,11 +192,11 @@ int ShowFeedback(wxWindow* parent, const Texts& texts)
     return AddMovieListFeedbackDialog(parent, names, {texts.name}).ShowModal();
 }
 
-int Show360(wxWindow*, const Texts& texts)
+int Show360(wxWindow* parent, const Texts& texts)
 {
     int answer = -1;
     wxEventLoop loop;
-    Quorvane360VideoMessageBox box(texts.message, texts.header, [&](bool enable) {
+    Quorvane360VideoMessageBox box(texts.message, texts.header, parent, [&](bool enable) {
         answer = enable;
         loop.Exit();
     });

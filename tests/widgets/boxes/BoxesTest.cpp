@@ -210,7 +210,8 @@ TEST(QuorvaneQuestionBox, IsNotAnsweredWhenTheProgramEndsIt)
 TEST(Quorvane360VideoMessageBox, HidesWithTheAnswer)
 {
     std::vector<bool> answers;
-    Quorvane360VideoMessageBox box("Enable it?", "360", [&](bool enable) { answers.push_back(enable); });
+    Quorvane360VideoMessageBox box("Enable it?", "360", nullptr,
+                                   [&](bool enable) { answers.push_back(enable); });
     EXPECT_FALSE(box.IsShown());
     for (const char* label : {"Yes", "No"}) {
         box.Show();
@@ -344,15 +345,22 @@ TEST(QuorvaneDialog, ABoxThatComesWhileAnotherIsOpenLiesInFrontOfIt)
 TEST(ShowWhenUsable, WaitsForTheEndOfAModalDialog)
 {
     wxFrame frame(nullptr, wxID_ANY, wxString());
+    ChangeNameDialog hidden(nullptr);
+    bool isTold = false;
     {
         const InDialog box([&](wxDialog& dialog) {
-            ShowWhenUsable(frame);
-            EXPECT_FALSE(frame.IsShown());
+            ShowWhenUsable(hidden);
+            ShowWhenUsable(frame, Keyboard::Stays, [&] { isTold = true; });
+            EXPECT_FALSE(frame.IsShown() || isTold);
+            hidden.Hide();
             Click(FindButton(dialog, "OK"));
         });
         QuorvaneMessageBox("A window would cover this box.", "First");
     }
-    WaitFor([&] { return frame.IsShown(); });
+    WaitFor([&] { return isTold; });
+    EXPECT_TRUE(frame.IsShown());
+    RunFor(500);
+    EXPECT_FALSE(hidden.IsShown()) << "nobody wants it any more";
 }
 
 class Single : public QuorvaneDialog

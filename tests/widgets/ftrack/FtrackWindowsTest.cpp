@@ -247,6 +247,8 @@ TEST_F(Ftrack, ALoginThatNobodyAskedForComesOnceAndLeavesTheKeyboardAlone)
     AddFromSessionFile("sh030");
     ftrack.RefreshSession(true);
     EXPECT_TRUE(window.IsShown());
+    session.controller->GetOperations().ForgetAwaitedItems();
+    EXPECT_FALSE(window.IsShown()) << "it was asked for by what is gone";
 }
 
 TEST_F(Ftrack, WhatComesFromElsewhereAsksForTheLoginAndTheBrowserThenLeaves)

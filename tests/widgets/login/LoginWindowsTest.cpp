@@ -176,7 +176,8 @@ TEST_F(LoginWindows, TheListOfSessionsSaysWhatIsPossible)
     view.AddSession({"a1b2", "again", 9});
     view.AddSession({"c3d4", "Evening", 1});
     view.UpdateSession({"c3d4", "Evening cut", 3});
-    view.Show();
+    view.Show(nullptr);
+    Click(Find<wxTextCtrl>(*frame)); // it leaves the keyboard where it is
     EXPECT_TRUE(WaitFor([&] { return frame->IsActive(); }));
     EXPECT_NE(GetShownTexts(*frame).find("5 seats in use"), std::string::npos);
     wxWindow& content = *frame->GetChildren().front();

@@ -3,6 +3,7 @@
 #include "tests/common/application/TestProgram.h"
 #include "tests/support/SessionServer.h"
 #include "tests/support/Windows.h"
+#include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/login/SessionManagerFrame.h"
 
 #include <gtest/gtest.h>
@@ -10,6 +11,7 @@
 #include <wx/app.h>
 #include <wx/button.h>
 #include <wx/dialog.h>
+#include <wx/textctrl.h>
 
 namespace
 {
@@ -77,6 +79,21 @@ TEST_F(SessionManager, TellsWhyARoomIsRefusedAndTriesAgain)
     EXPECT_FALSE(program.session.IsGuest());
 }
 
+TEST_F(SessionManager, WaitsForTheEndOfAQuestionAndCanThenBeUsed)
+{
+    {
+        const InDialog question([&](wxDialog& box) {
+            server.Command("close " + program.state->sessionKey);
+            WaitFor([&] { return program.state->phase == SessionPhase::Closed; });
+            RunFor(500);
+            EXPECT_FALSE(program.manager->IsShown()) << "it would hide the box";
+            Click(FindButton(box, "OK"));
+        });
+        QuorvaneMessageBox("Here it is.", "Question");
+    }
+    WaitFor([&] { return program.manager->IsShown() && Create().IsEnabled(); });
+}
+
 TEST_F(SessionManager, CreatesNothingWithoutAKey)
 {
     const std::pair<std::string, std::string> refusals[] = {
@@ -124,7 +141,7 @@ TEST_F(SessionManager, SaysInABoxWhatTheUserMustDoFirst)
 TEST_F(SessionManager, TellsThatAKeyIsUnknown)
 {
     EndSession();
-    WaitFor([&] { return Window().IsActive(); });
+    Click(Find<wxTextCtrl>(Window()));
     TypeText("nokey");
     program.answer = IApplication::FirstButton;
     Click(FindButton(Window(), "Join"));
@@ -135,7 +152,7 @@ TEST_F(SessionManager, TellsThatAKeyIsUnknown)
 TEST_F(SessionManager, KeepsTellingThatTheConnectionWasLostBesideAQuestion)
 {
     EndSession();
-    WaitFor([&] { return Window().IsActive(); });
+    Click(Find<wxTextCtrl>(Window()));
     TypeText("key");
     program.answer = IApplication::FirstButton;
     program.whileAsked = [&] {

@@ -254,6 +254,15 @@ TEST_F(SessionWindow, Offers360DegreesForDrawingsMadeInThem)
     EXPECT_FALSE(findQuestion()->IsShown()); // not again for that one
 
     controller->SelectMovieAtFrame(2, 0);
+    ASSERT_TRUE(findQuestion()->IsShown());
+    state.phase = SessionPhase::Live; // somebody else's session
+    state.isOwner = false;
+    frame->UpdateUserInterface();
+    EXPECT_FALSE(findQuestion()->IsShown());
+    controller->MakeLocal();
+    frame->UpdateUserInterface();
+
+    controller->SelectMovieAtFrame(2, 0);
     answer("Yes");
     EXPECT_TRUE(state.view->is360);
 }

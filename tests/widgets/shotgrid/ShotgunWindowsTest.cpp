@@ -348,6 +348,8 @@ TEST_F(ShotGrid, ALoginThatNobodyAskedForComesOnceAndLeavesTheKeyboardAlone)
     windows.ForgetSession(); // another one begins
     windows.Fetch(AddItem(5), AskedBy::Program);
     EXPECT_TRUE(window.IsShown());
+    windows.ForgetSession();
+    EXPECT_FALSE(window.IsShown()) << "it was asked for by what is gone";
 }
 
 TEST_F(ShotGrid, SavedPreferencesReachTheOpenLoginPanel)
