@@ -18,6 +18,7 @@
 #include "widgets/session/WidgetsSessionState.h"
 
 #include <wx/checkbox.h>
+#include <wx/dialog.h>
 #include <wx/panel.h>
 #include <wx/sizer.h>
 #include <wx/slider.h>
@@ -64,6 +65,7 @@ ParticipantsFrame::ParticipantsFrame(SessionFrame& frame)
     participantsGrid->SetFocus();
     Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) { Hide(); });
     frame.Attach(*this);
+    Register();
 }
 
 wxWindow* ParticipantsFrame::MakeChat(wxWindow* parent)
@@ -167,6 +169,18 @@ void ParticipantsFrame::ApplyStayOnTop()
     GtkWindow* const owner = fullScreen ? GTK_WINDOW(frame.GetHandle()) : nullptr;
     if (gtk_window_get_transient_for(GTK_WINDOW(GetHandle())) != owner)
         gtk_window_set_transient_for(GTK_WINDOW(GetHandle()), owner);
+}
+
+int ParticipantsFrame::Enter(wxDialog* question)
+{
+    if (IsShown() && HasFlag(wxSTAY_ON_TOP))
+        gtk_window_set_keep_above(GTK_WINDOW(question->GetHandle()), TRUE);
+    return wxID_NONE;
+}
+
+void ParticipantsFrame::Exit(wxDialog* question)
+{
+    gtk_window_set_keep_above(GTK_WINDOW(question->GetHandle()), question->HasFlag(wxSTAY_ON_TOP));
 }
 
 void SyncLocalParticipant(SessionController& controller)

@@ -3,6 +3,7 @@
 #include "widgets/session/ISessionPanel.h"
 
 #include <wx/frame.h>
+#include <wx/modalhook.h>
 
 class ChatView;
 class MultiLineInput;
@@ -14,7 +15,7 @@ class wxCheckBox;
 
 /// The "Buddy List": who takes part, and the chat. A message is shown when the server has sent it to
 /// everybody, also the user's own. The chat itself belongs to the session; this window only shows it.
-class ParticipantsFrame : public wxFrame, public ISessionPanel
+class ParticipantsFrame : public wxFrame, public ISessionPanel, private wxModalDialogHook
 {
 public:
     explicit ParticipantsFrame(SessionFrame& frame); ///< its child; hidden
@@ -31,6 +32,10 @@ private:
     void OnChangeName();
     void SetStayOnTop(bool onTop);
     void ApplyStayOnTop();
+
+    // A window that stays on top would cover the questions to the user. So they stay on top as well.
+    int Enter(wxDialog* question) override;
+    void Exit(wxDialog* question) override;
 
     SessionFrame& frame;
     ParticipantsGrid* participantsGrid;

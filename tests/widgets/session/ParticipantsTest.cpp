@@ -241,4 +241,18 @@ TEST_F(Participants, TheWindowStaysOnTopWhenTranslucentAndOverTheFullScreen)
     EXPECT_FALSE(window.HasFlag(wxSTAY_ON_TOP));
 }
 
+TEST_F(Participants, QuestionsLieInFrontOfTheWindowThatStaysOnTop)
+{
+    wxTopLevelWindow& window = Open();
+    Click(Find<wxCheckBox>(window));
+    const InDialog answer([&](wxDialog& question) {
+        wxButton& dontClose = FindButton(question, "Don't Close");
+        window.Move(question.GetPosition());
+        WaitFor([&] { return window.GetScreenRect().Intersects(dontClose.GetScreenRect()); });
+        Click(dontClose);
+        WaitFor([&] { return !question.IsModal(); });
+    });
+    EXPECT_FALSE(frame->ConfirmCloseSession());
+}
+
 } // namespace
