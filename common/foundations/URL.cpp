@@ -188,9 +188,10 @@ void URL::SetScheme(std::string_view text)
         port = usual;
 }
 
+/// Whatever was typed, the address can be read again.
 void URL::SetPort(int value)
 {
-    if (value != 0)
+    if (value >= 1 && value <= 65535)
         port = value;
 }
 

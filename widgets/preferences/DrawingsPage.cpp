@@ -128,8 +128,9 @@ void DrawingsPage::Commit()
 {
     if (!scale->IsModified())
         return;
-    const auto typed =
-        static_cast<float>(std::clamp(ReadLeadingNumber(FromWx(scale->GetValue())).value_or(0), 0.0, 99.0));
+    std::string text = FromWx(scale->GetValue());
+    std::ranges::replace(text, ',', '.'); // "1,5", as most of Europe writes it
+    const auto typed = static_cast<float>(std::clamp(ReadLeadingNumber(text).value_or(0), 0.0, 99.0));
     if (typed >= leastScale && typed <= mostScale)
         Preferences::GetInstance().Set(&Settings::SaveDrawingScale, typed);
     else

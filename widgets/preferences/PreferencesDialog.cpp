@@ -48,6 +48,11 @@ PreferencesDialog::PreferencesDialog(wxWindow* parent, Page first)
         CommitPage();
         End(wxID_CANCEL);
     });
+    Bind(wxEVT_ACTIVATE, [this](wxActivateEvent& event) {
+        if (!event.GetActive() && IsShown())
+            CommitPage(current); // the user may go on line now, or quit
+        event.Skip();
+    });
 }
 
 void PreferencesDialog::ChoosePage(Page page)

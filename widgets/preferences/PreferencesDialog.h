@@ -10,8 +10,9 @@
 class PreferencesPage;
 class wxToolBar;
 
-/// The preferences: a toolbar over six pages. The settings are saved when a page is left and when the dialog
-/// is closed, which only hides it. Open it with ShowPreferencesDialog.
+/// The preferences: a toolbar over six pages. The settings are saved when a page is left, when the user
+/// turns to another window and when the dialog is closed, which only hides it. Open it with
+/// ShowPreferencesDialog.
 class PreferencesDialog : public QuorvaneDialog
 {
 public:

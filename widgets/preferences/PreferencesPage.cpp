@@ -14,15 +14,11 @@
 #include <wx/bmpbuttn.h>
 #include <wx/checkbox.h>
 #include <wx/choice.h>
-#include <wx/display.h>
-#include <wx/settings.h>
 #include <wx/sizer.h>
 #include <wx/spinctrl.h>
 #include <wx/statbox.h>
 #include <wx/stattext.h>
 #include <wx/textctrl.h>
-
-#include <gtk/gtk.h>
 
 template <class Control, class Event> static Control*
 WithAction(Control* control, const wxEventTypeTag<Event>& type, PreferencesPage::Action action)
@@ -32,13 +28,9 @@ WithAction(Control* control, const wxEventTypeTag<Event>& type, PreferencesPage:
     return control;
 }
 
-PreferencesPage::PreferencesPage(wxWindow* dialog)
-    : wxScrolledWindow(dialog, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxVSCROLL | wxTAB_TRAVERSAL)
+PreferencesPage::PreferencesPage(wxWindow* dialog) : ScrolledContent(dialog)
 {
     Hide();
-    SetSizer(new wxBoxSizer(wxVERTICAL));
-    // A bar that only shows under the pointer would not tell that there is more.
-    gtk_scrolled_window_set_overlay_scrolling(GTK_SCROLLED_WINDOW(GetHandle()), FALSE);
 }
 
 void PreferencesPage::RefreshPage()
@@ -53,30 +45,6 @@ void PreferencesPage::ShowSwitches()
     const ApplicationPreferences settings = Preferences::GetInstance().Copy();
     for (const auto& [box, setting] : switches)
         box->SetValue(settings.*setting);
-}
-
-/// On a low screen the page scrolls, and a dialog that has grown moves up.
-void PreferencesPage::FitDialog()
-{
-    const int titleBar = 40; // or what the window manager makes of it
-    wxWindow& dialog = *GetParent();
-    SetScrollRate(0, 0);
-    SetMinSize(wxDefaultSize);
-    InvalidateBestSize();
-    const wxRect screen = wxDisplay(this).GetClientArea();
-    const int tooHigh = dialog.GetSizer()->CalcMin().y + titleBar - screen.height;
-    if (tooHigh > 0) {
-        const wxSize whole = GetBestSize();
-        SetScrollRate(0, GetCharHeight());
-        SetMinSize(wxSize(whole.x + wxSystemSettings::GetMetric(wxSYS_VSCROLL_X, this), whole.y - tooHigh));
-    }
-    dialog.Fit();
-    const int below = dialog.GetRect().GetBottom() - screen.GetBottom();
-    if (below > 0)
-        dialog.Move(dialog.GetPosition() - wxPoint(0, below));
-    dialog.Layout();
-    FitInside();
-    Layout();
 }
 
 // -- Layout

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <wx/scrolwin.h>
+#include "widgets/boxes/ScrolledContent.h"
 
 #include <functional>
 #include <initializer_list>
@@ -25,7 +25,7 @@ struct ApplicationPreferences;
 ///
 /// A control's action runs when the user changes it, never when the page is filled. Texts are shown
 /// translated.
-class PreferencesPage : public wxScrolledWindow
+class PreferencesPage : public ScrolledContent
 {
 public:
     using Action = std::function<void()>;
@@ -42,7 +42,6 @@ protected:
     explicit PreferencesPage(wxWindow* dialog);
 
     virtual void Fill() {} ///< everything but the switches, which fill themselves
-    void FitDialog();
 
     wxSizer& AddGroup(std::string_view title);
     static wxSizer& AddRow(wxSizer& column, std::initializer_list<wxWindow*> controls);

@@ -183,8 +183,12 @@ TEST_F(PreferencesTest, ANewDialogShowsThatTheCardRuns)
 TEST_F(PreferencesTest, TheScaleIsTakenWhenThePageIsLeftAndStaysInItsRange)
 {
     Open(Page::Drawings);
-    for (const auto& [text, stored] :
-         {std::pair("0.1", 0.1f), {"2", 2.0f}, {"1.5x", 1.5f}, {"2.0001", 0.0f}, {"abc", 0.0f}}) {
+    for (const auto& [text, stored] : {std::pair("0.1", 0.1f),
+                                       {"2", 2.0f},
+                                       {"1.5x", 1.5f},
+                                       {"1,5", 1.5f},
+                                       {"2.0001", 0.0f},
+                                       {"abc", 0.0f}}) {
         preferences->SaveDrawingScale = 1;
         Choose(Page::Drawings);
         Enter("Saved Frame Scale:", text);
@@ -272,6 +276,22 @@ TEST_F(PreferencesTest, AProxyThatIsBeingTypedStaysWhenABoxLeadsToThePage)
         ShowPreferencesDialog(nullptr, Page::Connection);
     }
     EXPECT_EQ(preferences.GetProxySettings(), (ProxySettings{"gate", 3128, "ann", "secret"}));
+}
+
+TEST_F(PreferencesTest, WhatIsTypedActsAsSoonAsTheUserTurnsToAnotherWindow)
+{
+    Open(Page::Connection);
+    Press("Connect via a proxy server:");
+    Enter("Proxy server", "gate");
+    Enter("Port:", "3128");
+    wxFrame other(nullptr, wxID_ANY, L"other");
+    ShowWindow(other);
+    EXPECT_TRUE(preferences.Copy().UseProxy);
+    EXPECT_EQ(preferences.GetProxySettings(), (ProxySettings{"gate", 3128}));
+    Enter("Port:", "65536");
+    const AnswerDialog refusal("Invalid proxy server settings!", "OK");
+    Dialog().Close();
+    EXPECT_FALSE(preferences.Copy().UseProxy);
 }
 
 TEST_F(PreferencesTest, TheConnectionTestTellsWhetherTheServerIsThere)
