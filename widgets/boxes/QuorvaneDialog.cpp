@@ -80,12 +80,15 @@ void KeepAboveOlderDialog(GtkWindow* dialog)
 }
 
 /// The toolkit sends no keys while the control that has the focus is disabled or hidden.
+bool TakesKeys(GtkWindow* window)
+{
+    GtkWidget* const focused = gtk_window_get_focus(window);
+    return focused && gtk_widget_is_sensitive(focused) && gtk_widget_get_mapped(focused);
+}
+
 gboolean PassEscape(GtkWindow* window, const GdkEvent* event, QuorvaneDialog* dialog)
 {
-    if (event->type != GDK_KEY_PRESS || event->key.keyval != GDK_KEY_Escape)
-        return FALSE;
-    GtkWidget* const focused = gtk_window_get_focus(window);
-    if (focused && gtk_widget_is_sensitive(focused) && gtk_widget_get_mapped(focused))
+    if (event->type != GDK_KEY_PRESS || event->key.keyval != GDK_KEY_Escape || TakesKeys(window))
         return FALSE;
     wxKeyEvent escape(wxEVT_CHAR_HOOK);
     escape.m_keyCode = WXK_ESCAPE;
@@ -214,11 +217,11 @@ bool QuorvaneDialog::Show(bool show)
         if (OpensByItself())
             g_signal_connect(GetHandle(), "event", G_CALLBACK(PassOverTyping), nullptr);
     }
+    if (!show)
+        StopWaitingToShow(*this);
     return wxDialog::Show(show);
 }
 
-    if (!show)
-        StopWaitingToShow(*this);
 /// The toolkit only ever leaves the innermost main loop. While another one runs inside this dialog's, it
 /// would leave that, and this dialog would never return.
 void QuorvaneDialog::EndModal(int code)
@@ -319,6 +322,13 @@ void QuorvaneDialog::SetDefaultButton(wxButton* button)
 {
     button->SetDefault();
     button->SetFocus();
+}
+
+/// Not with the toolkit's SetFocus, which would make other windows believe that they have lost the focus.
+void QuorvaneDialog::KeepTakingKeys(wxWindow& control)
+{
+    if (!TakesKeys(GTK_WINDOW(GetHandle())))
+        gtk_widget_grab_focus(control.GetHandle());
 }
 
 void QuorvaneDialog::Fit()

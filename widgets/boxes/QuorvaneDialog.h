@@ -68,6 +68,10 @@ protected:
     void AddButtonGap(int width);
     void SetDefaultButton(wxButton* button); ///< Enter presses it, and it has the focus at first
 
+    /// Keys reach nobody while the control that has the focus is disabled or hidden. Then `control` gets it,
+    /// also in a dialog that is not in use at the moment.
+    void KeepTakingKeys(wxWindow& control);
+
     void Fit() override; ///< to the content, which is then the least size
     void FitAndCentre();
 

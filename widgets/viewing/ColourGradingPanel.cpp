@@ -3,6 +3,7 @@
 #include "common/colour/CGHandler.h"
 #include "common/foundations/Text.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
+#include "widgets/boxes/ScrolledContent.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
@@ -107,7 +108,8 @@ ColourChannels GetChannelsOfCommand(int command)
 
 ColourGradingPanel::ColourGradingPanel(SessionFrame& frame) : ToolWindow(frame, 11129, "Colour Grading")
 {
-    gradingControls = new wxPanel(this);
+    content = new ScrolledContent(this);
+    gradingControls = new wxPanel(content);
     auto* const sections = new wxFlexGridSizer(2, 8, 12);
     sections->Add(MakeOutputBoxes());
     sections->Add(MakeSliders("+/-       ", modifierSliders));
@@ -120,14 +122,16 @@ ColourGradingPanel::ColourGradingPanel(SessionFrame& frame) : ToolWindow(frame, 
     gradingControls->SetSizer(sections);
 
     auto* const right = new wxBoxSizer(wxVERTICAL);
-    ocio = new OcioSection(this, frame);
+    ocio = new OcioSection(content, frame);
     right->Add(ocio);
     right->Add(MakeSwitches(), wxSizerFlags().Border(wxTOP, 10));
     auto* const halves = new wxBoxSizer(wxHORIZONTAL);
     halves->Add(gradingControls, wxSizerFlags().Border());
     halves->Add(right, wxSizerFlags().Border());
-    column->Add(halves);
-    Fit();
+    content->GetSizer()->Add(halves);
+    column->Add(content, wxSizerFlags(1).Expand());
+    content->FitDialog();
+    Centre();
 
     refreshTimer.Bind(wxEVT_TIMER, [this](wxTimerEvent&) {
         if (IsSliderHeld()) // it stays in the hand
@@ -220,15 +224,15 @@ wxWindow* ColourGradingPanel::MakeGammaButton(const char* label, float factor)
 
 wxSizer* ColourGradingPanel::MakeSwitches()
 {
-    applyToAll =
-        MakeCheckBox(this, "Apply changes to all movies", [this](bool on) { OnApplyChangesToAllMovies(on); });
-    linearToLog = MakeCheckBox(this, "Linear-to-log", [this](bool on) {
+    applyToAll = MakeCheckBox(content, "Apply changes to all movies",
+                              [this](bool on) { OnApplyChangesToAllMovies(on); });
+    linearToLog = MakeCheckBox(content, "Linear-to-log", [this](bool on) {
         Change([on](ColourSettings& grading) { grading.linearToLog = on; });
     });
-    applySettings = MakeCheckBox(this, "Apply Settings", [this](bool on) {
+    applySettings = MakeCheckBox(content, "Apply Settings", [this](bool on) {
         Change([on](ColourSettings& grading) { grading.enabled = on; });
     });
-    range = MakeChoice(this, "Range:", {"From file", "Video", "Full Range"}, [this](int index) {
+    range = MakeChoice(content, "Range:", {"From file", "Video", "Full Range"}, [this](int index) {
         Change([index](ColourSettings& grading) { grading.colourRange = static_cast<ColourRange>(index); });
     });
 
@@ -236,21 +240,13 @@ wxSizer* ColourGradingPanel::MakeSwitches()
     for (wxWindow* box : {applyToAll, linearToLog, applySettings})
         section->Add(box, wxSizerFlags().Border());
     auto* const row = new wxBoxSizer(wxHORIZONTAL);
-    row->Add(MakeLabel(this, "Range:"), wxSizerFlags().CentreVertical().Border());
+    row->Add(MakeLabel(content, "Range:"), wxSizerFlags().CentreVertical().Border());
     row->Add(range, wxSizerFlags().Border());
     section->Add(row);
     return section;
 }
 
 // -- Showing the grading ------------------------------------------------------------------------------------
-
-bool ColourGradingPanel::Show(bool show)
-{
-    const bool hasChanged = ToolWindow::Show(show);
-    if (show)
-        applySettings->SetFocus();
-    return hasChanged;
-}
 
 void ColourGradingPanel::OnSessionChange(SessionChange change)
 {
@@ -299,11 +295,7 @@ void ColourGradingPanel::UpdateControls()
     const bool isKnownRange =
         grading.colourRange == ColourRange_Video || grading.colourRange == ColourRange_Full;
     range->SetSelection(isKnownRange ? grading.colourRange : ColourRange_AsInFile);
-
-    // A control that is disabled loses the focus, and the next key would reach nobody.
-    const wxWindow* const focused = FindFocus();
-    if (IsActive() && MayGrade() && (!focused || !focused->IsEnabled()))
-        applySettings->SetFocus();
+    KeepTakingKeys(*applySettings);
 }
 
 // -- Changing it --------------------------------------------------------------------------------------------

@@ -12,6 +12,7 @@
 #include <vector>
 
 class OcioSection;
+class ScrolledContent;
 struct GradingSlider;
 
 /// The controls of an item's grading. Each writes its own field of the record and no other, so what somebody
@@ -23,7 +24,6 @@ public:
 
     explicit ColourGradingPanel(SessionFrame& frame);
 
-    bool Show(bool show = true) override;
     void OnSessionChange(SessionChange change) override;
 
 private:
@@ -50,6 +50,7 @@ private:
     HeldKey heldKey;
     MovieIndex shownMovie;
 
+    ScrolledContent* content;
     wxWindow* gradingControls; ///< the left half
     std::vector<SliderRow> sliders;
     std::vector<std::pair<ColourChannels, wxCheckBox*>> channelBoxes;

@@ -119,6 +119,7 @@ void StereoOptions::UpdateControls()
     SelectIfListed(*eyes, view.stereo.eyes);
     SetHundredths(*imageConvergence, view.stereo.imageConvergence);
     SetHundredths(*overlayConvergence, view.stereo.overlayConvergence);
+    KeepTakingKeys(*enable);
 }
 
 void StereoOptions::Change(const std::function<void(StereoDisplaySettings&)>& change)
@@ -152,7 +153,6 @@ void StereoOptions::OnKey(wxKeyEvent& event)
         SetEyes(static_cast<StereoEyes>(key - '1'));
         return;
     }
-    enable->SetFocus(); // the other controls may be about to be disabled
     SetStereoEnabled(frame, !isOn);
     Change([](StereoDisplaySettings&) {}); // the others hear the convergences that this user begins with
 }

@@ -83,7 +83,7 @@ TEST_F(ColourGrading, ThePictureMovesWhileTheThumbIsHeld)
 TEST_F(ColourGrading, ControlsFollowTheOthersAndTheKeys)
 {
     AddCard(0, 0xc86432);
-    wxWindow& panel = Open();
+    wxTopLevelWindow& panel = Open();
     ColourSettings grading;
     grading.brightness = 40;
     grading.activeChannels = Channels_Red;
@@ -106,16 +106,22 @@ TEST_F(ColourGrading, ControlsFollowTheOthersAndTheKeys)
     WaitForColour(0x646464);
 
     auto& slider = Find<wxSlider>(panel, "Brightness");
-    slider.SetFocus();
-    grading = GetGrading(0);
-    grading.enabled = false;
-    TakeGradings();
-    sender.SendColourSettingsV27("key@rooms", 0, grading);
-    communication.Say("other", TakeGradings().at(0));
-    WaitForColour(0xc86432);
-    WaitFor([&] { return !slider.IsEnabled(); });
-    Type('V', wxMOD_ALT);
-    WaitForColour(0x646464);
+    for (const bool isInUse : {true, false}) {
+        slider.SetFocus();
+        (isInUse ? &panel : frame)->Raise();
+        WaitFor([&] { return panel.IsActive() == isInUse; });
+        grading = GetGrading(0);
+        grading.enabled = false;
+        TakeGradings();
+        sender.SendColourSettingsV27("key@rooms", 0, grading);
+        communication.Say("other", TakeGradings().at(0));
+        WaitForColour(0xc86432);
+        WaitFor([&] { return !slider.IsEnabled(); });
+        panel.Raise();
+        WaitFor([&] { return panel.IsActive(); });
+        Type('V', wxMOD_ALT);
+        WaitForColour(0x646464);
+    }
 }
 
 TEST_F(ColourGrading, AllMoviesTakeTheGradingAndKeepTheirLutFiles)

@@ -57,8 +57,9 @@ TEST_F(ViewModes, StereoThe360ViewAndAComparisonEndEachOther)
 {
     AddCard(1, 0x204060);
     wxTopLevelWindow& stereo = Open(Command_StereoSettings, "3D Stereoscopic");
-    wxWindow& round = Open(Command_360Video, "360 Video");
     frame->RunCommand(Command_EnableStereo);
+    Find<wxSlider>(stereo).SetFocus(); // it is disabled soon, while another window is in use
+    wxWindow& round = Open(Command_360Video, "360 Video");
     TakeLines();
     Click(Find<wxCheckBox>(round));
     WaitFor([&] { return GetView().is360; });
