@@ -2,6 +2,8 @@
 
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/LastCatch.h"
+#include "common/foundations/Log.h"
+#include "common/foundations/Text.h"
 
 #include <glib-unix.h>
 
@@ -71,6 +73,15 @@ int OnDisplayLost(Display* display)
     return 0;
 }
 
+/// The toolkit's own handler would end the program, with the unsaved work. What fails here is only missing on
+/// the screen.
+int OnDisplayError(Display*, XErrorEvent* error)
+{
+    LogLine(
+        FormatText("X error %d of request %d.%d", error->error_code, error->request_code, error->minor_code));
+    return 0;
+}
+
 } // namespace
 
 void SaveWhenEndedByDesktop(std::function<void()> save)
@@ -85,6 +96,7 @@ void SaveWhenEndedByDesktop(std::function<void()> save)
     g_unix_fd_add(wake, G_IO_IN, onWake, nullptr);
     std::thread(SaveWhileGuiThreadWaits).detach();
     XSetIOErrorHandler(OnDisplayLost);
+    XSetErrorHandler(OnDisplayError);
     std::signal(SIGTERM, OnSignal);
     if (std::signal(SIGHUP, OnSignal) == SIG_IGN) // started to outlive its terminal
         std::signal(SIGHUP, SIG_IGN);

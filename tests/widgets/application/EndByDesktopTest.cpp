@@ -34,3 +34,13 @@ TEST(EndByDesktop, SavesAlsoWhenTheGuiThreadWaitsForAPictureThatIsNeverFinished)
 {
     EXPECT_EXIT(LoseDisplayWhileTheGuiThreadWaitsForThePicture(), testing::KilledBySignal(SIGTERM), "saved");
 }
+
+TEST(EndByDesktop, WhatTheDisplayRefusesEndsNothing)
+{
+    SaveWhenEndedByDesktop([] {});
+    Display* const display = XOpenDisplay(nullptr);
+    constexpr Window nobodys = 1;
+    XMapWindow(display, nobodys);
+    XSync(display, False);
+    XCloseDisplay(display);
+}
