@@ -250,6 +250,8 @@ template <> std::optional<std::string> ReadValue(const std::string& text, const 
         return GetDesktopDirectory();
     if (text.empty() && setting.use == Use::NotEmpty)
         return std::nullopt;
+    if (text.starts_with("~/") && (setting.use == Use::Folder || setting.use == Use::NotEmpty))
+        return GetHomeDirectory() + text.substr(1); // one line for all users names a folder of each
     return text;
 }
 

@@ -120,6 +120,15 @@ TEST_F(PreferencesTest, DamagedAndOutlandishValuesCountAsAbsent)
     EXPECT_FALSE(loaded.UseTLS) << "keys that people type have any case";
 }
 
+TEST_F(PreferencesTest, OneLineNamesAFolderOfEachUser)
+{
+    MemoryStore store({{"SaveDrawingsFolder", "~/Reviews"}, {"DefaultDownloadFolder", "~/Media"}});
+    Preferences preferences;
+    preferences.Load(store);
+    EXPECT_EQ(std::string(preferences->SaveDrawingsFolder), GetHomeDirectory() + "/Reviews");
+    EXPECT_EQ(std::string(preferences->DefaultDownloadFolder), GetHomeDirectory() + "/Media");
+}
+
 TEST_F(PreferencesTest, KeysOfOthersStayAndServiceAddressesAreNeverWritten)
 {
     MemoryStore store({{"FromANewerVersion", "1"}, {"ServiceDomain", "example.org"}});
