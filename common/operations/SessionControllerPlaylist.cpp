@@ -101,13 +101,13 @@ void SessionController::HandlePlaylist(const std::vector<MovieIndex>& previous,
     if (hadFrames)
         GetView().OnSessionChange(SessionChange::Drawings);
     if (const std::vector<MovieIndex> joined = Subtract(order, previous); !joined.empty()) {
-        std::vector<std::string> names;
+        std::map<std::string, std::string> media;
         for (const MovieIndex movie : joined) {
             const LockedEntry item = state->playList.GetLockedEntry(movie);
             if (CHECK_THAT(item))
-                names.push_back(item->GetDisplayName());
+                media.emplace(item->hash, item->GetDisplayName());
         }
-        statusText->AnnounceNewMedia(names);
+        statusText->AnnounceNewMedia(media);
         CompleteCurrentMovie(*this, joined);
     }
     operations->ApplyPendingCurrentMovie();

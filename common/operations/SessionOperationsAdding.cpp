@@ -381,15 +381,15 @@ static bool ReadNewMedia(SessionController& controller, const std::string& path,
 
 static void TellResult(SessionController& controller, const AddMoviesResult& result, bool showFeedback)
 {
-    std::vector<std::string> names;
+    std::map<std::string, std::string> added;
     for (const MovieListEntry& item : result.addedEntries)
-        names.push_back(item.GetDisplayName());
+        added.emplace(item.hash, item.GetDisplayName());
     RunAndWait([&] {
         if (showFeedback && !(result.alreadyPresentFiles.empty() && result.notAddedFiles.empty()))
             controller.GetView().Prompts().ShowAddMediaFeedback(result.alreadyPresentFiles,
                                                                 result.notAddedFiles);
-        if (!names.empty())
-            controller.GetStatusText().AnnounceNewMedia(names);
+        if (!added.empty())
+            controller.GetStatusText().AnnounceNewMedia(added);
         else
             controller.GetStatusText().AnnounceLocatedMedia(result.locatedFiles);
     });

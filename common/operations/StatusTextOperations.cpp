@@ -39,8 +39,10 @@ void StatusTextOperations::SetStatusText(const std::string& text, Rgb colour, bo
     {
         const std::lock_guard lock(mutex);
         (persistent ? persistentText : timedText) = {text, colour};
-        if (!persistent)
+        if (!persistent) {
             timedUntil = Stopwatch::NowMs() + timedTextMs;
+            newMedia.clear();
+        }
     }
     RefreshStatusText();
 }
@@ -93,13 +95,21 @@ StatusTextOperations::StatusText StatusTextOperations::DescribeSession() const
     return {};
 }
 
-void StatusTextOperations::AnnounceNewMedia(const std::vector<std::string>& names)
+void StatusTextOperations::AnnounceNewMedia(const std::map<std::string, std::string>& media)
 {
     const SessionState& state = *controller.GetState();
-    if (names.size() > 1)
-        SetStatusText(std::to_string(names.size()) + " new media files have been added to the playlist.");
-    else if (names.size() == 1 && (state.IsOffline() || state.playList.GetPlayListSize() > 0))
-        SetStatusText("A new media file (" + names[0] + ") has been added to the playlist.");
+    std::map<std::string, std::string> all = media;
+    {
+        const std::lock_guard lock(mutex);
+        if (Stopwatch::NowMs() < timedUntil)
+            all.insert(newMedia.begin(), newMedia.end());
+    }
+    if (all.size() > 1)
+        SetStatusText(std::to_string(all.size()) + " new media files have been added to the playlist.");
+    else if (all.size() == 1 && (state.IsOffline() || state.playList.GetPlayListSize() > 0))
+        SetStatusText("A new media file (" + all.begin()->second + ") has been added to the playlist.");
+    const std::lock_guard lock(mutex);
+    newMedia = std::move(all);
 }
 
 void StatusTextOperations::AnnounceLocatedMedia(const std::vector<std::string>& paths)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <mutex>
 #include <string>
 #include <vector>
@@ -21,7 +22,9 @@ public:
     /// Shows what is to be said now: the texts above, else what is wrong with the session.
     void RefreshStatusText();
 
-    void AnnounceNewMedia(const std::vector<std::string>& names);
+    /// `media` has names by fingerprint. Many items come in portions: those that the shown text tells of are
+    /// counted with them.
+    void AnnounceNewMedia(const std::map<std::string, std::string>& media);
     void AnnounceLocatedMedia(const std::vector<std::string>& paths);
 
     /// Shows the text until the next refresh.
@@ -38,6 +41,7 @@ private:
     SessionController& controller;
     std::mutex mutex;
     StatusText timedText, persistentText;
-    double timedUntil = 0; ///< Stopwatch::NowMs
+    double timedUntil = 0;                       ///< Stopwatch::NowMs
+    std::map<std::string, std::string> newMedia; ///< that the timed text tells of
     bool emptyShown = false;
 };
