@@ -90,6 +90,8 @@ void OpenTroubleshooting()
 
 void OpenUrlInBrowser(const std::string& url)
 {
+    if (url.starts_with('/'))
+        return OpenHelp();
     const std::string scheme = StringToLower(url.substr(0, url.find(':')));
     if (scheme != "http" && scheme != "https" && scheme != "mailto") {
         LogLine("Not an address for the browser: " + scheme);

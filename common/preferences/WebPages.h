@@ -3,6 +3,7 @@
 
 #include <string>
 
+// Without a web service in the settings these are paths alone, for which the guide is opened.
 std::string GetPasswordPage(); ///< where a forgotten password is reset
 std::string GetExpiredAccountPage();
 std::string GetSessionLoginPage();
@@ -12,6 +13,6 @@ std::string GetDownloadPage();
 void OpenHelp();
 void OpenTroubleshooting();
 
-/// Hands an http, https or mailto address to the desktop; any other is refused. Whether a browser opened is
-/// not known.
+/// Hands an http, https or mailto address to the desktop; any other is refused, but for the paths above.
+/// Whether a browser opened is not known.
 void OpenUrlInBrowser(const std::string& url);

@@ -15,7 +15,8 @@ AccountExpired::AccountExpired(wxWindow* parent)
     AddText("Your Quorvane account has expired, if you would like to continue to use Quorvane please visit:",
             225);
     const std::string page = GetExpiredAccountPage();
-    auto* link = new ClickableStaticText(this, 10001, ToWx(page));
+    const bool hasAddress = !page.starts_with('/');
+    auto* link = new ClickableStaticText(this, 10001, hasAddress ? ToWx(page) : Translated("the guide"));
     link->SetFont(MakeFont(7, false, "Tahoma"));
     link->SetForegroundColour(*wxBLUE);
     link->Bind(wxEVT_BUTTON, [page](wxCommandEvent&) { OpenUrlInBrowser(page); });
