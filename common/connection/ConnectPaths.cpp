@@ -126,7 +126,7 @@ ConnectResult OpenViaLocalProxy(const ConnectionSettings& settings)
     }
     if (status == 200)
         return Use(std::move(stream), settings);
-    ConnectResult result = Fail(failure);
+    ConnectResult result = Fail(FormatText("the proxy %s:%d: ", proxy.host.c_str(), proxy.port) + failure);
     result.proxyLoginRequired = isRefusal(status);
     return result;
 }

@@ -45,7 +45,7 @@ SSL_CTX* MakeContext(const TlsCheck& check, std::string& error)
         error = "can't set cipher list";
     if (!check.caFile.empty()) {
         if (SSL_CTX_load_verify_file(context, check.caFile.c_str()) != 1)
-            error = "The file of certificates could not be read";
+            error = "The file of certificates could not be read: " + check.caFile;
         SSL_CTX_set_verify(context, SSL_VERIFY_PEER, nullptr);
     }
     return context;

@@ -228,7 +228,7 @@ void FrameSaving::Report(Outcome outcome, SavedFrames& saved)
         return;
     const std::string folder = Preferences::GetInstance()->SaveDrawingsFolder;
     controller.GetView().Prompts().ShowMessage(
-        "It was not possible to render the frame to a file. You hardware may not support this feature.\n\n"
+        "It was not possible to render the frame to a file. Your hardware may not support this feature.\n\n"
         "Please also check that this folder can be written to and has room: " +
             folder,
         "Error rendering frame to file");

@@ -42,7 +42,7 @@ Deleting AskWhatToDelete(wxWindow* parent, bool hasNote, bool hasDrawings)
                       "Delete Annotations.", parent, "Yes", "No");
         return box.answer == Box::First ? Deleting::NoteAndDrawings : Deleting::Nothing;
     }
-    const Box box("This frames contains both a note and annotations, what would you like to delete?\n\n"
+    const Box box("This frame contains both a note and annotations, what would you like to delete?\n\n"
                   "This action cannot be undone.",
                   "Delete Note and Annotations.", parent, "Note and Annotations", "Cancel", "Note Only");
     return box.answer == Box::First   ? Deleting::NoteAndDrawings

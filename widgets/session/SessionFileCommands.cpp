@@ -149,8 +149,10 @@ bool SessionFrame::OpenSessionFile(const std::string& path)
     }
     if (result == SessionFileResult::NoSessionFile)
         QuorvaneMessageBox(
-            "The selected file does not appear to be a Quorvane session file. It may have been "
-            "created with a newer version of Quorvane.",
+            WaitForDisk([&] { return IsReadable(path); })
+                ? "The selected file does not appear to be a Quorvane session file. It may have been "
+                  "created with a newer version of Quorvane."
+                : "This file is not there, or you may not read it:\n\n" + path,
             "Unable to load session.", this);
     else if (result == SessionFileResult::Damaged)
         QuorvaneMessageBox("The Quorvane session file is not valid.",

@@ -171,6 +171,9 @@ TEST(ConnectPaths, EachRefusesWhatItIsNotMeantFor)
     settings.localProxy.host = "127.0.0.1";
     EXPECT_EQ(OpenConnection(ConnectViaLocalProxy, settings).failure, "localProxy not enabled");
     settings.useProxy = true;
+    settings.localProxy.port = 1;
+    EXPECT_EQ(OpenConnection(ConnectViaLocalProxy, settings).failure,
+              "the proxy 127.0.0.1:1: Connection refused");
     EXPECT_EQ(OpenConnection(ConnectDirect, settings).failure, "Connecting via proxy");
     EXPECT_EQ(OpenConnection(ConnectViaProxy, settings).failure, "Connecting via proxy");
 }

@@ -156,10 +156,13 @@ TEST_F(CrashReportsTest, WithoutAMailAccountTheUserIsToldOnceWhereTheyAre)
 {
     ASSERT_EQ(Crash(folder, SIGFPE), SIGFPE);
     ASSERT_EQ(Crash(folder, SIGBUS), SIGBUS);
+    home.Put("copies/2026-12-28/autoSave_KEY.qvj", "");
+    App().preferences->AutoSaveFolder = home / "copies";
     OfferCrashReports(folder);
     OfferCrashReports(folder);
     ASSERT_EQ(application.shown.size(), 1u);
     EXPECT_NE(application.shown[0].find(folder + "/kept"), std::string::npos) << application.shown[0];
+    EXPECT_NE(application.shown[0].find("automatically are in " + home / "copies"), std::string::npos);
     EXPECT_EQ(ListDirectory(folder + "/kept").size(), 2u);
 }
 
