@@ -35,6 +35,7 @@ void SessionOperations::ApplyPlayState(float rate, int frame, const Stopwatch& s
 {
     frame = std::max(frame, 0); // a line of another client may say anything
     const auto note = [&](MovieListEntry& item) {
+        rate = GetPlayedRate(item, rate);
         item.lastDisplayedFrame = frame;
         item.located = true;
     };
@@ -79,6 +80,7 @@ void SessionOperations::Play(float rate)
 {
     if (!controller.CanPlay())
         return;
+    rate = GetPlayedRate(State().playList.GetEntry(State().currentMovieIndex), rate);
     int first = -1, last = -1, frame = HoldFrame(rate);
     {
         if (const LockedEntry item = State().playList.GetLockedEntry(State().currentMovieIndex)) {

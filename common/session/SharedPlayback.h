@@ -15,3 +15,7 @@ struct SharedPlayback {
     /// there.
     int GetFrame(const MovieListEntry& item, bool looping) const;
 };
+
+/// How fast the item plays when it is told to play so: pages, stills and the layers of a picture stand still,
+/// and image sequences do not run backwards.
+float GetPlayedRate(const MovieListEntry& item, float rate);

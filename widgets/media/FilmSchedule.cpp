@@ -518,11 +518,13 @@ size_t FilmSchedule::CountDueFrames() const
         return speed < 0 && !hasEnded && Stopwatch::NowMs() >= nextStep - 1 ? 1 : 0;
     const double now = film.clock->GetTime();
     const int leading = film.clock->GetShownFrame();
+    const bool isNextLap = film.isDriven && speed > 0 && leading < current.index;
     const auto isDue = [&](const QueuedFrame& frame) {
+        const bool isOfThisLap = frame.lap == current.lap;
         const bool isTime = !film.isDriven ? frame.time <= now + 1
-                            : speed > 0    ? frame.index <= leading
+                            : speed > 0    ? frame.index <= leading || (isNextLap && isOfThisLap)
                                            : frame.index >= leading;
-        return isTime && frame.lap == current.lap && frame.index <= GetLastShown() && frame.IsReady();
+        return isTime && (isOfThisLap || isNextLap) && frame.index <= GetLastShown() && frame.IsReady();
     };
     return static_cast<size_t>(std::find_if_not(queue.begin(), queue.end(), isDue) - queue.begin());
 }

@@ -36,6 +36,8 @@ void FrameCache::SetPosition(int frame)
 void FrameCache::SetPace(double framesPerSecond)
 {
     const Guard guard(lock);
+    if (pace == framesPerSecond)
+        return;
     pace = framesPerSecond;
     wake.notify_all();
 }

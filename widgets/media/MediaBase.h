@@ -97,22 +97,24 @@ public:
         SetCurrentFrame(frame);
     }
 
-    /// Others may pause at a frame that has passed here already: it is to be there again at once. Who has had
-    /// to wait for a frame plays on where they are. GUI thread.
+    /// Alone, playing begins when its first frame is there; else nobody is waited for. Others may also pause
+    /// at a frame that has passed here already: it is to be there again at once. GUI thread.
     virtual void SetWatchedByOthers(bool on) {}
 
     /// The clock that times the frames; null for stills.
     virtual std::shared_ptr<PlaybackClock> GetClock() const { return nullptr; }
 
-    bool IsLooping() const { return looping; }
-    void SetLooping(bool on) { looping = on; }
-
-    /// The part that is played: reaching its end is told to the screen.
-    void SetFrameRange(int first, int last)
+    /// The part that is played, and whether it begins again at its end: else the end is told to the screen.
+    void SetRange(int first, int last, bool loops)
     {
         firstFrame = first;
         lastFrame = last;
+        looping = loops;
+        OnRangeChanged();
     }
+    void SetFrameRange(int first, int last) { SetRange(first, last, looping); }
+    void SetLooping(bool on) { SetRange(firstFrame, lastFrame, on); }
+    bool IsLooping() const { return looping; }
     int GetFirstFrame() const { return firstFrame; }
     int GetLastFrame() const { return lastFrame; }
 
@@ -122,6 +124,7 @@ public:
     virtual void SetVolume(int volume) {} ///< 0 to 256
 
 protected:
+    virtual void OnRangeChanged() {} ///< perhaps while it plays
     void SetOpen(bool on) { open = on; }
     const std::optional<EncryptionKeys>& GetKeys() const { return keys; }
 

@@ -40,16 +40,18 @@ public:
     const std::vector<int64_t>& GetFrameTimes() const override { return frameTimes; }
     float GetFrameRate() const override { return static_cast<float>(sequence.rate); }
     float GetPlaybackFrameRate() const override { return static_cast<float>(schedule->GetShownRate()); }
-    int GetCurrentFrame() const override { return sequence.GetFrame(); }
+    int GetCurrentFrame() const override { return schedule->GetFrame(); }
     void SetCurrentFrame(int frame) override { schedule->GoTo(frame); }
     float GetPlaybackSpeed() const override { return schedule->GetSpeed(); }
-    void SetPlaybackSpeed(float speed) override { schedule->SetSpeed(speed); } ///< it does not run backwards
+    void SetPlaybackSpeed(float speed) override { schedule->SetSpeed(speed); }
     void Play(float speed, int frame) override { schedule->Play(speed, frame); }
+    void SetWatchedByOthers(bool on) override { schedule->SetWatchedByOthers(on); }
     std::shared_ptr<PlaybackClock> GetClock() const override { return sequence.clock; }
 
     std::vector<bool> GetCachedFrameList() const; ///< true for each frame that is in memory; any thread
 
 private:
+    void OnRangeChanged() override { schedule->TakeRange(); }
     MediaFrameBuffer LoadPicture(const std::string& path) const;
     MediaFrameBuffer MakeBuffer(std::shared_ptr<unsigned char> pixels) const;
     void ExamineFirstFile(const std::string& path, const MovieListEntry& entry);

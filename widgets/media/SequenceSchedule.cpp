@@ -5,51 +5,44 @@
 #include "widgets/media/MediaBase.h"
 
 #include <algorithm>
-#include <cmath>
+#include <limits>
 
-static constexpr double forever = 1e9;
+static constexpr double forever = std::numeric_limits<double>::infinity();
 
-int SequenceSchedule::Sequence::GetFrame() const
+void SequenceSchedule::Play(float newSpeed, int frame)
 {
-    // The time of a frame is rarely a number that the computer can write down.
-    constexpr double rounding = 1e-4;
-    const int frame = isDriven ? clock->GetShownFrame()
-                               : static_cast<int>(std::floor(clock->GetTime() * rate / 1000 + rounding));
-    return std::clamp(frame, 0, std::max(frameCount - 1, 0));
+    earliest = std::clamp(frame, 0, std::max(sequence.frameCount - 1, 0));
+    if (!sequence.isDriven)
+        sequence.clock->SetShownFrame(earliest);
+    playing = {.timing = FrameTiming(sequence.rate),
+               .rate = newSpeed,
+               .frame = earliest,
+               .since = isWatchedByOthers ? Stopwatch::NowMs() : forever};
+    SetSpeed(newSpeed);
 }
 
 void SequenceSchedule::SetSpeed(float newSpeed)
 {
-    if (newSpeed != speed) // else the next lap has begun
+    TakeRange();
+    playing.rate = newSpeed;
+    if (newSpeed != speed)
         shown.MeasureAnew();
     speed = newSpeed;
-    hasEnded = false;
-    if (!sequence.isDriven)
-        sequence.clock->SetSpeed(std::max(speed, 0.0f));
-    if (sequence.cache)
-        sequence.cache->SetPace(std::max(speed, 0.0f) * static_cast<double>(sequence.rate));
+    FollowTime();
 }
 
-void SequenceSchedule::GoTo(int frame)
+void SequenceSchedule::TakeRange()
 {
-    hasEnded = false;
-    earliest = std::clamp(frame, 0, std::max(sequence.frameCount - 1, 0));
-    if (!sequence.isDriven) {
-        sequence.clock->SetTime(earliest * 1000.0 / sequence.rate);
-        sequence.clock->SetShownFrame(earliest);
-    }
-    FollowClock();
-}
-
-void SequenceSchedule::Play(float newSpeed, int frame)
-{
-    GoTo(frame);
-    SetSpeed(newSpeed);
+    playing = playing.GetRest(Stopwatch::NowMs());
+    playing.first = media.GetFirstFrame();
+    playing.last = media.GetLastFrame();
+    playing.looping = media.IsLooping();
 }
 
 void SequenceSchedule::Clear()
 {
     speed = 0;
+    playing = {};
     wanted = -1;
     picture = {};
     standIn = {};
@@ -58,22 +51,30 @@ void SequenceSchedule::Clear()
 
 // -- Showing
 
-/// The frame of this moment, but none beyond the range that is played.
-int SequenceSchedule::GetDueFrame() const
+int SequenceSchedule::GetFrame() const
 {
-    const int frame = sequence.GetFrame();
-    return speed > 0 ? std::min(frame, media.GetLastFrame()) : frame;
+    const int frame =
+        sequence.isDriven ? sequence.clock->GetShownFrame() : playing.GetFrame(Stopwatch::NowMs());
+    return std::clamp(frame, 0, std::max(sequence.frameCount - 1, 0));
 }
 
 /// Has the cache begin with the frame of this moment.
-void SequenceSchedule::FollowClock()
+void SequenceSchedule::FollowTime()
 {
-    const int due = GetDueFrame();
-    if (due == wanted || !sequence.cache)
+    if (!sequence.cache)
         return;
-    wanted = due;
-    wantedSince = Stopwatch::NowMs();
-    sequence.cache->SetPosition(due);
+    const double now = Stopwatch::NowMs();
+    if (const int due = GetFrame(); due != wanted) {
+        if (speed > 0 && due < std::min(wanted, earliest)) // the next lap has begun
+            earliest = playing.first;
+        wanted = due;
+        wantedSince = now;
+        sequence.cache->SetPosition(due);
+    }
+    const FrameCache::State state = sequence.cache->GetState(wanted);
+    if (playing.since == forever && state != FrameCache::State::Empty && state != FrameCache::State::Loading)
+        playing.since = now;
+    sequence.cache->SetPace(playing.since == forever ? 0 : std::max(playing.rate, 0.0) * sequence.rate);
 }
 
 /// The newest frame that has come too late, and is still better than the one on the screen; -1 for none.
@@ -97,39 +98,30 @@ double SequenceSchedule::GetWaitForPicture() const
     return state == FrameCache::State::Unreadable ? 0 : wantedSince + patience - Stopwatch::NowMs();
 }
 
-bool SequenceSchedule::HasReachedEnd() const
-{
-    return speed > 0 && !hasEnded &&
-           sequence.clock->GetTime() >= (media.GetLastFrame() + 1) * 1000.0 / sequence.rate;
-}
-
 double SequenceSchedule::GetWait()
 {
-    FollowClock();
+    FollowTime();
     if (sequence.isDriven && speed != 0)
         return forever;
-    if (HasReachedEnd())
+    const double now = Stopwatch::NowMs();
+    if (now >= playing.GetEnd())
         return 0;
-    const double wait = GetWaitForPicture();
-    if (speed <= 0 || hasEnded)
-        return wait;
-    const double nextFrame = ((wanted + 1) * 1000.0 / sequence.rate - sequence.clock->GetTime()) / speed;
-    return std::min(wait, std::max(nextFrame, 0.01));
+    return std::min(GetWaitForPicture(), std::max(playing.GetNextChange(now) - now, 0.01));
 }
 
 bool SequenceSchedule::TakeEnd()
 {
-    if (!HasReachedEnd())
+    const double now = Stopwatch::NowMs();
+    if (now < playing.GetEnd())
         return false;
-    hasEnded = true;
-    sequence.clock->SetSpeed(0);
-    sequence.clock->SetTime(media.GetLastFrame() * 1000.0 / sequence.rate);
+    playing = playing.GetRest(now);
+    playing.rate = 0;
     return true;
 }
 
 bool SequenceSchedule::ShowDue()
 {
-    FollowClock();
+    FollowTime();
     if (GetWaitForPicture() > 0)
         return false;
     const bool isInTime = sequence.cache->GetState(wanted) == FrameCache::State::Decoded;

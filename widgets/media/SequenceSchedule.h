@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/session/Playing.h"
 #include "widgets/media/MediaFrameBuffer.h"
 #include "widgets/media/PlaybackClock.h"
 #include "widgets/media/ShownFrames.h"
@@ -11,28 +12,33 @@ class MediaBase;
 
 /// Which picture of an image sequence is on the screen: the one of this moment, else the newest one that has
 /// come too late, or what stands in for it. Threads share it through a Monitor.
+///
+/// Where others watch as well, the time runs from the moment at which somebody plays. Alone, it begins when
+/// the first picture is there.
 class SequenceSchedule
 {
 public:
     /// The opened sequence. It stays as it is while threads work for it.
     struct Sequence {
+        /// Tells the other picture of a compare view which frame is shown.
         std::shared_ptr<PlaybackClock> clock = std::make_shared<PlaybackClock>();
         std::unique_ptr<FrameCache> cache;
-        /// The first picture of a compare view has the clock, and asks for the frames.
+        /// The first picture of a compare view says which frame it is, and asks for it.
         bool isDriven = false;
         int rate = 0; ///< frames a second
         int frameCount = 0;
-
-        int GetFrame() const; ///< of this moment
     };
     /// The media have the range that is played.
     SequenceSchedule(const MediaBase& media, const Sequence& sequence) : media(media), sequence(sequence) {}
 
-    void SetSpeed(float newSpeed);
-    void GoTo(int frame);
     void Play(float newSpeed, int frame);
+    void GoTo(int frame) { Play(speed, frame); }
+    void SetSpeed(float newSpeed);
+    void TakeRange(); ///< the media have another one, or loop from now on, or no longer
+    void SetWatchedByOthers(bool on) { isWatchedByOthers = on; }
     void Clear();
 
+    int GetFrame() const; ///< of this moment
     float GetSpeed() const { return speed; }
     int GetShownRate() const { return speed == 0 ? 0 : shown.GetRate(); } ///< frames in the last second
     MediaFrameBuffer GetPicture() const { return picture; }
@@ -48,22 +54,21 @@ public:
     bool LacksStandIn() const { return lacksStandIn; } ///< nothing can be shown without it
 
 private:
-    void FollowClock();
-    int GetDueFrame() const;
+    void FollowTime();
     int FindLateFrame() const;
     double GetWaitForPicture() const;
-    bool HasReachedEnd() const;
 
     const MediaBase& media;
     const Sequence& sequence;
+    Playing playing; ///< by the computer's clock; at rest behind the end
     float speed = 0;
+    bool isWatchedByOthers = false;
     int wanted = -1;        ///< the frame that is due
-    double wantedSince = 0; ///< on the steady clock
-    int earliest = 0;       ///< frames before it have been shown, or lie before the last jump
+    double wantedSince = 0; ///< on the computer's clock
+    int earliest = 0;       ///< frames before it have been shown in this lap, or lie before the last jump
     MediaFrameBuffer picture;
     MediaFrameBuffer standIn;
     bool isStandIn = false; ///< the shown one
     bool lacksStandIn = false;
-    bool hasEnded = false;
     ShownFrames shown;
 };

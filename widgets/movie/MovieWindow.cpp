@@ -200,7 +200,7 @@ void MovieWindow::HandleRangeEnd()
     const int first = mediaHolder.GetFirstFrame();
     const int last = mediaHolder.GetLastFrame();
     if (media->IsLooping()) {
-        Play(mediaHolder.IsFramePlayback(0) ? 1 : speed, speed > 0 ? first : last);
+        Play(speed, speed > 0 ? first : last);
         return;
     }
     const int frame = speed > 0 ? last : first;

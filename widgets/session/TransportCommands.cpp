@@ -35,13 +35,12 @@ void PlayOrPause(SessionFrame& frame)
     Operations(frame).Play(rate);
 }
 
-/// Each press makes it twice as fast at first, then faster by 2, up to 8. Image sequences run forwards only.
+/// Each press makes it twice as fast at first, then faster by 2, up to 8.
 void PlayBackwards(SessionFrame& frame)
 {
-    const MovieListEntry entry = GetCurrentEntry(frame);
     const float speed = frame.GetPlaybackSpeed();
-    const float faster = speed >= 0 ? -entry.playbackRate : speed > -2 ? -2 : speed - 2;
-    Operations(frame).Play(entry.mediaKind == MediaKind_ImageSequence ? 0 : std::max(faster, -8.0f));
+    const float faster = speed >= 0 ? -GetCurrentEntry(frame).playbackRate : speed > -2 ? -2 : speed - 2;
+    Operations(frame).Play(std::max(faster, -8.0f));
 }
 
 void PlayForwards(SessionFrame& frame)
@@ -86,12 +85,15 @@ void TogglePlaySelectionOnly(SessionFrame& frame)
 void AttachTransportCommands(SessionFrame& frame)
 {
     const auto canPlay = [&frame] { return CommandState{frame.CanPlay() && frame.HasCurrentMovie()}; };
-    frame.Attach(Command_PlayPause, {canPlay, [&frame] { PlayOrPause(frame); }});
+    const auto hasRate = [&frame, canPlay] {
+        return CommandState{canPlay().enabled && GetPlayedRate(GetCurrentEntry(frame), 1) != 0};
+    };
+    frame.Attach(Command_PlayPause, {hasRate, [&frame] { PlayOrPause(frame); }});
     frame.Attach(Command_Play,
-                 {canPlay, [&frame] { Operations(frame).Play(GetCurrentEntry(frame).playbackRate); }});
-    frame.Attach(Command_Pause, {canPlay, [&frame] { Operations(frame).Play(0); }});
-    frame.Attach(Command_PlayBackwards, {canPlay, [&frame] { PlayBackwards(frame); }});
-    frame.Attach(Command_PlayForwards, {canPlay, [&frame] { PlayForwards(frame); }});
+                 {hasRate, [&frame] { Operations(frame).Play(GetCurrentEntry(frame).playbackRate); }});
+    frame.Attach(Command_Pause, {hasRate, [&frame] { Operations(frame).Play(0); }});
+    frame.Attach(Command_PlayBackwards, {hasRate, [&frame] { PlayBackwards(frame); }});
+    frame.Attach(Command_PlayForwards, {hasRate, [&frame] { PlayForwards(frame); }});
     frame.Attach(Command_StepBackward, {canPlay, [&frame] { Step(frame, -1); }});
     frame.Attach(Command_StepForward, {canPlay, [&frame] { Step(frame, 1); }});
     frame.Attach(Command_JumpToStart, {canPlay, [&frame] { Jump(frame, false); }});

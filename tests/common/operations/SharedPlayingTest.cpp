@@ -216,6 +216,39 @@ TEST_F(SharedPlaying, WhereTheOthersAreFollowsTheTimesOfTheFrames)
     EXPECT_THAT(state.GetPlayedFrame(true), testing::AnyOf(1, 2));
 }
 
+/// Else whoever gets the file later is on another page, and Space on the last one leads to the first.
+TEST_F(SharedPlaying, PagesAndPicturesHaveNoRate)
+{
+    Open(3);
+    Item(0).remoteInfo.totalFrames = 3;
+    const struct {
+        MediaKind kind;
+        int announcedScale;
+        bool forwards, backwards;
+    } cases[] = {{MediaKind_Pdf, 1, false, false},
+                 {MediaKind_Exr, 1, false, false},
+                 {MediaKind_Unknown, 1, false, false},
+                 {MediaKind_Unknown, 1000, true, true},
+                 {MediaKind_ImageSequence, 1000, true, false},
+                 {MediaKind_Movie, 1000, true, true}};
+    for (const auto& [kind, scale, forwards, backwards] : cases) {
+        Item(0).mediaKind = kind;
+        Item(0).remoteInfo.durationScale = scale;
+        for (const float rate : {1.0f, -1.0f}) {
+            const bool plays = rate > 0 ? forwards : backwards;
+            Say("STATE;0;" + std::string(rate > 0 ? "2" : "0"));
+            Clear();
+            operations.Play(rate);
+            EXPECT_EQ(Sent().size(), plays ? 1 : 0) << kind << " " << rate;
+
+            Say("STATE;" + std::to_string(rate) + ";1"); // of an older program
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            EXPECT_EQ(state.GetPlayedFrame(false) != 1, plays) << kind << " " << rate;
+            EXPECT_EQ(view.speed, plays ? rate : 0);
+        }
+    }
+}
+
 TEST_F(SharedPlaying, WhoeverHasAShorterCopyPlaysAndPausesTheWholeFilm)
 {
     Open(72);

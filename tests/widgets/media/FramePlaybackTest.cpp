@@ -2,6 +2,7 @@
 
 #include "common/foundations/Files.h"
 #include "common/foundations/FrameNumber.h"
+#include "common/foundations/Timing.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
 #include "tests/widgets/media/ImageFixtures.h"
@@ -16,6 +17,7 @@
 #include <atomic>
 #include <ctime>
 #include <filesystem>
+#include <thread>
 
 namespace
 {
@@ -193,9 +195,61 @@ TEST_F(Sequence, PlaysFromMemory)
     ASSERT_TRUE(screen.WaitFor([&] { return screen.CountEnds() == 2; }));
     EXPECT_EQ(screen.GetLast(), 20);
     EXPECT_GT(media.GetPlaybackFrameRate(), 0);
-    media.Play(-1, 20);
-    ASSERT_TRUE(screen.WaitForFrame(20));
-    EXPECT_EQ(media.GetCurrentFrame(), 20) << "it does not run backwards";
+}
+
+/// The window hears nothing of it, so it does not matter when that has time for it.
+TEST_F(Sequence, ALoopKeepsItsSpeedAndItsTimeLapAfterLap)
+{
+    Make(48);
+    Open();
+    ASSERT_TRUE(screen.WaitFor([&] { return media.GetCachedFrameList() == std::vector<bool>(48, true); }));
+    media.SetRange(12, 23, true);
+    for (const float speed : {0.5f, 2.0f}) {
+        const Stopwatch watch;
+        media.Play(speed, 12);
+        while (watch.GetElapsedMs() < 3000) {
+            screen.SetBusy(true);
+            std::this_thread::sleep_for(std::chrono::milliseconds(30));
+            screen.SetBusy(false);
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+        const int before = static_cast<int>(watch.GetElapsedMs() * speed * 24 / 1000) % 12;
+        const int frame = media.GetCurrentFrame() - 12;
+        const int after = static_cast<int>(watch.GetElapsedMs() * speed * 24 / 1000) % 12;
+        EXPECT_TRUE(before <= after ? frame >= before && frame <= after : frame >= before || frame <= after)
+            << frame << " is not from " << before << " to " << after;
+    }
+    EXPECT_EQ(screen.CountEnds(), 0);
+    media.SetLooping(false);
+    EXPECT_TRUE(screen.WaitFor([&] { return screen.CountEnds() == 1; }));
+    EXPECT_EQ(media.GetCurrentFrame(), 23);
+}
+
+TEST_F(Sequence, OnlyWhoIsAloneWaitsForTheFirstPicture)
+{
+    std::atomic<bool> isThere = false;
+    const auto decode = [&](const std::string&) {
+        while (!isThere)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        static const unsigned char pixel[4] = {};
+        MediaFrameBuffer picture;
+        picture.format = MediaFrameBuffer::Format::Bgrx8;
+        picture.planes[0] = {pixel, 4, 1, 1};
+        return picture;
+    };
+    SequenceSchedule::Sequence sequence{.rate = 24, .frameCount = 48};
+    sequence.cache = std::make_unique<FrameCache>(std::vector<std::string>(48), FrameCache::Settings{400, 4},
+                                                  decode, [](int, FrameCache::State) {});
+    SequenceSchedule schedule(media, sequence);
+    media.SetFrameRange(0, 47);
+    for (const bool isAlone : {false, true}) {
+        schedule.SetWatchedByOthers(!isAlone);
+        schedule.Play(1, 5);
+        std::this_thread::sleep_for(std::chrono::milliseconds(150));
+        EXPECT_EQ(schedule.GetWait() > 0 && schedule.GetFrame() == 5, isAlone);
+    }
+    isThere = true;
+    EXPECT_TRUE(screen.WaitFor([&] { return schedule.GetWait() >= 0 && schedule.GetFrame() > 5; }));
 }
 
 TEST_F(Sequence, KeepsWhatIsNeededNext)
@@ -365,6 +419,15 @@ TEST_F(Sequence, ComparedMediaShowTheSameFrameWhateverTheirRates)
         first.Play(1, 100);
         EXPECT_TRUE(bothShow(105)) << isFilmFirst;
         EXPECT_EQ(second.GetCurrentFrame(), 105);
+        if (isFilmFirst)
+            continue; // the window begins its laps
+        first.SetRange(100, 105, true);
+        second.SetRange(100, 105, true);
+        second.Play(1, 100);
+        first.Play(1, 100);
+        for (int lap = 0; lap < 3; ++lap)
+            for (const int frame : {104, 101})
+                EXPECT_TRUE(bothShow(frame)) << lap;
     }
 }
 
