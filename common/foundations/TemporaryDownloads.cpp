@@ -5,6 +5,7 @@
 #include "common/foundations/Text.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -31,12 +32,22 @@ int LockList(const std::string& path, int flags)
     return -1;
 }
 
+/// Whoever writes a download holds a lock on it. In a shared folder that may be a colleague's program.
+bool IsBeingWritten(const std::string& path)
+{
+    const int file = open(path.c_str(), O_WRONLY | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK);
+    if (file < 0)
+        return false;
+    const bool isLocked = flock(file, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+    close(file);
+    return isLocked;
+}
+
 void DeleteFile(const std::string& path)
 {
     struct stat status;
-    for (const std::string& left : {path, path + ".part"})
-        if (lstat(left.c_str(), &status) == 0 && S_ISREG(status.st_mode))
-            unlink(left.c_str());
+    if (lstat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode) && !IsBeingWritten(path))
+        unlink(path.c_str());
 }
 
 } // namespace
@@ -80,6 +91,21 @@ void TemporaryDownloads::Add(const std::string& path)
     if (path.empty() || std::find(paths.begin(), paths.end(), path) != paths.end())
         return;
     paths.push_back(path);
+    WriteToList(path);
+}
+
+void TemporaryDownloads::Forget(const std::string& path)
+{
+    if (std::erase(paths, path) == 0 || list < 0)
+        return;
+    if (ftruncate(list, 0) != 0)
+        LogLine("The list of temporary downloads could not be shortened");
+    for (const std::string& left : paths)
+        WriteToList(left);
+}
+
+void TemporaryDownloads::WriteToList(const std::string& path)
+{
     if (folder.empty() || path.find('\n') != std::string::npos)
         return;
     const std::string line = path + "\n";

@@ -19,11 +19,15 @@ public:
     /// Only this user may write to that folder: whatever the list names is deleted.
     void Open(const std::string& folder);
 
+    /// A file that the program has made itself. Somebody's own copy under the name of a download that has
+    /// failed must never be listed.
     void Add(const std::string& path);
-    void DeleteAll(); ///< the files, what a broken download left of them, and the list
+    void Forget(const std::string& path); ///< the file is gone, and another may take its name
+    void DeleteAll();                     ///< the files and the list
 
 private:
     bool OpenList();
+    void WriteToList(const std::string& path);
 
     std::string folder;
     std::vector<std::string> paths;

@@ -4,6 +4,7 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
+#include "common/foundations/TemporaryDownloads.h"
 #include "common/foundations/Text.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/ISessionPrompts.h"
@@ -174,10 +175,14 @@ void EndedTransfers::FinishUpload(const MovieListEntry& item, const std::shared_
 
 /// Many films may arrive while somebody draws, so a worker reads each. Then `take` goes on with what it has
 /// found out and with the file's fingerprint, as soon as the film can be told from those of the session.
-template <class Read, class Take> void EndedTransfers::ReadSoon(const std::string& path, Read read, Take take)
+template <class Read, class Take>
+void EndedTransfers::ReadSoon(const MovieListEntry& item, Read read, Take take)
 {
+    const std::string path = item.transferStream->GetLocalPath(item.transferFileIndex);
     if (!arriving.insert(path).second) // this is another report of the same end
         return;
+    if (item.transferAccount->autoDeleteDownload)
+        controller.GetServices().temporaryDownloads.Add(path);
     if (!controller.GetServices().readsInBackground) {
         const std::optional found = read();
         const std::string fingerprint = ComputeFileFingerprint(path);
@@ -209,6 +214,13 @@ void EndedTransfers::CompareAndTake(const std::string& path, const std::string& 
     controller.GetView().OnSessionChange(SessionChange::Playlist); // until now it was shown as a transfer
 }
 
+/// An error page, perhaps: it must not lie there under the film's name.
+void EndedTransfers::DeleteRefused(const std::string& path)
+{
+    std::remove(path.c_str());
+    controller.GetServices().temporaryDownloads.Forget(path);
+}
+
 /// Until it is in the session it stays among the downloads, and ends with them.
 void EndedTransfers::ReadNewDownload(const MovieListEntry& item)
 {
@@ -230,7 +242,7 @@ void EndedTransfers::ReadNewDownload(const MovieListEntry& item)
         download->transferHandled = true;
         FinishNewDownload(path, fingerprint, options, download->pendingGroupNames, film);
     };
-    ReadSoon(path, read, take);
+    ReadSoon(item, read, take);
 }
 
 /// Media that no item has waited for becomes one, or the file of those that lack it.
@@ -251,7 +263,7 @@ void EndedTransfers::FinishNewDownload(const std::string& path, const std::strin
     const AddMoviesResult result =
         controller.GetOperations().AddMovies(path, options, groups, film ? &*film : nullptr);
     if (!result.notAddedFiles.empty() && film && !film->canBeAdded)
-        std::remove(path.c_str()); // an error page, perhaps: it must not lie there under the film's name
+        DeleteRefused(path);
     TellNotAdded(result);
 }
 
@@ -277,7 +289,7 @@ void EndedTransfers::ReadDownload(const MovieListEntry& item)
             film.fullPathFileName = path;
         return film;
     };
-    ReadSoon(path, read,
+    ReadSoon(item, read,
              [this, movie = item.movieIndex, stream = item.transferStream](
                  const std::optional<MovieListEntry>& film, const std::string& fingerprint) {
                  if (state.playList.GetLockedEntry(movie)->transferStream != stream)
@@ -297,7 +309,7 @@ void EndedTransfers::FinishDownload(MovieListEntry item, const MovieListEntry& f
     const std::shared_ptr<IDataStream> stream = item.transferStream;
     const std::string path = stream->GetLocalPath(item.transferFileIndex), expected = item.hash;
     if (film.mediaKind == MediaKind_Unknown) {
-        std::remove(path.c_str()); // an error page, perhaps: it must not lie there under the film's name
+        DeleteRefused(path);
         controller.GetOperations().UnlocateMovie(movie);
         stream->SetErrorText("This is not a valid file and could not be added to the playlist");
         stream->SetStatus(item.transferFileIndex, DataStreamStatus::Error);

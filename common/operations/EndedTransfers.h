@@ -29,9 +29,10 @@ public:
 
 private:
     void FinishUpload(const MovieListEntry& item, const std::shared_ptr<IDataStream>& stream);
-    template <class Read, class Take> void ReadSoon(const std::string& path, Read read, Take take);
+    template <class Read, class Take> void ReadSoon(const MovieListEntry& item, Read read, Take take);
     void CompareAndTake(const std::string& path, const std::string& fingerprint,
                         const std::function<void()>& take);
+    void DeleteRefused(const std::string& path);
     void ReadNewDownload(const MovieListEntry& item);
     void FinishNewDownload(const std::string& path, const std::string& fingerprint,
                            const AddMovieOptions& options, std::vector<std::string> groups,

@@ -13,6 +13,7 @@
 #include "common/preferences/Preferences.h"
 #include "common/transfer/FASPEXAccount.h"
 #include "common/transfer/IDataStream.h"
+#include "common/transfer/PartFile.h"
 
 #include <algorithm>
 
@@ -94,8 +95,8 @@ bool SessionOperations::AddToStream(MovieListEntry& item, const std::shared_ptr<
     const std::string path = FindFreePath(State(), folder, GetDownloadName(item, account));
     if (!CHECK_THAT(!path.empty()))
         return false;
-    if (account.autoDeleteDownload)
-        controller.GetServices().temporaryDownloads.Add(path);
+    if (account.autoDeleteDownload) // the film itself when it has arrived
+        controller.GetServices().temporaryDownloads.Add(GetPartPath(path));
     item.transferFileIndex = stream->AddFile(path);
     if (dynamic_cast<const FASPAccount*>(&account))
         stream->SetRemotePath(item.transferFileIndex, account.url.fileName);
@@ -127,6 +128,7 @@ void SessionOperations::DownloadMovie(MovieIndex movie)
         controller.GetServices().makeReceiveStream(item.transferAccount);
     if (!AddToStream(item, stream, GetDownloadFolder()))
         return;
+    stream->SetTotalBytes(static_cast<uint64_t>(std::max<int64_t>(0, item.remoteInfo.fileSize)));
     StoreTransfer(State().playList, item);
     stream->Start();
 }
@@ -178,6 +180,7 @@ void SessionOperations::UploadMovies(const std::shared_ptr<FileTransferAccount>&
                                      const std::vector<MovieIndex>& movies)
 {
     const std::shared_ptr<IDataStream> stream = controller.GetServices().makeSendStream(account);
+    uint64_t totalBytes = 0;
     const auto upload = [&](MovieListEntry& item) {
         item.packageExcluded = false;
         if (!account->url.IsSupportedScheme() || item.fullPathFileName.empty())
@@ -185,9 +188,11 @@ void SessionOperations::UploadMovies(const std::shared_ptr<FileTransferAccount>&
         item.transferStream = stream;
         item.transferFileIndex = stream->AddFile(item.fullPathFileName, item.IsEncryptedKind());
         item.transferHandled = false;
+        totalBytes += static_cast<uint64_t>(std::max<int64_t>(0, item.fileSize));
     };
     for (const MovieIndex movie : movies)
         State().playList.ChangeEntry(movie, upload, EntryChange::Look);
+    stream->SetTotalBytes(totalBytes);
     if (stream->GetFileCount() > 0)
         stream->Start();
 }

@@ -2,8 +2,11 @@
 #include "common/foundations/Files.h"
 #include "tests/support/TestFolder.h"
 
+#include <fcntl.h>
 #include <filesystem>
 #include <gtest/gtest.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 TEST(TemporaryDownloads, FilesAndListGoAtTheEnd)
 {
@@ -13,11 +16,29 @@ TEST(TemporaryDownloads, FilesAndListGoAtTheEnd)
     downloads.Open(folder.GetPath());
     EXPECT_FALSE(FileExists(list));
     downloads.Add(folder.Put("a.mov", "x"));
-    downloads.Add(folder / "b.mov");
+    downloads.Add(folder / "b.mov.part");
+    downloads.Add(folder.Put("c.mov", "x"));
     folder.Put("b.mov.part", "x");
-    EXPECT_EQ(TestFolder::Slurp(list), folder / "a.mov" + "\n" + folder / "b.mov" + "\n");
+    downloads.Forget(folder / "a.mov");
+    EXPECT_EQ(TestFolder::Slurp(list), folder / "b.mov.part" + "\n" + folder / "c.mov" + "\n");
     downloads.DeleteAll();
-    EXPECT_TRUE(ListDirectory(folder.GetPath()).empty());
+    EXPECT_EQ(ListDirectory(folder.GetPath()), std::vector{folder / "a.mov"});
+}
+
+TEST(TemporaryDownloads, WhatAnotherProgramIsStillFetchingStays)
+{
+    const TestFolder folder;
+    const std::string part = folder.Put("a.mov.part", "x");
+    const int colleague = open(part.c_str(), O_WRONLY | O_CLOEXEC);
+    ASSERT_EQ(flock(colleague, LOCK_EX | LOCK_NB), 0);
+    for (const bool stays : {true, false}) {
+        TemporaryDownloads downloads;
+        downloads.Add(part);
+        downloads.DeleteAll();
+        EXPECT_EQ(FileExists(part), stays);
+        flock(colleague, LOCK_UN);
+    }
+    close(colleague);
 }
 
 TEST(TemporaryDownloads, ACrashLeavesNothingAndTakesNothingElseAlong)
@@ -30,7 +51,7 @@ TEST(TemporaryDownloads, ACrashLeavesNothingAndTakesNothingElseAlong)
         TemporaryDownloads crashed;
         crashed.Open(data);
         crashed.Add(home.Put("films/a.mov", "x"));
-        crashed.Add(home / "films/b.mov");
+        crashed.Add(home / "films/b.mov.part");
         crashed.Add(home / "films/folder");
         home.Put("films/b.mov.part", "x");
     }

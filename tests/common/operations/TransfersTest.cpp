@@ -100,6 +100,39 @@ TEST_F(TransferTest, NamesAreTakenOnce)
     EXPECT_TRUE(name.ends_with(".mov"));
 }
 
+/// Somebody's own copy, or a colleague's in a shared folder, may lie under the name of a failed download.
+TEST_F(TransferTest, OnlyWhatHasArrivedIsDeletedAtTheEnd)
+{
+    for (const MovieIndex movie : MovieIndexes{0, 1, 2})
+        Item(movie).transferAccount->autoDeleteDownload = true;
+    Download(0);
+    home.Put("downloads/a.mov.part", "half");
+    Finish(*streams.back(), 0, DataStreamStatus::Error);
+    home.Put("downloads/a.mov", film);
+    Download(1);
+    Receive(film);
+    Download(2);
+    Receive("an error page");
+    home.Put("downloads/c.mov", film);
+    session.temporaryDownloads.DeleteAll();
+    EXPECT_THAT(ListDirectory(home / "downloads"),
+                testing::UnorderedElementsAre(home / "downloads/a.mov", home / "downloads/c.mov"));
+}
+
+TEST_F(TransferTest, TheProgressCountsFilesThatStillWait)
+{
+    home.Put("up.mov", film);
+    Item(0).remoteInfo.fileSize = 1000;
+    Download(0);
+    EXPECT_EQ(streams.back()->totalBytes, 1000u);
+    for (const MovieIndex movie : MovieIndexes{1, 2}) {
+        Item(movie).fullPathFileName = home / "up.mov";
+        Item(movie).fileSize = 500;
+    }
+    operations.UploadMovies(Item(1).transferAccount, {1, 2});
+    EXPECT_EQ(streams.back()->totalBytes, 1000u);
+}
+
 TEST_F(TransferTest, StartsOnceAndAgainAfterAnEnd)
 {
     Download(0);
