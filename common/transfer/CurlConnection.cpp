@@ -75,6 +75,8 @@ void CurlConnection::PrepareFtp(URL& url)
         Set(CURLOPT_FTPPORT, "-");
         Set(CURLOPT_ACCEPTTIMEOUT_MS, 15'000L);
     }
+    Set(CURLOPT_HEADERFUNCTION, &OnReply);
+    Set(CURLOPT_HEADERDATA, this);
     Set(CURLOPT_FTP_USE_EPSV, static_cast<long>(account.extendedPassive));
     Set(CURLOPT_FTP_USE_EPRT, static_cast<long>(account.extendedPassive));
     if (!account.verifyCertificate)
@@ -122,6 +124,12 @@ int CurlConnection::OnLog(CURL*, curl_infotype kind, char* text, size_t length, 
     return 0;
 }
 
+size_t CurlConnection::OnReply(char* text, size_t, size_t length, void* self)
+{
+    static_cast<CurlConnection*>(self)->lastReply.assign(text, length);
+    return length;
+}
+
 int CurlConnection::OnHostKey(void* self, int, const char* key, size_t length)
 {
     CurlConnection& connection = *static_cast<CurlConnection*>(self);
@@ -143,6 +151,21 @@ static bool HasNotBeenCalledBack(const CurlHandle::Result& result)
            (result.code != CURLE_OK && result.status == noDataConnection);
 }
 
+/// Of this user, of everybody, or of all behind one address: many a server allows two connections.
+bool CurlConnection::IsServerFull(const Result& result) const
+{
+    if (result.code == CURLE_OK || IsHttp())
+        return false;
+    if (IsSftp()) // after the log-in
+        return result.errorText.find("Unable to startup channel") != std::string::npos;
+    const std::string reply = StringToLower(lastReply);
+    const auto tellsOf = [&](const char* words) { return reply.find(words) != std::string::npos; };
+    // 530 refuses a log-in, and only its text tells why.
+    const bool isAboutNumber = tellsOf("maximum") || tellsOf("too many");
+    return result.status == 421 ||
+           (result.status == 530 && isAboutNumber && !tellsOf("attempt") && !tellsOf("fail"));
+}
+
 TransferResult CurlConnection::Judge(const Result& result) const
 {
     if (result.code != CURLE_OK && access.IsCancelled())
@@ -156,6 +179,8 @@ TransferResult CurlConnection::Judge(const Result& result) const
         return TransferResult::Failure(isMissing ? fileNotOnServerText
                                                  : FormatText("The server answered %ld", result.status));
     }
+    if (IsServerFull(result))
+        return TransferResult::ServerBusy;
     if (isCalledBack && HasNotBeenCalledBack(result))
         return TransferResult::NotCalledBack;
     switch (result.code) {

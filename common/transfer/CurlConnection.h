@@ -39,12 +39,15 @@ private:
     void PrepareSftp(URL& url);
     void PrepareHttp();
     void SkipCertificateChecks();
+    bool IsServerFull(const Result& result) const;
 
     static int OnLog(CURL*, curl_infotype kind, char* text, size_t length, void* self);
+    static size_t OnReply(char* text, size_t, size_t length, void* self);
     static int OnHostKey(void* self, int type, const char* key, size_t length);
 
     const ServerAccess& access;
     Protocol protocol = Protocol::Http;
+    std::string lastReply; ///< of an FTP server to a command
     URL sftpServer;
     bool isHostKeyRefused = false;
     bool isCalledBack = false; ///< the FTP server connects to us for the file's bytes

@@ -183,8 +183,9 @@ public:
         const bool hasBroken = result.code == CURLE_SEND_ERROR || result.code == CURLE_RECV_ERROR ||
                                result.code == CURLE_GOT_NOTHING;
         const bool isRefused = connection.IsHttp() && result.status >= 400;
-        if ((judged.IsDone() && position < size) ||
-            (judged.kind == TransferResult::Failed && hasBroken && position > 0 && !isRefused))
+        const bool hasFailed =
+            judged.kind == TransferResult::Failed || judged.kind == TransferResult::ServerBusy;
+        if ((judged.IsDone() && position < size) || (hasFailed && hasBroken && position > 0 && !isRefused))
             return TransferResult::Failure(connectionLostText);
         return judged;
     }

@@ -3,12 +3,12 @@
 #include "common/foundations/Deadline.h"
 #include "common/foundations/FileReader.h"
 #include "common/foundations/Files.h"
-#include "common/foundations/JobQueue.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/MediaCipher.h"
 #include "common/foundations/Text.h"
 #include "common/transfer/FASPEXAccount.h"
 #include "common/transfer/S3Account.h"
+#include "common/transfer/TransferQueue.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -25,10 +25,10 @@ using Status = DataStreamStatus;
 constexpr std::chrono::milliseconds lookAgain(100);
 constexpr double progressIntervalMs = 100;
 
-JobQueue& GetQueue(DataStream::Direction direction)
+TransferQueue& GetQueue(DataStream::Direction direction)
 {
-    static JobQueue& uploads = *new JobQueue(4);
-    static JobQueue& downloads = *new JobQueue(4);
+    static TransferQueue& uploads = *new TransferQueue(4);
+    static TransferQueue& downloads = *new TransferQueue(4);
     return direction == DataStream::Direction::Send ? uploads : downloads;
 }
 
@@ -76,6 +76,7 @@ Status ToStatus(TransferResult::Kind kind)
     case TransferResult::LoginRefused:
     case TransferResult::UnAuthorised:
         return Status::UnAuthorised;
+    case TransferResult::ServerBusy:
     case TransferResult::NotCalledBack:
     case TransferResult::Failed:
         break;
@@ -139,7 +140,8 @@ void DataStream::Start()
         return;
     }
     ReportStatus();
-    GetQueue(direction).Add([self = shared_from_this()] { self->Run(); });
+    const std::shared_ptr<DataStream> self = shared_from_this();
+    GetQueue(direction).Add({[self] { return self->access->HasPlace(); }, [self] { return self->Run(); }});
 }
 
 void DataStream::Cancel()
@@ -150,6 +152,7 @@ void DataStream::Cancel()
     const bool hasEnded = !sinceBegin && SetOpenFiles(Status::Cancelled); // else the job ends it
     lock.unlock();
     if (hasEnded) {
+        RemoveEncipheredCopies();
         TellPackageReady();
         ReportStatus();
     }
@@ -194,12 +197,12 @@ void DataStream::SetErrorText(const std::string& text)
 
 // -- The job ------------------------------------------------------------------------------------------------
 
-void DataStream::Run()
+bool DataStream::Run()
 {
     {
         const std::lock_guard lock(mutex);
         if (cancelled)
-            return;
+            return true;
         sinceBegin.emplace();
     }
     TransferResult result = TransferResult::Failure("The transfer could not be carried out");
@@ -208,7 +211,23 @@ void DataStream::Run()
     } catch (...) {
         LogException("A file transfer");
     }
-    End(result);
+    if (result.kind == TransferResult::ServerBusy && WaitForPlace())
+        return false;
+    End(result.kind == TransferResult::ServerBusy ? TransferResult::Cancelled : result);
+    return true;
+}
+
+/// Back into the queue. False when the transfer has been cancelled.
+bool DataStream::WaitForPlace()
+{
+    std::unique_lock lock(mutex);
+    if (cancelled)
+        return false;
+    sinceBegin.reset();
+    SetOpenFiles(Status::Waiting);
+    lock.unlock();
+    ReportStatus();
+    return true;
 }
 
 TransferResult DataStream::Transfer()
@@ -218,7 +237,7 @@ TransferResult DataStream::Transfer()
     if (IsSend() && UsesCipher(*access) && !HoldsPlainMedia(*access->account))
         if (TransferResult result = EncipherUploads(); !result.IsDone())
             return result;
-    return access->RunWithLogin([this] { return backEnd(*this); },
+    return access->TryWithLogin([this] { return backEnd(*this); },
                                 [this](ServerAccess::LoginStage stage) {
                                     const bool isAsking = stage == ServerAccess::LoginStage::Asking;
                                     SetStage(isAsking ? Status::Authorizing : Status::Connecting);
@@ -228,7 +247,7 @@ TransferResult DataStream::Transfer()
 TransferResult DataStream::EncipherUploads()
 {
     for (const File& file : GetOpenFiles()) {
-        if (GetEntry(file.index).isEnciphered)
+        if (const Entry entry = GetEntry(file.index); entry.isEnciphered || !entry.encipheredCopy.empty())
             continue;
         SetStage(Status::Encrypting);
         const std::string copy = JoinPath(access->settings.tempFolder, RandomAlphanumericString(24));
@@ -242,11 +261,16 @@ TransferResult DataStream::EncipherUploads()
     return TransferResult::Done;
 }
 
-void DataStream::End(const TransferResult& result)
+void DataStream::RemoveEncipheredCopies()
 {
     for (unsigned file = 0; file < GetFileCount(); ++file)
         if (const std::string copy = GetEntry(file).encipheredCopy; !copy.empty())
             std::remove(copy.c_str());
+}
+
+void DataStream::End(const TransferResult& result)
+{
+    RemoveEncipheredCopies();
     TellPackageReady();
     {
         const std::lock_guard lock(mutex);
@@ -343,6 +367,8 @@ void DataStream::SetStage(Status status)
     std::unique_lock lock(mutex);
     const bool hasChanged = SetOpenFiles(status);
     lock.unlock();
+    if (status == Status::Transferring || status >= Status::SafeStreamPreparing)
+        access->TellAccepted();
     if (hasChanged)
         ReportStatus();
 }
@@ -358,8 +384,10 @@ void DataStream::SetProgress(unsigned file, uint64_t done, uint64_t total)
         entry.status = Status::Transferring;
     lock.unlock();
 
-    if (hasBegun)
+    if (hasBegun) {
+        access->TellAccepted();
         ReportStatus();
+    }
     if (const double now = Stopwatch::NowMs(); now - lastProgressReport >= progressIntervalMs) {
         lastProgressReport = now;
         progressReport->Request();

@@ -79,10 +79,12 @@ private:
     void TellPackageReady() override;
 
     // The job
-    void Run();
+    bool Run(); ///< false: the server has no place for it yet
     TransferResult Transfer();
     TransferResult EncipherUploads();
+    bool WaitForPlace();
     void End(const TransferResult& result);
+    void RemoveEncipheredCopies();
 
     Entry GetEntry(unsigned file) const; ///< an empty one for an unknown index
     DataStreamStatus GetWholeStatus() const;

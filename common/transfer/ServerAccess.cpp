@@ -1,15 +1,18 @@
 #include "common/transfer/ServerAccess.h"
 
 #include "common/foundations/GuiQueue.h"
+#include "common/foundations/Text.h"
 #include "common/foundations/UserPassword.h"
 #include "common/transfer/FTPAccount.h"
 #include "common/transfer/FileTransferAccount.h"
+#include "common/transfer/ServerVisit.h"
 
 #include <chrono>
 #include <condition_variable>
 #include <map>
 #include <mutex>
 #include <optional>
+#include <thread>
 #include <utility>
 
 namespace
@@ -90,15 +93,14 @@ bool RequestTransferAuthentication(FileTransferAccount& account)
     return isGiven;
 }
 
-/// Accounts keep an outdated password. Sent anew for each file and each folder, it would get the user locked
-/// out.
-void ReplaceRefusedLogin(URL& url)
+/// Passwords do not travel with the accounts of others, and a refused log-in counts against the user whose
+/// name it bears. So the user is asked at once, unless the place may be one for everybody.
+bool NeedsPassword(const URL& url)
 {
-    const Answer last = GetLastAnswer(url);
-    if (last.login && !url.password.empty() && last.refused == UserPassword{url.user, url.password}) {
-        url.user = last.login->user;
-        url.password = last.login->password;
-    }
+    const std::string scheme = StringToLower(url.scheme);
+    const bool isForAll = url.user.empty() || url.user == "anonymous" || url.user == "ftp";
+    return url.password.empty() &&
+           (scheme == "sftp" || scheme == "fasp" || (!isForAll && (scheme == "ftp" || scheme == "ftps")));
 }
 
 } // namespace
@@ -122,50 +124,104 @@ void ServerAccess::ForgetAnswers()
     knownAnswer = GetLastAnswer(account->url).number;
 }
 
+UserPassword ServerAccess::GetLogin() const
+{
+    return {account->url.user, account->url.password};
+}
+
+/// Accounts keep an outdated password. Sent anew for each file and each folder, it would get the user locked
+/// out. Who was started without a password before the answer has none yet.
+void ServerAccess::ReplaceRefusedLogin()
+{
+    URL& url = account->url;
+    const Answer last = GetLastAnswer(url);
+    const bool isAnswerForUs = !url.password.empty() || last.number != knownAnswer;
+    if (last.login && isAnswerForUs && last.refused == GetLogin()) {
+        url.user = last.login->user;
+        url.password = last.login->password;
+    }
+}
+
 /// The user has been asked about this log-in since we were started, and has not given another. Without a
 /// password the file may be one that everybody can have.
 bool ServerAccess::IsDeclined() const
 {
     const URL& url = account->url;
     const Answer last = GetLastAnswer(url);
-    return !url.password.empty() && last.number != knownAnswer && !last.login &&
-           last.refused == UserPassword{url.user, url.password};
+    return !url.password.empty() && last.number != knownAnswer && !last.login && last.refused == GetLogin();
 }
 
-TransferResult ServerAccess::RunWithLogin(const std::function<TransferResult()>& attempt,
-                                          const std::function<void(LoginStage)>& tellStage)
+bool ServerAccess::HasPlace() const
 {
-    URL& url = account->url;
-    ReplaceRefusedLogin(url);
+    return IsCancelled() || ServerVisit::IsWelcome(account->url.GetServerAddress(), GetLogin());
+}
+
+void ServerAccess::TellAccepted()
+{
+    if (const std::shared_ptr<ServerVisit> present = visit.lock())
+        present->TellAccepted(GetLogin());
+}
+
+TransferResult ServerAccess::TryWithLogin(const Attempt& attempt, const TellStage& tellStage)
+{
+    ReplaceRefusedLogin();
     if (IsDeclined())
         return TransferResult::UnAuthorised;
+    const auto place = std::make_shared<ServerVisit>(account->url.GetServerAddress(), GetLogin());
+    if (!place->HasPlace())
+        return TransferResult::ServerBusy;
+    visit = place;
     while (!IsCancelled()) {
-        TransferResult result = attempt();
+        TransferResult result = NeedsPassword(account->url) ? TransferResult::LoginRefused : attempt();
         if (result.kind == TransferResult::NotCalledBack) {
             dynamic_cast<FTPAccount&>(*account).passive = true; // in our copy: the user's choice stays
-            continue;
-        }
-        if (result.kind != TransferResult::LoginRefused)
+        } else if (result.kind != TransferResult::LoginRefused) {
+            if (result.kind == TransferResult::ServerBusy)
+                place->TellFull();
+            else if (!IsCancelled())
+                place->TellAccepted(GetLogin());
             return result.kind == TransferResult::Failed && IsCancelled() ? TransferResult::Cancelled
                                                                           : result;
-
-        tellStage(LoginStage::Waiting);
-        const Turn turn(*this);
-        if (IsCancelled())
-            break;
-        const Answer last = GetLastAnswer(url);
-        if (std::exchange(knownAnswer, last.number) != last.number &&
-            last.login != UserPassword{url.user, url.password}) {
-            if (!last.login)
-                return TransferResult::UnAuthorised;
-            url.user = last.login->user;
-            url.password = last.login->password;
-            continue;
+        } else if (!place->TellRefused(GetLogin())) {
+            return TransferResult::ServerBusy;
+        } else if (result = GetOtherLogin(tellStage); !result.IsDone()) {
+            return result;
         }
-        tellStage(LoginStage::Asking);
-        if (!RequestTransferAuthentication(*account) && !IsCancelled())
-            return TransferResult::UnAuthorised;
-        ForgetAnswers();
     }
     return TransferResult::Cancelled;
+}
+
+/// Done when there is one to try.
+TransferResult ServerAccess::GetOtherLogin(const TellStage& tellStage)
+{
+    tellStage(LoginStage::Waiting);
+    const Turn turn(*this);
+    if (IsCancelled())
+        return TransferResult::Cancelled;
+    URL& url = account->url;
+    const Answer last = GetLastAnswer(url);
+    if (std::exchange(knownAnswer, last.number) != last.number && last.login != GetLogin()) {
+        if (!last.login)
+            return TransferResult::UnAuthorised;
+        url.user = last.login->user;
+        url.password = last.login->password;
+        return TransferResult::Done;
+    }
+    tellStage(LoginStage::Asking);
+    if (!RequestTransferAuthentication(*account))
+        return IsCancelled() ? TransferResult::Cancelled : TransferResult::UnAuthorised;
+    ForgetAnswers();
+    return TransferResult::Done;
+}
+
+TransferResult ServerAccess::RunWithLogin(const Attempt& attempt, const TellStage& tellStage)
+{
+    while (true) {
+        TransferResult result = TryWithLogin(attempt, tellStage);
+        if (result.kind != TransferResult::ServerBusy)
+            return result;
+        tellStage(LoginStage::Waiting);
+        while (!HasPlace())
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    }
 }

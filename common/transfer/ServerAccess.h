@@ -1,10 +1,13 @@
 #pragma once
 
+#include "common/foundations/UserPassword.h"
 #include "common/transfer/ITransferHost.h"
 #include "common/transfer/TransferResult.h"
 
 #include <functional>
 #include <memory>
+
+class ServerVisit;
 
 /// What a worker needs to talk to an account's server: copies of its own of the account and the settings.
 struct ServerAccess {
@@ -18,13 +21,22 @@ struct ServerAccess {
     bool IsCancelled() const { return AreAllTransfersCancelled() || isCancelled(); }
 
     enum class LoginStage { Waiting, Asking };
+    using Attempt = std::function<TransferResult()>;
+    using TellStage = std::function<void(LoginStage)>;
 
     /// On a worker: repeats `attempt` with other log-ins as long as the server refuses them; UnAuthorised
     /// when the user gives up. One question is open at a time in the whole program, and its answer also
     /// serves all that were started before it. An FTP server that can't connect to this
     /// computer, as from outside of most routers, is tried again with passive transfers.
-    TransferResult RunWithLogin(const std::function<TransferResult()>& attempt,
-                                const std::function<void(LoginStage)>& tellStage);
+    ///
+    /// ServerBusy when the server has no place for us now (ServerVisit). Then there is reason to call this
+    /// again as soon as HasPlace.
+    TransferResult TryWithLogin(const Attempt& attempt, const TellStage& tellStage);
+    /// The same, but waits for the place.
+    TransferResult RunWithLogin(const Attempt& attempt, const TellStage& tellStage);
+
+    bool HasPlace() const; ///< on a worker; also when all is cancelled
+    void TellAccepted();   ///< on a worker, during an attempt: the server has accepted the log-in
 
     /// On a worker, before the work is repeated: the user may be asked again after a refusal to answer.
     void ForgetAnswers();
@@ -33,8 +45,12 @@ struct ServerAccess {
     TransferSettings settings;
 
 private:
+    UserPassword GetLogin() const;
+    void ReplaceRefusedLogin();
     bool IsDeclined() const;
+    TransferResult GetOtherLogin(const TellStage& tellStage);
 
     std::function<bool()> isCancelled;
     int knownAnswer = 0; ///< what was answered later also counts for us
+    std::weak_ptr<ServerVisit> visit;
 };

@@ -11,6 +11,7 @@ struct TransferResult {
         Cancelled,
         LoginRefused,  ///< another log-in may help
         UnAuthorised,  ///< none will, or the user has given none
+        ServerBusy,    ///< it takes no further connection for now
         NotCalledBack, ///< the FTP server could not connect to this computer; a passive transfer may help
         Failed
     };

@@ -21,7 +21,7 @@ public:
     /// Anna's account for the path below the folder. `kind` is the name of a port.
     std::shared_ptr<FileTransferAccount> MakeAccount(const std::string& kind, const std::string& path) const
     {
-        const std::string scheme = kind == "ftpes" || kind == "oldftp" ? "ftp" : kind;
+        const std::string scheme = kind == "ftpes" || kind == "oldftp" || kind == "narrow" ? "ftp" : kind;
         URL url(scheme + "://anna:red@localhost:" + (*this)[kind]);
         const std::string whole = (kind == "sftp" ? folder : "") + "/" + path;
         url.directory = whole.substr(0, whole.rfind('/') + 1);

@@ -279,29 +279,68 @@ TEST_F(Transfer, AServerWithoutRangesSendsItAllAgain)
     EXPECT_TRUE(Read("here/copy.mov") == content);
 }
 
-TEST_F(Transfer, OneAnswerServesAllThatTheServerHasRefused)
+/// Servers lock out who sends wrong passwords.
+TEST_F(Transfer, AWrongPasswordIsSentOnceAndItsAnswerServesAll)
 {
     home.Put("server/film.mov", film);
-    const Account account = servers.MakeAccount("ftp", "film.mov");
+    home.Put("server/slow/long.mov", MakeFilm(5'000'000));
     servers.Ask("password new");
-    for (const char* end : {"Finished", "UnAuthorised"}) {
+    const auto countRefusals = [&] {
+        int count = 0;
+        for (const std::string& line : SplitString(TestHome::Slurp(servers["logs"] + "/output"), '\n'))
+            count += line.find("Login failed") != std::string::npos;
+        return count;
+    };
+    const struct {
+        const char *kind, *password, *end;
+        int refusals;
+    } cases[] = {{"ftp", "red", "Finished", 1},
+                 {"ftp", "another", "UnAuthorised", 1},
+                 {"ftp", "", "UnAuthorised", 0},
+                 {"sftp", "", "Finished", 0},
+                 {"sftp", "another", "UnAuthorised", 1}};
+    for (const auto& test : cases) {
+        SCOPED_TRACE(std::string(test.kind) + " " + test.password);
+        const int before = countRefusals();
         questions = 0;
-        if (end == std::string("Finished"))
+        if (test.end == std::string("Finished"))
             answers = {{"anna", "new"}};
-        else
-            account->url.password = "another";
-        const std::vector<Stream> streams = {Download(account, "1"), Download(account, "2"),
-                                             Download(account, "3")};
-        whileAsked = [&] {
-            for (const Stream& stream : streams)
-                Until([&] { return stream->GetStatus() != Status::Waiting; });
-            // Time for the others to be refused as well, and to ask.
-            GuiQueue::RunUntil([&] { return questions > 1; }, std::chrono::milliseconds(500));
+        const Account account = servers.MakeAccount(test.kind, "film.mov");
+        account->url.password = test.password;
+        std::vector<Stream> streams;
+        for (const char* name : {"1", "2", "3", "4", "5", "6"})
+            streams.push_back(Download(account, name));
+        whileAsked = [&] { // films of other servers go on
+            const Account other = servers.MakeAccount("http", "film.mov");
+            other->url.password = "new";
+            EXPECT_EQ(End(Download(other, "other")), "Finished");
         };
         for (const Stream& stream : streams)
-            EXPECT_EQ(End(stream), end);
+            EXPECT_EQ(End(stream), test.end);
         EXPECT_EQ(questions, 1);
+        EXPECT_EQ(countRefusals() - before, test.refusals);
     }
+}
+
+TEST_F(Transfer, FilesWaitWhileTheServerTakesNoFurtherConnection)
+{
+    home.Put("server/slow/film.mov", MakeFilm(1'500'000));
+    const Account account = servers.MakeAccount("narrow", "slow/film.mov");
+    std::vector<Stream> streams;
+    for (const char* name : {"1", "2", "3", "4", "5"})
+        streams.push_back(Download(account, name));
+    for (const Stream& stream : streams)
+        EXPECT_EQ(End(stream), "Finished");
+    EXPECT_EQ(questions, 0) << "the password is right";
+
+    LocalServer full(
+        [](LocalServer::Peer& peer) { peer.Write("421 Too many connections from this IP\r\n"); });
+    const Account busy = CreateAccountForURL(URL("ftp://localhost:" + std::to_string(full.GetPort()) + "/x"));
+    const Stream waiting = Download(busy, "6");
+    ASSERT_TRUE(Reaches(waiting, Status::Connecting));
+    ASSERT_TRUE(Reaches(waiting, Status::Waiting)) << End(waiting);
+    waiting->Cancel();
+    EXPECT_EQ(End(waiting), "Cancelled");
 }
 
 TEST_F(Transfer, AnUploadThatTheServerEndsEarlyHasNotArrived)
