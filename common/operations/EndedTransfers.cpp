@@ -12,7 +12,6 @@
 #include "common/operations/MediaLocator.h"
 #include "common/operations/NewItem.h"
 #include "common/operations/Rights.h"
-#include "common/operations/SameMedia.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
@@ -173,45 +172,34 @@ void EndedTransfers::FinishUpload(const MovieListEntry& item, const std::shared_
 
 // -- Downloads ----------------------------------------------------------------------------------------------
 
-/// Many films may arrive while somebody draws, so a worker reads each. Then `take` goes on with what it has
-/// found out and with the file's fingerprint, as soon as the film can be told from those of the session.
-template <class Read, class Take>
-void EndedTransfers::ReadSoon(const MovieListEntry& item, Read read, Take take)
+/// Many films may arrive while somebody draws, so a worker reads each, and tells it from those of the
+/// session. Then `take` goes on with what it has found out.
+void EndedTransfers::ReadSoon(const MovieListEntry& item, const std::function<NewItem()>& read,
+                              const std::function<void(const NewItem&)>& take)
 {
     const std::string path = item.transferStream->GetLocalPath(item.transferFileIndex);
     if (!arriving.insert(path).second) // this is another report of the same end
         return;
     if (item.transferAccount->autoDeleteDownload)
         controller.GetServices().temporaryDownloads.Add(path);
-    if (!controller.GetServices().readsInBackground) {
-        const std::optional found = read();
-        const std::string fingerprint = ComputeFileFingerprint(path);
-        return CompareAndTake(path, fingerprint, [=] { take(found, fingerprint); });
-    }
-    reading.Add([this, path, read, take, session = controller.weak_from_this()] {
-        std::optional<decltype(read())> found;
+    reading.Add([=, this, session = controller.weak_from_this()] {
+        NewItem film;
         try {
-            found = read();
+            film = read();
         } catch (...) {
             LogException("Reading a film that has arrived");
         }
-        const std::string fingerprint = ComputeFileFingerprint(path);
         RunLater([=, this] {
-            if (const std::shared_ptr<SessionController> open = session.lock())
-                CompareAndTake(path, fingerprint, [=] { take(found, fingerprint); });
+            const std::shared_ptr<SessionController> open = session.lock();
+            if (!open)
+                return;
+            arriving.erase(path);
+            if (!controller.GetLocator().IsStillTrue(film.match)) // the same film may have come before it
+                return ReadSoon(item, read, take);
+            take(film);
+            controller.GetView().OnSessionChange(SessionChange::Playlist); // until now it was a transfer
         });
     });
-}
-
-void EndedTransfers::CompareAndTake(const std::string& path, const std::string& fingerprint,
-                                    const std::function<void()>& take)
-{
-    if (!controller.GetLocator().PrepareComparing(path, fingerprint,
-                                                  [=, this] { CompareAndTake(path, fingerprint, take); }))
-        return;
-    arriving.erase(path);
-    take();
-    controller.GetView().OnSessionChange(SessionChange::Playlist); // until now it was shown as a transfer
 }
 
 /// An error page, perhaps: it must not lie there under the film's name.
@@ -228,11 +216,12 @@ void EndedTransfers::ReadNewDownload(const MovieListEntry& item)
     AddMovieOptions options;
     options.fileName = item.fileName; // the file may have got another name
     options.transferAccount = item.transferAccount;
-    const auto read = [path, options, &probe = controller.GetServices().probe] {
-        return ReadNewItem(ResolveMediaPath(path), options, probe);
+    const auto read = [this, path, options] {
+        NewItem film = ReadNewItem(ResolveMediaPath(path), options, controller.GetServices().probe);
+        film.match = controller.GetLocator().ClassifyMovieToAdd(film, options);
+        return film;
     };
-    const auto take = [this, path, options, stream = item.transferStream](const std::optional<NewItem>& film,
-                                                                          const std::string& fingerprint) {
+    const auto take = [this, path, options, stream = item.transferStream](const NewItem& film) {
         const auto download = std::ranges::find_if(state.downloads, [&](const MovieListEntry& each) {
             return each.transferStream == stream && !each.transferHandled &&
                    stream->GetLocalPath(each.transferFileIndex) == path;
@@ -240,18 +229,18 @@ void EndedTransfers::ReadNewDownload(const MovieListEntry& item)
         if (download == state.downloads.end())
             return;
         download->transferHandled = true;
-        FinishNewDownload(path, fingerprint, options, download->pendingGroupNames, film);
+        if (!film.path.empty())
+            FinishNewDownload(film, options, download->pendingGroupNames);
     };
     ReadSoon(item, read, take);
 }
 
 /// Media that no item has waited for becomes one, or the file of those that lack it.
-void EndedTransfers::FinishNewDownload(const std::string& path, const std::string& fingerprint,
-                                       const AddMovieOptions& options, std::vector<std::string> groups,
-                                       const std::optional<NewItem>& film)
+void EndedTransfers::FinishNewDownload(const NewItem& film, const AddMovieOptions& options,
+                                       std::vector<std::string> groups)
 {
-    if (state.playList.FindMovieIndexesByHash(fingerprint).size() > 1) {
-        controller.GetLocator().LocateByHash(path, fingerprint);
+    if (state.playList.FindMovieIndexesByHash(film.fingerprint).size() > 1) {
+        controller.GetLocator().LocateByHash(film.path, film.fingerprint);
         return;
     }
     if (state.IsSessionActive() && !MayControl(state)) { // the guests were locked out meanwhile
@@ -260,10 +249,9 @@ void EndedTransfers::FinishNewDownload(const std::string& path, const std::strin
     }
     if (const std::string current = state.playList.GetCurrentGroupName(); groups.empty() && !current.empty())
         groups.push_back(current);
-    const AddMoviesResult result =
-        controller.GetOperations().AddMovies(path, options, groups, film ? &*film : nullptr);
-    if (!result.notAddedFiles.empty() && film && !film->canBeAdded)
-        DeleteRefused(path);
+    const AddMoviesResult result = controller.GetOperations().AddMovies(film.path, options, groups, &film);
+    if (!result.notAddedFiles.empty() && !film.canBeAdded)
+        DeleteRefused(film.path);
     TellNotAdded(result);
 }
 
@@ -281,47 +269,45 @@ static bool MayDifferUnasked(const MovieListEntry& item, const std::string& path
 void EndedTransfers::ReadDownload(const MovieListEntry& item)
 {
     const std::string path = item.transferStream->GetLocalPath(item.transferFileIndex);
-    const auto read = [path, item, &probe = controller.GetServices().probe] {
-        MovieListEntry film = item;
+    const auto read = [this, path, item] {
+        NewItem film{.path = path, .fingerprint = ComputeFileFingerprint(path), .entry = item};
         MediaInfo info;
-        film.mediaKind = MediaKind_Unknown;
-        if (film.GetMediaInfo(probe, path, info))
-            film.fullPathFileName = path;
+        film.entry.mediaKind = MediaKind_Unknown;
+        if (film.entry.GetMediaInfo(controller.GetServices().probe, path, info))
+            film.entry.fullPathFileName = path;
+        film.match = controller.GetLocator().ClassifyMovieToAdd(
+            {.path = path, .hash = film.fingerprint, .fetchedFor = item.movieIndex});
         return film;
     };
-    ReadSoon(item, read,
-             [this, movie = item.movieIndex, stream = item.transferStream](
-                 const std::optional<MovieListEntry>& film, const std::string& fingerprint) {
-                 if (state.playList.GetLockedEntry(movie)->transferStream != stream)
-                     return;
-                 state.playList.ChangeEntry(
-                     movie, [](MovieListEntry& stored) { stored.transferHandled = true; },
-                     EntryChange::Incidental);
-                 if (film)
-                     FinishDownload(state.playList.GetEntry(movie), *film, fingerprint);
-             });
+    ReadSoon(item, read, [this, movie = item.movieIndex, stream = item.transferStream](const NewItem& film) {
+        if (state.playList.GetLockedEntry(movie)->transferStream != stream)
+            return;
+        state.playList.ChangeEntry(
+            movie, [](MovieListEntry& stored) { stored.transferHandled = true; }, EntryChange::Incidental);
+        if (!film.path.empty())
+            FinishDownload(state.playList.GetEntry(movie), film);
+    });
 }
 
-void EndedTransfers::FinishDownload(MovieListEntry item, const MovieListEntry& film,
-                                    const std::string& fingerprint)
+void EndedTransfers::FinishDownload(MovieListEntry item, const NewItem& film)
 {
     const MovieIndex movie = item.movieIndex;
     const std::shared_ptr<IDataStream> stream = item.transferStream;
     const std::string path = stream->GetLocalPath(item.transferFileIndex), expected = item.hash;
-    if (film.mediaKind == MediaKind_Unknown) {
+    if (film.entry.mediaKind == MediaKind_Unknown) {
         DeleteRefused(path);
         controller.GetOperations().UnlocateMovie(movie);
         stream->SetErrorText("This is not a valid file and could not be added to the playlist");
         stream->SetStatus(item.transferFileIndex, DataStreamStatus::Error);
         return;
     }
-    MediaLocator::TakeProbedFile(item, film);
-    item.localHash = fingerprint;
+    MediaLocator::TakeProbedFile(item, film.entry);
+    item.localHash = film.fingerprint;
     const bool isExpected = expected.empty() || item.localHash == expected;
     if (isExpected) {
         item.hash = item.localHash;
         item.fullHash = stream->GetReceivedSha1();
-        if (RemoveIfDuplicate(item))
+        if (film.match.kind == FileMatch::Present && RemoveIfDuplicate(item))
             return;
         if (!item.fullHash.empty())
             state.playList.ChangeEntry(
@@ -359,17 +345,12 @@ void EndedTransfers::TakeDownload(const MovieListEntry& item, bool isNewContent)
 
 /// Media that another item has already is not kept twice. But the item leaves the session for everybody, so
 /// what somebody has drawn or noted on it keeps it there.
-bool EndedTransfers::RemoveIfDuplicate(MovieListEntry& item)
+bool EndedTransfers::RemoveIfDuplicate(const MovieListEntry& item)
 {
     if (!MayChangePlaylist(state) || state.GetDisplayStore()->HasContentForMovie(item.movieIndex))
         return false;
-    for (auto& [movie, other] : state.playList.CollectEntriesWithHash(item.hash)) {
-        if (movie == item.movieIndex || other.fullPathFileName.empty() || !IsSameMedia(other, item))
-            continue;
-        controller.GetOperations().RemoveMovie(item.movieIndex);
-        duplicates.push_back(item.fileName);
-        ShowInTurn([this] { TellDuplicates(); });
-        return true;
-    }
-    return false;
+    controller.GetOperations().RemoveMovie(item.movieIndex);
+    duplicates.push_back(item.fileName);
+    ShowInTurn([this] { TellDuplicates(); });
+    return true;
 }

@@ -5,7 +5,6 @@
 #include <deque>
 #include <functional>
 #include <memory>
-#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -29,18 +28,16 @@ public:
 
 private:
     void FinishUpload(const MovieListEntry& item, const std::shared_ptr<IDataStream>& stream);
-    template <class Read, class Take> void ReadSoon(const MovieListEntry& item, Read read, Take take);
-    void CompareAndTake(const std::string& path, const std::string& fingerprint,
-                        const std::function<void()>& take);
+    void ReadSoon(const MovieListEntry& item, const std::function<NewItem()>& read,
+                  const std::function<void(const NewItem&)>& take);
     void DeleteRefused(const std::string& path);
     void ReadNewDownload(const MovieListEntry& item);
-    void FinishNewDownload(const std::string& path, const std::string& fingerprint,
-                           const AddMovieOptions& options, std::vector<std::string> groups,
-                           const std::optional<NewItem>& film);
+    void FinishNewDownload(const NewItem& film, const AddMovieOptions& options,
+                           std::vector<std::string> groups);
     void ReadDownload(const MovieListEntry& item);
-    void FinishDownload(MovieListEntry item, const MovieListEntry& film, const std::string& fingerprint);
+    void FinishDownload(MovieListEntry item, const NewItem& film);
     void TakeDownload(const MovieListEntry& item, bool isNewContent);
-    bool RemoveIfDuplicate(MovieListEntry& item);
+    bool RemoveIfDuplicate(const MovieListEntry& item);
     void ShowInTurn(std::function<void()> box);
     void TellNotAdded(const AddMoviesResult& result);
     void TellDuplicates();

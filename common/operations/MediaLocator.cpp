@@ -14,6 +14,7 @@
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaFiles.h"
+#include "common/operations/NewItem.h"
 #include "common/operations/NumberedNames.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SameMedia.h"
@@ -22,6 +23,7 @@
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
+#include "common/session/AddMovieOptions.h"
 #include "common/session/IMediaProbe.h"
 #include "common/session/WholeFileHashes.h"
 #include "common/transfer/FileTransferAccount.h"
@@ -29,6 +31,8 @@
 #include <algorithm>
 #include <filesystem>
 #include <future>
+#include <iterator>
+#include <utility>
 
 std::optional<MovieListEntry> MediaLocator::FindItem(MovieIndex movie) const
 {
@@ -272,7 +276,7 @@ MediaLocator::Search MediaLocator::LocateMovieSoon(MovieIndex movie, std::functi
     const std::optional<MovieListEntry> item = FindItem(movie);
     if (item && !item->fullPathFileName.empty())
         return Search::Found;
-    if (!controller.GetServices().readsInBackground || !item || item->hash.empty())
+    if (!item || item->hash.empty())
         return LocateMovie(movie, false) ? Search::Found : Search::Missing;
     const int serial = item->registrationSerial;
     if (const auto running = searches.find(serial); running != searches.end()) {
@@ -311,39 +315,6 @@ MediaLocator::Search MediaLocator::LocateMovieSoon(MovieIndex movie, std::functi
         return result.get() && TakeFile(*result.get()) ? Search::Found : Search::Missing;
     searches[serial] = {promise, {std::move(ended)}};
     return Search::Running;
-}
-
-bool MediaLocator::PrepareComparing(const std::string& path, std::string fingerprint,
-                                    std::function<void()> ready)
-{
-    if (!controller.GetServices().readsInBackground || path.empty())
-        return true;
-    if (fingerprint.empty())
-        fingerprint = ComputeFileFingerprint(path);
-    std::set<std::string> paths;
-    const auto compareWith = [&](const MovieListEntry& item) {
-        if (item.hash != fingerprint || item.fullPathFileName == path)
-            return;
-        if (item.fullHash.empty())
-            paths.insert(item.fullPathFileName);
-        if (!item.fullPathFileName.empty() ||
-            !controller.GetState()->playList.IsMovieIndexValid(item.movieIndex))
-            paths.insert(path);
-    };
-    const OrderedMovieList& playList = controller.GetState()->playList;
-    for (const auto& [movie, item] : playList.CollectEntriesWithHash(fingerprint))
-        compareWith(item);
-    std::ranges::for_each(playList.CollectPendingWithHash(fingerprint), compareWith);
-    if (std::ranges::all_of(paths, IsWholeFileHashKnown))
-        return true;
-    hashing.Add([paths, ready = std::move(ready), session = controller.weak_from_this()] {
-        std::ranges::for_each(paths, GetWholeFileHash);
-        RunLater([ready, session] {
-            if (const std::shared_ptr<SessionController> open = session.lock())
-                ready();
-        });
-    });
-    return false;
 }
 
 bool MediaLocator::LocateMovie(MovieIndex movie, bool mayAsk)
@@ -532,11 +503,11 @@ static bool HasGone(const std::string& path, bool isSequence, bool hasCopy)
 }
 
 /// The file may have gone with its disk since it was found: then the item is missing, for the others too.
-void MediaLocator::ForgetLostFile(MovieIndex movie, bool hasCopy)
+void MediaLocator::ForgetLostFile(MovieIndex movie)
 {
     const std::optional<MovieListEntry> item = FindItem(movie);
     const std::string path = item && !item->IsRefFile() ? item->fullPathFileName : "";
-    if (path.empty() || !HasGone(path, item->mediaKind == MediaKind_ImageSequence, hasCopy))
+    if (path.empty() || !HasGone(path, item->mediaKind == MediaKind_ImageSequence, false))
         return;
     const auto forget = [&](MovieListEntry& stored) {
         if (stored.fullPathFileName == path)
@@ -587,66 +558,143 @@ std::vector<MovieListEntry> MediaLocator::CollectAlikeItems(const std::string& h
     return items;
 }
 
-MediaLocator::Match MediaLocator::ClassifyMovieToAdd(const std::string& path, const std::string& hash,
-                                                     int savedMovieIndex)
+/// Those with the fingerprint that the file has or had. Last come those that wait for their numbers.
+std::vector<MovieListEntry> MediaLocator::CollectCandidates(const AddedFile& file) const
 {
-    OrderedMovieList& playList = controller.GetState()->playList;
-    MovieListEntry file;
-    file.fileMovieIndex = savedMovieIndex;
-    file.SetFullPath(path);
-    if (hash.empty())
-        file.ComputeHash();
-    else
-        file.hash = hash;
-    if (file.hash.empty())
-        return {};
-
-    const bool isSequence = BeginsImageSequence(path);
-    if (!isSequence) // the next version of a shot often begins like the one that is gone
-        for (const MovieIndex movie : playList.FindMovieIndexesByHash(file.hash))
-            ForgetLostFile(movie, true); // the copy is to take its place
-    for (MovieListEntry& item : CollectAlikeItems(file.hash, path)) {
-        const MovieIndex movieIndex = item.movieIndex;
-        // Its own file may only not have been looked for yet, and this be the next version.
-        if (item.fullPathFileName.empty() && isSequence && LocateMovie(movieIndex, false)) {
-            item = FindItem(movieIndex).value_or(item);
-            if (item.fullPathFileName == path)
-                return {Match::Located, movieIndex};
-        }
-        if (!item.fullPathFileName.empty() && item.fullPathFileName != path) {
-            if (isSequence && HasGone(item.fullPathFileName, false, true))
-                continue; // nothing tells the next version from a copy
-            item.fullHash = EnsureFullHashAnnounced(movieIndex);
-        }
-        if (!IsSameMedia(item, file))
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    std::vector<MovieListEntry> items, waiting;
+    for (const std::string& hash : std::set{file.savedHash, file.hash}) {
+        if (hash.empty())
             continue;
-        if (!item.fullPathFileName.empty())
-            return {Match::Present, movieIndex};
-        if (!Probe(item, path))
-            return {Match::Unreadable, movieIndex};
-        item.localHash = file.hash;
-        return {TakeFile(item) ? Match::Located : Match::Present, movieIndex};
+        std::ranges::move(CollectAlikeItems(hash, file.path), std::back_inserter(items));
+        std::ranges::move(playList.CollectPendingWithHash(hash), std::back_inserter(waiting));
     }
-    for (MovieListEntry& pending : playList.CollectPendingWithHash(file.hash))
-        if (IsSameMedia(pending, file))
-            return {.kind = Match::Present, .registrationSerial = pending.registrationSerial};
-    return {};
+    if (file.fetchedFor == MovieIndex_Invalid)
+        std::ranges::move(waiting, std::back_inserter(items));
+    else
+        std::erase_if(items, [&](const MovieListEntry& item) {
+            return item.movieIndex == file.fetchedFor || item.fullPathFileName.empty();
+        });
+    return items;
 }
 
-std::string MediaLocator::EnsureFullHashAnnounced(MovieIndex movie)
+static std::vector<FileMatch::Candidate> Describe(const std::vector<MovieListEntry>& items)
 {
-    std::optional<MovieListEntry> item = FindItem(movie);
-    if (!item || !item->fullHash.empty())
-        return item ? item->fullHash : "";
-    const std::string fullHash = item->GetFullHash();
-    if (fullHash.empty())
-        return fullHash;
+    std::vector<FileMatch::Candidate> candidates;
+    for (const MovieListEntry& item : items)
+        candidates.push_back({item.registrationSerial, item.fileMovieIndex, item.fullPathFileName});
+    return candidates;
+}
+
+static void SetItem(FileMatch& match, FileMatch::Kind kind, const MovieListEntry& item)
+{
+    match.kind = kind;
+    match.movieIndex = item.movieIndex;
+    if (item.movieIndex == MovieIndex_Invalid)
+        match.registrationSerial = item.registrationSerial;
+}
+
+FileMatch MediaLocator::ClassifyMovieToAdd(AddedFile file)
+{
+    const auto isSame = [&](const MovieListEntry& item) { return item.fullPathFileName == file.path; };
+    std::vector<MovieListEntry> items = CollectCandidates(file);
+    if (file.hash.empty() && std::ranges::none_of(items, isSame)) {
+        file.hash = WaitForDisk([&] { return ComputeFileFingerprint(file.path); });
+        items = CollectCandidates(file);
+    }
+    FileMatch match{.file = file, .candidates = Describe(items)};
+    if (const auto same = std::ranges::find_if(items, isSame); same != items.end())
+        SetItem(match, FileMatch::Present, *same);
+    else if (!items.empty())
+        WaitForDisk([&] { Compare(match, std::move(items)); });
+    return match;
+}
+
+FileMatch MediaLocator::ClassifyMovieToAdd(const NewItem& read, const AddMovieOptions& options)
+{
+    return ClassifyMovieToAdd({.path = read.path,
+                               .hash = read.entry.localHash,
+                               .savedHash = options.hash,
+                               .savedMovieIndex = options.savedMovieIndex});
+}
+
+/// Finds the first of the items that is the file.
+void MediaLocator::Compare(FileMatch& match, std::vector<MovieListEntry> items)
+{
+    const AddedFile& file = match.file;
+    const bool isSequence = BeginsImageSequence(file.path);
+    MovieListEntry added;
+    added.fileMovieIndex = file.savedMovieIndex;
+    added.SetFullPath(file.path);
+    for (MovieListEntry& item : items) {
+        const bool isNumbered = item.movieIndex != MovieIndex_Invalid;
+        std::string& path = item.fullPathFileName;
+        if (isNumbered && path.empty() && isSequence) {
+            // Its own file may only not have been looked for yet, and this be the next version.
+            item = SearchFile(item, GetUsualFolders()).value_or(item);
+            if (path == file.path) {
+                match.found.push_back(item);
+                return SetItem(match, FileMatch::Located, item);
+            }
+        } else if (isNumbered && !path.empty() &&
+                   HasGone(path, !isSequence && item.mediaKind == MediaKind_ImageSequence, true)) {
+            if (isSequence || file.fetchedFor != MovieIndex_Invalid)
+                continue;                                   // nothing tells the next version from a copy
+            item.missingFilePath = std::exchange(path, ""); // the copy is to take its place
+        }
+        const bool isSame = IsSameMedia(item, added);
+        if (isNumbered)
+            match.found.push_back(item);
+        if (!isSame)
+            continue;
+        if (!isNumbered || !path.empty())
+            return SetItem(match, FileMatch::Present, item);
+        if (!Probe(item, file.path))
+            return SetItem(match, FileMatch::Unreadable, item);
+        item.localHash = file.hash;
+        match.found.back() = item;
+        return SetItem(match, FileMatch::Located, item);
+    }
+}
+
+bool MediaLocator::IsStillTrue(const FileMatch& match) const
+{
+    return Describe(CollectCandidates(match.file)) == match.candidates;
+}
+
+bool MediaLocator::TakeMatch(const FileMatch& match)
+{
+    bool isTrue = true; // also at the end of the program, when nothing runs any more
     RunAndWait([&] {
-        const auto store = [&](MovieListEntry& stored) { stored.fullHash = fullHash; };
-        if (controller.GetState()->playList.ChangeEntry(movie, store, EntryChange::Look))
-            controller.GetSender().SendMovieHash(controller.GetSessionAddress(), movie, item->hash, fullHash);
+        isTrue = IsStillTrue(match);
+        if (isTrue)
+            for (const MovieListEntry& item : match.found)
+                TakeFinding(item);
     });
-    return fullHash;
+    return isTrue;
+}
+
+/// Its file has gone, or it has one now, or its hash is known.
+void MediaLocator::TakeFinding(const MovieListEntry& found)
+{
+    const MovieIndex movie = found.movieIndex;
+    const MovieListEntry known = controller.GetState()->playList.GetEntry(movie);
+    const bool isLost = !known.fullPathFileName.empty() && known.fullPathFileName != found.fullPathFileName;
+    const bool hasNewHash = known.fullHash.empty() && !found.fullHash.empty();
+    const auto change = [&](MovieListEntry& item) {
+        if (isLost)
+            item.missingFilePath = std::exchange(item.fullPathFileName, "");
+        item.fullHash = found.fullHash;
+    };
+    if (isLost || hasNewHash)
+        controller.GetState()->playList.ChangeEntry(movie, change, EntryChange::Look);
+    if (isLost)
+        WithdrawMissingFile(movie);
+    if (hasNewHash)
+        controller.GetSender().SendMovieHash(controller.GetSessionAddress(), movie, found.hash,
+                                             found.fullHash);
+    if (!found.fullPathFileName.empty())
+        TakeFile(found);
 }
 
 void MediaLocator::NoticeLostFiles(const std::function<bool()>& isStopped)

@@ -2,6 +2,7 @@
 
 #include "common/annotations/MovieIndex.h"
 #include "common/foundations/JobQueue.h"
+#include "common/operations/FileMatch.h"
 
 #include <functional>
 #include <map>
@@ -12,7 +13,8 @@
 #include <vector>
 
 class SessionController;
-struct MovieListEntry;
+struct AddMovieOptions;
+struct NewItem;
 
 /// Finds the files that belong to the session's items on this computer, notes them and tells the others.
 ///
@@ -24,23 +26,18 @@ class MediaLocator
 public:
     explicit MediaLocator(SessionController& controller) : controller(controller) {}
 
-    struct Match {
-        enum Kind {
-            New = 0,        ///< no item is this file
-            Present = 1,    ///< one is, or is waiting for its number
-            Located = 2,    ///< an item had no file and has taken this one; the others know
-            Unreadable = 3, ///< an item has no file, and this one cannot be played
-        };
-        Kind kind = New;
-        MovieIndex movieIndex = MovieIndex_Invalid;
-        int registrationSerial = -1; ///< of one that is waiting
-    };
     /// The items with that fingerprint, which versions of a shot may share. First comes the one whose file
     /// lies, here or where the others have it, in folders named most like those of the path.
     std::vector<MovieListEntry> CollectAlikeItems(const std::string& hash, const std::string& path) const;
-    /// What a file that is being added means for the session. An empty hash is computed. From a session file,
-    /// with the number that its item has there.
-    Match ClassifyMovieToAdd(const std::string& path, const std::string& hash, int savedMovieIndex = -1);
+    /// What a file that is being added means for the session, which stays as it is. Reads the file and those
+    /// of the items that it could be, whole ones too; the GUI thread waits for that. A missing fingerprint is
+    /// computed.
+    FileMatch ClassifyMovieToAdd(AddedFile file);
+    FileMatch ClassifyMovieToAdd(const NewItem& read, const AddMovieOptions& options);
+    bool IsStillTrue(const FileMatch& match) const; ///< the items that the file could be are as they were
+    /// The session takes over what was found out: an item the file, for one. The others are told. False, and
+    /// nothing happens, when it is not true any more.
+    bool TakeMatch(const FileMatch& match);
 
     /// The item's file from now on, unless it has one; false when it cannot be played.
     bool GiveFile(MovieIndex movie, const std::string& path);
@@ -58,10 +55,6 @@ public:
     /// it. When the search is still running then, `ended` is called later, if the item is still in the
     /// session.
     Search LocateMovieSoon(MovieIndex movie, std::function<void(bool isFound)> ended);
-    /// For the GUI thread, before it adds the file. Telling it from a file of the session with the same
-    /// fingerprint needs the hashes of the whole files. True when those are known; otherwise a worker
-    /// computes them, and `ready` is called afterwards.
-    bool PrepareComparing(const std::string& path, std::string fingerprint, std::function<void()> ready);
     /// One after another, until one stays missing. What has no file to look for is left out.
     bool LocateAllMovies(bool mayAsk);
     /// Before a search: files may have gone with their disk, or been moved, and nobody has opened them since.
@@ -90,21 +83,21 @@ public:
     /// Where media was found before, in the order in which they are searched.
     std::set<std::string> GetMediaSearchFolders() const;
 
-    /// The item's hash over the whole file. The others are told when it is computed here.
-    std::string EnsureFullHashAnnounced(MovieIndex movie);
-
     /// What was found out about a file: its path, kind, size and thumbnail.
     static void TakeProbedFile(MovieListEntry& item, const MovieListEntry& probed);
 
 private:
     std::optional<MovieListEntry> FindItem(MovieIndex movie) const;
-    void ForgetLostFile(MovieIndex movie, bool hasCopy = false);
+    void ForgetLostFile(MovieIndex movie);
     bool Probe(MovieListEntry& item, const std::string& path);
     std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders);
     std::optional<MovieListEntry> FindFormerFile(const MovieListEntry& item);
     bool HasAnnouncedShape(const MovieListEntry& item) const;
     bool IsFileOf(MovieListEntry item, const std::string& path) const;
     bool IsFileOfAnother(const MovieListEntry& item, MovieListEntry& file) const;
+    std::vector<MovieListEntry> CollectCandidates(const AddedFile& file) const;
+    void Compare(FileMatch& match, std::vector<MovieListEntry> items);
+    void TakeFinding(const MovieListEntry& found);
     std::optional<MovieListEntry> AskForFile(const MovieListEntry& item);
     bool TakeIfPlayable(MovieListEntry item, const std::string& path, const std::string& fingerprint,
                         bool byShape);
@@ -117,6 +110,6 @@ private:
         std::shared_ptr<void> work; ///< an earlier one for the item may have ended a moment ago
         std::vector<std::function<void(bool)>> waiting;
     };
-    std::map<int, RunningSearch> searches;           ///< by the item's serial
-    JobQueue searching{2}, returning{1}, hashing{1}; ///< they end first
+    std::map<int, RunningSearch> searches; ///< by the item's serial
+    JobQueue searching{2}, returning{1};   ///< they end first
 };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/session/MovieListEntry.h"
+#include "common/operations/FileMatch.h"
 
 #include <string>
 #include <vector>
@@ -14,6 +14,7 @@ struct NewItem {
     std::string fingerprint; ///< the options', or else the file's
     MovieListEntry entry;
     bool canBeAdded = false; ///< with its file, or without one where that is allowed
+    FileMatch match;         ///< whether the session has it
 };
 
 /// The item joins these groups, too, once it has its number.

@@ -206,8 +206,7 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
             !state.playList.ContainsHash(item.options.hash))
             saved.emplace(item.options.hash, item.path);
     media = std::make_shared<const SavedMedia>(std::move(saved));
-    if (controller.GetServices().readsInBackground)
-        ReadAhead();
+    ReadAhead();
     if (isWhole)
         state.ForgetWorkSince(before);
     lastRequest = 0; // the first are there at once
@@ -225,48 +224,60 @@ void SessionFileOpening::ReadAhead()
                    return playList.GetLockedEntry(movie)->fullPathFileName == item.path;
                });
     };
-    const auto goOn = [this, session = controller.weak_from_this()] {
-        if (const std::shared_ptr<SessionController> open = session.lock())
-            next.Request();
-    };
     for (Item& item : items) {
         if (item.path.empty() || isKnown(item))
             continue;
-        const auto task = std::make_shared<std::packaged_task<NewItem()>>(
-            [item = SessionFileContent::Item(item), media = media,
+        ReadSoon(
+            reading, item,
+            [item = SessionFileContent::Item(item), media = media, &locator = controller.GetLocator(),
              &probe = controller.GetServices().probe]() mutable {
                 FollowRenderedMedia(item, *media);
                 const auto read = [path = item.path, options = item.options, &probe] {
                     return ReadNewItem(ResolveMediaPath(path), options, probe);
                 };
-                if (std::optional<NewItem> found = ReadUnlessSilent({item.path}, read))
-                    return *std::move(found);
-                // The items behind this one do not wait for it.
-                return NewItem{"", item.options.hash, DescribeNewItem(item.path, item.options), true};
+                std::optional<NewItem> found = ReadUnlessSilent({item.path}, read);
+                if (!found) // the items behind this one do not wait for it
+                    return NewItem{"", item.options.hash, DescribeNewItem(item.path, item.options), true, {}};
+                found->match = locator.ClassifyMovieToAdd(*found, item.options);
+                return *std::move(found);
             });
-        item.readAhead = task->get_future();
-        reading.Add([task, goOn] {
-            (*task)();
-            RunLater(goOn);
-        });
     }
 }
 
-/// False while a worker still reads its file, or tells it from another large one. The worker asks for the
-/// next step.
+/// On a worker, which then asks for the next step.
+void SessionFileOpening::ReadSoon(JobQueue& queue, Item& item, std::function<NewItem()> read)
+{
+    const auto task = std::make_shared<std::packaged_task<NewItem()>>(std::move(read));
+    item.readAhead = task->get_future();
+    queue.Add([this, task, session = controller.weak_from_this()] {
+        (*task)();
+        RunLater([this, session] {
+            if (const std::shared_ptr<SessionController> open = session.lock())
+                next.Request();
+        });
+    });
+}
+
+/// False while a worker still reads its file.
 bool SessionFileOpening::IsNextReady(double milliseconds)
 {
-    const Item& item = items.front();
-    const auto goOn = [this] { next.Request(); };
-    MediaLocator& locator = controller.GetLocator();
+    Item& item = items.front();
     if (!item.readAhead.valid())
-        return locator.PrepareComparing(item.path, item.options.hash, goOn);
+        return true;
     if (item.readAhead.wait_for(std::chrono::duration<double, std::milli>(milliseconds)) !=
         std::future_status::ready)
         return false;
+    MediaLocator& locator = controller.GetLocator();
     try {
         const NewItem& read = item.readAhead.get();
-        return read.fingerprint.empty() || locator.PrepareComparing(read.path, read.fingerprint, goOn);
+        if (locator.IsStillTrue(read.match))
+            return true;
+        // One of those that were added meanwhile may be the same media.
+        ReadSoon(comparing, item, [read = NewItem(read), &locator]() mutable {
+            read.match = locator.ClassifyMovieToAdd(read.match.file);
+            return read;
+        });
+        return false;
     } catch (...) {
         return true; // adding it fails in the same way, and costs only this item
     }

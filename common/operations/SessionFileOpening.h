@@ -8,6 +8,7 @@
 #include "common/session/OrderedMovieList.h"
 
 #include <deque>
+#include <functional>
 #include <future>
 #include <memory>
 #include <set>
@@ -37,6 +38,7 @@ private:
         std::shared_future<NewItem> readAhead; ///< not valid when its file is read only as it is added
     };
     void ReadAhead();
+    void ReadSoon(JobQueue& queue, Item& item, std::function<NewItem()> read);
     bool IsNextReady(double milliseconds);
     void AddItems(double milliseconds);
     void AddItem(Item& item);
@@ -49,6 +51,6 @@ private:
     bool isWhole = false;                    ///< and so nothing has to be saved of what the file brings
     std::set<int> unnumbered;                ///< serials of new items that no number was asked for yet
     double lastRequest = 0;                  ///< for numbers
-    JobQueue reading{1};
+    JobQueue reading{1}, comparing{1};
     PostedCall next;
 };

@@ -35,7 +35,7 @@
 namespace
 {
 
-using Match = MediaLocator::Match;
+using Match = FileMatch;
 
 // -- What an item begins with -------------------------------------------------------------------------------
 
@@ -167,21 +167,25 @@ int SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovi
                                      const std::vector<std::string>& groups, bool registerNow,
                                      AddMoviesResult& result, const NewItem* readAhead)
 {
+    MediaLocator& locator = controller.GetLocator();
     const std::string path = readAhead ? readAhead->path : ResolveMediaPath(givenPath);
-    const std::string& hash = readAhead ? readAhead->fingerprint : options.hash;
     Match match;
-    if (path.empty())
+    if (path.empty()) {
         match = FindDescribedItem(controller, givenPath, options);
-    else if (!readAhead || !hash.empty()) // else it is known that there is no file
-        match = controller.GetLocator().ClassifyMovieToAdd(path, hash, options.savedMovieIndex);
-    if (match.kind != Match::Located && Worker::IsCallerStopped()) // the comparing may have been broken off
+    } else {
+        match =
+            readAhead
+                ? readAhead->match
+                : locator.ClassifyMovieToAdd(
+                      {.path = path, .savedHash = options.hash, .savedMovieIndex = options.savedMovieIndex});
+        while (!Worker::IsCallerStopped() && !locator.TakeMatch(match))
+            match = locator.ClassifyMovieToAdd(match.file);
+    }
+    if (Worker::IsCallerStopped()) // the comparing may have been broken off
         return -1;
     if (match.kind == Match::New) {
         NewItem item = readAhead ? *readAhead : ReadNewItem(path, options, controller.GetServices().probe);
-        if (!path.empty() && item.entry.hash != item.fingerprint) // it was rendered again
-            match =
-                controller.GetLocator().ClassifyMovieToAdd(path, item.entry.hash, options.savedMovieIndex);
-        if (match.kind == Match::New && item.entry.fullPathFileName.empty())
+        if (item.entry.fullPathFileName.empty())
             match = FindByVersion(State().playList, item.entry);
         if (match.kind == Match::New)
             return AddNewItem(std::move(item), options, groups, registerNow, result);
@@ -376,6 +380,8 @@ static bool ReadNewMedia(SessionController& controller, const std::string& path,
         return ReadNewItem(ResolveMediaPath(path), {}, probe);
     };
     read = ReadUnlessSilent({path}, readItem, isStopped);
+    if (read)
+        read->match = controller.GetLocator().ClassifyMovieToAdd(*read, {});
     return read.has_value();
 }
 

@@ -23,8 +23,6 @@ struct SessionServices {
     TemporaryDownloads& temporaryDownloads;
     /// Called once, by SessionController::CreateSessionWindow. The window lives until the program ends.
     std::function<ISessionView*(const std::shared_ptr<SessionController>&)> createWindow;
-    /// Files are looked for and hashed on a worker. Otherwise on the calling thread, with the result at once.
-    bool readsInBackground = false;
     MakeStream makeReceiveStream, makeSendStream;
     std::vector<ITrackerMedia*> trackers; ///< each tracker's browser adds itself
 };

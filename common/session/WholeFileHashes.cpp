@@ -49,9 +49,3 @@ std::string GetWholeFileHash(const std::string& path)
         GetKnown()->emplace(version, *hash);
     return hash.value_or("");
 }
-
-bool IsWholeFileHashKnown(const std::string& path)
-{
-    const std::string version = GetVersion(path);
-    return version.empty() || GetKnown()->contains(version);
-}

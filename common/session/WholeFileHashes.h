@@ -1,9 +1,8 @@
-// The SHA-1 of whole files, which takes seconds for a film. Each is remembered until its file changes, so a
-// worker can compute what the GUI thread is about to need. Any thread.
+// The SHA-1 of whole files, which takes seconds for a film. Each is remembered until its file changes.
+// Any thread.
 #pragma once
 
 #include <string>
 
 /// Empty when the file cannot be read, and as soon as the caller's Worker is stopped or the program ends.
 std::string GetWholeFileHash(const std::string& path);
-bool IsWholeFileHashKnown(const std::string& path); ///< getting it reads nothing

@@ -232,7 +232,6 @@ void QuorvaneApp::Start()
     transferHost.emplace(GetTransferWindows());
     services.makeReceiveStream = MakeReceiveDataStream;
     services.makeSendStream = MakeSendDataStream;
-    services.readsInBackground = true;
     services.createWindow = [](const std::shared_ptr<SessionController>& controller) {
         ISessionView* const window = CreateSessionFrame(controller);
         AttachWindows(*SessionFrame::instance);

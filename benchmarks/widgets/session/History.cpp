@@ -67,7 +67,6 @@ int Measure()
     MediaProbe probe([] { return EncryptionKeys(); });
     session.probe.realProbe = &probe;
     session.controller->GetServices().createWindow = CreateSessionFrame;
-    session.controller->GetServices().readsInBackground = true;
     session.controller->GetState()->phase = SessionPhase::Entering;
     session.controller->CreateSessionWindow();
     SessionFrame& frame = *SessionFrame::instance;

@@ -108,7 +108,6 @@ TEST(HandleUri, ASessionWhoseFirstItemIsStillBeingReadIsNotEmpty)
 {
     TestProgram program(1);
     SessionController& controller = *program.session.GetSessionController();
-    controller.GetServices().readsInBackground = true;
     program.home.Put("a.mov", "64 48 100");
     program.home.Put("a.qvj",
                      R"(<session xmlns="http://www.quorvane.example/ns/session/3.0" version="3"><media>)"

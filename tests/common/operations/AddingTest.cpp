@@ -245,7 +245,7 @@ TEST_F(AddingOffline, WhatLiesOnASilentDriveBelongsToTheVersionFromTheSameFolder
     ASSERT_EQ(state.playList.GetPlayListSize(), 2);
     Item(0).fileMovieIndex = Item(1).fileMovieIndex = -1;
     const std::string path = "/silent/v2/comp.0001.png";
-    const NewItem unread{"", options.hash, DescribeNewItem(path, options), true};
+    const NewItem unread{"", options.hash, DescribeNewItem(path, options), true, {}};
     AddMoviesResult result;
     operations.AddMovieEntry(path, options, {}, false, result, &unread);
     EXPECT_THAT(result.knownMovies, ElementsAre(MovieIndex(1)));

@@ -31,7 +31,7 @@ int StatOnDrive(const char* path, struct stat* status)
 namespace
 {
 
-using Match = MediaLocator::Match;
+using Match = FileMatch;
 
 class Locating : public TestSession
 {
@@ -48,6 +48,14 @@ protected:
     std::string Locate(MovieIndex movie, const std::set<std::string>& folders, bool mayAsk = false)
     {
         return locator.LocateMovie(movie, folders, mayAsk) ? Item(movie).fullPathFileName : "";
+    }
+
+    /// What the file is for the session, which takes it over.
+    Match Add(const std::string& path)
+    {
+        const Match match = locator.ClassifyMovieToAdd({.path = path});
+        EXPECT_TRUE(locator.TakeMatch(match));
+        return match;
     }
 
     MediaLocator& locator = controller.GetLocator();
@@ -278,25 +286,25 @@ TEST_F(Locating, KnowsWhatAnAddedFileMeans)
     state.playList.SetMoviePath(0, home / "alike");
     SetContent(1, clip);
 
-    Match match = locator.ClassifyMovieToAdd(home / "x", "");
+    Match match = Add(home / "x");
     EXPECT_EQ(std::pair(match.kind, match.movieIndex), std::pair(Match::Located, MovieIndex(1)));
     EXPECT_EQ(Item(1).fullPathFileName, home / "x");
     EXPECT_EQ(Item(0).fullPathFileName, home / "alike") << "the other one keeps its own";
-    EXPECT_EQ(locator.ClassifyMovieToAdd(home / "x", "").kind, Match::Present);
-    EXPECT_EQ(locator.ClassifyMovieToAdd(home / "copy", "").kind, Match::Present);
-    EXPECT_EQ(locator.ClassifyMovieToAdd(home / "third", "").kind, Match::New);
-    EXPECT_EQ(locator.ClassifyMovieToAdd(home / "nothing", "").kind, Match::New);
+    EXPECT_EQ(Add(home / "x").kind, Match::Present);
+    EXPECT_EQ(Add(home / "copy").kind, Match::Present);
+    EXPECT_EQ(Add(home / "third").kind, Match::New);
+    EXPECT_EQ(Add(home / "nothing").kind, Match::New);
 
     MovieListEntry pending;
     pending.SetFullPath(home / "third");
     pending.ComputeHash();
     operations.RegisterMovie(pending);
-    match = locator.ClassifyMovieToAdd(home / "third", "");
+    match = Add(home / "third");
     EXPECT_EQ(std::pair(match.kind, match.movieIndex), std::pair(Match::Present, MovieIndex(-1)));
 
     home.Put("text", "no film");
     Item(2).hash = ComputeFileFingerprint(home / "text");
-    EXPECT_EQ(locator.ClassifyMovieToAdd(home / "text", "").kind, Match::Unreadable);
+    EXPECT_EQ(Add(home / "text").kind, Match::Unreadable);
     EXPECT_EQ(Item(2).fullPathFileName, "");
 }
 
@@ -306,7 +314,7 @@ TEST_F(Locating, ACopyTakesThePlaceOfAFileThatHasGoneWithItsDisk)
     Item(0).fullPathFileName = view.media = home / "stick/a";
     Item(0).usersWhoHaveLocatedThis = {own};
     state.currentMovieIndex = 0;
-    EXPECT_EQ(locator.ClassifyMovieToAdd(home.Put("copies/b", clip), "").kind, Match::Located);
+    EXPECT_EQ(Add(home.Put("copies/b", clip)).kind, Match::Located);
     EXPECT_EQ(Item(0).fullPathFileName, home / "copies/b");
     EXPECT_THAT(Sent(), ElementsAre("MOVIE_UNLOCATED;0", "MOVIE_LOCATED;0"));
     RunQueue();
@@ -317,7 +325,7 @@ TEST_F(Locating, ACopyTakesThePlaceOfAFileThatHasGoneWithItsDisk)
     Item(1).fullPathFileName = home / "v001/comp.0001.png";
     Item(1).fullHash.clear(); // mostly nobody has needed it yet
     home.Put("v002/comp.0002.png", clip);
-    EXPECT_EQ(locator.ClassifyMovieToAdd(home.Put("v002/comp.0001.png", other), "").kind, Match::New)
+    EXPECT_EQ(Add(home.Put("v002/comp.0001.png", other)).kind, Match::New)
         << "the next version, which begins like the one that is gone";
 }
 
@@ -481,20 +489,18 @@ TEST_F(Locating, ImageSequencesWithTheSameFirstFrameAreTwo)
     Item(1).hash = Item(0).hash;
     Item(1).fileName = "sh020.0001.png";
 
-    EXPECT_EQ(locator.ClassifyMovieToAdd(renamed, "").kind, Match::New)
-        << "nobody knows what the others have";
-    const Match match = locator.ClassifyMovieToAdd(put("sh020.", bright), "");
+    EXPECT_EQ(Add(renamed).kind, Match::New) << "nobody knows what the others have";
+    const Match match = Add(put("sh020.", bright));
     EXPECT_EQ(std::pair(match.kind, match.movieIndex), std::pair(Match::Located, MovieIndex(1)));
     locator.LocateMoviesByHash({home / "sh020.0001.png"});
     EXPECT_EQ(Item(0).fullPathFileName, "") << "it would be reported as found, and show another shot";
 
-    EXPECT_EQ(locator.ClassifyMovieToAdd(ours, "").kind, Match::Located);
+    EXPECT_EQ(Add(ours).kind, Match::Located);
     for (const std::string& same : {copy, renamed})
-        EXPECT_EQ(locator.ClassifyMovieToAdd(same, "").kind, Match::Present) << same;
+        EXPECT_EQ(Add(same).kind, Match::Present) << same;
     for (const std::string& other : {next, subtle})
-        EXPECT_EQ(locator.ClassifyMovieToAdd(other, "").kind, Match::New) << other;
-    EXPECT_EQ(locator.ClassifyMovieToAdd(home.Put("black.0001.png", black), "").kind, Match::New)
-        << "a still";
+        EXPECT_EQ(Add(other).kind, Match::New) << other;
+    EXPECT_EQ(Add(home.Put("black.0001.png", black)).kind, Match::New) << "a still";
 }
 
 /// They have the same name, and only their folders tell them apart. Elsewhere the disk has another name.
@@ -518,7 +524,7 @@ TEST_F(Locating, VersionsWithTheSameFirstFrameAreNotTakenForEachOther)
 
     const std::string next = put("disk/v3", "green");
     Item(0).fullPathFileName.clear(); // it has not been opened here yet
-    EXPECT_EQ(locator.ClassifyMovieToAdd(next, "").kind, Match::New);
+    EXPECT_EQ(Add(next).kind, Match::New);
     EXPECT_EQ(Item(0).fullPathFileName, first);
 }
 
@@ -534,7 +540,7 @@ TEST_F(Locating, VersionsAreNotTakenForEachOtherWhenTheirNamesAreSpeltOtherwise)
         home.Put(folder + "/über.0001.png", "64 36 3");
         home.Put(folder + "/über.0002.png", folder);
     }
-    const Match match = locator.ClassifyMovieToAdd(home / "v2/über.0001.png", "");
+    const Match match = Add(home / "v2/über.0001.png");
     EXPECT_EQ(std::pair(match.kind, match.movieIndex), std::pair(Match::Located, MovieIndex(1)));
     EXPECT_EQ(Locate(0, {home / "v1", home / "v2"}), home / "v1/über.0001.png");
 }
@@ -548,7 +554,7 @@ TEST_F(Locating, TheItemBesideTheCurrentOneIsLookedForWhereTheOthersHaveIt)
     operations.SelectMovie(0);
     const std::string path = home.Put("shared/b", clip);
     Say("MOVIE_INFO_V21;1;1920;1080;100;0;0;0;0;-1;-1;\"\";\"\";\"" + path + "\"");
-    EXPECT_EQ(Item(1).fullPathFileName, path);
+    EXPECT_TRUE(WaitFor([&] { return Item(1).fullPathFileName == path; }));
 }
 
 TEST_F(Locating, EachFileIsAskedForBehindWhatHasNone)

@@ -398,7 +398,7 @@ TEST_F(Playlist, FetchesMediaThatIsNotHere)
     account->hostsMedia = true;
     for (const MovieIndex movie : MovieIndexes{0, 0, 1})
         SayAccount(movie, account);
-    ASSERT_EQ(session.streams.size(), 2u) << "one is on its way already";
+    ASSERT_TRUE(WaitFor([&] { return session.streams.size() == 2; })) << "one is on its way already";
     EXPECT_EQ(session.streams[0]->GetLocalPath(0), home / "downloads/x.mov");
     EXPECT_EQ(session.streams[1]->GetLocalPath(0), home / "downloads/x (2).mov");
     EXPECT_TRUE(operations.HasTransfersInProgress());
@@ -419,8 +419,8 @@ TEST_F(Playlist, FetchesMediaThatIsNotHere)
     Item(1).hash = ComputeFileFingerprint(home / "found/x.mov");
     Preferences::GetInstance().RememberMediaFolder(home / "found", true);
     SayAccount(1, account);
+    EXPECT_TRUE(WaitFor([&] { return Item(1).fullPathFileName == home / "found/x.mov"; }));
     EXPECT_EQ(session.streams.size(), 2u) << "it was on this computer";
-    EXPECT_EQ(Item(1).fullPathFileName, home / "found/x.mov");
 
     session.streams[0]->SetStatus(0, DataStreamStatus::Cancelled);
     SayAccount(0, account); // whoever has added it has renewed its address

@@ -125,10 +125,9 @@ TEST_F(SessionFiles, LargeOnesComeInSteps)
         }
     };
     ASSERT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
-    EXPECT_EQ(program.State().playList.GetPlayListSize(), 1);
-    while (GuiQueue::RunNext()) {
-    }
-    EXPECT_EQ(program.State().playList.GetPlayListSize(), 3);
+    EXPECT_LT(program.State().playList.GetPlayListSize(), 3);
+    const auto areAllThere = [&] { return program.State().playList.GetPlayListSize() == 3; };
+    EXPECT_TRUE(WaitFor(areAllThere));
     EXPECT_TRUE(program.State().IsSaved());
 
     Program hasty;
@@ -156,9 +155,7 @@ TEST_F(SessionFiles, LargeOnesAreAnnouncedInFewLines)
         }
     };
     ASSERT_EQ(operations.OpenSessionFile(home / "large.qvj"), SessionFileResult::Read);
-    EXPECT_EQ(Sent().size(), 1u) << "the first one at once";
-    RunQueue();
-    EXPECT_EQ(state.playList.CopyPendingEntries().size(), size_t(count));
+    EXPECT_TRUE(WaitFor([&] { return state.playList.CopyPendingEntries().size() == size_t(count); }));
     EXPECT_LT(Sent().size(), size_t(count / 2)) << "about one a second";
 }
 
@@ -363,6 +360,7 @@ TEST_F(SessionFiles, TheNewestOpensWhateverHasEndedTheProgram)
             prctl(PR_SET_PDEATHSIG, SIGKILL);
             Program program;
             program.Operations().OpenSessionFile(home / "full.qvj");
+            program.Operations().FinishOpening();
             ReviewAndAutoSave(program, path, std::numeric_limits<int>::max());
             _exit(1);
         }
@@ -489,15 +487,18 @@ TEST_F(SessionFiles, WhatAGuestHasNotLookedAtIsFoundWhereTheOthersHaveIt)
     Program next, last;
     ASSERT_EQ(next.Operations().OpenSessionFile(home / "guest.qvj"), SessionFileResult::Read);
     next.Operations().FinishOpening();
-    EXPECT_EQ(next.State().playList.GetEntry(0).fullPathFileName, paths[0]) << "the first is shown";
+    const auto getPath = [](Program& program, int film) {
+        return program.State().playList.GetEntry(MovieIndex::FromNumber(film)).fullPathFileName;
+    };
+    EXPECT_TRUE(WaitFor([&] { return getPath(next, 0) == paths[0]; })) << "the first is shown";
     ASSERT_TRUE(next.Operations().SaveSession(home / "guest.qvj"));
     home.Put("sh030/comp.mov", "640 480 333");
     ASSERT_EQ(last.Operations().OpenSessionFile(home / "guest.qvj"), SessionFileResult::Read);
     last.Operations().FinishOpening();
-    for (const int film : {1, 2})
-        last.Operations().SelectMovie(MovieIndex::FromNumber(film));
-    EXPECT_EQ(last.State().playList.GetEntry(1).fullPathFileName, paths[1]);
-    EXPECT_EQ(last.State().playList.GetEntry(2).fullPathFileName, "") << "another film lies there now";
+    last.Operations().SelectMovie(2);
+    last.Operations().SelectMovie(1);
+    EXPECT_TRUE(WaitFor([&] { return getPath(last, 1) == paths[1]; }));
+    EXPECT_EQ(getPath(last, 2), "") << "another film lies there now";
 }
 
 TEST_F(SessionFiles, TheOthersHearWhereAGuestsFilmsAre)

@@ -82,8 +82,8 @@ TEST_F(SharedPlaying, AFilmThatArrivesPlaysWhereTheOthersAreWhoeverBringsIt)
         operations.UnlocateMovie(0);
         OthersPlayFrom(500);
         bring();
+        EXPECT_TRUE(WaitFor([&] { return view.IsMediaOpen(); }));
         RunQueue();
-        EXPECT_TRUE(view.IsMediaOpen());
         EXPECT_EQ(view.speed, 1);
         EXPECT_GE(view.frame, 510);
         EXPECT_THAT(Sent(), Not(Contains(StartsWith("STATE"))));

@@ -27,7 +27,6 @@ class SlowFiles : public TestSession
 protected:
     SlowFiles()
     {
-        controller.GetServices().readsInBackground = true;
         SetDiskWaiter([](const AwaitReading& await) { EXPECT_TRUE(await(std::chrono::minutes(1))); });
     }
     ~SlowFiles() override { SetDiskWaiter({}); }
@@ -69,10 +68,6 @@ protected:
             answered.wait();
         };
         return diskAnswers;
-    }
-    static bool WaitFor(const std::function<bool()>& done)
-    {
-        return GuiQueue::RunUntil(done, std::chrono::minutes(1));
     }
 };
 
@@ -339,7 +334,6 @@ TEST_F(SlowFiles, ASessionFileWaitsForAWorkerToTellTwoFilmsApart)
     home.Put("other.qvj", WriteSessionXml(other));
 
     operations.OpenSessionFile(home / "other.qvj");
-    EXPECT_EQ(state.GetDisplayStore()->GetMovieMarkerText(0), "");
     ASSERT_TRUE(WaitFor([&] { return state.GetDisplayStore()->GetMovieMarkerText(0) == "from the copy"; }));
     EXPECT_EQ(state.playList.GetPlayListSize(), 1);
 

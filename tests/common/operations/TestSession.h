@@ -17,6 +17,8 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <chrono>
+#include <functional>
 
 /// Notes what it is told and asked, and answers questions as the test wants.
 class RecordingView : public PretendedView
@@ -115,6 +117,11 @@ protected:
         session.communication.lines.clear();
         view.calls.clear();
         view.changes.clear();
+    }
+    /// Workers look for files and read them.
+    static bool WaitFor(const std::function<bool()>& done)
+    {
+        return GuiQueue::RunUntil(done, std::chrono::minutes(1));
     }
     static void RunQueue() ///< what was put off until the event loop runs again
     {

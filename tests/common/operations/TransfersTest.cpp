@@ -52,7 +52,22 @@ protected:
                 for (int time = 0; time < reports; ++time)
                     SignalCentre::GetInstance().DataStreamStatus(each);
     }
+    /// A worker reads what has come.
     void Receive(const std::string& content)
+    {
+        BeginToReceive(content);
+        AwaitReading();
+    }
+    void AwaitReading()
+    {
+        const auto isRead = [&](MovieIndex movie) { return !state.playList.GetEntry(movie).IsArriving(); };
+        const auto areRead = [&] {
+            return std::ranges::all_of(state.playList.GetPlayList(), isRead) &&
+                   std::ranges::none_of(state.downloads, &MovieListEntry::IsArriving);
+        };
+        EXPECT_TRUE(WaitFor(areRead));
+    }
+    void BeginToReceive(const std::string& content)
     {
         home.Put("downloads/" + GetFileNameFromPath(streams.back()->files[0].localPath), content);
         streams.back()->receivedSha1 = ComputeFileSha1(streams.back()->files[0].localPath);
@@ -181,8 +196,7 @@ TEST_F(TransferTest, WhoeverJoinsFetchesMediaFromWhereItIsByNow)
     }
     EXPECT_THAT(streams, IsEmpty());
     SignalCentre::GetInstance().ReplayStop("key@rooms");
-    RunQueue();
-    ASSERT_EQ(streams.size(), 1u);
+    ASSERT_TRUE(WaitFor([&] { return streams.size() == 1; }));
     EXPECT_EQ(streams[0]->account->url.query, "signature=new");
 }
 
@@ -201,12 +215,11 @@ TEST_F(TransferTest, ADownloadBecomesTheItemsFile)
 
 TEST_F(TransferTest, ADownloadWaitsForAWorkerToTellItFromAnotherFilm)
 {
-    controller.GetServices().readsInBackground = true;
     home.Put("own.mov", film);
     Item(1).fullPathFileName = home / "own.mov";
     Item(0).hash = Item(1).hash = ComputeFileFingerprint(home / "own.mov");
     Download(0);
-    Receive(film);
+    BeginToReceive(film);
     EXPECT_EQ(state.playList.GetPlayListSize(), 3);
     const auto isRemoved = [&] { return !state.playList.IsMovieIndexValid(0); };
     EXPECT_TRUE(GuiQueue::RunUntil(isRemoved, std::chrono::seconds(30))) << "it is the same film";
@@ -214,7 +227,6 @@ TEST_F(TransferTest, ADownloadWaitsForAWorkerToTellItFromAnotherFilm)
 
 TEST_F(TransferTest, FilmsThatArriveAreReadBesideTheSession)
 {
-    controller.GetServices().readsInBackground = true;
     std::promise<void> diskAnswers;
     session.probe.onProbe = [answered = diskAnswers.get_future().share()] {
         ASSERT_FALSE(IsGuiThread());
@@ -223,15 +235,15 @@ TEST_F(TransferTest, FilmsThatArriveAreReadBesideTheSession)
     home.Put("theirs", film);
     Item(0).hash = ComputeFileFingerprint(home / "theirs");
     Download(0);
-    Receive(film);
+    BeginToReceive(film);
     EXPECT_EQ(Item(0).fullPathFileName, "");
     operations.DownloadMovie(0);
     EXPECT_EQ(streams.size(), 1u) << "it is here already";
     Download(1);
-    Receive("another one");
+    BeginToReceive("another one");
     EXPECT_TRUE(operations.HasTransfersInProgress()) << "off line the keys would be missing";
     operations.AddRemoteMovie("new.mov", std::make_shared<FTPAccount>(), {});
-    Receive(film + " of somebody else");
+    BeginToReceive(film + " of somebody else");
     EXPECT_THAT(controller.GetTransfers().GetDataStreams(true),
                 ElementsAre(streams[2], streams[0], streams[1]))
         << "the session would be left without them";
@@ -248,16 +260,15 @@ TEST_F(TransferTest, FilmsThatArriveAreReadBesideTheSession)
 
 TEST_F(TransferTest, TheWindowHearsOfTheEndOfADownloadThatBringsNothing)
 {
-    controller.GetServices().readsInBackground = true;
     const auto isTold = [&] { return std::ranges::count(view.changes, SessionChange::Playlist) > 0; };
     Download(0);
-    Receive(film);
+    BeginToReceive(film);
     EXPECT_FALSE(isTold());
     EXPECT_TRUE(GuiQueue::RunUntil(isTold, std::chrono::seconds(30))) << "it still says \"Downloading\"";
     EXPECT_EQ(view.Count("ConfirmDifferentContent"), 1);
 
     operations.AddRemoteMovie("new.mov", std::make_shared<FTPAccount>(), {});
-    Receive("a page");
+    BeginToReceive("a page");
     EXPECT_TRUE(GuiQueue::RunUntil(isTold, std::chrono::seconds(30))) << "it still says \"1 Transfer\"";
     EXPECT_FALSE(operations.HasTransfersInProgress());
 }
@@ -265,7 +276,6 @@ TEST_F(TransferTest, TheWindowHearsOfTheEndOfADownloadThatBringsNothing)
 TEST_F(TransferTest, ADownloadThatIsStillComparedEndsWithItsSession)
 {
     reports = 1; // a second one may come after the comparison
-    controller.GetServices().readsInBackground = true;
     for (const bool ends : {false, true}) {
         SCOPED_TRACE(ends);
         const std::string content = film + (ends ? "2" : "1"), name = ends ? "2.mov" : "1.mov";
@@ -274,7 +284,7 @@ TEST_F(TransferTest, ADownloadThatIsStillComparedEndsWithItsSession)
         Item(0).hash = ComputeFileFingerprint(home / name);
         Item(0).fullHash.clear();
         operations.AddRemoteMovie("new.mov", std::make_shared<FTPAccount>(), {});
-        Receive(content);
+        BeginToReceive(content);
         controller.GetTransfers().PurgeEndedDownloads(); // the list of transfers is closed
         if (ends)
             controller.GetTransfers().CancelDownloads();
@@ -338,12 +348,14 @@ TEST_F(TransferTest, QuestionsAboutDownloadsComeOneAfterTheOther)
         if (view.Count("ConfirmDifferentContent") == 1) {
             Finish(*streams[1]);
             Finish(*streams[2]);
+            AwaitReading();
             Item(2).transferStream.reset(); // the user has found another file for it
         }
         --open;
     };
     Clear();
     Finish(*streams[0]);
+    AwaitReading();
     EXPECT_EQ(view.Count("ConfirmDifferentContent"), 2);
     EXPECT_NE(Item(1).fullPathFileName, "");
     EXPECT_EQ(Item(2).fullPathFileName, "");
@@ -720,9 +732,11 @@ TEST_F(TransferTest, QuestionsThatWaitEndWithTheProgram)
         home.Put("downloads/" + GetFileNameFromPath(stream->files[0].localPath), film);
     view.onQuestion = [&] {
         Finish(*streams[1]);
+        AwaitReading();
         CancelAllTransfers(); // as the program does when it quits
     };
     Clear();
     Finish(*streams[0]);
+    AwaitReading();
     EXPECT_EQ(view.Count("ConfirmDifferentContent"), 1);
 }

@@ -127,7 +127,6 @@ TEST_F(Closing, ASessionIsNotReplacedUnaskedWhileItsFileIsStillOpened)
     const std::string path = GetTempDirectory() + "/review.qvj";
     ASSERT_TRUE(operations.SaveSession(path));
     operations.RemoveMovies({state.playList.GetFirstMovieIndex()});
-    frame.GetSessionController()->GetServices().readsInBackground = true;
     probe.onProbe = [] { std::this_thread::sleep_for(std::chrono::milliseconds(300)); };
     ASSERT_EQ(operations.OpenSessionFile(path), SessionFileResult::Read);
     const AnswerDialog warning("Data from your current session will be lost", "Cancel");

@@ -70,7 +70,6 @@ TEST_F(SessionFiles, ASecondOneIsNotTheSessionsOwnWhileTheFirstIsBeingOpened)
     for (const std::string& path : {one, two})
         ASSERT_TRUE(controller->GetOperations().SaveSession(path));
     controller->GetOperations().RemoveMovies({0});
-    controller->GetServices().readsInBackground = true;
     std::promise<void> diskAnswers;
     probe.onProbe = [answered = diskAnswers.get_future().share()] { answered.wait(); };
     EXPECT_TRUE(frame->OpenSessionFile(one));
@@ -269,7 +268,6 @@ TEST_F(SessionFiles, AnItemThatIsFoundLateIsNotOpenedAfterAnotherOne)
     StoredItem(State().playList, 1).hash = ComputeFileFingerprint(Path("late.mov"));
     StoredItem(State().playList, 1).fullPathFileName.clear();
     Preferences::GetInstance()->LastDirectory = GetTempDirectory();
-    controller->GetServices().readsInBackground = true;
     std::promise<void> diskAnswers;
     probe.onProbe = [answered = diskAnswers.get_future().share()] { answered.wait(); };
 

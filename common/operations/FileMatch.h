@@ -1,0 +1,38 @@
+#pragma once
+
+#include "common/session/MovieListEntry.h"
+
+#include <string>
+#include <vector>
+
+/// A file on its way into the session.
+struct AddedFile {
+    std::string path;
+    std::string hash;      ///< the fingerprint of its content
+    std::string savedHash; ///< the one that it had when its session was saved, if it comes from a file
+    int savedMovieIndex = -1;
+    MovieIndex fetchedFor = MovieIndex_Invalid; ///< this item has it already: only copies of others count
+};
+
+/// What the file is for the session. It holds for the items as they were when it was found out.
+struct FileMatch {
+    enum Kind {
+        New,        ///< no item is this file
+        Present,    ///< one is, or is waiting for its number
+        Located,    ///< an item has no file and takes this one
+        Unreadable, ///< an item has no file, and this one cannot be played
+    };
+    Kind kind = New;
+    MovieIndex movieIndex = MovieIndex_Invalid;
+    int registrationSerial = -1; ///< of one that is waiting
+
+    AddedFile file;
+    struct Candidate {
+        int serial, savedMovieIndex;
+        std::string path;
+        bool operator==(const Candidate&) const = default;
+    };
+    std::vector<Candidate> candidates; ///< the items that it could be
+    std::vector<MovieListEntry>
+        found; ///< those of them that were read, with what is known of their files now
+};
