@@ -217,7 +217,7 @@ void FtrackSessionMedia::ReadFile(Waiting& version, const std::string& path, con
         version.add = [=, this] { return AddItem(path, options, &file); };
         AddAnsweredVersions();
     };
-    ReadStudioFile(requests, path, options, controller.GetServices().probe, take);
+    ReadStudioFile(requests, path, options, controller, take);
 }
 
 void FtrackSessionMedia::AddAnsweredVersions()

@@ -232,7 +232,7 @@ void ShotgunSessionMedia::FindVersionToAdd(Pending version, const std::string& g
                             if (!media || media->location.empty() || IsHosted(media->location))
                                 return TakeAnswer(version.versionId, media);
                             ReadStudioFile(studioFiles, media->location, DescribeItem(version, *media),
-                                           controller.GetServices().probe, [=, this](const NewItem& file) {
+                                           controller, [=, this](const NewItem& file) {
                                                TakeAnswer(version.versionId, media,
                                                           std::make_shared<NewItem>(file));
                                            });

@@ -1,6 +1,8 @@
 #include "common/trackers/StudioFile.h"
 
 #include "common/foundations/SilentDisks.h"
+#include "common/operations/MediaLocator.h"
+#include "common/operations/SessionController.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/trackers/TrackerRequests.h"
 
@@ -8,15 +10,19 @@
 #include <utility>
 
 void ReadStudioFile(TrackerRequests& requests, const std::string& path, const AddMovieOptions& options,
-                    IMediaProbe& probe, std::function<void(const NewItem&)> done)
+                    SessionController& controller, std::function<void(const NewItem&)> done)
 {
     static TrackerLane diskLane(1);
     const auto item = std::make_shared<NewItem>();
-    const auto read = [path, options, &probe] { return ReadNewItem(ResolveMediaPath(path), options, probe); };
+    const auto read = [path, options, &probe = controller.GetServices().probe] {
+        return ReadNewItem(ResolveMediaPath(path), options, probe);
+    };
     requests.Run(
         diskLane,
-        [=](const TrackerRequests::Perform&) {
+        [=, &controller](const TrackerRequests::Perform&) {
             *item = ReadUnlessSilent({path}, read).value_or(NewItem());
+            if (!item->path.empty())
+                item->match = controller.GetLocator().ClassifyMovieToAdd(*item, options);
             return TrackerReply();
         },
         [item, done = std::move(done)](const TrackerReply&) { done(*item); });

@@ -5,7 +5,7 @@
 #include <functional>
 #include <string>
 
-class IMediaProbe;
+class SessionController;
 class TrackerRequests;
 struct AddMovieOptions;
 
@@ -13,4 +13,4 @@ struct AddMovieOptions;
 /// goes on beside it. `done` follows on the GUI thread, with an item that can't be added when the disk does
 /// not answer. It counts as one of the requests, and can be cancelled with them.
 void ReadStudioFile(TrackerRequests& requests, const std::string& path, const AddMovieOptions& options,
-                    IMediaProbe& probe, std::function<void(const NewItem&)> done);
+                    SessionController& controller, std::function<void(const NewItem&)> done);

@@ -42,7 +42,7 @@ TEST_F(SessionFiles, AreOpenedWithWhatWasSaved)
     controller->GetOperations().RemoveMovies({0});
     ASSERT_EQ(State().playList.GetPlayListSize(), 0);
     EXPECT_TRUE(frame->OpenSessionFile(path));
-    ASSERT_EQ(State().playList.GetPlayListSize(), 1);
+    ASSERT_TRUE(WaitFor([&] { return State().playList.GetPlayListSize() == 1; }));
     const MovieIndex movie = State().playList.GetFirstMovieIndex();
     EXPECT_EQ(State().GetDisplayStore()->GetFrameMarkerText(movie, 3), "here");
     EXPECT_EQ(State().subject, "review");
@@ -89,7 +89,7 @@ TEST_F(SessionFiles, ADamagedOneIsNotTheSessionsOwn)
     controller->GetOperations().RemoveMovies({0});
     const AnswerDialog told("The Quorvane session file is not valid.", "OK");
     EXPECT_FALSE(frame->OpenSessionFile(path));
-    EXPECT_EQ(State().playList.GetPlayListSize(), 1);
+    EXPECT_TRUE(WaitFor([&] { return State().playList.GetPlayListSize() == 1; }));
     EXPECT_EQ(State().sessionFilePath, "") << "saving would replace what else is in the file";
 }
 
