@@ -107,7 +107,10 @@ bool Await(const std::future<void>& ended, const std::vector<std::string>& paths
             return ended.wait_for(std::chrono::seconds(1)) ==
                    std::future_status::ready; // it may only be slow
         if (Stopwatch::NowMs() - asked >= pause) {
-            std::ranges::for_each(paths, Ask);
+            for (const std::string& path : paths) {
+                Ask(path);
+                Ask(GetFolderAbove(path)); // of which others may want something next
+            }
             asked = Stopwatch::NowMs();
         }
         if (const auto silent = std::ranges::find_if(paths, isSilent); silent != paths.end()) {

@@ -17,8 +17,8 @@
 #include <utility>
 #include <vector>
 
-/// A disk may have to wake up.
-constexpr std::chrono::milliseconds diskPatience(10'000);
+/// A disk may have to wake up. It ends before the box that paints the windows offers to quit.
+constexpr std::chrono::milliseconds diskPatience(9000);
 
 /// For ReadUnlessSilent. False when `read` was left behind, or not begun.
 bool RunUnlessSilent(const std::vector<std::string>& paths, std::function<void()> read,

@@ -160,6 +160,10 @@ void MovieExport::Work()
     for (const Film& film : job->films)
         if (GoesOn() && !Export(film))
             silent.push_back(&film); // the others must not wait for it
+    if (!silent.empty()) {
+        progress.Set("Exporting movies. Waiting for the drive of " + silent.front()->entry.fileName + "...");
+        showProgress.Request();
+    }
     for (const Stopwatch watch; !silent.empty() && GoesOn() && watch.GetElapsedMs() < patience;) {
         std::this_thread::sleep_for(std::chrono::milliseconds(500));
         std::erase_if(silent, [this](const Film* film) { return GoesOn() && Export(*film); });
