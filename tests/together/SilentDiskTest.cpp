@@ -90,6 +90,20 @@ protected:
                                        return file.path().filename().string().find(name) != std::string::npos;
                                    });
     }
+    /// "Save All Annotated Frames in Playlist". On a busy machine the menu may open with its first entry
+    /// chosen.
+    void SaveFramesOnSilentDisk() const
+    {
+        ASSERT_TRUE(WaitUntil([this] {
+            for (const std::string first : {"Down ", ""}) {
+                Press(mainWindow, "Escape Escape F10 Right Right Right " + first + "Right p");
+                std::this_thread::sleep_for(std::chrono::seconds(2));
+                if (IsAwaited())
+                    return true;
+            }
+            return false;
+        }));
+    }
     /// In the window that the key opens.
     static void Choose(const std::string& key, const std::string& window, const std::string& file)
     {
@@ -150,11 +164,11 @@ TEST_F(SilentDisk, OfTheFilmThatIsShownKeepsNobodyFromTheNextOneNorFromSavingAnd
         Press(chooser, "Return");
         return std::filesystem::exists(saved);
     }));
-    ASSERT_TRUE(WaitUntil([] {
+    EXPECT_TRUE(WaitUntil([&] { // the alert may come late
         Press(alert, "Return");
-        return !IsShown(alert);
+        CloseWindows(mainWindow);
+        return program.HasEnded();
     }));
-    CloseWindows(mainWindow);
     EXPECT_EQ(program.WaitForEnd(), 0);
 }
 
@@ -336,7 +350,7 @@ TEST_F(SilentDisk, OfSavedFramesLetsTheUserSaveTheSessionAndQuit)
         return std::filesystem::exists(home / "drive/reviews");
     }));
     GoAway();
-    Press(mainWindow, "F10 Right Right Right Down Right p"); // Save All Annotated Frames in Playlist
+    SaveFramesOnSilentDisk();
     EXPECT_TRUE(WaitUntil([&] {
         Press(waitingBox, "space"); // does nothing before there is a button
         return program.HasEnded();
@@ -353,7 +367,7 @@ TEST_P(SilentDiskSooner, OfAFilmWithDrawingsDoesNotKeepTheFramesOfOthersFromBein
         Draw();
     }
     GoAway();
-    Press(mainWindow, "F10 Right Right Right Down Right p"); // Save All Annotated Frames in Playlist
+    SaveFramesOnSilentDisk();
     EXPECT_TRUE(WaitUntil([this] { return HasSaved(".jpg"); }));
 }
 
