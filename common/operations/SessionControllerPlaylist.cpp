@@ -101,7 +101,7 @@ void SessionController::HandlePlaylist(const std::vector<MovieIndex>& previous,
     if (hadFrames)
         GetView().OnSessionChange(SessionChange::Drawings);
     if (const std::vector<MovieIndex> joined = Subtract(order, previous); !joined.empty()) {
-        std::map<std::string, std::string> media;
+        std::set<StatusTextOperations::FingerprintAndName> media;
         for (const MovieIndex movie : joined) {
             const LockedEntry item = state->playList.GetLockedEntry(movie);
             if (CHECK_THAT(item))

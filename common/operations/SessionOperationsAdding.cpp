@@ -387,7 +387,7 @@ static bool ReadNewMedia(SessionController& controller, const std::string& path,
 
 static void TellResult(SessionController& controller, const AddMoviesResult& result, bool showFeedback)
 {
-    std::map<std::string, std::string> added;
+    std::set<StatusTextOperations::FingerprintAndName> added;
     for (const MovieListEntry& item : result.addedEntries)
         added.emplace(item.hash, item.GetDisplayName());
     RunAndWait([&] {

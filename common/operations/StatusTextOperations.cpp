@@ -95,10 +95,10 @@ StatusTextOperations::StatusText StatusTextOperations::DescribeSession() const
     return {};
 }
 
-void StatusTextOperations::AnnounceNewMedia(const std::map<std::string, std::string>& media)
+void StatusTextOperations::AnnounceNewMedia(const std::set<FingerprintAndName>& media)
 {
     const SessionState& state = *controller.GetState();
-    std::map<std::string, std::string> all = media;
+    std::set<FingerprintAndName> all = media;
     {
         const std::lock_guard lock(mutex);
         if (Stopwatch::NowMs() < timedUntil)

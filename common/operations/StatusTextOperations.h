@@ -1,8 +1,9 @@
 #pragma once
 
-#include <map>
 #include <mutex>
+#include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 class SessionController;
@@ -22,9 +23,9 @@ public:
     /// Shows what is to be said now: the texts above, else what is wrong with the session.
     void RefreshStatusText();
 
-    /// `media` has names by fingerprint. Many items come in portions: those that the shown text tells of are
-    /// counted with them.
-    void AnnounceNewMedia(const std::map<std::string, std::string>& media);
+    using FingerprintAndName = std::pair<std::string, std::string>;
+    /// Many items come in portions: those that the shown text tells of are counted with the new ones.
+    void AnnounceNewMedia(const std::set<FingerprintAndName>& media);
     void AnnounceLocatedMedia(const std::vector<std::string>& paths);
 
     /// Shows the text until the next refresh.
@@ -41,7 +42,7 @@ private:
     SessionController& controller;
     std::mutex mutex;
     StatusText timedText, persistentText;
-    double timedUntil = 0;                       ///< Stopwatch::NowMs
-    std::map<std::string, std::string> newMedia; ///< that the timed text tells of
+    double timedUntil = 0;                 ///< Stopwatch::NowMs
+    std::set<FingerprintAndName> newMedia; ///< that the timed text tells of
     bool emptyShown = false;
 };

@@ -241,8 +241,8 @@ TEST_F(Controller, TellsWhatIsWrongWithTheSession)
     status.RefreshStatusText();
     EXPECT_EQ(view.status, "Awaiting Session Information...");
     status.AnnounceNewMedia({{"1", "a"}, {"2", "b"}});
-    status.AnnounceNewMedia({{"2", "b"}, {"3", "b"}}); // the next portion
-    EXPECT_EQ(view.status, "3 new media files have been added to the playlist.");
+    status.AnnounceNewMedia({{"2", "b"}, {"", "c"}, {"", "d"}}); // the next portion
+    EXPECT_EQ(view.status, "4 new media files have been added to the playlist.");
     status.SetStatusText("Frame saved.");
     status.AnnounceNewMedia({{"4", "a"}, {"5", "b"}});
     EXPECT_EQ(view.status, "2 new media files have been added to the playlist.");
