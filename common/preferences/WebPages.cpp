@@ -48,7 +48,7 @@ void OpenManual(const std::string& page, const std::string& guidePage)
 {
     const std::string site = Preferences::GetInstance()->ServiceManualUrl;
     const std::filesystem::path guide = GetResourceFolder() + "../doc/quorvane/documentation/" + guidePage;
-    if (site == ServiceAddresses::ManualUrl && FileExists(guide)) {
+    if ((site.empty() || site == ServiceAddresses::ManualUrl) && FileExists(guide)) {
         OpenOnDesktop("file://" + UrlEncode(guide.lexically_normal().string()));
         return;
     }
@@ -78,6 +78,11 @@ std::string GetDownloadPage()
     return GetPage("/download");
 }
 
+void OpenServicePage(const std::string& page)
+{
+    page.starts_with('/') ? OpenHelp() : OpenUrlInBrowser(page);
+}
+
 void OpenHelp()
 {
     OpenManual("", "README.html");
@@ -90,8 +95,6 @@ void OpenTroubleshooting()
 
 void OpenUrlInBrowser(const std::string& url)
 {
-    if (url.starts_with('/'))
-        return OpenHelp();
     const std::string scheme = StringToLower(url.substr(0, url.find(':')));
     if (scheme != "http" && scheme != "https" && scheme != "mailto") {
         LogLine("Not an address for the browser: " + scheme);

@@ -19,7 +19,7 @@ AccountExpired::AccountExpired(wxWindow* parent)
     auto* link = new ClickableStaticText(this, 10001, hasAddress ? ToWx(page) : Translated("the guide"));
     link->SetFont(MakeFont(7, false, "Tahoma"));
     link->SetForegroundColour(*wxBLUE);
-    link->Bind(wxEVT_BUTTON, [page](wxCommandEvent&) { OpenUrlInBrowser(page); });
+    link->Bind(wxEVT_BUTTON, [page](wxCommandEvent&) { OpenServicePage(page); });
     column->Add(link, wxSizerFlags().Centre().Border());
     AddGap(10);
     SetDefaultButton(AddButton(10000, "OK"));

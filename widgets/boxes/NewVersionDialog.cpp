@@ -23,7 +23,7 @@ void ShowNewVersionDialog(wxWindow* parent, const std::string& latest)
 {
     switch (NewVersionDialog(parent, latest).ShowModal()) {
     case NewVersionDialog::Download:
-        OpenUrlInBrowser(GetDownloadPage());
+        OpenServicePage(GetDownloadPage());
         break;
     case NewVersionDialog::Ignore:
         Preferences::GetInstance().Set(&ApplicationPreferences::IgnoredVersion, latest);

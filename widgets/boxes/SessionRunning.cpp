@@ -24,7 +24,7 @@ SessionRunning::SessionRunning() : QuorvaneDialog(nullptr, 10234, "Session Runni
             300);
     auto* link = new ClickableStaticText(this, wxID_ANY, Translated("logging into your account"));
     link->SetForegroundColour(*wxBLUE);
-    link->Bind(wxEVT_BUTTON, [](wxCommandEvent&) { OpenUrlInBrowser(GetSessionLoginPage()); });
+    link->Bind(wxEVT_BUTTON, [](wxCommandEvent&) { OpenServicePage(GetSessionLoginPage()); });
     auto* row = new wxBoxSizer(wxHORIZONTAL);
     row->Add(link, wxSizerFlags().Centre().Border(wxRIGHT));
     row->Add(new wxStaticText(this, wxID_STATIC, Translated("and selecting \"Active Session\".")),

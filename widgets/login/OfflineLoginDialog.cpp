@@ -108,7 +108,7 @@ void OfflineLoginDialog::AddWide(wxSizer* row)
 wxSizer* OfflineLoginDialog::MakeAccountLinks()
 {
     auto* forgotten = new ClickableStaticText(this, 10052, Translated("Forgot your password,"));
-    forgotten->Bind(wxEVT_BUTTON, [](wxCommandEvent&) { OpenUrlInBrowser(GetPasswordPage()); });
+    forgotten->Bind(wxEVT_BUTTON, [](wxCommandEvent&) { OpenServicePage(GetPasswordPage()); });
     auto* help = new ClickableStaticText(this, 10261, Translated("need help?"));
     help->Bind(wxEVT_BUTTON, [](wxCommandEvent&) { OpenHelp(); });
     auto* row = new wxBoxSizer(wxHORIZONTAL);

@@ -23,7 +23,7 @@ TEST(WebPages, ThoseOfNoServiceLeadToTheGuide)
               "echo \"$1\" > " + home / "opening" + " && mv " + home / "opening" + " " + home / "opened");
     Preferences::GetInstance()->ServiceWebUrl = "";
     Preferences::GetInstance()->ServiceManualUrl = "https://help.example.com";
-    OpenUrlInBrowser(GetPasswordPage());
+    OpenServicePage(GetPasswordPage());
     for (int wait = 0; wait < 1000 && !std::filesystem::exists(home / "opened"); ++wait)
         usleep(10'000);
     EXPECT_TRUE(home.Slurp(home / "opened").starts_with("https://help.example.com/manual/"));
