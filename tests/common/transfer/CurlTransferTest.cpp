@@ -118,6 +118,8 @@ TEST_P(Protocol, AConnectionThatEndsDuringAPauseIsOpenedAnew)
     const std::string first = MakeFilm(3'000'000), second = MakeFilm(first.size(), 2);
     home.Put("server/slow/film.mov", first);
     home.Put("here/film.mov", first);
+    if (GetParam()[0] == 'h') // not slowed down, and it shall not be over before the pause
+        PutEndless("here/film.mov", 300 << 20);
     const Stream download = Download(At("slow/film.mov")), upload = Upload(At("slow/up.mov"));
     for (const Stream& stream : {download, upload}) {
         ASSERT_TRUE(Reaches(stream, Status::Transferring));
@@ -129,7 +131,7 @@ TEST_P(Protocol, AConnectionThatEndsDuringAPauseIsOpenedAnew)
     upload->Resume();
     EXPECT_EQ(End(download), "Finished");
     EXPECT_EQ(End(upload), "Finished");
-    EXPECT_TRUE(Read("server/slow/up.mov") == first);
+    EXPECT_EQ(ComputeFileSha1(home / "server/slow/up.mov"), ComputeFileSha1(home / "here/film.mov"));
     const std::string received = Read("here/copy.mov");
     EXPECT_EQ(received.size(), first.size());
     EXPECT_EQ(received[0], first[0]) << "the part that was there is not fetched again";

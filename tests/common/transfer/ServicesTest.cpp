@@ -106,7 +106,7 @@ TEST_F(Service, AsperaMovesAListAndEachFileHasItsOwnEnd)
     EXPECT_TRUE(Read("server/in/film.mov") == Enciphered(film));
     EXPECT_EQ(Read("server/in/" + upload->GetRemotePath(2)), Enciphered("namesake"));
     EXPECT_EQ(upload->GetTotalBytes(), film.size() + 14);
-    EXPECT_EQ(CountFiles("temp"), 0u);
+    EXPECT_TRUE(Until([&] { return CountFiles("temp") == 0; })) << "as soon as ascp has ended";
     EXPECT_THAT(Read("server/calls"),
                 HasSubstr("--mode=send --host=studio --user=anna --policy=high -P 33001 "
                           "-O 33001 -l 50000 -m 5000 -c none -k 0 --file-pair-list="));
