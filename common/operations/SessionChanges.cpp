@@ -78,7 +78,7 @@ bool ChangeMirroring(SessionController& controller, MovieIndex movie, bool flip,
         item.enableFlip = flip;
         item.enableFlop = flop;
     };
-    if (!controller.GetState()->playList.ChangeEntry(movie, change, EntryChange::Look))
+    if (!controller.GetState()->playList.ChangeEntry(movie, change))
         return false;
     controller.GetView().OnSessionChange(SessionChange::View);
     return true;

@@ -398,6 +398,7 @@ TEST_F(SessionFiles, AllWorkLeavesTheSessionUnsavedAndLookingDoesNot)
         {Unsaved, "REMOVE_ANNOTATION;\"c\""},
         {Unsaved, "MOVIE_ASPECT;1;1;2;1;1;1"},
         {Unsaved, "MOVIE_MASK;1;1;1;16;9;1;0;0"},
+        {Unsaved, "FLIPFLOP_MOVIE;1;1;0"},
         {Unsaved, "SET_MOVIE_PLAY_RANGE;1;2;3;1"},
         {Unsaved, "MOVIE_HANDLE;1;2;3"},
         {Unsaved, "LINK_MOVIE;1;16##a"},
@@ -408,7 +409,6 @@ TEST_F(SessionFiles, AllWorkLeavesTheSessionUnsavedAndLookingDoesNot)
         {Saved, "MOVIE_USERDATA;1;\"take+3\""}, // once more
         {Saved, "MOVIE_HANDLE;1;2;3"},
         {Saved, "MOVIE_ZOOM;1;0.5;0.5;0.5"},
-        {Saved, "FLIPFLOP_MOVIE;1;1;0"},
         {Saved, "MOVIE_LOCATED;1"},
         {Saved, "CHANGE_MOVIE;1;5"},
         {Saved, "CHAT;\"bye\""},
