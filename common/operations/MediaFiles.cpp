@@ -68,11 +68,16 @@ std::string FindPathOnDisk(const std::string& path)
     return path;
 }
 
+bool IsSessionFile(const std::string& path)
+{
+    const std::string extension = StringToLower(GetFileExtension(path));
+    return extension == "qvj" || extension == "xml";
+}
+
 std::string SessionNameFromPath(const std::string& path)
 {
     const std::string name = GetFileNameFromPath(path);
-    const bool isSessionFile = name.ends_with(".xml") || name.ends_with(".qvj");
-    return isSessionFile ? name.substr(0, name.size() - 4) : name;
+    return IsSessionFile(name) ? name.substr(0, name.size() - 4) : name;
 }
 
 std::string NewNoteThumbnailPath()

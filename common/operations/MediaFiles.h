@@ -13,6 +13,7 @@ std::string GetLocalDownloadName(const std::string& name);
 /// Session files and protocol lines hold UTF-8, and names on a disk need not. This finds the file that the
 /// path was made from; when there is none, the path comes back as it is.
 std::string FindPathOnDisk(const std::string& path);
+bool IsSessionFile(const std::string& path); ///< by its name
 std::string SessionNameFromPath(const std::string& path);
 std::string NewNoteThumbnailPath();
 /// The members in the file name of a sequence: their sequenceCrc, in the order in which they are played.

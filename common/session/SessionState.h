@@ -4,6 +4,7 @@
 #include "common/annotations/MovieIndex.h"
 #include "common/annotations/UndoStacks.h"
 #include "common/foundations/EncryptionKeys.h"
+#include "common/foundations/FileVersion.h"
 #include "common/foundations/Guarded.h"
 #include "common/session/DrawingTool.h"
 #include "common/session/DrawingsUnderWay.h"
@@ -72,7 +73,9 @@ public:
     std::string userData;    ///< changed by SetUserData
     std::string chatText;
     std::string sessionFilePath; ///< as chosen last for saving
-    std::string exportFolder;    ///< once it was made
+    /// That file as this session knows it. Another one has been saved by somebody else.
+    FileVersion sessionFileVersion;
+    std::string exportFolder; ///< once it was made
 
     /// The room is joined, but the service has not yet told the key that guests are to type. Until then the
     /// window shows no key, and the scripts for going on line wait.

@@ -74,13 +74,6 @@ struct MovieFile::MemorySource {
     AVIOContext* io = nullptr;
 };
 
-FileVersion::FileVersion(const std::string& path) : path(path)
-{
-    std::error_code error;
-    size = std::filesystem::file_size(path, error);
-    written = std::filesystem::last_write_time(path, error);
-}
-
 MovieFile::MovieFile()
 {
     av_log_set_level(AV_LOG_FATAL);

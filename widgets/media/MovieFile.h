@@ -1,10 +1,9 @@
 #pragma once
 
 #include "common/foundations/EncryptionKeys.h"
+#include "common/foundations/FileVersion.h"
 
-#include <compare>
 #include <cstdint>
-#include <filesystem>
 #include <memory>
 #include <optional>
 #include <string>
@@ -19,17 +18,6 @@ struct AVStream;
 /// The time stamps of a film's frames, ascending, in the units of its picture stream. A frame's number is its
 /// place in the list.
 using FrameStamps = std::shared_ptr<const std::vector<int64_t>>;
-
-/// Differs once another version of the film has taken its place.
-struct FileVersion {
-    FileVersion() = default;
-    explicit FileVersion(const std::string& path);
-    auto operator<=>(const FileVersion&) const = default;
-
-    std::string path;
-    uintmax_t size = 0;
-    std::filesystem::file_time_type written;
-};
 
 /// A film as it lies on the disk: its streams and the packets in them. Nothing is decoded here.
 class MovieFile

@@ -267,7 +267,7 @@ void MediaWork::OnDropFiles(const std::vector<std::string>& paths)
         return;
     std::vector<std::string> sessions, media;
     for (const std::string& path : paths)
-        (path.ends_with(".qvj") || path.ends_with(".xml") ? sessions : media).push_back(path);
+        (IsSessionFile(path) ? sessions : media).push_back(path);
     if (!MayChangePlaylist(*frame.GetSessionState()))
         return LocateDropped(media);
     const std::string header = "Error loading session files.";

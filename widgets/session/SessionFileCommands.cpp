@@ -48,6 +48,14 @@ CommandState GetSavingState(const SessionFrame& frame)
     return {HasItemsOrNote(state) && state.IsSessionActive()};
 }
 
+/// Colleagues may keep a day's session in one file on a shared disk.
+bool HasBeenSavedByOthers(const SessionState& state)
+{
+    return WaitForDisk([path = state.sessionFilePath, known = state.sessionFileVersion] {
+        return FileExists(path) && FileVersion(path) != known;
+    });
+}
+
 /// Beside an open box the others may have emptied the session. Then the file keeps what was saved before.
 bool CheckHasContent(SessionFrame& frame)
 {
@@ -63,8 +71,10 @@ bool Save(SessionFrame& frame, const std::string& path)
 {
     if (!CheckHasContent(frame))
         return false;
-    if (frame.GetSessionController()->GetOperations().SaveSession(path))
+    if (frame.GetSessionController()->GetOperations().SaveSession(path)) {
+        frame.GetSessionState()->sessionFileVersion = WaitForDisk([&] { return FileVersion(path); });
         return true;
+    }
     QuorvaneMessageBox("Please check that you have enough disk space, the permissions of the destination "
                        "directory are set correctly, and the filename and path is valid.",
                        "Sorry, the session could not be saved.", &frame);
@@ -99,6 +109,17 @@ bool SaveSessionAs(SessionFrame& frame)
     QuorvaneMessageBox("The session saved correctly.", "Saved Session.", &frame);
     return true;
 }
+
+bool SaveBesideOthers(SessionFrame& frame, const std::string& path)
+{
+    const QuorvaneQuestionBox question(
+        "Saving replaces what they have added. To keep both, choose Cancel, open the "
+        "file with Session > Open Session, and save again.",
+        "Somebody else has saved this session file meanwhile.", &frame, "Save As...", "Replace", "Cancel");
+    if (question.answer == QuorvaneQuestionBox::First)
+        return SaveSessionAs(frame);
+    return question.answer == QuorvaneQuestionBox::Second && Save(frame, path);
+}
 } // namespace
 
 void AttachSessionFileCommands(SessionFrame& frame)
@@ -118,7 +139,9 @@ bool SaveSession(SessionFrame& frame)
     if (!CheckHasContent(frame))
         return false;
     const std::string path = frame.GetSessionState()->sessionFilePath;
-    return path.empty() ? SaveSessionAs(frame) : Save(frame, path);
+    if (path.empty())
+        return SaveSessionAs(frame);
+    return HasBeenSavedByOthers(*frame.GetSessionState()) ? SaveBesideOthers(frame, path) : Save(frame, path);
 }
 
 bool ChooseSessionFile(SessionFrame& frame)
@@ -140,9 +163,14 @@ bool SessionFrame::OpenSessionFile(const std::string& path)
 {
     GetSessionController()->GetOperations().FinishOpening(); // until then the session may seem empty
     const bool wasEmpty = !HasItemsOrNote(*GetSessionState());
+    const FileVersion version = WaitForDisk([&] { return FileVersion(path); });
     const SessionFileResult result = GetSessionController()->GetOperations().OpenSessionFile(path);
-    if (IsReadWhole(result) && wasEmpty) // else saving would put the whole session into the file
+    // Without the right to draw its drawings are left out, and saving would take them out of the file.
+    const bool isWhole = IsReadWhole(result) && MayDraw();
+    if (isWhole && wasEmpty) // else saving would put the whole session into the file
         AdoptFile(*this, path);
+    if (isWhole && path == GetSessionState()->sessionFilePath)
+        GetSessionState()->sessionFileVersion = version;
     if (result != SessionFileResult::NoSessionFile) { // of a damaged file, too, there may be something
         UpdateUserInterface();
         OnSessionChange(SessionChange::Chat);

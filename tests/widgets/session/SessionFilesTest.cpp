@@ -103,6 +103,42 @@ TEST_F(SessionFiles, AreOnlyReplacedByAnotherWhenTheUserSaysSo)
     EXPECT_EQ(State().sessionFilePath, "");
 }
 
+/// Two people have opened the day's session from a shared disk.
+TEST_F(SessionFiles, ThatAColleagueHasSavedMeanwhileAreOnlyReplacedWhenTheUserSaysSo)
+{
+    const std::string path = Path("monday.qvj");
+    State().GetDisplayStore()->SetFrameMarker(0, 3, FrameMarker("anna", "darker", "Label"));
+    ASSERT_TRUE(controller->GetOperations().SaveSession(path));
+    const std::string annas = ReadWholeFile(path).value_or("");
+    State().GetDisplayStore()->SetFrameMarker(0, 3, FrameMarker("", "", "Label"));
+    ASSERT_TRUE(controller->GetOperations().SaveSession(path));
+    controller->GetOperations().RemoveMovies({0});
+    ASSERT_TRUE(frame->OpenSessionFile(path));
+
+    const MovieIndex movie = State().playList.GetFirstMovieIndex();
+    State().GetDisplayStore()->SetFrameMarker(movie, 5, FrameMarker("ben", "warmer", "Label"));
+    frame->RunCommand(Command_SaveSession);
+    EXPECT_THAT(ReadWholeFile(path).value_or(""), testing::HasSubstr("warmer")) << "nobody else has saved it";
+
+    ASSERT_TRUE(WriteWholeFile(path, annas));
+    const std::string changed = "Somebody else has saved this session file meanwhile.";
+    {
+        const AnswerDialog cancelled(changed, "Cancel");
+        frame->RunCommand(Command_SaveSession);
+    }
+    EXPECT_EQ(ReadWholeFile(path), annas);
+
+    ASSERT_TRUE(frame->OpenSessionFile(path)); // as the box says
+    frame->RunCommand(Command_SaveSession);
+    EXPECT_THAT(ReadWholeFile(path).value_or(""),
+                testing::AllOf(testing::HasSubstr("darker"), testing::HasSubstr("warmer")));
+
+    ASSERT_TRUE(WriteWholeFile(path, annas));
+    const AnswerDialog replaced(changed, "Replace");
+    frame->RunCommand(Command_SaveSession);
+    EXPECT_THAT(ReadWholeFile(path).value_or(""), testing::HasSubstr("warmer"));
+}
+
 TEST_F(SessionFiles, AFailedSaveKeepsTheSessionUnsavedAndItsUserHere)
 {
     State().SetUserData("new");

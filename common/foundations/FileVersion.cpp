@@ -1,0 +1,8 @@
+#include "common/foundations/FileVersion.h"
+
+FileVersion::FileVersion(const std::string& path) : path(path)
+{
+    std::error_code error;
+    size = std::filesystem::file_size(path, error);
+    written = std::filesystem::last_write_time(path, error);
+}
