@@ -268,6 +268,7 @@ void ReadAnnotations(const XmlElement& media, const SessionFileReader& reader, A
                 entry->camera.pitch = element.GetFloat("pitch", DrawingCamera::NoAngle);
                 entry->camera.yaw = element.GetFloat("yaw", DrawingCamera::NoAngle);
                 entry->camera.fov = element.GetInt("fov", 90);
+                options.annotations->savedIds.insert(entry->objectId);
                 if (reader.takeMissingPart)
                     entry = reader.takeMissingPart(std::move(entry));
                 if (entry)

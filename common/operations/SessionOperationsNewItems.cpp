@@ -1,11 +1,14 @@
 // From the number of a new item to everything that the others have to know of it.
 #include "common/annotations/ArrowDisplayEntry.h"
+#include "common/annotations/EraseDisplayEntry.h"
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/foundations/Log.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/Rights.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
 #include "common/protocol/SignalCentre.h"
@@ -16,6 +19,7 @@
 #include <algorithm>
 #include <functional>
 #include <map>
+#include <set>
 #include <utility>
 
 namespace
@@ -222,10 +226,44 @@ static bool CompleteText(SessionController& controller, const IDisplayEntry& sav
     return true;
 }
 
+static bool IsEraser(const IDisplayEntry& drawing)
+{
+    return EntryAs<EraseDisplayEntry>(&drawing);
+}
+
+/// What others have drawn on the frame since the file was saved, and not erased since.
+static std::vector<std::string> FindNewerDrawings(SessionState& state, FrameIdentifier place,
+                                                  const std::set<std::string>& savedIds)
+{
+    std::vector<std::string> newer;
+    const LockedStore store = state.GetDisplayStore();
+    for (const IDisplayEntry* const drawing : store->GetFrameEntries(place.movieIndex, place.frame)) {
+        if (savedIds.contains(drawing->objectId))
+            continue;
+        if (IsEraser(*drawing))
+            newer.clear(); // in front of it they would be whole again
+        else
+            newer.push_back(drawing->objectId);
+    }
+    return newer;
+}
+
+/// Whoever may not draw adds no drawings with a session file either.
+static void LeaveOutForbidden(SessionController& controller, MovieAnnotations& annotations)
+{
+    const SessionState& state = *controller.GetState();
+    if (annotations.drawings.empty() || !state.IsInRoom() || MayDraw(state))
+        return;
+    annotations.drawings.clear();
+    controller.GetStatusText().SetStatusText(
+        "The drawings of the file were left out: you may not draw in this session.", {128, 0, 0});
+}
+
 void SessionOperations::ApplyNewMovies(MovieIndex movie, MovieAnnotations& annotations)
 {
     SessionState& state = State();
     const LineBatch batch(Sender());
+    LeaveOutForbidden(controller, annotations);
     const auto addNotes = [&](bool areDrawingsThere) {
         for (const auto& [frame, marker] : annotations.markers)
             if (annotations.notesAfterDrawings.contains(frame) == areDrawingsThere)
@@ -234,7 +272,10 @@ void SessionOperations::ApplyNewMovies(MovieIndex movie, MovieAnnotations& annot
     addNotes(false);
     if (annotations.notes)
         state.GetDisplayStore()->AppendMovieNote(movie, FrameMarker(Room(), *annotations.notes, "Label"));
-    for (auto& [frame, drawings] : annotations.drawings)
+    for (auto& [frame, drawings] : annotations.drawings) {
+        std::vector<std::string> newer; // the file's eraser strokes are not meant for them
+        if (std::ranges::any_of(drawings, [](const auto& drawing) { return IsEraser(*drawing); }))
+            newer = FindNewerDrawings(state, {movie, frame}, annotations.savedIds);
         for (std::unique_ptr<IDisplayEntry>& drawing : drawings) {
             if (CompleteText(controller, *drawing))
                 continue;
@@ -248,6 +289,10 @@ void SessionOperations::ApplyNewMovies(MovieIndex movie, MovieAnnotations& annot
             if (wasLoose && arrow && !arrow->linkId.empty())
                 AttachAgain(*arrow);
         }
+        for (const std::string& id : newer)
+            if (RaiseDrawing(controller, id, ChangedBy::ThisUser))
+                Sender().SendMoveToTop(Room(), id);
+    }
     addNotes(true);
     annotations = {};
 }

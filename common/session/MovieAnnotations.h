@@ -16,6 +16,8 @@
 struct MovieAnnotations {
     std::map<int, FrameMarker> markers;
     std::map<int, std::vector<std::unique_ptr<IDisplayEntry>>> drawings;
+    /// Of all drawings of the session file, also those that the session has already.
+    std::set<std::string> savedIds;
     std::set<int> notesAfterDrawings; ///< the frames whose drawings were there before their note
     std::optional<std::string> notes; ///< on the item as a whole
 };

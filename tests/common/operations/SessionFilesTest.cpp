@@ -236,6 +236,35 @@ TEST_F(SessionFiles, AFilmThatIsInOneTwiceKeepsWhatBothHave)
     EXPECT_EQ(store->GetFrameEntries(0, 0).size(), 2u);
 }
 
+TEST_F(SessionFiles, BringNoDrawingsOfAGuestWhoMayNotDraw)
+{
+    home.Put("new.mov", "64 36 100");
+    SessionSnapshot saved;
+    MovieListEntry& item = saved.movies.emplace_back();
+    item.movieIndex = 0;
+    item.SetFullPath(home / "new.mov");
+    item.ComputeHash();
+    saved.annotations.SetFrameMarker(0, 0, FrameMarker("me", "darker", "Label"));
+    saved.annotations.AddEntry(
+        0, 0, std::make_unique<CircleDisplayEntry>("me", QVBox2<float>{0, 0, 1, 1}, 255, "circle"));
+    home.Put("saved.qvj", WriteSessionXml(saved));
+    operations.AddMovies(home / "new.mov", {}, {});
+    std::string record = SplitStringOnAny(Sent().back(), ";").back();
+    Say("NEW_MOVIES_V13;1;" + record.insert(record.find('/'), "/0"), "me");
+    Say("PLAYLIST;1;0", "me");
+    state.isOwner = false;
+
+    for (const bool mayDraw : {false, true}) {
+        state.drawingLocked = !mayDraw;
+        Clear();
+        ASSERT_EQ(operations.OpenSessionFile(home / "saved.qvj"), SessionFileResult::Read);
+        operations.FinishOpening();
+        EXPECT_EQ(state.FindDisplayEntry("circle") != nullptr, mayDraw);
+        EXPECT_EQ(Sent().empty(), !mayDraw) << "the others get it, too";
+        EXPECT_EQ(state.GetDisplayStore()->GetFrameMarkerText(0, 0), "darker") << "notes are each user's own";
+    }
+}
+
 /// Only the folders tell them apart, and where the file is opened these have other names or do not exist.
 TEST_F(SessionFiles, VersionsThatBeginWithTheSameFrameStayTwo)
 {

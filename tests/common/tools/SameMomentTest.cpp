@@ -639,7 +639,7 @@ TEST_F(SameMoment, WhatABrokenConnectionHasCutOffBecomesWhole)
     for (const IDisplayEntry* const entry : store->GetFrameEntries(0, 5))
         if (!EntryAs<TextDisplayEntry>(entry))
             order.push_back(entry->objectId);
-    ASSERT_THAT(order, testing::ElementsAre(line, answer, line + "-rest", eraser));
+    ASSERT_THAT(order, testing::ElementsAre(line, line + "-rest", eraser, answer));
     const std::vector<StrokePoint>&begun = store->Find<LineDisplayEntry>(line)->GetPoints(),
           &rest = store->Find<LineDisplayEntry>(line + "-rest")->GetPoints(),
           &whole = store->Find<LineDisplayEntry>(eraser)->GetPoints();
