@@ -70,6 +70,11 @@ int SessionLife::GetSeatLimit() const
     return communication.AccountLimit();
 }
 
+bool SessionLife::AreSessionsListed() const
+{
+    return !communication.MiddleFlag();
+}
+
 // -- The beginning ------------------------------------------------------------------------------------------
 
 void SessionLife::Start(SessionServices services)

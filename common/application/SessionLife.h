@@ -101,6 +101,8 @@ public:
     bool HasNewSessionKey() const { return !newKey.empty(); }
     bool IsNewSessionKeyPending() const { return newKeyPending; }
     int GetSeatLimit() const; ///< of the account; 0: none
+    /// The service tells of the account's sessions. It doesn't where one account may have several.
+    bool AreSessionsListed() const;
 
     /// Does what the address says (HandleUri), as soon as the session is in step and no
     /// question to the user is open.
@@ -174,6 +176,7 @@ private:
     std::string keyToJoin;          ///< as a guest
     std::string newKey, newKeyHost; ///< granted by the server and not yet used
     bool newKeyPending = false;
+    std::string lostRoom; ///< the user's own, since its line broke: the guests may still be in it
     struct AwaitedRoom {
         std::string address;
         bool isNew = false;        ///< made by this client for the session as it is

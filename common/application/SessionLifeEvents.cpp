@@ -66,7 +66,7 @@ void SessionLife::ConnectSignals()
     });
 
     connect(signals.OwnRoomAdded, [this](Text key, Text subject, int participants) {
-        if (manager && !communication.MiddleFlag())
+        if (manager && AreSessionsListed())
             manager->AddSession({key, subject, participants});
     });
     connect(signals.OwnRoomChanged, [this](Text key, Text subject, int participants) {
@@ -156,12 +156,16 @@ void SessionLife::OnConnectionLost()
     }
     if (!IsOpenRoom(controller->GetSessionAddress()))
         return;
+    const SessionState& state = *controller->GetState();
+    if (state.isOwner)
+        lostRoom = state.roomAddress;
     controller->CloseRoom();
     if (controller->GetView().IsWindowShown())
         controller->GetView().OnSessionChange(SessionChange::Everything);
-    BusyBox().ShowConnectionFailure(IBusyBox::GoOffline,
-                                    "Your work is still here and can be saved. To connect again, choose 'Go "
-                                    "Offline' in the Session menu and then 'Go Online'.");
+    const std::string work = state.IsSessionActive() ? "Your work is still here and can be saved. " : "";
+    BusyBox().ShowConnectionFailure(
+        IBusyBox::GoOffline,
+        work + "To connect again, choose 'Go Offline' in the Session menu and then 'Go Online'.");
 }
 
 void SessionLife::OnConnectionClosed()
@@ -269,12 +273,17 @@ void SessionLife::OnRequestRefused(const std::string& room, const std::string& r
         manager->ShowRefusal(header, details);
 }
 
-/// The account may have one session, and that runs elsewhere.
+/// The account may have one session, and that runs elsewhere, or goes on without its owner since the line
+/// broke. Nobody can come back to it as its owner, so it makes room for the new one.
 void SessionLife::OnSessionRunning()
 {
+    if (!lostRoom.empty()) {
+        communication.CloseSessionRoom(std::exchange(lostRoom, ""));
+        return communication.RequestNewSessionKey();
+    }
     newKeyPending = false;
     if (login == Login::None) {
-        if (manager && !communication.MiddleFlag())
+        if (manager && AreSessionsListed())
             manager->OnSessionAlreadyRunning();
         return;
     }

@@ -37,9 +37,11 @@ int CountParticipantsWithoutMovie(const SessionState& state, MovieIndex movie)
 std::vector<SessionParticipant> GetParticipantsWithoutMovie(const SessionState& state,
                                                             const std::set<std::string>& located)
 {
+    const bool isAlone = !state.IsRoomOpen(); // nobody hears any more who has what
+    const std::string ownUserId = state.ownUserId.Copy();
     std::vector<SessionParticipant> missing;
     for (const auto& [userId, participant] : state.participants)
-        if (!located.contains(userId))
+        if (!located.contains(userId) && (!isAlone || userId == ownUserId))
             missing.push_back(participant);
     return missing;
 }

@@ -75,10 +75,10 @@ StatusTextOperations::StatusText StatusTextOperations::GetCurrentText()
 StatusTextOperations::StatusText StatusTextOperations::DescribeSession() const
 {
     const SessionState& state = *controller.GetState();
-    if (!state.IsSessionActive())
-        return {"Awaiting Session Information...", darkRed};
     if (!state.IsRoomOpen())
         return {"This session is closed.", darkRed};
+    if (!state.IsSessionActive())
+        return {"Awaiting Session Information...", darkRed};
     if (const std::string text = DescribeShortCopy(state); !text.empty())
         return {text, darkRed};
     if (const std::string text = controller.GetView().DescribePicture(); !text.empty())

@@ -186,8 +186,11 @@ void SessionManagerFrame::UpdateSeatCount()
         std::accumulate(sessions.begin(), sessions.end(), 0,
                         [](int sum, const Session& session) { return sum + session.participants; });
     seatsTaken = limit > 0 && used >= limit;
-    seats->SetLabelText(limit > 0 ? wxString::Format(Translated("%d of %d seats in use"), used, limit)
-                                  : wxString::Format(Translated("%d seats in use"), used));
+    if (!App().session.AreSessionsListed())
+        seats->SetLabelText(wxString()); // nobody has told
+    else
+        seats->SetLabelText(limit > 0 ? wxString::Format(Translated("%d of %d seats in use"), used, limit)
+                                      : wxString::Format(Translated("%d seats in use"), used));
     UpdateControls();
 }
 

@@ -67,11 +67,16 @@ BackgroundTexts DescribeEmptySession(const SessionState& state, const std::strin
     // While a log-in is tried there is no room yet.
     if (!state.HasKeyForGuests() || IsOfflineRoom(state.roomAddress))
         return {"Offline Session", "Use the 'Go Online' button to receive a session key."};
-    const std::string keyText = "Your session key is " + StringToUpper(key);
-    if (!state.IsSessionActive()) // over a slow line its media may be on the way for minutes
+    const bool isOpen = state.IsRoomOpen();
+    const std::string keyText =
+        isOpen ? "Your session key is " + StringToUpper(key) : "This session is closed.";
+    if (isOpen && !state.IsSessionActive()) // over a slow line its media may be on the way for minutes
         return {keyText, "Awaiting Session Information..."};
-    if (state.playList.GetPlayListSize() > 0) // the item that was shown has been removed
+    if (state.IsSessionActive() &&
+        state.playList.GetPlayListSize() > 0) // the item that was shown has been removed
         return {keyText, "Double-click a media file in the playlist to show it."};
+    if (!isOpen)
+        return {keyText};
     return {keyText, state.IsGuest() ? "You are a guest in this review. There is currently no media in\n"
                                        "this review. You can add media either via the playlist\n"
                                        "or by dragging files onto this window."

@@ -1,6 +1,7 @@
 // How the others play and look at the session, and what becomes of it.
 #include "TestSession.h"
 
+#include "common/operations/MediaAvailability.h"
 #include "common/operations/SessionControllerContainer.h"
 #include "common/protocol/SignalCentre.h"
 #include "tests/support/StoredItem.h"
@@ -237,6 +238,10 @@ TEST_F(Controller, TellsWhatIsWrongWithTheSession)
     state.phase = SessionPhase::Closed;
     status.RefreshStatusText();
     EXPECT_EQ(view.status, "This session is closed.");
+    EXPECT_EQ(GetMissingMediaText(state, 0), "You are missing this media file.") << "nobody else is there";
+    state.phase = SessionPhase::Unheard;
+    status.RefreshStatusText();
+    EXPECT_EQ(view.status, "This session is closed.") << "nothing comes any more";
     state.phase = SessionPhase::Entering;
     status.RefreshStatusText();
     EXPECT_EQ(view.status, "Awaiting Session Information...");
