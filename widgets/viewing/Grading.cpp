@@ -109,7 +109,7 @@ static void ChangeItems(SessionFrame& frame, const std::vector<MovieIndex>& movi
 
 static std::vector<MovieIndex> GetItemsOfProfile(const SessionFrame& frame)
 {
-    const MovieIndex movie = frame.GetCurrentMovieIndex();
+    const MovieIndex movie = frame.GetDisplayedMovieIndex();
     if (GetGradingOf(frame, movie).applyColourGradingLUTToAllMovies)
         return GetPlayList(frame).GetPlayList();
     return {movie};
@@ -118,9 +118,10 @@ static std::vector<MovieIndex> GetItemsOfProfile(const SessionFrame& frame)
 void SetColourSpace(SessionFrame& frame, const std::string& name, bool alsoCompared)
 {
     std::vector<MovieIndex> movies = GetItemsOfProfile(frame);
-    const MovieIndex movie = frame.GetCurrentMovieIndex();
-    if (alsoCompared)
-        movies.push_back(GetPlayList(frame).GetLinkedEntry(movie)->movieIndex);
+    if (alsoCompared) {
+        const MovieIndex left = frame.GetCurrentMovieIndex();
+        movies.insert(movies.end(), {left, GetPlayList(frame).GetLinkedEntry(left)->movieIndex});
+    }
     ChangeItems(frame, movies, [&](MovieListEntry& item) { item.ocioColourSpace = name; });
 }
 
@@ -133,7 +134,7 @@ void ShareOcioProfile(SessionFrame& frame, bool on)
 {
     if (on && !frame.HasCurrentMovie())
         return;
-    const MovieListEntry source = GetPlayList(frame).GetEntry(frame.GetCurrentMovieIndex());
+    const MovieListEntry source = GetPlayList(frame).GetEntry(frame.GetDisplayedMovieIndex());
     const std::string lutPath = GetGrading(frame).lutPath;
     ChangeItems(frame, GetPlayList(frame).GetPlayList(), [&](MovieListEntry& item) {
         item.colourSettings.applyColourGradingLUTToAllMovies = on;

@@ -103,7 +103,7 @@ void OcioSection::UpdateControls()
     configPath->SetLabelText(path.empty() ? Translated("Not Set") : KeepEnd(*configPath, path));
     configPath->SetToolTip(path);
 
-    const MovieIndex movie = frame.GetCurrentMovieIndex();
+    const MovieIndex movie = frame.GetDisplayedMovieIndex();
     std::string colourSpace, look;
     {
         const LockedEntry item = frame.GetSessionState()->playList.GetLockedEntry(movie);
@@ -147,13 +147,13 @@ void OcioSection::UseConfigPath(const std::string& path)
 
 void OcioSection::OnApplyToAllMovies(bool on)
 {
-    const MovieIndex movie = frame.GetCurrentMovieIndex();
+    const MovieIndex movie = frame.GetDisplayedMovieIndex();
     const bool isMeant =
         !on || QuorvaneQuestionBox("This will apply this OCIO profile to all the movies in your playlist.\n\n"
                                    "The profiles on the other movies will be overwritten.",
                                    "Apply OCIO Profile To All Movies", GetParent(), "OK", "Cancel")
                        .answer == QuorvaneQuestionBox::First;
-    if (isMeant && frame.GetCurrentMovieIndex() == movie) // the others may have gone on meanwhile
+    if (isMeant && frame.GetDisplayedMovieIndex() == movie) // the others may have gone on meanwhile
         ShareOcioProfile(frame, on);
     UpdateControls();
 }

@@ -296,6 +296,26 @@ TEST_F(ColourGrading, OnlyAConfigurationThatLoadsIsKept)
     EXPECT_FALSE(tellsOfTable());
 }
 
+TEST_F(ColourGrading, TheColourSpaceIsThatOfTheComparedItemThatWasPressedLast)
+{
+    GetOcioConfiguration().LoadConfig(SOURCE_FOLDER "/tests/common/colour/ocio/config.ocio");
+    AddCard(0, 0x404040);
+    AddCard(1, 0x404040);
+    controller->GetOperations().LinkMovies(0, 1);
+    wxWindow& panel = Open();
+    controller->GetState()->leftFrameActive = false;
+    frame->UpdateUserInterface();
+    ChooseItem(Find<wxChoice>(panel, "Input Colour Space:"), "linear");
+    ChooseItem(Find<wxChoice>(panel, "Look:"), "dark");
+    WaitFor([&] { return GetItem(1).ocioLook == "dark"; });
+    EXPECT_EQ(GetItem(1).ocioColourSpace, "linear");
+    EXPECT_NE(GetItem(0).ocioColourSpace, "linear");
+    EXPECT_EQ(GetItem(0).ocioLook, "");
+
+    ChooseFromMenuBar(*frame, {"Tools", "Input Colour Space", "gamma"});
+    WaitFor([&] { return GetItem(0).ocioColourSpace == "gamma" && GetItem(1).ocioColourSpace == "gamma"; });
+}
+
 TEST_F(ColourGrading, AComparedItemWithoutItsTableIsToldOfToo)
 {
     GetOcioConfiguration().LoadConfig(SOURCE_FOLDER "/tests/common/colour/ocio/config.ocio");
