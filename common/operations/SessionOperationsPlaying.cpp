@@ -170,8 +170,11 @@ void SessionOperations::SetMovieHandles(MovieIndex movie, int in, int out)
 {
     if (!State().IsSessionActive() || !State().playList.IsMovieIndexValid(movie))
         return;
+    const int frame = controller.GetSharedFrame();
     ChangeHandles(controller, movie, in, out);
     Sender().SendMovieHandle(Room(), movie, in, out);
+    if (controller.GetSharedFrame() != frame) // of a sequence, where the same picture has another number now
+        TellPlaying();
 }
 
 // -- The current item ---------------------------------------------------------------------------------------

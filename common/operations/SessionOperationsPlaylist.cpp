@@ -196,6 +196,9 @@ void SessionOperations::UnlinkMoviesLinkedTo(MovieIndex movie)
 void SessionOperations::SetSequenceName(MovieIndex movie, const std::string& name)
 {
     State().formerSequenceNames.try_emplace(movie, State().playList.GetLockedEntry(movie)->fileName);
+    const int frame = controller.GetSharedFrame();
     if (ChangeSequenceName(controller, movie, name))
         Sender().SendMovieRelocate(Room(), movie, name);
+    if (controller.GetSharedFrame() != frame) // the same picture has another number now
+        TellPlaying();
 }

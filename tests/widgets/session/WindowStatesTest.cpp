@@ -2,6 +2,7 @@
 #include "common/annotations/CircleDisplayEntry.h"
 #include "common/foundations/Encodings.h"
 #include "common/operations/MediaLocator.h"
+#include "common/operations/SessionMedia.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/protocol/OfflineRoom.h"
 #include "common/protocol/SignalCentre.h"
@@ -120,7 +121,9 @@ TEST_F(SessionWindow, AFilmWhoseDiskFailsWhileItIsShownIsOpenedAnewOrMissing)
         const MediaBase* const media = frame->GetMovieWindow().GetMediaHolder().GetMedia(0);
         return media && frame->IsMediaOpen() && media->GetFrameBuffer().frame == number;
     };
-    const auto follow = [&](int number) { communication.Say("other", "STATE;0;" + std::to_string(number)); };
+    const auto follow = [&](int number) {
+        communication.Say("other", "STATE;0.000000;" + std::to_string(number));
+    };
     // So near to the beginning nothing is kept of what lies before, and the end has not been read yet.
     constexpr int near = 5, far = 230;
     follow(near);
@@ -178,6 +181,62 @@ TEST_F(SessionWindow, ASequenceAndAComparisonLackTheFilmWhoseDiskIsAway)
     operations.LinkMovies(0, 1);
     ASSERT_TRUE(frame->HasSecondaryMedia());
     loseAndFind([&] { operations.ReloadCurrentMovie(); }, [&] { return frame->HasSecondaryMedia(); });
+}
+
+/// Everybody talks about a picture while one of them trims and reorders the films.
+TEST_F(SessionWindow, ASequenceThatIsEditedStaysAtThePictureThatIsLookedAt)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    AddFilm(1, Demo("test_video_2.mov"));
+    SessionState& state = *controller->GetState();
+    SessionOperations& operations = controller->GetOperations();
+    state.playList.UpdateAllSequenceCrcs();
+    const std::string first = state.playList.GetEntry(0).sequenceCrc,
+                      second = state.playList.GetEntry(1).sequenceCrc;
+    state.playList.AddRemoteMovies({{-1, "cut.ref" + first + "," + second + ".ref", "", 2}});
+    state.playList.SetPlayList({0, 1, 2});
+    operations.SelectMovie(2);
+    const int length = state.playList.GetEntry(0).totalFrames;
+    operations.SetPlayState(0, length + 20);
+    const auto getPlace = [&] {
+        const auto [movie, number] = controller->GetMedia().SequenceFrameToMovie(frame->GetCurrentFrame());
+        return FrameIdentifier{movie, number};
+    };
+    ASSERT_TRUE((getPlace() == FrameIdentifier{1, 20}));
+
+    const struct {
+        const char* name;
+        std::function<void()> change;
+        FrameIdentifier place;
+        int frame;
+        bool isOwn = true;
+    } cases[] = {
+        {"film before it trimmed", [&] { operations.SetMovieHandles(0, 5, 10); }, {1, 20}, length + 5},
+        {"trimmed by a colleague",
+         [&] { communication.Say("ben", "MOVIE_HANDLE;0;5;0"); },
+         {1, 20},
+         length + 15,
+         false},
+        {"reordered",
+         [&] { operations.SetSequenceName(2, "cut.ref" + second + "," + first + ".ref"); },
+         {1, 20},
+         20},
+        {"cut away", [&] { operations.SetMovieHandles(1, 30, 0); }, {1, 30}, 0},
+        {"film removed",
+         [&] { operations.SetSequenceName(2, "cut.ref" + first + ".ref"); },
+         {0, 5},
+         0,
+         false},
+    };
+    for (const auto& [name, change, place, number, isOwn] : cases) {
+        TakeLines();
+        change();
+        EXPECT_TRUE(getPlace() == place) << name;
+        EXPECT_EQ(frame->GetCurrentFrame(), number) << name;
+        EXPECT_EQ(state.playList.GetEntry(2).lastDisplayedFrame, number) << name;
+        const std::string told = "STATE;0.000000;" + std::to_string(number);
+        EXPECT_EQ(testing::Value(TakeLines(), testing::Contains(testing::HasSubstr(told))), isOwn) << name;
+    }
 }
 
 TEST_F(SessionWindow, AFilmWhoseDiskHasGoneIsShownFromTheCopyThatIsKnown)
