@@ -183,6 +183,8 @@ TEST(DisplayStore, AppendsNotes)
     for (int i = 0; i < 2; ++i)
         store.AppendFrameNote(1, 5, Note("b\n\n---\nd"));
     EXPECT_EQ("b\n\n---\nc\n\n---\nd", store.GetFrameMarkerText(1, 5));
+    store.AppendFrameNote(1, 5, Note("a\n\n---\nb\n\n---\nc")); // collected by somebody who had a note before
+    EXPECT_EQ("b\n\n---\nc\n\n---\nd\n\n---\na", store.GetFrameMarkerText(1, 5));
     store.AppendMovieNote(1, Note("whole"));
     store.AppendMovieNote(1, Note("item"));
     EXPECT_EQ("whole\n\n---\nitem", store.GetMovieMarkerText(1));
