@@ -4,6 +4,7 @@
 #include "common/documents/PdfDocument.h"
 #include "common/foundations/Text.h"
 #include "common/preferences/Preferences.h"
+#include "common/session/ItemName.h"
 #include "common/session/SessionState.h"
 
 #include <algorithm>
@@ -56,10 +57,10 @@ void WriteHead(PdfDocument& pdf, const std::string& sessionKey, const std::strin
     pdf.ReserveHeight(wideGap);
 }
 
-void WriteItemHead(PdfDocument& pdf, const std::string& fileName, const std::string& note)
+void WriteItemHead(PdfDocument& pdf, const std::string& name, const std::string& note)
 {
     pdf.SetLeftMargin(titleMargin);
-    pdf.WriteText("File: " + fileName, titleSize);
+    pdf.WriteText("File: " + name, titleSize);
     pdf.SetLeftMargin(noteMargin);
     pdf.ReserveHeight(note.empty() ? narrowGap : wideGap);
     if (note.empty())
@@ -120,7 +121,7 @@ bool WriteNotesPdf(SessionState& state, const std::string& path, const FindFrame
         if (!isFirst)
             pdf.NewPage();
         isFirst = false;
-        WriteItemHead(pdf, entry.fileName, movieNote);
+        WriteItemHead(pdf, entry.fileName + GetFolderToTellApart(state.playList, entry), movieNote);
         for (const FrameNote& note : notes) {
             if (findImage)
                 WriteIllustratedFrame(pdf, entry, note, findImage);

@@ -1,6 +1,20 @@
 #include "common/session/ItemName.h"
 
+#include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
+#include "common/session/OrderedMovieList.h"
+
+#include <algorithm>
+#include <vector>
+
+static std::string GetFolder(const MovieListEntry& item)
+{
+    for (const std::string& path :
+         {item.fullPathFileName, item.missingFilePath, item.remoteInfo.fullPathFileName})
+        if (!path.empty())
+            return GetParentDirectory(path);
+    return "";
+}
 
 std::string ToItemName(std::string_view text)
 {
@@ -9,4 +23,25 @@ std::string ToItemName(std::string_view text)
     const bool isOfShot = shot.size() < text.size() && text[shot.size()] == '\\' && !name.empty() &&
                           !shot.empty() && !shot.ends_with(':') && LocalFileName(shot) == shot;
     return isOfShot ? std::string(shot) + "\\" + name : name;
+}
+
+std::string GetFolderToTellApart(const OrderedMovieList& playList, const MovieListEntry& item)
+{
+    std::vector<std::string> others;
+    for (const MovieIndex movie : playList.FindMovieIndexesByName(item.fileName))
+        if (movie != item.movieIndex)
+            others.push_back(GetFolder(playList.GetEntry(movie)));
+    if (others.empty())
+        return "";
+    std::string folder = GetFolder(item), name = GetFileNameFromPath(folder);
+    const std::string nearest = name;
+    while (!name.empty() && std::ranges::count(others, name, GetFileNameFromPath) > 0) {
+        for (std::string& other : others)
+            other = GetParentDirectory(other);
+        folder = GetParentDirectory(folder);
+        name = GetFileNameFromPath(folder);
+    }
+    if (name.empty())
+        name = nearest;
+    return name.empty() ? "" : " (" + name + ")";
 }

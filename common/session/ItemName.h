@@ -3,6 +3,13 @@
 #include <string>
 #include <string_view>
 
+class OrderedMovieList;
+struct MovieListEntry;
+
 /// The name for an item from one that a peer or a session file gave. It is cut as by LocalFileName, except
 /// that a tracker's "sh010\comp v1" stays whole: the part after the backslash is the same for many shots.
 std::string ToItemName(std::string_view text);
+
+/// " (v001)" for an item when another one has the same file name: the folder in which they differ. Else
+/// nothing.
+std::string GetFolderToTellApart(const OrderedMovieList& playList, const MovieListEntry& item);

@@ -6,6 +6,7 @@
 #include "common/operations/SessionOperations.h"
 #include "common/operations/ShownFrames.h"
 #include "common/preferences/Preferences.h"
+#include "common/session/ItemName.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/controls/MultiLineInput.h"
@@ -159,7 +160,7 @@ void NotesGrid::DrawPreview(CellRendererCommon& cell, const Row& row)
         label = FormatText("Frame:%d", (row.sequenceFrame >= 0 ? row.sequenceFrame : number) + 1);
     } else if (const LockedEntry entry = state->playList.GetLockedEntry(movie)) {
         picture = entry->thumbnailPath;
-        label = entry->GetNameWithoutMediaExtension();
+        label = entry->GetNameWithoutMediaExtension() + GetFolderToTellApart(state->playList, *entry);
     }
     const wxRect box(4, 4, 200, 108);
     cell.DrawPicture(frame.GetThumbnails().GetOrPlaceholder(picture, cell.GetPixelSize(box.GetSize())), box);

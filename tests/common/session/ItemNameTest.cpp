@@ -1,5 +1,7 @@
 #include "common/session/ItemName.h"
 
+#include "tests/common/session/Items.h"
+
 #include <gtest/gtest.h>
 
 #include <utility>
@@ -19,4 +21,28 @@ TEST(ItemName, AShotStaysAndFoldersGo)
                                                          {"", ""}};
     for (const auto& [given, name] : cases)
         EXPECT_EQ(ToItemName(given), name) << given;
+}
+
+TEST(ItemName, VersionsWithOneFileNameAreToldApartByTheirFolders)
+{
+    const struct {
+        std::vector<std::string> paths;
+        std::string first; ///< what stands behind the first one's name
+    } cases[] = {{{"/sh010/v001/comp.png"}, ""},
+                 {{"/sh010/v001/comp.png", "/sh010/v002/other.png"}, ""},
+                 {{"/sh010/v001/comp.png", "/sh010/v002/comp.png"}, " (v001)"},
+                 {{"/sh010/v001/png/comp.png", "/sh010/v002/png/comp.png"}, " (v001)"},
+                 {{"D:\\v001\\comp.png", "/v002/comp.png"}, " (v001)"},
+                 {{"/v001/comp.png", "/v001/comp.png"}, " (v001)"},
+                 {{"", "/v001/comp.png"}, ""}};
+    for (const auto& [paths, first] : cases) {
+        OrderedMovieList list;
+        AddItems(list, std::string(paths.size(), 'a'));
+        for (size_t i = 0; i < paths.size(); ++i) {
+            MovieListEntry& item = StoredItem(list, MovieIndex::FromNumber(i));
+            item.fileName = paths[i].ends_with("other.png") ? "other.png" : "comp.png";
+            (i == 0 ? item.missingFilePath : item.fullPathFileName) = paths[i];
+        }
+        EXPECT_EQ(GetFolderToTellApart(list, list.GetEntry(0)), first) << paths.front();
+    }
 }
