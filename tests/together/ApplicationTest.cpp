@@ -199,6 +199,16 @@ TEST_F(ApplicationTest, LoggingOutAfterAFilmWithSoundSavesTheSessionAndTheNextSt
     unsetenv("TMPDIR");
 }
 
+TEST_F(ApplicationTest, CtrlCInTheTerminalSavesTheSession)
+{
+    std::signal(SIGINT, SIG_DFL); // what a shell starts in the background ignores it
+    Program program(PutFilm());
+    ASSERT_TRUE(WaitForSound());
+    program.Signal(SIGINT);
+    ASSERT_EQ(program.WaitForEnd(), -SIGTERM);
+    EXPECT_NE(ReadOwnCopy(home / "copies").find("test_video_2.mov"), std::string::npos);
+}
+
 /// The thread that shows the film is the first to notice.
 TEST_F(ApplicationTest, ADisplayThatGoesAwayWhileAFilmPlaysLeavesACopyOfTheSession)
 {

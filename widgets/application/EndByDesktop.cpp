@@ -98,6 +98,7 @@ void SaveWhenEndedByDesktop(std::function<void()> save)
     XSetIOErrorHandler(OnDisplayLost);
     XSetErrorHandler(OnDisplayError);
     std::signal(SIGTERM, OnSignal);
-    if (std::signal(SIGHUP, OnSignal) == SIG_IGN) // started to outlive its terminal
-        std::signal(SIGHUP, SIG_IGN);
+    for (const int signal : {SIGHUP, SIGINT})
+        if (std::signal(signal, OnSignal) == SIG_IGN) // started to outlive its terminal
+            std::signal(signal, SIG_IGN);
 }
