@@ -44,7 +44,10 @@ QVBox2<float> GetVisibleBox(const TextDisplayEntry& textBox, QVPoint<float> pict
 static int GetWrapWidth(const TextDisplayEntry& textBox, QVPoint<float> picture)
 {
     const float width = (textBox.box.x2 - textBox.box.x1) * picture.x;
-    return static_cast<int>(std::clamp(std::isfinite(width) ? width : 0, smallestTextBox, 1e6f)) -
+    // A box that was drawn with the mouse is whole pixels wide, but for the rounding on its way to the
+    // others.
+    return static_cast<int>(
+               std::lround(std::clamp(std::isfinite(width) ? width : 0, smallestTextBox, 1e6f))) -
            2 * TextLayout::margin;
 }
 
