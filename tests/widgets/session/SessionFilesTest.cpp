@@ -114,6 +114,7 @@ TEST_F(SessionFiles, ThatAColleagueHasSavedMeanwhileAreOnlyReplacedWhenTheUserSa
     ASSERT_TRUE(controller->GetOperations().SaveSession(path));
     controller->GetOperations().RemoveMovies({0});
     ASSERT_TRUE(frame->OpenSessionFile(path));
+    ASSERT_TRUE(WaitFor([&] { return State().playList.GetPlayListSize() == 1; }));
 
     const MovieIndex movie = State().playList.GetFirstMovieIndex();
     State().GetDisplayStore()->SetFrameMarker(movie, 5, FrameMarker("ben", "warmer", "Label"));
@@ -129,6 +130,7 @@ TEST_F(SessionFiles, ThatAColleagueHasSavedMeanwhileAreOnlyReplacedWhenTheUserSa
     EXPECT_EQ(ReadWholeFile(path), annas);
 
     ASSERT_TRUE(frame->OpenSessionFile(path)); // as the box says
+    ASSERT_TRUE(WaitFor([&] { return State().GetDisplayStore()->GetFrameMarkerText(movie, 3) == "darker"; }));
     frame->RunCommand(Command_SaveSession);
     EXPECT_THAT(ReadWholeFile(path).value_or(""),
                 testing::AllOf(testing::HasSubstr("darker"), testing::HasSubstr("warmer")));
