@@ -117,18 +117,29 @@ bool MovieFile::OpenInput()
     return isOpen && IsFilmFormat(*format->iformat) && FindStreams();
 }
 
-/// To learn the format of the pixels, FFmpeg decodes a frame, which takes as long as all the rest. What it
-/// has found before is enough where the film's head tells everything else.
+/// Whether the head of an H.264 film tells all that a decoder has to know: its pixels are of the usual kind,
+/// as in all profiles for viewers, and so many pictures are held back to be shown in order.
+static bool IsToldByHead(const AVCodecParameters& codec)
+{
+    constexpr int baseline = 66, main = 77, high = 100;
+    const int profile = codec.extradata_size > 1 && codec.extradata[0] == 1 ? codec.extradata[1] : 0;
+    return codec.codec_id == AV_CODEC_ID_H264 && codec.video_delay > 0 &&
+           (profile == baseline || profile == main || profile == high);
+}
+
+/// To learn the format of the pixels, FFmpeg decodes frames, which takes as long as all the rest. What it has
+/// found before, or what the film's head tells, is enough.
 bool MovieFile::FindStreams()
 {
     std::vector<AVDictionary*> options(format->nb_streams);
     std::vector<std::shared_ptr<const AVCodecParameters>> known(format->nb_streams);
-    const bool isToldByHead = std::string_view(format->iformat->name).starts_with("mov");
-    for (unsigned index = 0; isToldByHead && index < format->nb_streams; ++index) {
+    const bool isMov = std::string_view(format->iformat->name).starts_with("mov");
+    for (unsigned index = 0; isMov && index < format->nb_streams; ++index) {
         known[index] = RecallPicture(index);
-        if (!known[index])
+        AVCodecParameters& codec = *format->streams[index]->codecpar;
+        if (!known[index] && !IsToldByHead(codec))
             continue;
-        format->streams[index]->codecpar->format = known[index]->format;
+        codec.format = known[index] ? known[index]->format : AV_PIX_FMT_YUV420P;
         av_dict_set(&options[index], "skip_frame", "all", 0);
     }
     bool isWell = avformat_find_stream_info(format, options.data()) >= 0;
