@@ -186,11 +186,21 @@ double GetMemory()
 }
 
 /// Somebody steps back ten times a second, through films with a key frame every 250 frames, as encoders make
-/// them unasked. The first step may wait; no other one does, nor does the thread that asks.
+/// them unasked. The first step may wait; no other one does, nor does the thread that asks. Only where a
+/// plain decoder would not have the frames of the first group by the time they are reached, a step may take
+/// what it lacks.
 void MeasureStepsBack(const char* name, const std::string& path)
 {
     using namespace std::chrono_literals;
     constexpr int steps = 240;
+    constexpr int group = 250;
+    constexpr double pace = 100;
+    const std::string plainly =
+        "ffmpeg -nostdin -v error -i " + path + " -frames:v " + std::to_string(group) + " -f null -";
+    const double plain = BestMilliseconds(1, [&] {
+        if (std::system(plainly.c_str()) != 0)
+            std::exit(1);
+    });
     MovieListEntry entry;
     Screen screen;
     MediaFFMpeg film;
@@ -215,9 +225,14 @@ void MeasureStepsBack(const char* name, const std::string& path)
         due = std::max(due, std::chrono::steady_clock::now() - 100ms);
     }
     const auto longest = std::max_element(waits.begin(), waits.end());
-    std::printf("# %s: step %d waited %.0f ms, the longest call %.1f ms, %.0f MB\n", name,
-                static_cast<int>(longest - waits.begin()) + 1, *longest, longestCall, GetMemory());
-    PrintAtMost(name, std::max(*std::max_element(waits.begin() + 1, waits.end()), longestCall), "ms", 100);
+    std::printf(
+        "# %s: step %d waited %.0f ms, the longest call %.1f ms, %.0f MB; %d frames take a plain decoder "
+        "%.0f ms\n",
+        name, static_cast<int>(longest - waits.begin()) + 1, *longest, longestCall, GetMemory(), group,
+        plain);
+    const double lacking = plain - (from + 1 - group) * pace;
+    PrintAtMost(name, std::max(*std::max_element(waits.begin() + 1, waits.end()), longestCall), "ms",
+                std::max(pace, lacking));
 }
 
 /// Playing backwards shows every second frame, as many a second as forwards.
