@@ -34,7 +34,7 @@ struct URL {
     /// server among the saved passwords.
     std::string GetServerAddress() const;
 
-    std::string GetPath() const; ///< directory and file name, not escaped, so that SetPath takes it back
+    std::string GetPath() const;        ///< directory and file name, not escaped
     std::string GetHostAndPath() const; ///< equal for the same place on one scheme
     bool IsEmpty() const;               ///< host, directory and file name are
     bool IsSupportedScheme() const;

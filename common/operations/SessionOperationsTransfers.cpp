@@ -2,10 +2,10 @@
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Log.h"
+#include "common/foundations/NumberedNames.h"
 #include "common/foundations/TemporaryDownloads.h"
 #include "common/foundations/Text.h"
 #include "common/operations/MediaFiles.h"
-#include "common/operations/NumberedNames.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
@@ -72,6 +72,14 @@ std::string FindFreePath(const SessionState& state, const std::string& folder, c
     return path;
 }
 
+/// Asked only now, since the user may have made an account of their own for the server meanwhile.
+std::shared_ptr<IDataStream> MakeDownload(SessionController& controller,
+                                          const std::shared_ptr<FileTransferAccount>& account)
+{
+    SettleSafety(*account);
+    return controller.GetServices().makeReceiveStream(account);
+}
+
 /// The playlist's item takes over the transfer that was prepared on a copy of it.
 void StoreTransfer(OrderedMovieList& playList, const MovieListEntry& copy)
 {
@@ -110,8 +118,7 @@ void SessionOperations::StartDownload(MovieListEntry& entry)
 {
     if (entry.transferStream)
         return;
-    const std::shared_ptr<IDataStream> stream =
-        controller.GetServices().makeReceiveStream(entry.transferAccount);
+    const std::shared_ptr<IDataStream> stream = MakeDownload(controller, entry.transferAccount);
     if (AddToStream(entry, stream, GetDownloadFolder()))
         stream->Start();
 }
@@ -124,8 +131,7 @@ void SessionOperations::DownloadMovie(MovieIndex movie)
     MovieListEntry item = State().playList.GetEntry(movie);
     if (HasOpenTransfer(item))
         return;
-    const std::shared_ptr<IDataStream> stream =
-        controller.GetServices().makeReceiveStream(item.transferAccount);
+    const std::shared_ptr<IDataStream> stream = MakeDownload(controller, item.transferAccount);
     if (!AddToStream(item, stream, GetDownloadFolder()))
         return;
     stream->SetTotalBytes(static_cast<uint64_t>(std::max<int64_t>(0, item.remoteInfo.fileSize)));
@@ -165,7 +171,7 @@ void SessionOperations::DownloadMoviesByIndex(const std::shared_ptr<FileTransfer
             items.push_back(*item);
     if (items.empty())
         return;
-    const std::shared_ptr<IDataStream> stream = controller.GetServices().makeReceiveStream(account);
+    const std::shared_ptr<IDataStream> stream = MakeDownload(controller, account);
     const std::string folder = GetDownloadFolder();
     for (MovieListEntry& item : items) {
         if (item.transferAccount->url.IsSupportedScheme())

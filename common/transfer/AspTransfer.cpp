@@ -210,9 +210,11 @@ private:
         const std::string part = GetPartPath(file.path);
         if (static_cast<uint64_t>(GetFileSize(part)) < sizes[file.index])
             return TransferResult::Failure(connectionLostText);
-        return std::rename(part.c_str(), file.path.c_str()) == 0
-                   ? TransferResult::Done
-                   : TransferResult::Failure(fileNotWrittenText);
+        const std::optional<std::string> place = PutDownloadInPlace(part, file.path);
+        if (!place)
+            return TransferResult::Failure(fileNotWrittenText);
+        control.SetLocalPath(file.index, *place);
+        return TransferResult::Done;
     }
 
     TransferControl& control;

@@ -190,6 +190,11 @@ TransferResult CurlConnection::Judge(const Result& result) const
         return TransferResult::LoginRefused;
     case CURLE_PEER_FAILED_VERIFICATION:
         return TransferResult::Failure("The server's certificate could not be verified");
+    case CURLE_SSL_CONNECT_ERROR:
+    case CURLE_USE_SSL_FAILED:
+        if (IsHttp())
+            break;
+        return TransferResult::Failure("The server does not use SSL in this way");
     case CURLE_REMOTE_FILE_NOT_FOUND:
     case CURLE_REMOTE_ACCESS_DENIED:
         return TransferResult::Failure(fileNotOnServerText);

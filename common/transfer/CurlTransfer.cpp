@@ -3,6 +3,7 @@
 #include "common/transfer/CurlTransfer.h"
 
 #include "common/foundations/FileReader.h"
+#include "common/foundations/Text.h"
 #include "common/transfer/CurlConnection.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "common/transfer/PartFile.h"
@@ -100,6 +101,7 @@ private:
         const std::optional<std::string> hash = part.Finish();
         if (!hash)
             return TransferResult::Failure(fileNotWrittenText);
+        control.SetLocalPath(file.index, part.GetPath());
         control.SetReceivedSha1(*hash);
         return TransferResult::Done;
     }
@@ -273,10 +275,17 @@ TransferResult SendByCurl(TransferControl& control)
 TransferResult ReceiveByCurl(TransferControl& control)
 {
     control.SetStage(DataStreamStatus::Connecting);
-    const URL& url = control.Access().account->url;
+    URL url = control.Access().account->url;
     CurlConnection connection(control.Access());
     connection.OpenAccountUrl(url);
     if (!connection.IsHttp() && (url.fileName.empty() || url.fileName.ends_with('/')))
         return TransferResult::Failure(fileNotOnServerText); // the folder's listing would come instead
+    TransferResult result = DownloadFile(control, connection);
+    const std::string path = url.GetPath();
+    url.directory = ToWindows1252(url.directory);
+    url.fileName = ToWindows1252(url.fileName);
+    if (connection.IsHttp() || result.text != fileNotOnServerText || url.GetPath() == path)
+        return result;
+    connection.OpenAccountUrl(url); // old servers have such names, which listings show as UTF-8
     return DownloadFile(control, connection);
 }

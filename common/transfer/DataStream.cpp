@@ -32,14 +32,6 @@ TransferQueue& GetQueue(DataStream::Direction direction)
     return direction == DataStream::Direction::Send ? uploads : downloads;
 }
 
-/// Such servers hold the trackers' media as it is; all others hold what participants have enciphered.
-bool HoldsPlainMedia(const FileTransferAccount& account)
-{
-    const std::string scheme = StringToLower(account.url.scheme);
-    return scheme == "http" || scheme == "https" || scheme == "ss" ||
-           (account.hostsMedia && (scheme == "ftp" || scheme == "ftps"));
-}
-
 bool UsesCipher(const ServerAccess& access)
 {
     return access.account->encryptFiles && !access.settings.offline &&
@@ -234,7 +226,7 @@ TransferResult DataStream::Transfer()
 {
     if (GetFileCount() > 1 && !dynamic_cast<const FASPAccount*>(access->account.get()))
         return TransferResult::Failure("This kind of transfer carries only one file");
-    if (IsSend() && UsesCipher(*access) && !HoldsPlainMedia(*access->account))
+    if (IsSend() && UsesCipher(*access) && !access->account->HoldsPlainMedia())
         if (TransferResult result = EncipherUploads(); !result.IsDone())
             return result;
     return access->TryWithLogin([this] { return backEnd(*this); },
@@ -328,7 +320,7 @@ std::vector<TransferControl::File> DataStream::GetOpenFiles() const
 
 std::optional<EncryptionKeys> DataStream::GetDownloadKeys() const
 {
-    if (UsesCipher(*access) && HoldsPlainMedia(*access->account))
+    if (UsesCipher(*access) && access->account->HoldsPlainMedia())
         return access->settings.keys;
     return std::nullopt;
 }
@@ -402,6 +394,12 @@ void DataStream::EndFile(unsigned file, const TransferResult& result)
     EndEntry(entries.at(file), result);
     lock.unlock();
     ReportStatus();
+}
+
+void DataStream::SetLocalPath(unsigned file, const std::string& path)
+{
+    const std::lock_guard lock(mutex);
+    entries.at(file).localPath = path;
 }
 
 void DataStream::SetReceivedSha1(const std::string& hash)

@@ -74,6 +74,7 @@ private:
     void SetStage(DataStreamStatus status) override;
     void SetProgress(unsigned file, uint64_t done, uint64_t total) override;
     void EndFile(unsigned file, const TransferResult& result) override;
+    void SetLocalPath(unsigned file, const std::string& path) override;
     void SetReceivedSha1(const std::string& hash) override;
     void ChangeAccount(const std::function<void(FileTransferAccount&)>& change, Announce announce) override;
     void TellPackageReady() override;

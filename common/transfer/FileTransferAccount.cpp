@@ -44,6 +44,13 @@ void TakeBucketFromHost(S3Account& account)
 
 } // namespace
 
+bool FileTransferAccount::HoldsPlainMedia() const
+{
+    const std::string scheme = StringToLower(url.scheme);
+    return scheme == "http" || scheme == "https" || scheme == "ss" ||
+           (hostsMedia && (scheme == "ftp" || scheme == "ftps"));
+}
+
 std::shared_ptr<FileTransferAccount> MakeAccountForScheme(std::string_view scheme)
 {
     const std::string name = StringToLower(scheme);

@@ -22,6 +22,10 @@ public:
 
     /// Either mark for encrypted media is set: peers learn of the account as an encrypted one.
     bool IsEncrypting() const { return encryptFiles || skipContentCheck; }
+    /// The server holds the media as it is, as trackers do; all others hold what participants have put there.
+    bool HoldsPlainMedia() const;
+    /// What lies there can be read only with the keys of the session that has uploaded it.
+    bool HoldsEncipheredMedia() const { return encryptFiles && !url.IsEmpty() && !HoldsPlainMedia(); }
 
     // Stored in the archive (AccountArchive.h), without passwords
     std::string name;    ///< the label in menus and lists

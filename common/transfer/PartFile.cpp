@@ -1,13 +1,18 @@
 #include "common/transfer/PartFile.h"
 
 #include "common/foundations/FileReader.h"
+#include "common/foundations/Files.h"
 #include "common/foundations/Guarded.h"
+#include "common/foundations/NumberedNames.h"
 
+#include <algorithm>
 #include <cerrno>
+#include <climits>
 #include <cstdio>
 #include <fcntl.h>
 #include <map>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 #include <utility>
 
@@ -31,22 +36,64 @@ Guarded<std::map<std::string, KeptPart>>& GetKeptParts()
 
 std::string GetPartPath(const std::string& path)
 {
-    return path + ".part";
+    constexpr size_t longestName = NAME_MAX;
+    const std::string ending = ".part", name = GetFileNameFromPath(path);
+    const size_t surplus = std::max(name.size() + ending.size(), longestName) - longestName;
+    return path.substr(0, path.size() - surplus) + ending;
+}
+
+static std::string NumberPath(const std::string& path, int number)
+{
+    return JoinPath(GetParentDirectory(path), NumberName(GetFileNameFromPath(path), number));
+}
+
+std::optional<std::string> PutDownloadInPlace(const std::string& part, const std::string& path)
+{
+    for (int number = 1;; ++number) {
+        const std::string free = NumberPath(path, number);
+        if (renameat2(AT_FDCWD, part.c_str(), AT_FDCWD, free.c_str(), RENAME_NOREPLACE) == 0)
+            return free;
+        if (errno == EEXIST)
+            continue;
+        // Many network drives do not know that kind of renaming.
+        const bool isUnknown = errno == EINVAL || errno == ENOSYS;
+        if (isUnknown && FileExists(free))
+            continue;
+        if (isUnknown && std::rename(part.c_str(), free.c_str()) == 0)
+            return free;
+        return std::nullopt;
+    }
 }
 
 PartFile::PartFile(const std::string& path, const std::optional<EncryptionKeys>& keys,
                    const std::string& source)
     : path(path), keys(keys), source(keys ? "" : source)
 {
-    file = open(GetPartPath(path).c_str(),
-                O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK, 0666);
-    // Another instance of the program may be fetching a file of this name into the same folder.
-    if (file >= 0 && flock(file, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK)
-        close(std::exchange(file, -1));
-    if (file < 0)
-        failed = true;
-    else if (!TakeKeptPart())
+    Opened opened = Open();
+    for (int number = 2; opened == Opened::Taken; ++number) {
+        this->path = NumberPath(path, number);
+        opened = Open();
+    }
+    failed = opened == Opened::Failed;
+    if (!failed && !TakeKeptPart())
         StartOver();
+}
+
+PartFile::Opened PartFile::Open()
+{
+    const std::string part = GetPartPath(path);
+    file = open(part.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC | O_NOFOLLOW | O_NONBLOCK, 0666);
+    if (file < 0)
+        return Opened::Failed;
+    bool isTaken = flock(file, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+    // Its writer may have finished it between the opening and the lock: then it is a film by now.
+    struct stat ours, present;
+    isTaken = isTaken || fstat(file, &ours) != 0 || lstat(part.c_str(), &present) != 0 ||
+              present.st_ino != ours.st_ino;
+    if (!isTaken)
+        return Opened::Ours;
+    close(std::exchange(file, -1));
+    return Opened::Taken;
 }
 
 PartFile::~PartFile()
@@ -106,10 +153,13 @@ bool PartFile::Write(std::string_view data)
 std::optional<std::string> PartFile::Finish()
 {
     // Network drives tell of a full disk only on closing. Closing a copy shows that and keeps the lock.
-    failed = failed || close(fcntl(file, F_DUPFD_CLOEXEC, 0)) != 0 ||
-             std::rename(GetPartPath(path).c_str(), path.c_str()) != 0;
+    failed = failed || close(fcntl(file, F_DUPFD_CLOEXEC, 0)) != 0;
+    const std::optional<std::string> place =
+        failed ? std::nullopt : PutDownloadInPlace(GetPartPath(path), path);
+    failed = !place;
     if (failed)
         return std::nullopt;
+    path = *place;
     close(std::exchange(file, -1));
     return hasher->Hex();
 }

@@ -11,7 +11,12 @@
 /// Where a download lies until it is whole, so that a search for media never finds half a file.
 std::string GetPartPath(const std::string& path);
 
+/// Gives a whole download its name, or a numbered one when somebody has put another file there meanwhile.
+/// Where it is now; nothing when that has failed.
+std::optional<std::string> PutDownloadInPlace(const std::string& part, const std::string& path);
+
 /// A download on the disk while it arrives: enciphered if asked for, hashed, and given its name at the end.
+/// Several programs may fetch a film of the same name into one folder: each gets a file of its own.
 class PartFile
 {
 public:
@@ -33,11 +38,14 @@ public:
     void StartOver();
     /// Gives the file its name. Its SHA-1; nothing when any step has failed.
     std::optional<std::string> Finish();
+    const std::string& GetPath() const { return path; } ///< once it is finished, where the file is
 
 private:
+    enum class Opened { Ours, Taken, Failed };
+    Opened Open();
     bool TakeKeptPart();
 
-    const std::string path;
+    std::string path;
     const std::optional<EncryptionKeys> keys;
     const std::string source;
     int file = -1;

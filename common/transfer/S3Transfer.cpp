@@ -1,6 +1,7 @@
 #include "common/transfer/S3Transfer.h"
 
 #include "common/foundations/Files.h"
+#include "common/foundations/Text.h"
 #include "common/transfer/CurlConnection.h"
 #include "common/transfer/CurlTransfer.h"
 #include "common/transfer/S3Account.h"
@@ -19,9 +20,34 @@ const S3Account& GetAccount(const TransferControl& control)
     return dynamic_cast<const S3Account&>(*control.Access().account);
 }
 
+/// Newer buckets refuse signatures without a region. The service tells everybody in which one a bucket lies.
+void LearnRegion(TransferControl& control)
+{
+    const S3Account& account = GetAccount(control);
+    if (!account.region.empty() || account.secretAccessKey.empty())
+        return;
+    URL bucket = account.url;
+    bucket.scheme = "https";
+    bucket.directory = "/";
+    bucket.fileName.clear();
+    bucket.query.clear();
+    CurlConnection connection(control.Access());
+    connection.OpenWebAddress(bucket.ToString());
+    connection.Set(CURLOPT_NOBODY, 1L);
+    connection.Perform();
+    curl_header* region = nullptr;
+    if (curl_easy_header(connection.Get(), "x-amz-bucket-region", 0, CURLH_HEADER, -1, &region) == CURLHE_OK)
+        control.ChangeAccount(
+            [name = ToValidUtf8(region->value)](FileTransferAccount& learning) {
+                dynamic_cast<S3Account&>(learning).region = name;
+            },
+            TransferControl::Announce::No);
+}
+
 TransferResult Request(TransferControl& control, const std::string& method,
                        TransferResult (*move)(TransferControl&, CurlConnection&))
 {
+    LearnRegion(control);
     const S3Account& account = GetAccount(control);
     URL url = account.url;
     url.scheme = "https";

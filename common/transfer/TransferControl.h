@@ -38,6 +38,7 @@ public:
     virtual void SetProgress(unsigned file, uint64_t done, uint64_t total) = 0;
     /// For lists. The files still open when the back-end returns end with its result.
     virtual void EndFile(unsigned file, const TransferResult& result) = 0;
+    virtual void SetLocalPath(unsigned file, const std::string& path) = 0; ///< where a download has ended up
     virtual void SetRemotePath(unsigned file, const std::string& path) = 0;
     virtual void SetReceivedSha1(const std::string& hash) = 0;
 

@@ -259,16 +259,49 @@ TEST_F(Transfer, APartIsNotContinuedWithAnotherFileOfTheSameSize)
     EXPECT_TRUE(Read("here/copy.mov") == second);
 }
 
-TEST_F(Transfer, TwoDownloadsDoNotWriteIntoOneFile)
+TEST_F(Transfer, FilesOfOneNameComeToLieSideBySide)
 {
     const std::string first = MakeFilm(3'000'000);
     home.Put("server/slow/film.mov", first);
     home.Put("server/other.mov", film);
     const Stream running = Download(servers.MakeAccount("ftp", "slow/film.mov"));
     ASSERT_TRUE(Reaches(running, Status::Transferring));
-    EXPECT_EQ(End(Download(servers.MakeAccount("ftp", "other.mov"))), "Error: The file could not be written");
+    const Stream other = Download(servers.MakeAccount("ftp", "other.mov"));
+    EXPECT_EQ(End(other), "Finished");
+    EXPECT_EQ(other->GetLocalPath(0), home / "here/copy (2).mov");
+    EXPECT_TRUE(Read("here/copy (2).mov") == film);
+    home.Put("here/copy.mov", "somebody's own");
     EXPECT_EQ(End(running), "Finished");
-    EXPECT_TRUE(Read("here/copy.mov") == first);
+    EXPECT_EQ(running->GetLocalPath(0), home / "here/copy (3).mov");
+    EXPECT_TRUE(Read("here/copy (3).mov") == first);
+    EXPECT_EQ(Read("here/copy.mov"), "somebody's own");
+}
+
+TEST_F(Transfer, FilmsWithOldOrLongNamesCome)
+{
+    home.Put("server/Au\xdf"
+             "en/Gr\xf6\xdf"
+             "e.mov",
+             film);
+    for (const char* kind : {"ftp", "sftp"}) {
+        EXPECT_EQ(End(Download(servers.MakeAccount(kind, "Außen/Größe.mov"))), "Finished") << kind;
+        EXPECT_TRUE(Read("here/copy.mov") == film);
+    }
+    const std::string longest = std::string(251, 'x') + ".mov";
+    home.Put("server/" + longest, film);
+    EXPECT_EQ(End(Download(servers.MakeAccount("ftp", longest), longest)), "Finished");
+    EXPECT_TRUE(Read("here/" + longest) == film);
+}
+
+TEST_F(Transfer, TheWrongKindOfSslIsToldInWords)
+{
+    const Account account = servers.MakeAccount("ftp", "film.mov");
+    auto& ftp = dynamic_cast<FTPAccount&>(*account);
+    ftp.useTls = true;
+    for (const bool implicit : {true, false}) {
+        ftp.implicitTls = implicit;
+        EXPECT_EQ(End(Download(account)), "Error: The server does not use SSL in this way");
+    }
 }
 
 TEST_F(Transfer, AServerWithoutRangesSendsItAllAgain)

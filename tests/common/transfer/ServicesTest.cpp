@@ -77,6 +77,14 @@ TEST_F(Service, S3TakesBothSignaturesAndPeersFetchByTheLink)
     EXPECT_EQ(End(Upload(MakeS3(""), "huge.mov")), "Error: Files above 5 GB can't be sent to S3");
 }
 
+TEST_F(Service, ABucketThatWantsItsRegionTellsIt)
+{
+    services.Ask("region eu-west-1");
+    const Stream upload = Upload(MakeS3(""));
+    EXPECT_EQ(End(upload), "Finished");
+    EXPECT_EQ(End(Download(AsReceived(upload->GetAccount()))), "Finished");
+}
+
 TEST_F(Service, APausedUploadSendsNothingMore)
 {
     const uint64_t size = 40 << 20;

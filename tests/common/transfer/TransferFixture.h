@@ -81,6 +81,7 @@ protected:
     }
     Stream Download(const Account& account, const std::string& name = "copy.mov")
     {
+        std::filesystem::remove(home / ("here/" + name)); // else the download would get another name
         return Begin(MakeReceiveDataStream(account), {name});
     }
     Stream Upload(const Account& account, const std::string& name = "film.mov")

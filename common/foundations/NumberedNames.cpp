@@ -1,4 +1,4 @@
-#include "common/operations/NumberedNames.h"
+#include "common/foundations/NumberedNames.h"
 
 #include "common/foundations/ComposeText.h"
 
