@@ -2,8 +2,10 @@
 
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/FileReader.h"
+#include "common/foundations/MediaCipher.h"
 #include "common/foundations/Text.h"
 
+#include <algorithm>
 #include <array>
 #include <openssl/evp.h>
 #include <openssl/hmac.h>
@@ -236,7 +238,21 @@ uint32_t Crc32c(std::string_view data, uint32_t seed)
     return ~remainder;
 }
 
-static std::string ReadFingerprint(const std::string& path)
+/// With keys the piece is deciphered. Each block of the cipher can be, together with the one before it.
+static std::string ReadPiece(FileReader& reader, int64_t begin, size_t length, const EncryptionKeys* keys)
+{
+    constexpr int64_t block = 16;
+    const int64_t start = keys ? std::max<int64_t>(0, begin / block * block - block) : begin;
+    const auto lead = static_cast<size_t>(begin - start);
+    if (!reader.Seek(start))
+        return "";
+    std::string data(reader.Read(lead + length));
+    if (keys)
+        MediaCipher(*keys).DecryptBuffer(data.data(), data.size(), data.data());
+    return data.substr(std::min(lead, data.size()));
+}
+
+static std::string ReadFingerprint(const std::string& path, const EncryptionKeys* keys)
 {
     constexpr size_t end = 1024;
     FileReader reader(path);
@@ -246,22 +262,19 @@ static std::string ReadFingerprint(const std::string& path)
     std::string block;
     for (int i = 0; i < 4; ++i)
         block += static_cast<char>(size >> (8 * i) & 0xFF);
-    if (size <= int64_t(2 * end)) {
-        block += reader.Read(2 * end);
-    } else {
-        block += reader.Read(end);
-        if (reader.Seek(size - int64_t(end)))
-            block += reader.Read(end);
-    }
+    if (size <= int64_t(2 * end))
+        block += ReadPiece(reader, 0, 2 * end, keys);
+    else
+        block += ReadPiece(reader, 0, end, keys) + ReadPiece(reader, size - int64_t(end), end, keys);
     if (reader.HasFailed())
         return "";
     block.resize(4 + 2 * end);
     return HashHex(HashKind::Sha1, block);
 }
 
-std::string ComputeFileFingerprint(const std::string& path)
+std::string ComputeFileFingerprint(const std::string& path, const EncryptionKeys* keys)
 {
-    return WaitForDisk([&] { return ReadFingerprint(path); });
+    return WaitForDisk([&] { return ReadFingerprint(path, keys); });
 }
 
 std::string ComputeFileSha1(const std::string& path, bool (*isStopped)())

@@ -6,6 +6,8 @@
 #include <string>
 #include <string_view>
 
+struct EncryptionKeys;
+
 /// Letters, digits and - . / _ ~ stay; every other byte becomes "%" and two upper-case hexadecimal digits; a
 /// blank becomes "+" when asked for.
 std::string UrlEncode(std::string_view text, bool spacesAsPlus = false);
@@ -53,8 +55,8 @@ uint32_t Crc32c(std::string_view data, uint32_t seed = 0);
 
 /// 40 hexadecimal digits that tell media files apart without reading them whole: SHA-1 over the low 32 bits
 /// of the size and the first and last 1024 bytes (up to 2048 bytes: the whole file, filled with zeros). Empty
-/// when the file cannot be read.
-std::string ComputeFileFingerprint(const std::string& path);
+/// when the file cannot be read. With keys that of the plain file, from which this one was enciphered.
+std::string ComputeFileFingerprint(const std::string& path, const EncryptionKeys* keys = nullptr);
 
 /// SHA-1 of the whole file; empty when it cannot be read, or `isStopped` says so on the way.
 std::string ComputeFileSha1(const std::string& path, bool (*isStopped)() = nullptr);

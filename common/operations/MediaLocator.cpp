@@ -159,9 +159,10 @@ static std::vector<std::string> ListFilesNamedFor(const std::string& itemName, c
 }
 
 /// Empty also when the disk has fallen silent: the file may be found elsewhere.
-static std::string ReadFingerprint(const std::string& path)
+static std::string ReadFingerprint(const std::string& path, const std::optional<EncryptionKeys>& keys = {})
 {
-    return ReadUnlessSilent({path}, [path] { return ComputeFileFingerprint(path); }).value_or("");
+    const auto read = [path, keys] { return ComputeFileFingerprint(path, keys ? &*keys : nullptr); };
+    return ReadUnlessSilent({path}, read).value_or("");
 }
 
 /// With the item's name in one of the folders, and with its content. A user who has other versions of the
@@ -172,15 +173,23 @@ std::optional<MovieListEntry> MediaLocator::FindFile(const MovieListEntry& item,
     const bool byShape = Preferences::GetInstance()->UseFileNameForSearching;
     const FileTransferAccount& account = *item.transferAccount;
     const bool byContent = !byShape || (account.hostsMedia && !account.url.IsEmpty());
+    // Downloads of an encrypted session rest enciphered.
+    const EncryptionKeys keys = controller.GetState()->encryptionKeys.Copy();
+    const auto isEnciphered = [&](const std::string& path) {
+        return !keys.cipherKey.empty() && ReadFingerprint(path, keys) == item.hash;
+    };
     std::vector<MovieListEntry> found;
     const auto tryFile = [&](const std::string& path) {
-        if (byContent && (item.hash.empty() || ReadFingerprint(path) != item.hash))
+        const std::string fingerprint = byContent ? ReadFingerprint(path) : item.hash;
+        if (byContent && (item.hash.empty() || (fingerprint != item.hash && !isEnciphered(path))))
             return;
         MovieListEntry file = item;
         if (byContent && !IsFileOf(item, path))
             return;
-        if (Probe(file, path) && (!byShape || HasAnnouncedShape(file)))
-            found.push_back(std::move(file));
+        if (!Probe(file, path) || (byShape && !HasAnnouncedShape(file)))
+            return;
+        file.localHash = fingerprint;
+        found.push_back(std::move(file));
     };
     for (const std::string& folder : folders) {
         const auto list = [name = item.fileName, folder] { return ListFilesNamedFor(name, folder); };
@@ -195,9 +204,7 @@ std::optional<MovieListEntry> MediaLocator::FindFile(const MovieListEntry& item,
     std::ranges::stable_sort(found, std::greater(), [&](const MovieListEntry& file) {
         return CountKnownNames(item, file.fullPathFileName);
     });
-    MovieListEntry chosen = byContent ? ChooseByWholeFile(std::move(found)) : found.front();
-    chosen.localHash = item.hash;
-    return chosen;
+    return byContent ? ChooseByWholeFile(std::move(found)) : found.front();
 }
 
 /// The one that the item had before its disk went away. The user may have chosen it, with another name and

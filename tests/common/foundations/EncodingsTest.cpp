@@ -1,4 +1,5 @@
 #include "common/foundations/Encodings.h"
+#include "common/foundations/MediaCipher.h"
 #include "tests/support/TestFolder.h"
 
 #include <filesystem>
@@ -72,8 +73,13 @@ TEST(Encodings, FingerprintsOfFiles)
                                                     {10, "df4a8c5efa21973ba6f407bc860e7a3d198f61f0"},
                                                     {2048, "c10850124d052f5ead3019eb1389bdb9c6519838"},
                                                     {2049, "14666f8db29c26f36cc12ed7019742ca2ccab039"}};
-    for (const auto& [size, expected] : cases)
+    for (const auto& [size, expected] : cases) {
         EXPECT_EQ(ComputeFileFingerprint(folder.Put("file", makeContent(size))), expected) << size;
+        const EncryptionKeys keys = {"the vector", "the key"};
+        std::string content = makeContent(size);
+        MediaCipher(keys).EncryptBuffer(content.data(), content.size(), content.data());
+        EXPECT_EQ(ComputeFileFingerprint(folder.Put("enciphered", content), &keys), expected) << size;
+    }
 
     // Only the ends of a large file are written, so it takes no room.
     constexpr std::uintmax_t large = 5'000'000'000;
