@@ -6,6 +6,7 @@
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/SilentDisks.h"
+#include "common/foundations/Timing.h"
 #include "common/foundations/Worker.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/FolderWalk.h"
@@ -423,6 +424,20 @@ AddMoviesResult SessionOperations::AddMovieFiles(const std::vector<std::string>&
         };
         const std::set<std::string> named(paths.begin(), paths.end());
         std::set<std::string> laterFrames;
+        // Each request has the server tell everybody the whole order, so those for a big folder come
+        // together.
+        constexpr double requestPause = 1000;
+        double lastRequest = -requestPause;
+        size_t registered = 0;
+        const auto registerAdded = [&] {
+            const auto first = result.addedEntries.begin() + static_cast<ptrdiff_t>(registered);
+            const std::vector<MovieListEntry> waiting(first, result.addedEntries.end());
+            if (waiting.empty())
+                return;
+            registered = result.addedEntries.size();
+            RunAndWait([&] { RegisterMovies(waiting); });
+            lastRequest = Stopwatch::NowMs();
+        };
         walk.visitFile = [&](const std::string& path) {
             if (IsIgnored(path) || laterFrames.contains(path))
                 return;
@@ -436,7 +451,9 @@ AddMoviesResult SessionOperations::AddMovieFiles(const std::vector<std::string>&
                     }
                     const size_t known = result.knownMovies.size();
                     const size_t present = result.alreadyPresentFiles.size(); // not what was located just now
-                    AddMovieEntry(path, {}, groups, !asBatch, result, read ? &*read : nullptr);
+                    AddMovieEntry(path, {}, groups, false, result, read ? &*read : nullptr);
+                    if (!asBatch && Stopwatch::NowMs() - lastRequest >= requestPause)
+                        registerAdded();
                     if (result.knownMovies.size() > known && result.alreadyPresentFiles.size() > present &&
                         FollowRender(controller, result.knownMovies.back(), path))
                         result.alreadyPresentFiles.pop_back(); // the rest of it is new
@@ -451,11 +468,8 @@ AddMoviesResult SessionOperations::AddMovieFiles(const std::vector<std::string>&
         std::erase_if(result.locatedFiles, [&](const std::string& path) { // of folders only the rest is told
             return !named.contains(path);
         });
-        RunAndWait([&] {
-            if (asBatch && !result.addedEntries.empty())
-                RegisterMovies(result.addedEntries);
-            AddKnownMovies(result, groups);
-        });
+        registerAdded();
+        RunAndWait([&] { AddKnownMovies(result, groups); });
         stopAdding = false;
         statusText.SetStatusText("", {}, true);
     }

@@ -186,6 +186,11 @@ void MediaWork::OnEnded()
     frame.OnSessionChange(SessionChange::Playlist);
     if (const std::function<void()> tell = std::exchange(afterwards, nullptr))
         tell();
+    while (!dropped.empty() && !isRunning) {
+        const std::vector<std::string> next = std::move(dropped.front());
+        dropped.pop_front();
+        OnDropFiles(next);
+    }
 }
 
 void MediaWork::Finish()
@@ -217,6 +222,7 @@ void MediaWork::Stop()
     SessionOperations& operations = frame.GetSessionController()->GetOperations();
     operations.stopAdding = true;
     operations.stopLocating = true;
+    dropped.clear();
     worker.RequestStop();
 }
 
@@ -263,8 +269,12 @@ void MediaWork::LocateDropped(const std::vector<std::string>& paths)
 
 void MediaWork::OnDropFiles(const std::vector<std::string>& paths)
 {
-    if (frame.BusyBox().IsShowing() || isRunning)
+    if (frame.BusyBox().IsShowing())
         return;
+    if (isRunning) {
+        dropped.push_back(paths);
+        return;
+    }
     std::vector<std::string> sessions, media;
     for (const std::string& path : paths)
         (IsSessionFile(path) ? sessions : media).push_back(path);

@@ -5,6 +5,7 @@
 #include "common/foundations/Worker.h"
 
 #include <atomic>
+#include <deque>
 #include <functional>
 #include <string>
 #include <vector>
@@ -58,8 +59,9 @@ private:
     SessionFrame& frame;
     StatusBar& statusBar;
     bool isRunning = false, isEnding = false;
-    std::function<void()> afterwards; ///< set by a task: what the user is told when it has ended
-    unsigned openRequests = 0;        ///< counts the calls of OpenMovie
+    std::deque<std::vector<std::string>> dropped; ///< while others were being read: they have their turn next
+    std::function<void()> afterwards;             ///< set by a task: what the user is told when it has ended
+    unsigned openRequests = 0;                    ///< counts the calls of OpenMovie
     PostedCall ended;
     Worker worker;
 };

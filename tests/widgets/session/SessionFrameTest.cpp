@@ -177,9 +177,10 @@ TEST_F(SessionWindow, OfflineADroppedFileTakesThePlaceOfAMissingOneOrIsAdded)
     item.hash = ComputeFileFingerprint(film);
     item.fullPathFileName.clear();
     frame->GetMediaWork().OnDropFiles({film, Demo("test_video_2.mov")});
-    WaitFor([&] { return !frame->IsWorking(); });
+    ASSERT_TRUE(frame->IsWorking());
+    frame->GetMediaWork().OnDropFiles({Demo("test_image.jpg")}); // has its turn afterwards
+    EXPECT_TRUE(WaitFor([&] { return controller->GetState()->playList.GetPlayListSize() == 3; }));
     EXPECT_EQ(item.fullPathFileName, film);
-    EXPECT_EQ(controller->GetState()->playList.GetPlayListSize(), 2);
 }
 
 TEST_F(SessionWindow, AFolderBringsAllThatItHolds)
