@@ -67,14 +67,18 @@ void WriteStereo(XmlWriter& xml, const SessionSnapshot::Stereo& stereo)
     xml.Close();
 }
 
-/// A tracker's item is fetched through the tracker again, so none of its credentials are stored.
+/// A tracker's item is fetched through the tracker again, so none of its credentials are stored. An account
+/// to which the film has not got yet would make others fetch a piece of it, or nothing.
 std::string GetAccountText(const MovieListEntry& movie)
 {
     if (movie.transferAccount->url.IsEmpty())
         return "";
     const bool isTrackerItem = !movie.ftrackAssetVersionId.empty() || !movie.ftrackResourceId.empty() ||
                                movie.shotgunProjectId != -1 || movie.shotgunVersionId != -1;
-    return WriteAccount(isTrackerItem ? CreateAccountForURL(URL("http://")) : movie.transferAccount);
+    if (isTrackerItem)
+        return WriteAccount(CreateAccountForURL(URL("http://")));
+    const bool isThere = movie.uploaded || movie.accountHostsMedia || movie.transferAccount->hostsMedia;
+    return isThere ? WriteAccount(movie.transferAccount) : "";
 }
 
 void WriteLocators(XmlWriter& xml, const MovieListEntry& movie)

@@ -333,7 +333,6 @@ void SessionController::HandleSetUrl(MovieIndex movie, Text url)
                                    : CreateAccountForURL(address);
         item.transferAccount->url.Parse(url);
         item.transferAccount->url.SetFileName(item.fileName);
-        SettleSafety(*item.transferAccount);
         item.uploaded = true;
     };
     state->playList.ChangeEntry(movie, change, EntryChange::Look);
@@ -357,7 +356,6 @@ void SessionController::HandleSetAccount(MovieIndex movie, Text text)
                 item.transferAccount->url = received->url;
                 item.transferAccount->hostsMedia = present->hostsMedia || received->hostsMedia;
             }
-            SettleSafety(*item.transferAccount);
         };
         state->playList.ChangeEntry(movie, change, EntryChange::Look);
         if (before != after)

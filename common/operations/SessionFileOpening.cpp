@@ -61,10 +61,12 @@ void CompleteAccount(AddMovieOptions& options, const SessionState& state)
     Preferences& preferences = Preferences::GetInstance();
     if (options.shotgunSource.empty())
         options.shotgunSource = std::string(preferences->ShotgunUrl);
+    // A new session has other keys, and nobody could read what was enciphered with those of the former one.
+    if (options.transferAccount && options.transferAccount->HoldsEncipheredMedia())
+        options.transferAccount.reset();
     if (!options.transferAccount)
         return;
     FileTransferAccount& account = *options.transferAccount;
-    SettleSafety(account);
     if (auto* const s3 = dynamic_cast<S3Account*>(&account); s3 && s3->secretAccessKey.empty())
         s3->secretAccessKey = FindSavedS3Secret(*s3);
     const bool isShotgun = options.shotgunVersionId != -1;

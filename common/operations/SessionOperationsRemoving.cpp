@@ -67,6 +67,8 @@ void SessionOperations::RemoveMovies(const std::vector<MovieIndex>& movies)
 void SessionOperations::WithdrawEncryptedMedia()
 {
     SessionState& state = State();
+    if (!state.encryptionKeys.Copy().cipherKey.empty())
+        controller.GetTransfers().ForgetEncipheredUploads();
     state.encryptionKeys.Set({});
     const auto isEncrypted = [&](MovieIndex movie) {
         const LockedEntry item = state.playList.GetLockedEntry(movie);

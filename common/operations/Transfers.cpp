@@ -102,10 +102,9 @@ void Transfers::MoveToAccount(MovieIndex movie, const std::shared_ptr<FileTransf
     const auto change = [&](MovieListEntry& item) {
         item.transferAccount = account;
         item.uploaded = isThere;
-        // Announced as a tracker's, the film would be fetched at once, before it has been uploaded, and
-        // enciphered a second time.
-        if (account->encryptFiles)
-            item.accountHostsMedia = false;
+        // Announced as a tracker's, the film would be fetched at once: before it has been uploaded, and with
+        // a question for the server's password to everybody who joins.
+        item.accountHostsMedia = false;
         if (dynamic_cast<const S3Account*>(account.get()))
             item.urlTime = static_cast<int>(std::time(nullptr));
     };
@@ -118,6 +117,21 @@ void Transfers::WithdrawUpload(MovieIndex movie)
     controller.GetState()->playList.ChangeEntry(
         movie, [](MovieListEntry& item) { item.uploaded = false; }, EntryChange::Look);
     controller.GetSender().SendMovieUnuploaded(controller.GetSessionAddress(), movie);
+}
+
+void Transfers::ForgetEncipheredUploads()
+{
+    const auto change = [](MovieListEntry& item) {
+        if (item.accountHostsMedia || !item.transferAccount->HoldsEncipheredMedia())
+            return;
+        item.transferAccount = std::make_shared<FTPAccount>();
+        item.uploaded = false;
+        if (item.transferStream && item.transferStream->IsSend()) // "Complete" would be wrong
+            item.transferStream.reset();
+    };
+    OrderedMovieList& playList = controller.GetState()->playList;
+    for (const MovieIndex movie : playList.GetPlayList())
+        playList.ChangeEntry(movie, change, EntryChange::Incidental);
 }
 
 void Transfers::ReplaceAccount(const std::shared_ptr<FileTransferAccount>& before,

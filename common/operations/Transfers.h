@@ -31,6 +31,8 @@ public:
     void MoveToAccount(MovieIndex movie, const std::shared_ptr<FileTransferAccount>& account, bool isThere);
     /// Tells the others that the item's file cannot be fetched any more from where it was uploaded.
     void WithdrawUpload(MovieIndex movie);
+    /// The session's keys are gone: nobody can read any more what was enciphered with them for a server.
+    void ForgetEncipheredUploads();
     /// The items with the account get the other one, and the others hear of it.
     void ReplaceAccount(const std::shared_ptr<FileTransferAccount>& before,
                         const std::shared_ptr<FileTransferAccount>& now);

@@ -61,6 +61,7 @@ inline SessionSnapshot FullSession(const std::string& folder = "/films")
     MovieListEntry still = Movie(5, folder + "/still.png");
     still.hash = film.linkedHash;
     still.transferAccount = CreateAccountForURL(URL("ftp://user:secret@host/films/still.png"));
+    still.uploaded = true;
     session.movies = {film, sequence, still};
 
     DisplayStore& store = session.annotations;

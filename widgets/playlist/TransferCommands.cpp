@@ -1,5 +1,7 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
+#include "common/operations/ISessionPrompts.h"
+#include "common/operations/ISessionView.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/Rights.h"
@@ -172,18 +174,35 @@ void AddFromURL(const CommandTarget& target)
     const std::shared_ptr<FileTransferAccount> account =
         AskForURL(target, "Enter the URL of the file you want to download.", "Add from URL.", Names::File);
     // Without a group it joins the one that is current when it arrives.
-    if (account && MayChangePlaylist(target.State()))
-        target.Operations().AddRemoteMovie(LocalFileName(account->url.fileName), account, {});
+    if (!account || !MayChangePlaylist(target.State()))
+        return;
+    const std::string name = LocalFileName(account->url.fileName);
+    if (!target.Operations().AddRemoteMovie(name, account, {}))
+        target.Controller().GetView().Prompts().ShowAddMediaFeedback({name}, {});
 }
 
 // -- Uploads ------------------------------------------------------------------------------------------------
+
+/// With "Upload all" those that the others do not get from a tracker anyway.
+static std::vector<MovieIndex> GetMediaToUpload(const CommandTarget& target)
+{
+    const std::vector<MovieIndex>& movies = target.rows.GetChosen();
+    if (!target.rows.selected.empty())
+        return movies;
+    std::vector<MovieIndex> own = movies;
+    std::erase_if(own, [&](MovieIndex movie) {
+        const LockedEntry item = target.State().playList.GetLockedEntry(movie);
+        return item && IsHostedForAll(*item);
+    });
+    return own.empty() ? movies : own;
+}
 
 void UploadToAccount(const CommandTarget& target, const FileTransferAccount& account)
 {
     if (!MayUploadTo(target, account))
         return;
     SessionController& controller = target.Controller();
-    std::vector<MovieIndex> movies = target.rows.GetChosen();
+    std::vector<MovieIndex> movies = GetMediaToUpload(target);
     const auto isRefused = [&](MovieIndex movie) { return !controller.GetMedia().CanWatermarkMovie(movie); };
     if (dynamic_cast<const SafeStreamAccount*>(&account) && std::erase_if(movies, isRefused) > 0)
         QuorvaneMessageBox("One or more files could not be watermarked. It is not possible to watermark "
@@ -210,7 +229,7 @@ void AskAndUploadToURL(const CommandTarget& target)
 {
     if (const std::shared_ptr<FileTransferAccount> account = AskForURL(
             target, "Enter the URL where you want to upload the files to.", "Upload to URL.", Names::Folder))
-        StartUploads(target.Controller(), LeaveOutSequences(target, target.rows.GetChosen()), *account);
+        StartUploads(target.Controller(), LeaveOutSequences(target, GetMediaToUpload(target)), *account);
 }
 
 // -- Both ---------------------------------------------------------------------------------------------------

@@ -9,6 +9,7 @@
 #include "common/session/SessionState.h"
 #include "common/transfer/FASPEXAccount.h"
 #include "common/transfer/IDataStream.h"
+#include "common/transfer/S3Account.h"
 
 #include <algorithm>
 #include <cstddef>
@@ -83,6 +84,13 @@ bool CanDownload(const MovieListEntry& item)
 bool IsFetchedByTracker(const MovieListEntry& item)
 {
     return item.IsOnShotGrid() && item.transferAccount->requiresTrackerLogin;
+}
+
+bool IsHostedForAll(const MovieListEntry& item)
+{
+    const FileTransferAccount& account = *item.transferAccount;
+    const bool isOfTracker = account.hostsMedia && !dynamic_cast<const S3Account*>(&account);
+    return (isOfTracker || item.accountHostsMedia) && !account.requiresTrackerLogin;
 }
 
 std::vector<DownloadBatch> FormDownloadBatches(const OrderedMovieList& playList,

@@ -41,6 +41,9 @@ void CompletePackage(const OrderedMovieList& playList, DownloadBatch& batch);
 /// Leaves out the items that have got their file or a transfer since the batch was formed.
 void StartDownload(SessionController& controller, DownloadBatch batch);
 
+/// Whoever lacks the item's file gets it from a tracker, without a log-in of their own.
+bool IsHostedForAll(const MovieListEntry& item);
+
 // -- Uploads. Only items with a file and without a running transfer take part; nothing is said about the
 // others, and they keep their accounts.
 

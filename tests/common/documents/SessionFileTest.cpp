@@ -91,8 +91,10 @@ SessionSnapshot Apply(const SessionFileContent& content, const SessionSnapshot& 
         movie.ocioLook = options.ocioLook;
         movie.ocioColourSpace = options.ocioColourSpace;
         movie.ftrackAssetVersionId = options.ftrackAssetVersionId;
-        if (options.transferAccount)
+        if (options.transferAccount) {
             movie.transferAccount = options.transferAccount;
+            movie.uploaded = true;
+        }
         if (options.annotations->notes)
             session.annotations.SetMovieMarker(index,
                                                FrameMarker("me", *options.annotations->notes, "LabelMovie"));
@@ -171,6 +173,10 @@ TEST(SessionFile, IsReadBackTheSame)
     EXPECT_THAT(written, Not(HasSubstr("secret")));
     EXPECT_EQ(content.items.back().options.transferAccount->url.host, "host");
     EXPECT_EQ(content.items.back().options.transferAccount->url.password, "");
+
+    SessionSnapshot failedUpload = FullSession();
+    failedUpload.movies.back().uploaded = false;
+    EXPECT_FALSE(Read(WriteSessionXml(failedUpload)).items.back().options.transferAccount);
     if (german)
         std::setlocale(LC_ALL, "C");
 }

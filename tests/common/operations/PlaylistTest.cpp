@@ -357,7 +357,9 @@ TEST_F(Playlist, APeerDoesNotSwitchOffTheCheckOfTheServer)
         received->verifyCertificate = each.received;
         received->hostsMedia = each.isFetchedUnasked;
         Item(0).transferAccount = std::make_shared<HTTPAccount>();
+        Item(0).transferStream.reset();
         SayAccount(0, received);
+        operations.DownloadMovie(0);
         EXPECT_EQ(dynamic_cast<HTTPAccount&>(*Account(0)).verifyCertificate, each.expected);
     }
 }
@@ -370,12 +372,18 @@ TEST_F(Playlist, WhereTheUsersOwnAccountUsesTlsNobodysDoesWithout)
     own->url = URL("ftp://studio/in/");
     own->useTls = true;
     own->implicitTls = false;
-    Preferences::GetInstance().accounts = {own};
     for (const std::string server : {"studio", "elsewhere"}) {
+        Preferences::GetInstance().accounts.clear();
         const auto received = std::make_shared<FTPAccount>();
         received->url = URL("ftp://" + server + "/a");
-        const auto usesTls = [&] { return dynamic_cast<FTPAccount&>(*Account(0)).useTls; };
+        const auto usesTls = [&] {
+            Item(0).transferStream.reset();
+            operations.DownloadMovie(0);
+            return dynamic_cast<FTPAccount&>(*Account(0)).useTls;
+        };
         SayAccount(0, received);
+        EXPECT_FALSE(usesTls());
+        Preferences::GetInstance().accounts = {own}; // made after the other one has come
         EXPECT_EQ(usesTls(), server == "studio");
         Item(0).transferAccount = std::make_shared<FTPAccount>();
         Say("SET_URL;0;\"ftp%3A//" + server + "/a\";0"); // from an old client

@@ -389,6 +389,21 @@ TEST_F(TransferTest, ATrackersFilmThatIsUploadedEncipheredNoLongerCountsAsHosted
     EXPECT_FALSE(state.playList.GetEntry(0).accountHostsMedia);
 }
 
+/// A new session has other keys. Its guests would fetch whole films that nobody can read.
+TEST_F(TransferTest, EncipheredUploadsEndWithTheKeysOfTheirSession)
+{
+    state.encryptionKeys.Set({"vector", "key"});
+    for (const MovieIndex movie : MovieIndexes{0, 1, 2})
+        Item(movie).uploaded = true;
+    Item(0).transferAccount->encryptFiles = true;
+    Item(2).transferAccount = CreateAccountForURL(URL("https://tracker/c.mov"));
+    Item(2).transferAccount->encryptFiles = true; // on this computer alone
+    operations.WithdrawEncryptedMedia();
+    EXPECT_FALSE(Item(0).uploaded);
+    EXPECT_TRUE(Item(0).transferAccount->url.IsEmpty());
+    EXPECT_TRUE(Item(1).uploaded && Item(2).uploaded);
+}
+
 TEST_F(TransferTest, WhatCannotBePlayedIsAnError)
 {
     Download(0);

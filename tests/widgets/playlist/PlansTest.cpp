@@ -326,17 +326,24 @@ TEST_F(Plans, UploadsOfTheSameNameDoNotReplaceEachOther)
     EXPECT_THAT(getNames(), ElementsAre("comp.mov", "comp-2.mov", "comp-3.mov")) << "once more";
 }
 
-TEST_F(Plans, AnEncryptedUploadOfATrackersFilmIsNotAnnouncedAsHosted)
+/// Whoever joins would be asked for the server's password at once.
+TEST_F(Plans, AnUploadOfATrackersFilmIsNotAnnouncedAsHosted)
 {
-    AddLocated("a.mov").accountHostsMedia = true;
+    AddLocated("a.mov");
     const auto account = CreateAccountForURL(URL("ftp://host/"));
-    account->encryptFiles = true;
-    StartUploads(*controller, {0}, *account);
-    const auto ofTrackersFilm = std::exchange(communication.lines, {});
-    ASSERT_THAT(ofTrackersFilm, testing::Contains(StartsWith("SET_ENCRYPTED_ACCOUNT;0;")));
+    for (const bool encrypts : {false, true}) {
+        account->encryptFiles = encrypts;
+        StoredItem(playList, 0).accountHostsMedia = true;
+        communication.lines.clear();
+        StartUploads(*controller, {0}, *account);
+        const auto ofTrackersFilm = std::exchange(communication.lines, {});
+        ASSERT_THAT(ofTrackersFilm,
+                    testing::Contains(StartsWith(encrypts ? "SET_ENCRYPTED_ACCOUNT;0;" : "SET_ACCOUNT;0;")));
 
-    streams.at(0)->Cancel();
-    StoredItem(playList, 0).accountHostsMedia = false;
-    StartUploads(*controller, {0}, *account);
-    EXPECT_EQ(communication.lines, ofTrackersFilm);
+        streams.back()->Cancel();
+        StoredItem(playList, 0).accountHostsMedia = false;
+        StartUploads(*controller, {0}, *account);
+        EXPECT_EQ(communication.lines, ofTrackersFilm);
+        streams.back()->Cancel();
+    }
 }

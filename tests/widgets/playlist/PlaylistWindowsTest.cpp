@@ -574,6 +574,32 @@ TEST_F(Playlist, MediaIsAddedFromAURL)
     WaitFor([&] { return !streams.empty(); });
     EXPECT_EQ(streams[0]->GetLocalPath(0), home / "downloads/clip.mov");
     EXPECT_EQ(grid->GetRowCount(), 6);
+
+    Item(0).transferAccount = CreateAccountForURL(URL("https://host/in/latest.mov"));
+    WaitForList("Playlist Viewer");
+    const InDialog known(Enter("https://host/in/latest.mov"));
+    const AnswerDialog told("Duplicate files detected", "OK");
+    Choose({"Add From Server", "Add from URL"});
+    EXPECT_TRUE(WaitFor([&] { return told.IsDone(); }));
+    EXPECT_EQ(streams.size(), 1u);
+}
+
+TEST_F(Playlist, UploadAllLeavesOutWhatTheOthersGetFromATracker)
+{
+    Item(1).accountHostsMedia = true;
+    Open();
+    {
+        const InDialog address(Enter("ftp://host/in/"));
+        Choose({"Upload all", "Upload to URL"});
+        ASSERT_TRUE(WaitFor([&] { return !streams.empty(); }));
+    }
+    EXPECT_FALSE(Item(1).transferStream);
+    EXPECT_TRUE(Item(0).transferStream && Item(2).transferStream);
+    WaitForList("Playlist Viewer");
+    Select(*grid, {1});
+    const InDialog address(Enter("ftp://host/in/"));
+    Choose({"Upload Selected", "Upload to URL"});
+    EXPECT_TRUE(WaitFor([&] { return Item(1).transferStream != nullptr; })) << "it was chosen";
 }
 
 /// Each session begins without files, also for who has downloaded them in the last one.
