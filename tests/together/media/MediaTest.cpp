@@ -50,6 +50,6 @@ TEST(Media, IsAddedByOneAndLocatedByTheOther)
         EXPECT_EQ(anna("playlist"), "5 items, 5 with a file\n");
     }
     const std::string transcript = TestHome::Slurp(home / "transcript");
-    EXPECT_EQ(Count(transcript, "\tREGISTER_MOVIES_V13;"), pictures);
+    EXPECT_LE(Count(transcript, "\tREGISTER_MOVIES_V13;"), pictures) << "many ask for their numbers at once";
     EXPECT_EQ(Count(transcript, "\tMOVIE_LOCATED;"), 2 * pictures);
 }
