@@ -426,13 +426,11 @@ TEST_F(Playlist, FetchesMediaThatIsNotHere)
     home.Put("found/x.mov", "10 10 10");
     Item(1).hash = ComputeFileFingerprint(home / "found/x.mov");
     Preferences::GetInstance().RememberMediaFolder(home / "found", true);
-    SayAccount(1, account);
-    EXPECT_TRUE(WaitFor([&] { return Item(1).fullPathFileName == home / "found/x.mov"; }));
-    EXPECT_EQ(session.streams.size(), 2u) << "it was on this computer";
-
     session.streams[0]->SetStatus(0, DataStreamStatus::Cancelled);
-    SayAccount(0, account); // whoever has added it has renewed its address
-    EXPECT_EQ(session.streams.size(), 2u) << "the user does not want it";
+    for (const MovieIndex movie : MovieIndexes{0, 1}) // whoever has added them has renewed their addresses
+        SayAccount(movie, account);
+    EXPECT_TRUE(WaitFor([&] { return Item(1).fullPathFileName == home / "found/x.mov"; }));
+    EXPECT_EQ(session.streams.size(), 2u) << "the user does not want the one, and has the other";
 }
 
 TEST_F(Playlist, KnowsWhatCameInOnePackage)
