@@ -259,6 +259,22 @@ TEST_F(Exports, TheNotesListEachItemThatHasSomeOnAPageOfItsOwn)
             HasSubstr("File: é.mov\nFrame: 1:\nFrame: 10:\ntrop foncé\n5 €")));
 }
 
+TEST_F(Exports, TheNotesTellWhichOfTwoVersionsWithOneFileNameTheyAreAbout)
+{
+    AddItems({"comp.1001.png", "comp.1001.png"});
+    for (const int version : {1, 2}) {
+        const auto movie = MovieIndex::FromNumber(version - 1);
+        const auto locate = [&](MovieListEntry& item) {
+            item.fullPathFileName = JoinPath("v00" + std::to_string(version), item.fileName);
+        };
+        state.playList.ChangeEntry(movie, locate);
+        state.GetDisplayStore()->SetMovieMarker(movie, {"me", "darker", "LabelMovie"});
+    }
+    ASSERT_TRUE(WriteNotesPdf(state, pdfPath));
+    EXPECT_THAT(GetPages(), ElementsAre(HasSubstr("File: comp.1001.png (v001)\n"),
+                                        HasSubstr("File: comp.1001.png (v002)\n")));
+}
+
 TEST_F(Exports, AFramesNumberIsNeverPartedFromItsPicture)
 {
     AddItems({"a.mov"});

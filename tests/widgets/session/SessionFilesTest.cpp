@@ -49,6 +49,18 @@ TEST_F(SessionFiles, AreOpenedWithWhatWasSaved)
     EXPECT_EQ(State().sessionFilePath, path);
 }
 
+TEST_F(SessionFiles, AreOpenedWhenTheyAreDroppedWhateverTheCaseOfTheirEnding)
+{
+    const std::string path = Path("REVIEW.QVJ");
+    ASSERT_TRUE(controller->GetOperations().SaveSession(path));
+    controller->GetOperations().RemoveMovies({0});
+    frame->GetMediaWork().OnDropFiles({path});
+    controller->GetOperations().FinishOpening();
+    EXPECT_EQ(State().playList.GetPlayListSize(), 1);
+    EXPECT_EQ(State().sessionFilePath, path);
+    EXPECT_EQ(State().subject, "REVIEW");
+}
+
 TEST_F(SessionFiles, OnlyTheFirstThatIsOpenedIsTheSessionsOwn)
 {
     const std::string one = Path("one.qvj"), two = Path("two.qvj");
