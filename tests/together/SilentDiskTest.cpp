@@ -276,8 +276,12 @@ TEST_P(SilentDiskSooner, OfAFilmDoesNotKeepWhatIsAddedWithItFromTheSession)
     GoAway();
     Program program({"--add=" + film, "--add=" + picture}, SILENT_PROGRAM);
     LeaveStartDialog();
-    EXPECT_TRUE(WaitUntil([] { return IsPictureShown(); }));
-    EXPECT_TRUE(WaitUntil([] { return IsShown("^Add Media$"); })) << "the user hears of the film";
+    constexpr char told[] = "^Add Media$"; // it may lie over the picture
+    EXPECT_TRUE(WaitUntil([] { return IsShown(told); })) << "the user hears of the film";
+    EXPECT_TRUE(WaitUntil([] {
+        CloseWindows(told);
+        return IsPictureShown();
+    }));
 }
 
 TEST_P(SilentDiskSooner, OfAFilmLetsTheRestOfItsSessionOpen)
