@@ -276,7 +276,7 @@ TEST_P(SilentDiskSooner, OfAFilmDoesNotKeepWhatIsAddedWithItFromTheSession)
     GoAway();
     Program program({"--add=" + film, "--add=" + picture}, SILENT_PROGRAM);
     LeaveStartDialog();
-    constexpr char told[] = "^Add Media$"; // it may lie over the picture
+    static constexpr char told[] = "^Add Media$"; // it may lie over the picture
     EXPECT_TRUE(WaitUntil([] { return IsShown(told); })) << "the user hears of the film";
     EXPECT_TRUE(WaitUntil([] {
         CloseWindows(told);
