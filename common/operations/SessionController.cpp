@@ -121,13 +121,7 @@ int SessionController::GetCurrentFrame() const
 
 int SessionController::GetSharedFrame() const
 {
-    const int played = state->GetPlayedFrame(GetView().IsLooping());
-    if (!GetView().IsMediaOpen())
-        return played;
-    const int shown = GetCurrentFrame(), ownCount = GetView().GetFrameCount();
-    const int count = state->playList.GetLockedEntry(state->currentMovieIndex)->GetWholeFrameCount();
-    const bool isCopyOver = shown >= ownCount - 1 && ownCount < count;
-    return isCopyOver && !state->IsOffline() ? std::max(shown, played) : shown;
+    return GetView().IsMediaOpen() ? GetCurrentFrame() : state->GetPlayedFrame(GetView().IsLooping());
 }
 
 int SessionController::GetFrameOfOthers() const

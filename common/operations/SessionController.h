@@ -74,7 +74,7 @@ public:
     /// The room is gone, or the way to it. What was being added to the session joins it all the same.
     void CloseRoom();
     int GetCurrentFrame() const; ///< the shown one
-    /// Where everybody is: the shown frame, unless this client has no file or its copy has ended before.
+    /// Where everybody is: the shown frame, unless this client has no file.
     int GetSharedFrame() const;
     /// The same, but where the others play by now when this client has had to wait for its disk.
     int GetFrameOfOthers() const;

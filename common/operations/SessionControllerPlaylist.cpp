@@ -151,9 +151,11 @@ void SessionController::HandleSetPlaylistGroup(Text name, const std::vector<Movi
 void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
 {
     const MovieIndex movie = info.movieIndex;
-    bool isMissing = false;
+    bool isMissing = false, hasOtherLength = false;
     const auto change = [&](MovieListEntry& item) {
+        const int frameCount = item.GetWholeFrameCount();
         item.remoteInfo = info;
+        hasOtherLength = item.GetWholeFrameCount() != frameCount;
         if (info.shotgunProjectId > 0 && info.shotgunVersionId > 0) { // old clients leave them at 0
             item.shotgunProjectId = info.shotgunProjectId;
             item.shotgunVersionId = info.shotgunVersionId;
@@ -164,7 +166,8 @@ void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
     if (!state->playList.ChangeEntry(movie, change, EntryChange::Look))
         return;
     if (!isMissing) {
-        LengthenSequence(*this, movie, info.totalFrames);
+        if (!LengthenSequence(*this, movie, info.totalFrames) && hasOtherLength)
+            ReadShownFilesAgain(*this, movie); // a film is opened with everybody's length
         return;
     }
     // Its file may lie where the other one has it.

@@ -44,7 +44,7 @@ void SessionOperations::ApplyPlayState(float rate, int frame, const Stopwatch& s
     State().playback = {rate, since};
     if (State().IsReplayed() && !View().IsMediaOpen())
         return;
-    constexpr double unnoticed = 200; // ms; else all see where it begins
+    constexpr double unnoticed = 40; // ms; else all see where it begins
     if (since.GetElapsedMs() > unnoticed)
         frame = State().GetPlayedFrame(View().IsLooping());
     View().Player().ApplyPlayState(rate, frame);
@@ -92,8 +92,7 @@ void SessionOperations::Play(float rate)
         first = 0;
         last = View().GetFrameCount() - 1;
     }
-    if (State().IsOffline()) // nobody else has more frames
-        last = std::min(last, View().GetFrameCount() - 1);
+    last = std::min(last, View().GetFrameCount() - 1);
     if (rate > 0 && (frame >= last || frame < first))
         frame = first;
     if (rate < 0 && (frame <= first || frame > last))
@@ -110,7 +109,6 @@ int SessionOperations::HoldFrame(float nextRate)
 
 void SessionOperations::EndPlayback(int frame)
 {
-    frame = std::max(frame, controller.GetSharedFrame()); // the own copy may have ended before
     const bool isOwn = State().playback.isOwn;
     ApplyPlayState(0, frame);
     if (isOwn && MayControl(State()))

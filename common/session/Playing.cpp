@@ -10,7 +10,7 @@ static constexpr double rounding = 1e-3;
 
 bool Playing::IsMoving() const
 {
-    return rate != 0 && std::isfinite(rate) && timing.HasRate();
+    return rate != 0 && std::isfinite(rate) && std::isfinite(since) && timing.HasRate();
 }
 
 /// Whoever begins outside of the range sees that frame before it is over.
@@ -74,10 +74,27 @@ double Playing::GetEnd() const
     return lap.begin + lap.length;
 }
 
+double Playing::FindMoment(int which, double after) const
+{
+    if (!IsMoving())
+        return never;
+    Lap lap = FindLap(after);
+    for (int laps = 0; laps < 2; ++laps) {
+        const double end = lap.begin + lap.length, begin = GetBegin(lap, which);
+        if (begin > after + rounding && begin < end - rounding)
+            return begin;
+        if (!looping)
+            break;
+        lap = FindLap(end);
+    }
+    return never;
+}
+
 Playing Playing::GetRest(double moment) const
 {
     Playing rest = *this;
-    rest.since = moment;
+    if (since != never)
+        rest.since = moment;
     if (!IsMoving())
         return rest;
     const Lap lap = FindLap(moment);

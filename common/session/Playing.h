@@ -22,6 +22,8 @@ struct Playing {
     /// When the next frame is due, or the end is reached; infinite when nothing changes any more.
     double GetNextChange(double moment) const;
     double GetEnd() const; ///< infinite in a pause, and when it loops
+    /// When that frame is due for the first time after a moment; infinite for never again.
+    double FindMoment(int which, double after) const;
 
     /// The same, told from the frame that is due then. For whoever changes the rest while it plays.
     Playing GetRest(double moment) const;

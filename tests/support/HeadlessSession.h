@@ -69,7 +69,7 @@ public:
     }
 
     std::string media;               ///< the open file
-    int frame = 0, frameCount = 100; ///< the copy here may be shorter than those of the others
+    int frame = 0, frameCount = 100; ///< of everybody's film, also when the copy here is shorter
     float speed = 0;
     int writableImages = 1000; ///< then the disk is full
     bool looping = false, secondaryMedia = false, isHeldUp = false;

@@ -1,9 +1,9 @@
 #include "widgets/media/MediaFFMpeg.h"
 
 #include "common/foundations/LastCatch.h"
-#include "common/foundations/Timing.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
+#include "widgets/media/FfmpegPointers.h"
 #include "widgets/media/FrameConverter.h"
 #include "widgets/media/LateThumbnails.h"
 #include "widgets/media/MovieProbe.h"
@@ -15,6 +15,24 @@
 #include <algorithm>
 #include <cmath>
 #include <utility>
+
+/// One of those that are played as one.
+struct MediaFFMpeg::Film {
+    MovieReader reader;
+    std::unique_ptr<TwoWayReader> frames; ///< reads them through it
+    std::unique_ptr<FrameConverter> converter;
+    std::unique_ptr<SoundDecoder> sound;
+    int width = 0;
+    int height = 0;
+    float frameRate = 0;
+    int start = 0; ///< its first frame in the whole
+    Cut cut;
+
+    int passagesBefore = 0; ///< that were read of other films
+
+    int GetPassage() const { return passagesBefore + reader.GetPassage(); }
+    int GetLastFrame() const { return std::min(cut.first + cut.frameCount, reader.GetFrameCount()) - 1; }
+};
 
 MediaFFMpeg::MediaFFMpeg(std::optional<EncryptionKeys> keys)
     : MediaBase(std::move(keys)), schedule(*this, film)
@@ -31,82 +49,156 @@ MediaFFMpeg::~MediaFFMpeg()
 void MediaFFMpeg::Open(const std::string& path, int frame, const MediaOpenOptions& options,
                        MovieListEntry& entry)
 {
-    if (!OpenAtRest(path, options, entry))
-        return;
-    if (screen)
-        ResumeDecoding(0, frame);
-    else
-        SetCurrentFrame(frame);
+    const auto choose = [&](const MovieListEntry& item) { return Cut{0, CountFrames(item, options)}; };
+    Begin(options);
+    if (AddFilm(path, GetKeys(), options, entry, choose))
+        Start(frame);
 }
 
-bool MediaFFMpeg::OpenAtRest(const std::string& path, const MediaOpenOptions& options, MovieListEntry& entry)
+int MediaFFMpeg::CountFrames(const MovieListEntry& entry, const MediaOpenOptions& options)
+{
+    constexpr int mostFrames = 10'000'000; // what others announce may be damaged
+    const int whole = options.isShared && !options.isSecondary ? entry.GetWholeFrameCount() : 0;
+    return whole > 0 && whole <= mostFrames ? whole : entry.totalFrames;
+}
+
+void MediaFFMpeg::Begin(const MediaOpenOptions& options)
 {
     Close();
-    reader = std::make_unique<MovieReader>();
-    reader->onSound = [this](const AVPacket& packet) {
-        if (film.sound)
-            film.sound->Decode(packet, reader->GetPassage());
+    screen = options.forExport ? nullptr : options.screen;
+    film.isDriven = options.isSecondary && options.clock;
+    film.clock = film.isDriven ? options.clock : std::make_shared<PlaybackClock>();
+    film.isLarge = false;
+    film.framesAhead = 8;
+}
+
+bool MediaFFMpeg::AddFilm(const std::string& path, std::optional<EncryptionKeys> fileKeys,
+                          const MediaOpenOptions& options, MovieListEntry& entry,
+                          const std::function<Cut(const MovieListEntry&)>& choose)
+{
+    auto added = std::make_unique<Film>();
+    MovieReader& reader = added->reader;
+    reader.onSound = [this, &from = *added](const AVPacket& packet) {
+        if (from.sound)
+            from.sound->Decode(packet, from.GetPassage(),
+                               [this](SoundChunk chunk) { film.sound->Add(std::move(chunk)); });
     };
-    if (!reader->Open(path, GetKeys(), entry.rebuildFrameTimes)) {
-        reader.reset();
+    if (!reader.Open(path, fileKeys, std::exchange(entry.rebuildFrameTimes, false)))
         return false;
-    }
-    entry.rebuildFrameTimes = false;
-    DescribeFilm(*reader, path, entry);
-    width = entry.width;
-    height = entry.height;
-    frameTimes = entry.frameTimes;
-    film.frameCount = entry.totalFrames;
-    film.frameRate = entry.framesPerSecond;
-    film.inHandle = 0;
-    film.isLarge = reader->IsLarge();
-    SetFrameRange(0, film.frameCount - 1);
+    DescribeFilm(reader, path, entry);
+    added->width = entry.width;
+    added->height = entry.height;
+    added->frameRate = std::max(entry.framesPerSecond, 1.0f);
+    added->cut = choose(entry);
+    added->cut.first = std::clamp(added->cut.first, 0, reader.GetFrameCount() - 1);
+    added->start = film.frameCount;
 
     const ColourSettings& colours = entry.colourSettings;
     const bool planar = options.planarFrames && !options.forExport &&
                         colours.colourRange == ColourRange_AsInFile &&
                         !Preferences::GetInstance()->DisableYUVRenderer;
-    film.converter = std::make_unique<FrameConverter>(
-        FrameConverter::Options{width, height, colours.enabled ? colours.colourRange : ColourRange_AsInFile,
-                                planar, reader->GetQuarterTurns()});
+    added->converter = std::make_unique<FrameConverter>(FrameConverter::Options{
+        entry.width, entry.height, colours.enabled ? colours.colourRange : ColourRange_AsInFile, planar,
+        reader.GetQuarterTurns()});
     // Few large frames wait, for the sake of memory. Those that are converted meanwhile are worked on
     // together.
-    film.framesAhead = !film.isLarge ? 8 : film.converter->IsPlanar(reader->GetPixelFormat()) ? 2 : 4;
+    if (reader.IsLarge()) {
+        film.isLarge = true;
+        const size_t enough = added->converter->IsPlanar(reader.GetPixelFormat()) ? 2 : 4;
+        film.framesAhead = std::min(film.framesAhead, enough);
+    }
 
-    screen = options.forExport ? nullptr : options.screen;
-    film.isDriven = options.isSecondary && options.clock;
-    film.clock = film.isDriven ? options.clock : std::make_shared<PlaybackClock>();
-    if (const AVStream* sound = reader->GetFile().GetSound(); sound && screen && !options.isSecondary)
-        film.sound = std::make_unique<MovieSound>(*sound, reader->GetStartTime(), *film.clock);
+    const AVStream* const sound = options.isSecondary || !screen ? nullptr : reader.GetFile().GetSound();
+    if (sound && !film.sound)
+        film.sound = std::make_unique<MovieSound>(*film.clock, sound->codecpar->sample_rate);
+    if (sound)
+        added->sound = std::make_unique<SoundDecoder>(*sound, reader.GetStartTime(), film.sound->GetRate());
     else
-        reader->GetFile().SkipSound();
-    reader->Rest();
-    frames =
-        std::make_unique<TwoWayReader>(*reader, [version = reader->GetFile().GetVersion(), keys = GetKeys()] {
-            auto again = std::make_unique<MovieReader>();
-            const bool isSame = again->Open(version.path, keys) && again->GetFile().GetVersion() == version;
-            return isSame ? std::move(again) : nullptr; // steps back would show other pictures
-        });
-    SetOpen(true);
+        reader.GetFile().SkipSound();
+    reader.Rest();
+    added->frames = std::make_unique<TwoWayReader>(reader, [version = reader.GetFile().GetVersion(),
+                                                            fileKeys = std::move(fileKeys)] {
+        auto again = std::make_unique<MovieReader>();
+        const bool isSame = again->Open(version.path, fileKeys) && again->GetFile().GetVersion() == version;
+        return isSame ? std::move(again) : nullptr; // steps back would show other pictures
+    });
+
+    const double before =
+        films.empty() ? 0 : static_cast<double>(frameTimes.back()) + 1000 / films.back()->frameRate;
+    const int last = added->GetLastFrame();
+    for (int frame = 0; frame < added->cut.frameCount; ++frame) {
+        const int own = std::min(added->cut.first + frame, last);
+        const double lacking = (added->cut.first + frame - own) * 1000 / added->frameRate;
+        const double time = reader.GetFrameTime(own) - reader.GetFrameTime(added->cut.first) + lacking;
+        frameTimes.push_back(std::llround(before + time));
+    }
+    film.frameCount += added->cut.frameCount;
+    films.push_back(std::move(added));
     return true;
+}
+
+void MediaFFMpeg::Start(int frame)
+{
+    film.timing = FrameTiming(films.front()->frameRate, frameTimes, 1000);
+    read = films.front().get();
+    SetFrameRange(0, film.frameCount - 1);
+    SetCurrentFrame(frame);
+    if (screen) {
+        decodeThread = std::jthread([this](const std::stop_token& stop) { Decode(stop); });
+        showThread =
+            std::jthread([this](const std::stop_token& stop) { ShowInTime(*this, schedule, *screen, stop); });
+    }
+    SetOpen(true);
 }
 
 void MediaFFMpeg::Close()
 {
     SetOpen(false);
-    StopThreads();
-    schedule->Clear();
-    film.sound.reset();
-    film.converter.reset();
-    frames.reset();
-    reader.reset();
-}
-
-void MediaFFMpeg::StopThreads()
-{
     decodeThread.request_stop();
     showThread = {};
     decodeThread = {};
+    schedule->Clear();
+    film.sound.reset();
+    film.frameCount = 0;
+    frameTimes.clear();
+    read = nullptr;
+    films.clear();
+}
+
+// -- Asked by others
+
+MediaFFMpeg::Place MediaFFMpeg::Find(int frame) const
+{
+    const auto isBehind = [frame](const std::unique_ptr<Film>& each) { return each->start > frame; };
+    const auto next = std::find_if(films.begin() + 1, films.end(), isBehind);
+    Film& found = **std::prev(next);
+    return {found, std::min(frame - found.start + found.cut.first, found.GetLastFrame())};
+}
+
+const MediaFFMpeg::Film* MediaFFMpeg::GetShownFilm() const
+{
+    if (films.empty())
+        return nullptr;
+    const MediaFrameBuffer picture = GetFrameBuffer();
+    return &Find(std::max(picture ? picture.frame : GetCurrentFrame(), 0)).film;
+}
+
+int MediaFFMpeg::GetWidth() const
+{
+    const Film* const shown = GetShownFilm();
+    return shown ? shown->width : 0;
+}
+
+int MediaFFMpeg::GetHeight() const
+{
+    const Film* const shown = GetShownFilm();
+    return shown ? shown->height : 0;
+}
+
+float MediaFFMpeg::GetFrameRate() const
+{
+    const Film* const shown = GetShownFilm();
+    return shown ? shown->frameRate : 0;
 }
 
 std::string MediaFFMpeg::GetName() const
@@ -114,120 +206,25 @@ std::string MediaFFMpeg::GetName() const
     std::string name = "FFmpeg";
     if (IsEncrypted())
         name += " (Encrypted)";
-    if (film.converter && film.converter->IsPlanar(reader->GetPixelFormat()))
+    if (!films.empty() && films.front()->converter->IsPlanar(films.front()->reader.GetPixelFormat()))
         name += " (YUV)";
     return name;
 }
 
-// -- For a sequence of films
-
-void MediaFFMpeg::ApplyHandles(int in, int out, int wholeCount)
-{
-    const int all = reader->GetFrameCount();
-    const int playedCount = std::max(wholeCount - std::max(in, 0) - std::max(out, 0), 1);
-    const int first = std::clamp(in, 0, all - 1);
-    film.inHandle = first;
-    film.frameCount = std::min(all - first, playedCount);
-    frameTimes.clear();
-    for (int frame = 0; frame < playedCount; ++frame) {
-        const int own = first + std::min(frame, film.frameCount - 1);
-        const double lacking = std::max(frame - film.frameCount + 1, 0) * film.GetInterval();
-        frameTimes.push_back(std::llround(reader->GetFrameTime(own) - reader->GetFrameTime(first) + lacking));
-    }
-    SetFrameRange(0, film.frameCount - 1);
-}
-
-void MediaFFMpeg::ResumeDecoding(float speed, int frame)
-{
-    schedule->Play(speed, frame);
-    StartThreads();
-}
-
-void MediaFFMpeg::PlayAfterCut(float speed, int frame, double late)
-{
-    schedule->PlayAfterCut(speed, frame, late);
-    StartThreads();
-}
-
-void MediaFFMpeg::LeadTo(MediaFFMpeg& next)
-{
-    const double wait = schedule->LeadOut();
-    next.schedule->LeadIn(wait);
-}
-
-void MediaFFMpeg::StartThreads()
-{
-    if (!decodeThread.joinable())
-        decodeThread = std::jthread([this](const std::stop_token& stop) { Decode(stop); });
-    if (!showThread.joinable())
-        showThread =
-            std::jthread([this](const std::stop_token& stop) { ShowInTime(*this, schedule, *screen, stop); });
-}
-
-void MediaFFMpeg::StopDecoding()
-{
-    StopThreads();
-    schedule->Stop();
-    if (film.sound)
-        film.sound->Close();
-    frames->Leave();
-}
-
-void MediaFFMpeg::EndDecoding()
-{
-    decodeThread = {};
-    frames->Rest();
-}
-
-// -- Asked by others
-
-int MediaFFMpeg::GetCurrentFrame() const
-{
-    return schedule->GetCurrentFrame();
-}
-
-void MediaFFMpeg::SetCurrentFrame(int frame)
-{
-    if (reader && screen)
-        schedule->GoTo(frame);
-    else if (reader)
-        DecodeNow(std::clamp(frame, 0, film.frameCount - 1));
-}
-
-void MediaFFMpeg::SetPlaybackSpeed(float speed)
-{
-    schedule->SetSpeed(speed);
-}
-
 void MediaFFMpeg::Play(float speed, int frame)
 {
-    if (reader && screen) {
+    if (films.empty())
+        return;
+    if (screen)
         schedule->Play(speed, frame);
-    } else {
-        schedule->SetSpeed(speed);
-        SetCurrentFrame(frame);
-    }
+    else
+        DecodeNow(std::clamp(frame, 0, film.frameCount - 1));
 }
 
 void MediaFFMpeg::SetVolume(int volume)
 {
     if (film.sound)
         film.sound->SetVolume(volume / 2);
-}
-
-float MediaFFMpeg::GetPlaybackFrameRate() const
-{
-    return static_cast<float>(schedule->GetShownRate());
-}
-
-MediaFrameBuffer MediaFFMpeg::GetFrameBuffer() const
-{
-    return schedule->GetPicture();
-}
-
-bool MediaFFMpeg::ShowDueFrame()
-{
-    return schedule->ShowDue();
 }
 
 // -- Decoding
@@ -237,16 +234,17 @@ void MediaFFMpeg::DecodeNow(int frame)
 {
     if (schedule->GetCurrentFrame() == frame)
         return;
-    const int own = frame + film.inHandle;
-    MovieFrame decoded = reader->Read(own);
-    if (decoded.index != own)
-        decoded = reader->Seek(own);
+    const Place place = Find(frame);
+    MovieReader& reader = place.film.reader;
+    MovieFrame decoded = reader.Read(place.frame);
+    if (decoded.index != place.frame)
+        decoded = reader.Seek(place.frame);
     // Of a damaged film the nearest frame will do, but not when the rest has gone meanwhile.
-    const FileVersion& opened = reader->GetFile().GetVersion();
-    if (!decoded || (decoded.index != own && FileVersion(opened.path) != opened))
+    const FileVersion& opened = reader.GetFile().GetVersion();
+    if (!decoded || (decoded.index != place.frame && FileVersion(opened.path) != opened))
         return schedule->Clear();
-    const MediaFrameBuffer pixels = film.converter->Convert(decoded.index, decoded.picture);
-    schedule->ShowNow(decoded, pixels);
+    const MediaFrameBuffer pixels = place.film.converter->Convert(frame, decoded.picture);
+    schedule->ShowNow(frame, pixels);
     SetFrameDirty(true);
 }
 
@@ -265,22 +263,17 @@ void MediaFFMpeg::Decode(const std::stop_token& stop)
     }
 }
 
-bool MediaFFMpeg::IsOvertaken(const Order& order) const
-{
-    return schedule->IsOvertaken(order);
-}
-
 /// Starting all the decoder's threads on large frames takes several times as long as one frame. The picture
 /// is only looked at meanwhile: the wish for it stays, so playing still waits for the decoder.
 void MediaFFMpeg::ShowFirstFrameEarly()
 {
-    if (!film.isLarge || film.inHandle > 0 || GetCurrentFrame() != 0 || GetPlaybackSpeed() != 0 ||
+    if (!read->reader.IsLarge() || read->cut.first > 0 || GetCurrentFrame() != 0 || GetPlaybackSpeed() != 0 ||
         GetFrameBuffer())
         return;
     LateThumbnails::GiveWay(std::chrono::seconds(3));
-    const MovieFrame frame = reader->PeekAtFirstFrame();
+    const MovieFrame frame = read->reader.PeekAtFirstFrame();
     const MediaFrameBuffer pixels =
-        frame ? film.converter->Convert(frame.index, frame.picture) : MediaFrameBuffer();
+        frame ? read->converter->Convert(frame.index, frame.picture) : MediaFrameBuffer();
     if (!schedule->ShowEarly(frame.index, pixels))
         return;
     SetFrameDirty(true);
@@ -315,52 +308,77 @@ void MediaFFMpeg::DoWork(const Order& order, const std::stop_token& stop)
         return;
     if (film.sound)
         film.sound->Open();
-    isReadingAhead = reader->ReadAhead();
+    isReadingAhead = read->reader.ReadAhead();
+}
+
+/// One film is decoded at a time. False when it is the one already.
+bool MediaFFMpeg::GoTo(Film& next)
+{
+    if (&next == read)
+        return false;
+    read->frames->Leave();
+    if (read->sound)
+        read->sound->Rest();
+    next.passagesBefore = read->GetPassage() + 1 - next.reader.GetPassage();
+    read = &next;
+    return true;
 }
 
 void MediaFFMpeg::Jump(const Order& order, const std::stop_token& stop)
 {
-    const auto isOver = [&] { return stop.stop_requested() || IsOvertaken(order); };
-    const MovieFrame frame = order.speed < 0 ? frames->SeekToGoBack(order.frame, isOver)
-                                             : frames->Seek(order.frame, order.speed > 0, isOver);
+    const auto isOver = [&] { return stop.stop_requested() || schedule->IsOvertaken(order); };
+    const Place place = Find(order.frame);
+    GoTo(place.film);
+    const MovieFrame frame = order.speed < 0 ? read->frames->SeekToGoBack(place.frame, isOver)
+                                             : read->frames->Seek(place.frame, order.speed > 0, isOver);
     if (frame || !stop.stop_requested())
-        Deliver(order, frame);
+        Deliver(order, place, frame);
 }
 
 void MediaFFMpeg::DecodeNext(const Order& order, const std::stop_token& stop)
 {
+    const auto isOver = [&] { return stop.stop_requested() || schedule->IsOvertaken(order); };
     const bool playing = order.speed > 0;
-    if (playing && order.kind == Order::Kind::Next && !frames->CanPlayOn()) {
+    const Place place = Find(order.frame);
+    while (&place.film != read && playing &&
+           read->reader.ReadAhead()) { // the sound may lie behind its pictures
+    }
+    const bool isCut = GoTo(place.film);
+    if (order.speed < 0 && (isCut || order.kind == Order::Kind::Loop))
+        return Deliver(order, place, read->frames->SeekToGoBack(place.frame, isOver));
+    if (isCut)
+        return Deliver(order, place, read->frames->Seek(place.frame, playing, isOver));
+    if (playing && order.kind == Order::Kind::Next && !read->frames->CanPlayOn()) {
         schedule->JumpToGoOn(order);
         return;
     }
-    const double now =
-        film.isDriven ? reader->GetFrameTime(film.clock->GetShownFrame()) : film.clock->GetTime();
-    const bool isLate = order.isAwaited && reader->GetFrameTime(order.frame + 1) < now;
-    if (isLate)
-        reader->SkipTo(reader->GetFrameAt(now));
-    const MovieFrame frame =
-        frames->Read(order.frame, playing, [&] { return stop.stop_requested() || IsOvertaken(order); });
+    if (order.skipTo != -1) {
+        const Place due = Find(order.skipTo);
+        read->reader.SkipTo(&due.film == read ? due.frame : read->GetLastFrame());
+    }
+    const MovieFrame frame = read->frames->Read(place.frame, playing, isOver);
     if (film.isLarge)
-        LateThumbnails::Offer(reader->GetFile().GetPath(), frame);
-    Deliver(order, frame, isLate && frame.time + frame.duration < now);
+        LateThumbnails::Offer(read->reader.GetFile().GetPath(), frame);
+    Deliver(order, place, frame);
 }
 
 /// Where nothing has been seen since the film was opened, opening it once more would not help.
-void MediaFFMpeg::Deliver(const Order& order, const MovieFrame& frame, bool isGone)
+void MediaFFMpeg::Deliver(const Order& order, const Place& place, MovieFrame frame)
 {
-    schedule->Add(order, frame, isGone);
-    if (!frame && schedule->GetPicture() && reader->GetFile().HasDiskFailed())
+    frame.index = frame.index == place.frame ? order.frame : frame.index - read->cut.first + read->start;
+    frame.passage += read->passagesBefore;
+    schedule->Add(order, frame, *read->converter);
+    if (!frame && schedule->GetPicture() && read->reader.GetFile().HasDiskFailed())
         screen->OnDiskFailed();
 }
 
 /// Somebody rests: playing is to begin at once, and so are steps back.
 void MediaFFMpeg::Settle(const std::stop_token& stop)
 {
-    const int passage = reader->GetPassage();
+    const int passage = read->GetPassage();
     const bool maySoonStepBack = schedule->MaySoonStepBack();
-    const bool isDone =
-        frames->Settle(maySoonStepBack, [&] { return stop.stop_requested() || !schedule->IsSettling(); });
-    isReadingAhead = isReadingAhead || reader->GetPassage() != passage;
-    schedule->SetSettled(isDone, reader->GetPassage());
+    const bool isDone = read->frames->Settle(
+        maySoonStepBack, [&] { return stop.stop_requested() || !schedule->IsSettling(); });
+    isReadingAhead = isReadingAhead || read->GetPassage() != passage;
+    schedule->SetSettled(isDone, passage, read->GetPassage());
 }

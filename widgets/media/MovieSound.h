@@ -1,46 +1,48 @@
 #pragma once
 
+#include "widgets/media/SoundDecoder.h"
+
 #include <atomic>
-#include <cstdint>
 #include <deque>
+#include <limits>
 #include <memory>
 #include <mutex>
 #include <vector>
 
 class PlaybackClock;
 class SoundCard;
-struct AVPacket;
-struct AVStream;
 
-/// The sound of a film, in step with a clock. The film's thread decodes it ahead; the sound card's thread
-/// asks for what is due.
+/// What is heard of a film, or of several that follow each other. The film's thread brings the sound ahead;
+/// the sound card's thread asks for what is due.
 ///
-/// Sound is heard without a break as long as it keeps within half a frame of the clock; the clock follows the
-/// card in steps that nobody sees. Only when they are further apart, after a jump or a gap in the film, some
-/// is left out or silence put in.
+/// It is heard without a break as long as the card keeps within half a frame of the clock, which follows the
+/// card in steps that nobody sees. Only when they are further apart, some is left out or silence put in.
 class MovieSound
 {
 public:
-    /// `start`: the time of the film's first frame, in the sound's own time, in milliseconds.
-    MovieSound(const AVStream& stream, double start, PlaybackClock& clock);
+    /// From this moment on, the passage is heard from that time of its film; until the next stretch begins.
+    struct Stretch {
+        double moment = 0; ///< of the clock
+        int passage = 0;
+        double time = 0;
+    };
+
+    MovieSound(PlaybackClock& clock, int rate); ///< samples a second
     ~MovieSound();
     MovieSound(const MovieSound&) = delete;
     MovieSound& operator=(const MovieSound&) = delete;
+    int GetRate() const { return rate; }
 
-    /// Opens the sound card unless that is done, for what was decoded before as well. Until it is open, and
+    /// Opens the sound card unless that is done, for what was brought before as well. Until it is open, and
     /// without one, the film is silent. The film's thread.
     void Open();
     void Close();
+    void Add(SoundChunk chunk);
 
-    /// Each passage is a stretch of the film that was read without a jump. Only the sound of one is heard,
-    /// and that of earlier ones is dropped. Within it one may go back a few seconds.
-    void Decode(const AVPacket& packet, int passage);
-    void SetPassage(int passage);
-
-    void SetPlaying(bool playing); ///< else it is silent
-    /// The same until SetPlaying is called, but only what lies between these times is heard. At a cut the
-    /// card asks for the sound of both films before the picture changes.
-    void PlayPart(double from, double to);
+    /// Silent before the first of these and from `end` on; so also with none.
+    void Play(std::vector<Stretch> stretches, double end = std::numeric_limits<double>::infinity());
+    /// The picture is there: earlier passages are over. Within this one, somebody may go back a few seconds.
+    void SetPlace(int passage, double time);
     void SetVolume(int level); ///< 0 to 128, which leaves the sound as it is
 
     /// How long before a sound is heard the card may ask for it, in milliseconds.
@@ -50,36 +52,25 @@ public:
     void Fill(int16_t* samples, int count, double heard);
 
 private:
-    struct Codec;
-    struct Chunk {
-        std::vector<int16_t> samples;
-        double time = 0; ///< of the first sample
-        double end = 0;
-        int passage = 0;
-    };
     static void OnCardAsks(void* self, unsigned char* stream, int length);
     double GetBufferTime() const;
-    bool OpenCodec();
-    void AddChunk();
     void DropFirst();
-    int FindPlace(double time, int limit);
+    int FindPlace(const Stretch& stretch, double time, int limit);
+    void Mix(int16_t* samples, int count, const Stretch& stretch, double moment);
 
-    const AVStream& stream;
-    const double start;
     PlaybackClock& clock;
-    std::unique_ptr<Codec> codec; ///< of the film's thread
-    int rate = 0;
+    const int rate;
     std::unique_ptr<SoundCard> card;
 
     std::mutex lock; ///< guards the members below
-    std::deque<Chunk> chunks;
+    std::deque<SoundChunk> chunks;
+    std::vector<Stretch> stretches;
+    double end = 0;
+    double next = 0;  ///< the moment of the next sample that the card asks for
     size_t place = 0; ///< the chunk that is being heard,
     int used = 0;     ///< and how much of it has been
-    int passage = 0;
-    bool playing = false;
-    double partStart = 0;
-    double partEnd = 0;
-    bool isMute = false; ///< there is no sound card
     bool inStep = false;
+    int passage = 0;     ///< of the shown picture
+    bool isMute = false; ///< there is no sound card
     std::atomic<int> volume{128};
 };

@@ -1,17 +1,21 @@
 #pragma once
 
-#include <atomic>
-#include <mutex>
+#include "common/foundations/Timing.h"
 
-/// The place in a film, in milliseconds from its first frame, that advances in real time. Any
-/// thread.
+#include <algorithm>
+#include <atomic>
+#include <limits>
+
+/// The moments by which media are played, in milliseconds. They are those of the computer's clock until a
+/// sound card, whose own one is a little off, moves them. Any thread.
 class PlaybackClock
 {
 public:
-    double GetTime() const;
-    void SetTime(double time);
-    void SetSpeed(float speed); ///< 0 stands still, 2 is twice as fast
-    void Move(double by);       ///< by a little, to keep step with the sound card's own clock
+    double GetTime() const { return Stopwatch::NowMs() + offset; }
+    /// By a little; one thread only.
+    void Move(double by) { offset = std::clamp(offset + by, -furthest, +furthest); }
+    /// Where others watch the same film, it stays near the computer's time: their cards run otherwise.
+    void StayNear(bool on) { furthest = on ? 40 : std::numeric_limits<double>::infinity(); }
 
     /// The frame on the screen, or the one that was jumped to. The other picture of a compare view shows the
     /// frame with the same number, even when the first picture is late or has another rate.
@@ -19,11 +23,7 @@ public:
     void SetShownFrame(int frame) { shownFrame = frame; }
 
 private:
-    double Read() const; ///< with the lock held
-
-    mutable std::mutex lock;
-    double time = 0;
-    double reading = 0; ///< of the steady clock, when `time` was right
-    float speed = 0;
+    std::atomic<double> offset{0}; ///< from the computer's clock
+    std::atomic<double> furthest{std::numeric_limits<double>::infinity()};
     std::atomic<int> shownFrame{0};
 };

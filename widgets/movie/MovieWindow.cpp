@@ -52,7 +52,6 @@ MovieWindow::MovieWindow(wxWindow* parent, IMovieWindowOwner& owner, int id, lon
     Bind(wxEVT_ERASE_BACKGROUND, [](wxEraseEvent&) {}); // the picture covers everything
     Bind(wxEVT_SIZE, &MovieWindow::OnSize, this);
     laterPaint.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { RefreshIfPaused(); });
-    othersAwaited.Bind(wxEVT_TIMER, [this](wxTimerEvent&) { HandleRangeEnd(); });
     wxGetTopLevelParent(this)->Bind(wxEVT_MOVE, &MovieWindow::OnMove, this);
     g_signal_connect(m_wxwindow, "unrealize", G_CALLBACK(OnUnrealize), &glContext);
 }
@@ -132,19 +131,12 @@ float MovieWindow::GetPlaybackFrameRate() const
 
 void MovieWindow::Play(float speed, int frame)
 {
-    othersAwaited.Stop();
     {
         const std::lock_guard guard(mediaHolder.GetLock()); // the last frame may still be painted
         rangeEnd.Cancel();                                  // somebody has gone elsewhere meanwhile
         mediaHolder.Play(speed, frame);
     }
     ApplyVerticalSync();
-    if (speed >= 0 || !IsMediaOpen() || frame < mediaHolder.GetFrameCount())
-        return;
-    mediaHolder.Rest(speed); // until the others have come back to the end of this copy
-    endedSpeed = speed;
-    if (!FollowOthers(speed))
-        mediaHolder.Play(speed, frame);
 }
 
 /// Faster and slower media has frames between two refreshes of the screen, and would wait for each.
@@ -166,44 +158,12 @@ void MovieWindow::OnRangeEnd(float speed)
     rangeEnd.Request();
 }
 
-/// A copy that is shorter than the film is over while the others play on. It rests until they are at a frame
-/// that it has. False when it covers the play range, or when that is over for everybody.
-bool MovieWindow::FollowOthers(float speed)
-{
-    constexpr int oneFrame = 40; // ms
-    if (!sessionState || sessionState->IsOffline())
-        return false;
-    const int ownCount = mediaHolder.GetFrameCount();
-    const bool looping = mediaHolder.GetMedia(0)->IsLooping();
-    const int others = sessionState->GetPlayedFrame(looping);
-    {
-        const LockedEntry item = sessionState->playList.GetLockedEntry(sessionState->currentMovieIndex);
-        const int end = speed > 0 ? item->GetLastPlayFrame() : item->GetFirstPlayFrame();
-        if (item->GetLastPlayFrame() < ownCount || (!looping && others == end))
-            return false;
-    }
-    if (others < ownCount)
-        Play(speed, others);
-    else
-        othersAwaited.StartOnce(oneFrame);
-    return true;
-}
-
 void MovieWindow::HandleRangeEnd()
 {
     const float speed = endedSpeed;
-    const MediaBase* media = mediaHolder.GetMedia(0);
     if (!IsMediaOpen() || mediaHolder.GetPlaybackSpeed() != speed || speed == 0)
         return; // somebody has paused or changed it meanwhile
-    if (FollowOthers(speed))
-        return;
-    const int first = mediaHolder.GetFirstFrame();
-    const int last = mediaHolder.GetLastFrame();
-    if (media->IsLooping()) {
-        Play(speed, speed > 0 ? first : last);
-        return;
-    }
-    const int frame = speed > 0 ? last : first;
+    const int frame = speed > 0 ? mediaHolder.GetLastFrame() : mediaHolder.GetFirstFrame();
     Play(0, frame);
     owner.OnPlaybackEnded(frame);
 }

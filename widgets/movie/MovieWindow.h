@@ -125,7 +125,6 @@ private:
     std::optional<RenderScene> TakeScene(int frame, bool wait) const;
     void TellFrameShown(MovieIndex movieIndex);
     void HandleRangeEnd();
-    bool FollowOthers(float speed);
     void HandleShaderFailure();
 
     IMovieWindowOwner& owner;
@@ -150,7 +149,6 @@ private:
     PostedCall rangeEnd;
     PostedCall diskFailed;
     PostedCall shaderFailed;
-    wxTimer othersAwaited; ///< at the end of a copy that is shorter than theirs
     /// Repaints: the resting pointers of the others vanish by then, and colours may have been read.
     wxTimer laterPaint;
     PostedCall laterPaintWanted;

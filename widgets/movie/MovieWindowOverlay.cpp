@@ -183,8 +183,7 @@ static bool IsAtEnd(SessionController& controller, float speed, int frame)
     const LockedEntry item = state.playList.GetLockedEntry(state.currentMovieIndex);
     if (!item || speed <= 0)
         return item && frame <= item->GetFirstPlayFrame();
-    const int last = item->GetLastPlayFrame();
-    return frame >= (state.IsOffline() ? std::min(last, ownEnd) : last); // on line others may have more
+    return frame >= std::min(item->GetLastPlayFrame(), ownEnd);
 }
 
 /// Playing goes on from the chosen frame. Where it would end at once, that frame stays.
@@ -304,7 +303,7 @@ void MovieWindowOverlay::ReadMedia(OverlayLook& look, const RenderPass& pass, co
     look.playing = media.GetPlaybackSpeed() != 0;
     look.frame = pass.scene.frame;
     look.frameCount = media.GetFrameCount();
-    look.rangeStart = std::min(look.rangeStart, look.frameCount - 1); // this copy may be shorter
+    look.rangeStart = std::min(look.rangeStart, look.frameCount - 1); // alone, a shorter copy is all there is
     look.rangeEnd = std::min(look.rangeEnd, look.frameCount - 1);
     if (const auto* sequence = dynamic_cast<const MediaFramePlayback*>(media.GetMedia(0)))
         look.cachedFrames = sequence->GetCachedFrameList();

@@ -249,22 +249,18 @@ TEST_F(SharedPlaying, PagesAndPicturesHaveNoRate)
     }
 }
 
-TEST_F(SharedPlaying, WhoeverHasAShorterCopyPlaysAndPausesTheWholeFilm)
+/// As when the film was missing where it was announced first.
+TEST_F(SharedPlaying, AFilmIsOpenedAgainWhenEverybodysIsLonger)
 {
     Open(72);
-    Item(0).inFrame = 0;
-    Item(0).outFrame = 99'999;
-    OthersPlayFrom(500);
-    view.frame = 71; // where the copy ends
-    operations.Play(0);
-    EXPECT_GE(controller.GetSharedFrame(), 510);
-    EXPECT_THAT(Sent(), ElementsAre("STATE;0.000000;" + std::to_string(Item(0).lastDisplayedFrame)));
-
-    Say("STATE;0;159");
-    view.frame = 71;
-    Clear();
-    operations.Play(1);
-    EXPECT_THAT(Sent(), ElementsAre("STATE;1.000000;159"));
+    Item(0).remoteInfo.totalFrames = 0;
+    for (const auto& [frameCount, isLonger] : {std::pair(72, false), {100, true}, {100, false}}) {
+        Clear();
+        Say("MOVIE_INFO_V21;0;64;36;" + std::to_string(frameCount) +
+            ";1000;4000;24.000000;0;-1;-1;\"\";\"H.264\";\"/film.mov\"");
+        EXPECT_EQ(Item(0).remoteInfo.totalFrames, frameCount);
+        EXPECT_EQ(view.Was("ReloadCurrentMovie"), isLonger) << frameCount;
+    }
 }
 
 /// The others hear of it some frames later, when they may have begun the next lap.
@@ -292,7 +288,7 @@ TEST_F(SharedPlaying, WhoeverOpensTheEndOfALoopSaysWhereTheFilmIs)
 /// Else it would be over for this user alone, while the others are in the next lap, or the other way round.
 TEST_F(SharedPlaying, WhoeverSwitchesTheLoopSaysWhereTheFilmIsAndTellsItsEnd)
 {
-    Open(72); // a shorter copy, which waits for the others
+    Open(1000);
     Item(0).inFrame = 0;
     Item(0).outFrame = 999;
     Item(0).playOnlyRange = true;
@@ -301,8 +297,8 @@ TEST_F(SharedPlaying, WhoeverSwitchesTheLoopSaysWhereTheFilmIsAndTellsItsEnd)
     for (const bool looping : {false, true}) {
         view.SetLooping(true);
         Say("STATE;1;990");
-        std::this_thread::sleep_for(std::chrono::milliseconds(20)); // they are in the next lap
-        view.frame = 71;
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        view.frame = 10; // in the next lap
         Clear();
         operations.SetLooping(looping);
         const std::vector<std::string> sent = Sent();
@@ -323,7 +319,6 @@ TEST_F(SharedPlaying, NobodyJumpsWhenTheLoopIsSwitchedFarFromItsEnd)
     operations.SetLooping(true);
     EXPECT_THAT(Sent(), ElementsAre("LOOP_MODE;1"));
 
-    Open(72);
     OthersPlayFrom(99'995);
     view.frame = 0;
     Say("LOOP_MODE;0");

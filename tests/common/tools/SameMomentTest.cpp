@@ -49,7 +49,6 @@ struct Review {
     explicit Review(const TestHome& home) : home(home)
     {
         std::filesystem::remove(home / "shared.qvj");
-        cy.session.view.frameCount = 40; // of a hundred
         for (int film = 0; film < 3; ++film)
             AddFilm(ann);
         Settle();

@@ -5,6 +5,7 @@
 #include "widgets/media/MediaFFMpeg.h"
 #include "widgets/media/MovieSound.h"
 
+#include <algorithm>
 #include <chrono>
 #include <functional>
 #include <thread>
@@ -12,29 +13,46 @@
 namespace
 {
 
-/// A film whose threads are the test itself.
+/// A film of 12 frames whose threads are the test itself. It also moves the clock.
 class Schedule : public testing::Test
 {
 protected:
     using Kind = FilmSchedule::Order::Kind;
+    static constexpr double oneFrame = 500; // ms: the machine may be busy
 
     void SetUp() override
     {
         ASSERT_TRUE(MakeFilm(home / "a.mp4", {.frames = 12}));
         ASSERT_TRUE(reader.Open(home / "a.mp4", {}));
         film.frameCount = reader.GetFrameCount();
-        film.frameRate = 24;
-        film.converter =
-            std::make_unique<FrameConverter>(FrameConverter::Options{reader.GetWidth(), reader.GetHeight()});
-        media.SetFrameRange(0, film.frameCount - 1);
+        film.timing = FrameTiming(1000 / oneFrame);
+        SetRange(0, 11, false);
     }
+    void SetRange(int first, int last, bool looping)
+    {
+        media.SetRange(first, last, looping);
+        schedule.TakeRange();
+    }
+    void SetWatchedByOthers(bool on)
+    {
+        schedule.SetWatchedByOthers(on);
+        film.clock->StayNear(false); // the test moves it far
+    }
+    void Pass(double frames) { film.clock->Move(frames * oneFrame); }
 
     FilmSchedule::Order Decode()
     {
         const FilmSchedule::Order order = schedule.TakeOrder();
+        if (order.skipTo != -1)
+            reader.SkipTo(order.skipTo);
         if (order.kind != Kind::None)
-            schedule.Add(order, reader.Read(order.frame));
+            schedule.Add(order, reader.Read(order.frame), *converter);
         return order;
+    }
+    void DecodeAll()
+    {
+        while (schedule.HasOrder())
+            Decode();
     }
 
     static bool WaitFor(const std::function<bool()>& isSo)
@@ -47,12 +65,22 @@ protected:
         }
         return true;
     }
-
+    /// The one that is due, when its pixels are there.
+    int Show()
+    {
+        bool isShown = false;
+        EXPECT_TRUE(WaitFor([&] {
+            isShown = schedule.ShowDue() || isShown;
+            return isShown && schedule.GetWait() > 1.5;
+        }));
+        return schedule.GetPicture().frame;
+    }
     void PlayToTheEnd()
     {
         ASSERT_TRUE(WaitFor([&] {
             Decode();
             schedule.ShowDue();
+            Pass(0.1);
             return schedule.TakeEnd();
         }));
     }
@@ -64,17 +92,180 @@ protected:
         bool hasJumped = false;
         while (schedule.HasOrder())
             hasJumped = Decode().kind == Kind::Jump || hasJumped;
-        EXPECT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
-        EXPECT_EQ(schedule.GetPicture().frame, frame);
+        EXPECT_EQ(Show(), frame);
         return !hasJumped;
     }
 
     const TestHome home;
     MovieReader reader{1};
+    std::unique_ptr<FrameConverter> converter =
+        std::make_unique<FrameConverter>(FrameConverter::Options{filmWidth, filmHeight});
     MediaFFMpeg media; // has the range
     FilmSchedule::Film film;
     FilmSchedule schedule{media, film};
 };
+
+// -- Time
+
+TEST_F(Schedule, OnlyWhoIsAloneWaitsForTheFirstPicture)
+{
+    for (const bool isAlone : {true, false}) {
+        SetWatchedByOthers(!isAlone);
+        for (const auto& [speed, frame, there] : {std::tuple(1.0f, 2, 5), std::tuple(-1.0f, 11, 5)}) {
+            schedule.Play(speed, frame);
+            Pass(3.5);
+            EXPECT_EQ(Decode().frame, isAlone ? frame : there - (speed < 0 ? 1 : 0));
+            Pass(0.2); // it takes its time, too
+            const int shown = Show();
+            Decode();
+            Pass(1.05);
+            EXPECT_EQ(Show(), shown + (speed > 0 ? 1 : -2));
+        }
+    }
+}
+
+/// However seldom anybody looks: the frame is the one of the moment, lap after lap, also after an hour.
+TEST_F(Schedule, ALoopThatOthersWatchKeepsItsTime)
+{
+    SetWatchedByOthers(true);
+    for (const auto& [first, last, speed] :
+         {std::tuple(0, 11, 1.0f), std::tuple(3, 5, 1.0f), std::tuple(2, 9, 0.5f), std::tuple(0, 11, 2.0f)}) {
+        schedule.Clear();
+        SetRange(first, last, true);
+        schedule.Play(0, first);
+        DecodeAll();
+        Show();
+        schedule.Play(speed, first);
+        const double start = film.clock->GetTime();
+        const int count = last - first + 1;
+        const auto countPassed = [&] {
+            return static_cast<int>((film.clock->GetTime() - start) / oneFrame * speed);
+        };
+        for (int step = 1; step < 200; ++step) {
+            Pass(step % 50 == 0 ? 2000.3 : step % 7 * 0.9);
+            const int before = countPassed();
+            WaitFor([&] {
+                DecodeAll();
+                schedule.ShowDue();
+                return !schedule.HasOrder() && schedule.GetWait() > 1.5;
+            });
+            const int shown = schedule.GetPicture().frame - first;
+            ASSERT_LE((shown - before % count + count) % count, countPassed() + 1 - before)
+                << shown << " in place of " << before % count << " in step " << step;
+        }
+        EXPECT_FALSE(schedule.TakeEnd());
+    }
+}
+
+/// Else its beginning would never be seen when the decoder takes long for it in each lap.
+TEST_F(Schedule, WhoIsAloneSeesAllOfALoop)
+{
+    film.framesAhead = 1;
+    SetRange(4, 8, true);
+    schedule.Play(1, 4);
+    std::vector<int> seen;
+    for (int frame = 0; frame < 15; ++frame) {
+        if (frame % 5 == 0)
+            Pass(8);
+        Decode();
+        seen.push_back(Show());
+        Pass(1);
+    }
+    EXPECT_EQ(seen, (std::vector<int>{4, 5, 6, 7, 8, 4, 5, 6, 7, 8, 4, 5, 6, 7, 8}));
+}
+
+TEST_F(Schedule, ALateFilmLeavesFramesOut)
+{
+    schedule.Play(1, 0);
+    Decode();
+    EXPECT_EQ(Show(), 0);
+    Pass(6.5);
+    const FilmSchedule::Order late = schedule.TakeOrder();
+    EXPECT_EQ(late.skipTo, 6);
+    schedule.Add(late, reader.Read(1), *converter); // nobody would see it
+    EXPECT_EQ(schedule.GetWait() > 1000, true);
+    std::this_thread::sleep_for(std::chrono::milliseconds(250));
+    schedule.Add(schedule.TakeOrder(), reader.Read(2), *converter);
+    EXPECT_EQ(Show(), 2) << "else nothing is seen at all";
+    DecodeAll();
+    EXPECT_GE(Show(), 6);
+    Pass(5.5);
+    EXPECT_TRUE(schedule.TakeEnd()) << "the time has not waited";
+    EXPECT_FALSE(schedule.TakeEnd()) << "it is told once";
+}
+
+TEST_F(Schedule, GoesOnWhenTheRangeChangesWhileItsEndIsDecodedAlready)
+{
+    SetRange(0, 3, true);
+    schedule.Play(1, 0);
+    DecodeAll(); // two laps
+    EXPECT_EQ(Show(), 0);
+    Pass(2.5);
+    EXPECT_EQ(Show(), 2);
+    const FilmSchedule::Order overtaken = schedule.TakeOrder();
+    SetRange(0, 6, true);
+    schedule.LeaveOut(overtaken);
+    schedule.Add(overtaken, reader.Read(0), *converter);
+    for (const int frame : {3, 4, 5, 6, 0, 1}) {
+        DecodeAll();
+        Pass(1);
+        EXPECT_EQ(Show(), frame);
+    }
+    SetRange(0, 6, false);
+    PlayToTheEnd();
+    EXPECT_EQ(schedule.GetPicture().frame, 6);
+}
+
+/// The card asks for the sound before the picture is shown.
+TEST_F(Schedule, IsHeardFromTheFirstMomentOfAFrame)
+{
+    constexpr int rate = 48000;
+    ASSERT_TRUE(MakeFilm(home / "b.mov", {.frames = 12,
+                                          .encoding = "-c:v mpeg4 -c:a pcm_s16le",
+                                          .sound = "-f lavfi -i aevalsrc=0.5:s=48000"}));
+    film.sound = std::make_unique<MovieSound>(*film.clock, rate);
+    MovieReader heard{1};
+    std::unique_ptr<SoundDecoder> decoder;
+    heard.onSound = [&](const AVPacket& packet) {
+        if (decoder)
+            decoder->Decode(packet, heard.GetPassage(),
+                            [&](SoundChunk chunk) { film.sound->Add(std::move(chunk)); });
+    };
+    ASSERT_TRUE(heard.Open(home / "b.mov", {}));
+    decoder = std::make_unique<SoundDecoder>(*heard.GetFile().GetSound(), 0, rate);
+    heard.Rest();
+    schedule.Play(0, 3);
+    schedule.Add(schedule.TakeOrder(), heard.Seek(3), *converter);
+    while (heard.ReadAhead()) {
+    }
+    EXPECT_EQ(Show(), 3);
+    const auto findSound = [&] {
+        std::vector<int16_t> samples(2 * rate / 5);
+        film.sound->Fill(samples.data(), rate / 5, film.clock->GetTime());
+        const auto found = std::ranges::find_if(samples, [](int16_t sample) { return sample != 0; });
+        return found == samples.end() ? -1 : static_cast<int>(found - samples.begin()) / 2;
+    };
+    EXPECT_EQ(findSound(), -1);
+    schedule.Play(2, 3);
+    EXPECT_EQ(findSound(), -1);
+    schedule.Play(0, 3);
+    schedule.Play(1, 3);
+    EXPECT_NEAR(findSound(), film.sound->GetLongestWay() * rate / 1000, rate / 50);
+
+    // The next lap comes from what the reader has kept.
+    SetRange(3, 4, true);
+    while (schedule.HasOrder()) {
+        const FilmSchedule::Order order = schedule.TakeOrder();
+        schedule.Add(order, heard.Read(order.frame), *converter);
+    }
+    Pass(2.2);
+    EXPECT_EQ(findSound(), 0);
+    SetWatchedByOthers(true);
+    schedule.Play(1, 10);
+    EXPECT_EQ(findSound(), -1) << "the picture is still to come";
+}
+
+// -- Orders
 
 TEST_F(Schedule, WhoPausesIsHelpedToStepBackButNotAtTheEnd)
 {
@@ -91,170 +282,20 @@ TEST_F(Schedule, WhoPausesIsHelpedToStepBackButNotAtTheEnd)
     EXPECT_TRUE(schedule.MaySoonStepBack());
 }
 
-/// A jump may take long, and the time stands until its frame is there.
-TEST_F(Schedule, WhoHasWaitedForTheFirstFrameGoesOnWhereTheOthersAre)
-{
-    const auto playLate = [&](int frame, int wait) {
-        schedule.Play(1, frame);
-        std::this_thread::sleep_for(std::chrono::milliseconds(wait));
-        Decode();
-        EXPECT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
-        return film.clock->GetTime() - reader.GetFrameTime(frame);
-    };
-    EXPECT_LT(playLate(2, 500), 450) << "nobody else is there";
-    schedule.SetWatchedByOthers(true);
-    EXPECT_GE(playLate(9, 500), 500);
-    playLate(5, 0);
-    EXPECT_GE(playLate(0, 500), 500);
-    media.SetLooping(true); // a lap takes half a second
-    EXPECT_LT(playLate(2, 1500), 1000);
-}
-
-/// Decoding may take so long for it in each lap. Who was late only now and then is with the others again in
-/// the next one.
-TEST_F(Schedule, TheBeginningOfALoopIsSeenHoweverLongItTakes)
-{
-    film.framesAhead = 1;
-    schedule.SetWatchedByOthers(true);
-    schedule.SetLackingFrames(24); // a lap takes one and a half seconds
-    media.SetLooping(true);
-    schedule.Play(1, 0);
-    const auto beginNextLap = [&](bool isInTime) {
-        while (!schedule.TakeEnd()) {
-            if (schedule.GetCurrentFrame() < 11 || isInTime)
-                Decode();
-            schedule.ShowDue();
-        }
-        schedule.Play(1, 0);
-        std::this_thread::sleep_for(std::chrono::milliseconds(isInTime ? 0 : 300));
-        Decode();
-        EXPECT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
-        return film.clock->GetTime();
-    };
-    EXPECT_LT(beginNextLap(false), 250);
-    EXPECT_LT(beginNextLap(false), 250);
-    EXPECT_GE(beginNextLap(true), 600);
-}
-
-/// Also when a sequence has come to the film before.
-TEST_F(Schedule, WhoHasJumpedBehindTheFilmBeforeGoesOnWhereTheOthersAre)
-{
-    schedule.SetWatchedByOthers(true);
-    for (int lap = 0; lap < 2; ++lap) {
-        schedule.Play(0, 0);
-        Decode();
-        schedule.PlayAfterCut(1, 0, 300);
-        ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
-        EXPECT_GE(film.clock->GetTime(), 300) << lap;
-        PlayToTheEnd();
-        schedule.Stop();
-    }
-}
-
-/// Else people who look at a loop together drift apart, lap by lap.
-TEST_F(Schedule, ALoopKeepsTimeAlthoughTheWindowIsSlowToBeginTheNextLap)
-{
-    ASSERT_TRUE(MakeFilm(home / "b.mp4", {.frames = 2, .rate = "2"}));
-    MovieReader slow{1};
-    ASSERT_TRUE(slow.Open(home / "b.mp4", {}));
-    film.frameRate = 2;
-    film.frameCount = 2;
-    schedule.SetWatchedByOthers(true);
-    media.SetFrameRange(0, 1);
-    media.SetLooping(true);
-    schedule.Play(1, 0);
-    ASSERT_TRUE(WaitFor([&] {
-        if (const FilmSchedule::Order order = schedule.TakeOrder(); order.kind != Kind::None)
-            schedule.Add(order, slow.Seek(order.frame));
-        schedule.ShowDue();
-        return schedule.TakeEnd();
-    }));
-    std::this_thread::sleep_for(std::chrono::milliseconds(150));
-    schedule.Play(1, 0);
-    EXPECT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
-    EXPECT_GE(film.clock->GetTime(), 150);
-}
-
-/// The card asks for the sound long before the picture of the cut is shown.
-TEST_F(Schedule, AFilmThatFollowsAnotherIsHeardFromItsFirstMoment)
-{
-    constexpr int rate = 48000;
-    ASSERT_TRUE(MakeFilm(home / "b.mov", {.frames = 12,
-                                          .rate = "2", // a busy machine shall find the first frame still due
-                                          .encoding = "-c:v mpeg4 -c:a pcm_s16le",
-                                          .sound = "-f lavfi -i aevalsrc=0.5:s=48000"}));
-    MovieReader next{1};
-    next.onSound = [&](const AVPacket& packet) {
-        if (film.sound)
-            film.sound->Decode(packet, next.GetPassage());
-    };
-    ASSERT_TRUE(next.Open(home / "b.mov", {}));
-    film.frameRate = 2;
-    film.inHandle = 1;
-    film.frameCount = 11;
-    film.sound = std::make_unique<MovieSound>(*next.GetFile().GetSound(), 0, *film.clock);
-    next.Rest();
-    schedule.Play(0, 0);
-    schedule.Add(schedule.TakeOrder(), next.Seek(1));
-    while (next.ReadAhead()) {
-    }
-    const auto findSound = [&](double heard) {
-        std::vector<int16_t> samples(2 * rate / 10);
-        film.sound->Fill(samples.data(), rate / 10, heard);
-        const auto isLoud = [](int16_t sample) { return sample != 0; };
-        const auto found = std::find_if(samples.begin(), samples.end(), isLoud);
-        return found == samples.end() ? -1 : static_cast<int>(found - samples.begin()) / 2;
-    };
-    schedule.LeadIn(50);
-    EXPECT_NEAR(findSound(450), rate / 20, 1) << "not before its first frame, although the film has more";
-    schedule.SetSpeed(0);
-    EXPECT_EQ(findSound(450), -1) << "the film before has been paused";
-
-    schedule.LeadIn(-20); // the picture comes a little late
-    schedule.PlayAfterCut(1, 0, 0);
-    EXPECT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
-    EXPECT_GE(film.clock->GetTime(), 520) << "some of the sound has been heard";
-    EXPECT_EQ(findSound(700), 0);
-
-    schedule.Play(0, 0);
-    schedule.GoTo(2);
-    schedule.Add(schedule.TakeOrder(), next.Seek(3));
-    while (next.ReadAhead()) {
-    }
-    EXPECT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
-    schedule.Play(1, 2);
-    EXPECT_LT(film.clock->GetTime(), 1500) << "nor does who begins to play miss the first sound";
-    EXPECT_NEAR(findSound(1450), rate / 20, 1);
-}
-
-TEST_F(Schedule, ALateFilmEndsWithItsPlayRange)
-{
-    media.SetFrameRange(0, 3);
-    schedule.Play(1, 0);
-    Decode();
-    ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
-    ASSERT_TRUE(WaitFor([&] { return film.clock->GetTime() > reader.GetFrameTime(6); }));
-    const FilmSchedule::Order order = schedule.TakeOrder();
-    EXPECT_EQ(order.frame, 1);
-    schedule.Add(order, reader.Read(6)); // where the film should be by now
-    EXPECT_TRUE(WaitFor([&] { return schedule.TakeEnd(); }));
-}
-
 /// Else the picture would stand still for as long as the film was late.
 TEST_F(Schedule, WhoPausesALateFilmPlaysOnFromThePictureThatIsSeen)
 {
     schedule.Play(1, 0);
     Decode();
-    ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
-    schedule.Add(schedule.TakeOrder(), reader.Read(9)); // where the film should be by now
+    EXPECT_EQ(Show(), 0);
+    schedule.Add(schedule.TakeOrder(), reader.Read(9), *converter); // where the film should be by now
     schedule.Play(0, 0);
     schedule.Play(1, 0);
-    ASSERT_TRUE(WaitFor([&] {
-        Decode();
-        schedule.ShowDue();
-        return schedule.GetCurrentFrame() > 0;
-    }));
-    EXPECT_LT(schedule.GetCurrentFrame(), 9);
+    Decode();
+    EXPECT_EQ(Show(), 0);
+    Decode();
+    Pass(1.05);
+    EXPECT_EQ(Show(), 1);
 }
 
 TEST_F(Schedule, AWishIsNotLostWhenTheFilmHasToJumpToPlayOn)
@@ -266,24 +307,36 @@ TEST_F(Schedule, AWishIsNotLostWhenTheFilmHasToJumpToPlayOn)
     schedule.GoTo(7);
     schedule.JumpToGoOn(next);
     EXPECT_EQ(Decode().frame, 7);
+    EXPECT_EQ(Show(), 7);
+    Decode();
+    Pass(1.1);
+    EXPECT_EQ(Show(), 8);
+    schedule.JumpToGoOn(schedule.TakeOrder());
+    EXPECT_EQ(Decode().frame, 8) << "from where it is by now";
 }
 
 TEST_F(Schedule, WhatCannotBeReadIsMissedForItsTime)
 {
     schedule.Play(1, 0);
     Decode();
-    ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
-    schedule.Add(schedule.TakeOrder(), {}); // its drive is gone, but the others play on
-    EXPECT_TRUE(WaitFor([&] { return schedule.TakeEnd(); }));
-    EXPECT_GE(film.clock->GetTime(), reader.GetFrameTime(11));
+    Show();
+    schedule.Add(schedule.TakeOrder(), {}, *converter); // its drive is gone, but the others play on
+    Pass(11);
+    EXPECT_FALSE(schedule.TakeEnd());
+    Pass(1);
+    EXPECT_TRUE(schedule.TakeEnd());
 
-    media.SetLooping(true);
+    SetRange(0, 11, true);
+    schedule.Play(1, 5);
+    Decode();
+    schedule.Add(schedule.TakeOrder(), {}, *converter);
+    EXPECT_EQ(Decode().frame, 0) << "the next lap may come all the same";
     for (const float speed : {1.0f, -1.0f}) {
         schedule.Play(speed, 6);
         Decode();
-        ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+        Show();
         for (int attempt = 0; attempt < 2 && schedule.HasOrder(); ++attempt)
-            schedule.Add(schedule.TakeOrder(), {});
+            schedule.Add(schedule.TakeOrder(), {}, *converter);
         EXPECT_FALSE(schedule.HasOrder()) << "it would be tried without a pause";
         schedule.SetSpeed(0);
         schedule.Play(speed, 6);
@@ -291,22 +344,37 @@ TEST_F(Schedule, WhatCannotBeReadIsMissedForItsTime)
     }
 }
 
-/// A colleague plays on from another frame, or a loop begins again. It is over when it is for the others.
+/// A colleague plays on from another frame. It is over when it is for the others.
 TEST_F(Schedule, TheTimeOfAFrameThatCannotBeReadGoesOnFromThere)
 {
     for (const auto& [speed, seen, wanted] : {std::tuple(1.0f, 11, 6), std::tuple(-1.0f, 0, 11)}) {
-        schedule.Play(0, seen);
-        Decode();
-        ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+        RestAt(seen);
         schedule.Play(speed, wanted);
-        const FilmSchedule::Order order = schedule.TakeOrder();
-        const auto start = std::chrono::steady_clock::now();
-        schedule.Add(order, {});
-        EXPECT_TRUE(WaitFor([&] { return schedule.TakeEnd(); }));
-        EXPECT_GT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(200))
-            << "the others would be told of it";
+        schedule.Add(schedule.TakeOrder(), {}, *converter);
+        Pass(5.5);
+        EXPECT_FALSE(schedule.TakeEnd()) << "the others would be told of it";
+        Pass(0.6);
+        EXPECT_TRUE(schedule.TakeEnd());
     }
 }
+
+TEST_F(Schedule, AFailureCostsOneFrameAtMost)
+{
+    schedule.Play(1, 0);
+    Decode();
+    schedule.LeaveOut(schedule.TakeOrder()); // the frame itself could not be decoded
+    const FilmSchedule::Order second = Decode();
+    EXPECT_EQ(second.frame, 2);
+    schedule.LeaveOut(second); // it is there, and something else went wrong
+    EXPECT_EQ(Decode().frame, 3);
+
+    schedule.Play(1, 9);
+    schedule.LeaveOut(schedule.TakeOrder());
+    Pass(3.1);
+    EXPECT_TRUE(schedule.TakeEnd()) << "it is not waited for";
+}
+
+// -- Frames at hand
 
 /// A colleague's pause leads back to what he saw. Nothing may be missing behind it.
 TEST_F(Schedule, TheLastFramesShownAreAtHandInAPause)
@@ -348,10 +416,10 @@ TEST_F(Schedule, WhereFramesAreMissingTheWayBackIsAJump)
 
     schedule.Play(1, 0);
     Decode();
-    ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+    Show();
     for (const int frame : {1, 5}) // the player was late
-        schedule.Add(schedule.TakeOrder(), reader.Read(frame));
-    ASSERT_TRUE(WaitFor([&] { return film.clock->GetTime() > reader.GetFrameTime(5); }));
+        schedule.Add(schedule.TakeOrder(), reader.Read(frame), *converter);
+    Pass(5.5);
     ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue() && schedule.GetPicture().frame == 5; }));
     schedule.SetSpeed(0);
     EXPECT_FALSE(RestAt(1));
@@ -364,12 +432,11 @@ TEST_F(Schedule, WhatIsNoLongerReadableIsStillThereForAPause)
     for (int frame = 1; frame <= 4; ++frame)
         RestAt(frame);
     schedule.GoTo(5);
-    ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
-    schedule.Add(schedule.TakeOrder(), {}); // its drive is gone
+    EXPECT_EQ(Show(), 5);
+    schedule.Add(schedule.TakeOrder(), {}, *converter); // its drive is gone
     schedule.Play(0, 2);
     EXPECT_FALSE(schedule.HasOrder());
-    EXPECT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
-    EXPECT_EQ(schedule.GetPicture().frame, 2);
+    EXPECT_EQ(Show(), 2);
     schedule.Play(1, 2);
     EXPECT_EQ(schedule.TakeOrder().kind, Kind::Jump) << "it may be back";
 }
@@ -383,27 +450,22 @@ TEST_F(Schedule, AfterAPauseTheFilmAlsoPlaysBackwards)
     schedule.Play(-1, 4);
     EXPECT_EQ(Decode().frame, 2);
     EXPECT_EQ(Decode().frame, 0);
-    ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue() && schedule.GetPicture().frame == 2; }));
+    Pass(1.05);
+    EXPECT_EQ(Show(), 2);
     schedule.SetSpeed(0);
     EXPECT_FALSE(RestAt(1));
     EXPECT_TRUE(RestAt(2));
 }
 
-/// Else the film would stand still there until the lap is over.
-TEST_F(Schedule, TheWayBackDoesNotLeadIntoAnEarlierLap)
+TEST_F(Schedule, InAPauseWhatFollowsIsTheNextFrameAndNotTheNextLap)
 {
-    media.SetFrameRange(0, 3);
-    media.SetLooping(true);
+    SetRange(0, 3, true);
     schedule.Play(1, 0);
-    while (schedule.HasOrder())
-        Decode();
-    ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+    DecodeAll();
+    Show();
     schedule.SetSpeed(0);
-    RestAt(1);
-    RestAt(2);
-    schedule.GoTo(3);
-    EXPECT_TRUE(RestAt(2)) << "of the next lap";
-    EXPECT_FALSE(RestAt(1));
+    for (const int frame : {1, 2, 3, 4, 5, 4, 3, 2})
+        EXPECT_TRUE(RestAt(frame)) << frame;
 }
 
 TEST_F(Schedule, WhoGoesBackFromTheEndIsHelpedToStepBackFurther)
@@ -411,8 +473,7 @@ TEST_F(Schedule, WhoGoesBackFromTheEndIsHelpedToStepBackFurther)
     schedule.Play(1, 0);
     PlayToTheEnd();
     schedule.Play(0, 10);
-    while (schedule.HasOrder())
-        Decode();
+    DecodeAll();
     EXPECT_TRUE(schedule.MaySoonStepBack());
 }
 
@@ -421,16 +482,19 @@ TEST_F(Schedule, OfALargeFilmOnlyTheShownFrameStaysForWhoIsAlone)
     for (const auto& [isLarge, isWatchedByOthers] :
          {std::pair(false, false), std::pair(true, false), std::pair(true, true)}) {
         film.isLarge = isLarge;
-        schedule.SetWatchedByOthers(isWatchedByOthers);
-        RestAt(0);
+        SetWatchedByOthers(isWatchedByOthers);
+        schedule.GoTo(0);
+        int ahead = 0;
+        for (; schedule.HasOrder(); ++ahead)
+            Decode();
+        EXPECT_EQ(ahead, isLarge ? 1 : 8);
+        Show();
         const std::weak_ptr<const void> first = schedule.GetPicture().memory;
-        Decode(); // large films have one frame ahead
         RestAt(1);
         EXPECT_EQ(first.expired(), isLarge && !isWatchedByOthers);
         const std::weak_ptr<const void> second = schedule.GetPicture().memory;
-        schedule.Stop();
-        EXPECT_TRUE(first.expired());
         schedule.Clear();
+        EXPECT_TRUE(first.expired());
         EXPECT_TRUE(second.expired());
     }
 }
@@ -438,8 +502,8 @@ TEST_F(Schedule, OfALargeFilmOnlyTheShownFrameStaysForWhoIsAlone)
 TEST_F(Schedule, WhoWatchesAnEnormousFilmWithOthersKeepsFewerFrames)
 {
     film.isLarge = true;
-    film.converter = std::make_unique<FrameConverter>(FrameConverter::Options{7680, 4320});
-    schedule.SetWatchedByOthers(true);
+    converter = std::make_unique<FrameConverter>(FrameConverter::Options{7680, 4320});
+    SetWatchedByOthers(true);
     std::vector<std::weak_ptr<const void>> shown;
     for (int frame = 0; frame < 4; ++frame) {
         RestAt(frame);
@@ -448,17 +512,6 @@ TEST_F(Schedule, WhoWatchesAnEnormousFilmWithOthersKeepsFewerFrames)
     }
     EXPECT_TRUE(shown[0].expired());
     EXPECT_FALSE(shown[1].expired());
-}
-
-TEST_F(Schedule, AFailureCostsOneFrameAtMost)
-{
-    schedule.Play(1, 0);
-    Decode();
-    schedule.LeaveOut(schedule.TakeOrder()); // the frame itself could not be decoded
-    const FilmSchedule::Order second = Decode();
-    EXPECT_EQ(second.frame, 2);
-    schedule.LeaveOut(second); // it is there, and something else went wrong
-    EXPECT_EQ(Decode().frame, 3);
 }
 
 } // namespace

@@ -118,11 +118,12 @@ TEST_F(Playback, FramesComeInOrderAndInTime)
 TEST_F(Playback, TheRateIsKnownInALoopOfLessThanASecond)
 {
     OpenFilm({.frames = 12});
+    film.SetLooping(true);
     film.Play(1, 0);
-    ASSERT_TRUE(screen.WaitFor([&] { return screen.CountEnds() == 1; }));
-    EXPECT_GT(film.GetPlaybackFrameRate(), 0);
-    film.Play(1, 0);
-    EXPECT_GT(film.GetPlaybackFrameRate(), 0) << "the next lap goes on with it";
+    for (const bool isSecondHalf : {true, false, true, false}) {
+        ASSERT_TRUE(screen.WaitFor([&] { return (screen.GetLast() >= 6) == isSecondHalf; }));
+        EXPECT_EQ(film.GetPlaybackFrameRate() > 0, screen.GetShown().size() > 1);
+    }
 }
 
 TEST_F(Playback, TimeGoesOnWhileThePictureIsInUse)
@@ -144,9 +145,10 @@ TEST_F(Playback, TimeGoesOnWhileThePictureIsInUse)
 TEST_F(Playback, OtherSpeeds)
 {
     OpenFilm();
+    const Stopwatch watch;
     film.Play(2, 0);
-    ASSERT_TRUE(screen.WaitFor([&] { return film.GetClock()->GetTime() > 3000; }));
     ASSERT_TRUE(screen.WaitFor([&] { return screen.GetLast() >= 72; }));
+    EXPECT_GE(watch.GetElapsedMs(), 1490);
     film.Play(0, 100);
     ASSERT_TRUE(screen.WaitForFrame(100));
     EXPECT_EQ(film.GetPlaybackFrameRate(), 0);
@@ -155,9 +157,9 @@ TEST_F(Playback, OtherSpeeds)
     film.Play(-1, 100);
     ASSERT_TRUE(screen.WaitFor([&] { return screen.GetLast() <= 60; }));
     const std::vector<int> shown = screen.GetShown();
-    EXPECT_EQ(shown[before], 98);
+    EXPECT_LE(shown[before], 98);
     for (auto frame = shown.begin() + static_cast<ptrdiff_t>(before) + 1; frame != shown.end(); ++frame)
-        EXPECT_EQ(*frame, frame[-1] - 2);
+        EXPECT_LE(*frame, frame[-1] - 2) << "or earlier, on a busy machine";
     EXPECT_EQ(screen.CountEnds(), 0);
     film.SetPlaybackSpeed(3);
     ASSERT_TRUE(screen.WaitFor([&] { return screen.GetLast() >= 100; })) << "forwards from where it was";
@@ -172,12 +174,9 @@ TEST_F(Playback, ALoopHasNoGap)
     film.SetLooping(true);
     film.SetFrameRange(20, 31);
     film.Play(1, 20);
-    for (int round = 1; round <= 3; ++round) {
-        ASSERT_TRUE(screen.WaitFor([&] { return screen.CountEnds() == round; }));
-        EXPECT_EQ(screen.GetLast(), 31);
-        film.Play(1, 20);
-        EXPECT_EQ(film.GetCurrentFrame(), 20);
-    }
+    for (const bool isSecondHalf : {true, false, true, false, true, false, true})
+        ASSERT_TRUE(screen.WaitFor([&] { return (screen.GetLast() >= 26) == isSecondHalf; }));
+    EXPECT_EQ(screen.CountEnds(), 0);
     film.SetFrameRange(20, 99); // while the next round is decoded already
     ASSERT_TRUE(screen.WaitFor([&] { return screen.GetLast() >= 60; }));
     const std::vector<int> shown = screen.GetShown();
@@ -286,7 +285,7 @@ TEST_F(Playback, PaintsOnTheGuiThreadWhenItIsToldTo)
     screen.PaintNow(film);
     EXPECT_EQ(screen.GetLast(), 0);
     film.Play(1, 0);
-    ASSERT_TRUE(screen.WaitFor([&] { return film.GetClock()->GetTime() > 500; }));
+    std::this_thread::sleep_for(milliseconds(500));
     EXPECT_EQ(screen.GetLast(), 0) << "the picture stands while the GUI thread is busy";
     screen.PaintNow(film);
     EXPECT_GE(screen.GetLast(), 12 - 8);
@@ -400,12 +399,12 @@ TEST_F(Playback, TheClockMayGoBackAtTheEnd)
     OpenFilm({.frames = 24}, 23);
     const std::jthread card([clock = film.GetClock()](const std::stop_token& stop) {
         for (bool isPast = false; !stop.stop_requested(); isPast = !isPast)
-            clock->SetTime(isPast ? 1001 : 998);
+            clock->Move(isPast ? 3 : -3);
     });
-    EXPECT_TRUE(screen.WaitFor([&] {
-        film.SetPlaybackSpeed(1);
-        return screen.CountEnds() >= 100;
-    }));
+    for (int end = 1; end <= 50; ++end) {
+        film.Play(1, 23);
+        ASSERT_TRUE(screen.WaitFor([&] { return screen.CountEnds() == end; }));
+    }
     EXPECT_EQ(screen.GetShown(), std::vector<int>{23});
 }
 

@@ -9,6 +9,7 @@
 #include "widgets/media/MovieFile.h"
 #include "widgets/media/PlaybackClock.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 #include <filesystem>
@@ -76,7 +77,7 @@ struct SoundOfFilm : testing::TestWithParam<const char*> {
             MakeFilm(path, {.frames = 144, .encoding = "-c:v libx264", .sound = GetTone(GetParam())}));
         ASSERT_TRUE(film.Open(path, {}));
         ASSERT_TRUE(film.GetSound());
-        sound = std::make_unique<MovieSound>(*film.GetSound(), 0, clock);
+        decoder = std::make_unique<SoundDecoder>(*film.GetSound(), 0, rate);
         source = DecodeWithFfmpeg(path, home / "source.raw");
     }
     void DecodeAll(int passage)
@@ -85,11 +86,12 @@ struct SoundOfFilm : testing::TestWithParam<const char*> {
         film.SeekToStart();
         while (film.ReadPacket(*packet)) {
             if (packet->stream_index == film.GetSound()->index)
-                sound->Decode(*packet, passage);
+                decoder->Decode(*packet, passage, [&](SoundChunk chunk) { sound->Add(std::move(chunk)); });
             av_packet_unref(packet.get());
         }
     }
-    /// What the card gets from that time on, asking for some samples at once.
+    void PlayFromStart(int passage) { sound->Play({{0, passage, 0}}); }
+    /// What the card gets from that moment on, asking for some samples at once.
     std::vector<int16_t> Listen(double from, int count, int atOnce, double cardIsFasterBy = 1)
     {
         std::vector<int16_t> heard(static_cast<size_t>(count) * 2);
@@ -104,28 +106,18 @@ struct SoundOfFilm : testing::TestWithParam<const char*> {
     const std::string path = home / "a.mkv";
     MovieFile film;
     PlaybackClock clock;
-    std::unique_ptr<MovieSound> sound;
+    std::unique_ptr<SoundDecoder> decoder;
+    std::unique_ptr<MovieSound> sound = std::make_unique<MovieSound>(clock, rate);
     std::vector<int16_t> source;
 };
-
-/// After a loop or a long jump back the clock still stands at the end while the first sound is read.
-TEST_P(SoundOfFilm, MayComeLongBeforeTheClock)
-{
-    clock.SetTime(60000);
-    DecodeAll(0);
-    DecodeAll(1);
-    clock.SetTime(0);
-    sound->SetPassage(1);
-    sound->SetPlaying(true);
-    EXPECT_EQ(CountWrong(Listen(1000, rate, 1024), source, rate), 0);
-}
 
 TEST_P(SoundOfFilm, IsHeardWithoutABreakWhateverTheCardAsksFor)
 {
     for (const int atOnce : {512, 2048, 1000}) {
         sound->Close();
+        decoder->Rest();
         DecodeAll(0);
-        sound->SetPlaying(true);
+        PlayFromStart(0);
         EXPECT_LE(CountWrong(Listen(1000, 3 * rate, atOnce), source, rate), 20) << atOnce;
     }
 }
@@ -133,10 +125,12 @@ TEST_P(SoundOfFilm, IsHeardWithoutABreakWhateverTheCardAsksFor)
 TEST_P(SoundOfFilm, KeepsStepWithTheClock)
 {
     DecodeAll(0);
-    sound->SetPlaying(true);
+    PlayFromStart(0);
+    const auto getAhead = [&] { return clock.GetTime() - Stopwatch::NowMs(); };
+    const double before = getAhead();
     // The card is a little off: nothing is left out or put in, and the clock gives way.
     EXPECT_LE(CountWrong(Listen(500, rate, 1024, 1.0005), source, rate / 2), 20);
-    EXPECT_NE(clock.GetTime(), 0);
+    EXPECT_GT(std::abs(getAhead() - before), 0.05);
     // After a jump of the time, the sound jumps as well, also back.
     EXPECT_LE(CountWrong(Listen(3000, rate, 1024), source, 3 * rate), 20);
     EXPECT_LE(CountWrong(Listen(1000, rate, 1024), source, rate), 20);
@@ -145,17 +139,44 @@ TEST_P(SoundOfFilm, KeepsStepWithTheClock)
 TEST_P(SoundOfFilm, BelongsToItsPassage)
 {
     DecodeAll(0);
-    DecodeAll(1);
-    sound->SetPlaying(true);
+    sound->SetPlace(0, 6000);
+    DecodeAll(1); // the next lap
+    PlayFromStart(0);
     EXPECT_LE(CountWrong(Listen(4000, rate, 1024), source, 4 * rate), 20);
-    sound->SetPassage(1);
-    EXPECT_LE(CountWrong(Listen(1000, rate, 1024), source, rate), 20);
-    sound->SetPlaying(false);
+    sound->SetPlace(1, 0);
     const std::vector<int16_t> silence(2 * rate);
     EXPECT_EQ(Listen(2000, rate, 1024), silence);
-    sound->SetPlaying(true);
+    PlayFromStart(1);
+    EXPECT_LE(CountWrong(Listen(1000, rate, 1024), source, rate), 20);
+    sound->Play({});
+    EXPECT_EQ(Listen(2000, rate, 1024), silence);
+    PlayFromStart(1);
     sound->SetVolume(0);
     EXPECT_EQ(Listen(3000, rate, 1024), silence);
+}
+
+/// At the end of a lap or a film, the next sample is the first one of what follows, and silence comes at the
+/// end of all.
+TEST_P(SoundOfFilm, GoesOnWithoutAGapOverLapsAndCuts)
+{
+    DecodeAll(0);
+    DecodeAll(1);
+    sound->Play({{1000, 0, 500}, {1700.3, 1, 3000}, {2400, 1, 1000}}, 3000);
+    const std::vector<int16_t> heard = Listen(900, 5 * rate / 2, 1000);
+    const auto cut = [&](double from, double to) {
+        const auto find = [&](double moment) {
+            return heard.begin() + 2 * std::lround((moment - 900) * rate / 1000);
+        };
+        return std::vector<int16_t>(find(from), find(to));
+    };
+    const auto isSilent = [](const std::vector<int16_t>& part) {
+        return std::ranges::all_of(part, [](int16_t sample) { return sample == 0; });
+    };
+    EXPECT_TRUE(isSilent(cut(900, 1000)));
+    EXPECT_LE(CountWrong(cut(1000, 1700.3), source, rate / 2), 20);
+    EXPECT_LE(CountWrong(cut(1700.3, 2400), source, 3 * rate), 20);
+    EXPECT_LE(CountWrong(cut(2400, 3000), source, rate), 20);
+    EXPECT_TRUE(isSilent(cut(3000, 3400)));
 }
 
 INSTANTIATE_TEST_SUITE_P(Codecs, SoundOfFilm, testing::Values("aac", "flac", "pcm_s16le"),

@@ -1,8 +1,8 @@
 #include "widgets/media/MediaFFMpegPlayAll.h"
 
 #include "common/foundations/AppPaths.h"
-#include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
+#include "common/foundations/GuiQueue.h"
 #include "common/foundations/Timing.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/OrderedMovieList.h"
@@ -10,6 +10,7 @@
 #include "tests/widgets/media/TestScreen.h"
 
 #include <filesystem>
+#include <thread>
 
 namespace
 {
@@ -69,7 +70,7 @@ protected:
             const int inFilm = buffer.frame < 50   ? buffer.frame
                                : buffer.frame < 80 ? buffer.frame - 50
                                                    : buffer.frame - 80;
-            EXPECT_EQ(ReadNumber(buffer), inFilm + handle);
+            EXPECT_EQ(ReadNumber(buffer), isShort ? 49 : inFilm + handle);
             const std::lock_guard guard(lock);
             frames.push_back(buffer.frame);
             return true;
@@ -89,6 +90,7 @@ protected:
         std::atomic<int> ends{0};
         std::atomic<bool> isSlow = false, isAwaited = false; ///< a thread of the film does not come back
         int handle = 0;
+        bool isShort = false; ///< the first film has no more than its 50 frames
 
     private:
         std::mutex lock;
@@ -103,21 +105,16 @@ protected:
     MediaFFMpegPlayAll media{EncryptionKeys{"vector", "key"}};
 };
 
-TEST_F(PlayAll, TheWindowsArePaintedWhileAFilmIsLeftWhoseFrameDoesNotCome)
+TEST_F(PlayAll, NobodyWaitsForAFilmThatIsLeftBeforeItsFrameHasCome)
 {
     Open();
     whole.isSlow = true;
     media.SetCurrentFrame(10);
     ASSERT_TRUE(WaitFor([&] { return whole.isAwaited.load(); }));
-    bool arePainted = false;
-    SetDiskWaiter([&](const AwaitReading&) {
-        arePainted = true;
-        whole.isSlow = false;
-    });
     media.SetCurrentFrame(60);
-    EXPECT_TRUE(arePainted);
+    EXPECT_EQ(media.GetCurrentFrame(), 60);
+    whole.isSlow = false;
     EXPECT_TRUE(WaitForFrame(60));
-    SetDiskWaiter(nullptr);
 }
 
 TEST_F(PlayAll, FramesCountThrough)
@@ -142,9 +139,10 @@ TEST_F(PlayAll, FramesCountThrough)
 TEST_F(PlayAll, AFilmThatIsShorterHereKeepsTheNumbersOfTheOthers)
 {
     StoredItem(playList, 7).remoteInfo.totalFrames = 60;
+    whole.isShort = true;
     media.Open("all.ref", 55, {.screen = &screen, .playList = &playList, .isShared = true}, entry);
-    ASSERT_TRUE(WaitForFrame(49)) << "its last one";
-    EXPECT_EQ(media.GetCurrentFrame(), 55);
+    ASSERT_TRUE(WaitForFrame(55));
+    EXPECT_EQ(ReadNumber(media.GetFrameBuffer()), 49) << "its last picture stands for the others";
     EXPECT_EQ(media.GetFrameCount(), 130);
     EXPECT_EQ(media.GetParts().SequenceFrameToMovieFrame(60), std::pair(MovieIndex(8), 0));
 }
@@ -170,22 +168,6 @@ TEST_F(PlayAll, PlaysAcrossTheBordersInBothDirections)
     EXPECT_EQ(whole.GetLast(), 60);
 }
 
-TEST_F(PlayAll, TheFirstFramesAfterACutAreSeenByAllHoweverLongTheyTake)
-{
-    Open(40);
-    media.SetWatchedByOthers(true);
-    media.Play(1, 40);
-    ASSERT_TRUE(WaitForFrame(49));
-    whole.isSlow = true;
-    ASSERT_TRUE(WaitFor([&] { return whole.isAwaited.load(); }));
-    GuiQueue::RunUntil([] { return false; }, std::chrono::milliseconds(500));
-    whole.isSlow = false;
-    ASSERT_TRUE(WaitFor([&] { return whole.GetLast() >= 60; }));
-    const std::vector<int> frames = whole.GetFrames();
-    EXPECT_TRUE(
-        std::any_of(frames.begin(), frames.end(), [](int shown) { return shown > 50 && shown < 55; }));
-}
-
 /// He has waited for a frame near the end of a film for longer than the others have taken for the next one.
 TEST_F(PlayAll, WhoJoinsJustBeforeACutIsWithTheOthersBehindIt)
 {
@@ -201,26 +183,29 @@ TEST_F(PlayAll, WhoJoinsJustBeforeACutIsWithTheOthersBehindIt)
         << "they have seen most of them already";
 }
 
-/// The beginning is decoded while the end is seen. A busy machine may need longer for it.
-TEST_F(PlayAll, ALoopBeginsAgainWithoutWaitingForItsFirstFrame)
+/// Over cuts and laps, whether or not the window has time for them.
+TEST_F(PlayAll, ALoopKeepsItsTime)
 {
     Open(70);
-    media.SetLooping(true);
-    for (const auto& [first, last] : {std::pair(0, 119), std::pair(10, 60), std::pair(85, 100)}) {
-        media.SetFrameRange(first, last);
-        bool isThere = false;
-        for (int pause = 50; !isThere && pause < 10'000; pause *= 2) {
-            const int ends = whole.ends;
-            media.Play(1, last - 10);
-            ASSERT_TRUE(WaitFor([&] { return whole.ends > ends; }));
-            EXPECT_EQ(whole.GetLast(), last);
-            GuiQueue::RunUntil([] { return false; }, std::chrono::milliseconds(pause));
-            media.Play(1, first);
-            whole.ShowFrame(media);
-            isThere = whole.GetLast() >= first && whole.GetLast() < last - 10; // or it has gone on already
+    media.SetWatchedByOthers(true);
+    for (const auto& [first, last] : {std::pair(0, 119), std::pair(45, 55), std::pair(85, 100)}) {
+        const int count = last - first + 1;
+        media.SetRange(first, last, true);
+        media.Play(0, first);
+        ASSERT_TRUE(WaitForFrame(first));
+        const Stopwatch watch;
+        media.Play(1, first);
+        int late = 0, looks = 0;
+        while (watch.GetElapsedMs() < 6000) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            const int due = static_cast<int>(watch.GetElapsedMs() * 24 / 1000) % count;
+            const int behind = (due - (whole.GetLast() - first) + count) % count;
+            late += behind > 4 && behind < count - 1;
+            ++looks;
         }
-        EXPECT_TRUE(isThere) << first;
+        EXPECT_LT(late, looks / 4) << first;
     }
+    EXPECT_EQ(whole.ends, 0);
 }
 
 /// The frames up to the old end are all decoded, and the beginning waits already.
@@ -232,8 +217,10 @@ TEST_F(PlayAll, ALoopWhosePlayRangeGrowsAtItsEndPlaysOn)
     media.Play(1, 50);
     ASSERT_TRUE(WaitFor([&] { return whole.GetLast() >= 58; }));
     media.SetFrameRange(10, 100);
-    ASSERT_TRUE(WaitFor([&] { return whole.ends > 0; }));
-    EXPECT_EQ(whole.GetLast(), 100);
+    const size_t before = whole.GetFrames().size();
+    ASSERT_TRUE(WaitFor([&] { return whole.GetLast() >= 98; }));
+    const std::vector<int> frames = whole.GetFrames();
+    EXPECT_TRUE(std::is_sorted(frames.begin() + static_cast<ptrdiff_t>(before), frames.end()));
 }
 
 /// It was to be silent behind the old end, where the first film was to be heard.
@@ -251,7 +238,7 @@ TEST_F(PlayAll, ALoopWhosePlayRangeGrowsAtItsEndIsStillHeard)
     media.Play(1, 50);
     ASSERT_TRUE(WaitFor([&] { return whole.GetLast() >= 54; }));
     media.SetFrameRange(10, 79);
-    ASSERT_TRUE(WaitFor([&] { return whole.ends > 0; }));
+    ASSERT_TRUE(WaitFor([&] { return whole.GetLast() >= 78; }));
     media.Close();
     const std::string heard = TestHome::Slurp(home / "card.raw");
     const auto silent = std::count(heard.begin(), heard.end(), '\0');

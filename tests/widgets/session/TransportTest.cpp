@@ -331,22 +331,22 @@ TEST_F(TransportTest, TheEndOfTheFilmIsTheEndForAll)
     EXPECT_THAT(TakeStates(), ElementsAre("1", "0 239"));
 }
 
-TEST_F(TransportTest, AShortCopyWaitsForTheOthersToComeBackFromBehindItsEnd)
+/// Its last picture stands for the frames that it lacks.
+TEST_F(TransportTest, AShortCopyPlaysAsLongAsTheOthers)
 {
     SessionState& state = *controller->GetState();
     MovieListEntry& film = StoredItem(state.playList, 0);
     film.remoteInfo.totalFrames = 300;
     film.outFrame = 299;
-    for (const int start : {0, 239}) {
-        communication.Say("host", "STATE;0;" + std::to_string(start));
-        ASSERT_TRUE(WaitFor([&] { return frame->GetCurrentFrame() == start; }));
-        communication.Say("host", "STATE;-1;299");
-        ASSERT_TRUE(WaitFor([&] { return frame->GetCurrentFrame() == 239; }));
-        EXPECT_EQ(frame->GetPlaybackSpeed(), -1);
-        EXPECT_GT(controller->GetSharedFrame(), 239);
-        ASSERT_TRUE(WaitFor([&] { return frame->GetCurrentFrame() < 239; }));
-        EXPECT_LT(state.GetPlayedFrame(true), 240) << "the others are there by now";
-    }
+    controller->GetOperations().ReloadCurrentMovie();
+    EXPECT_EQ(frame->GetFrameCount(), 300);
+    communication.Say("host", "STATE;0;280");
+    ASSERT_TRUE(WaitFor([&] { return frame->GetCurrentFrame() == 280; }));
+    communication.Say("host", "STATE;-1;280");
+    ASSERT_TRUE(WaitFor([&] { return frame->GetCurrentFrame() < 230; }));
+    communication.Say("host", "STATE;1;230");
+    ASSERT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 0; }));
+    EXPECT_EQ(frame->GetCurrentFrame(), 299);
 }
 
 /// The picture is in use for a while, which holds the film up as a frame does that takes long to decode.
