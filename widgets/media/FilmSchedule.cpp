@@ -31,7 +31,7 @@ MediaFrameBuffer FilmSchedule::QueuedFrame::Take() const
 
 void FilmSchedule::Play(float newSpeed, int frame)
 {
-    if (newSpeed == 0 && speed != 0)
+    if (speed != 0)
         rest = HasEnded() ? Rest::AtEnd : Rest::Looking;
     shown.MeasureAnew();
     speed = newSpeed;
@@ -110,14 +110,14 @@ void FilmSchedule::PlanSound()
     if (!film.sound)
         return;
     std::vector<MovieSound::Stretch> stretches;
-    const bool isHeard = playing.rate == 1 && playing.since != never && !isJumping && seeking == -1;
+    const bool isHeard = playing.rate == 1 && !isJumping && seeking == -1;
     const QueuedFrame* before = nullptr;
     const auto add = [&](const QueuedFrame& frame) {
         if (!before || frame.passage != before->passage || frame.index <= before->index)
             stretches.push_back({frame.due, frame.passage, frame.time});
         before = &frame;
     };
-    if (isHeard && !showAtOnce && current.index != -1)
+    if (isHeard && !showAtOnce)
         add(current);
     if (isHeard)
         std::ranges::for_each(queue, add);

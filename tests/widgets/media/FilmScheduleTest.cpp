@@ -172,6 +172,10 @@ TEST_F(Schedule, WhoIsAloneSeesAllOfALoop)
         Pass(1);
     }
     EXPECT_EQ(seen, (std::vector<int>{4, 5, 6, 7, 8, 4, 5, 6, 7, 8, 4, 5, 6, 7, 8}));
+    film.framesAhead = 8;
+    Pass(8);
+    DecodeAll();
+    EXPECT_EQ(Show(), 4) << "although others wait behind it";
 }
 
 TEST_F(Schedule, ALateFilmLeavesFramesOut)
@@ -313,6 +317,33 @@ TEST_F(Schedule, AWishIsNotLostWhenTheFilmHasToJumpToPlayOn)
     EXPECT_EQ(Show(), 8);
     schedule.JumpToGoOn(schedule.TakeOrder());
     EXPECT_EQ(Decode().frame, 8) << "from where it is by now";
+}
+
+/// Somebody drags the playhead while the film plays: each frame that comes is seen, and the last wish counts.
+TEST_F(Schedule, AFrameThatIsNoLongerWantedIsSeenOnTheWay)
+{
+    schedule.Play(1, 3);
+    const FilmSchedule::Order former = schedule.TakeOrder();
+    schedule.GoTo(7);
+    schedule.Add(former, reader.Read(3), *converter);
+    EXPECT_EQ(Show(), 3);
+    Pass(2);
+    EXPECT_EQ(schedule.GetCurrentFrame(), 7);
+    EXPECT_EQ(Decode().frame, 7);
+}
+
+TEST_F(Schedule, ADamagedBeginningOfALoopDoesNotStopIt)
+{
+    SetRange(4, 8, true);
+    schedule.Play(1, 8);
+    Decode();
+    EXPECT_EQ(Show(), 8);
+    schedule.Add(schedule.TakeOrder(), reader.Read(3), *converter); // the nearest one
+    schedule.Add(schedule.TakeOrder(), reader.Read(5), *converter);
+    for (const int frame : {3, 5}) {
+        Pass(1.1);
+        EXPECT_EQ(Show(), frame);
+    }
 }
 
 TEST_F(Schedule, WhatCannotBeReadIsMissedForItsTime)
