@@ -33,6 +33,5 @@ struct FileMatch {
         bool operator==(const Candidate&) const = default;
     };
     std::vector<Candidate> candidates; ///< the items that it could be
-    std::vector<MovieListEntry>
-        found; ///< those of them that were read, with what is known of their files now
+    std::vector<MovieListEntry> found; ///< what is known by now of those that were read
 };

@@ -4,6 +4,7 @@
 #include "common/foundations/ComposeText.h"
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Encodings.h"
+#include "common/foundations/FileVersion.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
@@ -16,6 +17,7 @@
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/NewItem.h"
+#include "common/operations/RenderedAgain.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SameMedia.h"
 #include "common/operations/SessionChanges.h"
@@ -32,6 +34,7 @@
 #include <filesystem>
 #include <future>
 #include <iterator>
+#include <thread>
 #include <utility>
 
 std::optional<MovieListEntry> MediaLocator::FindItem(MovieIndex movie) const
@@ -180,7 +183,7 @@ std::optional<MovieListEntry> MediaLocator::FindFile(const MovieListEntry& item,
     };
     std::vector<MovieListEntry> found;
     const auto tryFile = [&](const std::string& path) {
-        const std::string fingerprint = byContent ? ReadFingerprint(path) : item.hash;
+        const std::string fingerprint = ReadFingerprint(path);
         if (byContent && (item.hash.empty() || (fingerprint != item.hash && !isEnciphered(path))))
             return;
         MovieListEntry file = item;
@@ -207,14 +210,35 @@ std::optional<MovieListEntry> MediaLocator::FindFile(const MovieListEntry& item,
     return byContent ? ChooseByWholeFile(std::move(found)) : found.front();
 }
 
-/// The one that the item had before its disk went away. The user may have chosen it, with another name and
-/// content than the others have.
+/// A film that is still being copied can look whole to whoever only reads its beginning.
+static bool IsBeingWritten(const std::string& path)
+{
+    using namespace std::chrono_literals;
+    const FileVersion version(path);
+    if (std::filesystem::file_time_type::clock::now() - version.written > 5s)
+        return false;
+    std::this_thread::sleep_for(1s);
+    return FileVersion(path) != version;
+}
+
+/// The one that the item had before its disk went away, or what was rendered again to its place. The user may
+/// have chosen it, with another name and content than the others have.
 std::optional<MovieListEntry> MediaLocator::FindFormerFile(const MovieListEntry& item)
 {
     const std::string& path = item.missingFilePath;
-    MovieListEntry file = item;
-    if (item.localHash.empty() || ReadFingerprint(path) != item.localHash || !Probe(file, path))
+    const std::string hash = ReadFingerprint(path);
+    const bool isRenderedAgain = hash != item.localHash && hash != item.hash;
+    if (hash.empty() || (isRenderedAgain && (item.localHash.empty() || IsBeingWritten(path))))
         return {};
+    MovieListEntry file = item;
+    if (hash != item.hash)
+        file.fullHash.clear();
+    if (isRenderedAgain)
+        file.remoteInfo.totalFrames = 0; // a sequence may have more frames now
+    file.hash = file.localHash = hash;   // it gets a thumbnail of its own
+    if (!Probe(file, path))
+        return {};
+    file.hash = item.hash;
     return file;
 }
 
@@ -414,12 +438,17 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
         SessionState& state = *controller.GetState();
         const MovieIndex movie = found.movieIndex;
         const std::string ownUserId = state.ownUserId.Copy();
-        bool isNew = false, hasNewHash = false;
-        MovieListEntry item;
+        bool isNew = false, hasNewHash = false, isRenderedAgain = false;
+        MovieListEntry former, item;
         const auto take = [&](MovieListEntry& stored) {
             isNew = stored.fullPathFileName.empty();
             if (!isNew)
                 return;
+            former = stored;
+            isRenderedAgain = stored.HasSharedMedia() && found.localHash != stored.hash &&
+                              found.fullPathFileName == stored.missingFilePath && MayChangePlaylist(state);
+            if (isRenderedAgain)
+                BecomeRendering(stored, found);
             TakeProbedFile(stored, found);
             stored.localHash = found.localHash;
             stored.searchForFile = true;
@@ -436,10 +465,12 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
         SessionSender& sender = controller.GetSender();
         const std::string& room = controller.GetSessionAddress();
         sender.SendMovieLocated(room, movie);
-        if (hasNewHash) { // nobody has known the media before
+        if (hasNewHash) // nobody has known the media before
             sender.SendMovieHash(room, movie, item.hash, item.fullHash);
+        if (hasNewHash)
             sender.SendMovieInfoV21(room, movie, item);
-        }
+        if (isRenderedAgain)
+            TellRendering(controller, former);
         if (!item.IsRefFile())
             Preferences::GetInstance().RememberMediaFolder(item.fullPathFileName, false);
         const bool isReplaced = controller.GetView().IsMediaOpen(); // the item had no file until now
@@ -509,12 +540,25 @@ static bool HasGone(const std::string& path, bool isSequence, bool hasCopy)
                 .value_or(!hasCopy);
 }
 
-/// The file may have gone with its disk since it was found: then the item is missing, for the others too.
+/// Its content is not the one that was looked at. False also for a file that cannot be read in time.
+static bool IsAnotherFile(const MovieListEntry& item)
+{
+    if (item.localHash.empty() || item.IsRefFile())
+        return false;
+    const std::string hash = ReadFingerprint(item.fullPathFileName);
+    return !hash.empty() && hash != item.localHash;
+}
+
+/// The file may have gone with its disk since it was found, or been rendered again: then the item is missing,
+/// for the others too, until the new one is found.
 void MediaLocator::ForgetLostFile(MovieIndex movie)
 {
     const std::optional<MovieListEntry> item = FindItem(movie);
     const std::string path = item && !item->IsRefFile() ? item->fullPathFileName : "";
-    if (path.empty() || !HasGone(path, item->mediaKind == MediaKind_ImageSequence, false))
+    const auto isLost = [&] {
+        return HasGone(path, item->mediaKind == MediaKind_ImageSequence, false) || IsAnotherFile(*item);
+    };
+    if (path.empty() || !WaitForDisk(isLost))
         return;
     const auto forget = [&](MovieListEntry& stored) {
         if (stored.fullPathFileName == path)
@@ -526,11 +570,11 @@ void MediaLocator::ForgetLostFile(MovieIndex movie)
     });
 }
 
-void MediaLocator::TakeReturnedFiles()
+void MediaLocator::TakeReturnedFiles(const std::vector<MovieIndex>& movies)
 {
     std::vector<MovieListEntry> missing;
     const OrderedMovieList& playList = controller.GetState()->playList;
-    for (const MovieIndex movie : playList.GetPlayList())
+    for (const MovieIndex movie : movies)
         if (const LockedEntry item = playList.GetLockedEntry(movie);
             item->fullPathFileName.empty() && !item->missingFilePath.empty())
             missing.push_back(*item);
@@ -552,6 +596,43 @@ void MediaLocator::TakeReturnedFiles()
     });
 }
 
+void MediaLocator::NoticeNewRenderings()
+{
+    searching.Add(
+        [this, items = controller.GetState()->playList.CopyMovies(), session = controller.weak_from_this()] {
+            for (const MovieListEntry& item : items) {
+                if (item.fullPathFileName.empty() || !IsAnotherFile(item))
+                    continue;
+                RunLater([this, session, movie = item.movieIndex] {
+                    if (const std::shared_ptr<SessionController> open = session.lock())
+                        LocateMovieSoon(movie, [](bool) {});
+                });
+            }
+        });
+}
+
+void MediaLocator::FollowRendering(MovieIndex movie, const std::string& who)
+{
+    MovieListEntry item = controller.GetState()->playList.GetEntry(movie);
+    item.missingFilePath = std::exchange(item.fullPathFileName, "");
+    item.localHash.clear(); // the former media will not do
+    searching.Add([=, this, folders = GetUsualFolders(), session = controller.weak_from_this()] {
+        const std::optional<MovieListEntry> found = SearchFile(item, folders);
+        RunLater([=, this] {
+            const std::shared_ptr<SessionController> open = session.lock();
+            const std::optional<MovieListEntry> now = open ? FindItem(movie) : std::nullopt;
+            if (!now || now->registrationSerial != item.registrationSerial || now->hash != item.hash ||
+                now->fullPathFileName != item.missingFilePath) // it has changed again, or found a file
+                return;
+            if (!found)
+                return TellFormerMedia(controller, movie, who);
+            const auto forget = [](MovieListEntry& stored) { stored.fullPathFileName.clear(); };
+            controller.GetState()->playList.ChangeEntry(movie, forget, EntryChange::Look);
+            TakeFile(*found);
+        });
+    });
+}
+
 // -- Files that are given -----------------------------------------------------------------------------------
 
 std::vector<MovieListEntry> MediaLocator::CollectAlikeItems(const std::string& hash,
@@ -565,7 +646,8 @@ std::vector<MovieListEntry> MediaLocator::CollectAlikeItems(const std::string& h
     return items;
 }
 
-/// Those with the fingerprint that the file has or had. Last come those that wait for their numbers.
+/// Those with the fingerprint that the file has or had, and the one that lies at its place. Last come those
+/// that wait for their numbers.
 std::vector<MovieListEntry> MediaLocator::CollectCandidates(const AddedFile& file) const
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
@@ -575,6 +657,11 @@ std::vector<MovieListEntry> MediaLocator::CollectCandidates(const AddedFile& fil
             continue;
         std::ranges::move(CollectAlikeItems(hash, file.path), std::back_inserter(items));
         std::ranges::move(playList.CollectPendingWithHash(hash), std::back_inserter(waiting));
+    }
+    for (const MovieIndex movie : playList.FindMovieIndexesByPath(file.path)) {
+        const MovieListEntry item = playList.GetEntry(movie);
+        if (item.HasSharedMedia() && std::ranges::count(items, movie, &MovieListEntry::movieIndex) == 0)
+            items.push_back(item); // it was rendered again
     }
     if (file.fetchedFor == MovieIndex_Invalid)
         std::ranges::move(waiting, std::back_inserter(items));
@@ -605,7 +692,7 @@ FileMatch MediaLocator::ClassifyMovieToAdd(AddedFile file)
 {
     const auto isSame = [&](const MovieListEntry& item) { return item.fullPathFileName == file.path; };
     std::vector<MovieListEntry> items = CollectCandidates(file);
-    if (file.hash.empty() && std::ranges::none_of(items, isSame)) {
+    if (file.hash.empty() && (file.savedHash.empty() || std::ranges::none_of(items, isSame))) {
         file.hash = WaitForDisk([&] { return ComputeFileFingerprint(file.path); });
         items = CollectCandidates(file);
     }
@@ -636,6 +723,10 @@ void MediaLocator::Compare(FileMatch& match, std::vector<MovieListEntry> items)
     for (MovieListEntry& item : items) {
         const bool isNumbered = item.movieIndex != MovieIndex_Invalid;
         std::string& path = item.fullPathFileName;
+        if (!path.empty() && file.hash == item.hash && !item.localHash.empty() && !item.HasSharedMedia()) {
+            path.clear(); // it was a proxy, or the former rendering
+            item.localHash.clear();
+        }
         if (isNumbered && path.empty() && isSequence) {
             // Its own file may only not have been looked for yet, and this be the next version.
             item = SearchFile(item, GetUsualFolders()).value_or(item);
@@ -677,6 +768,10 @@ bool MediaLocator::TakeMatch(const FileMatch& match)
         if (isTrue)
             for (const MovieListEntry& item : match.found)
                 TakeFinding(item);
+        const std::optional<MovieListEntry> item = isTrue ? FindItem(match.movieIndex) : std::nullopt;
+        if (item && item->fullPathFileName == match.file.path && !match.file.hash.empty() &&
+            item->localHash != match.file.hash)
+            LocateMovieSoon(match.movieIndex, [](bool) {}); // it was rendered again
     });
     return isTrue;
 }
@@ -698,7 +793,7 @@ void MediaLocator::TakeFinding(const MovieListEntry& found)
     if (isLost)
         WithdrawMissingFile(movie);
     if (hasNewHash)
-        controller.GetSender().SendMovieHash(controller.GetSessionAddress(), movie, found.hash,
+        controller.GetSender().SendMovieHash(controller.GetSessionAddress(), movie, known.hash,
                                              found.fullHash);
     if (!found.fullPathFileName.empty())
         TakeFile(found);

@@ -76,9 +76,15 @@ public:
     void UnlocateMovie(MovieIndex movie);
     /// The others count on a file that this client does not have, or no longer: they are told. GUI thread.
     void WithdrawMissingFile(MovieIndex movie);
-    /// Disks that were away may be back. Looks on a worker, only where the missing items' files are known to
-    /// have been, and the items take what is there. GUI thread.
-    void TakeReturnedFiles();
+    /// Disks that were away may be back, and films that were deleted be rendered again. Looks on a worker,
+    /// only where the files of those items that are missing are known to have been, and the items take what
+    /// is there. GUI thread.
+    void TakeReturnedFiles(const std::vector<MovieIndex>& movies);
+    /// Files may have been rendered again since anybody has looked at them. Looks on a worker. GUI thread.
+    void NoticeNewRenderings();
+    /// `who` has told that the item's media is another now. The file here may be it, or lie elsewhere. If
+    /// there is none, the former one stays, and everybody can see that. GUI thread.
+    void FollowRendering(MovieIndex movie, const std::string& who);
 
     /// Where media was found before, in the order in which they are searched.
     std::set<std::string> GetMediaSearchFolders() const;

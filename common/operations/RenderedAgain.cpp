@@ -6,6 +6,14 @@
 #include "common/foundations/Text.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/NewItem.h"
+#include "common/operations/SessionChanges.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
+#include "common/protocol/SessionSender.h"
+#include "common/transfer/FileTransferAccount.h"
+
+#include <functional>
 
 namespace
 {
@@ -25,6 +33,17 @@ std::string GetSequenceCrc(const std::string& hash)
     return item.sequenceCrc;
 }
 
+/// The file name of a sequence with other members.
+std::string RenameMembers(const std::string& fileName,
+                          const std::function<std::string(const std::string& crc)>& rename)
+{
+    std::string name = fileName.substr(0, fileName.find(".ref")) + ".ref";
+    const std::vector<std::string> members = GetSequenceMembers(fileName);
+    for (size_t place = 0; place < members.size(); ++place)
+        name += (place > 0 ? "," : "") + rename(members[place]);
+    return name + ".ref";
+}
+
 } // namespace
 
 void FollowRenderedMedia(SessionFileContent::Item& item, const SavedMedia& media)
@@ -33,18 +52,103 @@ void FollowRenderedMedia(SessionFileContent::Item& item, const SavedMedia& media
     if (const auto linked = media.find(options.linkedHash); linked != media.end())
         options.linkedHash = GetPresentHash(linked->second, linked->first);
 
-    std::vector<std::string> members = GetSequenceMembers(options.fileName);
-    if (members.empty())
+    if (GetSequenceMembers(options.fileName).empty())
         return;
     std::map<std::string, const SavedMedia::value_type*> byCrc;
     for (const SavedMedia::value_type& each : media)
         byCrc[GetSequenceCrc(each.first)] = &each;
-    std::string name = options.fileName.substr(0, options.fileName.find(".ref")) + ".ref";
-    for (size_t place = 0; place < members.size(); ++place) {
-        if (const auto found = byCrc.find(members[place]); found != byCrc.end())
-            members[place] = GetSequenceCrc(GetPresentHash(found->second->second, found->second->first));
-        name += (place > 0 ? "," : "") + members[place];
-    }
-    options.fileName = name + ".ref";
+    options.fileName = RenameMembers(options.fileName, [&](const std::string& crc) {
+        const auto found = byCrc.find(crc);
+        return found == byCrc.end()
+                   ? crc
+                   : GetSequenceCrc(GetPresentHash(found->second->second, found->second->first));
+    });
     item.path = JoinPath(GetParentDirectory(item.path), LocalFileName(options.fileName));
+}
+
+void BecomeRendering(MovieListEntry& item, const MovieListEntry& probed)
+{
+    item.hash = probed.localHash;
+    item.fullHash.clear();
+    item.sequenceCrc.clear();
+    item.UpdateSequenceCrc();
+    item.inFrame = probed.inFrame;
+    item.outFrame = probed.outFrame;
+    if (RemoteMovieInfo& announced = item.remoteInfo; announced.totalFrames > 0) {
+        announced.width = probed.width;
+        announced.height = probed.height;
+        announced.totalFrames = probed.totalFrames;
+        announced.durationScale = probed.durationScale;
+        announced.duration = probed.duration;
+        announced.framesPerSecond = probed.framesPerSecond;
+        announced.fileSize = probed.fileSize;
+        announced.codecName = probed.codecName;
+    }
+}
+
+/// A sequence loses its play range with its name, since that counts the frames of other films.
+static void RenameSequence(SessionController& controller, const MovieListEntry& sequence,
+                           const std::string& name, bool keepsRange)
+{
+    SessionOperations& operations = controller.GetOperations();
+    operations.SetSequenceName(sequence.movieIndex, name);
+    if (!keepsRange || sequence.inFrame == -1 || sequence.outFrame == -1)
+        return;
+    ChangePlayRange(controller, sequence.movieIndex, sequence.inFrame, sequence.outFrame,
+                    sequence.playOnlyRange);
+    controller.GetSender().SendSetMoviePlayRange(controller.GetSessionAddress(), sequence.movieIndex,
+                                                 sequence.inFrame, sequence.outFrame, sequence.playOnlyRange);
+}
+
+void TellRendering(SessionController& controller, const MovieListEntry& former)
+{
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    SessionSender& sender = controller.GetSender();
+    const std::string& room = controller.GetSessionAddress();
+    const LineBatch batch(sender);
+    const MovieIndex movie = former.movieIndex;
+    const MovieListEntry item = playList.GetEntry(movie);
+    sender.SendMovieInfoV21(room, movie, item);
+    sender.SendMovieHash(room, movie, item.hash, item.fullHash);
+    sender.SendMovieSeqcrc(room, movie, item.sequenceCrc);
+    if (item.uploaded && !item.transferAccount->hostsMedia) { // the former one is on the server
+        controller.GetState()->playList.ChangeEntry(
+            movie, [](MovieListEntry& stored) { stored.uploaded = false; }, EntryChange::Look);
+        sender.SendMovieUnuploaded(room, movie);
+    }
+    if (item.outFrame != former.outFrame)
+        sender.SendSetMoviePlayRange(room, movie, item.inFrame, item.outFrame, item.playOnlyRange);
+
+    // Of several versions that begin alike, the first one is meant.
+    const std::vector<MovieIndex> alike = playList.FindMovieIndexesByHash(former.hash);
+    if (!alike.empty() && alike.front() < movie)
+        return;
+    for (const MovieIndex linked : playList.FindMovieIndexesLinkedTo(former.hash))
+        controller.GetOperations().LinkMovies(linked, movie);
+    for (const MovieIndex other : playList.GetPlayList()) {
+        const MovieListEntry sequence = playList.GetEntry(other);
+        const std::string name = GetSequenceMembers(sequence.fileName).empty()
+                                     ? sequence.fileName
+                                     : RenameMembers(sequence.fileName, [&](const std::string& crc) {
+                                           return crc == former.sequenceCrc ? item.sequenceCrc : crc;
+                                       });
+        if (name != sequence.fileName)
+            RenameSequence(controller, sequence, name, item.totalFrames == former.totalFrames);
+    }
+}
+
+void TellFormerMedia(SessionController& controller, MovieIndex movie, const std::string& who)
+{
+    SessionState& state = *controller.GetState();
+    const std::string ownUserId = state.ownUserId.Copy();
+    const auto withdraw = [&](MovieListEntry& item) { item.usersWhoHaveLocatedThis.erase(ownUserId); };
+    state.playList.ChangeEntry(movie, withdraw, EntryChange::Incidental);
+    controller.GetSender().SendMovieUnlocated(controller.GetSessionAddress(), movie);
+    const auto author = state.participants.find(who);
+    const std::string name = author == state.participants.end()
+                                 ? "Somebody"
+                                 : state.GetParticipantLabel(author->second, ownUserId);
+    controller.GetStatusText().SetStatusText(name + " has new pictures of " +
+                                             state.playList.GetEntry(movie).GetDisplayName() +
+                                             ". You see the former ones.");
 }

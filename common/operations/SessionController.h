@@ -150,7 +150,7 @@ private:
     void HandleMovieUploaded(Text who, MovieIndex movie);
     void HandleMovieUnuploaded(Text who, MovieIndex movie);
     void HandleMovieInfo(const RemoteMovieInfo& info);
-    void HandleMovieHash(MovieIndex movie, Text hash, Text fullHash);
+    void HandleMovieHash(Text who, MovieIndex movie, Text hash, Text fullHash);
     void HandleMovieHandle(Text who, MovieIndex movie, int in, int out);
     void HandleMovieUserData(Text who, MovieIndex movie, Text text);
     void HandleSetMoviePlayRange(MovieIndex movie, int in, int out, bool playOnly);

@@ -177,17 +177,26 @@ void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
         locator->LocateMovieSoon(movie, [](bool) {}); // taking its file reloads the current item
 }
 
-void SessionController::HandleMovieHash(MovieIndex movie, Text hash, Text fullHash)
+void SessionController::HandleMovieHash(Text who, MovieIndex movie, Text hash, Text fullHash)
 {
+    bool isFormerHere = false, isNewHere = false;
     const auto change = [&](MovieListEntry& item) {
-        if (item.hash != hash)
+        if (item.hash != hash) { // it was rendered again
+            isFormerHere = !item.fullPathFileName.empty() && item.HasSharedMedia();
+            isNewHere = !item.fullPathFileName.empty() && item.localHash == hash;
             item.sequenceCrc.clear(); // sequences name their members by it
+            item.fullHash.clear();
+        }
         item.hash = hash;
         if (!fullHash.empty())
             item.fullHash = fullHash;
         item.UpdateSequenceCrc();
     };
     state->playList.ChangeEntry(movie, change, EntryChange::Look);
+    if (isFormerHere)
+        locator->FollowRendering(movie, who);
+    if (isNewHere)
+        services.sender.SendMovieLocated(GetSessionAddress(), movie);
 }
 
 void SessionController::HandleMovieUserData(Text, MovieIndex movie, Text text)

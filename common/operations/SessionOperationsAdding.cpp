@@ -188,6 +188,8 @@ int SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovi
         NewItem item = readAhead ? *readAhead : ReadNewItem(path, options, controller.GetServices().probe);
         if (item.entry.fullPathFileName.empty())
             match = FindByVersion(State().playList, item.entry);
+        else if (item.entry.hash != item.entry.localHash) // it stands in for other media
+            match = FindDescribedItem(controller, givenPath, options);
         if (match.kind == Match::New)
             return AddNewItem(std::move(item), options, groups, registerNow, result);
     }

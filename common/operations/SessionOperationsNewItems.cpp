@@ -4,6 +4,7 @@
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/foundations/Log.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/MediaLocator.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
@@ -333,6 +334,7 @@ void SessionOperations::SendSessionToRoom()
         sender.SendSetPlaylistGroup(Room(), group.name, group.movieIndexes);
     }
     SendAnnotationsToRoom();
+    controller.GetLocator().NoticeNewRenderings();
 }
 
 void SessionOperations::SendAnnotationsToRoom()

@@ -127,7 +127,7 @@ const Keyword table[] = {
     {"MOVIE_INFO_V21",               "miiiiifliittt",       Applied,  Raise<&S::MovieInfo>},
     {"MOVIE_INFO_V20",               "miiiiiflii-tt"},
     {"MOVIE_INFO",                   "miiiiifl---tt"},
-    {"MOVIE_HASH",                   "MhH",                 Echo,     Raise<&S::MovieHash>, "k=="},
+    {"MOVIE_HASH",                   "MhH",                 Echo,     RaiseFrom<&S::MovieHash>, "k=="},
     {"MOVIE_SEQCRC",                 "mt",                  NotRead},
     {"MOVIE_USERDATA",               "mt*",                 Echo,     RaiseFrom<&S::MovieUserdata>, "k="},
     {"LINK_MOVIE",                   "Mh",                  Echo,     Raise<&S::LinkMovie>, "k=", "link"},

@@ -140,7 +140,7 @@ public:
     Signal<void(const std::string& room, const std::string& who, MovieIndex movie)> MovieUnuploaded;
     Signal<void(const std::string& room, const RemoteMovieInfo&)> MovieInfo; ///< maybe of an unknown item
     /// The full one may be empty.
-    Signal<void(const std::string& room, MovieIndex movie, const std::string& hash,
+    Signal<void(const std::string& room, const std::string& who, MovieIndex movie, const std::string& hash,
                 const std::string& fullHash)>
         MovieHash;
     /// Maybe of an unknown item.

@@ -104,6 +104,7 @@ bool MovieListEntry::GetMediaInfo(IMediaProbe& probe, const std::string& path, M
     // long as the disk allows.
     const std::string numbers = FormatText("_%d_%d", registrationSerial, movieIndex.ToNumber());
     thumbnailPath = JoinPath(GetTempDirectory(), LocalFileName(hash + numbers + ".png"));
+    const bool playsAll = inFrame <= 0 && outFrame >= 0 && outFrame == totalFrames - 1;
     const auto read = [path, probed = *this, &probe]() mutable {
         return probe.Probe(path, probed) ? std::optional(std::move(probed)) : std::nullopt;
     };
@@ -111,6 +112,8 @@ bool MovieListEntry::GetMediaInfo(IMediaProbe& probe, const std::string& path, M
     if (!probed)
         return false;
     *this = *std::move(probed);
+    if (playsAll) // it may have been rendered again, longer
+        outFrame = totalFrames - 1;
     info = {mediaKind, width, height, totalFrames};
     return true;
 }

@@ -177,6 +177,13 @@ std::vector<MovieIndex> OrderedMovieList::FindMovieIndexesByHash(const std::stri
     return All([&](const MovieListEntry& entry) { return entry.hash == hash; });
 }
 
+std::vector<MovieIndex> OrderedMovieList::FindMovieIndexesByPath(const std::string& path) const
+{
+    return All([&](const MovieListEntry& entry) {
+        return !path.empty() && (entry.fullPathFileName == path || entry.missingFilePath == path);
+    });
+}
+
 std::vector<MovieIndex> OrderedMovieList::FindMovieIndexesLinkedTo(const std::string& hash) const
 {
     return All([&](const MovieListEntry& entry) { return entry.linkedHash == hash; });

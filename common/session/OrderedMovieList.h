@@ -80,6 +80,8 @@ public:
     MovieIndex FindMovieIndexBySerial(int registrationSerial) const;
     std::vector<MovieIndex> FindMovieIndexesByName(const std::string& fileName) const;
     std::vector<MovieIndex> FindMovieIndexesByHash(const std::string& hash) const;
+    std::vector<MovieIndex>
+    FindMovieIndexesByPath(const std::string& path) const; ///< their file is or was there
     std::vector<MovieIndex> FindMovieIndexesLinkedTo(const std::string& hash) const;
     LockedEntry FindEntryBySequenceCrc(const std::string& crc) const;
     LockedEntry FindEntryByFtrackAssetVersionId(const std::string& id) const;

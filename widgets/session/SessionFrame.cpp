@@ -100,7 +100,7 @@ SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
     Bind(wxEVT_ACTIVATE, [this](wxActivateEvent& event) {
         event.Skip();
         if (event.GetActive()) // perhaps the user has plugged in the disk with the films
-            GetSessionController()->GetLocator().TakeReturnedFiles();
+            GetSessionController()->GetLocator().TakeReturnedFiles(GetSessionState()->playList.GetPlayList());
     });
     Centre();
 }

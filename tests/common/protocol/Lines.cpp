@@ -179,9 +179,9 @@ const std::vector<WrittenCase>& GetWrittenCases()
          "MovieInfo 3 1920 1080 250 24 250 23.5 5000000000 17 4 [https://example.com/a b] h264 "
          "/media/Überblick;1.mov"},
         {[](S& s, R r) { s.SendMovieHash(r, 3, "aa", "cc"); }, "MOVIE_HASH;3;16#aa;16#cc",
-         "MovieHash 3 aa cc"},
+         "MovieHash ann 3 aa cc"},
         {[](S& s, R r) { s.SendMovieHash(r, 3, "aa", ""); }, "MOVIE_HASH;3;16#aa;undefined",
-         "MovieHash 3 aa []"},
+         "MovieHash ann 3 aa []"},
         {[](S& s, R r) { s.SendMovieSeqcrc(r, 3, "E3069283"); }, "MOVIE_SEQCRC;3;\"E3069283\"", ""},
         {[](S& s, R r) { s.SendMovieUserdata(r, 3, "a;b"); }, "MOVIE_USERDATA;3;\"a%3Bb\"",
          "MovieUserdata ann 3 a;b"},

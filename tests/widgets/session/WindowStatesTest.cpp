@@ -142,7 +142,7 @@ TEST_F(SessionWindow, AFilmWhoseDiskFailsWhileItIsShownIsOpenedAnewOrMissing)
     EXPECT_TRUE(WaitFor([&] { return !frame->IsMediaOpen(); }));
     EXPECT_THAT(TakeLines(), testing::Contains("MOVIE_UNLOCATED;0"));
     std::filesystem::rename(home / "away", home / "stick");
-    controller->GetLocator().TakeReturnedFiles();
+    controller->GetLocator().TakeReturnedFiles(controller->GetState()->playList.GetPlayList());
     EXPECT_TRUE(WaitFor([&] { return isShown(far); }));
 }
 
@@ -169,7 +169,7 @@ TEST_F(SessionWindow, ASequenceAndAComparisonLackTheFilmWhoseDiskIsAway)
         EXPECT_FALSE(isShown());
         EXPECT_THAT(TakeLines(), testing::Contains("MOVIE_UNLOCATED;1"));
         std::filesystem::rename(home / "away", home / "stick");
-        controller->GetLocator().TakeReturnedFiles();
+        controller->GetLocator().TakeReturnedFiles(controller->GetState()->playList.GetPlayList());
         EXPECT_TRUE(WaitFor(isShown));
     };
     SessionOperations& operations = controller->GetOperations();

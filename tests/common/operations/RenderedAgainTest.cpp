@@ -1,0 +1,137 @@
+// Films that are rendered again to their places while everybody reviews them.
+#include "TestSession.h"
+
+#include "common/foundations/Encodings.h"
+#include "common/operations/AddMoviesResult.h"
+#include "common/operations/SequenceMembers.h"
+#include "common/session/AddMovieOptions.h"
+
+#include <filesystem>
+
+using testing::Contains;
+using testing::IsSupersetOf;
+using testing::Not;
+using testing::StartsWith;
+
+namespace
+{
+
+class RenderedAgain : public TestSession
+{
+protected:
+    /// "a" lies here, with a copy of the media that everybody knows.
+    RenderedAgain()
+    {
+        AddItems(3);
+        Render(before);
+        Item(0).SetFullPath(path);
+        Item(0).ComputeHash();
+        Item(0).sequenceCrc.clear();
+        Item(0).UpdateSequenceCrc();
+        Item(0).totalFrames = 96;
+        Item(0).inFrame = 0;
+        Item(0).outFrame = 95;
+        Item(0).usersWhoHaveLocatedThis = {own};
+        Clear();
+    }
+    /// Long enough ago to be whole.
+    void Render(const std::string& content)
+    {
+        home.Put("films/a", content);
+        using namespace std::chrono_literals;
+        std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - 1h);
+        fingerprint = ComputeFileFingerprint(path);
+    }
+    bool WaitForNewMedia()
+    {
+        return WaitFor([&] { return Item(0).hash == fingerprint && !Item(0).fullPathFileName.empty(); });
+    }
+
+    const std::string path = home / "films/a", before = "64 48 96", after = "64 48 168 better";
+    std::string fingerprint;
+};
+
+} // namespace
+
+TEST_F(RenderedAgain, IsNoticedWhenItIsShownAndToldToEverybody)
+{
+    const std::string former = Item(0).hash, crc = Item(0).sequenceCrc;
+    operations.LinkMovies(1, 0);
+    Item(2).fileName = "cut.ref" + crc + "," + Item(1).sequenceCrc + ".ref";
+    state.GetDisplayStore()->SetMovieMarker(0, FrameMarker(ben, "too dark", "Label"));
+    Render(after);
+    Clear();
+    operations.SelectMovie(0);
+    ASSERT_TRUE(WaitForNewMedia());
+    EXPECT_EQ(Item(0).totalFrames, 168);
+    EXPECT_EQ(Item(0).GetLastPlayFrame(), 167) << "all of it was played before";
+    EXPECT_EQ(Item(1).linkedHash, fingerprint);
+    EXPECT_EQ(Item(2).fileName, "cut.ref" + Item(0).sequenceCrc + "," + Item(1).sequenceCrc + ".ref");
+    EXPECT_EQ(state.GetDisplayStore()->GetMovieMarkerText(0), "too dark");
+    EXPECT_THAT(
+        Sent(),
+        IsSupersetOf({StartsWith("MOVIE_INFO_V21;0;64;48;168;"), StartsWith("MOVIE_HASH;0;16#" + fingerprint),
+                      StartsWith("SET_MOVIE_PLAY_RANGE;0;0;167;"),
+                      StartsWith("LINK_MOVIE;1;16#" + fingerprint), StartsWith("MOVIE_RELOCATE;2;")}));
+    EXPECT_TRUE(WaitFor([&] { return view.media == path; }));
+}
+
+TEST_F(RenderedAgain, IsFoundAlthoughTheFormerOneWasDeletedFirst)
+{
+    std::filesystem::remove(path);
+    operations.SelectMovie(0);
+    EXPECT_TRUE(WaitFor([&] { return Item(0).fullPathFileName.empty(); }));
+    Render(after);
+    operations.SelectMovie(0);
+    EXPECT_TRUE(WaitForNewMedia());
+}
+
+TEST_F(RenderedAgain, IsTheSameItemWhenItIsAddedAgain)
+{
+    Render(after);
+    EXPECT_THAT(operations.AddMovies(path, {}, {}).alreadyPresentFiles, Contains(path));
+    EXPECT_TRUE(WaitForNewMedia());
+    EXPECT_THAT(Sent(), Not(Contains(StartsWith("REGISTER_MOVIES"))));
+}
+
+TEST_F(RenderedAgain, ReachesTheRoomOfASessionThatWasPreparedAlone)
+{
+    Render(after);
+    operations.SendSessionToRoom();
+    EXPECT_TRUE(WaitForNewMedia());
+    EXPECT_THAT(Sent(), Contains(StartsWith("MOVIE_HASH;0;16#" + fingerprint)));
+}
+
+TEST_F(RenderedAgain, IsOnlyToldByWhoeverHasTheMediaOfEverybody)
+{
+    Item(0).hash = "ours"; // the user has chosen a proxy of it
+    Render(after);
+    operations.SelectMovie(0);
+    EXPECT_TRUE(WaitFor([&] { return Item(0).localHash == fingerprint; }));
+    EXPECT_EQ(Item(0).hash, "ours");
+    EXPECT_THAT(Sent(), Not(Contains(StartsWith("MOVIE_HASH"))));
+}
+
+/// Everybody has a copy of their own, and a colleague's was rendered again.
+TEST_F(RenderedAgain, IsLookedForWhenAColleagueTellsOfIt)
+{
+    const std::string former = fingerprint;
+    home.Put("new", after);
+    const std::string line = "MOVIE_HASH;0;16#" + ComputeFileFingerprint(home / "new") + ";undefined";
+    operations.SelectMovie(0);
+    Clear();
+    Say(line);
+    EXPECT_TRUE(WaitFor([&] {
+        return view.status.find("has new pictures of a. You see the former ones.") != std::string::npos;
+    }));
+    EXPECT_THAT(Sent(), Contains("MOVIE_UNLOCATED;0")) << "the others see who lacks them";
+    EXPECT_EQ(Item(0).fullPathFileName, path);
+    EXPECT_EQ(view.media, path);
+
+    Clear();
+    home.Put("copies/a", after); // the user has got it
+    EXPECT_THAT(operations.AddMovies(home / "copies/a", {}, {}).locatedFiles, Contains(home / "copies/a"));
+    EXPECT_TRUE(Item(0).HasSharedMedia());
+    EXPECT_THAT(Sent(), Contains("MOVIE_LOCATED;0"));
+    EXPECT_THAT(Sent(), Not(Contains(StartsWith("MOVIE_HASH"))));
+}
