@@ -14,4 +14,5 @@ struct FileVersion {
     std::string path;
     uintmax_t size = 0;
     std::filesystem::file_time_type written;
+    uint64_t number = 0; ///< the system's: stays when something else is written into the same file
 };

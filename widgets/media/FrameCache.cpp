@@ -30,6 +30,8 @@ void FrameCache::SetPosition(int frame)
     if (position == frame)
         return;
     position = frame;
+    if (pace == 0)
+        RestOn(frame);
     wake.notify_all();
 }
 
@@ -38,8 +40,17 @@ void FrameCache::SetPace(double framesPerSecond)
     const Guard guard(lock);
     if (pace == framesPerSecond)
         return;
+    if (framesPerSecond == 0)
+        RestOn(position);
     pace = framesPerSecond;
     wake.notify_all();
+}
+
+void FrameCache::RestOn(int frame)
+{
+    if (frame >= 0 && frame < count)
+        frames[frame].isToBeLookedAt =
+            frames[frame].state == State::Decoded || frames[frame].state == State::Unreadable;
 }
 
 FrameCache::State FrameCache::GetState(int frame) const
@@ -88,6 +99,8 @@ int FrameCache::GetDistance(int frame) const
 
 int FrameCache::Claim()
 {
+    if (position >= 0 && position < count && frames[position].isToBeLookedAt)
+        return position;
     int fitting = capacity;
     for (int step = 0; step < count && fitting > 0; ++step) {
         const int frame = (position + step) % count;
@@ -137,6 +150,23 @@ bool FrameCache::MakeRoomFor(int frame)
     return true;
 }
 
+/// Without the lock meanwhile. A frame that was rendered again is read anew.
+void FrameCache::LookAgain(int index, Guard& guard)
+{
+    Frame& frame = frames[index];
+    frame.isToBeLookedAt = false;
+    const FileVersion known = frame.version;
+    guard.unlock();
+    const bool isSame = FileVersion(paths[index]) == known;
+    guard.lock();
+    if (isSame || frame.version != known || frame.state == State::Empty || frame.state == State::Loading)
+        return;
+    if (frame.state == State::Decoded)
+        --held;
+    frame = {};
+    wake.notify_all();
+}
+
 void FrameCache::Work(const std::stop_token& stop)
 {
     Guard guard(lock);
@@ -146,14 +176,20 @@ void FrameCache::Work(const std::stop_token& stop)
         if (stop.stop_requested())
             return;
         Frame& frame = frames[claimed];
+        if (frame.isToBeLookedAt) {
+            LookAgain(claimed, guard);
+            continue;
+        }
         frame.state = State::Loading;
         ++held;
         guard.unlock();
         const double start = Stopwatch::NowMs();
+        FileVersion version(paths[claimed]);
         MediaFrameBuffer picture;
         TryAndLog("Reading " + paths[claimed], [&] { picture = decoder(paths[claimed]); });
         const double seconds = (Stopwatch::NowMs() - start) / 1000;
         guard.lock();
+        frame.version = std::move(version);
         if (picture) {
             decodingSeconds = decodingSeconds == 0 ? seconds : 0.75 * decodingSeconds + 0.25 * seconds;
             frame.picture = std::move(picture);

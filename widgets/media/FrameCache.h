@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/foundations/FileVersion.h"
 #include "widgets/media/MediaFrameBuffer.h"
 
 #include <condition_variable>
@@ -17,6 +18,8 @@
 /// What is needed first comes first: the frames from the current one on to the last, then those from the
 /// first one, as a loop shows them. When the memory is full, the frame that would be needed last makes room
 /// for one that is needed earlier. The one before the current frame stays, for a step back.
+///
+/// Who rests on a frame is shown it as it is on the disk: it may have been rendered again.
 ///
 /// Pictures that are decoded more slowly than they are played would all come too late. Then only every
 /// second, third... frame is decoded, far enough ahead to be there when it is due.
@@ -52,11 +55,15 @@ private:
     struct Frame {
         State state = State::Empty;
         bool failedOnce = false;
+        bool isToBeLookedAt = false; ///< its file may be another by now
+        FileVersion version;
         MediaFrameBuffer picture;
     };
     using Guard = std::unique_lock<std::mutex>;
 
     void Work(const std::stop_token& stop);
+    void LookAgain(int frame, Guard& guard);
+    void RestOn(int frame);
     int Claim();
     int ClaimInTime(int late);
     int FindLast(int from, int to) const;

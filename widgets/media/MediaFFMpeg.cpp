@@ -362,13 +362,25 @@ void MediaFFMpeg::DecodeNext(const Order& order, const std::stop_token& stop)
     Deliver(order, place, frame);
 }
 
+/// By another film in the same file. One that has been deleted or given a successor can still be read.
+static bool IsOverwritten(const FileVersion& opened)
+{
+    const FileVersion now(opened.path);
+    return now != opened && now.number == opened.number;
+}
+
 /// Where nothing has been seen since the film was opened, opening it once more would not help.
 void MediaFFMpeg::Deliver(const Order& order, const Place& place, MovieFrame frame)
 {
+    // Another film that is written into the same file gives wrong frames, or none.
+    const bool mayBeAnother = order.kind == Order::Kind::Jump || frame.index != place.frame;
+    const bool isAnother = mayBeAnother && IsOverwritten(read->reader.GetFile().GetVersion());
+    if (isAnother)
+        frame = {};
     frame.index = frame.index == place.frame ? order.frame : frame.index - read->cut.first + read->start;
     frame.passage += read->passagesBefore;
     schedule->Add(order, frame, *read->converter);
-    if (!frame && schedule->GetPicture() && read->reader.GetFile().HasDiskFailed())
+    if (!frame && schedule->GetPicture() && (isAnother || read->reader.GetFile().HasDiskFailed()))
         screen->OnDiskFailed();
 }
 

@@ -88,9 +88,13 @@ double SequenceSchedule::GetWaitForPicture() const
 {
     constexpr double patience = 200; // the frame before stays as long: nothing flickers while one is searched
     const bool isShown = picture && picture.frame == wanted;
-    if (isShown && !isStandIn)
-        return forever;
     const FrameCache::State state = sequence.cache->GetState(wanted);
+    if (isShown && !isStandIn) {
+        // Somebody who rests on it sees that it was rendered again.
+        const bool isNew = speed == 0 && state == FrameCache::State::Decoded &&
+                           sequence.cache->GetPicture(wanted).memory != picture.memory;
+        return isNew ? 0 : forever;
+    }
     if (state == FrameCache::State::Decoded || FindLateFrame() != -1)
         return 0;
     if (isShown)

@@ -111,7 +111,12 @@ BackgroundTexts DescribeMissingMedia(const MovieListEntry& entry, bool isLive)
         return {"Waiting for transfer to SafeStream."};
     if (!HasVisibleText(entry.fileName))
         return {"This media file is missing."};
-    return {"This media file is missing.", "Click here to locate " + entry.fileName + ".", true};
+    const bool wasHere =
+        !entry.missingFilePath.empty() && !entry.localHash.empty(); // it may be being rendered
+    return {"This media file is missing.",
+            (wasHere ? "It opens by itself as soon as it is whole in its place again.\n" : "") +
+                ("Click here to locate " + entry.fileName + "."),
+            true};
 }
 
 } // namespace

@@ -2,7 +2,9 @@
 
 #include "common/foundations/Timing.h"
 #include "common/operations/ITrackerMedia.h"
+#include "common/operations/MediaLocator.h"
 #include "common/operations/ScriptRunner.h"
+#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/operations/Transfers.h"
@@ -73,12 +75,17 @@ SessionTimers::SessionTimers(SessionFrame& frame)
       trackers([&frame] { RefreshTrackers(frame); }), expiry([&frame] { WithdrawEncryptedMedia(frame); }),
       keepAwake(ResetScreenSaver), update([this] { Update(); }),
       reload([&frame] { frame.GetSessionController()->GetOperations().ReloadCurrentMovie(); }),
-      redraw([&frame] { frame.RedrawMovie(); })
+      redraw([&frame] { frame.RedrawMovie(); }), returned([&frame] {
+          if (frame.HasCurrentMovie() && !frame.IsMediaOpen())
+              frame.GetSessionController()->GetLocator().TakeReturnedFiles(
+                  {frame.GetSessionController()->GetMedia().GetMovieToLocate()});
+      })
 {
     statusText.Start(second); // takes timed texts away
     scripts.Start(minute);
     trackers.Start(30 * second);
     redraw.Start(10 * second);
+    returned.Start(2 * second);
     ApplyPreferences();
 }
 

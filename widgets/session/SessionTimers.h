@@ -37,5 +37,5 @@ private:
 
     SessionFrame& frame;
     double lastUpdate = -1e9;
-    CallTimer statusText, scripts, trackers, expiry, keepAwake, update, reload, redraw;
+    CallTimer statusText, scripts, trackers, expiry, keepAwake, update, reload, redraw, returned;
 };

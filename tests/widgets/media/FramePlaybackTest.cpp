@@ -316,6 +316,33 @@ TEST_F(Sequence, MissingAndDamagedFilesHaveAPictureToo)
     EXPECT_EQ(sequence.GetCachedFrameList(), good);
 }
 
+TEST_F(Sequence, AFrameThatIsRenderedAgainIsSeenAfterTheNextPauseOrStep)
+{
+    Make(12);
+    entry.thumbnailPath = home / "thumbnail.png";
+    ASSERT_TRUE(media.Probe(GetPath(0), entry));
+    PlainScreen plain;
+    MediaFramePlayback sequence;
+    sequence.Open(GetPath(0), 0, {&plain}, entry);
+    const auto shows = [&](int frame, int number) {
+        return screen.WaitFor(
+            [&] { return plain.shown == frame && ReadNumber(sequence.GetFrameBuffer()) == number; });
+    };
+    ASSERT_TRUE(screen.WaitFor([&] { return sequence.GetCachedFrameList() == std::vector<bool>(12, true); }));
+    const auto render = [&](int frame, int number) {
+        std::filesystem::copy_file(GetPath(number), GetPath(frame),
+                                   std::filesystem::copy_options::overwrite_existing);
+    };
+    render(5, 9);
+    sequence.SetCurrentFrame(5);
+    EXPECT_TRUE(shows(5, 9));
+    render(11, 2);
+    sequence.Play(1, 8);
+    ASSERT_TRUE(screen.WaitFor([&] { return plain.ended.load(); }));
+    sequence.Play(0, 11);
+    EXPECT_TRUE(shows(11, 2));
+}
+
 TEST_F(Sequence, IsMissingAsAWholeWithoutItsFolder)
 {
     Make(2);

@@ -341,6 +341,22 @@ TEST_F(Playback, ADamagedPlaceOfTheDiskIsNotTakenForOneThatHasGone)
     damagedSize = -1;
 }
 
+/// As "cp" does it, and whoever renders to the same place.
+TEST_F(Playback, AFilmThatIsWrittenIntoItsOpenFileIsToBeOpenedAgain)
+{
+    struct : TestScreen {
+        void OnDiskFailed() override { ++failures; }
+        std::atomic<int> failures = 0;
+    } watcher;
+    ASSERT_TRUE(MakeFilm(home / "a.mp4", {.frames = 48}));
+    ASSERT_TRUE(MakeFilm(home / "b.mp4", {.frames = 96}));
+    film.Open(home / "a.mp4", 0, {&watcher}, entry);
+    ASSERT_TRUE(watcher.WaitForFrame(0));
+    ASSERT_EQ(std::system(("cat " + home / "b.mp4" + " > " + home / "a.mp4").c_str()), 0);
+    film.SetCurrentFrame(30);
+    EXPECT_TRUE(watcher.WaitFor([&] { return watcher.failures > 0; }));
+}
+
 TEST_F(Playback, ADamagedPlaceDoesNotStopTheFilm)
 {
     ASSERT_TRUE(
