@@ -60,6 +60,8 @@ void ReadLocators(const XmlElement& media, SessionFileContent::Item& item)
     for (const XmlElement& locator : media.GetChild("locators").children) {
         if (locator.name == "path")
             item.path = locator.GetText();
+        else if (locator.name == "standInHash")
+            options.standInHash = ReadHash(locator.GetText());
         else if (locator.name == "announcedPath")
             options.announcedPath = locator.GetText();
         else if (locator.name == "shortHash")

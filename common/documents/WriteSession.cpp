@@ -97,9 +97,15 @@ void WriteLocators(XmlWriter& xml, const MovieListEntry& movie)
         }
     if (!some)
         xml.TextElement("path", movie.fileName);
+    // What can be fetched is known by that.
+    const bool isFetched = !movie.transferAccount->url.IsEmpty() || movie.transferAccount->encryptFiles;
+    const bool isStandIn =
+        !isFetched && !movie.localHash.empty() && !movie.hash.empty() && movie.localHash != movie.hash;
+    if (isStandIn)
+        xml.TextElement("standInHash", movie.localHash);
     // A film that this user has not looked at yet may lie where somebody else has it.
     if (const std::string& announced = movie.remoteInfo.fullPathFileName;
-        movie.fullPathFileName.empty() && !announced.empty())
+        (movie.fullPathFileName.empty() || isStandIn) && !announced.empty())
         xml.TextElement("announcedPath", announced);
     xml.Close();
 }

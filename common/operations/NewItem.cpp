@@ -24,11 +24,14 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
     // what can be fetched is known to everybody as it is there, and may be enciphered here.
     const FileTransferAccount* const account = options.transferAccount.get();
     const bool isFetched = account && (!account->url.IsEmpty() || account->encryptFiles);
-    if (!options.hash.empty() && (item.hash.empty() || isFetched)) {
+    const bool isStandIn = !options.standInHash.empty(); // the item stays what everybody knows
+    if (!options.hash.empty() && (item.hash.empty() || isFetched || isStandIn)) {
         item.hash = options.hash;
         item.sequenceCrc.clear();
         item.UpdateSequenceCrc();
     }
+    if (item.localHash.empty())
+        item.localHash = options.standInHash;
     item.packageExcluded = options.fromScript;
     item.linkedHash = options.linkedHash;
     item.remoteInfo.fullPathFileName = options.announcedPath;

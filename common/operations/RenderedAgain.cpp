@@ -49,6 +49,8 @@ std::string RenameMembers(const std::string& fileName,
 void FollowRenderedMedia(SessionFileContent::Item& item, const SavedMedia& media)
 {
     AddMovieOptions& options = item.options;
+    if (!options.standInHash.empty() && !options.announcedPath.empty())
+        options.hash = GetPresentHash(options.announcedPath, options.hash);
     if (const auto linked = media.find(options.linkedHash); linked != media.end())
         options.linkedHash = GetPresentHash(linked->second, linked->first);
 

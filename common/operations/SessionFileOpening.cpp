@@ -146,6 +146,30 @@ MovieIndex FindSequence(const OrderedMovieList& playList, const std::string& nam
     return MovieIndex_Invalid;
 }
 
+/// Where the file of everybody's media lies: here, or for what this user had not looked at, elsewhere.
+std::string GetPlaceOfMedia(const SessionFileContent::Item& item)
+{
+    if (!item.path.empty() && item.options.standInHash.empty())
+        return item.path;
+    return Preferences::GetInstance()->IgnoreFileOwnerLocation ? "" : item.options.announcedPath;
+}
+
+NewItem ReadItem(SessionFileContent::Item item, const SavedMedia& media, SessionController& controller)
+{
+    FollowRenderedMedia(item, media);
+    const bool isElsewhere = item.path.empty();
+    const std::string path = isElsewhere ? GetPlaceOfMedia(item) : item.path;
+    const auto read = [=, options = item.options, &probe = controller.GetServices().probe] {
+        return ReadNewItem(isElsewhere && !IsReadable(path) ? "" : ResolveMediaPath(path), options, probe);
+    };
+    std::optional<NewItem> found = ReadUnlessSilent({path}, read);
+    if (!found) // the items behind this one do not wait for it
+        return {"", item.options.hash, DescribeNewItem(item.path, item.options), true, {}};
+    if (!found->path.empty())
+        found->match = controller.GetLocator().ClassifyMovieToAdd(*found, item.options);
+    return *std::move(found);
+}
+
 /// For so many milliseconds items are added before the window has its turn again.
 constexpr double stepTime = 20;
 /// So many between two requests for numbers.
@@ -204,9 +228,10 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
     }
     SavedMedia saved;
     for (const Item& item : items)
-        if (!item.path.empty() && !item.options.hash.empty() && !item.options.transferAccount &&
-            !state.playList.ContainsHash(item.options.hash))
-            saved.emplace(item.options.hash, item.path);
+        if (const std::string place = GetPlaceOfMedia(item); !place.empty() && !item.options.hash.empty() &&
+                                                             !item.options.transferAccount &&
+                                                             !state.playList.ContainsHash(item.options.hash))
+            saved.emplace(item.options.hash, place);
     media = std::make_shared<const SavedMedia>(std::move(saved));
     ReadAhead();
     if (isWhole)
@@ -226,24 +251,12 @@ void SessionFileOpening::ReadAhead()
                    return playList.GetLockedEntry(movie)->fullPathFileName == item.path;
                });
     };
-    for (Item& item : items) {
-        if (item.path.empty() || isKnown(item))
-            continue;
-        ReadSoon(
-            reading, item,
-            [item = SessionFileContent::Item(item), media = media, &locator = controller.GetLocator(),
-             &probe = controller.GetServices().probe]() mutable {
-                FollowRenderedMedia(item, *media);
-                const auto read = [path = item.path, options = item.options, &probe] {
-                    return ReadNewItem(ResolveMediaPath(path), options, probe);
-                };
-                std::optional<NewItem> found = ReadUnlessSilent({item.path}, read);
-                if (!found) // the items behind this one do not wait for it
-                    return NewItem{"", item.options.hash, DescribeNewItem(item.path, item.options), true, {}};
-                found->match = locator.ClassifyMovieToAdd(*found, item.options);
-                return *std::move(found);
-            });
-    }
+    for (Item& item : items)
+        if (!isKnown(item) && !(item.path.empty() && GetPlaceOfMedia(item).empty()))
+            ReadSoon(reading, item,
+                     [item = SessionFileContent::Item(item), media = media, &controller = controller] {
+                         return ReadItem(item, *media, controller);
+                     });
 }
 
 /// On a worker, which then asks for the next step.

@@ -25,6 +25,8 @@ struct AddMovieOptions {
     std::string hash;
     std::string fileName; ///< empty: taken from the path
     std::string linkedHash;
+    /// Its file holds other content than everybody's, a proxy for one: the fingerprint of that.
+    std::string standInHash;
     std::string announcedPath; ///< where another participant had it; for the item's remoteInfo
     std::shared_ptr<FileTransferAccount> transferAccount;
 

@@ -320,6 +320,7 @@ TEST_F(SessionFiles, WhatStandsBeforeTheDamageIsOpened)
     home.Put("damaged.qvj", document + "</session>");
     Program program;
     EXPECT_EQ(program.Operations().OpenSessionFile(home / "damaged.qvj"), SessionFileResult::Damaged);
+    program.Operations().FinishOpening();
     EXPECT_EQ(program.State().playList.GetPlayListSize(), 2);
     EXPECT_FALSE(program.State().IsSaved());
 }
@@ -524,10 +525,60 @@ TEST_F(SessionFiles, WhatAGuestHasNotLookedAtIsFoundWhereTheOthersHaveIt)
     home.Put("sh030/comp.mov", "640 480 333");
     ASSERT_EQ(last.Operations().OpenSessionFile(home / "guest.qvj"), SessionFileResult::Read);
     last.Operations().FinishOpening();
-    last.Operations().SelectMovie(2);
-    last.Operations().SelectMovie(1);
     EXPECT_TRUE(WaitFor([&] { return getPath(last, 1) == paths[1]; }));
-    EXPECT_EQ(getPath(last, 2), "") << "another film lies there now";
+    EXPECT_EQ(getPath(last, 2), paths[2]);
+    EXPECT_EQ(last.State().playList.GetEntry(2).hash, ComputeFileFingerprint(paths[2]))
+        << "it was rendered again overnight";
+}
+
+/// The host's has the film's path, and the guest's only what was announced.
+TEST_F(SessionFiles, OfAHostAndAGuestBringAFilmOnceThatWasRenderedAgain)
+{
+    const std::string path = home.Put("sh010/comp.mov", "640 480 100");
+    SessionSnapshot host, guest;
+    for (SessionSnapshot* const saved : {&host, &guest}) {
+        MovieListEntry& item = saved->movies.emplace_back();
+        item.fileName = "comp.mov";
+        item.hash = ComputeFileFingerprint(path);
+        (saved == &host ? item.fullPathFileName : item.remoteInfo.fullPathFileName) = path;
+    }
+    home.Put("host.qvj", WriteSessionXml(host));
+    home.Put("guest.qvj", WriteSessionXml(guest));
+    home.Put("sh010/comp.mov", "640 480 168");
+    for (const std::vector<std::string>& order :
+         {std::vector<std::string>{"host.qvj", "guest.qvj"}, {"guest.qvj", "host.qvj"}}) {
+        Program next;
+        for (const std::string& file : order) {
+            ASSERT_EQ(next.Operations().OpenSessionFile(home / file), SessionFileResult::Read);
+            next.Operations().FinishOpening();
+        }
+        EXPECT_EQ(next.State().playList.GetPlayListSize(), 1) << order.front();
+    }
+}
+
+/// A client reviews a film of the frames that the studio has.
+TEST_F(SessionFiles, AProxyStandsInForItsItemWhereverItIsSaved)
+{
+    const std::string proxy = home.Put("client/proxy.mov", "64 48 100");
+    SessionSnapshot session;
+    MovieListEntry& item = session.movies.emplace_back();
+    item.SetFullPath(proxy);
+    item.ComputeHash();
+    item.fileName = "comp.mov";
+    item.hash = ComputeFileFingerprint(home.Put("studio/comp.mov", "640 480 100"));
+    session.annotations.SetMovieMarker(item.movieIndex = 0, FrameMarker("client", "too dark", "Label"));
+    home.Put("client.qvj", WriteSessionXml(session));
+
+    Program client, studio;
+    ASSERT_EQ(client.Operations().OpenSessionFile(home / "client.qvj"), SessionFileResult::Read);
+    client.Operations().FinishOpening();
+    EXPECT_EQ(client.State().playList.GetEntry(0).fullPathFileName, proxy);
+    ASSERT_TRUE(client.Operations().SaveSession(home / "client.qvj"));
+    studio.Operations().AddMovies(home / "studio/comp.mov", {}, {});
+    ASSERT_EQ(studio.Operations().OpenSessionFile(home / "client.qvj"), SessionFileResult::Read);
+    studio.Operations().FinishOpening();
+    EXPECT_EQ(studio.State().playList.GetPlayListSize(), 1);
+    EXPECT_EQ(studio.State().GetDisplayStore()->GetMovieMarkerText(0), "too dark");
 }
 
 TEST_F(SessionFiles, TheOthersHearWhereAGuestsFilmsAre)

@@ -735,6 +735,7 @@ TEST_F(TransferTest, ASessionFileDoesNotBringBackAnOldLinkToS3)
     Item(0).transferAccount->url.query = "Signature=new";
     Clear();
     operations.OpenSessionFile(home / "yesterday.qvj");
+    operations.FinishOpening();
     EXPECT_EQ(Item(0).transferAccount->url.query, "Signature=new");
     EXPECT_THAT(Sent(), testing::Not(Contains(StartsWith("SET_ACCOUNT;0"))));
 }
