@@ -467,7 +467,7 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
         sender.SendMovieLocated(room, movie);
         if (hasNewHash) // nobody has known the media before
             sender.SendMovieHash(room, movie, item.hash, item.fullHash);
-        if (hasNewHash)
+        if (hasNewHash || (item.addedLocally && former.width == 0)) // it was announced without its figures
             sender.SendMovieInfoV21(room, movie, item);
         if (isRenderedAgain)
             TellRendering(controller, former);

@@ -151,11 +151,13 @@ void SessionController::HandleSetPlaylistGroup(Text name, const std::vector<Movi
 void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
 {
     const MovieIndex movie = info.movieIndex;
-    bool isMissing = false, hasOtherLength = false;
+    bool isMissing = false, playsOtherwise = false;
     const auto change = [&](MovieListEntry& item) {
         const int frameCount = item.GetWholeFrameCount();
+        const bool hasNewRate = item.mediaKind == MediaKind_ImageSequence &&
+                                item.remoteInfo.framesPerSecond <= 0 && info.framesPerSecond > 0;
         item.remoteInfo = info;
-        hasOtherLength = item.GetWholeFrameCount() != frameCount;
+        playsOtherwise = hasNewRate || item.GetWholeFrameCount() != frameCount;
         if (info.shotgunProjectId > 0 && info.shotgunVersionId > 0) { // old clients leave them at 0
             item.shotgunProjectId = info.shotgunProjectId;
             item.shotgunVersionId = info.shotgunVersionId;
@@ -166,8 +168,9 @@ void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
     if (!state->playList.ChangeEntry(movie, change, EntryChange::Look))
         return;
     if (!isMissing) {
-        if (!LengthenSequence(*this, movie, info.totalFrames) && hasOtherLength)
-            ReadShownFilesAgain(*this, movie); // a film is opened with everybody's length
+        // A film is opened with everybody's length, and a sequence of pictures with their rate.
+        if (!LengthenSequence(*this, movie, info.totalFrames) && playsOtherwise)
+            ReadShownFilesAgain(*this, movie);
         return;
     }
     // Its file may lie where the other one has it.

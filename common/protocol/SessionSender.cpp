@@ -326,6 +326,12 @@ void SessionSender::SendMovieUnuploaded(const std::string& room, MovieIndex movi
 
 void SessionSender::SendMovieInfoV21(const std::string& room, MovieIndex movie, const MovieListEntry& entry)
 {
+    // Whoever has never had its file knows what the others have told of it.
+    if (const RemoteMovieInfo& theirs = entry.remoteInfo; entry.width == 0 && theirs.width > 0)
+        return Send(room, "MOVIE_INFO_V21", movie, theirs.width, theirs.height, theirs.totalFrames,
+                    theirs.durationScale, theirs.duration, theirs.framesPerSecond, theirs.fileSize,
+                    entry.shotgunVersionId, entry.shotgunProjectId, entry.shotgunSource, theirs.codecName,
+                    theirs.fullPathFileName);
     // The layers of a still picture are no frames: with more than one it would count as a series of files.
     const bool isStill = entry.mediaKind == MediaKind_Exr || entry.mediaKind == MediaKind_EncryptedExr;
     const int frameCount = isStill ? 1 : entry.totalFrames;

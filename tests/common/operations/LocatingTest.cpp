@@ -557,6 +557,23 @@ TEST_F(Locating, TheItemBesideTheCurrentOneIsLookedForWhereTheOthersHaveIt)
     EXPECT_TRUE(WaitFor([&] { return Item(1).fullPathFileName == path; }));
 }
 
+/// Whoever has prepared the session had only heard of it, or had its file on another disk.
+TEST_F(Locating, WhatGoesOnLineWithoutItsFileIsAnnouncedWithWhatIsKnownOfIt)
+{
+    SetContent(0, clip);
+    SetContent(1, clip + "1");
+    for (const MovieIndex movie : MovieIndexes{0, 1})
+        Item(movie).addedLocally = true;
+    Say("MOVIE_INFO_V21;0;1920;1080;100;1000;4000;25;9000;-1;-1;\"\";\"PNG\";\"/theirs/a\"");
+    operations.SendSessionToRoom();
+    EXPECT_THAT(Sent(),
+                testing::Contains(testing::StartsWith("MOVIE_INFO_V21;0;1920;1080;100;1000;4000;25")));
+    Clear();
+    home.Put("1/b", clip + "1");
+    EXPECT_EQ(Locate(1, {home / "1"}), home / "1/b");
+    EXPECT_THAT(Sent(), testing::Contains(testing::StartsWith("MOVIE_INFO_V21;1;1920;1080;100;")));
+}
+
 TEST_F(Locating, EachFileIsAskedForBehindWhatHasNone)
 {
     Item(0).fileName = "cut.refA1.ref";
