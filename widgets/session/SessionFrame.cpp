@@ -107,10 +107,10 @@ SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
 
 SessionFrame::~SessionFrame()
 {
+    mediaWork->End(); // shows what has changed, for which it needs the others
     downloads.reset();
     timers.reset();
     autoSave.reset();
-    mediaWork->End();
     // The toolkit would destroy the controls later than the members that they use.
     for (wxWindow* part :
          std::initializer_list<wxWindow*>{transportBar, statusBar, sidePanel, backgroundPanel})

@@ -173,14 +173,14 @@ TEST_F(SessionWindow, OfflineADroppedFileTakesThePlaceOfAMissingOneOrIsAdded)
     const std::string film = Demo("test_video_1.mov");
     controller->GetState()->phase = SessionPhase::Local;
     AddFilm(0, film);
-    MovieListEntry& item = StoredItem(controller->GetState()->playList, 0);
-    item.hash = ComputeFileFingerprint(film);
-    item.fullPathFileName.clear();
+    OrderedMovieList& playList = controller->GetState()->playList;
+    StoredItem(playList, 0).hash = ComputeFileFingerprint(film);
+    StoredItem(playList, 0).fullPathFileName.clear();
     frame->GetMediaWork().OnDropFiles({film, Demo("test_video_2.mov")});
     ASSERT_TRUE(frame->IsWorking());
     frame->GetMediaWork().OnDropFiles({Demo("test_image.jpg")}); // has its turn afterwards
-    EXPECT_TRUE(WaitFor([&] { return controller->GetState()->playList.GetPlayListSize() == 3; }));
-    EXPECT_EQ(item.fullPathFileName, film);
+    EXPECT_TRUE(WaitFor([&] { return playList.GetPlayListSize() == 3; }));
+    EXPECT_EQ(playList.GetEntry(0).fullPathFileName, film);
 }
 
 TEST_F(SessionWindow, AFolderBringsAllThatItHolds)
