@@ -232,20 +232,16 @@ static bool IsEraser(const IDisplayEntry& drawing)
     return EntryAs<EraseDisplayEntry>(&drawing);
 }
 
-/// What others have drawn on the frame since the file was saved, and not erased since.
+/// What others have drawn on the frame since the file was saved, from the back to the front. Their own eraser
+/// strokes come along: without them, what they have erased would be whole again.
 static std::vector<std::string> FindNewerDrawings(SessionState& state, FrameIdentifier place,
                                                   const std::set<std::string>& savedIds)
 {
     std::vector<std::string> newer;
     const LockedStore store = state.GetDisplayStore();
-    for (const IDisplayEntry* const drawing : store->GetFrameEntries(place.movieIndex, place.frame)) {
-        if (savedIds.contains(drawing->objectId))
-            continue;
-        if (IsEraser(*drawing))
-            newer.clear(); // in front of it they would be whole again
-        else
+    for (const IDisplayEntry* const drawing : store->GetFrameEntries(place.movieIndex, place.frame))
+        if (!savedIds.contains(drawing->objectId) && (!newer.empty() || !IsEraser(*drawing)))
             newer.push_back(drawing->objectId);
-    }
     return newer;
 }
 

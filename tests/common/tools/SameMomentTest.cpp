@@ -616,7 +616,12 @@ TEST_F(SameMoment, WhatABrokenConnectionHasCutOffBecomesWhole)
     ann.LoseConnection();
 
     write(ben, answered, "yes, red");
-    const std::string answer = DrawCircle(ben, {0, 5});
+    const auto erase = [&] {
+        return Draw(
+            ben, {0, 5},
+            std::make_unique<EraseDisplayEntry>(ben.state.ownUserId.Copy(), 0.5f, 0.5f, 0xffffffff, 2.f));
+    };
+    const std::string removal = erase(), answer = DrawCircle(ben, {0, 5}), correction = erase();
     while (ben.SendOne()) {
     }
     ben.state.GetDisplayStore()->Edit<TextDisplayEntry>(typed)->editing = true;
@@ -638,7 +643,8 @@ TEST_F(SameMoment, WhatABrokenConnectionHasCutOffBecomesWhole)
     for (const IDisplayEntry* const entry : store->GetFrameEntries(0, 5))
         if (!EntryAs<TextDisplayEntry>(entry))
             order.push_back(entry->objectId);
-    ASSERT_THAT(order, testing::ElementsAre(line, line + "-rest", eraser, answer));
+    ASSERT_THAT(order, testing::ElementsAre(line, removal, line + "-rest", eraser, answer, correction))
+        << "her eraser spares what he has drawn meanwhile";
     const std::vector<StrokePoint>&begun = store->Find<LineDisplayEntry>(line)->GetPoints(),
           &rest = store->Find<LineDisplayEntry>(line + "-rest")->GetPoints(),
           &whole = store->Find<LineDisplayEntry>(eraser)->GetPoints();
