@@ -44,10 +44,10 @@ QVBox2<float> GetVisibleBox(const TextDisplayEntry& textBox, QVPoint<float> pict
 static int GetWrapWidth(const TextDisplayEntry& textBox, QVPoint<float> picture)
 {
     const float width = (textBox.box.x2 - textBox.box.x1) * picture.x;
-    // A box that was drawn with the mouse is whole pixels wide, but for the rounding on its way to the
-    // others.
-    return static_cast<int>(
-               std::lround(std::clamp(std::isfinite(width) ? width : 0, smallestTextBox, 1e6f))) -
+    // The box is rounded on its way to the others. One that was drawn with the mouse is whole pixels wide, or
+    // halves, thirds or quarters in a zoomed picture: so none of them is where the next pixel begins.
+    constexpr float rounding = 0.1f;
+    return static_cast<int>(std::clamp(std::isfinite(width) ? width : 0, smallestTextBox, 1e6f) + rounding) -
            2 * TextLayout::margin;
 }
 

@@ -359,14 +359,14 @@ TEST(TextLayout, BreaksLinesWhereTheyFit)
     }
 }
 
-/// On its way to the others the box gets three decimals fewer.
+/// On its way to the others the box is rounded. In a zoomed picture the mouse moves by halves of a pixel.
 TEST(TextLayout, BreaksLinesAlikeForEverybody)
 {
     const QVPoint<float> picture{1000, 500};
     const std::string text = "please make the sky a little darker behind the balloon and the trees";
-    for (int width = 100; width < 400; ++width) {
+    for (float width = 100; width < 400; width += 0.5f) {
         const auto countLines = [&](float error) {
-            const QVBox2<float> box{0.25f, 1, 0.25f + (static_cast<float>(width) + error) / picture.x, 0.5f};
+            const QVBox2<float> box{0.25f, 1, 0.25f + (width + error) / picture.x, 0.5f};
             return TextLayout(TextDisplayEntry("me", box, 1, 2, text), picture).GetLines().size();
         };
         EXPECT_EQ(countLines(-0.01f), countLines(0.01f)) << width;
