@@ -49,9 +49,19 @@ std::function<bool()> AutoSave::PrepareCopy()
     // Of a session that somebody has emptied, the last copy may be all that is left.
     if (snapshot->movies.empty() && snapshot->annotations.GetSessionMarker().text.empty())
         return [] { return true; };
-    return [snapshot, key = frame.GetSessionState()->sessionKey] {
+    const std::weak_ptr<SessionState> session = frame.GetSessionState();
+    return [snapshot, session, key = frame.GetSessionState()->sessionKey] {
         const std::string path = Preferences::GetInstance().GetAutoSavePath(key);
-        return SessionOperations::SaveSessionFromThread(path, *snapshot);
+        if (!SessionOperations::SaveSessionFromThread(path, *snapshot))
+            return false;
+        // Whoever has opened an earlier copy has it as the session's own file, which nobody else has saved
+        // now.
+        RunLater([session, version = FileVersion(path)] {
+            const std::shared_ptr<SessionState> state = session.lock();
+            if (state && state->sessionFileVersion.path == version.path)
+                state->sessionFileVersion = version;
+        });
+        return true;
     };
 }
 

@@ -283,6 +283,27 @@ TEST_F(SessionFiles, ThatAreWrittenByThemselvesOutlastTheRemovalOfEverything)
     EXPECT_THAT(ReadWholeFile(path).value_or(""), testing::HasSubstr("test_video_1.mov"));
 }
 
+/// Everything has been removed by mistake, and the last copy brings it back.
+TEST_F(SessionFiles, ThatAreWrittenByThemselvesAreNotSavedBySomebodyElse)
+{
+    AutoSave autoSave(*frame);
+    const std::string path = Preferences::GetInstance().GetAutoSavePath(State().sessionKey);
+    const auto waitForCopy = [&](const std::string& change) {
+        State().SetUserData(change);
+        autoSave.SaveIfChanged();
+        ASSERT_TRUE(WaitFor([&] { return !State().NeedsSaving(); }));
+    };
+    waitForCopy("first");
+    controller->GetOperations().RemoveMovies({0});
+    ASSERT_TRUE(frame->OpenSessionFile(path));
+    controller->GetOperations().FinishOpening();
+    ASSERT_EQ(State().sessionFilePath, path);
+    waitForCopy("second");
+    State().SetUserData("third");
+    frame->RunCommand(Command_SaveSession);
+    EXPECT_TRUE(State().IsSaved());
+}
+
 /// The file dialog selects "review" alone, so its ending stays behind the name that is typed.
 TEST_F(SessionFiles, GetTheirEndingOnce)
 {
