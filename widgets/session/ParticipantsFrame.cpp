@@ -18,7 +18,6 @@
 #include "widgets/session/WidgetsSessionState.h"
 
 #include <wx/checkbox.h>
-#include <wx/dialog.h>
 #include <wx/panel.h>
 #include <wx/sizer.h>
 #include <wx/slider.h>
@@ -163,7 +162,7 @@ void ParticipantsFrame::ApplyStayOnTop()
     const bool fullScreen = frame.GetSessionState()->view->fullScreen;
     const bool onTop = stayOnTopChoice || fullScreen;
     stayOnTopCheck->SetValue(onTop);
-    if (HasFlag(wxSTAY_ON_TOP) != onTop)
+    if (HasFlag(wxSTAY_ON_TOP) != (onTop && !question))
         ToggleWindowStyle(wxSTAY_ON_TOP);
     // Window managers put a full screen above everything but the windows that belong to it.
     GtkWindow* const owner = fullScreen ? GTK_WINDOW(frame.GetHandle()) : nullptr;
@@ -171,16 +170,19 @@ void ParticipantsFrame::ApplyStayOnTop()
         gtk_window_set_transient_for(GTK_WINDOW(GetHandle()), owner);
 }
 
-int ParticipantsFrame::Enter(wxDialog* question)
+int ParticipantsFrame::Enter(wxDialog* opened)
 {
-    if (IsShown() && HasFlag(wxSTAY_ON_TOP))
-        gtk_window_set_keep_above(GTK_WINDOW(question->GetHandle()), TRUE);
+    if (!question)
+        question = opened;
+    ApplyStayOnTop();
     return wxID_NONE;
 }
 
-void ParticipantsFrame::Exit(wxDialog* question)
+void ParticipantsFrame::Exit(wxDialog* closed)
 {
-    gtk_window_set_keep_above(GTK_WINDOW(question->GetHandle()), question->HasFlag(wxSTAY_ON_TOP));
+    if (question == closed)
+        question = nullptr;
+    ApplyStayOnTop();
 }
 
 void SyncLocalParticipant(SessionController& controller)

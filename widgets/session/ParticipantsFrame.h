@@ -33,9 +33,9 @@ private:
     void SetStayOnTop(bool onTop);
     void ApplyStayOnTop();
 
-    // A window that stays on top would cover the questions to the user. So they stay on top as well.
-    int Enter(wxDialog* question) override;
-    void Exit(wxDialog* question) override;
+    // A window that stays on top would cover the questions to the user, so it does not while one is open.
+    int Enter(wxDialog* opened) override;
+    void Exit(wxDialog* closed) override;
 
     SessionFrame& frame;
     ParticipantsGrid* participantsGrid;
@@ -43,6 +43,7 @@ private:
     MultiLineInput* chatInput;
     wxCheckBox* stayOnTopCheck;
     bool stayOnTopChoice = false; ///< the user's; over the full screen the window is on top anyway
+    wxDialog* question = nullptr; ///< that is open; others may have opened over it
     bool placeholderShown = false;
     bool placeholderSet = false; ///< it is shown only once
 };

@@ -13,6 +13,8 @@
 #include <wx/dialog.h>
 #include <wx/slider.h>
 
+#include <gtk/gtk.h>
+
 namespace
 {
 
@@ -241,6 +243,12 @@ TEST_F(Participants, TheWindowStaysOnTopWhenTranslucentAndOverTheFullScreen)
     EXPECT_FALSE(window.HasFlag(wxSTAY_ON_TOP));
 }
 
+bool IsAboveAll(const wxDialog& dialog)
+{
+    const GdkWindowState state = gdk_window_get_state(gtk_widget_get_window(dialog.GetHandle()));
+    return (state & GDK_WINDOW_STATE_ABOVE) != 0;
+}
+
 TEST_F(Participants, QuestionsLieInFrontOfTheWindowThatStaysOnTop)
 {
     wxTopLevelWindow& window = Open();
@@ -249,10 +257,12 @@ TEST_F(Participants, QuestionsLieInFrontOfTheWindowThatStaysOnTop)
         wxButton& dontClose = FindButton(question, "Don't Close");
         window.Move(question.GetPosition());
         WaitFor([&] { return window.GetScreenRect().Intersects(dontClose.GetScreenRect()); });
+        EXPECT_FALSE(IsAboveAll(question)) << "it would cover other programs, too";
         Click(dontClose);
         WaitFor([&] { return !question.IsModal(); });
     });
     EXPECT_FALSE(frame->ConfirmCloseSession());
+    EXPECT_TRUE(window.HasFlag(wxSTAY_ON_TOP));
 }
 
 } // namespace
