@@ -24,8 +24,7 @@ struct Waiting {
 /// False when the window has to wait.
 bool TryToShow(const Waiting& waiting)
 {
-    GtkWidget* const grabbing = gtk_grab_get_current();
-    if (grabbing && GTK_IS_WINDOW(grabbing) && gtk_window_get_modal(GTK_WINDOW(grabbing)))
+    if (gtk_grab_get_current()) // a modal dialog, or a menu, perhaps one of such a dialog
         return false;
     wxWindow& window = *waiting.window;
     const bool takesKeyboard = waiting.keyboard == Keyboard::GoesThere;

@@ -29,6 +29,8 @@
 #include <wx/frame.h>
 #include <wx/textctrl.h>
 
+#include <gtk/gtk.h>
+
 namespace
 {
 
@@ -361,6 +363,24 @@ TEST(ShowWhenUsable, WaitsForTheEndOfAModalDialog)
     EXPECT_TRUE(frame.IsShown());
     RunFor(500);
     EXPECT_FALSE(hidden.IsShown()) << "nobody wants it any more";
+}
+
+TEST(ShowWhenUsable, WaitsAlsoWhileAMenuIsOpenInADialog)
+{
+    wxFrame frame(nullptr, wxID_ANY, wxString());
+    const InDialog box([&](wxDialog& dialog) {
+        Click(Find<wxTextCtrl>(dialog), wxDefaultPosition, 3);
+        WaitFor([] { return GTK_IS_MENU(gtk_grab_get_current()); });
+        ShowWhenUsable(frame);
+        EXPECT_FALSE(frame.IsShown());
+        Type(WXK_ESCAPE);
+        WaitFor([] { return !GTK_IS_MENU(gtk_grab_get_current()); });
+        RunFor(500);
+        EXPECT_FALSE(frame.IsShown());
+        Type(WXK_ESCAPE);
+    });
+    ChangeNameDialog(nullptr).ShowModal();
+    WaitFor([&] { return frame.IsShown(); });
 }
 
 class Single : public QuorvaneDialog
