@@ -151,7 +151,7 @@ void ConnectionPage::Commit()
     if (typed == std::exchange(shownProxy, typed))
         return;
     Preferences& preferences = Preferences::GetInstance();
-    preferences->UseProxy = typed.isUsed;
+    preferences->UseProxy = typed.isUsed && !typed.IsIncomplete(); // the user may be looking up the rest
     preferences->LocalProxy = typed.host;
     preferences->LocalProxyPort = typed.port;
     host->ChangeValue(ToWx(typed.host)); // else the port of an address would hide the one typed next
@@ -169,7 +169,7 @@ void ConnectionPage::Check()
              "Alternate servers cannot be used without a valid primary server.",
              "Invalid alternate server!");
     }
-    if (settings.UseProxy && (settings.LocalProxy.empty() || settings.LocalProxyPort == 0)) {
+    if (shownProxy.IsIncomplete()) {
         preferences->UseProxy = false;
         preferences.Save();
         Tell("You have selected to use a proxy servers, but your proxy server settings are not valid. A "
@@ -225,6 +225,10 @@ void ConnectionPage::ConnectInChina()
 void ConnectionPage::TestConnection()
 {
     Commit();
+    if (shownProxy.IsIncomplete()) {
+        ShowTest(Test::Failed);
+        return FitDialog();
+    }
     ShowTest(Test::Running);
     App().session.TestConnection(
         [page = wxWeakRef<ConnectionPage>(this), number = ++testNumber](bool passed) {

@@ -21,6 +21,7 @@ private:
         int port = 0;
 
         bool operator==(const Proxy&) const = default;
+        bool IsIncomplete() const { return isUsed && (host.empty() || port == 0); }
     };
 
     void AddTestGroup();

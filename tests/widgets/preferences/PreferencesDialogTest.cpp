@@ -283,9 +283,15 @@ TEST_F(PreferencesTest, WhatIsTypedActsAsSoonAsTheUserTurnsToAnotherWindow)
     Open(Page::Connection);
     Press("Connect via a proxy server:");
     Enter("Proxy server", "gate");
-    Enter("Port:", "3128");
     wxFrame other(nullptr, wxID_ANY, L"other");
     ShowWindow(other);
+    EXPECT_EQ(std::string(preferences->LocalProxy), "gate");
+    EXPECT_FALSE(preferences.Copy().UseProxy) << "it has no port yet";
+    Enter("Port:", "3128");
+    for (wxTopLevelWindow* window : std::initializer_list<wxTopLevelWindow*>{&Dialog(), &other}) {
+        window->Raise();
+        WaitFor([&] { return window->IsActive(); });
+    }
     EXPECT_TRUE(preferences.Copy().UseProxy);
     EXPECT_EQ(preferences.GetProxySettings(), (ProxySettings{"gate", 3128}));
     Enter("Port:", "65536");
