@@ -68,6 +68,15 @@ public:
         return isKey;
     }
 
+    /// That of the last picture.
+    void TellSize(AVCodecParameters& parameters) const
+    {
+        if (!parser || parser->width <= 0 || parser->height <= 0)
+            return;
+        parameters.width = parser->width;
+        parameters.height = parser->height;
+    }
+
     std::vector<Picture> pictures; ///< in the order of decoding
 
 private:
@@ -168,11 +177,11 @@ bool PictureOrder::IsGuessed(const AVStream& stream, const AVPacket& packet)
     return packet.stream_index == stream.index && IsMpegVideo(stream) && packet.pos < 0;
 }
 
-bool PictureOrder::IsToldWrongly(const AVStream& stream, const ReadPacket& readPacket)
+bool PictureOrder::IsToldWrongly(AVStream& stream, const ReadPacket& readPacket)
 {
     if (!CanBeFound(stream))
         return false;
-    const AVCodecParameters& codec = *stream.codecpar;
+    AVCodecParameters& codec = *stream.codecpar;
     const bool mayHaveHalves =
         codec.codec_id == AV_CODEC_ID_H264 && codec.field_order != AV_FIELD_PROGRESSIVE;
     bool hasTimesOfDecoding = codec.video_delay > 0; // as far as one has seen
@@ -190,6 +199,8 @@ bool PictureOrder::IsToldWrongly(const AVStream& stream, const ReadPacket& readP
         if (packet->stream_index != stream.index)
             continue;
         counter.Add(*packet, 0);
+        if (pictures.size() == 1)
+            counter.TellSize(codec);
         if (pictures.back().packetCount > 1)
             return true;
         hasTimesOfDecoding = hasTimesOfDecoding && packet->pts > latest;

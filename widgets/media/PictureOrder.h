@@ -45,8 +45,8 @@ public:
     static bool IsGuessed(const AVStream& stream, const AVPacket& packet);
     /// True when the times in the file are not those at which H.264 and HEVC pictures are shown: each is
     /// stored in halves, or a program that did not know the order has written the times of decoding. Reads
-    /// the first pictures only.
-    static bool IsToldWrongly(const AVStream& stream, const ReadPacket& readPacket);
+    /// the first pictures only, and corrects the stream's size by them: the head of a film may name another.
+    static bool IsToldWrongly(AVStream& stream, const ReadPacket& readPacket);
     static std::shared_ptr<const PictureOrder> Find(const AVStream& stream, double frameRate,
                                                     const ReadPacket& readPacket);
 

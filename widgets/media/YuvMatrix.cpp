@@ -9,7 +9,8 @@ extern "C" {
 
 AVColorSpace ChooseYuvMatrix(AVColorSpace tag, bool fullRange, int width, int height)
 {
-    constexpr int tallestSd = 608; // with the 32 lines above the picture that some PAL tapes have
+    // PAL, and with the 32 lines above the picture that some tapes have. 1080 by 608 is HD made smaller.
+    const int tallestSd = width == 720 ? 608 : 576;
     switch (tag) {
     case AVCOL_SPC_BT709:
     case AVCOL_SPC_FCC:

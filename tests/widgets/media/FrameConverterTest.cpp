@@ -241,7 +241,9 @@ TEST(FrameConverter, TheTagDecidesTheMatrixAndElseTheSize)
         AVColorSpace matrix;
     } films[] = {{AVCOL_SPC_UNSPECIFIED, false, 1280, 16, AVCOL_SPC_BT709},
                  {AVCOL_SPC_UNSPECIFIED, false, 16, 610, AVCOL_SPC_BT709},
-                 {AVCOL_SPC_UNSPECIFIED, false, 1278, 608, AVCOL_SPC_SMPTE170M},
+                 {AVCOL_SPC_UNSPECIFIED, false, 1278, 576, AVCOL_SPC_SMPTE170M},
+                 {AVCOL_SPC_UNSPECIFIED, false, 720, 608, AVCOL_SPC_SMPTE170M},
+                 {AVCOL_SPC_UNSPECIFIED, false, 1080, 608, AVCOL_SPC_BT709},
                  {AVCOL_SPC_UNSPECIFIED, true, 1280, 720, AVCOL_SPC_SMPTE170M},
                  {AVCOL_SPC_BT470BG, false, 1280, 720, AVCOL_SPC_SMPTE170M},
                  {AVCOL_SPC_BT709, true, 16, 16, AVCOL_SPC_BT709}};

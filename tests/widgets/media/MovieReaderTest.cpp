@@ -234,6 +234,24 @@ bool CutFilm(const std::string& path, const std::string& start, const std::strin
                ("ffmpeg -nostdin -v error -y -ss " + start + " -i " + path + " -c copy " + cut).c_str()) == 0;
 }
 
+TEST(MovieReader, AFilmHasTheSizeOfItsPicturesWhateverItsHeadSays)
+{
+    const TestHome home;
+    ASSERT_TRUE(MakeFilm(home / "a.mov", {.frames = 10}));
+    std::string film = TestHome::Slurp(home / "a.mov");
+    const size_t entry = film.find("avc1", film.find("stsd"));
+    ASSERT_NE(entry, std::string::npos);
+    constexpr size_t sizeInEntry = 28;
+    film.replace(entry + sizeInEntry, 4, std::string("\1\x40\0\x28", 4)); // 320 by 40
+    home.Put("b.mov", film);
+    for (const char* turn : {"new", "known by now"}) {
+        MovieReader reader(1);
+        ASSERT_TRUE(reader.Open(home / "b.mov", {}));
+        EXPECT_EQ(reader.GetWidth(), filmWidth) << turn;
+        EXPECT_EQ(reader.GetHeight(), filmHeight) << turn;
+    }
+}
+
 /// The index, which tells the places of the frames, comes last.
 TEST(MovieReader, AFilmThatIsStillRecordedHasEachFrameInItsPlace)
 {
