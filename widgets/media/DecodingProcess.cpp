@@ -212,11 +212,16 @@ Image Load(Input& input, FREE_IMAGE_FORMAT format)
                                          : std::move(picture);
 }
 
-/// The reader of cameras' files knows some by nothing but their size. A DV film of five seconds has one of
-/// these.
-bool IsDvFilm(std::string_view data)
+/// The reader of cameras' files knows some by nothing but their size, which any film or archive may have too.
+/// It does not know them when they seem to be a byte longer.
+bool IsPhotographBySizeAlone(std::string_view data)
 {
-    return data.starts_with(std::string_view("\x1f\x07\0", 3));
+    const auto seek = [](fi_handle self, long offset, int origin) {
+        return Input::Seek(self, origin == SEEK_END ? offset + 1 : offset, origin);
+    };
+    Input input{data};
+    FreeImageIO calls{&Input::Read, nullptr, seek, &Input::Tell};
+    return !FreeImage_ValidateFromHandle(FIF_RAW, &calls, &input);
 }
 
 /// Ends the process when there is no picture.
@@ -227,7 +232,8 @@ Head DecodeInto(int memory, std::string_view data, int knownFormat)
     const auto format = knownFormat == FIF_UNKNOWN ? FreeImage_GetFileTypeFromHandle(&calls, &input)
                                                    : static_cast<FREE_IMAGE_FORMAT>(knownFormat);
     input.place = 0;
-    const Image picture = format == FIF_UNKNOWN || IsDvFilm(data) ? nullptr : Load(input, format);
+    const bool isNone = format == FIF_UNKNOWN || (format == FIF_RAW && IsPhotographBySizeAlone(data));
+    const Image picture = isNone ? nullptr : Load(input, format);
     lseek(memory, 0, SEEK_SET);
     if (!picture || !Transfer(write, memory, FreeImage_GetBits(picture.get()), CountBytes(picture.get())))
         _exit(1);

@@ -176,13 +176,16 @@ TEST_F(StillImage, ScansStandUpright)
     }
 }
 
-/// The size of a picture of some camera, which has no other mark.
-TEST_F(StillImage, ADvFilmIsNoPhotograph)
+/// Some cameras' files have no other mark.
+TEST_F(StillImage, AFileThatHasOnlyTheSizeOfAPhotographIsNone)
 {
-    std::string film(size_t{125} * 144000, '\xff');
-    film.replace(0, 4, std::string("\x1f\x07\0\xbf", 4));
-    home.Put("five seconds.dv", film);
-    EXPECT_FALSE(Open(home / "five seconds.dv"));
+    constexpr size_t fiveSecondsOfDv = size_t{125} * 144000;
+    for (const auto& [size, start] : {std::pair(fiveSecondsOfDv, std::string("\x1f\x07\0\xbf", 4)),
+                                      {size_t{1024} * 768, "\x1a\x45\xdf\xa3"},
+                                      {size_t{1600} * 1200, "PK\3\4"}}) {
+        home.Put("a", start + std::string(size - start.size(), '\xff'));
+        EXPECT_FALSE(Open(home / "a")) << size;
+    }
 }
 
 TEST_F(StillImage, PicturesLookAsTheyDoElsewhere)
