@@ -10,6 +10,7 @@ extern "C" {
 }
 
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <cmath>
 #include <cstring>
@@ -92,6 +93,18 @@ static bool IsFilmFormat(const AVInputFormat& input)
     return std::ranges::find(others, input.name) == std::end(others);
 }
 
+/// FFmpeg also finds films in the middle of a ZIP or TAR file.
+static bool IsArchive(AVIOContext& file)
+{
+    std::array<char, 262> start{};
+    const int64_t place = avio_tell(&file);
+    avio_seek(&file, 0, SEEK_SET);
+    avio_read(&file, reinterpret_cast<unsigned char*>(start.data()), start.size());
+    avio_seek(&file, place, SEEK_SET);
+    const std::string_view text(start.data(), start.size());
+    return text.starts_with("PK\3\4") || text.ends_with("ustar");
+}
+
 /// These belong to the back-ends of single pictures, whatever the file is called.
 static bool IsLeftToOthers(AVCodecID codec)
 {
@@ -114,7 +127,8 @@ bool MovieFile::OpenInput()
     av_dict_set(&options, "protocol_whitelist", memory ? "data" : "file,crypto,data", 0);
     const bool isOpen = avformat_open_input(&format, memory ? nullptr : url.c_str(), nullptr, &options) == 0;
     av_dict_free(&options);
-    return isOpen && IsFilmFormat(*format->iformat) && FindStreams();
+    return isOpen && IsFilmFormat(*format->iformat) && !(format->pb && IsArchive(*format->pb)) &&
+           FindStreams();
 }
 
 /// Whether the head of an H.264 film tells all that a decoder has to know: its pixels are of the usual kind,

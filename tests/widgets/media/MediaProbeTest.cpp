@@ -114,7 +114,7 @@ TEST_F(Probing, PicturesThatOnlyTheFilmLibraryReadsAreFilmsOfOneFrame)
     }
 }
 
-TEST_F(Probing, PicturesInTheMiddleOfAFileMakeItNoFilm)
+TEST_F(Probing, WhatLiesInTheMiddleOfAFileMakesItNoFilm)
 {
     Save(MakePattern(320, 200), FIF_JPEG, home / "a.jpg");
     const std::string pictures = TestHome::Slurp(home / "a.jpg") + TestHome::Slurp(home / "a.jpg");
@@ -122,16 +122,19 @@ TEST_F(Probing, PicturesInTheMiddleOfAFileMakeItNoFilm)
     home.Put("storyboard", document + pictures + document.substr(document.rfind("startxref")));
     home.Put("archive", "PK\3\4" + std::string(100, '\0') + pictures + std::string(3000, '\0'));
     home.Put("with a small copy", pictures);
+    ASSERT_TRUE(MakeFilm(home / "a.ts", {.frames = 20, .encoding = "-c:v mpeg2video"}));
+    const std::string film = TestHome::Slurp(home / "a.ts");
+    home.Put("films.zip", "PK\3\4" + std::string(50, '\0') + film);
+    home.Put("films.tar", "a.ts" + std::string(253, '\0') + "ustar" + std::string(250, '\0') + film);
     for (const char* kind : {"gif", "apng"})
         ASSERT_TRUE(MakeFilm(home / ("animated." + std::string(kind)), {.frames = 5, .encoding = ""}));
 
     const struct {
         const char* name;
         int kind, frames;
-    } cases[] = {{"storyboard", MediaKind_Pdf, 3},
-                 {"archive", MediaKind_Unknown, 0},
-                 {"with a small copy", MediaKind_Image, 1},
-                 {"animated.gif", MediaKind_Image, 1},
+    } cases[] = {{"storyboard", MediaKind_Pdf, 3},          {"archive", MediaKind_Unknown, 0},
+                 {"films.zip", MediaKind_Unknown, 0},       {"films.tar", MediaKind_Unknown, 0},
+                 {"with a small copy", MediaKind_Image, 1}, {"animated.gif", MediaKind_Image, 1},
                  {"animated.apng", MediaKind_Image, 1}};
     for (const auto& [name, kind, frames] : cases) {
         const MovieListEntry item = Probe(name);
