@@ -130,7 +130,9 @@ bool MediaFFMpeg::AddFilm(const std::string& path, std::optional<EncryptionKeys>
         const int own = std::min(added->cut.first + frame, last);
         const double lacking = (added->cut.first + frame - own) * 1000 / added->frameRate;
         const double time = reader.GetFrameTime(own) - reader.GetFrameTime(added->cut.first) + lacking;
-        frameTimes.push_back(std::llround(before + time));
+        // Recordings of screens have frames that come nearly at once. What lasted no time would never be due.
+        const int64_t earliest = frameTimes.empty() ? 0 : frameTimes.back() + 1;
+        frameTimes.push_back(std::max<int64_t>(std::llround(before + time), earliest));
     }
     film.frameCount += added->cut.frameCount;
     films.push_back(std::move(added));

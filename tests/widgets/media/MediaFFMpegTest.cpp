@@ -115,6 +115,18 @@ TEST_F(Playback, FramesComeInOrderAndInTime)
     EXPECT_EQ(film.GetCurrentFrame(), 71);
 }
 
+/// As in recordings of screens: every sixth frame here follows the one before after a fifth of a millisecond.
+TEST_F(Playback, FramesThatComeNearlyAtOnceDoNotStopTheFilm)
+{
+    OpenFilm({.frames = 24,
+              .encoding = "-c:v libx264 -bf 0 -fps_mode passthrough -enc_time_base 1/90000 "
+                          "-video_track_timescale 90000",
+              .filters = ",settb=1/90000,setpts='if(eq(mod(N,6),5),(N-1)*3750+18,N*3750)'"});
+    film.Play(1, 0);
+    ASSERT_TRUE(screen.WaitFor([&] { return screen.CountEnds() == 1; }));
+    EXPECT_EQ(screen.GetLast(), 23);
+}
+
 TEST_F(Playback, TheRateIsKnownInALoopOfLessThanASecond)
 {
     OpenFilm({.frames = 12});
