@@ -6,6 +6,31 @@
 
 #include <gtk/gtk.h>
 
+namespace
+{
+
+gboolean PassWheelOn(GtkWidget* control, const GdkEvent*, const ScrolledContent* content)
+{
+    int step = 0;
+    content->GetScrollPixelsPerUnit(nullptr, &step);
+    if (step > 0)
+        g_signal_stop_emission_by_name(control, "scroll-event"); // then what lies around the control gets it
+    return FALSE;
+}
+
+/// Whoever scrolls with the wheel comes past controls that would take it for a change of their value.
+void KeepWheelFromControls(GtkWidget* widget, gpointer content)
+{
+    if (GTK_IS_SCALE(widget) || GTK_IS_COMBO_BOX(widget) || GTK_IS_SPIN_BUTTON(widget)) {
+        g_signal_handlers_disconnect_by_func(widget, reinterpret_cast<gpointer>(PassWheelOn), content);
+        g_signal_connect(widget, "scroll-event", G_CALLBACK(PassWheelOn), content);
+    } else if (GTK_IS_CONTAINER(widget)) {
+        gtk_container_foreach(GTK_CONTAINER(widget), KeepWheelFromControls, content);
+    }
+}
+
+} // namespace
+
 ScrolledContent::ScrolledContent(wxWindow* dialog)
     : wxScrolledWindow(dialog, wxID_ANY, wxDefaultPosition, wxDefaultSize, wxVSCROLL | wxTAB_TRAVERSAL)
 {
@@ -35,4 +60,5 @@ void ScrolledContent::FitDialog()
     dialog.Layout();
     FitInside();
     Layout();
+    KeepWheelFromControls(GetHandle(), this);
 }

@@ -9,6 +9,7 @@ class ScrolledContent : public wxScrolledWindow
 public:
     explicit ScrolledContent(wxWindow* dialog);
 
-    /// On a low screen the content scrolls, and a dialog that has grown moves up.
+    /// On a low screen the content scrolls, also with the wheel over a slider, and a dialog that has grown
+    /// moves up.
     void FitDialog();
 };

@@ -15,6 +15,7 @@
 #include "widgets/boxes/QuorvaneEditBox.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/boxes/QuorvaneQuestionBox.h"
+#include "widgets/boxes/ScrolledContent.h"
 #include "widgets/boxes/SessionRunning.h"
 #include "widgets/boxes/ShowWhenUsable.h"
 #include "widgets/boxes/UnsavedDrawingsDialog.h"
@@ -27,6 +28,8 @@
 #include <wx/button.h>
 #include <wx/display.h>
 #include <wx/frame.h>
+#include <wx/sizer.h>
+#include <wx/slider.h>
 #include <wx/textctrl.h>
 
 #include <gtk/gtk.h>
@@ -381,6 +384,27 @@ TEST(ShowWhenUsable, WaitsAlsoWhileAMenuIsOpenInADialog)
     });
     ChangeNameDialog(nullptr).ShowModal();
     WaitFor([&] { return frame.IsShown(); });
+}
+
+TEST(ScrolledContent, TheWheelChangesNoSliderOnTheWay)
+{
+    wxDialog dialog(nullptr, wxID_ANY, wxString());
+    auto* const content = new ScrolledContent(&dialog);
+    dialog.SetSizer(new wxBoxSizer(wxVERTICAL));
+    dialog.GetSizer()->Add(content, wxSizerFlags(1).Expand());
+    auto* const slider = new wxSlider(content, wxID_ANY, 50, 0, 100, wxDefaultPosition, wxSize(200, -1));
+    content->GetSizer()->Add(slider);
+    content->GetSizer()->AddSpacer(wxGetDisplaySize().y);
+    content->FitDialog();
+    ShowWindow(dialog);
+    GdkEvent* const turn = gdk_event_new(GDK_SCROLL);
+    turn->scroll.window = GDK_WINDOW(g_object_ref(gtk_widget_get_window(slider->GetHandle())));
+    turn->scroll.direction = GDK_SCROLL_DOWN;
+    gdk_event_set_device(turn, gdk_seat_get_pointer(gdk_display_get_default_seat(gdk_display_get_default())));
+    gtk_propagate_event(slider->GetHandle(), turn);
+    gdk_event_free(turn);
+    EXPECT_GT(content->GetViewStart().y, 0);
+    EXPECT_EQ(slider->GetValue(), 50);
 }
 
 class Single : public QuorvaneDialog
