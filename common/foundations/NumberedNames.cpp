@@ -1,8 +1,10 @@
 #include "common/foundations/NumberedNames.h"
 
 #include "common/foundations/ComposeText.h"
+#include "common/foundations/Text.h"
 
 #include <algorithm>
+#include <climits>
 
 static size_t FindExtension(const std::string& name)
 {
@@ -11,8 +13,12 @@ static size_t FindExtension(const std::string& name)
 
 std::string NumberName(const std::string& name, int number)
 {
+    if (number == 1)
+        return name;
+    constexpr size_t longestName = NAME_MAX;
     const size_t dot = FindExtension(name);
-    return number == 1 ? name : name.substr(0, dot) + " (" + std::to_string(number) + ")" + name.substr(dot);
+    const std::string ending = " (" + std::to_string(number) + ")" + name.substr(dot);
+    return CutToLength(name, std::min(dot, longestName - std::min(longestName, ending.size()))) + ending;
 }
 
 bool IsNamedFor(const std::string& itemName, const std::string& fileName)

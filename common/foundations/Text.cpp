@@ -356,6 +356,14 @@ std::string ToValidUtf8(std::string_view text)
     return result;
 }
 
+std::string CutToLength(std::string_view text, size_t length)
+{
+    length = std::min(length, text.size());
+    while (length > 0 && length < text.size() && (text[length] & 0xC0) == 0x80)
+        --length;
+    return std::string(text.substr(0, length));
+}
+
 std::string ToWindows1252(std::string_view text)
 {
     std::string result;

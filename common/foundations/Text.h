@@ -87,6 +87,9 @@ uint32_t RandomNumber(uint32_t limit);
 /// server or a file passes here before it is stored.
 std::string ToValidUtf8(std::string_view text);
 
+/// The beginning of a UTF-8 text, at most so many bytes and without half a character at its end.
+std::string CutToLength(std::string_view text, size_t length);
+
 /// For the PDF writer; "?" for characters that the code page lacks.
 std::string ToWindows1252(std::string_view text);
 

@@ -57,7 +57,9 @@ public:
             return TransferResult::Failure(fileNotWrittenText);
         TransferResult judged = connection.Judge(result);
         const bool isShort = hasData && part.GetSize() < part.GetExpectedSize();
-        if (isShort && judged.kind != TransferResult::Cancelled)
+        // A server that takes us for idle meanwhile says the same as a full one.
+        const bool isHungUp = hasData && judged.kind == TransferResult::ServerBusy;
+        if ((isShort && judged.kind != TransferResult::Cancelled) || isHungUp)
             return TransferResult::Failure(connectionLostText);
         return judged.IsDone() ? Finish() : judged;
     }
@@ -156,6 +158,10 @@ public:
           size(static_cast<uint64_t>(reader.GetSize()))
     {
         connection.Set(CURLOPT_UPLOAD, 1L);
+        // With TLS 1.3 libcurl closes the data connection before it has read what the server still says
+        // there. That resets it, and some FTP servers lose the end of the file.
+        if (!connection.IsHttp())
+            connection.Set(CURLOPT_SSLVERSION, static_cast<long>(CURL_SSLVERSION_MAX_TLSv1_2));
         // Over HTTP/2 libcurl can't send the file again to a server that first asks for the log-in.
         connection.Set(CURLOPT_HTTP_VERSION, static_cast<long>(CURL_HTTP_VERSION_1_1));
         connection.Set(CURLOPT_UPLOAD_BUFFERSIZE, bufferSize);
@@ -185,9 +191,9 @@ public:
         const bool hasBroken = result.code == CURLE_SEND_ERROR || result.code == CURLE_RECV_ERROR ||
                                result.code == CURLE_GOT_NOTHING;
         const bool isRefused = connection.IsHttp() && result.status >= 400;
-        const bool hasFailed =
-            judged.kind == TransferResult::Failed || judged.kind == TransferResult::ServerBusy;
-        if ((judged.IsDone() && position < size) || (hasFailed && hasBroken && position > 0 && !isRefused))
+        const bool isHungUp = judged.kind == TransferResult::ServerBusy || // takes us for idle
+                              (judged.kind == TransferResult::Failed && hasBroken && !isRefused);
+        if ((judged.IsDone() && position < size) || (isHungUp && position > 0))
             return TransferResult::Failure(connectionLostText);
         return judged;
     }

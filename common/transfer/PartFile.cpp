@@ -4,6 +4,7 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/Guarded.h"
 #include "common/foundations/NumberedNames.h"
+#include "common/foundations/Text.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -39,7 +40,7 @@ std::string GetPartPath(const std::string& path)
     constexpr size_t longestName = NAME_MAX;
     const std::string ending = ".part", name = GetFileNameFromPath(path);
     const size_t surplus = std::max(name.size() + ending.size(), longestName) - longestName;
-    return path.substr(0, path.size() - surplus) + ending;
+    return CutToLength(path, path.size() - surplus) + ending;
 }
 
 static std::string NumberPath(const std::string& path, int number)

@@ -7,6 +7,7 @@
 #include "common/transfer/FileTransferAccount.h"
 #include "common/transfer/ServerVisit.h"
 
+#include <algorithm>
 #include <chrono>
 #include <condition_variable>
 #include <map>
@@ -14,15 +15,21 @@
 #include <optional>
 #include <thread>
 #include <utility>
+#include <vector>
 
 namespace
 {
 
 /// The last answer for a server.
 struct Answer {
+    bool Replaces(const UserPassword& login) const
+    {
+        return std::ranges::find(refused, login) != refused.end();
+    }
+
     int number = 0;                    ///< grows with each one
     std::optional<UserPassword> login; ///< none: the user has declined
-    UserPassword refused;              ///< what the server had refused before
+    std::vector<UserPassword> refused; ///< by the server before; several when the user has mistyped
 };
 
 struct Questions {
@@ -86,7 +93,9 @@ bool RequestTransferAuthentication(FileTransferAccount& account)
     const std::lock_guard lock(questions.mutex);
     Answer& answer = questions.answers[account.url.GetServerAddress()];
     ++answer.number;
-    answer.refused = refused;
+    if (answer.login != refused) // else that answer was mistyped, and this one stands for it, too
+        answer.refused.clear();
+    answer.refused.push_back(refused);
     answer.login.reset();
     if (isGiven)
         answer.login = UserPassword{account.url.user, account.url.password};
@@ -136,7 +145,7 @@ void ServerAccess::ReplaceRefusedLogin()
     URL& url = account->url;
     const Answer last = GetLastAnswer(url);
     const bool isAnswerForUs = !url.password.empty() || last.number != knownAnswer;
-    if (last.login && isAnswerForUs && last.refused == GetLogin()) {
+    if (last.login && isAnswerForUs && last.Replaces(GetLogin())) {
         url.user = last.login->user;
         url.password = last.login->password;
     }
@@ -148,7 +157,7 @@ bool ServerAccess::IsDeclined() const
 {
     const URL& url = account->url;
     const Answer last = GetLastAnswer(url);
-    return !url.password.empty() && last.number != knownAnswer && !last.login && last.refused == GetLogin();
+    return !url.password.empty() && last.number != knownAnswer && !last.login && last.Replaces(GetLogin());
 }
 
 bool ServerAccess::HasPlace() const
@@ -164,6 +173,8 @@ void ServerAccess::TellAccepted()
 
 TransferResult ServerAccess::TryWithLogin(const Attempt& attempt, const TellStage& tellStage)
 {
+    if (IsCancelled())
+        return TransferResult::Cancelled;
     ReplaceRefusedLogin();
     if (IsDeclined())
         return TransferResult::UnAuthorised;

@@ -3,6 +3,8 @@
 #include "common/foundations/Text.h"
 #include "common/transfer/HTTPAccount.h"
 #include "common/transfer/SFTPAccount.h"
+#include "common/transfer/ServerAccess.h"
+#include "common/transfer/ServerVisit.h"
 #include "tests/common/transfer/TransferFixture.h"
 #include "tests/support/LocalServer.h"
 
@@ -291,6 +293,9 @@ TEST_F(Transfer, FilmsWithOldOrLongNamesCome)
     home.Put("server/" + longest, film);
     EXPECT_EQ(End(Download(servers.MakeAccount("ftp", longest), longest)), "Finished");
     EXPECT_TRUE(Read("here/" + longest) == film);
+    const Stream second = Begin(MakeReceiveDataStream(servers.MakeAccount("ftp", longest)), {longest});
+    EXPECT_EQ(End(second), "Finished");
+    EXPECT_EQ(second->GetLocalPath(0), home / ("here/" + std::string(247, 'x') + " (2).mov"));
 }
 
 TEST_F(Transfer, TheWrongKindOfSslIsToldInWords)
@@ -329,7 +334,9 @@ TEST_F(Transfer, AWrongPasswordIsSentOnceAndItsAnswerServesAll)
     const struct {
         const char *kind, *password, *end;
         int refusals;
+        std::vector<UserPassword> mistyped;
     } cases[] = {{"ftp", "red", "Finished", 1},
+                 {"ftp", "old", "Finished", 3, {{"anna", "nwe"}, {"anna", "enw"}}},
                  {"ftp", "another", "UnAuthorised", 1},
                  {"ftp", "", "UnAuthorised", 0},
                  {"sftp", "", "Finished", 0},
@@ -338,8 +345,9 @@ TEST_F(Transfer, AWrongPasswordIsSentOnceAndItsAnswerServesAll)
         SCOPED_TRACE(std::string(test.kind) + " " + test.password);
         const int before = countRefusals();
         questions = 0;
+        answers = {test.mistyped.begin(), test.mistyped.end()};
         if (test.end == std::string("Finished"))
-            answers = {{"anna", "new"}};
+            answers.push_back({"anna", "new"});
         const Account account = servers.MakeAccount(test.kind, "film.mov");
         account->url.password = test.password;
         std::vector<Stream> streams;
@@ -352,7 +360,7 @@ TEST_F(Transfer, AWrongPasswordIsSentOnceAndItsAnswerServesAll)
         };
         for (const Stream& stream : streams)
             EXPECT_EQ(End(stream), test.end);
-        EXPECT_EQ(questions, 1);
+        EXPECT_EQ(questions, 1 + test.mistyped.size());
         EXPECT_EQ(countRefusals() - before, test.refusals);
     }
 }
@@ -376,6 +384,48 @@ TEST_F(Transfer, FilesWaitWhileTheServerTakesNoFurtherConnection)
     ASSERT_TRUE(Reaches(waiting, Status::Waiting)) << End(waiting);
     waiting->Cancel();
     EXPECT_EQ(End(waiting), "Cancelled");
+}
+
+TEST_F(Transfer, WhoIsCancelledDoesNotWaitForAPlace)
+{
+    const Account account = CreateAccountForURL(URL("ftp://localhost:1/film.mov"));
+    const ServerVisit trial(account->url.GetServerAddress(), {"ben", "blue"});
+    ServerAccess access(*account, [] { return true; });
+    const TransferResult result = access.TryWithLogin([] { return TransferResult::Done; }, {});
+    EXPECT_EQ(result.kind, TransferResult::Cancelled);
+}
+
+/// Else the same film would come or go again and again.
+TEST_F(Transfer, AServerThatHangsUpBehindTheFileIsNotTakenForAFullOne)
+{
+    home.Put("here/film.mov", film);
+    for (const bool isUpload : {true, false}) {
+        LocalServer data([&](LocalServer::Peer& peer) {
+            if (isUpload)
+                peer.WaitForEnd();
+            else
+                peer.Write(film);
+        });
+        const std::pair<const char*, std::string> replies[] = {
+            {"USER", "331 Password?"},
+            {"EPSV", "229 Here (|||" + std::to_string(data.GetPort()) + "|)"},
+            {"SIZE", "213 " + std::to_string(film.size())},
+            {"STOR", "150 Go on\r\n421 Timeout"},
+            {"RETR", "150 Go on\r\n421 Timeout"},
+            {"", "200 Yes"}};
+        LocalServer server([&](LocalServer::Peer& peer) {
+            peer.Write("220 Hello\r\n");
+            for (std::string line; !(line = peer.ReadUntil("\r\n")).empty();)
+                peer.Write(std::ranges::find_if(
+                               replies, [&](const auto& reply) { return line.starts_with(reply.first); })
+                               ->second +
+                           "\r\n");
+        });
+        const Account account =
+            CreateAccountForURL(URL("ftp://anna:red@localhost:" + std::to_string(server.GetPort()) + "/x"));
+        const Stream stream = isUpload ? Upload(account) : Download(account);
+        EXPECT_EQ(End(stream), "Error: The connection was lost") << isUpload;
+    }
 }
 
 TEST_F(Transfer, AnUploadThatTheServerEndsEarlyHasNotArrived)
