@@ -187,9 +187,9 @@ void MediaWork::OnEnded()
     if (const std::function<void()> tell = std::exchange(afterwards, nullptr))
         tell();
     while (!dropped.empty() && !isRunning) {
-        const std::vector<std::string> next = std::move(dropped.front());
+        const Drop next = std::move(dropped.front());
         dropped.pop_front();
-        OnDropFiles(next);
+        TakeDropped(next);
     }
 }
 
@@ -271,12 +271,17 @@ void MediaWork::OnDropFiles(const std::vector<std::string>& paths)
 {
     if (frame.BusyBox().IsShowing())
         return;
-    if (isRunning) {
-        dropped.push_back(paths);
-        return;
-    }
+    const Drop drop{paths, frame.GetSessionState()->playList.GetCurrentGroupName()};
+    if (isRunning)
+        dropped.push_back(drop);
+    else
+        TakeDropped(drop);
+}
+
+void MediaWork::TakeDropped(const Drop& drop)
+{
     std::vector<std::string> sessions, media;
-    for (const std::string& path : paths)
+    for (const std::string& path : drop.paths)
         (IsSessionFile(path) ? sessions : media).push_back(path);
     if (!MayChangePlaylist(*frame.GetSessionState()))
         return LocateDropped(media);
@@ -293,7 +298,7 @@ void MediaWork::OnDropFiles(const std::vector<std::string>& paths)
     else if (!sessions.empty())
         frame.OpenSessionFile(sessions.front());
     else
-        Add(media, frame.GetSessionState()->playList.GetCurrentGroupName());
+        Add(media, drop.group);
 }
 
 void MediaWork::RemoveMovies(std::vector<MovieIndex> movies)

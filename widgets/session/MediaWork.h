@@ -51,17 +51,22 @@ public:
     std::function<void(MovieIndex)> download;
 
 private:
+    struct Drop {
+        std::vector<std::string> paths;
+        std::string group; ///< the current one then
+    };
     using Task = std::function<void(SessionController&, const std::atomic<bool>& stop)>;
     void Start(const char* progressText, Task task);
+    void TakeDropped(const Drop& drop);
     void LocateDropped(const std::vector<std::string>& paths);
     void OnEnded();
 
     SessionFrame& frame;
     StatusBar& statusBar;
     bool isRunning = false, isEnding = false;
-    std::deque<std::vector<std::string>> dropped; ///< while others were being read: they have their turn next
-    std::function<void()> afterwards;             ///< set by a task: what the user is told when it has ended
-    unsigned openRequests = 0;                    ///< counts the calls of OpenMovie
+    std::deque<Drop> dropped;         ///< while others were being read: they have their turn next
+    std::function<void()> afterwards; ///< set by a task: what the user is told when it has ended
+    unsigned openRequests = 0;        ///< counts the calls of OpenMovie
     PostedCall ended;
     Worker worker;
 };

@@ -178,8 +178,12 @@ TEST_F(SessionWindow, OfflineADroppedFileTakesThePlaceOfAMissingOneOrIsAdded)
     StoredItem(playList, 0).fullPathFileName.clear();
     frame->GetMediaWork().OnDropFiles({film, Demo("test_video_2.mov")});
     ASSERT_TRUE(frame->IsWorking());
+    controller->GetOperations().AddPlaylistGroup("Dailies");
+    playList.SetCurrentGroupName("Dailies");
     frame->GetMediaWork().OnDropFiles({Demo("test_image.jpg")}); // has its turn afterwards
-    EXPECT_TRUE(WaitFor([&] { return playList.GetPlayListSize() == 3; }));
+    playList.SetCurrentGroupName("");
+    EXPECT_TRUE(WaitFor([&] { return playList.GetPlayListSize() == 3 && !frame->IsWorking(); }));
+    EXPECT_EQ(playList.GetGroupMovieIndexes("Dailies", true), std::vector<MovieIndex>{2});
     EXPECT_EQ(playList.GetEntry(0).fullPathFileName, film);
 }
 
