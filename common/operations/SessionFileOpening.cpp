@@ -11,6 +11,7 @@
 #include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
 #include "common/operations/AddMoviesResult.h"
+#include "common/operations/ISessionView.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/SessionController.h"
@@ -322,6 +323,8 @@ void SessionFileOpening::AddItems(double milliseconds)
         RequestNumbers();
     if (isWhole)
         state.ForgetWorkSince(before);
+    if (items.empty()) // the frame that is shown may have got drawings and notes
+        controller.GetView().OnSessionChange(SessionChange::Drawings);
     if (!items.empty() && !isWaiting)
         next.Request();
 }

@@ -202,9 +202,12 @@ TEST_F(SessionFiles, AreAddedToWhatIsThere)
     open.playList.SetGroupMovies("Szene 1", members);
     EXPECT_TRUE(open.view->stereoEnabled);
     program.session.view.secondaryMedia = true;
+    program.session.view.changes.clear();
 
     EXPECT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
     program.Operations().FinishOpening();
+    EXPECT_THAT(program.session.view.changes, testing::Contains(SessionChange::Drawings))
+        << "the file's drawings on the shown frame would stay unseen";
     EXPECT_FALSE(open.view->stereoEnabled) << "two items are being compared, and would be shown by halves";
     EXPECT_FALSE(open.IsSaved()) << "the circle is in no file";
     EXPECT_EQ(open.GetDisplayStore()->GetLinePointCount(), points);
