@@ -69,6 +69,7 @@ protected:
     }
     ~SessionWindow() override
     {
+        controller->GetOperations().ForgetAwaitedItems(); // as at the end of each session
         frame->Destroy();
         WaitFor([] { return !SessionFrame::instance; });
     }

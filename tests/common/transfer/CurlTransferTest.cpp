@@ -85,12 +85,12 @@ TEST_P(Protocol, ARefusedLogInIsAskedAboutAndTheSameTransferGoesOn)
     home.Put("here/film.mov", film);
     const Account account = At("film.mov");
     account->url.password = "stale";
-    answers = {{"anna", "wrong too"}, {"anna", "red"}, {"anna", "red"}};
+    answers = {{"anna", "wrong too"}, {"anna", "red"}};
     EXPECT_EQ(End(Upload(account)), "Finished");
     EXPECT_EQ(End(Download(account)), "Finished");
     EXPECT_TRUE(Read("here/copy.mov") == film);
     EXPECT_EQ(End(Download(account, "third.mov")), "Finished");
-    EXPECT_EQ(questions, 3) << "a password that was replaced is not sent again";
+    EXPECT_EQ(questions, 2) << "a password that was replaced is not sent again";
 
     account->url.password = "another";
     EXPECT_EQ(End(Download(account, "declined.mov")), "UnAuthorised");
