@@ -1,7 +1,7 @@
 #include "common/ftrack/FtrackSessionMedia.h"
 
-#include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
+#include "common/foundations/SilentDisks.h"
 #include "common/ftrack/FtrackLogin.h"
 #include "common/ftrack/FtrackNetwork.h"
 #include "common/ftrack/FtrackQueries.h"
@@ -31,7 +31,8 @@ constexpr int longAgo = -1, neverStale = INT_MAX;
 
 bool IsLocalFile(const std::string& component)
 {
-    return component.starts_with('/') && WaitForDisk([&] { return IsReadable(component); });
+    return component.starts_with('/') &&
+           ReadUnlessSilent({component}, [component] { return IsReadable(component); }).value_or(false);
 }
 
 AddMovieOptions MakeOptions(const std::string& versionId)

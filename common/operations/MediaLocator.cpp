@@ -527,10 +527,11 @@ void MediaLocator::WithdrawMissingFile(MovieIndex movie)
 }
 
 /// A drive that does not answer may still have the file. Nobody is to wait long for it here: whoever reads
-/// the file has ways to. But with a copy at hand, a file that cannot be read by then counts as gone.
+/// the file has ways to. But with a copy at hand, the file counts as gone when its disk has had the time to
+/// wake up.
 static bool HasGone(const std::string& path, bool isSequence, bool hasCopy)
 {
-    constexpr std::chrono::milliseconds patience(2000);
+    const std::chrono::milliseconds patience = hasCopy ? diskPatience : std::chrono::seconds(2);
     const auto isThere = [path, isSequence, folder = GetParentDirectory(path)] {
         FileExists(JoinPath(folder, RandomAlphanumericString(16))); // the system may know the file without it
         return IsReadable(path) || (isSequence && IsReadableDirectory(folder)); // it may lack its first frame
@@ -693,7 +694,7 @@ FileMatch MediaLocator::ClassifyMovieToAdd(AddedFile file)
     const auto isSame = [&](const MovieListEntry& item) { return item.fullPathFileName == file.path; };
     std::vector<MovieListEntry> items = CollectCandidates(file);
     if (file.hash.empty() && (file.savedHash.empty() || std::ranges::none_of(items, isSame))) {
-        file.hash = WaitForDisk([&] { return ComputeFileFingerprint(file.path); });
+        file.hash = ReadFingerprint(file.path);
         items = CollectCandidates(file);
     }
     FileMatch match{.file = file, .candidates = Describe(items)};

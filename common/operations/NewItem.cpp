@@ -2,12 +2,14 @@
 
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
+#include "common/foundations/SilentDisks.h"
 #include "common/operations/MediaFiles.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/session/IMediaProbe.h"
 #include "common/transfer/FileTransferAccount.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 namespace
@@ -146,7 +148,8 @@ std::string ResolveMediaPath(const std::string& given)
 {
     if (given.empty())
         return given;
-    return WaitForDisk([&] { return FindPathOnDisk(ResolveShortcut(given).value_or(given)); });
+    const auto resolve = [given] { return FindPathOnDisk(ResolveShortcut(given).value_or(given)); };
+    return ReadUnlessSilent({given}, resolve).value_or(given);
 }
 
 NewItem ReadNewItem(const std::string& path, const AddMovieOptions& options, IMediaProbe& probe)
@@ -161,6 +164,19 @@ NewItem ReadNewItem(const std::string& path, const AddMovieOptions& options, IMe
     item.fingerprint = options.hash.empty() ? item.entry.hash : options.hash;
     item.canBeAdded = CanBeAdded(item.entry, options, probe);
     return item;
+}
+
+NewItem ReadNewItemUnlessSilent(const std::string& given, const AddMovieOptions& options, IMediaProbe& probe)
+{
+    const auto read = [given, options, &probe] {
+        return ReadNewItem(ResolveMediaPath(given), options, probe);
+    };
+    if (std::optional<NewItem> item = ReadUnlessSilent({given}, read))
+        return *std::move(item);
+    return {.path = given,
+            .fingerprint = options.hash,
+            .entry = DescribeNewItem(given, options),
+            .canBeAdded = options.keepWhenMissing || !options.hash.empty() || options.annotations};
 }
 
 MovieListEntry DescribeNewItem(const std::string& path, const AddMovieOptions& options)

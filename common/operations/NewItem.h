@@ -30,6 +30,9 @@ std::string ResolveMediaPath(const std::string& given);
 /// empty. Any thread.
 NewItem ReadNewItem(const std::string& path, const AddMovieOptions& options, IMediaProbe& probe);
 
+/// The same for a path that is given. Nobody waits for a silent disk: there the file counts as missing.
+NewItem ReadNewItemUnlessSilent(const std::string& given, const AddMovieOptions& options, IMediaProbe& probe);
+
 /// The item without a look at the disk: its file counts as missing.
 MovieListEntry DescribeNewItem(const std::string& path, const AddMovieOptions& options);
 

@@ -1,10 +1,11 @@
 #include "common/operations/SameMedia.h"
 
 #include "common/foundations/ComposeText.h"
-#include "common/foundations/DiskWait.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/FrameNumber.h"
+#include "common/foundations/SilentDisks.h"
+#include "common/foundations/Worker.h"
 #include "common/operations/MediaFiles.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
@@ -47,7 +48,7 @@ bool HaveSameLaterFrames(const std::string& path, const std::string& otherPath)
 {
     const Frames frames(path), others(otherPath);
     int count = 1;
-    for (;; ++count) {
+    for (; !IsReadingLeft(); ++count) {
         const std::string frame = frames.GetPath(count), other = others.GetPath(count);
         if (frame.empty() && other.empty())
             break;
@@ -91,15 +92,19 @@ bool AreTwoOfOneSessionFile(const MovieListEntry& one, const MovieListEntry& oth
 
 bool BeginsImageSequence(const std::string& path)
 {
-    return HasPictureExtension(path) && WaitForDisk([&] { return !Frames(path).GetPath(1).empty(); });
+    const auto hasSecondFrame = [path] { return !Frames(path).GetPath(1).empty(); };
+    return HasPictureExtension(path) && ReadUnlessSilent({path}, hasSecondFrame).value_or(false);
 }
 
 int CountSequenceFrames(const std::string& path, int known)
 {
-    const Frames frames(path);
-    while (!frames.GetPath(known).empty())
-        ++known;
-    return known;
+    const auto count = [path, known]() mutable {
+        const Frames frames(path);
+        while (!IsReadingLeft() && !frames.GetPath(known).empty())
+            ++known;
+        return known;
+    };
+    return ReadUnlessSilent({path}, count).value_or(known);
 }
 
 bool IsSameMedia(MovieListEntry& one, MovieListEntry& other)
@@ -110,11 +115,15 @@ bool IsSameMedia(MovieListEntry& one, MovieListEntry& other)
     const bool areHere = !path.empty() && !otherPath.empty(); // else a large film would be read for nothing
     const std::string hash = areHere ? one.GetFullHash() : "";
     const std::string otherHash = areHere ? other.GetFullHash() : "";
-    return WaitForDisk([&] {
+    std::vector<std::string> paths = {path, otherPath};
+    std::erase(paths, "");
+    const auto compare = [hash, otherHash, one = MovieListEntry(one), other = MovieListEntry(other)] {
         if (hash.empty() || otherHash.empty())
             return !HaveOtherSequenceNames(one, other) && !AreTwoOfOneSessionFile(one, other);
-        return hash == otherHash && HaveSameLaterFrames(path, otherPath);
-    });
+        return hash == otherHash && HaveSameLaterFrames(one.fullPathFileName, other.fullPathFileName);
+    };
+    return ReadUnlessSilent(paths, compare, Worker::IsCallerStopped)
+        .value_or(!hash.empty() && hash == otherHash);
 }
 
 MovieIndex FindNamedByHash(const OrderedMovieList& playList, const std::string& hash, MovieIndex linked)

@@ -185,7 +185,8 @@ int SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovi
     if (Worker::IsCallerStopped()) // the comparing may have been broken off
         return -1;
     if (match.kind == Match::New) {
-        NewItem item = readAhead ? *readAhead : ReadNewItem(path, options, controller.GetServices().probe);
+        NewItem item =
+            readAhead ? *readAhead : ReadNewItemUnlessSilent(path, options, controller.GetServices().probe);
         if (item.entry.fullPathFileName.empty())
             match = FindByVersion(State().playList, item.entry);
         else if (item.entry.hash != item.entry.localHash) // it stands in for other media
@@ -337,7 +338,8 @@ static int GetSequenceLength(const std::string& path, const AddMoviesResult& res
     };
     if (!result.addedEntries.empty() && result.addedEntries.back().fullPathFileName == path)
         return count(result.addedEntries.back());
-    const std::string fingerprint = ComputeFileFingerprint(path);
+    const std::string fingerprint =
+        ReadUnlessSilent({path}, [path] { return ComputeFileFingerprint(path); }).value_or("");
     MovieListEntry file;
     file.SetFullPath(path);
     int frames = 0;

@@ -127,7 +127,7 @@ void Transfers::ForgetEncipheredUploads()
         item.transferAccount = std::make_shared<FTPAccount>();
         item.uploaded = false;
         if (item.transferStream && item.transferStream->IsSend()) // "Complete" would be wrong
-            item.transferStream.reset();
+            ForgetTransfer(item);
     };
     OrderedMovieList& playList = controller.GetState()->playList;
     for (const MovieIndex movie : playList.GetPlayList())

@@ -1,7 +1,7 @@
 #include "common/shotgrid/ShotgunSessionMedia.h"
 
-#include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
+#include "common/foundations/SilentDisks.h"
 #include "common/foundations/Text.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/NewItem.h"
@@ -35,7 +35,8 @@ bool IsHosted(const std::string& location)
 
 bool IsStudioFile(const std::string& location)
 {
-    return location.starts_with('/') && WaitForDisk([&] { return IsReadable(location); });
+    return location.starts_with('/') &&
+           ReadUnlessSilent({location}, [location] { return IsReadable(location); }).value_or(false);
 }
 
 /// A field holds a path or an address, or the site's record of a file: an upload, or one of the studio's own.
@@ -51,9 +52,11 @@ std::string ReadLocation(const JSONValue& version, const std::string& field)
 std::string FindStudioFrames(const JSONValue& version, const std::string& fieldList)
 {
     for (const std::string& field : SplitFieldList(fieldList))
-        if (const std::string pattern = ReadLocation(version, field); pattern.starts_with('/'))
-            if (const std::string path = WaitForDisk([&] { return FindFirstFrame(pattern); }); !path.empty())
+        if (const std::string pattern = ReadLocation(version, field); pattern.starts_with('/')) {
+            const auto find = [pattern] { return FindFirstFrame(pattern); };
+            if (const std::string path = ReadUnlessSilent({pattern}, find).value_or(""); !path.empty())
                 return path;
+        }
     return "";
 }
 

@@ -1,6 +1,5 @@
 #include "common/trackers/StudioFile.h"
 
-#include "common/foundations/SilentDisks.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/SessionController.h"
 #include "common/session/AddMovieOptions.h"
@@ -14,15 +13,11 @@ void ReadStudioFile(TrackerRequests& requests, const std::string& path, const Ad
 {
     static TrackerLane diskLane(1);
     const auto item = std::make_shared<NewItem>();
-    const auto read = [path, options, &probe = controller.GetServices().probe] {
-        return ReadNewItem(ResolveMediaPath(path), options, probe);
-    };
     requests.Run(
         diskLane,
         [=, &controller](const TrackerRequests::Perform&) {
-            *item = ReadUnlessSilent({path}, read).value_or(NewItem());
-            if (!item->path.empty())
-                item->match = controller.GetLocator().ClassifyMovieToAdd(*item, options);
+            *item = ReadNewItemUnlessSilent(path, options, controller.GetServices().probe);
+            item->match = controller.GetLocator().ClassifyMovieToAdd(*item, options);
             return TrackerReply();
         },
         [item, done = std::move(done)](const TrackerReply&) { done(*item); });

@@ -82,10 +82,10 @@ protected:
                                .c_str());
     }
     /// A picture or film, also one that is still being written, with this in its name.
-    bool HasSaved(const std::string& name) const
+    bool HasSaved(const std::string& name, const std::string& folder = "reviews") const
     {
         std::error_code changing;
-        return std::ranges::any_of(std::filesystem::recursive_directory_iterator(home / "reviews", changing),
+        return std::ranges::any_of(std::filesystem::recursive_directory_iterator(home / folder, changing),
                                    [&](const auto& file) {
                                        return file.path().filename().string().find(name) != std::string::npos;
                                    });
@@ -249,6 +249,21 @@ TEST_F(SilentDisk, OfAPictureLetsACopyTakeItsPlace)
     EXPECT_TRUE(WaitUntil([] { return IsPictureShownAfter("Next"); }));
 }
 
+TEST_F(SilentDisk, OfAPictureKeepsItWhenItOnlyHasToWakeUp)
+{
+    const std::string far = home / "drive/far.tga";
+    std::filesystem::copy_file(picture, far);
+    Program program({"--add=" + far}, SILENT_PROGRAM);
+    LeaveStartDialog();
+    ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
+    GoAway();
+    Choose("ctrl+shift+a", "^Add Files", picture);
+    ASSERT_TRUE(WaitUntil([this] { return IsAwaited(); }));
+    std::this_thread::sleep_for(std::chrono::seconds(4));
+    ComeBack();
+    EXPECT_TRUE(WaitUntil([] { return IsShown("^Add Media$"); })) << "the session has the picture already";
+}
+
 TEST_F(SilentDisk, OfManyFilmsInManyFoldersLetsTheRestOfTheirSessionOpen)
 {
     constexpr int shots = 100;
@@ -410,6 +425,30 @@ TEST_F(SilentDisk, OfAFilmThatIsBeingExportedDoesNotKeepTheProgramFromEnding)
     Press(alert, "Tab space");
     ASSERT_TRUE(WaitUntil([&] { return IsShown(unsaved); }));
     Press(unsaved, "Tab space"); // Don't Save
+    EXPECT_EQ(program.WaitForEnd(), 0);
+}
+
+TEST_F(SilentDisk, ForExportedFilmsIsNotWaitedForWithoutAnEnd)
+{
+    std::string settings = TestHome::Slurp(home / "config/quorvane/settings");
+    home.Put("config/quorvane/settings", settings.insert(settings.find("/reviews"), "/drive"));
+    const std::string near = home / "near.mov";
+    std::filesystem::copy_file(film, near);
+    Program program({"--add=" + picture, "--add=" + near}, SILENT_PROGRAM);
+    LeaveStartDialog();
+    ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
+    Press(mainWindow, "Next");
+    ASSERT_TRUE(WaitUntil([] { return !IsPictureShown(); }));
+    Press(mainWindow, "F10 Right Right Right Down Down Right Return"); // Export Current Movie as New Movie
+    ASSERT_TRUE(WaitUntil([this] { return HasSaved(".part", "drive"); }));
+    GoAway();
+    EXPECT_TRUE(WaitUntil([] { return IsShown(alert); })) << "the user hears that it has failed";
+    EXPECT_TRUE(WaitUntil([&] {
+        Press(alert, "Return");
+        CloseWindows(mainWindow);
+        Press("^Unsaved Session$", "Tab space"); // Don't Save
+        return program.HasEnded();
+    }));
     EXPECT_EQ(program.WaitForEnd(), 0);
 }
 

@@ -2,6 +2,7 @@
 
 #include "common/foundations/Guarded.h"
 #include "common/foundations/GuiQueue.h"
+#include "common/foundations/SilentDisks.h"
 #include "widgets/media/ImageFile.h"
 #include "widgets/media/MovieProbe.h"
 #include "widgets/media/MovieReader.h"
@@ -9,6 +10,7 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
+#include <optional>
 #include <thread>
 #include <utility>
 
@@ -39,22 +41,28 @@ Guarded<AwaitedFrame>& GetAwaited()
 }
 
 /// From the player, or decoded while nothing plays. Nothing when it cannot be decoded.
-MovieFrame FetchFrame(MovieReader& film, const std::string& path, const std::function<bool()>& cancelled)
+MovieFrame FetchFrame(MovieReader& film, const std::string& path)
 {
     const int index = GetThumbnailFrameIndex(film);
     *GetAwaited().Lock() = {path, index};
     MovieFrame frame;
-    for (bool gaveWay = true; gaveWay && !frame && !cancelled();) {
+    for (bool gaveWay = true; gaveWay && !frame && !IsReadingLeft();) {
         gaveWay = IsLargeFilmBusy();
         if (gaveWay)
             std::this_thread::sleep_for(100ms);
         else
-            frame = film.Glimpse(index, [&] { return (gaveWay |= IsLargeFilmBusy()) || cancelled(); });
+            frame = film.Glimpse(index, [&] { return (gaveWay |= IsLargeFilmBusy()) || IsReadingLeft(); });
         if (!frame)
             frame = GetAwaited()->offered;
     }
     *GetAwaited().Lock() = {};
     return frame;
+}
+
+MediaFrameBuffer ReadThumbnail(const std::string& path)
+{
+    MovieReader film(1); // the other processors and the memory are for the film that is shown
+    return film.Open(path, {}) ? MakeThumbnailPixels(film, FetchFrame(film, path)) : MediaFrameBuffer();
 }
 
 } // namespace
@@ -97,15 +105,13 @@ void LateThumbnails::Write(const Order& order)
         const std::lock_guard guard(lock);
         return !IsWanted(order);
     };
-    MovieReader film(1); // the other processors and the memory are for the film that is shown
-    if (cancelled() || !film.Open(order.filmPath, {}))
-        return;
-    const MediaFrameBuffer pixels = MakeThumbnailPixels(film, FetchFrame(film, order.filmPath, cancelled));
+    const auto read = [path = order.filmPath] { return ReadThumbnail(path); };
+    const std::optional<MediaFrameBuffer> pixels = ReadUnlessSilent({order.filmPath}, read, cancelled);
 
     const std::lock_guard guard(lock);
-    if (!IsWanted(order))
+    if (!pixels || !IsWanted(order))
         return;
     wanted.erase(order.thumbnailPath);
-    if (WriteBorderedThumbnail(pixels, order.thumbnailPath, {}) && onWritten)
+    if (WriteBorderedThumbnail(*pixels, order.thumbnailPath, {}) && onWritten)
         RunLater(onWritten);
 }

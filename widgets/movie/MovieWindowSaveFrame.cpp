@@ -3,6 +3,7 @@
 #include "common/colour/OcioInterface.h"
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
+#include "common/foundations/JobQueue.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/SilentDisks.h"
 #include "common/graphics/Bitmap.h"
@@ -20,7 +21,9 @@
 #include <atomic>
 #include <cmath>
 #include <future>
+#include <optional>
 #include <set>
+#include <utility>
 
 static constexpr int bytesPerPixel = 4;
 static constexpr int widest360 = 1920;
@@ -221,6 +224,41 @@ bool MovieWindowSaveFrame::RenderAndSave(const RenderScene& scene, int frame, Se
 
 // -- Films
 
+namespace
+{
+
+/// A new film on a disk that may fall silent. Then its last step is left behind with it, and so is its end,
+/// which waits for the disk as well.
+class WrittenFilm
+{
+public:
+    explicit WrittenFilm(const std::string& path) : path(path), film(std::make_shared<MovieEncoder>()) {}
+    ~WrittenFilm()
+    {
+        static JobQueue& queue = *new JobQueue(64); // a thread for each that hangs
+        if (isSilent)
+            queue.Add([film = std::move(film)] {});
+    }
+    WrittenFilm(const WrittenFilm&) = delete;
+    WrittenFilm& operator=(const WrittenFilm&) = delete;
+
+    /// `step` owns all that it needs. False after the first failure.
+    bool Write(std::function<bool(MovieEncoder&)> step)
+    {
+        const std::optional<bool> written =
+            ReadUnlessSilent({path}, [film = film, step = std::move(step)] { return step(*film); });
+        isSilent = isSilent || !written;
+        return written.value_or(false);
+    }
+
+private:
+    const std::string path;
+    std::shared_ptr<MovieEncoder> film;
+    bool isSilent = false;
+};
+
+} // namespace
+
 bool MovieWindowSaveFrame::ExportAnnotatedMovie(const RenderScene& scene, DisplayStore& drawings,
                                                 const std::string& path, const Progress& progress)
 {
@@ -229,22 +267,28 @@ bool MovieWindowSaveFrame::ExportAnnotatedMovie(const RenderScene& scene, Displa
     const PixelSize size = GetSaveSize(scene); // a frame of another size is fitted into it
     const PixelSize fileSize = GetFileSize(size);
     const int count = source->entry.totalFrames;
-    MovieEncoder film;
-    if (count < 1 || !film.StartExport(path, fileSize.width, fileSize.height, source->entry.framesPerSecond))
+    WrittenFilm film(path);
+    const auto start = [path, fileSize, rate = source->entry.framesPerSecond](MovieEncoder& encoder) {
+        return encoder.StartExport(path, fileSize.width, fileSize.height, rate);
+    };
+    if (count < 1 || !film.Write(start))
         return false;
 
     // One frame is encoded while the next one is painted.
-    std::array<std::vector<unsigned char>, 2> pictures;
+    using Pixels = std::vector<unsigned char>;
+    const std::array pictures = {std::make_shared<Pixels>(), std::make_shared<Pixels>()};
     std::future<bool> encoded;
     for (int frame = 0; frame < count; ++frame) {
-        std::vector<unsigned char>& pixels = pictures[frame % 2];
+        const std::shared_ptr<Pixels>& pixels = pictures[frame % 2];
         if (!LoadFrame(frame) || !progress(frame, count) ||
-            !ReadFrame(scene, frame, size, drawings, pixels) || (encoded.valid() && !encoded.get()))
+            !ReadFrame(scene, frame, size, drawings, *pixels) || (encoded.valid() && !encoded.get()))
             return false;
-        const int pitch = size.width * bytesPerPixel;
-        const MovieEncoder::Picture picture{pixels.data() + pixels.size() - pitch, -pitch, size.width,
-                                            size.height};
-        encoded = std::async(std::launch::async, [&film, picture] { return film.ExportFrame(picture); });
+        const auto encode = [pixels, size](MovieEncoder& encoder) {
+            const int pitch = size.width * bytesPerPixel;
+            return encoder.ExportFrame(
+                {pixels->data() + pixels->size() - pitch, -pitch, size.width, size.height});
+        };
+        encoded = std::async(std::launch::async, [&film, encode] { return film.Write(encode); });
     }
-    return encoded.get() && film.FinishExport();
+    return encoded.get() && film.Write([](MovieEncoder& encoder) { return encoder.FinishExport(); });
 }

@@ -4,6 +4,7 @@
 #include "common/documents/ExportNames.h"
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/LastCatch.h"
+#include "common/foundations/SilentDisks.h"
 #include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
 #include "common/operations/MediaLocator.h"
@@ -193,7 +194,11 @@ bool MovieExport::Export(const Film& film)
     bool isSilent = false;
     TryAndLog("Exporting a movie", [&] {
         MovieWindowSaveFrame saver(film.entry, job->keys, job->screenSize);
-        const std::string path = saver.IsMediaOpen() ? MakeMovieExportFileName(job->folder, film.entry) : "";
+        const auto makeName = [folder = job->folder, entry = MovieListEntry(film.entry)] {
+            return MakeMovieExportFileName(folder, entry);
+        };
+        const std::string path =
+            saver.IsMediaOpen() ? ReadUnlessSilent({job->folder}, makeName).value_or("") : "";
         if (!saver.IsMediaOpen())
             failure = ": the file could not be opened.";
         else if (!path.empty() && saver.ExportAnnotatedMovie(film.scene, job->drawings, path, tell))

@@ -2,9 +2,11 @@
 #include "TestSession.h"
 
 #include "common/foundations/Encodings.h"
+#include "common/operations/AddMoviesResult.h"
 #include "common/operations/MediaAvailability.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/SequenceMembers.h"
+#include "common/session/AddMovieOptions.h"
 #include "tests/support/StoredItem.h"
 
 #include <atomic>
@@ -17,7 +19,10 @@
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-/// In place of the C library's: the first to look at the "sleeping drive" waits until it is awake.
+static std::atomic<bool> isDriveAway = false;
+
+/// In place of the C library's: the first to look at the "sleeping drive" waits until it is awake, and who
+/// looks at the "silent drive" waits for as long as that is away.
 int StatOnDrive(const char* path, struct stat* status) asm("stat");
 int StatOnDrive(const char* path, struct stat* status)
 {
@@ -25,6 +30,8 @@ int StatOnDrive(const char* path, struct stat* status)
     static std::atomic<bool> isAwake = false;
     if (std::string_view(path).find("/sleeping drive/") != std::string_view::npos && !isAwake.exchange(true))
         std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    while (isDriveAway && std::string_view(path).find("/silent drive/") != std::string_view::npos)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
     return next(path, status);
 }
 
@@ -63,6 +70,19 @@ protected:
 };
 
 } // namespace
+
+TEST_F(Locating, WhatIsAddedFromASilentDriveIsMissingOrNotAdded)
+{
+    state.phase = SessionPhase::Local;
+    const std::string path = home / "silent drive/far.mov";
+    isDriveAway = true;
+    operations.AddMovies(path, {.keepWhenMissing = true}, {});
+    const AddMoviesResult result = operations.AddMovies(path, {}, {});
+    isDriveAway = false;
+    EXPECT_THAT(result.notAddedFiles, ElementsAre(path));
+    ASSERT_EQ(state.playList.GetPlayListSize(), 4);
+    EXPECT_EQ(Item(3).missingFilePath, path);
+}
 
 TEST_F(Locating, FindsFilesByTheirContent)
 {

@@ -23,6 +23,20 @@
 #include <random>
 #include <thread>
 
+#include <dlfcn.h>
+#include <sys/stat.h>
+
+static std::atomic<bool> isFarFilmAway = false;
+
+/// In place of the system's: whoever asks for "far.mov" waits for as long as its disk is away.
+extern "C" int stat(const char* path, struct stat* status) noexcept
+{
+    while (isFarFilmAway && std::strstr(path, "/far.mov"))
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    static const auto next = reinterpret_cast<decltype(&stat)>(dlsym(RTLD_NEXT, "stat64"));
+    return next(path, status);
+}
+
 namespace
 {
 
@@ -272,6 +286,18 @@ TEST_F(Probing, TheThumbnailOfALargeFilmFollowsItsProbe)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
     EXPECT_TRUE(FileExists(home / "offered.png"));
+}
+
+TEST_F(Probing, AFilmOnASilentDiskKeepsNoOtherFromItsLateThumbnail)
+{
+    std::filesystem::copy_file(home / "film.mov", home / "far.mov");
+    isFarFilmAway = true;
+    LateThumbnails thumbnails({});
+    thumbnails.Add(home / "far.mov", home / "far.png");
+    thumbnails.Add(home / "film.mov", home / "near.png");
+    EXPECT_TRUE(
+        GuiQueue::RunUntil([this] { return FileExists(home / "near.png"); }, std::chrono::seconds(60)));
+    isFarFilmAway = false;
 }
 
 TEST_F(Probing, ASlowFileKeepsNobodyWaitingAndTheFileOfTheLaterProbeHasTheThumbnail)
