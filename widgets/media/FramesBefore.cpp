@@ -7,23 +7,10 @@
 #include <algorithm>
 #include <cstdlib>
 #include <utility>
+#include <vector>
 
 /// So many frames ahead are enough where the film can be decoded from any of them.
 static constexpr int enoughAhead = 48;
-
-/// A quarter of what the machine has free.
-static int CountFittingFrames(int64_t frameBytes)
-{
-    constexpr int fewest = 24;
-    constexpr int most = 480;
-    const std::string memory = ReadWholeFile("/proc/meminfo").value_or("");
-    const std::string name = "MemAvailable:";
-    const size_t place = memory.find(name);
-    const int64_t available =
-        place == std::string::npos ? 0 : std::atoll(memory.c_str() + place + name.size()) * 1024;
-    return static_cast<int>(
-        std::clamp<int64_t>(available / 4 / std::max<int64_t>(frameBytes, 1), fewest, most));
-}
 
 /// In memory of its own: a decoder that plays on never gives back what its pictures have taken.
 static MovieFrame CopyPicture(MovieFrame frame)
@@ -41,8 +28,17 @@ static MovieFrame CopyPicture(MovieFrame frame)
     return frame;
 }
 
-FramesBefore::FramesBefore(std::function<std::unique_ptr<MovieReader>()> opener, int count)
-    : open(std::move(opener)), fixedCapacity(count)
+int64_t FramesBefore::GetFreeMemory()
+{
+    const std::string memory = ReadWholeFile("/proc/meminfo").value_or("");
+    const std::string name = "MemAvailable:";
+    const size_t place = memory.find(name);
+    return place == std::string::npos ? 0 : std::atoll(memory.c_str() + place + name.size()) * 1024;
+}
+
+FramesBefore::FramesBefore(std::function<std::unique_ptr<MovieReader>()> opener,
+                           std::function<int64_t()> freeMemory)
+    : open(std::move(opener)), getFreeMemory(std::move(freeMemory))
 {
 }
 
@@ -181,20 +177,32 @@ bool FramesBefore::IsExpected(int frame) const
 void FramesBefore::Store(int index, MovieFrame frame)
 {
     frames[index] = std::move(frame);
-    while (static_cast<int>(frames.size()) > capacity) {
-        const auto last = std::prev(frames.end());
-        frames.erase(last->first > position && last->first != index ? last : frames.begin());
-    }
+    while (static_cast<int>(frames.size()) > capacity)
+        TakeLeastWanted(index);
+}
+
+MovieFrame FramesBefore::TakeLeastWanted(int newest)
+{
+    const auto last = std::prev(frames.end());
+    const bool liesBehind = last->first > position && last->first != newest;
+    return std::move(frames.extract(liesBehind ? last : frames.begin()).mapped());
 }
 
 // -- The thread
 
 void FramesBefore::Work(const std::stop_token& stop)
 {
+    using namespace std::chrono_literals;
     Guard guard(lock);
-    while (changed.wait(guard, stop, [this] { return HasWork(); }) && !stop.stop_requested()) {
+    while (true) {
+        const bool hasWork =
+            changed.wait_for(guard, stop, hasMemory ? 1s : 24h, [this] { return HasWork(); });
+        if (stop.stop_requested())
+            return;
         const bool isDone = TryAndLog("Decoding what lies before a frame", [&] {
-            if (position == -1)
+            if (!hasWork)
+                LeaveMemoryToOthers(guard);
+            else if (position == -1)
                 GiveMemoryBack(guard);
             else if (next.last != FindMissing())
                 FindRun(guard);
@@ -222,6 +230,28 @@ void FramesBefore::GiveMemoryBack(Guard& guard)
     guard.lock();
 }
 
+/// A quarter of what the machine would have free without them.
+int FramesBefore::CountFittingFrames() const
+{
+    constexpr int64_t fewest = 24;
+    constexpr int64_t most = 480;
+    const int64_t more = getFreeMemory() / std::max(reader->GetFrameBytes(), 1);
+    return static_cast<int>(std::clamp((more + static_cast<int64_t>(frames.size())) / 4, fewest, most));
+}
+
+void FramesBefore::LeaveMemoryToOthers(Guard& guard)
+{
+    if (!reader)
+        return;
+    capacity = std::min(capacity, CountFittingFrames());
+    std::vector<MovieFrame> dropped;
+    while (static_cast<int>(frames.size()) > capacity)
+        dropped.push_back(TakeLeastWanted(-1));
+    guard.unlock();
+    dropped.clear();
+    guard.lock();
+}
+
 /// From where the missing frame is decoded. Very short runs are joined: the decoder's threads have to begin
 /// anew with each.
 void FramesBefore::FindRun(Guard& guard)
@@ -243,10 +273,9 @@ void FramesBefore::FindRun(Guard& guard)
         if (!isAwaited || missing - earlier < 2 * shortest)
             first = std::min(earlier, first);
     }
-    const int fitting = fixedCapacity > 0 ? fixedCapacity : CountFittingFrames(reader->GetFrameBytes());
     guard.lock();
     if (frames.empty())
-        capacity = fitting;
+        capacity = CountFittingFrames();
     next = {first, missing};
 }
 
@@ -266,7 +295,7 @@ void FramesBefore::DecodeRun(Guard& guard, const std::stop_token& stop)
     };
     MovieFrame frame = reader->Seek(run.first, isOver);
     for (int expected = run.first; !isOver(); frame = reader->Next()) {
-        const Guard inner(lock);
+        Guard inner(lock);
         const int reached = frame ? frame.index : last + 1;
         for (; expected < std::min(reached, last + 1); ++expected)
             frames.try_emplace(expected);
@@ -276,6 +305,8 @@ void FramesBefore::DecodeRun(Guard& guard, const std::stop_token& stop)
         changed.notify_all();
         if (reached >= last)
             break;
+        if (reached % 16 == 0) // looking at it for each frame would take as long as decoding a small one
+            LeaveMemoryToOthers(inner);
     }
     guard.lock();
     decodingTo = -1;

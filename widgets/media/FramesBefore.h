@@ -19,8 +19,10 @@ class FramesBefore
 {
 public:
     /// `open` gives another reader of the film. It is called on the thread of this object, when somebody goes
-    /// back for the first time. At most `capacity` frames are kept; 0: as the machine's memory allows.
-    explicit FramesBefore(std::function<std::unique_ptr<MovieReader>()> open, int capacity = 0);
+    /// back for the first time. `getFreeMemory` tells how many bytes programs can still have: the frames take
+    /// a third of that at most, and fewer are kept as soon as another program takes it.
+    explicit FramesBefore(std::function<std::unique_ptr<MovieReader>()> open,
+                          std::function<int64_t()> getFreeMemory = GetFreeMemory);
     ~FramesBefore();
     FramesBefore(const FramesBefore&) = delete;
     FramesBefore& operator=(const FramesBefore&) = delete;
@@ -43,6 +45,7 @@ public:
     void Add(const MovieFrame& frame); ///< decoded by somebody else; kept when it follows the last one
 
 private:
+    static int64_t GetFreeMemory();
     struct Run {
         int first = -1;
         int last = -1;
@@ -52,6 +55,8 @@ private:
     void Begin(int frame, int last, bool preparing);
     void Work(const std::stop_token& stop);
     void GiveMemoryBack(Guard& guard);
+    void LeaveMemoryToOthers(Guard& guard);
+    int CountFittingFrames() const;
     void FindRun(Guard& guard);
     void DecodeRun(Guard& guard, const std::stop_token& stop);
     // With the lock
@@ -61,9 +66,10 @@ private:
     bool IsRunWanted() const;
     bool IsExpected(int frame) const;
     void Store(int index, MovieFrame frame);
+    MovieFrame TakeLeastWanted(int newest);
 
     const std::function<std::unique_ptr<MovieReader>()> open;
-    const int fixedCapacity;
+    const std::function<int64_t()> getFreeMemory;
     std::unique_ptr<MovieReader> reader; ///< of the thread
 
     mutable std::mutex lock; ///< guards the members below

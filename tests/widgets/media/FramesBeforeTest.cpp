@@ -9,20 +9,23 @@
 namespace
 {
 
-/// A film that begins anew nowhere, and room for a tenth of it.
+/// A film that begins anew nowhere, and room for a part of it, of which another program takes half.
 TEST(FramesBefore, ARunThatDoesNotFitIsDecodedInPartsAndTheMemoryIsGivenBack)
 {
     constexpr int count = 400;
-    constexpr int room = 40;
+    constexpr int room = 60;
+    std::atomic<int> free = 4 * room; // frames
     const TestHome home;
     const std::string path = home / "a.mp4";
     ASSERT_TRUE(MakeFilm(path, {.frames = count, .encoding = "-c:v libx264 -g 1000 -bf 3"}));
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(path, {}));
     FramesBefore before(
         [&] {
             auto reader = std::make_unique<MovieReader>(2);
             return reader->Open(path, {}) ? std::move(reader) : nullptr;
         },
-        room);
+        [&] { return int64_t{free} * film.GetFrameBytes(); });
     std::vector<std::weak_ptr<const AVFrame>> pictures;
     const auto countHeld = [&] {
         return std::count_if(pictures.begin(), pictures.end(),
@@ -37,9 +40,16 @@ TEST(FramesBefore, ARunThatDoesNotFitIsDecodedInPartsAndTheMemoryIsGivenBack)
     }
     EXPECT_LE(countHeld(), room);
     EXPECT_GT(countHeld(), 0);
+    free = room / 2;
+    const auto isMiddleThere = [&] { return static_cast<bool>(before.Find(room / 2)); };
+    EXPECT_TRUE(isMiddleThere());
+    const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+    while (isMiddleThere() && std::chrono::steady_clock::now() < limit)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    EXPECT_FALSE(isMiddleThere()) << "though another program needs the memory";
+    EXPECT_TRUE(before.Find(0)) << "the shown one";
     before.Rest();
     EXPECT_FALSE(before.Find(0));
-    const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(60);
     while (countHeld() > 0 && std::chrono::steady_clock::now() < limit)
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     EXPECT_EQ(countHeld(), 0);
