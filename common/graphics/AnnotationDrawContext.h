@@ -15,8 +15,8 @@ struct AnnotationDrawContext {
     Extents view;
     /// The flat view or that of the 360-degree view: drawings made in another view are hidden.
     DrawingCamera camera;
-    bool flip = false;                   ///< the item is shown mirrored, left to right
-    bool flop = false;                   ///< and top to bottom
-    bool typing = true;                  ///< the caret and the selection are seen; not in a file
-    const BrushTexture* brush = nullptr; ///< the strokes' stamp; without one there are no strokes
+    bool flip = false;             ///< the item is shown mirrored, left to right
+    bool flop = false;             ///< and top to bottom
+    bool typing = true;            ///< the caret and the selection are seen; not in a file
+    BrushTexture* brush = nullptr; ///< the strokes' stamp; without one there are no strokes
 };

@@ -16,33 +16,10 @@
 
 static constexpr size_t mostMarks = 255; // that 8 bits of a stencil can tell apart
 
-// -- Textures -----------------------------------------------------------------------------------------------
-
 AnnotationPainter::~AnnotationPainter()
 {
     const unsigned names[] = {arrow.name, specialArrow.name, circle.name};
     glDeleteTextures(3, names);
-}
-
-/// Drawings are often much smaller than their pictures: without smaller versions thin lines would break up.
-AnnotationPainter::Texture AnnotationPainter::LoadDrawing(const char* path)
-{
-    Texture texture{LoadResourceTexture(path), DrawFlag_Blend};
-    if (texture.name != 0 && GetGLVersion() >= 3) {
-        glGenerateMipmap(GL_TEXTURE_2D);
-        texture.flags |= DrawFlag_Mipmaps;
-    }
-    return texture;
-}
-
-void AnnotationPainter::LoadTextures()
-{
-    if (textBoxes)
-        return;
-    arrow = LoadDrawing("../Images/Arrow.png");
-    specialArrow = LoadDrawing("../Images/SpecialArrow.png");
-    circle = LoadDrawing("../Images/Circle.png");
-    textBoxes = std::make_unique<TextBoxPainter>();
 }
 
 // -- The frame and its neighbours ---------------------------------------------------------------------------
@@ -51,7 +28,6 @@ void AnnotationPainter::DrawFrame(const AnnotationDrawContext& newContext, const
                                   const FrameIdentifier& place, GhostFrames ghosts)
 {
     context = &newContext;
-    LoadTextures();
     for (int distance = ghosts.before; distance > 0; --distance)
         DrawGhosts(store, {place.movieIndex, place.frame - distance},
                    1 - float(distance) / (float(ghosts.before) + 1));
@@ -193,6 +169,21 @@ static Colour GetColour(uint32_t colour, float opacity)
     return {channel(0), channel(8), channel(16), channel(24) * opacity};
 }
 
+/// Drawings are often much smaller than their pictures: without smaller versions thin lines would break up.
+void AnnotationPainter::DrawTexture(Texture& texture, std::span<const float> quad,
+                                    std::span<const float> coordinates, uint32_t colour)
+{
+    if (texture.name == 0) {
+        texture.name = LoadResourceTexture(texture.path);
+        texture.flags = DrawFlag_Blend;
+        if (texture.name != 0 && GetGLVersion() >= 3) {
+            glGenerateMipmap(GL_TEXTURE_2D);
+            texture.flags |= DrawFlag_Mipmaps;
+        }
+    }
+    DrawTexturedQuads(quad, coordinates, texture.name, GetColour(colour, opacity), texture.flags);
+}
+
 void AnnotationPainter::Visit(const ArrowDisplayEntry& entry)
 {
     DrawStrokes();
@@ -205,8 +196,8 @@ void AnnotationPainter::Visit(const ArrowDisplayEntry& entry)
                                        box.x2 + x, box.y2 + y, box.x2 - x, box.y2 - y};
     const float from = entry.flags & ArrowDisplayEntry::Reversed ? 1 : 0;
     const std::array<float, 8> coordinates = {0, from, 1, from, 1, 1 - from, 0, 1 - from};
-    const Texture& texture = entry.flags & ArrowDisplayEntry::Special ? specialArrow : arrow;
-    DrawTexturedQuads(quad, coordinates, texture.name, GetColour(entry.colour, opacity), texture.flags);
+    DrawTexture(entry.flags & ArrowDisplayEntry::Special ? specialArrow : arrow, quad, coordinates,
+                entry.colour);
 }
 
 void AnnotationPainter::Visit(const CircleDisplayEntry& entry)
@@ -217,12 +208,14 @@ void AnnotationPainter::Visit(const CircleDisplayEntry& entry)
     const float bottom = 2 * box.y1 - box.y2;
     const std::array<float, 8> quad = {left, box.y2, left, bottom, box.x2, bottom, box.x2, box.y2};
     const std::array<float, 8> coordinates = {0, 0, 0, 1, 1, 1, 1, 0};
-    DrawTexturedQuads(quad, coordinates, circle.name, GetColour(entry.colour, opacity), circle.flags);
+    DrawTexture(circle, quad, coordinates, entry.colour);
 }
 
 void AnnotationPainter::Visit(const TextDisplayEntry& textBox)
 {
     DrawStrokes();
+    if (!textBoxes)
+        textBoxes = std::make_unique<TextBoxPainter>();
     if (!context->flip && !context->flop) {
         textBoxes->Draw(textBox, *context);
         return;

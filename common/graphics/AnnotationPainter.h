@@ -4,7 +4,9 @@
 #include "common/graphics/StrokePainter.h"
 #include "common/graphics/TextBoxPainter.h"
 
+#include <cstdint>
 #include <memory>
+#include <span>
 #include <vector>
 
 class DisplayStore;
@@ -38,19 +40,23 @@ private:
     void Visit(const EraseDisplayEntry& stroke) override;
     void Visit(const TextDisplayEntry& textBox) override;
 
-    void LoadTextures();
     void DrawGhosts(const DisplayStore& store, const FrameIdentifier& place, float weight);
     void DrawErased(const DisplayStore& store, const Entries& entries);
     void MarkErased(const std::vector<Entries>& erasers, size_t first);
     void DrawStrokes();
 
+    /// Loaded when it is painted for the first time: most films open without a drawing.
     struct Texture {
+        const char* path;
         unsigned name = 0;
         int flags = 0;
     };
-    static Texture LoadDrawing(const char* path);
+    void DrawTexture(Texture& texture, std::span<const float> quad, std::span<const float> coordinates,
+                     uint32_t colour);
 
-    Texture arrow, specialArrow, circle;
+    Texture arrow{"../Images/Arrow.png"};
+    Texture specialArrow{"../Images/SpecialArrow.png"};
+    Texture circle{"../Images/Circle.png"};
     StrokePainter strokes; ///< painted when something else comes: together they are much faster
     std::unique_ptr<TextBoxPainter> textBoxes;
 

@@ -52,11 +52,12 @@ static std::vector<unsigned char> Halve(const std::vector<unsigned char>& pixels
     return smaller;
 }
 
-void BrushTexture::Make(bool ring)
+unsigned BrushTexture::GetTexture()
 {
-    Release();
+    if (texture != 0)
+        return texture;
     std::vector<unsigned char> pixels;
-    if (ring)
+    if (isRing)
         pixels = Halve(Halve(MakeBrushPixels(true, 4 * brushSize), 4 * brushSize), 2 * brushSize);
     else
         pixels = MakeBrushPixels(false, brushSize);
@@ -70,6 +71,7 @@ void BrushTexture::Make(bool ring)
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_BASE_LEVEL, 0);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAX_LEVEL, 3);
     gluBuild2DMipmaps(GL_TEXTURE_2D, GL_RGBA, brushSize, brushSize, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+    return texture;
 }
 
 void BrushTexture::Release()

@@ -7,15 +7,15 @@
 class BrushTexture
 {
 public:
-    BrushTexture() = default;
+    explicit BrushTexture(bool ring = false) : isRing(ring) {}
     BrushTexture(const BrushTexture&) = delete;
     BrushTexture& operator=(const BrushTexture&) = delete;
 
-    void Make(bool ring); ///< replaces an earlier one
+    unsigned GetTexture(); ///< made when it is asked for the first time
     void Release();
-    unsigned GetTexture() const { return texture; } ///< 0 until it is made
 
 private:
+    const bool isRing;
     unsigned texture = 0;
 };
 

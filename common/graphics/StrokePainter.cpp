@@ -117,7 +117,7 @@ void StrokePainter::DropUnusedRuns()
 
 // -- Painting -----------------------------------------------------------------------------------------------
 
-void StrokePainter::Draw(const BrushTexture& brush)
+void StrokePainter::Draw(BrushTexture& brush)
 {
     if (strokes.empty())
         return;

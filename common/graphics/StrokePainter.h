@@ -21,7 +21,7 @@ public:
     StrokePainter& operator=(const StrokePainter&) = delete;
 
     void Add(std::shared_ptr<const StrokeGeometry> stroke, uint32_t colour); ///< for the next Draw
-    void Draw(const BrushTexture& brush);
+    void Draw(BrushTexture& brush);
     bool IsEmpty() const { return strokes.empty(); }
 
 private:

@@ -249,11 +249,8 @@ void PicturePainter::PaintBrushCursor(const RenderPass& pass)
 
 void PicturePainter::Paint(const RenderScene& scene, PixelSize window, bool onScreen, DisplayStore* drawings)
 {
-    if (!annotations) {
+    if (!annotations)
         annotations = std::make_unique<AnnotationPainter>();
-        brush.Make(false);
-        brushRing.Make(true);
-    }
     PaintNothing(window);
     const int passCount = scene.layout.HasSecondPass() ? 2 : 1;
     for (int number = 0; number < passCount; ++number)

@@ -66,7 +66,7 @@ private:
     PictureShader shader;
     std::unique_ptr<AnnotationPainter> annotations;
     BrushTexture brush;
-    BrushTexture brushRing;
+    BrushTexture brushRing{true};
     FramebufferTargets stackedTarget;
     FramebufferTargets ownTarget;
 };

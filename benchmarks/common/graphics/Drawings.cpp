@@ -34,7 +34,6 @@ static void MeasurePaint(const char* name, int strokes, double limit)
         last = AddStroke(store, number, 20000 / strokes);
 
     BrushTexture brush;
-    brush.Make(false);
     AnnotationDrawContext context;
     context.pictureSize = context.viewportSize = {1920, 1080};
     context.brush = &brush;

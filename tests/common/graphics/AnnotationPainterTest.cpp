@@ -32,7 +32,6 @@ class AnnotationPainterTest : public testing::Test
 protected:
     AnnotationPainterTest()
     {
-        brush.Make(false);
         context.pictureSize = context.viewportSize = {width, height};
         context.brush = &brush;
     }
