@@ -82,6 +82,7 @@ LateThumbnails::LateThumbnails(std::function<void()> onWritten) : onWritten(std:
 
 void LateThumbnails::Add(const std::string& filmPath, const std::string& thumbnailPath)
 {
+    GiveWay(); // the film was only just added, and is mostly opened next
     const std::lock_guard guard(lock);
     wanted[thumbnailPath] = ++lastNumber;
     jobs.Add([this, order = Order{filmPath, thumbnailPath, lastNumber}] { Write(order); });
