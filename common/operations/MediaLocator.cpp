@@ -233,9 +233,10 @@ std::optional<MovieListEntry> MediaLocator::FindFormerFile(const MovieListEntry&
     MovieListEntry file = item;
     if (hash != item.hash)
         file.fullHash.clear();
-    if (isRenderedAgain)
-        file.remoteInfo.totalFrames = 0; // a sequence may have more frames now
-    file.hash = file.localHash = hash;   // it gets a thumbnail of its own
+    if (isRenderedAgain) // an image sequence may have more frames now, and most of them may be still to come
+        file.remoteInfo.totalFrames =
+            item.mediaKind == MediaKind_ImageSequence ? CountSequenceFrames(path, item.totalFrames) : 0;
+    file.hash = file.localHash = hash; // it gets a thumbnail of its own
     if (!Probe(file, path))
         return {};
     file.hash = item.hash;

@@ -3,6 +3,7 @@
 
 #include "common/foundations/Encodings.h"
 #include "common/operations/AddMoviesResult.h"
+#include "common/operations/SameMedia.h"
 #include "common/operations/SequenceMembers.h"
 #include "common/session/AddMovieOptions.h"
 
@@ -84,6 +85,41 @@ TEST_F(RenderedAgain, IsFoundAlthoughTheFormerOneWasDeletedFirst)
     Render(after);
     operations.SelectMovie(0);
     EXPECT_TRUE(WaitForNewMedia());
+}
+
+/// Its frames come one by one, over hours. Those that are still to come may have drawings.
+TEST_F(RenderedAgain, KeepsTheLengthOfAnImageSequenceWhoseFirstFramesAreThere)
+{
+    struct SequenceProbe : IMediaProbe {
+        bool Probe(const std::string& first, MovieListEntry& item) override
+        {
+            const int announced = item.remoteInfo.totalFrames;
+            item.totalFrames = announced > 0 ? announced : CountSequenceFrames(first, 0);
+            item.mediaKind = item.totalFrames > 1 ? MediaKind_ImageSequence : MediaKind_Image;
+            return true;
+        }
+    } sequences;
+    session.probe.realProbe = &sequences;
+    const auto render = [&](int frame, const std::string& content) {
+        const std::string name = home.Put("films/a." + std::to_string(1000 + frame) + ".png", content);
+        using namespace std::chrono_literals;
+        std::filesystem::last_write_time(name, std::filesystem::file_time_type::clock::now() - 1h);
+        return name;
+    };
+    Item(0).SetFullPath(render(1, before));
+    Item(0).ComputeHash();
+    Item(0).mediaKind = MediaKind_ImageSequence;
+    for (const int rendered : {1, 100}) {
+        for (int frame = 1; frame <= rendered; ++frame)
+            render(frame, after + std::to_string(rendered));
+        fingerprint = ComputeFileFingerprint(Item(0).fullPathFileName);
+        operations.SelectMovie(1);
+        operations.SelectMovie(0);
+        ASSERT_TRUE(WaitForNewMedia());
+        EXPECT_EQ(Item(0).mediaKind, MediaKind_ImageSequence);
+        EXPECT_EQ(Item(0).totalFrames, std::max(96, rendered));
+        EXPECT_EQ(Item(0).GetLastPlayFrame(), std::max(96, rendered) - 1);
+    }
 }
 
 TEST_F(RenderedAgain, IsTheSameItemWhenItIsAddedAgain)
