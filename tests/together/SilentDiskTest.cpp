@@ -178,7 +178,11 @@ TEST_F(SilentDisk, OfTheNextFilmLetsTheUserSaveTheSessionAndQuit)
     LeaveStartDialog();
     ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
     GoAway();
-    Press(mainWindow, "Next");
+    ASSERT_TRUE(WaitUntil([this] { // the film may only join now
+        Press(mainWindow, "Next");
+        std::this_thread::sleep_for(std::chrono::seconds(1));
+        return IsAwaited();
+    }));
     EXPECT_TRUE(WaitUntil([&] {
         Press(waitingBox, "space"); // does nothing before there is a button
         return program.HasEnded();
