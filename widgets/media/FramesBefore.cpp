@@ -6,6 +6,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <memory>
+#include <sys/mman.h>
 #include <utility>
 #include <vector>
 
@@ -26,6 +28,20 @@ static MovieFrame CopyPicture(MovieFrame frame)
         return {};
     frame.picture = std::move(copy);
     return frame;
+}
+
+/// The decoder keeps the memory of a dropped picture for its next ones. Its pages go back to the system,
+/// which gives new ones when they are written again.
+static void GivePagesBack(const MovieFrame& frame)
+{
+    AVBufferRef* const buffer = frame ? frame.picture->buf[0] : nullptr;
+    if (!buffer || frame.picture.use_count() > 1 || av_buffer_get_ref_count(buffer) > 1)
+        return; // somebody still needs the picture
+    constexpr size_t page = 4096;
+    void* start = buffer->data;
+    size_t size = buffer->size;
+    if (std::align(page, page, start, size))
+        madvise(start, size / page * page, MADV_DONTNEED);
 }
 
 int64_t FramesBefore::GetFreeMemory()
@@ -248,6 +264,7 @@ void FramesBefore::LeaveMemoryToOthers(Guard& guard)
     while (static_cast<int>(frames.size()) > capacity)
         dropped.push_back(TakeLeastWanted(-1));
     guard.unlock();
+    std::ranges::for_each(dropped, GivePagesBack);
     dropped.clear();
     guard.lock();
 }
