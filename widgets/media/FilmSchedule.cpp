@@ -86,11 +86,16 @@ void FilmSchedule::TimeQueue()
     PlanSound();
 }
 
-/// Where the wanted frame could not be decoded, the nearest one stands for it.
+/// Where the wanted frame could not be decoded, the nearest one stands for it, and the film goes on behind
+/// both.
+int FilmSchedule::GetPlace(const QueuedFrame& frame) const
+{
+    return speed < 0 ? std::min(frame.index, frame.wanted) : std::max(frame.index, frame.wanted);
+}
+
 double FilmSchedule::FindDue(const QueuedFrame& frame, double after) const
 {
-    const int index = speed < 0 ? std::min(frame.index, frame.wanted) : std::max(frame.index, frame.wanted);
-    return playing.FindMoment(index, after);
+    return playing.FindMoment(GetPlace(frame), after);
 }
 
 void FilmSchedule::Jump()
@@ -223,9 +228,9 @@ void FilmSchedule::KeepPast(size_t dueCount)
 void FilmSchedule::DropUnwanted()
 {
     size_t count = showAtOnce ? 1 : 0;
-    int last = showAtOnce ? queue.front().index : current.index;
+    int last = GetPlace(showAtOnce ? queue.front() : current);
     for (; count < queue.size() && queue[count].wanted == GetFrameAfter(last); ++count)
-        last = queue[count].index;
+        last = GetPlace(queue[count]);
     if (count < queue.size()) {
         queue.resize(count);
         lastDecoded = last;
@@ -321,12 +326,12 @@ void FilmSchedule::Add(const Order& order, const MovieFrame& frame, const FrameC
             lastDecoded = playing.last; // the beginning may come all the same
         return;
     }
-    lastDecoded = frame.index;
+    QueuedFrame next{
+        .index = frame.index, .wanted = order.frame, .passage = frame.passage, .time = frame.time};
+    lastDecoded = GetPlace(next);
     // What nobody will see need not be converted, as long as something is seen.
     if (frame.index < order.skipTo && shown.GetPause() <= longestPause)
         return;
-    QueuedFrame next{
-        .index = frame.index, .wanted = order.frame, .passage = frame.passage, .time = frame.time};
     next.pixels = converter.Start(frame.index, frame.picture);
     next.due = isJump ? order.after : FindDue(next, std::max(order.after, GetLastDue()));
     if (frame.index < order.skipTo) // it was due before that one

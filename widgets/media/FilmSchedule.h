@@ -127,6 +127,7 @@ private:
     double GetStart() const;
     void TimeQueue();
     void Jump();
+    int GetPlace(const QueuedFrame& frame) const;
     double FindDue(const QueuedFrame& frame, double after) const;
     bool IsWaitingForFrame() const { return isJumping || seeking != -1 || showAtOnce; }
     bool IsWaitedFor() const { return !isWatchedByOthers && speed != 0; }

@@ -346,6 +346,24 @@ TEST_F(Schedule, ADamagedBeginningOfALoopDoesNotStopIt)
     }
 }
 
+TEST_F(Schedule, ADamagedPlaceIsPassedInBothDirections)
+{
+    for (const auto& [speed, begin] : {std::pair(1.0f, 2), std::pair(-1.0f, 8)}) {
+        schedule.Play(speed, begin);
+        Decode();
+        EXPECT_EQ(Show(), begin);
+        for (const int step : {1, 2}) { // instead of these frames comes the one before the damage
+            const FilmSchedule::Order order = schedule.TakeOrder();
+            EXPECT_EQ(order.frame, begin + step * (speed > 0 ? 1 : -2));
+            schedule.Add(order, reader.Seek(begin), *converter);
+        }
+        const int next = begin + 3 * (speed > 0 ? 1 : -2);
+        schedule.Add(schedule.TakeOrder(), reader.Seek(next), *converter);
+        Pass(3.1);
+        EXPECT_EQ(Show(), next);
+    }
+}
+
 TEST_F(Schedule, WhatCannotBeReadIsMissedForItsTime)
 {
     schedule.Play(1, 0);
