@@ -329,6 +329,8 @@ void FilmSchedule::Add(const Order& order, const MovieFrame& frame, const FrameC
     QueuedFrame next{
         .index = frame.index, .wanted = order.frame, .passage = frame.passage, .time = frame.time};
     lastDecoded = GetPlace(next);
+    if (!isJump && (speed < 0 ? lastDecoded < playing.first : speed > 0 && lastDecoded > playing.last))
+        return; // the rest of the range is damaged
     // What nobody will see need not be converted, as long as something is seen.
     if (frame.index < order.skipTo && shown.GetPause() <= longestPause)
         return;

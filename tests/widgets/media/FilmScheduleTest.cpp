@@ -364,6 +364,21 @@ TEST_F(Schedule, ADamagedPlaceIsPassedInBothDirections)
     }
 }
 
+TEST_F(Schedule, ADamagedEndOfALoopDoesNotStopIt)
+{
+    SetRange(4, 8, true);
+    for (const auto& [speed, begin, nearest, next] :
+         {std::tuple(1.0f, 6, 10, 4), std::tuple(-1.0f, 6, 1, 8)}) {
+        schedule.Play(speed, begin);
+        Decode();
+        EXPECT_EQ(Show(), begin);
+        schedule.Add(schedule.TakeOrder(), reader.Seek(nearest), *converter); // behind the range
+        schedule.Add(schedule.TakeOrder(), reader.Seek(next), *converter);
+        Pass(3.1);
+        EXPECT_EQ(Show(), next);
+    }
+}
+
 TEST_F(Schedule, WhatCannotBeReadIsMissedForItsTime)
 {
     schedule.Play(1, 0);
