@@ -341,7 +341,8 @@ void FilmSchedule::Add(const Order& order, const MovieFrame& frame, const FrameC
             order.after - (film.timing.GetBegin(order.skipTo) - film.timing.GetBegin(frame.index)) / speed;
     const bool isBehindJump =
         order.kind != Order::Kind::Next || frame.passage != (queue.empty() ? current : queue.back()).passage;
-    next.isAwaited = isBehindJump && IsWaitedFor() && next.due < film.clock->GetTime();
+    next.isAwaited =
+        isBehindJump && frame.index == order.frame && IsWaitedFor() && next.due < film.clock->GetTime();
     if (isJump) {
         queue.clear();
         seeking = -1;
@@ -488,7 +489,7 @@ bool FilmSchedule::ShowDue()
         film.clock->SetShownFrame(current.index);
     shown.Add();
     if (!IsWaitingForFrame() && !film.isDriven && (current.isAwaited || playing.since == never)) {
-        playing.frame = current.index;
+        playing.frame = GetPlace(current);
         playing.since = GetStart();
         TimeQueue();
     }

@@ -364,6 +364,19 @@ TEST_F(Schedule, ADamagedPlaceIsPassedInBothDirections)
     }
 }
 
+/// Looking for them takes long. Who is alone would look for them for ever if the time waited for each.
+TEST_F(Schedule, DamagedFramesAreNotWaitedFor)
+{
+    schedule.Play(-1, 10);
+    Decode();
+    EXPECT_EQ(Show(), 10);
+    Pass(2.5);
+    schedule.Add(schedule.TakeOrder(), reader.Seek(10), *converter);
+    Show();
+    Pass(3.6);
+    EXPECT_TRUE(schedule.TakeEnd());
+}
+
 TEST_F(Schedule, ADamagedEndOfALoopDoesNotStopIt)
 {
     SetRange(4, 8, true);
