@@ -61,6 +61,18 @@ void WithdrawEncryptedMedia(SessionFrame& frame)
                        "The encrypted media is no longer available within this review.", &frame);
 }
 
+/// What is looked at opens by itself when its disk is back or it has been rendered again, and so does what it
+/// is compared with.
+void TakeAwaitedFiles(SessionFrame& frame)
+{
+    if (!frame.HasCurrentMovie())
+        return;
+    const std::shared_ptr<SessionController> controller = frame.GetSessionController();
+    const SessionState& state = *controller->GetState();
+    const MovieIndex linked = state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex;
+    controller->GetLocator().TakeReturnedFiles({controller->GetMedia().GetMovieToLocate(), linked});
+}
+
 } // namespace
 
 SessionTimers::SessionTimers(SessionFrame& frame)
@@ -75,11 +87,7 @@ SessionTimers::SessionTimers(SessionFrame& frame)
       trackers([&frame] { RefreshTrackers(frame); }), expiry([&frame] { WithdrawEncryptedMedia(frame); }),
       keepAwake(ResetScreenSaver), update([this] { Update(); }),
       reload([&frame] { frame.GetSessionController()->GetOperations().ReloadCurrentMovie(); }),
-      redraw([&frame] { frame.RedrawMovie(); }), returned([&frame] {
-          if (frame.HasCurrentMovie() && !frame.IsMediaOpen())
-              frame.GetSessionController()->GetLocator().TakeReturnedFiles(
-                  {frame.GetSessionController()->GetMedia().GetMovieToLocate()});
-      })
+      redraw([&frame] { frame.RedrawMovie(); }), returned([&frame] { TakeAwaitedFiles(frame); })
 {
     statusText.Start(second); // takes timed texts away
     scripts.Start(minute);

@@ -169,8 +169,7 @@ TEST_F(SessionWindow, ASequenceAndAComparisonLackTheFilmWhoseDiskIsAway)
         EXPECT_FALSE(isShown());
         EXPECT_THAT(TakeLines(), testing::Contains("MOVIE_UNLOCATED;1"));
         std::filesystem::rename(home / "away", home / "stick");
-        controller->GetLocator().TakeReturnedFiles(controller->GetState()->playList.GetPlayList());
-        EXPECT_TRUE(WaitFor(isShown));
+        EXPECT_TRUE(WaitFor(isShown)) << "nobody has to ask for it";
     };
     SessionOperations& operations = controller->GetOperations();
     loseAndFind([&] { operations.SelectMovie(2); }, [&] { return frame->IsMediaOpen(); });
