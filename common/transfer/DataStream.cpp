@@ -226,14 +226,28 @@ TransferResult DataStream::Transfer()
 {
     if (GetFileCount() > 1 && !dynamic_cast<const FASPAccount*>(access->account.get()))
         return TransferResult::Failure("This kind of transfer carries only one file");
+    sources.clear();
+    for (unsigned file = 0; IsSend() && file < GetFileCount(); ++file)
+        sources.emplace_back(GetEntry(file).localPath);
     if (IsSend() && UsesCipher(*access) && !access->account->HoldsPlainMedia())
         if (TransferResult result = EncipherUploads(); !result.IsDone())
             return result;
-    return access->TryWithLogin([this] { return backEnd(*this); },
-                                [this](ServerAccess::LoginStage stage) {
-                                    const bool isAsking = stage == ServerAccess::LoginStage::Asking;
-                                    SetStage(isAsking ? Status::Authorizing : Status::Connecting);
-                                });
+    TransferResult result =
+        access->TryWithLogin([this] { return backEnd(*this); },
+                             [this](ServerAccess::LoginStage stage) {
+                                 const bool isAsking = stage == ServerAccess::LoginStage::Asking;
+                                 SetStage(isAsking ? Status::Authorizing : Status::Connecting);
+                             });
+    for (const File& file : GetOpenFiles())
+        result = CheckSource(file.index, result);
+    return result;
+}
+
+TransferResult DataStream::CheckSource(unsigned file, const TransferResult& result) const
+{
+    const bool hasChanged =
+        IsSend() && result.IsDone() && FileVersion(GetEntry(file).localPath) != sources.at(file);
+    return hasChanged ? TransferResult::Failure(fileChangedText) : result;
 }
 
 TransferResult DataStream::EncipherUploads()
@@ -390,8 +404,9 @@ void DataStream::EndFile(unsigned file, const TransferResult& result)
 {
     if (const std::string copy = GetEntry(file).encipheredCopy; !copy.empty())
         std::remove(copy.c_str());
+    const TransferResult checked = CheckSource(file, result);
     std::unique_lock lock(mutex);
-    EndEntry(entries.at(file), result);
+    EndEntry(entries.at(file), checked);
     lock.unlock();
     ReportStatus();
 }

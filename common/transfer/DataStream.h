@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/foundations/FileVersion.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Timing.h"
 #include "common/transfer/TransferControl.h"
@@ -83,6 +84,8 @@ private:
     bool Run(); ///< false: the server has no place for it yet
     TransferResult Transfer();
     TransferResult EncipherUploads();
+    /// A film that is rendered again while it goes up arrives half old, half new: that is a failure.
+    TransferResult CheckSource(unsigned file, const TransferResult& result) const;
     bool WaitForPlace();
     void End(const TransferResult& result);
     void RemoveEncipheredCopies();
@@ -100,6 +103,7 @@ private:
     const Direction direction;
     const TransferBackEnd backEnd;
     std::optional<ServerAccess> access; ///< from the start on
+    std::vector<FileVersion> sources;   ///< the files of an upload, as it found them
     std::optional<PostedCall> progressReport;
     double lastProgressReport = 0;
     std::atomic<bool> cancelled = false;

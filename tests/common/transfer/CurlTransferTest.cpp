@@ -442,6 +442,17 @@ TEST_F(Transfer, AnUploadThatTheServerEndsEarlyHasNotArrived)
               "Error: The connection was lost");
 }
 
+TEST_F(Transfer, AFilmThatIsRenderedAgainWhileItGoesUpHasNotArrived)
+{
+    home.Put("here/film.mov", MakeFilm(3'000'000));
+    const Stream upload = Upload(servers.MakeAccount("ftp", "slow/film.mov"));
+    ASSERT_TRUE(Reaches(upload, Status::Transferring));
+    upload->Pause();
+    home.Put("here/film.mov", MakeFilm(4'000'000, 2));
+    upload->Resume();
+    EXPECT_EQ(End(upload), "Error: The file has changed meanwhile, please upload it again");
+}
+
 TEST_F(Transfer, AFullDiskIsAnError)
 {
     home.Put("server/film.mov", film);
