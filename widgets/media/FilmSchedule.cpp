@@ -279,13 +279,27 @@ FilmSchedule::Order FilmSchedule::TakeOrder()
     return order;
 }
 
+/// Whether the first picture of a compare view has yet to begin the lap for which this frame is decoded.
+bool FilmSchedule::IsOfLaterLap(int frame) const
+{
+    const int seen = showAtOnce ? queue.front().index : current.index;
+    int laps = 0, last = seen;
+    for (const QueuedFrame& next : queue) {
+        laps += next.index < last;
+        last = next.index;
+    }
+    laps += frame < last;
+    return laps > (film.clock->GetShownFrame() < seen ? 1 : 0);
+}
+
 /// Where the decoder is late, or the screen has been in use for long, it goes on with the frame that is due.
 void FilmSchedule::HurryUp(Order& order) const
 {
     const double now = film.clock->GetTime();
     int due = film.clock->GetShownFrame();
     if (film.isDriven) {
-        if (speed <= 0 || due <= order.frame + 1)
+        due = std::min(due, film.frameCount - 1); // the first film may be longer
+        if (speed <= 0 || due <= order.frame + 1 || IsOfLaterLap(order.frame))
             return;
     } else {
         const double begin = playing.FindMoment(order.frame, GetLastDue());

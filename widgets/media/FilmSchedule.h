@@ -146,6 +146,7 @@ private:
     double GetLastDue() const { return (queue.empty() ? current : queue.back()).due; }
     int GetFrameAfter(int frame) const;
     bool WantsFrames() const;
+    bool IsOfLaterLap(int frame) const;
     void HurryUp(Order& order) const;
     void GiveUp();
 

@@ -329,6 +329,32 @@ TEST_F(Playback, TheComparedFilmFollowsTheFirstOne)
     EXPECT_FALSE(second.HasAudio());
 }
 
+/// It decodes the beginning of the next lap while the first one is still in this lap.
+TEST_F(Playback, TheComparedFilmBeginsEachLapWithTheFirstOne)
+{
+    ASSERT_TRUE(MakeFilm(home / "a.mp4", {.frames = 30}));
+    const auto clock = std::make_shared<PlaybackClock>();
+    film.Open(home / "a.mp4", 0, {.screen = &screen, .isSecondary = true, .clock = clock}, entry);
+    film.SetLooping(true);
+    film.SetFrameRange(0, 29);
+    film.Play(1, 0);
+    for (const int length : {30, 50}) { // the first film may be longer
+        for (int frame = 0; frame < length; ++frame) {
+            clock->SetShownFrame(frame);
+            ASSERT_TRUE(screen.WaitFor([&] {
+                screen.PaintNow(film);
+                return screen.GetLast() == std::min(frame, 29);
+            })) << frame
+                << " of " << length;
+        }
+    }
+    clock->SetShownFrame(3);
+    EXPECT_TRUE(screen.WaitFor([&] {
+        screen.PaintNow(film);
+        return screen.GetLast() == 3;
+    }));
+}
+
 /// The window would open the film again and again.
 TEST_F(Playback, ADamagedPlaceOfTheDiskIsNotTakenForOneThatHasGone)
 {
