@@ -168,6 +168,16 @@ static std::string ReadFingerprint(const std::string& path, const std::optional<
     return ReadUnlessSilent({path}, read).value_or("");
 }
 
+/// Downloads of an encrypted session rest enciphered.
+bool MediaLocator::HasContentOf(const MovieListEntry& item, const std::string& path,
+                                const std::string& fingerprint) const
+{
+    const EncryptionKeys keys = controller.GetState()->encryptionKeys.Copy();
+    const bool isEnciphered =
+        fingerprint != item.hash && !keys.cipherKey.empty() && ReadFingerprint(path, keys) == item.hash;
+    return (fingerprint == item.hash || isEnciphered) && IsFileOf(item, path);
+}
+
 /// With the item's name in one of the folders, and with its content. A user who has other versions of the
 /// same media may prefer the name and the shape of the picture to the content.
 std::optional<MovieListEntry> MediaLocator::FindFile(const MovieListEntry& item,
@@ -176,19 +186,12 @@ std::optional<MovieListEntry> MediaLocator::FindFile(const MovieListEntry& item,
     const bool byShape = Preferences::GetInstance()->UseFileNameForSearching;
     const FileTransferAccount& account = *item.transferAccount;
     const bool byContent = !byShape || (account.hostsMedia && !account.url.IsEmpty());
-    // Downloads of an encrypted session rest enciphered.
-    const EncryptionKeys keys = controller.GetState()->encryptionKeys.Copy();
-    const auto isEnciphered = [&](const std::string& path) {
-        return !keys.cipherKey.empty() && ReadFingerprint(path, keys) == item.hash;
-    };
     std::vector<MovieListEntry> found;
     const auto tryFile = [&](const std::string& path) {
         const std::string fingerprint = ReadFingerprint(path);
-        if (byContent && (item.hash.empty() || (fingerprint != item.hash && !isEnciphered(path))))
+        if (byContent && (item.hash.empty() || !HasContentOf(item, path, fingerprint)))
             return;
         MovieListEntry file = item;
-        if (byContent && !IsFileOf(item, path))
-            return;
         if (!Probe(file, path) || (byShape && !HasAnnouncedShape(file)))
             return;
         file.localHash = fingerprint;
@@ -266,7 +269,7 @@ std::optional<MovieListEntry> MediaLocator::AskForFile(const MovieListEntry& ite
         return {};
     }
     chosen.localHash = ComputeFileFingerprint(path);
-    if (!item.hash.empty() && (chosen.localHash != item.hash || !IsFileOf(item, path)) &&
+    if (!item.hash.empty() && !HasContentOf(item, path, chosen.localHash) &&
         !prompts.ConfirmDifferentContent(item, path, false))
         return {};
     return chosen;

@@ -7,6 +7,7 @@
 #include "common/operations/MediaFiles.h"
 #include "common/operations/SequenceMembers.h"
 #include "common/session/AddMovieOptions.h"
+#include "tests/support/EncryptedFile.h"
 #include "tests/support/StoredItem.h"
 
 #include <atomic>
@@ -70,6 +71,30 @@ protected:
 };
 
 } // namespace
+
+/// What was downloaded in an encrypted session rests enciphered.
+TEST_F(Locating, ADownloadOfTheEncryptedSessionIsTakenWithoutAQuestion)
+{
+    struct : IMediaProbe {
+        bool Probe(const std::string& path, MovieListEntry& item) override
+        {
+            item.SetFullPath(path);
+            return true;
+        }
+    } playsAll;
+    session.probe.realProbe = &playsAll;
+    const EncryptionKeys keys = {"0718e2098e34e266", "42970ea490e5ff86"};
+    state.encryptionKeys.Set(keys);
+    SetContent(0, clip);
+    ASSERT_TRUE(EncryptFile(keys, home / "theirs", home / "mine"));
+    view.chosenFile = home / "mine";
+    EXPECT_EQ(Locate(0, {}, true), view.chosenFile);
+    EXPECT_FALSE(view.Was("ConfirmDifferentContent"));
+
+    SetContent(1, other);
+    EXPECT_EQ(Locate(1, {}, true), "") << "it is another film's";
+    EXPECT_TRUE(view.Was("ConfirmDifferentContent"));
+}
 
 TEST_F(Locating, WhatIsAddedFromASilentDriveIsMissingOrNotAdded)
 {
