@@ -147,7 +147,7 @@ bool SaveSession(SessionFrame& frame)
 bool ChooseSessionFile(SessionFrame& frame)
 {
     wxFileDialog dialog(&frame, Translated("Load Session..."), ToWx(GetLastFolder()), wxString(),
-                        Translated("All supported files") + L" (*.qvj;*.xml)|*.qvj;*.xml",
+                        Translated("All supported files") + L" (*.qvj;*.xml)|*.qvj;*.QVJ;*.xml;*.XML",
                         wxFD_OPEN | wxFD_FILE_MUST_EXIST);
     // The right may have gone while the user was choosing.
     if (dialog.ShowModal() != wxID_OK || !CheckMayAddMedia(*frame.GetSessionController()))

@@ -235,6 +235,17 @@ TEST_F(SessionFiles, AreNotOpenedWhenTheRightHasGoneWhileOneWasChosen)
     EXPECT_EQ(State().playList.GetPlayListSize() + State().playList.CopyPendingEntries().size(), 0u);
 }
 
+TEST_F(SessionFiles, AreOfferedAlsoWithTheirEndingInCapitals)
+{
+    wxString wildcard;
+    const InDialog choose([&](wxDialog& dialog) {
+        wildcard = dynamic_cast<wxFileDialog&>(dialog).GetWildcard();
+        dialog.EndModal(wxID_CANCEL);
+    });
+    frame->RunCommand(Command_OpenSession);
+    EXPECT_TRUE(wildcard.Contains(L"*.QVJ")) << wildcard;
+}
+
 TEST_F(SessionFiles, EndTheStartDialogAlsoWhenTheSessionHadItemsBefore)
 {
     const std::string path = Path("review.qvj");
