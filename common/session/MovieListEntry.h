@@ -142,10 +142,8 @@ struct MovieListEntry {
     /// What the media is. Probes the file the first time and remembers the kind and the size; false when it
     /// cannot be played. For a file that is not the local copy, ask a copy of the entry.
     bool GetMediaInfo(IMediaProbe& probe, const std::string& path, MediaInfo& info);
-    bool HasSharedMedia() const
-    {
-        return !localHash.empty() && localHash == hash;
-    }                    ///< the copy is everybody's
+    /// The copy that is here is everybody's.
+    bool HasSharedMedia() const { return !localHash.empty() && localHash == hash; }
     bool HasURL() const; ///< the media has or had a place on the internet
 
     bool IsArriving() const; ///< its download has ended, but a worker is still reading the file
