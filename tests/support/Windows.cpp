@@ -66,9 +66,12 @@ void SendAndWaitFor(GdkEventType type, const std::function<void()>& send)
 void PressAndWaitFor(GdkEventType type, bool isSecond, const std::function<void()>& send)
 {
     constexpr int usualTime = 400, longTime = 60000;
-    gdk_display_set_double_click_time(gdk_display_get_default(), isSecond ? longTime : 0);
+    const auto setDoubleClickTime = [](int time) {
+        g_object_set(gtk_settings_get_default(), "gtk-double-click-time", time, nullptr);
+    };
+    setDoubleClickTime(isSecond ? longTime : 0);
     SendAndWaitFor(type, send);
-    gdk_display_set_double_click_time(gdk_display_get_default(), usualTime);
+    setDoubleClickTime(usualTime);
 }
 
 void HoldModifiers(int modifiers, bool down)

@@ -2,18 +2,38 @@
 
 #include "widgets/controls/RegionGrid.h"
 
+#include <wx/settings.h>
 #include <wx/utils.h>
 
 #include <algorithm>
 #include <cstddef>
 #include <cstdlib>
 #include <iterator>
+#include <utility>
 
 namespace
 {
 
 constexpr int scrollStep = 20;
 constexpr int dragThreshold = 6;
+
+/// Two quick presses in one place, the first of which has moved the grid or brought another one beneath the
+/// pointer. The toolkit takes them for two clicks, and the second would open what nobody has seen yet.
+bool IsDoubleClickOnSomethingElse(const wxWindow& grid, const wxMouseEvent& event)
+{
+    struct Press {
+        const wxWindow* grid = nullptr;
+        wxPoint gridPlace, place;
+        long time = 0;
+    };
+    static Press last;
+    const Press press{&grid, grid.GetScreenPosition(), grid.ClientToScreen(event.GetPosition()),
+                      event.GetTimestamp()};
+    const Press before = std::exchange(last, press);
+    return press.place == before.place &&
+           (press.grid != before.grid || press.gridPlace != before.gridPlace) &&
+           press.time - before.time < wxSystemSettings::GetMetric(wxSYS_DCLICK_MSEC);
+}
 
 } // namespace
 
@@ -95,6 +115,8 @@ void RegionGrid::OnLeftDown(wxMouseEvent& event)
 {
     EndPress();
     SetFocus();
+    if (IsDoubleClickOnSomethingElse(*this, event))
+        return;
     const wxPoint place = event.GetPosition();
     const int row = place.y < headerHeight ? -1 : GetRowAt(place.y);
     focusedRegion.reset();

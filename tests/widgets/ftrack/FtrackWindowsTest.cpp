@@ -170,6 +170,15 @@ TEST_F(Ftrack, BackBringsBackSearchChoiceAndPage)
     EXPECT_THAT(GetShownTexts(window), HasSubstr("Page 1"));
 }
 
+TEST_F(Ftrack, ADoubleClickOpensOneLevelAlsoWhereTheListMoves)
+{
+    Browse();
+    DoubleClick(List(), GetCellPlace(List(), WaitForRow("Moth"), 1));
+    WaitForRow("Reviews");
+    Open({"Reviews"});
+    WaitForRow("Client review");
+}
+
 TEST_F(Ftrack, ButtonsInRowsAddAndPicturesOfNotesOpen)
 {
     wxWindow& window = Browse();
