@@ -60,7 +60,7 @@ void PublishBehindBusyBox(IBusyBox& box, const std::string& header,
     }));
     if (!wait->result) {
         wait->isBoxUp = true;
-        box.Show(IBusyBox::GoOffline, header);
+        box.Show(IBusyBox::GoOn, header);
     }
     wait->isBoxOver = true;
     if (wait->result)

@@ -44,6 +44,7 @@ private:
 };
 
 /// Calls `start` with a new run and shows the busy box until the run has ended; `ended` follows when the box
-/// is gone. Where something else ends the box early, this returns, and `ended` follows with the run's end.
+/// is gone. The user may stop waiting, for a silent server or many pictures: this returns then, the run goes
+/// on beside the review, and `ended` follows with its end. So it does where something else ends the box.
 void PublishBehindBusyBox(IBusyBox& box, const std::string& header,
                           const std::function<void(const PublishRun&)>& start, PublishRun::Ended ended);

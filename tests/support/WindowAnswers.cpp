@@ -30,8 +30,10 @@ int dialogsMayPass = 0;
 
 bool IsBusyBox(wxDialog& dialog)
 {
-    const auto isButton = [](wxWindow& control) { return dynamic_cast<wxButton*>(&control) != nullptr; };
-    return !dialog.GetChildren().empty() && FindControls(dialog, isButton).empty();
+    const auto isAnswer = [](wxWindow& control) {
+        return dynamic_cast<wxButton*>(&control) && control.GetLabel() != L"Stop Waiting";
+    };
+    return !dialog.GetChildren().empty() && FindControls(dialog, isAnswer).empty();
 }
 
 /// The title and the texts, with blanks for the line breaks that wrapping has put in.

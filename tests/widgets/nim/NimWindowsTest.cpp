@@ -215,7 +215,12 @@ TEST_F(NimWindowsTest, CollectingTheNotesAnewSendsNoneTwice)
     collect(); // all is to be published once more
     WaitFor([&] { return button.IsEnabled() && window.IsActive(); });
     server.Ask("fault hold upload.*Movie");
-    session.view.LoseConnectionDuring([&] { Click(button); }, [&] { return server.Ask("open") == "1"; });
+    const InDialog wait([&](wxDialog& box) {
+        WaitFor([&] { return server.Ask("open") == "1"; });
+        Click(FindButton(box, "Stop Waiting")); // the review goes on
+    });
+    Click(button);
+    WaitFor([&] { return wait.IsDone(); });
     collect();
     const AnswerDialog end("All notes have been exported", "OK");
     server.Ask("heal");
