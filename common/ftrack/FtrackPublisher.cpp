@@ -92,9 +92,12 @@ TrackerRequests::Handler FtrackPublisher::GivingUpOnSilence(TrackerRequests::Han
 void FtrackPublisher::Send(CurlHandle request, TrackerRequests::Handler handler)
 {
     requests.Send(PublishLane(), std::move(request),
-                  GivingUpOnSilence([handler = std::move(handler)](const TrackerReply& reply) {
-                      if (!FtrackLogin::GetInstance().IsEndedBy(reply))
-                          handler(reply);
+                  GivingUpOnSilence([this, handler = std::move(handler)](const TrackerReply& reply) {
+                      if (FtrackLogin::GetInstance().IsEndedBy(reply))
+                          return;
+                      if (const std::string reason = ReadRefusal(reply); !reason.empty() && refusal.empty())
+                          refusal = "The site says: " + reason;
+                      handler(reply);
                   }));
 }
 

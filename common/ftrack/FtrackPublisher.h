@@ -24,7 +24,7 @@ public:
     /// `versions`: as far as they are known; their notes are not taken for ones that were just created.
     void PublishNotes(const PublishRun& run, const std::vector<FtrackVersion>& versions);
     void Cancel() { requests.CancelAll(); } ///< the run ends as failed
-    /// For the user: why the last run has published nothing. Empty when the site has not refused it.
+    /// For the user: what the site said when it first refused a part of the last run. Empty when it did not.
     const std::string& GetRefusal() const { return refusal; }
 
     std::function<void(const std::string& noteId, const std::string& versionId)> onNoteCreated;

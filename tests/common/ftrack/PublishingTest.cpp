@@ -160,6 +160,15 @@ TEST_F(FtrackPublishing, AListPreparedAnewDoublesNoEditedNoteEither)
     EXPECT_EQ(Ask("count 'create.*parent_type'"), 2);
 }
 
+TEST_F(FtrackPublishing, WhatTheSiteSaysAgainstANoteIsTold)
+{
+    list.Reset({MakeNote(versions[1], "text", 0)});
+    server.Ask("fault body create.*parent_type"
+               " 'value={\"exception\":\"PermissionDeniedError\",\"content\":\"The shot is locked\"}'");
+    EXPECT_FALSE(Publish());
+    EXPECT_THAT(publisher.GetRefusal(), testing::HasSubstr("The shot is locked"));
+}
+
 TEST_F(FtrackPublishing, NothingIsPublishedWithoutItsPicturesOrItsCategory)
 {
     list.Reset({MakeNote(versions[1], "text", 2)});
