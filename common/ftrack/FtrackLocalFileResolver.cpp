@@ -160,8 +160,13 @@ void FtrackLocalFileResolver::Hub::OnMessage(const std::string& message)
         const std::string id = MemberText(event, "inReplyToEvent");
         const std::string told = MemberText(Member(event, "data"), "path");
         const std::string path = IsReadable(told, true) ? told : FindFirstFrame(told);
-        if (!id.empty() && IsReadable(path, true))
-            Answer([&](const Request& request) { return request.eventId == id; }, path);
+        if (id.empty() || !IsReadable(path, true))
+            return;
+        const size_t before = requests.size();
+        Answer([&](const Request& request) { return request.eventId == id; }, path);
+        if (requests.size() < before) // whoever answers takes the files of a long list one by one
+            for (Request& request : requests)
+                request.deadline = Deadline(times.answer);
     }
 }
 

@@ -15,7 +15,7 @@ class FtrackLocalFileResolver
 {
 public:
     struct Times {
-        std::chrono::milliseconds answer{15000}; ///< how long a request waits
+        std::chrono::milliseconds answer{15000}; ///< how long requests wait for the next answer
         std::chrono::milliseconds heartbeat{16000};
     };
     FtrackLocalFileResolver(const FtrackConnection& connection, Times times);

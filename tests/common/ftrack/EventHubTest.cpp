@@ -123,6 +123,17 @@ TEST_F(EventHub, WrongAnswersAreNone)
     }
 }
 
+TEST_F(EventHub, ALongListWaitsAsLongAsItsAnswersGoOn)
+{
+    server.Ask("set hub '\"slow\"'");
+    Start({1500ms, 60s});
+    std::vector<std::string> paths;
+    for (int request = 0; request < 6; ++request)
+        resolver->AddRequest(component, [&](const std::string& path) { paths.push_back(path); });
+    EXPECT_TRUE(Until([&] { return paths.size() == 6; }));
+    EXPECT_THAT(paths, testing::Each(testing::Not("")));
+}
+
 TEST_F(EventHub, AfterEveryEndOfTheLineTheNextRequestConnectsAgain)
 {
     Start({120s, 120s});

@@ -4,6 +4,7 @@ import base64
 import hashlib
 import json
 import struct
+import time
 
 
 def frame(payload, opcode=1, final=True):
@@ -72,6 +73,8 @@ def converse(request, heard, switches, find_file):
         elif behaviour == "end":
             connection.send("0::")
         elif is_subscribed and behaviour != "silent":
+            if behaviour == "slow":
+                time.sleep(0.5)
             asked = "another-client_" + event["id"].split("_")[1] if behaviour == "foreign" else event["id"]
             path = "/nowhere/lost.mov" if behaviour == "missing" else find_file(event["data"]["componentId"])
             reply = {"id": "e9", "topic": "ftrack.meta.reply", "target": "id=" + event["source"]["id"],
