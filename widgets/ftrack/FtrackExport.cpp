@@ -2,7 +2,6 @@
 
 #include "common/foundations/Text.h"
 #include "common/ftrack/FtrackLogin.h"
-#include "common/operations/ISessionView.h"
 #include "common/operations/SessionController.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/controls/Fonts.h"
@@ -11,6 +10,7 @@
 #include "widgets/ftrack/FtrackPictures.h"
 #include "widgets/trackers/EditNoteDialog.h"
 #include "widgets/trackers/PublishNoteGrid.h"
+#include "widgets/trackers/TrackerCommands.h"
 
 #include <wx/button.h>
 #include <wx/menu.h>
@@ -230,13 +230,10 @@ void FtrackExport::OnExport()
     FinishEditing();
     isExporting = true;
     RefreshExport();
-    PublishBehindBusyBox(
-        controller.GetView().BusyBox(), "Exporting Notes to ftrack",
+    PublishFrom(
+        *this, controller, "Exporting Notes to ftrack",
         [this](const PublishRun& run) { publisher.PublishNotes(run, client.versions); },
-        [dialog = wxWeakRef<wxWindow>(this)](bool allExported) {
-            if (dialog)
-                static_cast<FtrackExport&>(*dialog).OnExportFinished(allExported);
-        });
+        [this](bool allExported) { OnExportFinished(allExported); });
 }
 
 void FtrackExport::OnExportFinished(bool allExported)

@@ -2,18 +2,17 @@
 
 #include "common/foundations/Text.h"
 #include "common/nim/NIMClient.h"
-#include "common/operations/ISessionView.h"
 #include "common/operations/SessionController.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/controls/Theme.h"
 #include "widgets/nim/NIMExportListGrid.h"
 #include "widgets/nim/NimPictures.h"
+#include "widgets/trackers/TrackerCommands.h"
 
 #include <wx/button.h>
 #include <wx/sizer.h>
 #include <wx/stattext.h>
-#include <wx/weakref.h>
 
 #include <algorithm>
 #include <set>
@@ -112,13 +111,10 @@ void NimExport::OnExport()
         return ShowExport(*notes);
     isExporting = true;
     UpdateGrid();
-    PublishBehindBusyBox(
-        controller.GetView().BusyBox(), "Exporting Notes to NIM",
+    PublishFrom(
+        *this, controller, "Exporting Notes to NIM",
         [this](const PublishRun& run) { UploadNotes(client, uploads, notes, run.AddStep()); },
-        [dialog = wxWeakRef<NimExport>(this)](bool allExported) {
-            if (dialog)
-                dialog->OnExportFinished(allExported);
-        });
+        [this](bool allExported) { OnExportFinished(allExported); });
 }
 
 void NimExport::OnExportFinished(bool allExported)

@@ -13,6 +13,7 @@
 #include "widgets/shotgrid/ShotgunPictures.h"
 #include "widgets/trackers/EditNoteDialog.h"
 #include "widgets/trackers/PublishNoteGrid.h"
+#include "widgets/trackers/TrackerCommands.h"
 
 #include <wx/button.h>
 #include <wx/menu.h>
@@ -235,12 +236,11 @@ void ShotgunPublish::OnPublish()
     editor->Finish();
     isPublishing = true;
     UpdateSummary();
-    PublishBehindBusyBox(
-        controller.GetView().BusyBox(), "Exporting Notes to ShotGrid",
+    PublishFrom(
+        *this, controller, "Exporting Notes to ShotGrid",
         [this](const PublishRun& run) { publisher.PublishNotes(run, client); },
-        [dialog = wxWeakRef<wxWindow>(this), hadWork = !list.GetSummary().empty()](bool allPublished) {
-            if (dialog)
-                static_cast<ShotgunPublish&>(*dialog).FinishPublish(allPublished, hadWork);
+        [this, hadWork = !list.GetSummary().empty()](bool allPublished) {
+            FinishPublish(allPublished, hadWork);
         });
 }
 

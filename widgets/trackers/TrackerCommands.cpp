@@ -2,14 +2,20 @@
 
 #include "common/documents/ExportNames.h"
 #include "common/operations/FrameSaving.h"
+#include "common/operations/ISessionView.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionController.h"
 #include "common/session/SessionState.h"
 #include "common/trackers/HostedMedia.h"
 #include "widgets/boxes/OfflineEncryptionNotice.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
+#include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/controls/ThumbnailCache.h"
 
+#include <wx/event.h>
+#include <wx/weakref.h>
+
+#include <memory>
 #include <utility>
 
 namespace
@@ -29,6 +35,39 @@ void SaveFrames(SessionController& controller, const ItemFilter& isOfTracker)
     for (const auto& image : FrameSaving(controller).SaveAllAnnotatedFramesInPlaylist().images)
         ThumbnailCache::GetInstance().Add(wxImage(), image.path); // a deleted picture may have had its name
 }
+
+/// Asks before the session window closes, as long as this lives. It is heard before the window itself.
+class QuitQuestion
+{
+public:
+    explicit QuitQuestion(wxWindow* window) : window(window)
+    {
+        if (window)
+            window->Bind(wxEVT_CLOSE_WINDOW, &QuitQuestion::OnClosing, this);
+    }
+    ~QuitQuestion()
+    {
+        if (window)
+            window->Unbind(wxEVT_CLOSE_WINDOW, &QuitQuestion::OnClosing, this);
+    }
+
+private:
+    void OnClosing(wxCloseEvent& event)
+    {
+        const auto mayQuit = [this] {
+            return QuorvaneQuestionBox("Quitting now breaks off the export. The notes that are left will not "
+                                       "be published.",
+                                       "Notes are still being exported.", window, "Don't Quit", "Quit")
+                       .answer == QuorvaneQuestionBox::Second;
+        };
+        if (!event.CanVeto() || mayQuit())
+            event.Skip();
+        else
+            event.Veto();
+    }
+
+    const wxWeakRef<wxWindow> window;
+};
 
 /// The keys come from the session's server, and not every one gives them.
 bool CanEncrypt(const SessionState& state)
@@ -66,6 +105,19 @@ std::vector<ExportNote> PrepareExportNotes(SessionController& controller, Export
     std::erase_if(notes,
                   [&](const ExportNote& note) { return !state.playList.IsMovieIndexValid(note.movieIndex); });
     return notes;
+}
+
+void PublishFrom(wxWindow& dialog, SessionController& controller, const std::string& header,
+                 const std::function<void(const PublishRun&)>& start, const PublishRun::Ended& ended)
+{
+    const auto question =
+        std::make_shared<std::unique_ptr<QuitQuestion>>(std::make_unique<QuitQuestion>(dialog.GetParent()));
+    PublishBehindBusyBox(controller.GetView().BusyBox(), header, start,
+                         [question, ended, open = wxWeakRef<wxWindow>(&dialog)](bool allPublished) {
+                             question->reset();
+                             if (open)
+                                 ended(allPublished);
+                         });
 }
 
 void WarnOfflineEncryption(wxWindow* parent, const SessionState& state, bool wantsEncryption)

@@ -2,7 +2,9 @@
 #pragma once
 
 #include "common/trackers/ExportNotes.h"
+#include "common/trackers/PublishRun.h"
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -14,6 +16,11 @@ class wxWindow;
 std::vector<ExportNote> PrepareExportNotes(SessionController& controller, ExportForm form,
                                            const ItemFilter& isOfTracker, const std::string& nothingToExport,
                                            const std::string& header);
+
+/// Publishes from a dialog of the session window, behind the busy box. Whoever quits after they have stopped
+/// waiting is asked first. `ended` is not called when the dialog is gone by then.
+void PublishFrom(wxWindow& dialog, SessionController& controller, const std::string& header,
+                 const std::function<void(const PublishRun&)>& start, const PublishRun::Ended& ended);
 
 /// Before media is added that the user wants encrypted: without keys it will not be, which is said once a
 /// run.

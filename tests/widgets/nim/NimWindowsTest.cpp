@@ -221,6 +221,10 @@ TEST_F(NimWindowsTest, CollectingTheNotesAnewSendsNoneTwice)
     });
     Click(button);
     WaitFor([&] { return wait.IsDone(); });
+    {
+        const AnswerDialog quit("Notes are still being exported.", "Don't Quit");
+        EXPECT_FALSE(frame.Close());
+    }
     collect();
     const AnswerDialog end("All notes have been exported", "OK");
     server.Ask("heal");
