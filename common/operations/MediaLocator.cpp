@@ -434,6 +434,15 @@ std::set<std::string> MediaLocator::GetMediaSearchFolders() const
 
 // -- Taking a file ------------------------------------------------------------------------------------------
 
+/// Whoever has announced the item had no file of it, and since then nobody has told its size and rate. Before
+/// the announcement has come, only its author can know that.
+static bool LacksFigures(const MovieListEntry& item)
+{
+    const RemoteMovieInfo& told = item.remoteInfo;
+    return told.width == 0 &&
+           (item.addedLocally || (told.movieIndex == item.movieIndex && item.HasSharedMedia()));
+}
+
 /// Between looking and taking the item may have found a file or left the session.
 bool MediaLocator::TakeFile(const MovieListEntry& found)
 {
@@ -471,7 +480,7 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
         sender.SendMovieLocated(room, movie);
         if (hasNewHash) // nobody has known the media before
             sender.SendMovieHash(room, movie, item.hash, item.fullHash);
-        if (hasNewHash || (item.addedLocally && former.width == 0)) // it was announced without its figures
+        if (hasNewHash || LacksFigures(item))
             sender.SendMovieInfoV21(room, movie, item);
         if (isRenderedAgain)
             TellRendering(controller, former);

@@ -154,8 +154,9 @@ void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
     bool isMissing = false, playsOtherwise = false;
     const auto change = [&](MovieListEntry& item) {
         const int frameCount = item.GetWholeFrameCount();
-        const bool hasNewRate = item.mediaKind == MediaKind_ImageSequence &&
-                                item.remoteInfo.framesPerSecond <= 0 && info.framesPerSecond > 0;
+        const float told = item.remoteInfo.framesPerSecond, rate = told > 0 ? told : item.framesPerSecond;
+        const bool hasNewRate = item.mediaKind == MediaKind_ImageSequence && info.framesPerSecond > 0 &&
+                                info.framesPerSecond != rate;
         item.remoteInfo = info;
         playsOtherwise = hasNewRate || item.GetWholeFrameCount() != frameCount;
         if (info.shotgunProjectId > 0 && info.shotgunVersionId > 0) { // old clients leave them at 0

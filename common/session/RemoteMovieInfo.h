@@ -5,9 +5,10 @@
 #include <cstdint>
 #include <string>
 
-/// What another participant has announced about an item's media, from their own copy.
+/// What everybody was told last about an item's media, from the copy of whoever told it. Somebody who had no
+/// copy has told the item's number, and no size.
 struct RemoteMovieInfo {
-    MovieIndex movieIndex = 0;
+    MovieIndex movieIndex; ///< none as long as nothing was told
     int width = 0, height = 0;
     int totalFrames = 0;
     int durationScale = 0;

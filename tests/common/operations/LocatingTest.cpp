@@ -619,6 +619,23 @@ TEST_F(Locating, WhatGoesOnLineWithoutItsFileIsAnnouncedWithWhatIsKnownOfIt)
     EXPECT_THAT(Sent(), testing::Contains(testing::StartsWith("MOVIE_INFO_V21;1;1920;1080;100;")));
 }
 
+/// Else everybody would play a sequence of pictures at a rate of their own.
+TEST_F(Locating, TheFirstWhoHasTheFileTellsWhatItsAuthorCouldNotTell)
+{
+    const auto tellsItsFigures = [&](MovieIndex movie, const std::string& content) {
+        SetContent(movie, clip);
+        Clear();
+        EXPECT_TRUE(locator.GiveFile(movie, home.Put(std::to_string(movie.ToNumber()), content)));
+        const std::string line = "MOVIE_INFO_V21;" + std::to_string(movie.ToNumber()) + ";1920;1080;";
+        return testing::Value(Sent(), testing::Contains(testing::StartsWith(line)));
+    };
+    EXPECT_FALSE(tellsItsFigures(0, clip)) << "the author's line is still on its way";
+    for (const std::string movie : {"1", "2"})
+        Say("MOVIE_INFO_V21;" + movie + ";0;0;96;0;0;0;0;-1;-1;\"\";\"\";\"\"");
+    EXPECT_TRUE(tellsItsFigures(1, clip));
+    EXPECT_FALSE(tellsItsFigures(2, other)) << "this is not what the others have";
+}
+
 TEST_F(Locating, EachFileIsAskedForBehindWhatHasNone)
 {
     Item(0).fileName = "cut.refA1.ref";

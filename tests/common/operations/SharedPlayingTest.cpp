@@ -249,6 +249,20 @@ TEST_F(SharedPlaying, PagesAndPicturesHaveNoRate)
     }
 }
 
+/// Two people may have told theirs at the same moment: the last one holds for both.
+TEST_F(SharedPlaying, ASequenceOfPicturesIsOpenedAgainWhenEverybodysRateIsAnother)
+{
+    Open(72);
+    Item(0).mediaKind = MediaKind_ImageSequence;
+    Item(0).framesPerSecond = 24;
+    Item(0).remoteInfo = {.totalFrames = 72};
+    for (const auto& [rate, isOther] : {std::pair("24", false), {"25", true}, {"24", true}, {"24", false}}) {
+        Clear();
+        Say("MOVIE_INFO_V21;0;64;36;72;1000;1;" + std::string(rate) + ";0;-1;-1;\"\";\"PNG\";\"/a.1.png\"");
+        EXPECT_EQ(view.Was("ReloadCurrentMovie"), isOther) << rate;
+    }
+}
+
 /// As when the film was missing where it was announced first.
 TEST_F(SharedPlaying, AFilmIsOpenedAgainWhenEverybodysIsLonger)
 {
