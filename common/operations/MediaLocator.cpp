@@ -168,14 +168,33 @@ static std::string ReadFingerprint(const std::string& path, const std::optional<
     return ReadUnlessSilent({path}, read).value_or("");
 }
 
-/// Downloads of an encrypted session rest enciphered.
+/// The fingerprint of the media in a download of an encrypted session, which rests enciphered.
+std::string MediaLocator::ReadDecipheredFingerprint(const std::string& path) const
+{
+    const EncryptionKeys keys = controller.GetState()->encryptionKeys.Copy();
+    return keys.cipherKey.empty() ? "" : ReadFingerprint(path, keys);
+}
+
 bool MediaLocator::HasContentOf(const MovieListEntry& item, const std::string& path,
                                 const std::string& fingerprint) const
 {
-    const EncryptionKeys keys = controller.GetState()->encryptionKeys.Copy();
-    const bool isEnciphered =
-        fingerprint != item.hash && !keys.cipherKey.empty() && ReadFingerprint(path, keys) == item.hash;
-    return (fingerprint == item.hash || isEnciphered) && IsFileOf(item, path);
+    return !item.hash.empty() && (fingerprint == item.hash || ReadDecipheredFingerprint(path) == item.hash) &&
+           IsFileOf(item, path);
+}
+
+std::vector<MovieListEntry> MediaLocator::CollectMissingItemsOf(const std::string& path,
+                                                                const std::string& fingerprint) const
+{
+    if (fingerprint.empty()) // it cannot be read
+        return {};
+    std::set<std::string> hashes = {fingerprint, ReadDecipheredFingerprint(path)};
+    hashes.erase("");
+    std::vector<MovieListEntry> items;
+    for (const std::string& hash : hashes)
+        for (const auto& [movie, item] : controller.GetState()->playList.CollectEntriesWithHash(hash))
+            if (item.fullPathFileName.empty() && IsFileOf(item, path))
+                items.push_back(item);
+    return items;
 }
 
 /// With the item's name in one of the folders, and with its content. A user who has other versions of the
@@ -189,7 +208,7 @@ std::optional<MovieListEntry> MediaLocator::FindFile(const MovieListEntry& item,
     std::vector<MovieListEntry> found;
     const auto tryFile = [&](const std::string& path) {
         const std::string fingerprint = ReadFingerprint(path);
-        if (byContent && (item.hash.empty() || !HasContentOf(item, path, fingerprint)))
+        if (byContent && !HasContentOf(item, path, fingerprint))
             return;
         MovieListEntry file = item;
         if (!Probe(file, path) || (byShape && !HasAnnouncedShape(file)))
@@ -666,7 +685,7 @@ std::vector<MovieListEntry> MediaLocator::CollectCandidates(const AddedFile& fil
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
     std::vector<MovieListEntry> items, waiting;
-    for (const std::string& hash : std::set{file.savedHash, file.hash}) {
+    for (const std::string& hash : std::set{file.savedHash, file.hash, file.decipheredHash}) {
         if (hash.empty())
             continue;
         std::ranges::move(CollectAlikeItems(hash, file.path), std::back_inserter(items));
@@ -705,11 +724,12 @@ static void SetItem(FileMatch& match, FileMatch::Kind kind, const MovieListEntry
 FileMatch MediaLocator::ClassifyMovieToAdd(AddedFile file)
 {
     const auto isSame = [&](const MovieListEntry& item) { return item.fullPathFileName == file.path; };
-    std::vector<MovieListEntry> items = CollectCandidates(file);
-    if (file.hash.empty() && (file.savedHash.empty() || std::ranges::none_of(items, isSame))) {
-        file.hash = ReadFingerprint(file.path);
-        items = CollectCandidates(file);
+    if (file.savedHash.empty() || std::ranges::none_of(CollectCandidates(file), isSame)) {
+        if (file.hash.empty())
+            file.hash = ReadFingerprint(file.path);
+        file.decipheredHash = ReadDecipheredFingerprint(file.path);
     }
+    std::vector<MovieListEntry> items = CollectCandidates(file);
     FileMatch match{.file = file, .candidates = Describe(items)};
     if (const auto same = std::ranges::find_if(items, isSame); same != items.end())
         SetItem(match, FileMatch::Present, *same);
@@ -839,12 +859,9 @@ int MediaLocator::LocateMoviesByHash(const std::vector<std::string>& paths,
 
 int MediaLocator::LocateByHash(const std::string& path, const std::string& fingerprint)
 {
-    if (fingerprint.empty())
-        return 0;
     int count = 0;
-    for (const MovieIndex movie : controller.GetState()->playList.FindMovieIndexesByHash(fingerprint))
-        if (const std::optional<MovieListEntry> item = FindItem(movie); item && IsFileOf(*item, path))
-            count += TakeIfPlayable(*item, path, fingerprint, false);
+    for (const MovieListEntry& item : CollectMissingItemsOf(path, fingerprint))
+        count += TakeIfPlayable(item, path, fingerprint, false);
     return count;
 }
 
@@ -873,15 +890,16 @@ std::vector<std::string> MediaLocator::OfferFile(const std::string& path, const 
         return IsNamedFor(item.fileName, name) &&
                !(byShape && FileExists(exact) && !std::filesystem::equivalent(exact, path, error));
     };
-    const OrderedMovieList& playList = controller.GetState()->playList;
+    std::vector<MovieListEntry> items;
+    if (!byShape)
+        items = CollectMissingItemsOf(path, fingerprint);
+    else
+        for (const MovieIndex movie : controller.GetState()->playList.FindMovieIndexesByName(name))
+            items.push_back(controller.GetState()->playList.GetEntry(movie));
     std::vector<std::string> located;
-    for (const MovieIndex movie :
-         byShape ? playList.FindMovieIndexesByName(name) : playList.FindMovieIndexesByHash(fingerprint)) {
-        const std::optional<MovieListEntry> item = FindItem(movie);
-        if (item && item->searchForFile && isNamed(*item) && (byShape || IsFileOf(*item, path)) &&
-            TakeIfPlayable(*item, path, fingerprint, byShape))
-            located.push_back(item->fileName);
-    }
+    for (const MovieListEntry& item : items)
+        if (item.searchForFile && isNamed(item) && TakeIfPlayable(item, path, fingerprint, byShape))
+            located.push_back(item.fileName);
     return located;
 }
 

@@ -100,8 +100,11 @@ private:
     std::optional<MovieListEntry> FindFormerFile(const MovieListEntry& item);
     bool HasAnnouncedShape(const MovieListEntry& item) const;
     bool IsFileOf(MovieListEntry item, const std::string& path) const;
+    std::string ReadDecipheredFingerprint(const std::string& path) const;
     bool HasContentOf(const MovieListEntry& item, const std::string& path,
                       const std::string& fingerprint) const;
+    std::vector<MovieListEntry> CollectMissingItemsOf(const std::string& path,
+                                                      const std::string& fingerprint) const;
     bool IsFileOfAnother(const MovieListEntry& item, MovieListEntry& file) const;
     std::vector<MovieListEntry> CollectCandidates(const AddedFile& file) const;
     void Compare(FileMatch& match, std::vector<MovieListEntry> items);

@@ -73,7 +73,7 @@ protected:
 } // namespace
 
 /// What was downloaded in an encrypted session rests enciphered.
-TEST_F(Locating, ADownloadOfTheEncryptedSessionIsTakenWithoutAQuestion)
+TEST_F(Locating, ADownloadOfTheEncryptedSessionIsKnownByWhatItHolds)
 {
     struct : IMediaProbe {
         bool Probe(const std::string& path, MovieListEntry& item) override
@@ -86,10 +86,28 @@ TEST_F(Locating, ADownloadOfTheEncryptedSessionIsTakenWithoutAQuestion)
     const EncryptionKeys keys = {"0718e2098e34e266", "42970ea490e5ff86"};
     state.encryptionKeys.Set(keys);
     SetContent(0, clip);
-    ASSERT_TRUE(EncryptFile(keys, home / "theirs", home / "mine"));
-    view.chosenFile = home / "mine";
-    EXPECT_EQ(Locate(0, {}, true), view.chosenFile);
-    EXPECT_FALSE(view.Was("ConfirmDifferentContent"));
+    const std::string path = home.Put("moved/a.mov", "");
+    ASSERT_TRUE(EncryptFile(keys, home / "theirs", path));
+    Item(0).fileName = "a.mov";
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"by hand",
+         [&] {
+             view.chosenFile = path;
+             Locate(0, {}, true);
+             EXPECT_FALSE(view.Was("ConfirmDifferentContent"));
+         }},
+        {"searching a folder", [&] { operations.LocateMoviesInFolder(home / "moved", false); }},
+        {"dropping it as a guest", [&] { locator.LocateMoviesByHash({home / "moved"}); }},
+        {"adding it", [&] { EXPECT_EQ(Add(path).kind, Match::Located); }},
+        {"adding it again", [&] {
+             locator.GiveFile(0, path);
+             EXPECT_EQ(Add(path).kind, Match::Present);
+         }}};
+    for (const auto& [way, take] : ways) {
+        Item(0).fullPathFileName.clear();
+        take();
+        EXPECT_EQ(Item(0).fullPathFileName, path) << way;
+    }
 
     SetContent(1, other);
     EXPECT_EQ(Locate(1, {}, true), "") << "it is another film's";
