@@ -29,8 +29,8 @@ std::string GetFolderToTellApart(const OrderedMovieList& playList, const MovieLi
 {
     std::vector<std::string> others;
     for (const MovieIndex movie : playList.FindMovieIndexesByName(item.fileName))
-        if (movie != item.movieIndex)
-            others.push_back(GetFolder(playList.GetEntry(movie)));
+        if (const LockedEntry other = playList.GetLockedEntry(movie); movie != item.movieIndex)
+            others.push_back(GetFolder(*other));
     if (others.empty())
         return "";
     std::string folder = GetFolder(item), name = GetFileNameFromPath(folder);

@@ -2,6 +2,7 @@
 
 #include "common/operations/Rights.h"
 #include "common/operations/SessionOperations.h"
+#include "common/session/ItemName.h"
 #include "common/session/SessionState.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/Texts.h"
@@ -48,7 +49,8 @@ public:
     {
         const LockedEntry item = frame.GetSessionState()->playList.GetLockedEntry(rows[row]);
         if (column == Movie)
-            return ToWx(item->GetDisplayName());
+            return ToWx(item->GetDisplayName() +
+                        GetFolderToTellApart(frame.GetSessionState()->playList, *item));
         const int number = column == Frames     ? GetFrameCount(*item)
                            : column == InHandle ? item->inHandle
                                                 : item->outHandle;

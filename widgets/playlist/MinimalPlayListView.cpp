@@ -1,5 +1,6 @@
 #include "widgets/playlist/MinimalPlayListView.h"
 
+#include "common/session/ItemName.h"
 #include "common/session/SessionState.h"
 #include "widgets/controls/DroppedFiles.h"
 #include "widgets/controls/Fonts.h"
@@ -34,8 +35,10 @@ private:
     {
         if (item.movieIndex == MovieIndex_Invalid)
             return;
-        const std::string text =
-            cell.column == 0 ? item.GetDisplayName() : GetCompactStatusText(*frame.GetSessionState(), item);
+        const SessionState& state = *frame.GetSessionState();
+        const std::string text = cell.column == 0
+                                     ? item.GetDisplayName() + GetFolderToTellApart(state.playList, item)
+                                     : GetCompactStatusText(state, item);
         cell.DrawName(text, 4, (cell.GetHeight() - cell.Measure(text).y) / 2);
     }
 };

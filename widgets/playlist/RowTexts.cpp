@@ -1,6 +1,7 @@
 #include "widgets/playlist/RowTexts.h"
 
 #include "common/operations/MediaAvailability.h"
+#include "common/session/ItemName.h"
 #include "common/session/SessionState.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "common/transfer/IDataStream.h"
@@ -36,8 +37,10 @@ RowTexts GetRowTexts(const SessionState& state, const MovieListEntry& item, int 
 {
     RowTexts texts;
     texts.name = item.GetDisplayName();
-    if (!item.linkedHash.empty())
-        texts.comparedWith = state.playList.GetLinkedEntry(item.movieIndex)->GetDisplayName();
+    if (const LockedEntry linked = state.playList.GetLinkedEntry(item.movieIndex); !item.linkedHash.empty()) {
+        texts.name += GetFolderToTellApart(state.playList, item);
+        texts.comparedWith = linked->GetDisplayName() + GetFolderToTellApart(state.playList, *linked);
+    }
     if (item.IsRefFile())
         texts.text = "Sequence File";
     if (item.IsRefFile() || item.IsDemoMedia())

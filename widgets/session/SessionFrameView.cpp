@@ -8,6 +8,7 @@
 #include "common/operations/ShownFrames.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/protocol/OfflineRoom.h"
+#include "common/session/ItemName.h"
 #include "common/session/SessionState.h"
 #include "common/session/TransferStatusText.h"
 #include "common/transfer/FileTransferAccount.h"
@@ -94,7 +95,8 @@ BackgroundTexts DescribeDownload(const IDataStream& stream)
     return {FormatText("This media file is downloading: %0.2f%%", 100 * part)};
 }
 
-BackgroundTexts DescribeMissingMedia(const MovieListEntry& entry, bool isLive)
+BackgroundTexts DescribeMissingMedia(const MovieListEntry& entry, const OrderedMovieList& playList,
+                                     bool isLive)
 {
     const bool hasAddress = !entry.transferAccount->url.IsEmpty();
     const bool canBeFound = !entry.hash.empty() || hasAddress || entry.adoptFileHash;
@@ -115,7 +117,7 @@ BackgroundTexts DescribeMissingMedia(const MovieListEntry& entry, bool isLive)
         !entry.missingFilePath.empty() && !entry.localHash.empty(); // it may be being rendered
     return {"This media file is missing.",
             (wasHere ? "It opens by itself as soon as it is whole in its place again.\n" : "") +
-                ("Click here to locate " + entry.fileName + "."),
+                ("Click here to locate " + entry.fileName + GetFolderToTellApart(playList, entry) + "."),
             true};
 }
 
@@ -128,9 +130,11 @@ void SessionFrame::ShowBackgroundTexts()
     if (HasCurrentMovie()) {
         const MovieIndex missing = GetSessionController()->GetMedia().GetMovieToLocate();
         const MovieListEntry entry = state->playList.GetEntry(missing);
-        texts = DescribeMissingMedia(entry, IsLive());
+        texts = DescribeMissingMedia(entry, state->playList, IsLive());
         if (texts.second.empty() && missing != state->currentMovieIndex)
-            texts.second = entry.fileName; // nothing else tells which film the sequence lacks
+            texts.second = entry.fileName +
+                           GetFolderToTellApart(state->playList,
+                                                entry); // nothing else tells which film the sequence lacks
     } else {
         texts = DescribeEmptySession(*state, SessionKey());
     }

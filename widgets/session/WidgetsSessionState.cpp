@@ -3,7 +3,8 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
 #include "common/operations/MediaFiles.h"
-#include "common/session/MovieListEntry.h"
+#include "common/session/ItemName.h"
+#include "common/session/SessionState.h"
 #include "widgets/boxes/AddMovieListFeedbackDialog.h"
 #include "widgets/boxes/FolderChooser.h"
 #include "widgets/boxes/LocateMissingMoviesBehaviourDialog.h"
@@ -71,8 +72,9 @@ bool WidgetsSessionState::ChooseSearchFolder(std::string& folder)
 
 std::string WidgetsSessionState::AskForMovieFile(const MovieListEntry& entry, std::string& folder)
 {
-    wxFileDialog dialog(GetWindowInUse(frame), Translated("Please locate ") + ToWx(entry.fileName),
-                        ToWx(folder), ToWx(LocalFileName(entry.fileName)), ToWx(GetMediaFilter()),
+    const std::string name = entry.fileName + GetFolderToTellApart(frame.GetSessionState()->playList, entry);
+    wxFileDialog dialog(GetWindowInUse(frame), Translated("Please locate ") + ToWx(name), ToWx(folder),
+                        ToWx(LocalFileName(entry.fileName)), ToWx(GetMediaFilter()),
                         wxFD_OPEN | wxFD_FILE_MUST_EXIST);
     if (dialog.ShowModal() != wxID_OK)
         return "";

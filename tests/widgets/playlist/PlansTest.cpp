@@ -209,6 +209,16 @@ TEST_F(Plans, RowsSayWhereTheFileIs)
     EXPECT_EQ(GetRowTexts(state, missing, 72).comparedWith, "a.mov");
 }
 
+TEST_F(Plans, ComparedVersionsWithOneFileNameAreToldApart)
+{
+    MovieListEntry &first = AddLocated("comp.mov"), &second = AddLocated("comp.mov");
+    first.fullPathFileName = "/sh010/v001/comp.mov";
+    second.fullPathFileName = "/sh010/v002/comp.mov";
+    first.linkedHash = second.hash = "B";
+    const RowTexts texts = GetRowTexts(state, first, 72);
+    EXPECT_EQ(texts.name + ", " + texts.comparedWith, "comp.mov (v001), comp.mov (v002)");
+}
+
 TEST_F(Plans, ASequenceStandsForItsMembers)
 {
     AddLocated("a.mov").sequenceCrc = "A";
