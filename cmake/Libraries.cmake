@@ -36,6 +36,7 @@ library(freeimage freeimage tiff gomp)   # which it reads TIFF files with, and w
 packaged(ffmpeg libavformat libavcodec libavutil libswscale libswresample)
 packaged(sdl2 sdl2)
 packaged(openexr OpenEXR)
+library(libdeflate deflate)
 packaged(poppler poppler-cpp)
 packaged(opencolorio OpenColorIO)
 packaged(libyaml yaml-0.1)

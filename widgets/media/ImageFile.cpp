@@ -7,6 +7,7 @@
 #include "widgets/media/FilmScans.h"
 #include "widgets/media/FloatSamples.h"
 #include "widgets/media/IsolatedDecoding.h"
+#include "widgets/media/UnpackedPng.h"
 
 #include <FreeImage.h>
 #include <tiffio.h>
@@ -247,12 +248,9 @@ ImageFile LoadImageFile(const std::string& path, int format, int flags)
     // The way through another process would slow down the usual frames of a sequence.
     if (!IsRobust(format) && !IsUsualKind(path, format))
         return LoadInIsolation(path, format);
-    std::string start;
-    if (format == FIF_PNG) { // no other kind tells its colours there
-        const auto header = ReadHeader<startSize>(path);
-        start.assign(header.begin(), header.end());
-    }
-    return {LoadRobust(format, GetLoadFlags(format, start) | flags,
+    if (format == FIF_PNG && !(flags & FIF_LOAD_NOPIXELS))
+        return DecodeImage(ReadWholeFile(path).value_or(""), format);
+    return {LoadRobust(format, GetLoadFlags(format, {}) | flags,
                        [&](int allFlags) {
                            return FreeImage_Load(static_cast<FREE_IMAGE_FORMAT>(format), path.c_str(),
                                                  allFlags);
@@ -265,12 +263,14 @@ ImageFile DecodeImage(std::string_view data, int format)
     if (format == FIF_EXR || IsExrData(data))
         return ReadMainLayer(ExrFile::OpenData(std::string(data)));
     SilenceTiff();
-    const MemoryStream memory(data);
     if (format == FIF_UNKNOWN)
-        format = FindRobustFormat(
-            [&](FREE_IMAGE_FORMAT each) { return FreeImage_ValidateFromMemory(each, memory.stream); });
+        format = FindRobustFormat([&](FREE_IMAGE_FORMAT each) {
+            return FreeImage_ValidateFromMemory(each, MemoryStream(data).stream);
+        });
     if (!IsRobust(format))
         return DecodeInIsolation(data, format);
+    const std::string unpacked = format == FIF_PNG ? UnpackPng(data) : "";
+    const MemoryStream memory(unpacked.empty() ? data : unpacked);
     return {LoadRobust(format, GetLoadFlags(format, data.substr(0, startSize)),
                        [&](int flags) {
                            FreeImage_SeekMemory(memory.stream, 0, SEEK_SET);

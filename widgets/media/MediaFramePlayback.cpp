@@ -114,12 +114,16 @@ static std::shared_ptr<FIBITMAP> MakeMissingFrame(int width, int height)
 }
 
 /// A row of bytes with a fourth one for each pixel: so the graphics card takes them fastest.
-static void WidenRow(const unsigned char* __restrict source, unsigned char* __restrict target, int width)
+static void WidenRow(const unsigned char* source, unsigned char* target, int width)
 {
-    for (int x = 0; x < width; ++x) {
-        const uint32_t pixel = source[3 * x] | source[3 * x + 1] << 8 | source[3 * x + 2] << 16;
+    uint32_t pixel = 0;
+    for (int x = 0; x + 1 < width; ++x) {
+        std::memcpy(&pixel, source + 3 * x, sizeof(pixel)); // with a byte of the next one
+        pixel &= 0xffffff;
         std::memcpy(target + 4 * x, &pixel, sizeof(pixel));
     }
+    std::memcpy(&pixel, source + 3 * (width - 1), 3);
+    std::memcpy(target + 4 * (width - 1), &pixel, sizeof(pixel));
 }
 
 /// The pictures in memory, by the kind of the files'.
