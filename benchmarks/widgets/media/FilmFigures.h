@@ -15,8 +15,10 @@
 #include <filesystem>
 #include <functional>
 #include <future>
+#include <memory>
 #include <mutex>
 #include <string>
+#include <sys/mman.h>
 #include <thread>
 
 /// Made once for the build. Noise gives the films the data rate of real ones.
@@ -43,12 +45,29 @@ struct Times {
     double theirs = 1e300;
 };
 
+/// So that the next pictures don't wait for their memory. A virtual machine gives what nobody uses back to
+/// its host, which may need longer to bring it again than the pictures are decoded in.
+inline void FetchMemory(size_t megabytes)
+{
+    constexpr size_t page = 4 << 10;
+    constexpr size_t largePage = 2 << 20;
+    const size_t size = megabytes << 20;
+    const std::unique_ptr<char, void (*)(void*)> memory(
+        static_cast<char*>(std::aligned_alloc(largePage, size)), &std::free);
+    madvise(memory.get(), size, MADV_HUGEPAGE);
+    for (size_t place = 0; place < size; place += page)
+        memory.get()[place] = 1;
+}
+
 inline Times Compare(const std::function<void()>& ours, const std::function<void()>& theirs)
 {
     constexpr int turns = 3;
+    constexpr size_t needed = 1024;
     Times best;
     for (int turn = 0; turn < turns; ++turn) {
+        FetchMemory(needed);
         best.theirs = std::min(best.theirs, BestMilliseconds(1, theirs));
+        FetchMemory(needed);
         best.ours = std::min(best.ours, BestMilliseconds(1, ours));
     }
     return best;

@@ -131,6 +131,12 @@ std::shared_ptr<void> ReadPicture(const std::string& path)
     return LoadImageFile(path).bitmap;
 }
 
+/// With nothing but FreeImage.
+std::shared_ptr<void> ReadPng(const std::string& path)
+{
+    return {FreeImage_Load(FIF_PNG, path.c_str(), PNG_IGNOREGAMMA), &FreeImage_Unload};
+}
+
 /// With nothing but OpenEXR, as half floats.
 std::shared_ptr<void> ReadHalfFloats(const std::string& path)
 {
@@ -201,6 +207,8 @@ void MeasureStepsBack(const char* name, const std::string& path)
         if (std::system(plainly.c_str()) != 0)
             std::exit(1);
     });
+    constexpr size_t needed = 4608; // for the frames that are kept
+    FetchMemory(needed);
     MovieListEntry entry;
     Screen screen;
     MediaFFMpeg film;
@@ -316,7 +324,8 @@ int main(int argc, char** argv)
                         GetMedia("scan_%04d.dpx", "1920x1080", 96, "-start_number 0 -pix_fmt gbrp10be"), 96);
     if (isWanted("media.sequence_png"))
         MeasureSequence("media.sequence_png",
-                        GetMedia("still_%04d.png", "1920x1080", 96, "-start_number 0 -pix_fmt rgb24"), 96);
+                        GetMedia("still_%04d.png", "1920x1080", 96, "-start_number 0 -pix_fmt rgb24"), 96,
+                        ReadPng);
     if (isWanted("media.sequence_exr")) {
         const std::string encoding = "-start_number 0 -pix_fmt gbrpf32le -format half -compression zip16";
         MeasureSequence("media.sequence_exr", GetMedia("render_%04d.exr", "1920x1080", 48, encoding), 48,
