@@ -57,19 +57,14 @@ FtrackSessionMedia::FtrackSessionMedia(SessionController& controller, FtrackLoca
 
 bool FtrackSessionMedia::IsVersionInSessionOrPending(const std::string& versionId) const
 {
-    return versionsAtHub.contains(versionId) ||
-           std::ranges::any_of(sessionVersions.waiting,
+    return std::ranges::any_of(sessionVersions.waiting,
                                [&](const Waiting& one) { return one.version.id == versionId; }) ||
            controller.GetState()->playList.ContainsFtrackAssetVersion(versionId);
 }
 
 bool FtrackSessionMedia::IsAdding() const
 {
-    const OrderedMovieList& playList = controller.GetState()->playList;
-    return listRequests.Count() > 0 || !sessionVersions.waiting.empty() ||
-           !std::ranges::all_of(versionsAtHub, [&](const std::string& versionId) {
-               return playList.ContainsFtrackAssetVersion(versionId);
-           });
+    return listRequests.Count() > 0 || !sessionVersions.waiting.empty();
 }
 
 bool FtrackSessionMedia::HasPendingMedia() const
@@ -191,11 +186,11 @@ void FtrackSessionMedia::AddVersion(FtrackVersion version, int list)
         return;
     if (IsLocalFile(version.mediaPath))
         version.mediaComponentId = version.mediaPath;
-    const bool isLocal = IsLocalFile(version.mediaComponentId);
-    if (!isLocal && !version.localComponentId.empty())
-        return ResolveFtrackComponent(version);
     Waiting& waiting = sessionVersions.waiting.emplace_back(Waiting{version, list});
     const std::string& component = waiting.version.mediaComponentId;
+    const bool isLocal = IsLocalFile(component);
+    if (!isLocal && !version.localComponentId.empty())
+        return ResolveFtrackComponent(version);
     if (!isLocal && FtrackNetwork::IsOnServer(component))
         return AskForUrl(component, [this, &waiting](const TrackerReply& reply) {
             waiting.add = [this, version = waiting.version, url = FtrackNetwork::ReadMovieUrl(reply)] {
@@ -285,12 +280,9 @@ void FtrackSessionMedia::ResolveFtrackComponent(const FtrackVersion& version)
     }
     if (!versionsAtHub.insert(version.id).second)
         return;
-    const bool wasInSession = !FindItems(version.id).empty();
     resolver->AddRequest(version.localComponentId, [=, this](const std::string& path) {
         versionsAtHub.erase(version.id);
-        const bool wasRemoved = wasInSession && FindItems(version.id).empty();
-        if (!wasRemoved)
-            TakeResolvedFile(version, path);
+        TakeResolvedFile(version, path);
         onChanged();
     });
 }
@@ -303,22 +295,23 @@ void FtrackSessionMedia::TakeResolvedFile(const FtrackVersion& version, const st
     const int urlTime = !path.empty()   ? neverStale
                         : isOnServerToo ? longAgo
                                         : static_cast<int>(std::time(nullptr));
-    if (!controller.GetState()->playList.ContainsFtrackAssetVersion(version.id)) {
-        AddMovieOptions options = MakeOptions(version.id);
-        options.fileName = version.name.substr(version.name.rfind('/') + 1);
-        options.ftrackResourceId = version.mediaComponentId;
-        options.trackerRefreshTime = urlTime;
-        Waiting& waiting = sessionVersions.waiting.emplace_back(Waiting{version, ++lastList});
-        if (!path.empty())
-            return ReadFile(waiting, path, options);
-        waiting.add = [=, this] { return AddItem("", options); };
-        return AddAnsweredVersions();
-    }
     for (const MovieIndex movie : FindItems(version.id)) {
         Change(movie, [&](MovieListEntry& item) { item.urlTime = urlTime; });
         if (!path.empty())
             controller.GetLocator().GiveFile(movie, path);
     }
+    const auto waiting = std::ranges::find_if(
+        sessionVersions.waiting, [&](const Waiting& one) { return one.version.id == version.id; });
+    if (waiting == sessionVersions.waiting.end())
+        return;
+    AddMovieOptions options = MakeOptions(version.id);
+    options.fileName = version.name.substr(version.name.rfind('/') + 1);
+    options.ftrackResourceId = version.mediaComponentId;
+    options.trackerRefreshTime = urlTime;
+    if (!path.empty())
+        return ReadFile(*waiting, path, options);
+    waiting->add = [=, this] { return AddItem("", options); };
+    AddAnsweredVersions();
 }
 
 std::vector<MovieIndex> FtrackSessionMedia::FindItems(const std::string& versionId) const

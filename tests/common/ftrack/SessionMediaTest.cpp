@@ -1,3 +1,4 @@
+#include "common/ftrack/FtrackNetwork.h"
 #include "common/ftrack/FtrackSessionMedia.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/SessionOperations.h"
@@ -176,6 +177,18 @@ TEST_F(FtrackAdding, FilesOfTheStudioAreTakenWhereTheyLie)
     Item(3).urlTime -= 301;
     EXPECT_EQ(Refresh(), 0);
     EXPECT_EQ(ReadWholeFile(Item(3).fullPathFileName), "640 360 48 sh040 main");
+}
+
+TEST_F(FtrackAdding, AListKeepsItsOrderWhereOnlySomeFilesAreTheStudios)
+{
+    preferences->ftrackComponentSearchField = "main";
+    const std::string last = MemberText(Query("select id from FileComponent where name is main").at(2), "id");
+    std::string reply;
+    ASSERT_TRUE(FtrackNetwork::Update("FileComponent", last, {{"name", "offline"}}).Fetch(reply, 4096).Ok());
+    media.AddListToSession(IdOf("AssetVersionList", "Dailies"), [] { ADD_FAILURE(); });
+    Finish();
+    EXPECT_THAT(Names(), ElementsAre("sh010\\comp v1", "sh020\\anim v2", "sh030\\light v3"));
+    EXPECT_FALSE(Item(2).transferAccount->url.IsEmpty());
 }
 
 TEST_F(FtrackAdding, AFileOfTheStudioWaitsWhileTheSessionGoesOnline)
