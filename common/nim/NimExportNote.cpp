@@ -22,6 +22,7 @@ struct Uploads {
     TrackerRequests& requests;
     std::shared_ptr<NimExportNotes> notes;
     PublishRun::Step step;
+    std::string& refusal;
     std::deque<NoteUpload> waiting;
 };
 
@@ -49,6 +50,8 @@ void SendNext(const std::shared_ptr<Uploads>& uploads)
     uploads->client.Upload(
         uploads->requests, next.query, next.imagePath, [uploads, sent = next.sent](const NIMReply& reply) {
             *sent = IsAccepted(reply);
+            if (uploads->refusal.empty())
+                uploads->refusal = ToValidUtf8(reply.error);
             if (!reply.timedOut) // a silent server would keep the user waiting once for every note
                 SendNext(uploads);
         });
@@ -82,9 +85,10 @@ void MarkSentNotes(NimExportNotes& notes, const NimExportNotes& before)
 }
 
 void UploadNotes(NIMClient& client, TrackerRequests& requests, const std::shared_ptr<NimExportNotes>& notes,
-                 const PublishRun::Step& step)
+                 const PublishRun::Step& step, std::string& refusal)
 {
-    const auto uploads = std::make_shared<Uploads>(Uploads{client, requests, notes, step, {}});
+    refusal.clear();
+    const auto uploads = std::make_shared<Uploads>(Uploads{client, requests, notes, step, refusal, {}});
     for (NimExportNote& item : *notes) {
         const auto add = [&](const std::string& text, const std::string& imagePath, int frame, bool& sent) {
             if (!sent)

@@ -34,5 +34,6 @@ void MarkSentNotes(NimExportNotes& notes, const NimExportNotes& before);
 
 /// Uploads those that are not sent yet, one at a time, and marks each that the server has taken. Of an item
 /// the frames go from the last to the first, then the note on the whole. The step succeeds when all are sent.
+/// `refusal` is what the server says against the first note that it refuses; it lives as long as `requests`.
 void UploadNotes(NIMClient& client, TrackerRequests& requests, const std::shared_ptr<NimExportNotes>& notes,
-                 const PublishRun::Step& step);
+                 const PublishRun::Step& step, std::string& refusal);

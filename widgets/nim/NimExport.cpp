@@ -113,7 +113,7 @@ void NimExport::OnExport()
     UpdateGrid();
     PublishFrom(
         *this, controller, "Exporting Notes to NIM",
-        [this](const PublishRun& run) { UploadNotes(client, uploads, notes, run.AddStep()); },
+        [this](const PublishRun& run) { UploadNotes(client, uploads, notes, run.AddStep(), refusal); },
         [this](bool allExported) { OnExportFinished(allExported); });
 }
 
@@ -122,9 +122,11 @@ void NimExport::OnExportFinished(bool allExported)
     isExporting = false;
     UpdateGrid();
     grid->SetFocus(); // the disabled button would swallow the keys
-    QuorvaneMessageBox(allExported ? "All notes have been exported back to NIM"
-                                   : "Not all of the notes could be exported back to NIM",
-                       "NIM", this);
+    std::string message = allExported ? "All notes have been exported back to NIM"
+                                      : "Not all of the notes could be exported back to NIM";
+    if (!refusal.empty())
+        message += "\n\nThe site says: " + refusal;
+    QuorvaneMessageBox(message, "NIM", this);
     if (!allExported && IsShown())
         RequestExportDailies(); // if it was for the key, the user is asked for another one
 }

@@ -6,6 +6,7 @@
 
 #include <map>
 #include <memory>
+#include <string>
 
 class NIMExportListGrid;
 class SessionController;
@@ -29,6 +30,7 @@ private:
     void OnExportFinished(bool allExported);
 
     SessionController& controller;
+    std::string refusal; ///< of the last export
     TrackerRequests uploads;
     std::shared_ptr<NimExportNotes> notes = std::make_shared<NimExportNotes>(); ///< an upload keeps its own
     std::map<int, NIMRecord> dailies; ///< by id: those that were found

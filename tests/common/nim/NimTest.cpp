@@ -82,7 +82,8 @@ protected:
     bool Export()
     {
         std::optional<bool> allExported;
-        UploadNotes(client, requests, notes, PublishRun([&](bool all) { allExported = all; }).AddStep());
+        UploadNotes(client, requests, notes, PublishRun([&](bool all) { allExported = all; }).AddStep(),
+                    refusal);
         return Await(allExported);
     }
     /// Of each note that the server has stored.
@@ -99,6 +100,7 @@ protected:
     const TestHome home;
     Peer server{{"nim-server"}};
     NIMClient client;
+    std::string refusal;
     TrackerRequests requests;
     const std::shared_ptr<NimExportNotes> notes = std::make_shared<NimExportNotes>();
 };

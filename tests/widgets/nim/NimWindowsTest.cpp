@@ -160,7 +160,7 @@ TEST_F(NimWindowsTest, ADailyComesInWithItsIdsAndItsNotesGoBack)
     WaitFor([&] { return button.IsEnabled() && window.IsActive(); }); // the dailies have been looked up
     server.Ask("fault body 'upload|getTaskDailies' times=2 'value=[{\"error\":\"API Key Expired.\"}]'");
     {
-        const AnswerDialog end("Not all of the notes", "OK");
+        const AnswerDialog end("The site says: API Key Expired.", "OK");
         const InDialog question([](wxDialog& dialog) {
             Find<wxTextCtrl>(dialog).SetValue(L"nim-key-of-ida");
             Click(FindButton(dialog, "OK"));
