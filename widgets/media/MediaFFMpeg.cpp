@@ -252,6 +252,8 @@ void MediaFFMpeg::DecodeNow(int frame)
 
 void MediaFFMpeg::Decode(const std::stop_token& stop)
 {
+    if (film.sound)
+        film.sound->Open(); // while the first frame is decoded
     TryAndLog("Decoding a film's first frame", [this] { ShowFirstFrameEarly(); });
     while (WaitForWork(stop)) {
         const Order order = schedule->TakeOrder();

@@ -6,14 +6,23 @@
 #include <SDL.h>
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <utility>
 
 static constexpr int channels = 2;
-static constexpr int bufferSize = 1024; // samples that the card takes at once
 static constexpr double tolerance = 15; // milliseconds, less than half a frame at 30 a second
 
-MovieSound::MovieSound(PlaybackClock& clock, int rate) : clock(clock), rate(rate) {}
+/// Some 20 to 30 milliseconds, whatever the rate. Cards want a power of two.
+static int ChooseBufferSize(int rate)
+{
+    return static_cast<int>(std::bit_ceil(static_cast<unsigned>(std::clamp(rate / 50, 1, 16384))));
+}
+
+MovieSound::MovieSound(PlaybackClock& clock, int rate)
+    : clock(clock), rate(rate), bufferSize(ChooseBufferSize(rate)), way(GetBufferTime())
+{
+}
 
 MovieSound::~MovieSound()
 {
@@ -22,15 +31,16 @@ MovieSound::~MovieSound()
 
 void MovieSound::Open()
 {
-    if (card)
+    constexpr double pause = 5000;
+    if (card && (!card->IsMissing() || sinceOpening.GetElapsedMs() < pause))
         return;
-    const auto fill = [this](unsigned char* samples, int length) { OnCardAsks(this, samples, length); };
-    const auto mute = [this] {
-        const std::lock_guard guard(lock);
-        isMute = true;
-        chunks.clear();
-    };
-    card = std::make_unique<SoundCard>(rate, channels, bufferSize, SoundCard::Listener{fill, mute});
+    card.reset();
+    opening.reset();
+    sinceOpening.Start();
+    card =
+        std::make_unique<SoundCard>(rate, channels, bufferSize, [this](unsigned char* samples, int length) {
+            OnCardAsks(samples, length);
+        });
 }
 
 void MovieSound::Close()
@@ -38,7 +48,7 @@ void MovieSound::Close()
     card.reset();
     const std::lock_guard guard(lock);
     chunks.clear();
-    isMute = inStep = false;
+    inStep = false;
 }
 
 // -- The film's side
@@ -46,7 +56,7 @@ void MovieSound::Close()
 void MovieSound::Add(SoundChunk chunk)
 {
     const std::lock_guard guard(lock);
-    if (chunk.passage >= passage && !isMute)
+    if (chunk.passage >= passage)
         chunks.push_back(std::move(chunk));
 }
 
@@ -83,11 +93,33 @@ void MovieSound::SetVolume(int level)
 
 // -- The sound card's side
 
-void MovieSound::OnCardAsks(void* self, unsigned char* stream, int length)
+void MovieSound::OnCardAsks(unsigned char* stream, int length)
 {
-    auto& sound = *static_cast<MovieSound*>(self);
-    sound.Fill(reinterpret_cast<int16_t*>(stream), length / int(sizeof(int16_t)) / channels,
-               sound.clock.GetTime() + sound.GetBufferTime()); // one is still being heard
+    const int count = length / int(sizeof(int16_t)) / channels;
+    if (IsFilling(count))
+        std::fill_n(stream, length, uint8_t{0});
+    else
+        Fill(reinterpret_cast<int16_t*>(stream), count, clock.GetTime() + way);
+}
+
+/// A card that has been opened takes all at once that it can hold, and goes on at its own pace. By then it is
+/// known how far ahead it asks: it has played since the first question.
+bool MovieSound::IsFilling(int count)
+{
+    constexpr double full = 50, settled = 100;
+    constexpr double wayOfPicture = 20; // from here to the eye
+    if (!opening)
+        opening.emplace();
+    const double passed = opening->sinceFirst.GetElapsedMs();
+    if (passed >= settled)
+        return false;
+    if (passed >= full) {
+        opening->ahead += opening->taken - passed;
+        ++opening->count;
+        way = std::max(opening->ahead / opening->count - wayOfPicture, GetBufferTime());
+    }
+    opening->taken += count * 1000.0 / rate;
+    return true;
 }
 
 double MovieSound::GetBufferTime() const
@@ -100,12 +132,7 @@ void MovieSound::Fill(int16_t* samples, int count, double heard)
     std::fill_n(samples, count * channels, int16_t{0});
     const double perMillisecond = rate / 1000.0;
     const std::lock_guard guard(lock);
-    if (std::abs(next - heard) > tolerance) {
-        next = heard;
-        inStep = false;
-    } else if (!stretches.empty()) {
-        clock.Move(std::clamp((next - heard) * 0.02, -0.1, 0.1));
-    }
+    KeepStep(heard);
     const double begin = std::exchange(next, next + count / perMillisecond);
     const auto findSample = [&](double moment) {
         return static_cast<int>(
@@ -119,6 +146,37 @@ void MovieSound::Fill(int16_t* samples, int count, double heard)
         if (first < last)
             Mix(samples + first * channels, last - first, stretch, begin + first / perMillisecond);
     }
+}
+
+/// Sound services ask unevenly: for some buffers at once, and then for none. So one question tells little.
+/// Only when many of them say the same, the sound is at a wrong place.
+void MovieSound::KeepStep(double heard)
+{
+    constexpr double longestPause = 250; // behind which the card has begun anew
+    constexpr int enough = 16;
+    const double ahead = next - heard;
+    const bool isSilent = stretches.empty();
+    asked.least = std::min(asked.least, ahead);
+    asked.most = std::max(asked.most, ahead);
+    asked.sum += ahead;
+    if (std::abs(ahead) > longestPause) {
+        MoveOn(-ahead);
+    } else if (++asked.count == enough) {
+        const double mean = asked.sum / enough;
+        if (isSilent || asked.least > tolerance || asked.most < -tolerance)
+            MoveOn(-mean);
+        else
+            asked = {.drift = mean};
+    }
+    if (!isSilent)
+        clock.Move(std::clamp(asked.drift * 0.02, -0.2, 0.2));
+}
+
+void MovieSound::MoveOn(double by)
+{
+    next += by;
+    inStep = false;
+    asked = {};
 }
 
 void MovieSound::Mix(int16_t* samples, int count, const Stretch& stretch, double moment)

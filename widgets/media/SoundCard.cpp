@@ -5,8 +5,8 @@
 #include <SDL.h>
 
 #include <algorithm>
+#include <atomic>
 #include <mutex>
-#include <optional>
 #include <utility>
 
 struct SoundCard::Device {
@@ -14,8 +14,10 @@ struct SoundCard::Device {
     SDL_AudioDeviceID id = 0;
     std::shared_ptr<Device> whileOpen; ///< itself: the card may still ask when the program ends
 
-    std::mutex lock; ///< guards the listener, also while it is called
-    std::optional<Listener> listener;
+    std::atomic<bool> isMissing = false;
+
+    std::mutex lock; ///< guards the function, also while it is called
+    Fill fill;
 
     static void OnCardAsks(void* self, unsigned char* samples, int length);
     void Open(const std::shared_ptr<Device>& self);
@@ -35,9 +37,11 @@ static void DoInTurn(const std::function<void()>& work)
 void SoundCard::Device::OnCardAsks(void* self, unsigned char* samples, int length)
 {
     Device& device = *static_cast<Device*>(self);
+    if (SDL_GetAudioDeviceStatus(device.id) == SDL_AUDIO_STOPPED) // it goes on asking
+        device.isMissing = true;
     const std::lock_guard guard(device.lock);
-    if (device.listener)
-        device.listener->fill(samples, length);
+    if (device.fill)
+        device.fill(samples, length);
     else
         std::fill_n(samples, length, uint8_t{0});
 }
@@ -46,7 +50,7 @@ void SoundCard::Device::Open(const std::shared_ptr<Device>& self)
 {
     const auto isWanted = [this] {
         const std::lock_guard guard(lock);
-        return listener.has_value();
+        return fill != nullptr;
     };
     if (!isWanted()) // it has waited for another one
         return;
@@ -57,14 +61,11 @@ void SoundCard::Device::Open(const std::shared_ptr<Device>& self)
         if (id == 0)
             SDL_QuitSubSystem(SDL_INIT_AUDIO);
     }
-    if (id != 0) {
-        whileOpen = self;
-        SDL_PauseAudioDevice(id, 0);
+    isMissing = id == 0;
+    if (id == 0)
         return;
-    }
-    const std::lock_guard guard(lock);
-    if (listener)
-        listener->onMissing();
+    whileOpen = self;
+    SDL_PauseAudioDevice(id, 0);
 }
 
 void SoundCard::Device::Close()
@@ -76,7 +77,7 @@ void SoundCard::Device::Close()
     whileOpen.reset();
 }
 
-SoundCard::SoundCard(int rate, int channels, int samplesAtOnce, Listener listener)
+SoundCard::SoundCard(int rate, int channels, int samplesAtOnce, Fill fill)
     : device(std::make_shared<Device>())
 {
     device->wanted.freq = rate;
@@ -85,7 +86,7 @@ SoundCard::SoundCard(int rate, int channels, int samplesAtOnce, Listener listene
     device->wanted.samples = static_cast<uint16_t>(samplesAtOnce);
     device->wanted.callback = &Device::OnCardAsks;
     device->wanted.userdata = device.get();
-    device->listener = std::move(listener);
+    device->fill = std::move(fill);
     DoInTurn([opened = device] { opened->Open(opened); });
 }
 
@@ -93,7 +94,12 @@ SoundCard::~SoundCard()
 {
     {
         const std::lock_guard guard(device->lock);
-        device->listener.reset();
+        device->fill = nullptr;
     }
     DoInTurn([closed = std::move(device)] { closed->Close(); });
+}
+
+bool SoundCard::IsMissing() const
+{
+    return device->isMissing;
 }

@@ -9,16 +9,14 @@
 class SoundCard
 {
 public:
-    /// Called on threads of the card, and no more once this has ended.
-    struct Listener {
-        std::function<void(unsigned char* samples, int length)> fill; ///< with the next ones, in bytes
-        std::function<void()> onMissing;                              ///< there is no card
-    };
+    /// Asked on a thread of the card for the next samples, in bytes; no more once this has ended.
+    using Fill = std::function<void(unsigned char* samples, int length)>;
     /// 16 bits a sample. The card asks for `samplesAtOnce` for each channel.
-    SoundCard(int rate, int channels, int samplesAtOnce, Listener listener);
+    SoundCard(int rate, int channels, int samplesAtOnce, Fill fill);
     ~SoundCard();
     SoundCard(const SoundCard&) = delete;
     SoundCard& operator=(const SoundCard&) = delete;
+    bool IsMissing() const; ///< there was none, or it has gone. It does not come back by itself
 
 private:
     struct Device;

@@ -10,12 +10,15 @@
 #include "widgets/media/PlaybackClock.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <csignal>
 #include <cstring>
 #include <filesystem>
 
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 namespace
 {
@@ -182,6 +185,43 @@ TEST_P(SoundOfFilm, GoesOnWithoutAGapOverLapsAndCuts)
 INSTANTIATE_TEST_SUITE_P(Codecs, SoundOfFilm, testing::Values("aac", "flac", "pcm_s16le"),
                          [](const auto& info) { return std::string(info.param); });
 
+/// Sound services ask for some buffers at once, and their clocks are a little off.
+TEST(MovieSound, IsHeardWithoutABreakByCardsOfTheirOwnPace)
+{
+    struct Card {
+        double pace;
+        int questionsAtOnce;
+    };
+    constexpr int seconds = 60, atOnce = 1024, questions = seconds * rate / atOnce;
+    SoundChunk counted{.end = seconds * 1000.0};
+    for (int sample = 0; sample < seconds * rate; ++sample)
+        counted.samples.insert(counted.samples.end(), 2, static_cast<int16_t>(sample % 30000 + 1));
+    for (const Card& card : {Card{1.005, 1}, {0.995, 1}, {1, 2}, {1.0002, 4}}) {
+        PlaybackClock clock;
+        MovieSound sound(clock, rate);
+        sound.Add(counted);
+        sound.Play({{1000, 0, 0}});
+        const double before = clock.GetTime() - Stopwatch::NowMs();
+        int breaks = 0;
+        int last = 0;
+        double late = 0;
+        for (int question = 0; question < questions - 50; ++question) {
+            std::vector<int16_t> heard(2 * atOnce);
+            const int whole = question / card.questionsAtOnce * card.questionsAtOnce;
+            const double now = 1000 + whole * atOnce * 1000.0 / rate / card.pace + clock.GetTime() -
+                               Stopwatch::NowMs() - before;
+            sound.Fill(heard.data(), atOnce, now);
+            for (int sample = 0; sample < atOnce; ++sample) {
+                breaks += heard[2 * sample] != last % 30000 + 1;
+                last = heard[2 * sample];
+            }
+            late = now - 1000 - question * atOnce * 1000.0 / rate;
+        }
+        EXPECT_EQ(breaks, 0) << card.pace << ", " << card.questionsAtOnce;
+        EXPECT_LT(std::abs(late), 50) << card.pace << ", " << card.questionsAtOnce;
+    }
+}
+
 /// The samples between the first and the last one that is not silent.
 std::vector<int16_t> CutSilence(const std::vector<int16_t>& samples)
 {
@@ -234,6 +274,36 @@ TEST(MovieSound, IsHeardAtNormalSpeedAlone)
     for (int begin = 200; begin < rate - 2000 && !isFound; begin += 2000)
         isFound = isFromSource(heard.begin() + begin);
     EXPECT_TRUE(isFound);
+}
+
+/// A pipe is a card that can be pulled out.
+TEST(MovieSound, ComesBackWithTheCard)
+{
+    const TestHome home;
+    std::signal(SIGPIPE, SIG_IGN);
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    setenv("SDL_DISKAUDIOFILE", (home / "card.raw").c_str(), 1);
+    ASSERT_EQ(mkfifo((home / "card.raw").c_str(), 0600), 0);
+    ASSERT_TRUE(MakeFilm(home / "a.mp4", {.frames = 48, .sound = GetTone("aac")}));
+    TestScreen screen;
+    MovieListEntry entry;
+    MediaFFMpeg media;
+    media.Open(home / "a.mp4", 0, {.screen = &screen}, entry);
+    media.SetLooping(true);
+    media.SetVolume(256);
+    media.Play(1, 0);
+    for (int card = 0; card < 2; ++card) {
+        const int pipe = open((home / "card.raw").c_str(), O_RDONLY); // until the film opens it
+        const auto hearsSomething = [&] {
+            std::array<int16_t, 2048> samples{};
+            const auto isLoud = [](int16_t sample) { return sample != 0; };
+            return read(pipe, samples.data(), sizeof samples) > 0 && std::ranges::any_of(samples, isLoud);
+        };
+        EXPECT_TRUE(screen.WaitFor(hearsSomething)) << card;
+        close(pipe);
+        const size_t shown = screen.GetShown().size();
+        EXPECT_TRUE(screen.WaitFor([&] { return screen.GetShown().size() > shown + 20; })) << card;
+    }
 }
 
 TEST(MovieSound, DoesNotHoldThePicturesWhenItsServiceIsSilent)
