@@ -11,7 +11,8 @@
 #include <utility>
 
 static constexpr int channels = 2;
-static constexpr double tolerance = 15; // milliseconds, less than half a frame at 30 a second
+static constexpr double tolerance = 15;     // milliseconds, less than half a frame at 30 a second
+static constexpr double longestPause = 250; // behind which a card begins anew
 
 /// Some 20 to 30 milliseconds, whatever the rate. Cards want a power of two.
 static int ChooseBufferSize(int rate)
@@ -102,14 +103,15 @@ void MovieSound::OnCardAsks(unsigned char* stream, int length)
         Fill(reinterpret_cast<int16_t*>(stream), count, clock.GetTime() + way);
 }
 
-/// A card that has been opened takes all at once that it can hold, and goes on at its own pace. By then it is
-/// known how far ahead it asks: it has played since the first question.
+/// A card that has been opened, or has run dry for long, takes all at once that it can hold, and goes on at
+/// its own pace. By then it is known how far ahead it asks: it has played since the first question.
 bool MovieSound::IsFilling(int count)
 {
     constexpr double full = 50, settled = 100;
     constexpr double wayOfPicture = 20; // from here to the eye
-    if (!opening)
+    if (!opening || opening->sinceLast.GetElapsedMs() > longestPause)
         opening.emplace();
+    opening->sinceLast.Start();
     const double passed = opening->sinceFirst.GetElapsedMs();
     if (passed >= settled)
         return false;
@@ -152,7 +154,6 @@ void MovieSound::Fill(int16_t* samples, int count, double heard)
 /// Only when many of them say the same, the sound is at a wrong place.
 void MovieSound::KeepStep(double heard)
 {
-    constexpr double longestPause = 250; // behind which the card has begun anew
     constexpr int enough = 16;
     const double ahead = next - heard;
     const bool isSilent = stretches.empty();

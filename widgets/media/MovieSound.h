@@ -66,7 +66,7 @@ private:
 
     /// What the card asks first.
     struct Opening {
-        Stopwatch sinceFirst;
+        Stopwatch sinceFirst, sinceLast;
         double taken = 0; ///< milliseconds of sound
         double ahead = 0; ///< the sum of some questions
         int count = 0;
