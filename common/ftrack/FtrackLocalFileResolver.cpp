@@ -15,6 +15,7 @@
 #include "common/trackers/ReplyValues.h"
 #include "common/trackers/TrackerRequests.h"
 
+#include <algorithm>
 #include <atomic>
 #include <mutex>
 #include <utility>
@@ -162,11 +163,13 @@ void FtrackLocalFileResolver::Hub::OnMessage(const std::string& message)
         const std::string path = IsReadable(told, true) ? told : FindFirstFrame(told);
         if (id.empty() || !IsReadable(path, true))
             return;
-        const size_t before = requests.size();
+        const auto answered = std::ranges::find(requests, id, &Request::eventId);
+        if (answered == requests.end())
+            return;
+        // Whoever answers takes the files of a long list one by one: those behind are still to come.
+        for (auto request = answered + 1; request != requests.end(); ++request)
+            request->deadline = Deadline(times.answer);
         Answer([&](const Request& request) { return request.eventId == id; }, path);
-        if (requests.size() < before) // whoever answers takes the files of a long list one by one
-            for (Request& request : requests)
-                request.deadline = Deadline(times.answer);
     }
 }
 
