@@ -149,8 +149,10 @@ bool MediaLocator::IsFileOfAnother(const MovieListEntry& item, MovieListEntry& f
     });
 }
 
-/// Those in the folder that may be the item's: a download is numbered when another film has its name.
-static std::vector<std::string> ListFilesNamedFor(const std::string& itemName, const std::string& folder)
+/// Those in the folder that may be the item's: a download is numbered when another film has its name, and the
+/// others may have told of a file that was renamed.
+static std::vector<std::string> ListFilesFor(const std::string& itemName, const std::string& told,
+                                             const std::string& folder)
 {
     const std::string first = FindPathOnDisk(JoinPath(folder, LocalFileName(itemName)));
     std::vector<std::string> paths;
@@ -158,6 +160,8 @@ static std::vector<std::string> ListFilesNamedFor(const std::string& itemName, c
          path = JoinPath(GetParentDirectory(first),
                          NumberName(GetFileNameFromPath(first), static_cast<int>(paths.size()) + 1)))
         paths.push_back(path);
+    if (GetParentDirectory(told) == folder && std::ranges::count(paths, told) == 0 && FileExists(told))
+        paths.push_back(told);
     return paths;
 }
 
@@ -217,7 +221,9 @@ std::optional<MovieListEntry> MediaLocator::FindFile(const MovieListEntry& item,
         found.push_back(std::move(file));
     };
     for (const std::string& folder : folders) {
-        const auto list = [name = item.fileName, folder] { return ListFilesNamedFor(name, folder); };
+        const auto list = [name = item.fileName, told = item.remoteInfo.fullPathFileName, folder] {
+            return ListFilesFor(name, told, folder);
+        };
         std::vector<std::string> paths =
             ReadUnlessSilent({folder}, list).value_or(std::vector<std::string>());
         if (!byContent && paths.size() > 1)
@@ -462,6 +468,16 @@ static bool LacksFigures(const MovieListEntry& item)
            (item.addedLocally || (told.movieIndex == item.movieIndex && item.HasSharedMedia()));
 }
 
+/// The file has another place on the disk where everybody looks for it. One on another disk may be this
+/// user's copy, while the others still have theirs.
+static bool WasMoved(const MovieListEntry& former, const MovieListEntry& item)
+{
+    const std::string &told = former.remoteInfo.fullPathFileName, &path = item.fullPathFileName;
+    const std::vector<std::string> names = SplitStringOnAny(told, "/\\");
+    return !names.empty() && names.front() == SplitStringOnAny(path, "/\\").front() && told != path &&
+           told == former.missingFilePath && item.HasSharedMedia();
+}
+
 /// Between looking and taking the item may have found a file or left the session.
 bool MediaLocator::TakeFile(const MovieListEntry& found)
 {
@@ -501,6 +517,8 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
             sender.SendMovieHash(room, movie, item.hash, item.fullHash);
         if (hasNewHash || LacksFigures(item))
             sender.SendMovieInfoV21(room, movie, item);
+        else if (WasMoved(former, item))
+            sender.SendMoviePlace(room, item, item.fullPathFileName);
         if (isRenderedAgain)
             TellRendering(controller, former);
         if (!item.IsRefFile())

@@ -324,14 +324,20 @@ void SessionSender::SendMovieUnuploaded(const std::string& room, MovieIndex movi
     Send(room, "MOVIE_UNUPLOADED", movie);
 }
 
+void SessionSender::SendMoviePlace(const std::string& room, const MovieListEntry& entry,
+                                   const std::string& path)
+{
+    const RemoteMovieInfo& told = entry.remoteInfo;
+    Send(room, "MOVIE_INFO_V21", entry.movieIndex, told.width, told.height, told.totalFrames,
+         told.durationScale, told.duration, told.framesPerSecond, told.fileSize, entry.shotgunVersionId,
+         entry.shotgunProjectId, entry.shotgunSource, told.codecName, path);
+}
+
 void SessionSender::SendMovieInfoV21(const std::string& room, MovieIndex movie, const MovieListEntry& entry)
 {
     // Whoever has never had its file knows what the others have told of it.
-    if (const RemoteMovieInfo& theirs = entry.remoteInfo; entry.width == 0 && theirs.width > 0)
-        return Send(room, "MOVIE_INFO_V21", movie, theirs.width, theirs.height, theirs.totalFrames,
-                    theirs.durationScale, theirs.duration, theirs.framesPerSecond, theirs.fileSize,
-                    entry.shotgunVersionId, entry.shotgunProjectId, entry.shotgunSource, theirs.codecName,
-                    theirs.fullPathFileName);
+    if (entry.width == 0 && entry.remoteInfo.width > 0)
+        return SendMoviePlace(room, entry, entry.remoteInfo.fullPathFileName);
     // The layers of a still picture are no frames: with more than one it would count as a series of files.
     const bool isStill = entry.mediaKind == MediaKind_Exr || entry.mediaKind == MediaKind_EncryptedExr;
     const int frameCount = isStill ? 1 : entry.totalFrames;

@@ -654,6 +654,35 @@ TEST_F(Locating, TheFirstWhoHasTheFileTellsWhatItsAuthorCouldNotTell)
     EXPECT_FALSE(tellsItsFigures(2, other)) << "this is not what the others have";
 }
 
+/// On a disk that several people share it is enough when one of them finds it.
+TEST_F(Locating, TheOthersHearWhereAFileWasMoved)
+{
+    const auto getLine = [](const std::string& path) {
+        return "MOVIE_INFO_V21;0;1920;1080;100;1000;1;25.000000;9000;-1;-1;\"\";\"PNG\";\"" + path + "\"";
+    };
+    const struct {
+        std::string before, content;
+        bool isTold;
+    } cases[] = {{home / "shots/v1/a", clip, true},
+                 {"/another disk/v1/a", clip, false}, // there it may still be for the others
+                 {home / "shots/v1/a", other, false}};
+    const std::string now = home / "shots/approved/renamed";
+    for (const auto& [before, content, isTold] : cases) {
+        SetContent(0, clip);
+        Say(getLine(before));
+        Item(0).missingFilePath = before;
+        Item(0).fullPathFileName.clear();
+        Clear();
+        EXPECT_TRUE(locator.GiveFile(0, home.Put("shots/approved/renamed", content)));
+        EXPECT_EQ(testing::Value(Sent(), testing::Contains(getLine(now))), isTold)
+            << before << " " << content;
+    }
+    home.Put("shots/approved/renamed", clip);
+    Item(0).fullPathFileName.clear();
+    Say(getLine(now));
+    EXPECT_EQ(Locate(0, {}), now);
+}
+
 TEST_F(Locating, EachFileIsAskedForBehindWhatHasNone)
 {
     Item(0).fileName = "cut.refA1.ref";
