@@ -82,7 +82,8 @@ void BecomeRendering(MovieListEntry& item, const MovieListEntry& probed)
         announced.totalFrames = probed.totalFrames;
         announced.durationScale = probed.durationScale;
         announced.duration = probed.duration;
-        announced.framesPerSecond = probed.framesPerSecond;
+        if (probed.mediaKind != MediaKind_ImageSequence) // a film brings its rate
+            announced.framesPerSecond = probed.framesPerSecond;
         announced.fileSize = probed.fileSize;
         announced.codecName = probed.codecName;
     }

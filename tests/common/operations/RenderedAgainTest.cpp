@@ -88,7 +88,7 @@ TEST_F(RenderedAgain, IsFoundAlthoughTheFormerOneWasDeletedFirst)
 }
 
 /// Its frames come one by one, over hours. Those that are still to come may have drawings.
-TEST_F(RenderedAgain, KeepsTheLengthOfAnImageSequenceWhoseFirstFramesAreThere)
+TEST_F(RenderedAgain, KeepsTheLengthAndTheRateOfAnImageSequenceWhoseFirstFramesAreThere)
 {
     struct SequenceProbe : IMediaProbe {
         bool Probe(const std::string& first, MovieListEntry& item) override
@@ -96,6 +96,8 @@ TEST_F(RenderedAgain, KeepsTheLengthOfAnImageSequenceWhoseFirstFramesAreThere)
             const int announced = item.remoteInfo.totalFrames;
             item.totalFrames = announced > 0 ? announced : CountSequenceFrames(first, 0);
             item.mediaKind = item.totalFrames > 1 ? MediaKind_ImageSequence : MediaKind_Image;
+            item.framesPerSecond = 25; // this user's preference
+            item.width = item.height = 64;
             return true;
         }
     } sequences;
@@ -109,6 +111,7 @@ TEST_F(RenderedAgain, KeepsTheLengthOfAnImageSequenceWhoseFirstFramesAreThere)
     Item(0).SetFullPath(render(1, before));
     Item(0).ComputeHash();
     Item(0).mediaKind = MediaKind_ImageSequence;
+    Item(0).remoteInfo = {.totalFrames = 96, .framesPerSecond = 24};
     for (const int rendered : {1, 100}) {
         for (int frame = 1; frame <= rendered; ++frame)
             render(frame, after + std::to_string(rendered));
@@ -119,6 +122,8 @@ TEST_F(RenderedAgain, KeepsTheLengthOfAnImageSequenceWhoseFirstFramesAreThere)
         EXPECT_EQ(Item(0).mediaKind, MediaKind_ImageSequence);
         EXPECT_EQ(Item(0).totalFrames, std::max(96, rendered));
         EXPECT_EQ(Item(0).GetLastPlayFrame(), std::max(96, rendered) - 1);
+        EXPECT_THAT(Sent(), Contains(testing::MatchesRegex("MOVIE_INFO_V21;0;64;64;.*;24\\.0*;.*")));
+        Clear();
     }
 }
 
