@@ -118,14 +118,6 @@ bool CanBeAdded(MovieListEntry& item, const AddMovieOptions& options, IMediaProb
 
 } // namespace
 
-void JoinAlso(const std::vector<std::string>& groups, MovieListEntry& item)
-{
-    std::vector<std::string>& names = item.pendingGroupNames;
-    for (const std::string& group : groups)
-        if (std::ranges::find(names, group) == names.end())
-            names.push_back(group);
-}
-
 void AdoptTrackerIds(MovieListEntry& item, const AddMovieOptions& options)
 {
     if (item.shotgunVersionId == -1) {

@@ -17,9 +17,6 @@ struct NewItem {
     FileMatch match;         ///< whether the session has it
 };
 
-/// The item joins these groups, too, once it has its number.
-void JoinAlso(const std::vector<std::string>& groups, MovieListEntry& item);
-
 /// Makes it the item of the trackers that the options name. Where it is a tracker's already, it stays that.
 void AdoptTrackerIds(MovieListEntry& item, const AddMovieOptions& options);
 

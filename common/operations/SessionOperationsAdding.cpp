@@ -144,6 +144,15 @@ MovieListEntry* FindInBatch(std::vector<MovieListEntry>& batch, MovieListEntry& 
     return found == batch.end() ? nullptr : &*found;
 }
 
+/// The item joins these groups, too, once it has its number.
+void JoinAlso(const std::vector<std::string>& groups, MovieListEntry& item)
+{
+    std::vector<std::string>& names = item.pendingGroupNames;
+    for (const std::string& group : groups)
+        if (std::ranges::find(names, group) == names.end())
+            names.push_back(group);
+}
+
 } // namespace
 
 // -- One item -----------------------------------------------------------------------------------------------

@@ -438,18 +438,11 @@ bool OrderedMovieList::HasPendingEntries() const
 void OrderedMovieList::ChangePendingEntry(int registrationSerial,
                                           const std::function<void(PendingEntry&)>& change)
 {
-    ChangePendingEntries([&](PendingEntry& pending) {
-        if (pending.entry.registrationSerial == registrationSerial)
-            change(pending);
-    });
-}
-
-void OrderedMovieList::ChangePendingEntries(const std::function<void(PendingEntry&)>& change)
-{
     CHECK_THAT(IsGuiThread());
     const Lock lock(mutex);
     for (PendingEntry& pending : pendingEntries)
-        change(pending);
+        if (pending.entry.registrationSerial == registrationSerial)
+            change(pending);
 }
 
 RegistrationResult OrderedMovieList::RegisterPendingMovies(const std::vector<NewMovieRecord>& records)

@@ -137,7 +137,6 @@ public:
     bool HasPendingEntries() const;
     /// Nothing happens when no item with that serial waits for its number.
     void ChangePendingEntry(int registrationSerial, const std::function<void(PendingEntry&)>& change);
-    void ChangePendingEntries(const std::function<void(PendingEntry&)>& change); ///< all that wait
     /// The items of this client among the announced ones get their numbers; they are not yet in the play
     /// order.
     RegistrationResult RegisterPendingMovies(const std::vector<NewMovieRecord>& records);

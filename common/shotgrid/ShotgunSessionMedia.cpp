@@ -257,31 +257,31 @@ void ShotgunSessionMedia::TakeAnswer(int versionId, const std::optional<Media>& 
 
 void ShotgunSessionMedia::AddPendingVersionsToSession()
 {
-    const auto join = [this](const Pending& version) {
-        if (controller.GetState()->playList.ContainsShotgunVersion(version.versionId))
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    // What the session has already joins a group behind those before it, which join when they are numbered.
+    const auto mayJoin = [&](const Pending& version) {
+        return !playList.HasPendingEntries() || !playList.ContainsShotgunVersion(version.versionId);
+    };
+    const auto join = [&](const Pending& version) {
+        if (playList.ContainsShotgunVersion(version.versionId))
             JoinGroups(version);
         else if (!(version.media && AddItem(version)) && version.isAskedByUser)
             onNotAdded();
     };
-    if (pendingVersions.JoinAnswered(*controller.GetState(), join))
+    if (pendingVersions.JoinAnswered(*controller.GetState(), join, mayJoin))
         onChanged();
 }
 
 void ShotgunSessionMedia::JoinGroups(const Pending& version)
 {
-    SessionState& state = *controller.GetState();
+    const SessionState& state = *controller.GetState();
     if (!MayChangePlaylist(state))
         return;
     const MovieIndex movie = state.playList.FindEntryByShotgunVersionId(version.versionId)->movieIndex;
     for (const std::string& group : version.groups) {
         controller.GetOperations().AddPlaylistGroup(group);
-        if (state.playList.IsMovieIndexValid(movie))
-            controller.GetOperations().AddMovieToGroup(group, movie);
+        controller.GetOperations().AddMovieToGroup(group, movie);
     }
-    state.playList.ChangePendingEntries([&](OrderedMovieList::PendingEntry& waiting) {
-        if (waiting.entry.shotgunVersionId == version.versionId)
-            JoinAlso({version.groups.begin(), version.groups.end()}, waiting.entry);
-    });
 }
 
 HostedMediaSettings ShotgunSessionMedia::GetHostedSettings() const

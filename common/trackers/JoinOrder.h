@@ -15,9 +15,11 @@ template <class Version> class JoinOrder
 public:
     std::list<Version> waiting;
 
-    /// Hands those whose media is known to `join`, one after the other. While the session goes on line they
-    /// wait: call it again after that. True when there were any.
-    bool JoinAnswered(const SessionState& session, const std::function<void(const Version&)>& join)
+    /// Hands those whose media is known to `join`, one after the other. While the session goes on line, or
+    /// while `mayJoin` says no, they wait: call it again after that. True when there were any.
+    bool JoinAnswered(
+        const SessionState& session, const std::function<void(const Version&)>& join,
+        const std::function<bool(const Version&)>& mayJoin = [](const Version&) { return true; })
     {
         if (std::exchange(isJoining, true))
             return false;
@@ -25,7 +27,7 @@ public:
         const auto isGoingOnline = [&] { return session.IsRoomOpen() && !session.IsSessionActive(); };
         bool wereThereAny = false;
         while (!isGoingOnline()) {
-            const std::optional<Version> next = TakeNext();
+            const std::optional<Version> next = TakeNext(mayJoin);
             if (!next)
                 break;
             join(*next);
@@ -37,11 +39,11 @@ public:
 private:
     /// The media of all those before it in its own `list` is known. One that does not answer holds up nothing
     /// else.
-    std::optional<Version> TakeNext()
+    std::optional<Version> TakeNext(const std::function<bool(const Version&)>& mayJoin)
     {
         std::set<int> heldUp;
         for (auto version = waiting.begin(); version != waiting.end(); ++version) {
-            if (version->IsAnswered() && !heldUp.contains(version->list)) {
+            if (version->IsAnswered() && !heldUp.contains(version->list) && mayJoin(*version)) {
                 std::optional<Version> next(std::move(*version));
                 waiting.erase(version);
                 return next;

@@ -97,18 +97,34 @@ TEST_F(ShotgunAdding, VersionsThatTheSessionHasJoinThePlaylistsGroup)
     EXPECT_EQ(Names().size(), 3u);
 }
 
-TEST_F(ShotgunAdding, AVersionOfTwoPlaylistsJoinsBothGroupsAlsoWhileItWaitsForItsNumber)
+TEST_F(ShotgunAdding, AVersionOfTwoPlaylistsHasItsPlaceInBothGroups)
 {
-    session.controller->GetState()->phase = SessionPhase::Live;
-    session.controller->GetState()->isOwner = true;
-    media.AddPlaylistToSession(1, 1, "Dailies");
-    FinishAdding();
+    SessionState& state = *session.controller->GetState();
+    state.phase = SessionPhase::Live;
+    state.isOwner = true;
+    server.Ask(R"(change Playlist 1 '{"versions":[{"type":"Version","id":1},{"type":"Version","id":4},)"
+               R"({"type":"Version","id":2}]}')");
     media.AddPlaylistToSession(1, 3, "Client review");
     FinishAdding();
-    const std::vector<OrderedMovieList::PendingEntry> pending = playList.CopyPendingEntries();
-    ASSERT_EQ(pending.size(), 5u);
-    EXPECT_EQ(pending[0].entry.shotgunVersionId, 3);
-    EXPECT_THAT(pending[0].entry.pendingGroupNames, ElementsAre("Dailies", "Client review"));
+    media.AddPlaylistToSession(1, 1, "Dailies"); // before the first ones have their numbers
+    MovieIndex last = MovieIndex_Invalid;
+    const auto number = [&] { // as the session's server does
+        std::vector<NewMovieRecord> records;
+        for (const OrderedMovieList::PendingEntry& pending : playList.CopyPendingEntries())
+            records.push_back({pending.entry.registrationSerial, "", "", last = last.Next()});
+        session.controller->GetOperations().AnnounceNewMovies(playList.RegisterPendingMovies(records));
+        media.AddPendingVersionsToSession();
+        return !media.IsAdding() && !playList.HasPendingEntries();
+    };
+    ASSERT_TRUE(Until(number));
+    const auto getVersions = [&](const std::string& group) {
+        std::vector<int> versions;
+        for (const MovieIndex movie : playList.GetGroupMovieIndexes(group, false))
+            versions.push_back(playList.GetLockedEntry(movie)->shotgunVersionId);
+        return versions;
+    };
+    EXPECT_THAT(getVersions("Client review"), ElementsAre(3, 4, 5));
+    EXPECT_THAT(getVersions("Dailies"), ElementsAre(1, 4, 2));
 }
 
 TEST_F(ShotgunAdding, AFailureIsToldAndHoldsUpNothing)
