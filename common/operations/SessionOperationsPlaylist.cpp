@@ -47,8 +47,9 @@ void SessionOperations::AddMoviesToGroup(const std::string& name, const std::vec
     for (const MovieIndex movie : movies)
         if (std::find(members.begin(), members.end(), movie) == members.end())
             members.push_back(movie);
+    // A panel that hears of the change may have added more.
     if (ChangeGroupMembers(controller, name, members))
-        Sender().SendSetPlaylistGroup(Room(), name, members);
+        Sender().SendSetPlaylistGroup(Room(), name, State().playList.GetGroupMovieIndexes(name, false));
 }
 
 void SessionOperations::SetPlaylistGroup(const std::string& name, const std::vector<MovieIndex>& movies)

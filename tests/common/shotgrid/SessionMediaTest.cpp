@@ -14,6 +14,12 @@ namespace
 using testing::ElementsAre;
 using testing::HasSubstr;
 
+struct ViewWithPanel : PretendedView {
+    void OnSessionChange(SessionChange) override { onSessionChange(); }
+
+    std::function<void()> onSessionChange = [] {};
+};
+
 class ShotgunAdding : public ShotgunFixture
 {
 protected:
@@ -53,7 +59,7 @@ protected:
         return Count("read");
     }
 
-    HeadlessSession<RecordingCommunication> session{"offline@rooms"};
+    HeadlessSession<RecordingCommunication, ViewWithPanel> session{"offline@rooms"};
     OrderedMovieList& playList = session.controller->GetState()->playList;
     ShotgunSessionMedia media{*session.controller};
     int failures = 0;
@@ -103,7 +109,8 @@ TEST_F(ShotgunAdding, AVersionOfTwoPlaylistsHasItsPlaceInBothGroups)
     state.phase = SessionPhase::Live;
     state.isOwner = true;
     server.Ask(R"(change Playlist 1 '{"versions":[{"type":"Version","id":1},{"type":"Version","id":4},)"
-               R"({"type":"Version","id":2}]}')");
+               R"({"type":"Version","id":2},{"type":"Version","id":5}]}')");
+    session.view.onSessionChange = [&] { media.AddPendingVersionsToSession(); }; // as the windows do
     media.AddPlaylistToSession(1, 3, "Client review");
     FinishAdding();
     media.AddPlaylistToSession(1, 1, "Dailies"); // before the first ones have their numbers
@@ -113,7 +120,7 @@ TEST_F(ShotgunAdding, AVersionOfTwoPlaylistsHasItsPlaceInBothGroups)
         for (const OrderedMovieList::PendingEntry& pending : playList.CopyPendingEntries())
             records.push_back({pending.entry.registrationSerial, "", "", last = last.Next()});
         session.controller->GetOperations().AnnounceNewMovies(playList.RegisterPendingMovies(records));
-        media.AddPendingVersionsToSession();
+        session.view.onSessionChange();
         return !media.IsAdding() && !playList.HasPendingEntries();
     };
     ASSERT_TRUE(Until(number));
@@ -124,7 +131,13 @@ TEST_F(ShotgunAdding, AVersionOfTwoPlaylistsHasItsPlaceInBothGroups)
         return versions;
     };
     EXPECT_THAT(getVersions("Client review"), ElementsAre(3, 4, 5));
-    EXPECT_THAT(getVersions("Dailies"), ElementsAre(1, 4, 2));
+    EXPECT_THAT(getVersions("Dailies"), ElementsAre(1, 4, 2, 5));
+    const auto isOfGroup = [](const std::string& line) {
+        return line.starts_with("SET_PLAYLIST_GROUP") && line.find("Dailies") != std::string::npos;
+    };
+    const std::vector<std::string>& lines = session.communication.lines;
+    EXPECT_THAT(*std::find_if(lines.rbegin(), lines.rend(), isOfGroup), HasSubstr(";3;1;4;2"))
+        << "what the others have";
 }
 
 TEST_F(ShotgunAdding, AFailureIsToldAndHoldsUpNothing)
