@@ -25,7 +25,8 @@ struct MediaFFMpeg::Film {
     int width = 0;
     int height = 0;
     float frameRate = 0;
-    int start = 0; ///< its first frame in the whole
+    int start = 0;  ///< its first frame in the whole
+    double end = 0; ///< the time behind its last one there
     Cut cut;
 
     int passagesBefore = 0; ///< that were read of other films
@@ -123,17 +124,19 @@ bool MediaFFMpeg::AddFilm(const std::string& path, std::optional<EncryptionKeys>
         return isSame ? std::move(again) : nullptr; // steps back would show other pictures
     });
 
-    const double before =
-        films.empty() ? 0 : static_cast<double>(frameTimes.back()) + 1000 / films.back()->frameRate;
+    const double before = films.empty() ? 0 : films.back()->end;
     const int last = added->GetLastFrame();
-    for (int frame = 0; frame < added->cut.frameCount; ++frame) {
+    const auto getTime = [&](int frame) {
         const int own = std::min(added->cut.first + frame, last);
         const double lacking = (added->cut.first + frame - own) * 1000 / added->frameRate;
-        const double time = reader.GetFrameTime(own) - reader.GetFrameTime(added->cut.first) + lacking;
+        return before + reader.GetFrameTime(own) - reader.GetFrameTime(added->cut.first) + lacking;
+    };
+    for (int frame = 0; frame < added->cut.frameCount; ++frame) {
         // Recordings of screens have frames that come nearly at once. What lasted no time would never be due.
         const int64_t earliest = frameTimes.empty() ? 0 : frameTimes.back() + 1;
-        frameTimes.push_back(std::max<int64_t>(std::llround(before + time), earliest));
+        frameTimes.push_back(std::max<int64_t>(std::llround(getTime(frame)), earliest));
     }
+    added->end = getTime(added->cut.frameCount);
     film.frameCount += added->cut.frameCount;
     films.push_back(std::move(added));
     return true;
