@@ -124,9 +124,10 @@ void FilmSchedule::PlanSound()
     };
     if (isHeard && !showAtOnce)
         add(current);
+    const auto awaited = std::ranges::find_if(queue, &QueuedFrame::isAwaited); // and so is its sound
     if (isHeard)
-        std::ranges::for_each(queue, add);
-    film.sound->Play(std::move(stretches), playing.GetEnd());
+        std::for_each(queue.begin(), awaited, add);
+    film.sound->Play(std::move(stretches), awaited == queue.end() ? playing.GetEnd() : awaited->due);
 }
 
 void FilmSchedule::SetWatchedByOthers(bool on)

@@ -256,12 +256,22 @@ TEST_F(Schedule, IsHeardFromTheFirstMomentOfAFrame)
     schedule.Play(1, 3);
     EXPECT_NEAR(findSound(), film.sound->GetLongestWay() * rate / 1000, rate / 50);
 
-    // The next lap comes from what the reader has kept.
-    SetRange(3, 4, true);
-    while (schedule.HasOrder()) {
+    const auto decodeNext = [&] {
         const FilmSchedule::Order order = schedule.TakeOrder();
         schedule.Add(order, heard.Read(order.frame), *converter);
-    }
+    };
+    // The beginning of the next lap is decoded too late.
+    SetRange(3, 4, true);
+    decodeNext();
+    Pass(2.2);
+    decodeNext();
+    EXPECT_EQ(findSound(), -1) << "it waits for its picture";
+    EXPECT_EQ(Show(), 3);
+    EXPECT_GE(findSound(), 0);
+
+    // The next lap comes from what the reader has kept.
+    while (schedule.HasOrder())
+        decodeNext();
     Pass(2.2);
     EXPECT_EQ(findSound(), 0);
     SetWatchedByOthers(true);
