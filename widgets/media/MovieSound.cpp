@@ -32,10 +32,13 @@ MovieSound::~MovieSound()
 
 void MovieSound::Open()
 {
-    constexpr double pause = 5000;
+    constexpr double shortest = 5000, longest = 60000;
     if (card && (!card->IsMissing() || sinceOpening.GetElapsedMs() < pause))
         return;
+    const bool isRepeated = card != nullptr;
     card.reset();
+    // Looking for one writes some lines to the terminal, and most machines without a card stay so.
+    pause = isRepeated && !opening ? std::min(2 * pause, longest) : shortest;
     opening.reset();
     sinceOpening.Start();
     card =

@@ -86,6 +86,7 @@ private:
     const int bufferSize; ///< samples that the card takes at once
     std::unique_ptr<SoundCard> card;
     Stopwatch sinceOpening;
+    double pause = 0;        ///< until a missing card is looked for again, in milliseconds
     std::atomic<double> way; ///< from the card's question to the ear, in milliseconds
     std::optional<Opening> opening;
 
