@@ -131,14 +131,28 @@ bool MovieFile::OpenInput()
            FindStreams();
 }
 
-/// Whether the head of an H.264 film tells all that a decoder has to know: its pixels are of the usual kind,
-/// as in all profiles for viewers, and so many pictures are held back to be shown in order.
-static bool IsToldByHead(const AVCodecParameters& codec)
+/// None unless the head of the film tells it, and all else that a decoder has to know before the first frame.
+static AVPixelFormat FindPixelFormat(const AVCodecParameters& codec)
 {
-    constexpr int baseline = 66, main = 77, high = 100;
-    const int profile = codec.extradata_size > 1 && codec.extradata[0] == 1 ? codec.extradata[1] : 0;
-    return codec.codec_id == AV_CODEC_ID_H264 && codec.video_delay > 0 &&
-           (profile == baseline || profile == main || profile == high);
+    if (codec.codec_id == AV_CODEC_ID_H264) {
+        // The pixels are of the usual kind, as in all profiles for viewers, and so many pictures are held
+        // back to be shown in order.
+        constexpr int baseline = 66, main = 77, high = 100;
+        const int profile = codec.extradata_size > 1 && codec.extradata[0] == 1 ? codec.extradata[1] : 0;
+        const bool isUsual = profile == baseline || profile == main || profile == high;
+        return isUsual && codec.video_delay > 0 ? AV_PIX_FMT_YUV420P : AV_PIX_FMT_NONE;
+    }
+    if (codec.codec_id == AV_CODEC_ID_PRORES) {
+        const auto isOneOf = [&](std::initializer_list<uint32_t> tags) {
+            return std::ranges::find(tags, codec.codec_tag) != tags.end();
+        };
+        if (isOneOf({MKTAG('a', 'p', 'c', 'o'), MKTAG('a', 'p', 'c', 's'), MKTAG('a', 'p', 'c', 'n'),
+                     MKTAG('a', 'p', 'c', 'h')}))
+            return AV_PIX_FMT_YUV422P10;
+        if (isOneOf({MKTAG('a', 'p', '4', 'h'), MKTAG('a', 'p', '4', 'x')}))
+            return codec.bits_per_coded_sample == 32 ? AV_PIX_FMT_YUVA444P12 : AV_PIX_FMT_YUV444P12;
+    }
+    return AV_PIX_FMT_NONE;
 }
 
 /// To learn the format of the pixels, FFmpeg decodes frames, which takes as long as all the rest. What it has
@@ -151,9 +165,10 @@ bool MovieFile::FindStreams()
     for (unsigned index = 0; isMov && index < format->nb_streams; ++index) {
         known[index] = RecallPicture(index);
         AVCodecParameters& codec = *format->streams[index]->codecpar;
-        if (!known[index] && !IsToldByHead(codec))
+        const int pixelFormat = known[index] ? known[index]->format : FindPixelFormat(codec);
+        if (pixelFormat == AV_PIX_FMT_NONE)
             continue;
-        codec.format = known[index] ? known[index]->format : AV_PIX_FMT_YUV420P;
+        codec.format = pixelFormat;
         av_dict_set(&options[index], "skip_frame", "all", 0);
     }
     bool isWell = avformat_find_stream_info(format, options.data()) >= 0;

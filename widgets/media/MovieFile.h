@@ -74,6 +74,7 @@ private:
     bool FindStreams();
     std::shared_ptr<const AVCodecParameters> RecallPicture(unsigned stream) const;
     bool IsMxf() const;
+    void TakeSizeOfProRes();
     std::vector<int64_t> FindFrameStamps();
     bool FindsEnd(int64_t lastStamp);
     std::vector<int64_t> CollectStamps(size_t limit = SIZE_MAX);

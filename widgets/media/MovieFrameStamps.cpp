@@ -5,6 +5,10 @@
 #include "widgets/media/MovieFile.h"
 #include "widgets/media/PictureOrder.h"
 
+extern "C" {
+#include <libavutil/intreadwrite.h>
+}
+
 #include <algorithm>
 #include <map>
 #include <mutex>
@@ -138,6 +142,20 @@ bool MovieFile::FindsEnd(int64_t lastStamp)
     return latest == lastStamp;
 }
 
+/// The head of a film may name another size than its pictures have. Those of ProRes begin with their length,
+/// a mark, three other numbers and their size.
+void MovieFile::TakeSizeOfProRes()
+{
+    constexpr int mark = 4, width = 16, height = 18, end = 20;
+    const PacketPointer packet(av_packet_alloc());
+    while (ReadStoredPacket(*packet) && packet->stream_index != picture->index)
+        av_packet_unref(packet.get());
+    if (packet->size < end || AV_RL32(packet->data + mark) != MKTAG('i', 'c', 'p', 'f'))
+        return;
+    picture->codecpar->width = AV_RB16(packet->data + width);
+    picture->codecpar->height = AV_RB16(packet->data + height);
+}
+
 std::vector<int64_t> MovieFile::FindFrameStamps()
 {
     order.reset();
@@ -149,6 +167,8 @@ std::vector<int64_t> MovieFile::FindFrameStamps()
     if (kind == "mpeg" && PictureOrder::IsMpegVideo(*picture))
         return FindPictureOrder();
     SeekToStart();
+    if (picture->codecpar->codec_id == AV_CODEC_ID_PRORES)
+        TakeSizeOfProRes();
     if (PictureOrder::IsToldWrongly(*picture, [this](AVPacket& packet) { return ReadStoredPacket(packet); }))
         return FindPictureOrder();
     if (kind.starts_with("mov") && PictureOrder::HasCuts(*picture, GetFrameRate()))

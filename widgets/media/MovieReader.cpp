@@ -10,6 +10,7 @@
 extern "C" {
 #include <libavutil/cpu.h>
 #include <libavutil/imgutils.h>
+#include <libavutil/intreadwrite.h>
 }
 
 #include <algorithm>
@@ -144,22 +145,36 @@ bool MovieReader::TrimEnd()
     return static_cast<bool>(last);
 }
 
+/// Each begins with its length and a mark.
+static bool IsWholeProResFrame(const AVPacket& packet)
+{
+    constexpr int head = 8;
+    return packet.size > head && AV_RB32(packet.data) <= static_cast<uint32_t>(packet.size) &&
+           AV_RL32(packet.data + 4) == MKTAG('i', 'c', 'p', 'f');
+}
+
 /// Decoding the last frame may take hundreds of others, and seconds. It is enough that all their packets are
 /// there and that a decoder which leaves out every picture finds nothing wrong in their headers.
 bool MovieReader::LooksWholeAtEnd()
 {
+    const bool isProRes = decoder->codec->codec_id == AV_CODEC_ID_PRORES;
     const CodecPointer checker =
         CanLeaveOutFrames(*decoder->codec) ? MakeCodec(*file.GetPicture(), 1) : nullptr;
     const int last = GetFrameCount() - 1;
-    if (!checker || !LandBefore(last, 0))
+    if ((!checker && !isProRes) || !LandBefore(last, 0))
         return false;
-    checker->skip_frame = AVDISCARD_ALL;
+    if (checker)
+        checker->skip_frame = AVDISCARD_ALL;
     const FramePointer nothing(av_frame_alloc());
+    const auto looksWhole = [&](const AVPacket& packet) {
+        return isProRes ? IsWholeProResFrame(packet)
+                        : avcodec_send_packet(checker.get(), &packet) >= 0 &&
+                              avcodec_receive_frame(checker.get(), nothing.get()) == AVERROR(EAGAIN);
+    };
     bool hasLast = false;
     for (auto& packets = decoder->packets; !packets.empty() || ReadOne(); packets.pop_front()) {
         const AVPacket& packet = *packets.front();
-        if ((packet.flags & AV_PKT_FLAG_CORRUPT) || avcodec_send_packet(checker.get(), &packet) < 0 ||
-            avcodec_receive_frame(checker.get(), nothing.get()) != AVERROR(EAGAIN))
+        if ((packet.flags & AV_PKT_FLAG_CORRUPT) || !looksWhole(packet))
             return false;
         hasLast = hasLast || (GetIndex(packet) == last && !(packet.flags & AV_PKT_FLAG_DISCARD));
     }

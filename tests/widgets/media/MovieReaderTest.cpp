@@ -213,18 +213,21 @@ TEST(MovieReader, ADamagedPlaceGivesTheNearestFrameAndTheNextJumpGoesThrough)
 
 TEST(MovieReader, ACutFilmEndsWithItsLastWholeFrame)
 {
-    const TestHome home;
-    const std::string path = home / "a.mp4";
-    ASSERT_TRUE(MakeFilm(
-        path, {.encoding = "-c:v libx264 -g 24 -movflags faststart", .filters = ",noise=alls=60:allf=t"}));
-    std::filesystem::resize_file(path, std::filesystem::file_size(path) / 2);
-    MovieReader film(2);
-    ASSERT_TRUE(film.Open(path, {}));
-    const int last = film.GetFrameCount() - 1;
-    EXPECT_GT(last, 100);
-    EXPECT_LT(last, 200);
-    EXPECT_EQ(ReadNumber(film.Seek(last)), last);
-    EXPECT_FALSE(film.Next());
+    for (const char* encoding :
+         {"-c:v libx264 -g 24 -movflags faststart", "-c:v prores_ks -movflags faststart"}) {
+        SCOPED_TRACE(encoding);
+        const TestHome home;
+        const std::string path = home / "a.mov";
+        ASSERT_TRUE(MakeFilm(path, {.encoding = encoding, .filters = ",noise=alls=60:allf=t"}));
+        std::filesystem::resize_file(path, std::filesystem::file_size(path) / 2);
+        MovieReader film(2);
+        ASSERT_TRUE(film.Open(path, {}));
+        const int last = film.GetFrameCount() - 1;
+        EXPECT_GT(last, 100);
+        EXPECT_LT(last, 200);
+        EXPECT_EQ(ReadNumber(film.Seek(last)), last);
+        EXPECT_FALSE(film.Next());
+    }
 }
 
 /// Without encoding it anew: the film keeps hidden frames from before the cut.
@@ -236,19 +239,22 @@ bool CutFilm(const std::string& path, const std::string& start, const std::strin
 
 TEST(MovieReader, AFilmHasTheSizeOfItsPicturesWhateverItsHeadSays)
 {
-    const TestHome home;
-    ASSERT_TRUE(MakeFilm(home / "a.mov", {.frames = 10}));
-    std::string film = TestHome::Slurp(home / "a.mov");
-    const size_t entry = film.find("avc1", film.find("stsd"));
-    ASSERT_NE(entry, std::string::npos);
-    constexpr size_t sizeInEntry = 28;
-    film.replace(entry + sizeInEntry, 4, std::string("\1\x40\0\x28", 4)); // 320 by 40
-    home.Put("b.mov", film);
-    for (const char* turn : {"new", "known by now"}) {
-        MovieReader reader(1);
-        ASSERT_TRUE(reader.Open(home / "b.mov", {}));
-        EXPECT_EQ(reader.GetWidth(), filmWidth) << turn;
-        EXPECT_EQ(reader.GetHeight(), filmHeight) << turn;
+    for (const auto& [encoding, name] : {std::pair("-c:v libx264", "avc1"), {"-c:v prores_ks", "apch"}}) {
+        SCOPED_TRACE(name);
+        const TestHome home;
+        ASSERT_TRUE(MakeFilm(home / "a.mov", {.frames = 10, .encoding = encoding}));
+        std::string film = TestHome::Slurp(home / "a.mov");
+        const size_t entry = film.find(name, film.find("stsd"));
+        ASSERT_NE(entry, std::string::npos);
+        constexpr size_t sizeInEntry = 28;
+        film.replace(entry + sizeInEntry, 4, std::string("\1\x40\0\x28", 4)); // 320 by 40
+        home.Put("b.mov", film);
+        for (const char* turn : {"new", "known by now"}) {
+            MovieReader reader(1);
+            ASSERT_TRUE(reader.Open(home / "b.mov", {}));
+            EXPECT_EQ(reader.GetWidth(), filmWidth) << turn;
+            EXPECT_EQ(reader.GetHeight(), filmHeight) << turn;
+        }
     }
 }
 
