@@ -232,11 +232,14 @@ void MediaWork::Add(const std::vector<std::string>& paths, const std::string& gr
         return;
     Start(addingText, [paths, group](SessionController& controller, const std::atomic<bool>& stop) {
         const std::vector<Addition> additions = SortAdditions(paths, group, stop);
-        RunAndWait([&] {
-            for (const Addition& addition : additions)
-                if (addition.isFolder && !stop)
+        for (const Addition& addition : additions) {
+            if (!addition.isFolder) // these are read at once, also while the window is still being painted
+                continue;
+            RunAndWait([&] {
+                if (!stop)
                     controller.GetOperations().AddPlaylistGroup(addition.group);
-        });
+            });
+        }
         for (const Addition& addition : additions) {
             if (stop)
                 return;
