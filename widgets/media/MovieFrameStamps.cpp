@@ -183,7 +183,7 @@ std::vector<int64_t> MovieFile::FindFrameStamps()
 
     // The table has the times of decoding. A few frames tell how those of showing lie to them.
     const size_t count = contents.size();
-    const size_t sampleSize = std::min<size_t>(picture->codecpar->video_delay == 0 ? 1 : 100, count);
+    const size_t sampleSize = std::min<size_t>(picture->codecpar->video_delay == 0 ? 1 : 48, count);
     std::vector<int64_t> sample = CollectStamps(sampleSize);
     constexpr size_t longestDelay = 16;
     if (sampleSize > 1 && sampleSize < count && sample.size() > longestDelay)
