@@ -342,9 +342,12 @@ MediaLocator::Search MediaLocator::LocateMovieSoon(MovieIndex movie, std::functi
     if (!item || item->hash.empty())
         return LocateMovie(movie, false) ? Search::Found : Search::Missing;
     const int serial = item->registrationSerial;
+    std::vector<std::function<void(bool)>> waiting = {std::move(ended)};
     if (const auto running = searches.find(serial); running != searches.end()) {
-        running->second.waiting.push_back(std::move(ended));
-        return Search::Running;
+        std::ranges::move(waiting, std::back_inserter(running->second.waiting));
+        if (running->second.hash == item->hash)
+            return Search::Running;
+        waiting = std::move(searches.extract(running).mapped().waiting); // it was rendered again meanwhile
     }
 
     using Result = std::optional<MovieListEntry>;
@@ -374,9 +377,10 @@ MediaLocator::Search MediaLocator::LocateMovieSoon(MovieIndex movie, std::functi
         promise->set_value(std::move(found));
         RunLater(finish);
     });
-    if (searches.empty() && result.wait_for(patience) == std::future_status::ready)
+    const bool isWaitedFor = waiting.size() > 1;
+    if (searches.empty() && !isWaitedFor && result.wait_for(patience) == std::future_status::ready)
         return result.get() && TakeFile(*result.get()) ? Search::Found : Search::Missing;
-    searches[serial] = {promise, {std::move(ended)}};
+    searches[serial] = {promise, item->hash, std::move(waiting)};
     return Search::Running;
 }
 

@@ -119,6 +119,7 @@ private:
     SessionController& controller;
     struct RunningSearch {
         std::shared_ptr<void> work; ///< an earlier one for the item may have ended a moment ago
+        std::string hash;           ///< of what is looked for
         std::vector<std::function<void(bool)>> waiting;
     };
     std::map<int, RunningSearch> searches; ///< by the item's serial

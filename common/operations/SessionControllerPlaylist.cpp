@@ -148,6 +148,16 @@ void SessionController::HandleSetPlaylistGroup(Text name, const std::vector<Movi
 
 // -- What is known of an item -------------------------------------------------------------------------------
 
+/// More is known of media that is missing here: where somebody else has it, or what is in the new rendering.
+static void LookAgain(SessionController& controller, MovieIndex movie)
+{
+    const SessionState& state = *controller.GetState();
+    if (movie == state.currentMovieIndex)
+        OpenAwaitedMovie(controller);
+    else if (movie == state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex)
+        controller.GetLocator().LocateMovieSoon(movie, [](bool) {}); // its file reloads the current item
+}
+
 void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
 {
     const MovieIndex movie = info.movieIndex;
@@ -168,24 +178,19 @@ void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
     };
     if (!state->playList.ChangeEntry(movie, change, EntryChange::Look))
         return;
-    if (!isMissing) {
-        // A film is opened with everybody's length, and a sequence of pictures with their rate.
-        if (!LengthenSequence(*this, movie, info.totalFrames) && playsOtherwise)
-            ReadShownFilesAgain(*this, movie);
-        return;
-    }
-    // Its file may lie where the other one has it.
-    if (movie == state->currentMovieIndex)
-        OpenAwaitedMovie(*this);
-    else if (movie == state->playList.GetLinkedEntry(state->currentMovieIndex)->movieIndex)
-        locator->LocateMovieSoon(movie, [](bool) {}); // taking its file reloads the current item
+    // A film is opened with everybody's length, and a sequence of pictures with their rate.
+    if (isMissing)
+        LookAgain(*this, movie);
+    else if (!LengthenSequence(*this, movie, info.totalFrames) && playsOtherwise)
+        ReadShownFilesAgain(*this, movie);
 }
 
 void SessionController::HandleMovieHash(Text who, MovieIndex movie, Text hash, Text fullHash)
 {
-    bool isFormerHere = false, isNewHere = false;
+    bool isMissing = false, isFormerHere = false, isNewHere = false;
     const auto change = [&](MovieListEntry& item) {
         if (item.hash != hash) { // it was rendered again
+            isMissing = item.fullPathFileName.empty();
             isFormerHere = !item.fullPathFileName.empty() && item.HasSharedMedia();
             isNewHere = !item.fullPathFileName.empty() && item.localHash == hash;
             item.sequenceCrc.clear(); // sequences name their members by it
@@ -197,6 +202,8 @@ void SessionController::HandleMovieHash(Text who, MovieIndex movie, Text hash, T
         item.UpdateSequenceCrc();
     };
     state->playList.ChangeEntry(movie, change, EntryChange::Look);
+    if (isMissing)
+        LookAgain(*this, movie);
     if (isFormerHere)
         locator->FollowRendering(movie, who);
     if (isNewHere)

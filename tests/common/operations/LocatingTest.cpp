@@ -654,6 +654,18 @@ TEST_F(Locating, TheFirstWhoHasTheFileTellsWhatItsAuthorCouldNotTell)
     EXPECT_FALSE(tellsItsFigures(2, other)) << "this is not what the others have";
 }
 
+/// Somebody else has noticed that it was rendered again, before this user has ever looked at it.
+TEST_F(Locating, ANewRenderingIsLookedForWhenTheOthersTellWhatItHolds)
+{
+    SetContent(0, clip);
+    const std::string path = home.Put("shots/a", other);
+    Say("MOVIE_INFO_V21;0;1920;1080;99;0;0;0;0;-1;-1;\"\";\"\";\"" + path + "\"");
+    Say("CHANGE_MOVIE;0;0");
+    EXPECT_EQ(Item(0).fullPathFileName, "");
+    Say("MOVIE_HASH;0;16#" + ComputeFileFingerprint(path) + ";undefined");
+    EXPECT_TRUE(WaitFor([&] { return view.media == path; }));
+}
+
 /// On a disk that several people share it is enough when one of them finds it.
 TEST_F(Locating, TheOthersHearWhereAFileWasMoved)
 {
