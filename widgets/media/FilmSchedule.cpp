@@ -32,10 +32,10 @@ MediaFrameBuffer FilmSchedule::QueuedFrame::Take() const
 void FilmSchedule::Play(float newSpeed, int frame)
 {
     if (speed != 0)
-        rest = HasEnded() ? Rest::AtEnd : Rest::Looking;
+        rest = playing.rate == 0 ? Rest::AtEnd : Rest::Looking;
     shown.MeasureAnew();
     speed = newSpeed;
-    frame = std::clamp(frame, 0, std::max(film.frameCount - 1, 0));
+    frame = std::clamp(frame, 0, film.frameCount - 1);
     if (!film.isDriven)
         film.clock->SetShownFrame(frame);
     playing = {.timing = film.timing, .rate = speed, .frame = frame, .since = GetStart()};
@@ -49,7 +49,7 @@ void FilmSchedule::Play(float newSpeed, int frame)
 void FilmSchedule::SetSpeed(float newSpeed)
 {
     if (newSpeed != speed)
-        Play(newSpeed, std::max(GetCurrentFrame(), 0));
+        Play(newSpeed, GetCurrentFrame());
 }
 
 void FilmSchedule::TakeRange()
@@ -72,7 +72,7 @@ double FilmSchedule::GetStart() const
 {
     if (film.isDriven)
         return never;
-    return film.clock->GetTime() + (film.sound && speed == 1 ? film.sound->GetLongestWay() : 0);
+    return film.clock->GetTime() + (film.sound ? film.sound->GetLongestWay() : 0);
 }
 
 /// Playing has begun with the frame that is seen, or will be at once.
@@ -81,8 +81,10 @@ void FilmSchedule::TimeQueue()
     QueuedFrame& first = showAtOnce ? queue.front() : current;
     first.due = playing.since;
     double before = first.due;
-    for (size_t index = showAtOnce ? 1 : 0; index < queue.size(); ++index)
+    for (size_t index = showAtOnce ? 1 : 0; index < queue.size(); ++index) {
         before = queue[index].due = FindDue(queue[index], before);
+        queue[index].isAwaited = false;
+    }
     PlanSound();
 }
 
@@ -91,6 +93,11 @@ void FilmSchedule::TimeQueue()
 int FilmSchedule::GetPlace(const QueuedFrame& frame) const
 {
     return speed < 0 ? std::min(frame.index, frame.wanted) : std::max(frame.index, frame.wanted);
+}
+
+bool FilmSchedule::IsBehindRange(int place) const
+{
+    return speed < 0 ? place < playing.first : speed > 0 && place > playing.last;
 }
 
 double FilmSchedule::FindDue(const QueuedFrame& frame, double after) const
@@ -104,7 +111,8 @@ void FilmSchedule::Jump()
     queue.clear();
     past.clear();
     showAtOnce = false;
-    if (IsWaitedFor())
+    ordered = -1;
+    if (!isWatchedByOthers)
         playing.since = never;
     PlanSound();
 }
@@ -133,8 +141,7 @@ void FilmSchedule::PlanSound()
 void FilmSchedule::SetWatchedByOthers(bool on)
 {
     isWatchedByOthers = on;
-    if (!film.isDriven)
-        film.clock->StayNear(on);
+    film.clock->StayNear(on);
 }
 
 void FilmSchedule::Clear()
@@ -212,13 +219,8 @@ size_t FilmSchedule::CountKeptPast() const
 void FilmSchedule::KeepPast(size_t dueCount)
 {
     const size_t enough = CountKeptPast();
-    const QueuedFrame& next = queue.front();
-    if (!past.empty() && past.back().index + 1 == next.index && showAtOnce)
+    if (!past.empty() && past.back().index + 1 == queue.front().index)
         return; // a step back
-    if (enough == 0 || current.index + 1 != next.index) {
-        past.clear();
-        return;
-    }
     past.push_back(current);
     past.insert(past.end(), queue.begin(), queue.begin() + static_cast<ptrdiff_t>(dueCount) - 1);
     while (past.size() > enough)
@@ -230,14 +232,16 @@ void FilmSchedule::DropUnwanted()
 {
     size_t count = showAtOnce ? 1 : 0;
     int last = GetPlace(showAtOnce ? queue.front() : current);
-    for (; count < queue.size() && queue[count].wanted == GetFrameAfter(last); ++count)
+    for (; count < queue.size() && queue[count].wanted == GetFrameAfter(last); ++count) {
+        if (IsBehindRange(GetPlace(queue[count])))
+            break; // it stands for a damaged frame
         last = GetPlace(queue[count]);
+    }
     if (count < queue.size()) {
         queue.resize(count);
         lastDecoded = last;
     }
-    if (ordered != GetFrameAfter(lastDecoded))
-        ordered = -1;
+    ordered = -1;
 }
 
 // -- Decoding
@@ -300,18 +304,18 @@ void FilmSchedule::HurryUp(Order& order) const
     int due = film.clock->GetShownFrame();
     if (film.isDriven) {
         due = std::min(due, film.frameCount - 1); // the first film may be longer
-        if (speed <= 0 || due <= order.frame + 1 || IsOfLaterLap(order.frame))
+        if (speed <= 0 || due <= order.frame || IsOfLaterLap(order.frame))
             return;
     } else {
         const double begin = playing.FindMoment(order.frame, GetLastDue());
-        if (now < playing.FindMoment(GetFrameAfter(order.frame), begin) ||
-            (order.kind == Order::Kind::Loop && IsWaitedFor()))
+        if (now < playing.FindMoment(GetFrameAfter(order.frame), begin) || order.kind == Order::Kind::Loop ||
+            std::ranges::any_of(queue, &QueuedFrame::isAwaited))
             return;
         const Playing rest = playing.GetRest(now);
         due = rest.frame;
         order.after = rest.since - 1;
     }
-    if (speed > 0 && order.kind == Order::Kind::Next && due > order.frame) {
+    if (speed > 0 && due > order.frame) {
         order.skipTo = due;
     } else {
         order.kind = Order::Kind::Loop;
@@ -325,7 +329,7 @@ bool FilmSchedule::IsOvertaken(const Order& order) const
     constexpr double longestPause = 150;
     if (order.kind == Order::Kind::Jump)
         return isJumping && shown.GetPause() < longestPause;
-    return isJumping || order.frame != ordered;
+    return order.frame != ordered;
 }
 
 void FilmSchedule::Add(const Order& order, const MovieFrame& frame, const FrameConverter& converter)
@@ -344,20 +348,28 @@ void FilmSchedule::Add(const Order& order, const MovieFrame& frame, const FrameC
     QueuedFrame next{
         .index = frame.index, .wanted = order.frame, .passage = frame.passage, .time = frame.time};
     lastDecoded = GetPlace(next);
-    if (!isJump && (speed < 0 ? lastDecoded < playing.first : speed > 0 && lastDecoded > playing.last))
+    if (!isJump && IsBehindRange(lastDecoded))
         return; // the rest of the range is damaged
     // What nobody will see need not be converted, as long as something is seen.
     if (frame.index < order.skipTo && shown.GetPause() <= longestPause)
         return;
-    next.pixels = converter.Start(frame.index, frame.picture);
+    const QueuedFrame& before = queue.empty() ? current : queue.back();
+    const bool isBehindJump = order.kind != Order::Kind::Next || frame.passage != before.passage;
+    if (order.kind == Order::Kind::Next && frame.index != order.frame &&
+        (speed < 0 ? frame.index >= before.index : frame.index <= before.index)) {
+        // The nearest frame that is not damaged lies before what is seen by then: that one stays.
+        next = before;
+        next.wanted = order.frame;
+        next.time += film.timing.GetBegin(order.frame) - film.timing.GetBegin(GetPlace(before));
+    } else {
+        next.pixels = converter.Start(frame.index, frame.picture);
+    }
     next.due = isJump ? order.after : FindDue(next, std::max(order.after, GetLastDue()));
     if (frame.index < order.skipTo) // it was due before that one
         next.due =
             order.after - (film.timing.GetBegin(order.skipTo) - film.timing.GetBegin(frame.index)) / speed;
-    const bool isBehindJump =
-        order.kind != Order::Kind::Next || frame.passage != (queue.empty() ? current : queue.back()).passage;
     next.isAwaited =
-        isBehindJump && frame.index == order.frame && IsWaitedFor() && next.due < film.clock->GetTime();
+        isBehindJump && frame.index == order.frame && !isWatchedByOthers && next.due < film.clock->GetTime();
     if (isJump) {
         queue.clear();
         seeking = -1;
@@ -374,7 +386,7 @@ void FilmSchedule::Add(const Order& order, const MovieFrame& frame, const FrameC
 void FilmSchedule::GiveUp()
 {
     seeking = lastDecoded = ordered = -1;
-    if (!IsWaitingForFrame() && !film.isDriven && playing.since == never)
+    if (!isJumping && playing.since == never)
         playing.since = film.clock->GetTime();
 }
 
@@ -438,7 +450,7 @@ double FilmSchedule::GetWait() const
         return longestWork;
     const double now = film.clock->GetTime();
     const double next = queue.empty() ? never : std::max(queue.front().due - now, longestWork);
-    return std::max(std::min(next, playing.GetEnd() - now), 0.0);
+    return std::min(next, playing.GetEnd() - now);
 }
 
 bool FilmSchedule::TakeEnd()
@@ -448,7 +460,6 @@ bool FilmSchedule::TakeEnd()
         return false;
     playing = playing.GetRest(now);
     playing.rate = 0;
-    PlanSound();
     return true;
 }
 
@@ -503,8 +514,8 @@ bool FilmSchedule::ShowDue()
     if (!film.isDriven)
         film.clock->SetShownFrame(current.index);
     shown.Add();
-    if (!IsWaitingForFrame() && !film.isDriven && (current.isAwaited || playing.since == never)) {
-        playing.frame = GetPlace(current);
+    if (!IsWaitingForFrame() && (current.isAwaited || playing.since == never)) {
+        playing.frame = current.index;
         playing.since = GetStart();
         TimeQueue();
     }

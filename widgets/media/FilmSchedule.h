@@ -97,7 +97,7 @@ public:
 
     // -- For the thread that shows, and whoever paints
 
-    double GetWait() const; ///< milliseconds until there is something to do
+    double GetWait() const; ///< milliseconds until there is something to do; 0 or less: now
     bool TakeEnd();         ///< the range is over; told once
     bool ShowDue();         ///< see MediaBase::ShowDueFrame
     int GetShownCount() const { return shown.GetCount(); }
@@ -128,10 +128,9 @@ private:
     void TimeQueue();
     void Jump();
     int GetPlace(const QueuedFrame& frame) const;
+    bool IsBehindRange(int place) const;
     double FindDue(const QueuedFrame& frame, double after) const;
     bool IsWaitingForFrame() const { return isJumping || seeking != -1 || showAtOnce; }
-    bool IsWaitedFor() const { return !isWatchedByOthers && speed != 0; }
-    bool HasEnded() const { return speed != 0 && playing.rate == 0; }
     void PlanSound();
 
     // Frames at hand

@@ -49,6 +49,8 @@ protected:
             schedule.Add(order, reader.Read(order.frame), *converter);
         return order;
     }
+    /// A decoder that gives something else.
+    void Bring(MovieFrame frame) { schedule.Add(schedule.TakeOrder(), frame, *converter); }
     void DecodeAll()
     {
         while (schedule.HasOrder())
@@ -72,6 +74,15 @@ protected:
         EXPECT_TRUE(WaitFor([&] {
             isShown = schedule.ShowDue() || isShown;
             return isShown && schedule.GetWait() > 1.5;
+        }));
+        return schedule.GetPicture().frame;
+    }
+    /// What is on the screen by now, also when that is no new frame.
+    int Look()
+    {
+        EXPECT_TRUE(WaitFor([&] {
+            schedule.ShowDue();
+            return schedule.GetWait() > 1.5;
         }));
         return schedule.GetPicture().frame;
     }
@@ -122,6 +133,22 @@ TEST_F(Schedule, OnlyWhoIsAloneWaitsForTheFirstPicture)
             EXPECT_EQ(Show(), shown + (speed > 0 ? 1 : -2));
         }
     }
+}
+
+/// However late that is: nothing is left out behind a cut, where a film is opened and read from its
+/// beginning.
+TEST_F(Schedule, WhoIsAloneAlsoWaitsForTheFirstPictureBehindACut)
+{
+    schedule.Play(1, 0);
+    Decode();
+    Show();
+    const FilmSchedule::Order first = schedule.TakeOrder();
+    Pass(3.5);
+    MovieFrame frame = reader.Read(1);
+    ++frame.passage;
+    schedule.Add(first, frame, *converter);
+    EXPECT_EQ(Show(), 1);
+    EXPECT_EQ(schedule.TakeOrder().skipTo, -1);
 }
 
 /// However seldom anybody looks: the frame is the one of the moment, lap after lap, also after an hour.
@@ -176,6 +203,22 @@ TEST_F(Schedule, WhoIsAloneSeesAllOfALoop)
     Pass(8);
     DecodeAll();
     EXPECT_EQ(Show(), 4) << "although others wait behind it";
+    Pass(5.9);
+    EXPECT_EQ(Show(), 4) << "of the next lap";
+    Pass(0.3);
+    EXPECT_EQ(Show(), 5) << "the time waits only for what is decoded late";
+}
+
+TEST_F(Schedule, WhoBeginsOutsideOfTheRangeComesIntoIt)
+{
+    SetRange(4, 8, true);
+    for (const auto& [speed, begin, next] : {std::tuple(1.0f, 10, 4), std::tuple(-1.0f, 1, 8)}) {
+        schedule.Play(speed, begin);
+        DecodeAll();
+        EXPECT_EQ(Show(), begin);
+        Pass(1.1);
+        EXPECT_EQ(Show(), next);
+    }
 }
 
 TEST_F(Schedule, ALateFilmLeavesFramesOut)
@@ -196,6 +239,43 @@ TEST_F(Schedule, ALateFilmLeavesFramesOut)
     Pass(5.5);
     EXPECT_TRUE(schedule.TakeEnd()) << "the time has not waited";
     EXPECT_FALSE(schedule.TakeEnd()) << "it is told once";
+}
+
+/// It goes on from what is due by now, and is in time again.
+TEST_F(Schedule, WhoIsLateFindsTheFrameThatIsDue)
+{
+    SetWatchedByOthers(true);
+    SetRange(0, 11, true);
+    struct Case {
+        float speed;
+        int begin;
+        double late;
+        Kind kind;
+        int frame, skipTo, next;
+    };
+    for (const Case& each :
+         {Case{1, 0, 1.5, Kind::Next, 1, -1, 2}, // its own time has not passed
+          Case{1, 0, 12 * 3 + 5.5, Kind::Next, 1, 5, 6}, Case{1, 7, 7.5, Kind::Loop, 2, -1, 3},
+          Case{-1, 10, 3.1, Kind::Loop, 4, -1, 2}, Case{-1, 1, 3.1, Kind::Loop, 7, -1, 5}}) {
+        schedule.Clear();
+        schedule.Play(each.speed, each.begin);
+        Decode();
+        EXPECT_EQ(Show(), each.begin);
+        if (each.speed < 0 && each.begin == 1) {
+            Decode();
+            Decode(); // the next lap has begun
+        }
+        Pass(each.late);
+        const FilmSchedule::Order late = schedule.TakeOrder();
+        EXPECT_EQ(late.kind, each.kind) << each.begin;
+        EXPECT_EQ(late.frame, each.frame) << each.begin;
+        EXPECT_EQ(late.skipTo, each.skipTo) << each.begin;
+        schedule.Add(late, reader.Seek(std::max(late.frame, late.skipTo)), *converter);
+        const FilmSchedule::Order next = schedule.TakeOrder();
+        EXPECT_EQ(next.kind, Kind::Next) << each.begin;
+        EXPECT_EQ(next.frame, each.next) << each.begin;
+        EXPECT_EQ(next.skipTo, -1) << each.begin;
+    }
 }
 
 TEST_F(Schedule, GoesOnWhenTheRangeChangesWhileItsEndIsDecodedAlready)
@@ -224,7 +304,7 @@ TEST_F(Schedule, GoesOnWhenTheRangeChangesWhileItsEndIsDecodedAlready)
 TEST_F(Schedule, IsHeardFromTheFirstMomentOfAFrame)
 {
     constexpr int rate = 48000;
-    ASSERT_TRUE(MakeFilm(home / "b.mov", {.frames = 12,
+    ASSERT_TRUE(MakeFilm(home / "b.mov", {.frames = 48,
                                           .encoding = "-c:v mpeg4 -c:a pcm_s16le",
                                           .sound = "-f lavfi -i aevalsrc=0.5:s=48000"}));
     film.sound = std::make_unique<MovieSound>(*film.clock, rate);
@@ -243,6 +323,13 @@ TEST_F(Schedule, IsHeardFromTheFirstMomentOfAFrame)
     while (heard.ReadAhead()) {
     }
     EXPECT_EQ(Show(), 3);
+    const auto decodeAll = [&] {
+        while (schedule.HasOrder()) {
+            const FilmSchedule::Order order = schedule.TakeOrder();
+            schedule.Add(order, heard.Read(order.frame), *converter);
+        }
+    };
+    decodeAll();
     const auto findSound = [&] {
         std::vector<int16_t> samples(2 * rate / 5);
         film.sound->Fill(samples.data(), rate / 5, film.clock->GetTime());
@@ -253,30 +340,40 @@ TEST_F(Schedule, IsHeardFromTheFirstMomentOfAFrame)
     schedule.Play(2, 3);
     EXPECT_EQ(findSound(), -1);
     schedule.Play(0, 3);
-    schedule.Play(1, 3);
-    EXPECT_NEAR(findSound(), film.sound->GetLongestWay() * rate / 1000, rate / 50);
+    for (const int frame : {3, 4}) { // on the screen, and waiting for it
+        schedule.Play(1, frame);
+        EXPECT_NEAR(findSound(), film.sound->GetLongestWay() * rate / 1000, rate / 50) << frame;
+    }
 
-    const auto decodeNext = [&] {
-        const FilmSchedule::Order order = schedule.TakeOrder();
-        schedule.Add(order, heard.Read(order.frame), *converter);
-    };
     // The beginning of the next lap is decoded too late.
+    EXPECT_EQ(Show(), 4);
     SetRange(3, 4, true);
-    decodeNext();
-    Pass(2.2);
-    decodeNext();
+    Pass(1.2);
+    const FilmSchedule::Order lap = schedule.TakeOrder();
+    schedule.Add(lap, heard.Read(lap.frame), *converter);
     EXPECT_EQ(findSound(), -1) << "it waits for its picture";
     EXPECT_EQ(Show(), 3);
     EXPECT_GE(findSound(), 0);
 
     // The next lap comes from what the reader has kept.
-    while (schedule.HasOrder())
-        decodeNext();
+    decodeAll();
     Pass(2.2);
     EXPECT_EQ(findSound(), 0);
-    SetWatchedByOthers(true);
-    schedule.Play(1, 10);
+
+    schedule.Play(1, 0);
     EXPECT_EQ(findSound(), -1) << "the picture is still to come";
+    const FilmSchedule::Order jump = schedule.TakeOrder();
+    schedule.TakeRange();
+    EXPECT_EQ(findSound(), -1);
+    schedule.Add(jump, heard.Seek(0), *converter);
+    while (heard.ReadAhead()) {
+    }
+    EXPECT_EQ(Show(), 0);
+    Pass(0.3);
+    EXPECT_EQ(findSound(), 0);
+    SetRange(0, 0, false);
+    Pass(0.9);
+    EXPECT_EQ(findSound(), -1) << "the range has ended";
 }
 
 // -- Orders
@@ -285,7 +382,9 @@ TEST_F(Schedule, WhoPausesIsHelpedToStepBackButNotAtTheEnd)
 {
     schedule.Play(1, 0); // at once: the first frame has not been decoded yet
     PlayToTheEnd();
+    EXPECT_FALSE(schedule.HasOrder()) << "there is no next lap";
     schedule.SetSpeed(0);
+    schedule.GoTo(11); // as the others are told to
     EXPECT_FALSE(schedule.MaySoonStepBack());
     EXPECT_TRUE(schedule.IsSettling()) << "what was decoded for steps back is still to be given up";
     EXPECT_EQ(schedule.GetCurrentFrame(), 11);
@@ -294,6 +393,10 @@ TEST_F(Schedule, WhoPausesIsHelpedToStepBackButNotAtTheEnd)
     EXPECT_EQ(Decode().kind, Kind::Jump);
     schedule.SetSpeed(0);
     EXPECT_TRUE(schedule.MaySoonStepBack());
+    schedule.SetSettled(false, 0, 0);
+    EXPECT_TRUE(schedule.IsSettling());
+    schedule.SetSettled(true, 0, 0);
+    EXPECT_FALSE(schedule.IsSettling());
 }
 
 /// Else the picture would stand still for as long as the film was late.
@@ -319,6 +422,7 @@ TEST_F(Schedule, AWishIsNotLostWhenTheFilmHasToJumpToPlayOn)
     const FilmSchedule::Order next = schedule.TakeOrder();
     EXPECT_EQ(next.frame, 1);
     schedule.GoTo(7);
+    EXPECT_TRUE(schedule.IsOvertaken(next));
     schedule.JumpToGoOn(next);
     EXPECT_EQ(Decode().frame, 7);
     EXPECT_EQ(Show(), 7);
@@ -332,14 +436,87 @@ TEST_F(Schedule, AWishIsNotLostWhenTheFilmHasToJumpToPlayOn)
 /// Somebody drags the playhead while the film plays: each frame that comes is seen, and the last wish counts.
 TEST_F(Schedule, AFrameThatIsNoLongerWantedIsSeenOnTheWay)
 {
-    schedule.Play(1, 3);
+    for (const bool isDecoding : {false, true}) { // the wanted one
+        RestAt(0);
+        schedule.Play(1, 9);
+        const FilmSchedule::Order former = schedule.TakeOrder();
+        EXPECT_EQ(schedule.GetCurrentFrame(), 9) << "a step begins there";
+        schedule.GoTo(5);
+        schedule.Add(former, reader.Read(9), *converter);
+        const FilmSchedule::Order wanted = isDecoding ? schedule.TakeOrder() : FilmSchedule::Order();
+        EXPECT_EQ(Show(), 9);
+        Pass(2);
+        EXPECT_EQ(schedule.GetCurrentFrame(), 5);
+        schedule.Add(isDecoding ? wanted : schedule.TakeOrder(), reader.Read(5), *converter);
+        EXPECT_EQ(Show(), 5);
+        DecodeAll();
+        Pass(1.1);
+        EXPECT_EQ(Show(), 6);
+    }
+}
+
+/// Else somebody who drags the playhead sees nothing until he stops.
+TEST_F(Schedule, AJumpIsGivenUpForANewerOneWhileThePictureMovesOn)
+{
+    schedule.GoTo(9);
     const FilmSchedule::Order former = schedule.TakeOrder();
-    schedule.GoTo(7);
-    schedule.Add(former, reader.Read(3), *converter);
-    EXPECT_EQ(Show(), 3);
+    schedule.SetSpeed(0);
+    EXPECT_FALSE(schedule.HasOrder()) << "a pause in a pause is no newer wish";
+    schedule.ShowNow(0, {});
+    EXPECT_FALSE(schedule.IsOvertaken(former));
+    schedule.GoTo(5);
+    EXPECT_FALSE(schedule.IsOvertaken(former)) << "nothing has been shown for long";
+    ASSERT_TRUE(WaitFor([&] { // on a busy machine, the pause may be over
+        RestAt(0);
+        schedule.GoTo(10);
+        const FilmSchedule::Order next = schedule.TakeOrder();
+        const bool isWanted = !schedule.IsOvertaken(next);
+        schedule.GoTo(11);
+        return isWanted && schedule.IsOvertaken(next);
+    }));
+}
+
+TEST_F(Schedule, WhatWaitedForTheScreenIsForgottenInAJump)
+{
+    SetWatchedByOthers(true);
+    schedule.Play(1, 0);
+    DecodeAll();
+    Show();
+    schedule.GoTo(11);
     Pass(2);
-    EXPECT_EQ(schedule.GetCurrentFrame(), 7);
-    EXPECT_EQ(Decode().frame, 7);
+    EXPECT_FALSE(schedule.ShowDue());
+    for (const int wish : {99, -3}) {
+        schedule.GoTo(wish);
+        EXPECT_EQ(schedule.TakeOrder().frame, wish > 0 ? 11 : 0);
+    }
+}
+
+TEST_F(Schedule, WhoGoesBackBeforeTheNextFrameIsThereStaysWhereHeIs)
+{
+    RestAt(3);
+    schedule.GoTo(4);
+    schedule.GoTo(3);
+    DecodeAll();
+    EXPECT_EQ(Show(), 3);
+    schedule.GoTo(0);
+    const FilmSchedule::Order former = schedule.TakeOrder();
+    schedule.GoTo(3);
+    schedule.Add(former, reader.Read(0), *converter);
+    DecodeAll();
+    EXPECT_EQ(Show(), 3);
+}
+
+/// A large film's first frame comes in another way, before the decoder is ready.
+TEST_F(Schedule, AnEarlyPictureIsOnlySeenWhereItIsWanted)
+{
+    const MediaFrameBuffer picture = converter->Convert(0, reader.Read(0).picture);
+    schedule.GoTo(0);
+    EXPECT_FALSE(schedule.ShowEarly(0, {}));
+    EXPECT_FALSE(schedule.ShowEarly(1, picture));
+    EXPECT_TRUE(schedule.ShowEarly(0, picture));
+    EXPECT_EQ(schedule.GetPicture().memory, picture.memory);
+    Decode();
+    EXPECT_FALSE(schedule.ShowEarly(0, picture)) << "it is there";
 }
 
 TEST_F(Schedule, ADamagedBeginningOfALoopDoesNotStopIt)
@@ -374,14 +551,57 @@ TEST_F(Schedule, ADamagedPlaceIsPassedInBothDirections)
     }
 }
 
+/// What is decoded in place of damaged frames may lie before what is seen by then, or behind its own place.
+TEST_F(Schedule, ADamagedPlaceNeverLeadsBack)
+{
+    for (const auto& [speed, begin, step] : {std::tuple(1.0f, 2, 1), std::tuple(-1.0f, 10, -2)}) {
+        schedule.Play(speed, begin);
+        Decode();
+        EXPECT_EQ(Show(), begin);
+        Decode();
+        Bring(reader.Seek(begin));
+        Bring(reader.Seek(begin + 4 * step));
+        EXPECT_EQ(schedule.TakeOrder().frame, begin + 5 * step);
+        for (const int frame : {1, 1, 1, 4}) {
+            Pass(1.01);
+            EXPECT_EQ(Look(), begin + frame * step);
+        }
+    }
+}
+
+/// Then nothing would be shown any more.
+TEST_F(Schedule, AStandInBehindTheEndOfAShorterRangeIsNotWaitedFor)
+{
+    for (const bool isPaused : {false, true}) {
+        SetRange(0, 11, true);
+        schedule.Play(1, 2);
+        Decode();
+        EXPECT_EQ(Show(), 2);
+        Bring(reader.Seek(7));
+        DecodeAll();
+        if (isPaused)
+            schedule.SetSpeed(0);
+        SetRange(0, 4, true);
+        if (isPaused)
+            schedule.SetSpeed(1);
+        Bring(reader.Seek(7));
+        DecodeAll();
+        Pass(3.1);
+        EXPECT_EQ(Show(), 0);
+    }
+}
+
 /// Looking for them takes long. Who is alone would look for them for ever if the time waited for each.
 TEST_F(Schedule, DamagedFramesAreNotWaitedFor)
 {
     schedule.Play(-1, 10);
     Decode();
     EXPECT_EQ(Show(), 10);
+    const FilmSchedule::Order damaged = schedule.TakeOrder();
     Pass(2.5);
-    schedule.Add(schedule.TakeOrder(), reader.Seek(10), *converter);
+    MovieFrame nearest = reader.Seek(9);
+    ++nearest.passage;
+    schedule.Add(damaged, nearest, *converter);
     Show();
     Pass(3.6);
     EXPECT_TRUE(schedule.TakeEnd());
@@ -395,8 +615,8 @@ TEST_F(Schedule, ADamagedEndOfALoopDoesNotStopIt)
         schedule.Play(speed, begin);
         Decode();
         EXPECT_EQ(Show(), begin);
-        schedule.Add(schedule.TakeOrder(), reader.Seek(nearest), *converter); // behind the range
-        schedule.Add(schedule.TakeOrder(), reader.Seek(next), *converter);
+        Bring(reader.Seek(nearest)); // behind the range
+        EXPECT_EQ(Decode().frame, next);
         Pass(3.1);
         EXPECT_EQ(Show(), next);
     }
@@ -407,11 +627,20 @@ TEST_F(Schedule, WhatCannotBeReadIsMissedForItsTime)
     schedule.Play(1, 0);
     Decode();
     Show();
-    schedule.Add(schedule.TakeOrder(), {}, *converter); // its drive is gone, but the others play on
-    Pass(11);
+    Pass(3);
+    Bring({}); // its drive is gone, but the others play on
+    Pass(8);
     EXPECT_FALSE(schedule.TakeEnd());
     Pass(1);
     EXPECT_TRUE(schedule.TakeEnd());
+    schedule.SetSpeed(0);
+    schedule.Play(1, 0);
+    EXPECT_TRUE(schedule.HasOrder()) << "the drive may be back";
+    const FilmSchedule::Order former = schedule.TakeOrder();
+    schedule.GoTo(7);
+    schedule.Add(former, {}, *converter);
+    Pass(3);
+    EXPECT_EQ(schedule.TakeOrder().frame, 7) << "who is alone still waits for it";
 
     SetRange(0, 11, true);
     schedule.Play(1, 5);
@@ -459,6 +688,11 @@ TEST_F(Schedule, AFailureCostsOneFrameAtMost)
     schedule.LeaveOut(schedule.TakeOrder());
     Pass(3.1);
     EXPECT_TRUE(schedule.TakeEnd()) << "it is not waited for";
+
+    RestAt(0);
+    schedule.LeaveOut(schedule.TakeOrder()); // nothing was ordered
+    EXPECT_TRUE(RestAt(1));
+    EXPECT_TRUE(schedule.HasOrder());
 }
 
 // -- Frames at hand
@@ -490,6 +724,14 @@ TEST_F(Schedule, TwoPausesAtOnceLeadBackWithoutAJump)
     EXPECT_TRUE(RestAt(3));
     EXPECT_TRUE(RestAt(4));
     EXPECT_TRUE(RestAt(2));
+    for (int frame = 3; frame <= 6; ++frame)
+        RestAt(frame);
+    schedule.GoTo(5);
+    schedule.Play(1, 4);
+    for (const int frame : {4, 5, 6, 7}) {
+        EXPECT_EQ(Show(), frame);
+        Pass(1.01);
+    }
 }
 
 TEST_F(Schedule, WhereFramesAreMissingTheWayBackIsAJump)
@@ -524,6 +766,8 @@ TEST_F(Schedule, WhatIsNoLongerReadableIsStillThereForAPause)
     schedule.Play(0, 2);
     EXPECT_FALSE(schedule.HasOrder());
     EXPECT_EQ(Show(), 2);
+    schedule.GoTo(2);
+    EXPECT_FALSE(schedule.HasOrder());
     schedule.Play(1, 2);
     EXPECT_EQ(schedule.TakeOrder().kind, Kind::Jump) << "it may be back";
 }
@@ -555,6 +799,27 @@ TEST_F(Schedule, InAPauseWhatFollowsIsTheNextFrameAndNotTheNextLap)
         EXPECT_TRUE(RestAt(frame)) << frame;
 }
 
+TEST_F(Schedule, BackwardsTheFirstFrameOfTheRangeIsTheLastOne)
+{
+    SetRange(2, 11, false);
+    schedule.Play(-1, 11);
+    PlayToTheEnd();
+    EXPECT_EQ(schedule.GetPicture().frame, 2);
+}
+
+/// A jump takes longer than the frame that was left out.
+TEST_F(Schedule, WhoPausesAFilmThatIsALittleLatePlaysOnAtOnce)
+{
+    film.timing = FrameTiming(24);
+    schedule.Play(1, 0);
+    Decode();
+    Show();
+    Bring(reader.Read(2));
+    schedule.SetSpeed(0);
+    schedule.Play(1, 0);
+    EXPECT_NE(schedule.TakeOrder().kind, Kind::Jump);
+}
+
 TEST_F(Schedule, WhoGoesBackFromTheEndIsHelpedToStepBackFurther)
 {
     schedule.Play(1, 0);
@@ -575,7 +840,7 @@ TEST_F(Schedule, OfALargeFilmOnlyTheShownFrameStaysForWhoIsAlone)
         for (; schedule.HasOrder(); ++ahead)
             Decode();
         EXPECT_EQ(ahead, isLarge ? 1 : 8);
-        Show();
+        EXPECT_EQ(Show(), 0);
         const std::weak_ptr<const void> first = schedule.GetPicture().memory;
         RestAt(1);
         EXPECT_EQ(first.expired(), isLarge && !isWatchedByOthers);
@@ -583,7 +848,25 @@ TEST_F(Schedule, OfALargeFilmOnlyTheShownFrameStaysForWhoIsAlone)
         schedule.Clear();
         EXPECT_TRUE(first.expired());
         EXPECT_TRUE(second.expired());
+        schedule.Play(1, 0);
+        for (ahead = 0; schedule.HasOrder(); ++ahead)
+            Decode();
+        EXPECT_EQ(ahead, 8) << "while it plays";
+        schedule.Clear();
     }
+}
+
+TEST_F(Schedule, WhoWatchesWithOthersKeepsAFewFrames)
+{
+    SetWatchedByOthers(true);
+    std::vector<std::weak_ptr<const void>> shown;
+    for (int frame = 0; frame < 11; ++frame) {
+        RestAt(frame);
+        shown.push_back(schedule.GetPicture().memory);
+    }
+    reader.Rest(); // it has kept some, too
+    EXPECT_TRUE(shown[1].expired());
+    EXPECT_FALSE(shown[2].expired());
 }
 
 TEST_F(Schedule, WhoWatchesAnEnormousFilmWithOthersKeepsFewerFrames)
@@ -599,6 +882,76 @@ TEST_F(Schedule, WhoWatchesAnEnormousFilmWithOthersKeepsFewerFrames)
     }
     EXPECT_TRUE(shown[0].expired());
     EXPECT_FALSE(shown[1].expired());
+
+    schedule.GoTo(9);
+    Decode();
+    EXPECT_GT(schedule.GetWait(), 0) << "the screen's thread would ask without a pause";
+    EXPECT_FALSE(schedule.ShowDue()) << "and whoever paints would wait for the pixels";
+}
+
+// -- The second picture of a compare view
+
+TEST_F(Schedule, TheComparedFilmShowsWhatTheFirstOneShows)
+{
+    film.isDriven = true;
+    for (const auto& [first, last, speed] : {std::tuple(0, 11, 1.0f), std::tuple(4, 6, 1.0f),
+                                             std::tuple(2, 9, 1.0f), std::tuple(1, 11, -1.0f)}) {
+        SetRange(first, last, true);
+        const int step = speed > 0 ? 1 : -2, begin = speed > 0 ? first : last;
+        film.clock->SetShownFrame(begin);
+        schedule.Play(speed, begin);
+        int leading = begin;
+        for (int moment = 0; moment < 100; ++moment) {
+            for (int decoded = 0; decoded < moment % 7 && schedule.HasOrder(); ++decoded)
+                Decode();
+            schedule.ShowDue();
+            const int steps = speed > 0 ? moment % 3 : 1; // now and then it leaves one out
+            for (int passed = 0; passed < steps; ++passed)
+                leading = leading == (speed > 0 ? last : first) ? begin : leading + step;
+            film.clock->SetShownFrame(leading);
+            ASSERT_TRUE(WaitFor([&] {
+                DecodeAll();
+                schedule.ShowDue();
+                return schedule.GetPicture().frame == leading;
+            })) << leading
+                << " from " << begin << " in moment " << moment;
+            DecodeAll();
+            ASSERT_FALSE(schedule.ShowDue()) << schedule.GetPicture().frame << " in place of " << leading;
+        }
+    }
+}
+
+TEST_F(Schedule, TheComparedFilmHasNoTimeOfItsOwn)
+{
+    film.isDriven = true;
+    film.clock->SetShownFrame(2);
+    schedule.Play(1, 3);
+    EXPECT_EQ(film.clock->GetShownFrame(), 2);
+    Pass(3);
+    EXPECT_EQ(Decode().frame, 3);
+    EXPECT_EQ(Show(), 3);
+    EXPECT_EQ(film.clock->GetShownFrame(), 2);
+    Pass(20);
+    EXPECT_GT(schedule.GetWait(), 1e9) << "it waits to be asked";
+
+    film.clock->SetShownFrame(6);
+    schedule.JumpToGoOn(schedule.TakeOrder());
+    EXPECT_EQ(Decode().frame, 6);
+    const FilmSchedule::Order next = schedule.TakeOrder();
+    schedule.Play(0, 1);
+    schedule.JumpToGoOn(next);
+    EXPECT_EQ(Decode().frame, 1);
+    EXPECT_EQ(schedule.GetWait() < 1e9, true) << "at rest, it shows what it has";
+    EXPECT_EQ(Show(), 1);
+    DecodeAll();
+    EXPECT_FALSE(schedule.ShowDue());
+
+    schedule.Play(1, 1);
+    film.clock->SetShownFrame(50); // the first film is longer
+    film.framesAhead = 20;
+    schedule.Play(1, 0);
+    Decode();
+    EXPECT_EQ(schedule.TakeOrder().skipTo, 11);
 }
 
 } // namespace
