@@ -72,7 +72,7 @@ double FilmSchedule::GetStart() const
 {
     if (film.isDriven)
         return never;
-    return film.clock->GetTime() + (film.sound ? film.sound->GetLongestWay() : 0);
+    return film.clock->GetTime() + (film.sound && speed == 1 ? film.sound->GetLongestWay() : 0);
 }
 
 /// Playing has begun with the frame that is seen, or will be at once.
@@ -284,17 +284,12 @@ FilmSchedule::Order FilmSchedule::TakeOrder()
     return order;
 }
 
-/// Whether the first picture of a compare view has yet to begin the lap for which this frame is decoded.
+/// Whether this frame is decoded for another lap than that of the frame on the screen.
 bool FilmSchedule::IsOfLaterLap(int frame) const
 {
-    const int seen = showAtOnce ? queue.front().index : current.index;
-    int laps = 0, last = seen;
-    for (const QueuedFrame& next : queue) {
-        laps += next.index < last;
-        last = next.index;
-    }
-    laps += frame < last;
-    return laps > (film.clock->GetShownFrame() < seen ? 1 : 0);
+    int last = showAtOnce ? queue.front().index : current.index;
+    const auto beginsLap = [&](int next) { return next < std::exchange(last, next); };
+    return std::ranges::any_of(queue, beginsLap, &QueuedFrame::index) || beginsLap(frame);
 }
 
 /// Where the decoder is late, or the screen has been in use for long, it goes on with the frame that is due.
@@ -304,7 +299,7 @@ void FilmSchedule::HurryUp(Order& order) const
     int due = film.clock->GetShownFrame();
     if (film.isDriven) {
         due = std::min(due, film.frameCount - 1); // the first film may be longer
-        if (speed <= 0 || due <= order.frame || IsOfLaterLap(order.frame))
+        if (due <= order.frame || IsOfLaterLap(order.frame))
             return;
     } else {
         const double begin = playing.FindMoment(order.frame, GetLastDue());
@@ -396,7 +391,6 @@ void FilmSchedule::LeaveOut(const Order& order)
         GiveUp();
     else if (order.kind != Order::Kind::None && !IsOvertaken(order))
         lastDecoded = order.frame;
-    ordered = -1;
 }
 
 void FilmSchedule::JumpToGoOn(const Order& order)
@@ -466,10 +460,8 @@ bool FilmSchedule::TakeEnd()
 /// How many frames of the queue are due; all but the last of them come too late.
 size_t FilmSchedule::CountDueFrames() const
 {
-    if (queue.empty() || !queue.front().IsReady())
-        return 0;
     if (showAtOnce)
-        return 1;
+        return queue.front().IsReady() ? 1 : 0;
     if (film.isDriven)
         return speed == 0 ? 0 : CountReachedFrames();
     const double now = film.clock->GetTime() + 1;

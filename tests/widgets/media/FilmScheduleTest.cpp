@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <chrono>
 #include <functional>
+#include <future>
 #include <thread>
 
 namespace
@@ -203,10 +204,15 @@ TEST_F(Schedule, WhoIsAloneSeesAllOfALoop)
     Pass(8);
     DecodeAll();
     EXPECT_EQ(Show(), 4) << "although others wait behind it";
-    Pass(5.9);
-    EXPECT_EQ(Show(), 4) << "of the next lap";
+    Pass(1.1);
+    EXPECT_EQ(Look(), 5);
+    Pass(4.7);
+    EXPECT_EQ(Look(), 4) << "of the next lap";
+    DecodeAll();
+    Pass(5);
+    EXPECT_EQ(Look(), 4);
     Pass(0.3);
-    EXPECT_EQ(Show(), 5) << "the time waits only for what is decoded late";
+    EXPECT_EQ(Look(), 5) << "the time waits only for what is decoded late";
 }
 
 TEST_F(Schedule, WhoBeginsOutsideOfTheRangeComesIntoIt)
@@ -256,15 +262,11 @@ TEST_F(Schedule, WhoIsLateFindsTheFrameThatIsDue)
     for (const Case& each :
          {Case{1, 0, 1.5, Kind::Next, 1, -1, 2}, // its own time has not passed
           Case{1, 0, 12 * 3 + 5.5, Kind::Next, 1, 5, 6}, Case{1, 7, 7.5, Kind::Loop, 2, -1, 3},
-          Case{-1, 10, 3.1, Kind::Loop, 4, -1, 2}, Case{-1, 1, 3.1, Kind::Loop, 7, -1, 5}}) {
+          Case{-1, 10, 3.1, Kind::Loop, 4, -1, 2}, Case{-1, 3, 3.1, Kind::Loop, 9, -1, 7}}) {
         schedule.Clear();
         schedule.Play(each.speed, each.begin);
         Decode();
         EXPECT_EQ(Show(), each.begin);
-        if (each.speed < 0 && each.begin == 1) {
-            Decode();
-            Decode(); // the next lap has begun
-        }
         Pass(each.late);
         const FilmSchedule::Order late = schedule.TakeOrder();
         EXPECT_EQ(late.kind, each.kind) << each.begin;
@@ -332,17 +334,21 @@ TEST_F(Schedule, IsHeardFromTheFirstMomentOfAFrame)
     decodeAll();
     const auto findSound = [&] {
         std::vector<int16_t> samples(2 * rate / 5);
+        film.sound->Fill(samples.data(), 0, film.clock->GetTime() + 1e6); // it begins anew after a long pause
         film.sound->Fill(samples.data(), rate / 5, film.clock->GetTime());
         const auto found = std::ranges::find_if(samples, [](int16_t sample) { return sample != 0; });
         return found == samples.end() ? -1 : static_cast<int>(found - samples.begin()) / 2;
     };
     EXPECT_EQ(findSound(), -1);
     schedule.Play(2, 3);
+    EXPECT_LE(schedule.GetWait(), oneFrame / 2) << "there is no sound to wait for";
     EXPECT_EQ(findSound(), -1);
     schedule.Play(0, 3);
-    for (const int frame : {3, 4}) { // on the screen, and waiting for it
+    schedule.SetSettled(true, 70, 71); // of another film of a sequence
+    for (const int frame : {3, 4}) {   // on the screen, and waiting for it
         schedule.Play(1, frame);
         EXPECT_NEAR(findSound(), film.sound->GetLongestWay() * rate / 1000, rate / 50) << frame;
+        Pass(0.5);
     }
 
     // The beginning of the next lap is decoded too late.
@@ -374,6 +380,15 @@ TEST_F(Schedule, IsHeardFromTheFirstMomentOfAFrame)
     SetRange(0, 0, false);
     Pass(0.9);
     EXPECT_EQ(findSound(), -1) << "the range has ended";
+
+    SetRange(0, 11, false);
+    schedule.Play(1, 0);
+    decodeAll();
+    schedule.TakeRange();
+    Pass(4.5);
+    EXPECT_EQ(Show(), 4);
+    decodeAll();
+    EXPECT_EQ(findSound(), -1) << "its sound is over; the last of it is not repeated with each frame";
 }
 
 // -- Orders
@@ -485,6 +500,7 @@ TEST_F(Schedule, WhatWaitedForTheScreenIsForgottenInAJump)
     schedule.GoTo(11);
     Pass(2);
     EXPECT_FALSE(schedule.ShowDue());
+    schedule.SetSpeed(0);
     for (const int wish : {99, -3}) {
         schedule.GoTo(wish);
         EXPECT_EQ(schedule.TakeOrder().frame, wish > 0 ? 11 : 0);
@@ -630,6 +646,7 @@ TEST_F(Schedule, WhatCannotBeReadIsMissedForItsTime)
     Pass(3);
     Bring({}); // its drive is gone, but the others play on
     Pass(8);
+    EXPECT_LE(schedule.GetWait(), oneFrame) << "the end is told in time";
     EXPECT_FALSE(schedule.TakeEnd());
     Pass(1);
     EXPECT_TRUE(schedule.TakeEnd());
@@ -690,9 +707,20 @@ TEST_F(Schedule, AFailureCostsOneFrameAtMost)
     EXPECT_TRUE(schedule.TakeEnd()) << "it is not waited for";
 
     RestAt(0);
+    DecodeAll();
     schedule.LeaveOut(schedule.TakeOrder()); // nothing was ordered
     EXPECT_TRUE(RestAt(1));
     EXPECT_TRUE(schedule.HasOrder());
+
+    schedule.Clear();
+    SetRange(4, 8, true);
+    schedule.Play(1, 8);
+    Decode();
+    EXPECT_EQ(Show(), 8);
+    schedule.LeaveOut(schedule.TakeOrder()); // the beginning of the next lap
+    Decode();
+    Pass(2.1);
+    EXPECT_EQ(Show(), 5);
 }
 
 // -- Frames at hand
@@ -706,6 +734,7 @@ TEST_F(Schedule, TheLastFramesShownAreAtHandInAPause)
             EXPECT_TRUE(RestAt(frame));
         for (int frame = 6 - back; frame < 12; ++frame)
             EXPECT_TRUE(RestAt(frame)) << back << " frames back";
+        schedule.SetSettled(true, 0, 0);
         EXPECT_TRUE(RestAt(9));
         schedule.Play(1, 9);
         PlayToTheEnd();
@@ -882,11 +911,53 @@ TEST_F(Schedule, WhoWatchesAnEnormousFilmWithOthersKeepsFewerFrames)
     }
     EXPECT_TRUE(shown[0].expired());
     EXPECT_FALSE(shown[1].expired());
+}
 
-    schedule.GoTo(9);
-    Decode();
-    EXPECT_GT(schedule.GetWait(), 0) << "the screen's thread would ask without a pause";
-    EXPECT_FALSE(schedule.ShowDue()) << "and whoever paints would wait for the pixels";
+/// Whoever paints holds up the windows.
+TEST_F(Schedule, NobodyWaitsForPixelsThatAreNotReady)
+{
+    for (const bool isDriven : {false, true}) {
+        schedule.Clear();
+        film.isDriven = isDriven;
+        film.framesAhead = 1;
+        for (const int frame : {0, 1, 0}) // so the pixels of the next one are ready
+            RestAt(frame);
+
+        std::promise<void> end;
+        const MovieFrame decoded = reader.Seek(5);
+        const auto holdUp = [isOver = end.get_future().share(), picture = decoded.picture](const AVFrame*) {
+            isOver.wait_for(std::chrono::seconds(20));
+        };
+        for (unsigned worker = 0; worker < 2 * std::thread::hardware_concurrency() + 8; ++worker)
+            converter->Start(5, {decoded.picture.get(), holdUp});
+        film.framesAhead = 8;
+        schedule.Play(1, 0);
+        DecodeAll();
+        film.clock->SetShownFrame(2);
+        Pass(2.5);
+        EXPECT_TRUE(schedule.ShowDue());
+        EXPECT_EQ(schedule.GetPicture().frame, 1);
+        EXPECT_GT(schedule.GetWait(), 0) << "the screen's thread would ask without a pause";
+        EXPECT_FALSE(schedule.ShowDue());
+        schedule.GoTo(2);
+        EXPECT_FALSE(schedule.ShowDue());
+        end.set_value();
+        EXPECT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+        EXPECT_EQ(schedule.GetPicture().frame, 2);
+    }
+}
+
+/// Else a frame would be some milliseconds late whenever the sound card has moved the clock back meanwhile.
+TEST_F(Schedule, AFrameIsDueALittleEarly)
+{
+    for (const int frame : {0, 1, 0})
+        RestAt(frame);
+    schedule.GoTo(1);
+    EXPECT_LE(schedule.GetWait(), 0) << "at rest, it is due at once";
+    RestAt(0);
+    schedule.Play(1, 0);
+    film.clock->Move(schedule.GetWait() - 0.5);
+    EXPECT_TRUE(schedule.ShowDue());
 }
 
 // -- The second picture of a compare view
@@ -905,7 +976,7 @@ TEST_F(Schedule, TheComparedFilmShowsWhatTheFirstOneShows)
             for (int decoded = 0; decoded < moment % 7 && schedule.HasOrder(); ++decoded)
                 Decode();
             schedule.ShowDue();
-            const int steps = speed > 0 ? moment % 3 : 1; // now and then it leaves one out
+            const int steps = moment % 3; // now and then it leaves one out
             for (int passed = 0; passed < steps; ++passed)
                 leading = leading == (speed > 0 ? last : first) ? begin : leading + step;
             film.clock->SetShownFrame(leading);
@@ -915,7 +986,6 @@ TEST_F(Schedule, TheComparedFilmShowsWhatTheFirstOneShows)
                 return schedule.GetPicture().frame == leading;
             })) << leading
                 << " from " << begin << " in moment " << moment;
-            DecodeAll();
             ASSERT_FALSE(schedule.ShowDue()) << schedule.GetPicture().frame << " in place of " << leading;
         }
     }
@@ -923,16 +993,16 @@ TEST_F(Schedule, TheComparedFilmShowsWhatTheFirstOneShows)
 
 TEST_F(Schedule, TheComparedFilmHasNoTimeOfItsOwn)
 {
+    SetWatchedByOthers(true);
     film.isDriven = true;
     film.clock->SetShownFrame(2);
     schedule.Play(1, 3);
     EXPECT_EQ(film.clock->GetShownFrame(), 2);
     Pass(3);
     EXPECT_EQ(Decode().frame, 3);
+    EXPECT_GT(schedule.GetWait(), 1e9) << "it waits to be asked";
     EXPECT_EQ(Show(), 3);
     EXPECT_EQ(film.clock->GetShownFrame(), 2);
-    Pass(20);
-    EXPECT_GT(schedule.GetWait(), 1e9) << "it waits to be asked";
 
     film.clock->SetShownFrame(6);
     schedule.JumpToGoOn(schedule.TakeOrder());
@@ -944,9 +1014,9 @@ TEST_F(Schedule, TheComparedFilmHasNoTimeOfItsOwn)
     EXPECT_EQ(schedule.GetWait() < 1e9, true) << "at rest, it shows what it has";
     EXPECT_EQ(Show(), 1);
     DecodeAll();
-    EXPECT_FALSE(schedule.ShowDue());
+    film.clock->SetShownFrame(2);
+    EXPECT_FALSE(schedule.ShowDue()) << "somebody steps back, and the first film has not heard of it yet";
 
-    schedule.Play(1, 1);
     film.clock->SetShownFrame(50); // the first film is longer
     film.framesAhead = 20;
     schedule.Play(1, 0);
