@@ -59,15 +59,16 @@ inline void FetchMemory(size_t megabytes)
         memory.get()[place] = 1;
 }
 
-inline Times Compare(const std::function<void()>& ours, const std::function<void()>& theirs)
+inline Times Compare(
+    const std::function<void()>& ours, const std::function<void()>& theirs,
+    const std::function<void()>& prepare = [] {})
 {
     constexpr int turns = 3;
-    constexpr size_t needed = 1024;
     Times best;
     for (int turn = 0; turn < turns; ++turn) {
-        FetchMemory(needed);
+        prepare();
         best.theirs = std::min(best.theirs, BestMilliseconds(1, theirs));
-        FetchMemory(needed);
+        prepare();
         best.ours = std::min(best.ours, BestMilliseconds(1, ours));
     }
     return best;

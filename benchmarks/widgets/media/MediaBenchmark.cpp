@@ -179,7 +179,8 @@ void MeasureSequence(const char* name, const std::string& pattern, int frames,
             std::this_thread::sleep_for(std::chrono::milliseconds(2));
         }
     };
-    const Times times = Compare(fillCache, readPlainly);
+    constexpr size_t needed = 1024; // for all pictures
+    const Times times = Compare(fillCache, readPlainly, [] { FetchMemory(needed); });
     std::printf("# %s: %.0f frames a second, plain %.0f\n", name, frames * 1000 / times.ours,
                 frames * 1000 / times.theirs);
     PrintAtLeast(name, times.theirs / times.ours, "of a plain parallel read", 0.9);
