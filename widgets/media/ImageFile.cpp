@@ -46,19 +46,19 @@ void SilenceTiff()
     }();
 }
 
-constexpr size_t startSize = 512; // of a file, which tells about its colours
-
 /// So that pictures have the colours that other programs for film work show.
-int GetLoadFlags(int format, std::string_view startOfFile)
+int GetLoadFlags(int format, std::string_view file)
 {
     // The library's fast way is no faster, but off by many levels, most of all beside edges.
     if (format == FIF_JPEG)
         return JPEG_ACCURATE | JPEG_EXIFROTATE;
+    if (format != FIF_PNG)
+        return 0;
     // Frames that were taken from a film tell its gamma, and would become brighter than the film. The linear
     // light of a renderer would stay much too dark.
     constexpr std::string_view linearGamma("gAMA\0\1\x86\xa0", 8);
-    const bool isLinear = startOfFile.find(linearGamma) != std::string_view::npos;
-    return format == FIF_PNG && !isLinear ? PNG_IGNOREGAMMA : 0;
+    const std::string_view beforePixels = file.substr(0, file.find("IDAT"));
+    return beforePixels.find(linearGamma) == std::string_view::npos ? PNG_IGNOREGAMMA : 0;
 }
 
 /// The readers of these came through thousands of damaged files unharmed. All other formats are read in a
@@ -285,7 +285,7 @@ ImageFile DecodeImage(std::string_view data, int format)
         return DecodeInIsolation(data, format);
     const std::string unpacked = format == FIF_PNG ? UnpackPng(data) : "";
     const MemoryStream memory(unpacked.empty() ? data : unpacked);
-    return {LoadRobust(format, GetLoadFlags(format, data.substr(0, startSize)),
+    return {LoadRobust(format, GetLoadFlags(format, data),
                        [&](int flags) {
                            FreeImage_SeekMemory(memory.stream, 0, SEEK_SET);
                            return FreeImage_LoadFromMemory(static_cast<FREE_IMAGE_FORMAT>(format),

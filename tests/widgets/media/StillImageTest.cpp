@@ -212,9 +212,14 @@ TEST_F(StillImage, PicturesLookAsTheyDoElsewhere)
     ASSERT_TRUE(Open(home / "taken-from-film.png"));
     EXPECT_EQ(Pixel(20, 10), colour);
     const char gammaOfRenderer[] = "\0\0\0\4gAMA\0\1\x86\xa0\x31\xe8\x96\x5f";
-    home.Put("linear.png", frame.replace(behindHeader, 16, gammaOfRenderer, 16));
-    ASSERT_TRUE(Open(home / "linear.png"));
-    EXPECT_NEAR(Pixel(20, 10) & 255, 255 * std::pow((colour & 255) / 255.0, 1 / 2.2), 1);
+    frame.replace(behindHeader, 16, gammaOfRenderer, 16);
+    const std::string comment =
+        std::string("\0\0\2\x58tEXtComment\0", 16) + std::string(592, ' ') + "\x97\xda\x74\xbf";
+    for (const std::string& before : {std::string(), comment}) {
+        home.Put("linear.png", std::string(frame).insert(behindHeader, before));
+        ASSERT_TRUE(Open(home / "linear.png"));
+        EXPECT_NEAR(Pixel(20, 10) & 255, 255 * std::pow((colour & 255) / 255.0, 1 / 2.2), 1);
+    }
 
     WriteRawPhotograph(home / "a.dng", 0.18);
     ASSERT_TRUE(Open(home / "a.dng"));
