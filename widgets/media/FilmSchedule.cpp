@@ -213,7 +213,7 @@ size_t FilmSchedule::CountKeptPast() const
     const int64_t frameBytes = int64_t{picture.width} * picture.height * BytesPerPixel(picture.format);
     if (!isWatchedByOthers)
         return film.isLarge ? 0 : 4;
-    return static_cast<size_t>(std::clamp<int64_t>(mostBytes / std::max<int64_t>(frameBytes, 1), 1, 8));
+    return static_cast<size_t>(std::min<int64_t>(mostBytes / std::max<int64_t>(frameBytes, 1), 8));
 }
 
 void FilmSchedule::KeepPast(size_t dueCount)

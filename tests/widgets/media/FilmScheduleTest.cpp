@@ -407,6 +407,7 @@ TEST_F(Schedule, WhoPausesIsHelpedToStepBackButNotAtTheEnd)
     schedule.Play(1, 3);
     EXPECT_EQ(Decode().kind, Kind::Jump);
     schedule.SetSpeed(0);
+    schedule.GoTo(3); // as the others are told to
     EXPECT_TRUE(schedule.MaySoonStepBack());
     schedule.SetSettled(false, 0, 0);
     EXPECT_TRUE(schedule.IsSettling());
