@@ -16,7 +16,6 @@
 
 #include <gtk/gtk.h>
 #include <wx/filedlg.h>
-#include <wx/weakref.h>
 
 /// The dialog compares names letter by letter, so each ending is there in both cases.
 std::string GetMediaFilter()
@@ -30,18 +29,34 @@ std::string GetMediaFilter()
     return "All supported files (" + names + ")|" + patterns + "|All files (*.*)|*";
 }
 
+static bool IsAbove(const wxWindow& upper, const wxWindow& lower)
+{
+    GList* const windows = gdk_screen_get_window_stack(gdk_screen_get_default()); // the lowest comes first
+    const auto getPlace = [windows](const wxWindow& window) {
+        return g_list_index(windows, gtk_widget_get_window(window.GetHandle()));
+    };
+    const bool isAbove = getPlace(upper) > getPlace(lower);
+    g_list_free_full(windows, g_object_unref);
+    return isAbove;
+}
+
 wxWindow* GetWindowInUse(SessionFrame& frame)
 {
-    static wxWeakRef<wxTopLevelWindow> last;
     if (frame.IsActive())
-        return last = &frame;
-    for (wxWindow* const child : frame.GetChildren())
-        if (auto* const window = dynamic_cast<wxFrame*>(child);
-            window && window->IsShown() && window->IsActive())
-            return last = window;
-    // Right after a box has closed no window is active yet: the next box belongs to the same one. A minimised
-    // window would hide it.
-    return last && last->IsShown() && !last->IsIconized() ? last.get() : &frame;
+        return &frame;
+    // None is active right after a box has closed, and while files are dropped from another program. Then it
+    // is the one in front of the others. A minimised window would hide the box.
+    wxTopLevelWindow* foremost = &frame;
+    for (wxWindow* const child : frame.GetChildren()) {
+        auto* const window = dynamic_cast<wxFrame*>(child);
+        if (!window || !window->IsShown())
+            continue;
+        if (window->IsActive())
+            return window;
+        if (!window->IsIconized() && !window->HasFlag(wxSTAY_ON_TOP) && IsAbove(*window, *foremost))
+            foremost = window;
+    }
+    return foremost;
 }
 
 void WidgetsSessionState::ShowMessage(const std::string& message, const std::string& header)
@@ -113,17 +128,6 @@ void WidgetsSessionState::ReportMissingScript(const std::string& name)
                                   "Configure Scripts...");
     if (box.answer == QuorvaneQuestionBox::Second)
         frame.RunCommand(Command_ConfigureScripts);
-}
-
-static bool IsAbove(const wxWindow& upper, const wxWindow& lower)
-{
-    GList* const windows = gdk_screen_get_window_stack(gdk_screen_get_default()); // the lowest comes first
-    const auto getPlace = [windows](const wxWindow& window) {
-        return g_list_index(windows, gtk_widget_get_window(window.GetHandle()));
-    };
-    const bool isAbove = getPlace(upper) > getPlace(lower);
-    g_list_free_full(windows, g_object_unref);
-    return isAbove;
 }
 
 bool IsOutOfSight(const wxTopLevelWindow& window, const wxTopLevelWindow& frame)

@@ -223,6 +223,17 @@ TEST_F(Playlist, NoBoxGoesToAMinimisedWindow)
     otherProgram->Destroy();
 }
 
+/// A box of the session window would lie behind the media manager, and the program would seem frozen.
+TEST_F(Playlist, BoxesAboutDroppedFilesAreInFrontOfTheMediaManager)
+{
+    Open();
+    auto* const fileManager = new wxFrame(nullptr, wxID_ANY, L"Files");
+    ShowWindow(*fileManager);
+    WaitFor([&] { return fileManager->IsActive(); });
+    EXPECT_EQ(GetWindowInUse(*frame), window);
+    fileManager->Destroy();
+}
+
 /// A box brings its parent to the front.
 TEST_F(Playlist, QuestionsAboutRemovedMediaLeaveTheMediaManagerInSight)
 {
