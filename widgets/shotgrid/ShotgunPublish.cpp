@@ -1,7 +1,5 @@
 #include "widgets/shotgrid/ShotgunPublish.h"
 
-#include "common/foundations/IBusyBox.h"
-#include "common/operations/ISessionView.h"
 #include "common/operations/SessionController.h"
 #include "common/shotgrid/ShotgunSession.h"
 #include "common/shotgrid/ShotgunSite.h"
@@ -155,9 +153,7 @@ void ShotgunPublish::UpdateSummary()
 
 void ShotgunPublish::OnLoggedOut()
 {
-    publisher.Cancel();
-    if (isPublishing)
-        controller.GetView().BusyBox().Close();
+    publisher.Cancel(); // its end closes the box, if the user still waits
     client.Forget();
     HideEditors();
     Hide();
@@ -251,16 +247,19 @@ void ShotgunPublish::FinishPublish(bool allPublished, bool hadWork)
     if (!ShotgunSession::GetInstance().loggedIn)
         return;
     onPublished();
-    wxWindow* const parent = IsShown() ? this : nullptr;
     if (!allPublished) {
         // An upload does not tell why it was refused. If the login has expired, this finds out.
         if (!list.GetNotes().empty())
             site.ReadStatusSchema(list.GetNotes().front().projectId);
-        QuorvaneMessageBox("Some of the notes and annotations could not be published to ShotGrid.",
-                           "ShotGrid Publish Error", parent);
-        return;
+        return TellFailure();
     }
     QuorvaneMessageBox("All notes have been successfully published to ShotGrid.",
-                       hadWork ? "ShotGrid Notes" : "ShotGrid notes", parent);
+                       hadWork ? "ShotGrid Notes" : "ShotGrid notes", IsShown() ? this : nullptr);
     Close();
+}
+
+void ShotgunPublish::TellFailure()
+{
+    QuorvaneMessageBox("Some of the notes and annotations could not be published to ShotGrid.",
+                       "ShotGrid Publish Error", IsShown() ? this : nullptr);
 }

@@ -26,6 +26,8 @@ public:
     void ShowAgain(); ///< with the notes as the user has left them
     void UpdateSummary();
     void OnLoggedOut(); ///< ends a publish without a word, and hides; the notes stay for the next log-in
+    bool IsPublishing() const { return isPublishing; } ///< the user may have closed the window meanwhile
+    void TellFailure();
     void ForgetSession() { list.ForgetSession(); }
 
 private:

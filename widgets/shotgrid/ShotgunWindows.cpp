@@ -62,7 +62,7 @@ ShotgunViewer& ShotgunWindows::GetViewer()
         viewer = new ShotgunViewer(parent, controller, site, media,
                                    {.loggedIn = [this] { RunPendingOperations(); },
                                     .closed = [this] { pendingOperations.clear(); },
-                                    .logOut = [this] { Logout(); },
+                                    .logOut = [this] { LogoutByUser(); },
                                     .showPreferences = [this] { ShowPreferences(); }});
     return *viewer;
 }
@@ -131,11 +131,20 @@ void ShotgunWindows::Logout()
     media.TakeItemsThatNeedLogin(); // the items that are here now do not ask for a new one
 }
 
+void ShotgunWindows::LogoutByUser()
+{
+    const bool wasPublishing = publish && publish->IsPublishing();
+    Logout();
+    if (wasPublishing)
+        publish->TellFailure();
+}
+
 void ShotgunWindows::OnTokenExpired()
 {
     const ShotgunSession& session = ShotgunSession::GetInstance();
     const bool isDesktopAppToken = session.isDesktopAppToken;
-    const bool wasBrowsing = viewer && viewer->IsShown(), wasPublishing = publish && publish->IsShown();
+    const bool wasBrowsing = viewer && viewer->IsShown();
+    const bool wasPublishing = publish && (publish->IsShown() || publish->IsPublishing());
     const bool wasAdding = media.IsAddingForUser();
     Logout();
     if (wasAdding)

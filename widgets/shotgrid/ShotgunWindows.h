@@ -55,6 +55,7 @@ private:
     void RunPendingOperations();
     void TellFailure();
     void Logout();
+    void LogoutByUser();
     void OnTokenExpired(); ///< the user can log in anew, and go on where they were
     bool RequireLogin() const;
 

@@ -476,6 +476,38 @@ TEST_F(ShotGrid, AfterAnInterruptedWaitThePreviewShowsWhatIsLeftToPublish)
     WaitFor([&] { return end.IsDone(); });
 }
 
+TEST_F(ShotGrid, APublishThatIsNoLongerWaitedForComesBackWhenItsLoginEnds)
+{
+    AddItem(2);
+    LogIn().Close();
+    windows.PublishNotes();
+    wxTopLevelWindow& window = Front("ShotGrid Preview and Publish");
+    const auto stopWaiting = [&] {
+        WaitFor([&] { return FindButton(window, "Publish").IsEnabled(); });
+        server.Ask("fault hold '\"create\"'");
+        session.view.LoseConnectionDuring([&] { Click(FindButton(window, "Publish")); },
+                                          [&] { return server.Ask("open") == "1"; });
+        window.Close();
+    };
+    stopWaiting();
+    server.Ask("expire");
+    server.Ask("heal");
+    bool isOtherBoxLeft = false;
+    session.view.LoseConnectionDuring(
+        [&] { session.view.box.Show(IBusyBox::GoOn, "Something else"); },
+        [&] { return isOtherBoxLeft = !ShotgunSession::GetInstance().loggedIn; });
+    EXPECT_TRUE(isOtherBoxLeft);
+    WaitFor([&] { return browser->IsShown(); });
+    Click(FindButton(*browser, "Login"));
+    WaitFor([&] { return window.IsShown(); });
+
+    stopWaiting();
+    windows.ShowBrowser();
+    const AnswerDialog told("could not be published", "OK");
+    Choose("Menu", {"Logout"});
+    WaitFor([&] { return told.IsDone(); });
+}
+
 TEST_F(ShotGrid, AnotherSessionTakesOverNeitherEditsNorAComparison)
 {
     const MovieIndex movie = AddItem(2);
