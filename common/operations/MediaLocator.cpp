@@ -475,14 +475,22 @@ static bool LacksFigures(const MovieListEntry& item)
            (item.addedLocally || (told.movieIndex == item.movieIndex && item.HasSharedMedia()));
 }
 
+/// The names that lead to the path's disk: "P:", "/mnt/films", "//server/films".
+static std::vector<std::string> GetDisk(const std::string& path)
+{
+    std::vector<std::string> names = SplitStringOnAny(path, "/\\");
+    const size_t count = !names.empty() && names.front().ends_with(':') ? 1 : 2;
+    names.resize(std::min(names.size(), count));
+    return names;
+}
+
 /// The file has another place on the disk where everybody looks for it. One on another disk may be this
 /// user's copy, while the others still have theirs.
 static bool WasMoved(const MovieListEntry& former, const MovieListEntry& item)
 {
     const std::string &told = former.remoteInfo.fullPathFileName, &path = item.fullPathFileName;
-    const std::vector<std::string> names = SplitStringOnAny(told, "/\\");
-    return !names.empty() && names.front() == SplitStringOnAny(path, "/\\").front() && told != path &&
-           told == former.missingFilePath && item.HasSharedMedia();
+    return !told.empty() && told == former.missingFilePath && told != path &&
+           GetDisk(told) == GetDisk(path) && item.HasSharedMedia();
 }
 
 /// Between looking and taking the item may have found a file or left the session.

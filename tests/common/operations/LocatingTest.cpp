@@ -677,6 +677,7 @@ TEST_F(Locating, TheOthersHearWhereAFileWasMoved)
         bool isTold;
     } cases[] = {{home / "shots/v1/a", clip, true},
                  {"/another disk/v1/a", clip, false}, // there it may still be for the others
+                 {GetParentDirectory(GetParentDirectory(home / "a")) + "/films/v1/a", clip, false},
                  {home / "shots/v1/a", other, false}};
     const std::string now = home / "shots/approved/renamed";
     for (const auto& [before, content, isTold] : cases) {
