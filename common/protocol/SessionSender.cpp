@@ -341,9 +341,11 @@ void SessionSender::SendMovieInfoV21(const std::string& room, MovieIndex movie, 
     // The layers of a still picture are no frames: with more than one it would count as a series of files.
     const bool isStill = entry.mediaKind == MediaKind_Exr || entry.mediaKind == MediaKind_EncryptedExr;
     const int frameCount = isStill ? 1 : entry.totalFrames;
-    // What this user has not looked at yet may lie for everybody where somebody else has had it.
-    const std::string& path =
-        entry.fullPathFileName.empty() ? entry.remoteInfo.fullPathFileName : entry.fullPathFileName;
+    // What is missing here may lie for the others where somebody else has had it, or where it was here.
+    const std::string& theirs = entry.remoteInfo.fullPathFileName;
+    const std::string& path = !entry.fullPathFileName.empty() ? entry.fullPathFileName
+                              : !theirs.empty()               ? theirs
+                                                              : entry.missingFilePath;
     Send(room, "MOVIE_INFO_V21", movie, entry.width, entry.height, frameCount, entry.durationScale,
          entry.duration, entry.framesPerSecond, entry.fileSize, entry.shotgunVersionId,
          entry.shotgunProjectId, entry.shotgunSource, entry.codecName, path);

@@ -592,8 +592,9 @@ TEST_F(SessionFiles, TheOthersHearWhereAGuestsFilmsAre)
         MovieListEntry& item = guest.movies.emplace_back();
         item.fileName = GetFileNameFromPath(path);
         item.hash = ComputeFileFingerprint(path);
-        item.remoteInfo.fullPathFileName = path;
+        (film == 2 ? item.fullPathFileName : item.remoteInfo.fullPathFileName) = path;
     }
+    std::filesystem::remove(home / "2.mov"); // the studio's disk is not here
     home.Put("guest.qvj", WriteSessionXml(guest));
     ASSERT_EQ(operations.OpenSessionFile(home / "guest.qvj"), SessionFileResult::Read);
     operations.FinishOpening();
