@@ -951,14 +951,17 @@ TEST_F(Schedule, NobodyWaitsForPixelsThatAreNotReady)
 /// Else a frame would be some milliseconds late whenever the sound card has moved the clock back meanwhile.
 TEST_F(Schedule, AFrameIsDueALittleEarly)
 {
-    for (const int frame : {0, 1, 0})
-        RestAt(frame);
-    schedule.GoTo(1);
-    EXPECT_LE(schedule.GetWait(), 0) << "at rest, it is due at once";
-    RestAt(0);
+    const auto haveNextAtHand = [&] {
+        for (const int frame : {0, 1, 0})
+            RestAt(frame);
+    };
+    haveNextAtHand();
     schedule.Play(1, 0);
     film.clock->Move(schedule.GetWait() - 0.5);
     EXPECT_TRUE(schedule.ShowDue());
+    haveNextAtHand();
+    schedule.GoTo(1);
+    EXPECT_LE(schedule.GetWait(), 0) << "at rest, it is due at once";
 }
 
 // -- The second picture of a compare view
