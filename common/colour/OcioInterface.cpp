@@ -203,8 +203,14 @@ std::string OcioInterface::GetColourSpaceOf(const MovieListEntry& item) const
     const std::string ofFile = item.GetColourSpaceOfFile();
     if (chosenPath.empty())
         return ofFile;
-    const OCIO::ConstColorSpaceRcPtr linear = configuration->config->getColorSpace(OCIO::ROLE_SCENE_LINEAR);
-    return linear && own == "linear" && own == ofFile ? linear->getName() : own;
+    const OCIO::Config& config = *configuration->config;
+    std::string name = own;
+    if (own == "linear" && own == ofFile && config.hasRole(OCIO::ROLE_SCENE_LINEAR))
+        name = OCIO::ROLE_SCENE_LINEAR;
+    else if (config.hasRole(own.c_str())) // an item that is missing has "default"
+        return own;
+    const OCIO::ConstColorSpaceRcPtr known = config.getColorSpace(name.c_str());
+    return known ? known->getName() : own;
 }
 
 std::string OcioInterface::GetFailureOf(const MovieListEntry& item) const

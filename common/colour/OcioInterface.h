@@ -61,6 +61,8 @@ public:
     /// The item's own. But a session may come from somebody with a configuration that this user lacks: while
     /// none is chosen, a name from there counts as the one that the item's file began with. And an EXR begins
     /// as "linear", for which a chosen configuration may have another name: that of its role "scene_linear".
+    /// It may also have given a colour space a new name since the session was saved, and know the old one as
+    /// an alias.
     std::string GetColourSpaceOf(const MovieListEntry& item) const;
 
     /// Why the item is shown without its transform: it could not be made. Empty when all is well.

@@ -101,6 +101,26 @@ TEST(OcioInterface, ExrFramesAreOfTheLinearColourSpaceWhateverItIsCalled)
     }
 }
 
+TEST(OcioInterface, ColourSpacesAreKnownByTheirOldNames)
+{
+    const TestHome home;
+    std::ofstream(home / "new.ocio")
+        << "ocio_profile_version: 2\nroles: {default: plain, scene_linear: plain}\n"
+           "displays: {Monitor: [!<View> {name: Film, colorspace: plain}]}\n"
+           "colorspaces: [!<ColorSpace> {name: plain}, !<ColorSpace> {name: LogC3, aliases: [Alexa], "
+           "to_scene_reference: !<ExponentTransform> {value: 2}}]\n";
+    OcioInterface ocio;
+    ASSERT_EQ(ocio.LoadConfig(home / "new.ocio"), "");
+    MovieListEntry item;
+    for (const auto& [own, shown] :
+         {std::pair("Alexa", "LogC3"), {"ALEXA", "LogC3"}, {"S-Log", "S-Log"}, {"default", "default"}}) {
+        item.ocioColourSpace = own;
+        EXPECT_EQ(ocio.GetColourSpaceOf(item), shown);
+        EXPECT_EQ(ocio.GetDisplayLut(ocio.GetColourSpaceOf(item), "") != nullptr,
+                  shown == std::string("LogC3"));
+    }
+}
+
 TEST(OcioInterface, WhatIsBrokenIsLoggedAndChangesNothing)
 {
     const TestHome home;
