@@ -181,13 +181,13 @@ MovieListEntry DescribeNewItem(const std::string& path, const AddMovieOptions& o
     return item;
 }
 
-void TakeSharedProfile(MovieListEntry& item, const MovieListEntry& first)
+void TakeSharedProfile(MovieListEntry& item, const MovieListEntry& other)
 {
-    if (!first.colourSettings.applyColourGradingLUTToAllMovies)
+    if (!other.colourSettings.applyColourGradingLUTToAllMovies)
         return;
-    item.colourSettings.lutPath = first.colourSettings.lutPath;
+    item.colourSettings.lutPath = other.colourSettings.lutPath;
     item.colourSettings.applyColourGradingLUTToAllMovies = true;
-    if (first.ocioColourSpace != "default") // which a missing item has
-        item.ocioColourSpace = first.ocioColourSpace;
-    item.ocioLook = first.ocioLook;
+    if (other.ocioColourSpace != "default") // which a missing item has
+        item.ocioColourSpace = other.ocioColourSpace;
+    item.ocioLook = other.ocioLook;
 }

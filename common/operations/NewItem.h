@@ -33,5 +33,5 @@ NewItem ReadNewItemUnlessSilent(const std::string& given, const AddMovieOptions&
 /// The item without a look at the disk: its file counts as missing.
 MovieListEntry DescribeNewItem(const std::string& path, const AddMovieOptions& options);
 
-/// Where the playlist's first item has its colour space, look and LUT file for all, the item takes them.
-void TakeSharedProfile(MovieListEntry& item, const MovieListEntry& first);
+/// Where the other item has its colour space, look and LUT file for all, the item takes them.
+void TakeSharedProfile(MovieListEntry& item, const MovieListEntry& other);

@@ -1,5 +1,7 @@
 #include "widgets/viewing/Grading.h"
 
+#include "common/colour/OcioInterface.h"
+#include "common/operations/NewItem.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
@@ -134,14 +136,12 @@ void ShareOcioProfile(SessionFrame& frame, bool on)
 {
     if (on && !frame.HasCurrentMovie())
         return;
-    const MovieListEntry source = GetPlayList(frame).GetEntry(frame.GetDisplayedMovieIndex());
-    const std::string lutPath = GetGrading(frame).lutPath;
+    MovieListEntry source = GetPlayList(frame).GetEntry(frame.GetDisplayedMovieIndex());
+    source.colourSettings.applyColourGradingLUTToAllMovies = on;
+    // What the user sees chosen. An EXR's own "linear" would mean nothing to the other items.
+    source.ocioColourSpace = GetOcioConfiguration().GetColourSpaceOf(source);
     ChangeItems(frame, GetPlayList(frame).GetPlayList(), [&](MovieListEntry& item) {
         item.colourSettings.applyColourGradingLUTToAllMovies = on;
-        if (!on)
-            return;
-        item.colourSettings.lutPath = lutPath;
-        item.ocioColourSpace = source.ocioColourSpace;
-        item.ocioLook = source.ocioLook;
+        TakeSharedProfile(item, source);
     });
 }

@@ -11,6 +11,7 @@
 
 #include <cmath>
 #include <filesystem>
+#include <fstream>
 
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -294,6 +295,23 @@ TEST_F(ColourGrading, OnlyAConfigurationThatLoadsIsKept)
     WaitForColour(0x404040);
     EXPECT_EQ(Find<wxChoice>(panel, "Display:").GetCount(), 1u);
     EXPECT_FALSE(tellsOfTable());
+}
+
+TEST_F(ColourGrading, AllItemsTakeTheColourSpaceThatTheShownExrIsSeenWith)
+{
+    std::ofstream(home / "config.ocio")
+        << "ocio_profile_version: 2\nroles: {default: ACEScg, scene_linear: ACEScg}\n"
+           "displays: {Monitor: [!<View> {name: Film, colorspace: ACEScg}]}\n"
+           "colorspaces: [!<ColorSpace> {name: ACEScg}]\n";
+    ASSERT_EQ(GetOcioConfiguration().LoadConfig(home / "config.ocio"), "");
+    AddCard(0, 0x404040);
+    AddCard(1, 0x404040);
+    MovieListEntry& exr = StoredItem(controller->GetState()->playList, 0);
+    exr.codecName = "EXR";
+    exr.ocioColourSpace = "linear";
+    controller->SelectMovieAtFrame(0, 0);
+    ShareOcioProfile(*frame, true);
+    EXPECT_EQ(GetItem(1).ocioColourSpace, "ACEScg");
 }
 
 TEST_F(ColourGrading, TheColourSpaceIsThatOfTheComparedItemThatWasPressedLast)
