@@ -1,5 +1,8 @@
 #include "common/session/SequenceParts.h"
 
+#include <algorithm>
+#include <iterator>
+
 std::pair<MovieIndex, int> SequenceParts::SequenceFrameToMovieFrame(int sequenceFrame) const
 {
     int frame = sequenceFrame;
@@ -21,6 +24,28 @@ int SequenceParts::MovieFrameToSequenceFrame(MovieIndex movieIndex, int frame) c
         start += part.frameCount;
     }
     return -1;
+}
+
+int SequenceParts::FindFrameAgain(const SequenceParts& before, int frame) const
+{
+    const auto [film, filmFrame] = before.SequenceFrameToMovieFrame(frame);
+    if (film == MovieIndex_Invalid || parts.empty())
+        return frame;
+    const auto has = [](const SequenceParts& sequence, MovieIndex movie) {
+        return std::ranges::count(sequence.parts, movie, &Part::movieIndex) > 0;
+    };
+    const std::vector<int> starts = before.GetStartFrames();
+    const auto place = std::ranges::upper_bound(starts, frame) - starts.begin();
+    const bool isExchanged =
+        !has(*this, film) && place < std::ssize(parts) && !has(before, parts[place].movieIndex);
+    const MovieIndex wanted = isExchanged ? parts[place].movieIndex : film;
+    int start = 0;
+    for (const Part& part : parts) {
+        if (part.movieIndex == wanted)
+            return start + std::clamp(filmFrame - part.inHandle, 0, std::max(part.frameCount - 1, 0));
+        start += part.frameCount;
+    }
+    return place == 0 ? 0 : starts[place - 1]; // where the removed film began
 }
 
 std::vector<int> SequenceParts::GetStartFrames() const

@@ -20,6 +20,9 @@ struct SequenceParts {
     /// Item and frame in its file; (MovieIndex_Invalid, -1) outside the sequence.
     std::pair<MovieIndex, int> SequenceFrameToMovieFrame(int sequenceFrame) const;
     int MovieFrameToSequenceFrame(MovieIndex movieIndex, int frame) const; ///< -1 when the item is not in it
-    std::vector<int> GetStartFrames() const;                               ///< of the second and later parts
+    /// After films were trimmed, moved, removed or exchanged for new versions: what had this number `before`,
+    /// or the nearest that is left.
+    int FindFrameAgain(const SequenceParts& before, int frame) const;
+    std::vector<int> GetStartFrames() const; ///< of the second and later parts
     std::vector<MovieIndex> GetMovieIndexes() const;
 };

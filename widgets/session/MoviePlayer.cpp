@@ -57,25 +57,6 @@ void MoviePlayer::OpenMovieInWindow(const std::string& path, int startFrame)
         frame.FocusPicture();
 }
 
-/// In a sequence whose films were trimmed, moved or removed: what was looked at, or the nearest that is left.
-static int FindFrameAgain(const SequenceParts& before, const SequenceParts& now, int frame)
-{
-    const auto [film, filmFrame] = before.SequenceFrameToMovieFrame(frame);
-    if (film == MovieIndex_Invalid || now.parts.empty())
-        return frame;
-    int start = 0;
-    for (const SequenceParts::Part& part : now.parts) {
-        if (part.movieIndex == film)
-            return start + std::clamp(filmFrame - part.inHandle, 0, std::max(part.frameCount - 1, 0));
-        start += part.frameCount;
-    }
-    int cut = 0; // where the removed film began
-    for (const int partStart : before.GetStartFrames())
-        if (partStart <= frame)
-            cut = partStart;
-    return cut;
-}
-
 void MoviePlayer::ReloadCurrentMovie()
 {
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
@@ -92,7 +73,7 @@ void MoviePlayer::ReloadCurrentMovie()
     const SequenceParts parts = state->sequence.Copy();
     frame.GetMovieWindow().StopMedia();
     OpenMovieInWindow(entry.fullPathFileName, shown);
-    if (const int found = FindFrameAgain(parts, state->sequence.Copy(), shown); found != shown)
+    if (const int found = state->sequence->FindFrameAgain(parts, shown); found != shown)
         operations.ApplyPlayState(state->playback.rate, found);
     else
         operations.GoOnPlaying();

@@ -200,6 +200,28 @@ TEST_F(Session, CountsFramesThroughASequence)
     EXPECT_EQ(-1, state.NextSequenceAnnotatedFrame(9));
 }
 
+TEST(SequencePartsTest, FindAPictureAgainWhenTheFilmsHaveChanged)
+{
+    const SequenceParts before{{{0, 10, 5}, {1, 20, 0}, {2, 10, 0}}};
+    const struct {
+        const char* name;
+        SequenceParts now;
+        int frame, found;
+    } cases[] = {
+        {"moved", {{{1, 20, 0}, {0, 10, 5}, {2, 10, 0}}}, 12, 2},
+        {"trimmed", {{{0, 10, 5}, {1, 8, 4}, {2, 10, 0}}}, 15, 11},
+        {"cut away", {{{0, 10, 5}, {1, 8, 4}, {2, 10, 0}}}, 29, 17},
+        {"removed", {{{0, 10, 5}, {2, 10, 0}}}, 15, 10},
+        {"new version of one", {{{0, 10, 5}, {7, 22, 0}, {2, 10, 0}}}, 15, 15},
+        {"new versions of all", {{{6, 17, 0}, {7, 22, 0}, {8, 12, 0}}}, 12, 19},
+        {"a shorter one", {{{6, 17, 0}, {7, 4, 0}, {8, 12, 0}}}, 29, 20},
+        {"moved to where another film was", {{{7, 10, 0}, {0, 10, 5}, {2, 10, 0}}}, 15, 10},
+        {"behind the end", {{{0, 10, 5}}}, 40, 40},
+    };
+    for (const auto& [name, now, frame, found] : cases)
+        EXPECT_EQ(now.FindFrameAgain(before, frame), found) << name;
+}
+
 // -- Participants
 
 TEST_F(Session, FollowsThePointersOfOthers)
