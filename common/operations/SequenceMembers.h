@@ -11,6 +11,6 @@ struct SequenceMember;
 /// The films that a sequence with this file name plays. Members without a file are looked for, without
 /// asking the user. Empty while one is missing or still being downloaded. GUI thread.
 std::vector<SequenceMember> FindSequenceMembers(SessionController& controller, const std::string& fileName);
-/// Before the sequence is opened: notes these films in the item. False when there are none: a
-/// sequence that is open then plays on as it was, until the missing film has come (OpenAwaitedMovie).
+/// Before the sequence is opened: notes these films in the item. False when there are none: the sequence is
+/// missing then.
 bool UpdateSequenceMembers(SessionController& controller, MovieIndex sequence);

@@ -181,8 +181,12 @@ bool ChangeSequenceName(SessionController& controller, MovieIndex movie, const s
     };
     if (!controller.GetState()->playList.ChangeEntry(movie, change))
         return false;
-    if ((hasNewMembers || isMissing) && movie == controller.GetState()->currentMovieIndex)
-        controller.GetOperations().ReloadCurrentMovie();
+    if (movie == controller.GetState()->currentMovieIndex) {
+        if (isMissing)
+            OpenAwaitedMovie(controller);
+        else if (hasNewMembers)
+            controller.GetOperations().ReloadCurrentMovie();
+    }
     if (hasNewMembers)
         controller.GetView().OnSessionChange(SessionChange::PlayRange);
     controller.GetView().OnSessionChange(SessionChange::Item);
@@ -244,14 +248,9 @@ void OpenAwaitedMovie(SessionController& controller)
 {
     const SessionState& state = *controller.GetState();
     ISessionView& view = controller.GetView();
-    if (state.IsReplayed() || !state.playList.IsMovieIndexValid(state.currentMovieIndex))
+    if (view.IsMediaOpen() || state.IsReplayed() ||
+        !state.playList.IsMovieIndexValid(state.currentMovieIndex))
         return;
-    if (view.IsMediaOpen()) {
-        const MovieListEntry item = state.playList.GetEntry(state.currentMovieIndex);
-        if (item.IsRefFile() && item.members.empty()) // it has changed while one of its films was missing
-            controller.GetOperations().ReloadCurrentMovie();
-        return;
-    }
     controller.GetOperations().OpenCurrentMovie(controller.GetSharedFrame());
     controller.GetOperations().GoOnPlaying();
     view.OnSessionChange(SessionChange::Everything);

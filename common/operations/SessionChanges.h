@@ -47,7 +47,6 @@ void ChangeStereoSettings(SessionController& controller, const StereoDisplaySett
 void Change360Settings(SessionController& controller, bool on, int fieldOfView);
 void ResetFramePositions(SessionController& controller);
 /// Opens the current item unless it is open. If the others play it, it plays too, from where they are by now.
-/// An open sequence that could not follow a change for want of a film is opened anew.
 void OpenAwaitedMovie(SessionController& controller);
 /// The item has got its file, whoever brought it. The current item opens if it has waited for this file: for
 /// its own, for that of a part of the sequence, or for that of the compared item. `isReplaced`: what is open

@@ -2,6 +2,7 @@
 
 #include "common/operations/MediaLocator.h"
 #include "common/operations/SequenceMembers.h"
+#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionOperations.h"
 #include "common/session/SessionState.h"
 #include "widgets/movie/MovieWindowDisplay.h"
@@ -65,10 +66,13 @@ void MoviePlayer::ReloadCurrentMovie()
     const MovieListEntry entry = state->playList.GetEntry(state->currentMovieIndex);
     if (entry.fullPathFileName.empty())
         return;
-    if (entry.IsRefFile() && !UpdateSequenceMembers(*frame.GetSessionController(), entry.movieIndex))
-        return;
     SessionOperations& operations = frame.GetSessionController()->GetOperations();
     operations.NotePlaying(); // the others are told nothing and play on
+    if (entry.IsRefFile() && !UpdateSequenceMembers(*frame.GetSessionController(), entry.movieIndex)) {
+        frame.GetMovieWindow().StopMedia();
+        OpenAwaitedMovie(*frame.GetSessionController()); // it is missing, and the others are told
+        return;
+    }
     const int shown = state->GetPlayedFrame(frame.IsLooping());
     const SequenceParts parts = state->sequence.Copy();
     frame.GetMovieWindow().StopMedia();
