@@ -92,7 +92,7 @@ HandlesPanel::HandlesPanel(SessionFrame& frame)
         grid->SetColAttr(each, look);
         grid->SetColSize(each, ScaledForText(100));
     }
-    grid->Bind(wxEVT_SIZE, [this](wxSizeEvent& event) {
+    grid->GetGridWindow()->Bind(wxEVT_SIZE, [this](wxSizeEvent& event) { // also when the scrollbar comes
         FitColumns();
         event.Skip();
     });
