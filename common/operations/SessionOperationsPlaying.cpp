@@ -164,13 +164,30 @@ void SessionOperations::SetMoviePlayRange(int in, int out, bool playOnly)
     TellPlaying();
 }
 
+/// The selection in a sequence stays at its pictures when a film is trimmed.
+void SessionOperations::KeepSelection(const MovieListEntry& before, const SequenceParts& parts)
+{
+    const SequenceParts now = State().sequence.Copy();
+    int in = now.FindFrameAgain(parts, before.inFrame), out = now.FindFrameAgain(parts, before.outFrame);
+    if (in >= out) { // it was cut away
+        in = 0;
+        out = State().playList.GetLockedEntry(before.movieIndex)->totalFrames - 1;
+    }
+    if (in != before.inFrame || out != before.outFrame)
+        SetMoviePlayRange(in, out, before.playOnlyRange);
+}
+
 void SessionOperations::SetMovieHandles(MovieIndex movie, int in, int out)
 {
     if (!State().IsSessionActive() || !State().playList.IsMovieIndexValid(movie))
         return;
     const int frame = controller.GetSharedFrame();
+    const MovieListEntry shown = State().playList.GetEntry(State().currentMovieIndex);
+    const SequenceParts parts = State().sequence.Copy();
     ChangeHandles(controller, movie, in, out);
     Sender().SendMovieHandle(Room(), movie, in, out);
+    if (shown.IsRefFile() && !shown.PlaysWhole())
+        KeepSelection(shown, parts);
     if (controller.GetSharedFrame() != frame) // of a sequence, where the same picture has another number now
         TellPlaying();
 }

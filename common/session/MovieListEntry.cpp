@@ -186,11 +186,14 @@ const char* MovieListEntry::GetColourSpaceOfFile() const
 // -- Play range
 
 /// Opening may find more frames than probing had announced, but a copy that had more from the start is
-/// another one: the others lack its last frames. Stills are announced with one frame, and sequences change.
+/// another one: the others lack its last frames. Stills are announced with one frame. Sequences have been cut
+/// since they were announced.
 int MovieListEntry::GetWholeFrameCount() const
 {
     const int announced = remoteInfo.totalFrames;
-    const bool isLongerCopy = announced > 1 && probedFrameCount > announced && !IsRefFile();
+    if (IsRefFile() && totalFrames > 0)
+        return totalFrames;
+    const bool isLongerCopy = announced > 1 && probedFrameCount > announced;
     return isLongerCopy ? announced : std::max(totalFrames, announced);
 }
 
@@ -207,6 +210,11 @@ int MovieListEntry::GetLastPlayFrame() const
 int MovieListEntry::GetFrameBeside(int frame) const
 {
     return std::min(frame, std::max(totalFrames - 1, 0));
+}
+
+bool MovieListEntry::PlaysWhole() const
+{
+    return inFrame <= 0 && (outFrame == -1 || outFrame >= totalFrames - 1);
 }
 
 void MovieListEntry::ClampPlayRange()

@@ -12,15 +12,12 @@ MediaFFMpegPlayAll::MediaFFMpegPlayAll(EncryptionKeys keys) : memberKeys(std::mo
 static void Describe(MovieListEntry& entry, const std::vector<int64_t>& times)
 {
     const int last = std::max(static_cast<int>(times.size()) - 1, 0);
-    const bool isWhole =
-        entry.inFrame <= 0 && (entry.outFrame == -1 || entry.outFrame >= entry.totalFrames - 1);
+    const bool isWhole = entry.PlaysWhole() || entry.inFrame > last; // the selection was cut away
     entry.frameTimes = times;
     entry.totalFrames = static_cast<int>(times.size());
     entry.durationScale = 1000;
-    if (isWhole) {
-        entry.inFrame = 0;
-        entry.outFrame = last;
-    }
+    entry.inFrame = isWhole ? 0 : entry.inFrame;
+    entry.outFrame = isWhole ? last : std::min(entry.outFrame, last);
 }
 
 bool MediaFFMpegPlayAll::Probe(const std::string&, MovieListEntry& entry)

@@ -182,19 +182,32 @@ TEST_F(SessionWindow, ASequenceAndAComparisonLackTheFilmWhoseDiskIsAway)
     loseAndFind([&] { operations.ReloadCurrentMovie(); }, [&] { return frame->HasSecondaryMedia(); });
 }
 
+/// A sequence of two films is shown, as item 2.
+struct CutWindow : SessionWindow {
+    CutWindow()
+    {
+        AddFilm(0, Demo("test_video_1.mov"));
+        AddFilm(1, Demo("test_video_2.mov"));
+        OrderedMovieList& playList = controller->GetState()->playList;
+        playList.UpdateAllSequenceCrcs();
+        name = "cut.ref" + playList.GetEntry(0).sequenceCrc + "," + playList.GetEntry(1).sequenceCrc + ".ref";
+        playList.AddRemoteMovies({{-1, name, "", 2}});
+        playList.SetPlayList({0, 1, 2});
+        controller->GetOperations().SelectMovie(2);
+    }
+
+    const MovieListEntry& Cut() { return StoredItem(controller->GetState()->playList, 2); }
+
+    std::string name;
+};
+
 /// Everybody talks about a picture while one of them trims and reorders the films.
-TEST_F(SessionWindow, ASequenceThatIsEditedStaysAtThePictureThatIsLookedAt)
+TEST_F(CutWindow, ASequenceThatIsEditedStaysAtThePictureThatIsLookedAt)
 {
-    AddFilm(0, Demo("test_video_1.mov"));
-    AddFilm(1, Demo("test_video_2.mov"));
     SessionState& state = *controller->GetState();
     SessionOperations& operations = controller->GetOperations();
-    state.playList.UpdateAllSequenceCrcs();
     const std::string first = state.playList.GetEntry(0).sequenceCrc,
                       second = state.playList.GetEntry(1).sequenceCrc;
-    state.playList.AddRemoteMovies({{-1, "cut.ref" + first + "," + second + ".ref", "", 2}});
-    state.playList.SetPlayList({0, 1, 2});
-    operations.SelectMovie(2);
     const int length = state.playList.GetEntry(0).totalFrames;
     operations.SetPlayState(0, length + 20);
     const auto getPlace = [&] {
@@ -236,6 +249,68 @@ TEST_F(SessionWindow, ASequenceThatIsEditedStaysAtThePictureThatIsLookedAt)
         const std::string told = "STATE;0.000000;" + std::to_string(number);
         EXPECT_EQ(testing::Value(TakeLines(), testing::Contains(testing::HasSubstr(told))), isOwn) << name;
     }
+}
+
+/// The former cut stayed on the screen, where the others' frame numbers mean other pictures.
+TEST_F(CutWindow, ASequenceThatGetsAFilmWhichIsMissingHereIsMissingUntilItIsThere)
+{
+    ASSERT_TRUE(frame->IsMediaOpen());
+    OrderedMovieList& playList = controller->GetState()->playList;
+    playList.AddRemoteMovies({{-1, "sh020_v002.mov", "16#new", 3}});
+    playList.SetPlayList({0, 1, 2, 3});
+    playList.UpdateAllSequenceCrcs();
+    TakeLines();
+    communication.Say("ben", "MOVIE_RELOCATE;2;\"cut.ref" + playList.GetEntry(0).sequenceCrc + "," +
+                                 playList.GetEntry(3).sequenceCrc + ".ref\"");
+    EXPECT_FALSE(frame->IsMediaOpen());
+    EXPECT_THAT(TakeLines(), testing::Contains("MOVIE_UNLOCATED;2"));
+    communication.Say("ben", "STATE;0;30");
+    communication.Say("ben", "MOVIE_RELOCATE;2;\"" + name + "\"");
+    EXPECT_TRUE(WaitFor([&] { return frame->IsMediaOpen() && frame->GetCurrentFrame() == 30; }));
+    EXPECT_THAT(TakeLines(), testing::Contains("MOVIE_LOCATED;2"));
+}
+
+TEST_F(CutWindow, TheSelectionStaysAtItsPicturesWhenAFilmIsTrimmed)
+{
+    SessionOperations& operations = controller->GetOperations();
+    const int whole = Cut().totalFrames, cut = controller->GetState()->playList.GetEntry(0).totalFrames;
+    const auto expect = [&](int in, int out, const char* what) {
+        EXPECT_EQ(Cut().inFrame, in) << what;
+        EXPECT_EQ(Cut().outFrame, out) << what;
+    };
+    operations.SetMovieHandles(0, 5, 0);
+    expect(0, whole - 6, "no selection");
+    operations.SetMovieHandles(0, 0, 0);
+    expect(0, whole - 1, "none before a film that becomes longer");
+
+    operations.SetMoviePlayRange(cut - 10, cut + 20, true);
+    TakeLines();
+    operations.SetMovieHandles(0, 5, 0);
+    expect(cut - 15, cut + 15, "film before it");
+    EXPECT_THAT(TakeLines(), testing::Contains("SET_MOVIE_PLAY_RANGE;2;" + std::to_string(cut - 15) + ";" +
+                                               std::to_string(cut + 15) + ";1"));
+    operations.SetMovieHandles(0, 5, 10);
+    expect(cut - 16, cut + 5, "its beginning");
+    operations.SetMovieHandles(1, 30, 0);
+    operations.SetMoviePlayRange(cut - 10, cut - 5, true);
+    operations.SetMovieHandles(1, 60, 0);
+    expect(0, Cut().totalFrames - 1, "all of it");
+
+    // Trimmed while another item is shown: the range would lie behind the end, and nothing be played.
+    operations.SetMoviePlayRange(Cut().totalFrames - 10, Cut().totalFrames - 5, true);
+    operations.SelectMovie(0);
+    operations.SetMovieHandles(0, 60, 10);
+    operations.SelectMovie(2);
+    expect(0, Cut().totalFrames - 1, "behind the end");
+}
+
+TEST_F(CutWindow, TheWholeOfASequenceIsWhatIsLeftOfIt)
+{
+    const int announced = Cut().totalFrames;
+    StoredItem(controller->GetState()->playList, 2).remoteInfo.totalFrames = announced;
+    controller->GetOperations().SetMovieHandles(0, 50, 0);
+    frame->RunCommand(Command_ClearSelection);
+    EXPECT_EQ(Cut().outFrame, announced - 51);
 }
 
 TEST_F(SessionWindow, AFilmWhoseDiskHasGoneIsShownFromTheCopyThatIsKnown)
