@@ -67,12 +67,17 @@ void FilmSchedule::SetRange()
     playing.looping = media.IsLooping();
 }
 
-/// Playing begins now. Who begins it hears it from the first moment of the frame.
+/// Playing begins now. Who begins it hears it from the first moment of the frame. Where others watch, all
+/// wait as long as most sound cards need: with each one's own, a headset without a cable would keep its owner
+/// behind.
 double FilmSchedule::GetStart() const
 {
+    constexpr double usualWay = 60;
     if (film.isDriven)
         return never;
-    return film.clock->GetTime() + (film.sound && speed == 1 ? film.sound->GetLongestWay() : 0);
+    if (!film.sound || speed != 1)
+        return film.clock->GetTime();
+    return film.clock->GetTime() + (isWatchedByOthers ? usualWay : film.sound->GetLongestWay());
 }
 
 /// Playing has begun with the frame that is seen, or will be at once.

@@ -136,6 +136,30 @@ TEST_F(Schedule, OnlyWhoIsAloneWaitsForTheFirstPicture)
     }
 }
 
+/// Their pictures would stay apart by what one card takes longer than the other.
+TEST_F(Schedule, WithOthersAFilmBeginsAtOneMomentWhateverTheSoundCardTakes)
+{
+    ASSERT_FALSE(RestAt(3));
+    const auto measureStart = [&](int rate) {
+        film.sound = std::make_unique<MovieSound>(*film.clock, rate);
+        double least = oneFrame; // the machine may be busy
+        for (int turn = 0; turn < 5; ++turn) {
+            schedule.Play(0, 3);
+            const double before = film.clock->GetTime();
+            schedule.Play(1, 3);
+            least = std::min(least, film.clock->GetTime() + schedule.GetWait() - oneFrame - before);
+        }
+        return least;
+    };
+    for (const bool isAlone : {true, false}) {
+        SetWatchedByOthers(!isAlone);
+        const double shortWay = measureStart(48000),
+                     longWay = measureStart(52000); // which takes twice as much
+        EXPECT_GT(shortWay, 40);
+        EXPECT_EQ(longWay - shortWay > 20, isAlone) << shortWay << " " << longWay;
+    }
+}
+
 /// However late that is: nothing is left out behind a cut, where a film is opened and read from its
 /// beginning.
 TEST_F(Schedule, WhoIsAloneAlsoWaitsForTheFirstPictureBehindACut)
