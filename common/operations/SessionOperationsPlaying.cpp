@@ -65,8 +65,13 @@ void SessionOperations::NotePlaying()
 
 void SessionOperations::TellPlaying()
 {
-    State().playback.isOwn = true;
-    Sender().SendState(Room(), State().playback.rate, controller.GetFrameOfOthers());
+    constexpr double untilHeard = 85; // ms: the line takes some, and so does beginning to play
+    NotePlaying();
+    SharedPlayback& playback = State().playback;
+    playback.isOwn = true;
+    const int frame = playback.rate == 0 ? controller.GetFrameOfOthers()
+                                         : State().GetPlayedFrame(View().IsLooping(), untilHeard);
+    Sender().SendState(Room(), playback.rate, frame);
 }
 
 void SessionOperations::GoOnPlaying()
@@ -107,11 +112,19 @@ int SessionOperations::HoldFrame(float nextRate)
     return controller.GetSharedFrame();
 }
 
+/// A program that stood still, as when its computer sleeps, finds the others elsewhere.
+static bool HasEndedLongAgo(const SessionState& state, bool looping)
+{
+    constexpr double second = 1000;
+    const LockedEntry item = state.playList.GetLockedEntry(state.currentMovieIndex);
+    return state.playback.GetTimeSinceEnd(*item, looping) > second;
+}
+
 void SessionOperations::EndPlayback(int frame)
 {
-    const bool isOwn = State().playback.isOwn;
+    const bool isTold = State().playback.isOwn && !HasEndedLongAgo(State(), View().IsLooping());
     ApplyPlayState(0, frame);
-    if (isOwn && MayControl(State()))
+    if (isTold && MayControl(State()))
         Sender().SendState(Room(), 0, frame);
 }
 

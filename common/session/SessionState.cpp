@@ -91,10 +91,10 @@ bool SessionState::AllMoviesLocated() const
            }) == 0;
 }
 
-int SessionState::GetPlayedFrame(bool looping) const
+int SessionState::GetPlayedFrame(bool looping, double later) const
 {
     const LockedEntry item = playList.GetLockedEntry(currentMovieIndex);
-    return playback.GetFrame(*item, looping);
+    return playback.GetFrame(*item, looping, later);
 }
 
 bool SessionState::SetMovieHandles(MovieIndex movieIndex, int inHandle, int outHandle)

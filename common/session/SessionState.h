@@ -119,8 +119,8 @@ public:
     std::atomic<bool> leftFrameActive = true;          ///< of two compared items; else the right one
     Guarded<SequenceParts> sequence;                   ///< set by the movie window
 
-    int GetPlayedFrame(bool looping) const;    ///< where playing of the current item is by now
-    MovieIndex GetDisplayedMovieIndex() const; ///< the active one of two compared items
+    int GetPlayedFrame(bool looping, double later = 0) const; ///< see SharedPlayback::GetFrame
+    MovieIndex GetDisplayedMovieIndex() const;                ///< the active one of two compared items
     bool IsLeftFrameActive() const { return leftFrameActive; }
     bool IsRightFrameActive() const { return !leftFrameActive; }
     bool IsCurrentMovieLocated() const;

@@ -14,11 +14,21 @@ static FrameTiming GetTiming(const MovieListEntry& item)
     return FrameTiming(rate, item.frameTimes, item.durationScale);
 }
 
-int SharedPlayback::GetFrame(const MovieListEntry& item, bool looping) const
+/// It begins at the moment 0.
+static Playing GetPlaying(const MovieListEntry& item, bool looping, float rate)
 {
-    const Playing playing{GetTiming(item), item.GetFirstPlayFrame(),  item.GetLastPlayFrame(),
-                          looping,         GetPlayedRate(item, rate), item.lastDisplayedFrame};
-    return playing.GetFrame(since.GetElapsedMs());
+    return {GetTiming(item), item.GetFirstPlayFrame(),  item.GetLastPlayFrame(),
+            looping,         GetPlayedRate(item, rate), item.lastDisplayedFrame};
+}
+
+int SharedPlayback::GetFrame(const MovieListEntry& item, bool looping, double later) const
+{
+    return GetPlaying(item, looping, rate).GetFrame(since.GetElapsedMs() + later);
+}
+
+double SharedPlayback::GetTimeSinceEnd(const MovieListEntry& item, bool looping) const
+{
+    return since.GetElapsedMs() - GetPlaying(item, looping, rate).GetEnd();
 }
 
 float GetPlayedRate(const MovieListEntry& item, float rate)

@@ -157,7 +157,8 @@ TEST_F(SharedPlaying, WhoeverJoinsIsToldOnceWhereTheFilmIs)
     OthersPlayFrom(100);
     const std::vector<std::string> told = join("255");
     ASSERT_THAT(told, ElementsAre(StartsWith("STATE;1.000000;")));
-    EXPECT_GT(std::stoi(told[0].substr(told[0].rfind(';') + 1)), 100);
+    EXPECT_GE(std::stoi(told[0].substr(told[0].rfind(';') + 1)), 180)
+        << "he hears it and begins a little later";
     EXPECT_THAT(join("254"), IsEmpty()) << "another colour";
 
     state.participants[ben].drawingColour = 0;
@@ -295,7 +296,7 @@ TEST_F(SharedPlaying, WhoeverOpensTheEndOfALoopSaysWhereTheFilmIs)
         operations.SetMoviePlayRange(in, out, playOnly);
         const std::vector<std::string> sent = Sent();
         ASSERT_EQ(sent.size(), isTold ? 2 : 1) << in << " " << out;
-        EXPECT_THAT(sent.back(), StartsWith(isTold ? "STATE;1.000000;890" : "SET_MOVIE_PLAY_RANGE"));
+        EXPECT_THAT(sent.back(), StartsWith(isTold ? "STATE;1.000000;9" : "SET_MOVIE_PLAY_RANGE"));
     }
 }
 
@@ -361,6 +362,10 @@ TEST_F(SharedPlaying, OnlyWhoHasBegunTellsThatTheFilmIsOver)
     OthersPlayFrom(700);
     Say("USER_INFO;\"Ben\";255"); // the owner has told him where the film is
     EXPECT_THAT(end(), ElementsAre("STATE;0.000000;99999"));
+
+    operations.SetPlayState(1, 99'990);
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+    EXPECT_THAT(end(), IsEmpty()) << "his computer has slept, and they may be elsewhere";
 }
 
 TEST_F(SharedPlaying, WhoeverChoosesTheItemThatPlaysPausesItForEverybody)
