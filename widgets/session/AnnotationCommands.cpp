@@ -100,6 +100,16 @@ bool SaveFrames(SessionFrame& frame, const std::vector<FrameIdentifier>& places)
     });
 }
 
+/// Of a comparison the one that may be saved.
+void SaveShownFrames(SessionFrame& frame)
+{
+    std::vector<FrameIdentifier> places = GetShownFrames(frame);
+    std::erase_if(places, [&frame](const FrameIdentifier& place) {
+        return !MayExport(*frame.GetSessionState(), place.movieIndex);
+    });
+    SaveFrames(frame, places);
+}
+
 void ClearFrames(SessionFrame& frame, const std::vector<FrameIdentifier>& places)
 {
     for (const FrameIdentifier& place : places)
@@ -160,7 +170,7 @@ void AttachAnnotationCommands(SessionFrame& frame)
 
     attach(
         Command_SaveCurrentFrame, [&frame] { return frame.IsPaused() && frame.MayExport(); },
-        [&frame] { SaveFrames(frame, GetShownFrames(frame)); });
+        [&frame] { SaveShownFrames(frame); });
     attach(
         Command_SaveAndClearCurrentFrame,
         [&frame] { return MayClear(frame) && IsFrameDrawn(frame) && frame.MayExport(); },

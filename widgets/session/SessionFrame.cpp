@@ -293,7 +293,10 @@ bool SessionFrame::MayDrawNow() const
 
 bool SessionFrame::MayExport() const
 {
-    return !IsMediaOpen() || ::MayExport(*GetSessionState(), GetSessionState()->currentMovieIndex);
+    return !IsMediaOpen() ||
+           std::ranges::any_of(GetShownFrames(*GetSessionController()), [this](const FrameIdentifier& shown) {
+               return ::MayExport(*GetSessionState(), shown.movieIndex);
+           });
 }
 
 bool SessionFrame::CanPlay() const

@@ -87,7 +87,7 @@ public:
     bool MayControl() const; ///< in step, and not a guest while guests are locked out
     bool MayDraw() const;
     bool MayDrawNow() const; ///< MayDraw, except while the film plays without its drawings
-    bool MayExport() const;  ///< not the encrypted item of a session whose owner forbids it
+    bool MayExport() const;  ///< something of what is shown, where the owner withholds encrypted media
     bool CanPlay() const;    ///< there is something to play, and the user may
     bool IsLive() const;     ///< the session has not been closed
     bool HasCurrentMovie() const;

@@ -3,6 +3,8 @@
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionMedia.h"
 #include "common/operations/ShownFrames.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
@@ -17,8 +19,9 @@
 namespace
 {
 
-/// The old picture stays when there is no new one. The cache deletes a file that it forgets, so the new
-/// picture waits under another name until then.
+/// `movie` is the item that is seen on the picture, which is enciphered as that one's file. The old picture
+/// stays when there is no new one. The cache deletes a file that it forgets, so the new picture waits under
+/// another name until then.
 bool ReplaceThumbnail(SessionFrame& frame, int eye, MovieIndex movie, const std::string& oldPath,
                       const std::string& newPath)
 {
@@ -79,7 +82,8 @@ void UpdateMovieThumbnail(SessionFrame& frame)
     const std::string oldPath = state.playList.GetLockedEntry(movie)->thumbnailPath;
     // Named by the number alone: the item's name and hash come from other people.
     const std::string path = JoinPath(GetTempDirectory(), FormatText("moviethumb_m%d.png", movie.ToNumber()));
-    if (!ReplaceThumbnail(frame, 0, movie, oldPath, path))
+    const MovieIndex seen = frame.GetSessionController()->GetMedia().GetMovieUnderFrame();
+    if (!ReplaceThumbnail(frame, 0, seen, oldPath, path))
         return;
     state.playList.ChangeEntry(
         movie, [&path](MovieListEntry& entry) { entry.thumbnailPath = path; }, EntryChange::Incidental);

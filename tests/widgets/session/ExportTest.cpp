@@ -426,6 +426,48 @@ TEST_F(Export, AnEncryptedFilmIsSavedAndExportedAtTheSizeOfTheScreen)
     EXPECT_TRUE(HasColour(Exported("secret.mov"), 4, 0.5, 0.4, {116, 0, 0}));
 }
 
+TEST_F(Export, EncryptedFilmsOfASequenceOrAComparisonStaySecret)
+{
+    const EncryptionKeys keys{"0123456789abcdef", "fedcba9876543210"};
+    State().encryptionKeys.Set(keys);
+    AddBars(0, "64x48", 3);
+    AddBars(1, "64x48", 3);
+    EncryptFile(keys, folder / "bars0.mov", folder / "secret.mov");
+    Replace(0, MediaKind_EncryptedMovie, folder / "secret.mov");
+    OrderedMovieList& playList = State().playList;
+    playList.UpdateAllSequenceCrcs();
+    const std::string members = playList.GetEntry(0).sequenceCrc + "," + playList.GetEntry(1).sequenceCrc;
+    playList.AddRemoteMovies({{-1, "cut.ref" + members + ".ref", "", 2}});
+    playList.SetPlayList({0, 1, 2});
+    State().isOwner = false;
+    controller->SelectMovieAtFrame(2, 1);
+    ASSERT_TRUE(WaitFor([this] { return frame->GetFrameCount() == 6 && frame->GetCurrentFrame() == 1; }));
+
+    const auto isThumbnailSecret = [&] {
+        const std::string path = playList.GetEntry(2).thumbnailPath;
+        EXPECT_TRUE(WaitFor([&] { // the frame may still be decoded
+            std::remove(path.c_str());
+            UpdateMovieThumbnail(*frame);
+            return FileExists(playList.GetEntry(2).thumbnailPath);
+        }));
+        const std::string picture = TestHome::Slurp(playList.GetEntry(2).thumbnailPath);
+        return !picture.starts_with("\x89PNG");
+    };
+    EXPECT_TRUE(isThumbnailSecret());
+    EXPECT_FALSE(frame->StateOf(Command_SaveCurrentFrame).enabled);
+    controller->GetOperations().SetPlayState(0, 4); // the other film, which is plain
+    EXPECT_TRUE(WaitFor([&] { return frame->StateOf(Command_SaveCurrentFrame).enabled; }));
+    EXPECT_FALSE(isThumbnailSecret());
+
+    controller->SelectMovieAtFrame(0, 0);
+    EXPECT_FALSE(frame->StateOf(Command_SaveCurrentFrame).enabled);
+    controller->GetOperations().LinkMovies(0, 1);
+    ASSERT_TRUE(WaitFor([this] { return frame->HasSecondaryMedia(); }));
+    frame->RunCommand(Command_SaveCurrentFrame);
+    EXPECT_TRUE(FileExists(Exported("bars1_mov.00001.jpg")));
+    EXPECT_FALSE(FileExists(Exported("secret_mov.00001.jpg")));
+}
+
 TEST_F(Export, ClearAllFramesAsksAboutUnsavedDrawings)
 {
     AddBars(0, "64x48", 3);
