@@ -80,6 +80,7 @@ bool ChangeMirroring(SessionController& controller, MovieIndex movie, bool flip,
     };
     if (!controller.GetState()->playList.ChangeEntry(movie, change))
         return false;
+    controller.GetState()->MarkMovieFramesChanged(movie);
     controller.GetView().OnSessionChange(SessionChange::View);
     return true;
 }

@@ -91,6 +91,7 @@ void ShareGrading(SessionFrame& frame, bool on)
 
 void ShowOcioChange(SessionFrame& frame)
 {
+    frame.GetSessionState()->RebuildChangedFrames();
     frame.OnSessionChange(SessionChange::Colours);
 }
 
@@ -106,7 +107,7 @@ static void ChangeItems(SessionFrame& frame, const std::vector<MovieIndex>& movi
     for (const MovieIndex movie : movies)
         if (GetPlayList(frame).ChangeEntry(movie, change))
             frame.GetSessionState()->MarkMovieFramesChanged(movie);
-    ShowOcioChange(frame);
+    frame.OnSessionChange(SessionChange::Colours);
 }
 
 static std::vector<MovieIndex> GetItemsOfProfile(const SessionFrame& frame)

@@ -34,6 +34,6 @@ void SetColourSpace(SessionFrame& frame, const std::string& name, bool alsoCompa
 void SetLook(SessionFrame& frame, const std::string& name);
 /// On: all items take this colour space, look and LUT file.
 void ShareOcioProfile(SessionFrame& frame, bool on);
-/// After a change of GetOcioConfiguration.
+/// After a change of GetOcioConfiguration. Pictures that were saved before have other colours.
 void ShowOcioChange(SessionFrame& frame);
 void TellUnreadableConfig(const std::string& path, const std::string& reason, wxWindow* parent = nullptr);

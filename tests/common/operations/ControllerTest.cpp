@@ -50,6 +50,19 @@ TEST_F(Controller, LooksAtItemsAsTheOthersDo)
     EXPECT_EQ(std::ranges::count(view.changes, SessionChange::Mask), 1);
 }
 
+TEST_F(Controller, PicturesAreToBeSavedAnewWhenTheirItemLooksDifferent)
+{
+    AddItems(1);
+    state.GetDisplayStore()->SetFrameMarker(0, 3, {"ann", "x", "Label"});
+    for (const char* const line :
+         {"COLOUR_SETTINGS_V27;0;0;0.5;0;0;0;0;0;0;0;0;0;0;1;0;0;0;0;0",
+          "MOVIE_MASK_V21;0;0;1;0.5;16;9;0.5;0.5;0.5", "MOVIE_ASPECT;0;1;2;1;1;1", "FLIPFLOP_MOVIE;0;1;0"}) {
+        state.changedFrames.clear();
+        Say(line);
+        EXPECT_TRUE(state.HasChangedFrames(0)) << line;
+    }
+}
+
 TEST_F(Controller, TheHistoryTellsWhoHasSaidWhatButNotWhen)
 {
     state.phase = SessionPhase::Replaying;

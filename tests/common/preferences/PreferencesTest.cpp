@@ -75,10 +75,11 @@ TEST_F(PreferencesTest, AChangedSettingIsSavedAndToldOnTheGuiThreadWithoutALock)
     EXPECT_TRUE(GuiQueue::RunUntil([&] { return !told.empty(); }, std::chrono::seconds(10)));
     preferences.Set(&ApplicationPreferences::BaseGamma, 0.5f);
     preferences.Set(&ApplicationPreferences::SaveFormat, FrameFormat_Png);
+    preferences.Set(&ApplicationPreferences::SaveDrawingScale, 0.5f);
     preferences.Set(&ApplicationPreferences::SaveDrawingsFolder, "/reviews");
     preferences.Set(&ApplicationPreferences::LineThickness, 7);
-    EXPECT_EQ(told,
-              (std::vector{Affects::Colours, Affects::SavedFrames, Affects::ExportFolder, Affects::Nothing}));
+    EXPECT_EQ(told, (std::vector{Affects::Colours, Affects::SavedFrames, Affects::SavedFrames,
+                                 Affects::ExportFolder, Affects::Nothing}));
     preferences.Flush();
     EXPECT_EQ(store.Read().at("LineThickness"), "7");
 }

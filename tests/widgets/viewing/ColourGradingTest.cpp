@@ -370,6 +370,21 @@ TEST_F(ColourGrading, WhatOnlyThisUserSeesIsToBeSavedToo)
     }
 }
 
+TEST_F(ColourGrading, PicturesAreToBeSavedAnewForAnotherView)
+{
+    GetOcioConfiguration().LoadConfig(SOURCE_FOLDER "/tests/common/colour/ocio/config.ocio");
+    AddCard(0, 0x404040);
+    SessionState& state = *controller->GetState();
+    state.GetDisplayStore()->SetFrameMarker(0, 0, FrameMarker("me", "note", "Label"));
+    wxWindow& panel = Open();
+    for (const auto& [list, name] :
+         {std::pair("Output Colour Space:", "Matrix"), std::pair("Display:", "Projector")}) {
+        state.changedFrames.clear();
+        ChooseItem(Find<wxChoice>(panel, list), name);
+        WaitFor([&] { return state.HasChangedFrames(0); });
+    }
+}
+
 TEST_F(ColourGrading, ASliderThatIsDraggedStaysWithItsItem)
 {
     AddCard(0, 0x808080);
