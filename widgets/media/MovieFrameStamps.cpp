@@ -143,17 +143,29 @@ bool MovieFile::FindsEnd(int64_t lastStamp)
 }
 
 /// The head of a film may name another size than its pictures have. Those of ProRes begin with their length,
-/// a mark, three other numbers and their size.
+/// a mark, three other numbers and their size. A single one may be damaged there: it takes two to contradict
+/// the head.
 void MovieFile::TakeSizeOfProRes()
 {
-    constexpr int mark = 4, width = 16, height = 18, end = 20;
+    constexpr int mark = 4, size = 16, end = 20;
+    constexpr int patience = 100; // damaged ones
+    AVCodecParameters& codec = *picture->codecpar;
+    uint32_t last = static_cast<uint32_t>(codec.width) << 16 | static_cast<uint32_t>(codec.height);
     const PacketPointer packet(av_packet_alloc());
-    while (ReadStoredPacket(*packet) && packet->stream_index != picture->index)
-        av_packet_unref(packet.get());
-    if (packet->size < end || AV_RL32(packet->data + mark) != MKTAG('i', 'c', 'p', 'f'))
-        return;
-    picture->codecpar->width = AV_RB16(packet->data + width);
-    picture->codecpar->height = AV_RB16(packet->data + height);
+    for (int count = 0; count < patience && ReadStoredPacket(*packet); av_packet_unref(packet.get())) {
+        if (packet->stream_index != picture->index)
+            continue;
+        ++count;
+        if (packet->size < end || AV_RL32(packet->data + mark) != MKTAG('i', 'c', 'p', 'f'))
+            continue;
+        const uint32_t told = AV_RB32(packet->data + size);
+        if (told == last) {
+            codec.width = static_cast<int>(told >> 16);
+            codec.height = static_cast<int>(told & 0xffff);
+            return;
+        }
+        last = told;
+    }
 }
 
 std::vector<int64_t> MovieFile::FindFrameStamps()

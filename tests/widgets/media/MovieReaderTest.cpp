@@ -258,6 +258,25 @@ TEST(MovieReader, AFilmHasTheSizeOfItsPicturesWhateverItsHeadSays)
     }
 }
 
+TEST(MovieReader, ADamagedFirstPictureDoesNotTellTheSize)
+{
+    const TestHome home;
+    ASSERT_TRUE(MakeFilm(home / "a.mov", {.frames = 10, .encoding = "-c:v prores_ks"}));
+    const std::string film = TestHome::Slurp(home / "a.mov");
+    constexpr size_t sizeBehindMark = 12;
+    for (const std::string& size :
+         {std::string(4, '\xf0'), std::string(4, '\0'), std::string("\0\x50\0\x50", 4)}) {
+        home.Put("b.mov", std::string(film).replace(film.find("icpf") + sizeBehindMark, 4, size));
+        for (const char* turn : {"new", "known by now"}) {
+            MovieReader reader(1);
+            ASSERT_TRUE(reader.Open(home / "b.mov", {})) << turn;
+            EXPECT_EQ(reader.GetWidth(), filmWidth) << turn;
+            EXPECT_EQ(reader.GetHeight(), filmHeight) << turn;
+            EXPECT_EQ(reader.Seek(5).index, 5) << turn;
+        }
+    }
+}
+
 /// The index, which tells the places of the frames, comes last.
 TEST(MovieReader, AFilmThatIsStillRecordedHasEachFrameInItsPlace)
 {
