@@ -23,6 +23,7 @@ struct Uploads {
     std::shared_ptr<NimExportNotes> notes;
     PublishRun::Step step;
     std::string& refusal;
+    std::string server; ///< their numbers name something else on another one, which the user may choose
     std::deque<NoteUpload> waiting;
 };
 
@@ -47,14 +48,15 @@ void SendNext(const std::shared_ptr<Uploads>& uploads)
     }
     const NoteUpload next = uploads->waiting.front();
     uploads->waiting.pop_front();
-    uploads->client.Upload(
-        uploads->requests, next.query, next.imagePath, [uploads, sent = next.sent](const NIMReply& reply) {
-            *sent = IsAccepted(reply);
-            if (uploads->refusal.empty())
-                uploads->refusal = ToValidUtf8(reply.error);
-            if (!reply.timedOut) // a silent server would keep the user waiting once for every note
-                SendNext(uploads);
-        });
+    uploads->client.Upload(uploads->requests, next.query, next.imagePath,
+                           [uploads, sent = next.sent](const NIMReply& reply) {
+                               *sent = IsAccepted(reply);
+                               if (uploads->refusal.empty())
+                                   uploads->refusal = ToValidUtf8(reply.error);
+                               // A silent server would keep the user waiting once for every note.
+                               if (!reply.timedOut && uploads->client.GetSettings().url == uploads->server)
+                                   SendNext(uploads);
+                           });
 }
 
 } // namespace
@@ -88,7 +90,8 @@ void UploadNotes(NIMClient& client, TrackerRequests& requests, const std::shared
                  const PublishRun::Step& step, std::string& refusal)
 {
     refusal.clear();
-    const auto uploads = std::make_shared<Uploads>(Uploads{client, requests, notes, step, refusal, {}});
+    const auto uploads = std::make_shared<Uploads>(
+        Uploads{client, requests, notes, step, refusal, client.GetSettings().url, {}});
     for (NimExportNote& item : *notes) {
         const auto add = [&](const std::string& text, const std::string& imagePath, int frame, bool& sent) {
             if (!sent)

@@ -135,6 +135,7 @@ void FtrackExport::OnLoginSucceeded()
 
 void FtrackExport::OnLoggedOut()
 {
+    publisher.Cancel(); // the rest would go to the other site
     loginPanel->StartOver();
     RefreshExport();
 }

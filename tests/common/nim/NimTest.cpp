@@ -12,6 +12,7 @@
 
 #include <filesystem>
 #include <optional>
+#include <thread>
 
 using Identity = NIMClient::Identity;
 using testing::ElementsAre;
@@ -153,6 +154,21 @@ TEST_F(Nim, FramesGoFromLastToFirstAndThenTheMovieNote)
     EXPECT_THAT(GetStored("name"), ElementsAre("gone.png", "a b#1.jpg", ""));
     EXPECT_THAT(GetStored("file"), ElementsAre("null", R"(["a b#1.jpg","image\/jpeg",7])", "null"));
     EXPECT_THAT(GetStored("userID"), testing::Each("12"));
+}
+
+TEST_F(Nim, WhatIsLeftOfAnExportGoesToNoOtherServer)
+{
+    ASSERT_EQ(Identify(), Identity::Known);
+    *notes = {{"whole", {{"one", "", 1}, {"two", "", 2}}, 401, 301}};
+    server.Ask("fault hold upload");
+    RunLater([&] {
+        while (server.Ask("open") != "1")
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        client.SetServer(server["second"] + "/", "ida");
+        server.Ask("heal");
+    });
+    EXPECT_FALSE(Export());
+    EXPECT_THAT(GetStored("note"), ElementsAre("two"));
 }
 
 TEST_F(Nim, ANoteThatWasNotTakenIsAFailureAndAloneIsSentAgain)

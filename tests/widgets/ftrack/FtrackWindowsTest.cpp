@@ -463,6 +463,29 @@ TEST_F(Ftrack, AfterAnInterruptedWaitTheWindowShowsWhatIsLeftToPublish)
     WaitFor([&] { return end.IsDone(); });
 }
 
+TEST_F(Ftrack, AnExportEndsWhenAnotherUserIsSaved)
+{
+    AddFromSessionFile("sh010");
+    state.GetDisplayStore()->SetMovieMarker(state.playList.GetFirstMovieIndex(),
+                                            FrameMarker("me", "secret", "LabelMovie"));
+    ftrack.ExportNotes();
+    wxTopLevelWindow& window = WaitForWindow("Ftrack Export");
+    ShowWindow(window);
+    WaitFor([&] { return FindButton(window, "Export").IsEnabled(); });
+    server.Ask("fault hold create");
+    session.view.LoseConnectionDuring([&] { Click(FindButton(window, "Export")); },
+                                      [&] { return server.Ask("open") == "1"; });
+    ftrack.ShowPreferences();
+    wxTopLevelWindow& settings = WaitForWindow("ftrack Preferences");
+    ShowWindow(settings);
+    static_cast<wxTextCtrl&>(*settings.FindWindow(10436)).SetValue(L"zoe");
+    const AnswerDialog told("Not all of the notes could be exported", "OK");
+    Click(FindButton(settings, "Save"));
+    server.Ask("heal");
+    WaitFor([&] { return told.IsDone(); });
+    EXPECT_EQ(server.Ask("count secret"), "0");
+}
+
 TEST_F(Ftrack, AnotherSessionTakesOverNoEdits)
 {
     AddFromSessionFile("sh010");
