@@ -28,6 +28,7 @@
 #include "widgets/controls/Texts.h"
 #include "widgets/controls/ThemeChanges.h"
 #include "widgets/login/OfflineLoginDialog.h"
+#include "widgets/media/FirstFrameAhead.h"
 #include "widgets/preferences/PreferencesDialog.h"
 #include "widgets/session/AutoSave.h"
 #include "widgets/session/SessionFrame.h"
@@ -223,6 +224,8 @@ void QuorvaneApp::Start()
     if (!commandLine.uri.empty())
         app.session.OpenUri(commandLine.uri);
     commandLine.ApplyTo(app.preferences);
+    if (!commandLine.add.empty())
+        DecodeFirstFrameAhead(commandLine.add.front());
     app.preferences.Save();
     app.reports.CheckForUpdates(false);
     OfferCrashReports(GetCrashFolder());

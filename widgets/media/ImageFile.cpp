@@ -99,18 +99,6 @@ template <size_t size> std::array<unsigned char, size> ReadHeader(const std::str
     return header;
 }
 
-/// The usual kinds of films, which no reader of pictures knows. To have all of them look, in a process of
-/// their own, would hold up the first picture.
-bool BeginsAsFilm(const std::string& path)
-{
-    const auto header = ReadHeader<12>(path);
-    const std::string_view start(reinterpret_cast<const char*>(header.data()), header.size());
-    const bool isMov = start.substr(4, 4) == "ftyp" && !start.ends_with("crx "); // a camera's photographs
-    const bool isMatroska = start.starts_with("\x1a\x45\xdf\xa3");
-    const bool isMxf = start.starts_with("\x06\x0e\x2b\x34");
-    return isMov || isMatroska || isMxf;
-}
-
 /// Of 24 or 32 bits, not packed and not cut.
 bool IsPlainBitmap(const std::string& path)
 {
@@ -247,6 +235,16 @@ ImageFile LoadImageFile(const std::string& path, const std::optional<EncryptionK
     return plain ? DecodeImage(*plain) : ImageFile();
 }
 
+bool BeginsAsFilm(const std::string& path)
+{
+    const auto header = ReadHeader<12>(path);
+    const std::string_view start(reinterpret_cast<const char*>(header.data()), header.size());
+    const bool isMov = start.substr(4, 4) == "ftyp" && !start.ends_with("crx "); // a camera's photographs
+    const bool isMatroska = start.starts_with("\x1a\x45\xdf\xa3");
+    const bool isMxf = start.starts_with("\x06\x0e\x2b\x34");
+    return isMov || isMatroska || isMxf;
+}
+
 ImageFile LoadImageFile(const std::string& path, int format, int flags)
 {
     if (!IsReadable(path))
@@ -257,6 +255,7 @@ ImageFile LoadImageFile(const std::string& path, int format, int flags)
     if (format == FIF_UNKNOWN)
         format =
             FindRobustFormat([&](FREE_IMAGE_FORMAT each) { return FreeImage_Validate(each, path.c_str()); });
+    // To have all readers of pictures look, in a process of their own, would hold up the first picture.
     if (format == FIF_UNKNOWN && BeginsAsFilm(path))
         return {};
     // The way through another process would slow down the usual frames of a sequence.

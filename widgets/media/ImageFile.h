@@ -39,6 +39,8 @@ ImageFile LoadImageFile(const std::string& path, const std::optional<EncryptionK
 /// -1: told by the contents. The flags are FreeImage's own for the format.
 ImageFile LoadImageFile(const std::string& path, int format, int flags);
 ImageFile DecodeImage(std::string_view data, int format = -1);
+/// By its first bytes, one of the usual kinds of films, which no reader of pictures knows.
+bool BeginsAsFilm(const std::string& path);
 std::string GetImageFormatName(int format); ///< "PNG", "JPEG", "EXR", "DPX"...
 
 /// What the screen takes: floats stay floats, everything else gets 8 bits a channel and loses its alpha. Grey

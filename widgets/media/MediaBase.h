@@ -70,6 +70,9 @@ public:
     /// becomes the shown one. True when GetFrameBuffer has other pixels than before.
     virtual bool ShowDueFrame() { return false; }
 
+    /// Called by the screen on the same thread: another frame than before is seen.
+    virtual void OnFramePainted() {}
+
     /// The shown frame has not been uploaded yet, or has to be once more.
     bool IsFrameDirty() const { return frameDirty; }
     void SetFrameDirty(bool dirty) { frameDirty = dirty; }

@@ -4,6 +4,7 @@
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
 #include "widgets/media/FfmpegPointers.h"
+#include "widgets/media/FirstFrameAhead.h"
 #include "widgets/media/FrameConverter.h"
 #include "widgets/media/LateThumbnails.h"
 #include "widgets/media/MovieProbe.h"
@@ -257,7 +258,7 @@ void MediaFFMpeg::Decode(const std::stop_token& stop)
 {
     if (film.sound)
         film.sound->Open(); // while the first frame is decoded
-    TryAndLog("Decoding a film's first frame", [this] { ShowFirstFrameEarly(); });
+    TryAndLog("Decoding a film's first frame", [&] { ShowFirstFrameEarly(stop); });
     while (WaitForWork(stop)) {
         const Order order = schedule->TakeOrder();
         if (TryAndLog("Decoding a film", [&] { DoWork(order, stop); }))
@@ -272,19 +273,33 @@ void MediaFFMpeg::Decode(const std::stop_token& stop)
 
 /// Starting all the decoder's threads on large frames takes several times as long as one frame. The picture
 /// is only looked at meanwhile: the wish for it stays, so playing still waits for the decoder.
-void MediaFFMpeg::ShowFirstFrameEarly()
+void MediaFFMpeg::ShowFirstFrameEarly(const std::stop_token& stop)
 {
     if (!read->reader.IsLarge() || read->cut.first > 0 || GetCurrentFrame() != 0 || GetPlaybackSpeed() != 0 ||
         GetFrameBuffer())
         return;
     LateThumbnails::GiveWay(std::chrono::seconds(3));
-    const MovieFrame frame = read->reader.PeekAtFirstFrame();
+    MovieFrame frame = TakeFirstFrameAhead(read->reader.GetFile().GetVersion());
+    if (!frame)
+        frame = read->reader.PeekAtFirstFrame();
     const MediaFrameBuffer pixels =
         frame ? read->converter->Convert(frame.index, frame.picture) : MediaFrameBuffer();
     if (!schedule->ShowEarly(frame.index, pixels))
         return;
+    isPainted = false;
     SetFrameDirty(true);
     screen->RequestRedraw();
+    // The decoder's threads would keep the processors from the painting.
+    constexpr double longest = 300;
+    auto state = schedule.Lock();
+    state.Wait(stop, longest,
+               [&] { return isPainted || state->GetSpeed() != 0 || state->GetCurrentFrame() != 0; });
+}
+
+void MediaFFMpeg::OnFramePainted()
+{
+    if (!isPainted.exchange(true))
+        schedule.Wake();
 }
 
 /// False when it is to stop.

@@ -4,6 +4,7 @@
 #include "widgets/media/MediaBase.h"
 #include "widgets/media/Monitor.h"
 
+#include <atomic>
 #include <functional>
 #include <thread>
 
@@ -29,6 +30,7 @@ public:
     int GetHeight() const override;
     MediaFrameBuffer GetFrameBuffer() const override { return schedule->GetPicture(); }
     bool ShowDueFrame() override { return schedule->ShowDue(); }
+    void OnFramePainted() override;
 
     int GetFrameCount() const override { return film.frameCount; }
     const std::vector<int64_t>& GetFrameTimes() const override { return frameTimes; }
@@ -78,7 +80,7 @@ private:
 
     // The decoding thread
     void Decode(const std::stop_token& stop);
-    void ShowFirstFrameEarly();
+    void ShowFirstFrameEarly(const std::stop_token& stop);
     bool WaitForWork(const std::stop_token& stop);
     void DoWork(const Order& order, const std::stop_token& stop);
     void Jump(const Order& order, const std::stop_token& stop);
@@ -92,6 +94,8 @@ private:
     FilmSchedule::Film film;
     Monitor<FilmSchedule> schedule;
     std::vector<std::unique_ptr<Film>> films; ///< stays as it is while there are threads
+
+    std::atomic<bool> isPainted = true; ///< false while the first picture is on its way to the screen
 
     // Of the decoding thread while there is one
     Film* read = nullptr;        ///< the film that is being read

@@ -325,8 +325,10 @@ bool MovieWindow::PaintOrBusy()
         shaderFailed.Request();
     if (painter.TakeColoursAwaited() || !scene->pointers.empty())
         laterPaintWanted.Request();
-    if (std::exchange(hasNewFrame, false))
+    if (std::exchange(hasNewFrame, false)) {
+        mediaHolder.GetMedia(0)->OnFramePainted();
         TellFrameShown(scene->items[0].movieIndex);
+    }
     return false;
 }
 
