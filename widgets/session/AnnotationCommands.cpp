@@ -67,6 +67,14 @@ bool MayClear(const SessionFrame& frame)
     return frame.IsPaused() && frame.MayControl() && frame.MayDraw() && frame.IsLive();
 }
 
+/// What is cleared must have been saved, on both sides of a comparison.
+bool MayExportAllShown(const SessionFrame& frame)
+{
+    return std::ranges::all_of(GetShownFrames(frame), [&frame](const FrameIdentifier& shown) {
+        return MayExport(*frame.GetSessionState(), shown.movieIndex);
+    });
+}
+
 bool MayExportPlaylist(const SessionFrame& frame)
 {
     SessionState& state = *frame.GetSessionState();
@@ -173,7 +181,7 @@ void AttachAnnotationCommands(SessionFrame& frame)
         [&frame] { SaveShownFrames(frame); });
     attach(
         Command_SaveAndClearCurrentFrame,
-        [&frame] { return MayClear(frame) && IsFrameDrawn(frame) && frame.MayExport(); },
+        [&frame] { return MayClear(frame) && IsFrameDrawn(frame) && MayExportAllShown(frame); },
         [&frame] { SaveAndClearFrame(frame); });
     attach(
         Command_SaveAnnotatedFramesOnFile, [&frame] { return IsMovieDrawn(frame) && frame.MayExport(); },

@@ -463,6 +463,8 @@ TEST_F(Export, EncryptedFilmsOfASequenceOrAComparisonStaySecret)
     EXPECT_FALSE(frame->StateOf(Command_SaveCurrentFrame).enabled);
     controller->GetOperations().LinkMovies(0, 1);
     ASSERT_TRUE(WaitFor([this] { return frame->HasSecondaryMedia(); }));
+    Draw(1, 0);
+    EXPECT_FALSE(frame->StateOf(Command_SaveAndClearCurrentFrame).enabled);
     frame->RunCommand(Command_SaveCurrentFrame);
     EXPECT_TRUE(FileExists(Exported("bars1_mov.00001.jpg")));
     EXPECT_FALSE(FileExists(Exported("secret_mov.00001.jpg")));
