@@ -79,6 +79,32 @@ void KeepAboveOlderDialog(GtkWindow* dialog)
     g_signal_connect_object(older, "hide", G_CALLBACK(handOn), dialog, GConnectFlags{});
 }
 
+/// Window managers bring each window to the front that is clicked, also one that a modal dialog blocks. If it
+/// covered the dialog, the program would seem frozen, so the dialog follows it.
+class BlockedWindows : public wxEventFilter
+{
+public:
+    static void Watch() { [[maybe_unused]] static const auto* const watch = new BlockedWindows; }
+
+private:
+    BlockedWindows() { wxEvtHandler::AddFilter(this); }
+
+    int FilterEvent(wxEvent& event) override
+    {
+        if (event.GetEventType() != wxEVT_ACTIVATE || !static_cast<wxActivateEvent&>(event).GetActive())
+            return Event_Skip;
+        const auto* const window = dynamic_cast<wxTopLevelWindow*>(event.GetEventObject());
+        if (!window || !window->GetHandle())
+            return Event_Skip;
+        GtkWindowGroup* const group = gtk_window_get_group(GTK_WINDOW(window->GetHandle()));
+        GtkWidget* const dialog = gtk_window_group_get_current_grab(group);
+        if (dialog && dialog != window->GetHandle() && GTK_IS_WINDOW(dialog) &&
+            gtk_window_get_modal(GTK_WINDOW(dialog)) && gtk_widget_get_mapped(dialog))
+            gdk_window_raise(gtk_widget_get_window(dialog));
+        return Event_Skip;
+    }
+};
+
 /// The toolkit sends no keys while the control that has the focus is disabled or hidden.
 bool TakesKeys(GtkWindow* window)
 {
@@ -169,6 +195,7 @@ QuorvaneDialog::QuorvaneDialog(wxWindow* parent, int id, std::string_view title,
       column(new wxBoxSizer(wxVERTICAL)), leave(leave)
 {
     TypingWatch::Get();
+    BlockedWindows::Watch();
     SetIcons(ResourceBase::IconsFromResource("../Images/Quorvane.ico"));
     auto* row = new wxBoxSizer(wxHORIZONTAL);
     row->Add(column, wxSizerFlags(1).Expand().Border());

@@ -347,6 +347,31 @@ TEST(QuorvaneDialog, ABoxThatComesWhileAnotherIsOpenLiesInFrontOfIt)
     QuorvaneMessageBox("An alert stays on top of other windows.", "First", &frame);
 }
 
+/// Whoever clicks a window that covers the box it waits for would find the program frozen.
+TEST(QuorvaneDialog, ABlockedWindowThatIsClickedDoesNotCoverIt)
+{
+    wxFrame session(nullptr, wxID_ANY, wxS("Session"), wxDefaultPosition, wxSize(900, 600));
+    wxFrame playlist(&session, wxID_ANY, wxS("Playlist"), wxDefaultPosition, wxSize(700, 400));
+    ShowWindow(session);
+    ShowWindow(playlist);
+    playlist.Move(session.GetPosition() + wxPoint(100, 100));
+    WaitFor([&] { return playlist.GetPosition().x >= session.GetPosition().x + 100; });
+    const auto isInFront = [](const wxWindow& window) {
+        GList* const windows = gdk_screen_get_window_stack(gdk_screen_get_default());
+        const gpointer front = g_list_last(windows)->data;
+        g_list_free_full(windows, g_object_unref);
+        return front == gtk_widget_get_window(window.GetHandle());
+    };
+    const InDialog look([&](wxDialog& box) {
+        WaitFor([&] { return isInFront(box); });
+        Click(session, wxPoint(10, 300));
+        RunFor(300); // the window manager raises what was clicked
+        EXPECT_TRUE(isInFront(box));
+        box.EndModal(wxID_OK);
+    });
+    AddMovieListFeedbackDialog(&playlist, {"a.mov"}, {}).ShowModal();
+}
+
 TEST(ShowWhenUsable, WaitsForTheEndOfAModalDialog)
 {
     wxFrame frame(nullptr, wxID_ANY, wxString());
