@@ -32,6 +32,7 @@
 #include "widgets/preferences/PreferencesDialog.h"
 #include "widgets/session/AutoSave.h"
 #include "widgets/session/SessionFrame.h"
+#include "widgets/session/WidgetsSessionState.h"
 
 #include <gdk/gdkx.h>
 #include <gtk/gtk.h>
@@ -54,7 +55,10 @@ ModalBusyBox::Actions GetBusyBoxActions()
     actions.quit = [] { App().session.Quit(); };
     actions.isQuitting = [] { return App().session.IsQuitting(); };
     actions.isCommandLineActive = [] { return App().session.IsCommandLineActive(); };
-    actions.getSessionWindow = []() -> wxWindow* { return SessionFrame::instance; };
+    actions.getWindowInUse = []() -> wxWindow* {
+        SessionFrame* const frame = SessionFrame::instance;
+        return frame && frame->IsShown() ? GetWindowInUse(*frame) : nullptr;
+    };
     return actions;
 }
 

@@ -18,7 +18,7 @@ void ModalBusyBox::Show(int cancelAction, const std::string& header)
     // Whoever would end the box no longer comes.
     if (actions.isQuitting())
         return;
-    Wait wait{{"Please wait.", header}, cancelAction, waiting};
+    Wait wait{{"Please wait.", header, actions.getWindowInUse()}, cancelAction, waiting};
     waiting = &wait;
     if (cancelAction == GoOn)
         wait.box.LetUserStopWaiting();
@@ -68,7 +68,7 @@ void ModalBusyBox::Abort(const std::string& message, const std::string& header, 
 void ModalBusyBox::ShowConnectionFailure(int cancelAction, const std::string& detail)
 {
     GiveUp(cancelAction);
-    QuorvaneConnectionFailed(actions.getSessionWindow(), detail).ShowModal();
+    QuorvaneConnectionFailed(actions.getWindowInUse(), detail).ShowModal();
 }
 
 void ModalBusyBox::ShowMessage(const std::string& message, const std::string& header)

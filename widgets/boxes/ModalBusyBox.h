@@ -22,7 +22,7 @@ public:
         /// Whether the program was started with log-in options, and no start dialog is there to tell of a
         /// failure.
         std::function<bool()> isCommandLineActive;
-        std::function<wxWindow*()> getSessionWindow; ///< may give null
+        std::function<wxWindow*()> getWindowInUse; ///< the boxes lie in front of it; may give null
     };
     explicit ModalBusyBox(Actions actions);
 

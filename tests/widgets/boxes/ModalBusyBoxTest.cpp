@@ -25,12 +25,13 @@ protected:
     std::vector<std::string> events;
     bool quitting = false;
     bool commandLine = false;
+    wxWindow* inUse = nullptr;
     ModalBusyBox box{{.disconnect = [this] { events.push_back("disconnect"); },
                       .goOffline = [this] { events.push_back("go offline"); },
                       .quit = [this] { events.push_back("quit"); },
                       .isQuitting = [this] { return quitting; },
                       .isCommandLineActive = [this] { return commandLine; },
-                      .getSessionWindow = [] { return nullptr; }}};
+                      .getWindowInUse = [this] { return inUse; }}};
 };
 
 void PressOk(wxDialog& dialog)
@@ -54,6 +55,19 @@ TEST_F(BusyBox, StaysUntilItIsClosed)
     box.Show(IBusyBox::Quit, "Connecting to 'A&B'...");
     EXPECT_THAT(events, IsEmpty());
     box.Close();
+}
+
+/// Behind another window of the program it would block that one unseen.
+TEST_F(BusyBox, BelongsToTheWindowInUse)
+{
+    wxFrame playlist(nullptr, wxID_ANY, wxS("Playlist"));
+    ShowWindow(playlist);
+    inUse = &playlist;
+    const InDialog look([&](wxDialog& shown) {
+        EXPECT_EQ(shown.GetParent(), &playlist);
+        box.Close();
+    });
+    box.Show(IBusyBox::GoOn, "Running Script 'a'");
 }
 
 TEST_F(BusyBox, TheUserNeedNotWaitForWhatGoesOnWithoutThem)
