@@ -208,9 +208,11 @@ FrameSaving::Outcome FrameSaving::SaveFrames(MovieIndex movie, const std::vector
                 return writer->IsMediaOpen() ? Outcome::NotWritten : Outcome::NotOpened;
             saved.images.push_back({movie, frame, view, path});
         }
-        if (selection != Selection::ForThePdf)
+        if (selection != Selection::ForThePdf && !writer->LacksColours())
             state.changedFrames.erase({movie, frame});
     }
+    if (writer->LacksColours())
+        saved.remark = " (some pictures lack the chosen colours)";
     return Outcome::Saved;
 }
 
@@ -221,7 +223,7 @@ void FrameSaving::Report(Outcome outcome, SavedFrames& saved)
     if (outcome == Outcome::NotOpened || outcome == Outcome::NotWritten)
         status.SetStatusText("Error saving frame...", darkRed);
     else if (!saved.images.empty())
-        status.SetStatusText("Frame saved to: " + GetExportFolder(state, false));
+        status.SetStatusText("Frame saved to: " + GetExportFolder(state, false) + saved.remark);
     else
         status.RefreshStatusText();
     if (outcome != Outcome::NotWritten)

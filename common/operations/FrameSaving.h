@@ -21,11 +21,14 @@ struct SavedFrames {
     const Image* Find(MovieIndex movie, int frame, const DrawingCamera& camera) const;
     /// Every picture that was due is among them. Nothing may be cleared or removed otherwise.
     bool complete = true;
+    /// What the status bar adds when files for the chosen colours could not be read; else empty.
+    std::string remark;
 };
 
 /// Saves frames with their drawings as pictures in the session's export folder, and tells the user how it
 /// went. Any item can be saved that has a file and that the user may export. Nothing is told to the others. A
-/// frame counts as changed (SessionState::changedFrames) until all of its pictures are written. GUI thread.
+/// frame counts as changed (SessionState::changedFrames) until all of its pictures are written in their
+/// colours. GUI thread.
 ///
 ///     const SavedFrames saved = FrameSaving(controller).SaveAllAnnotatedFramesInPlaylist();
 class FrameSaving

@@ -14,4 +14,6 @@ public:
     virtual bool IsMediaOpen() const = 0;
     /// Paints that view of the frame with its drawings. True only when the whole file was written.
     virtual bool WriteImage(int frame, const DrawingCamera& view, const std::string& path) = 0;
+    /// Its pictures are not in the colours that the user has chosen: a file for these could not be read.
+    virtual bool LacksColours() const = 0;
 };

@@ -47,7 +47,8 @@ static std::string ExportNotesWithPictures(SessionController& controller, MakePa
         const SavedFrames::Image* const image = saved.Find(entry.movieIndex, frame, camera);
         return image ? image->path : "";
     };
-    return ExportNotes(controller, makePath, findImage, saved.complete ? "" : " (some pictures are missing)");
+    return ExportNotes(controller, makePath, findImage,
+                       saved.complete ? saved.remark : " (some pictures are missing)");
 }
 
 std::string ExportNotesOnlyPDF(SessionController& controller)

@@ -24,15 +24,21 @@
 class PretendedFrameWriter : public IFrameWriter
 {
 public:
-    explicit PretendedFrameWriter(int& writableImages) : writableImages(writableImages) {}
+    PretendedFrameWriter(int& writableImages, bool lacksColours)
+        : writableImages(writableImages), lacksColours(lacksColours)
+    {
+    }
     bool IsMediaOpen() const override { return true; }
     bool WriteImage(int frame, const DrawingCamera&, const std::string& path) override
     {
         return writableImages-- > 0 && WriteWholeFile(path, std::to_string(frame));
     }
 
+    bool LacksColours() const override { return lacksColours; }
+
 private:
     int& writableImages;
+    const bool lacksColours;
 };
 
 /// Plays whatever is opened, without moving from a frame by itself.
@@ -65,7 +71,7 @@ public:
     }
     std::unique_ptr<IFrameWriter> OpenFrameWriter(MovieIndex) override
     {
-        return std::make_unique<PretendedFrameWriter>(writableImages);
+        return std::make_unique<PretendedFrameWriter>(writableImages, lacksColours);
     }
 
     std::string media;               ///< the open file
@@ -73,6 +79,7 @@ public:
     float speed = 0;
     int writableImages = 1000; ///< then the disk is full
     bool looping = false, secondaryMedia = false, isHeldUp = false;
+    bool lacksColours = false; ///< the saved pictures
 };
 
 /// A file can be played when it begins with "WIDTH HEIGHT FRAMES". Real media needs the program's own probe.

@@ -166,6 +166,8 @@ bool MovieWindowSaveFrame::ReadFrame(RenderScene scene, int frame, PixelSize siz
     media.SetFrameDirty(true);
     painter.UploadFrames();
     painter.Paint(scene, size, false, &drawings);
+    lacksColours =
+        lacksColours || (scene.coloursShown && !GetOcioConfiguration().GetFailureOf(source->entry).empty());
     BlackenUnseenEye(scene, size);
 
     bool isWhole = true;

@@ -39,6 +39,8 @@ public:
     /// All frames as a new film, without sound. When it is false there is no file.
     bool ExportAnnotatedMovie(const RenderScene& scene, DisplayStore& drawings, const std::string& path,
                               const Progress& progress);
+    /// It has painted frames without their OpenColorIO transform, which could not be made.
+    bool LacksColours() const { return lacksColours; }
 
 private:
     /// The media, and what it needs while it is read. On a silent disk it is left to the thread that reads.
@@ -65,6 +67,7 @@ private:
     const std::shared_ptr<Source> source;
     const std::vector<std::string> places; ///< of its files
     bool isDiskSilent = false;
+    bool lacksColours = false;
     PixelSize fixedSize; ///< 0, 0 unless frames are saved at the size of the screen
     float scale = 1;
     bool usePbuffer = false; ///< paints into the pixel buffer itself, not into a framebuffer object

@@ -13,6 +13,7 @@ public:
 
     bool IsMediaOpen() const override { return saver.IsMediaOpen(); }
     bool WriteImage(int frame, const DrawingCamera& view, const std::string& path) override;
+    bool LacksColours() const override { return saver.LacksColours(); }
 
 private:
     SessionFrame& window;

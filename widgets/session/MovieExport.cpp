@@ -37,6 +37,7 @@ struct MovieExport::Job {
     PixelSize screenSize;
     std::string folder;
     std::vector<std::string> failures; ///< a line for each film that was not exported
+    bool lacksColours = false;         ///< a file for the chosen ones could not be read
 };
 
 static bool ConfirmGoingOffline(SessionFrame& frame)
@@ -204,6 +205,7 @@ bool MovieExport::Export(const Film& film)
         else if (!path.empty() && saver.ExportAnnotatedMovie(film.scene, job->drawings, path, tell))
             failure.clear();
         isSilent = saver.IsDiskSilent();
+        job->lacksColours = job->lacksColours || saver.LacksColours();
     });
     if (!isSilent && !failure.empty())
         job->failures.push_back(name + failure);
@@ -217,7 +219,8 @@ void MovieExport::OnEnded()
     frame.Unbind(wxEVT_CLOSE_WINDOW, &MovieExport::OnWindowClosing, this);
     showProgress.Cancel();
     const std::vector<std::string> failures = std::move(job->failures);
-    const std::string folder = job->folder;
+    const std::string place =
+        job->folder + (job->lacksColours ? " (some movies lack the chosen colours)" : "");
     job.reset();
     const SessionState& state = *frame.GetSessionState();
     if (state.IsOffline() && state.playList.ContainsEncryptedMedia())
@@ -225,7 +228,7 @@ void MovieExport::OnEnded()
     StatusTextOperations& status = frame.GetSessionController()->GetStatusText();
     status.SetStatusText("", {0, 0, 0}, true);
     if (failures.empty())
-        status.SetStatusText("Export complete... Saved to: " + folder, {0, 0, 0});
+        status.SetStatusText("Export complete... Saved to: " + place, {0, 0, 0});
     else
         TellFailures(frame, failures);
 }

@@ -94,6 +94,19 @@ TEST_F(Exporting, AFrameStaysUnsavedUntilAllOfItsPicturesAreWritten)
     EXPECT_THAT(view.calls.back(), StartsWith("It was not possible to render the frame to a file."));
 }
 
+TEST_F(Exporting, PicturesWithoutTheirColoursAreToldOf)
+{
+    Draw(0, 1);
+    view.lacksColours = true;
+    saving.SaveAllAnnotatedFramesInPlaylist();
+    EXPECT_EQ(view.status,
+              "Frame saved to: " + state.exportFolder + " (some pictures lack the chosen colours)");
+    EXPECT_TRUE(state.HasChangedFrames(0)) << "they are to be saved anew once the colours are there";
+    ExportNotesAndAnnotationsPDF(controller);
+    EXPECT_EQ(view.status,
+              "Notes saved to: " + state.exportFolder + " (some pictures lack the chosen colours)");
+}
+
 TEST_F(Exporting, MissingAndForbiddenItemsAreNotCalledSaved)
 {
     Draw(0, 0);

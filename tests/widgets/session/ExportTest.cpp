@@ -1,5 +1,6 @@
 // What leaves the real window as files, looked at by another program.
 #include "common/annotations/LineDisplayEntry.h"
+#include "common/colour/OcioInterface.h"
 #include "common/foundations/MediaCipher.h"
 #include "common/operations/FrameSaving.h"
 #include "common/operations/ScriptRunner.h"
@@ -161,6 +162,19 @@ TEST_F(Export, EachViewThatWasDrawnInIsSavedWithTheItemsGrading)
     EXPECT_TRUE(HasColour(pole, 0, 0.5, 0.05, half) && HasColour(pole, 0, 0.5, 0.95, half));
     EXPECT_TRUE(HasColour(pole, 0, 0.5, 0.75, white));
     EXPECT_FALSE(State().view->is360);
+}
+
+TEST_F(Export, PicturesWithoutTheirColoursAreToldOf)
+{
+    GetOcioConfiguration().LoadConfig(SOURCE_FOLDER "/tests/common/colour/ocio/config.ocio");
+    AddBars(0, "320x200", 1);
+    for (const std::string colourSpace : {"linear", "lost"}) { // whose table is missing
+        State().playList.ChangeEntry(0, [&](MovieListEntry& item) { item.ocioColourSpace = colourSpace; });
+        Draw(0, 0);
+        const SavedFrames saved = FrameSaving(*controller).SaveAnnotatedFramesOfMovie(0);
+        EXPECT_EQ(saved.images.size(), 1u);
+        EXPECT_EQ(saved.remark.empty(), colourSpace == "linear");
+    }
 }
 
 TEST_F(Export, AShorterComparedItemIsSavedAndClearedAtItsLastFrame)
