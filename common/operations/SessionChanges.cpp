@@ -175,7 +175,7 @@ bool ChangeSequenceName(SessionController& controller, MovieIndex movie, const s
     bool isMissing = false;
     const auto change = [&](MovieListEntry& item) {
         isMissing = item.fullPathFileName.empty();
-        item.fileName = name;
+        item.formerNames.insert(std::exchange(item.fileName, name));
         item.fullPathFileName = path;
         if (hasNewMembers) // the play range counted the frames of the old ones
             item.inFrame = item.outFrame = -1;

@@ -136,15 +136,17 @@ void ForgetFileIndexes(OrderedMovieList& playList)
         playList.SetGroupFileIndexes(group.name, {});
 }
 
-/// A sequence has no file to be known by: it is what its name says. One that this session file has brought is
-/// another one.
+/// A sequence has no file to be known by: it is what its name says, or has said before somebody edited it.
+/// One that this session file has brought is another one.
 MovieIndex FindSequence(const OrderedMovieList& playList, const std::string& name)
 {
-    if (!GetSequenceMembers(name).empty())
-        for (const MovieIndex movie : playList.FindMovieIndexesByName(name))
-            if (playList.GetLockedEntry(movie)->fileMovieIndex == -1)
-                return movie;
-    return MovieIndex_Invalid;
+    if (GetSequenceMembers(name).empty())
+        return MovieIndex_Invalid;
+    std::vector<MovieIndex> found = playList.FindMovieIndexesByName(name);
+    std::ranges::copy(playList.FindMovieIndexesByFormerName(name), std::back_inserter(found));
+    std::erase_if(found,
+                  [&](MovieIndex movie) { return playList.GetLockedEntry(movie)->fileMovieIndex != -1; });
+    return found.empty() ? MovieIndex_Invalid : found.front();
 }
 
 /// Where the file of everybody's media lies: here, or for what this user had not looked at, elsewhere.

@@ -44,9 +44,10 @@ struct MovieListEntry {
     // -- Known to everybody
 
     MovieIndex movieIndex = MovieIndex_Invalid;
-    std::string fileName;    ///< without a folder
-    std::string hash;        ///< fingerprint of the content (ComputeFileFingerprint)
-    std::string fullHash;    ///< SHA-1 of the whole file; GetFullHash makes it
+    std::string fileName;              ///< without a folder
+    std::set<std::string> formerNames; ///< of a sequence, which is named after its films
+    std::string hash;                  ///< fingerprint of the content (ComputeFileFingerprint)
+    std::string fullHash;              ///< SHA-1 of the whole file; GetFullHash makes it
     std::string sequenceCrc; ///< CRC-32C of the text of `hash`: names the item in the names of sequences
     std::string linkedHash;  ///< `hash` of the item that this one is compared with; empty: none
     std::string userData;

@@ -829,6 +829,26 @@ TEST_F(SessionFiles, AFilmThatIsCalledNearlyLikeASequenceStaysAFilm)
     EXPECT_EQ(next.State().playList.GetPlayListSize(), 2);
 }
 
+/// A colleague has put its films into another order while this user's line was broken.
+TEST_F(SessionFiles, OpenedAgainTheyDoNotBringBackASequenceThatWasEditedMeanwhile)
+{
+    Program program;
+    OrderedMovieList& playList = program.State().playList;
+    for (const std::string film : {"a", "b"})
+        program.Operations().AddMovies(home.Put(film + ".mov", "10 10 10 " + film), {}, {});
+    const auto name = [&](MovieIndex first, MovieIndex second) {
+        return "cut.ref" + playList.GetEntry(first).sequenceCrc + "," +
+               playList.GetEntry(second).sequenceCrc + ".ref";
+    };
+    program.Operations().AddMovies(home / name(0, 1), {}, {});
+    ASSERT_TRUE(program.Operations().SaveSession(home / "saved.qvj"));
+    program.Operations().SetSequenceName(2, name(1, 0));
+    ASSERT_EQ(program.Operations().OpenSessionFile(home / "saved.qvj"), SessionFileResult::Read);
+    program.Operations().FinishOpening();
+    EXPECT_EQ(playList.GetPlayListSize(), 3);
+    EXPECT_EQ(playList.GetEntry(2).fileName, name(1, 0));
+}
+
 /// As everybody does who goes back into a session after their connection was lost.
 TEST_F(SessionFiles, OpenedAgainTheyAddNoSequenceTwice)
 {
