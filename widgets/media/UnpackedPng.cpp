@@ -2,7 +2,9 @@
 
 #include <libdeflate.h>
 
+#include <algorithm>
 #include <cstdint>
+#include <cstring>
 #include <iterator>
 #include <memory>
 
@@ -34,7 +36,7 @@ void AppendNumber(std::string& data, size_t number)
 size_t CountPixelBytes(std::string_view header)
 {
     constexpr size_t headerSize = 13;
-    constexpr size_t mostBytes = 256 << 20;              // beside the picture itself
+    constexpr size_t mostBytes = 64 << 20; // of larger ones, fresh memory costs more than is won
     constexpr size_t channels[] = {1, 0, 3, 1, 2, 0, 4}; // by the kind of the colours
     if (header.size() != headerSize)
         return 0;
@@ -48,31 +50,43 @@ size_t CountPixelBytes(std::string_view header)
     return height <= mostBytes / row ? row * height : 0;
 }
 
-/// Empty unless there are exactly as many bytes as there should be.
-std::string Unpack(std::string_view packed, size_t size)
+/// As one chunk, whose stream stores them as they are, in blocks with a head each. False unless there are
+/// exactly as many as there should be.
+bool AppendPixels(std::string& file, std::string_view packed, size_t size)
 {
+    constexpr std::string_view beginning = "IDAT\x78\x01"; // the chunk's name, and the stream's two marks
+    constexpr size_t mostInBlock = 0xffff;
+    constexpr size_t blockHead = 5;
+    const size_t blocks = (size + mostInBlock - 1) / mostInBlock;
+    const size_t length = beginning.size() - nameSize + blocks * blockHead + size + numberSize;
+    AppendNumber(file, length);
+    const size_t start = file.size();
+    file += beginning;
+    file.resize(start + nameSize + length - numberSize);
+
+    // They are unpacked at the end of their place, and moved forward from there: a second place would cost
+    // more time than the unpacking does.
+    char* source = file.data() + file.size() - size;
     const std::unique_ptr<libdeflate_decompressor, void (*)(libdeflate_decompressor*)> decompressor(
         libdeflate_alloc_decompressor(), &libdeflate_free_decompressor);
-    std::string data(size, '\0');
-    const bool isWhole =
-        decompressor && libdeflate_zlib_decompress(decompressor.get(), packed.data(), packed.size(),
-                                                   data.data(), size, nullptr) == LIBDEFLATE_SUCCESS;
-    return isWhole ? data : "";
-}
-
-/// As one chunk, whose stream stores them as they are.
-void AppendPixels(std::string& file, std::string_view pixels)
-{
-    const std::unique_ptr<libdeflate_compressor, void (*)(libdeflate_compressor*)> storer(
-        libdeflate_alloc_compressor(0), &libdeflate_free_compressor);
-    std::string chunk = "IDAT";
-    chunk.resize(nameSize + libdeflate_zlib_compress_bound(storer.get(), pixels.size()));
-    const size_t length = libdeflate_zlib_compress(storer.get(), pixels.data(), pixels.size(),
-                                                   &chunk[nameSize], chunk.size() - nameSize);
-    chunk.resize(nameSize + length);
-    AppendNumber(file, length);
-    file += chunk;
-    AppendNumber(file, libdeflate_crc32(0, chunk.data(), chunk.size()));
+    if (!decompressor || libdeflate_zlib_decompress(decompressor.get(), packed.data(), packed.size(), source,
+                                                    size, nullptr) != LIBDEFLATE_SUCCESS)
+        return false;
+    const uint32_t sum = libdeflate_adler32(1, source, size);
+    char* target = file.data() + start + beginning.size();
+    for (size_t left = size; left > 0;) {
+        const size_t count = std::min(left, mostInBlock);
+        left -= count;
+        const char head[blockHead] = {left == 0, static_cast<char>(count), static_cast<char>(count >> 8),
+                                      static_cast<char>(~count), static_cast<char>(~count >> 8)};
+        target = std::copy_n(head, blockHead, target);
+        std::memmove(target, source, count);
+        target += count;
+        source += count;
+    }
+    AppendNumber(file, sum);
+    AppendNumber(file, libdeflate_crc32(0, file.data() + start, file.size() - start));
+    return true;
 }
 
 } // namespace
@@ -84,6 +98,7 @@ std::string UnpackPng(std::string_view file)
         return {};
     std::string result(signature);
     std::string packed;
+    packed.reserve(file.size());
     size_t size = 0;
     for (size_t place = signature.size(); place + chunkFrame <= file.size();) {
         const size_t length = ReadNumber(file, place);
@@ -93,14 +108,15 @@ std::string UnpackPng(std::string_view file)
         const std::string_view content = file.substr(place + numberSize + nameSize, length);
         if (name == "IHDR")
             size = CountPixelBytes(content);
+        if (size == 0)
+            return {};
         if (name == "IDAT") {
             packed += content;
         } else {
             if (!packed.empty()) {
-                const std::string pixels = Unpack(packed, size);
-                if (pixels.empty())
+                result.reserve(result.size() + size + size / 1000 + file.size() - place + chunkFrame);
+                if (!AppendPixels(result, packed, size))
                     return {};
-                AppendPixels(result, pixels);
                 packed.clear();
             }
             result += file.substr(place, length + chunkFrame);
