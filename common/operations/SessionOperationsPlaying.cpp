@@ -65,9 +65,10 @@ void SessionOperations::NotePlaying()
 
 void SessionOperations::TellPlaying()
 {
-    constexpr double untilHeard = 85; // ms: the line takes some, and so does beginning to play
     NotePlaying();
     SharedPlayback& playback = State().playback;
+    // Milliseconds until the others have the line and begin. At normal speed a film waits for the sound card.
+    const double untilHeard = playback.rate == 1 ? 85 : 25;
     playback.isOwn = true;
     const int frame = playback.rate == 0 ? controller.GetFrameOfOthers()
                                          : State().GetPlayedFrame(View().IsLooping(), untilHeard);
