@@ -134,8 +134,9 @@ bool MediaFFMpeg::AddFilm(const std::string& path, std::optional<EncryptionKeys>
     };
     for (int frame = 0; frame < added->cut.frameCount; ++frame) {
         // Recordings of screens have frames that come nearly at once. What lasted no time would never be due.
-        const int64_t earliest = frameTimes.empty() ? 0 : frameTimes.back() + 1;
-        frameTimes.push_back(std::max<int64_t>(std::llround(getTime(frame)), earliest));
+        const int64_t earliest = exactTimes.empty() ? 0 : exactTimes.back() + 1000;
+        exactTimes.push_back(std::max<int64_t>(std::llround(getTime(frame) * 1000), earliest));
+        frameTimes.push_back((exactTimes.back() + 500) / 1000);
     }
     added->end = getTime(added->cut.frameCount);
     film.frameCount += added->cut.frameCount;
@@ -145,7 +146,7 @@ bool MediaFFMpeg::AddFilm(const std::string& path, std::optional<EncryptionKeys>
 
 void MediaFFMpeg::Start(int frame)
 {
-    film.timing = FrameTiming(films.front()->frameRate, frameTimes, 1000);
+    film.timing = FrameTiming(films.front()->frameRate, std::exchange(exactTimes, {}), 1'000'000);
     read = films.front().get();
     SetFrameRange(0, film.frameCount - 1);
     SetCurrentFrame(frame);
@@ -167,6 +168,7 @@ void MediaFFMpeg::Close()
     film.sound.reset();
     film.frameCount = 0;
     frameTimes.clear();
+    exactTimes.clear();
     read = nullptr;
     films.clear();
 }

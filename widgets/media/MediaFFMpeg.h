@@ -90,6 +90,8 @@ private:
     void Settle(const std::stop_token& stop);
 
     std::vector<int64_t> frameTimes;
+    /// In microseconds, until playing is timed by them: half a millisecond at a cut would be heard.
+    std::vector<int64_t> exactTimes;
     IMovieScreen* screen = nullptr; ///< null: frames are fetched one by one
     FilmSchedule::Film film;
     Monitor<FilmSchedule> schedule;
