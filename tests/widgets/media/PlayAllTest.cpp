@@ -12,6 +12,8 @@
 #include <filesystem>
 #include <thread>
 
+using namespace std::string_literals;
+
 namespace
 {
 
@@ -244,6 +246,43 @@ TEST_F(PlayAll, ALoopWhosePlayRangeGrowsAtItsEndIsStillHeard)
     const auto silent = std::count(heard.begin(), heard.end(), '\0');
     constexpr int second = 44100 * 4;
     EXPECT_GT(static_cast<int>(heard.size() - silent), second / 2);
+}
+
+/// A reel whose sound goes on over its cuts: they lie between two milliseconds.
+TEST_F(PlayAll, NoSampleIsMissingBetweenTheFilms)
+{
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    setenv("SDL_DISKAUDIOFILE", (home / "card.raw").c_str(), 1);
+    const std::string seconds[] = {"0.833333", "0.916666", "0.833333"}; // 20, 22 and 20 frames
+    for (size_t index = 0; index < 3; ++index) {
+        const std::string length = " -f lavfi -t " + seconds[index] + " -i ";
+        const std::string command = "ffmpeg -nostdin -v error" + length + "color=s=64x32:r=24" + length +
+                                    "aevalsrc=0.5:s=48000 -c:v mpeg4 -c:a pcm_s16le -f mov -y ";
+        ASSERT_EQ(std::system((command + entry.members[index].path).c_str()), 0);
+    }
+    struct : IMovieScreen { // the pictures have no numbers
+        bool ShowFrame(MediaBase& shown) override { return shown.ShowDueFrame(); }
+        void RequestRedraw() override {}
+        void OnRangeEnd(float) override {}
+    } plain;
+    {
+        MediaFFMpegPlayAll reel{EncryptionKeys{}};
+        reel.Open("all.ref", 0, {.screen = &plain, .playList = &playList}, entry);
+        reel.SetLooping(true);
+        reel.Play(1, 0);
+        for (const bool isAtEnd : {true, false, true})
+            ASSERT_TRUE(WaitFor([&] { return (reel.GetCurrentFrame() >= 50) == isAtEnd; }));
+    }
+    const std::string heard = TestHome::Slurp(home / "card.raw");
+    const size_t begin = heard.find_first_not_of('\0');
+    ASSERT_GT(heard.size() - begin, 48000u * 4) << "a second";
+    // Where the machine is too busy, more is missing.
+    constexpr size_t millisecond = 48 * 4;
+    for (size_t gap = heard.find("\0\0\0\0"s, begin); gap != std::string::npos;) {
+        const size_t end = heard.find_first_not_of('\0', gap);
+        EXPECT_GT(std::min(end, heard.size()) - gap, millisecond) << gap - begin;
+        gap = end == std::string::npos ? end : heard.find("\0\0\0\0"s, end);
+    }
 }
 
 TEST_F(PlayAll, AComparedFilmThatIsShorterWaitsForThem)
