@@ -12,6 +12,8 @@
 #include <utility>
 
 static constexpr double never = std::numeric_limits<double>::infinity();
+/// Milliseconds for which the picture may stand still while it should move.
+static constexpr double longestPause = 200;
 
 bool FilmSchedule::QueuedFrame::IsReady() const
 {
@@ -188,7 +190,6 @@ bool FilmSchedule::TakeFromHand(int frame)
 /// The player was late. From here on, the picture would stand still until the next frame is due.
 bool FilmSchedule::HasLeftOutNext() const
 {
-    constexpr double longestPause = 200;
     return !queue.empty() &&
            (queue.front().index - current.index - 1) * film.timing.GetLength() > longestPause;
 }
@@ -313,7 +314,7 @@ void FilmSchedule::HurryUp(Order& order) const
             return;
         const Playing rest = playing.GetRest(now);
         due = rest.frame;
-        order.after = rest.since - 1;
+        order.after = rest.since - 1; // so that this frame itself is found behind it
     }
     if (speed > 0 && due > order.frame) {
         order.skipTo = due;
@@ -326,7 +327,6 @@ void FilmSchedule::HurryUp(Order& order) const
 /// While the picture moves on often enough, a jump that has been overtaken by another is given up.
 bool FilmSchedule::IsOvertaken(const Order& order) const
 {
-    constexpr double longestPause = 150;
     if (order.kind == Order::Kind::Jump)
         return isJumping && shown.GetPause() < longestPause;
     return order.frame != ordered;
@@ -334,7 +334,6 @@ bool FilmSchedule::IsOvertaken(const Order& order) const
 
 void FilmSchedule::Add(const Order& order, const MovieFrame& frame, const FrameConverter& converter)
 {
-    constexpr double longestPause = 200;
     const bool isJump = order.kind == Order::Kind::Jump;
     if (!isJump && IsOvertaken(order))
         return;
