@@ -70,7 +70,8 @@ public:
     /// becomes the shown one. True when GetFrameBuffer has other pixels than before.
     virtual bool ShowDueFrame() { return false; }
 
-    /// Called by the screen on the same thread: another frame than before is seen.
+    /// Called by the screen on the same thread: another frame than before is seen. Not for the second picture
+    /// of a compare view.
     virtual void OnFramePainted() {}
 
     /// The shown frame has not been uploaded yet, or has to be once more.

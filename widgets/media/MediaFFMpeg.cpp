@@ -288,7 +288,7 @@ void MediaFFMpeg::ShowFirstFrameEarly(const std::stop_token& stop)
         frame ? read->converter->Convert(frame.index, frame.picture) : MediaFrameBuffer();
     if (!schedule->ShowEarly(frame.index, pixels))
         return;
-    isPainted = false;
+    isPainted = film.isDriven; // the screen tells it of the first picture of a compare view only
     SetFrameDirty(true);
     screen->RequestRedraw();
     // The decoder's threads would keep the processors from the painting.
