@@ -246,7 +246,10 @@ TEST_F(Playback, WhoIsAFewFramesAheadAtAPauseHasTheOldFrameAtOnce)
         OpenFilm(options);
         film.SetWatchedByOthers(true);
         film.Play(1, 0);
-        ASSERT_TRUE(screen.WaitFor([&] { return screen.GetLast() >= 12; }));
+        ASSERT_TRUE(screen.WaitFor([&] { // frames that came too late are not kept
+            const std::vector<int> shown = screen.GetShown();
+            return shown.size() > 12 && shown.back() - shown.end()[-9] == 8;
+        }));
         film.SetPlaybackSpeed(0);
         const int frame = film.GetCurrentFrame();
         std::filesystem::resize_file(home / "a.mp4", 0);
