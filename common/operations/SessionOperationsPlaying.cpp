@@ -19,6 +19,7 @@
 #include "common/transfer/FileTransferAccount.h"
 
 #include <algorithm>
+#include <cmath>
 
 // -- Rate and frame -----------------------------------------------------------------------------------------
 
@@ -29,6 +30,21 @@ void SessionOperations::SetPlayState(float rate, int frame)
     ApplyPlayState(rate, frame);
     State().playback.isOwn = true;
     Sender().SendState(Room(), rate, frame);
+}
+
+/// Milliseconds that a frame is shown at the rate at which all play.
+static double GetFrameLength(const SessionState& state)
+{
+    const LockedEntry item = state.playList.GetLockedEntry(state.currentMovieIndex);
+    const float perSecond =
+        std::max(item->framesPerSecond, item->remoteInfo.framesPerSecond) * std::abs(state.playback.rate);
+    return perSecond > 0 ? 1000 / perSecond : 0;
+}
+
+/// Playing begins at the start of a frame. With the nearest one nobody is up to a frame behind.
+static int GetFrameToBegin(const SessionState& state, bool looping)
+{
+    return state.GetPlayedFrame(looping, GetFrameLength(state) / 2);
 }
 
 void SessionOperations::ApplyPlayState(float rate, int frame, const Stopwatch& since)
@@ -46,7 +62,7 @@ void SessionOperations::ApplyPlayState(float rate, int frame, const Stopwatch& s
         return;
     constexpr double unnoticed = 40; // ms; else all see where it begins
     if (since.GetElapsedMs() > unnoticed)
-        frame = State().GetPlayedFrame(View().IsLooping());
+        frame = GetFrameToBegin(State(), View().IsLooping());
     View().Player().ApplyPlayState(rate, frame);
     controller.GetStatusText().RefreshStatusText();
 }
@@ -68,10 +84,12 @@ void SessionOperations::TellPlaying()
     NotePlaying();
     SharedPlayback& playback = State().playback;
     // Milliseconds until the others have the line and begin. At normal speed a film waits for the sound card.
-    const double untilHeard = playback.rate == 1 ? 85 : 25;
+    const double untilHeard = playback.rate == 1 ? 70 : 10;
     playback.isOwn = true;
-    const int frame = playback.rate == 0 ? controller.GetFrameOfOthers()
-                                         : State().GetPlayedFrame(View().IsLooping(), untilHeard);
+    // The frame that was noted is half over, on the average.
+    const int frame = playback.rate == 0
+                          ? controller.GetFrameOfOthers()
+                          : State().GetPlayedFrame(View().IsLooping(), untilHeard + GetFrameLength(State()));
     Sender().SendState(Room(), playback.rate, frame);
 }
 
@@ -79,7 +97,7 @@ void SessionOperations::GoOnPlaying()
 {
     const float rate = State().playback.rate;
     if (rate != 0 && View().IsMediaOpen())
-        View().Player().ApplyPlayState(rate, State().GetPlayedFrame(View().IsLooping()));
+        View().Player().ApplyPlayState(rate, GetFrameToBegin(State(), View().IsLooping()));
 }
 
 void SessionOperations::Play(float rate)

@@ -115,6 +115,22 @@ TEST_F(SharedPlaying, WhoHearsLateThatTheOthersPlayGoesOnWhereTheyAre)
     EXPECT_EQ(view.frame, 500);
 }
 
+/// At half speed, two frames too few are seen at a glance.
+TEST_F(SharedPlaying, WhoeverJoinsWhileFramesLastLongBeginsWithTheNearestOne)
+{
+    Open(100'000);
+    Item(0).remoteInfo.framesPerSecond = 2;
+    const ServerEvent line{ServerEvent::ProtocolLine, "key@rooms", "key@rooms/ben", {"STATE", "1", "500"}};
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    session.communication.HandleServerEvent(line);
+    EXPECT_GE(view.frame, 501);
+
+    view.frame = 600;
+    Clear();
+    Say("USER_INFO;\"Ben\";255");
+    EXPECT_THAT(Sent(), ElementsAre("STATE;1.000000;601"));
+}
+
 TEST_F(SharedPlaying, AComparedFilmThatArrivesIsShownBesideAFilmAndASequence)
 {
     for (const char* name : {"cut.refA1.ref", "one.mov"}) {
