@@ -84,7 +84,8 @@ void SessionOperations::TellPlaying()
     NotePlaying();
     SharedPlayback& playback = State().playback;
     // Milliseconds until the others have the line and begin. At normal speed a film waits for the sound card.
-    const double untilHeard = playback.rate == 1 ? 70 : 10;
+    const MediaKind kind = State().playList.GetLockedEntry(State().currentMovieIndex)->mediaKind;
+    const double untilHeard = playback.rate == 1 && kind != MediaKind_ImageSequence ? 70 : 10;
     playback.isOwn = true;
     // The frame that was noted is half over, on the average.
     const int frame = playback.rate == 0

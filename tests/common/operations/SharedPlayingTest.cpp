@@ -126,9 +126,21 @@ TEST_F(SharedPlaying, WhoeverJoinsWhileFramesLastLongBeginsWithTheNearestOne)
     EXPECT_GE(view.frame, 501);
 
     view.frame = 600;
-    Clear();
-    Say("USER_INFO;\"Ben\";255");
-    EXPECT_THAT(Sent(), ElementsAre("STATE;1.000000;601"));
+    const struct {
+        MediaKind kind;
+        float framesPerSecond;
+        const char* told;
+    } cases[] = {{MediaKind_Movie, 2, "STATE;1.000000;601"},
+                 {MediaKind_Movie, 20, "STATE;1.000000;602"}, // which waits for the sound
+                 {MediaKind_ImageSequence, 20, "STATE;1.000000;601"}};
+    for (const auto& [kind, framesPerSecond, told] : cases) {
+        Item(0).mediaKind = kind;
+        Item(0).remoteInfo.framesPerSecond = framesPerSecond;
+        state.participants[ben].drawingColour = 0;
+        Clear();
+        Say("USER_INFO;\"Ben\";255");
+        EXPECT_THAT(Sent(), ElementsAre(told));
+    }
 }
 
 TEST_F(SharedPlaying, AComparedFilmThatArrivesIsShownBesideAFilmAndASequence)
