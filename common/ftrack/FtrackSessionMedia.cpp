@@ -189,8 +189,10 @@ void FtrackSessionMedia::AddVersion(FtrackVersion version, int list)
     Waiting& waiting = sessionVersions.waiting.emplace_back(Waiting{version, list});
     const std::string& component = waiting.version.mediaComponentId;
     const bool isLocal = IsLocalFile(component);
-    if (!isLocal && !version.localComponentId.empty())
+    if (!isLocal && !version.localComponentId.empty()) {
+        waiting.isAtHub = true;
         return ResolveFtrackComponent(version);
+    }
     if (!isLocal && FtrackNetwork::IsOnServer(component))
         return AskForUrl(component, [this, &waiting](const TrackerReply& reply) {
             waiting.add = [this, version = waiting.version, url = FtrackNetwork::ReadMovieUrl(reply)] {
@@ -300,10 +302,12 @@ void FtrackSessionMedia::TakeResolvedFile(const FtrackVersion& version, const st
         if (!path.empty())
             controller.GetLocator().GiveFile(movie, path);
     }
-    const auto waiting = std::ranges::find_if(
-        sessionVersions.waiting, [&](const Waiting& one) { return one.version.id == version.id; });
+    const auto waiting = std::ranges::find_if(sessionVersions.waiting, [&](const Waiting& one) {
+        return one.isAtHub && one.version.id == version.id;
+    });
     if (waiting == sessionVersions.waiting.end())
         return;
+    waiting->isAtHub = false;
     AddMovieOptions options = MakeOptions(version.id);
     options.fileName = version.name.substr(version.name.rfind('/') + 1);
     options.ftrackResourceId = version.mediaComponentId;

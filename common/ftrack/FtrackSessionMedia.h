@@ -61,6 +61,7 @@ private:
         FtrackVersion version;
         int list = 0;              ///< of versions that were asked for together
         std::function<bool()> add; ///< once its media is known; false when that cannot join
+        bool isAtHub = false;      ///< the hub's answer tells its media
 
         bool IsAnswered() const { return add != nullptr; }
     };
