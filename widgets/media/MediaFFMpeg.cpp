@@ -277,11 +277,12 @@ void MediaFFMpeg::Decode(const std::stop_token& stop)
 /// is only looked at meanwhile: the wish for it stays, so playing still waits for the decoder.
 void MediaFFMpeg::ShowFirstFrameEarly(const std::stop_token& stop)
 {
+    // Also when it is not needed: it would stay in memory for ever.
+    MovieFrame frame = TakeFirstFrameAhead(read->reader.GetFile().GetVersion());
     if (!read->reader.IsLarge() || read->cut.first > 0 || GetCurrentFrame() != 0 || GetPlaybackSpeed() != 0 ||
         GetFrameBuffer())
         return;
     LateThumbnails::GiveWay(std::chrono::seconds(3));
-    MovieFrame frame = TakeFirstFrameAhead(read->reader.GetFile().GetVersion());
     if (!frame)
         frame = read->reader.PeekAtFirstFrame();
     const MediaFrameBuffer pixels =
