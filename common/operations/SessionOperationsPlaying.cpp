@@ -19,7 +19,6 @@
 #include "common/transfer/FileTransferAccount.h"
 
 #include <algorithm>
-#include <cmath>
 
 // -- Rate and frame -----------------------------------------------------------------------------------------
 
@@ -32,12 +31,17 @@ void SessionOperations::SetPlayState(float rate, int frame)
     Sender().SendState(Room(), rate, frame);
 }
 
-/// Milliseconds that a frame is shown at the rate at which all play.
+static float GetFramesPerSecond(const MovieListEntry& item)
+{
+    return std::max(item.framesPerSecond, item.remoteInfo.framesPerSecond);
+}
+
+/// Milliseconds that a frame lasts at the rate at which all play. Backwards it goes twice as fast.
 static double GetFrameLength(const SessionState& state)
 {
     const LockedEntry item = state.playList.GetLockedEntry(state.currentMovieIndex);
-    const float perSecond =
-        std::max(item->framesPerSecond, item->remoteInfo.framesPerSecond) * std::abs(state.playback.rate);
+    const float rate = state.playback.rate;
+    const float perSecond = GetFramesPerSecond(*item) * (rate < 0 ? -2 * rate : rate);
     return perSecond > 0 ? 1000 / perSecond : 0;
 }
 
@@ -162,7 +166,7 @@ static bool IsLapEndNear(const SessionState& state)
 {
     const LockedEntry item = state.playList.GetLockedEntry(state.currentMovieIndex);
     const int frame = item->lastDisplayedFrame;
-    const float second = std::max(item->framesPerSecond, item->remoteInfo.framesPerSecond);
+    const float second = GetFramesPerSecond(*item);
     return std::min(frame - item->GetFirstPlayFrame(), item->GetLastPlayFrame() - frame) < second;
 }
 
@@ -193,7 +197,6 @@ void SessionOperations::SetMoviePlayRange(int in, int out, bool playOnly)
     const auto [newFirst, newLast] = getEnds();
     if (State().playback.rate == 0 || (newFirst >= first && newLast <= last))
         return;
-    NotePlaying();
     TellPlaying();
 }
 
@@ -202,7 +205,8 @@ void SessionOperations::KeepSelection(const MovieListEntry& before, const Sequen
 {
     const SequenceParts now = State().sequence.Copy();
     int in = now.FindFrameAgain(parts, before.inFrame), out = now.FindFrameAgain(parts, before.outFrame);
-    if (in >= out) { // it was cut away
+    const bool isOneFrame = before.inFrame == before.outFrame;
+    if (isOneFrame ? in > out : in >= out) { // it was cut away
         in = 0;
         out = State().playList.GetLockedEntry(before.movieIndex)->totalFrames - 1;
     }

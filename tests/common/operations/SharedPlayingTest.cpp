@@ -125,6 +125,13 @@ TEST_F(SharedPlaying, WhoeverJoinsWhileFramesLastLongBeginsWithTheNearestOne)
     session.communication.HandleServerEvent(line);
     EXPECT_GE(view.frame, 501);
 
+    Item(0).remoteInfo.framesPerSecond = 0.25f; // backwards, each of them lasts half as long
+    const ServerEvent back{ServerEvent::ProtocolLine, "key@rooms", "key@rooms/ben", {"STATE", "-1", "500"}};
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    session.communication.HandleServerEvent(back);
+    EXPECT_EQ(view.frame, 500);
+    OthersPlayFrom(600);
+
     view.frame = 600;
     const struct {
         MediaKind kind;

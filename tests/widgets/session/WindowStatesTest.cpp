@@ -282,6 +282,10 @@ TEST_F(CutWindow, TheSelectionStaysAtItsPicturesWhenAFilmIsTrimmed)
     expect(0, whole - 6, "no selection");
     operations.SetMovieHandles(0, 0, 0);
     expect(0, whole - 1, "none before a film that becomes longer");
+    operations.SetMoviePlayRange(cut + 3, cut + 3, true);
+    operations.SetMovieHandles(0, 5, 0);
+    expect(cut - 2, cut - 2, "a single frame");
+    operations.SetMovieHandles(0, 0, 0);
 
     operations.SetMoviePlayRange(cut - 10, cut + 20, true);
     TakeLines();
