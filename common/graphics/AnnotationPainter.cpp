@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 static constexpr size_t mostMarks = 255; // that 8 bits of a stencil can tell apart
 
@@ -38,16 +39,17 @@ void AnnotationPainter::DrawFrame(const AnnotationDrawContext& newContext, const
                    1 - float(distance) / (float(ghosts.after) + 1));
 }
 
-/// Drawings alone, without the text boxes and what belongs to them, and whole.
+/// Drawings alone, without the text boxes and what belongs to them. What was erased on their frame stays
+/// away.
 void AnnotationPainter::DrawGhosts(const DisplayStore& store, const FrameIdentifier& place, float weight)
 {
     opacity = weight;
-    for (const IDisplayEntry* entry : store.GetFrameEntries(place.movieIndex, place.frame)) {
+    Entries drawings = store.GetFrameEntries(place.movieIndex, place.frame);
+    std::erase_if(drawings, [](const IDisplayEntry* entry) {
         const bool isAttached = EntryAs<ArrowDisplayEntry>(entry) && !entry->linkId.empty();
-        if (!isAttached && !EntryAs<TextDisplayEntry>(entry) && !entry->IsHiddenByCamera(context->camera))
-            entry->Accept(*this);
-    }
-    DrawStrokes();
+        return isAttached || EntryAs<TextDisplayEntry>(entry);
+    });
+    DrawErased(store, drawings);
 }
 
 // -- Erasing ------------------------------------------------------------------------------------------------
@@ -106,6 +108,7 @@ void AnnotationPainter::DrawErased(const DisplayStore& store, const Entries& ent
 
 void AnnotationPainter::MarkErased(const std::vector<Entries>& erasers, size_t first)
 {
+    const float shownOpacity = std::exchange(opacity, 1.f); // the faintest ghosts are erased as well
     glPushAttrib(GL_COLOR_BUFFER_BIT);
     glClearStencil(0);
     glStencilMask(0xFF);
@@ -122,6 +125,7 @@ void AnnotationPainter::MarkErased(const std::vector<Entries>& erasers, size_t f
     }
     glStencilOp(GL_KEEP, GL_KEEP, GL_KEEP);
     glPopAttrib();
+    opacity = shownOpacity;
 }
 
 // -- Each kind ----------------------------------------------------------------------------------------------

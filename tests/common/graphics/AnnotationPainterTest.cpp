@@ -153,6 +153,23 @@ TEST_F(AnnotationPainterTest, NeighbouringFramesAreWeaker)
     EXPECT_EQ(Pixel(0.3f, 0.4f), 0xffffff);
 }
 
+TEST_F(AnnotationPainterTest, WhatWasErasedDoesNotComeBackOnTheNeighbouringFrames)
+{
+    for (const auto& [frame, height] : {std::pair(9, 0.2f), {11, 0.6f}}) {
+        Stroke({0.1f, height}, {0.9f, height}, white, frame);
+        Stroke<EraseDisplayEntry>({0.5f, 0.1f}, {0.5f, 0.9f}, 0, frame);
+        Stroke({0.1f, height + 0.1f}, {0.9f, height + 0.1f}, white, frame);
+    }
+    Stroke({0.1f, 0.4f}, {0.9f, 0.4f});
+    Paint({10, 10});
+    for (const float height : {0.2f, 0.6f}) {
+        EXPECT_NEAR(Pixel(0.3f, height) & 255, 255 * 10 / 11., 12);
+        EXPECT_EQ(Pixel(0.5f, height), 0);
+        EXPECT_NEAR(Pixel(0.5f, height + 0.1f) & 255, 255 * 10 / 11., 12); // drawn later
+    }
+    EXPECT_EQ(Pixel(0.5f, 0.4f), 0xffffff); // the erasers belong to their frames
+}
+
 TEST_F(AnnotationPainterTest, PressureAndColourMakeTheOpacity)
 {
     Stroke({0.1f, 0.2f}, {0.9f, 0.2f}, white, 10, 0.5f);
