@@ -143,6 +143,8 @@ int PrepareChild(int connection, int memory)
 struct TiffLayout {
     uint16_t orientation = ORIENTATION_TOPLEFT; ///< which side of the picture the first row and column are
     uint16_t colours = PHOTOMETRIC_RGB;
+    uint16_t bits = 8;    ///< of a sample
+    uint16_t samples = 1; ///< of a pixel, its alpha included
 };
 
 TiffLayout ReadTiffLayout(std::string_view data)
@@ -163,9 +165,27 @@ TiffLayout ReadTiffLayout(std::string_view data)
             TIFFClientOpen("", "rm", &input, read, write, seek, close, getSize, nullptr, nullptr)) {
         TIFFGetFieldDefaulted(file, TIFFTAG_ORIENTATION, &layout.orientation);
         TIFFGetField(file, TIFFTAG_PHOTOMETRIC, &layout.colours);
+        TIFFGetFieldDefaulted(file, TIFFTAG_BITSPERSAMPLE, &layout.bits);
+        TIFFGetFieldDefaulted(file, TIFFTAG_SAMPLESPERPIXEL, &layout.samples);
         TIFFClose(file);
     }
     return layout;
+}
+
+/// The library takes the samples of greys with 16 bits and an alpha for colours: two samples for four of 8
+/// bits, the second of which is the upper half of the grey, and more for one colour each. Nor does it look
+/// whether 0 is white.
+Image RestoreGreys(Image picture, const TiffLayout& layout)
+{
+    const bool isWhiteZero = layout.colours == PHOTOMETRIC_MINISWHITE;
+    if ((!isWhiteZero && layout.colours != PHOTOMETRIC_MINISBLACK) || layout.bits != 16)
+        return picture;
+    if (isWhiteZero)
+        FreeImage_Invert(picture.get());
+    if (layout.samples == 1)
+        return picture;
+    return ToDisplayable(
+        Image(FreeImage_GetChannel(picture.get(), layout.samples == 2 ? FICC_GREEN : FICC_RED)));
 }
 
 /// Scanners and cameras turn a picture by telling how it lies. The library reads the rows as they are stored,
@@ -208,8 +228,10 @@ Image Load(Input& input, FREE_IMAGE_FORMAT format)
     }
     const int flags = format == FIF_RAW ? RAW_DISPLAY : 0; // or the light of a photograph stays linear
     Image picture = ToDisplayable(Image(FreeImage_LoadFromHandle(format, &calls, &input, flags)));
-    return picture && format == FIF_TIFF ? TurnUpright(std::move(picture), ReadTiffLayout(input.data))
-                                         : std::move(picture);
+    if (!picture || format != FIF_TIFF)
+        return picture;
+    const TiffLayout layout = ReadTiffLayout(input.data);
+    return TurnUpright(RestoreGreys(std::move(picture), layout), layout);
 }
 
 /// The reader of cameras' files knows some by nothing but their size, which any film or archive may have too.

@@ -108,6 +108,27 @@ void WriteMarkedTiff(const std::string& path, uint16_t orientation, uint16_t col
     TIFFClose(file);
 }
 
+/// Black, three quarters grey and white, each with full alphas.
+void WriteGreyTiff(const std::string& path, uint16_t colours, uint16_t bits, uint16_t alphas)
+{
+    TIFF* const file = TIFFOpen(path.c_str(), "w");
+    TIFFSetField(file, TIFFTAG_IMAGEWIDTH, 3);
+    TIFFSetField(file, TIFFTAG_IMAGELENGTH, 1);
+    TIFFSetField(file, TIFFTAG_BITSPERSAMPLE, bits);
+    TIFFSetField(file, TIFFTAG_SAMPLESPERPIXEL, 1 + alphas);
+    TIFFSetField(file, TIFFTAG_EXTRASAMPLES, alphas, std::array<uint16_t, 2>{EXTRASAMPLE_UNASSALPHA}.data());
+    TIFFSetField(file, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+    TIFFSetField(file, TIFFTAG_PHOTOMETRIC, colours);
+    std::vector<uint8_t> row;
+    for (const int light : {0, 0xC0, 0xFF}) {
+        const int sample = colours == PHOTOMETRIC_MINISWHITE ? 0xFF - light : light;
+        row.insert(row.end(), bits / 8, static_cast<uint8_t>(sample));
+        row.insert(row.end(), alphas * bits / 8, 0xFF);
+    }
+    TIFFWriteScanline(file, row.data(), 0);
+    TIFFClose(file);
+}
+
 } // namespace
 
 TEST_F(StillImage, EightBitPicturesKeepEveryPixel)
@@ -172,6 +193,23 @@ TEST_F(StillImage, ScansStandUpright)
                 }
             }
             EXPECT_EQ(seen, corners);
+        }
+    }
+}
+
+TEST_F(StillImage, GreyScansStayGrey)
+{
+    for (const uint16_t colours : {PHOTOMETRIC_MINISBLACK, PHOTOMETRIC_MINISWHITE}) {
+        for (const uint16_t bits : {8, 16}) {
+            for (const uint16_t alphas : {0, 1, 2}) {
+                SCOPED_TRACE(testing::Message()
+                             << "colours " << colours << ", " << bits << " bits, " << alphas << " alphas");
+                WriteGreyTiff(home / "scan.tif", colours, bits, alphas);
+                ASSERT_TRUE(Open(home / "scan.tif"));
+                EXPECT_EQ(Pixel(0, 0), 0);
+                EXPECT_EQ(Pixel(1, 0), 0xC0C0C0);
+                EXPECT_EQ(Pixel(2, 0), 0xFFFFFF);
+            }
         }
     }
 }
