@@ -45,7 +45,7 @@ public:
     TransferResult Run()
     {
         if (part.HasFailed())
-            return TransferResult::Failure(fileNotWrittenText);
+            return TransferResult::Failure(part.GetFailure());
         CurlHandle::Result result = Request();
         if (offset > 0 && IsWholeAlready(result))
             return Finish();
@@ -54,7 +54,7 @@ public:
             result = Request();
         }
         if (part.HasFailed())
-            return TransferResult::Failure(fileNotWrittenText);
+            return TransferResult::Failure(part.GetFailure());
         TransferResult judged = connection.Judge(result);
         const bool isShort = hasData && part.GetSize() < part.GetExpectedSize();
         // A server that takes us for idle meanwhile says the same as a full one.
@@ -102,7 +102,7 @@ private:
     {
         const std::optional<std::string> hash = part.Finish();
         if (!hash)
-            return TransferResult::Failure(fileNotWrittenText);
+            return TransferResult::Failure(part.GetFailure());
         control.SetLocalPath(file.index, part.GetPath());
         control.SetReceivedSha1(*hash);
         return TransferResult::Done;

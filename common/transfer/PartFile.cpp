@@ -5,6 +5,7 @@
 #include "common/foundations/Guarded.h"
 #include "common/foundations/NumberedNames.h"
 #include "common/foundations/Text.h"
+#include "common/transfer/TransferResult.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -75,9 +76,15 @@ PartFile::PartFile(const std::string& path, const std::optional<EncryptionKeys>&
         this->path = NumberPath(path, number);
         opened = Open();
     }
-    failed = opened == Opened::Failed;
-    if (!failed && !TakeKeptPart())
+    if (opened == Opened::Failed)
+        Fail();
+    else if (!TakeKeptPart())
         StartOver();
+}
+
+void PartFile::Fail()
+{
+    failure = errno == ENOSPC || errno == EDQUOT ? diskFullText : fileNotWrittenText;
 }
 
 PartFile::Opened PartFile::Open()
@@ -101,7 +108,7 @@ PartFile::~PartFile()
 {
     if (file < 0)
         return;
-    if (!source.empty() && size > 0 && expectedSize > 0 && !failed)
+    if (!source.empty() && size > 0 && expectedSize > 0 && !HasFailed())
         GetKeptParts()->insert_or_assign(path, KeptPart{source, size, expectedSize});
     else
         unlink(GetPartPath(path).c_str());
@@ -123,7 +130,8 @@ bool PartFile::TakeKeptPart()
 
 void PartFile::StartOver()
 {
-    failed = failed || ftruncate(file, 0) != 0;
+    if (!HasFailed() && ftruncate(file, 0) != 0)
+        Fail();
     size = expectedSize = 0;
     hasher.emplace(HashKind::Sha1);
     if (keys)
@@ -132,7 +140,7 @@ void PartFile::StartOver()
 
 bool PartFile::Write(std::string_view data)
 {
-    if (failed)
+    if (HasFailed())
         return false;
     if (cipher) {
         enciphered.resize(data.size());
@@ -141,25 +149,28 @@ bool PartFile::Write(std::string_view data)
     }
     hasher->Add(data);
     size += data.size();
-    while (!data.empty() && !failed) {
+    while (!data.empty() && !HasFailed()) {
         const ssize_t written = write(file, data.data(), data.size());
         if (written > 0)
             data.remove_prefix(static_cast<size_t>(written));
-        else
-            failed = errno != EINTR;
+        else if (errno != EINTR)
+            Fail();
     }
-    return !failed;
+    return !HasFailed();
 }
 
 std::optional<std::string> PartFile::Finish()
 {
     // Network drives tell of a full disk only on closing. Closing a copy shows that and keeps the lock.
-    failed = failed || close(fcntl(file, F_DUPFD_CLOEXEC, 0)) != 0;
-    const std::optional<std::string> place =
-        failed ? std::nullopt : PutDownloadInPlace(GetPartPath(path), path);
-    failed = !place;
-    if (failed)
+    if (!HasFailed() && close(fcntl(file, F_DUPFD_CLOEXEC, 0)) != 0)
+        Fail();
+    if (HasFailed())
         return std::nullopt;
+    const std::optional<std::string> place = PutDownloadInPlace(GetPartPath(path), path);
+    if (!place) {
+        Fail();
+        return std::nullopt;
+    }
     path = *place;
     close(std::exchange(file, -1));
     return hasher->Hex();

@@ -27,7 +27,8 @@ public:
     PartFile(const PartFile&) = delete;
     PartFile& operator=(const PartFile&) = delete;
 
-    bool HasFailed() const { return failed; }
+    bool HasFailed() const { return !failure.empty(); }
+    const std::string& GetFailure() const { return failure; } ///< for the user, without a final dot
     uint64_t GetSize() const { return size; }
 
     /// The size of the whole file as the server has named it, now or for the kept part; 0 when not known.
@@ -44,12 +45,13 @@ private:
     enum class Opened { Ours, Taken, Failed };
     Opened Open();
     bool TakeKeptPart();
+    void Fail(); ///< for the reason that the system has just given
 
     std::string path;
     const std::optional<EncryptionKeys> keys;
     const std::string source;
     int file = -1;
-    bool failed = false;
+    std::string failure;
     uint64_t size = 0;
     uint64_t expectedSize = 0;
     std::optional<Hasher> hasher;

@@ -33,6 +33,7 @@ struct TransferResult {
 inline constexpr char fileNotReadText[] = "The file could not be read";
 inline constexpr char fileChangedText[] = "The file has changed meanwhile, please upload it again";
 inline constexpr char fileNotWrittenText[] = "The file could not be written";
+inline constexpr char diskFullText[] = "The disk is full";
 inline constexpr char fileNotOnServerText[] = "The file is not on the server";
 inline constexpr char fileNotTakenText[] = "The server does not take files in this folder";
 inline constexpr char connectionLostText[] = "The connection was lost";
