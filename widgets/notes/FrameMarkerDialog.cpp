@@ -31,6 +31,9 @@ FrameMarkerDialog::FrameMarkerDialog(SessionFrame& frame)
     gridPanel = MakeGridPanel();
     column->Add(classicNotes, wxSizerFlags(1).Expand());
     column->Add(gridPanel, wxSizerFlags(1).Expand());
+    onlyYours = new wxStaticText(
+        this, wxID_STATIC, Translated("Only you see these notes. For the others, write on the picture."));
+    column->Add(onlyYours);
     column->Add(MakeSliders(), wxSizerFlags().Expand());
 
     const wxSize least(ScaledForText(500), ScaledForText(410));
@@ -132,6 +135,8 @@ void FrameMarkerDialog::RefreshNotes()
 {
     if (!IsShown())
         return;
+    if (onlyYours->Show(frame.GetSessionState()->IsInRoom()))
+        Layout();
     NotesGrid& grid = GetCurrentNotesGrid();
     const bool classic = Preferences::GetInstance()->UseClassicNotes;
     if (classic != classicNotes->IsShown() && !grid.IsEditing() && !classicNotes->IsEditingNote()) {

@@ -38,6 +38,7 @@ private:
     SessionFrame& frame;
     ClassicNotes* classicNotes;
     wxWindow* gridPanel;
+    wxWindow* onlyYours; ///< says in a session that the notes are not sent
     wxButton* editNote;
     wxNotebook* gridPages;
     NotesGrid* playlistGrid;

@@ -17,7 +17,9 @@ namespace
 {
 
 using testing::Contains;
+using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 using testing::StartsWith;
 
 class NotesWindow : public SessionWindow
@@ -381,6 +383,16 @@ TEST_F(NotesWindow, AClassicEditKeepsItsTargetAndItsLimit)
     wxTheClipboard->GetData(clipboard);
     wxTheClipboard->Close();
     EXPECT_EQ(clipboard.GetText(), L"0123456789 and more");
+}
+
+TEST_F(NotesWindow, SaysInASessionThatTheOthersDoNotGetTheNotes)
+{
+    const auto hint = HasSubstr("Only you see these notes.");
+    Open();
+    EXPECT_THAT(GetShownTexts(Window()), hint);
+    State().phase = SessionPhase::Local;
+    frame->OnSessionChange(SessionChange::Everything);
+    EXPECT_THAT(GetShownTexts(Window()), Not(hint));
 }
 
 } // namespace
