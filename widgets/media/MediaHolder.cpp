@@ -178,7 +178,7 @@ SequenceParts MediaHolder::GetSequenceParts() const
 void MediaHolder::Play(float newSpeed, int frame)
 {
     const std::lock_guard guard(lock);
-    if (!primary)
+    if (!IsOpen()) // the next media would count as playing already
         return;
     if (IsMovie(0) || IsFramePlayback(0))
         speed = newSpeed;

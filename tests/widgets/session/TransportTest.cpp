@@ -1,3 +1,5 @@
+#include "common/foundations/Encodings.h"
+#include "common/operations/MediaLocator.h"
 #include "common/operations/SessionMedia.h"
 #include "tests/support/SessionWindow.h"
 #include "tests/support/StoredItem.h"
@@ -381,6 +383,24 @@ TEST_F(SessionWindow, AMissingFilmThatTheOthersPlayBackwardsIsNotWaitedFor)
     communication.Say("host", "STATE;-1;100");
     ASSERT_TRUE(WaitFor([&] { return state.playback.rate == -1; }));
     EXPECT_FALSE(frame->IsMediaOpen());
+}
+
+/// It stood still at the frame that it opened with.
+TEST_F(TransportTest, AFilmThatIsFoundWhileTheOthersPlayItPlaysAlong)
+{
+    const std::string path = Demo("test_video_2.mov");
+    SessionState& state = *controller->GetState();
+    state.playList.AddRemoteMovies({{-1, "missing.mov", ComputeFileFingerprint(path), 1}});
+    state.playList.SetPlayList({0, 1});
+    communication.Say("host", "CHANGE_MOVIE;1;0");
+    communication.Say("host", "STATE;1;0");
+    ASSERT_TRUE(WaitFor([&] { return state.playback.rate == 1; }));
+    ASSERT_FALSE(frame->IsMediaOpen());
+
+    ASSERT_TRUE(controller->GetLocator().GiveFile(1, path));
+    ASSERT_TRUE(WaitFor([&] { return frame->IsMediaOpen(); }));
+    const int opened = frame->GetCurrentFrame();
+    EXPECT_TRUE(WaitFor([&] { return frame->GetCurrentFrame() > opened + 5; }));
 }
 
 TEST_F(TransportTest, AGuestWhoIsLockedOutMovesNobody)
