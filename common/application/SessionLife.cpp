@@ -342,7 +342,8 @@ static void ForgetOtherCopies(OrderedMovieList& playList)
         if (item.fullPathFileName.empty())
             return;
         item.usersWhoHaveLocatedThis.insert(offlineUser);
-        item.remoteInfo.totalFrames = std::max(item.remoteInfo.totalFrames, item.totalFrames);
+        if (!item.HasFormerMedia())
+            item.remoteInfo.totalFrames = std::max(item.remoteInfo.totalFrames, item.totalFrames);
     };
     for (const MovieIndex movie : playList.GetPlayList())
         playList.ChangeEntry(movie, forget, EntryChange::Incidental);

@@ -519,7 +519,8 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
             if (hasNewHash)
                 stored.hash = found.localHash;
             stored.UpdateSequenceCrc();
-            stored.usersWhoHaveLocatedThis.insert(ownUserId);
+            if (!stored.HasFormerMedia())
+                stored.usersWhoHaveLocatedThis.insert(ownUserId);
             item = stored;
         };
         isTaken = state.playList.ChangeEntry(movie, take, EntryChange::Look);
@@ -527,7 +528,8 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
             return;
         SessionSender& sender = controller.GetSender();
         const std::string& room = controller.GetSessionAddress();
-        sender.SendMovieLocated(room, movie);
+        if (!item.HasFormerMedia())
+            sender.SendMovieLocated(room, movie);
         if (hasNewHash) // nobody has known the media before
             sender.SendMovieHash(room, movie, item.hash, item.fullHash);
         if (hasNewHash || LacksFigures(item))

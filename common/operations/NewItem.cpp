@@ -34,6 +34,7 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
     }
     if (item.localHash.empty())
         item.localHash = options.standInHash;
+    item.formerHash = options.formerHash;
     item.packageExcluded = options.fromScript;
     item.linkedHash = options.linkedHash;
     item.remoteInfo.fullPathFileName = options.announcedPath;
@@ -101,7 +102,12 @@ bool CanBeAdded(MovieListEntry& item, const AddMovieOptions& options, IMediaProb
     }
     MediaInfo info;
     if (item.GetMediaInfo(probe, item.fullPathFileName, info)) {
-        item.ClampPlayRange(); // the film may have been longer when the session was saved
+        if (item.HasFormerMedia()) { // the range is that of the new pictures, which may be more
+            item.inFrame = options.inFrame;
+            item.outFrame = options.outFrame;
+        } else {
+            item.ClampPlayRange(); // the film may have been longer when the session was saved
+        }
         return true;
     }
     if (!options.annotations)

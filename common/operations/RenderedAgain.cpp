@@ -144,7 +144,10 @@ void TellFormerMedia(SessionController& controller, MovieIndex movie, const std:
 {
     SessionState& state = *controller.GetState();
     const std::string ownUserId = state.ownUserId.Copy();
-    const auto withdraw = [&](MovieListEntry& item) { item.usersWhoHaveLocatedThis.erase(ownUserId); };
+    const auto withdraw = [&](MovieListEntry& item) {
+        item.formerHash = item.localHash;
+        item.usersWhoHaveLocatedThis.erase(ownUserId);
+    };
     state.playList.ChangeEntry(movie, withdraw, EntryChange::Incidental);
     controller.GetSender().SendMovieUnlocated(controller.GetSessionAddress(), movie);
     const auto author = state.participants.find(who);

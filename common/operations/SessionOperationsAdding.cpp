@@ -264,7 +264,7 @@ int SessionOperations::AddNewItem(NewItem newItem, const AddMovieOptions& option
         result.notAddedFiles.push_back(newItem.path);
         return -1;
     }
-    if (!item.fullPathFileName.empty())
+    if (!item.fullPathFileName.empty() && !(State().IsInRoom() && item.HasFormerMedia()))
         item.usersWhoHaveLocatedThis.insert(State().ownUserId.Copy());
 
     result.addedEntries.push_back(item);

@@ -73,9 +73,13 @@ void SendViewModes(SessionSender& sender, const std::string& room, const ViewSta
 
 void SendMediaInfo(SessionSender& sender, const std::string& room, const MovieListEntry& item)
 {
-    if (!item.fullPathFileName.empty())
-        sender.SendMovieLocated(room, item.movieIndex);
-    sender.SendMovieInfoV21(room, item.movieIndex, item);
+    if (item.HasFormerMedia()) { // the new pictures may have another length
+        sender.SendMoviePlace(room, item, item.remoteInfo.fullPathFileName);
+    } else {
+        if (!item.fullPathFileName.empty())
+            sender.SendMovieLocated(room, item.movieIndex);
+        sender.SendMovieInfoV21(room, item.movieIndex, item);
+    }
     if (!item.hash.empty() && !item.fullHash.empty())
         sender.SendMovieHash(room, item.movieIndex, item.hash, item.fullHash);
 }

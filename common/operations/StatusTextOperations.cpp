@@ -17,12 +17,10 @@ namespace
 constexpr StatusTextOperations::Rgb darkRed = {128, 0, 0};
 constexpr double timedTextMs = 5000;
 
-/// The others have had new pictures since.
-bool IsFormerMedia(const SessionState& state)
+bool ShowsFormerMedia(const SessionState& state)
 {
     const LockedEntry item = state.playList.GetLockedEntry(state.currentMovieIndex);
-    return state.IsInRoom() && item && !item->fullPathFileName.empty() && !item->localHash.empty() &&
-           !item->HasSharedMedia() && !item->usersWhoHaveLocatedThis.contains(state.ownUserId.Copy());
+    return state.IsInRoom() && item && item->HasFormerMedia();
 }
 
 /// With such a copy the user stays on its last frame while the others go on. Empty when all is well.
@@ -87,7 +85,7 @@ StatusTextOperations::StatusText StatusTextOperations::DescribeSession() const
         return {"This session is closed.", darkRed};
     if (!state.IsSessionActive())
         return {"Awaiting Session Information...", darkRed};
-    if (IsFormerMedia(state))
+    if (ShowsFormerMedia(state))
         return {"Your pictures of this media file differ from those of the others.", darkRed};
     if (const std::string text = DescribeShortCopy(state); !text.empty())
         return {text, darkRed};

@@ -185,6 +185,11 @@ const char* MovieListEntry::GetColourSpaceOfFile() const
 
 // -- Play range
 
+bool MovieListEntry::HasFormerMedia() const
+{
+    return !fullPathFileName.empty() && !localHash.empty() && localHash == formerHash && !HasSharedMedia();
+}
+
 /// Opening may find more frames than probing had announced, but a copy that had more from the start is
 /// another one: the others lack its last frames. Stills are announced with one frame. Sequences have been cut
 /// since they were announced.

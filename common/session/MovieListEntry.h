@@ -60,6 +60,7 @@ struct MovieListEntry {
     std::string missingFilePath;  ///< what a session file names, while it cannot be played: saving keeps it
     std::string exportedFilePath; ///< where the copy was before, or an exported film of the item
     std::string localHash;        ///< the fingerprint of the file that was found or chosen
+    std::string formerHash;       ///< of the copy that this client had when the others got new pictures
     std::string thumbnailPath;
     std::vector<SequenceMember> members; ///< of a sequence that was opened, in the order of playing
     bool searchForFile = true;           ///< folders may be searched for it
@@ -145,6 +146,8 @@ struct MovieListEntry {
     bool GetMediaInfo(IMediaProbe& probe, const std::string& path, MediaInfo& info);
     /// The copy that is here is everybody's.
     bool HasSharedMedia() const { return !localHash.empty() && localHash == hash; }
+    /// The others have had new pictures since. Unlike a proxy that the user has chosen, nobody counts on it.
+    bool HasFormerMedia() const;
     bool HasURL() const; ///< the media has or had a place on the internet
 
     bool IsArriving() const; ///< its download has ended, but a worker is still reading the file

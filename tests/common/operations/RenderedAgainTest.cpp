@@ -176,3 +176,18 @@ TEST_F(RenderedAgain, IsLookedForWhenAColleagueTellsOfIt)
     EXPECT_THAT(Sent(), Contains("MOVIE_LOCATED;0"));
     EXPECT_THAT(Sent(), Not(Contains(StartsWith("MOVIE_HASH"))));
 }
+
+/// Whoever has only the former pictures may open the next session.
+TEST_F(RenderedAgain, TheFormerPicturesCountForNobodyInTheNextSessionEither)
+{
+    Say("MOVIE_INFO_V21;0;64;48;168;1000;7000;24;900;-1;-1;\"\";\"\";\"/theirs/a\"");
+    Say("MOVIE_HASH;0;16#" + ComputeFileFingerprint(home.Put("new", after)) + ";undefined");
+    ASSERT_TRUE(WaitFor([&] { return Item(0).HasFormerMedia(); }));
+    Clear();
+    operations.SendSessionToRoom();
+    EXPECT_THAT(Sent(), Not(Contains("MOVIE_LOCATED;0")));
+    EXPECT_THAT(Sent(), Contains(StartsWith("MOVIE_INFO_V21;0;64;48;168;")));
+    operations.SelectMovie(0);
+    session.controller->GetStatusText().SetStatusText(""); // what was told a moment ago
+    EXPECT_EQ(view.status, "Your pictures of this media file differ from those of the others.");
+}

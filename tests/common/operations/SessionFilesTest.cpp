@@ -584,6 +584,27 @@ TEST_F(SessionFiles, AProxyStandsInForItsItemWhereverItIsSaved)
     EXPECT_EQ(studio.State().GetDisplayStore()->GetMovieMarkerText(0), "too dark");
 }
 
+/// The others have had a longer one since. Who saves the session may open it for all of them the next day.
+TEST_F(SessionFiles, AFormerRenderingIsStillKnownAsOne)
+{
+    const std::string path = home.Put("copy/comp.mov", "640 480 100");
+    SessionSnapshot saved;
+    MovieListEntry& item = saved.movies.emplace_back();
+    item.SetFullPath(path);
+    item.ComputeHash();
+    item.formerHash = item.localHash;
+    item.hash = ComputeFileFingerprint(home.Put("studio/comp.mov", "640 480 168"));
+    home.Put("evening.qvj", WriteSessionXml(saved));
+
+    Program next;
+    ASSERT_EQ(next.Operations().OpenSessionFile(home / "evening.qvj"), SessionFileResult::Read);
+    next.Operations().FinishOpening();
+    const MovieListEntry opened = next.State().playList.GetEntry(0);
+    EXPECT_EQ(opened.fullPathFileName, path);
+    EXPECT_TRUE(opened.HasFormerMedia());
+    EXPECT_EQ(opened.outFrame, -1) << "the others would play no more than it has";
+}
+
 TEST_F(SessionFiles, TheOthersHearWhereAGuestsFilmsAre)
 {
     SessionSnapshot guest;
