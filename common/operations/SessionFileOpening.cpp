@@ -15,7 +15,6 @@
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/SessionController.h"
-#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/Transfers.h"
 #include "common/preferences/Preferences.h"
@@ -39,8 +38,8 @@ void ApplyStereo(SessionController& controller, const SessionFileContent::Stereo
 {
     Preferences& preferences = Preferences::GetInstance();
     SessionState& state = *controller.GetState();
-    const bool isTaken = controller.GetMedia().HasSecondaryMedia() || state.view.Copy().is360;
-    state.view->stereoEnabled = stereo.enabled && !isTaken; // what is being looked at stays
+    const bool is360 = state.view.Copy().is360;
+    state.view->stereoEnabled = stereo.enabled && !is360;
     if (stereo.outputLayout)
         preferences->StereoOutputType = *stereo.outputLayout;
     if (stereo.inputLayout)
@@ -204,7 +203,8 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
     if (content.result == SessionFileContent::NoSessionFile)
         return content.result;
 
-    if (!HasItemsOrNote(state))
+    const bool isAdded = HasItemsOrNote(state);
+    if (!isAdded)
         state.MarkSaved();
     isWhole = IsReadWhole(content.result);
     const ChangeCount before = state.CountChanges();
@@ -219,7 +219,7 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
     if (content.notes)
         state.GetDisplayStore()->AppendSessionNote(FrameMarker(author, *content.notes, "LabelSession"));
     AddChat(state.chatText, content.chat);
-    if (content.stereo) {
+    if (content.stereo && !isAdded) { // else what is being looked at stays: drawings would lie elsewhere
         ApplyStereo(controller, *content.stereo);
         if (content.stereo->separation)
             controller.GetSender().SendStereoDisplaySettingsV16(controller.GetSessionAddress(),

@@ -201,14 +201,14 @@ TEST_F(SessionFiles, AreAddedToWhatIsThere)
     std::erase(members, MovieIndex(0));
     open.playList.SetGroupMovies("Szene 1", members);
     EXPECT_TRUE(open.view->stereoEnabled);
-    program.session.view.secondaryMedia = true;
+    open.view->stereoEnabled = false;
     program.session.view.changes.clear();
 
     EXPECT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
     program.Operations().FinishOpening();
     EXPECT_THAT(program.session.view.changes, testing::Contains(SessionChange::Drawings))
         << "the file's drawings on the shown frame would stay unseen";
-    EXPECT_FALSE(open.view->stereoEnabled) << "two items are being compared, and would be shown by halves";
+    EXPECT_FALSE(open.view->stereoEnabled) << "drawings would lie elsewhere from now on";
     EXPECT_FALSE(open.IsSaved()) << "the circle is in no file";
     EXPECT_EQ(open.GetDisplayStore()->GetLinePointCount(), points);
     EXPECT_TRUE(open.playList.IsMovieInGroup("Szene 1", 0));
