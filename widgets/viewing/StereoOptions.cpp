@@ -5,6 +5,7 @@
 #include "common/session/SessionState.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/LatinKey.h"
+#include "widgets/session/MenuTable.h"
 #include "widgets/session/SessionFrame.h"
 #include "widgets/viewing/ViewModes.h"
 
@@ -140,9 +141,11 @@ void StereoOptions::OnKey(wxKeyEvent& event)
 {
     const bool isHeld = heldKey.Press(event);
     const bool isOn = State().view->stereoEnabled;
-    const int key = GetLatinKey(event);
-    const bool choosesEyes = isOn && key >= '1' && key <= '4';
-    const bool switches = key == 'S' && event.AltDown() && event.ShiftDown() && enable->IsEnabled();
+    const int command = FindShortcut(event);
+    const int chosen = command - Command_StereoEyesBoth;
+    const bool choosesEyes = isOn && chosen >= StereoEyes_Both && chosen <= StereoEyes_Swapped;
+    const bool isAltShiftS = GetLatinKey(event) == 'S' && event.AltDown() && event.ShiftDown();
+    const bool switches = (command == Command_EnableStereo || isAltShiftS) && enable->IsEnabled();
     if (!choosesEyes && !switches) {
         event.Skip();
         return;
@@ -150,7 +153,7 @@ void StereoOptions::OnKey(wxKeyEvent& event)
     if (isHeld)
         return;
     if (choosesEyes) {
-        SetEyes(static_cast<StereoEyes>(key - '1'));
+        SetEyes(static_cast<StereoEyes>(chosen));
         return;
     }
     SetStereoEnabled(frame, !isOn);

@@ -42,6 +42,7 @@ TEST_F(ViewModes, OnlyConvergencesAndEyesAreSent)
     Slide(dialog, "Image Convergence", -37);
     Type('2');
     WaitFor([&] { return GetView().stereo.eyes == StereoEyes_Left; });
+    Type('3', wxMOD_CONTROL); // the circle tool's key
     Click(FindButton(dialog, "Reset"));
     WaitFor([&] { return GetView().stereo.imageConvergence == 0; });
     EXPECT_THAT(TakeLines(), ElementsAre("STEREO_DISPLAY_SETTINGS_V16;-0.370000;0.500000;0",
@@ -51,6 +52,9 @@ TEST_F(ViewModes, OnlyConvergencesAndEyesAreSent)
     communication.Say("other", "STEREO_DISPLAY_SETTINGS_V16;0.290000;-0.100000;3");
     WaitFor([&] { return Find<wxSlider>(dialog, "Image Convergence").GetValue() == 29; });
     EXPECT_EQ(Find<wxChoice>(dialog, "Eyes").GetSelection(), StereoEyes_Left);
+
+    Type('E', wxMOD_CONTROL | wxMOD_ALT);
+    WaitFor([&] { return !GetView().stereoEnabled; });
 }
 
 TEST_F(ViewModes, StereoThe360ViewAndAComparisonEndEachOther)
