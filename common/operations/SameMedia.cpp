@@ -4,15 +4,20 @@
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/FrameNumber.h"
+#include "common/foundations/NumberedNames.h"
 #include "common/foundations/SilentDisks.h"
+#include "common/foundations/Text.h"
 #include "common/foundations/Worker.h"
 #include "common/operations/MediaFiles.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
 #include "common/session/OrderedMovieList.h"
 #include "common/session/WholeFileHashes.h"
+#include "common/transfer/FileTransferAccount.h"
 
+#include <algorithm>
 #include <optional>
+#include <string_view>
 #include <vector>
 
 namespace
@@ -78,14 +83,42 @@ const std::string& GetSavedPath(const MovieListEntry& item)
     return item.fullPathFileName.empty() ? item.missingFilePath : item.fullPathFileName;
 }
 
-/// A session file has both: versions of a shot, which lay in folders of their own where it was saved. Whoever
+/// A session file has both: boards, or versions of a shot, which whoever saved it could tell apart. Whoever
 /// had none of their files has saved no path.
 bool AreTwoOfOneSessionFile(const MovieListEntry& one, const MovieListEntry& other)
 {
     const std::string& path = GetSavedPath(one);
     return one.fileMovieIndex != -1 && other.fileMovieIndex != -1 &&
-           one.fileMovieIndex != other.fileMovieIndex && FindFrame(one.fileName) &&
+           one.fileMovieIndex != other.fileMovieIndex && HasPictureExtension(one.fileName) &&
            (path.empty() || path != GetSavedPath(other));
+}
+
+/// The item's own name, and those that its file has or had here and has elsewhere.
+std::vector<std::string> CollectNames(const MovieListEntry& item)
+{
+    std::vector<std::string> names = {item.fileName};
+    for (const std::string& path :
+         {item.fullPathFileName, item.missingFilePath, item.remoteInfo.fullPathFileName})
+        if (!path.empty())
+            names.push_back(GetFileNameFromPath(path));
+    return names;
+}
+
+/// Boards and scans of one size have the same fingerprint when they are not compressed and their borders are
+/// empty. Then only their names tell them apart.
+bool AreOtherBoards(const MovieListEntry& one, const MovieListEntry& other)
+{
+    constexpr std::string_view uncompressed[] = {"tif", "tiff", "psd", "tga", "bmp", "dpx", "cin", "sgi"};
+    const std::string extension = StringToLower(GetFileExtension(one.fileName));
+    if (std::ranges::find(uncompressed, extension) == std::end(uncompressed) ||
+        one.transferAccount->randomNames || other.transferAccount->randomNames)
+        return false;
+    const std::vector<std::string> names = CollectNames(one), otherNames = CollectNames(other);
+    return std::ranges::none_of(names, [&](const std::string& name) {
+        return std::ranges::any_of(otherNames, [&](const std::string& otherName) {
+            return IsNamedFor(name, otherName) || IsNamedFor(otherName, name);
+        });
+    });
 }
 
 } // namespace
@@ -119,7 +152,8 @@ bool IsSameMedia(MovieListEntry& one, MovieListEntry& other)
     std::erase(paths, "");
     const auto compare = [hash, otherHash, one = MovieListEntry(one), other = MovieListEntry(other)] {
         if (hash.empty() || otherHash.empty())
-            return !HaveOtherSequenceNames(one, other) && !AreTwoOfOneSessionFile(one, other);
+            return !HaveOtherSequenceNames(one, other) && !AreTwoOfOneSessionFile(one, other) &&
+                   !AreOtherBoards(one, other);
         return hash == otherHash && HaveSameLaterFrames(one.fullPathFileName, other.fullPathFileName);
     };
     return ReadUnlessSilent(paths, compare, Worker::IsCallerStopped)

@@ -566,6 +566,25 @@ TEST_F(Locating, ImageSequencesWithTheSameFirstFrameAreTwo)
     EXPECT_EQ(Add(home.Put("black.0001.png", black)).kind, Match::New) << "a still";
 }
 
+/// Uncompressed pictures with empty borders differ in their middles only.
+TEST_F(Locating, ABoardIsNotTakenForAnotherOfItsSize)
+{
+    const auto draw = [](char what) {
+        return "64 36 1 " + std::string(2000, ' ') + what + std::string(2000, ' ');
+    };
+    for (const int movie : {0, 1}) {
+        const char name = static_cast<char>('a' + movie);
+        SetContent(MovieIndex::FromNumber(movie), draw(name));
+        Item(MovieIndex::FromNumber(movie)).fileName = std::string("board ") + name + ".tif";
+    }
+    EXPECT_EQ(Add(home.Put("board c.tif", draw('c'))).kind, Match::New);
+    locator.LocateMoviesByHash({home.Put("board b.tif", draw('b'))});
+    EXPECT_EQ(Item(0).fullPathFileName, "");
+    EXPECT_EQ(Item(1).fullPathFileName, home / "board b.tif");
+    EXPECT_EQ(Add(home.Put("board a (2).tif", draw('a'))).movieIndex, MovieIndex(0))
+        << "as a download is named";
+}
+
 /// They have the same name, and only their folders tell them apart. Elsewhere the disk has another name.
 TEST_F(Locating, VersionsWithTheSameFirstFrameAreNotTakenForEachOther)
 {

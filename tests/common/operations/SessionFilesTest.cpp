@@ -310,6 +310,37 @@ TEST_F(SessionFiles, VersionsThatBeginWithTheSameFrameStayTwo)
     }
 }
 
+/// Uncompressed boards of one size often have the same fingerprint.
+TEST_F(SessionFiles, BoardsStayApartWhereTheirFilesAreMissing)
+{
+    for (const std::vector<std::string>& paths :
+         {std::vector<std::string>{"sc1/a.tif", "sc1/b.tif"}, {"sc1/a.tif", "sc2/a.tif"}}) {
+        SessionSnapshot saved;
+        for (const std::string& path : paths) {
+            MovieListEntry& item = saved.movies.emplace_back();
+            item.movieIndex = MovieIndex::FromNumber(static_cast<int>(saved.movies.size()) - 1);
+            item.SetFullPath("/elsewhere/" + path);
+            item.hash = ComputeFileFingerprint(home.Put("white", "64 36 1"));
+            saved.annotations.AddEntry(
+                item.movieIndex, 0,
+                std::make_unique<CircleDisplayEntry>("me", QVBox2<float>{0, 0, 1, 1}, 255, "on " + path));
+        }
+        home.Put("boards.qvj", WriteSessionXml(saved));
+        Program program;
+        for (int time = 0; time < 2; ++time) {
+            program.Operations().OpenSessionFile(home / "boards.qvj");
+            program.Operations().FinishOpening();
+        }
+        ASSERT_EQ(program.State().playList.GetPlayListSize(), 2) << paths[1];
+        const LockedStore store = program.State().GetDisplayStore();
+        for (const int movie : {0, 1}) {
+            const auto drawings = store->GetFrameEntries(MovieIndex::FromNumber(movie), 0);
+            ASSERT_EQ(drawings.size(), 1u);
+            EXPECT_EQ(drawings[0]->objectId, "on " + paths[static_cast<size_t>(movie)]);
+        }
+    }
+}
+
 TEST_F(SessionFiles, WhatStandsBeforeTheDamageIsOpened)
 {
     const std::string good =
