@@ -303,6 +303,15 @@ bool IsInPackage(const MovieListEntry& item, const FASPEXAccount& package)
            !package.FindPackageFile(own.fileName).empty();
 }
 
+/// The item's file goes elsewhere, or is being replaced. How its download has failed before would only hide
+/// that it can be had.
+void ForgetFailedDownload(MovieListEntry& item)
+{
+    if (item.fullPathFileName.empty() && item.transferStream && !item.transferStream->IsSend() &&
+        !HasOpenTransfer(item))
+        ClearTransfer(item);
+}
+
 } // namespace
 
 void SessionController::HandleMovieUploaded(Text, MovieIndex movie)
@@ -334,8 +343,11 @@ void SessionController::HandleMovieUploaded(Text, MovieIndex movie)
 
 void SessionController::HandleMovieUnuploaded(Text, MovieIndex movie)
 {
-    state->playList.ChangeEntry(
-        movie, [](MovieListEntry& item) { item.uploaded = false; }, EntryChange::Look);
+    const auto change = [](MovieListEntry& item) {
+        item.uploaded = false;
+        ForgetFailedDownload(item);
+    };
+    state->playList.ChangeEntry(movie, change, EntryChange::Look);
     GetView().OnSessionChange(SessionChange::Item);
 }
 
@@ -379,6 +391,8 @@ void SessionController::HandleSetAccount(MovieIndex movie, Text text)
                 item.transferAccount->url = received->url;
                 item.transferAccount->hostsMedia = present->hostsMedia || received->hostsMedia;
             }
+            if (before != after)
+                ForgetFailedDownload(item);
         };
         state->playList.ChangeEntry(movie, change, EntryChange::Look);
         if (before != after)

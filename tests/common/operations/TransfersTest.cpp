@@ -579,6 +579,34 @@ TEST_F(TransferTest, ADownloadSaysNothingAboutAnotherAddress)
     }
 }
 
+/// Its text would stand in the row in place of the offer to download.
+TEST_F(TransferTest, AFailedDownloadIsForgottenWhenTheFileIsUploadedAnew)
+{
+    const auto fail = [&] {
+        Download(0);
+        Finish(*streams.back(), 0, DataStreamStatus::Error);
+    };
+    const auto receive = [&](const char* address) {
+        SignalCentre::GetInstance().SetAccount("key@rooms", 0,
+                                               WriteAccount(CreateAccountForURL(URL(address))));
+    };
+    fail();
+    receive("ftp://host/a.mov");
+    Say("MOVIE_UPLOADED;0"); // somebody else has fetched it from there
+    EXPECT_TRUE(Item(0).transferStream);
+    receive("ftp://other/a.mov");
+    EXPECT_FALSE(Item(0).transferStream);
+
+    fail();
+    Say("MOVIE_UNUPLOADED;0");
+    EXPECT_FALSE(Item(0).transferStream) << "it is being uploaded over the former one";
+
+    Download(0);
+    receive("ftp://host/a.mov");
+    Say("MOVIE_UNUPLOADED;0");
+    EXPECT_TRUE(Item(0).transferStream) << "it is being transferred";
+}
+
 /// A package can be fetched once it is complete.
 TEST_F(TransferTest, PackagesAreAnnouncedWhenTheirLastFileIsThere)
 {
