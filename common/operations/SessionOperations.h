@@ -144,7 +144,6 @@ public:
     void RemovePlaylistGroup(const std::string& name);
     /// The members by their numbers in a session file; they get into order once all are there.
     void SetOrderedGroup(const std::string& name, const std::vector<int>& fileMovieIndexes);
-    void AddMovieToGroup(const std::string& name, MovieIndex movie);
     void AddMoviesToGroup(const std::string& name, const std::vector<MovieIndex>& movies);
     /// Takes them out of the group.
     void SetPlaylistGroup(const std::string& name, const std::vector<MovieIndex>& movies);

@@ -35,20 +35,16 @@ void SessionOperations::SetOrderedGroup(const std::string& name, const std::vect
         State().playList.SetGroupFileIndexes(name, fileMovieIndexes);
 }
 
-void SessionOperations::AddMovieToGroup(const std::string& name, MovieIndex movie)
-{
-    if (State().playList.GroupExists(name) && !State().playList.IsMovieInGroup(name, movie))
-        AddMoviesToGroup(name, {movie});
-}
-
 void SessionOperations::AddMoviesToGroup(const std::string& name, const std::vector<MovieIndex>& movies)
 {
     std::vector<MovieIndex> members = State().playList.GetGroupMovieIndexes(name, false);
+    const size_t before = members.size();
     for (const MovieIndex movie : movies)
         if (std::find(members.begin(), members.end(), movie) == members.end())
             members.push_back(movie);
-    // A panel that hears of the change may have added more.
-    if (ChangeGroupMembers(controller, name, members))
+    // The room keeps each line for those who join later, and a session file that is opened again adds
+    // nothing. A panel that hears of the change may have added more.
+    if (members.size() > before && ChangeGroupMembers(controller, name, members))
         Sender().SendSetPlaylistGroup(Room(), name, State().playList.GetGroupMovieIndexes(name, false));
 }
 

@@ -280,7 +280,7 @@ void ShotgunSessionMedia::JoinGroups(const Pending& version)
     const MovieIndex movie = state.playList.FindEntryByShotgunVersionId(version.versionId)->movieIndex;
     for (const std::string& group : version.groups) {
         controller.GetOperations().AddPlaylistGroup(group);
-        controller.GetOperations().AddMovieToGroup(group, movie);
+        controller.GetOperations().AddMoviesToGroup(group, {movie});
     }
 }
 

@@ -129,9 +129,9 @@ TEST_F(Playlist, GroupsItems)
     AddItems(4);
     EXPECT_TRUE(operations.AddPlaylistGroup("G"));
     EXPECT_FALSE(operations.AddPlaylistGroup("G"));
-    operations.AddMovieToGroup("G", 0);
-    operations.AddMovieToGroup("G", 0);
-    operations.AddMovieToGroup("None", 0);
+    operations.AddMoviesToGroup("G", {0});
+    operations.AddMoviesToGroup("G", {0});
+    operations.AddMoviesToGroup("None", {0});
     operations.AddMoviesToGroup("G", {1, 2});
     operations.SetPlaylistGroup("G", {0, 1, 3}); // takes them out
     operations.RemovePlaylistGroup("G");

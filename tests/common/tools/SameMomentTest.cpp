@@ -245,7 +245,7 @@ private:
         case 0:
         case 1:
             operations.AddPlaylistGroup(group);
-            return operations.AddMovieToGroup(group, movie);
+            return operations.AddMoviesToGroup(group, {movie});
         case 2:
             return static_cast<void>(operations.AddPlaylistGroup(group));
         case 3:
@@ -405,13 +405,13 @@ TEST_F(SameMoment, ALateEchoDropsNoMemberOfAGroup)
     Review review(home);
     Person& ann = review.ann;
     ann.operations.AddPlaylistGroup("day");
-    ann.operations.AddMovieToGroup("day", 0);
+    ann.operations.AddMoviesToGroup("day", {0});
     while (ann.SendOne()) {
     }
-    ann.operations.AddMovieToGroup("day", 1);
+    ann.operations.AddMoviesToGroup("day", {1});
     while (ann.HearOne()) {
     }
-    ann.operations.AddMovieToGroup("day", 2);
+    ann.operations.AddMoviesToGroup("day", {2});
     review.ExpectAgreement();
     EXPECT_EQ(review.ben.state.playList.GetGroupMovieIndexes("day", false), (MovieIndexes{0, 1, 2}));
 }
@@ -420,10 +420,10 @@ TEST_F(SameMoment, ALateEchoDropsNoMemberOfAGroup)
 static void AddToOneGroupAtOnce(Review& review)
 {
     review.ann.operations.AddPlaylistGroup("day");
-    review.ann.operations.AddMovieToGroup("day", 0);
+    review.ann.operations.AddMoviesToGroup("day", {0});
     review.Settle();
-    review.ann.operations.AddMovieToGroup("day", 1);
-    review.ben.operations.AddMovieToGroup("day", 2);
+    review.ann.operations.AddMoviesToGroup("day", {1});
+    review.ben.operations.AddMoviesToGroup("day", {2});
 }
 
 TEST_F(SameMoment, WhatTwoPeopleAddToAGroupStaysInIt)
@@ -439,7 +439,7 @@ TEST_F(SameMoment, WhatTwoPeopleAddToAGroupStaysInIt)
     EXPECT_EQ(getMembers(), MovieIndexes{1}) << "what is taken out stays out";
     review.ann.operations.RemovePlaylistGroup("day");
     review.ann.operations.AddPlaylistGroup("day");
-    review.ann.operations.AddMovieToGroup("day", 2);
+    review.ann.operations.AddMoviesToGroup("day", {2});
     review.ExpectAgreement();
     EXPECT_EQ(getMembers(), MovieIndexes{2}) << "a new group of that name";
 }
