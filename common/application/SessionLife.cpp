@@ -415,7 +415,10 @@ void SessionLife::RemoveContent()
     state.userData.clear();
     state.chatText.clear();
     state.exportFolder.clear();
-    state.sessionFilePath.clear(); // the next session shall not be saved over this one
+    // The next session shall not be saved over this one. It may be the same: who returns to it has no notes
+    // yet.
+    state.sessionFilePath.clear();
+    App().preferences.KeepAutoSavedCopies();
 
     const ViewState defaults;
     const StereoEyes eyes = state.view->stereo.eyes;

@@ -13,7 +13,6 @@
 #include <cerrno>
 #include <condition_variable>
 #include <ctime>
-#include <set>
 #include <tuple>
 
 #include <fcntl.h>
@@ -226,11 +225,10 @@ int ReserveFile(const std::string& path)
     return 0;
 }
 
-/// Each run replaces its own copies only. Any other may be all that a crash has left of somebody's notes, or
-/// a colleague's, when the folder is shared.
-std::string ChooseOwnCopy(const std::string& begin)
+/// Only the session's own copies are replaced. Any other may be all that a crash has left of somebody's
+/// notes, or a colleague's, when the folder is shared.
+std::string ChooseOwnCopy(const std::string& begin, Guarded<std::set<std::string>>& copies)
 {
-    static Guarded<std::set<std::string>> copies;
     const std::set<std::string> own = copies.Copy(); // not locked: the disk may be silent
     std::string path = begin + ".qvj";
     int error = 0;
@@ -366,12 +364,17 @@ std::string Preferences::GetAutoSavePath(const std::string& sessionKey)
     MakeDirectories(folder);
     const std::string begin = JoinPath(folder, "autoSave_" + SanitizeFileName(sessionKey));
     if (settings.AutoSaveType == AutoSaveCopies_Latest)
-        return ChooseOwnCopy(begin);
+        return ChooseOwnCopy(begin, ownCopies);
     std::string path;
     do // a copy of an earlier run is a copy to keep, too
         path = begin + "_" + std::to_string(++autoSaveCounter) + ".qvj";
     while (FileExists(path));
     return path;
+}
+
+void Preferences::KeepAutoSavedCopies()
+{
+    ownCopies->clear();
 }
 
 void Preferences::RememberMediaFolder(const std::string& path, bool isFolder)

@@ -13,6 +13,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <type_traits>
 #include <utility>
@@ -80,6 +81,9 @@ public:
     /// Where the session with that key is saved by itself now; makes the day's folder. A new name at every
     /// call when every copy is to be kept.
     std::string GetAutoSavePath(const std::string& sessionKey);
+    /// What they hold has left the program: from now on copies get other names, also those of the same
+    /// session.
+    void KeepAutoSavedCopies();
 
     /// Puts the folder, or the file's folder, first among the hundred that are searched for missing media.
     void RememberMediaFolder(const std::string& path, bool isFolder);
@@ -102,5 +106,6 @@ private:
     };
     std::optional<BorrowedGhostFrames> ghostFrames;
     std::atomic<int> autoSaveCounter = 0;
+    Guarded<std::set<std::string>> ownCopies; ///< saved by themselves, and replaced by the next
     std::unique_ptr<Writer> writer;
 };

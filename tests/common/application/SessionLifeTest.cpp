@@ -51,14 +51,20 @@ TEST_F(Quitting, EndsWaitingWorkersAndKeepsTheSettings)
     EXPECT_FALSE(application.hasExited) << "once is enough";
 }
 
+/// It may be the same one, which brings back everything but this user's notes.
 TEST(SessionLife, TheNextSessionIsNotSavedOverTheOneThatWasClosed)
 {
+    const TestHome home;
     TestProgram program(1); // no server
+    App().preferences->AutoSaveFolder = home / "copies";
     program.AddItem("film");
     program.state->sessionFilePath = "/reviews/monday.qvj";
+    const std::string copy = App().preferences.GetAutoSavePath("key");
+    EXPECT_EQ(App().preferences.GetAutoSavePath("key"), copy);
     program.session.ClearSession();
     EXPECT_EQ(program.GetItems(), "");
     EXPECT_EQ(program.state->sessionFilePath, "");
+    EXPECT_NE(App().preferences.GetAutoSavePath("key"), copy);
 }
 
 TEST_F(Quitting, WaitsFewSecondsForASilentDiskAndKeepsTheSettings)
