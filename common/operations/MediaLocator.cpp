@@ -514,6 +514,7 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
                 BecomeRendering(stored, found);
             TakeProbedFile(stored, found);
             stored.localHash = found.localHash;
+            stored.formerHash = found.formerHash;
             stored.searchForFile = true;
             hasNewHash = stored.hash.empty() && !found.localHash.empty();
             if (hasNewHash)
@@ -778,6 +779,7 @@ FileMatch MediaLocator::ClassifyMovieToAdd(const NewItem& read, const AddMovieOp
     return ClassifyMovieToAdd({.path = read.path,
                                .hash = read.entry.localHash,
                                .savedHash = options.hash,
+                               .formerHash = options.formerHash,
                                .savedMovieIndex = options.savedMovieIndex});
 }
 
@@ -819,6 +821,8 @@ void MediaLocator::Compare(FileMatch& match, std::vector<MovieListEntry> items)
         if (!Probe(item, file.path))
             return SetItem(match, FileMatch::Unreadable, item);
         item.localHash = file.hash;
+        if (!file.formerHash.empty())
+            item.formerHash = file.formerHash;
         match.found.back() = item;
         return SetItem(match, FileMatch::Located, item);
     }

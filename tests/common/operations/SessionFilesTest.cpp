@@ -634,6 +634,15 @@ TEST_F(SessionFiles, AFormerRenderingIsStillKnownAsOne)
     EXPECT_EQ(opened.fullPathFileName, path);
     EXPECT_TRUE(opened.HasFormerMedia());
     EXPECT_EQ(opened.outFrame, -1) << "the others would play no more than it has";
+
+    Say("NEW_MOVIES_V13;1;0/0/\"comp.mov\"/16#" + item.hash); // the others are still in the session
+    Say("PLAYLIST;1;0");
+    Clear();
+    ASSERT_EQ(operations.OpenSessionFile(home / "evening.qvj"), SessionFileResult::Read);
+    operations.FinishOpening();
+    EXPECT_EQ(Item(0).fullPathFileName, path);
+    EXPECT_TRUE(Item(0).HasFormerMedia());
+    EXPECT_THAT(Sent(), testing::Not(testing::Contains("MOVIE_LOCATED;0")));
 }
 
 TEST_F(SessionFiles, TheOthersHearWhereAGuestsFilmsAre)
