@@ -30,6 +30,20 @@ std::vector<SequenceMember> FindSequenceMembers(SessionController& controller, c
     return members;
 }
 
+SequenceParts GetSequenceParts(const SessionState& state, const std::string& fileName)
+{
+    SequenceParts found;
+    for (const std::string& crc : GetSequenceMembers(fileName)) {
+        const LockedEntry film = state.playList.FindEntryBySequenceCrc(crc);
+        const int frameCount = state.IsOffline() ? film->totalFrames : film->GetWholeFrameCount();
+        if (frameCount <= 0)
+            return {};
+        found.parts.push_back(
+            {film->movieIndex, film->CountWithoutHandles(frameCount), std::max(film->inHandle, 0)});
+    }
+    return found;
+}
+
 bool UpdateSequenceMembers(SessionController& controller, MovieIndex sequence)
 {
     OrderedMovieList& playList = controller.GetState()->playList;

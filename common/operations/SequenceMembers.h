@@ -6,11 +6,16 @@
 #include <vector>
 
 class SessionController;
+class SessionState;
 struct SequenceMember;
+struct SequenceParts;
 
 /// The films that a sequence with this file name plays. Members without a file are looked for, without
 /// asking the user. Empty while one is missing or still being downloaded. GUI thread.
 std::vector<SequenceMember> FindSequenceMembers(SessionController& controller, const std::string& fileName);
+/// What a sequence with this file name plays, also when its films are missing here. Empty when the length of
+/// one is not known.
+SequenceParts GetSequenceParts(const SessionState& state, const std::string& fileName);
 /// Before the sequence is opened: notes these films in the item. False when there are none: the sequence is
 /// missing then.
 bool UpdateSequenceMembers(SessionController& controller, MovieIndex sequence);

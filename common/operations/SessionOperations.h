@@ -286,7 +286,7 @@ private:
     /// The next item that gets a mask begins with the one that this user has used last.
     static void RememberMask(const MovieMask& mask);
     bool PrepareSequence(MovieIndex movie);
-    void KeepSelection(const MovieListEntry& before, const SequenceParts& parts);
+    void KeepPlayRange(const MovieListEntry& before, const SequenceParts& parts);
     bool AddToStream(MovieListEntry& item, const std::shared_ptr<IDataStream>& stream,
                      const std::string& folder);
 

@@ -200,18 +200,40 @@ void SessionOperations::SetMoviePlayRange(int in, int out, bool playOnly)
     TellPlaying();
 }
 
-/// The selection in a sequence stays at its pictures when a film is trimmed.
-void SessionOperations::KeepSelection(const MovieListEntry& before, const SequenceParts& parts)
+/// What is played of a sequence stays the same pictures when one of its films is trimmed. That is told also
+/// where it is all of them: whoever joins later knows the range only by its frames.
+void SessionOperations::KeepPlayRange(const MovieListEntry& before, const SequenceParts& parts)
 {
-    const SequenceParts now = State().sequence.Copy();
+    const SequenceParts now = GetSequenceParts(State(), before.fileName);
     int in = now.FindFrameAgain(parts, before.inFrame), out = now.FindFrameAgain(parts, before.outFrame);
-    const bool isOneFrame = before.inFrame == before.outFrame;
-    if (isOneFrame ? in > out : in >= out) { // it was cut away
+    const bool wasWhole = before.inFrame <= 0 && before.outFrame >= parts.GetLastFrame();
+    const bool wasOneFrame = before.inFrame == before.outFrame;
+    if (wasWhole || (wasOneFrame ? in > out : in >= out)) { // or it was cut away
         in = 0;
-        out = State().playList.GetLockedEntry(before.movieIndex)->totalFrames - 1;
+        out = now.GetLastFrame();
     }
-    if (in != before.inFrame || out != before.outFrame)
-        SetMoviePlayRange(in, out, before.playOnlyRange);
+    if (in == before.inFrame && out == before.outFrame)
+        return;
+    if (before.movieIndex == State().currentMovieIndex)
+        return SetMoviePlayRange(in, out, before.playOnlyRange);
+    ChangePlayRange(controller, before.movieIndex, in, out, before.playOnlyRange);
+    Sender().SendSetMoviePlayRange(Room(), before.movieIndex, in, out, before.playOnlyRange);
+}
+
+/// The sequences that have this film and a play range, with what they play.
+static std::vector<std::pair<MovieListEntry, SequenceParts>> FindRangesWith(const SessionState& state,
+                                                                            MovieIndex film)
+{
+    std::vector<std::pair<MovieListEntry, SequenceParts>> found;
+    for (const MovieIndex movie : state.playList.GetPlayList()) {
+        const LockedEntry item = state.playList.GetLockedEntry(movie);
+        if (!item->IsRefFile() || item->inFrame == -1 || item->outFrame == -1)
+            continue;
+        const SequenceParts parts = GetSequenceParts(state, item->fileName);
+        if (std::ranges::count(parts.parts, film, &SequenceParts::Part::movieIndex) > 0)
+            found.emplace_back(*item, parts);
+    }
+    return found;
 }
 
 void SessionOperations::SetMovieHandles(MovieIndex movie, int in, int out)
@@ -219,12 +241,11 @@ void SessionOperations::SetMovieHandles(MovieIndex movie, int in, int out)
     if (!State().IsSessionActive() || !State().playList.IsMovieIndexValid(movie))
         return;
     const int frame = controller.GetSharedFrame();
-    const MovieListEntry shown = State().playList.GetEntry(State().currentMovieIndex);
-    const SequenceParts parts = State().sequence.Copy();
+    const auto sequences = FindRangesWith(State(), movie);
     ChangeHandles(controller, movie, in, out);
     Sender().SendMovieHandle(Room(), movie, in, out);
-    if (shown.IsRefFile() && !shown.PlaysWhole())
-        KeepSelection(shown, parts);
+    for (const auto& [sequence, parts] : sequences)
+        KeepPlayRange(sequence, parts);
     if (controller.GetSharedFrame() != frame) // of a sequence, where the same picture has another number now
         TellPlaying();
 }

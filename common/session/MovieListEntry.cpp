@@ -222,6 +222,11 @@ bool MovieListEntry::PlaysWhole() const
     return inFrame <= 0 && (outFrame == -1 || outFrame >= totalFrames - 1);
 }
 
+int MovieListEntry::CountWithoutHandles(int frameCount) const
+{
+    return std::max(frameCount - std::max(inHandle, 0) - std::max(outHandle, 0), 1);
+}
+
 void MovieListEntry::ClampPlayRange()
 {
     inFrame = std::min(inFrame, GetWholeFrameCount() - 1);

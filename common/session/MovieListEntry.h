@@ -171,8 +171,9 @@ struct MovieListEntry {
     int GetWholeFrameCount() const;
     int GetFirstPlayFrame() const;
     int GetLastPlayFrame() const;
-    bool PlaysWhole() const; ///< no part of it was selected
-    void ClampPlayRange();   ///< to the frames that there are
+    bool PlaysWhole() const;                       ///< no part of it was selected
+    int CountWithoutHandles(int frameCount) const; ///< what a sequence plays of so many frames
+    void ClampPlayRange();                         ///< to the frames that there are
     /// What it shows beside that frame of an item that it is compared with: if it is shorter, its last one.
     int GetFrameBeside(int frame) const;
 

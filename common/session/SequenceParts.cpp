@@ -57,6 +57,14 @@ std::vector<int> SequenceParts::GetStartFrames() const
     return starts;
 }
 
+int SequenceParts::GetLastFrame() const
+{
+    int last = -1;
+    for (const Part& part : parts)
+        last += part.frameCount;
+    return last;
+}
+
 std::vector<MovieIndex> SequenceParts::GetMovieIndexes() const
 {
     std::vector<MovieIndex> movies;

@@ -24,5 +24,6 @@ struct SequenceParts {
     /// or the nearest that is left.
     int FindFrameAgain(const SequenceParts& before, int frame) const;
     std::vector<int> GetStartFrames() const; ///< of the second and later parts
+    int GetLastFrame() const;                ///< -1 when there are no parts
     std::vector<MovieIndex> GetMovieIndexes() const;
 };

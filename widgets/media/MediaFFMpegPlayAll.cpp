@@ -63,8 +63,7 @@ void MediaFFMpegPlayAll::Open(const std::string&, int frame, const MediaOpenOpti
         const bool isEncrypted = item.mediaKind == MediaKind_EncryptedMovie;
         Cut cut;
         const auto withoutHandles = [&](const MovieListEntry& film) {
-            const int in = std::max(film.inHandle, 0), out = std::max(film.outHandle, 0);
-            return cut = {in, std::max(CountFrames(film, options) - in - out, 1)};
+            return cut = {std::max(film.inHandle, 0), film.CountWithoutHandles(CountFrames(film, options))};
         };
         if (AddFilm(member.path, isEncrypted ? std::optional(memberKeys) : std::nullopt, options, item,
                     withoutHandles))

@@ -278,8 +278,12 @@ TEST_F(CutWindow, TheSelectionStaysAtItsPicturesWhenAFilmIsTrimmed)
         EXPECT_EQ(Cut().inFrame, in) << what;
         EXPECT_EQ(Cut().outFrame, out) << what;
     };
+    TakeLines();
     operations.SetMovieHandles(0, 5, 0);
     expect(0, whole - 6, "no selection");
+    EXPECT_THAT(TakeLines(),
+                testing::Contains("SET_MOVIE_PLAY_RANGE;2;0;" + std::to_string(whole - 6) + ";1"))
+        << "whoever joins would take the former end for that of a selection";
     operations.SetMovieHandles(0, 0, 0);
     expect(0, whole - 1, "none before a film that becomes longer");
     operations.SetMoviePlayRange(cut + 3, cut + 3, true);
@@ -300,12 +304,16 @@ TEST_F(CutWindow, TheSelectionStaysAtItsPicturesWhenAFilmIsTrimmed)
     operations.SetMovieHandles(1, 60, 0);
     expect(0, Cut().totalFrames - 1, "all of it");
 
-    // Trimmed while another item is shown: the range would lie behind the end, and nothing be played.
-    operations.SetMoviePlayRange(Cut().totalFrames - 10, Cut().totalFrames - 5, true);
+    operations.SetMovieHandles(1, 0, 0);
+    operations.SetMoviePlayRange(cut - 10, cut + 20, true);
     operations.SelectMovie(0);
-    operations.SetMovieHandles(0, 60, 10);
+    operations.SetMovieHandles(0, 25, 0);
     operations.SelectMovie(2);
-    expect(0, Cut().totalFrames - 1, "behind the end");
+    expect(cut - 20, cut + 10, "while another item is shown");
+    operations.SelectMovie(0);
+    communication.Say("ben", "MOVIE_HANDLE;0;100;0");
+    operations.SelectMovie(2);
+    EXPECT_LT(Cut().outFrame, Cut().totalFrames) << "behind the end nothing would be played";
 }
 
 TEST_F(CutWindow, TheWholeOfASequenceIsWhatIsLeftOfIt)
