@@ -405,7 +405,11 @@ void MovieInput::TurnCamera(const wxPoint& position)
 {
     SessionState& state = *controller->GetState();
     const float radius = 1200 / (Preferences::GetInstance()->Video360Sensitivity + 1); // in pixels
-    const wxPoint moved = position - lastPosition;
+    wxPoint moved = position - lastPosition;
+    if (state.playList.GetLockedEntry(turnedMovie)->enableFlip)
+        moved.x = -moved.x;
+    if (state.playList.GetLockedEntry(turnedMovie)->enableFlop)
+        moved.y = -moved.y;
     const float horizontal = state.cameraPitch - std::asin(float(moved.x) / radius);
     const float vertical = state.cameraYaw + std::asin(float(moved.y) / radius);
     if (!std::isfinite(horizontal) || !std::isfinite(vertical) || turnedMovie != state.currentMovieIndex)

@@ -58,10 +58,9 @@ std::vector<float> BuildSphereTexCoords(const RenderPass& pass, const FrameInTex
     std::vector<float> coordinates;
     coordinates.reserve(2 * points * points);
     for (int ring = 0; ring < points; ++ring) {
-        const float v = top + height * static_cast<float>(pass.item.flop ? ring : last - ring) / last;
+        const float v = top + height * static_cast<float>(last - ring) / last;
         for (int segment = 0; segment < points; ++segment) {
-            const float u =
-                left + width * static_cast<float>(pass.item.flip ? last - segment : segment) / last;
+            const float u = left + width * static_cast<float>(segment) / last;
             coordinates.push_back(u * frame.width);
             coordinates.push_back((frame.bottomUp ? 1 - v : v) * frame.height);
         }
@@ -75,6 +74,8 @@ void SetCamera(const RenderPass& pass)
     const double vertical = std::clamp(pass.scene.cameraYaw, -1.5f, 1.5f); // straight up, "up" has no meaning
     glMatrixMode(GL_PROJECTION);
     glLoadIdentity();
+    // The view is mirrored and not the sphere: drawings would no longer lie on what they mark.
+    glScalef(pass.item.flip ? -1 : 1, pass.item.flop ? -1 : 1, 1);
     gluPerspective(std::clamp(pass.scene.view.fieldOfView360, 1, 179),
                    double(pass.area.width) / std::max(pass.area.height, 1), 0.1, 9999);
     glMatrixMode(GL_MODELVIEW);

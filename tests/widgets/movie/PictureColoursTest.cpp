@@ -384,14 +384,15 @@ TEST_F(PictureColours, TheSphereShowsWhereTheCameraLooks)
     expect(128, 128, 0.25f, 0.5f, "the middle");
     expect(255, 128, 0.375f, 0.5f, "45 degrees to the right");
     expect(128, 0, 0.25f, 0.25f, "45 degrees up");
+    item.flip = item.flop = true;
+    expect(0, 128, 0.375f, 0.5f, "mirrored, 45 degrees to the right");
+    expect(128, 255, 0.25f, 0.25f, "mirrored, 45 degrees up");
+    item.flip = item.flop = false;
     scene.view.fieldOfView360 = 60;
     expect(128, 0, 0.25f, 1 / 3.f, "a narrower view");
     scene.cameraYaw = -2;
     expect(128, 0, 0.25f, 0.5f + 1.5f / pi - 1 / 6.f, "not beyond the pole");
     scene.cameraYaw = pi / 4;
-    item.flip = item.flop = true;
-    expect(128, 128, 0.75f, 0.75f, "mirrored");
-    item.flip = item.flop = false;
     item.colours.invert = true;
     expect(128, 128, 0.75f, 0.75f, "graded");
     item.colours.invert = false;

@@ -713,12 +713,17 @@ TEST_F(DrawingTest, WhoMayNotDrawCanLookAround)
     controller->GetOperations().Set360Settings(true, 90);
     state.isOwner = false;
     state.drawingLocked = true;
-    const float before = state.cameraPitch;
-    wxUIActionSimulator keys;
-    keys.KeyDown(WXK_SHIFT);
-    Drag({{300, 200}, {320, 200}, {400, 200}});
-    keys.KeyUp(WXK_SHIFT);
-    EXPECT_TRUE(WaitFor([&] { return state.cameraPitch != before; }));
+    for (const bool isMirrored : {false, true}) {
+        controller->GetOperations().SetMovieMirrored(0, isMirrored, false);
+        const float before = state.cameraPitch;
+        wxUIActionSimulator keys;
+        keys.KeyDown(WXK_SHIFT);
+        Drag({{300, 200}, {320, 200}, {400, 200}});
+        keys.KeyUp(WXK_SHIFT);
+        EXPECT_TRUE(WaitFor([&] {
+            return isMirrored ? state.cameraPitch > before : state.cameraPitch < before;
+        })) << "the picture follows the pointer";
+    }
 }
 
 TEST_F(DrawingTest, ToolsAreChosenAndRest)
