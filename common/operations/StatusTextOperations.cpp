@@ -10,6 +10,7 @@
 #include "common/session/SessionState.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace
 {
@@ -17,9 +18,20 @@ namespace
 constexpr StatusTextOperations::Rgb darkRed = {128, 0, 0};
 constexpr double timedTextMs = 5000;
 
-bool ShowsFormerMedia(const SessionState& state)
+/// The current item, and the films that it plays if it is a sequence.
+std::vector<MovieIndex> CollectShownItems(const SessionState& state)
 {
-    const LockedEntry item = state.playList.GetLockedEntry(state.currentMovieIndex);
+    std::vector<MovieIndex> shown = {state.currentMovieIndex};
+    if (const LockedEntry item = state.playList.GetLockedEntry(state.currentMovieIndex))
+        for (const SequenceMember& member : item->members)
+            shown.push_back(member.movieIndex);
+    std::erase_if(shown, [&](MovieIndex movie) { return !state.playList.IsMovieIndexValid(movie); });
+    return shown;
+}
+
+bool HasFormerMedia(const SessionState& state, MovieIndex movie)
+{
+    const LockedEntry item = state.playList.GetLockedEntry(movie);
     return state.IsInRoom() && item && item->HasFormerMedia();
 }
 
@@ -85,13 +97,16 @@ StatusTextOperations::StatusText StatusTextOperations::DescribeSession() const
         return {"This session is closed.", darkRed};
     if (!state.IsSessionActive())
         return {"Awaiting Session Information...", darkRed};
-    if (ShowsFormerMedia(state))
+    const std::vector<MovieIndex> shown = CollectShownItems(state);
+    if (std::ranges::any_of(shown, [&](MovieIndex movie) { return HasFormerMedia(state, movie); }))
         return {"Your pictures of this media file differ from those of the others.", darkRed};
     if (const std::string text = DescribeShortCopy(state); !text.empty())
         return {text, darkRed};
     if (const std::string text = controller.GetView().DescribePicture(); !text.empty())
         return {text, darkRed};
-    int missing = CountParticipantsWithoutMovie(state, state.currentMovieIndex);
+    int missing = 0;
+    for (const MovieIndex movie : shown)
+        missing = std::max(missing, CountParticipantsWithoutMovie(state, movie));
     if (!state.view.Copy().is360) { // who lacks the second of two compared items sees the first one alone
         const MovieIndex compared = state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex;
         missing = std::max(missing, CountParticipantsWithoutMovie(state, compared));

@@ -281,6 +281,20 @@ TEST_F(Controller, TellsThatSomebodyLacksTheSecondOfTwoComparedItems)
     EXPECT_EQ(view.status, "");
 }
 
+TEST_F(Controller, TellsThatSomebodyLacksAFilmOfTheSequence)
+{
+    AddItems(2);
+    operations.SelectMovie(0);
+    Item(0).members = {{"b", 1}};
+    for (const std::string who : {"ben", "me"})
+        Say("MOVIE_LOCATED;0", who);
+    Say("MOVIE_LOCATED;1", "me");
+    controller.GetStatusText().SetStatusText("");
+    EXPECT_EQ(view.status, "One participant has not located this media file.");
+    Say("MOVIE_LOCATED;1");
+    EXPECT_EQ(view.status, "");
+}
+
 TEST_F(TestSession, WhoeverJoinsStandsWhereTheOwnerDoesAlsoInAFilmThatTheOwnerLacks)
 {
     AddItems(1);
