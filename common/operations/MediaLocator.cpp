@@ -135,12 +135,13 @@ bool MediaLocator::IsFileOf(MovieListEntry item, const std::string& path) const
     return IsSameMedia(item, file) && !IsFileOfAnother(item, file);
 }
 
-/// Versions of a shot often have the same name and the same first frame, and only the place of their files
-/// tells them apart. Nobody would notice that somebody sees another version than everybody else.
+/// Versions of a shot often have the same name and the same first frame, and the uncompressed boards of
+/// several scenes the same name, size and borders. Only the place of their files tells them apart. Nobody
+/// would notice that somebody sees another one than everybody else.
 bool MediaLocator::IsFileOfAnother(const MovieListEntry& item, MovieListEntry& file) const
 {
     const std::string path = file.fullPathFileName;
-    if (!BeginsImageSequence(path))
+    if (!HasPictureExtension(path))
         return false;
     auto others = controller.GetState()->playList.CollectEntriesWithHash(item.hash);
     return std::ranges::any_of(others, [&](auto& each) {

@@ -70,6 +70,12 @@ protected:
     const std::string clip = "1920 1080 100 " + std::string(3000, 'x'), other = "1920 1080 99";
 };
 
+/// Uncompressed pictures with empty borders differ in their middles only.
+std::string MakeBoard(char drawing)
+{
+    return "64 36 1 " + std::string(2000, ' ') + drawing + std::string(2000, ' ');
+}
+
 } // namespace
 
 /// What was downloaded in an encrypted session rests enciphered.
@@ -566,23 +572,36 @@ TEST_F(Locating, ImageSequencesWithTheSameFirstFrameAreTwo)
     EXPECT_EQ(Add(home.Put("black.0001.png", black)).kind, Match::New) << "a still";
 }
 
-/// Uncompressed pictures with empty borders differ in their middles only.
 TEST_F(Locating, ABoardIsNotTakenForAnotherOfItsSize)
 {
-    const auto draw = [](char what) {
-        return "64 36 1 " + std::string(2000, ' ') + what + std::string(2000, ' ');
-    };
     for (const int movie : {0, 1}) {
         const char name = static_cast<char>('a' + movie);
-        SetContent(MovieIndex::FromNumber(movie), draw(name));
+        SetContent(MovieIndex::FromNumber(movie), MakeBoard(name));
         Item(MovieIndex::FromNumber(movie)).fileName = std::string("board ") + name + ".tif";
     }
-    EXPECT_EQ(Add(home.Put("board c.tif", draw('c'))).kind, Match::New);
-    locator.LocateMoviesByHash({home.Put("board b.tif", draw('b'))});
+    EXPECT_EQ(Add(home.Put("board c.tif", MakeBoard('c'))).kind, Match::New);
+    locator.LocateMoviesByHash({home.Put("board b.tif", MakeBoard('b'))});
     EXPECT_EQ(Item(0).fullPathFileName, "");
     EXPECT_EQ(Item(1).fullPathFileName, home / "board b.tif");
-    EXPECT_EQ(Add(home.Put("board a (2).tif", draw('a'))).movieIndex, MovieIndex(0))
+    EXPECT_EQ(Add(home.Put("board a (2).tif", MakeBoard('a'))).movieIndex, MovieIndex(0))
         << "as a download is named";
+}
+
+TEST_F(Locating, BoardsOfSeveralScenesAreToldApartByTheirFolders)
+{
+    for (const int movie : {0, 1, 2}) {
+        MovieListEntry& item = Item(MovieIndex::FromNumber(movie));
+        const std::string path = "sc" + std::to_string(movie) + "/board.tif";
+        home.Put("boards/" + path, MakeBoard(static_cast<char>('a' + movie)));
+        item.fileName = "board.tif";
+        item.remoteInfo.fullPathFileName = "/theirs/" + path;
+        item.hash = ComputeFileFingerprint(home / ("boards/" + path));
+    }
+    std::filesystem::remove_all(home / "boards/sc1");
+    operations.LocateMoviesInFolder(home / "boards", false);
+    EXPECT_EQ(Item(0).fullPathFileName, home / "boards/sc0/board.tif");
+    EXPECT_EQ(Item(1).fullPathFileName, "");
+    EXPECT_EQ(Item(2).fullPathFileName, home / "boards/sc2/board.tif");
 }
 
 /// They have the same name, and only their folders tell them apart. Elsewhere the disk has another name.
