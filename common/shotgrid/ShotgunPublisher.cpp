@@ -169,6 +169,7 @@ std::shared_ptr<ShotgunPublisher::Progress> ShotgunPublisher::GetProgress(const 
 
 void ShotgunPublisher::PublishNotes(const PublishRun& run, const ShotgunClient& client)
 {
+    refusal.clear();
     for (ShotgunExportNote note : std::vector(list.GetNotes())) {
         const ShotgunVersion& version = client.FindVersion(note.versionId);
         const std::shared_ptr<Progress> progress = GetProgress(note);
@@ -225,18 +226,20 @@ void ShotgunPublisher::Start(const Job& job)
 }
 
 void ShotgunPublisher::Call(const ShotgunCall& call, ShotgunNetwork::Handler next,
-                            std::function<void()> refused)
+                            std::function<bool()> tryOtherwise)
 {
-    network.Call(call,
-                 [this, next = std::move(next), refused = std::move(refused)](const ShotgunReply& reply) {
-                     // The user sits behind the busy box: a silent site is not waited for again and again.
-                     if (reply.timedOut)
-                         Cancel();
-                     else if (!reply.GetResults().IsNull())
-                         next(reply);
-                     else if (reply.WasRefused() && refused)
-                         refused();
-                 });
+    const auto handle = [this, next = std::move(next),
+                         tryOtherwise = std::move(tryOtherwise)](const ShotgunReply& reply) {
+        // The user sits behind the busy box: a silent site is not waited for again and again.
+        if (reply.timedOut)
+            return Cancel();
+        if (!reply.GetResults().IsNull())
+            return next(reply);
+        const bool goesOn = reply.WasRefused() && tryOtherwise && tryOtherwise();
+        if (!goesOn && refusal.empty())
+            refusal = reply.GetRefusal();
+    };
+    network.Call(call, handle);
 }
 
 void ShotgunPublisher::ReadTarget(const Job& job)
@@ -329,10 +332,11 @@ void ShotgunPublisher::WriteNote(const Job& job)
         job->progress->unconfirmedContent = job->note.content;
     const auto writeWithoutPlaylist = [this, job, isNew] {
         if (!isNew || job->note.playlistId == -1)
-            return;
+            return false;
         const auto unlisted = std::make_shared<Chain>(*job);
         unlisted->note.playlistId = -1; // the session may have outlived it on the site
         WriteNote(unlisted);
+        return true;
     };
     Call(
         isNew ? Create("Note", job->GetFields()) : Update("Note", job->GetNoteId(), job->GetFields()),

@@ -25,6 +25,8 @@ public:
     /// `client`: has the notes' Versions, as far as they are known.
     void PublishNotes(const PublishRun& run, const ShotgunClient& client);
     void Cancel() { network.CancelAll(); } ///< the run ends as failed
+    /// What the site said when it first refused a part of the last run. Empty when it did not.
+    const std::string& GetRefusal() const { return refusal; }
 
     std::function<void()> onNotePublished = [] {}; ///< one has left the list
 
@@ -35,8 +37,9 @@ private:
     using Job = std::shared_ptr<const Chain>;
 
     std::shared_ptr<Progress> GetProgress(const ShotgunExportNote& note);
-    /// `next` follows only an answer with results, `refused` one that says no.
-    void Call(const ShotgunCall& call, ShotgunNetwork::Handler next, std::function<void()> refused = {});
+    /// `next` follows only an answer with results, `tryOtherwise` one that says no. It returns whether there
+    /// is another way.
+    void Call(const ShotgunCall& call, ShotgunNetwork::Handler next, std::function<bool()> tryOtherwise = {});
     void ReadVersion(const Job& job);
     void Start(const Job& job);
     void ReadTarget(const Job& job);
@@ -51,6 +54,7 @@ private:
     ShotgunExportList& list;
     ShotgunSite& site;
     std::vector<std::shared_ptr<Progress>> begun; ///< since the last publish that succeeded
+    std::string refusal;
     ShotgunNetwork network{ShotgunPriority::Publishing};
 };
 

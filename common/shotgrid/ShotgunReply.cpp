@@ -34,6 +34,11 @@ bool ShotgunReply::WasRefused() const
     return Member(root, "exception").GetBool();
 }
 
+std::string ShotgunReply::GetRefusal() const
+{
+    return WasRefused() ? ToValidUtf8(ReadText(root, "message")) : "";
+}
+
 int ShotgunReply::GetErrorCode() const
 {
     return Member(root, "error_code").GetInt();

@@ -20,6 +20,7 @@ public:
     bool timedOut = false;
 
     bool WasRefused() const;
+    std::string GetRefusal() const; ///< what the site says against the request
     int GetErrorCode() const;
     const JSONValue& GetResults() const; ///< null for a refusal
     /// What a create or an update has written.

@@ -260,6 +260,8 @@ void ShotgunPublish::FinishPublish(bool allPublished, bool hadWork)
 
 void ShotgunPublish::TellFailure()
 {
-    QuorvaneMessageBox("Some of the notes and annotations could not be published to ShotGrid.",
-                       "ShotGrid Publish Error", IsShown() ? this : nullptr);
+    std::string message = "Some of the notes and annotations could not be published to ShotGrid.";
+    if (const std::string& refusal = publisher.GetRefusal(); !refusal.empty())
+        message += "\n\nThe site says: " + refusal;
+    QuorvaneMessageBox(message, "ShotGrid Publish Error", IsShown() ? this : nullptr);
 }

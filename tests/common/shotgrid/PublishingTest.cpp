@@ -128,6 +128,20 @@ TEST_P(ShotgunPublishing, ANoteOutlivesThePlaylistThatItsVersionCameFrom)
     EXPECT_THAT(server.Ask("find Note note_links content=Darker"), HasSubstr("Shot"));
 }
 
+TEST_P(ShotgunPublishing, TheUserLearnsWhatTheSiteHasAgainstANote)
+{
+    ShotgunExportNote note = MakeNote(2, "Darker");
+    note.playlistId = 1;
+    note.statusCode = "gone";
+    list.SetNotes({note});
+    server.Ask("delete Playlist 1"); // is no hindrance
+    EXPECT_FALSE(Publish());
+    EXPECT_EQ(publisher.GetRefusal(), "There is no such status");
+    list.SetNotes({MakeNote(3, "Lighter")});
+    EXPECT_TRUE(Publish());
+    EXPECT_EQ(publisher.GetRefusal(), "");
+}
+
 TEST_P(ShotgunPublishing, ANoteOfTheSiteIsTheTargetOfOneNoteOnly)
 {
     const ShotgunNote existing = client.FindVersion(1).notes.at(2);

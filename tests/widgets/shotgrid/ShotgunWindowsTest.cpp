@@ -292,12 +292,14 @@ TEST_F(ShotGrid, NotesAreAddressedAndPublishedAndFailedOnesStay)
     Find<wxTextCtrl>(editor).SetValue(L"Darker");
     Click(FindButton(editor, "Save"));
 
+    server.Ask(R"(fault body create.*Darker times=1 'value={"exception":true,"message":"Not in May"}')");
+    ClickAndConfirm(window, "Publish", "The site says: Not in May");
+    WaitForText(window, "1 new note will be created.");
     server.Ask("fault cut create.*Darker times=1");
     ClickAndConfirm(window, "Publish", "could not be published");
-    WaitForText(window, "1 new note will be created.");
     ClickAndConfirm(window, "Publish", "All notes have been successfully published");
     WaitFor([&] { return !window.IsShown(); });
-    EXPECT_EQ(server.Ask("count '\"create\"'"), "2");
+    EXPECT_EQ(server.Ask("count '\"create\"'"), "3");
     EXPECT_THAT(server.Ask("find Note addressings_to content=Darker"),
                 testing::ContainsRegex("Ida Berg.*Lighting"));
     EXPECT_THAT(server.Ask("find Version sg_status_list id=3"), HasSubstr("wip"));
