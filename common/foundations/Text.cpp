@@ -130,8 +130,9 @@ std::string StringToUpper(std::string_view text)
 
 std::string FoldCase(std::string_view text)
 {
+    const bool isAscii = std::ranges::none_of(text, [](char each) { return each & 0x80; });
     const locale_t locale = UnicodeLocale();
-    if (!locale)
+    if (isAscii || !locale)
         return StringToUpper(text);
     std::u32string characters = ToCharacters(ComposeText(text));
     for (char32_t& character : characters)
