@@ -16,6 +16,7 @@
 #include <fstream>
 #include <malloc.h>
 #include <omp.h>
+#include <poll.h>
 #include <sys/mman.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
@@ -124,7 +125,7 @@ void SetLimits(rlim_t ownAddresses, size_t fileSize)
 /// expected: it leaves no report, no dump and no text. Returns the memory's new number.
 int PrepareChild(int connection, int memory)
 {
-    for (const int signal : {SIGSEGV, SIGBUS, SIGABRT, SIGFPE, SIGILL, SIGALRM, SIGXCPU, SIGIO})
+    for (const int signal : {SIGSEGV, SIGBUS, SIGABRT, SIGFPE, SIGILL, SIGALRM, SIGXCPU})
         std::signal(signal, SIG_DFL);
     prctl(PR_SET_DUMPABLE, 0);
     const int kept = fcntl(memory, F_DUPFD, STDERR_FILENO + 1);
@@ -264,13 +265,22 @@ Head DecodeInto(int memory, std::string_view data, int knownFormat)
             static_cast<int>(FreeImage_GetHeight(picture.get()))};
 }
 
-/// Until the program closes the connection. Should it do so during a picture, the signal ends the child.
+/// The signal also comes with orders, and a busy program may raise it when the order has been taken already.
+void EndWithProgram(int /*signal*/)
+{
+    pollfd connection{STDIN_FILENO, 0, 0};
+    if (poll(&connection, 1, 0) > 0)
+        _exit(1);
+}
+
+/// Until the program closes the connection, be it during a picture.
 void Serve(int memory)
 {
     const rlim_t ownAddresses = CountAddresses();
+    std::signal(SIGIO, &EndWithProgram);
     fcntl(STDIN_FILENO, F_SETOWN, getpid());
+    fcntl(STDIN_FILENO, F_SETFL, O_ASYNC);
     for (DecodingOrder order; Transfer(read, STDIN_FILENO, &order, sizeof(order));) {
-        fcntl(STDIN_FILENO, F_SETFL, O_ASYNC);
         SetLimits(ownAddresses, order.size);
         const int file = order.path[0] ? open(order.path, O_RDONLY) : memory;
         void* const data = mmap(nullptr, order.size, PROT_READ, MAP_PRIVATE, file, 0);
@@ -280,7 +290,6 @@ void Serve(int memory)
             return;
         Head head = DecodeInto(memory, {static_cast<const char*>(data), order.size}, order.format);
         munmap(data, order.size);
-        fcntl(STDIN_FILENO, F_SETFL, 0);
         if (!Transfer(write, STDIN_FILENO, &head, sizeof(head)))
             return;
     }

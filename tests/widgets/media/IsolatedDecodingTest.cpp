@@ -7,6 +7,8 @@
 #include <csignal>
 #include <cstdlib>
 #include <cstring>
+#include <sys/prctl.h>
+#include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
 #include <vector>
@@ -25,6 +27,13 @@ FIBITMAP* LoadAsTold(FreeImageIO* io, fi_handle handle, int, int, void*)
         std::abort();
     if (order == 'r')
         return nullptr;
+    if (order == 'i')
+        std::raise(SIGIO);
+    if (order == 'e') {
+        kill(getppid(), SIGKILL);
+        while (true)
+            pause();
+    }
     static void* volatile block = nullptr;
     for (int count = 0; order == 'm' && count < 1000; ++count) {
         block = std::malloc(64 << 20);
@@ -75,6 +84,25 @@ TEST(IsolatedDecoding, AProcessServesSeveralPicturesAndEndsWhenItRests)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     EXPECT_NE(kill(process, 0), 0);
     EXPECT_GT(Decode("good").process, 0);
+}
+
+/// The connection's signal tells of that, and now and then of an order that has just been taken.
+TEST(IsolatedDecoding, AProcessEndsWithItsProgramAndNotBefore)
+{
+    prctl(PR_SET_CHILD_SUBREAPER, 1); // who loses his parent comes here
+    const pid_t program = fork();
+    if (program == 0) {
+        Decode("end the program");
+        _exit(0);
+    }
+    int status = 0;
+    ASSERT_EQ(waitpid(program, &status, 0), program);
+    EXPECT_TRUE(WIFSIGNALED(status));
+    const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    while (waitpid(-1, &status, WNOHANG) == 0 && std::chrono::steady_clock::now() < limit)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_LT(std::chrono::steady_clock::now(), limit);
+    EXPECT_GT(Decode("interrupt").process, 0);
 }
 
 TEST(IsolatedDecoding, WhatAPictureDoesToItsProcessHarmsNoOther)
